@@ -1,0 +1,197 @@
+#include "platform/device/files.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <system_error>
+
+namespace {
+
+FileResult result_of(int code, const char* what, const std::string& path) {
+    if (code == 0)
+        return {};
+    return {false, code,
+            std::string("Cannot ") + what + " " + path + ": " +
+                std::generic_category().message(code)};
+}
+
+}  // namespace
+
+FileFacts Files::facts(const std::string& path) const {
+    FileFacts facts;
+    layer_->facts(path, facts);
+    return facts;
+}
+
+FileResult Files::read(const std::string& path, std::string& content, std::size_t limit) const {
+    content.clear();
+    FileFacts facts;
+    int error = layer_->facts(path, facts);
+    if (error == 0 && !facts.exists)
+        error = ENOENT;
+    if (error == 0 && facts.folder)
+        error = EISDIR;
+    if (error == 0 && facts.size > limit)
+        error = EFBIG;
+    int handle = -1;
+    if (error == 0)
+        error = layer_->open(path, FileLayer::Open::READ, handle);
+    if (error != 0)
+        return result_of(error, "read", path);
+
+    // One byte more than expected, so that the end is seen without another buffer; a file that
+    // grows meanwhile, or has no length of its own, is read to its end all the same.
+    std::size_t filled = 0;
+    content.resize(static_cast<std::size_t>(facts.size) + 1);
+    for (;;) {
+        std::size_t got = 0;
+        error = layer_->read(handle, content.data() + filled, content.size() - filled, got);
+        if (error != 0 || got == 0)
+            break;
+        filled += got;
+        if (filled > limit) {
+            error = EFBIG;
+            break;
+        }
+        if (filled == content.size())
+            content.resize(content.size() + std::max<std::size_t>(content.size() / 2, 65536));
+    }
+    layer_->close(handle);
+    content.resize(error == 0 ? filled : 0);
+    return result_of(error, "read", path);
+}
+
+FileResult Files::put(const std::string& path, std::string_view content, FileLayer::Open how,
+                      Keep keep) const {
+    const bool fresh = keep == Keep::NOW && !exists(path);
+    int handle = -1;
+    int error = layer_->open(path, how, handle);
+    if (error != 0)
+        return result_of(error, "write", path);
+    error = layer_->write(handle, content.data(), content.size());
+    if (error == 0 && keep == Keep::NOW)
+        error = layer_->flush(handle);
+    const int closing = layer_->close(handle);
+    if (error == 0)
+        error = closing;
+    if (error == 0 && fresh)
+        error = layer_->flush_folder(folder_of(path));
+    return result_of(error, "write", path);
+}
+
+FileResult Files::write(const std::string& path, std::string_view content, Keep keep) const {
+    return put(path, content, FileLayer::Open::WRITE, keep);
+}
+
+FileResult Files::append(const std::string& path, std::string_view content, Keep keep) const {
+    return put(path, content, FileLayer::Open::APPEND, keep);
+}
+
+FileResult Files::write_verified(const std::string& path, std::string_view content) const {
+    int handle = -1;
+    int error = layer_->open(path, FileLayer::Open::WRITE, handle);
+    if (error != 0)
+        return result_of(error, "write", path);
+    error = layer_->write(handle, content.data(), content.size());
+    if (error == 0)
+        error = layer_->flush(handle);
+    const int closing = layer_->close(handle);
+    if (error != 0 || closing != 0)
+        return result_of(error != 0 ? error : closing, "write", path);
+
+    std::string found;
+    FileResult read_back = read(path, found);
+    if (read_back && found != content)
+        return result_of(EIO, "verify", path);
+    return read_back;
+}
+
+FileResult Files::replace(const std::string& path, std::string_view content) const {
+    if (FileResult made = make_folder(folder_of(path)); !made)
+        return made;
+    const std::string next = path + ".tmp";
+    FileResult result = write_verified(next, content);
+    if (result)
+        result = rename(next, path);
+    if (!result)
+        layer_->remove(next);  // half a file on a full disk would only take room
+    return result;
+}
+
+FileResult Files::rename(const std::string& from, const std::string& to, Keep keep) const {
+    int error = layer_->rename(from, to);
+    if (error == 0 && keep == Keep::NOW)
+        error = layer_->flush_folder(folder_of(to));
+    return result_of(error, "rename", from);
+}
+
+FileResult Files::copy(const std::string& from, const std::string& to, Keep keep) const {
+    std::string content;
+    if (FileResult result = read(from, content); !result)
+        return result;
+    return write(to, content, keep);
+}
+
+FileResult Files::make_folder(const std::string& path) const {
+    FileFacts facts;
+    int error = layer_->facts(path, facts);
+    if (error == 0 && facts.exists && !facts.folder)
+        error = ENOTDIR;
+    if (error != 0 || facts.folder)
+        return result_of(error, "make folder", path);
+    const std::string parent = folder_of(path);
+    if (parent != path) {
+        if (FileResult made = make_folder(parent); !made)
+            return made;
+    }
+    error = layer_->make_folder(path);
+    if (error == EEXIST && is_folder(path))
+        error = 0;
+    if (error == 0)
+        error = layer_->flush_folder(parent);
+    return result_of(error, "make folder", path);
+}
+
+FileResult Files::remove(const std::string& path) const {
+    const int error = layer_->remove(path);
+    return result_of(error == ENOENT ? 0 : error, "remove", path);
+}
+
+FileResult Files::remove_all(const std::string& path) const {
+    // A link to a folder goes as a link: what it points to belongs to someone else.
+    FileResult result = remove(path);
+    if (result || (result.code != ENOTEMPTY && result.code != EEXIST))
+        return result;
+    for (const std::string& name : list(path)) {
+        if (FileResult inner = remove_all(join_path(path, name)); !inner)
+            return inner;
+    }
+    return remove(path);
+}
+
+std::vector<std::string> Files::list(const std::string& path) const {
+    std::vector<std::string> names;
+    layer_->list(path, names);
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+std::string join_path(std::string_view folder, std::string_view name) {
+    std::string path(folder);
+    if (!path.empty() && path.back() != '/')
+        path += '/';
+    return path.append(name);
+}
+
+std::string folder_of(std::string_view path) {
+    while (path.size() > 1 && path.back() == '/')
+        path.remove_suffix(1);
+    const std::size_t slash = path.rfind('/');
+    if (slash == std::string_view::npos)
+        return ".";
+    return std::string(path.substr(0, std::max<std::size_t>(slash, 1)));
+}
+
+std::string file_name_of(std::string_view path) {
+    const std::size_t slash = path.rfind('/');
+    return std::string(slash == std::string_view::npos ? path : path.substr(slash + 1));
+}

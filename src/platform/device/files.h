@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstddef>
+#include <limits>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/device/file_layer.h"
+
+struct FileResult {
+    bool ok = true;
+    int code = 0;       // errno of the call that failed
+    std::string error;  // "Cannot write profile.json: No space left on device"
+
+    explicit operator bool() const { return ok; }
+};
+
+// Files and folders by UTF-8 path. Nothing throws; a failed call leaves its reason in the result.
+class Files {
+public:
+    enum class Keep {
+        SOON,  // the system writes it when it finds the time
+        NOW,   // it survives a power cut once the call has returned
+    };
+    static constexpr std::size_t NO_LIMIT = std::numeric_limits<std::size_t>::max();
+
+    explicit Files(FileLayer& layer = FileLayer::system()) : layer_(&layer) {}
+
+    [[nodiscard]] FileFacts facts(const std::string& path) const;
+    [[nodiscard]] bool exists(const std::string& path) const { return facts(path).exists; }
+    [[nodiscard]] bool is_folder(const std::string& path) const { return facts(path).folder; }
+
+    // A file longer than `limit` bytes is refused with code EFBIG before it is read.
+    FileResult read(const std::string& path, std::string& content,
+                    std::size_t limit = NO_LIMIT) const;
+    FileResult write(const std::string& path, std::string_view content,
+                     Keep keep = Keep::SOON) const;
+    FileResult append(const std::string& path, std::string_view content,
+                      Keep keep = Keep::SOON) const;
+
+    // Puts `content` in the file's place as one step: whatever happens, the path holds either the
+    // old file or the whole new one. The new bytes go to `path`.tmp, are flushed and read back
+    // first. Makes missing folders.
+    FileResult replace(const std::string& path, std::string_view content) const;
+
+    // The two halves of replace(), for a caller that does something in between.
+    FileResult write_verified(const std::string& path, std::string_view content) const;
+    FileResult rename(const std::string& from, const std::string& to,
+                      Keep keep = Keep::NOW) const;  // over an existing file
+
+    FileResult copy(const std::string& from, const std::string& to, Keep keep = Keep::SOON) const;
+    FileResult make_folder(const std::string& path) const;  // and its missing parents
+    FileResult remove(const std::string& path) const;       // a missing file is fine
+    FileResult remove_all(const std::string& path) const;   // a folder with all it holds
+
+    // Names in the folder, hidden ones too, sorted by byte; a missing folder has none.
+    [[nodiscard]] std::vector<std::string> list(const std::string& path) const;
+
+private:
+    FileResult put(const std::string& path, std::string_view content, FileLayer::Open how,
+                   Keep keep) const;
+
+    FileLayer* layer_;
+};
+
+// "a/b" and "c.json" make "a/b/c.json".
+std::string join_path(std::string_view folder, std::string_view name);
+std::string folder_of(std::string_view path);     // "." when the path names none
+std::string file_name_of(std::string_view path);  // with its extension
