@@ -1,0 +1,68 @@
+#include "platform/space/material.h"
+
+#include <algorithm>
+#include <atomic>
+
+namespace {
+
+template <typename T>
+T value_or(const Parameter* found, T fallback) {
+    const T* value = found ? std::get_if<T>(found) : nullptr;
+    return value ? *value : fallback;
+}
+
+std::uint64_t new_id() {
+    static std::atomic<std::uint64_t> last = 0;
+    return ++last;
+}
+
+}  // namespace
+
+void Parameters::set(std::string_view name, Parameter value) {
+    auto found = std::ranges::find(values_, name, &Named::name);
+    if (found == values_.end())
+        values_.push_back({std::string(name), std::move(value)});
+    else
+        found->value = std::move(value);
+    ++revision_;
+}
+
+const Parameter* Parameters::find(std::string_view name) const {
+    const auto found = std::ranges::find(values_, name, &Named::name);
+    return found == values_.end() ? nullptr : &found->value;
+}
+
+float Parameters::number(std::string_view name, float fallback) const {
+    return value_or(find(name), fallback);
+}
+
+Vec3 Parameters::vector(std::string_view name, Vec3 fallback) const {
+    return value_or(find(name), fallback);
+}
+
+Color Parameters::color(std::string_view name, Color fallback) const {
+    return value_or(find(name), fallback);
+}
+
+TextureRef Parameters::texture(std::string_view name) const {
+    return value_or(find(name), TextureRef{});
+}
+
+Material::Material(std::string program, DrawState draw_state)
+    : state(draw_state), program_(std::move(program)), id_(new_id()) {}
+
+MaterialRef Material::plain(Color color, DrawState state) {
+    auto material = std::make_shared<Material>(PLAIN, state);
+    material->set_color(color);
+    return material;
+}
+
+MaterialRef Material::copy() const {
+    auto same = std::make_shared<Material>(*this);
+    same->id_ = new_id();
+    return same;
+}
+
+void Material::set_program(std::string path) {
+    program_ = std::move(path);
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/base/box.h"
+#include "platform/base/color.h"
+
+class Material;
+
+// What one blend shape adds to each point of a surface at full weight.
+struct ShapeOffsets {
+    std::vector<Vec3> positions, normals;
+};
+
+// Triangles that share a material. Lists that a surface does not need stay empty.
+struct Surface {
+    std::vector<Vec3> positions, normals;
+    std::vector<Vec2> uvs;
+    std::vector<Vec4> colors;  // paint, linear; alpha is data for some programs
+    std::vector<std::uint32_t> indices;
+
+    std::vector<std::array<std::uint16_t, 4>> joints;  // numbers in the skin's list
+    std::vector<Vec4> weights;                         // add up to 1
+    std::vector<ShapeOffsets> shapes;                  // as many as the mesh has shape names
+
+    std::shared_ptr<Material> material;
+    std::string material_name;  // as the model names it, whatever is worn now
+
+    [[nodiscard]] Box bounds() const;
+    // Smooth normals from the triangles, for surfaces made in code.
+    void make_normals();
+};
+
+// A shape in its own space. The CPU keeps it whole: placement, taps and effects read triangles.
+// Whoever changes surfaces after they were drawn calls `changed`.
+class Mesh {
+public:
+    Mesh();
+    Mesh(const Mesh&) = delete;
+    Mesh& operator=(const Mesh&) = delete;
+
+    std::string name;
+    std::vector<Surface> surfaces;
+    std::vector<std::string> shape_names;
+
+    void changed();  // new points, triangles or materials
+
+    [[nodiscard]] const Box& bounds() const { return bounds_; }
+    [[nodiscard]] int shape(const std::string& shape_name) const;  // -1: no such shape
+    [[nodiscard]] std::uint64_t revision() const { return revision_; }
+    [[nodiscard]] std::uint64_t id() const { return id_; }  // never used twice in one run
+
+    // Set when it is rewritten all the time, so that its buffers are made for that.
+    bool rebuilt_often = false;
+
+private:
+    Box bounds_;
+    std::uint64_t revision_ = 1;
+    std::uint64_t id_;
+};
+
+using MeshRef = std::shared_ptr<Mesh>;

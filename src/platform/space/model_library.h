@@ -1,0 +1,55 @@
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "platform/space/model_data.h"
+
+// The app's models by path without its ending ("assets/generated/crow/crow"), each read once and
+// kept. What is asked for ahead is read on worker threads.
+class ModelLibrary {
+public:
+    explicit ModelLibrary(std::string data_folder = "data");
+    ~ModelLibrary();
+    ModelLibrary(const ModelLibrary&) = delete;
+    ModelLibrary& operator=(const ModelLibrary&) = delete;
+
+    void set_data_folder(std::string folder);
+
+    [[nodiscard]] bool exists(const std::string& path) const;
+    void request(const std::string& path);
+    [[nodiscard]] bool ready(const std::string& path) const;
+    // Share of all requested models that are read; 1 when nothing is asked for.
+    [[nodiscard]] float progress() const;
+
+    // Waits for the model when it is not ready yet. A missing or broken one gives nothing and a
+    // line in the log, once.
+    ModelRef get(const std::string& path);
+
+private:
+    enum class State { WAITING, READING, READY };
+    struct Entry {
+        State state = State::WAITING;
+        ModelRef model;
+    };
+    [[nodiscard]] std::string file_of(const std::string& path) const;
+    void read(std::unique_lock<std::mutex>& lock, const std::string& path);
+    void work();
+
+    std::string data_folder_;
+    mutable std::mutex mutex_;
+    std::condition_variable work_waits_, model_ready_;
+    std::map<std::string, Entry> entries_;
+    std::deque<std::string> queue_;
+    std::vector<std::thread> workers_;
+    std::size_t ready_count_ = 0;
+    bool ending_ = false;
+};
+
+// The one that the whole app shares.
+ModelLibrary& models();
