@@ -1,0 +1,170 @@
+#include "platform/device/arguments.h"
+
+#include <charconv>
+#include <functional>
+#include <map>
+#include <utility>
+
+#include "platform/device/clock.h"
+
+namespace {
+
+template <typename Number>
+bool read_number(std::string_view text, Number low, Number high, Number& to) {
+    Number number{};
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc{} || end != text.data() + text.size())
+        return false;
+    if (!(number >= low && number <= high))
+        return false;
+    to = number;
+    return true;
+}
+
+bool read_size(std::string_view text, std::optional<Arguments::Size>& to) {
+    const std::size_t cross = text.find('x');
+    Arguments::Size size;
+    if (cross == std::string_view::npos || !read_number(text.substr(0, cross), 16, 16384, size.width) ||
+        !read_number(text.substr(cross + 1), 16, 16384, size.height))
+        return false;
+    to = size;
+    return true;
+}
+
+bool read_time(std::string_view text, std::optional<double>& to) {
+    DateTime t;
+    if (text.size() != 16 || text[4] != '-' || text[7] != '-' || text[10] != 'T' || text[13] != ':')
+        return false;
+    if (!read_number(text.substr(0, 4), 1970, 9999, t.year) ||
+        !read_number(text.substr(5, 2), 1, 12, t.month) ||
+        !read_number(text.substr(8, 2), 1, 31, t.day) ||
+        !read_number(text.substr(11, 2), 0, 23, t.hour) ||
+        !read_number(text.substr(14, 2), 0, 59, t.minute))
+        return false;
+    const double unix = unix_time_of(t, 0);
+    if (date_time(unix, 0).day != t.day)  // 31 February
+        return false;
+    to = unix;
+    return true;
+}
+
+struct Switch {
+    const char* wants;  // what its value looks like; nothing when it takes none
+    std::function<bool(std::string_view, Arguments&)> read;
+};
+
+const std::map<std::string, Switch, std::less<>>& switches() {
+    const auto text = [](std::string Arguments::*field) {
+        return [field](std::string_view value, Arguments& a) {
+            a.*field = value;
+            return !value.empty();
+        };
+    };
+    const auto flag = [](bool Arguments::*field) {
+        return [field](std::string_view, Arguments& a) { return a.*field = true; };
+    };
+    static const std::map<std::string, Switch, std::less<>> all{
+        {"--headless", {nullptr, flag(&Arguments::headless)}},
+        {"--offscreen", {nullptr, flag(&Arguments::offscreen)}},
+        {"--tool-run", {nullptr, flag(&Arguments::tool_run)}},
+        {"--user-dir", {"a folder", text(&Arguments::user_dir)}},
+        {"--frames-to", {"a folder", text(&Arguments::frames_to)}},
+        {"--touches", {"a file", text(&Arguments::touches)}},
+        {"--window",
+         {"a size like 900x1950",
+          [](std::string_view value, Arguments& a) { return read_size(value, a.window); }}},
+        {"--content",
+         {"a size like 900x1950",
+          [](std::string_view value, Arguments& a) { return read_size(value, a.content); }}},
+        {"--fixed-fps",
+         {"frames per second, 1 to 1000",
+          [](std::string_view value, Arguments& a) {
+              return read_number(value, 1, 1000, a.fixed_fps);
+          }}},
+        {"--every",
+         {"a number of frames",
+          [](std::string_view value, Arguments& a) {
+              return read_number(value, 1, 1'000'000, a.every);
+          }}},
+        {"--start-time",
+         {"a local time like 2026-05-31T18:30",
+          [](std::string_view value, Arguments& a) { return read_time(value, a.start_time); }}},
+        {"--zone",
+         {"minutes east of UTC, -840 to 840",
+          [](std::string_view value, Arguments& a) {
+              int minutes = 0;
+              if (!read_number(value, -840, 840, minutes))
+                  return false;
+              a.zone_minutes = minutes;
+              return true;
+          }}},
+        {"--quit-after",
+         {"seconds",
+          [](std::string_view value, Arguments& a) {
+              return read_number(value, 0.001, 1e9, a.quit_after_s);
+          }}},
+    };
+    return all;
+}
+
+Arguments& current() {
+    static Arguments arguments;
+    return arguments;
+}
+
+}  // namespace
+
+bool Arguments::has(std::string_view user_switch) const {
+    for (const std::string& word : user) {
+        if (word == user_switch)
+            return true;
+    }
+    return false;
+}
+
+bool Arguments::has_beginning(std::string_view start) const {
+    for (const std::string& word : user) {
+        if (word.starts_with(start))
+            return true;
+    }
+    return false;
+}
+
+std::optional<std::string> Arguments::value(std::string_view user_switch) const {
+    std::optional<std::string> found;
+    for (const std::string& word : user) {
+        if (word.size() > user_switch.size() && word.starts_with(user_switch) &&
+            word[user_switch.size()] == '=')
+            found = word.substr(user_switch.size() + 1);
+    }
+    return found;
+}
+
+std::string read_arguments(const std::vector<std::string>& words, Arguments& into) {
+    for (const std::string& word : words) {
+        const std::string_view given(word);
+        const std::size_t equals = given.find('=');
+        const bool valued = equals != std::string_view::npos;
+        const auto found = switches().find(given.substr(0, equals));
+        if (found == switches().end()) {
+            into.user.push_back(word);
+            continue;
+        }
+        const auto& [name, known] = *found;
+        if (!known.wants && valued)
+            return name + " takes no value";
+        const std::string_view value = valued ? given.substr(equals + 1) : std::string_view();
+        if (known.wants && (!valued || !known.read(value, into)))
+            return name + "= wants " + known.wants +
+                   (valued ? ", not \"" + std::string(value) + "\"" : "");
+        if (!known.wants)
+            known.read(value, into);
+    }
+    if (into.headless && (into.offscreen || !into.frames_to.empty()))
+        return "--headless draws nothing: leave out --offscreen and --frames-to";
+    return {};
+}
+
+const Arguments& arguments() { return current(); }
+
+void set_arguments(Arguments arguments) { current() = std::move(arguments); }

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The command line in two lists: the platform's own switches, read into fields, and everything
+// else, which is the game's. docs/running.md explains each switch to its users.
+struct Arguments {
+    struct Size {
+        int width = 0, height = 0;
+    };
+
+    bool headless = false;   // no window, no GPU
+    bool offscreen = false;  // real pictures without a display server
+    bool tool_run = false;   // a tool at work, no player
+    std::string user_dir;
+    std::optional<Size> window;   // pixels
+    std::optional<Size> content;  // logical size, when it differs from the window's
+    int fixed_fps = 0;            // 0: real time
+    std::optional<double> start_time;  // Unix time with the zone's offset still in it: local time
+    std::optional<int> zone_minutes;   // east of UTC
+    std::string frames_to;             // a folder for PNG files
+    int every = 1;                     // each how many frames one is saved
+    std::string touches;               // a file of touches to replay
+    double quit_after_s = 0.0;         // 0: never
+
+    std::vector<std::string> user;  // the game's own, as they were given
+
+    // `--low`
+    [[nodiscard]] bool has(std::string_view user_switch) const;
+    // `--lookdev`, `--lookdev-request=x`
+    [[nodiscard]] bool has_beginning(std::string_view start) const;
+    // The text behind `--weather=`; of several the last one holds.
+    [[nodiscard]] std::optional<std::string> value(std::string_view user_switch) const;
+};
+
+// Returns what is wrong with them in one line, or nothing.
+[[nodiscard]] std::string read_arguments(const std::vector<std::string>& words, Arguments& into);
+
+// Those of this run. Set once, before anything reads them; a test may set its own.
+[[nodiscard]] const Arguments& arguments();
+void set_arguments(Arguments arguments);

@@ -1,0 +1,64 @@
+#include "platform/device/system_info.h"
+
+#include <sys/utsname.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <utility>
+
+#include "platform/device/files.h"
+
+namespace {
+
+std::string first_line(const char* path) {
+    std::string text;
+    if (!Files().read(path, text))
+        return {};
+    return text.substr(0, text.find('\n'));
+}
+
+SystemInfo ask_system() {
+    SystemInfo info;
+#if defined(__ANDROID__)
+    info.kind = SystemInfo::Kind::ANDROID;
+    info.name = "Android";
+#elif defined(__APPLE__)
+    info.kind = SystemInfo::Kind::MAC;
+    info.name = "macOS";
+#elif defined(_WIN32)
+    info.kind = SystemInfo::Kind::WINDOWS;
+    info.name = "Windows";
+#else
+    info.name = "Linux";
+#endif
+    utsname names{};
+    if (::uname(&names) == 0)
+        info.version = names.release;
+    info.model = first_line("/sys/devices/virtual/dmi/id/product_name");
+    if (info.model.empty())
+        info.model = names.machine;
+    for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+        const char* value = std::getenv(name);
+        if (value && *value) {
+            info.locale = value;
+            break;
+        }
+    }
+    info.locale = info.locale.substr(0, info.locale.find_first_of(".@"));
+    if (info.locale.empty() || info.locale == "C" || info.locale == "POSIX")
+        info.locale = "en";
+    return info;
+}
+
+SystemInfo& current() {
+    static SystemInfo info = ask_system();
+    return info;
+}
+
+}  // namespace
+
+const SystemInfo& system_info() { return current(); }
+
+void set_system_info(SystemInfo info) { current() = std::move(info); }
+
+int process_id() { return static_cast<int>(::getpid()); }

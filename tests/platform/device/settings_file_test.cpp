@@ -1,0 +1,40 @@
+#include "platform/device/settings_file.h"
+
+#include <gtest/gtest.h>
+
+#include "support/test_disk.h"
+
+TEST(SettingsFile, ReadsBackEveryTypeUnderAnyName) {
+    TestDisk disk;
+    const Files files(disk);
+    const Json map = Json::object({{"b", 1}, {"a", Json::array({true, 2.5, "x\n[y]=z"})}});
+    {
+        SettingsFile file("settings.cfg", files);
+        EXPECT_FALSE(file.was_read());
+        file.set("launch", "profile", "player");
+        file.set("_migrated", "old file.cfg", true);
+        file.set("odd", "a=b] \"c\"\n", 1.0);
+        file.set("[odd]\n", "whole", 3);
+        file.set("odd", "map", map);
+        file.set("gone", "key", 1);
+        file.set("gone", "key", nullptr);
+        ASSERT_TRUE(file.save());
+    }
+    const SettingsFile file("settings.cfg", files);
+    EXPECT_EQ(file.get("launch", "profile").to_text(), "player");
+    EXPECT_TRUE(file.get("_migrated", "old file.cfg").to_bool());
+    EXPECT_EQ(file.get("odd", "a=b] \"c\"\n").kind(), Json::Kind::real);
+    EXPECT_EQ(file.get("[odd]\n", "whole").kind(), Json::Kind::integer);
+    EXPECT_EQ(file.get("odd", "map"), map);
+    EXPECT_EQ(file.get("odd", "map").entries()[0].key, "b");
+    EXPECT_EQ(file.get("odd", "missing", 7).to_int(), 7);
+    EXPECT_FALSE(file.sections().contains("gone"));
+}
+
+TEST(SettingsFile, KeepsWhatADamagedFileStillSays) {
+    TestDisk disk;
+    const Files files(disk);
+    ASSERT_TRUE(files.write("s", "lost=1\n[a]\nx=1\ny=tru\n\xff\xfe\nz=[1,2\nw=\"ok\"\n[b\nx=2\n"));
+    const SettingsFile file("s", files);
+    EXPECT_EQ(file.sections(), Json::object({{"a", Json::object({{"x", 1}, {"w", "ok"}})}}));
+}
