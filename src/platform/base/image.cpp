@@ -1,0 +1,299 @@
+#include "platform/base/image.h"
+
+#include <jpeglib.h>
+#include <png.h>
+#include <webp/decode.h>
+
+#include <algorithm>
+#include <cmath>
+#include <csetjmp>
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+#include <iterator>
+#include <numbers>
+
+namespace {
+
+bool is_png(std::string_view file) { return file.starts_with("\x89PNG\r\n\x1a\n"); }
+bool is_jpeg(std::string_view file) { return file.starts_with("\xff\xd8\xff"); }
+bool is_webp(std::string_view file) {
+    return file.size() > 12 && file.starts_with("RIFF") && file.substr(8, 4) == "WEBP";
+}
+const std::uint8_t* bytes(std::string_view file) {
+    return reinterpret_cast<const std::uint8_t*>(file.data());
+}
+
+// libjpeg leaves through a jump; nothing with a destructor may be made between the jump's two ends.
+struct JpegError {
+    jpeg_error_mgr manager;
+    std::jmp_buf out;
+};
+
+template <typename Codec>
+void catch_errors(Codec& codec, JpegError& error) {
+    codec.err = jpeg_std_error(&error.manager);
+    error.manager.error_exit = [](j_common_ptr common) {
+        std::longjmp(reinterpret_cast<JpegError*>(common->err)->out, 1);
+    };
+    error.manager.output_message = [](j_common_ptr) {};
+}
+
+ImageSize jpeg_size(std::string_view file) {
+    jpeg_decompress_struct codec{};
+    JpegError error;
+    catch_errors(codec, error);
+    ImageSize size;
+    if (setjmp(error.out) == 0) {
+        jpeg_create_decompress(&codec);
+        jpeg_mem_src(&codec, bytes(file), file.size());
+        jpeg_read_header(&codec, TRUE);
+        size = {static_cast<int>(codec.image_width), static_cast<int>(codec.image_height)};
+    }
+    jpeg_destroy_decompress(&codec);
+    return size;
+}
+
+bool read_jpeg(std::string_view file, Image& image) {
+    jpeg_decompress_struct codec{};
+    JpegError error;
+    catch_errors(codec, error);
+    volatile bool whole = false;
+    if (setjmp(error.out) == 0) {
+        jpeg_create_decompress(&codec);
+        jpeg_mem_src(&codec, bytes(file), file.size());
+        jpeg_read_header(&codec, TRUE);
+        codec.out_color_space = JCS_EXT_RGBA;
+        jpeg_start_decompress(&codec);
+        while (codec.output_scanline < codec.output_height) {
+            JSAMPROW row = image.at(0, static_cast<int>(codec.output_scanline));
+            jpeg_read_scanlines(&codec, &row, 1);
+        }
+        jpeg_finish_decompress(&codec);
+        whole = true;
+    }
+    jpeg_destroy_decompress(&codec);
+    return whole;
+}
+
+// Weights of the source pixels for one target pixel, along one axis.
+struct Taps {
+    int first = 0;
+    std::vector<float> weights;
+};
+
+std::vector<Taps> lanczos(int from, int to) {
+    constexpr float LOBES = 3.0f;
+    const float step = static_cast<float>(from) / static_cast<float>(to);
+    const float spread = std::max(step, 1.0f);
+    std::vector<Taps> all(to);
+    for (int i = 0; i < to; ++i) {
+        const float center = (static_cast<float>(i) + 0.5f) * step;
+        Taps& taps = all[i];
+        taps.first = std::max(0, static_cast<int>(std::floor(center - LOBES * spread)));
+        const int last = std::min(from - 1, static_cast<int>(center + LOBES * spread));
+        float sum = 0.0f;
+        for (int s = taps.first; s <= last; ++s) {
+            const float x =
+                std::numbers::pi_v<float> * (static_cast<float>(s) + 0.5f - center) / spread;
+            float weight = 1.0f;
+            if (std::abs(x) >= LOBES * std::numbers::pi_v<float>)
+                weight = 0.0f;
+            else if (std::abs(x) > 1e-4f)
+                weight = LOBES * std::sin(x) * std::sin(x / LOBES) / (x * x);
+            taps.weights.push_back(weight);
+            sum += weight;
+        }
+        for (float& weight : taps.weights)
+            weight /= sum;
+    }
+    return all;
+}
+
+}  // namespace
+
+Image::Image(int w, int h, Format f) : width(w), height(h), format(f) {
+    pixels.resize(static_cast<std::size_t>(w) * h * pixel_bytes());
+}
+
+int Image::pixel_bytes() const {
+    return format == Format::GRAY ? 1 : format == Format::RGB ? 3 : 4;
+}
+
+Image Image::converted(Format to) const {
+    if (to == format)
+        return *this;
+    Image result(width, height, to);
+    const std::size_t count = static_cast<std::size_t>(width) * height;
+    const int from_bytes = pixel_bytes(), to_bytes = result.pixel_bytes();
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::uint8_t* in = pixels.data() + i * from_bytes;
+        std::uint8_t* out = result.pixels.data() + i * to_bytes;
+        const bool gray = format == Format::GRAY;
+        const std::uint8_t r = in[0], g = gray ? r : in[1], b = gray ? r : in[2];
+        if (to == Format::GRAY) {
+            out[0] = static_cast<std::uint8_t>((54 * r + 183 * g + 19 * b) >> 8);
+        } else {
+            out[0] = r, out[1] = g, out[2] = b;
+            if (to == Format::RGBA)
+                out[3] = 255;
+        }
+    }
+    return result;
+}
+
+Image Image::cropped(int x, int y, int w, int h) const {
+    const int left = std::clamp(x, 0, width), top = std::clamp(y, 0, height);
+    Image result(std::clamp(x + w, left, width) - left, std::clamp(y + h, top, height) - top,
+                 format);
+    for (int row = 0; row < result.height && result.width > 0; ++row)
+        std::memcpy(result.at(0, row), at(left, top + row),
+                    static_cast<std::size_t>(result.width) * pixel_bytes());
+    return result;
+}
+
+Image Image::resized(int w, int h) const {
+    if (empty() || (w == width && h == height))
+        return *this;
+    const int channels = pixel_bytes();
+    const bool see_through = format == Format::RGBA;
+    const auto across = lanczos(width, w), down = lanczos(height, h);
+
+    // Colours are weighted by their alpha, so that what is behind clear pixels leaves no fringe.
+    std::vector<float> narrow(static_cast<std::size_t>(w) * height * channels);
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < w; ++x) {
+            float* out = &narrow[(static_cast<std::size_t>(y) * w + x) * channels];
+            const Taps& taps = across[x];
+            for (std::size_t t = 0; t < taps.weights.size(); ++t) {
+                const std::uint8_t* in = at(taps.first + static_cast<int>(t), y);
+                const float alpha = see_through ? static_cast<float>(in[3]) / 255.0f : 1.0f;
+                for (int c = 0; c < channels; ++c)
+                    out[c] += taps.weights[t] * static_cast<float>(in[c]) * (c == 3 ? 1.0f : alpha);
+            }
+        }
+    }
+    Image result(w, h, format);
+    for (int y = 0; y < h; ++y) {
+        const Taps& taps = down[y];
+        for (int x = 0; x < w; ++x) {
+            float sum[4] = {};
+            for (std::size_t t = 0; t < taps.weights.size(); ++t) {
+                const std::size_t row = taps.first + t;
+                const float* in = &narrow[(row * w + x) * channels];
+                for (int c = 0; c < channels; ++c)
+                    sum[c] += taps.weights[t] * in[c];
+            }
+            const float alpha = see_through ? std::max(sum[3] / 255.0f, 1e-4f) : 1.0f;
+            std::uint8_t* out = result.at(x, y);
+            for (int c = 0; c < channels; ++c)
+                out[c] = static_cast<std::uint8_t>(
+                    std::clamp(sum[c] / (c == 3 ? 1.0f : alpha) + 0.5f, 0.0f, 255.0f));
+        }
+    }
+    return result;
+}
+
+ImageSize image_size(std::string_view file) {
+    if (is_png(file) && file.size() >= 24) {
+        const auto number = [&](std::size_t at) {
+            const std::uint8_t* b = bytes(file) + at;
+            return static_cast<int>((b[0] & 127) << 24 | b[1] << 16 | b[2] << 8 | b[3]);
+        };
+        return {number(16), number(20)};
+    }
+    if (is_jpeg(file))
+        return jpeg_size(file);
+    ImageSize size;
+    if (is_webp(file) && WebPGetInfo(bytes(file), file.size(), &size.width, &size.height))
+        return size;
+    return {};
+}
+
+Image decode_image(std::string_view file, std::size_t max_pixels) {
+    const ImageSize size = image_size(file);
+    if (size.width <= 0 || size.height <= 0 ||
+        static_cast<std::size_t>(size.width) > max_pixels / static_cast<std::size_t>(size.height))
+        return {};
+    Image image(size.width, size.height);
+    bool whole = false;
+    if (is_png(file)) {
+        png_image png{};
+        png.version = PNG_IMAGE_VERSION;
+        if (png_image_begin_read_from_memory(&png, file.data(), file.size())) {
+            png.format = PNG_FORMAT_RGBA;
+            whole = png_image_finish_read(&png, nullptr, image.pixels.data(), 0, nullptr);
+        }
+        png_image_free(&png);
+    } else if (is_jpeg(file)) {
+        whole = read_jpeg(file, image);
+    } else {
+        whole = WebPDecodeRGBAInto(bytes(file), file.size(), image.pixels.data(),
+                                   image.pixels.size(), size.width * 4) != nullptr;
+    }
+    return whole ? image : Image();
+}
+
+std::string encode_png(const Image& image) {
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    png.width = static_cast<png_uint_32>(image.width);
+    png.height = static_cast<png_uint_32>(image.height);
+    png.format = image.format == Image::Format::GRAY  ? PNG_FORMAT_GRAY
+                 : image.format == Image::Format::RGB ? PNG_FORMAT_RGB
+                                                      : PNG_FORMAT_RGBA;
+    png_alloc_size_t size = 0;
+    std::string file;
+    if (!png_image_write_get_memory_size(png, size, 0, image.pixels.data(), 0, nullptr))
+        return file;
+    file.resize(size);
+    if (!png_image_write_to_memory(&png, file.data(), &size, 0, image.pixels.data(), 0, nullptr))
+        return {};
+    file.resize(size);
+    return file;
+}
+
+std::string encode_jpeg(const Image& image, float quality) {
+    const Image rgb = image.converted(Image::Format::RGB);
+    jpeg_compress_struct codec{};
+    JpegError error;
+    catch_errors(codec, error);
+    unsigned char* out = nullptr;
+    unsigned long size = 0;
+    volatile bool whole = false;
+    if (setjmp(error.out) == 0) {
+        jpeg_create_compress(&codec);
+        jpeg_mem_dest(&codec, &out, &size);
+        codec.image_width = static_cast<JDIMENSION>(rgb.width);
+        codec.image_height = static_cast<JDIMENSION>(rgb.height);
+        codec.input_components = 3;
+        codec.in_color_space = JCS_RGB;
+        jpeg_set_defaults(&codec);
+        jpeg_set_quality(&codec, static_cast<int>(quality * 100.0f + 0.5f), TRUE);
+        jpeg_start_compress(&codec, TRUE);
+        while (codec.next_scanline < codec.image_height) {
+            auto* row =
+                const_cast<JSAMPROW>(rgb.at(0, static_cast<int>(codec.next_scanline)));
+            jpeg_write_scanlines(&codec, &row, 1);
+        }
+        jpeg_finish_compress(&codec);
+        whole = true;
+    }
+    jpeg_destroy_compress(&codec);
+    std::string file;
+    if (whole)
+        file.assign(reinterpret_cast<const char*>(out), size);
+    std::free(out);
+    return file;
+}
+
+Image load_image(const std::string& path) {
+    std::ifstream in(path, std::ios::binary);
+    return decode_image(std::string(std::istreambuf_iterator<char>(in), {}));
+}
+
+bool save_png(const Image& image, const std::string& path) {
+    std::ofstream out(path, std::ios::binary);
+    out << encode_png(image);
+    return static_cast<bool>(out.flush());
+}

@@ -1,0 +1,57 @@
+#include "platform/base/image.h"
+
+#include <cstdlib>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+Image ramp(int w, int h) {
+    Image image(w, h);
+    for (int y = 0; y < h; ++y) {
+        for (int x = 0; x < w; ++x) {
+            std::uint8_t* p = image.at(x, y);
+            p[0] = static_cast<std::uint8_t>(x * 255 / w);
+            p[1] = static_cast<std::uint8_t>(y * 255 / h);
+            p[2] = 90;
+            p[3] = 255;
+        }
+    }
+    return image;
+}
+
+}  // namespace
+
+TEST(Image, ComesBackFromItsFile) {
+    const Image image = ramp(40, 30);
+    const Image png = decode_image(encode_png(image));
+    EXPECT_EQ(png.pixels, image.pixels);
+
+    const Image jpeg = decode_image(encode_jpeg(image, 0.95f));
+    ASSERT_EQ(jpeg.pixels.size(), image.pixels.size());
+    for (std::size_t i = 0; i < jpeg.pixels.size(); ++i)
+        ASSERT_LT(std::abs(jpeg.pixels[i] - image.pixels[i]), 16) << i;
+}
+
+TEST(Image, DamagedOrOversizedFilesGiveNothing) {
+    for (const std::string& file : {encode_png(ramp(40, 30)), encode_jpeg(ramp(40, 30), 0.9f)}) {
+        EXPECT_EQ(image_size(file).width, 40);
+        EXPECT_TRUE(decode_image(file, 40 * 30 - 1).empty());
+        EXPECT_TRUE(decode_image(file.substr(0, 20)).empty());
+    }
+    EXPECT_TRUE(decode_image("no picture").empty());
+}
+
+TEST(Image, ClearPixelsLeaveNoFringeWhenShrunk) {
+    Image image(64, 64);  // the clear half is black underneath
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 32; ++x)
+            for (int c = 0; c < 4; ++c)
+                image.at(x, y)[c] = 255;
+    const Image small = image.resized(9, 9);
+    for (int x = 0; x < 9; ++x) {
+        if (small.at(x, 4)[3] > 8) {
+            EXPECT_GT(small.at(x, 4)[0], 240) << x;
+        }
+    }
+}
