@@ -3,13 +3,12 @@
 #include <filesystem>
 
 #include "platform/base/log.h"
+#include "platform/device/folders.h"
 #include "platform/space/material_notes.h"
 
 namespace {
 constexpr std::size_t WORKERS = 2;  // the frame and the sound need the rest
 }
-
-ModelLibrary::ModelLibrary(std::string data_folder) : data_folder_(std::move(data_folder)) {}
 
 ModelLibrary::~ModelLibrary() {
     {
@@ -21,14 +20,8 @@ ModelLibrary::~ModelLibrary() {
         worker.join();
 }
 
-void ModelLibrary::set_data_folder(std::string folder) {
-    const std::scoped_lock lock(mutex_);
-    data_folder_ = std::move(folder);
-}
-
 std::string ModelLibrary::file_of(const std::string& path) const {
-    return data_folder_ + "/" + path +
-           (path.ends_with(".glb") || path.ends_with(".gltf") ? "" : ".glb");
+    return folder_ + "/" + path + (path.ends_with(".glb") || path.ends_with(".gltf") ? "" : ".glb");
 }
 
 bool ModelLibrary::exists(const std::string& path) const {
@@ -101,6 +94,6 @@ void ModelLibrary::work() {
 }
 
 ModelLibrary& models() {
-    static ModelLibrary library;
+    static ModelLibrary library(data_folder());
     return library;
 }

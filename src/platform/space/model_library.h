@@ -14,12 +14,10 @@
 // kept. What is asked for ahead is read on worker threads.
 class ModelLibrary {
 public:
-    explicit ModelLibrary(std::string data_folder = "data");
+    explicit ModelLibrary(std::string folder) : folder_(std::move(folder)) {}
     ~ModelLibrary();
     ModelLibrary(const ModelLibrary&) = delete;
     ModelLibrary& operator=(const ModelLibrary&) = delete;
-
-    void set_data_folder(std::string folder);
 
     [[nodiscard]] bool exists(const std::string& path) const;
     void request(const std::string& path);
@@ -41,7 +39,7 @@ private:
     void read(std::unique_lock<std::mutex>& lock, const std::string& path);
     void work();
 
-    std::string data_folder_;
+    std::string folder_;
     mutable std::mutex mutex_;
     std::condition_variable work_waits_, model_ready_;
     std::map<std::string, Entry> entries_;
@@ -51,5 +49,5 @@ private:
     bool ending_ = false;
 };
 
-// The one that the whole app shares.
+// The one that the whole app shares, over the data folder.
 ModelLibrary& models();

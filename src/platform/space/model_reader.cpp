@@ -199,15 +199,16 @@ private:
         const tinygltf::Image& image = item(in_.images, source, "image");
         if (image.width < 1 || image.height < 1 || image.bits != 8 || image.component < 3)
             return textures_[source] = nullptr;
-        auto made = std::make_shared<Texture>(image.width, image.height);
-        made->name = image.name;
-        auto& pixels = made->write();
-        const std::size_t parts = static_cast<std::size_t>(image.component);
-        if (image.image.size() < pixels.size() / 4 * parts)
+        Image pixels(image.width, image.height);
+        const auto parts = static_cast<std::size_t>(image.component);
+        if (image.image.size() < pixels.pixels.size() / 4 * parts)
             throw Broken{"holds half a picture"};
-        for (std::size_t i = 0; i < pixels.size() / 4; ++i)
+        for (std::size_t i = 0; i < pixels.pixels.size() / 4; ++i) {
             for (std::size_t c = 0; c < 4; ++c)
-                pixels[i * 4 + c] = c < parts ? image.image[i * parts + c] : 255;
+                pixels.pixels[i * 4 + c] = c < parts ? image.image[i * parts + c] : 255;
+        }
+        auto made = std::make_shared<Texture>(std::move(pixels));
+        made->name = image.name;
         out_->textures.push_back(made);
         return textures_[source] = made;
     }

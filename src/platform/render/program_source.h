@@ -1,0 +1,58 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/space/material.h"
+
+// The text of a shader program, taken apart. docs/materials.md tells how one is written.
+
+enum class ParameterType { NUMBER, VEC2, VEC3, VEC4, COLOR, MATRIX, LIST, TEXTURE };
+
+struct ProgramParameter {
+    enum class Role {
+        OWN,    // read by name
+        PAINT,  // multiplies the mesh's paint, and can be baked into it
+        GLOSS,
+        BACK_LIGHT,
+    };
+    std::string name;
+    ParameterType type = ParameterType::NUMBER;
+    int count = 1;    // of a list
+    int offset = -1;  // floats from the start of the block
+    Parameter fallback;
+    Role role = Role::OWN;
+    std::string per;  // handed over as a share of this other parameter
+};
+
+struct ProgramSource {
+    std::string path;  // as materials name it
+    std::string file;
+    std::vector<ProgramParameter> parameters;
+    std::vector<ProgramParameter> instance;  // each object has its own
+    std::optional<DrawState> state;          // what the program insists on
+    bool reads_scene = false;
+    bool reads_depth = false;
+    bool has_vertex = false;
+    bool has_place = false;
+    bool has_surface = false;
+    bool has_light = false;
+    std::string code;  // GLSL with the lines where they were
+    int block_floats = 0;
+
+    [[nodiscard]] const ProgramParameter* find(std::string_view name) const;
+    // Declarations of parameters, textures and instance values.
+    [[nodiscard]] std::string declarations() const;
+    // The block's content for these values, four floats a row.
+    void pack(const Parameters& values, std::vector<float>& block) const;
+};
+
+struct ProgramError {
+    int line = 0;
+    std::string text;
+};
+
+// Nothing and an error when a line is not understood.
+std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& error);

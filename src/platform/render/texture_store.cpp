@@ -1,0 +1,101 @@
+#include "platform/render/texture_store.h"
+
+#include <algorithm>
+
+namespace {
+
+struct Format {
+    GLint inside;
+    GLenum parts, type;
+};
+
+Format format_of(const Texture& texture) {
+    const bool linear = texture.options().to_linear;
+    switch (texture.image().format) {
+        case Image::Format::GRAY:
+            return {GL_R8, GL_RED, GL_UNSIGNED_BYTE};
+        case Image::Format::FLOAT:
+            return {GL_R32F, GL_RED, GL_FLOAT};
+        case Image::Format::RGB:
+            return {linear ? GL_SRGB8 : GL_RGB8, GL_RGB, GL_UNSIGNED_BYTE};
+        case Image::Format::RGBA:
+            break;
+    }
+    return {linear ? GL_SRGB8_ALPHA8 : GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE};
+}
+
+}  // namespace
+
+GLuint TextureStore::get(const TextureRef& texture) {
+    if (!texture) {
+        if (!white_) {
+            Image dot(1, 1);
+            std::ranges::fill(dot.pixels, 255);
+            white_ = std::make_shared<Texture>(std::move(dot));
+        }
+        return get(white_);
+    }
+    Entry& entry = entries_[texture->id()];
+    if (entry.drawn)
+        return entry.drawn;
+    if (entry.revision != texture->revision()) {
+        entry.texture = texture;
+        upload(entry, *texture);
+    }
+    return entry.gl;
+}
+
+void TextureStore::adopt(const TextureRef& texture, GLuint drawn) {
+    Entry& entry = entries_[texture->id()];
+    entry.texture = texture;
+    entry.drawn = drawn;
+}
+
+void TextureStore::upload(Entry& entry, const Texture& texture) {
+    const Format format = format_of(texture);
+    const TextureOptions& options = texture.options();
+    // Floats cannot be mixed on every phone; whoever stores them reads single pixels.
+    const bool smooth = options.smooth && texture.image().format != Image::Format::FLOAT;
+    const bool mipmaps = options.mipmaps && smooth &&
+                         texture.image().format != Image::Format::RGB;  // GLES makes none for those
+    const bool fresh = !entry.gl;
+    if (fresh)
+        entry.gl = GlTexture::make();
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, entry.gl);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    const std::size_t size = texture.image().pixels.size();
+    if (fresh || entry.bytes != size) {
+        glTexImage2D(GL_TEXTURE_2D, 0, format.inside, texture.width(), texture.height(), 0,
+                     format.parts, format.type, texture.image().pixels.data());
+        const GLint wrap = options.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
+                        mipmaps  ? GL_LINEAR_MIPMAP_LINEAR
+                        : smooth ? GL_LINEAR
+                                 : GL_NEAREST);
+        static const bool slanted = epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic");
+        if (mipmaps && slanted)
+            glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT, 4.0f);
+    } else {
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.width(), texture.height(), format.parts,
+                        format.type, texture.image().pixels.data());
+    }
+    if (mipmaps)
+        glGenerateMipmap(GL_TEXTURE_2D);
+    bytes_ += size - entry.bytes;
+    entry.bytes = size;
+    entry.revision = texture.revision();
+}
+
+void TextureStore::drop_unused() {
+    std::erase_if(entries_, [this](const auto& item) {
+        const Entry& entry = item.second;
+        if (!entry.texture.expired())
+            return false;
+        bytes_ -= entry.bytes;
+        return true;
+    });
+}
