@@ -1,0 +1,60 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/space/camera.h"
+#include "platform/space/environment.h"
+#include "platform/space/light.h"
+#include "platform/space/pick_box.h"
+#include "platform/space/visual.h"
+
+// What stands in one 3D world. The tree has one; each view of its own (SpaceView) has another.
+class SpaceWorld {
+public:
+    static SpaceWorld& of(const Node& node);
+    static SpaceWorld& main(SceneTree& tree);
+
+    // The nearest box that the ray enters.
+    [[nodiscard]] PickHit pick(const Ray& ray, const PickQuery& query = {}) const;
+
+    [[nodiscard]] Camera* camera() const { return camera_; }  // null: nothing to show
+    void set_camera(Camera& camera) { camera_ = &camera; }
+    [[nodiscard]] const Environment& environment() const;
+    Vec2 view_size;  // set for views of their own
+
+    [[nodiscard]] const std::vector<Visual*>& visuals() const { return visuals_; }
+    [[nodiscard]] const std::vector<Light*>& lights() const { return lights_; }
+
+    // For whoever draws: what moved, changed, came or went since it last asked.
+    [[nodiscard]] std::vector<Visual*> take_changes();
+    [[nodiscard]] std::uint64_t list_revision() const { return list_revision_; }
+
+    // Nodes call these as they come and go.
+    void add(Visual& visual);
+    void remove(Visual& visual);
+    void mark(Visual& visual);
+    void add(Light& light) { lights_.push_back(&light); }
+    void remove(Light& light) { std::erase(lights_, &light); }
+    void add(PickBox& box) { boxes_.push_back(&box); }
+    void remove(PickBox& box) { std::erase(boxes_, &box); }
+    void add(EnvironmentNode& node) { environments_.push_back(&node); }
+    void remove(EnvironmentNode& node) { std::erase(environments_, &node); }
+    void add(Camera& camera);
+    void remove(Camera& camera);
+
+private:
+    std::vector<Visual*> visuals_, changes_;
+    std::vector<Light*> lights_;
+    std::vector<PickBox*> boxes_;
+    std::vector<EnvironmentNode*> environments_;
+    std::vector<Camera*> cameras_;
+    Camera* camera_ = nullptr;
+    std::uint64_t list_revision_ = 1;
+};
+
+// A node that keeps a world of its own for all below it.
+class WorldOwner {
+public:
+    virtual ~WorldOwner() = default;
+    [[nodiscard]] virtual SpaceWorld& own_world() = 0;
+};

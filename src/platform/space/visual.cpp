@@ -1,0 +1,81 @@
+#include "platform/space/visual.h"
+
+#include "platform/space/space_world.h"
+
+void Visual::entered() {
+    world()->add(*this);
+    look_changed();
+}
+
+void Visual::leaving() {
+    world()->remove(*this);
+}
+
+void Visual::placed() {
+    ++place_revision_;
+    if (!listed_ && inside_tree())
+        world()->mark(*this);
+}
+
+void Visual::look_changed() {
+    ++look_revision_;
+    if (!listed_ && inside_tree())
+        world()->mark(*this);
+}
+
+void Visual::set_instance(std::string_view parameter, Parameter value) {
+    instance_.set(parameter, std::move(value));
+}
+
+void MeshNode::set_mesh(MeshRef mesh) {
+    if (mesh_ == mesh)
+        return;
+    mesh_ = std::move(mesh);
+    overrides_.clear();
+    shapes_.assign(mesh_ ? mesh_->shape_names.size() : 0, 0.0f);
+    look_changed();
+}
+
+void MeshNode::set_surface_material(std::size_t surface, MaterialRef material) {
+    if (surface >= overrides_.size())
+        overrides_.resize(surface + 1);
+    change(overrides_[surface], std::move(material));
+}
+
+MaterialRef MeshNode::surface_override(std::size_t surface) const {
+    return surface < overrides_.size() ? overrides_[surface] : nullptr;
+}
+
+MaterialRef MeshNode::active_material(std::size_t surface) const {
+    if (material())
+        return material();
+    if (MaterialRef own = surface_override(surface))
+        return own;
+    return mesh_ && surface < mesh_->surfaces.size() ? mesh_->surfaces[surface].material : nullptr;
+}
+
+void MeshNode::set_shape(const std::string& name, float weight) {
+    const int index = mesh_ ? mesh_->shape(name) : -1;
+    if (index >= 0)
+        change(shapes_[static_cast<std::size_t>(index)], weight);
+}
+
+float MeshNode::shape(const std::string& name) const {
+    const int index = mesh_ ? mesh_->shape(name) : -1;
+    return index < 0 ? 0.0f : shapes_[static_cast<std::size_t>(index)];
+}
+
+Surface MeshNode::shaped_surface(std::size_t index) const {
+    Surface surface = mesh_->surfaces[index];
+    for (std::size_t shape = 0; shape < surface.shapes.size(); ++shape) {
+        const float weight = shapes_[shape];
+        if (weight == 0.0f)
+            continue;
+        const ShapeOffsets& offsets = surface.shapes[shape];
+        for (std::size_t i = 0; i < offsets.positions.size(); ++i)
+            surface.positions[i] += offsets.positions[i] * weight;
+        for (std::size_t i = 0; i < offsets.normals.size(); ++i)
+            surface.normals[i] += offsets.normals[i] * weight;
+    }
+    return surface;
+}
