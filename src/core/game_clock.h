@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "platform/device/clock.h"
+
+struct LocalTime : DateTime {
+    int utc_offset_minutes = 0;
+    std::string timezone_name;
+};
+
+// The one source of the current time for every feature. It never runs backwards, even when the
+// player sets the device's clock back.
+class GameClock {
+public:
+    struct Zone {
+        int bias = 0;  // minutes east of UTC
+        std::string name;
+    };
+    using Source = std::function<double()>;  // Unix seconds
+    using ZoneSource = std::function<Zone()>;
+
+    explicit GameClock(Source time = {}, ZoneSource zone = {})
+        : source(std::move(time)), zone_source(std::move(zone)) {}
+
+    [[nodiscard]] std::int64_t now_unix() const;
+    [[nodiscard]] std::int64_t elapsed_since(std::int64_t unix_time) const;  // never negative
+    [[nodiscard]] LocalTime local_datetime() const;
+
+    // Without one, the device's own. May be replaced at any time.
+    Source source;
+    ZoneSource zone_source;
+
+private:
+    mutable std::int64_t latest_ = 0;
+};

@@ -1,0 +1,214 @@
+#include "core/game_session.h"
+
+#include <algorithm>
+#include <array>
+
+#include "core/device_settings.h"
+#include "core/erase.h"
+#include "core/profile_schema.h"
+#include "core/trial_profile.h"
+#include "platform/base/log.h"
+#include "platform/base/text.h"
+#include "platform/device/system_info.h"
+
+namespace {
+
+constexpr const char* KEPT_SECTION = "kept_preferences";
+constexpr std::array KEPT_PREFERENCES{"sound_enabled", "sfx_volume", "background_volume",
+                                      "crow_volume", "reduce_motion"};
+
+// A tool's run must not leave marks in the device's settings, nor take any from there.
+bool qa_on_real_settings() {
+    return arguments().has("--qa") && DeviceSettings::shared().is_default();
+}
+
+}  // namespace
+
+GameSession::ProfilePaths GameSession::profile_paths(const Arguments& given,
+                                                     std::string_view qa_run_id) {
+    const auto file_in = [](const std::string& folder) {
+        return user_path("profiles/" + folder + "/profile_v1.json");
+    };
+    if (given.has("--qa") && given.has("--gameplay-qa"))
+        return {"qa", file_in("qa/gameplay_test"), ""};
+    if (given.has("--qa"))
+        return {"qa", file_in("qa/run_" + std::string(qa_run_id)), ""};
+    if (given.has("--demo"))
+        return {"demo", file_in("demo"), ""};
+    return {"player", file_in("player"), user_path("layout_v1.json")};
+}
+
+void GameSession::entered() {
+    if (initialized)
+        return;
+    Arguments given = arguments();
+    Trial::leave_if_unreachable();
+    if (!given.has("--qa")) {
+        DeviceSettings& settings = DeviceSettings::shared();
+        settings.import_legacy("launch", user_path("runtime_settings.cfg"), "launch");
+        if (given.has("--demo") || given.has("--player"))
+            settings.set_value("launch", "profile", given.has("--demo") ? "demo" : "player");
+        else if (debug_build() && settings.get_value("launch", "profile") == "demo")
+            given.user.push_back("--demo");
+    }
+    ProfilePaths paths = profile_paths(
+        given, format("%d_%lld", process_id(), static_cast<long long>(Clock::real_us())));
+    if (Trial::active())
+        paths = {Trial::KIND, Trial::profile_path(), ""};
+    profile_kind = paths.kind;
+    initialize(paths.profile, paths.legacy);
+}
+
+void GameSession::initialize(const std::string& file_path, const std::string& legacy_layout_path,
+                             GameClock::Source time_source, GameClock::ZoneSource zone_source) {
+    last_error.clear();
+    storage = std::make_unique<ProfileStore>(file_path);
+    clock = GameClock(std::move(time_source), std::move(zone_source));
+    const Json loaded = storage->load_profile();
+    load_status = storage->last_load_status;
+    read_only = load_status == "blocked";
+    live_ = loaded.is_object() ? loaded : Schema::empty_profile();
+    initialized = true;
+    if (read_only)
+        report_error(storage->last_error);
+    if (load_status != "new")
+        return;
+    if (!legacy_layout_path.empty())
+        import_legacy_layout(legacy_layout_path);
+    take_kept_preferences();
+}
+
+Json GameSession::section(std::string_view section_id) const {
+    const Json* found = live_.find(section_id);
+    return found ? *found : Json::object();
+}
+
+bool GameSession::commit_sections(const Json& changes, std::int64_t expected_revision) {
+    if (!initialized || read_only)
+        return report_error("Profile is not writable; original files preserved");
+    const std::int64_t revision = live_["revision"].to_int();
+    if (expected_revision >= 0 && expected_revision != revision)
+        return report_error("Profile changed before this operation completed");
+
+    Json next = live_;
+    std::vector<std::string> sections;
+    for (const auto& [key, value] : changes.entries()) {
+        if (!std::ranges::count(Schema::SECTIONS, key) || !value.is_object())
+            return report_error("Invalid state section");
+        next.set(key, value);
+        sections.push_back(key);
+    }
+    next.set("revision", revision + 1);
+    if (std::string error = Schema::validate(next, live_); !error.empty())
+        return report_error(std::move(error));
+    next = Schema::normalize(std::move(next));
+    if (!storage->save_profile(next))
+        return report_error(storage->last_error);
+
+    live_ = std::move(next);
+    last_error.clear();
+    state_changed.emit(sections);
+    return true;
+}
+
+bool GameSession::report_error(std::string message) {
+    if (message != last_error)  // a feature may try again every few seconds
+        log_warning(message);
+    last_error = std::move(message);
+    storage_failed.emit(last_error);
+    return false;
+}
+
+void GameSession::take_kept_preferences() {
+    if (qa_on_real_settings())
+        return;
+    const Json kept = DeviceSettings::shared().section(KEPT_SECTION);
+    Json next = live_;
+    for (const char* name : KEPT_PREFERENCES) {
+        if (const Json* value = kept.find(name))
+            next.edit("metadata").edit("preferences").set(name, *value);
+    }
+    // They reach the file with the first commit.
+    if (Schema::validate(next, live_).empty())
+        live_ = Schema::normalize(std::move(next));
+}
+
+bool GameSession::import_legacy_layout(const std::string& legacy_path) {
+    std::string text;
+    const FileResult read = Files().read(legacy_path, text, ProfileStore::MAX_BYTES);
+    if (!read && read.code == ENOENT)
+        return false;
+    const Json layout = read ? Json::parse(text).value : Json();
+    if (layout["version"] != 1 || !Schema::layout_error(layout["items"]).empty())
+        return report_error("Legacy layout is invalid; original preserved");
+    return commit_sections({{"layout", Json::object({{"items", layout["items"]}})},
+                            {"metadata", Json::object({{"legacy_layout_imported", true}})}});
+}
+
+GameSession::EraseResult GameSession::erase_all_data(const std::string& root) {
+    EraseResult result;
+    if (!initialized)
+        return result;
+    if (root == user_folder() && arguments().has("--qa")) {
+        result.failed.push_back(root + " (refused in a --qa run)");
+        return result;
+    }
+    Eraser eraser(result.removed, result.failed);
+    const std::string folder = folder_of(storage->path);
+    if (profile_kind == Trial::KIND) {
+        eraser.erase(folder);
+        start_over();
+        result.ok = result.failed.empty();
+        data_erased.emit();
+        return result;
+    }
+
+    // As long as something refuses to go, the profile itself stays and can be used.
+    const std::vector<std::string> save_files{storage->path, storage->path + ".bak",
+                                              storage->path + ".tmp", storage->path + ".bak.tmp"};
+    eraser.spare(save_files);
+    eraser.erase(join_path(folder, "photos"));
+    eraser.erase(join_path(folder, "photos_pending"));
+    eraser.erase_own_files(root);
+    if (result.failed.empty() && !keep_preferences())
+        result.failed.push_back(DeviceSettings::shared().path());
+    if (!result.failed.empty())
+        return result;
+
+    eraser.spare({});
+    for (const std::string& file : save_files)
+        eraser.erase(file);
+    eraser.erase_empty_folders(folder, root);
+    start_over();
+    result.ok = result.failed.empty();
+    data_erased.emit();
+    return result;
+}
+
+// False when there was something to keep and it could not be written down.
+bool GameSession::keep_preferences() {
+    DeviceSettings& settings = DeviceSettings::shared();
+    for (const char* section : {"onboarding", "launch", KEPT_SECTION})
+        settings.file.erase_section(section);
+    for (const auto& [section, key] :
+         {std::pair("ui", "tea_pour_learned"), std::pair("usage", "notice_seen"),
+          std::pair("usage", "upload_consent"), std::pair("legal", "accepted")})
+        settings.file.set(section, key, nullptr);
+
+    const Json& preferences = view("metadata")["preferences"];
+    bool any = false;
+    for (const char* name : KEPT_PREFERENCES) {
+        if (const Json* value = preferences.find(name)) {
+            settings.file.set(KEPT_SECTION, name, *value);
+            any = true;
+        }
+    }
+    return settings.save() == 0 || !any;
+}
+
+void GameSession::start_over() {
+    read_only = true;
+    live_ = Schema::empty_profile();
+    load_status = "new";
+    last_error.clear();
+}

@@ -1,0 +1,160 @@
+#include "core/profile_store.h"
+
+#include <cerrno>
+#include <chrono>
+#include <utility>
+
+#include "core/profile_schema.h"
+#include "platform/base/text.h"
+
+namespace {
+
+using Status = ProfileStore::Document::Status;
+
+constexpr const char* UNSUPPORTED = "Unsupported profile version; original preserved";
+
+// "1767225600_123"
+std::string time_mark() {
+    const std::chrono::duration<double> now = std::chrono::system_clock::now().time_since_epoch();
+    return replace_all(format("%.3f", now.count()), ".", "_");
+}
+
+}  // namespace
+
+ProfileStore::ProfileStore(std::string profile_path, Files files)
+    : path(std::move(profile_path)), files_(files) {}
+
+ProfileStore::Document ProfileStore::judge(std::string text) const {
+    if (known_.is_object() && text == known_text_)
+        return {Status::valid, "", known_, std::move(text)};
+    Json::Parsed parsed = Json::parse(text);
+    if (!parsed.ok || !parsed.value.is_object())
+        return {Status::invalid, "Profile JSON is invalid", {}, {}};
+    const Json* version = parsed.value.find("schema_version");
+    if (version && *version != Schema::VERSION)
+        return {Status::unsupported, UNSUPPORTED, {}, {}};
+    if (std::string error = Schema::validate(parsed.value); !error.empty())
+        return {Status::invalid, std::move(error), {}, {}};
+    return {Status::valid, "", Schema::normalize(std::move(parsed.value)), std::move(text)};
+}
+
+ProfileStore::Document ProfileStore::read_document(const std::string& file_path) const {
+    std::string text;
+    const FileResult read = files_.read(file_path, text, MAX_BYTES);
+    if (read)
+        return judge(std::move(text));
+    if (read.code == ENOENT)
+        return {};
+    return {Status::invalid,
+            read.code == EFBIG ? "Profile exceeds size limit" : "Cannot read profile",
+            {},
+            {}};
+}
+
+Json ProfileStore::load_profile() {
+    last_error.clear();
+    Document primary = read_document(path);
+    if (primary.status == Status::valid) {
+        last_load_status = "loaded";
+        known_ = primary.state;
+        known_text_ = std::move(primary.text);
+        known_pieces_.clear();
+        return primary.state;
+    }
+    if (primary.status == Status::unsupported) {
+        last_load_status = "blocked";
+        last_error = primary.error;
+        return {};
+    }
+    const Document backup = read_document(path + ".bak");
+    if (backup.status == Status::valid) {
+        last_load_status = "recovered";
+        return backup.state;
+    }
+    if (primary.status == Status::missing && backup.status == Status::missing) {
+        last_load_status = "new";
+        return {};
+    }
+    last_load_status = "blocked";
+    last_error = primary.error.empty() ? backup.error : primary.error;
+    return {};
+}
+
+std::string ProfileStore::write_out(const Json& state, Pieces& pieces) const {
+    std::string text;
+    text.reserve(known_text_.size() + 4096);
+    for (const auto& [key, value] : state.entries()) {
+        text.append(text.empty() ? "{\n  \"" : ",\n  \"").append(key).append("\": ");
+        Piece& piece = pieces[key];
+        piece.from = text.size();
+        const auto known = known_pieces_.find(key);
+        if (known != known_pieces_.end() && value.shares_with(known_[key]))
+            text.append(known_text_, known->second.from, known->second.size);
+        else
+            value.dump_to(text, 2, 1);
+        piece.size = text.size() - piece.from;
+    }
+    return text += "\n}\n";
+}
+
+bool ProfileStore::save_profile(const Json& state) {
+    last_error = Schema::validate(state, known_);
+    if (!last_error.empty())
+        return false;
+    const Document before = read_document(path);
+    if (before.status == Status::unsupported)
+        return fail(UNSUPPORTED);
+    if (!files_.make_folder(folder_of(path)))
+        return fail("Cannot create profile directory");
+
+    Pieces pieces;
+    std::string text = write_out(state, pieces);
+    const std::string next = path + ".tmp";
+    if (text.size() > MAX_BYTES)
+        return fail("Temporary profile verification failed");
+    // The same bytes read back are as good as reading the profile again: they came from a valid
+    // one.
+    if (!files_.write_verified(next, text)) {
+        const bool opens = files_.append(next, "").ok;
+        return fail(opens ? "Temporary profile verification failed"
+                          : "Cannot write temporary profile");
+    }
+    if (!keep_backup(before))
+        return false;
+    if (!files_.rename(next, path)) {
+        // With the name already changed, only its way to the disk failed: the new profile might not
+        // outlast a power cut, and the caller is told that it was not saved. So the old one
+        // returns.
+        if (!files_.exists(next)) {
+            if (before.status == Status::valid)
+                files_.replace(path, before.text);
+            else if (before.status == Status::missing)
+                files_.remove(path);
+        }
+        return fail("Cannot replace primary profile");
+    }
+    known_ = state;
+    known_text_ = std::move(text);
+    known_pieces_ = std::move(pieces);
+    return true;
+}
+
+bool ProfileStore::keep_backup(const Document& before) {
+    if (before.status == Status::valid) {
+        const std::string next = path + ".bak.tmp";
+        if (!files_.write_verified(next, before.text))
+            return fail("Cannot prepare profile backup");
+        // The flush that follows the primary's own rename covers this one as well.
+        if (!files_.rename(next, path + ".bak", Files::Keep::SOON))
+            return fail("Cannot replace profile backup");
+    }
+    if (before.status == Status::invalid &&
+        !files_.copy(path, path + ".invalid_" + time_mark(), Files::Keep::NOW))
+        return fail("Cannot preserve damaged profile");
+    return true;
+}
+
+bool ProfileStore::fail(std::string_view reason) {
+    last_error = reason;
+    return false;
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstddef>
+#include <map>
+#include <string>
+#include <string_view>
+
+#include "platform/base/json.h"
+#include "platform/device/files.h"
+
+// Keeps one profile in one file and guards it against loss. Every save writes and verifies the new
+// profile beside the old one, turns the old one into the backup and only then swaps them. A damaged
+// profile is replaced by its backup; one of a newer version is never touched.
+class ProfileStore {
+public:
+    static constexpr std::size_t MAX_BYTES = 4 * 1024 * 1024;
+
+    struct Document {
+        enum class Status { missing, invalid, unsupported, valid };
+        Status status = Status::missing;
+        std::string error;
+        Json state;        // of a valid one
+        std::string text;  // as it stands in the file
+    };
+
+    explicit ProfileStore(std::string profile_path, Files files = Files());
+    virtual ~ProfileStore() = default;
+
+    [[nodiscard]] Document read_document(const std::string& file_path) const;
+
+    // Null when there is none, or when loading is blocked.
+    Json load_profile();
+    virtual bool save_profile(const Json& state);
+
+    const std::string path;
+    std::string last_error;                // empty after a success
+    std::string last_load_status = "new";  // "loaded", "recovered" or "blocked" once it has run
+
+private:
+    struct Piece {
+        std::size_t from = 0, size = 0;
+    };
+    using Pieces = std::map<std::string, Piece, std::less<>>;
+
+    Document judge(std::string text) const;
+    std::string write_out(const Json& state, Pieces& pieces) const;
+    bool keep_backup(const Document& before);
+    bool fail(std::string_view reason);
+
+    Files files_;
+
+    // What the file held when we last looked, so that a save only checks and writes out the
+    // sections that changed since.
+    Json known_;
+    std::string known_text_;
+    Pieces known_pieces_;  // where each section stands in it
+};

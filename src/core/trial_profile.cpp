@@ -1,0 +1,76 @@
+#include "core/trial_profile.h"
+
+#include "core/device_settings.h"
+#include "platform/device/arguments.h"
+#include "platform/device/folders.h"
+#include "platform/device/system_info.h"
+#include "platform/tree/scene_tree.h"
+
+bool Trial::assume_no_dev_tools = false;
+
+namespace {
+
+constexpr const char* PLAYER = "player";
+
+std::string stored_kind(const char* key) {
+    return DeviceSettings::shared().get_value("launch", key, PLAYER).to_text();
+}
+
+void choose(const std::string& kind) {
+    DeviceSettings::shared().set_value("launch", "profile", kind);
+}
+
+void reload(SceneTree* tree) {
+    if (tree && tree->current_scene())
+        tree->reload_scene();
+}
+
+}  // namespace
+
+bool Trial::active() {
+    const bool qa = arguments().has("--qa") && DeviceSettings::shared().is_default();
+    return debug_build() && !qa && stored_kind("profile") == KIND;
+}
+
+std::string Trial::folder() {
+    const DeviceSettings& settings = DeviceSettings::shared();
+    if (!arguments().has("--qa") || settings.is_default())
+        return user_path("profiles/trial");
+    // A harness with settings of its own keeps its trial beside them.
+    const std::string& path = settings.path();
+    const std::size_t dot = path.rfind('.');
+    const bool has_extension = dot != std::string::npos && dot > path.rfind('/') + 1;
+    return path.substr(0, has_extension ? dot : std::string::npos) + "_trial";
+}
+
+std::string Trial::profile_path() {
+    return join_path(folder(), "profile_v1.json");
+}
+
+void Trial::clear() {
+    Files().remove_all(folder());
+}
+
+void Trial::enter(SceneTree* tree) {
+    if (!debug_build())
+        return;
+    if (!active())
+        DeviceSettings::shared().set_value("launch", "before_trial", stored_kind("profile"));
+    clear();
+    choose(KIND);
+    reload(tree);
+}
+
+void Trial::leave(SceneTree* tree) {
+    choose(stored_kind("before_trial") == "demo" ? "demo" : PLAYER);
+    reload(tree);
+}
+
+bool Trial::leave_if_unreachable() {
+    // The developer panel is there in every build in which a trial can be active.
+    if (!active() || !assume_no_dev_tools)
+        return false;
+    choose(PLAYER);
+    clear();
+    return true;
+}

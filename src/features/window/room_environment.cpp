@@ -1,0 +1,27 @@
+#include "features/window/room_environment.h"
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+#include "core/profile_schema.h"
+
+namespace {
+
+constexpr std::array<std::string_view, 4> KINDS{"clear", "overcast", "rain", "snow"};
+constexpr int FULL_DAY_MINUTES = 1440;
+
+}  // namespace
+
+std::string RoomEnvironment::error(const Json& metadata) {
+    const Json* offset = metadata.find("room_time_offset_minutes");
+    if (offset && !Schema::whole_number(*offset, -FULL_DAY_MINUTES, FULL_DAY_MINUTES))
+        return "Invalid room time offset";
+    if (const Json* weather = metadata.find("weather_override")) {
+        if (!std::ranges::count(KINDS, (*weather)["kind"].to_text()))
+            return "Invalid weather override";
+        if (!Schema::whole_number((*weather)["until"]))
+            return "Invalid weather expiry";
+    }
+    return "";
+}
