@@ -1,1 +1,8 @@
-int main() { return 0; }
+#include <string>
+#include <vector>
+
+#include "app/app.h"
+
+int main(int count, char** words) {
+    return run_app(std::vector<std::string>(words + 1, words + count));
+}

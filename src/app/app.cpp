@@ -1,0 +1,163 @@
+#include "app/app.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "app/frame_pace.h"
+#include "platform/base/image.h"
+#include "platform/base/log.h"
+#include "platform/base/text.h"
+#include "platform/device/arguments.h"
+#include "platform/device/clock.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+#include "platform/device/touch_script.h"
+#include "platform/device/window.h"
+#include "platform/render/screen_image.h"
+#include "platform/tree/scene_tree.h"
+
+namespace {
+
+constexpr int BAD_SWITCH = 2;
+constexpr int HEADLESS_FPS = 60;
+
+int refuse(const std::string& reason) {
+    std::fprintf(stderr, "mossglade: %s\n", reason.c_str());
+    return BAD_SWITCH;
+}
+
+void start_clock(const Arguments& switches, int fixed_fps) {
+    Clock::Setup setup;
+    setup.by_frames = fixed_fps > 0;
+    setup.set_zone = switches.zone_minutes.has_value();
+    setup.zone_minutes = switches.zone_minutes.value_or(0);
+    Clock::start(setup);
+    if (switches.start_time) {
+        setup.set_start = true;
+        // The zone's offset may depend on the date.
+        setup.start_unix = *switches.start_time - 60.0 * Clock::zone_minutes_at(*switches.start_time);
+        Clock::start(setup);
+    }
+}
+
+Vec2 size_of(const Arguments::Size& size) {
+    return {static_cast<float>(size.width), static_cast<float>(size.height)};
+}
+
+Vec2 first_window_size(const Arguments& switches) {
+    if (switches.window)
+        return size_of(*switches.window);
+    const Json& size = project_setting("display/window");
+    return {size[0].to_float(1280.0f), size[1].to_float(720.0f)};
+}
+
+// Saves every N-th picture of a run.
+class FrameSaver {
+public:
+    FrameSaver(std::string folder, int every) : folder_(std::move(folder)), every_(every) {}
+
+    [[nodiscard]] bool due(std::uint64_t frame) const {
+        return !folder_.empty() && frame % static_cast<std::uint64_t>(every_) == 0;
+    }
+    [[nodiscard]] bool save(std::uint64_t frame, Vec2 size) const {
+        const Image image = read_screen(static_cast<int>(size.x), static_cast<int>(size.y));
+        const std::string name = format("frame_%06llu.png", static_cast<unsigned long long>(frame));
+        return Files().make_folder(folder_) && save_png(image, join_path(folder_, name));
+    }
+
+private:
+    std::string folder_;
+    int every_;
+};
+
+}  // namespace
+
+int run_app(const std::vector<std::string>& words) {
+    Arguments read;
+    if (const std::string problem = read_arguments(words, read); !problem.empty())
+        return refuse(problem);
+    set_arguments(read);
+    const Arguments& switches = arguments();
+
+    TouchScript script;
+    if (!switches.touches.empty()) {
+        std::string text;
+        if (const FileResult result = Files().read(switches.touches, text); !result)
+            return refuse(result.error);
+        if (const std::string problem = script.read(text); !problem.empty())
+            return refuse(switches.touches + ": " + problem);
+    }
+
+    const int fixed_fps =
+        switches.fixed_fps == 0 && switches.headless ? HEADLESS_FPS : switches.fixed_fps;
+    start_clock(switches, fixed_fps);
+
+    Window window;
+    Device stand_in;
+    if (switches.headless) {
+        Screen screen;
+        screen.window = first_window_size(switches);
+        screen.visible = false;
+        stand_in.set_screen(screen);
+        use_device(&stand_in);
+    } else {
+        const std::string problem = window.open(project_setting("app/name").to_text(),
+                                                first_window_size(switches), switches.offscreen);
+        if (!problem.empty()) {
+            log_error(problem);
+            return 1;
+        }
+        use_device(&window);
+    }
+    if (switches.content)
+        device().set_content_size(size_of(*switches.content));
+    device().set_frame_cap(static_cast<int>(project_setting("display/fps").to_int(60)));
+
+    int exit_code = 0;
+    {
+        SceneTree tree;
+        const FrameSaver saver(switches.frames_to, switches.every);
+        FramePace pace;
+        std::vector<InputEvent> input;
+        std::vector<Notice> notices;
+        while (!tree.quitting()) {
+            input.clear();
+            notices.clear();
+            if (!switches.headless)
+                window.poll(input, notices);
+            script.play(tree.time(), device().screen().viewport(), input, notices);
+
+            tree.resize(device().screen().viewport(), device().screen().window);
+            for (const Notice notice : notices) {
+                if (notice == Notice::resumed)
+                    pace.skip();
+                tree.notify(notice);
+            }
+            for (InputEvent& event : input)
+                tree.dispatch(event);
+
+            const double dt =
+                fixed_fps > 0 ? 1.0 / fixed_fps : pace.next(device().frame_cap());
+            Clock::advance(dt);
+            tree.frame(dt);
+            if (!switches.headless) {
+                clear_screen(Color::hex(0x2b2622));
+                if (saver.due(tree.frame_number()) &&
+                    !saver.save(tree.frame_number(), device().screen().window)) {
+                    log_error("A picture of the run could not be saved");
+                    tree.quit(1);
+                }
+                window.present();
+            }
+
+            // Everyone has had this frame to save what matters.
+            const bool closed = std::ranges::find(notices, Notice::close_request) != notices.end();
+            const bool over = switches.quit_after_s > 0.0 && tree.time() >= switches.quit_after_s;
+            if ((closed || over) && !tree.quitting())
+                tree.quit();
+        }
+        exit_code = tree.exit_code();
+    }
+    use_device(nullptr);
+    return exit_code;
+}

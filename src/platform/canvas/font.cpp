@@ -1,0 +1,78 @@
+#include "platform/canvas/font.h"
+
+#include <hb-ot.h>
+
+#include <map>
+
+#include "platform/base/log.h"
+#include "platform/canvas/font_file.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+
+FT_Library font_library() {
+    static FT_Library library = [] {
+        FT_Library made = nullptr;
+        FT_Init_FreeType(&made);
+        return made;
+    }();
+    return library;
+}
+
+FontFile::~FontFile() {
+    hb_font_destroy(shaper);
+    if (face)
+        FT_Done_Face(face);
+}
+
+FontPtr Font::load(const std::string& path) {
+    static std::map<std::string, FontPtr> loaded;
+    const auto known = loaded.find(path);
+    if (known != loaded.end())
+        return known->second;
+
+    auto file = std::make_shared<FontFile>();
+    FontPtr font;
+    const FileResult read = Files().read(data_path(path), file->data);
+    const auto* bytes = reinterpret_cast<const FT_Byte*>(file->data.data());
+    if (!read) {
+        log_error(read.error);
+    } else if (FT_New_Memory_Face(font_library(), bytes, static_cast<FT_Long>(file->data.size()), 0,
+                                  &file->face) != 0) {
+        log_error("no font: " + path);
+    } else {
+        hb_blob_t* blob =
+            hb_blob_create(file->data.data(), static_cast<unsigned>(file->data.size()),
+                           HB_MEMORY_MODE_READONLY, nullptr, nullptr);
+        hb_face_t* face = hb_face_create(blob, 0);
+        file->shaper = hb_font_create(face);
+        hb_ot_font_set_funcs(file->shaper);
+        file->units_per_em = static_cast<float>(hb_face_get_upem(face));
+        hb_face_destroy(face);
+        hb_blob_destroy(blob);
+        font = std::make_shared<Font>(file, 0.0f, 0.0f);
+    }
+    return loaded[path] = font;
+}
+
+FontPtr Font::standard() { return load("assets/fonts/NotoSansSC-Regular.ttf"); }
+
+Font::Font(std::shared_ptr<FontFile> file, float boldness, float spacing)
+    : file_(std::move(file)), boldness_(boldness), spacing_(spacing) {}
+
+FontPtr Font::bold(float strength) const {
+    return std::make_shared<Font>(file_, strength, spacing_);
+}
+
+FontPtr Font::spaced(float by_em) const { return std::make_shared<Font>(file_, boldness_, by_em); }
+
+float Font::ascent() const {
+    return static_cast<float>(file_->face->ascender) / file_->units_per_em;
+}
+
+float Font::descent() const {
+    return -static_cast<float>(file_->face->descender) / file_->units_per_em;
+}
+
+bool Font::has(char32_t code_point) const {
+    return FT_Get_Char_Index(file_->face, code_point) != 0;
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/base/color.h"
+#include "platform/base/texture.h"
+#include "platform/canvas/path.h"
+
+class Icon;
+using IconPtr = std::shared_ptr<const Icon>;
+
+// A line drawing that stays sharp at every size. White parts take the tint they are drawn with;
+// coloured parts are multiplied by it.
+class Icon {
+public:
+    // "ui/icons/white/close", under the app's data. Read once; nothing when it is missing.
+    static IconPtr load(const std::string& path);
+    // From the small part of SVG that the icons use: paths, circles, groups of attributes.
+    static IconPtr parse(std::string_view svg);
+
+    struct Shape {
+        Path path;
+        float stroke = 0.0f;  // width; 0: none
+        bool filled = false;
+        bool holes = false;  // where an inner line runs round a part, it stays empty
+    };
+    // Neighbours of one colour and opacity are painted as one.
+    struct Layer {
+        std::vector<Shape> shapes;
+        Color color = WHITE;
+    };
+
+    [[nodiscard]] const std::vector<Layer>& layers() const { return layers_; }
+    [[nodiscard]] Vec2 grid() const { return grid_; }  // what its coordinates count in
+    [[nodiscard]] std::uint32_t id() const { return id_; }
+
+    // As pixels, for the 3D world.
+    [[nodiscard]] TextureRef texture(int width, int height) const;
+
+private:
+    std::vector<Layer> layers_;
+    Vec2 grid_{24.0f, 24.0f};
+    std::uint32_t id_ = 0;
+};
+
+struct Coverage;
+// One layer of an icon at this many pixels for the whole grid.
+Coverage paint_icon(const Icon& icon, std::size_t layer, Vec2 size_px);
+
+// What a button or a picture shows: an icon, a texture or nothing.
+struct Graphic {
+    IconPtr icon;
+    TextureRef texture;
+
+    Graphic() = default;
+    Graphic(std::nullptr_t) {}
+    Graphic(IconPtr i) : icon(std::move(i)) {}
+    Graphic(TextureRef t) : texture(std::move(t)) {}
+
+    explicit operator bool() const { return icon || texture; }
+    [[nodiscard]] Vec2 size() const {
+        if (texture)
+            return {static_cast<float>(texture->width()), static_cast<float>(texture->height())};
+        return icon ? icon->grid() : Vec2{};
+    }
+    bool operator==(const Graphic&) const = default;
+};

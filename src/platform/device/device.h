@@ -1,0 +1,75 @@
+#pragma once
+
+#include <string>
+
+#include "platform/base/vec.h"
+
+// The screen, in three units: pixels; points, which are as large to the eye on every device; and
+// content units, in which everything on the screen is laid out.
+struct Screen {
+    struct Edges {
+        float left = 0.0f, top = 0.0f, right = 0.0f, bottom = 0.0f;
+    };
+
+    Vec2 window{1280.0f, 720.0f};  // pixels
+    Vec2 content;  // the least room the layout wants; the longer side gets more. Zero: the window
+    float scale = 1.0f;            // pixels a point
+    float dpi = 96.0f;
+    Edges unsafe;                  // pixels under a notch, rounded corners or the home bar
+    float keyboard_height = 0.0f;  // pixels that the on-screen keyboard covers
+    bool visible = true;           // false in a headless run
+
+    [[nodiscard]] Vec2 viewport() const;  // the window in content units
+};
+
+// What the app runs on. This class is the stand-in of headless runs and tests: its values can be
+// set, and it remembers what it was asked. Window is the real one.
+class Device {
+public:
+    enum class Turn { ANY, PORTRAIT, LANDSCAPE };
+
+    virtual ~Device() = default;
+
+    [[nodiscard]] const Screen& screen() const { return screen_; }
+    void set_screen(const Screen& screen) { screen_ = screen; }
+    virtual void set_window_size(Vec2 pixels) { screen_.window = pixels; }
+    void set_content_size(Vec2 units) { screen_.content = units; }
+
+    // Only a phone does something; strength 0 to 1.
+    virtual void vibrate(int milliseconds, float strength);
+    virtual void allow_turn(Turn turn) { turn_ = turn; }
+    virtual void keep_awake(bool on) { awake_ = on; }
+
+    virtual bool open_link(const std::string& url);  // in the player's browser
+    virtual bool show_file(const std::string& path);  // in the system's file manager
+
+    // Typed characters come as input events while it is on; a phone shows its keyboard.
+    // The field, in content units, stays free of what an input method shows.
+    virtual void start_text_input(Vec2 field_position, Vec2 field_size);
+    virtual void stop_text_input() { typing_ = false; }
+
+    // Frames per second at most; 0 leaves it to the display.
+    void set_frame_cap(int fps) { frame_cap_ = fps; }
+    [[nodiscard]] int frame_cap() const { return frame_cap_; }
+
+    [[nodiscard]] Turn allowed_turn() const { return turn_; }
+    [[nodiscard]] bool kept_awake() const { return awake_; }
+    [[nodiscard]] bool typing() const { return typing_; }
+    [[nodiscard]] int last_vibration_ms() const { return vibration_ms_; }
+    [[nodiscard]] const std::string& last_link() const { return link_; }
+
+protected:
+    Screen screen_;
+
+private:
+    Turn turn_ = Turn::ANY;
+    bool awake_ = false;
+    bool typing_ = false;
+    int frame_cap_ = 0;
+    int vibration_ms_ = 0;
+    std::string link_;
+};
+
+// The one in use; a stand-in until another is set.
+[[nodiscard]] Device& device();
+void use_device(Device* device);  // nullptr: back to the stand-in

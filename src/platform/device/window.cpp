@@ -1,0 +1,348 @@
+#include "platform/device/window.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/base/log.h"
+#include "platform/device/clock.h"
+#include "platform/device/files.h"
+#include "platform/device/system_info.h"
+
+namespace {
+
+double now_s() { return static_cast<double>(Clock::ticks_us()) * 1e-6; }
+
+Key key_of(SDL_Keycode code) {
+    if ((code >= 'a' && code <= 'z'))
+        return static_cast<Key>(code - 'a' + 'A');
+    if ((code >= '0' && code <= '9') || code == ' ')
+        return static_cast<Key>(code);
+    if (code >= SDLK_F1 && code <= SDLK_F12)
+        return static_cast<Key>(static_cast<int>(Key::f1) + (code - SDLK_F1));
+    switch (code) {
+        case SDLK_RETURN:
+        case SDLK_KP_ENTER: return Key::enter;
+        case SDLK_ESCAPE: return Key::escape;
+        case SDLK_AC_BACK: return Key::back;
+        case SDLK_TAB: return Key::tab;
+        case SDLK_BACKSPACE: return Key::backspace;
+        case SDLK_DELETE: return Key::del;
+        case SDLK_LEFT: return Key::left;
+        case SDLK_RIGHT: return Key::right;
+        case SDLK_UP: return Key::up;
+        case SDLK_DOWN: return Key::down;
+        case SDLK_HOME: return Key::home;
+        case SDLK_END: return Key::end;
+        case SDLK_PAGEUP: return Key::page_up;
+        case SDLK_PAGEDOWN: return Key::page_down;
+        default: return Key::other;
+    }
+}
+
+MouseButton button_of(int button) {
+    switch (button) {
+        case SDL_BUTTON_LEFT: return MouseButton::left;
+        case SDL_BUTTON_RIGHT: return MouseButton::right;
+        case SDL_BUTTON_MIDDLE: return MouseButton::middle;
+        default: return MouseButton::none;
+    }
+}
+
+MouseButton held_button(Uint32 state) {
+    for (const int button : {SDL_BUTTON_LEFT, SDL_BUTTON_RIGHT, SDL_BUTTON_MIDDLE}) {
+        if (state & SDL_BUTTON(button))
+            return button_of(button);
+    }
+    return MouseButton::none;
+}
+
+bool touches_the_screen(SDL_TouchID id) {
+    return SDL_GetTouchDeviceType(id) == SDL_TOUCH_DEVICE_DIRECT;
+}
+
+std::string file_link(const std::string& path) {
+    std::string link = "file://";
+    static const char* const digits = "0123456789ABCDEF";
+    for (const char c : path) {
+        const auto byte = static_cast<unsigned char>(c);
+        if (std::isalnum(byte) || std::string_view("/-_.~").find(c) != std::string_view::npos)
+            link += c;
+        else
+            link.append({'%', digits[byte >> 4], digits[byte & 15]});
+    }
+    return link;
+}
+
+}  // namespace
+
+std::string Window::open(const std::string& title, Vec2 pixels, bool offscreen) {
+    title_ = title;
+    offscreen_ = offscreen;
+    if (offscreen)
+        SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+    // Touches stay touches and the mouse stays a mouse.
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
+    SDL_SetHint(SDL_HINT_ANDROID_TRAP_BACK_BUTTON, "1");
+    if (SDL_Init(SDL_INIT_VIDEO) != 0)
+        return std::string("No window can be opened: ") + SDL_GetError();
+    // Where there is no display, SDL may settle for drawing where nobody sees it.
+    if (!offscreen && SDL_GetCurrentVideoDriver() == std::string_view("offscreen"))
+        return "There is no display to open a window on; --offscreen draws without one";
+
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
+    SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
+    window_ = make_window(pixels);
+    if (window_)
+        context_ = SDL_GL_CreateContext(window_);
+    if (!context_)
+        return std::string("No picture can be drawn: ") + SDL_GetError();
+    SDL_GL_SetSwapInterval(offscreen ? 0 : 1);
+    SDL_StopTextInput();
+    measure();
+    return {};
+}
+
+SDL_Window* Window::make_window(Vec2 pixels) const {
+    const Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
+    return SDL_CreateWindow(title_.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                            static_cast<int>(pixels.x), static_cast<int>(pixels.y), flags);
+}
+
+Window::~Window() {
+    if (context_)
+        SDL_GL_DeleteContext(context_);
+    if (window_)
+        SDL_DestroyWindow(window_);
+    SDL_Quit();
+}
+
+void Window::measure() {
+    int width = 0, height = 0, pixel_width = 0, pixel_height = 0;
+    SDL_GetWindowSize(window_, &width, &height);
+    SDL_GL_GetDrawableSize(window_, &pixel_width, &pixel_height);
+    screen_.window = {static_cast<float>(pixel_width), static_cast<float>(pixel_height)};
+    screen_.scale = height > 0 ? screen_.window.y / static_cast<float>(height) : 1.0f;
+    float dpi = 0.0f;
+    if (SDL_GetDisplayDPI(std::max(0, SDL_GetWindowDisplayIndex(window_)), &dpi, nullptr, nullptr) == 0 &&
+        dpi > 0.0f)
+        screen_.dpi = dpi;
+}
+
+void Window::set_window_size(Vec2 pixels) {
+    if (pixels == screen_.window)
+        return;
+    if (offscreen_) {
+        // Its drawing surface keeps the size it was made with.
+        if (SDL_Window* next = make_window(pixels)) {
+            SDL_GL_MakeCurrent(next, context_);
+            SDL_DestroyWindow(window_);
+            window_ = next;
+        }
+    } else {
+        SDL_SetWindowSize(window_, static_cast<int>(pixels.x / screen_.scale),
+                          static_cast<int>(pixels.y / screen_.scale));
+        SDL_SetWindowPosition(window_, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+    }
+    measure();
+}
+
+void Window::present() { SDL_GL_SwapWindow(window_); }
+
+Vec2 Window::units(float share_x, float share_y) const {
+    return screen_.viewport() * Vec2{share_x, share_y};
+}
+
+Vec2 Window::mouse_units(int x, int y) const {
+    int width = 1, height = 1;
+    SDL_GetWindowSize(window_, &width, &height);
+    return units(static_cast<float>(x) / static_cast<float>(std::max(width, 1)),
+                 static_cast<float>(y) / static_cast<float>(std::max(height, 1)));
+}
+
+void Window::poll(std::vector<InputEvent>& input, std::vector<Notice>& notices) {
+    SDL_Event event;
+    while (SDL_PollEvent(&event))
+        take(event, input, notices);
+}
+
+void Window::take(const SDL_Event& event, std::vector<InputEvent>& input, std::vector<Notice>& notices) {
+    InputEvent made;
+    // As it was at this event: by now the player may have let go.
+    if (event.type == SDL_KEYDOWN || event.type == SDL_KEYUP)
+        held_keys_ = event.key.keysym.mod;
+    made.shift = (held_keys_ & KMOD_SHIFT) != 0;
+    made.control = (held_keys_ & (system_info().kind == SystemInfo::Kind::MAC ? KMOD_GUI : KMOD_CTRL)) != 0;
+    const auto add = [&](InputEvent::Kind kind) {
+        made.kind = kind;
+        input.push_back(made);
+    };
+    const auto add_touch = [&](InputEvent touch) {
+        if (touch.index >= 0)
+            input.push_back(std::move(touch));
+    };
+
+    switch (event.type) {
+        case SDL_FINGERDOWN:
+        case SDL_FINGERMOTION:
+        case SDL_FINGERUP: {
+            const SDL_TouchFingerEvent& finger = event.tfinger;
+            if (!touches_the_screen(finger.touchId))
+                break;
+            const Vec2 at = units(finger.x, finger.y);
+            if (event.type == SDL_FINGERDOWN) {
+                add_touch(fingers_.press(finger.fingerId, at, now_s()));
+                break;
+            }
+            // A quick finger lifts further on than it was last seen.
+            const InputEvent moved = fingers_.move(finger.fingerId, at, now_s());
+            if (event.type == SDL_FINGERMOTION || moved.relative != Vec2{})
+                add_touch(moved);
+            if (event.type == SDL_FINGERUP)
+                add_touch(fingers_.lift(finger.fingerId, now_s()));
+            break;
+        }
+        case SDL_MOUSEBUTTONDOWN:
+        case SDL_MOUSEBUTTONUP:
+            made.button = button_of(event.button.button);
+            made.position = mouse_units(event.button.x, event.button.y);
+            made.pressed = event.type == SDL_MOUSEBUTTONDOWN;
+            made.taps = event.button.clicks;
+            if (made.button != MouseButton::none)
+                add(InputEvent::Kind::mouse_button);
+            // A drag that leaves the window still ends here.
+            SDL_CaptureMouse(SDL_GetMouseState(nullptr, nullptr) != 0 ? SDL_TRUE : SDL_FALSE);
+            break;
+        case SDL_MOUSEMOTION:
+            made.position = mouse_units(event.motion.x, event.motion.y);
+            made.relative = mouse_units(event.motion.xrel, event.motion.yrel);
+            made.button = held_button(event.motion.state);
+            add(InputEvent::Kind::mouse_motion);
+            break;
+        case SDL_MOUSEWHEEL: {
+            const Vec2 turn{event.wheel.preciseX, event.wheel.preciseY};
+            made.position = mouse_units(event.wheel.mouseX, event.wheel.mouseY);
+            // A wheel turns by whole notches, fingers on a trackpad by anything.
+            const bool notches = turn.x == 0.0f && turn.y == std::round(turn.y);
+            made.relative = notches ? turn : Vec2{-turn.x, turn.y};
+            add(notches ? InputEvent::Kind::wheel : InputEvent::Kind::pan);
+            break;
+        }
+        case SDL_MULTIGESTURE:
+            // Two fingers on the screen itself are already touches.
+            if (touches_the_screen(event.mgesture.touchId) || event.mgesture.dDist == 0.0f)
+                break;
+            {
+                int x = 0, y = 0;
+                SDL_GetMouseState(&x, &y);
+                made.position = mouse_units(x, y);
+            }
+            made.factor = std::exp2(event.mgesture.dDist * 4.0f);
+            add(InputEvent::Kind::magnify);
+            break;
+        case SDL_KEYDOWN:
+        case SDL_KEYUP:
+            made.key = key_of(event.key.keysym.sym);
+            made.pressed = event.type == SDL_KEYDOWN;
+            made.repeated = event.key.repeat != 0;
+            add(InputEvent::Kind::key);
+            break;
+        case SDL_TEXTINPUT:
+            made.text = event.text.text;
+            add(InputEvent::Kind::text);
+            break;
+        case SDL_TEXTEDITING:
+            made.text = event.edit.text;
+            add(InputEvent::Kind::composition);
+            break;
+        case SDL_TEXTEDITING_EXT:
+            made.text = event.editExt.text ? event.editExt.text : "";
+            SDL_free(event.editExt.text);
+            add(InputEvent::Kind::composition);
+            break;
+        case SDL_WINDOWEVENT:
+            if (event.window.windowID != SDL_GetWindowID(window_))
+                break;  // of a window that a resize has replaced
+            if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
+                measure();
+            } else if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
+                notices.push_back(Notice::focus_gained);
+            } else if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
+                held_keys_ = 0;
+                // The fingers' ends would go to whoever has the screen now.
+                std::ranges::move(fingers_.cancel_all(now_s()), std::back_inserter(input));
+                notices.push_back(Notice::focus_lost);
+            }
+            break;
+        case SDL_APP_WILLENTERBACKGROUND:
+            std::ranges::move(fingers_.cancel_all(now_s()), std::back_inserter(input));
+            notices.push_back(Notice::paused);
+            break;
+        case SDL_APP_DIDENTERFOREGROUND: notices.push_back(Notice::resumed); break;
+        case SDL_QUIT: notices.push_back(Notice::close_request); break;
+        default: break;
+    }
+}
+
+void Window::vibrate(int milliseconds, float strength) {
+    Device::vibrate(milliseconds, strength);
+    if (!system_info().mobile() || SDL_InitSubSystem(SDL_INIT_HAPTIC) != 0)
+        return;
+    static SDL_Haptic* const phone = [] {
+        SDL_Haptic* found = SDL_HapticOpen(0);
+        return found && SDL_HapticRumbleInit(found) == 0 ? found : nullptr;
+    }();
+    if (phone)
+        SDL_HapticRumblePlay(phone, std::clamp(strength, 0.0f, 1.0f), static_cast<Uint32>(milliseconds));
+}
+
+void Window::allow_turn(Turn turn) {
+    Device::allow_turn(turn);
+    const char* const sides = "LandscapeLeft LandscapeRight";
+    const char* const upright = "Portrait";
+    const char* const any = "LandscapeLeft LandscapeRight Portrait PortraitUpsideDown";
+    SDL_SetHint(SDL_HINT_ORIENTATIONS,
+                turn == Turn::ANY ? any : turn == Turn::PORTRAIT ? upright : sides);
+}
+
+void Window::keep_awake(bool on) {
+    Device::keep_awake(on);
+    on ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
+}
+
+bool Window::open_link(const std::string& url) {
+    Device::open_link(url);
+    if (offscreen_)
+        return true;
+    if (SDL_OpenURL(url.c_str()) == 0)
+        return true;
+    log_warning(std::string("A link could not be opened: ") + SDL_GetError());
+    return false;
+}
+
+bool Window::show_file(const std::string& path) { return open_link(file_link(folder_of(path))); }
+
+void Window::start_text_input(Vec2 field_position, Vec2 field_size) {
+    Device::start_text_input(field_position, field_size);
+    int width = 0, height = 0;
+    SDL_GetWindowSize(window_, &width, &height);
+    const Vec2 scale =
+        Vec2{static_cast<float>(width), static_cast<float>(height)} / screen_.viewport();
+    const Vec2 at = field_position * scale, size = field_size * scale;
+    const SDL_Rect field{static_cast<int>(at.x), static_cast<int>(at.y), static_cast<int>(size.x),
+                         static_cast<int>(size.y)};
+    SDL_SetTextInputRect(&field);
+    SDL_StartTextInput();
+}
+
+void Window::stop_text_input() {
+    Device::stop_text_input();
+    SDL_StopTextInput();
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/device/device.h"
+#include "platform/device/fingers.h"
+#include "platform/tree/node.h"
+
+union SDL_Event;
+struct SDL_Window;
+
+// The app's window and its GLES 3.0 context, and everything a player does to it. Offscreen it has
+// no window on any display, yet draws the same pictures.
+class Window final : public Device {
+public:
+    Window() = default;
+    ~Window() override;
+    Window(const Window&) = delete;
+    Window& operator=(const Window&) = delete;
+
+    // Empty, or why no window could be opened.
+    [[nodiscard]] std::string open(const std::string& title, Vec2 pixels, bool offscreen);
+
+    // What has happened since the last call, in order.
+    void poll(std::vector<InputEvent>& input, std::vector<Notice>& notices);
+
+    // Shows what was drawn; waits for the display, so that no more frames are drawn than seen.
+    void present();
+
+    void set_window_size(Vec2 pixels) override;
+    void vibrate(int milliseconds, float strength) override;
+    void allow_turn(Turn turn) override;
+    void keep_awake(bool on) override;
+    bool open_link(const std::string& url) override;
+    bool show_file(const std::string& path) override;
+    void start_text_input(Vec2 field_position, Vec2 field_size) override;
+    void stop_text_input() override;
+
+private:
+    [[nodiscard]] SDL_Window* make_window(Vec2 pixels) const;
+    void measure();
+    void take(const SDL_Event& event, std::vector<InputEvent>& input, std::vector<Notice>& notices);
+    [[nodiscard]] Vec2 units(float share_x, float share_y) const;  // from shares of the window
+    [[nodiscard]] Vec2 mouse_units(int x, int y) const;
+
+    std::string title_;
+    bool offscreen_ = false;
+    SDL_Window* window_ = nullptr;
+    void* context_ = nullptr;
+    Fingers fingers_;
+    int held_keys_ = 0;  // shift and its like
+};
