@@ -1,0 +1,166 @@
+#include "features/dialogue/dialogue_content.h"
+
+#include <algorithm>
+
+#include "features/dialogue/dialogue_fixes.h"
+#include "features/dialogue/topic_record.h"
+#include "platform/base/log.h"
+#include "platform/base/text.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+
+namespace dialogue {
+
+namespace {
+
+constexpr std::string_view EXTENSION = ".json";
+
+std::vector<std::string> texts_of(const Json& list, std::vector<std::string> otherwise) {
+    if (!list.is_array())
+        return otherwise;
+    std::vector<std::string> texts;
+    for (const Json& text : list.items())
+        texts.push_back(text.to_text());
+    return texts;
+}
+
+Json read_json(const std::string& path) {
+    std::string text;
+    return Files().read(path, text) ? Json::parse(text).value : Json();
+}
+
+}  // namespace
+
+Content::Content(std::string content_root) : root(std::move(content_root)) {}
+
+std::string Content::default_root() {
+    return data_path("content/dialogue");
+}
+
+void Content::load_all() {
+    topics = Json::object();
+    pools = Json::object();
+    reports.clear();
+
+    config = read("config.json");
+    if (!config.is_object())
+        config = Json::object();
+    actions = Json::object();
+    for (const auto& [id, action] : read("actions.json").entries()) {
+        if (!id.starts_with("_"))
+            actions.set(id, action);
+    }
+    registry = Validator::registry_from(config, actions);
+    check_config();
+    load_topics();
+    load_pools();
+
+    skip_teasers(topics, config);
+    apply_line_actions(topics, actions, read("line_actions.json"));
+    teach_breathing_first(topics, config);
+    log_errors();
+}
+
+void Content::check_config() {
+    if (config.empty())
+        reports["config.json"] = {{"config.json missing or invalid"}, {}};
+    Report report;
+    for (const auto& [key, text] : config["ui_text"].entries())
+        Validator::check_text(text, "ui_text." + key, report, languages());
+    if (!report.errors.empty())
+        reports["config.json"] = std::move(report);
+}
+
+void Content::load_topics() {
+    for (const std::string& id : ids_in("topics")) {
+        Json topic = read("topics/" + id + ".json");
+        if (topic.is_null())
+            reports["topics/" + id] = {{"invalid JSON"}, {}};
+        else
+            add_topic(id, std::move(topic));
+    }
+}
+
+Report Content::add_topic(const std::string& file_id, Json topic) {
+    Report report = Validator::validate_topic(topic, file_id, registry);
+    if (report.errors.empty())
+        topics.set(file_id, std::move(topic));
+    else
+        topics.erase(file_id);
+    reports["topics/" + file_id] = report;
+    return report;
+}
+
+void Content::load_pools() {
+    for (const std::string& id : ids_in("barks")) {
+        Json pool = read("barks/" + id + ".json");
+        Report& report = reports["barks/" + id];
+        if (pool.is_null())
+            report = {{"invalid JSON"}, {}};
+        else
+            report = Validator::validate_pool(pool, id, registry);
+        if (report.errors.empty())
+            pools.set(id, std::move(pool));
+    }
+}
+
+void Content::log_errors() const {
+    for (const auto& [file, report] : reports) {
+        for (const std::string& error : report.errors)
+            log_warning(format("Dialogue content disabled %s: %s", file.c_str(), error.c_str()));
+    }
+}
+
+std::vector<std::string> Content::ids_in(const std::string& folder) const {
+    std::vector<std::string> ids;
+    for (std::string name : Files().list(join_path(root, folder))) {
+        if (!name.ends_with(EXTENSION))
+            continue;
+        name.resize(name.size() - EXTENSION.size());
+        ids.push_back(std::move(name));
+    }
+    std::ranges::sort(ids);
+    return ids;
+}
+
+Json Content::read(const std::string& file) const {
+    return read_json(join_path(root, file));
+}
+
+const Json& Content::node(std::string_view topic_id, std::string_view node_id) const {
+    return node_of(topics[topic_id], node_id);
+}
+
+std::vector<std::string> Content::languages() const {
+    return texts_of(config["languages"], {"zh", "en"});
+}
+
+std::vector<std::string> Content::fallback_chain() const {
+    return texts_of(config["fallback_languages"], {"en", "zh"});
+}
+
+Content::Clip Content::action_clip(const std::string& action_id) const {
+    const Json& entry = actions[action_id];
+    if (!entry["clip"].is_null())
+        return {entry["clip"].to_text(), action_id, false};
+    if (entry.contains("clip") && !entry.contains("fallback") &&
+        runtime_actions().contains(action_id))
+        return {"", action_id, false};
+    std::string fallback = entry["fallback"].to_text("idle");
+    if (actions[fallback]["clip"].is_null())
+        fallback = "idle";
+    const Json& clip = actions[fallback]["clip"];
+    return {clip.to_text(actions[fallback].contains("clip") ? "" : "idle_breath"), fallback, true};
+}
+
+const Json& Content::runtime_actions() const {
+    if (runtime_actions_.is_null()) {
+        const Json manifest = read_json(data_path("assets/generated/crow_actions.json"));
+        runtime_actions_ = manifest["dialogue_actions"];
+        if (!runtime_actions_.is_object())
+            runtime_actions_ = Json::object();
+    }
+    return runtime_actions_;
+}
+
+}  // namespace dialogue
