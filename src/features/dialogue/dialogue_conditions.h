@@ -6,16 +6,12 @@
 #include <string_view>
 #include <vector>
 
+#include "core/game_clock.h"
 #include "platform/base/json.h"
-#include "platform/device/clock.h"
 
 namespace dialogue {
 
 struct Registry;
-
-struct LocalTime : DateTime {
-    int utc_offset_minutes = 0;
-};
 
 // All that a condition may look at.
 struct Context {

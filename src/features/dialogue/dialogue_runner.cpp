@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/game_session.h"
 #include "features/dialogue/dialogue_content.h"
 #include "features/dialogue/placeholders.h"
-#include "features/dialogue/profile_access.h"
 #include "features/dialogue/profile_ops.h"
 #include "features/dialogue/topic_record.h"
 #include "platform/base/log.h"
@@ -23,7 +23,7 @@ std::string favorite_answer(std::string_view slot) {
 
 }  // namespace
 
-Runner::Runner(Content& content, ProfileAccess& profile) : content_(content), profile_(profile) {}
+Runner::Runner(Content& content, GameSession& session) : content_(content), session_(session) {}
 
 const Json& Runner::topic() const {
     return content_.topics[topic_id];
@@ -45,7 +45,7 @@ bool Runner::start(const std::string& id, bool resume) {
     first_line_noted_ = false;
     active = true;
 
-    const bool begun = profile_.snapshot()["dialogue"]["progress"].contains(id);
+    const bool begun = session_.snapshot()["dialogue"]["progress"].contains(id);
     go_to(resume && begun && topic().contains("resume_entry") ? topic()["resume_entry"].to_text()
                                                               : start_of(topic()));
     return true;
@@ -100,7 +100,7 @@ void Runner::go_to(std::string node_id) {
 }
 
 std::string Runner::resume_point() const {
-    const Json progress = profile_.snapshot()["dialogue"]["progress"];
+    const Json progress = session_.snapshot()["dialogue"]["progress"];
     const std::string& saved = progress[topic_id].to_text();
     return node_index(topic(), saved) == NO_NODE ? start_of(topic()) : saved;
 }
@@ -205,18 +205,18 @@ void Runner::present_wait() {
 void Runner::note_first_line() {
     if (trial || first_line_noted_ || !seen_at_first_line(topic()))
         return;
-    Json state = profile_.snapshot();
+    Json state = session_.snapshot();
     first_line_noted_ = true;
     if (state["dialogue"]["seen_topics"].contains(topic_id))
         return;
-    const std::int64_t now = profile_.now_unix();
+    const std::int64_t now = session_.clock.now_unix();
     Json dialogue = state["dialogue"];
     dialogue.edit("seen_topics")
         .set(topic_id, Json::object({{"count", 1},
                                      {"first_at", now},
                                      {"last_at", now},
                                      {"version", topic()["version"].to_int(1)}}));
-    first_line_noted_ = profile_.commit_sections(Json::object({{"dialogue", dialogue}}),
+    first_line_noted_ = session_.commit_sections(Json::object({{"dialogue", dialogue}}),
                                                  state["revision"].to_int());
 }
 
@@ -228,9 +228,9 @@ void Runner::note_word_uses() {
         const bool taught = place.key == "greeting" || place.key == "nickname" ||
                             place.key == "farewell" || !place.slot.empty();
         if (taught && !variable_value(found->name, found->parameter, state).empty())
-            buffer(
-                "word_use",
-                {{"name", found->name}, {"param", found->parameter}, {"at", profile_.now_unix()}});
+            buffer("word_use", {{"name", found->name},
+                                {"param", found->parameter},
+                                {"at", session_.clock.now_unix()}});
     }
 }
 
@@ -310,7 +310,7 @@ void Runner::save_checkpoint(const std::string& node_id) {
     if (commit(state))
         settle_buffer();
     else
-        storage_problem.emit(profile_.last_error());
+        storage_problem.emit(session_.last_error);
 }
 
 void Runner::finish() {
@@ -323,7 +323,7 @@ void Runner::finish() {
         return end_with(Result::Status::ENDED, std::move(result));
     }
 
-    const std::int64_t now = profile_.now_unix();
+    const std::int64_t now = session_.clock.now_unix();
     const bool declined =
         std::ranges::any_of(ops_, [](const Json& op) { return op["op"].to_text() == "ask_done"; });
     if (topic().contains("ask") && !declined)
@@ -339,7 +339,8 @@ void Runner::finish() {
     seen.set("last_at", now);
     seen.set("version", topic()["version"].to_int(1));
     dialogue.edit("seen_topics").set(topic_id, seen);
-    dialogue.edit("progress").erase(topic_id);
+    if (dialogue["progress"].contains(topic_id))
+        dialogue.edit("progress").erase(topic_id);
 
     const auto told = Conditions::referenced_events(topic()["when"]);
     Json pending = Json::array();
@@ -356,7 +357,7 @@ void Runner::finish() {
     }
     ops_.clear();
     active = false;
-    storage_problem.emit(profile_.last_error());
+    storage_problem.emit(session_.last_error);
     end_with(Result::Status::SAVE_FAILED);
 }
 
@@ -364,7 +365,7 @@ bool Runner::commit(const Json& state) {
     Json changes = Json::object();
     for (const char* section : {"identity", "events", "dialogue", "memories"})
         changes.set(section, state[section].is_object() ? state[section] : Json::object());
-    return profile_.commit_sections(changes);
+    return session_.commit_sections(changes);
 }
 
 void Runner::settle_buffer() {
@@ -378,15 +379,15 @@ void Runner::settle_buffer() {
 bool Runner::commit_ops(std::span<const Json> ops) {
     if (ops.empty())
         return true;
-    Json state = profile_.snapshot();
-    apply_ops(state, ops, profile_.local_time());
+    Json state = session_.snapshot();
+    apply_ops(state, ops, session_.clock.local_datetime());
     return commit(state);
 }
 
 Json Runner::view_state() const {
-    Json state = profile_.snapshot();
+    Json state = session_.snapshot();
     if (!ops_.empty())
-        apply_ops(state, ops_, profile_.local_time());
+        apply_ops(state, ops_, session_.clock.local_datetime());
     return state;
 }
 
@@ -398,8 +399,8 @@ Context Runner::context(Json state) const {
         if (op["op"].to_text() == "session")
             facts.session.set(op["key"].to_text(), op["value"]);
     }
-    facts.now = profile_.now_unix();
-    facts.local = profile_.local_time();
+    facts.now = session_.clock.now_unix();
+    facts.local = session_.clock.local_datetime();
     facts.facts = scene_facts ? scene_facts() : Json::object();
     facts.weather = facts.facts["weather"].to_text();
     facts.objects = facts.facts["objects"];

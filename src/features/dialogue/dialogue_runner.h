@@ -13,10 +13,11 @@
 #include "platform/base/random.h"
 #include "platform/tree/signal.h"
 
+class GameSession;
+
 namespace dialogue {
 
 class Content;
-class ProfileAccess;
 
 // What a topic shows or waits for now. Only the fields of its kind are filled.
 struct Step {
@@ -65,7 +66,7 @@ struct Result {
 // came after its last checkpoint, and begins again from there.
 class Runner {
 public:
-    Runner(Content& content, ProfileAccess& profile);
+    Runner(Content& content, GameSession& session);
 
     Signal<const Step&> presented;
     Signal<const Result&> finished;  // `active` is false by then: a listener may start the next
@@ -150,7 +151,7 @@ private:
     void settle_buffer();  // after a successful save
 
     Content& content_;
-    ProfileAccess& profile_;
+    GameSession& session_;
     std::vector<Json> ops_;  // not yet saved
     std::vector<std::string> requests_;
     std::map<std::string, std::string> typed_;  // field to this topic's answer

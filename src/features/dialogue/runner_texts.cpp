@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/game_session.h"
 #include "features/dialogue/dialogue_content.h"
 #include "features/dialogue/dialogue_runner.h"
 #include "features/dialogue/placeholders.h"
-#include "features/dialogue/profile_access.h"
 #include "features/dialogue/profile_ops.h"
 #include "features/dialogue/word_store.h"
 #include "platform/base/text.h"
@@ -114,7 +114,7 @@ void Runner::buffer_writes(const Json& writes, const std::string& value) {
 void Runner::buffer_write(const Json& write, const std::string& value) {
     const std::string& op = write["op"].to_text();
     const Json& id = write["id"];
-    const std::int64_t now = profile_.now_unix();
+    const std::int64_t now = session_.clock.now_unix();
     if (op == "event") {
         buffer(op, {{"id", id}, {"at", now}});
     } else if (op == "name_crow" || op == "name_player") {
@@ -148,7 +148,7 @@ void Runner::buffer_write(const Json& write, const std::string& value) {
         buffer("activity_raise", {{"id", id},
                                   {"topic", write["topic"]},
                                   {"at", now},
-                                  {"date", Conditions::date_key(profile_.local_time())},
+                                  {"date", Conditions::date_key(session_.clock.local_datetime())},
                                   {"keep", true}});
         buffer("today", {{"id", "mark_main"}});
         buffer("today", {{"id", "main_hooked"}});
@@ -170,13 +170,13 @@ void Runner::buffer_teach(const Json& write, const std::string& value) {
                      {"text", write.contains("text") ? localized(write["text"]) : value},
                      {"lang", lang},
                      {"source_topic", topic_id},
-                     {"at", profile_.now_unix()}});
+                     {"at", session_.clock.now_unix()}});
 }
 
 void Runner::buffer_word(const Json& write, const std::string& value) {
     if (WordStore::is_full(view_state(), content_.config))
         return;
-    const std::int64_t now = profile_.now_unix();
+    const std::int64_t now = session_.clock.now_unix();
     last_word_ = format("w%lld_%zu", static_cast<long long>(now), ops_.size());
     buffer("word", {{"id", last_word_},
                     {"text", value},
@@ -196,7 +196,7 @@ void Runner::buffer_coin(const Json& write) {
                     {"kind", write["kind"].to_text("thing")},
                     {"context", write["context"].to_text()},
                     {"meaning", localized(write["meaning"])},
-                    {"at", profile_.now_unix()},
+                    {"at", session_.clock.now_unix()},
                     {"lang", lang},
                     {"source_topic", topic_id}});
 }

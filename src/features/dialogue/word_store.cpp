@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "features/dialogue/profile_access.h"
+#include "core/game_session.h"
 #include "platform/base/text.h"
 
 namespace dialogue {
@@ -60,12 +60,11 @@ Place place_of(Json& memories, const Ref& ref) {
     return {&memories.edit(group), ref.id};
 }
 
-bool commit(ProfileAccess& profile, const Json& state,
-            std::initializer_list<const char*> sections) {
+bool commit(GameSession& session, const Json& state, std::initializer_list<const char*> sections) {
     Json changes = Json::object();
     for (const char* section : sections)
         changes.set(section, state[section]);
-    return profile.commit_sections(changes, state["revision"].to_int());
+    return session.commit_sections(changes, state["revision"].to_int());
 }
 
 }  // namespace
@@ -117,11 +116,11 @@ bool WordStore::has(const Json& state, std::string_view ref) {
                                [&](const Entry& entry) { return entry.ref == ref; });
 }
 
-bool WordStore::edit(ProfileAccess& profile, std::string_view ref, std::string_view text) {
+bool WordStore::edit(GameSession& session, std::string_view ref, std::string_view text) {
     const std::string words(trim(text));
     if (words.empty())
         return false;
-    Json state = profile.snapshot();
+    Json state = session.snapshot();
     const Ref about = read_ref(ref);
     if (about.kind == "name") {
         const char* field = about.id == "player" ? "player_name" : "crow_name";
@@ -134,16 +133,16 @@ bool WordStore::edit(ProfileAccess& profile, std::string_view ref, std::string_v
             return false;
         place.parent->edit(place.key).set("text", words);
     }
-    return commit(profile, state, {"identity", "memories"});
+    return commit(session, state, {"identity", "memories"});
 }
 
-bool WordStore::remove(ProfileAccess& profile, std::string_view ref) {
-    Json state = profile.snapshot();
+bool WordStore::remove(GameSession& session, std::string_view ref) {
+    Json state = session.snapshot();
     const Place place = place_of(state.edit("memories"), read_ref(ref));
     if (!place.parent)
         return false;
     place.parent->erase(place.key);
-    return commit(profile, state, {"memories"});
+    return commit(session, state, {"memories"});
 }
 
 }  // namespace dialogue

@@ -7,9 +7,9 @@
 
 #include "platform/base/json.h"
 
-namespace dialogue {
+class GameSession;
 
-class ProfileAccess;
+namespace dialogue {
 
 // What the player has taught the crow, as one list: both names, the greeting, nickname and
 // farewell, names of things, favourites, and words of the player's own.
@@ -34,8 +34,8 @@ struct WordStore {
 
     // False when there is no such entry, the text is blank, or it could not be saved. Names can
     // be changed, never removed.
-    static bool edit(ProfileAccess& profile, std::string_view ref, std::string_view text);
-    static bool remove(ProfileAccess& profile, std::string_view ref);
+    static bool edit(GameSession& session, std::string_view ref, std::string_view text);
+    static bool remove(GameSession& session, std::string_view ref);
 };
 
 }  // namespace dialogue

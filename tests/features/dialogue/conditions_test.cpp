@@ -11,8 +11,9 @@ namespace {
 // Saturday 2026-03-07, 16:00 in China.
 Context afternoon() {
     Context context;
-    context.now = dialogue::TrialProfile().now;
-    context.local = dialogue::TrialProfile().local_time();
+    const dialogue::TrialSession session;
+    context.now = session.now;
+    context.local = session.clock.local_datetime();
     context.state = read(R"({
         "events": {"met": {"at": 1772870400}, "harvest": {"at": 1772785800}},
         "identity": {"crow_name": " 小豆 "},

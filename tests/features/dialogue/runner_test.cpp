@@ -29,15 +29,15 @@ TEST(DialogueRunner, WhatThePlayerTypesIsSaidBackAndSavedAtTheEnd) {
 
     stage.runner.advance();
     EXPECT_FALSE(stage.runner.choose("b")) << "an option that does not show cannot be taken";
-    EXPECT_TRUE(stage.profile.state["identity"]["crow_name"].to_text().empty()) << "not yet saved";
+    EXPECT_TRUE(stage.saved("identity")["crow_name"].to_text().empty()) << "not yet saved";
     EXPECT_TRUE(stage.runner.choose("a"));
     stage.runner.advance();
 
     EXPECT_EQ(stage.take(), Heard({"write crow_name", "小豆。", "? 小豆，在吗？ ……", "在。"}));
     ASSERT_EQ(stage.results.size(), 1u);
-    EXPECT_EQ(stage.profile.state["identity"]["crow_name"].to_text(), "小豆");
-    EXPECT_TRUE(stage.profile.state["events"].contains("met"));
-    EXPECT_EQ(stage.profile.state["dialogue"]["seen_topics"]["meet"]["count"].to_int(), 1);
+    EXPECT_EQ(stage.saved("identity")["crow_name"].to_text(), "小豆");
+    EXPECT_TRUE(stage.saved("events").contains("met"));
+    EXPECT_EQ(stage.saved("dialogue")["seen_topics"]["meet"]["count"].to_int(), 1);
 }
 
 TEST(DialogueRunner, ABrokenOffTalkKeepsWhatItsCheckpointSaved) {
@@ -58,8 +58,8 @@ TEST(DialogueRunner, ABrokenOffTalkKeepsWhatItsCheckpointSaved) {
     stage.runner.advance();
     stage.runner.abort();
     EXPECT_EQ(stage.results.back().status, Result::Status::ABORTED);
-    EXPECT_EQ(stage.profile.state["dialogue"]["daily"]["flags"], read(R"(["told"])"));
-    EXPECT_TRUE(stage.profile.state["memories"]["mood_log"].empty());
+    EXPECT_EQ(stage.saved("dialogue")["daily"]["flags"], read(R"(["told"])"));
+    EXPECT_TRUE(stage.saved("memories")["mood_log"].empty());
 
     stage.take();
     stage.runner.start("tale");
@@ -67,7 +67,7 @@ TEST(DialogueRunner, ABrokenOffTalkKeepsWhatItsCheckpointSaved) {
         stage.runner.advance();
     EXPECT_EQ(stage.take(), Heard({"说到哪了", "三", "四"}));
     EXPECT_EQ(stage.results.back().requests, Heard({"tea_time"}));
-    EXPECT_FALSE(stage.profile.state["dialogue"]["progress"].contains("tale"));
+    EXPECT_FALSE(stage.saved("dialogue")["progress"].contains("tale"));
 
     // In one go, what was asked for before the checkpoint is asked for too.
     stage.runner.start("tale", false);
@@ -83,20 +83,20 @@ TEST(DialogueRunner, AFullDiskLosesNothingUntilTheEnd) {
          "writes": [{"op": "event", "id": "met"}, {"op": "session", "key": "k", "value": 1}]},
         {"id": "two", "type": "say", "text": {"zh": "二"}, "checkpoint": "end"},
         {"id": "end", "type": "end"})");
-    stage.profile.refuse = true;
+    stage.session.disk_full = true;
     stage.runner.start("tale");
     EXPECT_EQ(stage.problems.size(), 1u);
     EXPECT_TRUE(stage.runner.session_memory.empty());
     EXPECT_EQ(stage.runner.context().session["k"].to_int(), 1) << "the talk itself knows it";
-    stage.profile.refuse = false;
+    stage.session.disk_full = false;
     stage.runner.advance();
-    EXPECT_TRUE(stage.profile.state["events"].contains("met"));
+    EXPECT_TRUE(stage.saved("events").contains("met"));
     EXPECT_EQ(stage.runner.session_memory["k"].to_int(), 1);
 
-    stage.profile.refuse = true;
+    stage.session.disk_full = true;
     stage.runner.advance();
     EXPECT_EQ(stage.results.back().status, Result::Status::SAVE_FAILED);
-    EXPECT_FALSE(stage.profile.state["dialogue"]["seen_topics"].contains("tale"));
+    EXPECT_FALSE(stage.saved("dialogue")["seen_topics"].contains("tale"));
 }
 
 TEST(DialogueRunner, ATrialChangesNothing) {
@@ -109,23 +109,24 @@ TEST(DialogueRunner, ATrialChangesNothing) {
         {"id": "yes", "type": "say", "text": {"zh": "见过"}},
         {"id": "end", "type": "end"})",
                 R"("seen_on_first_line": true, )");
-    const Json before = stage.profile.state;
+    const Json before = stage.session.snapshot();
     stage.runner.trial_next = true;
     stage.runner.start("tale");
     stage.runner.advance();
     stage.runner.advance();
     EXPECT_EQ(stage.take(), Heard({"一", "见过"}));
-    EXPECT_EQ(stage.profile.state, before);
+    EXPECT_EQ(stage.session.snapshot(), before);
     EXPECT_TRUE(stage.results.back().trial && stage.results.back().requests.empty());
     EXPECT_FALSE(stage.runner.trial_next);
 }
 
 TEST(DialogueRunner, RandomWaysDoNotRepeatEvenInANewRun) {
-    Json saved = dialogue::TrialProfile::fresh();
+    Json saved;
     Heard all;
     for (int run = 0; run < 6; ++run) {
         Stage stage;
-        stage.profile.state = saved;
+        if (run > 0)
+            stage.session.put("dialogue", saved);
         stage.topic("pick", R"(
             {"id": "pick", "type": "branch", "random": true, "remember": true,
              "cases": [{"next": "a"}, {"next": "b"}, {"next": "c", "when": {"event": "met"}}]},
@@ -135,7 +136,7 @@ TEST(DialogueRunner, RandomWaysDoNotRepeatEvenInANewRun) {
             {"id": "end", "type": "end"})");
         stage.runner.start("pick");
         stage.runner.advance();
-        saved = stage.profile.state;
+        saved = stage.saved("dialogue");
         all.push_back(stage.heard.at(0));
         EXPECT_NE(all.back(), "丙");
         EXPECT_TRUE(run == 0 || all[run] != all[run - 1]);
@@ -183,19 +184,19 @@ TEST(DialogueRunner, AFullWordListTakesOnlyKnownThingsAnew) {
         stage.runner.start("teach");
         stage.runner.submit_input(word);
         stage.runner.advance();
-        return stage.profile.state["memories"]["greeting"]["text"].to_text();
+        return stage.saved("memories")["greeting"]["text"].to_text();
     };
     EXPECT_EQ(teach("土豆"), "土豆");
-    EXPECT_EQ(stage.profile.state["memories"]["greeting"]["used"].to_int(), 1);
-    stage.profile.state.set("identity", read(R"({"crow_name": "小豆", "player_name": "阿文"})"));
+    EXPECT_EQ(stage.saved("memories")["greeting"]["used"].to_int(), 1);
+    stage.put("identity", R"({"crow_name": "小豆", "player_name": "阿文"})");
     EXPECT_EQ(teach("地瓜"), "地瓜") << "a known thing may always change";
-    stage.profile.state.edit("memories").erase("greeting");
+    stage.put("memories", "{}");
     EXPECT_EQ(teach("土豆"), "");
 }
 
 TEST(DialogueRunner, MissingWordsLeaveALineWhole) {
     Stage stage;
-    stage.profile.state.edit("identity").set("crow_name", "小豆");
+    stage.put("identity", R"({"crow_name": "小豆", "player_name": ""})");
     const std::pair<const char*, const char*> CASES[] = {
         {R"({"text": {"zh": "{word_last}{crow_name}看{object_name:lamp}"}})", "小豆看台灯"},
         {R"({"text": {"zh": "{crow_name}和{player_name}"}, "fallback_text": {"zh": "两位"}})",

@@ -18,11 +18,17 @@ std::string pick(Stage& stage, const char* moment) {
                                             : found.id;
 }
 
+void set(Stage& stage, const char* key, const Json& value) {
+    Json state = stage.saved("dialogue");
+    state.set(key, value);
+    EXPECT_TRUE(stage.session.put("dialogue", state)) << stage.session.last_error;
+}
+
 void see(Stage& stage, const char* id, std::int64_t hours_ago) {
-    const std::int64_t at = stage.profile.now - hours_ago * HOUR;
-    stage.profile.state.edit("dialogue")
-        .edit("seen_topics")
-        .set(id, Json::object({{"count", 1}, {"first_at", at}, {"last_at", at}}));
+    const std::int64_t at = stage.session.now - hours_ago * HOUR;
+    Json seen = stage.saved("dialogue")["seen_topics"];
+    seen.set(id, Json::object({{"count", 1}, {"first_at", at}, {"last_at", at}}));
+    set(stage, "seen_topics", seen);
 }
 
 }  // namespace
@@ -53,8 +59,8 @@ TEST(DialogueScheduler, OffersTheBestThatMayComeNow) {
     // What just happened comes before greetings, the day's opening before both.
     stage.topic("learned", LINE, R"("moment": "event", "type": "event", "repeat": "once",
                                     "when": {"since_event": {"id": "learned", "gte_h": 0}}, )");
-    stage.profile.state.set("events", read(R"({"learned": {"at": 1}})"));
-    stage.profile.state.edit("dialogue").set("pending_events", read(R"(["learned"])"));
+    stage.put("events", R"({"learned": {"at": 1}})");
+    set(stage, "pending_events", read(R"(["learned"])"));
     EXPECT_EQ(pick(stage, "chat"), "learned");
     stage.topic("open", LINE, R"("moment": "arrive", "mainline_open": true, )");
     EXPECT_EQ(pick(stage, "arrive"), "open");
@@ -74,10 +80,9 @@ TEST(DialogueScheduler, OneNewBigTalkADay) {
 
     // A question waits a day for its answer.
     for (const auto& [hours, offered] : {std::pair(24, "lesson"), std::pair(25, "bigger")}) {
-        stage.profile.state.edit("dialogue")
-            .set("hooks",
-                 Json::object({{"ask", Json::object({{"topic", "lesson"},
-                                                     {"at", stage.profile.now - hours * HOUR}})}}));
+        const std::int64_t at = stage.session.now - hours * HOUR;
+        set(stage, "hooks",
+            Json::object({{"ask", Json::object({{"topic", "lesson"}, {"at", at}})}}));
         EXPECT_EQ(pick(stage, "hook"), offered);
     }
 }
@@ -101,6 +106,6 @@ TEST(DialogueScheduler, ShortLinesDoNotRepeatSoon) {
         {"id": "rare", "when": {"named": false}, "chance_config": "never"},
         {"id": "sure", "when": {"event": "met"}, "chance_config": "always"}, {"id": "x"}, {"id": "y"}]})";
     EXPECT_EQ(line(ORDERED, {"x"}), "y");
-    stage.profile.state.set("events", read(R"({"met": {}})"));
+    stage.put("events", R"({"met": {"at": 1}})");
     EXPECT_EQ(line(ORDERED, {"sure"}), "sure");
 }

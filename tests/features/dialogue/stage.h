@@ -9,7 +9,7 @@
 
 #include "features/dialogue/dialogue_content.h"
 #include "features/dialogue/dialogue_runner.h"
-#include "features/dialogue/trial_profile.h"
+#include "features/dialogue/trial_session.h"
 
 inline Json read(std::string_view text) {
     Json::Parsed parsed = Json::parse(text);
@@ -20,8 +20,8 @@ inline Json read(std::string_view text) {
 // A small world to talk in: content made on the spot, a profile in memory, and what was heard.
 struct Stage {
     dialogue::Content content{""};
-    dialogue::TrialProfile profile;
-    dialogue::Runner runner{content, profile};
+    dialogue::TrialSession session;
+    dialogue::Runner runner{content, session};
     std::vector<std::string> heard;  // lines as they are, the rest as "? a b" or "wait petted"
     std::vector<dialogue::Result> results;
     std::vector<std::string> problems;
@@ -59,6 +59,11 @@ struct Stage {
                         : step.kind == INPUT ? "write " + step.field
                         : step.kind == WAIT  ? "wait " + step.event
                                              : all);
+    }
+
+    [[nodiscard]] Json saved(std::string_view section) const { return session.section(section); }
+    void put(std::string_view section, std::string_view text) {
+        EXPECT_TRUE(session.put(section, read(text))) << session.last_error;
     }
 
     std::vector<std::string> take() { return std::exchange(heard, {}); }
