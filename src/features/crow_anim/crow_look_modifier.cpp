@@ -1,0 +1,168 @@
+#include "features/crow_anim/crow_look_modifier.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/figure/skeleton.h"
+
+void CrowLookModifier::setup(const SpaceNode& crow) {
+    crow_ = &crow;
+    const Skeleton* skeleton = this->skeleton();
+    if (!skeleton)
+        return;
+    const Rig& rig = skeleton->rig();
+    head_ = rig.find("head");
+    root_ = rig.find("root");
+    pupils_ = {rig.find("pupil.L"), rig.find("pupil.R")};
+
+    const Basis axes =
+        skeleton->global_transform().basis.inverse() * crow.global_transform().basis;
+    forward_ = axes.z.normalized();
+    up_ = axes.y.normalized();
+    right_ = cross(up_, forward_);
+    if (head_ >= 0)
+        forward_in_head_ = rig.rest(head_).basis.rotation().inverse() * forward_;
+}
+
+void CrowLookModifier::saccade(float strength) {
+    dart_ = Vec2{random_.range(-1.0f, 1.0f), random_.range(-1.0f, 1.0f)}.normalized() *
+            strength;
+}
+
+void CrowLookModifier::process(double dt) {
+    dt_ = std::max(static_cast<float>(dt), 0.0001f);
+
+    // A look that has faded out begins anew at its target instead of sweeping there.
+    const float head = smooth_weight(head_speed, dt_);
+    head_point_ = head_weight_ < 0.001f ? head_target : lerp(head_point_, head_target, head);
+    head_weight_ = lerp(head_weight_, head_goal_weight, head);
+    side_amount_ = lerp(side_amount_, side_eye ? 1.0f : 0.0f, head);
+    body_amount_ = lerp(body_amount_, body_share, head);
+
+    const float clip = smooth_weight(7.0f, dt_);
+    clip_weight_ = lerp(clip_weight_, clip_weight, clip);
+    smooth_side_ = lerp(smooth_side_, side_, clip);
+
+    const float eyes = smooth_weight(18.0f, dt_);
+    eye_point_ = eye_weight_ < 0.001f ? eye_target : lerp(eye_point_, eye_target, eyes);
+    eye_weight_ = lerp(eye_weight_, eye_goal_weight, eyes);
+
+    constexpr float STIFFNESS = 140.0f, DAMPING = 0.55f;
+    tilt_speed_ = (tilt_speed_ + STIFFNESS * (tilt_goal - tilt_) * dt_) /
+                  (1.0f + 2.0f * DAMPING * std::sqrt(STIFFNESS) * dt_);
+    tilt_ += tilt_speed_ * dt_;
+
+    dart_ = lerp(dart_, Vec2{}, smooth_weight(10.0f, dt_));
+    if (idle_darts && (next_dart_s_ -= dt_) <= 0.0f) {
+        saccade(random_.range(0.25f, 0.45f));
+        next_dart_s_ = random_.range(1.5f, 4.0f);
+    }
+}
+
+void CrowLookModifier::modify(RigPose& pose) {
+    if (head_ < 0 || !crow_)
+        return;
+    const Vec3 facing = turn_head(pose, aim(pose));
+    if (last_facing_ != Vec3{})
+        lead_ = lerp(lead_, (facing - last_facing_) / dt_ * 0.12f, 0.3f);
+    last_facing_ = facing;
+    turn_pupils(pose, facing);
+}
+
+// Where the head should point, after the body has done its share.
+CrowLookModifier::Gaze CrowLookModifier::aim(RigPose& pose) {
+    Gaze gaze{.weight = head_weight_ * clip_weight_};
+    if (gaze.weight <= 0.001f)
+        return {};
+
+    const Vec3 point = skeleton()->global_transform().inverse() * head_point_;
+    const Vec3 way = (point - pose.at(head_).origin).normalized();
+    const float yaw = std::atan2(dot(way, right_), dot(way, forward_));
+    gaze.pitch = std::asin(std::clamp(dot(way, up_), -1.0f, 1.0f));
+
+    if (side_eye) {
+        // The eye in use keeps its job a little longer, or it would flicker at the border.
+        const float stay = side_ == good_side ? radians(5.0f) : -radians(5.0f);
+        side_ = yaw * good_side > -(good_side_reach + stay) ? good_side : -good_side;
+    }
+    gaze.yaw = yaw - smooth_side_ * side_offset * side_amount_;
+
+    const float excess =
+        std::max(std::abs(gaze.yaw) - yaw_limit, std::abs(gaze.pitch) - pitch_limit);
+    gaze.weight *= std::clamp(1.0f - excess / radians(25.0f), 0.0f, 1.0f);
+
+    const float share = std::max(std::abs(gaze.yaw) * body_amount_,
+                                 std::abs(gaze.yaw) - head_twist_limit);
+    const float body_yaw =
+        std::clamp(std::copysign(std::max(share, 0.0f), gaze.yaw), -body_limit, body_limit) *
+        gaze.weight;
+    gaze.lean = std::clamp(gaze.pitch - head_lift_limit, 0.0f, body_lean_limit);
+    if (root_ >= 0 && std::abs(body_yaw) > 0.0005f)
+        pose.turn(root_, Quat::axis_angle(up_, body_yaw));
+    if (root_ >= 0 && gaze.lean * gaze.weight > 0.0005f) {
+        const Vec3 side = Quat::axis_angle(up_, body_yaw) * right_;
+        pose.turn(root_, Quat::axis_angle(side, -gaze.lean * gaze.weight));
+    }
+    return gaze;
+}
+
+Vec3 CrowLookModifier::turn_head(RigPose& pose, const Gaze& gaze) {
+    Vec3 facing = pose.at(head_).basis.rotation() * forward_in_head_;
+    Quat turn;
+    if (gaze.weight > 0.001f) {
+        const float yaw = std::clamp(gaze.yaw, -yaw_limit, yaw_limit);
+        const float pitch = std::clamp(gaze.pitch, -pitch_limit,
+                                       std::min(pitch_limit, head_lift_limit + gaze.lean));
+        const Vec3 wanted =
+            (forward_ * std::cos(yaw) + right_ * std::sin(yaw)) * std::cos(pitch) +
+            up_ * std::sin(pitch);
+        turn = slerp({}, Quat::between(facing, wanted), gaze.weight);
+        facing = turn * facing;
+    }
+
+    float roll = tilt_;
+    if (side_amount_ > 0.001f && gaze.weight > 0.001f) {
+        const float side = smooth_side_ >= 0.0f ? 1.0f : -1.0f;
+        const Vec3 eye = turn * (right_ * side);
+        const float raises = dot(cross(facing, eye), up_) >= 0.0f ? 1.0f : -1.0f;
+        roll += raises * side_tilt * side_amount_ * gaze.weight * std::abs(smooth_side_) *
+                (side == good_side ? 1.0f : other_side_tilt);
+    }
+    if (std::abs(roll) > 0.0001f)
+        turn = Quat::axis_angle(facing, roll) * turn;
+    if (turn != Quat{})
+        pose.turn(head_, turn);
+    return facing;
+}
+
+void CrowLookModifier::turn_pupils(RigPose& pose, Vec3 facing) {
+    reach_ = lerp(reach_, pupil_reach_goal, smooth_weight(1.0f / 0.18f, dt_));
+    const Vec3 point = skeleton()->global_transform().inverse() * eye_point_;
+
+    for (std::size_t side = 0; side < 2; ++side) {
+        const int bone = pupils_[side];
+        if (bone < 0)
+            continue;
+        const Transform& pupil = pose.at(bone);
+        const Vec3 outward = pupil.basis.y.normalized();
+        const Vec3 across = cross(outward, up_).normalized();
+        const Vec3 above = cross(across, outward);
+        const auto flat = [&](Vec3 v) { return v - outward * dot(v, outward); };
+
+        Vec3 pull = (across * dart_.x + above * dart_.y) * 0.5f + flat(lead_);
+        if (eye_weight_ > 0.001f)
+            pull += flat((point - pupil.origin).normalized()) * (1.5f * eye_weight_);
+        const float amount = std::min(pull.length(), 1.0f);
+        if (amount < 0.001f)
+            continue;
+
+        // The limits span an ellipse, wider to the back of the head than to the beak.
+        const Vec3 way = pull.normalized();
+        const float x = dot(way, across), y = dot(way, above);
+        const PupilLimits& most = pupil_max[side];
+        const float ex = x / (x * dot(across, facing) > 0.0f ? most.front : most.back);
+        const float ey = y / (y > 0.0f ? most.up : most.down);
+        const float reach = reach_ / std::hypot(ex, ey);
+        pose.turn(bone, Quat::axis_angle(cross(outward, way), reach * amount));
+    }
+}

@@ -1,0 +1,158 @@
+#include "features/crow_anim/crow_mood.h"
+
+#include <algorithm>
+#include <array>
+
+#include "core/device_settings.h"
+
+namespace {
+
+constexpr const char* SECTION = "crow_mood";
+constexpr const char* KEY = "tuned";
+
+using enum CrowMood::Style;
+
+constexpr std::array MOODS{
+    CrowMood{.name = "calm", .swing = 9, .lift = 0, .breath = 15, .period = 3.4f, .arc = 0.35f,
+             .twist = 0.25f, .style = SWAY},
+    CrowMood{.name = "happy", .swing = 38, .lift = 10, .breath = 4, .period = 0.74f, .burst = 1.5f,
+             .rest = 0.9f, .arc = 0.4f, .twist = 0.3f, .style = WAG, .closed = 200.0f},
+    CrowMood{.name = "proud", .swing = 4, .lift = 20, .breath = 5, .period = 3.0f, .arc = 0.2f,
+             .twist = 0.2f, .style = SWAY, .closed = 0.0f, .blush = true},
+    CrowMood{.name = "curious", .swing = 16, .lift = 6, .breath = 5, .period = 1.8f, .arc = 0.5f,
+             .twist = 0.4f, .style = FLICK, .eyes = "doubt"},
+    CrowMood{.name = "daze", .swing = 3, .lift = -10, .breath = 6, .period = 5.0f, .arc = 0.2f,
+             .twist = 0.2f, .style = SWAY, .eyes = "meh"},
+    CrowMood{.name = "sleepy", .swing = 3, .lift = -14, .breath = 10, .period = 6.0f, .arc = 0.2f,
+             .twist = 0.2f, .style = SWAY, .eyes = "sleepy"},
+    CrowMood{.name = "startled", .swing = 30, .lift = -8, .breath = 2, .period = 0.2f, .arc = 0.3f,
+             .twist = 0.3f, .style = JOLT, .eyes = "wide"},
+    CrowMood{.name = "cross", .swing = 24, .lift = 4, .breath = 3, .period = 1.9f, .burst = 2.4f,
+             .rest = 1.2f, .arc = 0.45f, .twist = 0.35f, .style = LASH, .eyes = "cross"},
+    CrowMood{.name = "sad", .swing = 2, .lift = -18, .breath = 4, .period = 6.0f, .arc = 0.1f,
+             .twist = 0.1f, .style = SWAY, .eyes = "soft"},
+    CrowMood{.name = "worried", .swing = 5, .lift = -12, .breath = 3, .period = 1.1f, .arc = 0.2f,
+             .twist = 0.2f, .style = SWAY},
+    CrowMood{.name = "listen", .swing = 10, .lift = 5, .breath = 6, .period = 2.2f, .arc = 0.4f,
+             .twist = 0.3f, .style = FLICK},
+    CrowMood{.name = "shy", .swing = 14, .lift = 4, .breath = 3, .period = 0.5f, .burst = 0.8f,
+             .rest = 1.4f, .arc = 0.35f, .twist = 0.3f, .style = WAG, .closed = 200.0f,
+             .blush = true},
+};
+
+struct ClipMood {
+    std::string_view prefix, mood;
+};
+constexpr std::array CLIP_MOODS{
+    ClipMood{"pet_", "happy"},
+    ClipMood{"happy", "happy"},
+    ClipMood{"talk_excited", "happy"},
+    ClipMood{"find_cheer", "happy"},
+    ClipMood{"dance", "happy"},
+    ClipMood{"celebrate", "happy"},
+    ClipMood{"beanbag_boing", "happy"},
+    ClipMood{"tea_proud", "proud"},
+    ClipMood{"proud_wait", "proud"},
+    ClipMood{"talk_proud", "proud"},
+    ClipMood{"chest_puff", "proud"},
+    ClipMood{"look_around", "curious"},
+    ClipMood{"think_tilt", "curious"},
+    ClipMood{"talk_think", "curious"},
+    ClipMood{"sniff", "curious"},
+    ClipMood{"stare", "curious"},
+    ClipMood{"peer_close", "curious"},
+    ClipMood{"find_glance", "curious"},
+    ClipMood{"neck_peek", "curious"},
+    ClipMood{"read_idle", "calm"},
+    ClipMood{"book_read", "calm"},
+    ClipMood{"drag_pull", "calm"},
+    ClipMood{"nest_drag", "calm"},
+    ClipMood{"sleep", "sleepy"},
+    ClipMood{"doze", "sleepy"},
+    ClipMood{"yawn", "sleepy"},
+    ClipMood{"eyes_rest", "sleepy"},
+    ClipMood{"beanbag_sleep", "sleepy"},
+    ClipMood{"cushion_sleep", "sleepy"},
+    ClipMood{"cushion_belly_sleep", "sleepy"},
+    ClipMood{"surprised", "startled"},
+    ClipMood{"discover_", "startled"},
+    ClipMood{"tail_startle", "startled"},
+    ClipMood{"head_snap", "startled"},
+    ClipMood{"dodge_", "startled"},
+    ClipMood{"beanbag_jolt", "startled"},
+    ClipMood{"annoyed", "cross"},
+    ClipMood{"stomp", "cross"},
+    ClipMood{"beak_smack", "cross"},
+    ClipMood{"busy_wait", "cross"},
+    ClipMood{"cry", "sad"},
+    ClipMood{"sigh", "sad"},
+    ClipMood{"tea_sigh", "sad"},
+    ClipMood{"talk_shy", "shy"},
+    ClipMood{"cheek_rub", "shy"},
+    ClipMood{"nuzzle", "shy"},
+};
+
+void tune(CrowMood& mood, std::string_view key, float value) {
+    if (key == "swing")
+        mood.swing = value;
+    else if (key == "lift")
+        mood.lift = value;
+    else if (key == "breath")
+        mood.breath = value;
+    else if (key == "period")
+        mood.period = value;
+    else if (key == "burst")
+        mood.burst = value;
+    else if (key == "rest")
+        mood.rest = value;
+    else if (key == "arc")
+        mood.arc = value;
+    else if (key == "twist")
+        mood.twist = value;
+    else if (key == "closed")
+        mood.closed = value;
+}
+
+}  // namespace
+
+CrowMood::Tuned CrowMood::tuned;
+
+std::span<const CrowMood> CrowMood::all() { return MOODS; }
+
+bool CrowMood::known(std::string_view name) {
+    return std::ranges::find(MOODS, name, &CrowMood::name) != MOODS.end();
+}
+
+CrowMood CrowMood::spec(std::string_view name) {
+    const auto row = std::ranges::find(MOODS, name, &CrowMood::name);
+    CrowMood mood = row == MOODS.end() ? MOODS.front() : *row;
+    if (const auto own = tuned.find(std::string(mood.name)); own != tuned.end())
+        for (const auto& [key, value] : own->second)
+            tune(mood, key, value);
+    return mood;
+}
+
+std::string_view CrowMood::for_clip(std::string_view clip) {
+    ClipMood best{"", "calm"};
+    for (const ClipMood& row : CLIP_MOODS)
+        if (clip.starts_with(row.prefix) && row.prefix.size() > best.prefix.size())
+            best = row;
+    return best.mood;
+}
+
+void CrowMood::load_tuned() {
+    tuned.clear();
+    const Json stored = DeviceSettings::shared().get_value(SECTION, KEY);
+    for (const auto& [mood, row] : stored.entries())
+        for (const auto& [key, value] : row.entries())
+            if (value.is_number())
+                tuned[mood][key] = value.to_float();
+}
+
+void CrowMood::save_tuned() {
+    Json all = Json::object();
+    for (const auto& [mood, row] : tuned)
+        for (const auto& [key, value] : row)
+            all.edit(mood).set(key, value);
+    DeviceSettings::shared().set_value(SECTION, KEY, all);
+}

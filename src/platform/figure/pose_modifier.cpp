@@ -1,0 +1,5 @@
+#include "platform/figure/pose_modifier.h"
+
+#include "platform/figure/skeleton.h"
+
+Skeleton* PoseModifier::skeleton() const { return as<Skeleton>(parent()); }
