@@ -2,17 +2,20 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <optional>
 
 #include "app/frame_pace.h"
 #include "platform/base/image.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
+#include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/device/touch_script.h"
 #include "platform/device/window.h"
+#include "platform/render/canvas_renderer.h"
 #include "platform/render/screen_image.h"
 #include "platform/tree/scene_tree.h"
 
@@ -116,6 +119,12 @@ int run_app(const std::vector<std::string>& words) {
     int exit_code = 0;
     {
         SceneTree tree;
+        auto& stage = tree.root().make<CanvasStage>("CanvasStage");
+        Canvas canvas;
+        TextureStore textures;
+        std::optional<CanvasRenderer> canvas_renderer;
+        if (!switches.headless)
+            canvas_renderer.emplace(textures);
         const FrameSaver saver(switches.frames_to, switches.every);
         FramePace pace;
         std::vector<InputEvent> input;
@@ -142,6 +151,12 @@ int run_app(const std::vector<std::string>& words) {
             tree.frame(dt);
             if (!switches.headless) {
                 clear_screen(Color::hex(0x2b2622));
+                const Vec2 pixels = device().screen().window;
+                canvas.begin(tree.content_size(), pixels);
+                stage.draw(canvas);
+                canvas_renderer->draw(
+                    canvas, {0, static_cast<int>(pixels.x), static_cast<int>(pixels.y), true},
+                    tree.time());
                 if (saver.due(tree.frame_number()) &&
                     !saver.save(tree.frame_number(), device().screen().window)) {
                     log_error("A picture of the run could not be saved");

@@ -228,6 +228,7 @@ void Node::set_visible(bool visible) {
         return;
     visible_ = visible;
     update_shown();
+    visible_set();
 }
 
 void Node::update_shown() {

@@ -148,6 +148,7 @@ protected:
     virtual void leaving() {}
     virtual void moved() {}  // it or something above it has a new parent; also on entering
     virtual void notice(Notice) {}
+    virtual void visible_set() {}  // its own wish has changed
     virtual void input(InputEvent&) {}
     virtual void unhandled_input(InputEvent&) {}
 

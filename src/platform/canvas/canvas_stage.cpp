@@ -1,0 +1,223 @@
+#include "platform/canvas/canvas_stage.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "platform/base/log.h"
+#include "platform/tree/scene_tree.h"
+
+namespace {
+
+constexpr const char* STAGES = "canvas_stage";
+constexpr const char* LAYERS = "canvas_layer";
+
+// The top controls of a layer; plain nodes in between only hold them together.
+template <typename Call>
+void for_each_top(const Node& parent, Call call) {
+    for (std::size_t i = 0; i < parent.children().size(); ++i) {
+        Node* child = parent.children()[i].get();
+        if (auto* control = as<Control>(child))
+            call(*control);
+        else if (!as<CanvasLayer>(child) && child->visible())
+            for_each_top(*child, call);
+    }
+}
+
+}  // namespace
+
+void CanvasLayer::entered() { join_group(LAYERS); }
+
+CanvasStage* CanvasStage::of(const Node& node) {
+    return node.tree() ? node.tree()->first<CanvasStage>(STAGES) : nullptr;
+}
+
+void CanvasStage::entered() {
+    join_group(STAGES);
+    tree()->set_control_stage([self = Ref(this)](InputEvent& event) {
+        if (self)
+            self->hear(event);
+    });
+}
+
+std::vector<CanvasLayer*> CanvasStage::layers() const {
+    std::vector<CanvasLayer*> result;
+    for (Node* node : tree()->group(LAYERS))
+        if (auto* layer = as<CanvasLayer>(node); layer && layer->visible_in_tree())
+            result.push_back(layer);
+    std::ranges::stable_sort(result, {}, &CanvasLayer::layer);
+    return result;
+}
+
+void CanvasStage::settle() {
+    const Vec2 room = tree()->content_size();
+    for (const CanvasLayer* layer : layers())
+        for_each_top(*layer, [room](Control& control) {
+            if (control.visible()) {
+                control.place_in(room);
+                control.settle();
+            }
+        });
+}
+
+void CanvasStage::draw(Canvas& canvas) {
+    settle();
+    for (const CanvasLayer* layer : layers()) {
+        canvas.begin_layer();
+        for_each_top(*layer, [&](Control& control) { control.draw_branch(canvas); });
+    }
+}
+
+Control* CanvasStage::control_at(Vec2 point) const {
+    for (const CanvasLayer* layer : std::views::reverse(layers())) {
+        std::vector<Control*> tops;
+        for_each_top(*layer, [&](Control& control) { tops.push_back(&control); });
+        for (Control* top : std::views::reverse(tops))
+            if (Control* found = top->hit(point))
+                return found;
+    }
+    return nullptr;
+}
+
+void CanvasStage::set_focus(Control* control) {
+    Control* before = focus_.get();
+    if (before == control)
+        return;
+    focus_ = control;
+    if (before) {
+        before->focused_ = false;
+        before->focus_moved(false);
+        before->focus_changed.emit(false);
+    }
+    if (control && focus_ == control) {
+        control->focused_ = true;
+        control->focus_moved(true);
+        control->focus_changed.emit(true);
+    }
+}
+
+bool CanvasStage::deliver(Control* control, InputEvent& event) {
+    for (Ref<Control> at = control; at;) {
+        const Ref<Control> parent = at->parent_control();
+        const bool keeps = at->pointer_mode_ == PointerMode::STOP;
+        if (at->pointer_mode_ != PointerMode::IGNORE) {
+            at->touched.emit(event);
+            if (at && !event.handled)
+                at->pointer(event);
+            if (event.handled || keeps)
+                return true;
+        }
+        at = parent;
+    }
+    return false;
+}
+
+void CanvasStage::hear(InputEvent& event) {
+    settle();
+    if (const auto pointer = pointer_of(event)) {
+        hear_pointer(event, *pointer);
+        return;
+    }
+    switch (event.kind) {
+        case InputEvent::Kind::mouse_motion:
+            hover(event.position);
+            if (hovered_)
+                event.handled = deliver(hovered_.get(), event);
+            break;
+        case InputEvent::Kind::wheel:
+        case InputEvent::Kind::pan:
+        case InputEvent::Kind::magnify: {
+            // Rolls on through the parents until one of them can use it.
+            bool covered = false;
+            for (Ref<Control> at = control_at(event.position); at && !event.handled;) {
+                const Ref<Control> parent = at->parent_control();
+                covered |= at->pointer_mode_ == PointerMode::STOP;
+                at->touched.emit(event);
+                if (at && !event.handled)
+                    at->pointer(event);
+                at = parent;
+            }
+            event.handled |= covered;
+            break;
+        }
+        case InputEvent::Kind::key:
+        case InputEvent::Kind::text:
+        case InputEvent::Kind::composition:
+            hear_key(event);
+            break;
+        default:
+            break;
+    }
+}
+
+void CanvasStage::hear_pointer(InputEvent& event, const Pointer& pointer) {
+    const auto held = std::ranges::find(holds_, pointer.finger, &Hold::finger);
+    if (pointer.phase == Pointer::Phase::PRESS) {
+        if (held != holds_.end())
+            holds_.erase(held);  // its end was lost
+        Control* target = control_at(event.position);
+        const Ref<Control> before = focus_;
+        if (event.kind == InputEvent::Kind::mouse_button)
+            hover(event.position);
+        const Ref<Control> still = target;
+        const bool kept = target && deliver(target, event);
+        // A touch beside the field that is written in puts the keyboard away; buttons leave it.
+        if (before && before == focus_ && (!still || (still != before && !still->keeps_focus())))
+            set_focus(nullptr);
+        if (still || kept)
+            holds_.push_back({pointer.finger, still, kept});
+        event.handled |= kept;
+        return;
+    }
+    if (held == holds_.end())
+        return;
+    const Hold hold = *held;
+    if (pointer.phase != Pointer::Phase::MOVE)
+        holds_.erase(held);
+    if (hold.control)
+        deliver(hold.control.get(), event);
+    event.handled |= hold.kept;
+}
+
+void CanvasStage::hover(Vec2 point) {
+    Control* now = control_at(point);
+    if (hovered_ == now)
+        return;
+    const Ref<Control> before = hovered_;
+    hovered_ = now;
+    if (before) {
+        before->hovered_ = false;
+        before->hover_moved(false);
+    }
+    if (hovered_) {
+        hovered_->hovered_ = true;
+        hovered_->hover_moved(true);
+    }
+}
+
+void CanvasStage::hear_key(InputEvent& event) {
+    if (focus_ && !focus_->visible_in_tree())
+        set_focus(nullptr);
+    if (focus_)
+        focus_->key(event);
+    if (!event.handled && event.kind == InputEvent::Kind::key && event.pressed && event.key == Key::tab && focus_) {
+        next_focus(event.shift);
+        event.handled = true;
+    }
+}
+
+void CanvasStage::next_focus(bool backwards) {
+    // Round all that can have it in the top control that holds the present one.
+    Control* top = focus_.get();
+    while (top->parent_control())
+        top = top->parent_control();
+    std::vector<Control*> all;
+    top->visit([&](Node& node) {
+        if (auto* control = as<Control>(&node); control && control->focusable() && control->visible_in_tree())
+            all.push_back(control);
+    });
+    const auto at = std::ranges::find(all, focus_.get());
+    if (at == all.end())
+        return;
+    const std::size_t step = backwards ? all.size() - 1 : 1;
+    set_focus(all[(static_cast<std::size_t>(at - all.begin()) + step) % all.size()]);
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/canvas/control.h"
+
+// Controls that lie together on the screen. Higher layers are drawn above and asked first.
+class CanvasLayer : public Node {
+public:
+    explicit CanvasLayer(int layer = 1) : layer_(layer) {}
+
+    void set_layer(int layer) { layer_ = layer; }
+    [[nodiscard]] int layer() const { return layer_; }
+
+protected:
+    void entered() override;
+
+private:
+    int layer_;
+};
+
+// Everything on the screen: lays the layers out, draws them and hands on what the player does.
+// The app adds one to the tree's root.
+//
+// A touch that began on a control stays with it until it lifts, wherever it goes; what begins
+// beside all controls is left to the room.
+class CanvasStage : public Node {
+public:
+    static CanvasStage* of(const Node& node);
+
+    void draw(Canvas& canvas);
+    void settle();  // places what waits for it, now
+
+    // The topmost control that would hear a touch here.
+    [[nodiscard]] Control* control_at(Vec2 point) const;
+
+    void set_focus(Control* control);
+    [[nodiscard]] Control* focus() const { return focus_.get(); }
+
+protected:
+    void entered() override;
+
+private:
+    struct Hold {
+        int finger;
+        Ref<Control> control;
+        bool kept;  // the room hears nothing of it
+    };
+
+    [[nodiscard]] std::vector<CanvasLayer*> layers() const;
+    void hear(InputEvent& event);
+    void hear_pointer(InputEvent& event, const Pointer& pointer);
+    void hover(Vec2 point);
+    void hear_key(InputEvent& event);
+    void next_focus(bool backwards);
+    // To the control and on to its parents, until one keeps it.
+    bool deliver(Control* control, InputEvent& event);
+
+    std::vector<Hold> holds_;
+    Ref<Control> focus_, hovered_;
+};

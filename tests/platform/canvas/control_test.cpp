@@ -1,0 +1,136 @@
+#include <gmock/gmock.h>
+
+#include "platform/canvas/button.h"
+#include "platform/canvas/containers.h"
+#include "platform/canvas/label.h"
+#include "stage_fixture.h"
+
+using testing::ElementsAre;
+
+using ControlTest = StageTest;
+
+TEST_F(ControlTest, HigherLayersAreAskedFirstAndTheRoomLast) {
+    auto& low = layer->make<Button>("low", "低");
+    low.set_rect({{0, 0}, {100, 100}});
+    auto& high = tree.root().make<CanvasLayer>("high", 20).make<Button>("high", "高");
+    high.set_rect({{0, 0}, {100, 50}});
+    std::vector<std::string> heard;
+    low.pressed.connect([&] { heard.push_back("low"); });
+    high.pressed.connect([&] { heard.push_back("high"); });
+
+    tap({50, 25});
+    tap({50, 75});
+    EXPECT_THAT(heard, ElementsAre("high", "low"));
+    EXPECT_FALSE(press({300, 300})) << "beside all controls it is the room's";
+}
+
+TEST_F(ControlTest, ATouchStaysWithTheControlItBeganOn) {
+    auto& button = layer->make<Button>("a", "按");
+    button.set_rect({{0, 0}, {100, 100}});
+    int presses = 0;
+    button.pressed.connect([&] { ++presses; });
+
+    EXPECT_TRUE(press({50, 50}));
+    EXPECT_TRUE(button.held()) << "in the frame of the touch";
+    EXPECT_TRUE(move({300, 300}));
+    EXPECT_FALSE(button.held());
+    EXPECT_TRUE(lift({300, 300}));
+    EXPECT_EQ(presses, 0);
+
+    // A second finger neither presses twice nor ends the first one's press.
+    press({50, 50}, 0);
+    press({60, 50}, 1);
+    lift({60, 50}, 1);
+    EXPECT_EQ(presses, 0);
+    lift({50, 50}, 0);
+    EXPECT_EQ(presses, 1);
+
+    press({300, 300});
+    EXPECT_FALSE(move({50, 50})) << "begun in the room, it stays the room's";
+    EXPECT_FALSE(lift({50, 50}));
+    EXPECT_EQ(presses, 1);
+}
+
+TEST_F(ControlTest, SwitchingAButtonOffAndOnForgetsItsPress) {
+    auto& button = layer->make<Button>("a", "按");
+    int presses = 0;
+    button.pressed.connect([&] { ++presses; });
+    stage->settle();
+    const Vec2 middle = button.screen_rect().center();
+    press(middle);
+    button.set_disabled(true);
+    button.set_disabled(false);
+    lift(middle);
+    EXPECT_EQ(presses, 0);
+    tap(middle);
+    EXPECT_EQ(presses, 1);
+}
+
+TEST_F(ControlTest, APressMayRebuildTheColumnThatHoldsTheButton) {
+    auto& column = layer->make<Column>("column");
+    int built = 0;
+    std::function<void()> rebuild = [&] {
+        while (!column.children().empty())
+            column.take(*column.children().front());
+        column.make<Button>("again", "再来").pressed.connect(rebuild);
+        ++built;
+    };
+    rebuild();
+    tap(*column.find<Control>("again"));
+    tap(*column.find<Control>("again"));
+    EXPECT_EQ(built, 3);
+}
+
+TEST_F(ControlTest, ColumnsGiveWrappedTextItsHeight) {
+    auto& column = layer->make<Column>("column");
+    column.set_size({200, 0});
+    column.set_gap(10);
+    auto& text = column.make<Label>("text", "今天的雨下得真久，它在窗边睡着了。外面的花都低着头。");
+    text.set_wrap(true);
+    auto& below = column.make<Button>("below", "好");
+    stage->settle();
+    EXPECT_FLOAT_EQ(text.size().x, 200);
+    EXPECT_GE(text.line_count(), 2);
+    EXPECT_FLOAT_EQ(below.position().y, text.size().y + 10);
+
+    text.set_text("短");
+    stage->settle();
+    EXPECT_EQ(text.line_count(), 1);
+    EXPECT_FLOAT_EQ(below.position().y, text.size().y + 10);
+
+    text.set_visible(false);
+    stage->settle();
+    EXPECT_FLOAT_EQ(below.position().y, 0);
+}
+
+TEST_F(ControlTest, RowsShareWhatIsLeftByWeight) {
+    auto& row = layer->make<Row>("row");
+    row.set_size({300, 40});
+    const auto cell = [&](float least, float weight) -> Control& {
+        auto& control = row.make<Control>("cell");
+        control.set_min_size({least, 10});
+        control.set_stretch(weight, 0);
+        return control;
+    };
+    Control& fixed = cell(60, 0);
+    Control& one = cell(10, 1);
+    Control& two = cell(10, 2);
+    stage->settle();
+    EXPECT_FLOAT_EQ(fixed.size().x, 60);
+    EXPECT_FLOAT_EQ(one.size().x, 80);
+    EXPECT_FLOAT_EQ(two.size().x, 160);
+    two.set_min_size({200, 10});
+    stage->settle();
+    EXPECT_FLOAT_EQ(one.size().x, 40) << "nobody gets less than it needs";
+}
+
+TEST_F(ControlTest, TurnedAndGrownControlsAreTouchedWhereTheyAreSeen) {
+    auto& button = layer->make<Button>("a", "按");
+    button.set_rect({{100, 100}, {100, 20}});
+    button.set_pivot({0.5f, 0.5f});
+    button.set_rotation(PI / 2);
+    button.set_scale(2.0f);
+    stage->settle();
+    EXPECT_EQ(stage->control_at({150, 30}), &button);
+    EXPECT_EQ(stage->control_at({110, 110}), nullptr);
+}
