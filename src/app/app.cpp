@@ -17,6 +17,7 @@
 #include "platform/device/window.h"
 #include "platform/render/canvas_renderer.h"
 #include "platform/render/screen_image.h"
+#include "platform/sound/sound_system.h"
 #include "platform/tree/scene_tree.h"
 
 namespace {
@@ -38,7 +39,8 @@ void start_clock(const Arguments& switches, int fixed_fps) {
     if (switches.start_time) {
         setup.set_start = true;
         // The zone's offset may depend on the date.
-        setup.start_unix = *switches.start_time - 60.0 * Clock::zone_minutes_at(*switches.start_time);
+        setup.start_unix =
+            *switches.start_time - 60.0 * Clock::zone_minutes_at(*switches.start_time);
         Clock::start(setup);
     }
 }
@@ -52,6 +54,16 @@ Vec2 first_window_size(const Arguments& switches) {
         return size_of(*switches.window);
     const Json& size = project_setting("display/window");
     return {size[0].to_float(1280.0f), size[1].to_float(720.0f)};
+}
+
+SoundOptions sound_options(const Arguments& switches) {
+    SoundOptions options;
+    if (switches.headless || switches.offscreen || switches.fixed_fps > 0)
+        options.pace = SoundOptions::Pace::FRAMES;
+    options.folder = data_folder();
+    options.wav_file = switches.sound_to;
+    options.log_file = switches.sound_log;
+    return options;
 }
 
 // Saves every N-th picture of a run.
@@ -118,6 +130,7 @@ int run_app(const std::vector<std::string>& words) {
 
     int exit_code = 0;
     {
+        SoundSystem sound(sound_options(switches));
         SceneTree tree;
         auto& stage = tree.root().make<CanvasStage>("CanvasStage");
         Canvas canvas;
@@ -138,17 +151,21 @@ int run_app(const std::vector<std::string>& words) {
 
             tree.resize(device().screen().viewport(), device().screen().window);
             for (const Notice notice : notices) {
-                if (notice == Notice::resumed)
+                if (notice == Notice::paused)
+                    sound.sleep();
+                if (notice == Notice::resumed) {
+                    sound.wake();
                     pace.skip();
+                }
                 tree.notify(notice);
             }
             for (InputEvent& event : input)
                 tree.dispatch(event);
 
-            const double dt =
-                fixed_fps > 0 ? 1.0 / fixed_fps : pace.next(device().frame_cap());
+            const double dt = fixed_fps > 0 ? 1.0 / fixed_fps : pace.next(device().frame_cap());
             Clock::advance(dt);
             tree.frame(dt);
+            sound.update(dt);
             if (!switches.headless) {
                 clear_screen(Color::hex(0x2b2622));
                 const Vec2 pixels = device().screen().window;

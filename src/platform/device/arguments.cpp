@@ -70,6 +70,8 @@ const std::map<std::string, Switch, std::less<>>& switches() {
         {"--user-dir", {"a folder", text(&Arguments::user_dir)}},
         {"--frames-to", {"a folder", text(&Arguments::frames_to)}},
         {"--touches", {"a file", text(&Arguments::touches)}},
+        {"--sound-to", {"a file", text(&Arguments::sound_to)}},
+        {"--sound-log", {"a file", text(&Arguments::sound_log)}},
         {"--window",
          {"a size like 900x1950",
           [](std::string_view value, Arguments& a) { return read_size(value, a.window); }}},

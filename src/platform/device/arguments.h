@@ -23,6 +23,8 @@ struct Arguments {
     std::optional<int> zone_minutes;   // east of UTC
     std::string frames_to;             // a folder for PNG files
     int every = 1;                     // each how many frames one is saved
+    std::string sound_to;              // a WAV file of all that sounds
+    std::string sound_log;             // a file with a line for each sound
     std::string touches;               // a file of touches to replay
     double quit_after_s = 0.0;         // 0: never
 

@@ -1,0 +1,42 @@
+#include "platform/sound/voice_pool.h"
+
+#include <cmath>
+
+VoicePool::VoicePool(int players, WhenBusy when_busy, std::string_view bus)
+    : when_busy_(when_busy) {
+    for (int i = 0; i < players; ++i) {
+        players_.push_back(&make<SoundPlayer>("Voice" + std::to_string(i + 1)));
+        players_.back()->set_bus(bus);
+    }
+}
+
+bool VoicePool::play(const Sound& sound, float gain, float semitones) {
+    if (!sound || gain < FLOOR)
+        return false;
+    SoundPlayer* chosen = nullptr;
+    for (SoundPlayer* player : players_) {
+        if (!player->playing()) {
+            chosen = player;
+            break;
+        }
+    }
+    if (!chosen) {
+        if (when_busy_ == WhenBusy::REFUSE)
+            return false;
+        chosen = players_[when_busy_ == WhenBusy::CUT_FIRST ? 0 : next_++ % players_.size()];
+    }
+    chosen->stop();
+    chosen->set_gain(gain);
+    chosen->set_pitch(pitch_of(semitones));
+    chosen->play(sound);
+    return true;
+}
+
+void VoicePool::stop() {
+    for (SoundPlayer* player : players_)
+        player->stop();
+}
+
+float pitch_of(float semitones) {
+    return std::exp2(semitones / 12.0f);
+}
