@@ -1,0 +1,106 @@
+"""Every model of the room: its folder, its name and its recipe."""
+from books import *
+from cloth import curtain_cloth, curtain_pair, holdback, tieback, valance
+from lamps import *
+from open_book import open_book
+from outside import climbing_rose, flower_bed, outside
+from pictures import *
+from planter import *
+from plants import *
+from records import *
+from seats import *
+from shell import *
+from sky import HOURS
+from tea import *
+from tea_flowers import tea_flower
+from toys import *
+from walls import *
+from weather_doll import weather_doll
+from wind_chime import wind_chime
+from window import *
+
+PIECES = {
+    # the furniture set
+    'room_set': {
+        'beanbag_01': beanbag,
+        'book_pair_01': book_pair,
+        'curtain_cloth_lace': lambda: curtain_cloth('lace'),
+        'curtain_cloth_linen': lambda: curtain_cloth('linen'),
+        'curtain_cloth_voile_star': lambda: curtain_cloth('voile_star'),
+        'fairy_lights_01': fairy_lights,
+        'frame_stand_01': frame_stand,
+        'holdback_01': holdback,
+        'low_shelf_01': low_shelf,
+        'open_book_01': open_book,
+        'poster_frame_01': lambda: poster('branch'),
+        'poster_frame_01_2': lambda: poster('moon'),
+        'poster_frame_01_3': lambda: poster('house'),
+        'pothos_pot_01': pothos,
+        'record_stand_01': record_stand,
+        'shelf_books_01': shelf_books,
+        'snake_plant_01': snake_plant,
+        'star_garland_01': star_garland,
+        'star_pendant_01': star_pendant,
+        'tea_stand_01': tea_stand,
+        'tea_tray_01': tea_tray,
+        'tear_calendar_01': tear_calendar,
+        'tieback_band_01': lambda: tieback('band'),
+        'tieback_jute_01': lambda: tieback('jute'),
+        'tieback_rope_01': lambda: tieback('rope'),
+        'valance_01': valance,
+        'wall_shelf_01': wall_shelf,
+    },
+    # what moves when it is touched
+    'play_toys': {
+        'music_box': music_box,
+        'photo_stand': photo_stand,
+        'snow_globe': snow_globe,
+        'spinning_top': spinning_top,
+        'water_dish': water_dish,
+        'weather_doll': weather_doll,
+    },
+    # the room itself and everything else in it
+    'props': {
+        'activity_blanket': activity_blanket,
+        'blanket_bump_01': blanket_bump,
+        'book_rest_01': small_books,
+        'bud_vase_01': bud_vase,
+        'candle_tray_01': candle_tray,
+        'carousel_toy_01': carousel,
+        'casement_window_01': casement,
+        'climbing_rose': climbing_rose,
+        'cork_board_01': cork_board,
+        'crow_flower_tea_01': flower_tea,
+        'cup_01': cup,
+        'curtain_pair_02': curtain_pair,
+        'cushion_nest_01': cushion_nest,
+        'desk': desk,
+        'flower_bed': flower_bed,
+        'flower_tea_01': lambda: flower_tea(False),
+        'herb_basil': lambda: herb('Pot', 0, 2),
+        'herb_lavender': lambda: herb('PotCream', 1, 3),
+        'herb_thyme': lambda: herb('PotSage', 2, 4),
+        'hidden_peanut_01': hidden_peanut,
+        'jar_01': jar,
+        'jug_01': jug,
+        'lamp': lamp,
+        'peanut_planter': peanut_planter,
+        'plant': plant,
+        'record_player_01': record_player,
+        'room_shell': room_shell,
+        'sconce': sconce,
+        'sill_books_01': sill_books,
+        'sill_photo_01': photo_small,
+        'teapot_01': teapot,
+        'tin_box_01': tin_box,
+        'vase_wildflowers_01': wildflowers,
+        'wall_clock_01': wall_clock,
+        'watering_can_01': watering_can,
+        'wind_chime_01': wind_chime,
+        'window_art_landscape_01': lambda: window_art('landscape'),
+        'window_art_portrait_01': window_art,
+        'window_frame': window_frame,
+        **{'flower_' + season: lambda season=season: tea_flower(season) for season in ('spring', 'summer', 'autumn', 'winter')},
+        **{'outside_' + hour: lambda hour=hour: outside(hour) for hour in HOURS},
+    },
+}

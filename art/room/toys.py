@@ -1,0 +1,237 @@
+"""Toys."""
+from kit import *
+from small import *
+from toy_pictures import paint_pictures
+
+
+
+def carousel():
+    """A little wooden merry-go-round."""
+    p = Piece('carousel_toy_01')
+    p.add(lathe([(0, 0), (.096, 0), (.100, .006), (.098, .020), (.086, .024), (0, .024)], 26, 1, .004), 'Dyed', dye='terra')
+    p.add(lathe([(.0935, .024), (.0935, .030), (0, .030)], 26, 1, 0), 'Wood')
+    p.add(tube([(0, .02, 0), (0, .20, 0)], .0075, 8, 1), 'Brass')
+    n = 12
+    for i in range(n):                                # striped roof
+        a0, a1 = 2 * math.pi * i / n, 2 * math.pi * (i + 1) / n
+        seg = sheet(lambda u, v: ((.104 - .104 * v ** .9) * np.sin(a0 + (a1 - a0) * u), .160 + .062 * v ** .8 - .004 * np.sin(u * math.pi) * (1 - v), (.104 - .104 * v ** .9) * np.cos(a0 + (a1 - a0) * u)), 3, 5)
+        p.add(seg, 'Dyed', dye='cream' if i % 2 else 'terra', tone=.02)
+        p.add(turned(ball(.0075, 1, 6, 4), at=(.103 * math.sin(a0), .156, .103 * math.cos(a0))), 'Dyed', dye='butter', tone=0)
+    p.add(turned(star(.018, .010), at=(0, .240, 0)), 'Brass')
+    for i in range(5):
+        a = i * 2 * math.pi / 5 + .3
+        x, z = .070 * math.sin(a), .070 * math.cos(a)
+        y = .070 + .010 * math.sin(i * 2.1)
+        p.add(tube([(x, .028, z), (x, .158, z)], .0018, 5, 1, False), 'Brass', tone=0)
+        c = ('white', 'pink', 'blue_l', 'butter', 'sage_l')[i]
+        q = [turned(ball(.014, .75, 8, 6), at=(0, 0, 0)), tube([(.008, .004, 0), (.017, .019, 0), (.026, .018, 0)], [.0075, .0065, .005], 6, 2)]
+        q[0].V = q[0].V * (1.5, 1, .8)
+        for sx in (-1, 1):
+            q.append(tube([(sx * .012, -.006, 0), (sx * .018, -.020, 0), (sx * .012 + .004, -.027, 0)], .0030, 5, 1))
+        p.add(turned(join(q), math.degrees(a) + 0, at=(x, y, z)), 'Dyed', dye=c, tone=.03)
+    return p
+paint('Steel', 'D5D6D2', 'gouache', spec=.35)
+paint('DishGlaze', 'cream', 'gouache', spec=.5)
+paint('DishPool', 'A5C6C4', 'gouache', spec=.15)
+DISH_LEVEL, DISH_EDGE = .0480, .0428
+
+
+def water_dish():
+    """A bird bath for one: footed, scalloped, with a snail on the rim."""
+    p = Piece('water_dish', foot=.10)
+    p.reach = .05
+    out = [(0, .001), (.0300, .001), (.0315, .004), (.0290, .0085), (.0175, .0130), (.0140, .0190), (.0180, .0245), (.0330, .0300), (.0455, .0410), (.0500, .0545)]
+    rim = [(.0500, .0545), (.0497, .0572), (.0474, .0568)]
+
+    def scallop(V):
+        k = smooth(.040, .056, V[:, 1]) * (np.hypot(V[:, 0], V[:, 2]) > .03)
+        a = np.arctan2(V[:, 0], V[:, 2])
+        w = np.abs(np.sin(a * 4.5)) ** .8
+        return V * np.stack([1 + (.030 * w - .018) * k] * 3, 1) * (1, 1, 1) + np.stack([0 * k, .0028 * (w - .6) * k, 0 * k], 1)
+    b = lathe(out + rim[1:], 36, 2, .004, 2).bent(scallop)
+    p.add(b, 'DishGlaze', tone=.05)
+    p.add(lathe([(.0152, .0148), (.0158, .0185), (.0152, .0215)], 20, 2, .006, 2), 'Dyed', dye='sage', tone=0)
+    inner = lathe([(0, .0330), (.020, .0340), (.0340, .0390), (.0425, .0480), (.0474, .0568)], 36, 1, .004, 2).bent(scallop)
+    p.add(inner, 'DishPool', tone=.04, crease=.6)
+    for i in range(9):                                  # a small flower under every scallop
+        a = (i + .5) * math.pi / 4.5
+        n = np.array([math.sin(a) * .95, -.31, math.cos(a) * .95])
+        c = np.array([.0466 * math.sin(a), .0446, .0466 * math.cos(a)]) + n * .0007
+        e = np.array([math.cos(a), 0, -math.sin(a)])
+        f = np.cross(n, e)
+        p.add([dab(.0020, c + .0030 * (math.sin(k * 1.2566) * e + math.cos(k * 1.2566) * f), n, 6) for k in range(5)], 'Dyed', dye=('terra', 'blue_g', 'D9A24E')[i % 3], tone=0, crease=0)
+        p.add(dab(.0014, c + n * .0006, n, 6), 'Dyed', dye='F6E2BC', tone=0, crease=0)
+    a = .75                                             # the snail
+    s = [turned(ball(.0068, 1, 12, 8), roll=90, at=(0, .0075, -.0005))]
+    s[0].V = s[0].V * (.72, 1, 1)
+    p.add(turned(join(s), 100, at=(.0490 * math.sin(a), .0570, .0490 * math.cos(a))), 'Dyed', dye='terra', tone=.05, crease=.4)
+    sp = np.linspace(0, 11, 20)
+    ring = np.stack([.0046 + 0 * sp, .0075 + .0056 * (1 - sp / 13) * np.cos(sp), -.0005 + .0056 * (1 - sp / 13) * np.sin(sp)], 1)
+    ring2 = ring * (-1, 1, 1)
+    p.add(turned(join([tube(ring, .0008, 3, 1, False), tube(ring2, .0008, 3, 1, False)]), 100, at=(.0490 * math.sin(a), .0570, .0490 * math.cos(a))), 'Dyed', dye='butter', tone=0, crease=0)
+    body = tube([(0, .0016, -.010), (0, .0022, -.004), (0, .0026, .005), (0, .0060, .0100), (0, .0092, .0112)], [.0012, .0026, .0030, .0026, .0024], 7, 2)
+    horn = [tube([(x, .0100, .0115), (x * 2.2, .0150, .0135)], [.0006, .0009], 4, 1) for x in (-.0012, .0012)]
+    p.add(turned(join([body] + horn), 100, at=(.0490 * math.sin(a), .0570, .0490 * math.cos(a))), 'Dyed', dye='EBD3AE', tone=0, crease=.4)
+    p.mark('WaterLevel', (0, DISH_LEVEL, 0)).mark('WaterEdge', (DISH_EDGE, DISH_LEVEL, 0))
+    return p
+
+
+def fir(x, z, h, r, y0, seed=0):
+    """A fir of three skirts with snow on its shoulders."""
+    g, s = [], []
+    for k in range(3):
+        b, t = y0 + h * (.10 + .27 * k), y0 + h * (.56 + .22 * k)
+        rr = r * (1 - .26 * k)
+        c = lathe([(rr, b), (rr * .10, t)], 9, 1, .06, seed + k)
+        g.append(turned(c, at=(x, 0, z)))
+        m = lathe([(rr * .62, b + (t - b) * .40), (rr * .50, b + (t - b) * .56), (0, t + h * .012)], 9, 1, .12, seed + k)
+        s.append(turned(m, at=(x, 0, z)))
+    return g, s
+
+
+def snow_globe():
+    """Ball centre .098, inner radius .062; the snow floor is the dome."""
+    p = Piece('snow_globe', foot=.10)
+    p.reach = .06
+    floor = lambda r: .0475 + .0165 * (1 - np.clip(r / .05, 0, 1) ** 2)
+    p.add(lathe([(0, .001), (.0600, .001), (.0625, .0045), (.0610, .0090), (.0560, .0120), (.0535, .0200), (.0500, .0330), (.0500, .0330), (.0530, .0350), (.0535, .0440), (.0515, .0500), (.0465, .0520), (.0420, .0505), (.0395, .0470)], 28, 1, .004, 2), 'Wood', tone=.05)
+    p.add(lathe([(.0562, .0135), (.0552, .0175), (.0536, .0205)], 28, 1, .004, 2), 'Dyed', dye='terra', tone=0)
+    p.add(lathe([(.0537, .0385), (.0546, .0415), (.0540, .0442)], 28, 1, .004, 2), 'Brass', tone=0)
+    for i in range(11):                                 # painted stars around the foot
+        a = i * 2 * math.pi / 11
+        q = mark5(.0048, (0, .0268, .0526), pitch=10)
+        p.add(turned(q, math.degrees(a)), 'Dyed', dye='butter', tone=0, crease=0)
+    r = np.linspace(.0425, 0, 8)
+    m = lathe(np.concatenate([[[.0385, .0480]], np.stack([r, floor(r)], 1)]), 30, 1, .0)
+    m.V[:, 1] += .0007 * noise3(m.V * 90, 4)
+    p.add(m, 'Dyed', dye='FBF7EE', tone=.02, crease=.8)
+    G = 1.28
+    hx, hz = .0135, -.0075                              # the house
+    y = float(floor(math.hypot(hx, hz))) - .0015
+    p.add(turned(box((.0270, .0200, .0230), .0015, uneven=.0004, seed=3), 18, at=(hx, y, hz), scale=G), 'Dyed', dye='F2DDB8', crease=.5)
+    roof = Part([[-.0175, 0, .0150], [.0175, 0, .0150], [.0175, .0165, 0], [-.0175, .0165, 0], [-.0175, 0, -.0150], [.0175, 0, -.0150],
+                 [-.0175, 0, .0150], [-.0175, .0165, 0], [-.0175, 0, -.0150], [.0175, 0, .0150], [.0175, .0165, 0], [.0175, 0, -.0150]],
+                [np.array([[0, 1, 2, 3], [3, 2, 5, 4]]), np.array([[6, 7, 8], [9, 11, 10]])], None, None, np.array([0, 0, 0, 0, 0, 0, 2, 2, 2, 3, 3, 3]))
+    p.add(turned(roof, 18, at=(hx, y + .0185 * G, hz), scale=G), 'Dyed', dye='terra', tone=.04, crease=.4)
+    snow = [tube([(-.0165, .0172, 0), (0, .0180, 0), (.0165, .0172, 0)], .0030, 6, 3), tube([(-.0168, .0022, .0150), (-.006, .0010, .0152), (.004, .0024, .0150), (.0168, .0012, .0152)], .0023, 6, 3)]
+    p.add(turned(join(snow), 18, at=(hx, y + .0185 * G, hz), scale=G), 'Dyed', dye='FBF7EE', tone=0, crease=.3)
+    wd = [slab((.0060, .0070, .0012), (-.0068, .0085, .0116)), slab((.0060, .0070, .0012), (.0068, .0085, .0116))]
+    p.add(turned(join(wd), 18, at=(hx, y, hz), scale=G), paint('GlobeWindow', 'FFD98A', None, 'glow', power=1.25), tone=0, crease=0)
+    p.add(turned(join([slab((.0066, .0120, .0014), (0, .0015, .0116)), slab((.0052, .0120, .0052), (.0100, .0265, -.004))]), 18, at=(hx, y, hz), scale=G), 'Dyed', dye='plum', tone=0, crease=0)
+    g, s = [], []
+    for x, z, h, rr, sd in ((-.0205, -.0090, .0640, .0170, 1), (-.0040, -.0290, .0520, .0140, 5), (.0335, .0080, .0270, .0085, 9), (-.0340, .0080, .0300, .0090, 13)):
+        a, b = fir(x, z, h, rr, float(floor(math.hypot(x, z))) - .002, sd)
+        g += a
+        s += b
+    p.add(g, 'Dyed', dye='5F7F52', tone=.06, crease=.7)
+    p.add(s, 'Dyed', dye='FBF7EE', tone=0, crease=.2)
+    B = 1.45
+    cx, cz = -.0085, .0215                               # a small crow stands in front and looks up
+    y = float(floor(math.hypot(cx, cz)))
+    c = [turned(ball(.0052, 1.15, 12, 8), pitch=18, at=(0, .0068, 0)), turned(ball(.0036, 1, 10, 7), at=(0, .0134, .0022)), turned(leaf(.0095, .0052, 0, .1), 180, 12, (0, .0062, -.0020))]
+    p.add(turned(join(c), 40, at=(cx, y, cz), scale=B), 'Ink', tone=0, crease=.3)
+    p.add(turned(lathe([(.0013, 0), (0, .0036)], 6, 1, 0), 40, -80, at=(cx + .0054 * B * math.sin(math.radians(40)), y + .0134 * B, cz + .0054 * B * math.cos(math.radians(40))), scale=B), 'Dyed', dye='F2B93C', tone=0, crease=0)
+    p.add(turned(tube([(.0036 * math.sin(t), .0102, .0008 + .0036 * math.cos(t)) for t in np.linspace(0, 2 * math.pi, 9)], .0012, 5, 1, False), 40, at=(cx, y, cz), scale=B), 'Dyed', dye='terra', tone=0, crease=0)
+    p.node('GlassShell')
+    p.add(turned(ball(.0632, 1, 26, 14), at=(0, .098, 0)), paint('GlobeGlass', 'E6F0F4', None, 'glass', power=.10), tone=0, crease=0)
+    return p
+TOP_LEAN = .83
+
+
+def spinning_top():
+    """Stands on its tip at the origin.  Leaning .83 rad it rests exactly on its rounded rim."""
+    p = Piece('spinning_top', foot=0)
+    p.reach = .05
+    rc, q = .0420, .0060
+    yc = (q + rc * math.sin(TOP_LEAN)) / math.cos(TOP_LEAN)
+    k = lambda pts, m, n=1, **o: p.add(lathe(pts, 30, n, 0), m, **o)
+    k([(0, 0), (.0018, .0024), (.0032, .0062), (.0034, .0100)], 'Brass', tone=0)
+    k([(.0034, .0092), (.0085, .0125), (.0135, .0200), (.0190, .0290)], 'Wood', 2, tone=.04)
+    k([(.0190, .0290), (.0232, .0345), (.0270, .0385)], 'Dyed', dye='butter', tone=.02)
+    k([(.0270, .0385), (.0330, .0440), (.0385, .0490)], 'Dyed', dye='cream', tone=.02)
+    t = np.linspace(-.95, 1.75, 8)
+    k(np.stack([rc + q * np.cos(t), yc + q * np.sin(t)], 1), 'Dyed', dye='terra', tone=.02, wear=0)
+    rim = (rc + q * math.cos(1.75), yc + q * math.sin(1.75))
+    n = 10                                              # painted petals: the turning can be seen
+    for i in range(n):
+        a0, a1 = 2 * math.pi * i / n, 2 * math.pi * (i + 1) / n
+        R = lambda v: rim[0] + (.0085 - rim[0]) * v
+        Y = lambda v: rim[1] + .0075 * np.sin(v * math.pi / 2) + .0008 * np.sin(v * math.pi)
+        s = sheet(lambda u, v: (R(v) * np.sin(a0 + (a1 - a0) * u), Y(v), R(v) * np.cos(a0 + (a1 - a0) * u)), 3, 5)
+        p.add(s, 'Dyed', dye=('cream', '7F97A6', 'cream', 'terra', 'cream', 'butter', 'cream', 'sage', 'cream', 'pink')[i], tone=.02)
+    y = rim[1] + .0072
+    k([(.0105, y - .001), (.0110, y + .0015), (.0070, y + .0040), (.0046, y + .0080), (.0042, y + .0150), (.0052, y + .0200)], 'Wood', 2, tone=.03)
+    k([(.0050, y + .0192), (.0078, y + .0222), (.0082, y + .0262), (.0058, y + .0300), (0, y + .0312)], 'Dyed', 3, dye='terra', tone=.02)
+    return p
+
+
+def music_box():
+    """Lid turns -104 about x at its back edge, Drum and Crank turn about x, the teeth jump up."""
+    paint_pictures()
+    p = Piece('music_box', foot=.12)
+    p.reach = .06
+    W, H, D, t = .140, .0425, .104, .0085
+    body = paint('MusicPaint', 'E2A398', 'gouache', spec=.12)
+    q = [turned(box((W, H, t), .0034, (3, 1, 1), uneven=.0004, seed=1), at=(0, 0, s * (D - t) / 2)) for s in (1, -1)]
+    q += [turned(box((t, H, D - t), .0034, (1, 1, 2), uneven=.0004, seed=4), at=(s * (W - t) / 2, 0, 0)) for s in (1, -1)]
+    p.add(q, body, tone=.05, wear=.10)
+    p.add(slab((W - 2 * t + .001, .0100, D - 2 * t + .001), (0, .002, 0)), 'FeltPlum', tone=.04, crease=.7)
+    p.add([turned(ball(.0070, .8, 10, 6), at=(x, .0030, z)) for x in (-.060, .060) for z in (-.043, .043)], 'Brass', tone=0)
+    # painted sprigs and a star for a keyhole
+    p.add(turned(star(.0120, .0060), at=(0, .0225, .0522)), 'Brass', tone=0)
+    for s in (-1, 1):
+        first = len(p.cur['parts'])
+        p.add(tube([(s * .016, .0260, .0525), (s * .034, .0205, .0525), (s * .055, .0290, .0525)], .0009, 4, 3, False), 'Dyed', dye='moss', tone=0, crease=0)
+        for k, (x, y, r) in enumerate(((.022, .0235, 35), (.029, .0215, -60), (.037, .0212, 50), (.045, .0240, -40))):
+            lf = leaf(.0125, .0058, 0, 0, n=4)
+            lf.V = np.stack([lf.V[:, 2], lf.V[:, 0], 0 * lf.V[:, 1]], 1) @ rotation((0, 0, r)).T * (s, 1, 1) + (s * x, y, .0526)
+            p.add(lf, 'LeafPaper', dye='moss', tone=.03, crease=0)
+        for x, y, c in ((.055, .0300, 'F7E3C4'), (.033, .0330, 'FBF7EE')):
+            p.add([dab(.0030, (s * x + .0034 * math.sin(i * 1.2566), y + .0034 * math.cos(i * 1.2566), .0527), (0, 0, 1), 7) for i in range(5)], 'Dyed', dye=c, tone=0, crease=0)
+            p.add(dab(.0022, (s * x, y, .0534), (0, 0, 1), 7), 'Dyed', dye='brass', tone=0, crease=0)
+        for part, _ in p.cur['parts'][first:]:
+            part.V[:, 1] -= .0045
+    # the works
+    dr = (-.004, .0370, -.0130)
+    p.add([turned(box((.0050, .0335, .0180), .0015, uneven=0), at=(x, .0105, dr[2])) for x in (-.0535, .0455)], 'Brass', tone=.02)
+    p.node('Drum', dr)
+    d = lathe([(0, -.0455), (.0125, -.0455), (.0135, -.0445), (.0135, .0445), (.0125, .0455), (0, .0455)], 22, 1, 0)
+    p.add(turned(d, roll=-90, at=dr), 'Brass', tone=.02, crease=.4)
+    p.node('DrumPins', dr, 'Drum')
+    rs = np.random.default_rng(11)
+    pins = []
+    for i in range(84):
+        a, x = rs.uniform(0, 6.283), -.0385 + .0070 * (i % 12)
+        o = np.array([0, math.cos(a), math.sin(a)])
+        pins.append(stud(np.array(dr) + (x, 0, 0) + o * .0133, o, .0008, .0021))
+    p.add(pins, 'Dyed', dye='FFF0C4', tone=0, crease=0)
+    p.node('Comb')
+    p.add(turned(box((.0900, .0050, .0160), .0012, (2, 1, 1), uneven=0), at=(-.004, .0340, .0290)), 'Steel', tone=.02)
+    p.add(slab((.0860, .0240, .0120), (-.004, .0105, .0300)), 'Brass', tone=.02)
+    p.add([turned(lathe([(.0032, 0), (.0032, .0016), (0, .0024)], 10, 1, 0), at=(x, .0390, .0300)) for x in (-.038, .030)], 'Brass', tone=0)
+    for i in range(12):
+        x = dr[0] - .0385 + .0070 * i
+        z0, z1 = .0030, .0225
+        p.node('Tooth%d' % i, (x, .0380, z1))
+        p.add(slab((.0052, .0014, z1 - z0), (x, .0376, (z0 + z1) / 2)), 'Steel', tone=0, crease=.3)
+    cr = (W / 2, .0260, 0)
+    p.node('Crank', cr)
+    p.add(turned(lathe([(.0062, -.001), (.0062, .0030), (.0030, .0042), (.0030, .0100), (0, .0104)], 12, 1, 0), roll=-90, at=cr), 'Brass', tone=0)
+    p.add(tube([(cr[0] + .0085, cr[1], 0), (cr[0] + .0090, cr[1] + .0060, .0110), (cr[0] + .0088, cr[1] + .0075, .0200)], [.0026, .0022, .0026], 7, 3), 'Brass', tone=0)
+    p.add(turned(lathe([(.0026, 0), (.0052, .0035), (.0056, .0080), (.0036, .0115), (0, .0122)], 12, 2, 0), roll=-90, at=(cr[0] + .0085, cr[1] + .0075, .0200)), 'Dyed', dye='terra', tone=.03)
+    hg = (0, H + .0008, -D / 2 + .001)
+    p.node('Lid', hg)
+    p.add(turned(box((W + .006, .0255, D + .006), .0095, (3, 1, 3), steps=2, uneven=.0006, seed=7), at=(0, H + .0012, 0)), 'Dyed', dye='F4E3C8', tone=.04, wear=.10)
+    p.add(keep_uv(sheet(lambda u, v: ((u - .5) * .118, (v - .5) * .0826, 0 * u), 2, 2), pitch=-90, at=(0, H + .0001, 0)), paint('MusicNight', 'white', 'toy_night'), tone=0, crease=0)
+    lt = []                                             # a garland painted on the lid
+    for i in range(14):
+        a = i * 2 * math.pi / 14
+        lf = leaf(.0150, .0070, 0, 0, n=4)
+        lf.V[:, 1] = 0
+        lt.append(turned(lf, math.degrees(a) + 68, at=(.040 * math.sin(a), H + .0278, .027 * math.cos(a))))
+    p.add(lt, 'LeafPaper', dye='8FA583', tone=.06, crease=0)
+    for i in range(7):
+        a = i * 2 * math.pi / 7 + .2
+        p.add(dab(.0038, (.041 * math.sin(a), H + .0280, .028 * math.cos(a))), 'Dyed', dye=('terra', 'butter', 'D98A7C')[i % 3], tone=0, crease=0)
+    p.add(turned(star(.0105, .0040), pitch=90, at=(0, H + .0278, 0)), 'Brass', tone=0, crease=0)
+    return p

@@ -1,0 +1,97 @@
+"""Clock, calendar, stars"""
+from kit import *
+
+
+
+def wall_clock():
+    p = Piece('wall_clock_01', foot=0)
+    ring = turned(lathe([(.10, .0), (.172, .0), (.185, .012), (.184, .030), (.172, .040), (.160, .036), (.158, .020)], 34, 2, .003), pitch=-90)
+    p.add(ring, 'Wood')
+    p.add(turned(lathe([(.160, .018), (0, .018)], 30, 1, 0), pitch=-90), 'Pages', tone=0, crease=0)
+    q = []
+    for i in range(12):
+        a = i * math.pi / 6
+        q.append(turned(box((.006 if i % 3 else .010, .018 if i % 3 else .026, .002), .001, uneven=0), roll=-math.degrees(a), at=(.128 * math.sin(a), .128 * math.cos(a), .020)))
+    p.add(q, 'Dyed', dye='walnut', tone=0)
+    p.mark('DialCenter', (0, 0, .020))
+    for nm, L, w, a in (('HourHand', .075, .011, 115), ('MinuteHand', .115, .007, 300)):       # ten to four
+        p.node(nm, (0, 0, .025))
+        p.turns[nm] = (0, 0, -a)
+        p.add(turned(box((w, L, .003), .0015, uneven=0, taper=.3), at=(0, 0, .025)), 'Dyed', dye='terra' if nm == 'HourHand' else 'walnut', tone=0)
+    p.node(p.name + '_mesh')
+    p.add(turned(ball(.010, .6, 10, 6), pitch=-90, at=(0, 0, .028)), 'Brass')
+    return p
+
+
+def tear_calendar(day='17'):
+    """A block of pages under a wooden header; the top page curls."""
+    p = Piece('tear_calendar_01', foot=0)
+    p.add(turned(box((.225, .30, .010), .005, (1, 2, 1), uneven=.001), at=(0, -.16, .005)), 'Wood')
+    p.add(turned(box((.195, .048, .016), .005, uneven=.001), at=(0, .083, .012)), 'Dyed', dye='terra')
+    p.node('HeaderPrint')
+    p.add(turned(star(.013, .005), at=(0, .108, .021)), 'Dyed', dye='butter', tone=0)
+    p.node('Block')
+    p.add(turned(box((.19, .222, .020), .002, uneven=0), at=(0, -.142, .012)), 'Pages', tone=.03)
+    p.node('Page')
+    p.add(sheet(lambda u, v: ((u - .5) * .19, -.142 + v * .222, .0235 + .022 * (1 - v) ** 3 * (.4 + u)), 5, 7, size=(.19, .22)), 'LeafPaper', tone=.01)
+    t = text(day, .085).moved((0, .005, 0))            # printed on the curling page
+    u, v = t.V[:, 0] / .19 + .5, (t.V[:, 1] + .142) / .222
+    t.V[:, 2] = .0241 + .022 * (1 - v) ** 3 * (.4 + u)
+    p.add(t, 'Dyed', dye='terra', tone=0)
+    p.add([turned(tube([(-.045, 0, 0), (.045, 0, 0)], .0016, 4, 1, False), at=(0, -.072 - .012 * i, .0315 + .0025 * i)) for i in range(2)], 'Dyed', dye='sage', tone=0)
+    p.mark('PageTop', (0, .08, .0235))
+    return p
+
+
+def star_pendant(r=.060, drop=.62):
+    """A paper star on a thread with two wooden beads; hangs from y = drop above the origin."""
+    p = Piece('star_pendant_01', foot=0)
+    p.add(tube([(0, r * .9, 0), (0, drop, 0)], .0012, 4, 1, False), 'Dyed', dye='oat', tone=0)
+    p.add(turned(star(r, .030), roll=4), paint('StarPaper', 'butter', 'gouache', 'thin', back=.5), tone=.03)
+    p.add([turned(ball(.0085, 1, 8, 6), at=(0, r + .012, 0))], 'Dyed', dye='terra', tone=0)
+    p.add([turned(ball(.0065, 1, 8, 6), at=(0, r + .030, 0))], 'Dyed', dye='sage', tone=0)
+    return p
+
+
+def star_garland(n=4, seed=0, drop=.66):
+    p = Piece('star_garland_01', foot=0)
+    rs = R(seed)
+    p.add(tube([(0, .10 - .15 * n, 0), (0, drop, 0)], .0011, 4, 1, False), 'Dyed', dye='oat', tone=0)
+    for i in range(n):
+        c = ('butter', 'cream', 'pink', 'sage_l')[(i + seed) % 4]
+        p.add(turned(star(.032 - .003 * i, .016), rs.uniform(-40, 40), roll=rs.uniform(-14, 14), at=(0, .12 - .15 * i, 0)), paint('StarPrint', 'white', 'gouache', 'thin', back=.5), dye=c, tone=.03)
+    return p
+
+
+def tin_box(w=.333, h=.165, d=.24):
+    """The keepsake tin: faded blue enamel, cream band, a window in the lid."""
+    p = Piece('tin_box_01', foot=.10)
+    blue = paint('TinBlue', 'blue_g', 'gouache', spec=.12)
+    p.add(box((w, h * .72, d), .022, (3, 2, 3), steps=3, uneven=.0012), blue, tone=.06, wear=.12)
+    band = box((w + .003, h * .10, d + .003), .008, (3, 1, 3), steps=3, uneven=.0)
+    p.add(turned(band, at=(0, h * .26, 0)), 'Dyed', dye='cream')
+    for i in range(9):
+        p.add(turned(star(.0085, .003), at=((i - 4) * .033, h * .31, d / 2 + .0025)), 'Dyed', dye='terra', tone=0)
+    p.mark('HingeReference', (0, h * .72, -d / 2)).mark('OpeningCenter', (0, h * .72, 0)).mark('ContentAnchor', (0, .02, 0))
+    p.node('LidAnchor', (0, h * .72, -d / 2))
+    p.add(turned(box((w + .008, h * .28, d + .008), .024, (3, 1, 3), steps=3, uneven=.0012), at=(0, h * .72, 0)), blue, tone=.06, wear=.12)
+    p.add(turned(box((.040, .030, .006), .004, uneven=0), at=(0, h * .66, d / 2 + .004)), 'Brass')
+    p.node('LidWindow', (0, h * .72, -d / 2), 'LidAnchor')
+    s = sheet(lambda u, v: ((u - .5) * w * .66, h + .0022 + 0 * u, (v - .5) * d * .56), 1, 1, size=(1, 1), flip=True)
+    s.UV = np.stack([s.UV[:, 0] - .5, .5 - s.UV[:, 1]], 1)
+    p.add(s, paint('TinPrint', 'white', _tin_print()), tone=0, fit=(1, 1), crease=0)
+    return p
+
+
+def _tin_print():
+    c = Canvas(260, 1.0, .6, 'cream', 3)
+    c.rect(.02, .02, .98, .58, 'butter', round=.06, opacity=.5)
+    c.rect(.045, .045, .955, .555, 'cream', round=.05)
+    for s in (-1, 1):
+        c.line([(.5 + s * .08, .42), (.5 + s * .24, .34), (.5 + s * .38, .18)], .006, 'moss')
+        for i in range(6):
+            t = i / 5
+            c.leaf(.5 + s * (.10 + .27 * t), .41 - .21 * t, 90 + s * 35, .10, .042, 'leaf' if i % 2 else 'sage')
+            c.leaf(.5 + s * (.10 + .27 * t), .41 - .21 * t, -90 + s * 55, .075, .036, 'leaf')
+    c.star(.5, .27, .11, 'terra')
+    return c.save('tin_print')

@@ -1,0 +1,50 @@
+#include "room/room_arrangement.h"
+
+#include "platform/base/json.h"
+#include "platform/base/log.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+
+namespace {
+
+Vec3 vector(const Json& json, Vec3 fallback = {}) {
+    if (json.is_number())
+        return Vec3::all(json.to_float());
+    return json.size() == 3 ? Vec3{json[0].to_float(), json[1].to_float(), json[2].to_float()}
+                            : fallback;
+}
+
+RoomArrangement::Object object(const Json& json) {
+    RoomArrangement::Object o;
+    o.name = json["name"].to_text();
+    o.model = "assets/generated/" + json["model"].to_text();
+    o.under = json["under"].to_text();
+    o.position = vector(json["at"]);
+    o.yaw_deg = json["yaw_deg"].to_float();
+    o.scale = vector(json["scale"], o.scale);
+    for (const Json& node : json["hidden"].items())
+        o.hidden.push_back(node.to_text());
+    for (const Json::Entry& shape : json["shapes"].entries())
+        o.shapes.emplace_back(shape.key, shape.value.to_float());
+    o.casts_shadow = json["shadow"].to_bool(true);
+    o.stands = json["stands"].to_bool(true);
+    return o;
+}
+
+}  // namespace
+
+RoomArrangement RoomArrangement::read() {
+    RoomArrangement room;
+    std::string text;
+    const FileResult file = Files().read(data_path("scenes/main.json"), text);
+    const Json::Parsed scene = Json::parse(text);
+    if (!file || !scene.ok) {
+        log_error("No room: " + (file ? scene.error : file.error));
+        return room;
+    }
+    const Json& seat = scene.value["seat"];
+    room.seat = {vector(seat["eye"]), vector(seat["look_at"]), seat["fov_deg"].to_float(50.0f)};
+    for (const Json& json : scene.value["objects"].items())
+        room.objects.push_back(object(json));
+    return room;
+}
