@@ -239,6 +239,29 @@ def talk_shift():
 
 
 # ------------------------------------------------------------------------------------------ small joys
+@heed(0.1)
+def count():
+    """Counts along a row with its beak. The last one looks familiar: a glance back at the first, then the sum, firmly."""
+    def at(yaw, tilt=-4):
+        return more(STAND, body=dict(nod=12, yaw=yaw * .25, up=-.004), head=dict(yaw=yaw * .9, nod=10, tilt=tilt, fwd=.010),
+                    crest=dict(nod=-8), tail=dict(nod=8, yaw=-yaw * .2))
+
+    def dot(yaw, foot):
+        return more(at(yaw), head=dict(nod=13, fwd=.014), body=dict(nod=4, up=-.006), jaw=dict(nod=9),
+                    **{"foot." + foot: dict(nod=-24, up=.004)})
+
+    doubt = more(STAND, head=dict(yaw=34, tilt=15, nod=5), body=dict(yaw=6, nod=5), crest=dict(nod=-16), tail=dict(yaw=8))
+    sure = more(STAND, head=dict(nod=-6, up=.008), body=dict(nod=-7, up=.006), belly=dict(size=.05), crest=dict(nod=-8))
+    nod = more(STAND, head=dict(nod=18, up=-.008), body=dict(nod=4, up=-.010), lid=dict(shut=.8), jaw=dict(nod=12))
+    return dict(events=dict(tap2=[9, 19, 29, 39]), keys=[
+        (0, STAND, ""), (6, at(30), "snap"), (9, dot(30, "L"), "in"), (12, at(30), "out"),
+        (16, at(10), "snap"), (19, dot(10, "R"), "in"), (22, at(10), "out"),
+        (26, at(-10), "snap"), (29, dot(-10, "L"), "in"), (32, at(-10), "out"),
+        (36, at(-30), "snap"), (39, dot(-30, "R"), "in"), (42, at(-30, 4), "out"), (50, at(-30, 9), "soft"),
+        (54, doubt, "snap"), (64, doubt, "soft"), (70, sure, "snap"), (74, nod, "in"), (79, sure, "out"), (84, sure, "soft"),
+        (94, STAND, "soft")])
+
+
 @heed(0.3)
 def happy_hop():
     """The feet jump by themselves, twice; afterwards the crow looks down to see what that was."""
@@ -744,19 +767,10 @@ def find_cheer():
 
 
 CLIPS = {clip.__name__: clip for clip in (
-    talk_bob, talk_nod, talk_excited, talk_wiggle, talk_shy, talk_proud, talk_think, talk_soft, talk_shift, happy_hop,
+    talk_bob, talk_nod, talk_excited, talk_wiggle, talk_shy, talk_proud, talk_think, talk_soft, talk_shift, count, happy_hop,
     wing_clap_tap,
     peer_close_in, peer_close, puff_ball_in, puff_ball, puff_ball_out, discover_jump, discover_jump_sit, surprised,
     celebrate, proud_wait,
     head_snap, neck_peek, think_tilt, spin, cry_quiet_in, cry_quiet, cry_settle, breathe_in, breathe_full, breathe_out,
     sigh_in, sigh,
     scrunch_ball, release_pop, music_listen, dance, dance_swing, stone_gaze, find_glance, find_cheer)}
-
-
-def record(name):
-    """The clip's entry in the manifest."""
-    clip = CLIPS[name]()
-    fields = ("next", "fade_out", "look_weight", "look_keys", "breath_rate", "events", "eyes_closed",
-              "eyes_expression", "blush", "music_notes")
-    return {"seconds": round(frames(clip) / 24, 4), "loop": bool(clip.get("loop")), "layer": "base",
-            **{k: clip[k] for k in fields if k in clip}}

@@ -160,8 +160,7 @@ def channel(keys, bone, name, t, length, loop):
 
 
 LOOSE = {  # bones that swing by themselves: tip, stiffness, damping, pull of gravity (m/frame^2), limit in degrees
-    "crest": (vec(.02, .06, 0), .30, .35, 0, 28), "tail_flex": (vec(0, -.01, -.08), .35, .40, 0, 18),
-    "bag": (vec(0, -.06, 0), .10, .16, .0030, 40)}
+    "crest": (vec(.02, .06, 0), .30, .35, 0, 28), "tail_flex": (vec(0, -.01, -.08), .35, .40, 0, 18)}
 
 
 def swing(track, loop):

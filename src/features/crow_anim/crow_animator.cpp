@@ -8,6 +8,7 @@
 #include "features/crow_anim/crow_carry_modifier.h"
 #include "features/crow_anim/crow_eye_shape_modifier.h"
 #include "features/crow_anim/crow_look_modifier.h"
+#include "features/crow_anim/crow_materials.h"
 #include "features/crow_anim/crow_neck_modifier.h"
 #include "features/crow_anim/crow_switch_blend.h"
 #include "features/crow_anim/crow_tail_wag_modifier.h"
@@ -59,6 +60,7 @@ void CrowAnimator::entered() {
     build_layers();
     install_modifiers(*crow, *model);
     beak.setup(*skeleton_, manifest.runtime.beak_tip_rest.value_or(Vec3{}));
+    CrowMaterials::shared().wear(*model);
     face_.setup(*model, eye_shape_.get());
     face_.blinks_by_itself = settings_.blinking;
     face_.blink_interval = settings_.blink_interval;

@@ -51,7 +51,8 @@ void CrowTailWagModifier::choose_mood() {
     spec_ = CrowMood::spec(wanted);
     if (!changed)
         return;
-    amount_ = 0.0f;  // the motion comes in anew with every mood
+    amount_ = 0.0f;  // the motion comes in anew with every mood, from where the tail is
+    bend_before_ = bend_;
     jolt_s_ = flick_s_ = 0.0f;
     swinging_ = true;  // with nothing left: a wagging mood begins with a pause
     burst_left_s_ = 0.0f;
@@ -159,8 +160,7 @@ float CrowTailWagModifier::swing_now() {
 }
 
 void CrowTailWagModifier::modify(RigPose& pose) {
-    const float weight = smoothstep(0.0f, 1.0f, amount_);
-    if (tail_ < 0 || weight <= 0.0f)
+    if (tail_ < 0)
         return;
     const int above = pose.rig()[tail_].parent;
     const Quat to_parent = above < 0 ? Quat{} : pose.at(above).basis.rotation().inverse();
@@ -170,15 +170,18 @@ void CrowTailWagModifier::modify(RigPose& pose) {
         return;
 
     const float s = swing_now();
-    const float swing = radians(shown_.swing) * s * weight + follow_;
     const float breath = std::sin(TAU * static_cast<float>(std::fmod(time_ / 5.2, 1.0)));
-    const float lift = radians(shown_.lift + shown_.breath * breath -
-                               std::abs(s) * shown_.swing * shown_.arc) *
-                       weight;
+    const float weight = smoothstep(0.0f, 1.0f, amount_);
+    bend_.swing = lerp(bend_before_.swing, radians(shown_.swing) * s, weight);
+    bend_.lift = lerp(bend_before_.lift,
+                      radians(shown_.lift + shown_.breath * breath -
+                              std::abs(s) * shown_.swing * shown_.arc),
+                      weight);
+    const float swing = bend_.swing + follow_;
 
     Pose tail = pose.local(tail_);
     tail.rotation = (Quat::axis_angle(to_parent * UP, swing) *
-                     Quat::axis_angle(to_parent * side, lift) *
+                     Quat::axis_angle(to_parent * side, bend_.lift) *
                      Quat::axis_angle(to_parent * along, swing * shown_.twist) * tail.rotation)
                         .normalized();
     pose.set_local(tail_, tail);

@@ -44,6 +44,10 @@ private:
     CrowMood spec_ = CrowMood::spec("calm");
     CrowMood shown_{.period = 3.4f, .arc = 0.3f, .twist = 0.25f};  // eases after it
     float amount_ = 0.0f;
+    struct Bend {  // of the tail, radians
+        float swing = 0.0f, lift = 0.0f;
+    };
+    Bend bend_, bend_before_;  // the last one, and what it was when the mood changed
 
     float phase_ = 0.0f;
     float flick_s_ = 0.0f, next_flick_s_ = 1.6f;

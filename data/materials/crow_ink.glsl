@@ -1,0 +1,11 @@
+// The ink line round the crow: its own shape a little larger, seen from inside.
+draw back_faces unshaded
+param color ink = .055 .045 .07 1
+param float width = .0022
+
+void place(inout Place w) {
+    float scale = length(vec3(object_[1].x, object_[1].y, object_[1].z));
+    w.position += w.normal * (clamp(.25 + 3. * w.paint.a, 0., 1.) * width * scale);
+}
+
+void surface(inout Surface s) { s.color = ink.rgb; }
