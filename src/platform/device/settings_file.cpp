@@ -19,8 +19,10 @@ std::string written_name(std::string_view name) {
 
 std::optional<std::string> read_name(std::string_view text) {
     text = trim(text);
-    if (text.empty() || text.front() != '"')
-        return text.empty() ? std::nullopt : std::optional(std::string(text));
+    if (text.empty() || !valid_utf8(text))  // such a name could be written but never read again
+        return std::nullopt;
+    if (text.front() != '"')
+        return std::string(text);
     const Json::Parsed parsed = Json::parse(text);
     return parsed.ok && parsed.value.is_text() ? std::optional(parsed.value.to_text())
                                                : std::nullopt;
