@@ -5,51 +5,9 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/base/text.h"
+#include "support/profiles.h"
 
 namespace {
-
-// Everything that is checked, filled in.
-const char* const FULL = R"({
-  "schema_version": 1.0, "revision": 12.0,
-  "identity": {"crow_name": "豆豆", "player_name": ""},
-  "events": {"met": {"at": 1700000000}},
-  "dialogue": {
-    "seen_topics": {}, "cooldowns": {}, "progress": {"s_onb_2": "tea"},
-    "pending_events": ["lamp_on"], "daily": {"date": "2026-05-01", "flags": []},
-    "hooks": {"h1": {"at": 5, "topic": "", "kind": "ask", "marks": 2}},
-    "records": {"visits": 3, "hours": [0,1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,17,18,19,20,21,22,23]},
-    "activity_log": {"tea": {"at": 5, "count": 1, "by": "crow", "spots": ["desk"]}}
-  },
-  "memories": {
-    "greeting": {"text": "早", "at": 7.0, "active": true, "lang": "zh", "source_topic": "editor"},
-    "nickname": {"text": "　", "at": 7, "active": false},
-    "favorites": {"song": {"text": "rain", "at": 7, "active": true, "used": 4}}
-  },
-  "garden": {"planted": true, "stage": 3.0, "last_growth_at": 1700000000.0, "buffs": {"yield": 1}},
-  "wallet": {"peanuts": 20.0, "sparkles": 0, "golden_drops": 9007199254740991},
-  "inventory": {"little_cup": {"owned": true, "purchased_at": 8.0}, "doll": {"wish": ""}},
-  "layout": {
-    "items": {"cup": {"surface_id": "desk", "uv": [0.5, 1], "turns": 3.0, "yaw_offset_deg": 180}},
-    "stored": ["plant"], "hangings": {"left": ""}, "hang_owned": {"star": 20},
-    "window": {"frame_id": "fixed", "open": {"left": 0, "right": 0.0},
-               "curtains": {"left": 1, "right": 0.25}}
-  },
-  "collection": {
-    "photos": {"p1": {"width": 800.0, "height": 600, "added_at": 9}}, "frame_bindings": {"f": "p1"},
-    "entries": {"d1": {"at": 9.0, "text": "晴", "mood": "calm"}}
-  },
-  "metadata": {
-    "legacy_layout_imported": false, "companionship_remainder_s": 12.5,
-    "photo_import_request": {"id": "0123456789ABCDEFabcdef00", "at": 3},
-    "preferences": {"sfx_volume": 1, "companion_rest_min": 120, "sound_enabled": true},
-    "room_time_offset_minutes": -1440.0, "weather_override": {"kind": "rain", "until": 0.0}
-  }
-})";
-
-Json full_profile() {
-    return Json::parse(FULL).value;
-}
 
 // "garden/stage" names a value inside the profile.
 Json& at(Json& profile, std::string_view path) {

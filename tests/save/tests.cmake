@@ -1,0 +1,9 @@
+# Two programs that try to lose or break a save. Each takes how often to try and a seed; the tests
+# here are short runs of them.
+foreach(program save_killer file_fuzzer)
+    add_executable(${program} ${CMAKE_CURRENT_LIST_DIR}/${program}.cpp)
+    target_link_libraries(${program} PRIVATE game)
+    target_include_directories(${program} PRIVATE tests)
+endforeach()
+add_test(NAME SaveSurvivesBeingKilled COMMAND save_killer 200)
+add_test(NAME DamagedFilesAreSurvived COMMAND file_fuzzer 20000)
