@@ -5,7 +5,7 @@ ACTIONS = {
     "tilt_head": "talk_tilt", "shy": "talk_shy", "shifty": "talk_bob", "freeze": "idle_still", "discover": "discover_jump",
     "ellipsis": "idle_still", "hops": "talk_excited", "worried": "peer_close_in", "clap_tap": "wing_clap_tap",
     "blink": "idle_still", "blink_slow": "idle_still", "puff_ball": "puff_ball_in", "puff_up": "puff_ball_in",
-    "stomp": "stomp", "count": "count", "peck": "peck", "preen": "preen", "stretch": "stretch", "shake": "shake",
+    "stomp": "stomp", "count": "sorting", "peck": "peck", "preen": "preen", "stretch": "stretch", "shake": "shake",
     "sit_down": "sit_down", "wobble": "one_leg_wobble", "look_around": "look_around", "ask_pet": "pet_ask",
     "come_close": "peer_close_in", "excited": "talk_excited", "spin": "spin", "yawn": "yawn", "laugh": "talk_wiggle",
     "proud": "talk_proud", "think": "talk_think", "soft": "talk_soft", "surprised": "surprised", "sigh": "sigh",

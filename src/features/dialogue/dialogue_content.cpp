@@ -46,7 +46,8 @@ void Content::load_all() {
     if (!config.is_object())
         config = Json::object();
     actions = Json::object();
-    for (const auto& [id, action] : read("actions.json").entries()) {
+    const Json table = read("actions.json");
+    for (const auto& [id, action] : table.entries()) {
         if (!id.starts_with("_"))
             actions.set(id, action);
     }

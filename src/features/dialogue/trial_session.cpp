@@ -29,4 +29,9 @@ TrialSession::TrialSession() {
     profile_kind = "trial";
 }
 
+void TrialSession::begin_at(std::int64_t unix_time) {
+    now = unix_time;
+    clock = GameClock(clock.source, clock.zone_source);
+}
+
 }  // namespace dialogue

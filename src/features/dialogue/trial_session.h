@@ -17,6 +17,9 @@ public:
         return commit_sections({{std::string(section), value}});
     }
 
+    // The game's clock never runs back; a trial may begin anew at an earlier hour.
+    void begin_at(std::int64_t unix_time);
+
     std::int64_t now = 1772870400;  // 2026-03-07 16:00 in China, a Saturday
     int zone_minutes = 480;
     bool disk_full = false;  // no commit succeeds

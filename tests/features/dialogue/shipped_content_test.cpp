@@ -1,0 +1,87 @@
+// The crow's real words, as players get them.
+
+#include "features/dialogue/stage.h"
+#include "features/dialogue/topic_walker.h"
+
+using dialogue::Content;
+using dialogue::Runner;
+using dialogue::Step;
+
+namespace {
+
+const Content& shipped() {
+    static const Content content = [] {
+        Content all;
+        all.load_all();
+        return all;
+    }();
+    return content;
+}
+
+// Answers a step in the first possible way.
+void go_on(Runner& runner, const Step& step) {
+    if (step.kind == Step::Kind::SAY)
+        runner.advance();
+    else if (step.kind == Step::Kind::CHOICE)
+        runner.choose(step.options.at(0).id);
+    else if (step.kind == Step::Kind::INPUT)
+        runner.submit_input("面条");
+    else
+        runner.notify_event(step.event);
+}
+
+}  // namespace
+
+TEST(ShippedDialogue, EveryWayThroughEveryTopicEndsAndEveryLineShows) {
+    for (const auto& [file, report] : shipped().reports)
+        EXPECT_TRUE(report.errors.empty()) << file << ": " << report.errors.front();
+
+    dialogue::TopicWalker walker(shipped());
+    for (const auto& [id, topic] : shipped().topics.entries()) {
+        for (const int hour : {14, 23}) {
+            for (const char* weather : {"Sunny", "Rain", "Snow"}) {
+                dialogue::TalkWorld world;
+                world.set_hour(hour);
+                world.weather = weather;
+                walker.walk(id, world);
+                world.teach_long_words();
+                walker.walk(id, world);
+            }
+        }
+        walker.walk_everywhere(id, 64);
+    }
+    for (const std::string& problem : walker.problems)
+        ADD_FAILURE() << problem;
+    for (const std::string& line : walker.unheard())
+        ADD_FAILURE() << "nobody will ever hear " << line;
+}
+
+TEST(ShippedDialogue, ALongTalkSurvivesTheEndOfTheAppAtEachCheckpoint) {
+    Content content = shipped();
+    dialogue::TrialSession session;
+    Runner runner(content, session);
+    Step step;
+    runner.presented.connect([&](const Step& next) { step = next; });
+    int killed = 0;
+    for (runner.start("s_main_food"); runner.active; go_on(runner, step)) {
+        if (!runner.current.contains("checkpoint"))
+            continue;
+        ++killed;
+        dialogue::TrialSession later;
+        Json sections = session.snapshot();
+        sections.erase("revision");
+        sections.erase("schema_version");
+        ASSERT_TRUE(later.commit_sections(sections));
+        Runner again(content, later);
+        Step resumed;
+        again.presented.connect([&](const Step& next) { resumed = next; });
+        again.start("s_main_food");
+        EXPECT_EQ(resumed.node, "back");
+        go_on(again, resumed);
+        EXPECT_EQ(resumed.text, "鸦没有面条。");
+        while (again.active)
+            go_on(again, resumed);
+        EXPECT_TRUE(later.view("dialogue")["seen_topics"].contains("s_main_food"));
+    }
+    EXPECT_GT(killed, 0);
+}
