@@ -11,7 +11,7 @@ public:
     void set_align(Align align) { align_ = align, content_changed(); }
 
 protected:
-    LineBox(std::string_view name, bool down) : Control(name), down_(down) {
+    explicit LineBox(bool down) : down_(down) {
         set_pointer_mode(PointerMode::PASS);
     }
     [[nodiscard]] Vec2 measure(float width) const override;
@@ -33,12 +33,12 @@ private:
 
 class Row : public LineBox {
 public:
-    explicit Row(std::string_view name = {}) : LineBox(name, false) {}
+    Row() : LineBox(false) {}
 };
 
 class Column : public LineBox {
 public:
-    explicit Column(std::string_view name = {}) : LineBox(name, true) {}
+    Column() : LineBox(true) {}
 };
 
 // Cells in columns of equal purpose: each as wide as its widest child, or sharing the room when
@@ -67,7 +67,7 @@ private:
 // A row that goes on below when it is full.
 class WrapRow : public Control {
 public:
-    explicit WrapRow(std::string_view name = {}) : Control(name) { set_pointer_mode(PointerMode::PASS); }
+    WrapRow() { set_pointer_mode(PointerMode::PASS); }
 
     void set_gaps(Vec2 gaps) { gaps_ = gaps, content_changed(); }
     void set_align(Align align) { align_ = align, content_changed(); }
@@ -104,10 +104,7 @@ private:
 // A background with its content on it.
 class Panel : public Margin {
 public:
-    explicit Panel(std::string_view name = {}) {
-        set_name(name);
-        set_pointer_mode(PointerMode::STOP);
-    }
+    Panel() { set_pointer_mode(PointerMode::STOP); }
     void set_style(const StyleBox& style) { style_ = style, content_changed(); }
     [[nodiscard]] const StyleBox& style() const { return style_ ? *style_ : theme().panel; }
 

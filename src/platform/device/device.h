@@ -48,6 +48,9 @@ public:
     virtual void start_text_input(Vec2 field_position, Vec2 field_size);
     virtual void stop_text_input() { typing_ = false; }
 
+    virtual void set_clipboard(const std::string& text) { clipboard_ = text; }
+    [[nodiscard]] virtual std::string clipboard() const { return clipboard_; }
+
     // Frames per second at most; 0 leaves it to the display.
     void set_frame_cap(int fps) { frame_cap_ = fps; }
     [[nodiscard]] int frame_cap() const { return frame_cap_; }
@@ -67,7 +70,7 @@ private:
     bool typing_ = false;
     int frame_cap_ = 0;
     int vibration_ms_ = 0;
-    std::string link_;
+    std::string link_, clipboard_;
 };
 
 // The one in use; a stand-in until another is set.

@@ -342,6 +342,15 @@ void Window::start_text_input(Vec2 field_position, Vec2 field_size) {
     SDL_StartTextInput();
 }
 
+void Window::set_clipboard(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
+
+std::string Window::clipboard() const {
+    char* text = SDL_GetClipboardText();
+    std::string copy = text ? text : "";
+    SDL_free(text);
+    return copy;
+}
+
 void Window::stop_text_input() {
     Device::stop_text_input();
     SDL_StopTextInput();

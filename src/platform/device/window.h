@@ -36,6 +36,8 @@ public:
     bool show_file(const std::string& path) override;
     void start_text_input(Vec2 field_position, Vec2 field_size) override;
     void stop_text_input() override;
+    void set_clipboard(const std::string& text) override;
+    [[nodiscard]] std::string clipboard() const override;
 
 private:
     [[nodiscard]] SDL_Window* make_window(Vec2 pixels) const;

@@ -3,16 +3,23 @@
 #include <gtest/gtest.h>
 
 #include "platform/canvas/canvas_stage.h"
+#include "platform/device/device.h"
 #include "platform/tree/scene_tree.h"
 
 // A screen of 400 x 800 with one layer, touched as a player would.
 class StageTest : public testing::Test {
 protected:
     StageTest() {
+        Screen screen;
+        screen.visible = false;  // a point is a unit
+        stand_in.set_screen(screen);
+        use_device(&stand_in);
         tree.resize({400.0f, 800.0f}, {400.0f, 800.0f});
         stage = &tree.root().make<CanvasStage>("stage");
         layer = &tree.root().make<CanvasLayer>("layer", 10);
     }
+
+    ~StageTest() override { use_device(nullptr); }
 
     bool send(InputEvent::Kind kind, Vec2 at, bool pressed, int finger = 0, Vec2 velocity = {}) {
         InputEvent event;
@@ -37,6 +44,12 @@ protected:
         tap(control.screen_rect().center());
     }
 
+    void frames(int count) {
+        for (int i = 0; i < count; ++i)
+            tree.frame(1.0 / 60);
+    }
+
+    Device stand_in;
     SceneTree tree;
     CanvasStage* stage;
     CanvasLayer* layer;

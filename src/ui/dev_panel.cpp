@@ -1,0 +1,230 @@
+#include "ui/dev_panel.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/tree/scene_tree.h"
+#include "ui/tokens.h"
+
+namespace {
+
+StyleBox chip(const Node& node, float alpha) {
+    StyleBox box;
+    box.fill = Tokens::DEV_PANEL_BG.with_alpha(alpha);
+    box.margin = Sides::wide_high(Tokens::pt(node, 12), Tokens::pt(node, 5));
+    return box.set_radius(std::floor(Tokens::pt(node, 14)) - 1.0f);
+}
+
+}  // namespace
+
+DevPanel::DevPanel(std::function<bool()> visible_when)
+    : CanvasLayer(LAYER), visible_when_(std::move(visible_when)) {}
+
+void DevPanel::entered() {
+    CanvasLayer::entered();
+    if (!entry_)
+        build_controls();
+    tree()->resized.connect(this, [this] { layout(); });
+    layout();
+    rebuild();
+}
+
+void DevPanel::build_controls() {
+    const auto pt = [this](float points) { return Tokens::pt(*this, points); };
+    const auto theme = Tokens::make_theme(*this);
+    theme->label.color = Tokens::DEV_PANEL_TEXT;
+
+    entry_ = &make<Button>("DevEntry", "开发");
+    entry_->set_theme(theme);
+    entry_->set_font_size(Tokens::pt_whole(*this, Tokens::TYPE.caption));
+    entry_->set_text_color(Tokens::DEV_PANEL_TEXT);
+    entry_->set_style(chip(*this, 0.5f));
+    entry_->set_style(ControlState::NORMAL, chip(*this, 0.34f));
+    entry_->pressed.connect([this] { is_open_ ? close() : open(); });
+
+    sheet_ = &make<Panel>("DevSheet");
+    sheet_->set_theme(theme);
+    sheet_->set_visible(false);
+    StyleBox back;
+    back.fill = Tokens::DEV_PANEL_BG;
+    back.margin = Sides::all(pt(12));
+    sheet_->set_style(back.set_radius(Tokens::pt_whole(*this, 16)));
+
+    auto& column = sheet_->make<Column>("Column");
+    column.set_gap(pt(10));
+    auto& head = column.make<Row>("Head");
+    head.set_gap(pt(6));
+    auto& strip = head.make<TouchScroll>("TabStrip", false);
+    strip.set_stretch(1.0f, 0.0f);
+    tabs_ = &strip.make<Row>("Tabs");
+    tabs_->set_gap(pt(6));
+
+    auto& close_button = head.make<Button>("DevClose", Graphic(Icon::load("ui/icons/white/close")));
+    close_button.set_flat(true);
+    close_button.set_icon_size(pt(18));
+    close_button.set_icon_color(WHITE);
+    close_button.set_min_size({pt(36), pt(36)});
+    close_button.set_fit(Fit::FILL, Fit::CENTER);
+    close_button.pressed.connect([this] { close(); });
+
+    body_ = &column.make<TouchScroll>("Body");
+    body_->set_stretch(0.0f, 1.0f);
+
+    auto quick = std::make_unique<WrapRow>();
+    quick->set_name("Quick");
+    quick->set_gaps({pt(8), pt(8)});
+    quick_ = quick.get();
+    built_.push_back({DevTools::QUICK, quick.get(), std::move(quick)});
+}
+
+void DevPanel::layout() {
+    const auto pt = [this](float points) { return Tokens::pt(*this, points); };
+    const Vec2 view = tree()->content_size();
+    const Vec2 entry = entry_->natural_size();
+    const float top = Tokens::safe_insets(*this).top + pt(10);
+    entry_->set_rect({{(view.x - entry.x) * 0.5f, top}, entry});
+    const Vec2 size{std::min(view.x - pt(32), pt(420)), std::min(0.6f * view.y, pt(460))};
+    sheet_->set_rect({{(view.x - size.x) * 0.5f, top + entry.y + pt(8)}, size});
+}
+
+std::vector<std::string> DevPanel::titles() const {
+    DevTools::prune();
+    const DevTools::Registry& all = DevTools::registry();
+    std::vector<const DevTools::PageEntry*> pages;
+    for (const DevTools::PageEntry& page : all.pages)
+        pages.push_back(&page);
+    std::ranges::stable_sort(pages, {}, &DevTools::PageEntry::order);
+    std::vector<std::string> result;
+    if (!all.buttons.empty())
+        result.push_back(DevTools::QUICK);
+    for (const DevTools::PageEntry* page : pages)
+        result.push_back(page->title);
+    return result;
+}
+
+void DevPanel::rebuild() {
+    const std::vector<std::string> all = titles();
+    tabs_->free_children();
+    for (const std::string& title : all) {
+        auto& tab = tabs_->make<Button>("Tab_" + title, title);
+        tab.set_toggle(true);
+        tab.set_on(title == current_);
+        tab.pressed.connect([this, title] { show_page(title); });
+    }
+
+    std::vector<DevTools::ButtonEntry*> buttons;
+    for (DevTools::ButtonEntry& entry : DevTools::registry().buttons)
+        buttons.push_back(&entry);
+    std::ranges::stable_sort(buttons, {}, &DevTools::ButtonEntry::order);
+    for (DevTools::ButtonEntry* entry : buttons) {
+        if (entry->button->parent() == quick_.get())
+            continue;
+        if (Node* parent = entry->button->parent())
+            entry->stored = parent->take(*entry->button);
+        quick_->add(std::move(entry->stored));
+    }
+
+    for (Page& page : built_) {
+        const bool known = std::ranges::find(all, page.title) != all.end();
+        if (known || page.title == DevTools::QUICK)
+            continue;
+        if (page.control && page.control->inside_tree())
+            page.control->free_later();
+        page.title.clear();
+    }
+    std::erase_if(built_, [](const Page& page) { return page.title.empty(); });
+
+    if (is_open_ && std::ranges::find(all, current_) == all.end())
+        show_page(all.empty() ? std::string() : all.front());
+    entry_->set_visible(wanted() && !all.empty());
+}
+
+void DevPanel::empty_body() {
+    while (!body_->children().empty()) {
+        Node& shown = *body_->children().front();
+        std::unique_ptr<Node> taken = body_->take(shown);
+        for (Page& page : built_)
+            if (page.control.get() == &shown)
+                page.stored = std::move(taken);
+    }
+}
+
+Control& DevPanel::page_for(const std::string& title) {
+    for (const Page& page : built_)
+        if (page.title == title && page.control)
+            return *page.control;
+    std::erase_if(built_, [&](const Page& page) { return page.title == title; });
+    auto column = std::make_unique<Column>();
+    column->set_name("Page_" + title);
+    column->set_gap(Tokens::pt(*this, 8));
+    Column& page = *column;
+    built_.push_back({title, &page, std::move(column)});
+    const auto& entries = DevTools::registry().pages;
+    const auto entry = std::ranges::find(entries, title, &DevTools::PageEntry::title);
+    if (entry != entries.end() && !entry->owner.gone()) {
+        const DevTools::Build build = entry->build;  // it may register more pages
+        build(page);
+    }
+    return page;
+}
+
+void DevPanel::show_page(const std::string& title) {
+    const std::string wanted_title = title;  // `title` may belong to a tab that goes
+    current_ = wanted_title;
+    empty_body();
+    for (const auto& child : tabs_->children())
+        if (auto* tab = as<Button>(child.get()))
+            tab->set_on(tab->text() == wanted_title);
+    if (wanted_title.empty())
+        return;
+    const Control& shown = page_for(wanted_title);
+    for (Page& page : built_)
+        if (page.control == &shown && page.stored)
+            body_->add(std::move(page.stored));
+    body_->settle();
+    body_->set_offset({});
+}
+
+void DevPanel::open(const std::string& title) {
+    const std::vector<std::string> all = titles();
+    if (all.empty())
+        return;
+    is_open_ = true;
+    sheet_->set_visible(true);
+    const auto known = [&](const std::string& t) { return std::ranges::find(all, t) != all.end(); };
+    show_page(known(title) ? title : known(current_) ? current_ : all.front());
+    layout();
+    opened.emit(current_);
+}
+
+void DevPanel::close() {
+    if (!is_open_)
+        return;
+    is_open_ = false;
+    sheet_->set_visible(false);
+    closed.emit();
+}
+
+bool DevPanel::wanted() const { return DevTools::shown() && (!visible_when_ || visible_when_()); }
+
+bool DevPanel::has_entries() const {
+    const DevTools::Registry& all = DevTools::registry();
+    return !all.pages.empty() || !all.buttons.empty();
+}
+
+void DevPanel::process(double) {
+    const bool there = wanted() && has_entries();
+    entry_->set_visible(there);
+    if (is_open_ && !there)
+        close();
+}
+
+void DevPanel::leaving() {
+    // The buttons outlive the panel.
+    DevTools::Registry& all = DevTools::registry();
+    for (DevTools::ButtonEntry& entry : all.buttons)
+        if (entry.button && quick_ && entry.button->parent() == quick_.get())
+            entry.stored = quick_->take(*entry.button);
+    if (all.panel == this)
+        all.panel = nullptr;
+}
