@@ -1,0 +1,294 @@
+#include "room/camera_rig.h"
+
+#include "core/device_settings.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/canvas/picture.h"
+#include "platform/device/arguments.h"
+#include "platform/device/clock.h"
+#include "platform/device/device.h"
+#include "platform/tree/scene_tree.h"
+#include "room/camera_views.h"
+#include "room/display_context.h"
+#include "room/room_gestures.h"
+
+namespace {
+
+constexpr int COVER_LAYER = 30;
+constexpr Color COVER_COLOR{0.055f, 0.043f, 0.033f};
+constexpr std::int64_t EASE_AFTER_MS = 90;  // since the last pan
+
+// Degrees that a close look around turns at most, sideways and up.
+constexpr Vec2 WINDOW_LOOK_DEG{6.0f, 4.0f}, FOLLOW_LOOK_DEG{8.0f, 6.0f};
+
+Vec2 clamped(Vec2 v, Vec2 low, Vec2 high) {
+    return {std::clamp(v.x, low.x, high.x), std::clamp(v.y, low.y, high.y)};
+}
+
+// A share of a drag that pushes further out than the limit.
+float resisted(float step, float value, float low, float high, float share) {
+    const bool outward = (value >= high && step > 0.0f) || (value <= low && step < 0.0f);
+    return outward ? step * share : step;
+}
+
+}  // namespace
+
+const char* CameraRig::name_of(Mode mode) {
+    constexpr const char* NAMES[] = {"room", "object", "window", "follow", "listen"};
+    return NAMES[static_cast<int>(mode)];
+}
+
+CameraRig::CameraRig(const CameraRigTuning& t) : tuning(t) {
+    set_name("CameraRig");
+    camera = &make<Camera>("Camera");
+    camera->fov_deg = tuning.room_fov;
+}
+
+void CameraRig::entered() {
+    const Arguments& given = arguments();
+    if (given.has("--portrait")) {
+        device().set_window_size({450, 975});
+        device().set_content_size({900, 1950});
+    }
+    if (given.has("--tablet")) {
+        device().set_window_size({1000, 750});
+        device().set_content_size({1600, 1200});
+    }
+    if (!cover_) {
+        auto& layer = make<CanvasLayer>("Cover", COVER_LAYER);
+        auto& cover = layer.make<ColorBox>("Shade", COVER_COLOR);
+        cover.fill_parent();
+        cover.set_pointer_mode(PointerMode::IGNORE);
+        cover.set_opacity(0.0f);
+        cover_ = &cover;
+    }
+    camera->make_current();
+    start(begin());
+}
+
+Sequence CameraRig::begin() {
+    co_await frames(1);
+    initialized = true;
+    if (arguments().has("--pan-right"))
+        room_angles.x = yaw_limit();
+    if (arguments().has("--pan-left"))
+        room_angles.x = -yaw_limit();
+    clamp_view();
+    apply_pose(1.0f);
+    tree()->resized.connect(this, &CameraRig::on_resized);
+}
+
+Vec2 CameraRig::viewport_size() const {
+    return tree() ? max(tree()->content_size(), {1.0f, 1.0f}) : Vec2{1.0f, 1.0f};
+}
+
+bool CameraRig::crop_on() const {
+    const Vec2 view = viewport_size();
+    if (view.x >= view.y)
+        return false;
+    const auto* display = parent() ? parent()->find<DisplayContext>("DisplayContext") : nullptr;
+    return DeviceSettings::shared()
+        .get_value("view", "portrait_crop", display && display->phone)
+        .to_bool();
+}
+
+float CameraRig::yaw_limit() const {
+    if (crop_on())
+        return radians(CROP_YAW_DEG);
+    const Vec2 view = viewport_size();
+    return radians(tuning.room_yaw_degrees) * (view.y > view.x ? 1.25f : 1.0f);
+}
+
+Vec3 CameraRig::room_observer() const {
+    return tuning.room_eye + Vec3{room_seat.x, 0.0f, room_seat.y};
+}
+
+CameraRig::Pose CameraRig::desired_pose() const {
+    const Vec3 ahead = (tuning.room_look - tuning.room_eye).normalized();
+    const Vec3 forward =
+        Quat::axis_angle(UP, -room_angles.x) * (Quat::axis_angle({1, 0, 0}, room_angles.y) * ahead);
+    // A screen narrower than the composed picture sees all its width, and more above and below.
+    const Vec2 view = viewport_size();
+    const float fit =
+        crop_on() ? 1.0f : std::max(1.0f, CROP_ASPECT / std::max(0.1f, view.x / view.y));
+    const float half = std::tan(radians(tuning.room_fov) * 0.5f) * room_zoom * fit;
+    const Vec3 eye = room_observer();
+    return {eye, eye + forward * 2.0f, degrees(2.0f * std::atan(half))};
+}
+
+void CameraRig::apply_pose(float weight) {
+    const Pose pose = desired_pose();
+    const Quat look = Basis::looking(pose.look - pose.eye).rotation();
+    const Transform& now = camera->global_transform();
+    camera->set_global_transform(
+        {slerp(now.basis.rotation(), look, weight), lerp(now.origin, pose.eye, weight)});
+    camera->fov_deg = lerp(camera->fov_deg, pose.fov, weight);
+}
+
+Vec2 CameraRig::within_limits(Vec2 angles, Vec2 slack) const {
+    const float yaw = yaw_limit();
+    return clamped(angles, Vec2{-yaw, tuning.room_look_down} - slack,
+                   Vec2{yaw, tuning.room_look_up} + slack);
+}
+
+void CameraRig::clamp_view() {
+    room_zoom = std::clamp(room_zoom, tuning.room_zoom_min, tuning.room_zoom_max);
+    room_angles = within_limits(room_angles, tuning.soft_edge);
+    const Vec2 seat{tuning.seat_side_limit, tuning.seat_depth_limit};
+    room_seat = clamped(room_seat, -seat, seat);
+    const Vec2 look = (mode == Mode::WINDOW ? WINDOW_LOOK_DEG : FOLLOW_LOOK_DEG) * radians(1.0f);
+    focus_angles = clamped(focus_angles, -look, look);
+}
+
+FocusOrbitView* CameraRig::focus_orbit() const {
+    if (mode != Mode::ROOM || !tree())
+        return nullptr;
+    auto* orbit = tree()->first<FocusOrbitView>("mossglade_focus_orbit");
+    return orbit && orbit->wants() ? orbit : nullptr;
+}
+
+void CameraRig::pan_screen(Vec2 movement) {
+    if (!initialized)
+        return;
+    const Vec2 view = viewport_size();
+    if (auto* orbit = focus_orbit()) {
+        orbit->turn(movement, view);
+        return;
+    }
+    const float fov = radians(camera->fov_deg);
+    const float sensitivity = mode == Mode::ROOM ? fov * 0.9f : radians(12.0f);
+    Vec2 step = Vec2{-movement.x, movement.y} * (sensitivity / view.y);
+    if (mode != Mode::ROOM) {
+        focus_angles += step;
+        clamp_view();
+        return;
+    }
+    if (crop_on())  // a drag across the whole width turns by exactly one screen
+        step.x = -movement.x / view.x * 2.0f * std::atan(std::tan(fov * 0.5f) * view.x / view.y);
+    const float yaw = yaw_limit();
+    step.x = resisted(step.x, room_angles.x, -yaw, yaw, tuning.soft_resistance);
+    step.y = resisted(step.y, room_angles.y, tuning.room_look_down, tuning.room_look_up,
+                      tuning.soft_resistance);
+    room_angles += step;
+    last_pan_ms = Clock::ticks_ms();
+    clamp_view();
+}
+
+void CameraRig::shift_seat_screen(Vec2 movement) {
+    if (!initialized)
+        return;
+    const Vec2 view = viewport_size();
+    if (auto* follow = tree()->first<FollowView>("mossglade_follow_view");
+        follow && follow->wants_shift()) {
+        follow->shift(movement, view);
+        return;
+    }
+    if (mode != Mode::ROOM)
+        return;
+    if (auto* orbit = focus_orbit()) {
+        orbit->shift(movement, view);
+        return;
+    }
+    constexpr float METRES_A_SCREEN = 1.2f;
+    const Vec2 right{std::cos(room_angles.x), std::sin(room_angles.x)};
+    const Vec2 forward{right.y, -right.x};
+    room_seat += (-right * movement.x + forward * movement.y) * (METRES_A_SCREEN / view.y);
+    clamp_view();
+}
+
+float CameraRig::zoom_value() {
+    if (auto* orbit = focus_orbit(); orbit && orbit->ensure())
+        return orbit->zoom_value();
+    return mode == Mode::ROOM ? room_zoom : focus_zoom;
+}
+
+void CameraRig::set_zoom_value(float value) {
+    if (auto* orbit = focus_orbit()) {
+        orbit->set_zoom_value(value);
+        return;
+    }
+    (mode == Mode::ROOM ? room_zoom : focus_zoom) = value;
+    clamp_view();
+}
+
+void CameraRig::zoom_by(float factor) {
+    if (auto* orbit = focus_orbit())
+        orbit->zoom_by(factor);
+    else if (initialized && factor > 0.0f)
+        set_zoom_value(zoom_value() / std::clamp(factor, 0.7f, 1.4f));
+}
+
+void CameraRig::look_at_room_point(Vec3 point) {
+    const Vec3 way = point - room_observer(), ahead = tuning.room_look - tuning.room_eye;
+    room_angles = {std::atan2(way.x, -way.z),
+                   std::atan2(way.y, way.xz().length()) - std::atan2(ahead.y, std::abs(ahead.z))};
+    clamp_view();
+}
+
+void CameraRig::process(double dt) {
+    if (!initialized)
+        return;
+    if (mode == Mode::ROOM) {
+        if (edge_drag_active())
+            edge_scroll(dt);
+        ease_into_limits(dt);
+    }
+    clamp_view();
+    if (!hold_pose)
+        apply_pose(smooth_weight(tuning.follow_speed, dt));
+}
+
+void CameraRig::ease_into_limits(double dt) {
+    constexpr float SPRING = 10.0f;  // per second
+    if (Clock::ticks_ms() - last_pan_ms > EASE_AFTER_MS)
+        room_angles = lerp(room_angles, within_limits(room_angles), smooth_weight(SPRING, dt));
+}
+
+bool CameraRig::edge_drag_active() const {
+    const auto* host = parent() ? parent()->find<RoomGesturesHost>("Gameplay") : nullptr;
+    return host && host->drags_past_edge();
+}
+
+void CameraRig::edge_scroll(double dt) {
+    if (drag_point.x < 0.0f)
+        return;
+    const float share = drag_point.x / viewport_size().x;
+    const float left = std::max(EDGE_ZONE - share, 0.0f);
+    const float right = std::max(share - (1.0f - EDGE_ZONE), 0.0f);
+    if (left == right)  // both are nought
+        return;
+    room_angles.x += (right - left) / EDGE_ZONE * EDGE_SPEED * static_cast<float>(dt);
+    clamp_view();
+    // Even while another holds the pose: carrying the crow does, and must reach round the corner.
+    apply_pose(smooth_weight(tuning.follow_speed, dt));
+}
+
+void CameraRig::on_resized() {
+    if (mode == Mode::ROOM)
+        room_angles = within_limits(room_angles);
+    clamp_view();
+    if (!hold_pose)
+        apply_pose(1.0f);
+}
+
+void CameraRig::request_cut() {
+    if (!initialized)
+        return;
+    if (cut_)
+        cut_->stop();
+    hold_pose = true;
+    const auto fade = [&](float seconds, float to) {
+        cut_->to(
+            seconds, Ease::sine_in_out, to, [this] { return cover_->opacity(); },
+            [this](float opacity) { cover_->set_opacity(opacity); });
+    };
+    cut_ = tween();
+    fade(tuning.cut_seconds * 0.45f, 1.0f);
+    cut_->call([this] {
+        clamp_view();
+        apply_pose(1.0f);
+        hold_pose = false;
+    });
+    fade(tuning.cut_seconds * 0.55f, 0.0f);
+}

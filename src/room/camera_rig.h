@@ -1,0 +1,93 @@
+#pragma once
+
+#include <cstdint>
+
+#include "platform/space/camera.h"
+
+class Control;
+class FocusOrbitView;
+
+struct CameraRigTuning {
+    Vec3 room_eye{0.0f, 1.46f, 1.8f};  // the seat in front of the desk
+    Vec3 room_look{0.0f, 1.17f, 0.237f};
+    float room_fov = 50.0f;      // degrees, vertical, at zoom 1
+    float follow_speed = 22.0f;  // of the camera toward its pose, per second
+    float cut_seconds = 0.22f;
+
+    float room_yaw_degrees = 26.0f;
+    float room_look_up = 0.42f;  // radians
+    float room_look_down = -0.05f;
+    Vec2 soft_edge{0.09f, 0.06f};   // how far a drag gets past the yaw and pitch limits, radians
+    float soft_resistance = 0.35f;  // of a drag that pushes outward there
+
+    float room_zoom_min = 0.85f, room_zoom_max = 1.1f;
+    float seat_side_limit = 0.2f, seat_depth_limit = 0.08f;  // metres
+};
+
+// The player's head. One finger turns it without moving the eye, a pinch changes the lens, two
+// fingers slide the seat a little. Every limit yields softly and springs back.
+class CameraRig : public SpaceNode {
+public:
+    enum class Mode { ROOM, OBJECT, WINDOW, FOLLOW, LISTEN };
+    static const char* name_of(Mode mode);
+
+    static constexpr float CROP_ASPECT = 4.0f / 3.0f;  // the room view is composed for it
+    static constexpr float CROP_YAW_DEG = 34.0f;
+    static constexpr float EDGE_ZONE = 0.12f;  // share of the width at each side
+    static constexpr float EDGE_SPEED = 1.0f;  // radians per second at the very edge
+
+    struct Pose {
+        Vec3 eye, look;
+        float fov = 50.0f;  // degrees
+    };
+
+    explicit CameraRig(const CameraRigTuning& tuning = {});
+
+    void pan_screen(Vec2 movement);
+    void shift_seat_screen(Vec2 movement);
+    [[nodiscard]] float zoom_value();
+    void set_zoom_value(float value);  // above 1 is wider
+    void zoom_by(float factor);        // above 1 is nearer
+    void look_at_room_point(Vec3 point);
+
+    [[nodiscard]] Vec3 room_observer() const;
+    [[nodiscard]] Pose desired_pose() const;
+    void apply_pose(float weight);  // 1 is there at once
+    void clamp_view();
+    void request_cut();  // hides the next change of pose behind a short fade
+
+    [[nodiscard]] bool crop_on() const;  // an upright phone shows a part of the 4:3 picture
+    [[nodiscard]] float yaw_limit() const;
+    [[nodiscard]] Vec2 viewport_size() const;
+
+    CameraRigTuning tuning;
+    Camera* camera = nullptr;
+
+    Mode mode = Mode::ROOM;
+    // While set, somebody else drives the camera; the rig keeps its state and waits.
+    bool hold_pose = false;
+    Vec2 room_angles;  // radians: right, up
+    Vec2 room_seat;    // metres: along x and z
+    float room_zoom = 1.0f;
+    Vec2 focus_angles;
+    float focus_zoom = 1.0f;
+    std::int64_t last_pan_ms = 0;
+    Vec2 drag_point{-1.0f, -1.0f};  // of the pointer that drags the room; the gesture router's
+    bool initialized = false;
+
+protected:
+    void entered() override;
+    void process(double dt) override;
+
+private:
+    Sequence begin();
+    void on_resized();
+    void ease_into_limits(double dt);
+    [[nodiscard]] bool edge_drag_active() const;
+    void edge_scroll(double dt);
+    [[nodiscard]] Vec2 within_limits(Vec2 angles, Vec2 slack = {}) const;
+    [[nodiscard]] FocusOrbitView* focus_orbit() const;  // null when it does not take the input
+
+    Control* cover_ = nullptr;
+    std::shared_ptr<Tween> cut_;
+};

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/base/vec.h"
+
+// Views that take part in the player's gestures for a while. The rig and the gesture router find
+// them by their groups.
+
+// The orbit round the crow during a focus session: group `mossglade_focus_orbit`.
+class FocusOrbitView {
+public:
+    virtual ~FocusOrbitView() = default;
+    [[nodiscard]] virtual bool wants() const = 0;  // it takes the room's input now
+    virtual bool ensure() = 0;  // starts it when needed; false: it is not running
+    virtual void turn(Vec2 movement, Vec2 view) = 0;
+    virtual void shift(Vec2 movement, Vec2 view) = 0;
+    virtual void zoom_by(float factor) = 0;
+    virtual void set_zoom_value(float value) = 0;
+    [[nodiscard]] virtual float zoom_value() const = 0;
+};
+
+// Follows the crow: group `mossglade_follow_view`.
+class FollowView {
+public:
+    virtual ~FollowView() = default;
+    [[nodiscard]] virtual bool wants_shift() const = 0;
+    virtual void shift(Vec2 movement, Vec2 view) = 0;
+};
+
+// Flies anywhere: group `mossglade_free_view`.
+class FreeView {
+public:
+    virtual ~FreeView() = default;
+    [[nodiscard]] virtual bool active() const = 0;
+    virtual void push(float ratio) = 0;
+    virtual void slide(Vec2 movement, Vec2 view) = 0;
+};
