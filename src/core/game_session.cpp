@@ -7,6 +7,7 @@
 #include "core/erase.h"
 #include "core/profile_schema.h"
 #include "core/trial_profile.h"
+#include "core/usage_log.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "platform/device/system_info.h"
@@ -175,6 +176,7 @@ GameSession::EraseResult GameSession::erase_all_data(const std::string& root) {
     if (!result.failed.empty())
         return result;
 
+    UsageLog::shared().clear();
     eraser.spare({});
     for (const std::string& file : save_files)
         eraser.erase(file);

@@ -1,6 +1,7 @@
 #include "core/trial_profile.h"
 
 #include "core/device_settings.h"
+#include "core/usage_log.h"
 #include "platform/device/arguments.h"
 #include "platform/device/folders.h"
 #include "platform/device/system_info.h"
@@ -56,6 +57,7 @@ void Trial::enter(SceneTree* tree) {
         return;
     if (!active())
         DeviceSettings::shared().set_value("launch", "before_trial", stored_kind("profile"));
+    UsageLog::shared().flush();  // what waits there belongs to the real profile
     clear();
     choose(KIND);
     reload(tree);
