@@ -3,6 +3,38 @@ from kit import *
 from small import *
 from toy_pictures import paint_pictures
 
+PICTURES.add('crate_end')
+
+
+
+def _crate_end():
+    """Branches lean toward a small crow that listens to the moon."""
+    W, H = 2.70, 1.0
+    c = Canvas(190, W, H, 'F0E4CC', 5)
+    for y in (.045, .955):
+        c.line([(.05, y), (W - .05, y)], .012, 'sage')
+    for x in (.05, W - .05):
+        c.line([(x, .045), (x, .955)], .012, 'sage')
+    c.disc(W / 2, .47, .315, 'EBCB7A').disc(W / 2, .47, .275, 'F3DC9C')
+    bird(c, W / 2 - .03, .56, .44, 1)
+    for s in (-1, 1):
+        X = lambda x: W / 2 + s * x
+        c.line([(X(.36), .80), (X(.62), .66), (X(.90), .60), (X(1.16), .34)], .012, 'moss')
+        for k in range(8):
+            t = k / 7
+            x, y = .44 + .66 * t, .76 - .34 * t + .05 * math.sin(t * 6)
+            for side in (1, -1):
+                a = (40 + side * 46) if s > 0 else 180 - (40 + side * 46)
+                c.leaf(X(x), y, a, .17 - .05 * t, .070, ('sage', '7C9470', 'leaf')[(k + (side > 0)) % 3])
+        for x, y, r in ((.60, .30, .062), (1.14, .28, .075), (.94, .82, .055)):
+            for k in range(5):
+                a = k * 1.2566 + .3
+                c.disc(X(x) + r * .62 * math.cos(a), y + r * .62 * math.sin(a), r * .46, 'terra')
+            c.disc(X(x), y, r * .34, 'butter')
+        for x, y, r in ((.42, .17, .045), (.88, .20, .032), (.56, .90, .030)):
+            c.star(X(x), y, r, 'blue_g')
+    g = tile_noise(512, 3, 12, 5, 3)[:c.ny, :c.nx] if c.nx <= 512 else np.tile(tile_noise(512, 3, 12, 5, 3), (1, 2))[:c.ny, :c.nx]
+    return c.img * (1 - .12 * strokes(g, 4, .7)[..., None] * np.array([.8, 1.0, 1.2]))
 
 
 def record_stand():
@@ -14,15 +46,10 @@ def record_stand():
         q.append(turned(box((t * .9, h - t - .02, d - .024), .005, (1, 3, 3), uneven=.001, seed=int(x * 9) + 5), at=(x, .02, 0)))
     p.add(q[:1], 'Wood', tone=.06)
     p.add(q[1:], paint('CratePaint', 'F0E4CC', 'wood'), wear=.10)
-    for s in (-1, 1):                                  # a painted sprig on each end
-        c = []
-        for k in range(7):
-            c.append(turned(leaf(.060, .020, 0, 0, n=3), 0, 0, (0, 0, 0)))
-            c[-1].V = c[-1].V @ rotation((0, (-62, -40, -18, 0, 18, 40, 62)[k], 0)).T
-        c = join(c)
-        c.V = np.stack([0 * c.V[:, 0] + s * (w / 2 - t * .5 + .0022), .075 + c.V[:, 2] * 1.25, c.V[:, 0] * 1.25], 1)
-        p.add(c, 'LeafPaper', dye='sage', tone=.05)
-        p.add(turned(ball(.010, .3, 8, 4), roll=90, at=(s * (w / 2 - t * .5 + .002), .070, 0)), 'Dyed', dye='terra', tone=0)
+    end = paint('CrateEnd', 'white', texture('crate_end', _crate_end))
+    for s in (-1, 1):                                  # somebody has painted the ends
+        q = decal(d - .060, h - t - .052, (s * (w / 2 - t * .55 + .0012), .020 + (h - t - .02) / 2, 0), yaw=90 * s)
+        p.add(q, end, tone=0, fit=None, crease=.5)
     p.add(turned(box((w - .03, h - t - .02, .008), .002, uneven=0), at=(0, .02, -d / 2 + .02)), 'WoodDark')
     p.add([turned(box((.05, .02, .05), .006, uneven=0), at=(x, 0, z)) for x in (-.34, .34) for z in (-.22, .22)], 'WoodDark')
     rs = R(4)

@@ -6,30 +6,51 @@ from toy_pictures import paint_pictures
 
 
 def carousel():
-    """A little wooden merry-go-round."""
+    """A little wooden merry-go-round with a flag on its roof. `Ring` turns."""
     p = Piece('carousel_toy_01')
     p.add(lathe([(0, 0), (.096, 0), (.100, .006), (.098, .020), (.086, .024), (0, .024)], 26, 1, .004), 'Dyed', dye='terra')
+    for i in range(16):                               # brass buttons round the foot
+        a = i * math.pi / 8
+        p.add(dab(.0042, (.0995 * math.sin(a), .0125, .0995 * math.cos(a)), (math.sin(a), 0, math.cos(a)), 7, .5), 'Dyed', dye='butter', tone=0, crease=0)
+    p.add(tube([(0, .02, 0), (0, .22, 0)], .0075, 8, 1), 'Brass')
+    p.node('Ring')
     p.add(lathe([(.0935, .024), (.0935, .030), (0, .030)], 26, 1, 0), 'Wood')
-    p.add(tube([(0, .02, 0), (0, .20, 0)], .0075, 8, 1), 'Brass')
-    n = 12
-    for i in range(n):                                # striped roof
+    n, top = 12, .232
+    for i in range(n):                                # striped roof with a scalloped edge
         a0, a1 = 2 * math.pi * i / n, 2 * math.pi * (i + 1) / n
-        seg = sheet(lambda u, v: ((.104 - .104 * v ** .9) * np.sin(a0 + (a1 - a0) * u), .160 + .062 * v ** .8 - .004 * np.sin(u * math.pi) * (1 - v), (.104 - .104 * v ** .9) * np.cos(a0 + (a1 - a0) * u)), 3, 5)
-        p.add(seg, 'Dyed', dye='cream' if i % 2 else 'terra', tone=.02)
-        p.add(turned(ball(.0075, 1, 6, 4), at=(.103 * math.sin(a0), .156, .103 * math.cos(a0))), 'Dyed', dye='butter', tone=0)
-    p.add(turned(star(.018, .010), at=(0, .240, 0)), 'Brass')
+
+        def roof(u, v):
+            r = .106 * (1 - v) ** .86
+            return r * np.sin(a0 + (a1 - a0) * u), .160 + (top - .160) * v ** 1.25 - .004 * np.sin(u * math.pi) * (1 - v), r * np.cos(a0 + (a1 - a0) * u)
+
+        def skirt(u, v):
+            a = a0 + (a1 - a0) * u
+            return .1065 * np.sin(a), .1605 - .018 * v * (.45 + .55 * np.sin(u * math.pi)), .1065 * np.cos(a)
+        p.add(sheet(roof, 3, 6), 'Dyed', dye='cream' if i % 2 else 'terra', tone=.02)
+        p.add(sheet(skirt, 5, 1, flip=True), 'LeafPaper', dye='terra' if i % 2 else 'butter', tone=.02)
+    p.add(turned(ball(.0085, 1, 9, 6), at=(0, top + .002, 0)), 'Brass')
+    p.add(tube([(0, top, 0), (0, top + .062, 0)], .0019, 6, 1), 'Brass')
+    p.add(turned(ball(.0036, 1, 7, 5), at=(0, top + .064, 0)), 'Brass')
+    flag = sheet(lambda u, v: (.002 + .050 * u, top + .058 - .014 * u - (.028 - .026 * u) * v, .006 * np.sin(u * 4.2) * u ** .5), 7, 2)
+    p.add(flag, 'LeafPaper', dye='blue_g', tone=.02, crease=0)
     for i in range(5):
         a = i * 2 * math.pi / 5 + .3
         x, z = .070 * math.sin(a), .070 * math.cos(a)
-        y = .070 + .010 * math.sin(i * 2.1)
-        p.add(tube([(x, .028, z), (x, .158, z)], .0018, 5, 1, False), 'Brass', tone=0)
-        c = ('white', 'pink', 'blue_l', 'butter', 'sage_l')[i]
-        q = [turned(ball(.014, .75, 8, 6), at=(0, 0, 0)), tube([(.008, .004, 0), (.017, .019, 0), (.026, .018, 0)], [.0075, .0065, .005], 6, 2)]
-        q[0].V = q[0].V * (1.5, 1, .8)
-        for sx in (-1, 1):
-            q.append(tube([(sx * .012, -.006, 0), (sx * .018, -.020, 0), (sx * .012 + .004, -.027, 0)], .0030, 5, 1))
-        p.add(turned(join(q), math.degrees(a) + 0, at=(x, y, z)), 'Dyed', dye=c, tone=.03)
+        y = .072 + .012 * math.sin(i * 2.1)
+        p.add(tube([(x, .028, z), (x, .164, z)], .0018, 5, 1, False), 'Brass', tone=0)
+        body = turned(ball(.014, .75, 10, 7), at=(0, 0, 0))
+        body.V = body.V * (1.5, 1, .8)
+        horse = [body, tube([(.008, .004, 0), (.016, .018, 0), (.020, .025, 0), (.030, .019, 0)], [.0075, .0062, .0058, .0040], 7, 3),
+                 *(tube([(sx * .012, -.006, dz), (sx * .018, -.020, dz), (sx * .012 + .004, -.027, dz)], .0028, 5, 1) for sx in (-1, 1) for dz in (-.0055, .0055))]
+        p.add(turned(join(horse), math.degrees(a), at=(x, y, z)), 'Dyed', dye=('white', 'pink', 'blue_l', 'butter', 'sage_l')[i], tone=.03)
+        mane = [tube([(.0065, .011, 0), (.0125, .024, 0), (.0190, .031, 0)], [.0028, .0036, .0024], 5, 2), tube([(-.019, .002, 0), (-.027, -.002, 0), (-.029, -.014, 0)], [.0024, .0034, .0012], 5, 2)]
+        saddle = lathe([(.0098, -.0045), (.0112, 0), (.0098, .0045)], 9, 1, 0)
+        saddle.V = saddle.V[:, [1, 0, 2]] * (1, 1.0, 1.05)
+        p.add([turned(q, math.degrees(a), at=(x, y, z)) for q in mane], 'Dyed', dye='honey', tone=0)
+        p.add(turned(saddle, math.degrees(a), at=(x, y, z)), 'LeafPaper', dye=('terra', 'blue_g', 'terra', 'sage', 'plum')[i], tone=0)
     return p
+
+
 paint('Steel', 'D5D6D2', 'gouache', spec=.35)
 paint('DishGlaze', 'cream', 'gouache', spec=.5)
 paint('DishPool', 'A5C6C4', 'gouache', spec=.15)

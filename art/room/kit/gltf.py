@@ -10,6 +10,7 @@ from .paint import PAINTS
 from .picture import image, save_png
 from .shapes import normals
 
+LOOKED_UP = {'Dyed', 'Sage', 'Seam'}        # plain ones that must keep their names
 FLOAT, USHORT, UINT = 5126, 5123, 5125
 VERTICES, INDICES = 34962, 34963
 
@@ -59,6 +60,7 @@ class _File:
 
     def mesh(self, name, node, textures):
         """One surface for each material of the node."""
+        node = dict(node, parts=[_dyed(p, m) for p, m in node['parts']])
         shapes = list(dict.fromkeys(k for p, _ in node['parts'] for k in p.morphs))
         surfaces = []
         for m in dict.fromkeys(m for _, m in node['parts']):
@@ -106,6 +108,15 @@ class _File:
             r['weights'], r['extras'] = [0] * len(shapes), dict(targetNames=shapes)
         self.json['meshes'].append(r)
         return len(self.json['meshes']) - 1
+
+
+def _dyed(part, material):
+    """Plain painted materials that the game never asks for become one, dyed at the corners: each surface
+    is a draw call."""
+    p = PAINTS[material]
+    if (p['kind'], p['tex'], p['spec'], p['tile']) == ('toon', 'gouache', 0, PAINTS['Dyed']['tile']) and material not in LOOKED_UP:
+        part.C, material = part.C * p['color'] / PAINTS['Dyed']['color'], 'Dyed'
+    return part, material
 
 
 def _turn(degrees):

@@ -43,4 +43,6 @@ def tag(w, h, mark='star'):
     else:                                              # leaf, drop
         q = leaf(r * 2.2, r * (1.0 if mark == 'leaf' else 1.4), 0, 0, n=5, shape=.9 if mark == 'leaf' else .6)
         m = Part(np.stack([q.V[:, 0], q.V[:, 2] - r * 1.1, 0 * q.V[:, 0] + .0022], 1), [f[:, ::-1] for f in q.F], q.UV)
+    if normals(m.V, m.F, m.sid)[:, 2].mean() < -.5:      # outlines may run either way round
+        m.F = [f[:, ::-1] for f in m.F]
     return paper, frame, m
