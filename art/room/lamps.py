@@ -50,6 +50,6 @@ def sconce():
     p.node('Shade')
     th = 2 * math.pi
     p.add(sheet(lambda u, v: ((.070 - .032 * v) * np.sin(u * th), -.02 + .10 * v, .12 + (.070 - .032 * v) * np.cos(u * th)), 20, 3, size=(.4, .1)),
-          paint('SconceLit', 'C9CFA0', None, 'glow', power=1.1))
+          paint('SconceLit', 'C9CFA0', None, 'glow'))
     p.add(turned(ball(.022, 1, 10, 6), at=(0, .010, .12)), 'LampGlow', tone=0)
     return p

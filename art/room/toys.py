@@ -154,7 +154,7 @@ def snow_globe():
     p.add(turned(lathe([(.0013, 0), (0, .0036)], 6, 1, 0), 40, -80, at=(cx + .0054 * B * math.sin(math.radians(40)), y + .0134 * B, cz + .0054 * B * math.cos(math.radians(40))), scale=B), 'Dyed', dye='F2B93C', tone=0, crease=0)
     p.add(turned(tube([(.0036 * math.sin(t), .0102, .0008 + .0036 * math.cos(t)) for t in np.linspace(0, 2 * math.pi, 9)], .0012, 5, 1, False), 40, at=(cx, y, cz), scale=B), 'Dyed', dye='terra', tone=0, crease=0)
     p.node('GlassShell')
-    p.add(turned(ball(.0632, 1, 26, 14), at=(0, .098, 0)), paint('GlobeGlass', 'E6F0F4', None, 'glass', power=.10), tone=0, crease=0)
+    p.add(turned(ball(.0632, 1, 26, 14), at=(0, .098, 0)), paint('GlobeGlass', 'E6F0F4', None, 'glass', power=.12), tone=0, crease=0)
     return p
 TOP_LEAN = .83
 

@@ -40,7 +40,8 @@ class _File:
         if name in self.materials:
             return self.materials[name]
         p, g = PAINTS[name], self.json
-        look = dict(baseColorFactor=[*np.clip(p['color'], 0, 1).round(5).tolist(), 1], metallicFactor=0, roughnessFactor=.9)
+        glass = p['kind'] == 'glass'
+        look = dict(baseColorFactor=[*np.clip(p['color'], 0, 1).round(5).tolist(), p['power'] if glass else 1], metallicFactor=0, roughnessFactor=.9)
         if p['tex']:
             uri = '%s/%s.png' % (textures, p['tex'])
             images = g.setdefault('images', [])
@@ -52,8 +53,14 @@ class _File:
         m = dict(name=name.partition('@')[0], pbrMetallicRoughness=look)
         if p['kind'] in ('thin', 'cloth', 'glass'):
             m['doubleSided'] = True
-        if p['kind'] == 'glass' or p['sheer']:
+        if glass or p['sheer']:
             m['alphaMode'] = 'BLEND'
+        if glass or p['kind'] == 'flat':
+            m['extensions'] = dict(KHR_materials_unlit={})
+            g['extensionsUsed'] = ['KHR_materials_unlit']
+        light = dict(specular=p['spec'], back_light=p['back'])             # what the format has no word for
+        if any(light.values()):
+            m['extras'] = {k: v for k, v in light.items() if v}
         g['materials'].append(m)
         self.materials[name] = len(g['materials']) - 1
         return self.materials[name]

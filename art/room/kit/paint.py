@@ -8,9 +8,9 @@ from .picture import TILE
 # kinds:  toon   the room's soft two-tone paint
 #         thin   the same, both faces, lets light through (leaves, petals, paper)
 #         cloth  curtains: thin, and their shadow is half open
-#         glow   a lamp's paint: shines
+#         glow   a lamp's paint; the game makes it shine
 #         flat   unlit painted colour (everything outdoors)
-#         glass  nearly nothing, with a pale sheet over it
+#         glass  a pale sheet; `power` is how much of it one sees
 PAINTS = {}
 
 
@@ -42,11 +42,11 @@ paint('Wall', 'F7E6CC', 'sprig')
 paint('WallBoards', 'sage_l', 'wood')
 paint('WindowPaint', 'white', 'gouache')
 paint('FabricTrim', 'terra', 'linen', 'thin', back=0.1)
-paint('Shade', 'FFD08C', 'gouache', 'glow', power=1.3)
+paint('Shade', 'FFD08C', 'gouache', 'glow')
 paint('LampMetal', 'brass', 'gouache', spec=0.5)
-paint('LampGlow', 'FFE9C0', None, 'glow', power=3.0)
-paint('Bulb', 'FFE3A3', None, 'glow', power=3.2)
-paint('Glass', 'DCE8F0', None, 'glass', power=0.07)
+paint('LampGlow', 'FFE9C0', None, 'glow')
+paint('Bulb', 'FFE3A3', None, 'glow')
+paint('Glass', 'DCE8F0', None, 'glass', power=0.05)
 paint('Ceramic', 'cream', 'gouache', spec=0.55)
 paint('Pot', 'terra', 'gouache', spec=0.10)
 paint('Saucer', 'terra', 'gouache', spec=0.10)

@@ -1,0 +1,201 @@
+#include "room/hour_light.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "platform/base/numbers.h"
+#include "platform/space/model_node.h"
+
+namespace {
+
+// Authored as light, not as paint.
+Color light_color(float r, float g, float b) {
+    return Color{r, g, b}.to_srgb();
+}
+
+struct Hour {
+    const char* outside;  // model of all that lies beyond the window
+    float outside_brightness;
+    PaintedLight painted;
+    float azimuth_deg,
+        elevation_deg;  // of sun or moon; 0 shines straight in, positive from the left
+    float size_deg;
+    Color sun;
+    float sun_energy;
+    float desk_bounce;  // the sunlit desk throws its colour back at the fronts of things
+    float lamp;
+    float exposure = 1.0f;
+    float glow = 0.14f, glow_threshold = 1.15f;
+    Vec3 dark_tint, light_tint;
+    float sashes_deg[2];  // left, right
+};
+
+const Hour HOURS[] = {
+    {.outside = "golden",
+     .outside_brightness = 1.25f,
+     .painted = PaintedLight::golden(),
+     .azimuth_deg = 23,
+     .elevation_deg = 23,
+     .size_deg = 1.2f,
+     .sun = light_color(1.0f, 0.70f, 0.34f),
+     .sun_energy = 1.18f,
+     .desk_bounce = 0.54f,
+     .lamp = 0.5f,
+     .dark_tint = {0.008f, -0.006f, 0.026f},
+     .light_tint = {0.012f, -0.001f, -0.020f},
+     .sashes_deg = {27, 82}},
+    {.outside = "morning",
+     .outside_brightness = 1.2f,
+     .painted = PaintedLight::morning(),
+     .azimuth_deg = 27,
+     .elevation_deg = 46,
+     .size_deg = 1.4f,
+     .sun = light_color(1.0f, 0.88f, 0.66f),
+     .sun_energy = 1.22f,
+     .desk_bounce = 0.30f,
+     .lamp = 0.0f,
+     .dark_tint = {-0.004f, 0.0f, 0.018f},
+     .light_tint = {0.004f, 0.004f, -0.010f},
+     .sashes_deg = {80, 74}},
+    {.outside = "night",
+     .outside_brightness = 0.85f,
+     .painted = PaintedLight::night(),
+     .azimuth_deg = -24,
+     .elevation_deg = 30,
+     .size_deg = 1.5f,
+     .sun = light_color(0.42f, 0.58f, 1.0f),
+     .sun_energy = 0.16f,
+     .desk_bounce = 0.0f,
+     .lamp = 1.0f,
+     .exposure = 1.25f,
+     .glow = 0.30f,
+     .glow_threshold = 0.95f,
+     .dark_tint = {-0.006f, -0.002f, 0.022f},
+     .light_tint = {0.014f, 0.003f, -0.020f},
+     .sashes_deg = {0, 0}},
+};
+
+// The paint of lamps, and how strongly it shines at each hour.
+struct Glow {
+    std::string_view material;
+    Color off;
+    float energy[3];
+};
+constexpr Glow GLOWS[] = {
+    {"Shade", Color::hex(0xF2E8D5), {1.25f, 0.0f, 1.5f}},
+    {"LampGlow", Color::hex(0xF2E8D5), {3.0f, 0.0f, 3.0f}},
+    {"Bulb", Color::hex(0xF2E8D5), {1.6f, 0.0f, 3.4f}},
+    {"SconceLit", Color::hex(0x8FA583), {1.1f, 0.0f, 1.1f}},
+    {"GlobeWindow", Color::hex(0xFFD98A), {1.25f, 1.25f, 1.25f}},
+};
+
+constexpr struct {
+    Vec3 position;
+    float energy, range;
+} EVENING_LAMPS[] = {
+    {{1.689f, 2.06f, 0.17f}, 0.85f, 1.5f},                                            // sconces
+    {{-1.689f, 2.16f, -0.35f}, 0.85f, 1.5f}, {{0.20f, 0.873f, -0.60f}, 1.0f, 0.75f},  // candles
+    {{-1.42f, 2.0f, -0.60f}, 0.4f, 1.0f},  // fairy lights
+    {{1.42f, 2.0f, -0.60f}, 0.4f, 1.0f},
+};
+const Color WARM = light_color(1.0f, 0.60f, 0.28f);
+
+const Glow* glow_of(const Material& material) {
+    const auto found = std::ranges::find(GLOWS, std::string_view(material.name), &Glow::material);
+    return found == std::end(GLOWS) ? nullptr : found;
+}
+
+template <typename Call>
+void each_material(Node& below, const Call& call) {
+    below.visit([&](Node& node) {
+        if (auto* mesh = as<MeshNode>(&node); mesh && mesh->mesh()) {
+            for (const Surface& surface : mesh->mesh()->surfaces)
+                call(*surface.material);
+        }
+    });
+}
+
+}  // namespace
+
+HourLight::HourLight(RoomHour hour)
+    : SpaceNode("LightingRig"),
+      hour_(hour),
+      environment_(&make<EnvironmentNode>("WorldEnvironment")),
+      sun_(&make<SunLight>("WindowLight")),
+      bounce_(&make<PointLight>("DeskBounce")),
+      lamp_(&make<PointLight>("LampLight")),
+      evening_(&make<SpaceNode>("RoomLights")) {
+    bounce_->set_position({0.35f, 0.743f, 0.50f});
+    bounce_->range = 2.2f;
+    lamp_->set_position({-1.50f, 1.203f, 0.18f});
+    lamp_->color = WARM;
+    lamp_->range = 2.3f;
+
+    for (const auto& from : EVENING_LAMPS) {
+        auto& lamp = evening_->make<PointLight>("Lamp");
+        lamp.set_position(from.position);
+        lamp.color = WARM;
+        lamp.energy = from.energy;
+        lamp.range = from.range;
+    }
+    auto& pendant = evening_->make<SpotLight>("PendantShadow");
+    pendant.set_position({0.10f, 3.1f, 0.05f});
+    pendant.set_rotation({radians(-90.0f), 0.0f, 0.0f});
+    pendant.color = light_color(1.0f, 0.62f, 0.32f);
+    pendant.energy = 0.9f;
+    pendant.range = 3.6f;
+    pendant.angle_deg = 50.0f;
+    pendant.shadows = true;
+}
+
+void HourLight::set_hour(RoomHour hour) {
+    hour_ = hour;
+    const Hour& h = HOURS[static_cast<std::size_t>(hour)];
+    Environment& e = environment_->environment;
+    e.painted = h.painted;
+    e.exposure = h.exposure;
+    e.glow_intensity = h.glow;
+    e.glow_threshold = h.glow_threshold;
+    e.dark_tint = h.dark_tint;
+    e.light_tint = h.light_tint;
+
+    sun_->set_rotation({radians(-h.elevation_deg), radians(180.0f + h.azimuth_deg), 0.0f});
+    sun_->color = h.sun;
+    sun_->energy = h.sun_energy;
+    sun_->size_deg = h.size_deg;
+    bounce_->color = h.sun;
+    bounce_->energy = h.desk_bounce;
+    lamp_->energy = 1.5f * h.lamp;
+    evening_->set_visible(hour == RoomHour::NIGHT);
+    if (parent())
+        dress(*parent());
+}
+
+// Everything that looks different at another hour though nobody has touched it.
+void HourLight::dress(Node& room) {
+    const auto index = static_cast<std::size_t>(hour_);
+    const Hour& h = HOURS[index];
+    if (Node* outside = room.find("OutsideVista")) {
+        outside->free_children();
+        Node& model =
+            outside->add(make_model(std::string("assets/generated/props/outside_") + h.outside));
+        each_material(model, [&](Material& m) { m.set("brightness", h.outside_brightness); });
+    }
+    each_material(room, [&](Material& m) {
+        if (m.name == "CurtainCloth")
+            m.set_program("features/window_fx/curtain_cloth");
+        if (const Glow* glow = glow_of(m)) {
+            m.set_program("materials/shaders/lamp_paint");
+            m.set("off_color", glow->off);
+            m.set("energy", glow->energy[index]);
+            m.set("glow", glow->energy[index] > 0.0f ? 1.0f : 0.0f);
+        }
+    });
+    for (const auto& [name, angle_deg] :
+         {std::pair("Hinge_left", h.sashes_deg[0]), std::pair("Hinge_right", -h.sashes_deg[1])}) {
+        if (auto* hinge = room.find_below<SpaceNode>(name))
+            hinge->set_yaw(radians(angle_deg));
+    }
+    for (Node* flame : room.find_all_below("Flame?"))
+        flame->set_visible(hour_ == RoomHour::NIGHT);
+}

@@ -1,0 +1,47 @@
+#include "room/room_furniture.h"
+
+#include "platform/base/log.h"
+#include "platform/base/numbers.h"
+#include "platform/space/model_node.h"
+#include "room/foot_shadows.h"
+
+namespace {
+
+std::unique_ptr<SpaceNode> build(const RoomArrangement::Object& from) {
+    auto object = std::make_unique<SpaceNode>(from.name);
+    object->set_position(from.position);
+    object->set_yaw(radians(from.yaw_deg));
+    object->set_scale(from.scale);
+
+    SpaceNode& model = object->add(make_model(from.model));
+    for (const std::string& name : from.hidden) {
+        if (Node* part = model.find_below(name))
+            part->set_visible(false);
+    }
+    model.visit([&](Node& part) {
+        auto* mesh = as<MeshNode>(&part);
+        if (!mesh)
+            return;
+        mesh->set_casts_shadow(from.casts_shadow);
+        for (const auto& [shape, weight] : from.shapes)
+            mesh->set_shape(shape, weight);
+    });
+    return object;
+}
+
+}  // namespace
+
+void furnish(Node& world, const RoomArrangement& room) {
+    auto feet = std::make_unique<FootShadows>();
+    for (const RoomArrangement::Object& object : room.objects) {
+        Node* above = object.under.empty() ? &world : world.find(object.under);
+        if (!above) {
+            log_warning(object.name + " should hang under " + object.under + ", which is missing");
+            above = &world;
+        }
+        const SpaceNode& built = above->add(build(object));
+        if (object.stands)
+            feet->add_thing(built);
+    }
+    world.add(std::move(feet)).set_name("FootShadows");
+}
