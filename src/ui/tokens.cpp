@@ -29,6 +29,14 @@ Vec2 viewport(const Node& node) {
     return node.tree() ? node.tree()->content_size() : device().screen().viewport();
 }
 
+void set_switches(const Node& node, CheckTheme& check, Color off_track) {
+    const auto mark = [&](bool on, bool disabled) { return Tokens::switch_icon(node, on, disabled, off_track); };
+    check.checked = mark(true, false);
+    check.unchecked = mark(false, false);
+    check.checked_disabled = mark(true, true);
+    check.unchecked_disabled = mark(false, true);
+}
+
 float border(const Node& node, float points) { return std::max(1.0f, Tokens::pt_whole(node, points)); }
 
 }  // namespace
@@ -187,11 +195,7 @@ std::shared_ptr<Theme> Tokens::make_theme(const Node& node) {
     theme->check.font = theme->font;
     theme->check.box.set_all(StyleBox{});
     theme->check.gap = pt(node, SPACE.md);
-    const auto marks = [&](bool on, bool disabled) { return switch_icon(node, on, disabled); };
-    theme->check.checked = marks(true, false);
-    theme->check.unchecked = marks(false, false);
-    theme->check.checked_disabled = marks(true, true);
-    theme->check.unchecked_disabled = marks(false, true);
+    set_switches(node, theme->check, TEXT.with_alpha(0.18f));
 
     FieldTheme& field = theme->line_field;
     field.text = field.caret = TEXT;
@@ -217,24 +221,24 @@ std::shared_ptr<Theme> Tokens::make_panel_theme(const Node& node) {
     for (const ControlState state : STATES)
         theme->button.box[state] = button_style(node, Kind::panel, state);
 
+    set_switches(node, theme->check, PANEL_INK.with_alpha(0.22f));
+
     FieldTheme& field = theme->line_field;
     field.text = PANEL_INK;
     field.placeholder = PANEL_INK3;
     field.caret = ACCENT;
     field.box.set_all(card(node, PANEL_TILE, RADIUS.sm, 12));
-    theme->text_area.text = PANEL_INK;
-    theme->text_area.placeholder = PANEL_INK3;
-    theme->text_area.caret = ACCENT;
+    theme->text_area = field;
     theme->slider.line = PANEL_LINE;
     theme->panel = StyleBox{};
     return theme;
 }
 
-TextureRef Tokens::switch_icon(const Node& node, bool on, bool disabled) {
+TextureRef Tokens::switch_icon(const Node& node, bool on, bool disabled, Color off_track) {
     Image image(static_cast<int>(pt_whole(node, 46)), static_cast<int>(pt_whole(node, 28)));
     const float w = static_cast<float>(image.width), h = static_cast<float>(image.height);
     const float r = h / 2;
-    Color track = on ? ACCENT : PANEL_INK.with_alpha(0.22f);
+    Color track = on ? ACCENT : off_track;
     if (disabled)
         track.a *= 0.45f;
     const Color frost = FROST.with_alpha(disabled ? 0.6f : 1.0f);

@@ -130,6 +130,7 @@ void style_button(const Node& node, Button& button, Kind kind);
 
 std::shared_ptr<Theme> make_theme(const Node& node);        // for paper
 std::shared_ptr<Theme> make_panel_theme(const Node& node);  // for cocoa glass
-TextureRef switch_icon(const Node& node, bool on, bool disabled);
+TextureRef switch_icon(const Node& node, bool on, bool disabled,
+                       Color off_track = PANEL_INK.with_alpha(0.22f));
 
 }  // namespace Tokens

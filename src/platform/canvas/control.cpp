@@ -226,7 +226,7 @@ void Control::draw_branch(Canvas& canvas) {
         if (material_)
             canvas.pop();
         if (clips_)
-            canvas.push_clip({{}, size_}, {clip_radius_, clip_radius_, clip_radius_, clip_radius_});
+            canvas.push_clip(window(), {clip_radius_, clip_radius_, clip_radius_, clip_radius_});
         for (std::size_t i = 0; i < children().size(); ++i)
             if (auto* child = as<Control>(children()[i].get()))
                 child->draw_branch(canvas);

@@ -131,6 +131,8 @@ protected:
     virtual void key(InputEvent&) {}  // while it has the focus
     virtual void focus_moved(bool /*has_it*/) {}
     virtual void hover_moved(bool /*has_it*/) {}
+    // What is seen of its children when it clips.
+    [[nodiscard]] virtual Rect window() const { return {{}, size_}; }
     // Whether a touch on it leaves the focus where it is.
     [[nodiscard]] virtual bool keeps_focus() const { return focusable_; }
     [[nodiscard]] virtual bool covers(Vec2 local) const { return Rect{{}, size_}.contains(local); }

@@ -87,6 +87,13 @@ void ScrollBox::arrange() {
     place_content();
 }
 
+Rect ScrollBox::window() const {
+    // Across the way it scrolls, shadows may fall beyond its edge.
+    constexpr float SHADOWS = 16.0f;
+    const Vec2 spill{across_ == Bar::OFF ? SHADOWS : 0.0f, down_ == Bar::OFF ? SHADOWS : 0.0f};
+    return {-spill, size() + spill * 2.0f};
+}
+
 void ScrollBox::entered() {
     Control::entered();
     hear_input();

@@ -38,6 +38,8 @@ protected:
     [[nodiscard]] float measure_narrow() const override;
     void arrange() override;
 
+    [[nodiscard]] Rect window() const override;
+
     // Drawn so far from where the offset puts it.
     [[nodiscard]] virtual Vec2 shift() const { return {}; }
     void place_content();

@@ -1,0 +1,4 @@
+# Pictures of every control, and a check that a page stays a handful of draw calls.
+add_executable(sample_page tests/ui/sample_page.cpp)
+target_link_libraries(sample_page PRIVATE game)
+add_test(NAME SamplePage COMMAND sample_page ${CMAKE_BINARY_DIR} 390x844_2x WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
