@@ -58,12 +58,14 @@ out vec4 result;
 vec3 to_srgb(vec3 c) {
     return mix(c * 12.92, 1.055 * pow(max(c, 1e-5), vec3(1.0 / 2.4)) - 0.055, step(0.0031308, c));
 }
-// What lies below on the screen. `blur` halves the sharpness with each whole step.
+// What lies below on the screen. `blur` halves the sharpness with each whole step; it looks the
+// same on small and large screens.
 vec3 screen(vec2 uv, float blur) {
     if (screen_up)
         uv.y = 1.0 - uv.y;
     if (blur <= 0.0)
         return textureLod(screen_copy, uv, 0.0).rgb;
+    blur = max(0.0, blur + log2(min(target_size.x, target_size.y) / 390.0));
     // Four soft reads, or the blocks of the small copies would show.
     float level = floor(blur);
     vec3 sum = vec3(0.0);
