@@ -6,6 +6,7 @@
 #include "platform/device/folders.h"
 #include "platform/device/system_info.h"
 #include "platform/tree/scene_tree.h"
+#include "ui/dev_tools.h"
 
 bool Trial::assume_no_dev_tools = false;
 
@@ -22,6 +23,7 @@ void choose(const std::string& kind) {
 }
 
 void reload(SceneTree* tree) {
+    DevTools::close_panel();
     if (tree && tree->current_scene())
         tree->reload_scene();
 }
@@ -69,8 +71,7 @@ void Trial::leave(SceneTree* tree) {
 }
 
 bool Trial::leave_if_unreachable() {
-    // The developer panel is there in every build in which a trial can be active.
-    if (!active() || !assume_no_dev_tools)
+    if (!active() || (DevTools::available() && !assume_no_dev_tools))
         return false;
     choose(PLAYER);
     clear();

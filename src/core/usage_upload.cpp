@@ -4,11 +4,14 @@
 #include <charconv>
 #include <utility>
 
+#include "core/device_settings.h"
 #include "core/usage_log.h"
 #include "platform/base/text.h"
+#include "platform/canvas/label.h"
 #include "platform/device/digest.h"
 #include "platform/device/folders.h"
 #include "platform/device/system_info.h"
+#include "ui/dev_tools.h"
 
 namespace {
 
@@ -77,6 +80,8 @@ void UsageUpload::ready() {
         post = [this](const std::string& url, std::string body) {
             return http_.post(url, {"Content-Type: application/json"}, std::move(body));
         };
+    DevTools::register_page(
+        this, "上传", [this](Column& page) { build_page(page); }, 140);
     if (start_delay > 0.0)
         after(start_delay, [this] { send_now(); });
     else
@@ -212,4 +217,35 @@ void UsageUpload::load_state() {
 void UsageUpload::save_state() const {
     files_.replace(in_log("upload_state.json"),
                    Json::object({{"next_try_at", next_try_at}, {"backoff", backoff}}).dump());
+}
+
+std::string UsageUpload::status() const {
+    const UsageLog& log = UsageLog::shared();
+    const std::string url = log.upload_url(), consent = log.upload_consent();
+    const char* choice = consent == "yes"  ? "开（开场已同意）"
+                         : consent == "no" ? "设置里关了"
+                                           : "还没点开场同意";
+    return format(
+        "地址：%s\n用户的选择：%s\n现在会发：%s\n等着发的批：%d　上次回复：%s　已发：%d\n"
+        "这次运行记下的错误：%d",
+        url.empty() ? "（空，不发）" : url.c_str(), choice, log.uploading() ? "是" : "否",
+        static_cast<int>(log.send_files().size()), last.empty() ? "—" : last.c_str(), sent_batches,
+        errors_ ? errors_->recorded() : 0);
+}
+
+void UsageUpload::build_page(Column& page) {
+    Label& text = page.make<Label>("Status", status());
+    text.set_wrap(true);
+    Toggle& in_debug = page.make<Toggle>("InDebug", "调试包也上传（默认关，免得测试数据进后台）");
+    in_debug.set_on(DeviceSettings::shared().get_value("usage", "upload_in_debug").to_bool());
+    in_debug.toggled.connect(this, [this, &text](bool on) {
+        DeviceSettings::shared().set_value("usage", "upload_in_debug", on);
+        text.set_text(status());
+    });
+    Button& send = page.make<Button>("SendNow", "现在发");
+    send.pressed.connect(this, [this, &text] {
+        next_try_at = 0;
+        send_now();
+        text.set_text(status());
+    });
 }

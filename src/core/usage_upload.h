@@ -11,6 +11,8 @@
 #include "platform/device/http_client.h"
 #include "platform/tree/node.h"
 
+class Column;
+
 // Sends what the usage log has put in its outbox, one batch after the other, and waits longer after
 // each failure. Without the player's consent and an address it does nothing. While it is in the
 // tree, errors are recorded as events too.
@@ -42,6 +44,8 @@ protected:
     void leaving() override;
 
 private:
+    void build_page(Column& page);
+    [[nodiscard]] std::string status() const;
     bool pack_file(const std::string& name);
     void load_state();
     void save_state() const;

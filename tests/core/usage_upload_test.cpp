@@ -9,6 +9,7 @@
 #include "platform/base/log.h"
 #include "platform/device/folders.h"
 #include "platform/tree/scene_tree.h"
+#include "ui/dev_panel.h"
 
 namespace {
 
@@ -104,6 +105,16 @@ TEST_F(UsageUploadTest, PacksWithinTheBudgetAndLosesNothingOnTheWay) {
     upload.pack();
     EXPECT_EQ(log.send_files().size(), UsageUpload::MAX_WAITING);
     EXPECT_EQ(log.send_files().back(), "send_9144.json");
+}
+
+TEST_F(UsageUploadTest, ADeveloperCanSendAtOnce) {
+    DevTools::attach(tree.root())->open("上传");
+    log.record("pet");
+    upload.next_try_at = now + 3600;
+    tree.root().find_below<Button>("SendNow")->press();
+    EXPECT_EQ(sent.size(), 1u);
+    tree.root().find_below<Toggle>("InDebug")->press();
+    EXPECT_FALSE(log.uploading());
 }
 
 TEST_F(UsageUploadTest, EachPlaceOfAnErrorIsRecordedOnce) {
