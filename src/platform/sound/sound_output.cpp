@@ -138,7 +138,8 @@ void SoundOutput::run() {
         if (const auto now = Clock::now(); now - next_block > milliseconds(200))
             next_block = now;  // the machine slept: the lost time is not made up for
         lock.lock();
-        changed_.wait_until(lock, next_block, [&] { return stop_ || asleep_ || look_; });
+        changed_.wait_until(lock, next_block,
+                            [&] { return stop_ || asleep_ || (look_ && audio_ready_); });
     }
     lock.unlock();
     if (device_)

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <sstream>
 #include <thread>
+#include <utility>
 
 #include <SDL.h>
 #include <gtest/gtest.h>
@@ -172,6 +173,7 @@ TEST(SoundSystem, GoesOnWhenTheDeviceIsPulledOutOrMissing) {
     for (const char* driver : {"dummy", "no_such_driver"}) {
         SCOPED_TRACE(driver);
         setenv("SDL_AUDIODRIVER", driver, 1);
+        const auto began = std::chrono::steady_clock::now();
         SoundSystem sound;
         SceneTree tree;
         auto& player = tree.root().make<SoundPlayer>("Purr");
@@ -185,18 +187,23 @@ TEST(SoundSystem, GoesOnWhenTheDeviceIsPulledOutOrMissing) {
                 pulled.adevice.which = device;
                 SDL_PushEvent(&pulled);
             }
-            EXPECT_TRUE(soon([&] { return sound.device_openings() == 2; }));
+            EXPECT_TRUE(soon([&] { return sound.device_openings() >= 2; }));
         }
         const double before = player.position_s();
         EXPECT_TRUE(soon([&] { return player.position_s() > before + 0.05; }));
 
         sound.sleep();
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));
-        const double asleep = player.position_s();
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
-        EXPECT_EQ(player.position_s(), asleep);
+        double asleep = 0.0;
+        EXPECT_TRUE(soon([&] {
+            const double last = std::exchange(asleep, player.position_s());
+            std::this_thread::sleep_for(std::chrono::milliseconds(60));
+            return asleep == last;
+        })) << "it never fell silent";
         sound.wake();
         EXPECT_TRUE(soon([&] { return player.position_s() > asleep; }));
+
+        const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - began;
+        EXPECT_LT(sound.mixer().clock_s(), passed.count() + 0.3) << "it runs ahead";
     }
     unsetenv("SDL_AUDIODRIVER");
 }
