@@ -16,6 +16,7 @@
 #include "platform/device/touch_script.h"
 #include "platform/device/window.h"
 #include "platform/render/canvas_renderer.h"
+#include "platform/render/canvas_views.h"
 #include "platform/render/screen_image.h"
 #include "platform/sound/sound_system.h"
 #include "platform/tree/scene_tree.h"
@@ -136,8 +137,11 @@ int run_app(const std::vector<std::string>& words) {
         Canvas canvas;
         TextureStore textures;
         std::optional<CanvasRenderer> canvas_renderer;
-        if (!switches.headless)
+        std::optional<CanvasViews> canvas_views;
+        if (!switches.headless) {
             canvas_renderer.emplace(textures);
+            canvas_views.emplace(textures, *canvas_renderer);
+        }
         const FrameSaver saver(switches.frames_to, switches.every);
         FramePace pace;
         std::vector<InputEvent> input;
@@ -167,6 +171,7 @@ int run_app(const std::vector<std::string>& words) {
             tree.frame(dt);
             sound.update(dt);
             if (!switches.headless) {
+                canvas_views->draw(tree);
                 clear_screen(Color::hex(0x2b2622));
                 const Vec2 pixels = device().screen().window;
                 canvas.begin(tree.content_size(), pixels);

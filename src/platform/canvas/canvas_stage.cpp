@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "platform/base/log.h"
+#include "platform/canvas/canvas_view.h"
 #include "platform/tree/scene_tree.h"
 
 namespace {
@@ -18,7 +18,7 @@ void for_each_top(const Node& parent, Call call) {
         Node* child = parent.children()[i].get();
         if (auto* control = as<Control>(child))
             call(*control);
-        else if (!as<CanvasLayer>(child) && child->visible())
+        else if (!as<CanvasLayer>(child) && !as<CanvasView>(child) && child->visible())
             for_each_top(*child, call);
     }
 }
@@ -48,15 +48,23 @@ std::vector<CanvasLayer*> CanvasStage::layers() const {
     return result;
 }
 
+void CanvasStage::settle_below(const Node& parent, Vec2 room) {
+    for_each_top(parent, [room](Control& control) {
+        if (control.visible()) {
+            control.place_in(room);
+            control.settle();
+        }
+    });
+}
+
 void CanvasStage::settle() {
-    const Vec2 room = tree()->content_size();
     for (const CanvasLayer* layer : layers())
-        for_each_top(*layer, [room](Control& control) {
-            if (control.visible()) {
-                control.place_in(room);
-                control.settle();
-            }
-        });
+        settle_below(*layer, tree()->content_size());
+}
+
+void CanvasStage::draw_below(Node& parent, Vec2 room, Canvas& canvas) {
+    settle_below(parent, room);
+    for_each_top(parent, [&](Control& control) { control.draw_branch(canvas); });
 }
 
 void CanvasStage::draw(Canvas& canvas) {

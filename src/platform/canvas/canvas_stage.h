@@ -30,6 +30,8 @@ public:
 
     void draw(Canvas& canvas);
     void settle();  // places what waits for it, now
+    // Draws the controls below a node that is no layer, in a room of this size.
+    static void draw_below(Node& parent, Vec2 room, Canvas& canvas);
 
     // The topmost control that would hear a touch here.
     [[nodiscard]] Control* control_at(Vec2 point) const;
@@ -48,6 +50,7 @@ private:
     };
 
     [[nodiscard]] std::vector<CanvasLayer*> layers() const;
+    static void settle_below(const Node& parent, Vec2 room);
     void hear(InputEvent& event);
     void hear_pointer(InputEvent& event, const Pointer& pointer);
     void hover(Vec2 point);

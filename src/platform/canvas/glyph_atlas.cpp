@@ -33,6 +33,8 @@ void blend_in(Coverage& into, const FT_BitmapGlyph glyph) {
     }
 }
 
+}  // namespace
+
 Coverage paint_glyph(const Font& font, std::uint32_t id, const GlyphAtlas::GlyphLook& look) {
     const FT_Face face = font.file().face;
     FT_Set_Char_Size(face, 0, fixed(look.size_px), 72, 72);
@@ -84,8 +86,6 @@ Coverage paint_glyph(const Font& font, std::uint32_t id, const GlyphAtlas::Glyph
         FT_Done_Glyph(rim);
     return coverage;
 }
-
-}  // namespace
 
 void Coverage::blur(float radius_px) {
     // Three box filters in a row come close to a bell curve.

@@ -77,3 +77,5 @@ private:
     std::vector<Shelf> shelves_;
     bool full_ = false;
 };
+
+[[nodiscard]] Coverage paint_glyph(const Font& font, std::uint32_t id, const GlyphAtlas::GlyphLook& look);

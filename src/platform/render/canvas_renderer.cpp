@@ -386,8 +386,7 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
         glActiveTexture(GL_TEXTURE0 + PICTURE);
         glBindTexture(GL_TEXTURE_2D, picture);
         glUniform1i(program.picture_linear, batch.texture && batch.texture->options().to_linear &&
-                                                batch.texture->image().format != Image::Format::GRAY &&
-                                                !batch.texture->image().empty());
+                                                batch.texture->image().format != Image::Format::GRAY);
         glActiveTexture(GL_TEXTURE0 + ATLAS);
         glBindTexture(GL_TEXTURE_2D_ARRAY, atlas_);
         glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(batch.count), GL_UNSIGNED_INT,

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "platform/render/canvas_renderer.h"
+
+class SceneTree;
+
+// Keeps the textures of all CanvasViews up to date.
+class CanvasViews {
+public:
+    CanvasViews(TextureStore& textures, CanvasRenderer& renderer) : textures_(textures), renderer_(renderer) {}
+    ~CanvasViews();
+
+    void draw(const SceneTree& tree);  // before the pictures that show them
+
+private:
+    struct View {
+        std::weak_ptr<Texture> texture;
+        GlTexture drawn, finished;
+        GlFramebuffer drawn_buffer, finished_buffer;
+    };
+    View& view_of(const TextureRef& texture);
+    void finish(const View& view, int width, int height);
+
+    TextureStore& textures_;
+    CanvasRenderer& renderer_;
+    Canvas canvas_;
+    std::unordered_map<std::uint64_t, View> views_;
+    GlVertexArray nothing_;
+    GLuint program_ = 0;
+};
