@@ -258,7 +258,7 @@ def climbing_rose(seed=7, tendrils=36):
     for i in range(tendrils):
         x = -1.42 + 2.84 * (i + rs.uniform(.1, .9)) / tendrils
         near = smooth(.10, .50, abs(x))                    # the phone picture's corners lie at 0.65
-        free = smooth(.10, .22, abs(abs(x) - 1.05))        # what hangs in the window needs air round it
+        free = smooth(.04, .16, min(abs(abs(x) - 1.05), abs(abs(x) - .72)))        # what hangs in the window needs air
         drop = (.10 + .34 * near * (.25 + .75 * free) + .20 * smooth(1.10, 1.42, abs(x))) * rs.uniform(.80, 1.25)
         sway, z = rs.uniform(-.06, .06) - .05 * np.sign(x), -1.34 + rs.uniform(-.05, .05)
         pts = [(x, 2.62, z), (x + sway * .3, 2.62 - drop * .4, z + .01), (x + sway, 2.62 - drop, z)]

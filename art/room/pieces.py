@@ -1,6 +1,7 @@
 """Every model of the room: its folder, its name and its recipe."""
 from books import *
 from cloth import curtain_cloth, curtain_pair, holdback, tieback, valance
+from hangings import *
 from lamps import *
 from open_book import open_book
 from outside import climbing_rose, flower_bed, outside
@@ -13,6 +14,7 @@ from shell import *
 from sky import HOURS
 from tea import *
 from tea_flowers import tea_flower
+from tin import tin_box, tin_trinkets
 from toys import *
 from walls import *
 from weather_doll import weather_doll
@@ -29,6 +31,8 @@ PIECES = {
         'curtain_cloth_voile_star': lambda: curtain_cloth('voile_star'),
         'fairy_lights_01': fairy_lights,
         'frame_stand_01': frame_stand,
+        'hang_clip_01': hang_clip,
+        'hang_nail_01': hang_nail,
         'holdback_01': holdback,
         'low_shelf_01': low_shelf,
         'open_book_01': open_book,
@@ -40,7 +44,9 @@ PIECES = {
         'shelf_books_01': shelf_books,
         'snake_plant_01': snake_plant,
         'star_garland_01': star_garland,
+        'star_garland_02': star_garland_02,
         'star_pendant_01': star_pendant,
+        'star_pendant_02': star_pendant_02,
         'tea_stand_01': tea_stand,
         'tea_tray_01': tea_tray,
         'tear_calendar_01': tear_calendar,
@@ -72,6 +78,7 @@ PIECES = {
         'cork_board_01': cork_board,
         'crow_flower_tea_01': flower_tea,
         'cup_01': cup,
+        'cup_coaster_01': coaster,
         'curtain_pair_02': curtain_pair,
         'cushion_nest_01': cushion_nest,
         'desk': desk,
@@ -93,6 +100,7 @@ PIECES = {
         'sill_photo_01': photo_small,
         'teapot_01': teapot,
         'tin_box_01': tin_box,
+        'tin_trinkets_01': tin_trinkets,
         'vase_wildflowers_01': wildflowers,
         'wall_clock_01': wall_clock,
         'watering_can_01': watering_can,

@@ -29,6 +29,15 @@ def cup(mat='Ceramic', tea=True):
     return p
 
 
+def coaster():
+    """A round of cork with a stitched edge."""
+    p = Piece('cup_coaster_01')
+    p.add(lathe([(0, 0), (.050, 0), (.0525, .0018), (.050, .0040), (0, .0040)], 26, 1, .006, 5), 'Dyed', dye='C89B6A', tone=.10)
+    t = np.linspace(0, 2 * math.pi, 27)
+    p.add(tube(np.stack([.0465 * np.cos(t), .0042 + 0 * t, .0465 * np.sin(t)], 1), .0011, 4, 1, False), 'Dyed', dye='terra', tone=0, crease=0)
+    return p
+
+
 def jar():
     """The blue storage jar with a wooden lid."""
     p = Piece('jar_01')

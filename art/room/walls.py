@@ -1,4 +1,4 @@
-"""Clock, calendar, stars"""
+"""What hangs on the walls, and the paper stars."""
 from kit import *
 
 
@@ -61,37 +61,3 @@ def star_garland(n=4, seed=0, drop=.66):
         c = ('butter', 'cream', 'pink', 'sage_l')[(i + seed) % 4]
         p.add(turned(star(.032 - .003 * i, .016), rs.uniform(-40, 40), roll=rs.uniform(-14, 14), at=(0, .12 - .15 * i, 0)), paint('StarPrint', 'white', 'gouache', 'thin', back=.5), dye=c, tone=.03)
     return p
-
-
-def tin_box(w=.333, h=.165, d=.24):
-    """The keepsake tin: faded blue enamel, cream band, a window in the lid."""
-    p = Piece('tin_box_01', foot=.10)
-    blue = paint('TinBlue', 'blue_g', 'gouache', spec=.12)
-    p.add(box((w, h * .72, d), .022, (3, 2, 3), steps=3, uneven=.0012), blue, tone=.06, wear=.12)
-    band = box((w + .003, h * .10, d + .003), .008, (3, 1, 3), steps=3, uneven=.0)
-    p.add(turned(band, at=(0, h * .26, 0)), 'Dyed', dye='cream')
-    for i in range(9):
-        p.add(turned(star(.0085, .003), at=((i - 4) * .033, h * .31, d / 2 + .0025)), 'Dyed', dye='terra', tone=0)
-    p.mark('HingeReference', (0, h * .72, -d / 2)).mark('OpeningCenter', (0, h * .72, 0)).mark('ContentAnchor', (0, .02, 0))
-    p.node('LidAnchor', (0, h * .72, -d / 2))
-    p.add(turned(box((w + .008, h * .28, d + .008), .024, (3, 1, 3), steps=3, uneven=.0012), at=(0, h * .72, 0)), blue, tone=.06, wear=.12)
-    p.add(turned(box((.040, .030, .006), .004, uneven=0), at=(0, h * .66, d / 2 + .004)), 'Brass')
-    p.node('LidWindow', (0, h * .72, -d / 2), 'LidAnchor')
-    s = sheet(lambda u, v: ((u - .5) * w * .66, h + .0022 + 0 * u, (v - .5) * d * .56), 1, 1, size=(1, 1), flip=True)
-    s.UV = np.stack([s.UV[:, 0] - .5, .5 - s.UV[:, 1]], 1)
-    p.add(s, paint('TinPrint', 'white', _tin_print()), tone=0, fit=(1, 1), crease=0)
-    return p
-
-
-def _tin_print():
-    c = Canvas(260, 1.0, .6, 'cream', 3)
-    c.rect(.02, .02, .98, .58, 'butter', round=.06, opacity=.5)
-    c.rect(.045, .045, .955, .555, 'cream', round=.05)
-    for s in (-1, 1):
-        c.line([(.5 + s * .08, .42), (.5 + s * .24, .34), (.5 + s * .38, .18)], .006, 'moss')
-        for i in range(6):
-            t = i / 5
-            c.leaf(.5 + s * (.10 + .27 * t), .41 - .21 * t, 90 + s * 35, .10, .042, 'leaf' if i % 2 else 'sage')
-            c.leaf(.5 + s * (.10 + .27 * t), .41 - .21 * t, -90 + s * 55, .075, .036, 'leaf')
-    c.star(.5, .27, .11, 'terra')
-    return c.save('tin_print')

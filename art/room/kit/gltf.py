@@ -51,7 +51,7 @@ class _File:
                 g['samplers'] = [dict(magFilter=9729, minFilter=9987, wrapS=10497, wrapT=10497)]
             look['baseColorTexture'] = dict(index=images.index(dict(uri=uri)))
         m = dict(name=name.partition('@')[0], pbrMetallicRoughness=look)
-        if p['kind'] in ('thin', 'cloth', 'glass'):
+        if p['kind'] in ('thin', 'cloth', 'glass', 'flat'):
             m['doubleSided'] = True
         if glass or p['sheer']:
             m['alphaMode'] = 'BLEND'

@@ -1,6 +1,6 @@
 // The soft dark under a thing. The mesh's paint holds half the size of its foot, uv the place on the
 // quad; both in metres.
-state multiply unshaded
+draw multiply unshaded
 param float strength = .62
 
 void surface(inout Surface s) {

@@ -1,5 +1,5 @@
 // Paint that a lamp shines through. Lit, it shows its own colours; off, it is plain cloth.
-state both_faces
+draw both_faces
 param color color = 1 1 1 1
 param color off_color = 1 1 1
 param texture picture

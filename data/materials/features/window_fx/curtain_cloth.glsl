@@ -1,6 +1,6 @@
 // Curtain cloth. The mesh's paint is no colour: red tells how far the wind moves a point, green how
 // firmly it hangs, blue holds the shade of the folds.
-state both_faces
+draw both_faces
 param color color = 1 1 1 1
 param texture picture
 param float back_light = .8 as back
