@@ -33,6 +33,7 @@ void DevPanel::build_controls() {
     const auto pt = [this](float points) { return Tokens::pt(*this, points); };
     const auto theme = Tokens::make_theme(*this);
     theme->label.color = Tokens::DEV_PANEL_TEXT;
+    theme->check = Tokens::make_panel_theme(*this)->check;  // switches for a dark ground
 
     entry_ = &make<Button>("DevEntry", "开发");
     entry_->set_theme(theme);
