@@ -56,9 +56,7 @@ Json ProfileStore::load_profile() {
     Document primary = read_document(path);
     if (primary.status == Status::valid) {
         last_load_status = "loaded";
-        known_ = primary.state;
-        known_text_ = std::move(primary.text);
-        known_pieces_.clear();
+        remember(primary.state, std::move(primary.text), {});
         return primary.state;
     }
     if (primary.status == Status::unsupported) {
@@ -104,6 +102,10 @@ bool ProfileStore::save_profile(const Json& state) {
     const Document before = read_document(path);
     if (before.status == Status::unsupported)
         return fail(UNSUPPORTED);
+    // The app may have been started twice, or the file could not be read when we looked first.
+    if (before.status == Status::valid && before.text != known_text_ &&
+        before.state["revision"].to_int() >= state["revision"].to_int())
+        return fail("Profile was saved by another run; it is kept");
     if (!files_.make_folder(folder_of(path)))
         return fail("Cannot create profile directory");
 
@@ -112,8 +114,7 @@ bool ProfileStore::save_profile(const Json& state) {
     const std::string next = path + ".tmp";
     if (text.size() > MAX_BYTES)
         return fail("Temporary profile verification failed");
-    // The same bytes read back are as good as reading the profile again: they came from a valid
-    // one.
+    // Reading the same bytes back is as good as judging the file again: they came from a valid one.
     if (!files_.write_verified(next, text)) {
         const bool opens = files_.append(next, "").ok;
         return fail(opens ? "Temporary profile verification failed"
@@ -122,21 +123,25 @@ bool ProfileStore::save_profile(const Json& state) {
     if (!keep_backup(before))
         return false;
     if (!files_.rename(next, path)) {
-        // With the name already changed, only its way to the disk failed: the new profile might not
-        // outlast a power cut, and the caller is told that it was not saved. So the old one
-        // returns.
+        // With the name already changed, the new profile is in place but might not outlast a power
+        // cut. The caller hears that it was not saved, so the old one returns.
         if (!files_.exists(next)) {
-            if (before.status == Status::valid)
-                files_.replace(path, before.text);
-            else if (before.status == Status::missing)
-                files_.remove(path);
+            const bool back = before.status == Status::valid
+                                  ? files_.replace(path, before.text).ok
+                                  : before.status == Status::missing && files_.remove(path).ok;
+            if (!back)
+                remember(state, std::move(text), std::move(pieces));  // what is there is ours
         }
         return fail("Cannot replace primary profile");
     }
+    remember(state, std::move(text), std::move(pieces));
+    return true;
+}
+
+void ProfileStore::remember(const Json& state, std::string text, Pieces pieces) {
     known_ = state;
     known_text_ = std::move(text);
     known_pieces_ = std::move(pieces);
-    return true;
 }
 
 bool ProfileStore::keep_backup(const Document& before) {

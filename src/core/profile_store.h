@@ -45,6 +45,7 @@ private:
     Document judge(std::string text) const;
     std::string write_out(const Json& state, Pieces& pieces) const;
     bool keep_backup(const Document& before);
+    void remember(const Json& state, std::string text, Pieces pieces);
     bool fail(std::string_view reason);
 
     Files files_;

@@ -104,6 +104,21 @@ TEST(ProfileStore, OpensWhatCanBeTrustedAndTouchesNothingElse) {
     }
 }
 
+// Somebody opens the app twice, plays in one window and closes the other.
+TEST(ProfileStore, AForgottenSecondRunCannotTakeCommitsBack) {
+    TestDisk disk;
+    const Files files(disk);
+    ProfileStore forgotten(PATH, files), played(PATH, files);
+    ASSERT_TRUE(forgotten.save_profile(with_peanuts(1)));
+    played.load_profile();
+    ASSERT_TRUE(played.save_profile(with_peanuts(2)));
+    EXPECT_FALSE(forgotten.save_profile(with_peanuts(2)));
+    EXPECT_EQ(forgotten.last_error, "Profile was saved by another run; it is kept");
+    ASSERT_TRUE(played.save_profile(with_peanuts(3)));
+    EXPECT_FALSE(forgotten.save_profile(with_peanuts(2)));
+    EXPECT_EQ(ProfileStore(PATH, files).load_profile(), with_peanuts(3));
+}
+
 // Fails every call in turn, or cuts the power there, during the first and a later save.
 TEST(ProfileStore, NoFailureLosesAProfileThatWasSaved) {
     for (const int saved : {0, 1, 2}) {
