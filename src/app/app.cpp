@@ -15,11 +15,11 @@
 #include "platform/device/folders.h"
 #include "platform/device/touch_script.h"
 #include "platform/device/window.h"
-#include "platform/render/canvas_renderer.h"
-#include "platform/render/canvas_views.h"
+#include "platform/render/frame_renderer.h"
 #include "platform/render/screen_image.h"
 #include "platform/sound/sound_system.h"
 #include "platform/tree/scene_tree.h"
+#include "scenes/scene_recipes.h"
 
 namespace {
 
@@ -133,15 +133,11 @@ int run_app(const std::vector<std::string>& words) {
     {
         SoundSystem sound(sound_options(switches));
         SceneTree tree;
-        auto& stage = tree.root().make<CanvasStage>("CanvasStage");
-        Canvas canvas;
-        TextureStore textures;
-        std::optional<CanvasRenderer> canvas_renderer;
-        std::optional<CanvasViews> canvas_views;
-        if (!switches.headless) {
-            canvas_renderer.emplace(textures);
-            canvas_views.emplace(textures, *canvas_renderer);
-        }
+        tree.root().make<CanvasStage>("CanvasStage");
+        tree.change_scene([] { return make_scene("scenes/boot"); });
+        std::optional<FrameRenderer> renderer;
+        if (!switches.headless)
+            renderer.emplace();
         const FrameSaver saver(switches.frames_to, switches.every);
         FramePace pace;
         std::vector<InputEvent> input;
@@ -171,14 +167,7 @@ int run_app(const std::vector<std::string>& words) {
             tree.frame(dt);
             sound.update(dt);
             if (!switches.headless) {
-                canvas_views->draw(tree);
-                clear_screen(Color::hex(0x2b2622));
-                const Vec2 pixels = device().screen().window;
-                canvas.begin(tree.content_size(), pixels);
-                stage.draw(canvas);
-                canvas_renderer->draw(
-                    canvas, {0, static_cast<int>(pixels.x), static_cast<int>(pixels.y), true},
-                    tree.time());
+                renderer->draw(tree, device().screen().window);
                 if (saver.due(tree.frame_number()) &&
                     !saver.save(tree.frame_number(), device().screen().window)) {
                     log_error("A picture of the run could not be saved");

@@ -97,6 +97,8 @@ void Clock::start(const Setup& setup) {
 
 void Clock::advance(double seconds) { state().framed_s += seconds; }
 
+bool Clock::by_frames() { return state().setup.by_frames; }
+
 std::int64_t Clock::real_us() {
     return std::chrono::duration_cast<std::chrono::microseconds>(Steady::now() - state().born)
         .count();

@@ -26,6 +26,7 @@ public:
     };
     static void start(const Setup& setup);
     static void advance(double seconds);
+    [[nodiscard]] static bool by_frames();  // then nothing may depend on how fast the machine is
 
     [[nodiscard]] static std::int64_t ticks_us();  // since the app started; never goes back
     [[nodiscard]] static std::int64_t ticks_ms() { return ticks_us() / 1000; }

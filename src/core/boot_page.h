@@ -1,0 +1,11 @@
+#pragma once
+
+// The page that covers the app's opening. While one stands in its group, the player has not seen
+// the room yet.
+class BootPage {
+public:
+    static constexpr const char* GROUP = "boot_page";
+
+    virtual ~BootPage() = default;
+    [[nodiscard]] virtual bool revealed() const = 0;  // its animation has ended
+};

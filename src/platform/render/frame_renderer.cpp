@@ -1,0 +1,26 @@
+#include "platform/render/frame_renderer.h"
+
+#include "platform/canvas/canvas_stage.h"
+#include "platform/render/screen_image.h"
+#include "platform/tree/scene_tree.h"
+
+namespace {
+
+constexpr Color BEHIND_ALL = BLACK;
+constexpr std::uint64_t TIDY_EVERY = 600;  // frames
+
+}  // namespace
+
+void FrameRenderer::draw(SceneTree& tree, Vec2 pixels) {
+    canvas_views_.draw(tree);
+    clear_screen(BEHIND_ALL);
+    if (CanvasStage* stage = CanvasStage::of(tree.root())) {
+        canvas_.begin(tree.content_size(), pixels);
+        stage->draw(canvas_);
+        const CanvasRenderer::Target window{
+            .width = static_cast<int>(pixels.x), .height = static_cast<int>(pixels.y)};
+        canvas_renderer_.draw(canvas_, window, tree.time());
+    }
+    if (++frames_ % TIDY_EVERY == 0)
+        textures_.drop_unused();
+}

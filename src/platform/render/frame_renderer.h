@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/canvas/canvas.h"
+#include "platform/render/canvas_renderer.h"
+#include "platform/render/canvas_views.h"
+#include "platform/render/texture_store.h"
+
+class SceneTree;
+
+// Draws a frame of the whole tree into the window: the room, and the screen's layers over it.
+class FrameRenderer {
+public:
+    void draw(SceneTree& tree, Vec2 pixels);
+
+private:
+    TextureStore textures_;
+    CanvasRenderer canvas_renderer_{textures_};
+    CanvasViews canvas_views_{textures_, canvas_renderer_};
+    Canvas canvas_;
+    std::uint64_t frames_ = 0;
+};

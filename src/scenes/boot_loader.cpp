@@ -1,0 +1,167 @@
+#include "scenes/boot_loader.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/boot_mark.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/base/log.h"
+#include "platform/base/numbers.h"
+#include "platform/canvas/button.h"
+#include "platform/canvas/containers.h"
+#include "platform/canvas/label.h"
+#include "platform/device/arguments.h"
+#include "platform/tree/scene_tree.h"
+#include "room/display_context.h"
+#include "scenes/launch_reveal.h"
+#include "ui/privacy_notice.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr float LOAD_SHARE = 0.7f;  // of the bar, for reading; the rest is the room's own start
+constexpr float CREEP = 0.02f;      // a second, so that the bar never stands quite still
+constexpr float CATCH_UP = 1.5f;    // a second at most
+constexpr int READY_FRAMES = 3;     // drawn behind the page before it goes
+
+}  // namespace
+
+bool BootLoader::direct_run() {
+    return arguments().has("--qa") || arguments().has_beginning("--lookdev");
+}
+
+void BootLoader::entered() {
+    if (!make_room)
+        make_room = [] { return make_scene(MAIN); };
+    if (!privacy_needed)
+        privacy_needed = &PrivacyNotice::needed;
+    if (direct_run()) {
+        defer([this] { enter_directly(); });
+        return;
+    }
+    DisplayContext::apply_at_boot();
+    join_group(GROUP);
+    build_page();
+    reveal_->revealed.connect(this, [this] {
+        revealed_ = true;
+        boot_mark("boot_revealed");
+    });
+    reveal_->play();
+    boot_mark("boot_scene");
+    start(begin());
+}
+
+void BootLoader::enter_directly() {
+    std::unique_ptr<Node> room = make_room();
+    if (!room) {
+        log_error("The room could not be opened");
+        tree()->quit(1);
+        return;
+    }
+    tree()->set_current_scene(&tree()->root().add(std::move(room)));
+    free_later();
+}
+
+void BootLoader::build_page() {
+    page_ = &make<CanvasLayer>("BootPage", LAYER);
+    blocker_ = &page_->make<Control>("Blocker");
+    blocker_->fill_parent();
+    reveal_ = &page_->make<LaunchReveal>("LaunchReveal");
+}
+
+Sequence BootLoader::begin() {
+    co_await frames(2);
+    boot_mark("boot_first_frame");
+    if (load_.request(MAIN))
+        state_ = State::LOADING;
+    else
+        enter();
+}
+
+void BootLoader::process(double dt) {
+    switch (state_) {
+        case State::START:
+        case State::DONE:
+        case State::FAILED: return;
+        case State::LOADING:
+            real_ = std::max(real_, std::clamp(load_.progress(), 0.0f, 1.0f) * LOAD_SHARE);
+            if (load_.state() == SceneLoad::State::LOADED) {
+                real_ = LOAD_SHARE;
+                boot_mark("main_loaded");
+                state_ = State::ENTERING;
+            } else if (load_.state() != SceneLoad::State::LOADING) {
+                log_warning("Boot: the threaded load failed, loading the room directly");
+                state_ = State::ENTERING;
+            }
+            break;
+        case State::ENTERING: enter(); break;
+        case State::STARTING: wait_for_room(); break;
+    }
+    if (state_ == State::LOADING || state_ == State::ENTERING || state_ == State::STARTING)
+        show_progress(static_cast<float>(dt));
+}
+
+void BootLoader::enter() {
+    std::unique_ptr<Node> room = make_room();
+    if (!room) {
+        fail();
+        return;
+    }
+    state_ = State::STARTING;
+    SceneTree& tree = *this->tree();
+    const bool take_over = !tree.current_scene() || tree.current_scene() == this;
+    Node& added = tree.root().add(std::move(room));
+    room_ = &added;
+    if (take_over)
+        tree.set_current_scene(&added);
+    boot_mark("main_in_tree");
+    room_entered.emit(added);
+}
+
+void BootLoader::wait_for_room() {
+    const auto* gameplay = room_ ? room_->find<Gameplay>("Gameplay") : nullptr;
+    if (gameplay && !gameplay->initialized)
+        return;
+    ++ready_frames_;
+    real_ = 1.0f;
+    if (ready_frames_ >= READY_FRAMES && revealed_ && !privacy_needed())
+        finish();
+}
+
+void BootLoader::show_progress(float dt) {
+    const float ceiling = state_ == State::LOADING ? LOAD_SHARE : 1.0f;
+    const float toward = std::min(real_, progress_ + CATCH_UP * dt);
+    const float crept = std::min(progress_ + CREEP * dt, ceiling - CREEP);
+    set_progress(std::max(toward, crept));
+}
+
+void BootLoader::set_progress(float value) {
+    if (value <= progress_)
+        return;
+    progress_ = value;
+    reveal_->set_progress(progress_);
+    progressed.emit(progress_);
+}
+
+void BootLoader::finish() {
+    set_progress(1.0f);
+    state_ = State::DONE;
+    boot_mark("boot_done");
+    blocker_->set_pointer_mode(PointerMode::IGNORE);
+    tween()
+        ->run(FADE_S, Ease::linear, [this](float t) { reveal_->set_opacity(1.0f - t); })
+        .call([this] { free_later(); });
+}
+
+// Nothing is lost and the player can do something about it: say so, instead of a still picture.
+void BootLoader::fail() {
+    state_ = State::FAILED;
+    log_error("The room could not be opened");
+    auto& card = page_->make<Panel>("Failure");
+    card.set_theme(Tokens::make_theme(*this));
+    auto& column = card.make<Column>("Column");
+    auto& words = column.make<Label>("Words", "房间没能打开。\n你的东西都还在，再试一次吧。");
+    words.set_align(Align::CENTER);
+    auto& again = column.make<Button>("Again", "再试一次");
+    again.pressed.connect(this, [this] { tree()->reload_scene(); });
+}

@@ -1,0 +1,170 @@
+#include "scenes/launch_reveal.h"
+
+#include <algorithm>
+#include <cmath>
+#include <future>
+
+#include "platform/device/folders.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr const char* DIR = "features/ui/launch/";
+
+constexpr float FRAME_PT = 110.0f;
+// The frame's art is 329 pixels wide; the box lies so far inside it, with such corners.
+constexpr float ART_INSET = 4.0f / 329.0f;
+constexpr float RADIUS = 57.0f / 329.0f;
+// Shares of the box's side.
+constexpr float LID_OPEN = -497.0f / 2048.0f;
+constexpr float CROW_FROM = 0.72f;
+
+constexpr float HOLD_S = 0.35f;
+constexpr float LID_S = 0.55f;
+constexpr float CROW_DELAY_S = 0.18f;
+constexpr float CROW_S = 0.55f;
+constexpr float PAWS_S = 0.16f;
+constexpr float PAWS_AT = 0.8f;  // of the crow's rise
+
+constexpr float BAR_GAP_PT = 34.0f;
+constexpr float BAR_WAIT_S = 0.3f;
+constexpr float BAR_FADE_S = 0.25f;
+constexpr float BAR_LEAVES_AFTER_S = 0.2f;
+
+constexpr int GROUND_X = 292, GROUND_Y = 1000;  // where the background's own colour is taken
+
+Color darkened(Color color, float by) {
+    return {color.r * (1.0f - by), color.g * (1.0f - by), color.b * (1.0f - by), color.a};
+}
+
+TextureRef as_texture(Image image) {
+    if (image.empty())
+        return nullptr;
+    return std::make_shared<Texture>(std::move(image),
+                                     TextureOptions{.to_linear = false, .repeat = false});
+}
+
+}  // namespace
+
+LaunchReveal::LaunchReveal() {
+    set_name("LaunchReveal");
+    set_pointer_mode(PointerMode::IGNORE);
+
+    // All at once: this is the first picture, and the player waits for it.
+    std::array<std::future<Image>, 7> files;
+    constexpr std::array names{"background.jpg", "base.png",  "lid.png",  "crow.png",
+                               "front.png",      "paws.png", "frame.png"};
+    for (std::size_t i = 0; i < names.size(); ++i)
+        files[i] = std::async(std::launch::async, load_image, data_path(std::string(DIR) + names[i]));
+
+    Image ground = files[0].get();
+    Color color = Color::hex(0xd8c3a0);
+    if (ground.width > GROUND_X && ground.height > GROUND_Y) {
+        const std::uint8_t* at = ground.at(GROUND_X, GROUND_Y);
+        color = {at[0] / 255.0f, at[1] / 255.0f, at[2] / 255.0f};
+    }
+
+    const auto picture = [](Node& parent, const char* name, Image image, Picture::Fill fill) {
+        return &parent.make<Picture>(name, as_texture(std::move(image)), fill);
+    };
+    background_ = picture(*this, "Background", std::move(ground), Picture::Fill::COVER);
+    box_ = &make<Control>("Box");
+    box_->set_pointer_mode(PointerMode::IGNORE);
+    base_ = picture(*box_, "Base", files[1].get(), Picture::Fill::STRETCH);
+    lid_ = picture(*box_, "Lid", files[2].get(), Picture::Fill::STRETCH);
+    crow_ = picture(*box_, "Crow", files[3].get(), Picture::Fill::STRETCH);
+    front_ = picture(*box_, "Front", files[4].get(), Picture::Fill::STRETCH);
+    paws_ = picture(*box_, "Paws", files[5].get(), Picture::Fill::STRETCH);
+    frame_ = picture(*this, "Frame", files[6].get(), Picture::Fill::STRETCH);
+
+    bar_ = &make<ColorBox>("Bar", darkened(color, 0.10f));
+    fill_ = &bar_->make<ColorBox>("Fill", darkened(color, 0.45f));
+    bar_->set_pointer_mode(PointerMode::IGNORE);
+    fill_->set_pointer_mode(PointerMode::IGNORE);
+    bar_->set_visible(false);
+    bar_->set_opacity(0.0f);
+}
+
+void LaunchReveal::ready() {
+    fill_parent();
+    revealed.connect(this, [this] {
+        after(BAR_WAIT_S, [this] {
+            if (!done())
+                show_bar();
+        });
+    });
+}
+
+float LaunchReveal::length_s() { return HOLD_S + CROW_DELAY_S + PAWS_AT * CROW_S + PAWS_S; }
+
+void LaunchReveal::play() {
+    if (animation_)
+        animation_->stop();
+    opened_ = crow_up_ = paws_on_ = 0.0f;
+    pose();
+    const auto track = [this](float* value) {
+        return [this, value](float t) {
+            *value = t;
+            pose();
+        };
+    };
+    const float crow_at = HOLD_S + CROW_DELAY_S;
+    animation_ = tween();
+    animation_->run(LID_S, Ease::cubic_out, track(&opened_)).delay(HOLD_S)
+        .with().run(CROW_S, Ease::cubic_out, track(&crow_up_)).delay(crow_at)
+        .with().run(PAWS_S, Ease::linear, track(&paws_on_)).delay(crow_at + PAWS_AT * CROW_S)
+        .call([this] { revealed.emit(); });
+}
+
+void LaunchReveal::arrange() {
+    const Vec2 view = size();
+    const float k = Tokens::scale(*this);
+    background_->set_rect({{}, view});
+
+    const float outer = FRAME_PT * k;
+    const Vec2 corner{std::round((view.x - outer) / 2), std::round((view.y - outer) / 2)};
+    frame_->set_rect({corner, {outer, outer}});
+
+    const float inset = outer * ART_INSET, side = outer - 2 * inset;
+    box_->set_rect({corner + Vec2{inset, inset}, {side, side}});
+    box_->set_clip(true, std::round(outer * RADIUS - inset));
+    pose();
+
+    const Vec2 bar{std::min(view.x / 2, 220.0f * k), std::max(2.0f, 2.5f * k)};
+    bar_->set_rect({{std::round((view.x - bar.x) / 2), std::round(corner.y + outer + BAR_GAP_PT * k)}, bar});
+    place_fill();
+}
+
+void LaunchReveal::pose() {
+    const float side = box_->size().y;
+    const auto place = [side](Picture* layer, float down) {
+        layer->set_rect({{0.0f, side * down}, {side, side}});
+    };
+    const float crow_down = CROW_FROM * (1.0f - crow_up_);
+    place(base_, 0.0f);
+    place(lid_, LID_OPEN * opened_);
+    place(crow_, crow_down);
+    place(front_, 0.0f);
+    place(paws_, crow_down);
+    paws_->set_opacity(paws_on_);
+}
+
+void LaunchReveal::place_fill() {
+    fill_->set_rect({{}, {bar_->size().x * progress_, bar_->size().y}});
+}
+
+void LaunchReveal::set_progress(float value) {
+    progress_ = std::max(progress_, std::clamp(value, 0.0f, 1.0f));
+    place_fill();
+    if (!bar_->visible() || !done() || bar_leaving_)
+        return;
+    bar_leaving_ = true;
+    tween()->wait(BAR_LEAVES_AFTER_S)
+        .run(BAR_FADE_S, Ease::linear, [this](float t) { bar_->set_opacity(1.0f - t); })
+        .call([this] { bar_->set_visible(false); });
+}
+
+void LaunchReveal::show_bar() {
+    bar_->set_visible(true);
+    bar_->fade_to(1.0f, BAR_FADE_S);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <array>
+
+#include "platform/canvas/picture.h"
+
+// What a player sees while the app starts: a tin whose lid slides up, the crow rising out of it,
+// and below, only when loading takes longer than that, a thin bar.
+class LaunchReveal final : public Control {
+public:
+    LaunchReveal();
+
+    void play();
+    // The animation from its start to `revealed`.
+    [[nodiscard]] static float length_s();
+
+    // Of loading, 0 to 1. What is shown never goes back.
+    void set_progress(float value);
+    [[nodiscard]] float progress() const { return progress_; }
+    [[nodiscard]] bool done() const { return progress_ >= 0.999f; }
+    [[nodiscard]] const Control& bar() const { return *bar_; }
+
+    Signal<> revealed;
+
+protected:
+    void ready() override;
+    void arrange() override;
+
+private:
+    void pose();
+    void show_bar();
+    void place_fill();
+
+    Picture* background_;
+    Control* box_;
+    Picture *base_, *lid_, *crow_, *front_, *paws_, *frame_;
+    ColorBox *bar_, *fill_;
+
+    float opened_ = 0.0f, crow_up_ = 0.0f, paws_on_ = 0.0f;
+    float progress_ = 0.0f;
+    bool bar_leaving_ = false;
+    std::shared_ptr<Tween> animation_;
+};

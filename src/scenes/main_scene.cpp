@@ -1,0 +1,56 @@
+#include "scenes/main_scene.h"
+
+#include "core/game_session.h"
+#include "core/input_coordinator.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/figure/skeleton.h"
+#include "platform/space/model_library.h"
+#include "room/camera_rig.h"
+#include "room/display_context.h"
+#include "room/gesture_router.h"
+#include "room/hour_light.h"
+#include "room/room_arrangement.h"
+#include "room/room_furniture.h"
+
+namespace {
+
+constexpr const char* CROW_MODEL = "assets/generated/crow";
+constexpr float CROW_SCALE = 0.6f;
+constexpr Vec3 CROW_HOME{0.0f, 0.7062f, 0.235f};  // on the blanket, before the player
+
+void add_crow(Node& world) {
+    auto& anchor = world.make<SpaceNode>("CrowAnchor");
+    anchor.set_position(CROW_HOME);
+    anchor.set_scale(CROW_SCALE);
+    auto& crow = anchor.make<SpaceNode>("Crow");
+    crow.add(make_figure(models().get(CROW_MODEL))).set_name("Model");
+}
+
+}  // namespace
+
+std::unique_ptr<Node> make_main_scene() {
+    const RoomArrangement room = RoomArrangement::read();
+    if (room.objects.empty())
+        return nullptr;
+
+    auto world = std::make_unique<SpaceNode>("Room");
+    world->make<GameSession>("GameSession");
+    world->make<InputCoordinator>("InputCoordinator");
+    world->add(std::make_unique<DisplayContext>());
+
+    world->add(std::make_unique<HourLight>());
+    furnish(*world, room);
+    add_crow(*world);
+
+    world->add(std::make_unique<CameraRig>());
+    world->add(std::make_unique<GestureRouter>());
+    world->add(std::make_unique<Gameplay>());
+    return world;
+}
+
+std::vector<std::string> main_scene_models() {
+    std::vector<std::string> models{CROW_MODEL};
+    for (const RoomArrangement::Object& object : RoomArrangement::read().objects)
+        models.push_back(object.model);
+    return models;
+}

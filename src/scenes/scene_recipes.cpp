@@ -1,0 +1,62 @@
+#include "scenes/scene_recipes.h"
+
+#include <algorithm>
+#include <array>
+
+#include "platform/base/log.h"
+#include "platform/device/clock.h"
+#include "platform/space/model_library.h"
+#include "scenes/boot_loader.h"
+#include "scenes/main_scene.h"
+
+namespace {
+
+std::unique_ptr<Node> make_boot() { return std::make_unique<BootLoader>(); }
+
+constexpr std::array SCENES{
+    SceneRecipe{.path = "scenes/boot", .make = make_boot},
+    SceneRecipe{.path = "scenes/main", .make = make_main_scene, .models = main_scene_models},
+};
+
+}  // namespace
+
+const SceneRecipe* find_scene(std::string_view path) {
+    const auto found = std::ranges::find(SCENES, path, &SceneRecipe::path);
+    return found == SCENES.end() ? nullptr : &*found;
+}
+
+std::unique_ptr<Node> make_scene(std::string_view path) {
+    const SceneRecipe* recipe = find_scene(path);
+    if (!recipe)
+        log_error("There is no scene " + std::string(path));
+    return recipe ? recipe->make() : nullptr;
+}
+
+bool SceneLoad::request(std::string_view path) {
+    const SceneRecipe* recipe = find_scene(path);
+    if (!recipe)
+        return false;
+    models_ = recipe->models ? recipe->models() : std::vector<std::string>();
+    for (const std::string& model : models_)
+        models().request(model);
+    state_ = State::LOADING;
+    if (Clock::by_frames()) {  // a scripted run repeats exactly: loading takes no time of its own
+        for (const std::string& model : models_)
+            models().get(model);
+    }
+    return true;
+}
+
+SceneLoad::State SceneLoad::state() const {
+    if (state_ != State::LOADING)
+        return state_;
+    return progress() >= 1.0f ? State::LOADED : State::LOADING;
+}
+
+float SceneLoad::progress() const {
+    if (models_.empty())
+        return 1.0f;
+    const auto ready = std::ranges::count_if(
+        models_, [](const std::string& model) { return models().ready(model); });
+    return static_cast<float>(ready) / static_cast<float>(models_.size());
+}
