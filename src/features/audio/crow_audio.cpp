@@ -26,6 +26,7 @@ constexpr double CALL_GAP_S = 0.55;
 constexpr double TALK_GAP_S = 0.3;
 constexpr double CUE_LOOP_S = 4.0;
 constexpr float LOOP_OFFSET_S = 3.0f;
+constexpr float LOOP_FADE_S = 0.35f;  // breath comes and goes softly
 constexpr int MOST_CALLS = 3;
 
 constexpr float SLOW_PURR_GAIN = 0.85f;
@@ -179,11 +180,12 @@ void CrowAudio::set_loop(std::string_view group) {
     loop_group_ = group;
     if (!loop_)
         return;
-    loop_->stop();
+    loop_->stop(LOOP_FADE_S);
     if (!has(group))
         return;
     loop_->set_gain(level() * loop_gain(group));
-    loop_->play(groups_.find(group)->second[0].looping(), random_.range(0.0f, LOOP_OFFSET_S));
+    loop_->play(groups_.find(group)->second[0].looping(), random_.range(0.0f, LOOP_OFFSET_S),
+                LOOP_FADE_S);
 }
 
 // ---- how loud

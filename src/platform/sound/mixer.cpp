@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float FADE_PER_BLOCK = 0.25f;    // a stopped voice is gone after 11 ms
+constexpr float LEAST_FADE_S = 0.01f;      // shorter would click
 constexpr float MASTER_PER_BLOCK = 0.03f;  // the whole room after 90 ms
 constexpr float GLIDE = 0.4f;              // share of the way to a new level or pitch, each block
 constexpr int BUS_TAIL_BLOCKS = 64;        // a filter has rung out by then
@@ -17,6 +17,10 @@ constexpr int BUS_TAIL_BLOCKS = 64;        // a filter has rung out by then
 float glide(float from, float to) {
     const float next = from + (to - from) * GLIDE;
     return std::abs(to - next) < 1e-4f * std::abs(to) + 1e-6f ? to : next;
+}
+
+float fade_step(float fade_s) {
+    return Mixer::BLOCK / (Mixer::RATE * std::max(fade_s, LEAST_FADE_S));
 }
 
 float towards(float from, float to, float most) {
@@ -82,6 +86,9 @@ VoiceId Mixer::start(const Start& how) {
         voice.left.store(how.left, std::memory_order_relaxed);
         voice.right.store(how.right, std::memory_order_relaxed);
         voice.pitch.store(how.pitch, std::memory_order_relaxed);
+        // Entered midway, a sound has no beginning of its own.
+        voice.fades_in = how.fade_in_s > 0.0f || how.from_s > 0.0;
+        voice.fade_step.store(fade_step(how.fade_in_s), std::memory_order_relaxed);
         voice.stopped.store(false, std::memory_order_relaxed);
         voice.held.store(false, std::memory_order_relaxed);
         voice.position_s.store(voice.from_s, std::memory_order_relaxed);
@@ -103,14 +110,18 @@ const Mixer::Voice* Mixer::find(VoiceId id) const {
     return voice.phase.load(std::memory_order_acquire) == Phase::SOUNDING ? &voice : nullptr;
 }
 
-void Mixer::stop(VoiceId id) {
-    if (Voice* voice = find(id))
+void Mixer::stop(VoiceId id, float fade_s) {
+    if (Voice* voice = find(id)) {
+        voice->fade_step.store(fade_step(fade_s), std::memory_order_relaxed);
         voice->stopped.store(true, std::memory_order_relaxed);
+    }
 }
 
 void Mixer::hold(VoiceId id, bool held) {
-    if (Voice* voice = find(id))
+    if (Voice* voice = find(id)) {
+        voice->fade_step.store(fade_step(0.0f), std::memory_order_relaxed);
         voice->held.store(held, std::memory_order_relaxed);
+    }
 }
 
 void Mixer::set_levels(VoiceId id, float left, float right) {
@@ -261,8 +272,7 @@ void Mixer::begin(Voice& voice) {
     voice.step = 0.0;
     voice.now_left = voice.left.load(std::memory_order_relaxed);
     voice.now_right = voice.right.load(std::memory_order_relaxed);
-    voice.fade =
-        voice.from_s > 0.0 ? 0.0f : 1.0f;  // entered midway, a sound has no beginning of its own
+    voice.fade = voice.fades_in ? 0.0f : 1.0f;
     voice.kept = resampler::BEFORE;
     voice.past_end = 0;
     for (auto& channel : voice.rest)
@@ -332,7 +342,8 @@ void Mixer::mix_voice(Voice& voice) {
             end();
         return;
     }
-    voice.fade = towards(fade, quiet ? 0.0f : 1.0f, FADE_PER_BLOCK);
+    voice.fade =
+        towards(fade, quiet ? 0.0f : 1.0f, voice.fade_step.load(std::memory_order_relaxed));
 
     const SoundData& sound = *voice.source;
     const double speed = static_cast<double>(sound.rate) / RATE;

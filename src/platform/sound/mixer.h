@@ -43,6 +43,7 @@ public:
         float right = 1.0f;
         float pitch = 1.0f;
         double from_s = 0.0;
+        float fade_in_s = 0.0f;
     };
 
     Mixer();
@@ -50,7 +51,7 @@ public:
 
     // The game's thread.
     VoiceId start(const Start& how);  // an empty id when the sound is empty or all voices are busy
-    void stop(VoiceId voice);
+    void stop(VoiceId voice, float fade_s = 0.0f);
     void hold(VoiceId voice, bool held);
     void set_levels(VoiceId voice, float left, float right);
     void set_pitch(VoiceId voice, float pitch);
@@ -97,12 +98,14 @@ private:
         bool loop = false;
         int bus = MAIN;
         double from_s = 0.0;
+        bool fades_in = false;
 
         // Knobs, turned by one thread and read by the other.
         std::atomic<Phase> phase{Phase::FREE};
         std::atomic<float> left{0.0f};
         std::atomic<float> right{0.0f};
         std::atomic<float> pitch{1.0f};
+        std::atomic<float> fade_step{1.0f};  // each block
         std::atomic<bool> stopped{false};
         std::atomic<bool> held{false};
         std::atomic<double> position_s{0.0};

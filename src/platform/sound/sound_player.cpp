@@ -14,7 +14,7 @@ constexpr float SILENCE_DB = -80.0f;
 
 }  // namespace
 
-void SoundKnobs::play(double from_s) {
+void SoundKnobs::play(double from_s, float fade_in_s) {
     SoundSystem* system = SoundSystem::current();
     if (!system || !node().inside_tree())
         return;
@@ -31,21 +31,22 @@ void SoundKnobs::play(double from_s) {
                                         .left = heard.left * gain_,
                                         .right = heard.right * gain_,
                                         .pitch = pitch_,
-                                        .from_s = from_s},
+                                        .from_s = from_s,
+                                        .fade_in_s = fade_in_s},
                                        gain_, node().name());
     if (voice.slot >= 0)
         voices_.push_back(voice);
 }
 
-void SoundKnobs::play(Sound sound, double from_s) {
+void SoundKnobs::play(Sound sound, double from_s, float fade_in_s) {
     set_sound(std::move(sound));
-    play(from_s);
+    play(from_s, fade_in_s);
 }
 
-void SoundKnobs::stop() {
+void SoundKnobs::stop(float fade_s) {
     if (SoundSystem* system = SoundSystem::current()) {
         for (const VoiceId voice : voices_)
-            system->mixer().stop(voice);
+            system->mixer().stop(voice, fade_s);
     }
     voices_.clear();
     paused_ = false;

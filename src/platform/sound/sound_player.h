@@ -16,10 +16,10 @@ public:
     [[nodiscard]] const Sound& sound() const { return sound_; }
 
     // Starts it, anew if it was playing.
-    void play(double from_s = 0.0);
-    void play(Sound sound, double from_s = 0.0);
-    void stop();
-    void set_paused(bool paused);  // keeps the place
+    void play(double from_s = 0.0, float fade_in_s = 0.0f);
+    void play(Sound sound, double from_s = 0.0, float fade_in_s = 0.0f);
+    void stop(float fade_s = 0.0f);  // it counts as stopped at once
+    void set_paused(bool paused);    // keeps the place
     [[nodiscard]] bool paused() const { return paused_; }
     [[nodiscard]] bool playing() const;  // also while paused
     [[nodiscard]] double position_s() const;
