@@ -1,5 +1,6 @@
 """Books and the shelves that carry them."""
 from kit import *
+from marks import flat_leaf, flower_mark
 
 
 
@@ -48,9 +49,19 @@ def small_books():
 
 
 def sill_books():
+    """Two big ones to press flowers in, with a ribbon and a daisy that has dried on the cover."""
     p = Piece('sill_books_01')
-    book(p, (.36, .045, .255), (0, 0, 0), 90, 'blue_g', seed=5)
-    book(p, (.33, .042, .235), (0, .045, 0), 98, 'cream', seed=6)
+    book(p, (.305, .045, .235), (0, 0, 0), -3, 'blue_g', seed=5)
+    book(p, (.280, .040, .215), (.006, .045, -.004), 6, 'F0DFC0', spine_bands=3, seed=6)
+    top = .0856
+    lay = dict(at=(.006, top, -.004), rot=(-90, 6, 0), tone=0, crease=0)
+    petals, heart = flower_mark(.030, (.012, .022), 9, 8)
+    p.add(tube([(.012, .020, 0), (.004, -.020, .0004), (-.014, -.062, 0)], .0013, 4, 3), 'Dyed', dye='7C9470', **lay)
+    p.add([flat_leaf(.030, .012, a, q, 3) for a, q in ((205, (.004, -.018)), (-18, (-.002, -.036)), (215, (-.008, -.048)))], 'Dyed', dye='sage', **lay)
+    p.add(petals, 'Dyed', dye='white', **lay)
+    p.add(heart.moved((0, 0, .0004)), 'Dyed', dye='butter', **lay)
+    ribbon = sheet(lambda u, v: (.080 + .010 * (u - .5) + .006 * np.sin(v * 3), .0405 - .020 * v ** 1.4 - .012 * v, .104 + .030 * v ** .6), 1, 6, flip=True)
+    p.add(ribbon, 'LeafPaper', (.006, .045, -.004), (0, 6, 0), dye='terra', tone=0, crease=0)
     return p
 
 

@@ -165,20 +165,21 @@ def tieback(kind):
     """What holds a gathered curtain. The origin is the middle of the cloth; a right-hand one, mirrored for the left."""
     p = Piece('tieback_%s_01' % kind, foot=0)
     p.reach, p.crease = .03, .6
+    cloth = paint('TieFabric@' + kind, dict(band='EBCB7A', rope='E4D2B0', jute='B98F5E')[kind], 'linen')
     if kind == 'band':                                 # a flat strip of the curtain's own cloth, with a bow
         t = np.linspace(0, 2 * math.pi, 25)
-        p.add(tube(np.stack([.106 * np.cos(t), .018 * np.cos(t), .076 * np.sin(t)], 1), .021, 8, 1, False, .22), 'TieFabric')
+        p.add(tube(np.stack([.106 * np.cos(t), .018 * np.cos(t), .076 * np.sin(t)], 1), .021, 8, 1, False, .22), cloth)
         for sx in (-1, 1):
-            p.add(tube([(-.02, -.004, .078), (-.02 + sx * .030, .016, .086), (-.02 + sx * .052, .004, .084), (-.02 + sx * .030, -.012, .084), (-.02, -.004, .080)], .0085, 6, 3, False, .5), 'TieFabric')
-            p.add(tube([(-.02, -.006, .080), (-.02 + sx * .014, -.045, .084), (-.02 + sx * .022, -.095, .080)], [.006, .009, .011], 6, 3, True, .3), 'TieFabric')
-        p.add(turned(ball(.011, .9, 8, 6), at=(-.02, -.003, .084)), 'TieFabric')
+            p.add(tube([(-.02, -.004, .078), (-.02 + sx * .030, .016, .086), (-.02 + sx * .052, .004, .084), (-.02 + sx * .030, -.012, .084), (-.02, -.004, .080)], .0085, 6, 3, False, .5), cloth)
+            p.add(tube([(-.02, -.006, .080), (-.02 + sx * .014, -.045, .084), (-.02 + sx * .022, -.095, .080)], [.006, .009, .011], 6, 3, True, .3), cloth)
+        p.add(turned(ball(.011, .9, 8, 6), at=(-.02, -.003, .084)), cloth)
         return p
     rope = kind == 'rope'
-    p.add(_band(.0085 if rope else .0055, (0, 0, 0), .100, .072, .016, 2 if rope else 4), 'TieFabric')
+    p.add(_band(.0085 if rope else .0055, (0, 0, 0), .100, .072, .016, 2 if rope else 4), cloth)
     for sx, drop in ((-1, .115), (1, .085)):           # tassels
         x = -.055 + sx * .012
-        p.add(tube([(-.055, -.004, .062), (x, -.03, .070), (x, -drop * .55, .068)], .0042, 5, 2, False), 'TieFabric')
-        p.add(turned(lathe([(.013, -.045), (.0115, -.006), (.007, 0), (.0085, .006), (0, .009)], 9, 2, .06, sx + 2), at=(x, -drop * .55, .068)), 'TieFabric')
+        p.add(tube([(-.055, -.004, .062), (x, -.03, .070), (x, -drop * .55, .068)], .0042, 5, 2, False), cloth)
+        p.add(turned(lathe([(.013, -.045), (.0115, -.006), (.007, 0), (.0085, .006), (0, .009)], 9, 2, .06, sx + 2), at=(x, -drop * .55, .068)), cloth)
     return p
 
 

@@ -12,7 +12,7 @@ def star_pendant_02():
     s = star(r, .030)
     worn = np.abs(s.V[:, 2]) < .001                    # the tips and valleys are rubbed light
     s.C = s.C * np.where(worn[:, None], 1.0, np.array([[.93, .90, .84]]))
-    p.add(turned(s, roll=4, at=(0, -.042 - r, 0)), paint('StarPaper', 'butter', 'gouache', 'thin', back=.5), tone=.04)
+    p.add(turned(s, roll=4, at=(0, -.042 - r, 0)), paint('StarPaper', 'butter', 'gouache', 'thin', back=.25), tone=.04)
     return p
 
 

@@ -1,5 +1,4 @@
 """Small parts of toys."""
-import kit.shapes
 from kit import *
 
 
@@ -70,15 +69,6 @@ def bird(c, x, y, s, look=1, body='ink'):
     for k in (-.06, .10):
         c.line([(x + k * s, y + s * .26), (x + k * s, y + s * .42)], s * .018, 'D9A84E')
     return c
-
-
-def lathe(profile, seg=20, round=3, wobble=0.012, seed=0, squash=1.0):
-    """The lathe with the seam of its paint closed, and turned to the back."""
-    q = kit.shapes.lathe(profile, seg, round, wobble, seed, squash)
-    c = q.UV[:, 0].max() - q.UV[:, 0].min()
-    q.UV[:, 0] *= max(1, np.round(c / .5)) * .5 / max(c, 1e-4)
-    q.V = q.V * (-1, 1, -1)
-    return q
 
 
 def keep_uv(part, *a, **k):

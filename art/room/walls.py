@@ -47,7 +47,7 @@ def star_pendant(r=.060, drop=.62):
     """A paper star on a thread with two wooden beads; hangs from y = drop above the origin."""
     p = Piece('star_pendant_01', foot=0)
     p.add(tube([(0, r * .9, 0), (0, drop, 0)], .0012, 4, 1, False), 'Dyed', dye='oat', tone=0)
-    p.add(turned(star(r, .030), roll=4), paint('StarPaper', 'butter', 'gouache', 'thin', back=.5), tone=.03)
+    p.add(turned(star(r, .030), roll=4), paint('StarPaper', 'butter', 'gouache', 'thin', back=.25), tone=.03)
     p.add([turned(ball(.0085, 1, 8, 6), at=(0, r + .012, 0))], 'Dyed', dye='terra', tone=0)
     p.add([turned(ball(.0065, 1, 8, 6), at=(0, r + .030, 0))], 'Dyed', dye='sage', tone=0)
     return p

@@ -176,13 +176,16 @@ void HourLight::dress(Node& room) {
     const auto index = static_cast<std::size_t>(hour_);
     const Hour& h = HOURS[index];
     if (Node* outside = room.find("OutsideVista")) {
-        outside->free_children();
-        Node& model =
-            outside->add(make_model(std::string("assets/generated/props/outside_") + h.outside));
-        each_material(model, [&](Material& m) { m.set("brightness", h.outside_brightness); });
+        const std::string wanted = std::string("assets/generated/props/outside_") + h.outside;
+        const Node* model = outside->find("Model");
+        if (!model || source_of(*model) != wanted) {
+            outside->free_children();
+            outside->add(make_model(wanted));
+        }
+        each_material(*outside, [&](Material& m) { m.set("brightness", h.outside_brightness); });
     }
     each_material(room, [&](Material& m) {
-        if (m.name == "CurtainCloth")
+        if (m.name == "CurtainCloth" || m.name == "Valance" || m.name == "Ruffle")
             m.set_program("features/window_fx/curtain_cloth");
         if (const Glow* glow = glow_of(m)) {
             m.set_program("materials/shaders/lamp_paint");

@@ -11,7 +11,6 @@
 TEST(RoomFurniture, StandsUnderItsNamesAndDarkensWhatItStandsOn) {
     SceneTree tree;
     auto& room = tree.root().make<SpaceNode>("Room");
-    room.make<SpaceNode>("OutsideVista");
     room.add(std::make_unique<HourLight>());
     const RoomArrangement plan = RoomArrangement::read();
     furnish(room, plan);

@@ -132,7 +132,7 @@ def lathe(profile, seg=20, round=3, wobble=0.012, seed=0, squash=1.0):
     P = rounded(profile, round)
     P[:, 0] = np.maximum(P[:, 0], 0)
     rows = len(P)
-    th = np.linspace(0, 2 * math.pi, seg + 1)
+    th = np.linspace(math.pi, 3 * math.pi, seg + 1)       # the seam of its paint is at the back ...
     rs = np.random.default_rng(abs(int(seed)))
     ph = rs.random(3) * 6.28
     wob = 1 + wobble * (np.sin(2 * th + ph[0]) + 0.6 * np.sin(3 * th + ph[1]))
@@ -141,7 +141,8 @@ def lathe(profile, seg=20, round=3, wobble=0.012, seed=0, squash=1.0):
     V = np.stack([R * np.sin(th)[None], Y, R * np.cos(th)[None] * squash], 2).reshape(-1, 3)
     ln = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(P, axis=0), axis=1))])
     rad = max(P[:, 0].max(), 1e-4)
-    UV = np.stack(np.broadcast_arrays(th[None] * rad, ln[:, None]), 2).reshape(-1, 2) + rs.random(2) * 5
+    round_m = max(1, np.round(2 * math.pi * rad / .5)) * .5               # ... and closed: whole repeats go round
+    UV = np.stack(np.broadcast_arrays(th[None] / (2 * math.pi) * round_m, ln[:, None]), 2).reshape(-1, 2) + rs.random(2) * 5
     sid, s = np.zeros(rows, int), 0
     for i in range(1, rows):
         s += np.allclose(P[i], P[i - 1])
