@@ -2,3 +2,7 @@
 add_executable(sample_page tests/ui/sample_page.cpp)
 target_link_libraries(sample_page PRIVATE game)
 add_test(NAME SamplePage COMMAND sample_page ${CMAKE_BINARY_DIR} 390x844_2x WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+
+# The developer panel under replayed touches, as a film.
+add_executable(panel_film tests/ui/panel_film.cpp)
+target_link_libraries(panel_film PRIVATE game)
