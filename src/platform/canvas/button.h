@@ -21,8 +21,6 @@ public:
     void set_icon_size(float side) { icon_size_ = side, content_changed(); }  // 0: as high as the text
     void set_icon_above(bool on) { icon_above_ = on, content_changed(); }
     void set_align(Align align) { align_ = align; }
-    void set_tooltip(std::string_view text) { tooltip_ = text; }
-    [[nodiscard]] const std::string& tooltip() const { return tooltip_; }
 
     // Stays down until it is pressed again.
     void set_toggle(bool on) { toggle_ = on; }
@@ -69,7 +67,7 @@ private:
     void hold(bool on);
     [[nodiscard]] Vec2 icon_box() const;
 
-    std::string text_, tooltip_;
+    std::string text_;
     Graphic icon_;
     float icon_size_ = 0.0f;
     bool icon_above_ = false;

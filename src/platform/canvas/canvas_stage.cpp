@@ -1,13 +1,16 @@
 #include "platform/canvas/canvas_stage.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 
 #include "platform/canvas/canvas_view.h"
+#include "platform/canvas/scroll_box.h"
 #include "platform/tree/scene_tree.h"
 
 namespace {
 
+constexpr float TOOLTIP_AFTER_S = 0.6f;
 constexpr const char* STAGES = "canvas_stage";
 constexpr const char* LAYERS = "canvas_layer";
 
@@ -73,6 +76,27 @@ void CanvasStage::draw(Canvas& canvas) {
         canvas.begin_layer();
         for_each_top(*layer, [&](Control& control) { control.draw_branch(canvas); });
     }
+    draw_tooltip(canvas);
+}
+
+void CanvasStage::process(double dt) { resting_s_ += static_cast<float>(dt); }
+
+void CanvasStage::draw_tooltip(Canvas& canvas) const {
+    if (!hovered_ || hovered_->tooltip().empty() || resting_s_ < TOOLTIP_AFTER_S || !holds_.empty())
+        return;
+    const Theme& look = hovered_->theme();
+    const float size = std::round(look.font_size * 0.76f);
+    const TextLayout text(hovered_->tooltip(), look.font, size);
+    const Rect at = hovered_->screen_rect();
+    const Vec2 box = text.size() + Vec2{size, size * 0.5f}, view = tree()->content_size();
+    Vec2 corner{at.center().x - box.x * 0.5f, at.end().y + size * 0.5f};
+    if (corner.y + box.y > view.y)
+        corner.y = at.position.y - box.y - size * 0.5f;
+    corner.x = std::clamp(corner.x, 4.0f, std::max(4.0f, view.x - box.x - 4.0f));
+    canvas.round_rect({corner, box}, size * 0.5f, Color::hex(0x2c2421, 0.94f));
+    TextPaint paint;
+    paint.color = Color::hex(0xfff8f2);
+    canvas.text(text, corner + Vec2{size, size * 0.5f} * 0.5f, paint);
 }
 
 Control* CanvasStage::control_at(Vec2 point) const {
@@ -98,6 +122,8 @@ void CanvasStage::set_focus(Control* control) {
     }
     if (control && focus_ == control) {
         control->focused_ = true;
+        if (auto* around = control->first_above<ScrollBox>())
+            around->show(*control, 8.0f);
         control->focus_moved(true);
         control->focus_changed.emit(true);
     }
@@ -187,6 +213,7 @@ void CanvasStage::hear_pointer(InputEvent& event, const Pointer& pointer) {
 }
 
 void CanvasStage::hover(Vec2 point) {
+    resting_s_ = 0.0f;
     Control* now = control_at(point);
     if (hovered_ == now)
         return;

@@ -41,6 +41,7 @@ public:
 
 protected:
     void entered() override;
+    void process(double dt) override;
 
 private:
     struct Hold {
@@ -54,6 +55,7 @@ private:
     void hear(InputEvent& event);
     void hear_pointer(InputEvent& event, const Pointer& pointer);
     void hover(Vec2 point);
+    void draw_tooltip(Canvas& canvas) const;
     void hear_key(InputEvent& event);
     void next_focus(bool backwards);
     // To the control and on to its parents, until one keeps it.
@@ -61,4 +63,5 @@ private:
 
     std::vector<Hold> holds_;
     Ref<Control> focus_, hovered_;
+    float resting_s_ = 0.0f;  // the mouse, where it is
 };

@@ -156,6 +156,12 @@ Rect Control::screen_rect() const {
 
 bool Control::holds(Vec2 screen_point) const { return covers(to_local(screen_point)); }
 
+void Control::move_in_place(Control& new_parent) {
+    const Vec2 at = to_screen().origin;
+    move_to(new_parent);
+    set_position(new_parent.to_local(at));
+}
+
 void Control::content_changed() {
     for (Control* control = this; control; control = control->parent_control()) {
         control->measured_ = {};

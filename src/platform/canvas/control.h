@@ -96,6 +96,9 @@ public:
     // Pointer and keys.
     void set_pointer_mode(PointerMode mode) { pointer_mode_ = mode; }
     [[nodiscard]] PointerMode pointer_mode() const { return pointer_mode_; }
+    // A word on what it does, for a mouse that rests on it.
+    void set_tooltip(std::string_view text) { tooltip_ = text; }
+    [[nodiscard]] const std::string& tooltip() const { return tooltip_; }
     void set_focusable(bool on) { focusable_ = on; }
     [[nodiscard]] bool focusable() const { return focusable_; }
     void take_focus();
@@ -108,6 +111,8 @@ public:
     [[nodiscard]] Vec2 to_local(Vec2 screen_point) const;
     [[nodiscard]] Rect screen_rect() const;  // the box around it, if it is turned
     [[nodiscard]] bool holds(Vec2 screen_point) const;
+    // Goes to another parent and stays where it is seen.
+    void move_in_place(Control& new_parent);
 
     // Every event that reaches it, before it answers itself; mark it handled to keep that off.
     Signal<InputEvent&> touched;
@@ -165,6 +170,7 @@ private:
     float clip_radius_ = 0.0f;
     MaterialRef material_;
     ThemeRef theme_;
+    std::string tooltip_;
     PointerMode pointer_mode_ = PointerMode::STOP;
     bool clips_ = false;
     bool focusable_ = false;

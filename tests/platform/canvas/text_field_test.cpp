@@ -1,0 +1,77 @@
+#include "platform/canvas/text_field.h"
+
+#include "platform/canvas/button.h"
+#include "stage_fixture.h"
+
+namespace {
+
+class TextFieldTest : public StageTest {
+protected:
+    TextFieldTest() : field(layer->make<TextField>("field")) {
+        field.set_size({200, 0});
+        stage->settle();
+    }
+    void type(const std::string& text, InputEvent::Kind kind = InputEvent::Kind::text) {
+        InputEvent event;
+        event.kind = kind;
+        event.text = text;
+        tree.dispatch(event);
+    }
+    void push(Key key, bool shift = false, bool control = false) {
+        InputEvent event;
+        event.kind = InputEvent::Kind::key;
+        event.key = key;
+        event.pressed = true;
+        event.shift = shift;
+        event.control = control;
+        tree.dispatch(event);
+    }
+    TextField& field;
+};
+
+}  // namespace
+
+TEST_F(TextFieldTest, ATouchBringsTheKeyboardAndATouchBesideItPutsItAway) {
+    EXPECT_FALSE(stand_in.typing());
+    tap(field);
+    EXPECT_TRUE(stand_in.typing());
+    auto& send = layer->make<Button>("send", "好");
+    send.set_position({0, 300});
+    tap(send);
+    EXPECT_TRUE(stand_in.typing()) << "the button beside it leaves it open";
+    tap({200, 700});
+    EXPECT_FALSE(stand_in.typing());
+}
+
+TEST_F(TextFieldTest, WritesByCharactersNotBytes) {
+    field.set_max_length(4);
+    field.take_focus();
+    std::string sent;
+    field.submitted.connect([&](const std::string& text) { sent = text; });
+    type("ni", InputEvent::Kind::composition);
+    EXPECT_EQ(field.text(), "") << "not yet typed";
+    push(Key::backspace);
+    type("你好\n小苔呀");
+    EXPECT_EQ(field.text(), "你好小苔");
+
+    push(Key::left);
+    push(Key::backspace);
+    EXPECT_EQ(field.text(), "你好苔");
+    push(static_cast<Key>('Z'), false, true);
+    EXPECT_EQ(field.text(), "你好小苔");
+    push(Key::enter);
+    EXPECT_EQ(sent, "你好小苔");
+}
+
+TEST_F(TextFieldTest, WhatIsSelectedIsReplacedOrCarriedAway) {
+    field.set_text("窗外下雨");
+    field.take_focus();
+    push(Key::left, true);
+    push(Key::left, true);
+    EXPECT_EQ(field.selected(), "下雨");
+    push(static_cast<Key>('X'), false, true);
+    EXPECT_EQ(field.text(), "窗外");
+    push(Key::home);
+    push(static_cast<Key>('V'), false, true);
+    EXPECT_EQ(field.text(), "下雨窗外");
+}
