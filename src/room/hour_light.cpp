@@ -148,6 +148,11 @@ HourLight::HourLight(RoomHour hour)
     pendant.shadows = true;
 }
 
+std::string HourLight::outside_model(RoomHour hour) {
+    return std::string("assets/generated/props/outside_") +
+           HOURS[static_cast<std::size_t>(hour)].outside;
+}
+
 void HourLight::set_hour(RoomHour hour) {
     hour_ = hour;
     const Hour& h = HOURS[static_cast<std::size_t>(hour)];
@@ -176,7 +181,7 @@ void HourLight::dress(Node& room) {
     const auto index = static_cast<std::size_t>(hour_);
     const Hour& h = HOURS[index];
     if (Node* outside = room.find("OutsideVista")) {
-        const std::string wanted = std::string("assets/generated/props/outside_") + h.outside;
+        const std::string wanted = outside_model(hour_);
         const Node* model = outside->find("Model");
         if (!model || source_of(*model) != wanted) {
             outside->free_children();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "platform/space/environment.h"
 #include "platform/space/light.h"
 #include "platform/space/space_node.h"
@@ -13,6 +15,8 @@ public:
     explicit HourLight(RoomHour hour = RoomHour::GOLDEN);
 
     void set_hour(RoomHour hour);
+    // All that lies beyond the window then.
+    [[nodiscard]] static std::string outside_model(RoomHour hour);
 
 protected:
     void ready() override { set_hour(hour_); }

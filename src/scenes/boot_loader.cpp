@@ -148,9 +148,7 @@ void BootLoader::finish() {
     state_ = State::DONE;
     boot_mark("boot_done");
     blocker_->set_pointer_mode(PointerMode::IGNORE);
-    tween()
-        ->run(FADE_S, Ease::linear, [this](float t) { reveal_->set_opacity(1.0f - t); })
-        .call([this] { free_later(); });
+    reveal_->fade_out(FADE_S)->call([this] { free_later(); });
 }
 
 // Nothing is lost and the player can do something about it: say so, instead of a still picture.

@@ -44,6 +44,18 @@ TextureRef as_texture(Image image) {
                                      TextureOptions{.to_linear = false, .repeat = false});
 }
 
+// The layer over the picture, moved down by whole rows.
+void paint_over(Image& picture, const Image& layer, int down) {
+    for (int y = std::max(0, down); y < std::min(picture.height, layer.height + down); ++y) {
+        const std::uint8_t* from = layer.at(0, y - down);
+        std::uint8_t* to = picture.at(0, y);
+        for (int x = 0; x < std::min(picture.width, layer.width); ++x, from += 4, to += 4) {
+            for (int c = 0; c < 3; ++c)
+                to[c] = static_cast<std::uint8_t>((from[c] * from[3] + to[c] * (255 - from[3])) / 255);
+        }
+    }
+}
+
 }  // namespace
 
 LaunchReveal::LaunchReveal() {
@@ -76,6 +88,19 @@ LaunchReveal::LaunchReveal() {
     front_ = picture(*box_, "Front", files[4].get(), Picture::Fill::STRETCH);
     paws_ = picture(*box_, "Paws", files[5].get(), Picture::Fill::STRETCH);
     frame_ = picture(*this, "Frame", files[6].get(), Picture::Fill::STRETCH);
+    open_box_ = std::async(std::launch::async, [layers = std::array{base_->graphic().texture,
+                                                                    lid_->graphic().texture,
+                                                                    crow_->graphic().texture,
+                                                                    front_->graphic().texture,
+                                                                    paws_->graphic().texture}] {
+        Image box = layers[0] ? layers[0]->image() : Image();
+        for (std::size_t i = 1; i < layers.size() && !box.empty(); ++i) {
+            const float down = i == 1 ? LID_OPEN * static_cast<float>(box.height) : 0.0f;
+            if (layers[i])
+                paint_over(box, layers[i]->image(), static_cast<int>(std::lround(down)));
+        }
+        return box;
+    });
 
     bar_ = &make<ColorBox>("Bar", darkened(color, 0.10f));
     fill_ = &bar_->make<ColorBox>("Fill", darkened(color, 0.45f));
@@ -151,6 +176,15 @@ void LaunchReveal::pose() {
 
 void LaunchReveal::place_fill() {
     fill_->set_rect({{}, {bar_->size().x * progress_, bar_->size().y}});
+}
+
+std::shared_ptr<Tween> LaunchReveal::fade_out(float seconds) {
+    if (open_box_.valid()) {
+        base_->set_graphic(as_texture(open_box_.get()));
+        for (Picture* layer : {lid_, crow_, front_, paws_})
+            layer->set_visible(false);
+    }
+    return fade_to(0.0f, seconds);
 }
 
 void LaunchReveal::set_progress(float value) {

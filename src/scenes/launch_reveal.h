@@ -1,6 +1,6 @@
 #pragma once
 
-#include <array>
+#include <future>
 
 #include "platform/canvas/picture.h"
 
@@ -19,6 +19,9 @@ public:
     [[nodiscard]] float progress() const { return progress_; }
     [[nodiscard]] bool done() const { return progress_ >= 0.999f; }
     [[nodiscard]] const Control& bar() const { return *bar_; }
+
+    // Fades out as one picture: layers that grow thin one by one would show what they cover.
+    std::shared_ptr<Tween> fade_out(float seconds);
 
     Signal<> revealed;
 
@@ -40,4 +43,5 @@ private:
     float progress_ = 0.0f;
     bool bar_leaving_ = false;
     std::shared_ptr<Tween> animation_;
+    std::future<Image> open_box_;  // its last pose, painted into one while the animation runs
 };

@@ -3,6 +3,7 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
+#include "platform/device/clock.h"
 #include "platform/figure/skeleton.h"
 #include "platform/space/model_library.h"
 #include "room/camera_rig.h"
@@ -17,6 +18,14 @@ namespace {
 constexpr const char* CROW_MODEL = "assets/generated/crow";
 constexpr float CROW_SCALE = 0.6f;
 constexpr Vec3 CROW_HOME{0.0f, 0.7062f, 0.235f};  // on the blanket, before the player
+
+// The light that fits the player's own time of day.
+RoomHour hour_now() {
+    const int hour = date_time(Clock::unix_time(), Clock::zone_minutes()).hour;
+    if (hour >= 5 && hour < 15)
+        return RoomHour::MORNING;
+    return hour >= 15 && hour < 20 ? RoomHour::GOLDEN : RoomHour::NIGHT;
+}
 
 void add_crow(Node& world) {
     auto& anchor = world.make<SpaceNode>("CrowAnchor");
@@ -38,7 +47,8 @@ std::unique_ptr<Node> make_main_scene() {
     world->make<InputCoordinator>("InputCoordinator");
     world->add(std::make_unique<DisplayContext>());
 
-    world->add(std::make_unique<HourLight>());
+    world->add(std::make_unique<HourLight>(hour_now()));
+    world->make<SpaceNode>("OutsideVista");  // the light fills it
     furnish(*world, room);
     add_crow(*world);
 
@@ -49,7 +59,7 @@ std::unique_ptr<Node> make_main_scene() {
 }
 
 std::vector<std::string> main_scene_models() {
-    std::vector<std::string> models{CROW_MODEL};
+    std::vector<std::string> models{CROW_MODEL, HourLight::outside_model(hour_now())};
     for (const RoomArrangement::Object& object : RoomArrangement::read().objects)
         models.push_back(object.model);
     return models;
