@@ -128,8 +128,11 @@ void Button::draw_content(Canvas& canvas, const Rect& room, ControlState now) co
     }
     if (icon_) {
         const Rect place{icon_at, icon};
+        const Rect seen = Rect::around(place.center(), icon * icon_scale_);
+        for (const IconShade& shade : icon_shades_)
+            canvas.icon_shade(icon_.icon, {seen.position + shade.offset, seen.size}, shade.color, shade.grow, shade.blur);
         const Color tint = icon_colors_[now].value_or(icon_.texture ? WHITE : look().icon[now]);
-        canvas.graphic(icon_, Rect::around(place.center(), icon * icon_scale_), tint);
+        canvas.graphic(icon_, seen, tint);
     }
     if (!text_.empty()) {
         TextPaint paint = paint_;

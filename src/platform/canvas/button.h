@@ -45,6 +45,9 @@ public:
     void set_gap(float gap) { gap_ = gap, content_changed(); }
     void set_outline(float width, Color color);
     void set_shadow(Color color, Vec2 offset, float outline = 0.0f, float blur = 0.0f);
+    // Behind the icon: its own shape with a fatter pen, softened.
+    void set_icon_shade(const IconShade& shade) { icon_shades_ = {shade}; }
+    void add_icon_shade(const IconShade& shade) { icon_shades_.push_back(shade); }
 
     [[nodiscard]] ControlState state() const;
 
@@ -83,6 +86,7 @@ private:
     FontPtr font_;
     std::optional<float> font_size_, gap_;
     TextPaint paint_;
+    std::vector<IconShade> icon_shades_;
 
     struct Kept {
         std::string text;

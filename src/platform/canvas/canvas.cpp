@@ -571,45 +571,58 @@ void Canvas::texture(const TextureRef& picture, const Rect& box, const Rect& par
     }
 }
 
-void Canvas::icon(const IconPtr& icon, const Rect& box, Color tint) {
-    if (!icon || box.size.x <= 0.0f || box.size.y <= 0.0f)
-        return;
+void Canvas::stamp_icon(const Icon& icon, const Rect& box, Color color, IconLook look) {
     const State& state = now();
-    const float fit = std::min(box.size.x / icon->grid().x, box.size.y / icon->grid().y);
-    const Vec2 size = icon->grid() * fit;
+    const float fit = std::min(box.size.x / icon.grid().x, box.size.y / icon.grid().y);
     float side = fit * state.scale;  // pixels for one unit of its grid
     if (!state.upright)
         side = std::exp2(std::round(std::log2(std::max(side, 1e-3f)) * 4.0f) / 4.0f);
-    Vec2 wanted = icon->grid() * side;
-    const float most = static_cast<float>(GlyphAtlas::SIDE - 2);
-    wanted = wanted * std::min(1.0f, most / std::max(wanted.x, wanted.y));
-    const auto whole_px = Vec2{std::max(1.0f, std::round(wanted.x)), std::max(1.0f, std::round(wanted.y))};
+    const Vec2 wanted = icon.grid() * side;
+    const float most = static_cast<float>(GlyphAtlas::SIDE) - 2.0f - 2.0f * (look.grow_px + 2.0f * look.blur_px) * state.scale;
+    const float less = std::min(1.0f, most / std::max(wanted.x, wanted.y));
+    look.size_px = {std::max(1.0f, std::round(wanted.x * less)), std::max(1.0f, std::round(wanted.y * less))};
+    const float pixels = side / fit * less;  // for one unit of the control
+    look.grow_px *= pixels;
+    look.blur_px *= pixels;
 
-    use(nullptr);
-    Rect place = Rect::around(box.center(), size);
+    const auto part = [](float value, int shift) { return static_cast<std::uint64_t>(std::lround(value)) << shift; };
+    const std::uint64_t key = part(look.size_px.x, 0) | part(look.size_px.y, 12) | part(static_cast<float>(look.layer), 24) |
+                              part(look.grow_px * 4.0f, 32) | part(look.blur_px * 4.0f, 44);
+    const GlyphAtlas::Place* at = GlyphAtlas::shared().shape(icon.id(), key, [&] { return paint_icon(icon, look); });
+    if (!at || at->empty())
+        return;
+
+    Vec2 corner = box.center() - icon.grid() * fit * 0.5f;
+    Vec2 unit = icon.grid() * fit / look.size_px;  // of the control, for one pixel of the picture
     if (state.upright) {
-        const Vec2 px = state.to_pixels * place.position;
-        const Vec2 origin = Vec2{std::round(px.x), std::round(px.y)};
-        place = {state.to_pixels.inverse() * origin, whole_px / Vec2{state.to_pixels.x.x, state.to_pixels.y.y}};
+        const Vec2 px = state.to_pixels * corner;
+        corner = state.to_pixels.inverse() * Vec2{std::round(px.x), std::round(px.y)};
+        if (less == 1.0f)
+            unit = {1.0f / state.to_pixels.x.x, 1.0f / state.to_pixels.y.y};
     }
-    for (std::size_t layer = 0; layer < icon->layers().size(); ++layer) {
-        const std::uint64_t look = static_cast<std::uint64_t>(whole_px.x) |
-                                   static_cast<std::uint64_t>(whole_px.y) << 16 |
-                                   static_cast<std::uint64_t>(layer) << 32;
-        const GlyphAtlas::Place* at = GlyphAtlas::shared().shape(
-            icon->id(), look, [&] { return paint_icon(*icon, layer, whole_px); });
-        if (!at)
-            return;
-        const Color color = icon->layers()[layer].color * tint * state.tint;
-        const float texel = 1.0f / GlyphAtlas::SIDE;
-        const Vec2 uv0 = Vec2{static_cast<float>(at->x), static_cast<float>(at->y)} * texel;
-        const Vec2 uv1 = uv0 + Vec2{static_cast<float>(at->width), static_cast<float>(at->height)} * texel;
-        const Vec2 a = place.position, c = place.end();
-        quad(textured(state.to_pixels * a, uv0, color, at->layer, COVERAGE),
-             textured(state.to_pixels * Vec2{c.x, a.y}, {uv1.x, uv0.y}, color, at->layer, COVERAGE),
-             textured(state.to_pixels * c, uv1, color, at->layer, COVERAGE),
-             textured(state.to_pixels * Vec2{a.x, c.y}, {uv0.x, uv1.y}, color, at->layer, COVERAGE));
-    }
+    const Vec2 a = corner + Vec2{static_cast<float>(at->left), static_cast<float>(at->top)} * unit;
+    const Vec2 size{static_cast<float>(at->width), static_cast<float>(at->height)};
+    const Vec2 c = a + size * unit;
+    const float texel = 1.0f / GlyphAtlas::SIDE;
+    const Vec2 uv0 = Vec2{static_cast<float>(at->x), static_cast<float>(at->y)} * texel, uv1 = uv0 + size * texel;
+    use(nullptr);
+    const Color ink = color * state.tint;
+    quad(textured(state.to_pixels * a, uv0, ink, at->layer, COVERAGE),
+         textured(state.to_pixels * Vec2{c.x, a.y}, {uv1.x, uv0.y}, ink, at->layer, COVERAGE),
+         textured(state.to_pixels * c, uv1, ink, at->layer, COVERAGE),
+         textured(state.to_pixels * Vec2{a.x, c.y}, {uv0.x, uv1.y}, ink, at->layer, COVERAGE));
+}
+
+void Canvas::icon(const IconPtr& icon, const Rect& box, Color tint) {
+    if (!icon || box.size.x <= 0.0f || box.size.y <= 0.0f)
+        return;
+    for (std::size_t layer = 0; layer < icon->layers().size(); ++layer)
+        stamp_icon(*icon, box, icon->layers()[layer].color * tint, {layer, {}});
+}
+
+void Canvas::icon_shade(const IconPtr& icon, const Rect& box, Color color, float grow, float blur) {
+    if (icon && box.size.x > 0.0f && box.size.y > 0.0f && color.a > 0.0f)
+        stamp_icon(*icon, box, color, {IconLook::WHOLE, {}, grow, blur});
 }
 
 void Canvas::graphic(const Graphic& what, const Rect& box, Color tint) {

@@ -24,6 +24,12 @@ struct TextPaint {
     const std::vector<Color>* span_colors = nullptr;  // instead of `color`, one a span
 };
 
+struct IconShade {
+    Color color = BLACK;
+    Vec2 offset;
+    float grow = 1.0f, blur = 0.0f;
+};
+
 // Takes down what controls draw in a frame. Everything has smooth edges, whatever the scale.
 // Coordinates are those of the control that draws; the renderer gets pixels.
 class Canvas {
@@ -98,6 +104,9 @@ public:
     void texture(const TextureRef& picture, const Rect& box, Color tint = WHITE);
     void texture(const TextureRef& picture, const Rect& box, const Rect& part, Color tint);
     void icon(const IconPtr& icon, const Rect& box, Color tint = WHITE);
+    // Its shape alone, drawn with a pen so much fatter and softened: the shadow it casts on a
+    // window, or the light around it. An offset belongs into the box.
+    void icon_shade(const IconPtr& icon, const Rect& box, Color color, float grow, float blur);
     void graphic(const Graphic& what, const Rect& box, Color tint = WHITE);
     void text(const TextLayout& text, Vec2 corner, const TextPaint& paint);
     // One line, its corner at the top left.
@@ -133,10 +142,10 @@ private:
     void fill(std::span<const Edge> outline, Vec2 middle, Color color);
     void between(std::span<const Edge> outer, std::span<const Edge> inner, Color color);
     void shade(const StyleBox& look, const Rect& box, std::span<const Edge> outline);
-    void covered(const Rect& pixels, const Rect& uv, Color color, int layer);
     void outline_of(const Rect& box, std::array<float, 4> radius, int parts, std::vector<Edge>& to) const;
     void draw_glyphs(const TextLayout& text, Vec2 corner, float grow, float blur, Color color,
                      const TextPaint& paint);
+    void stamp_icon(const Icon& icon, const Rect& box, Color color, IconLook look);
     [[nodiscard]] Rect snapped(const Rect& box) const;
 
     std::vector<State> states_;

@@ -137,15 +137,18 @@ IconPtr Icon::parse(std::string_view svg) {
     return icon;
 }
 
-Coverage paint_icon(const Icon& icon, std::size_t layer, Vec2 size_px) {
+Coverage paint_icon(const Icon& icon, const IconLook& look) {
+    const int margin = static_cast<int>(std::ceil(look.grow_px + 2.0f * look.blur_px));
     Coverage coverage;
-    coverage.width = std::max(1, static_cast<int>(std::ceil(size_px.x)));
-    coverage.height = std::max(1, static_cast<int>(std::ceil(size_px.y)));
+    coverage.left = coverage.top = -margin;
+    coverage.width = std::max(1, static_cast<int>(std::ceil(look.size_px.x))) + 2 * margin;
+    coverage.height = std::max(1, static_cast<int>(std::ceil(look.size_px.y))) + 2 * margin;
     coverage.pixels.resize(static_cast<std::size_t>(coverage.width) * coverage.height);
-    const Vec2 scale = size_px / icon.grid();
+    const Vec2 scale = look.size_px / icon.grid();
+    const auto room = static_cast<float>(margin);
     const auto at = [&](Vec2 p) {
-        return FT_Vector{std::lround(p.x * scale.x * 64.0f),
-                         std::lround((static_cast<float>(coverage.height) - p.y * scale.y) * 64.0f)};
+        return FT_Vector{std::lround((p.x * scale.x + room) * 64.0f),
+                         std::lround((static_cast<float>(coverage.height) - room - p.y * scale.y) * 64.0f)};
     };
     static FT_Stroker stroker = [] {
         FT_Stroker made = nullptr;
@@ -153,49 +156,59 @@ Coverage paint_icon(const Icon& icon, std::size_t layer, Vec2 size_px) {
         return made;
     }();
 
-    for (const Icon::Shape& shape : icon.layers()[layer].shapes) {
-        if (shape.filled) {
-            Drawing drawing;
-            for (const Path::Stretch& stretch : shape.path.flat(0.25f)) {
-                for (const Vec2 p : stretch.points)
-                    drawing.add(at(p), FT_CURVE_TAG_ON);
-                drawing.ends.push_back(static_cast<short>(drawing.points.size() - 1));
-            }
-            FT_Outline outline{};
-            outline.n_contours = static_cast<short>(drawing.ends.size());
-            outline.n_points = static_cast<short>(drawing.points.size());
-            outline.points = drawing.points.data();
-            outline.tags = reinterpret_cast<char*>(drawing.tags.data());
-            outline.contours = drawing.ends.data();
-            if (shape.holes)
-                outline.flags = FT_OUTLINE_EVEN_ODD_FILL;
-            fill_into(coverage, outline);
+    const auto fill = [&](const Icon::Shape& shape) {
+        Drawing drawing;
+        for (const Path::Stretch& stretch : shape.path.flat(0.25f)) {
+            for (const Vec2 p : stretch.points)
+                drawing.add(at(p), FT_CURVE_TAG_ON);
+            drawing.ends.push_back(static_cast<short>(drawing.points.size() - 1));
         }
-        if (shape.stroke > 0.0f) {
-            FT_Stroker_Set(stroker, std::lround(shape.stroke * scale.x * 32.0f),
-                           FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
-            for (const Path::Stretch& stretch : shape.path.flat(0.4f)) {
-                FT_Vector from = at(stretch.points[0]);
-                FT_Stroker_BeginSubPath(stroker, &from, !stretch.closed);
-                for (std::size_t i = 1; i < stretch.points.size(); ++i) {
-                    FT_Vector to = at(stretch.points[i]);
-                    FT_Stroker_LineTo(stroker, &to);
-                }
-                FT_Stroker_EndSubPath(stroker);
+        FT_Outline outline{};
+        outline.n_contours = static_cast<short>(drawing.ends.size());
+        outline.n_points = static_cast<short>(drawing.points.size());
+        outline.points = drawing.points.data();
+        outline.tags = reinterpret_cast<char*>(drawing.tags.data());
+        outline.contours = drawing.ends.data();
+        if (shape.holes)
+            outline.flags = FT_OUTLINE_EVEN_ODD_FILL;
+        fill_into(coverage, outline);
+    };
+    const auto stroke = [&](const Icon::Shape& shape, float width_px) {
+        FT_Stroker_Set(stroker, std::lround(width_px * 32.0f), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+        for (const Path::Stretch& stretch : shape.path.flat(0.4f)) {
+            FT_Vector from = at(stretch.points[0]);
+            FT_Stroker_BeginSubPath(stroker, &from, !stretch.closed);
+            for (std::size_t i = 1; i < stretch.points.size(); ++i) {
+                FT_Vector to = at(stretch.points[i]);
+                FT_Stroker_LineTo(stroker, &to);
             }
-            FT_UInt points = 0, contours = 0;
-            FT_Stroker_GetCounts(stroker, &points, &contours);
-            FT_Outline outline{};
-            if (points > 0 && FT_Outline_New(font_library(), points, static_cast<FT_Int>(contours), &outline) == 0) {
-                outline.n_points = 0;
-                outline.n_contours = 0;
-                FT_Stroker_Export(stroker, &outline);
-                fill_into(coverage, outline);
-                FT_Outline_Done(font_library(), &outline);
-            }
-            FT_Stroker_Rewind(stroker);
+            FT_Stroker_EndSubPath(stroker);
+        }
+        FT_UInt points = 0, contours = 0;
+        FT_Stroker_GetCounts(stroker, &points, &contours);
+        FT_Outline outline{};
+        if (points > 0 && FT_Outline_New(font_library(), points, static_cast<FT_Int>(contours), &outline) == 0) {
+            outline.n_points = 0;
+            outline.n_contours = 0;
+            FT_Stroker_Export(stroker, &outline);
+            fill_into(coverage, outline);
+            FT_Outline_Done(font_library(), &outline);
+        }
+        FT_Stroker_Rewind(stroker);
+    };
+    for (std::size_t layer = 0; layer < icon.layers().size(); ++layer) {
+        if (look.layer != IconLook::WHOLE && look.layer != layer)
+            continue;
+        for (const Icon::Shape& shape : icon.layers()[layer].shapes) {
+            if (shape.filled)
+                fill(shape);
+            const float width = shape.stroke * scale.x + 2.0f * look.grow_px;
+            if (width > 0.0f)
+                stroke(shape, width);
         }
     }
+    if (look.blur_px > 0.0f)
+        coverage.blur(look.blur_px);
     return coverage;
 }
 
@@ -203,7 +216,7 @@ TextureRef Icon::texture(int width, int height) const {
     Image image(width, height);
     const Vec2 size{static_cast<float>(width), static_cast<float>(height)};
     for (std::size_t layer = 0; layer < layers_.size(); ++layer) {
-        const Coverage coverage = paint_icon(*this, layer, size);
+        const Coverage coverage = paint_icon(*this, {layer, size});
         const Color color = layers_[layer].color;
         const float channels[3] = {color.r, color.g, color.b};
         for (std::size_t i = 0; i < coverage.pixels.size(); ++i) {

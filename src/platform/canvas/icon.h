@@ -48,8 +48,15 @@ private:
 };
 
 struct Coverage;
-// One layer of an icon at this many pixels for the whole grid.
-Coverage paint_icon(const Icon& icon, std::size_t layer, Vec2 size_px);
+// An icon at this many pixels for its whole grid: one layer, or the shape of all, drawn with a pen
+// so much fatter on both sides and then blurred.
+struct IconLook {
+    static constexpr std::size_t WHOLE = 255;
+    std::size_t layer = WHOLE;
+    Vec2 size_px;
+    float grow_px = 0.0f, blur_px = 0.0f;
+};
+Coverage paint_icon(const Icon& icon, const IconLook& look);
 
 // What a button or a picture shows: an icon, a texture or nothing.
 struct Graphic {
