@@ -25,6 +25,7 @@ namespace {
 
 constexpr int BAD_SWITCH = 2;
 constexpr int HEADLESS_FPS = 60;
+constexpr std::uint64_t UNSEEN_FRAMES = 60;
 
 int refuse(const std::string& reason) {
     std::fprintf(stderr, "mossglade: %s\n", reason.c_str());
@@ -166,7 +167,10 @@ int run_app(const std::vector<std::string>& words) {
             Clock::advance(dt);
             tree.frame(dt);
             sound.update(dt);
-            if (!switches.headless) {
+            // Offscreen nobody sees a frame that is not saved; a few keep the run honest.
+            const bool seen = !switches.offscreen || saver.due(tree.frame_number()) ||
+                              tree.frame_number() % UNSEEN_FRAMES == 0;
+            if (!switches.headless && seen) {
                 renderer->draw(tree, device().screen().window);
                 if (saver.due(tree.frame_number()) &&
                     !saver.save(tree.frame_number(), device().screen().window)) {

@@ -66,11 +66,10 @@ void WorldText::rebuild() {
         DrawState state;
         state.blend = Blend::ALPHA;
         state.faces = two_sided_ ? Faces::BOTH : Faces::FRONT;
-        state.depth_write = false;
         state.depth_test = !on_top_;
         state.unshaded = !lit_;
         auto material = std::make_shared<Material>(Material::PLAIN, state);
-        material->set("texture", std::make_shared<Texture>(std::move(painted.image), TextureOptions{true, true, true, false}));
+        material->set("picture", std::make_shared<Texture>(std::move(painted.image), TextureOptions{true, true, true, false}));
         set_mesh(make_quad(metres, material));
     }
     mesh()->surfaces[0].material->set_color(WHITE.with_alpha(opacity));

@@ -13,12 +13,16 @@ constexpr std::uint64_t TIDY_EVERY = 600;  // frames
 
 void FrameRenderer::draw(SceneTree& tree, Vec2 pixels) {
     canvas_views_.draw(tree);
-    clear_screen(BEHIND_ALL);
+    const int width = static_cast<int>(pixels.x), height = static_cast<int>(pixels.y);
+    SpaceWorld& world = SpaceWorld::main(tree);
+    if (world.camera())
+        space_renderer_.draw(world, {.width = width, .height = height}, tree.time());
+    else
+        clear_screen(BEHIND_ALL);
     if (CanvasStage* stage = CanvasStage::of(tree.root())) {
         canvas_.begin(tree.content_size(), pixels);
         stage->draw(canvas_);
-        const CanvasRenderer::Target window{
-            .width = static_cast<int>(pixels.x), .height = static_cast<int>(pixels.y)};
+        const CanvasRenderer::Target window{.width = width, .height = height};
         canvas_renderer_.draw(canvas_, window, tree.time());
     }
     if (++frames_ % TIDY_EVERY == 0)

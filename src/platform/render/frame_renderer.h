@@ -3,6 +3,7 @@
 #include "platform/canvas/canvas.h"
 #include "platform/render/canvas_renderer.h"
 #include "platform/render/canvas_views.h"
+#include "platform/render/space_renderer.h"
 #include "platform/render/texture_store.h"
 
 class SceneTree;
@@ -16,6 +17,7 @@ private:
     TextureStore textures_;
     CanvasRenderer canvas_renderer_{textures_};
     CanvasViews canvas_views_{textures_, canvas_renderer_};
+    SpaceRenderer space_renderer_{textures_};
     Canvas canvas_;
     std::uint64_t frames_ = 0;
 };

@@ -189,11 +189,45 @@ void write_floats(const ProgramParameter& parameter, const Parameter& value, flo
     }
 }
 
+// Both as authored: a shade given as 0.8 of the colour is 0.8, whatever the colour.
+void write_share(const ProgramParameter& part, const ProgramParameter& whole,
+                 const Parameters& values, float* to) {
+    const auto color = [&](const ProgramParameter& p) {
+        const auto* usual = std::get_if<Color>(&p.fallback);
+        return values.color(p.name, usual ? *usual : WHITE);
+    };
+    if (!values.has(part.name))  // then its fallback is the share already
+        return;
+    const Color a = color(part), b = color(whole);
+    to[0] = a.r / std::max(b.r, 1e-3f);
+    to[1] = a.g / std::max(b.g, 1e-3f);
+    to[2] = a.b / std::max(b.b, 1e-3f);
+}
+
 }  // namespace
 
 const ProgramParameter* ProgramSource::find(std::string_view name) const {
     const auto found = std::ranges::find(parameters, name, &ProgramParameter::name);
     return found == parameters.end() ? nullptr : &*found;
+}
+
+DrawState ProgramSource::state_for(const Material& material) const {
+    DrawState drawn = material.state;
+    if (!state)
+        return drawn;
+    const DrawState usual;
+    const auto insist = [&](auto DrawState::*field) {
+        if ((*state).*field != usual.*field)
+            drawn.*field = (*state).*field;
+    };
+    insist(&DrawState::blend);
+    insist(&DrawState::faces);
+    insist(&DrawState::depth_always);
+    insist(&DrawState::depth_test);
+    insist(&DrawState::unshaded);
+    if (drawn.priority == usual.priority)
+        drawn.priority = state->priority;
+    return drawn;
 }
 
 std::string ProgramSource::declarations() const {
@@ -222,14 +256,8 @@ void ProgramSource::pack(const Parameters& values, std::vector<float>& block) co
         write_floats(p, p.fallback, to);
         if (const Parameter* value = values.find(p.name))
             write_floats(p, *value, to);
-        if (const ProgramParameter* other = find(p.per)) {
-            float whole[4] = {1.0f, 1.0f, 1.0f, 1.0f};
-            write_floats(*other, other->fallback, whole);
-            if (const Parameter* value = values.find(other->name))
-                write_floats(*other, *value, whole);
-            for (int i = 0; i < 3; ++i)
-                to[i] /= std::max(whole[i], 1e-4f);
-        }
+        if (const ProgramParameter* other = find(p.per))
+            write_share(p, *other, values, to);
     }
 }
 
@@ -254,6 +282,8 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
             out.state.emplace();
             if (!parse_state(words, *out.state, why))
                 return fail(number_of_line, why);
+        } else if (first == "like" && words.size() == 2) {
+            out.like = words[1];
         } else if (first == "reads") {
             for (const std::string_view word : words) {
                 out.reads_scene |= word == "scene";

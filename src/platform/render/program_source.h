@@ -33,6 +33,7 @@ struct ProgramSource {
     std::vector<ProgramParameter> parameters;
     std::vector<ProgramParameter> instance;  // each object has its own
     std::optional<DrawState> state;          // what the program insists on
+    std::string like;                        // the program whose text this one takes over
     bool reads_scene = false;
     bool reads_depth = false;
     bool has_vertex = false;
@@ -43,6 +44,8 @@ struct ProgramSource {
     int block_floats = 0;
 
     [[nodiscard]] const ProgramParameter* find(std::string_view name) const;
+    // How a material with this program is drawn.
+    [[nodiscard]] DrawState state_for(const Material& material) const;
     // Declarations of parameters, textures and instance values.
     [[nodiscard]] std::string declarations() const;
     // The block's content for these values, four floats a row.

@@ -1,6 +1,7 @@
 #include "platform/render/texture_store.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace {
 
@@ -31,7 +32,9 @@ GLuint TextureStore::get(const TextureRef& texture) {
         if (!white_) {
             Image dot(1, 1);
             std::ranges::fill(dot.pixels, 255);
-            white_ = std::make_shared<Texture>(std::move(dot));
+            const TextureOptions simplest{
+                .to_linear = false, .smooth = false, .mipmaps = false, .repeat = true};
+            white_ = std::make_shared<Texture>(std::move(dot), simplest);
         }
         return get(white_);
     }
@@ -76,7 +79,10 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
                         mipmaps  ? GL_LINEAR_MIPMAP_LINEAR
                         : smooth ? GL_LINEAR
                                  : GL_NEAREST);
-        static const bool slanted = epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic");
+        // A processor that draws needs three times as long for slanted reads.
+        static const bool slanted =
+            epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") &&
+            !std::strstr(reinterpret_cast<const char*>(glGetString(GL_RENDERER)), "llvmpipe");
         if (mipmaps && slanted)
             glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT, 4.0f);
     } else {

@@ -54,18 +54,18 @@ enum class Faces { FRONT, BACK, BOTH };
 struct DrawState {
     Blend blend = Blend::SOLID;
     Faces faces = Faces::FRONT;
-    bool depth_write = true;  // blended materials never write it unless `depth_always`
-    bool depth_always = false;
+    bool depth_always = false;  // hides what lies behind it even when blended
     bool depth_test = true;
+    bool sheer = false;     // lets half of the sun through, as thin curtains do
     bool unshaded = false;  // keeps its own colour whatever the light
     int priority = 0;       // among blended ones: higher is drawn later
     bool operator==(const DrawState&) const = default;
 };
 
 // A program with its parameters. Without a path it is the plain painted surface, which reads:
-//   color, texture         multiplied with the mesh's paint
-//   specular, roughness    the soft highlight
-//   emission, emission_energy
+//   color, picture         multiplied with the mesh's paint
+//   specular               a soft highlight
+//   brightness, emission, emission_energy
 //   back_light             share of the light that comes through from behind (leaves, cloth)
 class Material {
 public:

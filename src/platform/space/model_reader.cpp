@@ -224,7 +224,7 @@ private:
                           static_cast<float>(f[2]), static_cast<float>(f[3])};
             material->set_color(linear.to_srgb());
             if (const auto picture = texture(from.pbrMetallicRoughness.baseColorTexture.index))
-                material->set("texture", picture);
+                material->set("picture", picture);
             material->set("roughness",
                           static_cast<float>(from.pbrMetallicRoughness.roughnessFactor));
             if (from.emissiveFactor.size() == 3 &&

@@ -6,6 +6,7 @@
 #include "platform/space/environment.h"
 #include "platform/space/light.h"
 #include "platform/space/pick_box.h"
+#include "platform/space/render_quality.h"
 #include "platform/space/visual.h"
 
 // What stands in one 3D world. The tree has one; each view of its own (SpaceView) has another.
@@ -20,13 +21,16 @@ public:
     [[nodiscard]] Camera* camera() const { return camera_; }  // null: nothing to show
     void set_camera(Camera& camera) { camera_ = &camera; }
     [[nodiscard]] const Environment& environment() const;
-    Vec2 view_size;  // set for views of their own
+    RenderQuality quality;
+    RenderCounts counts;  // of the last picture
+    Vec2 view_size;       // set for views of their own
 
     [[nodiscard]] const std::vector<Visual*>& visuals() const { return visuals_; }
     [[nodiscard]] const std::vector<Light*>& lights() const { return lights_; }
 
     // For whoever draws: what moved, changed, came or went since it last asked.
     [[nodiscard]] std::vector<Visual*> take_changes();
+    std::shared_ptr<void> drawn;  // what it keeps from frame to frame
     [[nodiscard]] std::uint64_t list_revision() const { return list_revision_; }
 
     // Nodes call these as they come and go.

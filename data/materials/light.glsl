@@ -1,0 +1,132 @@
+// The light of the painted room, the same for everything in it.
+#ifndef SHADOW
+out vec4 picture_;
+#endif
+centroid in vec3 world_at_, world_normal_;
+centroid in vec2 surface_uv_;
+centroid in vec4 surface_paint_;
+flat in vec4 surface_custom_;
+uniform sampler2DShadow sun_map, spot_map;  // compared in hardware, each tap is already 2 x 2
+uniform sampler2D sun_depth;                // the first of them as plain depth
+
+struct Surface {
+    vec3 position, normal, view;  // in the world; view: toward the eye
+    vec2 uv;
+    vec4 paint;                   // the mesh's own
+    vec4 custom;                  // of one copy in a batch
+    bool front;
+    vec3 color;                   // linear
+    float alpha;
+    vec3 emission;
+    float gloss;                  // a soft highlight
+    float back;                   // share of the light that comes through from behind
+    vec3 shade;                   // what the colour turns to where only the sky shines
+    vec2 band;                    // cosines at which sunlight begins and is full
+    vec3 rim_color;
+    float rim, rim_from;
+    float spec_size;
+};
+
+const vec3 FILL_FROM = vec3(0.4514, 0.5517, 0.7022), GLINT_FROM = vec3(-0.3522, 0.7547, 0.5534);
+
+bool reached_(float layers) { return (uint(layers) & uint(object_[4].w)) != 0u; }
+float noise_at_(vec2 p) { return fract(52.9829189 * fract(dot(p, vec2(0.06711056, 0.00583715)))); }
+
+const mat2 TURN = mat2(-0.7374, 0.6755, -0.6755, -0.7374);  // by the golden angle
+
+// 12 taps on a spiral that is turned for each pixel; the disc grows with the distance to whatever
+// throws the shadow, so that window bars go soft and feet stay crisp. Loops, not branches, leave
+// taps out: a program that runs on the processor takes every branch.
+float sun_shadow_(vec3 position, vec3 normal, bool wanted) {
+    float facing = dot(normal, sun_direction.xyz);
+    vec3 at = position + (normal * (1.2 + 2.2 * (1.0 - abs(facing))) * sign(facing) + sun_direction.xyz) * sun_direction.w;
+    vec3 c = (sun_matrix * vec4(at, 1.0)).xyz * 0.5 + 0.5;
+    int taps = wanted && sun_more.y > 0.5 && all(lessThan(abs(c - 0.5), vec3(0.5))) ? 12 : 0;
+    float texel = sun_more.w;
+    float turn = noise_at_(gl_FragCoord.xy) * 6.2832;
+    vec2 spoke = vec2(cos(turn), sin(turn));
+    float radius = 2.2 * texel;
+#ifdef SOFT_SHADOWS
+    float gap = 0.0, hits = 0.0;
+    for (int i = 0; i < min(taps, 5); ++i) {
+        float d = c.z - texture(sun_depth, c.xy + spoke * (sqrt((float(i) + 0.5) / 5.0) * 8.0 * texel)).r;
+        spoke = TURN * spoke;
+        gap += max(d, 0.0);
+        hits += step(1e-7, d);
+    }
+    if (hits < 0.5)
+        taps = 0;
+    radius = clamp(gap / max(hits, 1.0) * sun_more.x * sun_color.w / sun_direction.w, 1.3, 9.0) * texel;
+#endif
+    // From the rim inward: when the first four agree, so will the rest.
+    float lit = 0.0, tried = 0.0;
+    for (int i = taps; i > 0; --i) {
+        lit += texture(sun_map, vec3(c.xy + spoke * (sqrt((float(i) - 0.5) / 12.0) * radius), c.z));
+        spoke = TURN * spoke;
+        tried += 1.0;
+        if (i == 9 && (lit < 0.01 || lit > 3.99))
+            break;
+    }
+    return tried < 0.5 ? 1.0 : lit / tried;
+}
+float sun_shadow(vec3 position, vec3 normal) { return sun_shadow_(position, normal, true); }
+
+// Of the one lamp that throws shadows.
+float spot_shadow(vec3 position, vec3 normal) {
+    int taps = spot_more.x < 0.0 ? 0 : 9;
+    vec4 q = spot_matrix * vec4(position + normal * 0.006, 1.0);
+    vec3 c = q.xyz / max(q.w, 1e-4) * 0.5 + 0.5;
+    float lit = 0.0;
+    for (int i = 0; i < taps; ++i) {
+        vec2 o = vec2(i % 3 - 1, i / 3 - 1) * spot_more.y * spot_more.w;
+        lit += texture(spot_map, vec3(c.xy + o, c.z - 0.0006));
+    }
+    return taps == 0 ? 1.0 : 1.0 - spot_more.z * (1.0 - lit / 9.0);
+}
+
+vec3 lamps(vec3 position, vec3 normal) {
+    vec3 sum = vec3(0.0);
+    float shadow = spot_shadow(position, normal);
+    for (int i = 0; i < int(lamp_count.x); ++i) {
+        vec3 to = lamp_at[i].xyz - position;
+        float d = length(to), k = max(1.0 - d / lamp_at[i].w, 0.0);
+        to /= d;
+        float light = smoothstep(-0.25, 0.55, dot(normal, to)) * pow(k, lamp_color[i].w);
+        float edge = lamp_axis[i].w;
+        if (edge > -1.5)
+            light *= smoothstep(edge, mix(edge, 1.0, lamp_more[i].x), -dot(to, lamp_axis[i].xyz));
+        if (float(i) == spot_more.x)
+            light *= shadow;
+        if (!reached_(lamp_more[i].y))
+            light = 0.0;
+        sum += lamp_color[i].rgb * light;
+    }
+    return sum;
+}
+
+float near_window(vec3 p) { return 1.0 - smoothstep(0.3, window_at.w, distance(p, window_at.xyz)); }
+
+vec3 ambient(vec3 p, vec3 n) {
+    float wrap = 0.55 + 0.45 * dot(normalize(window_at.xyz - p), n);
+    return mix(ground.rgb, sky.rgb, 0.5 + 0.5 * n.y) + window.rgb * wrap * near_window(p);
+}
+
+// One bounce from everything that is painted bright.
+vec3 room_bounce(vec3 p, vec3 n) {
+    return bounce.rgb * max(1.0 + vec3(0.28, 0.45, 0.75) * n.y + dot(bounce_tilt.xyz, p - vec3(0.0, 1.2, 0.0)), 0.2);
+}
+
+// All of it on a painted surface.
+vec3 painted_light(Surface s) {
+    vec3 p = s.position, n = s.normal;
+    vec3 light = s.shade * ambient(p, n) + fill.rgb * smoothstep(-0.17, 0.47, dot(n, FILL_FROM));
+    light += lamps(p, n) + room_bounce(p, n);
+    float facing = dot(n, sun_direction.xyz);
+    float sun = clamp((facing - s.band.x) / max(s.band.y - s.band.x, 1e-3), 0.0, 1.0) + s.back * max(-facing, 0.0);
+    sun *= float(reached_(sun_more.z));
+    light += sun_color.rgb * sun * sun_shadow_(p, n, sun > 0.0);
+    light += through.rgb * s.back * near_window(p);
+    float rim = s.rim * smoothstep(s.rim_from, 1.0, 1.0 - abs(dot(n, s.view)));
+    float glint = s.gloss * smoothstep(0.975 - s.spec_size * 0.4, 0.975, dot(n, GLINT_FROM));
+    return s.color * light + s.rim_color * (rim + glint);
+}

@@ -1,0 +1,70 @@
+void main() {
+#ifdef SHEER
+    // Thin cloth lets half of the sun through: every other texel stays open, the soft filter mixes them.
+    if (((int(gl_FragCoord.x) + int(gl_FragCoord.y)) & 1) == 0)
+        discard;
+#endif
+#if !defined(SHADOW) || defined(CUT_OUT)
+    Surface s;
+    s.position = world_at_;
+    s.front = gl_FrontFacing;
+    s.normal = normalize(world_normal_) * (s.front ? 1.0 : -1.0);
+    s.view = normalize(eye.xyz - world_at_);
+    s.uv = surface_uv_;
+    s.paint = surface_paint_;
+    s.custom = surface_custom_;
+    s.emission = vec3(0.0);
+    s.shade = vec3(0.82, 0.77, 0.70);
+    s.band = vec2(0.0, 0.37);  // full up to 68 degrees, gone at 90
+    s.rim_color = vec3(1.0, 0.92, 0.78);
+    s.rim = fill.w;
+    s.rim_from = 0.7;
+    s.spec_size = 0.05;
+#ifdef BAKED
+    s.color = surface_paint_.rgb;
+    s.alpha = 1.0;
+    float extra = surface_paint_.a * 2.0 - 1.0;  // below the middle gloss, above it light from behind
+    s.gloss = max(-extra, 0.0);
+    s.back = max(extra, 0.0);
+    s.paint.a = 1.0;
+#else
+    s.color = surface_paint_.rgb * object_[3].rgb;
+    s.alpha = object_[3].a;
+    s.gloss = object_[4].x;
+    s.back = object_[4].y;
+#endif
+#ifdef HAS_SURFACE
+    surface(s);
+#endif
+#ifdef CUT_OUT
+    if (s.alpha < 0.5)
+        discard;
+#endif
+#endif
+#ifndef SHADOW
+#if defined(UNSHADED)
+    vec3 c = s.color + s.emission;
+#elif defined(HAS_LIGHT)
+    vec3 c = light(s) + s.emission;
+#else
+    vec3 c = painted_light(s) + s.emission;
+#endif
+    float opacity = s.alpha * object_[4].z;
+#if defined(BLEND_ADD)
+#ifndef HALF_FLOAT
+    c *= 0.35;  // light added to a square root: about right on a bright wall
+#endif
+    picture_ = vec4(c * opacity, 0.0);
+#elif defined(BLEND_MULTIPLY)
+    picture_ = vec4(mix(vec3(1.0), c, opacity), 1.0);
+#ifndef HALF_FLOAT
+    picture_.rgb = sqrt(picture_.rgb);
+#endif
+#elif defined(BLEND_ALPHA)
+    picture_ = vec4(store(c), opacity);
+#else
+    // Alpha tells how far away it is, for the far blur.
+    picture_ = vec4(store(c), smoothstep(far_blur.x, far_blur.y, distance(world_at_, eye.xyz)));
+#endif
+#endif
+}

@@ -1,0 +1,162 @@
+#include "platform/render/mesh_store.h"
+
+#include <cmath>
+#include <cstddef>
+#include <cstring>
+
+namespace {
+
+const void* offset(std::size_t bytes) {
+    return reinterpret_cast<const void*>(bytes);
+}
+
+void add_vertices(const Surface& s, std::vector<GpuVertex>& to) {
+    for (std::size_t i = 0; i < s.positions.size(); ++i) {
+        GpuVertex v;
+        std::memcpy(v.position, &s.positions[i], sizeof v.position);
+        v.normal = pack_normal(s.normals[i]);
+        const Vec2 uv = s.uvs.empty() ? Vec2{} : s.uvs[i];
+        v.uv[0] = uv.x, v.uv[1] = uv.y;
+        const Vec4 paint = s.colors.empty() ? Vec4{1, 1, 1, 1} : s.colors[i];
+        v.paint[0] = pack_share(paint.x), v.paint[1] = pack_share(paint.y);
+        v.paint[2] = pack_share(paint.z), v.paint[3] = pack_share(paint.w);
+        to.push_back(v);
+    }
+}
+
+struct GpuJoints {
+    std::uint8_t joints[4], weights[4];
+};
+
+void add_joints(const Surface& s, std::vector<GpuJoints>& to) {
+    for (std::size_t i = 0; i < s.positions.size(); ++i) {
+        GpuJoints j{};
+        j.weights[0] = 255;
+        if (!s.joints.empty()) {
+            const Vec4 w = s.weights[i];
+            const float weights[4] = {w.x, w.y, w.z, w.w};
+            int rest = 255;  // they must add up, or the figure shrinks
+            for (std::size_t k = 3; k > 0; --k) {
+                j.weights[k] = static_cast<std::uint8_t>(std::lround(weights[k] * 255.0f));
+                rest -= j.weights[k];
+            }
+            j.weights[0] = static_cast<std::uint8_t>(rest);
+            for (std::size_t k = 0; k < 4; ++k)
+                j.joints[k] = static_cast<std::uint8_t>(s.joints[i][k]);
+        }
+        to.push_back(j);
+    }
+}
+
+template <typename T>
+void fill(GLenum target, GlBuffer& buffer, const std::vector<T>& data, bool often) {
+    if (!buffer)
+        buffer = GlBuffer::make();
+    glBindBuffer(target, buffer);
+    glBufferData(target, static_cast<GLsizeiptr>(data.size() * sizeof(T)), data.data(),
+                 often ? GL_STREAM_DRAW : GL_STATIC_DRAW);
+}
+
+void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool often) {
+    std::vector<GpuVertex> vertices;
+    std::vector<GpuJoints> joints;
+    std::vector<std::uint32_t> indices;
+    gpu.parts.clear();
+    gpu.skinned = false;
+    for (const Surface* s : surfaces)
+        gpu.skinned |= !s->joints.empty();
+    for (const Surface* s : surfaces) {
+        const auto first_vertex = static_cast<std::uint32_t>(vertices.size());
+        gpu.parts.push_back(
+            {static_cast<int>(indices.size()), static_cast<int>(s->indices.size())});
+        add_vertices(*s, vertices);
+        if (gpu.skinned)
+            add_joints(*s, joints);
+        for (const std::uint32_t index : s->indices)
+            indices.push_back(first_vertex + index);
+    }
+    const bool fresh = !gpu.array;
+    if (fresh)
+        gpu.array = GlVertexArray::make();
+    glBindVertexArray(gpu.array);
+    fill(GL_ELEMENT_ARRAY_BUFFER, gpu.indices, indices, often);
+    fill(GL_ARRAY_BUFFER, gpu.vertices, vertices, often);
+    if (fresh)
+        describe_vertices();
+    if (gpu.skinned) {
+        fill(GL_ARRAY_BUFFER, gpu.joints, joints, often);
+        glVertexAttribIPointer(4, 4, GL_UNSIGNED_BYTE, sizeof(GpuJoints), offset(0));
+        glVertexAttribPointer(5, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(GpuJoints), offset(4));
+        glEnableVertexAttribArray(4);
+        glEnableVertexAttribArray(5);
+    }
+    glBindVertexArray(0);
+    gpu.bytes = vertices.size() * sizeof(GpuVertex) + indices.size() * 4 +
+                joints.size() * sizeof(GpuJoints);
+}
+
+}  // namespace
+
+std::uint32_t pack_normal(Vec3 n) {
+    const auto part = [](float v) {
+        return static_cast<std::uint32_t>(
+                   static_cast<int>(std::lround(std::clamp(v, -1.0f, 1.0f) * 511.0f))) &
+               1023u;
+    };
+    return part(n.x) | part(n.y) << 10 | part(n.z) << 20;
+}
+
+std::uint16_t pack_share(float value) {
+    return static_cast<std::uint16_t>(std::clamp(value, 0.0f, 1.0f) * 65535.0f + 0.5f);
+}
+
+void describe_vertices() {
+    constexpr GLsizei size = sizeof(GpuVertex);
+    glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, size, offset(offsetof(GpuVertex, position)));
+    glVertexAttribPointer(1, 4, GL_INT_2_10_10_10_REV, GL_TRUE, size,
+                          offset(offsetof(GpuVertex, normal)));
+    glVertexAttribPointer(2, 2, GL_FLOAT, GL_FALSE, size, offset(offsetof(GpuVertex, uv)));
+    glVertexAttribPointer(3, 4, GL_UNSIGNED_SHORT, GL_TRUE, size,
+                          offset(offsetof(GpuVertex, paint)));
+    for (GLuint i = 0; i < 4; ++i)
+        glEnableVertexAttribArray(i);
+}
+
+const GpuMesh& MeshStore::get(const MeshRef& mesh) {
+    std::unique_ptr<GpuMesh>& gpu = meshes_[mesh->id()];
+    if (!gpu) {
+        gpu = std::make_unique<GpuMesh>();
+        gpu->mesh = mesh;
+    }
+    if (gpu->revision != mesh->revision()) {
+        std::vector<const Surface*> surfaces;
+        for (const Surface& s : mesh->surfaces)
+            surfaces.push_back(&s);
+        upload(*gpu, surfaces, mesh->rebuilt_often);
+        gpu->revision = mesh->revision();
+    }
+    return *gpu;
+}
+
+void MeshStore::bend(std::unique_ptr<GpuMesh>& own, const MeshNode& node) {
+    if (!own)
+        own = std::make_unique<GpuMesh>();
+    std::vector<Surface> bent;
+    std::vector<const Surface*> surfaces;
+    for (std::size_t i = 0; i < node.mesh()->surfaces.size(); ++i)
+        bent.push_back(node.shaped_surface(i));
+    for (const Surface& s : bent)
+        surfaces.push_back(&s);
+    upload(*own, surfaces, true);
+}
+
+void MeshStore::drop_unused() {
+    std::erase_if(meshes_, [](const auto& item) { return item.second->mesh.expired(); });
+}
+
+std::size_t MeshStore::bytes() const {
+    std::size_t sum = 0;
+    for (const auto& [id, mesh] : meshes_)
+        sum += mesh->bytes;
+    return sum;
+}

@@ -1,0 +1,210 @@
+#include "platform/render/picture.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/base/log.h"
+
+namespace {
+
+constexpr int GLOW_STEPS[3] = {4, 8, 32};  // how much smaller each layer of the glow is
+constexpr float GLOW_SIGMA[3] = {1.25f, 2.25f, 1.9f};
+
+void bind(int unit, GLuint texture) {
+    glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
+    glBindTexture(GL_TEXTURE_2D, texture);
+}
+
+void set(GLuint program, const char* name, float v) {
+    glUniform1f(glGetUniformLocation(program, name), v);
+}
+void set(GLuint program, const char* name, int v) {
+    glUniform1i(glGetUniformLocation(program, name), v);
+}
+void set(GLuint program, const char* name, Vec2 v) {
+    glUniform2f(glGetUniformLocation(program, name), v.x, v.y);
+}
+void set(GLuint program, const char* name, Vec3 v) {
+    glUniform3f(glGetUniformLocation(program, name), v.x, v.y, v.z);
+}
+
+// Blurs keep their size on every screen: they were tuned at these heights.
+float unit_pixels(int width, int height) {
+    return height > width ? static_cast<float>(height) / 1170.0f
+                          : static_cast<float>(height) / 540.0f * 0.75f;
+}
+
+}  // namespace
+
+void Picture::make_layer(Layer& layer, int width, int height, int levels) const {
+    layer = {GlTexture::make(), GlFramebuffer::make(), width, height};
+    bind(UNIT_SCRATCH, layer.texture);
+    glTexStorage2D(GL_TEXTURE_2D, levels, size_.half_float ? GL_RGBA16F : GL_RGBA8, width, height);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
+                    levels > 1 ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    glBindFramebuffer(GL_FRAMEBUFFER, layer.framebuffer);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, layer.texture, 0);
+}
+
+void Picture::begin(const Size& size, Color background, bool clear) {
+    if (size_ != size) {
+        size_ = size;
+        const int samples = size.samples > 1 ? size.samples : 0;
+        scene_ = GlFramebuffer::make();
+        glBindFramebuffer(GL_FRAMEBUFFER, scene_);
+        const auto attach = [&](GlRenderbuffer& to, GLenum format, GLenum where) {
+            to = GlRenderbuffer::make();
+            glBindRenderbuffer(GL_RENDERBUFFER, to);
+            glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, size.width,
+                                             size.height);
+            glFramebufferRenderbuffer(GL_FRAMEBUFFER, where, GL_RENDERBUFFER, to);
+        };
+        attach(color_, size.half_float ? GL_RGBA16F : GL_RGBA8, GL_COLOR_ATTACHMENT0);
+        attach(depth_, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
+        if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
+            log_error("The GPU refuses the picture's buffers");
+        make_layer(resolved_, size.width, size.height);
+        copy_ = {};
+        depth_copy_ = {};
+        const float unit = unit_pixels(size.width, size.height);
+        for (std::size_t i = 0; i < glow_.size(); ++i) {
+            const auto part = [&](int pixels) {
+                return std::max(8, static_cast<int>(static_cast<float>(pixels) / unit /
+                                                    static_cast<float>(GLOW_STEPS[i])));
+            };
+            for (Layer& layer : glow_[i])
+                make_layer(layer, part(size.width), part(size.height));
+        }
+    }
+    if (!nothing_)
+        nothing_ = GlVertexArray::make();
+    glBindFramebuffer(GL_FRAMEBUFFER, scene_);
+    glViewport(0, 0, size.width, size.height);
+    const Color c = background.to_linear();
+    const auto stored = [&](float v) {
+        return size.half_float ? v : std::sqrt(std::clamp(v / 3.0f, 0.0f, 1.0f));
+    };
+    if (clear)  // alpha is the distance: nothing lies farthest away
+        glClearColor(0.0f, 0.0f, 0.0f, 1.0f);
+    else
+        glClearColor(stored(c.r), stored(c.g), stored(c.b), 0.0f);
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+}
+
+void Picture::copy(bool depth) {
+    if (!copy_.texture) {
+        const int levels = 1 + static_cast<int>(std::log2(std::max(size_.width, size_.height)));
+        make_layer(copy_, size_.width, size_.height, levels);
+    }
+    if (depth && !depth_copy_) {
+        depth_copy_ = GlTexture::make();
+        bind(UNIT_SCRATCH, depth_copy_);
+        glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT24, size_.width, size_.height);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+        glBindFramebuffer(GL_FRAMEBUFFER, copy_.framebuffer);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depth_copy_, 0);
+    }
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, scene_);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, copy_.framebuffer);
+    glBlitFramebuffer(0, 0, size_.width, size_.height, 0, 0, size_.width, size_.height,
+                      GL_COLOR_BUFFER_BIT | (depth ? GL_DEPTH_BUFFER_BIT : 0u), GL_NEAREST);
+    glBindFramebuffer(GL_FRAMEBUFFER, scene_);
+    bind(UNIT_SCRATCH, copy_.texture);
+    glGenerateMipmap(GL_TEXTURE_2D);
+}
+
+void Picture::bind_copy() const {
+    bind(UNIT_SCENE, copy_.texture);
+    bind(UNIT_DEPTH, depth_copy_);
+}
+
+void Picture::fill(const Layer& layer) {
+    glBindFramebuffer(GL_FRAMEBUFFER, layer.framebuffer);
+    glViewport(0, 0, layer.width, layer.height);
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+    ++draw_calls_;
+}
+
+void Picture::make_glow(const Environment& look, ProgramStore& programs) {
+    const float unit = unit_pixels(size_.width, size_.height);
+    const GLuint hot = programs.post("hot");
+    glUseProgram(hot);
+    bind(UNIT_SCRATCH, resolved_.texture);
+    set(hot, "pixel",
+        Vec2{unit / static_cast<float>(size_.width), unit / static_cast<float>(size_.height)});
+    set(hot, "threshold", look.glow_threshold);
+    set(hot, "bloom", look.glow_bloom);
+    set(hot, "exposure", look.exposure);
+    fill(glow_[0][0]);
+    const GLuint blur = programs.post("blur");
+    glUseProgram(blur);
+    for (std::size_t i = 0; i < glow_.size(); ++i) {
+        auto& [sharp, soft] = glow_[i];
+        set(blur, "sigma", GLOW_SIGMA[i]);
+        bind(UNIT_SCRATCH, i ? glow_[i - 1][0].texture : sharp.texture);
+        set(blur, "pixel", Vec2{1.0f / static_cast<float>(sharp.width), 0.0f});
+        fill(soft);
+        bind(UNIT_SCRATCH, soft.texture);
+        set(blur, "pixel", Vec2{0.0f, 1.0f / static_cast<float>(sharp.height)});
+        fill(sharp);
+    }
+}
+
+void Picture::finish(const Environment& look, ProgramStore& programs, const Output& output) {
+    draw_calls_ = 0;
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, scene_);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, resolved_.framebuffer);
+    glBlitFramebuffer(0, 0, size_.width, size_.height, 0, 0, size_.width, size_.height,
+                      GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    const GLenum done[2] = {GL_COLOR_ATTACHMENT0, GL_DEPTH_ATTACHMENT};
+    glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 2,
+                            done);  // on a phone the samples never leave the tile
+
+    glDisable(GL_BLEND);
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_CULL_FACE);
+    glBindVertexArray(nothing_);
+    const bool glow = look.glow && look.glow_intensity > 0.0f;
+    if (glow)
+        make_glow(look, programs);
+
+    const GLuint grade = programs.post("grade");
+    glUseProgram(grade);
+    bind(UNIT_SCRATCH, resolved_.texture);
+    for (int i = 0; i < 3; ++i) {
+        bind(UNIT_OWN + i, glow_[static_cast<std::size_t>(i)][0].texture);
+        set(grade, i == 0 ? "glow_small" : i == 1 ? "glow_middle" : "glow_wide", UNIT_OWN + i);
+    }
+    set(grade, "pixel",
+        Vec2{1.0f / static_cast<float>(size_.width), 1.0f / static_cast<float>(size_.height)});
+    set(grade, "upside_down", output.upside_down ? 1 : 0);
+    set(grade, "clear", output.clear ? 1 : 0);
+    set(grade, "blur_pixels",
+        output.clear ? 0.0f : look.far_blur * 1.2f * unit_pixels(size_.width, size_.height));
+    set(grade, "exposure", look.exposure);
+    set(grade, "glow", glow ? look.glow_intensity : 0.0f);
+    set(grade, "curve", static_cast<int>(look.curve));
+    set(grade, "dark_tint", look.dark_tint);
+    set(grade, "light_tint", look.light_tint);
+    set(grade, "adjust",
+        look.adjust ? Vec3{look.brightness, look.contrast, look.saturation} : Vec3{1, 1, 1});
+    glBindFramebuffer(GL_FRAMEBUFFER, output.framebuffer);
+    glViewport(0, 0, output.width, output.height);
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+    ++draw_calls_;
+    glBindVertexArray(0);
+}
+
+std::size_t Picture::bytes() const {
+    const auto pixels =
+        static_cast<std::size_t>(size_.width) * static_cast<std::size_t>(size_.height);
+    const std::size_t color = size_.half_float ? 8 : 4;
+    return pixels * ((color + 4) * static_cast<std::size_t>(std::max(size_.samples, 1)) +
+                     color * (copy_.texture ? 2 : 1));
+}

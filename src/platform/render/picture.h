@@ -1,0 +1,52 @@
+#pragma once
+
+#include <array>
+
+#include "platform/render/gl.h"
+#include "platform/render/program_store.h"
+#include "platform/space/environment.h"
+
+// Where the world is drawn before it becomes a picture on the screen, and how it becomes one.
+class Picture {
+public:
+    struct Size {
+        int width = 0, height = 0, samples = 4;
+        bool half_float = false;
+        bool operator==(const Size&) const = default;
+    };
+
+    void begin(const Size& size, Color background, bool clear);
+    // What has been drawn so far, for materials that look through themselves.
+    void copy(bool depth);
+    void bind_copy() const;
+
+    struct Output {
+        GLuint framebuffer = 0;
+        int width = 0, height = 0;
+        bool upside_down = false;  // a texture counts rows from above
+        bool clear = false;        // what nothing covers can be seen through
+    };
+    void finish(const Environment& look, ProgramStore& programs, const Output& output);
+
+    [[nodiscard]] int draw_calls() const { return draw_calls_; }  // of the last finish
+    [[nodiscard]] std::size_t bytes() const;
+
+private:
+    struct Layer {
+        GlTexture texture;
+        GlFramebuffer framebuffer;
+        int width = 0, height = 0;
+    };
+    void make_layer(Layer& layer, int width, int height, int levels = 1) const;
+    void fill(const Layer& layer);
+    void make_glow(const Environment& look, ProgramStore& programs);
+
+    Size size_;
+    GlFramebuffer scene_;
+    GlRenderbuffer color_, depth_;
+    Layer resolved_, copy_;
+    GlTexture depth_copy_;
+    std::array<std::array<Layer, 2>, 3> glow_;
+    GlVertexArray nothing_;
+    int draw_calls_ = 0;
+};

@@ -1,0 +1,272 @@
+#include "platform/render/program_store.h"
+
+#include <charconv>
+
+#include "platform/base/log.h"
+#include "platform/base/text.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+
+namespace {
+
+// Worn by whatever has a broken program.
+constexpr const char* LOUD =
+    "void surface(inout Surface s) { s.color = vec3(2.0, 0.0, 1.6); s.alpha = 1.0; }\n";
+
+std::string read_text(const std::string& file) {
+    std::string text;
+    if (const FileResult result = Files().read(file, text); !result)
+        log_warning(result.error);
+    return text;
+}
+
+std::string file_of(const std::string& path) {
+    return data_path((path.starts_with("materials/") ? "" : "materials/") + path + ".glsl");
+}
+
+void report(const std::string& file, int line, std::string_view text) {
+    log_entry({.kind = LogKind::shader,
+               .text = std::string(text),
+               .file = file,
+               .function = {},
+               .line = line});
+}
+
+// The text that a shader is put together from. Each piece keeps its own line numbers.
+class Pieces {
+public:
+    explicit Pieces(std::string head) : text_(std::move(head)) {}
+    void add(const std::string& file, const std::string& text) {
+        text_ += "#line 1 " + std::to_string(files_.size()) + "\n" + text;
+        files_.push_back(file);
+    }
+
+    GLuint compile(GLenum kind) const {
+        const GLuint shader = glCreateShader(kind);
+        const char* text = text_.c_str();
+        glShaderSource(shader, 1, &text, nullptr);
+        glCompileShader(shader);
+        GLint fine = 0;
+        glGetShaderiv(shader, GL_COMPILE_STATUS, &fine);
+        if (fine)
+            return shader;
+        char log[4000] = "";
+        glGetShaderInfoLog(shader, sizeof log, nullptr, log);
+        for (const std::string_view line : split(log, '\n'))
+            if (!trim(line).empty())
+                explain(line);
+        glDeleteShader(shader);
+        return 0;
+    }
+
+private:
+    // Drivers write "piece:line" somewhere at the front.
+    void explain(std::string_view message) const {
+        const auto start = message.find_first_of("0123456789");
+        std::size_t piece = files_.size();
+        int line = 0;
+        if (start != std::string_view::npos) {
+            const char* end = message.data() + message.size();
+            const auto first = std::from_chars(message.data() + start, end, piece);
+            if (first.ptr != end && *first.ptr == ':')
+                std::from_chars(first.ptr + 1, end, line);
+        }
+        report(piece < files_.size() ? files_[piece] : "shader", line, message);
+    }
+
+    std::string text_;
+    std::vector<std::string> files_;
+};
+
+// Takes out functions that begin and end in the first column. Their lines stay, empty.
+std::string without(const std::string& code, std::initializer_list<std::string_view> functions) {
+    std::string kept;
+    bool inside = false;
+    for (const std::string_view line : split(code, '\n')) {
+        for (const std::string_view function : functions)
+            inside |= line.starts_with(function);
+        if (!inside)
+            kept += line;
+        kept += '\n';
+        inside &= !line.starts_with('}');
+    }
+    return kept;
+}
+
+GLuint link(GLuint vertex, GLuint fragment, const std::string& file) {
+    GLuint program = 0;
+    if (vertex && fragment) {
+        program = glCreateProgram();
+        glAttachShader(program, vertex);
+        glAttachShader(program, fragment);
+        glLinkProgram(program);
+        GLint fine = 0;
+        glGetProgramiv(program, GL_LINK_STATUS, &fine);
+        if (!fine) {
+            char log[4000] = "";
+            glGetProgramInfoLog(program, sizeof log, nullptr, log);
+            report(file, 0, log);
+            glDeleteProgram(program);
+            program = 0;
+        }
+    }
+    glDeleteShader(vertex);
+    glDeleteShader(fragment);
+    return program;
+}
+
+void bind_unit(GLuint program, const char* name, int unit) {
+    glUniform1i(glGetUniformLocation(program, name), unit);
+}
+
+void bind_block(GLuint program, const char* name, GLuint slot) {
+    const GLuint block = glGetUniformBlockIndex(program, name);
+    if (block != GL_INVALID_INDEX)
+        glUniformBlockBinding(program, block, slot);
+}
+
+}  // namespace
+
+ProgramStore::~ProgramStore() {
+    for (const auto& [key, program] : programs_)
+        glDeleteProgram(program->gl);
+    for (const auto& [name, program] : posts_)
+        glDeleteProgram(program);
+}
+
+const std::string& ProgramStore::part(const std::string& name) {
+    const auto [found, fresh] = parts_.try_emplace(name);
+    if (fresh)
+        found->second = read_text(data_path("materials/" + name));
+    return found->second;
+}
+
+const ProgramSource& ProgramStore::source(const std::string& path) {
+    std::unique_ptr<ProgramSource>& kept = sources_[path];
+    if (kept)
+        return *kept;
+    const std::string file = file_of(path);
+    ProgramError error;
+    auto read = parse_program(read_text(file), error);
+    if (read && !read->like.empty() && read->like != path) {
+        ProgramSource base = source(read->like);
+        if (read->state)
+            base.state = read->state;
+        read = std::move(base);
+    }
+    if (!read) {
+        report(file, error.line, error.text);
+        read = parse_program(LOUD, error);
+    }
+    read->path = path;
+    if (read->file.empty())
+        read->file = file;
+    kept = std::make_unique<ProgramSource>(std::move(*read));
+    return *kept;
+}
+
+GLuint ProgramStore::compile(const ProgramSource& source, unsigned use) {
+    std::string head = "#version 300 es\n";
+    const auto define = [&](bool on, const char* name) {
+        if (on)
+            head += std::string("#define ") + name + "\n";
+    };
+    define(options_.half_float, "HALF_FLOAT");
+    define(options_.soft_shadows, "SOFT_SHADOWS");
+    define(use & USE_SKINNED, "SKINNED");
+    define(use & USE_INSTANCED, "INSTANCED");
+    define(use & USE_BAKED, "BAKED");
+    define(use & USE_SHADOW, "SHADOW");
+    define(use & USE_CUT_OUT, "CUT_OUT");
+    define(use & USE_SHEER, "SHEER");
+    define(use & USE_UNSHADED, "UNSHADED");
+    define(use & USE_FAR, "FAR");
+    define(use & USE_ALPHA, "BLEND_ALPHA");
+    define(use & USE_ADD, "BLEND_ADD");
+    define(use & USE_MULTIPLY, "BLEND_MULTIPLY");
+    define(source.has_vertex, "HAS_VERTEX");
+    define(source.has_place, "HAS_PLACE");
+    define(source.has_surface, "HAS_SURFACE");
+    define(source.has_light, "HAS_LIGHT");
+
+    Pieces vertex(head + "#define IN_VERTEX\n"), fragment(head);
+    vertex.add("frame.glsl", part("frame.glsl"));
+    vertex.add("parameters", source.declarations());
+    vertex.add("vertex.glsl", part("vertex.glsl"));
+    vertex.add(source.file, without(source.code, {"void surface(", "vec3 light("}));
+    vertex.add("vertex_main.glsl", part("vertex_main.glsl"));
+    fragment.add("frame.glsl", part("frame.glsl"));
+    fragment.add("parameters", source.declarations());
+    fragment.add("light.glsl", part("light.glsl"));
+    fragment.add(source.file, without(source.code, {"void vertex(", "void place("}));
+    fragment.add("surface_main.glsl", part("surface_main.glsl"));
+    return link(vertex.compile(GL_VERTEX_SHADER), fragment.compile(GL_FRAGMENT_SHADER),
+                source.file);
+}
+
+GpuProgram& ProgramStore::get(const std::string& path, unsigned use) {
+    std::unique_ptr<GpuProgram>& program = programs_[{path, use}];
+    if (program)
+        return *program;
+    program = std::make_unique<GpuProgram>();
+    program->source = &source(path);
+    program->gl = compile(*program->source, use);
+    if (!program->gl) {
+        static const ProgramSource loud = [] {
+            ProgramError error;
+            return *parse_program(LOUD, error);
+        }();
+        program->source = &loud;
+        program->gl = compile(loud, use | USE_UNSHADED);
+    }
+    const GLuint gl = program->gl;
+    glUseProgram(gl);
+    program->object = glGetUniformLocation(gl, "object_");
+    program->shadow_view = glGetUniformLocation(gl, "shadow_view_");
+    for (const ProgramParameter& p : program->source->instance)
+        program->instance.push_back(glGetUniformLocation(gl, p.name.c_str()));
+    bind_block(gl, "Frame", SLOT_FRAME);
+    bind_block(gl, "Parameters", SLOT_PARAMETERS);
+    bind_block(gl, "Bones", SLOT_BONES);
+    bind_unit(gl, "sun_map", UNIT_SUN);
+    bind_unit(gl, "spot_map", UNIT_SPOT);
+    bind_unit(gl, "sun_depth", UNIT_SUN_DEPTH);
+    bind_unit(gl, "scene_copy", UNIT_SCENE);
+    bind_unit(gl, "depth_copy", UNIT_DEPTH);
+    int unit = UNIT_OWN;
+    for (const ProgramParameter& p : program->source->parameters)
+        if (p.type == ParameterType::TEXTURE)
+            bind_unit(gl, p.name.c_str(), unit++);
+    return *program;
+}
+
+GLuint ProgramStore::post(const std::string& name) {
+    const auto [found, fresh] = posts_.try_emplace(name);
+    if (!fresh)
+        return found->second;
+    const std::string head =
+        std::string("#version 300 es\n") + (options_.half_float ? "#define HALF_FLOAT\n" : "");
+    Pieces vertex(head), fragment(head);
+    vertex.add("frame.glsl", part("frame.glsl"));
+    vertex.add("screen.glsl", part("post/screen.glsl"));
+    fragment.add("frame.glsl", part("frame.glsl"));
+    const std::string file = "post/" + name + ".glsl";
+    fragment.add(file, part(file));
+    found->second =
+        link(vertex.compile(GL_VERTEX_SHADER), fragment.compile(GL_FRAGMENT_SHADER), file);
+    glUseProgram(found->second);
+    bind_block(found->second, "Frame", SLOT_FRAME);
+    return found->second;
+}
+
+void ProgramStore::set_options(const Options& options) {
+    if (options_ == options)
+        return;
+    options_ = options;
+    for (const auto& [key, program] : programs_)
+        glDeleteProgram(program->gl);
+    programs_.clear();
+    for (const auto& [name, program] : posts_)
+        glDeleteProgram(program);
+    posts_.clear();
+}

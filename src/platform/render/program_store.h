@@ -1,0 +1,77 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/render/gl.h"
+#include "platform/render/program_source.h"
+
+// What a compiled program was made for, besides its text.
+enum ProgramUse : unsigned {
+    USE_SKINNED = 1,
+    USE_INSTANCED = 2,
+    USE_BAKED = 4,
+    USE_SHADOW = 8,
+    USE_CUT_OUT = 16,
+    USE_SHEER = 32,
+    USE_UNSHADED = 64,
+    USE_FAR = 128,
+    USE_ALPHA = 256,
+    USE_ADD = 512,
+    USE_MULTIPLY = 1024,
+};
+
+// Texture units that keep their meaning from draw to draw; a material's own begin at OWN.
+enum TextureUnit {
+    UNIT_SCRATCH,
+    UNIT_SUN,
+    UNIT_SPOT,
+    UNIT_SUN_DEPTH,
+    UNIT_SCENE,
+    UNIT_DEPTH,
+    UNIT_OWN
+};
+enum UniformSlot { SLOT_FRAME, SLOT_PARAMETERS, SLOT_BONES };
+
+struct GpuProgram {
+    GLuint gl = 0;
+    const ProgramSource* source = nullptr;
+    GLint object = -1;  // vec4[5]
+    GLint shadow_view = -1;
+    std::vector<GLint> instance;  // in the order of the source's instance values
+    // What it was last used with, so that nothing is set twice.
+    const void* last_object = nullptr;
+    std::uint64_t last_frame = 0;
+};
+
+// Compiles the programs of the 3D world when they are first needed. One that does not compile is
+// reported with file and line and draws in a colour that nobody misses.
+class ProgramStore {
+public:
+    struct Options {
+        bool half_float = false;
+        bool soft_shadows = true;
+        bool operator==(const Options&) const = default;
+    };
+
+    const ProgramSource& source(const std::string& path);
+    GpuProgram& get(const std::string& path, unsigned use);
+    // A program that fills the screen: a file of data/materials/post.
+    GLuint post(const std::string& name);
+
+    void set_options(const Options& options);  // recompiles what differs when it is next used
+    [[nodiscard]] std::size_t compiled() const { return programs_.size(); }
+    ~ProgramStore();
+
+private:
+    GLuint compile(const ProgramSource& source, unsigned use);
+    const std::string& part(const std::string& name);  // a file that all programs share
+
+    Options options_;
+    std::map<std::string, std::unique_ptr<ProgramSource>> sources_;
+    std::map<std::pair<std::string, unsigned>, std::unique_ptr<GpuProgram>> programs_;
+    std::map<std::string, GLuint> posts_;
+    std::map<std::string, std::string> parts_;
+};

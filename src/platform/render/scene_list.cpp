@@ -1,0 +1,355 @@
+#include "platform/render/scene_list.h"
+
+#include <algorithm>
+#include <cstring>
+#include <tuple>
+
+#include "platform/base/log.h"
+
+namespace {
+
+constexpr float OUTDOORS_M = 18.0f;  // things that reach farther than this belong to the far range
+constexpr int STILL_FRAMES = 20;     // a thing that has not moved for so long stands still
+constexpr float WIDE_M = 3.0f;
+constexpr std::size_t MAX_BONES = 128;
+
+void rows_of(const Transform& t, float* to) {
+    const Basis& b = t.basis;
+    const float rows[12] = {b.x.x, b.y.x,      b.z.x, t.origin.x, b.x.y, b.y.y,
+                            b.z.y, t.origin.y, b.x.z, b.y.z,      b.z.z, t.origin.z};
+    std::memcpy(to, rows, sizeof rows);
+}
+
+bool reaches_outdoors(const Box& box) {
+    return !box.empty() && max(max(box.max, -box.min), Vec3{}).length() > OUTDOORS_M;
+}
+
+unsigned use_of(const DrawState& state) {
+    unsigned use = state.unshaded ? USE_UNSHADED : 0u;
+    switch (state.blend) {
+        case Blend::SOLID:
+            break;
+        case Blend::CUT_OUT:
+            use |= USE_CUT_OUT;
+            break;
+        case Blend::ALPHA:
+            use |= USE_ALPHA;
+            break;
+        case Blend::ADD:
+            use |= USE_ADD;
+            break;
+        case Blend::MULTIPLY:
+            use |= USE_MULTIPLY;
+            break;
+    }
+    return use;
+}
+
+bool blends(const DrawState& state) {
+    return state.blend != Blend::SOLID && state.blend != Blend::CUT_OUT;
+}
+
+}  // namespace
+
+void SceneList::update(SpaceWorld& world) {
+    if (list_revision_ != world.list_revision()) {
+        list_revision_ = world.list_revision();
+        sweep(world);
+    }
+    for (Visual* visual : world.take_changes()) {
+        Thing*& thing = by_visual_[visual];
+        if (!thing) {
+            things_.push_back(std::make_unique<Thing>());
+            thing = things_.back().get();
+            thing->visual = visual;
+        }
+        place(*thing);
+        thing->still_frames = 0;
+        if (!thing->moving) {
+            thing->moving = true;
+            ++still_revision_;  // its shadow must leave the still ones
+        }
+        stale_ |= thing->look_revision != visual->look_revision();
+    }
+    for (const auto& thing : things_)
+        update_thing(*thing);
+    for (const auto& [id, material] : materials_)
+        stale_ |= refresh(*material);
+    if (stale_)
+        list_draws();
+    for (std::vector<Draw>* draws : {&solid_, &blended_}) {
+        for (Draw& draw : *draws) {
+            if (draw.thing->moving || draw.material->touched)
+                write_object(draw);
+        }
+    }
+    upload_bones();
+}
+
+void SceneList::forget_programs() {
+    stale_ = true;
+}
+
+// A visual that left may have come back at the same address as another one.
+void SceneList::sweep(const SpaceWorld& world) {
+    const auto& alive = world.visuals();
+    std::unordered_map<const Visual*, bool> there;
+    for (const Visual* visual : alive)
+        there[visual] = true;
+    const auto gone = [&](const std::unique_ptr<Thing>& thing) {
+        if (there.contains(thing->visual))
+            return false;
+        by_visual_.erase(thing->visual);
+        still_revision_ += !thing->moving;
+        return true;
+    };
+    stale_ |= std::erase_if(things_, gone) > 0;
+}
+
+void SceneList::place(Thing& thing) {
+    thing.place = thing.visual->global_transform();
+    thing.bounds = thing.visual->global_bounds();
+    thing.mirrored = thing.place.basis.determinant() < 0.0f;
+    const bool far = reaches_outdoors(thing.bounds);
+    stale_ |= far != thing.far;
+    thing.far = far;
+}
+
+void SceneList::update_thing(Thing& thing) {
+    const Visual& visual = *thing.visual;
+    const bool shown = visual.visible_in_tree() && visual.transparency() < 1.0f;
+    if (shown != thing.shown) {
+        thing.shown = shown;
+        still_revision_ += !thing.moving;
+    }
+    if (const auto* node = as<const MeshNode>(&visual)) {
+        if (node->mesh() && node->mesh()->revision() != thing.mesh_revision) {
+            thing.mesh_revision = node->mesh()->revision();
+            place(thing);
+            thing.still_frames = 0;
+            stale_ = true;
+        }
+        thing.still_frames += node->bones() == nullptr;
+    } else if (const auto* batch = as<const BatchNode>(&visual)) {
+        if (batch->copies_revision() != thing.copies_revision && shown) {
+            upload_copies(thing, *batch);
+            place(thing);
+            thing.still_frames = 0;
+        }
+        ++thing.still_frames;
+    }
+    if (thing.moving && thing.still_frames > STILL_FRAMES) {
+        thing.moving = false;
+        ++still_revision_;
+    }
+}
+
+GpuMaterial& SceneList::gpu(const MaterialRef& wanted) {
+    static const MaterialRef usual = std::make_shared<Material>();
+    const MaterialRef& material = wanted ? wanted : usual;
+    std::unique_ptr<GpuMaterial>& found = materials_[material->id()];
+    if (!found) {
+        found = std::make_unique<GpuMaterial>();
+        found->material = material;
+        refresh(*found);
+    }
+    return *found;
+}
+
+bool SceneList::refresh(GpuMaterial& m) {
+    const Material& from = *m.material;
+    bool other_look = false;
+    if (!m.source || m.source->path != from.program()) {
+        m.source = &programs_.source(from.program());
+        m.revision = 0;
+        other_look = true;
+    }
+    const DrawState state = m.source->state_for(from);
+    if (state != m.state || m.next != from.next_pass) {
+        m.state = state;
+        m.next = from.next_pass;
+        other_look = true;
+    }
+    const Parameters& parameters = from.parameters();
+    m.touched = m.revision != parameters.revision();
+    if (m.revision == parameters.revision())
+        return other_look;
+    m.revision = parameters.revision();
+    m.source->pack(parameters, m.values);
+    if (!m.values.empty()) {
+        if (!m.block)
+            m.block = GlBuffer::make();
+        glBindBuffer(GL_UNIFORM_BUFFER, m.block);
+        glBufferData(GL_UNIFORM_BUFFER, static_cast<GLsizeiptr>(m.values.size() * sizeof(float)),
+                     m.values.data(), GL_DYNAMIC_DRAW);
+    }
+    m.textures.clear();
+    m.paint = WHITE;
+    m.gloss = m.back_light = 0.0f;
+    for (const ProgramParameter& p : m.source->parameters) {
+        if (p.type == ParameterType::TEXTURE)
+            m.textures.push_back(parameters.texture(p.name));
+        const auto number = [&] {
+            const float* usual = std::get_if<float>(&p.fallback);
+            return parameters.number(p.name, usual ? *usual : 0.0f);
+        };
+        if (p.role == ProgramParameter::Role::PAINT) {
+            const Color* usual = std::get_if<Color>(&p.fallback);
+            m.paint = parameters.color(p.name, usual ? *usual : WHITE).to_linear();
+        } else if (p.role == ProgramParameter::Role::GLOSS) {
+            m.gloss = number();
+        } else if (p.role == ProgramParameter::Role::BACK_LIGHT) {
+            m.back_light = number();
+        }
+    }
+    return other_look;
+}
+
+void SceneList::list_draws() {
+    stale_ = false;
+    solid_.clear();
+    blended_.clear();
+    for (const auto& [id, material] : materials_)
+        material->users = 0;
+    for (const auto& thing : things_)
+        list_thing(*thing);
+    std::erase_if(materials_, [](const auto& item) { return item.second->users == 0; });
+    std::ranges::sort(solid_, {}, [](const Draw& d) {
+        // Walls come last: most of them is hidden by then.
+        const bool wide = d.thing->bounds.size().length() > WIDE_M;
+        return std::tuple(d.thing->far, wide, d.program, d.material, d.array, d.first);
+    });
+}
+
+void SceneList::list_thing(Thing& thing) {
+    const Visual& visual = *thing.visual;
+    thing.look_revision = visual.look_revision();
+    const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
+                             unsigned use) {
+        for (MaterialRef pass = own ? own : std::make_shared<Material>(); pass;
+             pass = pass->next_pass)
+            add(thing, own ? pass : nullptr, array, part, use);
+        if (visual.overlay())
+            add(thing, visual.overlay(), array, part, use);
+    };
+    if (const auto* node = as<const MeshNode>(&visual); node && node->mesh()) {
+        const GpuMesh* mesh = &meshes_.get(node->mesh());
+        if (std::ranges::any_of(node->shapes(), [](float weight) { return weight != 0.0f; })) {
+            meshes_.bend(thing.bent, *node);
+            mesh = thing.bent.get();
+        } else {
+            thing.bent.reset();
+        }
+        thing.bones = node->bones().get();
+        if (node->bones())
+            bones_[thing.bones].palette = node->bones();
+        for (std::size_t i = 0; i < mesh->parts.size(); ++i)
+            add_all(node->active_material(i), mesh->array, mesh->parts[i],
+                    mesh->skinned && thing.bones ? USE_SKINNED : 0u);
+    } else if (const auto* batch = as<const BatchNode>(&visual); batch && batch->mesh()) {
+        const GpuMesh& mesh = meshes_.get(batch->mesh());
+        upload_copies(thing, *batch);
+        for (std::size_t i = 0; i < mesh.parts.size(); ++i)
+            add_all(visual.material() ? visual.material() : batch->mesh()->surfaces[i].material,
+                    thing.copies_array, mesh.parts[i], USE_INSTANCED);
+    }
+}
+
+void SceneList::add(Thing& thing, const MaterialRef& wanted, GLuint array,
+                    const GpuMesh::Part& part, unsigned use) {
+    GpuMaterial& material = gpu(wanted);
+    ++material.users;
+    Draw draw;
+    draw.thing = &thing;
+    draw.material = &material;
+    draw.array = array;
+    draw.first = part.first;
+    draw.count = part.count;
+    draw.state = material.state;
+    if (thing.visual->transparency() > 0.0f && draw.state.blend == Blend::SOLID) {
+        draw.state.blend = Blend::ALPHA;
+        draw.state.depth_always = true;
+    }
+    const unsigned range = thing.far ? USE_FAR : 0u;
+    draw.program = &programs_.get(material.source->path, use | range | use_of(draw.state));
+    const bool first_pass = wanted == nullptr || wanted != thing.visual->overlay();
+    if (thing.visual->casts_shadow() && !blends(draw.state) && !thing.far && first_pass &&
+        !draw.state.unshaded && draw.state.faces != Faces::BACK) {
+        const unsigned cut = draw.state.blend == Blend::CUT_OUT ? USE_CUT_OUT : 0u;
+        // A program that bends points or cuts holes has its say in the shadow; others share one.
+        const bool own = cut || material.source->has_vertex || material.source->has_place;
+        draw.shadow = &programs_.get(own ? material.source->path : Material::PLAIN,
+                                     use | USE_SHADOW | cut | (draw.state.sheer ? USE_SHEER : 0u));
+    }
+    write_object(draw);
+    const bool late =
+        blends(draw.state) || material.source->reads_scene || material.source->reads_depth;
+    (late ? blended_ : solid_).push_back(draw);
+}
+
+void SceneList::write_object(Draw& draw) {
+    const GpuMaterial& m = *draw.material;
+    rows_of(draw.thing->place, draw.object);
+    const float rest[8] = {m.paint.r,
+                           m.paint.g,
+                           m.paint.b,
+                           m.paint.a,
+                           m.gloss,
+                           m.back_light,
+                           1.0f - draw.thing->visual->transparency(),
+                           static_cast<float>(draw.thing->visual->layers())};
+    std::memcpy(draw.object + 12, rest, sizeof rest);
+}
+
+void SceneList::upload_copies(Thing& thing, const BatchNode& batch) {
+    thing.copies_revision = batch.copies_revision();
+    if (!batch.mesh())
+        return;
+    const GpuMesh& mesh = meshes_.get(batch.mesh());
+    std::vector<float> rows(batch.copies().size() * 16);
+    for (std::size_t i = 0; i < batch.copies().size(); ++i) {
+        rows_of(batch.copies()[i].place, &rows[i * 16]);
+        std::memcpy(&rows[i * 16 + 12], &batch.copies()[i].custom, sizeof(Vec4));
+    }
+    if (!thing.copies)
+        thing.copies = GlBuffer::make();
+    glBindBuffer(GL_ARRAY_BUFFER, thing.copies);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(rows.size() * sizeof(float)), rows.data(),
+                 GL_STREAM_DRAW);
+    if (thing.copies_mesh == &mesh)
+        return;
+    thing.copies_mesh = &mesh;
+    thing.copies_array = GlVertexArray::make();
+    glBindVertexArray(thing.copies_array);
+    for (GLuint i = 0; i < 4; ++i) {
+        glVertexAttribPointer(6 + i, 4, GL_FLOAT, GL_FALSE, 64,
+                              reinterpret_cast<const void*>(std::size_t{i} * 16));
+        glVertexAttribDivisor(6 + i, 1);
+        glEnableVertexAttribArray(6 + i);
+    }
+    glBindBuffer(GL_ARRAY_BUFFER, mesh.vertices);
+    describe_vertices();
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, mesh.indices);
+    glBindVertexArray(0);
+}
+
+void SceneList::upload_bones() {
+    std::erase_if(bones_, [](const auto& item) { return item.second.palette.expired(); });
+    std::vector<float> rows;
+    for (auto& [palette, bones] : bones_) {
+        if (bones.buffer && bones.revision == palette->revision)
+            continue;
+        bones.revision = palette->revision;
+        const std::size_t count = std::min(palette->joints.size(), MAX_BONES);
+        rows.assign(MAX_BONES * 12, 0.0f);
+        for (std::size_t i = 0; i < count; ++i)
+            rows_of(palette->joints[i], &rows[i * 12]);
+        if (!bones.buffer)
+            bones.buffer = GlBuffer::make();
+        glBindBuffer(GL_UNIFORM_BUFFER, bones.buffer);
+        glBufferData(GL_UNIFORM_BUFFER, static_cast<GLsizeiptr>(rows.size() * sizeof(float)),
+                     rows.data(), GL_DYNAMIC_DRAW);
+    }
+    for (const auto& thing : things_)
+        thing->bone_buffer = thing->bones ? static_cast<GLuint>(bones_[thing->bones].buffer) : 0;
+}

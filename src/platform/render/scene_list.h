@@ -1,0 +1,106 @@
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/render/mesh_store.h"
+#include "platform/render/program_store.h"
+#include "platform/render/texture_store.h"
+#include "platform/space/batch_node.h"
+#include "platform/space/space_world.h"
+
+// A material as the GPU wants it.
+struct GpuMaterial {
+    MaterialRef material;
+    const ProgramSource* source = nullptr;
+    DrawState state;
+    MaterialRef next;
+    std::uint64_t revision = 0;
+    GlBuffer block;
+    std::vector<float> values;  // what the block holds
+    std::vector<TextureRef> textures;
+    Color paint;  // linear
+    float gloss = 0.0f, back_light = 0.0f;
+    int users = 0;
+    bool touched = false;  // new values since the last frame
+};
+
+// A visual as the GPU wants it, and what the frame must know of it.
+struct Thing {
+    Visual* visual = nullptr;
+    std::uint64_t look_revision = 0, mesh_revision = 0, copies_revision = 0;
+    Transform place;
+    Box bounds;        // in the world
+    bool far = false;  // belongs to the outdoors' depth range
+    bool shown = false;
+    bool mirrored = false;
+    bool moving = true;  // throws its shadow anew each frame
+    int still_frames = 0;
+    std::unique_ptr<GpuMesh> bent;  // its own points, when blend shapes bend them
+    GlVertexArray copies_array;     // of a batch
+    GlBuffer copies;
+    const GpuMesh* copies_mesh = nullptr;
+    const BonePalette* bones = nullptr;
+    GLuint bone_buffer = 0;
+};
+
+// One surface in one pass.
+struct Draw {
+    Thing* thing = nullptr;
+    GpuMaterial* material = nullptr;
+    GpuProgram* program = nullptr;
+    GpuProgram* shadow = nullptr;  // null: throws none
+    GLuint array = 0;
+    int first = 0, count = 0;
+    DrawState state;
+    float object[20] = {};  // what the program calls object_
+};
+
+// Everything in a world, ready to be drawn. Between frames only what the world reports as changed
+// is looked at again.
+class SceneList {
+public:
+    SceneList(ProgramStore& programs, MeshStore& meshes, TextureStore& textures)
+        : programs_(programs), meshes_(meshes), textures_(textures) {}
+
+    void update(SpaceWorld& world);
+    void forget_programs();  // they were compiled anew
+
+    // Solid ones in the order that changes least between two draws, then those that blend.
+    [[nodiscard]] std::vector<Draw>& solid() { return solid_; }
+    [[nodiscard]] std::vector<Draw>& blended() { return blended_; }
+    [[nodiscard]] const std::vector<std::unique_ptr<Thing>>& things() const { return things_; }
+    // Moves on when a shadow that was thought to stand still does not.
+    [[nodiscard]] std::uint64_t still_revision() const { return still_revision_; }
+
+private:
+    void update_thing(Thing& thing);
+    void place(Thing& thing);
+    void sweep(const SpaceWorld& world);
+    bool refresh(GpuMaterial& material);  // true when it must be drawn in another way
+    void list_draws();
+    void list_thing(Thing& thing);
+    void add(Thing& thing, const MaterialRef& material, GLuint array, const GpuMesh::Part& part,
+             unsigned use);
+    GpuMaterial& gpu(const MaterialRef& material);
+    void upload_copies(Thing& thing, const BatchNode& batch);
+    void upload_bones();
+    static void write_object(Draw& draw);
+
+    ProgramStore& programs_;
+    MeshStore& meshes_;
+    TextureStore& textures_;
+    std::vector<std::unique_ptr<Thing>> things_;
+    std::unordered_map<const Visual*, Thing*> by_visual_;
+    std::unordered_map<std::uint64_t, std::unique_ptr<GpuMaterial>> materials_;
+    struct Bones {
+        std::weak_ptr<const BonePalette> palette;
+        GlBuffer buffer;
+        std::uint64_t revision = 0;
+    };
+    std::unordered_map<const BonePalette*, Bones> bones_;
+    std::vector<Draw> solid_, blended_;
+    std::uint64_t list_revision_ = 0, still_revision_ = 1;
+    bool stale_ = true;
+};

@@ -1,0 +1,59 @@
+#include "platform/render/shadow_map.h"
+
+ShadowMap::Picture ShadowMap::make(int size) {
+    Picture picture{GlTexture::make(), GlFramebuffer::make()};
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, picture.depth);
+    glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT24, size, size);
+    glBindFramebuffer(GL_FRAMEBUFFER, picture.framebuffer);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, picture.depth, 0);
+    const GLenum none = GL_NONE;
+    glDrawBuffers(1, &none);
+    glReadBuffer(GL_NONE);
+    return picture;
+}
+
+void ShadowMap::resize(int size) {
+    if (size_ == size)
+        return;
+    size_ = size;
+    still_ = make(size);
+    now_ = make(size);
+    if (compared_)
+        return;
+    // One depth texture, two ways to read it.
+    compared_ = GlSampler::make();
+    plain_ = GlSampler::make();
+    for (const GLuint sampler : {static_cast<GLuint>(compared_), static_cast<GLuint>(plain_)}) {
+        const GLint filter = sampler == compared_ ? GL_LINEAR : GL_NEAREST;
+        glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+        glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+        glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, filter);
+        glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, filter);
+    }
+    glSamplerParameteri(compared_, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
+}
+
+void ShadowMap::begin_still() {
+    glBindFramebuffer(GL_FRAMEBUFFER, still_.framebuffer);
+    glClear(GL_DEPTH_BUFFER_BIT);
+}
+
+void ShadowMap::begin_moving() {
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, still_.framebuffer);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, now_.framebuffer);
+    glBlitFramebuffer(0, 0, size_, size_, 0, 0, size_, size_, GL_DEPTH_BUFFER_BIT, GL_NEAREST);
+    glBindFramebuffer(GL_FRAMEBUFFER, now_.framebuffer);
+}
+
+void ShadowMap::bind(int compared_unit, int depth_unit) const {
+    const auto use = [&](int unit, GLuint sampler) {
+        if (unit < 0)
+            return;
+        glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
+        glBindTexture(GL_TEXTURE_2D, now_.depth);
+        glBindSampler(static_cast<GLuint>(unit), sampler);
+    };
+    use(compared_unit, compared_);
+    use(depth_unit, plain_);
+}

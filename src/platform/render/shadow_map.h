@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/render/gl.h"
+
+// A depth picture from a light. What stands still is drawn once and copied; what moves is drawn
+// on top of the copy.
+class ShadowMap {
+public:
+    void resize(int size);
+    [[nodiscard]] int size() const { return size_; }
+
+    // Clears the still picture and makes it the target.
+    void begin_still();
+    // Makes the frame's own picture the target, with the still one in it.
+    void begin_moving();
+    void bind(int compared_unit, int depth_unit) const;  // a unit below 0 is left alone
+
+private:
+    struct Picture {
+        GlTexture depth;
+        GlFramebuffer framebuffer;
+    };
+    static Picture make(int size);
+
+    Picture still_, now_;
+    GlSampler compared_, plain_;
+    int size_ = 0;
+};

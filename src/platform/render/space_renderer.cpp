@@ -1,0 +1,413 @@
+#include "platform/render/space_renderer.h"
+
+#include <algorithm>
+#include <array>
+
+#include "platform/base/numbers.h"
+
+namespace {
+
+constexpr float FAR_FROM_M = 0.5f, FAR_TO_M = 2000.0f;
+constexpr float SUN_STEP =
+    0.0044f;  // a quarter of a degree: then the still shadows are drawn again
+
+Vec4 with(Vec3 v, float w = 0.0f) {
+    return {v.x, v.y, v.z, w};
+}
+Vec3 linear(Color c) {
+    const Color l = c.to_linear();
+    return {l.r, l.g, l.b};
+}
+
+}  // namespace
+
+SpaceRenderer::SpaceRenderer(TextureStore& textures) : textures_(textures) {
+    frame_buffer_ = GlBuffer::make();
+    glBindBuffer(GL_UNIFORM_BUFFER, frame_buffer_);
+    glBufferData(GL_UNIFORM_BUFFER, sizeof(FrameBlock), nullptr, GL_DYNAMIC_DRAW);
+}
+
+SpaceRenderer::~SpaceRenderer() = default;
+
+SpaceRenderer::Stage& SpaceRenderer::stage_of(SpaceWorld& world) {
+    if (!world.drawn)
+        world.drawn = std::make_shared<Stage>(*this);
+    return *std::static_pointer_cast<Stage>(world.drawn);
+}
+
+std::size_t SpaceRenderer::gpu_bytes() const {
+    return meshes_.bytes() + textures_.bytes();
+}
+
+void SpaceRenderer::draw(SpaceWorld& world, const Picture::Output& target, double time_s) {
+    const RenderQuality& quality = world.quality;
+    counts_ = {};
+    now_ = {};
+    if (++frames_ % 256 == 0) {
+        meshes_.drop_unused();
+        textures_.drop_unused();
+    }
+    programs_.set_options({quality.half_float, quality.soft_shadows});
+    Stage& stage = stage_of(world);
+    if (stage.quality != quality) {
+        stage.quality = quality;
+        stage.list.forget_programs();
+    }
+    stage.list.update(world);
+
+    const Environment& environment = world.environment();
+    Picture::Size size{
+        std::max(1, static_cast<int>(static_cast<float>(target.width) * quality.scale)),
+        std::max(1, static_cast<int>(static_cast<float>(target.height) * quality.scale)),
+        quality.samples, quality.half_float};
+    const Camera* camera = world.camera();
+    if (camera) {
+        look(*camera, {static_cast<float>(size.width), static_cast<float>(size.height)}, time_s);
+        glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
+        light(stage, world);
+        glBindBuffer(GL_UNIFORM_BUFFER, frame_buffer_);
+        glBufferSubData(GL_UNIFORM_BUFFER, 0, sizeof frame_, &frame_);
+    }
+    stage.picture.begin(size, environment.background, target.clear);
+    if (camera) {
+        stage.sun.bind(UNIT_SUN, UNIT_SUN_DEPTH);
+        stage.spot.bind(UNIT_SPOT, -1);
+        draw_solid(stage);
+        draw_blended(stage);
+        for (const int unit : {UNIT_SUN, UNIT_SUN_DEPTH, UNIT_SPOT})
+            glBindSampler(static_cast<GLuint>(unit), 0);
+    }
+    glDepthRangef(0.0f, 1.0f);
+    glDepthMask(GL_TRUE);
+    glFrontFace(GL_CCW);
+    stage.picture.finish(environment, programs_, target);
+    counts_.draw_calls += stage.picture.draw_calls();
+    world.counts = counts_;
+}
+
+void SpaceRenderer::look(const Camera& camera, Vec2 size, double time_s) {
+    eye_.place = camera.global_transform();
+    eye_.place.basis = eye_.place.basis.orthonormalized();
+    eye_.into = eye_.place.inverse();
+    eye_.layers = camera.layers;
+    eye_.flat = camera.ortho_height > 0.0f;
+    const float aspect = size.x / size.y;
+    const Mat4 into(eye_.into);
+    const Vec3 at = eye_.place.origin;
+    frame_.near_view = camera.projection(aspect, camera.near_m, camera.far_m) * into;
+    frame_.far_view = camera.projection(aspect, FAR_FROM_M, FAR_TO_M) * into;
+    frame_.eye = with(at, static_cast<float>(std::fmod(time_s, 3600.0)));
+    const float half = std::tan(camera.vertical_fov(aspect) * 0.5f);
+    const float pixel = eye_.flat ? camera.ortho_height / size.y : 2.0f * half / size.y;
+    frame_.camera_x = with(eye_.place.basis.x, pixel);
+    frame_.camera_y = with(eye_.place.basis.y, eye_.flat ? 1.0f : 0.0f);
+    frame_.camera_z = with(eye_.place.basis.z);
+    frame_.screen = {size.x, size.y, 1.0f / size.x, 1.0f / size.y};
+    frame_.clip_range = {camera.near_m, camera.far_m, FAR_FROM_M, FAR_TO_M};
+
+    // Normals point inward, in the camera's own axes.
+    const float wide = half * aspect;
+    const Vec3 planes[5] = {
+        {1, 0, -wide}, {-1, 0, -wide}, {0, 1, -half}, {0, -1, -half}, {0, 0, -1}};
+    for (int i = 0; i < 5; ++i)
+        eye_.planes[i] = eye_.place.basis * planes[i];
+}
+
+bool SpaceRenderer::seen(const Thing& thing) const {
+    if (!thing.shown || !(thing.visual->layers() & eye_.layers))
+        return false;
+    if (eye_.flat)
+        return true;
+    const Vec3 low = thing.bounds.min - eye_.place.origin,
+               high = thing.bounds.max - eye_.place.origin;
+    for (const Vec3& n : eye_.planes) {
+        const float farthest = std::max(n.x * low.x, n.x * high.x) +
+                               std::max(n.y * low.y, n.y * high.y) +
+                               std::max(n.z * low.z, n.z * high.z);
+        if (farthest < 0.0f)
+            return false;
+    }
+    return true;
+}
+
+void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
+    const RenderQuality& quality = world.quality;
+    const Environment& e = world.environment();
+    const Vec3 ambient = linear(e.ambient_color) * e.ambient_energy;
+    const PaintedLight& p = e.painted;
+    frame_.sky = with(p.sky * ambient);
+    frame_.ground = with(p.ground * ambient);
+    frame_.fill = with(p.fill * ambient, p.rim);
+    frame_.window = with(p.window * ambient);
+    frame_.window_at = with(e.window_at, e.window_reach);
+    frame_.through = with(p.through * ambient);
+    frame_.bounce = with(p.bounce * ambient);
+    frame_.bounce_tilt = with(p.bounce_tilt);
+    frame_.far_blur = {e.far_blur_from, e.far_blur_to, e.far_blur, 0.0f};
+    frame_.sun_color = frame_.sun_more = {};
+    frame_.spot_more = {-1.0f, 0.0f, 0.0f, 0.0f};
+
+    const SunLight* sun = nullptr;
+    std::vector<const PointLight*> lamps;
+    for (const Light* light : world.lights()) {
+        if (!light->visible_in_tree() || light->energy <= 0.0f)
+            continue;
+        if (const auto* as_sun = as<const SunLight>(light)) {
+            if (!sun || as_sun->energy > sun->energy)
+                sun = as_sun;
+        } else if (const auto* lamp = as<const PointLight>(light)) {
+            lamps.push_back(lamp);
+        }
+    }
+    if (sun) {
+        const Transform& place = sun->global_transform();
+        const Vec3 from = place.basis.z.normalized();
+        stage.sun.resize(quality.shadow_size);
+        const bool fresh = distance(from, stage.sun_from) > SUN_STEP;
+        if (fresh) {
+            stage.sun_from = from;
+            // The map covers what the light can reach: its box, seen from the sun. Things outside
+            // may still throw a shadow in, so it begins well before the box.
+            const Vec3 center = sun->shadow_box.center();
+            const Transform view = Transform::looking_at(
+                center + from * 3.5f, center, std::abs(from.y) > 0.99f ? Vec3{1, 0, 0} : UP);
+            const Box seen = view.inverse() * sun->shadow_box;
+            const Vec3 reach = max(seen.max, -seen.min);
+            stage.sun_depth_m = reach.z + 0.1f;
+            stage.sun_matrix =
+                Mat4::orthographic(2.0f * reach.x, 2.0f * reach.y, 0.0f, stage.sun_depth_m) *
+                Mat4(view.inverse());
+            stage.sun_texel_m =
+                2.0f * std::max(reach.x, reach.y) / static_cast<float>(quality.shadow_size);
+        }
+        frame_.sun_matrix = stage.sun_matrix;
+        frame_.sun_direction = with(from, stage.sun_texel_m);
+        frame_.sun_color = with(linear(sun->color) * sun->energy,
+                                std::tan(radians(sun->size_deg)) * 0.5f * sun->shadow_blur);
+        frame_.sun_more = {stage.sun_depth_m, sun->shadows ? 1.0f : 0.0f,
+                           static_cast<float>(sun->layers),
+                           1.0f / static_cast<float>(quality.shadow_size)};
+        if (sun->shadows)
+            draw_shadows(stage, stage.sun, stage.sun_matrix, stage.sun_revision, fresh);
+    }
+
+    // The strongest where the player looks; nobody misses a faint one far away.
+    if (lamps.size() > MAX_LAMPS)
+        std::ranges::partial_sort(lamps, lamps.begin() + MAX_LAMPS, std::greater{},
+                                  [](const PointLight* l) { return l->energy * l->range; });
+    const int count = std::min(static_cast<int>(lamps.size()), MAX_LAMPS);
+    frame_.lamp_count = {static_cast<float>(count), 0.0f, 0.0f, 0.0f};
+    for (int i = 0; i < count; ++i) {
+        const PointLight& lamp = *lamps[static_cast<std::size_t>(i)];
+        const Transform& place = lamp.global_transform();
+        frame_.lamp_at[i] = with(place.origin, lamp.range);
+        frame_.lamp_color[i] = with(linear(lamp.color) * lamp.energy, 0.9f + lamp.attenuation);
+        frame_.lamp_axis[i] = with({}, -2.0f);
+        frame_.lamp_more[i] = {0.0f, static_cast<float>(lamp.layers), 0.0f, 0.0f};
+        const auto* spot = as<const SpotLight>(&lamp);
+        if (!spot)
+            continue;
+        const Vec3 axis = -place.basis.z.normalized();
+        frame_.lamp_axis[i] = with(axis, std::cos(radians(spot->angle_deg)));
+        frame_.lamp_more[i].x = std::clamp(0.45f * spot->angle_attenuation, 0.02f, 1.0f);
+        if (!spot->shadows || frame_.spot_more.x >= 0.0f)
+            continue;
+        stage.spot.resize(quality.shadow_size / 2);
+        const Transform straight{place.basis.orthonormalized(), place.origin};
+        const Mat4 view =
+            Mat4::perspective(radians(std::min(spot->angle_deg * 2.0f + 6.0f, 150.0f)), 1.0f,
+                              spot->range * 0.05f, spot->range) *
+            Mat4(straight.inverse());
+        const bool fresh = stage.spot_place != straight;
+        stage.spot_place = straight;
+        frame_.spot_matrix = view;
+        frame_.spot_more = {static_cast<float>(i), 1.8f / static_cast<float>(stage.spot.size()),
+                            spot->shadow_opacity, spot->shadow_blur};
+        draw_shadows(stage, stage.spot, view, stage.spot_revision, fresh);
+    }
+    for (ShadowMap* map : {&stage.sun, &stage.spot})
+        if (map->size() == 0)
+            map->resize(16);  // something must be bound
+}
+
+void SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, const Mat4& view,
+                                 std::uint64_t& revision, bool fresh) {
+    glViewport(0, 0, map.size(), map.size());
+    glDepthRangef(0.0f, 1.0f);
+    glDepthMask(GL_TRUE);
+    glEnable(GL_DEPTH_TEST);
+    glDisable(GL_BLEND);
+    glDisable(GL_CULL_FACE);
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(1.5f, 2.0f);
+    if (fresh || revision != stage.list.still_revision()) {
+        revision = stage.list.still_revision();
+        map.begin_still();
+        draw_casters(stage, view, false);
+    }
+    map.begin_moving();
+    draw_casters(stage, view, true);
+    glDisable(GL_POLYGON_OFFSET_FILL);
+    now_.state_known = false;
+}
+
+void SpaceRenderer::draw_casters(Stage& stage, const Mat4& view, bool moving) {
+    for (std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
+        for (const Draw& draw : *draws) {
+            if (!draw.shadow || !draw.thing->shown || draw.thing->moving != moving)
+                continue;
+            use(*draw.shadow);
+            glUniformMatrix4fv(draw.shadow->shadow_view, 1, GL_FALSE, view.data());
+            submit(draw, *draw.shadow);
+        }
+    }
+}
+
+void SpaceRenderer::use(GpuProgram& program) {
+    if (now_.program == program.gl)
+        return;
+    now_.program = program.gl;
+    glUseProgram(program.gl);
+    now_.material = nullptr;  // its textures may sit elsewhere
+}
+
+void SpaceRenderer::submit(const Draw& draw, GpuProgram& program) {
+    if (now_.material != draw.material) {
+        now_.material = draw.material;
+        if (draw.material->block)
+            glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_PARAMETERS, draw.material->block);
+        GLenum unit = GL_TEXTURE0 + UNIT_OWN;
+        for (const TextureRef& texture : draw.material->textures) {
+            const GLuint gl = textures_.get(texture);
+            glActiveTexture(unit++);
+            glBindTexture(GL_TEXTURE_2D, gl);
+        }
+    }
+    if (now_.array != draw.array) {
+        now_.array = draw.array;
+        glBindVertexArray(draw.array);
+    }
+    if (now_.mirrored != draw.thing->mirrored) {
+        now_.mirrored = draw.thing->mirrored;
+        glFrontFace(now_.mirrored ? GL_CW : GL_CCW);
+    }
+    if (draw.thing->bone_buffer && now_.bones != draw.thing->bone_buffer) {
+        now_.bones = draw.thing->bone_buffer;
+        glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_BONES, now_.bones);
+    }
+    glUniform4fv(program.object, 5, draw.object);
+    if (!program.instance.empty()) {
+        const Parameters& values = draw.thing->visual->instance();
+        for (std::size_t i = 0; i < program.instance.size(); ++i) {
+            const ProgramParameter& p = program.source->instance[i];
+            const Parameter* own = values.find(p.name);
+            const Parameter& value = own ? *own : p.fallback;
+            const GLint at = program.instance[i];
+            if (const auto* number = std::get_if<float>(&value))
+                glUniform1f(at, *number);
+            else if (const auto* v2 = std::get_if<Vec2>(&value))
+                glUniform2f(at, v2->x, v2->y);
+            else if (const auto* v3 = std::get_if<Vec3>(&value))
+                glUniform3f(at, v3->x, v3->y, v3->z);
+            else if (const auto* v4 = std::get_if<Vec4>(&value))
+                glUniform4f(at, v4->x, v4->y, v4->z, v4->w);
+            else if (const auto* color = std::get_if<Color>(&value)) {
+                const Color l = color->to_linear();
+                glUniform4f(at, l.r, l.g, l.b, l.a);
+            }
+        }
+    }
+    const void* first = reinterpret_cast<const void*>(static_cast<std::size_t>(draw.first) * 4);
+    int copies = 1;
+    if (const auto* batch =
+            draw.thing->copies ? as<const BatchNode>(draw.thing->visual) : nullptr) {
+        copies = batch->count();
+        if (copies > 0)
+            glDrawElementsInstanced(GL_TRIANGLES, draw.count, GL_UNSIGNED_INT, first, copies);
+    } else {
+        glDrawElements(GL_TRIANGLES, draw.count, GL_UNSIGNED_INT, first);
+    }
+    ++counts_.draw_calls;
+    counts_.triangles += draw.count / 3 * copies;
+}
+
+void SpaceRenderer::set_state(const DrawState& state) {
+    if (now_.state_known && now_.state == state)
+        return;
+    now_.state = state;
+    now_.state_known = true;
+    if (state.faces == Faces::BOTH) {
+        glDisable(GL_CULL_FACE);
+    } else {
+        glEnable(GL_CULL_FACE);
+        glCullFace(state.faces == Faces::FRONT ? GL_BACK : GL_FRONT);
+    }
+    if (state.depth_test)
+        glEnable(GL_DEPTH_TEST);
+    else
+        glDisable(GL_DEPTH_TEST);
+    const bool solid = state.blend == Blend::SOLID || state.blend == Blend::CUT_OUT;
+    glDepthMask(solid || state.depth_always);
+    if (solid) {
+        glDisable(GL_BLEND);
+        return;
+    }
+    glEnable(GL_BLEND);
+    // The picture's alpha tells the distance. What covers it hides that too.
+    if (state.blend == Blend::ADD)
+        glBlendFuncSeparate(GL_ONE, GL_ONE, GL_ZERO, GL_ONE);
+    else if (state.blend == Blend::MULTIPLY)
+        glBlendFuncSeparate(GL_ZERO, GL_SRC_COLOR, GL_ZERO, GL_ONE);
+    else
+        glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
+}
+
+void SpaceRenderer::draw_solid(Stage& stage) {
+    now_.state_known = false;
+    bool far = true;
+    for (const Draw& draw : stage.list.solid()) {
+        if (!seen(*draw.thing))
+            continue;
+        if (draw.thing->far != far) {  // two depth ranges, the room's before the outdoors'
+            far = draw.thing->far;
+            glDepthRangef(far ? 0.5f : 0.0f, far ? 1.0f : 0.5f);
+        }
+        set_state(draw.state);
+        use(*draw.program);
+        submit(draw, *draw.program);
+    }
+}
+
+void SpaceRenderer::draw_blended(Stage& stage) {
+    struct Waiting {
+        int priority;
+        float distance;
+        const Draw* draw;
+    };
+    static thread_local std::vector<Waiting> waiting;
+    waiting.clear();
+    bool copy = false, depth = false;
+    for (const Draw& draw : stage.list.blended()) {
+        if (!seen(*draw.thing))
+            continue;
+        copy |= draw.material->source->reads_scene;
+        depth |= draw.material->source->reads_depth;
+        const float away = distance(draw.thing->bounds.center(), eye_.place.origin) -
+                           draw.thing->visual->sort_offset();
+        waiting.push_back({draw.state.priority, away, &draw});
+    }
+    std::ranges::stable_sort(waiting, [](const Waiting& a, const Waiting& b) {
+        return a.priority != b.priority ? a.priority < b.priority : a.distance > b.distance;
+    });
+    if (copy || depth) {
+        stage.picture.copy(depth);
+        stage.picture.bind_copy();
+    }
+    for (const Waiting& next : waiting) {
+        const bool far = next.draw->thing->far;
+        glDepthRangef(far ? 0.5f : 0.0f, far ? 1.0f : 0.5f);
+        set_state(next.draw->state);
+        use(*next.draw->program);
+        submit(*next.draw, *next.draw->program);
+    }
+}

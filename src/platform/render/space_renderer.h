@@ -1,0 +1,79 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "platform/render/frame_block.h"
+#include "platform/render/mesh_store.h"
+#include "platform/render/picture.h"
+#include "platform/render/program_store.h"
+#include "platform/render/scene_list.h"
+#include "platform/render/shadow_map.h"
+#include "platform/render/texture_store.h"
+#include "platform/space/space_world.h"
+
+// Turns a 3D world into a picture.
+class SpaceRenderer {
+public:
+    explicit SpaceRenderer(TextureStore& textures);
+    ~SpaceRenderer();
+
+    // Draws what the world's camera sees over the whole target. Without a camera: its background.
+    void draw(SpaceWorld& world, const Picture::Output& target, double time_s);
+
+    [[nodiscard]] std::size_t gpu_bytes() const;
+
+private:
+    // What is kept of one world from frame to frame.
+    struct Stage {
+        explicit Stage(SpaceRenderer& renderer)
+            : list(renderer.programs_, renderer.meshes_, renderer.textures_) {}
+        SceneList list;
+        Picture picture;
+        ShadowMap sun, spot;
+        Vec3 sun_from;  // where the still shadows were drawn from
+        Mat4 sun_matrix;
+        float sun_depth_m = 1.0f, sun_texel_m = 0.001f;
+        std::uint64_t sun_revision = 0, spot_revision = 0;
+        Transform spot_place;
+        RenderQuality quality;
+        std::vector<const Draw*> order;
+    };
+    struct Eye {
+        Transform place, into;
+        Vec3 planes[5];  // sides and front of the view, through the eye
+        std::uint32_t layers;
+        bool flat;
+    };
+
+    Stage& stage_of(SpaceWorld& world);
+    void light(Stage& stage, const SpaceWorld& world);
+    void look(const Camera& camera, Vec2 size, double time_s);
+    void draw_shadows(Stage& stage, ShadowMap& map, const Mat4& view, std::uint64_t& revision,
+                      bool fresh);
+    void draw_casters(Stage& stage, const Mat4& view, bool moving);
+    void draw_solid(Stage& stage);
+    void draw_blended(Stage& stage);
+    [[nodiscard]] bool seen(const Thing& thing) const;
+    void use(GpuProgram& program);
+    void submit(const Draw& draw, GpuProgram& program);
+    void set_state(const DrawState& state);
+
+    TextureStore& textures_;
+    ProgramStore programs_;
+    MeshStore meshes_;
+    GlBuffer frame_buffer_;
+    FrameBlock frame_;
+    Eye eye_{};
+    RenderCounts counts_;
+
+    // What GL is set to, so that nothing is set twice.
+    struct Current {
+        GLuint program = 0, array = 0, bones = 0;
+        const GpuMaterial* material = nullptr;
+        DrawState state;
+        bool state_known = false;
+        bool mirrored = false;
+    } now_;
+    std::uint64_t frames_ = 0;
+};
