@@ -163,7 +163,7 @@ def flowers(p, h, n=2600):
 def stone_wall(p, h):
     """A low dry wall across the meadow, open where the path goes through."""
     p.node('StoneWall')
-    rs, stones, dim = R(24), [], .28 if h['stars'] else 1
+    rs, stones, dim = R(24), [], np.array([.13, .19, .34]) if h['stars'] else 1
     for i in range(150):
         x = -21 + i * .29
         z = -17.5 - 1.3 * math.sin(x * .16) - .02 * x * x
@@ -214,6 +214,48 @@ def trees(p, h):
         a, d = math.radians(-52 + i * 9 + rs.uniform(-3, 3)), rs.uniform(60, 95)
         if not -.19 < a < .16:                         # the middle stays open: there the path goes
             tree(p, h, d * math.sin(a), -d * math.cos(a), rs.uniform(4, 7), 20 + i, rs.uniform(.7, 1.1), .30)
+
+
+def cottage(p, h):
+    """Where the path goes: a small white house, smoke by day, a lit window at night."""
+    p.node('Cottage')
+    z = -118.0
+    x = float(path_x(np.array([z]))[0]) - 3.2
+    y = float(ground_y(np.array([x]), np.array([z]))[0]) - .1
+    night, mist, far = h['stars'], rgb(h['mist']), .34
+    tint = np.array([.13, .19, .36]) if night else np.ones(3)
+
+    def painted(part, colour, shade=.72):
+        """Lit from the left, like everything out there."""
+        N = normals(part.V, part.F, part.sid)
+        k = smooth(-.7, .6, N @ np.array([-.70, .55, .25]))[:, None]
+        part.C = (rgb(colour) * (shade + (1 - shade) * k) * tint) * (1 - far) + mist * far
+        return part
+    w, d, wall, top = 5.4, 3.8, 2.5, 4.5
+    parts = [painted(box((w, wall, d), .05, uneven=.03), 'F6EAD4')]
+    for s in (-1, 1):                                  # gables, and the two halves of the roof
+        parts.append(painted(Part([(s * w / 2, wall, -d / 2), (s * w / 2, wall, d / 2), (s * w / 2, top - .15, 0)], np.array([[0, 1, 2]] if s < 0 else [[0, 2, 1]])), 'F6EAD4'))
+        parts.append(painted(sheet(lambda u, v: ((u - .5) * (w + .8), wall - .25 + (top - wall + .25) * v, s * (d / 2 + .45) * (1 - v)), 6, 3, flip=s < 0), 'C5745A', .62))
+    parts.append(painted(box((.6, 1.5, .6), .05, uneven=.02).moved((1.5, 3.6, -.3)), 'D9B79A'))
+    parts.append(painted(box((.95, 1.75, .08), .03, uneven=0).moved((-.2, 0, d / 2)), '7F97A6'))
+    q = join(parts)
+    p.add(q.moved((x, y, z), (0, 14, 0)), 'ExteriorFlat', tone=0, wear=0)
+    for wx in (-1.75, 1.45):
+        pane = box((.85, .95, .08), .03, uneven=0).moved((wx, 1.0, d / 2))
+        pane.C = np.ones((len(pane.V), 3)) * (np.array([1.0, .62, .22]) if night else rgb('8FB0BC') * (1 - far) + mist * far)
+        p.add(pane.moved((x, y, z), (0, 14, 0)), 'ExteriorFlat', tone=0, wear=0)
+    rs, soft = R(8), []
+    for i in range(0 if night else 15):                # smoke drifts to the right and thins
+        r = .26 + .060 * i
+        b = ball(r, .8, 8, 5, .2, i)
+        k = smooth(-.6, .8, b.V[:, 1] / r)[:, None]
+        b.C = (rgb('E9DCD2') * (1 - k) + rgb('white') * k) * (.42 - .018 * i) + mist * (.58 + .018 * i)
+        soft.append(b.moved((x + 1.7 + .022 * i * i + .25 * math.sin(i * .8), y + 5.1 + .40 * i, z - .4 + rs.uniform(-.1, .1))))
+    if soft:
+        p.add(soft, 'ExteriorFlat', tone=0, wear=0)
+    for dx, dz, size, seed in ((-4.6, -1.5, 3.4, 41), (4.4, -2.6, 2.6, 43)):
+        tree(p, h, x + dx, z + dz, size, seed, 1.0, .42)
+        p.node('Cottage')
 
 
 def flower_bed(n=96):
@@ -292,6 +334,6 @@ def outside(hour):
     ridge(p, h, 'FarRange', 700, 22, 62, h['far'], 3, 5.0, .75)
     ridge(p, h, 'MainRange', 430, 9, 34, h['range'], 8, 6.0, .70)
     ridge(p, h, 'FarGrass', 240, 3.0, 13, h['hill'], 13, 5.0, .38, quilt=not h['stars'])
-    for part in (meadow, grass, flowers, stone_wall, hedgerows, trees):
+    for part in (meadow, grass, flowers, stone_wall, hedgerows, trees, cottage):
         part(p, h)
     return p

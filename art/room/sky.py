@@ -43,12 +43,16 @@ def sky_picture(h, w=2048, hgt=768, span=150, el0=-6, el1=50):
     img = img * (1 - g) + rgb(h['glow']) * g
     rs = R(11)
     if h['stars']:
-        for i in range(420):
-            x, y = int(rs.random() * (w - 1)), int(rs.uniform(0, .83) * (hgt - 1))
-            s = rs.choice([0, 0, 0, 1])
-            img[max(y - s, 0):y + 1 + s, max(x - s, 0):x + 1 + s] += np.array([.75, .8, 1.0]) * rs.uniform(.25, 1.0)
-        moon = smooth(1.9, 1.7, np.hypot(az - sun_az, el - sun_el))[..., None]
-        img = img * (1 - moon) + np.array([1.5, 1.42, 1.15]) * moon
+        for i in range(520):                           # most are specks; a few have a soft body
+            x, y = int(rs.random() * (w - 7)) + 3, int(rs.uniform(0, .83) * (hgt - 7)) + 3
+            r = rs.choice([.55, .7, 1.0, 1.5], p=[.5, .3, .15, .05])
+            dy, dx = np.mgrid[-3:4, -3:4]
+            img[y - 3:y + 4, x - 3:x + 4] += np.exp(-(dx ** 2 + dy ** 2) / (2 * r * r))[..., None] * np.array([.80, .86, 1.0]) * rs.uniform(.35, 1.0)
+        away = np.hypot(az - sun_az, el - sun_el)
+        img = img + (np.exp(-away / 3.2) * .30 + np.exp(-away / 9) * .10)[..., None] * np.array([.55, .66, 1.0])
+        moon = smooth(1.9, 1.75, away)[..., None]
+        seas = smooth(.50, .72, tile_noise(2048, 96, 96, 31, 2)[:hgt, :w])[..., None] * smooth(1.8, 1.1, away)[..., None]
+        img = img * (1 - moon) + np.array([1.45, 1.36, 1.10]) * (1 - .16 * seas) * moon
     lit, shade = rgb(h['cloud'][0]), rgb(h['cloud'][1])
     for a0, e0, cw, ch, n in CLOUDS:
         x0, x1 = [int(np.clip((q + span / 2) / span * w, 0, w)) for q in (a0 - cw, a0 + cw)]
