@@ -233,7 +233,7 @@ def marks():
         pen = vec(.1, .5, .9, 1, .8, .5, .1) * .0008 * size
         parts.append(loft(path, pen, .0004, slope(trunk, path), 4, PLAIN * .06))
     out = join(parts)
-    out.rim = np.zeros(len(out.v))
+    out.rim = np.full(len(out.v), .12)
     return out.weights(core_weights(out.v))
 
 
@@ -365,12 +365,12 @@ def lid(side, low=False):
 
 
 def eye_parts(side):
-    """name: (part, bone, material names); every one a stiff mesh of its own, in the order of the contract."""
+    """name: (part, bone, material names); every one a stiff mesh of its own, by the names that the game looks for."""
     s = "L" if side > 0 else "R"
     line = lambda thick, *points: stroke(side, [(x * side, y) for x, y in points], thick, .0046)   # outer corner at +x
     eye, pup = "eye." + s, "pupil." + s
     closed = line(.0062, (-.028, .001), (-.012, -.0065), (.010, -.0075), (.029, -.002))
-    smile = line(.0070, (-.027, .010), (-.015, -.007), (.011, -.010), (.027, .005))
+    smile = line(.0070, (-.027, .004), (-.011, -.010), (.015, -.007), (.027, .011))
     comfy = line(.0064, (-.028, .005), (-.013, -.006), (.012, -.008), (.029, .001))
     return {"eye_white_" + s: (disc(side, EYE["white"], 0, 5, 28), eye, ["eye_white"]),
             "eye_black_" + s: (pupil(side), pup, ["eye_black"]),
@@ -428,6 +428,7 @@ def satchel():
     lace = Part(np.vstack([line + up * .0030, line - up * drop[:, None]]), grid_faces(2, len(u)), WHITE, mat=1)
     middle = bag_point(math.pi / 2, hem[cols // 2] - .01, .0050)
     out = unit(bag_point(math.pi / 2, 0, .01) - bag_point(math.pi / 2, 0))
+    lace.facing(out)
     button = loft([middle - out * .001, middle + out * .0022], .0066, .0066, (0, 1, 0), 12, BUTTON)
     return join([pouch, flap, lace, button])
 
@@ -445,7 +446,7 @@ def strap():
     go = unit(np.roll(line, -1, 0) - np.roll(line, 1, 0))
     side = np.cross(go, up)
     v = np.vstack([line + side * a + up * b for a, b in ((.0062, 0), (.0048, .0036), (-.0048, .0036), (-.0062, 0))])
-    p = Part(v, grid_faces(4, len(line), ring=True), WHITE * .84)
+    p = Part(v, grid_faces(4, len(line), ring=True), WHITE * .84).facing(np.tile(up, (4, 1)))
     w = core_weights(p.v)
     w["body"] = w["body"] + w.pop("head") + w.pop("neck.high") + w.pop("neck.front")
     return p.weights(w)

@@ -10,7 +10,7 @@ def idle_still():
     left = pose(STAND, body=dict(side=.008, tilt=2.5, yaw=2), head=dict(side=-.003, tilt=-6, yaw=1))
     right = pose(STAND, body=dict(side=-.008, tilt=-2.5, yaw=-2), head=dict(side=.003, tilt=5, yaw=-2),
                  tail=dict(yaw=7))
-    return dict(loop=True, inserts=["@peek", "@wag"], insert_every=[14, 40], keys=[
+    return dict(loop=True, inserts=["@peek", "@wag"], insert_every=[14, 40], fade_out=.22, keys=[
         (0, left, ""), (26, breath(left), "soft"), (50, left, "soft"), (62, right, "soft"),
         (88, breath(right), "soft"), (110, right, "soft"), (122, left, "soft")])
 

@@ -73,7 +73,7 @@ SNORE = lean(-46, L=(.016, .004, .014), R=(-.010, .026, .030), turn_L=10, turn_R
 def supine(L=(0, 0, 0), R=(0, 0, 0), turn_L=26, turn_R=40, **more_):
     """On its back across the cushion, belly to the ceiling, face rolled towards the viewer."""
     p = pose(SHUT, body=dict(up=.004, nod=-100, yaw=104, tilt=4, side=.060, fwd=.066), belly=dict(size=.05, flat=-.03),
-             head=dict(yaw=-62, nod=4, tilt=4), wing__L=dict(spread=.85, sweep=-20, lift=10), wing__R=dict(lift=6, sweep=14),
+             head=dict(yaw=-62, nod=4, tilt=4), wing__L=dict(spread=.85, sweep=-20, lift=10), wing__R=dict(lift=5, sweep=4),
              tail=dict(nod=-62), crest=dict(nod=10))
     return aloft(pose(p, **more_), 1, vec(.010, .012, .004) + vec(L), vec(-.004, .026, .010) + vec(R), turn_L, turn_R)
 

@@ -294,9 +294,9 @@ def wing_clap_tap():
     hit = more(READY, wing=dict(sweep=30, lift=2), body=dict(up=-.009, nod=5), head=dict(nod=8, tilt=3),
                belly=dict(flat=.05), lid=dict(shut=.15))
     wide = more(READY, wing=dict(sweep=-12), head=dict(nod=-2))
-    return dict(keys=[
-        (0, wide, ""), (3, hit, "in"), (5, hit, "soft"), (9, wide, "out"), (15, READY, "soft"),
-        (19, more(STAND, wing=dict(spread=.26, lift=22, sweep=24)), "in"), (23, STAND, "out"), (25, STAND, "soft")])
+    return dict(fade_out=.1, keys=[
+        (0, wide, ""), (2, wide, "soft"), (5, hit, "in"), (7, hit, "soft"), (11, wide, "out"), (17, READY, "soft"),
+        (21, more(STAND, wing=dict(spread=.26, lift=22, sweep=24)), "in"), (25, STAND, "out"), (27, STAND, "soft")])
 
 
 @heed(0.5)

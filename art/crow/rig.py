@@ -66,12 +66,22 @@ LOCAL = {k: REST[k] if p is None else np.linalg.inv(REST[p]) @ REST[k] for k, (p
 
 
 # ------------------------------------------------------------------------------------------ from numbers to poses
-def partly(r, share):
-    return turn_of(slerp(vec(0, 0, 0, 1), quat(r), share))
+QUILL = unit(WING[3] - WING[0])                               # the way the folded left wing points
 
 
-# takes the folded left wing out to the side, its back up and a little to the rear
-OPEN = along((1, 0, -.10), (0, .80, -.60)) @ along(WING[3] - WING[0], (1, 0, 0)).T
+ARM = quat(along((1, 0, -.10), (0, .80, -.60)) @ along(QUILL, (1, 0, 0)).T)
+STILL = vec(0, 0, 0, 1)
+
+
+def opened(spread, sweep):
+    """Takes the left wing from its place on the body out to the side. Half open it still shows its back, wide open its
+    broad underside to whoever stands in front; swept forward it is an arm and shows its edge."""
+    way = turn_of(slerp(STILL, quat(along((1, 0, -.10), (0, 1, 0)) @ along(QUILL, (0, 1, 0)).T), spread)) @ QUILL
+    back = vec(1, 0, 0) * (1 - ramp(.40, .90, spread)) + vec(0, .42, -.90) * ramp(.25, .90, spread)
+    wing = quat(along(way, back) @ along(QUILL, (1, 0, 0)).T)
+    return turn_of(slerp(wing, slerp(STILL, ARM, spread), ramp(20, 50, abs(sweep))))
+
+
 MIRROR = np.diag([-1.0, 1, 1])
 
 
@@ -86,7 +96,7 @@ def turned(bone, c):
     g = lambda k: c.get(k, 0.0)
     left = bone.endswith(".L")
     if bone.startswith("wing"):
-        r = (rot((0, 1, 0), -g("sweep")) @ rot((0, 0, 1), g("lift")) @ partly(OPEN, g("spread"))
+        r = (rot((0, 1, 0), -g("sweep")) @ rot((0, 0, 1), g("lift")) @ opened(g("spread"), g("sweep"))
              @ rot(WING[3] - WING[0], g("twist")) @ rot(np.cross(WING[3] - WING[0], (1, 0, 0)), g("curl")))
         return (r if left else MIRROR @ r @ MIRROR) @ rot((1, 0, 0), -g("bend"))
     if bone.startswith("lid"):
@@ -108,6 +118,8 @@ def basis(bone, c):
     own = np.abs(axes.T @ vec(size * (1 + flat * .55), size * (1 - flat), size * (1 + flat * .55)))
     if bone not in ("belly", "root"):
         own = np.ones(3) * size
+    if bone in ("wing.L", "wing.R"):                         # an open wing shows more of its feathers
+        own = own * (1 + vec(.50, .10, 0) * g("spread") * (1 - ramp(20, 50, abs(g("sweep")))))
     m[:3, :3] = axes.T @ turned(bone, c) @ axes @ np.diag(own)
     m[:3, 3] = axes.T @ vec(g("side"), g("up"), g("fwd"))
     return m
@@ -160,7 +172,8 @@ def channel(keys, bone, name, t, length, loop):
 
 
 LOOSE = {  # bones that swing by themselves: tip, stiffness, damping, pull of gravity (m/frame^2), limit in degrees
-    "crest": (vec(.02, .06, 0), .30, .35, 0, 28), "tail_flex": (vec(0, -.01, -.08), .35, .40, 0, 18)}
+    "crest": (vec(.02, .06, 0), .30, .35, 0, 28), "tail_flex": (vec(0, -.01, -.08), .35, .40, 0, 18),
+    "bag": (vec(0, -.06, 0), .5, .7, .015, 40)}              # only hangs down; the game swings it
 
 
 def swing(track, loop):

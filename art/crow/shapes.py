@@ -109,6 +109,14 @@ class Part:
                 n[i] += k
         return unit(n)
 
+    def facing(self, way):
+        """Turns the faces over if they look against `way`, as open sheets may: only one side of them is drawn."""
+        looks = sum(np.cross(self.v[q[1]] - self.v[q[0]], self.v[q[-1]] - self.v[q[0]]) @ np.broadcast_to(way, self.v.shape)[q[0]]
+                    for q in self.f)
+        if looks < 0:
+            self.f = [q[::-1] for q in self.f]
+        return self
+
     def mirrored(self):
         flip = vec(-1, 1, 1)
         p = Part(self.v * flip, [q[::-1] for q in self.f], self.c, None if self.n is None else self.n * flip)

@@ -5,7 +5,8 @@ param float width = .0022
 
 void place(inout Place w) {
     float scale = length(vec3(object_[1].x, object_[1].y, object_[1].z));
-    w.position += w.normal * (clamp(.25 + 3. * w.paint.a, 0., 1.) * width * scale);
+    // Lids and creases have none: there the line hides below the skin.
+    w.position += w.normal * (mix(-.3, 1., smoothstep(0., .25, w.paint.a)) * width * scale);
 }
 
 void surface(inout Surface s) { s.color = ink.rgb; }
