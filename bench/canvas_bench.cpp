@@ -6,6 +6,9 @@
 #include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/containers.h"
 #include "platform/canvas/label.h"
+#include "platform/device/window.h"
+#include "platform/render/canvas_renderer.h"
+#include "platform/render/screen_image.h"
 #include "platform/tree/scene_tree.h"
 
 namespace {
@@ -69,6 +72,27 @@ void canvas_page_one_text_changes(benchmark::State& state) {
     }
 }
 BENCHMARK(canvas_page_one_text_changes)->Unit(benchmark::kMicrosecond);
+
+// The same with its pixels, on whatever draws here: without a graphics card that is the processor.
+void canvas_page_with_pixels(benchmark::State& state) {
+    Page page;
+    Window window;
+    if (!window.open("bench", page.tree.window_pixels(), true).empty()) {
+        state.SkipWithError("no picture can be drawn");
+        return;
+    }
+    TextureStore textures;
+    CanvasRenderer renderer(textures);
+    for (auto _ : state) {
+        clear_screen(BLACK);
+        page.canvas.begin(page.tree.content_size(), page.tree.window_pixels());
+        page.stage->draw(page.canvas);
+        renderer.draw(page.canvas, {0, 1170, 2532, true}, 0.0);
+        benchmark::DoNotOptimize(read_screen(1, 1));  // waits until it is done
+    }
+    state.counters["draw calls"] = renderer.draw_calls();
+}
+BENCHMARK(canvas_page_with_pixels)->Unit(benchmark::kMillisecond);
 
 // About 600 characters at 17 points.
 void text_screen_shaped(benchmark::State& state) {

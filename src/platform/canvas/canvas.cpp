@@ -72,6 +72,7 @@ void Canvas::push(const Transform2D& place, Color tint) {
     next.to_pixels = next.to_pixels * place;
     next.scale = scale_of(next.to_pixels);
     next.tint = next.tint * tint;
+    next.own_size = next.own_size && std::abs(scale_of(place) - 1.0f) < 1e-4f;
     next.upright = next.upright && place.x == Vec2{1.0f, 0.0f} && place.y == Vec2{0.0f, 1.0f};
     states_.push_back(std::move(next));
 }
@@ -160,6 +161,11 @@ void Canvas::triangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) {
 void Canvas::quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
     indices_.insert(indices_.end(), {a, b, c, a, c, d});
     batches_.back().count += 6;
+}
+
+float Canvas::paint_size(float pixels) const {
+    constexpr float STEPS = 8.0f;  // to twice the size
+    return now().own_size ? pixels : std::exp2(std::round(std::log2(std::max(pixels, 1e-3f)) * STEPS) / STEPS);
 }
 
 // Boxes that stand straight get their edges on whole pixels.
@@ -575,8 +581,7 @@ void Canvas::stamp_icon(const Icon& icon, const Rect& box, Color color, IconLook
     const State& state = now();
     const float fit = std::min(box.size.x / icon.grid().x, box.size.y / icon.grid().y);
     float side = fit * state.scale;  // pixels for one unit of its grid
-    if (!state.upright)
-        side = std::exp2(std::round(std::log2(std::max(side, 1e-3f)) * 4.0f) / 4.0f);
+    side = paint_size(side);
     const Vec2 wanted = icon.grid() * side;
     const float most = static_cast<float>(GlyphAtlas::SIDE) - 2.0f - 2.0f * (look.grow_px + 2.0f * look.blur_px) * state.scale;
     const float less = std::min(1.0f, most / std::max(wanted.x, wanted.y));
@@ -650,11 +655,8 @@ void Canvas::draw_glyphs(const TextLayout& text, Vec2 corner, float grow, float 
             const TextLayout::Glyph& glyph = text.glyphs()[i];
             if (paint.first_characters >= 0 && glyph.character >= paint.first_characters)
                 break;
-            float size_px = glyph.size * state.scale;
-            float raster = size_px;
-            if (!state.upright)
-                raster = std::exp2(std::round(std::log2(std::max(size_px, 1e-3f)) * 4.0f) / 4.0f);
-            raster = std::min(raster, GlyphAtlas::SIDE * 0.7f);
+            const float size_px = glyph.size * state.scale;
+            const float raster = std::min(paint_size(size_px), GlyphAtlas::SIDE * 0.7f);
             const float zoom = raster / size_px;
             GlyphAtlas::GlyphLook look{raster, grow * state.scale * zoom, blur * state.scale * zoom, 0};
 

@@ -127,7 +127,8 @@ private:
         Transform2D to_control;
         Vec2 control_size;
         float scale = 1.0f;
-        bool upright = true;  // neither turned nor scaled since the screen
+        bool upright = true;   // neither turned nor scaled since the screen
+        bool own_size = true;  // not scaled, but perhaps turned
     };
     struct Edge {  // a point of an outline and the way out of the shape
         Vec2 at, out;
@@ -146,6 +147,8 @@ private:
     void draw_glyphs(const TextLayout& text, Vec2 corner, float grow, float blur, Color color,
                      const TextPaint& paint);
     void stamp_icon(const Icon& icon, const Rect& box, Color color, IconLook look);
+    // The size at which signs are painted: exact, or one of a few while something grows.
+    [[nodiscard]] float paint_size(float pixels) const;
     [[nodiscard]] Rect snapped(const Rect& box) const;
 
     std::vector<State> states_;
