@@ -112,6 +112,27 @@ void Canvas::pop() {
         fresh_batch_ = true;
 }
 
+void Canvas::open_group() {
+    fresh_batch_ = true;
+    use(nullptr);
+    batches_.back().step = Batch::Step::OPEN_GROUP;
+    fresh_batch_ = true;
+}
+
+void Canvas::close_group(float opacity) {
+    fresh_batch_ = true;
+    use(nullptr);
+    batches_.back().step = Batch::Step::CLOSE_GROUP;
+    batches_.back().material = nullptr;
+    batches_.back().clip.rounded = false;  // its parts have been cut already
+    const Rect seen = now().clip.pixels;
+    const Color color = WHITE.with_alpha(opacity);
+    const auto corner = [&](Vec2 at) { return textured(at, at / pixels_, color, 0, GROUP); };
+    quad(corner(seen.position), corner({seen.end().x, seen.position.y}), corner(seen.end()),
+         corner({seen.position.x, seen.end().y}));
+    fresh_batch_ = true;
+}
+
 bool Canvas::hidden() const {
     const State& state = now();
     return state.tint.a <= 0.0f || state.clip.pixels.size.x <= 0.0f || state.clip.pixels.size.y <= 0.0f;

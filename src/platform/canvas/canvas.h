@@ -40,7 +40,7 @@ public:
         std::uint16_t color[4];  // 0 to 4, so that tints can brighten
         std::uint8_t layer, kind, add, spare;
     };
-    enum Kind : std::uint8_t { COVERAGE, TEXTURE };
+    enum Kind : std::uint8_t { COVERAGE, TEXTURE, GROUP };
 
     // Everything outside is hidden: a rectangle of pixels and, within it, a rounded box.
     struct Clip {
@@ -53,6 +53,11 @@ public:
         bool operator==(const Clip&) const = default;
     };
     struct Batch {
+        enum class Step : std::uint8_t {
+            DRAW,
+            OPEN_GROUP,   // what follows goes into a picture of its own
+            CLOSE_GROUP,  // which is now laid over what was there
+        };
         std::uint32_t first = 0, count = 0;  // indices
         Clip clip;
         TextureRef texture;
@@ -60,6 +65,7 @@ public:
         Transform2D to_control;  // from pixels to 0..1 across the control that has the program
         Vec2 control_size;
         int layer = 0;
+        Step step = Step::DRAW;
     };
 
     // `size` in units, `pixels` of the target.
@@ -72,6 +78,9 @@ public:
     void push_clip(const Rect& box, const std::array<float, 4>& radius = {});
     void push_program(MaterialRef material, Vec2 control_size);
     void pop();
+    // Everything until `close_group` becomes one picture, seen through as a whole.
+    void open_group();
+    void close_group(float opacity);
     [[nodiscard]] const Transform2D& to_pixels() const { return now().to_pixels; }
     [[nodiscard]] float pixels_per_unit() const { return now().scale; }
     [[nodiscard]] bool hidden() const;  // nothing drawn now would be seen

@@ -104,7 +104,10 @@ private:
 // A background with its content on it.
 class Panel : public Margin {
 public:
-    Panel() { set_pointer_mode(PointerMode::STOP); }
+    Panel() {
+        set_pointer_mode(PointerMode::STOP);
+        set_fades_as_one(true);
+    }
     void set_style(const StyleBox& style) { style_ = style, content_changed(); }
     [[nodiscard]] const StyleBox& style() const { return style_ ? *style_ : theme().panel; }
 

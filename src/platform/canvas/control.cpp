@@ -220,7 +220,10 @@ void Control::visible_set() { content_changed(); }
 void Control::draw_branch(Canvas& canvas) {
     if (!visible() || freed() || tint_.a <= 0.0f)
         return;
-    canvas.push(place_in_parent(), tint_);
+    const bool as_one = fades_as_one_ && tint_.a < 1.0f;
+    if (as_one)
+        canvas.open_group();
+    canvas.push(place_in_parent(), as_one ? tint_.with_alpha(1.0f) : tint_);
     // In a long list only what is near its window is worth the work.
     constexpr float SPILL = 48.0f;
     if (canvas.can_see(Rect{{}, size_}.grown(SPILL))) {
@@ -241,6 +244,8 @@ void Control::draw_branch(Canvas& canvas) {
             canvas.pop();
     }
     canvas.pop();
+    if (as_one)
+        canvas.close_group(tint_.a);
 }
 
 Control* Control::hit(Vec2 point_in_parent) {

@@ -83,6 +83,8 @@ public:
     // Hides what lies outside its box, with corners as round as asked.
     void set_clip(bool on, float radius = 0.0f);
     [[nodiscard]] bool clips() const { return clips_; }
+    // While it is partly clear, it is seen through as one picture: nothing shows what it covers.
+    void set_fades_as_one(bool on) { fades_as_one_ = on; }
     // A program for what this control itself draws; its `uv` runs from 0 to 1 across the control.
     void set_material(MaterialRef material) { material_ = std::move(material); }
     [[nodiscard]] const MaterialRef& material() const { return material_; }
@@ -173,6 +175,7 @@ private:
     std::string tooltip_;
     PointerMode pointer_mode_ = PointerMode::STOP;
     bool clips_ = false;
+    bool fades_as_one_ = false;
     bool focusable_ = false;
     bool focused_ = false;
     bool hovered_ = false;

@@ -100,6 +100,10 @@ float inside_clip() {
 }
 void main() {
     vec4 c = v_tint;
+    if (v_kind.y == 2) {
+        result = texture(picture, screen_up ? vec2(v_place.x, 1.0 - v_place.y) : v_place) * c.a;
+        return;
+    }
     if (v_kind.y == 0) {
         c.a *= texture(atlas, vec3(v_place, float(v_kind.x))).r;
     } else {
@@ -254,6 +258,25 @@ void CanvasRenderer::upload_atlas() {
     }
 }
 
+CanvasRenderer::Group& CanvasRenderer::group(std::size_t depth, const Target& target) {
+    if (groups_.size() <= depth)
+        groups_.resize(depth + 1);
+    Group& layer = groups_[depth];
+    if (layer.width != target.width || layer.height != target.height) {
+        layer.width = target.width, layer.height = target.height;
+        layer.texture = GlTexture::make();
+        glActiveTexture(GL_TEXTURE0 + PICTURE);
+        glBindTexture(GL_TEXTURE_2D, layer.texture);
+        glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, target.width, target.height);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+        layer.framebuffer = GlFramebuffer::make();
+        glBindFramebuffer(GL_FRAMEBUFFER, layer.framebuffer);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, layer.texture, 0);
+    }
+    return layer;
+}
+
 void CanvasRenderer::copy_screen(const Target& target) {
     glActiveTexture(GL_TEXTURE0 + SCREEN);
     if (screen_width_ != target.width || screen_height_ != target.height) {
@@ -340,6 +363,10 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
     const Vec2 size{static_cast<float>(target.width), static_cast<float>(target.height)};
     const Vec2 zoom = size / max(canvas.pixels(), Vec2{1.0f, 1.0f});
     int copied_layer = -1;
+    std::size_t depth = 0;  // of open groups
+    const auto draw_into = [&] {
+        glBindFramebuffer(GL_FRAMEBUFFER, depth > 0 ? GLuint{groups_[depth - 1].framebuffer} : target.framebuffer);
+    };
     const Program* used = nullptr;
     for (const Canvas::Batch& batch : canvas.batches()) {
         const Rect clip = batch.clip.pixels;
@@ -347,13 +374,29 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
         const auto y0 = static_cast<GLint>(std::floor(clip.position.y * zoom.y + 0.5f));
         const auto x1 = static_cast<GLint>(std::floor(clip.end().x * zoom.x + 0.5f));
         const auto y1 = static_cast<GLint>(std::floor(clip.end().y * zoom.y + 0.5f));
-        if (batch.count == 0 || x1 <= x0 || y1 <= y0)
+        const bool empty = x1 <= x0 || y1 <= y0;
+        if (batch.step == Canvas::Batch::Step::OPEN_GROUP) {
+            group(depth++, target);
+            draw_into();
+            if (!empty)
+                glScissor(x0, target.window ? target.height - y1 : y0, x1 - x0, y1 - y0);
+            glClearColor(0.0f, 0.0f, 0.0f, 0.0f);
+            glClear(GL_COLOR_BUFFER_BIT);
+            continue;
+        }
+        const bool closes = batch.step == Canvas::Batch::Step::CLOSE_GROUP;
+        if (closes) {
+            --depth;
+            draw_into();
+        }
+        if (batch.count == 0 || empty)
             continue;
         Program& program = program_for(batch.material.get());
         if (!program.gl)
             continue;
         if (program.source.reads_scene && copied_layer != batch.layer) {
             copy_screen(target);
+            draw_into();
             copied_layer = batch.layer;
         }
         glScissor(x0, target.window ? target.height - y1 : y0, x1 - x0, y1 - y0);
@@ -382,7 +425,7 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
             glUniform2f(program.control_size, batch.control_size.x, batch.control_size.y);
             set_values(program, *batch.material);
         }
-        const GLuint picture = textures_.get(batch.texture);
+        const GLuint picture = closes ? GLuint{groups_[depth].texture} : textures_.get(batch.texture);
         glActiveTexture(GL_TEXTURE0 + PICTURE);
         glBindTexture(GL_TEXTURE_2D, picture);
         glUniform1i(program.picture_linear, batch.texture && batch.texture->options().to_linear &&

@@ -41,6 +41,13 @@ private:
         std::uint64_t revision = 0;
     };
 
+    struct Group {
+        GlTexture texture;
+        GlFramebuffer framebuffer;
+        int width = 0, height = 0;
+    };
+    Group& group(std::size_t depth, const Target& target);
+
     Program& program_for(const Material* material);
     std::unique_ptr<Program> build(const std::string& path);
     void upload_atlas();
@@ -57,5 +64,6 @@ private:
     int screen_width_ = 0, screen_height_ = 0;
     std::unordered_map<std::string, std::unique_ptr<Program>> programs_;
     std::unordered_map<std::uint64_t, Block> blocks_;  // by material
+    std::vector<Group> groups_;  // by depth
     int draw_calls_ = 0;
 };
