@@ -24,7 +24,14 @@ def room_shell():
         wall(lambda u, v: (s * WX + 0 * u, .9 + v * (TOP - .9), WZ + u * L if s < 0 else BACK - u * L), 14, 10, (L, TOP - .9), flip=True, shade=air)
         wall(lambda u, v: (s * (OX + (WX - OX) * u) if s > 0 else -WX + (WX - OX) * u, .9 + v * (TOP - .9), WZ + 0 * u), 3, 10, (WX - OX, TOP - .9), shade=air)
     wall(lambda u, v: (-OX + 2 * OX * u, OY1 + v * (TOP - OY1), WZ + 0 * u), 10, 3, (2 * OX, TOP - OY1), shade=air)
-    wall(lambda u, v: (-WX + 2 * WX * u, TOP + 0 * u, WZ + v * L), 4, 4, (2 * WX, L))
+    ceiling = sheet(lambda u, v: (-WX + 2 * WX * u, TOP + 0 * u, WZ + v * L), 8, 8, size=(2 * WX, L))
+    edge = np.minimum(WX - np.abs(ceiling.V[:, 0]), ceiling.V[:, 2] - WZ)
+    ceiling.C = ceiling.C * (1 - .12 * smooth(.45, 0, edge))[:, None]
+    p.add(ceiling, paint('Ceiling', 'F3E7D2', 'plaster'), tone=.03)
+    p.add([turned(box((2 * WX, .115, .13), .014, (10, 1, 1), steps=2, uneven=.002, seed=i), at=(0, TOP - .112, z)) for i, z in enumerate((-.62, .42, 1.46))], 'Wood', tone=.06, crease=0)
+    cornice = [turned(box((2 * WX, .045, .03), .010, (6, 1, 1), uneven=.001), at=(0, TOP - .046, WZ + .012))]
+    cornice += [turned(box((.03, .045, L), .010, (1, 1, 6), uneven=.001), at=(s * (WX - .012), TOP - .046, (WZ + BACK) / 2)) for s in (-1, 1)]
+    p.add(cornice, 'WindowPaint')
     p.add(sheet(lambda u, v: (-WX + 2 * WX * u, 0 * u, WZ + v * L), 8, 8, size=(2 * WX, L), flip=True), 'WoodDark', tone=.06)
     # reveal of the window: head and cheeks
     p.add([sheet(lambda u, v: (-OX + 2 * OX * u, OY1 + 0 * u, OUT + v * (WZ - OUT)), 1, 1, size=(2.8, .4)),
