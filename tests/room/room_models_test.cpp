@@ -10,6 +10,7 @@
 #include "platform/base/image.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/space/material.h"
 #include "platform/space/model_data.h"
 #include "room/room_arrangement.h"
 
@@ -144,6 +145,19 @@ TEST(RoomModels, HoldEveryNameThatTheGameLooksUp) {
         for (const std::string& word : words(wanted.materials))
             EXPECT_TRUE(materials.contains(word)) << word;
     }
+}
+
+// Seventy models with their own copy of the painted wood would fill a phone.
+TEST(RoomModels, WearTheSamePictures) {
+    const auto wood_of = [](const char* name) {
+        const ModelRef model = read_model(folder() + name + ".glb");
+        const auto wood = std::ranges::find(model->materials, "Wood",
+                                            [](const auto& material) { return material->name; });
+        return (*wood)->parameters().texture("picture");
+    };
+    const TextureRef shelf = wood_of("room_set/low_shelf_01");
+    ASSERT_TRUE(shelf);
+    EXPECT_EQ(shelf, wood_of("room_set/tea_tray_01"));
 }
 
 // What a phone can hold and draw: the room as it stands at the first start, seen whole.

@@ -4,7 +4,6 @@
 
 #include "platform/base/log.h"
 #include "platform/device/folders.h"
-#include "platform/space/material_notes.h"
 
 namespace {
 constexpr std::size_t WORKERS = 2;  // the frame and the sound need the rest
@@ -69,9 +68,7 @@ void ModelLibrary::read(std::unique_lock<std::mutex>& lock, const std::string& p
     lock.unlock();
     std::string error;
     ModelRef model = read_model(file, &error);
-    if (model)
-        apply_material_notes(*model);
-    else
+    if (!model)
         log_warning("No model: " + error);
     lock.lock();
     entry.model = std::move(model);

@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <map>
+#include <mutex>
 
 #include <tiny_gltf.h>
 
@@ -21,9 +23,35 @@ const T& item(const std::vector<T>& list, int index, const char* what) {
     return list[static_cast<std::size_t>(index)];
 }
 
+// Pictures that lie beside the models serve many of them: each is decoded once and kept for as long
+// as anybody wears it.
+TextureRef shared_picture(const std::string& file) {
+    static std::mutex mutex;
+    static std::map<std::string, std::weak_ptr<Texture>> known;
+    const std::string path = std::filesystem::path(file).lexically_normal().string();
+    const std::scoped_lock lock(mutex);
+    if (TextureRef texture = known[path].lock())
+        return texture;
+    Image image = load_image(path);
+    if (image.empty())
+        throw Broken{"needs " + path};
+    auto texture = std::make_shared<Texture>(std::move(image));
+    texture->name = std::filesystem::path(path).stem().string();
+    known[path] = texture;
+    return texture;
+}
+
+// Leaves pictures with a file of their own to `shared_picture`.
+bool read_picture(tinygltf::Image* image, const int index, std::string* error, std::string* warning,
+                  int width, int height, const unsigned char* bytes, int size, void* user) {
+    return !image->uri.empty() ||
+           tinygltf::LoadImageData(image, index, error, warning, width, height, bytes, size, user);
+}
+
 class Reader {
 public:
-    explicit Reader(const tinygltf::Model& from) : in_(from) {}
+    Reader(const tinygltf::Model& from, std::string folder)
+        : in_(from), folder_(std::move(folder)) {}
 
     std::shared_ptr<ModelData> read() {
         order_nodes();
@@ -197,6 +225,10 @@ private:
         if (const auto known = textures_.find(source); known != textures_.end())
             return known->second;
         const tinygltf::Image& image = item(in_.images, source, "image");
+        if (!image.uri.empty()) {
+            out_->textures.push_back(shared_picture(folder_ + image.uri));
+            return textures_[source] = out_->textures.back();
+        }
         if (image.width < 1 || image.height < 1 || image.bits != 8 || image.component < 3)
             return textures_[source] = nullptr;
         Image pixels(image.width, image.height);
@@ -236,6 +268,12 @@ private:
                     material->set("emission_energy",
                                   static_cast<float>(
                                       strong->second.Get("emissiveStrength").GetNumberAsDouble()));
+            }
+            // How the surface takes light: the format has no words for it.
+            for (const char* share : {"specular", "back_light"}) {
+                if (from.extras.IsObject() && from.extras.Has(share))
+                    material->set(share,
+                                  static_cast<float>(from.extras.Get(share).GetNumberAsDouble()));
             }
             if (from.doubleSided)
                 material->state.faces = Faces::BOTH;
@@ -395,6 +433,7 @@ private:
     const tinygltf::Model& in_;
     std::shared_ptr<ModelData> out_ = std::make_shared<ModelData>();
     std::vector<int> place_;  // of the file's nodes in ours
+    std::string folder_;
     std::map<int, TextureRef> textures_;
 };
 
@@ -408,6 +447,7 @@ ModelRef read_model(const std::string& file, std::string* error) {
     };
     tinygltf::Model model;
     tinygltf::TinyGLTF gltf;
+    gltf.SetImageLoader(read_picture, nullptr);
     std::string problem, warning;
     const bool read = file.ends_with(".gltf")
                           ? gltf.LoadASCIIFromFile(&model, &problem, &warning, file)
@@ -415,7 +455,7 @@ ModelRef read_model(const std::string& file, std::string* error) {
     if (!read)
         return fail("cannot be read: " + problem);
     try {
-        auto data = Reader(model).read();
+        auto data = Reader(model, file.substr(0, file.rfind('/') + 1)).read();
         data->path = file;
         return data;
     } catch (const Broken& broken) {

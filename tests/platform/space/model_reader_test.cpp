@@ -51,7 +51,8 @@ std::string leaf_file(const std::string& indices = "0,1,2") {
     return R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[2]}],"nodes":[
         {"name":"tip","translation":[0,2,0],"mesh":0},{"name":"stem","children":[0],"scale":[2,2,2]},
         {"name":"Leaf_01","children":[1]}],
-        "materials":[{"name":"LeafLight","pbrMetallicRoughness":{"baseColorFactor":[0.5,0.5,0.5,1]}}],
+        "materials":[{"name":"LeafLight","pbrMetallicRoughness":{"baseColorFactor":[0.5,0.5,0.5,1]},
+        "extras":{"back_light":0.45}}],
         "meshes":[{"name":"blade","extras":{"targetNames":["Curl"]},
         "primitives":[{"attributes":{"POSITION":0},"indices":6,"material":0,"targets":[{"POSITION":5}]}]}],
         "skins":[{"name":"Bones","joints":[1,0]}],
