@@ -1,6 +1,7 @@
 // The crow's eyes: flat paint in the room's light. Two planes cut them as lids do, and a dark line
 // runs along each.
 param color color = 1 1 1 1 as paint
+param float glow = 0  // stays this bright in the dark, or the crow would lose its look at night
 param color tone_tint = 1 1 1 1
 param color line_color = .06 .06 .07 1
 instance vec4 lid_top = 0 1 0 1000000
@@ -12,5 +13,5 @@ vec3 light(Surface s) {
     if (beyond > 0.)
         discard;
     vec3 room = (ambient(s.position, vec3(0., .6, 0.) + s.view * .8) + fill.rgb + room_bounce(s.position, s.view)) * .95;
-    return (beyond > -lid_line ? line_color.rgb : s.color) * room * tone_tint.rgb;
+    return (beyond > -lid_line ? line_color.rgb : s.color) * max(room * tone_tint.rgb, vec3(glow));
 }

@@ -15,7 +15,9 @@
 #include "features/crow_anim/crow_wing_modifier.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
+#include "platform/canvas/button.h"
 #include "platform/figure/skeleton.h"
+#include "ui/dev_tools.h"
 
 namespace {
 
@@ -58,6 +60,7 @@ void CrowAnimator::entered() {
         if (const int found = skeleton_->clips().find(clip.id); found >= 0)
             skeleton_->clips().set_loops(found, clip.loop);
     build_layers();
+    offer_switch_button();
     install_modifiers(*crow, *model);
     beak.setup(*skeleton_, manifest.runtime.beak_tip_rest.value_or(Vec3{}));
     CrowMaterials::shared().wear(*model);
@@ -69,6 +72,28 @@ void CrowAnimator::entered() {
     skeleton_->mixer().start(skeleton_->clips().find(current_));
     set_breathing(settings_.breathing);
     set_breath_rate(settings_.breath_rate);
+}
+
+// Developers see how much of a switch is the fade.
+void CrowAnimator::offer_switch_button() {
+    switch_button_ = DevTools::register_button(
+        this, "动作切换平滑：开",
+        [this] {
+            settings_.smooth_switch = !settings_.smooth_switch;
+            switch_blend_->active = settings_.smooth_switch;
+            tell_switches();
+        },
+        900);
+}
+
+void CrowAnimator::tell_switches() {
+    if (!switch_button_)
+        return;
+    std::string last;
+    if (switch_rate_ > BUSY_SWITCHES)
+        last = "：" + join({recent_.end() - 2, recent_.end()}, "/");
+    switch_button_->set_text(format("动作切换平滑：%s（每秒切 %d 次%s）",
+                                    settings_.smooth_switch ? "开" : "关", switch_rate_, last.c_str()));
 }
 
 void CrowAnimator::build_layers() {
@@ -316,15 +341,13 @@ void CrowAnimator::count_switches(float dt) {
     counted_s_ += dt;
     if (counted_s_ < 1.0f)
         return;
-    if (switches_ > BUSY_SWITCHES) {
-        std::string clips;
-        for (const std::string& clip : recent_)
-            clips += (clips.empty() ? "" : ", ") + clip;
-        log_warning("CrowAnimator: " + std::to_string(switches_) + " clip switches in a second (" +
-                    clips + ") -- two systems playing clips over each other?");
-    }
     counted_s_ = 0.0f;
-    switches_ = 0;
+    switch_rate_ = std::exchange(switches_, 0);
+    if (switch_rate_ > BUSY_SWITCHES)
+        log_warning(format("CrowAnimator: %d clip switches in a second (%s) -- two systems playing "
+                           "clips over each other?",
+                           switch_rate_, join(recent_, ", ").c_str()));
+    tell_switches();
 }
 
 void CrowAnimator::tick(const CrowClip& clip, float dt) {

@@ -12,6 +12,7 @@
 #include "platform/base/random.h"
 #include "platform/tree/node.h"
 
+class Button;
 class CrowBagModifier;
 class CrowCarryModifier;
 class CrowEyeShapeModifier;
@@ -132,6 +133,8 @@ protected:
 private:
     void install_modifiers(SpaceNode& crow, Node& model);
     void build_layers();
+    void offer_switch_button();
+    void tell_switches();
 
     void switch_to(std::string_view clip, float speed, bool cut);
     bool play_mapped(std::string_view action);
@@ -174,7 +177,9 @@ private:
     float freeze_left_s_ = -1.0f;
     int breath_layer_ = -1, talk_layer_ = -1;
 
-    int switches_ = 0;
+    Ref<Button> switch_button_;
+    int switches_ = 0;     // in the second that runs
+    int switch_rate_ = 0;  // in the one before
     float counted_s_ = 0.0f;
     std::vector<std::string> recent_;
 

@@ -24,9 +24,10 @@ MaterialRef feathered(const Paint& paint) {
     return material;
 }
 
-MaterialRef eye(std::string_view name) {
+MaterialRef eye(std::string_view name, float glow) {
     auto material = std::make_shared<Material>("materials/crow_eye");
     material->name = name;
+    material->set("glow", glow);
     return material;
 }
 
@@ -34,10 +35,10 @@ CrowMaterials make() {
     return {.crow = feathered({"crow", {0.474f, 0.474f, 0.540f}, {0.183f, 0.196f, 0.235f}, 0.8f, INK_M}),
             .bag = feathered({"bag", {0.91f, 0.77f, 0.67f}, {0.60f, 0.40f, 0.52f}, 0.3f, INK_M * 0.7f}),
             .bag_lace = feathered({"bag_lace", Vec3::all(0.87f), {0.64f, 0.54f, 0.57f}, 0.0f, INK_M * 0.5f}),
-            .eye_white = eye("eye_white"),
-            .eye_black = eye("eye_black"),
-            .eye_glint = eye("eye_glint"),
-            .eye_line = eye("eye_line")};
+            .eye_white = eye("eye_white", 0.35f),
+            .eye_black = eye("eye_black", 0.0f),
+            .eye_glint = eye("eye_glint", 0.8f),
+            .eye_line = eye("eye_line", 0.4f)};
 }
 
 }  // namespace

@@ -92,32 +92,36 @@ constexpr std::array CLIP_MOODS{
     ClipMood{"nuzzle", "shy"},
 };
 
-void tune(CrowMood& mood, std::string_view key, float value) {
-    if (key == "swing")
-        mood.swing = value;
-    else if (key == "lift")
-        mood.lift = value;
-    else if (key == "breath")
-        mood.breath = value;
-    else if (key == "period")
-        mood.period = value;
-    else if (key == "burst")
-        mood.burst = value;
-    else if (key == "rest")
-        mood.rest = value;
-    else if (key == "arc")
-        mood.arc = value;
-    else if (key == "twist")
-        mood.twist = value;
-    else if (key == "closed")
-        mood.closed = value;
-}
+struct Number {
+    std::string_view key;
+    float CrowMood::*value;
+};
+constexpr std::array NUMBERS{
+    Number{"swing", &CrowMood::swing},   Number{"lift", &CrowMood::lift},
+    Number{"breath", &CrowMood::breath}, Number{"period", &CrowMood::period},
+    Number{"burst", &CrowMood::burst},   Number{"rest", &CrowMood::rest},
+    Number{"arc", &CrowMood::arc},       Number{"twist", &CrowMood::twist},
+};
 
 }  // namespace
 
 CrowMood::Tuned CrowMood::tuned;
 
 std::span<const CrowMood> CrowMood::all() { return MOODS; }
+
+std::optional<float> CrowMood::number(std::string_view key) const {
+    const auto found = std::ranges::find(NUMBERS, key, &Number::key);
+    return found != NUMBERS.end() ? std::optional(this->*found->value)
+           : key == "closed"      ? closed
+                                  : std::nullopt;
+}
+
+void CrowMood::set_number(std::string_view key, float value) {
+    if (const auto found = std::ranges::find(NUMBERS, key, &Number::key); found != NUMBERS.end())
+        this->*found->value = value;
+    else if (key == "closed")
+        closed = value;
+}
 
 bool CrowMood::known(std::string_view name) {
     return std::ranges::find(MOODS, name, &CrowMood::name) != MOODS.end();
@@ -128,7 +132,7 @@ CrowMood CrowMood::spec(std::string_view name) {
     CrowMood mood = row == MOODS.end() ? MOODS.front() : *row;
     if (const auto own = tuned.find(std::string(mood.name)); own != tuned.end())
         for (const auto& [key, value] : own->second)
-            tune(mood, key, value);
+            mood.set_number(key, value);
     return mood;
 }
 

@@ -29,6 +29,10 @@ struct CrowMood {
     std::optional<float> closed;  // shows the smile, its arcs turned so far
     bool blush = false;
 
+    // One of the numbers above by its name; nothing where this mood has none.
+    [[nodiscard]] std::optional<float> number(std::string_view key) const;
+    void set_number(std::string_view key, float value);
+
     // A developer's own numbers for a mood, kept on the device and used in every build.
     using Tuned = std::map<std::string, std::map<std::string, float>>;
     static Tuned tuned;

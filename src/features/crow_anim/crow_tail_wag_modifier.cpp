@@ -5,14 +5,18 @@
 
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_eye_shape_modifier.h"
+#include "features/crow_anim/crow_mood_page.h"
 #include "platform/base/numbers.h"
 #include "platform/figure/skeleton.h"
+#include "ui/dev_tools.h"
 
 void CrowTailWagModifier::setup(CrowAnimator& animator) {
     animator_ = &animator;
     if (const Skeleton* skeleton = this->skeleton())
         tail_ = skeleton->rig().find("tail");
     CrowMood::load_tuned();
+    if (DevTools::available())
+        register_crow_mood_page(*this);
 }
 
 void CrowTailWagModifier::set_mood(std::string_view name, float hold_s) {
