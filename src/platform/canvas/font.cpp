@@ -6,7 +6,6 @@
 
 #include "platform/base/log.h"
 #include "platform/canvas/font_file.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 
 FT_Library font_library() {
@@ -22,6 +21,7 @@ FontFile::~FontFile() {
     hb_font_destroy(shaper);
     if (face)
         FT_Done_Face(face);
+    hb_blob_destroy(data);
 }
 
 FontPtr Font::load(const std::string& path) {
@@ -32,23 +32,18 @@ FontPtr Font::load(const std::string& path) {
 
     auto file = std::make_shared<FontFile>();
     FontPtr font;
-    const FileResult read = Files().read(data_path(path), file->data);
-    const auto* bytes = reinterpret_cast<const FT_Byte*>(file->data.data());
-    if (!read) {
-        log_error(read.error);
-    } else if (FT_New_Memory_Face(font_library(), bytes, static_cast<FT_Long>(file->data.size()), 0,
-                                  &file->face) != 0) {
+    // Mapped, not read: of six megabytes a screen needs a few pages.
+    file->data = hb_blob_create_from_file(data_path(path).c_str());
+    unsigned size = 0;
+    const auto* bytes = reinterpret_cast<const FT_Byte*>(hb_blob_get_data(file->data, &size));
+    if (size == 0 || FT_New_Memory_Face(font_library(), bytes, static_cast<FT_Long>(size), 0, &file->face) != 0) {
         log_error("no font: " + path);
     } else {
-        hb_blob_t* blob =
-            hb_blob_create(file->data.data(), static_cast<unsigned>(file->data.size()),
-                           HB_MEMORY_MODE_READONLY, nullptr, nullptr);
-        hb_face_t* face = hb_face_create(blob, 0);
+        hb_face_t* face = hb_face_create(file->data, 0);
         file->shaper = hb_font_create(face);
         hb_ot_font_set_funcs(file->shaper);
         file->units_per_em = static_cast<float>(hb_face_get_upem(face));
         hb_face_destroy(face);
-        hb_blob_destroy(blob);
         font = std::make_shared<Font>(file, 0.0f, 0.0f);
     }
     return loaded[path] = font;

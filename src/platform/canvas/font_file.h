@@ -4,8 +4,6 @@
 #include FT_FREETYPE_H
 #include <hb.h>
 
-#include <string>
-
 // An open font file as the shaper and the glyph painter see it.
 struct FontFile {
     FontFile() = default;
@@ -13,7 +11,7 @@ struct FontFile {
     FontFile& operator=(const FontFile&) = delete;
     ~FontFile();
 
-    std::string data;  // both libraries read from it
+    hb_blob_t* data = nullptr;  // the mapped file; both libraries read from it
     FT_Face face = nullptr;
     hb_font_t* shaper = nullptr;  // measures in units of `units_per_em`
     float units_per_em = 1000.0f;
