@@ -4,12 +4,14 @@
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
 #include "platform/device/clock.h"
+#include "lookdev/qa_capture.h"
 #include "platform/figure/skeleton.h"
 #include "platform/space/model_library.h"
 #include "room/camera_rig.h"
 #include "room/display_context.h"
 #include "room/gesture_router.h"
 #include "room/hour_light.h"
+#include "room/quality_profile.h"
 #include "room/room_arrangement.h"
 #include "room/room_furniture.h"
 
@@ -55,6 +57,8 @@ std::unique_ptr<Node> make_main_scene() {
     world->add(std::make_unique<CameraRig>());
     world->add(std::make_unique<GestureRouter>());
     world->add(std::make_unique<Gameplay>());
+    world->add(std::make_unique<QualityProfile>());
+    world->add(std::make_unique<QaCapture>());
     return world;
 }
 

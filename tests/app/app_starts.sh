@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # Starts the app twice on one player's folder, takes a picture of it and looks whether it shows
-# anything. What the app calls an error fails the test.
+# anything; then lets it report on the room by itself. What the app calls an error fails the test.
 set -euo pipefail
 app=$1
 place=$(mktemp -d)
@@ -20,3 +20,7 @@ done
 picture="$place/second/frame_000120.png"
 [ -s "$picture" ] || { echo "no picture was saved"; exit 1; }
 [ "$(head -c 8 "$picture" | od -An -tx1 | tr -d ' \n')" = 89504e470d0a1a0a ]
+
+"$app" --offscreen --user-dir="$place/player" --qa --qa-dir="$place/qa" --portrait --low \
+    --fixed-fps=10 >/dev/null
+[ -s "$place/qa/room_phone_low.png" ] && grep -q '"checks_passed": true' "$place/qa/room_phone_low.json"

@@ -1,6 +1,7 @@
 #include "platform/render/frame_renderer.h"
 
 #include "platform/canvas/canvas_stage.h"
+#include "platform/render/gl.h"
 #include "platform/render/screen_image.h"
 #include "platform/tree/scene_tree.h"
 
@@ -27,4 +28,23 @@ void FrameRenderer::draw(SceneTree& tree, Vec2 pixels) {
     }
     if (++frames_ % TIDY_EVERY == 0)
         textures_.drop_unused();
+}
+
+Image FrameRenderer::take(SceneTree& tree) {
+    const Vec2 pixels = tree.window_pixels();
+    draw(tree, pixels);
+    return read_screen(static_cast<int>(pixels.x), static_cast<int>(pixels.y));
+}
+
+PictureTaker::Facts FrameRenderer::facts(SceneTree& tree) const {
+    const auto name = [](GLenum what) {
+        const auto* text = reinterpret_cast<const char*>(glGetString(what));
+        return std::string(text ? text : "");
+    };
+    const RenderCounts& room = SpaceWorld::main(tree).counts;
+    return {.renderer = name(GL_VERSION),
+            .driver = name(GL_RENDERER),
+            .draw_calls = room.draw_calls + canvas_renderer_.draw_calls(),
+            .triangles = room.triangles,
+            .gpu_bytes = space_renderer_.gpu_bytes()};
 }

@@ -5,13 +5,19 @@
 #include "platform/render/canvas_views.h"
 #include "platform/render/space_renderer.h"
 #include "platform/render/texture_store.h"
+#include "platform/space/picture_taker.h"
 
 class SceneTree;
 
 // Draws a frame of the whole tree into the window: the room, and the screen's layers over it.
-class FrameRenderer {
+class FrameRenderer final : public PictureTaker {
 public:
+    FrameRenderer() { use_picture_taker(this); }
+    ~FrameRenderer() override { use_picture_taker(nullptr); }
+
     void draw(SceneTree& tree, Vec2 pixels);
+    [[nodiscard]] Image take(SceneTree& tree) override;
+    [[nodiscard]] Facts facts(SceneTree& tree) const override;
 
 private:
     TextureStore textures_;

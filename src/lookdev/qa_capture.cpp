@@ -1,0 +1,196 @@
+#include "lookdev/qa_capture.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "platform/base/json.h"
+#include "platform/base/log.h"
+#include "platform/base/text.h"
+#include "platform/device/arguments.h"
+#include "platform/device/device.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+#include "platform/device/system_info.h"
+#include "platform/space/picture_taker.h"
+#include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
+#include "room/display_context.h"
+#include "room/quality_profile.h"
+
+namespace {
+
+constexpr double WARM_UP_S = 1.0, MEASURED_UNTIL_S = 4.0;
+
+std::string text_of(Vec2 v) {
+    return format("(%g, %g)", v.x, v.y);
+}
+std::string text_of(Vec3 v) {
+    return format("(%g, %g, %g)", v.x, v.y, v.z);
+}
+
+// Names become file names: letters, digits, - and _ only.
+bool safe_name(std::string_view name) {
+    return !name.empty() && name.size() <= 64 && std::ranges::all_of(name, [](unsigned char c) {
+        return std::isalnum(c) || c == '-' || c == '_';
+    });
+}
+
+}  // namespace
+
+CameraRig* QaCapture::rig() const {
+    return parent()->find<CameraRig>("CameraRig");
+}
+
+void QaCapture::entered() {
+    const Arguments& given = arguments();
+    if (!given.has("--qa") || given.has("--gameplay-qa")) {
+        free_later();
+        set_processing(false);
+        return;
+    }
+    kept_awake_before_ = device().kept_awake();
+    device().keep_awake(true);
+    scenario_ = given.value("--view").value_or("room");
+    folder_ = given.value("--qa-dir").value_or("");
+    if (!safe_name(scenario_)) {
+        log_error("--view= takes a name of letters, digits, - and _");
+        tree()->quit(1);
+        return;
+    }
+    after(LONGEST_WAIT_S, [this] {
+        if (prepared_)
+            return;
+        log_error("The room was not ready in time for its picture");
+        tree()->quit(1);
+    });
+    start(prepare());
+}
+
+Sequence QaCapture::prepare() {
+    co_await frames(2);
+    co_await until([this] {
+        const auto* display = parent()->find<DisplayContext>("DisplayContext");
+        return display && display->startup_complete && rig() && rig()->initialized;
+    });
+    stage_view();
+    if (arguments().has("--qa-landscape"))
+        co_await turn_screen(true);
+    prepared_ = true;
+}
+
+void QaCapture::stage_view() {
+    CameraRig& camera = *rig();
+    if (scenario_ == "room_high")
+        camera.room_angles.y = 0.52f;
+    else if (scenario_ == "room_down")
+        camera.room_angles.y = -0.4f;
+    else if (scenario_ == "room_overview")
+        camera.room_zoom = 1.1f;
+    else if (scenario_ != "room")
+        log_warning("There is nothing called " + scenario_ + " to look at: the room is shown");
+}
+
+Sequence QaCapture::turn_screen(bool landscape) {
+    if (system_info().mobile()) {
+        device().allow_turn(landscape ? Device::Turn::LANDSCAPE : Device::Turn::PORTRAIT);
+        co_await seconds(0.7);
+        co_return;
+    }
+    const bool phone = parent()->find<DisplayContext>("DisplayContext")->phone;
+    Vec2 window = phone ? Vec2{975, 450} : Vec2{1000, 750};
+    Vec2 content = phone ? Vec2{1950, 900} : Vec2{1600, 1200};
+    if (!landscape) {
+        std::swap(window.x, window.y);
+        std::swap(content.x, content.y);
+    }
+    device().set_window_size(window);
+    device().set_content_size(content);
+    co_await frames(2);
+}
+
+void QaCapture::check(bool value, const std::string& label) {
+    checks_[label] = value;
+    if (!value)
+        log_error("MOSSGLADE_CHECK_FAILED " + label);
+}
+
+void QaCapture::process(double dt) {
+    if (!prepared_ || captured_)
+        return;
+    elapsed_ += dt;
+    if (elapsed_ > WARM_UP_S)
+        samples_.push_back(dt * 1000.0);
+    if (elapsed_ > MEASURED_UNTIL_S) {
+        captured_ = true;
+        capture();
+    }
+}
+
+std::string QaCapture::base_name() const {
+    const bool phone = parent()->find<DisplayContext>("DisplayContext")->phone;
+    const auto* quality = parent()->find<QualityProfile>("QualityProfile");
+    return scenario_ + (phone ? "_phone_" : "_tablet_") +
+           QualityProfile::name_of(quality ? quality->profile : QualityProfile::Profile::BALANCED);
+}
+
+void QaCapture::capture() {
+    const CameraRig& camera = *rig();
+    const auto* display = parent()->find<DisplayContext>("DisplayContext");
+    const auto* quality = parent()->find<QualityProfile>("QualityProfile");
+    PictureTaker* taker = picture_taker();
+
+    const std::string folder = folder_.empty() ? user_folder() : folder_;
+    const std::string base = join_path(folder, base_name());
+    const Files files;
+    bool saved = files.make_folder(folder).ok;
+    PictureTaker::Facts facts;
+    if (taker) {
+        saved &= save_png(taker->take(*tree()), base + ".png");
+        facts = taker->facts(*tree());
+    }
+
+    std::ranges::sort(samples_);
+    const double sum = std::accumulate(samples_.begin(), samples_.end(), 0.0);
+    const auto count = static_cast<double>(samples_.size());
+    const auto p95 = static_cast<std::size_t>((count - 1.0) * 0.95);
+    Json checks = Json::object();
+    bool passed = true;
+    for (const auto& [label, value] : checks_) {
+        checks.set(label, value);
+        passed &= value;
+    }
+    const Json report = Json::object({
+        {"device_model", system_info().model},
+        {"phone", display->phone},
+        {"renderer", facts.renderer},
+        {"driver", facts.driver},
+        {"platform", system_info().name},
+        {"profile",
+         QualityProfile::name_of(quality ? quality->profile : QualityProfile::Profile::BALANCED)},
+        {"viewport", text_of(tree()->content_size())},
+        {"mode", CameraRig::name_of(camera.mode)},
+        {"target", ""},
+        {"camera_eye", text_of(camera.camera->global_position())},
+        {"camera_fov", camera.camera->fov_deg},
+        {"room_seat", text_of(camera.room_seat)},
+        {"room_angles", text_of(camera.room_angles)},
+        {"room_zoom", camera.room_zoom},
+        {"focus_angles", text_of(camera.focus_angles)},
+        {"focus_zoom", camera.focus_zoom},
+        {"frames_sampled", samples_.size()},
+        {"average_frame_ms", sum / std::max(1.0, count)},
+        {"p95_frame_ms", samples_[p95]},
+        {"draw_calls", facts.draw_calls},
+        {"triangles", facts.triangles},
+        {"gpu_mb", static_cast<double>(facts.gpu_bytes) / 1e6},
+        {"checks", checks},
+        {"checks_passed", passed},
+        {"note", "Short runtime sample; not thermal, battery or low-end device validation."},
+    });
+    saved &= files.write(base + ".json", report.dump(2)).ok;
+    print_line("MOSSGLADE_QA " + report.dump());
+    if (!saved)
+        log_error("The picture or its report could not be saved as " + base);
+    device().keep_awake(kept_awake_before_);
+    tree()->quit(passed && saved ? 0 : 1);
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "platform/tree/node.h"
+
+class CameraRig;
+
+// `--qa`: takes one view of the room to its picture and its report, and ends the app: exit code 0
+// when all went well. Stands in the room beside what it drives; in any other run it leaves at once.
+//
+//     --view=NAME          room, room_high, room_down, room_overview, or something to look at
+//     --qa-dir=FOLDER      where the picture and the report go
+//     --qa-landscape       turns the screen first
+class QaCapture final : public Node {
+public:
+    static constexpr double LONGEST_WAIT_S = 120.0;  // for a room that never gets ready
+
+    QaCapture() : Node("QaCapture") {}
+
+    // Keeps the result under its label and names a failure in the log.
+    void check(bool value, const std::string& label);
+
+protected:
+    void entered() override;
+    void process(double dt) override;
+
+private:
+    Sequence prepare();
+    Sequence turn_screen(bool landscape);
+    void stage_view();
+    void capture();
+    [[nodiscard]] std::string base_name() const;
+    [[nodiscard]] CameraRig* rig() const;
+
+    std::string scenario_ = "room";
+    std::string folder_;
+    std::map<std::string, bool> checks_;
+    std::vector<double> samples_;  // milliseconds a frame
+    double elapsed_ = 0.0;
+    bool prepared_ = false;
+    bool captured_ = false;
+    bool kept_awake_before_ = false;
+};
