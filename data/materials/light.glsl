@@ -9,6 +9,8 @@ flat in vec4 surface_custom_;
 uniform sampler2DShadow sun_map, spot_map;  // compared in hardware, each tap is already 2 x 2
 uniform sampler2D sun_depth;                // the first of them as plain depth
 
+uniform sampler2D scene_copy, depth_copy;   // for programs that read the scene
+
 struct Surface {
     vec3 position, normal, view;  // in the world; view: toward the eye
     vec2 uv;
@@ -46,8 +48,9 @@ float sun_shadow_(vec3 position, vec3 normal, bool wanted) {
     float turn = noise_at_(gl_FragCoord.xy) * 6.2832;
     vec2 spoke = vec2(cos(turn), sin(turn));
     float radius = 2.2 * texel;
+    float gap = 0.0, hits = 5.0;
 #ifdef SOFT_SHADOWS
-    float gap = 0.0, hits = 0.0;
+    hits = 0.0;
     for (int i = 0; i < min(taps, 5); ++i) {
         float d = c.z - texture(sun_depth, c.xy + spoke * (sqrt((float(i) + 0.5) / 5.0) * 8.0 * texel)).r;
         spoke = TURN * spoke;
@@ -58,13 +61,13 @@ float sun_shadow_(vec3 position, vec3 normal, bool wanted) {
         taps = 0;
     radius = clamp(gap / max(hits, 1.0) * sun_more.x * sun_color.w / sun_direction.w, 1.3, 9.0) * texel;
 #endif
-    // From the rim inward: when the first four agree, so will the rest.
+    // From the rim inward: deep in the shade the first four tell enough.
     float lit = 0.0, tried = 0.0;
     for (int i = taps; i > 0; --i) {
         lit += texture(sun_map, vec3(c.xy + spoke * (sqrt((float(i) - 0.5) / 12.0) * radius), c.z));
         spoke = TURN * spoke;
         tried += 1.0;
-        if (i == 9 && (lit < 0.01 || lit > 3.99))
+        if (i == 9 && hits > 4.5 && lit < 0.01)
             break;
     }
     return tried < 0.5 ? 1.0 : lit / tried;
@@ -130,3 +133,16 @@ vec3 painted_light(Surface s) {
     float glint = s.gloss * smoothstep(0.975 - s.spec_size * 0.4, 0.975, dot(n, GLINT_FROM));
     return s.color * light + s.rim_color * (rim + glint);
 }
+
+// Where on the screen this is drawn, 0 to 1 from the lower left.
+vec2 screen_place() { return gl_FragCoord.xy * screen.zw; }
+// What lies behind. Each whole step of `blur` halves its sharpness.
+vec3 scene(vec2 place, float blur) { return fetch(textureLod(scene_copy, place, blur).rgb); }
+// How many metres in front of the eye it lies there.
+float scene_depth(vec2 place) {
+    float d = texture(depth_copy, place).r;
+    vec2 range = d < 0.5 ? clip_range.xy : clip_range.zw;
+    float z = d < 0.5 ? d * 4.0 - 1.0 : d * 4.0 - 3.0;
+    return 2.0 * range.x * range.y / (range.y + range.x - z * (range.y - range.x));
+}
+float depth_of(vec3 position) { return dot(eye.xyz - position, camera_z.xyz); }

@@ -307,5 +307,10 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
         out.block_floats += type.floats * p.count;
     }
     out.block_floats = (out.block_floats + 3) / 4 * 4;
+    const bool painted = std::ranges::any_of(
+        out.parameters, [](const auto& p) { return p.role == ProgramParameter::Role::PAINT; });
+    out.plain_paint = painted && !out.has_vertex && !out.has_place && !out.has_light &&
+                      out.code.find(".paint") == std::string::npos &&
+                      out.code.find("object_") == std::string::npos;
     return out;
 }

@@ -40,7 +40,8 @@ struct ProgramSource {
     bool has_place = false;
     bool has_surface = false;
     bool has_light = false;
-    std::string code;  // GLSL with the lines where they were
+    bool plain_paint = false;  // a point's colour is all that it needs of mesh and object
+    std::string code;          // GLSL with the lines where they were
     int block_floats = 0;
 
     [[nodiscard]] const ProgramParameter* find(std::string_view name) const;

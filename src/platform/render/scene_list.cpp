@@ -64,6 +64,7 @@ void SceneList::update(SpaceWorld& world) {
             thing->visual = visual;
         }
         place(*thing);
+        still_.drop(*thing);
         thing->still_frames = 0;
         if (!thing->moving) {
             thing->moving = true;
@@ -83,10 +84,16 @@ void SceneList::update(SpaceWorld& world) {
                 write_object(draw);
         }
     }
+    still_.update(solid_);
+    for (StillBatch::Group& group : still_.groups()) {
+        if (!group.ready)
+            prepare(group);
+    }
     upload_bones();
 }
 
 void SceneList::forget_programs() {
+    still_.clear();
     stale_ = true;
 }
 
@@ -99,6 +106,7 @@ void SceneList::sweep(const SpaceWorld& world) {
     const auto gone = [&](const std::unique_ptr<Thing>& thing) {
         if (there.contains(thing->visual))
             return false;
+        still_.drop(*thing);
         by_visual_.erase(thing->visual);
         still_revision_ += !thing->moving;
         return true;
@@ -120,12 +128,14 @@ void SceneList::update_thing(Thing& thing) {
     const bool shown = visual.visible_in_tree() && visual.transparency() < 1.0f;
     if (shown != thing.shown) {
         thing.shown = shown;
+        still_.drop(thing);
         still_revision_ += !thing.moving;
     }
     if (const auto* node = as<const MeshNode>(&visual)) {
         if (node->mesh() && node->mesh()->revision() != thing.mesh_revision) {
             thing.mesh_revision = node->mesh()->revision();
             place(thing);
+            still_.drop(thing);
             thing.still_frames = 0;
             stale_ = true;
         }
@@ -172,6 +182,8 @@ bool SceneList::refresh(GpuMaterial& m) {
     }
     const Parameters& parameters = from.parameters();
     m.touched = m.revision != parameters.revision();
+    if (m.touched || other_look)
+        still_.drop(m);
     if (m.revision == parameters.revision())
         return other_look;
     m.revision = parameters.revision();
@@ -213,6 +225,7 @@ void SceneList::list_draws() {
         material->users = 0;
     for (const auto& thing : things_)
         list_thing(*thing);
+    still_.keep_materials();
     std::erase_if(materials_, [](const auto& item) { return item.second->users == 0; });
     std::ranges::sort(solid_, {}, [](const Draw& d) {
         // Walls come last: most of them is hidden by then.
@@ -225,12 +238,18 @@ void SceneList::list_thing(Thing& thing) {
     const Visual& visual = *thing.visual;
     thing.look_revision = visual.look_revision();
     const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
-                             unsigned use) {
-        for (MaterialRef pass = own ? own : std::make_shared<Material>(); pass;
-             pass = pass->next_pass)
-            add(thing, own ? pass : nullptr, array, part, use);
+                             unsigned use, const Surface* source) {
+        Draw draw;
+        draw.thing = &thing;
+        draw.array = array;
+        draw.first = part.first;
+        draw.count = part.count;
+        draw.source = source;
+        add(draw, own, use);
+        for (MaterialRef pass = own ? own->next_pass : nullptr; pass; pass = pass->next_pass)
+            add(draw, pass, use);
         if (visual.overlay())
-            add(thing, visual.overlay(), array, part, use);
+            add(draw, visual.overlay(), use);
     };
     if (const auto* node = as<const MeshNode>(&visual); node && node->mesh()) {
         const GpuMesh* mesh = &meshes_.get(node->mesh());
@@ -245,26 +264,22 @@ void SceneList::list_thing(Thing& thing) {
             bones_[thing.bones].palette = node->bones();
         for (std::size_t i = 0; i < mesh->parts.size(); ++i)
             add_all(node->active_material(i), mesh->array, mesh->parts[i],
-                    mesh->skinned && thing.bones ? USE_SKINNED : 0u);
+                    mesh->skinned && thing.bones ? USE_SKINNED : 0u,
+                    thing.bones ? nullptr : &node->mesh()->surfaces[i]);
     } else if (const auto* batch = as<const BatchNode>(&visual); batch && batch->mesh()) {
         const GpuMesh& mesh = meshes_.get(batch->mesh());
         upload_copies(thing, *batch);
         for (std::size_t i = 0; i < mesh.parts.size(); ++i)
             add_all(visual.material() ? visual.material() : batch->mesh()->surfaces[i].material,
-                    thing.copies_array, mesh.parts[i], USE_INSTANCED);
+                    thing.copies_array, mesh.parts[i], USE_INSTANCED, nullptr);
     }
 }
 
-void SceneList::add(Thing& thing, const MaterialRef& wanted, GLuint array,
-                    const GpuMesh::Part& part, unsigned use) {
+void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
+    const Thing& thing = *draw.thing;
     GpuMaterial& material = gpu(wanted);
     ++material.users;
-    Draw draw;
-    draw.thing = &thing;
     draw.material = &material;
-    draw.array = array;
-    draw.first = part.first;
-    draw.count = part.count;
     draw.state = material.state;
     if (thing.visual->transparency() > 0.0f && draw.state.blend == Blend::SOLID) {
         draw.state.blend = Blend::ALPHA;
@@ -285,6 +300,17 @@ void SceneList::add(Thing& thing, const MaterialRef& wanted, GLuint array,
     const bool late =
         blends(draw.state) || material.source->reads_scene || material.source->reads_depth;
     (late ? blended_ : solid_).push_back(draw);
+}
+
+void SceneList::prepare(StillBatch::Group& group) {
+    group.ready = true;
+    Draw& look = *group.look;
+    const unsigned range = group.far ? USE_FAR : 0u;
+    look.program =
+        &programs_.get(look.material->source->path, USE_BAKED | range | use_of(look.state));
+    if (look.shadow)
+        look.shadow = &programs_.get(Material::PLAIN,
+                                     USE_BAKED | USE_SHADOW | (look.state.sheer ? USE_SHEER : 0u));
 }
 
 void SceneList::write_object(Draw& draw) {

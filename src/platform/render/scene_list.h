@@ -6,6 +6,7 @@
 
 #include "platform/render/mesh_store.h"
 #include "platform/render/program_store.h"
+#include "platform/render/still_batch.h"
 #include "platform/render/texture_store.h"
 #include "platform/space/batch_node.h"
 #include "platform/space/space_world.h"
@@ -37,6 +38,8 @@ struct Thing {
     bool mirrored = false;
     bool moving = true;  // throws its shadow anew each frame
     int still_frames = 0;
+    bool gathered = false;  // drawn by the still batch
+    bool joins = false;
     std::unique_ptr<GpuMesh> bent;  // its own points, when blend shapes bend them
     GlVertexArray copies_array;     // of a batch
     GlBuffer copies;
@@ -53,6 +56,7 @@ struct Draw {
     GpuProgram* shadow = nullptr;  // null: throws none
     GLuint array = 0;
     int first = 0, count = 0;
+    const Surface* source = nullptr;  // null: it is no plain mesh
     DrawState state;
     float object[20] = {};  // what the program calls object_
 };
@@ -71,6 +75,8 @@ public:
     [[nodiscard]] std::vector<Draw>& solid() { return solid_; }
     [[nodiscard]] std::vector<Draw>& blended() { return blended_; }
     [[nodiscard]] const std::vector<std::unique_ptr<Thing>>& things() const { return things_; }
+    // Stands for all solid draws whose thing is `gathered`.
+    [[nodiscard]] StillBatch& still() { return still_; }
     // Moves on when a shadow that was thought to stand still does not.
     [[nodiscard]] std::uint64_t still_revision() const { return still_revision_; }
 
@@ -81,8 +87,8 @@ private:
     bool refresh(GpuMaterial& material);  // true when it must be drawn in another way
     void list_draws();
     void list_thing(Thing& thing);
-    void add(Thing& thing, const MaterialRef& material, GLuint array, const GpuMesh::Part& part,
-             unsigned use);
+    void add(Draw draw, const MaterialRef& material, unsigned use);
+    void prepare(StillBatch::Group& group);
     GpuMaterial& gpu(const MaterialRef& material);
     void upload_copies(Thing& thing, const BatchNode& batch);
     void upload_bones();
@@ -101,6 +107,7 @@ private:
     };
     std::unordered_map<const BonePalette*, Bones> bones_;
     std::vector<Draw> solid_, blended_;
+    StillBatch still_;
     std::uint64_t list_revision_ = 0, still_revision_ = 1;
     bool stale_ = true;
 };

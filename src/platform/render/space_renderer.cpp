@@ -252,15 +252,56 @@ void SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, const Mat4& view,
 }
 
 void SpaceRenderer::draw_casters(Stage& stage, const Mat4& view, bool moving) {
+    if (!moving) {
+        for (const StillBatch::Group& group : stage.list.still().groups()) {
+            if (!group.look->shadow)
+                continue;
+            use(*group.look->shadow);
+            glUniformMatrix4fv(group.look->shadow->shadow_view, 1, GL_FALSE, view.data());
+            submit_group(group, *group.look->shadow,
+                         [](const Thing& thing) { return thing.shown; });
+        }
+    }
     for (std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
         for (const Draw& draw : *draws) {
-            if (!draw.shadow || !draw.thing->shown || draw.thing->moving != moving)
+            if (!draw.shadow || !draw.thing->shown || draw.thing->moving != moving ||
+                draw.thing->gathered)
                 continue;
             use(*draw.shadow);
             glUniformMatrix4fv(draw.shadow->shadow_view, 1, GL_FALSE, view.data());
             submit(draw, *draw.shadow);
         }
     }
+}
+
+// One stretch of triangles for all that is seen of a group; a little that is not seen costs less
+// than another draw.
+template <typename Wanted>
+void SpaceRenderer::submit_group(const StillBatch::Group& group, GpuProgram& program,
+                                 const Wanted& wanted) {
+    constexpr int WORTH_A_DRAW = 6000;
+    Draw draw = *group.look;
+    int start = -1, end = -1;
+    const auto flush = [&] {
+        if (start < 0)
+            return;
+        draw.first = start;
+        draw.count = end - start;
+        submit(draw, program);
+        start = -1;
+    };
+    for (const StillBatch::Member& member : group.members) {
+        if (!member.thing) {
+            flush();
+        } else if (wanted(*member.thing)) {
+            if (start >= 0 && member.first - end > WORTH_A_DRAW)
+                flush();
+            if (start < 0)
+                start = member.first;
+            end = member.first + member.count;
+        }
+    }
+    flush();
 }
 
 void SpaceRenderer::use(GpuProgram& program) {
@@ -287,17 +328,18 @@ void SpaceRenderer::submit(const Draw& draw, GpuProgram& program) {
         now_.array = draw.array;
         glBindVertexArray(draw.array);
     }
-    if (now_.mirrored != draw.thing->mirrored) {
-        now_.mirrored = draw.thing->mirrored;
+    const Thing* thing = draw.thing;  // null: many, gathered
+    if (const bool mirrored = thing && thing->mirrored; now_.mirrored != mirrored) {
+        now_.mirrored = mirrored;
         glFrontFace(now_.mirrored ? GL_CW : GL_CCW);
     }
-    if (draw.thing->bone_buffer && now_.bones != draw.thing->bone_buffer) {
-        now_.bones = draw.thing->bone_buffer;
+    if (thing && thing->bone_buffer && now_.bones != thing->bone_buffer) {
+        now_.bones = thing->bone_buffer;
         glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_BONES, now_.bones);
     }
     glUniform4fv(program.object, 5, draw.object);
     if (!program.instance.empty()) {
-        const Parameters& values = draw.thing->visual->instance();
+        const Parameters& values = thing->visual->instance();
         for (std::size_t i = 0; i < program.instance.size(); ++i) {
             const ProgramParameter& p = program.source->instance[i];
             const Parameter* own = values.find(p.name);
@@ -319,8 +361,7 @@ void SpaceRenderer::submit(const Draw& draw, GpuProgram& program) {
     }
     const void* first = reinterpret_cast<const void*>(static_cast<std::size_t>(draw.first) * 4);
     int copies = 1;
-    if (const auto* batch =
-            draw.thing->copies ? as<const BatchNode>(draw.thing->visual) : nullptr) {
+    if (const auto* batch = thing && thing->copies ? as<const BatchNode>(thing->visual) : nullptr) {
         copies = batch->count();
         if (copies > 0)
             glDrawElementsInstanced(GL_TRIANGLES, draw.count, GL_UNSIGNED_INT, first, copies);
@@ -364,18 +405,34 @@ void SpaceRenderer::set_state(const DrawState& state) {
 
 void SpaceRenderer::draw_solid(Stage& stage) {
     now_.state_known = false;
-    bool far = true;
+    const auto draw_groups = [&](bool far) {
+        for (const StillBatch::Group& group : stage.list.still().groups()) {
+            if (group.far != far)
+                continue;
+            set_state(group.look->state);
+            use(*group.look->program);
+            submit_group(group, *group.look->program,
+                         [&](const Thing& thing) { return seen(thing); });
+        }
+    };
+    bool far = false;
+    glDepthRangef(0.0f, 0.5f);
     for (const Draw& draw : stage.list.solid()) {
-        if (!seen(*draw.thing))
+        if (draw.thing->gathered || !seen(*draw.thing))
             continue;
         if (draw.thing->far != far) {  // two depth ranges, the room's before the outdoors'
-            far = draw.thing->far;
-            glDepthRangef(far ? 0.5f : 0.0f, far ? 1.0f : 0.5f);
+            far = true;
+            draw_groups(false);
+            glDepthRangef(0.5f, 1.0f);
         }
         set_state(draw.state);
         use(*draw.program);
         submit(draw, *draw.program);
     }
+    if (!far)
+        draw_groups(false);
+    glDepthRangef(0.5f, 1.0f);
+    draw_groups(true);
 }
 
 void SpaceRenderer::draw_blended(Stage& stage) {

@@ -55,6 +55,8 @@ private:
     void draw_solid(Stage& stage);
     void draw_blended(Stage& stage);
     [[nodiscard]] bool seen(const Thing& thing) const;
+    template <typename Wanted>
+    void submit_group(const StillBatch::Group& group, GpuProgram& program, const Wanted& wanted);
     void use(GpuProgram& program);
     void submit(const Draw& draw, GpuProgram& program);
     void set_state(const DrawState& state);

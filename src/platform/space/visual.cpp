@@ -18,7 +18,8 @@ void Visual::placed() {
 }
 
 void Visual::look_changed() {
-    ++look_revision_;
+    static std::uint64_t last = 1;
+    look_revision_ = ++last;  // of all visuals: nobody is taken for another
     if (!listed_ && inside_tree())
         world()->mark(*this);
 }

@@ -1,0 +1,240 @@
+#include "platform/render/still_batch.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/render/scene_list.h"
+
+namespace {
+
+constexpr int QUIET_FRAMES = 45;   // gathering waits until the room has settled
+constexpr int ENOUGH_WAITING = 8;  // draws that are worth it
+constexpr float WIDE_M = 2.0f;     // walls and tables are drawn last: most of them is hidden then
+constexpr int POINTS_A_FRAME = 12000;
+
+bool can_join(const Draw& draw) {
+    const Thing& thing = *draw.thing;
+    const GpuMaterial& m = *draw.material;
+    return draw.source && !thing.moving && thing.shown && !thing.bent && !thing.mirrored &&
+           !m.touched && m.source->plain_paint && m.source->instance.empty() &&
+           draw.state.blend == Blend::SOLID && draw.state.depth_test &&
+           thing.visual->transparency() == 0.0f &&
+           std::max({m.paint.r, m.paint.g, m.paint.b}) <= 1.0f;
+}
+
+float width(const Draw& draw) {
+    return draw.thing->bounds.size().length();
+}
+
+bool alike(const Draw& a, const Draw& b) {
+    const GpuMaterial &m = *a.material, &n = *b.material;
+    return a.program->source == b.program->source && a.state == b.state &&
+           a.thing->far == b.thing->far && (a.shadow == nullptr) == (b.shadow == nullptr) &&
+           m.textures == n.textures && m.values == n.values &&
+           a.thing->visual->layers() == b.thing->visual->layers() &&
+           (width(a) < WIDE_M) == (width(b) < WIDE_M);
+}
+
+}  // namespace
+
+struct StillBatch::Job {
+    struct Part {
+        Draw draw;  // as it was when the job began
+        bool left = false;
+    };
+    std::vector<std::vector<Part>> groups;
+    std::vector<bool> far;  // of each group
+    std::vector<std::uint32_t> layers;
+    std::size_t group = 0, part = 0;
+    std::vector<Group> made;
+    std::vector<GpuVertex> vertices;
+    std::vector<std::uint32_t> indices;
+
+    void add(const Part& from);
+};
+
+StillBatch::StillBatch() = default;
+StillBatch::~StillBatch() = default;
+
+void StillBatch::leave(std::vector<Group>& groups, const auto& test) {
+    for (Group& group : groups) {
+        for (Member& member : group.members) {
+            if (member.thing && test(group, member)) {
+                member.thing->gathered = false;
+                member.thing = nullptr;
+            }
+        }
+    }
+}
+
+void StillBatch::drop(Thing& thing) {
+    quiet_frames_ = 0;
+    const auto is_it = [&](const Group&, const Member& member) { return member.thing == &thing; };
+    if (thing.gathered)
+        leave(groups_, is_it);
+    if (!job_)
+        return;
+    leave(job_->made, is_it);
+    for (auto& group : job_->groups) {
+        for (Job::Part& part : group)
+            part.left |= part.draw.thing == &thing;
+    }
+}
+
+void StillBatch::drop(const GpuMaterial& material) {
+    // Whoever wears it is drawn whole by itself from now on, and so is a group that shows its
+    // values.
+    std::vector<Thing*> wearers;
+    for (const Group& group : groups_) {
+        for (const Member& member : group.members) {
+            if (member.thing && (member.material == &material || group.look->material == &material))
+                wearers.push_back(member.thing);
+        }
+    }
+    for (Thing* thing : wearers)
+        drop(*thing);
+    if (job_ && std::ranges::any_of(job_->groups, [&](const auto& group) {
+            return std::ranges::any_of(
+                group, [&](const Job::Part& p) { return p.draw.material == &material; });
+        }))
+        job_.reset();  // rare: begin again later
+}
+
+void StillBatch::clear() {
+    leave(groups_, [](const Group&, const Member&) { return true; });
+    groups_.clear();
+    job_.reset();
+    quiet_frames_ = 0;
+}
+
+void StillBatch::keep_materials() const {
+    for (const Group& group : groups_)
+        ++group.look->material->users;
+    if (job_) {
+        for (const auto& group : job_->groups) {
+            for (const Job::Part& part : group)
+                ++part.draw.material->users;
+        }
+    }
+}
+
+void StillBatch::update(std::vector<Draw>& draws) {
+    if (job_) {
+        go_on();
+        if (job_->group == job_->groups.size())
+            finish(draws);
+        return;
+    }
+    if (++quiet_frames_ < QUIET_FRAMES || quiet_frames_ % QUIET_FRAMES != 0)
+        return;
+    const auto waiting = std::ranges::count_if(
+        draws, [](const Draw& d) { return !d.thing->gathered && can_join(d); });
+    if (waiting >= ENOUGH_WAITING)
+        begin(draws);
+}
+
+void StillBatch::begin(const std::vector<Draw>& draws) {
+    job_ = std::make_unique<Job>();
+    // A thing joins whole or not at all, so that one flag says who draws it.
+    for (const Draw& draw : draws)
+        draw.thing->joins = true;
+    for (const Draw& draw : draws)
+        draw.thing->joins &= can_join(draw);
+    for (const Draw& draw : draws) {
+        if (!draw.thing->joins)
+            continue;
+        auto group = std::ranges::find_if(
+            job_->groups, [&](const auto& g) { return alike(g.front().draw, draw); });
+        if (group == job_->groups.end())
+            group = job_->groups.insert(group, std::vector<Job::Part>());
+        group->push_back({draw, false});
+    }
+    std::ranges::sort(job_->groups, {},
+                      [](const auto& group) { return width(group.front().draw); });
+    for (const auto& group : job_->groups) {
+        job_->far.push_back(group.front().draw.thing->far);
+        job_->layers.push_back(group.front().draw.thing->visual->layers());
+    }
+    // From left to right, so that a close view takes one stretch of each group.
+    for (auto& group : job_->groups)
+        std::ranges::sort(group, {},
+                          [](const Job::Part& p) { return p.draw.thing->bounds.center().x; });
+}
+
+void StillBatch::Job::add(const Part& from) {
+    const Surface& s = *from.draw.source;
+    const Thing& thing = *from.draw.thing;
+    const GpuMaterial& m = *from.draw.material;
+    const auto first = static_cast<std::uint32_t>(vertices.size());
+    made.back().members.push_back({from.draw.thing, &m, static_cast<int>(indices.size()),
+                                   static_cast<int>(s.indices.size())});
+    const Basis turn = thing.place.basis.inverse().transposed();
+    const float extra = m.back_light > 0.0f ? 0.5f + 0.5f * m.back_light : 0.5f - 0.5f * m.gloss;
+    for (std::size_t i = 0; i < s.positions.size(); ++i) {
+        GpuVertex v;
+        const Vec3 at = thing.place * s.positions[i];
+        std::memcpy(v.position, &at, sizeof v.position);
+        v.normal = pack_normal((turn * s.normals[i]).normalized());
+        const Vec2 uv = s.uvs.empty() ? Vec2{} : s.uvs[i];
+        v.uv[0] = uv.x, v.uv[1] = uv.y;
+        const Vec4 paint = s.colors.empty() ? Vec4{1, 1, 1, 1} : s.colors[i];
+        v.paint[0] = pack_share(paint.x * m.paint.r);
+        v.paint[1] = pack_share(paint.y * m.paint.g);
+        v.paint[2] = pack_share(paint.z * m.paint.b);
+        v.paint[3] = pack_share(extra);
+        vertices.push_back(v);
+    }
+    for (const std::uint32_t index : s.indices)
+        indices.push_back(first + index);
+}
+
+void StillBatch::go_on() {
+    Job& job = *job_;
+    const std::size_t enough = job.vertices.size() + POINTS_A_FRAME;
+    while (job.group < job.groups.size() && job.vertices.size() < enough) {
+        auto& parts = job.groups[job.group];
+        if (job.part == 0) {
+            const Draw& first = parts.front().draw;
+            job.made.push_back({.look = std::make_unique<Draw>(first),
+                                .far = job.far[job.group],
+                                .layers = job.layers[job.group],
+                                .members = {}});
+            job.made.back().look->thing = nullptr;
+        }
+        if (!parts[job.part].left)
+            job.add(parts[job.part]);
+        if (++job.part == parts.size())
+            ++job.group, job.part = 0;
+    }
+}
+
+void StillBatch::finish(std::vector<Draw>& draws) {
+    if (!array_) {
+        array_ = GlVertexArray::make();
+        vertices_ = GlBuffer::make();
+        indices_ = GlBuffer::make();
+        glBindVertexArray(array_);
+        glBindBuffer(GL_ARRAY_BUFFER, vertices_);
+        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_);
+        describe_vertices();
+    }
+    glBindVertexArray(array_);
+    glBindBuffer(GL_ARRAY_BUFFER, vertices_);
+    glBufferData(GL_ARRAY_BUFFER,
+                 static_cast<GLsizeiptr>(job_->vertices.size() * sizeof(GpuVertex)),
+                 job_->vertices.data(), GL_STATIC_DRAW);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(job_->indices.size() * 4),
+                 job_->indices.data(), GL_STATIC_DRAW);
+    glBindVertexArray(0);
+    groups_ = std::move(job_->made);
+    job_.reset();
+    for (const Draw& draw : draws)
+        draw.thing->gathered = false;
+    for (Group& group : groups_) {
+        group.look->array = array_;
+        for (const Member& member : group.members) {
+            if (member.thing)
+                member.thing->gathered = true;
+        }
+    }
+}
