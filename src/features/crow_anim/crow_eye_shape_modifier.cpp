@@ -144,11 +144,14 @@ void CrowEyeShapeModifier::cut(Eye& eye, const Transform& bone) const {
     };
     const Vec4 upper = plane(top, lids.top, UP), lower = plane(-up, lids.bottom, -UP);
     const float line = std::max(lids.top, lids.bottom) > OPEN ? radius * line_share : 0.0f;
+    const float shut = smoothstep(0.8f, 1.0f, blink);
     for (const Ref<MeshNode>& part : eye.parts) {
         if (!part)
             continue;
         part->set_instance("lid_top", upper);
         part->set_instance("lid_bottom", lower);
         part->set_instance("lid_line", line);
+        part->set_instance("lid_middle", Vec4{center.x, center.y, center.z, radius});
+        part->set_instance("lid_shut", shut);
     }
 }

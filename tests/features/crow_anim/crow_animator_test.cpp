@@ -2,11 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "features/crow_anim/crow_carry_modifier.h"
+#include "platform/space/visual.h"
 
 using testing::Contains;
 using testing::ElementsAre;
-using testing::IsEmpty;
 using testing::Not;
 
 TEST_F(CrowStage, KnowsEveryClipOfItsManifest) {
@@ -26,6 +25,23 @@ TEST_F(CrowStage, KnowsEveryClipOfItsManifest) {
         EXPECT_TRUE(animator->has_clip(clip)) << action;
     for (const auto& [word, action] : manifest.cue_words)
         EXPECT_TRUE(manifest.dialogue_actions.contains(action)) << word;
+}
+
+// Names that other code looks up in the model.
+TEST_F(CrowStage, TheModelHasWhatTheGameLooksFor) {
+    const Rig& rig = animator->skeleton_node()->rig();
+    for (const char* bone : {"root", "body", "head", "neck.front", "look_target", "bag", "tail", "foot.L",
+                             "eye.L", "pupil.L", "wing.L", "wing_flex1.L", "wing_flex2.L", "wing_flex2.R"})
+        EXPECT_GE(rig.find(bone), 0) << bone;
+    for (const auto& [bone, share] : animator->manifest.runtime.neck)
+        EXPECT_GE(rig.find(bone), 0) << bone;
+    for (const char* part : {"white", "black", "closed", "smile", "comfy", "blush", "water", "star"})
+        for (const char* side : {"L", "R"}) {
+            const std::string mesh = std::string("eye_") + part + "_" + side;
+            EXPECT_NE(crow->find_below<MeshNode>(mesh), nullptr) << mesh;
+        }
+    EXPECT_NE(crow->find_below<MeshNode>("Sphere*"), nullptr);
+    EXPECT_NE(crow->find_below<MeshNode>("body"), nullptr);
 }
 
 TEST_F(CrowStage, AClipHandsOverToWhatFollowsIt) {

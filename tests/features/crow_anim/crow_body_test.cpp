@@ -7,6 +7,7 @@
 #include "features/crow_anim/crow_eye_shape_modifier.h"
 #include "features/crow_anim/crow_look_modifier.h"
 #include "features/crow_anim/crow_tail_wag_modifier.h"
+#include "core/device_settings.h"
 #include "platform/space/visual.h"
 
 namespace {
@@ -206,4 +207,35 @@ TEST_F(CrowBody, ItsMoodIsThatOfTheClipUnlessAskedOtherwise) {
     run(1.0f);
     EXPECT_EQ(tail.mood(), "calm");
     EXPECT_TRUE(seen("eye_white_L") && !seen("eye_blush_R"));
+}
+
+TEST_F(CrowBody, ADevelopersNumbersForAMoodStayOnTheDevice) {
+    DeviceSettings::use_path(testing::TempDir() + "crow_mood_test.cfg");
+    CrowMood::tuned["shy"]["closed"] = 90.0f;
+    CrowMood::save_tuned();
+    CrowMood::load_tuned();
+    EXPECT_EQ(CrowMood::spec("shy").closed, 90.0f);
+    EXPECT_EQ(CrowMood::spec("happy").closed, 200.0f);
+
+    DeviceSettings::shared().set_value("crow_mood", "tuned", "rubbish");
+    CrowMood::load_tuned();
+    EXPECT_EQ(CrowMood::spec("shy").closed, 200.0f);
+    DeviceSettings::use_path(DeviceSettings::default_path());
+}
+
+TEST_F(CrowBody, DiscoversThePlayerBehindIt) {
+    auto& camera = tree.root().make<Camera>("Camera");
+    camera.set_position({-1.0f, 0.8f, -1.2f});
+    camera.make_current();
+    bool discovered = false;
+    animator->discovered.connect([&] { discovered = true; });
+
+    ASSERT_TRUE(animator->play_action("discover"));
+    run(0.2f);
+    EXPECT_NEAR(anchor->rotation().y, 0.0f, 0.01f) << "it calls first, and turns in the air";
+    EXPECT_TRUE(run_until([&] { return discovered; }));
+    const Vec3 beak_way = crow->global_transform().basis.z;
+    const Vec3 player = camera.global_position() - anchor->global_position();
+    const float off = std::atan2(player.x, player.z) - std::atan2(beak_way.x, beak_way.z);
+    EXPECT_NEAR(degrees(wrap_angle(off)), 43.0f, 0.5f) << "shows itself from its better side";
 }
