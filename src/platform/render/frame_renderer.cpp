@@ -13,14 +13,18 @@ constexpr std::uint64_t TIDY_EVERY = 600;  // frames
 }  // namespace
 
 void FrameRenderer::draw(SceneTree& tree, Vec2 pixels) {
+    CanvasStage* stage = CanvasStage::of(tree.root());
+    if (stage)
+        stage->settle();
     canvas_views_.draw(tree);
+    space_views_.draw(tree);
     const int width = static_cast<int>(pixels.x), height = static_cast<int>(pixels.y);
     SpaceWorld& world = SpaceWorld::main(tree);
     if (world.camera())
         space_renderer_.draw(world, {.width = width, .height = height}, tree.time());
     else
         clear_screen(BEHIND_ALL);
-    if (CanvasStage* stage = CanvasStage::of(tree.root())) {
+    if (stage) {
         canvas_.begin(tree.content_size(), pixels);
         stage->draw(canvas_);
         const CanvasRenderer::Target window{.width = width, .height = height};

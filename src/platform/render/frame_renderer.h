@@ -4,6 +4,7 @@
 #include "platform/render/canvas_renderer.h"
 #include "platform/render/canvas_views.h"
 #include "platform/render/space_renderer.h"
+#include "platform/render/space_views.h"
 #include "platform/render/texture_store.h"
 #include "platform/space/picture_taker.h"
 
@@ -24,6 +25,7 @@ private:
     CanvasRenderer canvas_renderer_{textures_};
     CanvasViews canvas_views_{textures_, canvas_renderer_};
     SpaceRenderer space_renderer_{textures_};
+    SpaceViews space_views_{textures_, space_renderer_};
     Canvas canvas_;
     std::uint64_t frames_ = 0;
 };
