@@ -4,7 +4,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"
-#include "platform/canvas/picture.h"
+#include "platform/canvas/picture_box.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/device/device.h"

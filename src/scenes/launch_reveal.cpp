@@ -76,18 +76,18 @@ LaunchReveal::LaunchReveal() {
         color = {at[0] / 255.0f, at[1] / 255.0f, at[2] / 255.0f};
     }
 
-    const auto picture = [](Node& parent, const char* name, Image image, Picture::Fill fill) {
-        return &parent.make<Picture>(name, as_texture(std::move(image)), fill);
+    const auto picture = [](Node& parent, const char* name, Image image, PictureBox::Fill fill) {
+        return &parent.make<PictureBox>(name, as_texture(std::move(image)), fill);
     };
-    background_ = picture(*this, "Background", std::move(ground), Picture::Fill::COVER);
+    background_ = picture(*this, "Background", std::move(ground), PictureBox::Fill::COVER);
     box_ = &make<Control>("Box");
     box_->set_pointer_mode(PointerMode::IGNORE);
-    base_ = picture(*box_, "Base", files[1].get(), Picture::Fill::STRETCH);
-    lid_ = picture(*box_, "Lid", files[2].get(), Picture::Fill::STRETCH);
-    crow_ = picture(*box_, "Crow", files[3].get(), Picture::Fill::STRETCH);
-    front_ = picture(*box_, "Front", files[4].get(), Picture::Fill::STRETCH);
-    paws_ = picture(*box_, "Paws", files[5].get(), Picture::Fill::STRETCH);
-    frame_ = picture(*this, "Frame", files[6].get(), Picture::Fill::STRETCH);
+    base_ = picture(*box_, "Base", files[1].get(), PictureBox::Fill::STRETCH);
+    lid_ = picture(*box_, "Lid", files[2].get(), PictureBox::Fill::STRETCH);
+    crow_ = picture(*box_, "Crow", files[3].get(), PictureBox::Fill::STRETCH);
+    front_ = picture(*box_, "Front", files[4].get(), PictureBox::Fill::STRETCH);
+    paws_ = picture(*box_, "Paws", files[5].get(), PictureBox::Fill::STRETCH);
+    frame_ = picture(*this, "Frame", files[6].get(), PictureBox::Fill::STRETCH);
     open_box_ = std::async(std::launch::async, [layers = std::array{base_->graphic().texture,
                                                                     lid_->graphic().texture,
                                                                     crow_->graphic().texture,
@@ -162,7 +162,7 @@ void LaunchReveal::arrange() {
 
 void LaunchReveal::pose() {
     const float side = box_->size().y;
-    const auto place = [side](Picture* layer, float down) {
+    const auto place = [side](PictureBox* layer, float down) {
         layer->set_rect({{0.0f, side * down}, {side, side}});
     };
     const float crow_down = CROW_FROM * (1.0f - crow_up_);
@@ -181,7 +181,7 @@ void LaunchReveal::place_fill() {
 std::shared_ptr<Tween> LaunchReveal::fade_out(float seconds) {
     if (open_box_.valid()) {
         base_->set_graphic(as_texture(open_box_.get()));
-        for (Picture* layer : {lid_, crow_, front_, paws_})
+        for (PictureBox* layer : {lid_, crow_, front_, paws_})
             layer->set_visible(false);
     }
     return fade_to(0.0f, seconds);

@@ -2,7 +2,7 @@
 
 #include <future>
 
-#include "platform/canvas/picture.h"
+#include "platform/canvas/picture_box.h"
 
 // What a player sees while the app starts: a tin whose lid slides up, the crow rising out of it,
 // and below, only when loading takes longer than that, a thin bar.
@@ -34,9 +34,9 @@ private:
     void show_bar();
     void place_fill();
 
-    Picture* background_;
+    PictureBox* background_;
     Control* box_;
-    Picture *base_, *lid_, *crow_, *front_, *paws_, *frame_;
+    PictureBox *base_, *lid_, *crow_, *front_, *paws_, *frame_;
     ColorBox *bar_, *fill_;
 
     float opened_ = 0.0f, crow_up_ = 0.0f, paws_on_ = 0.0f;

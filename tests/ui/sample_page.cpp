@@ -10,7 +10,7 @@
 #include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/containers.h"
 #include "platform/canvas/label.h"
-#include "platform/canvas/picture.h"
+#include "platform/canvas/picture_box.h"
 #include "platform/canvas/rich_text.h"
 #include "platform/canvas/slider.h"
 #include "platform/canvas/text_field.h"
@@ -115,7 +115,7 @@ void fill(Page page, bool dark) {
     icons.set_gaps({pt(node, 10), pt(node, 8)});
     for (const char* icon : {"white/arrange", "white/cat_read", "white/record", "white/tea", "white/timer",
                              "white/water", "drawn/study", "drawn/breathe", "drawn/tea", "stone_counter", "boost_peanut"}) {
-        auto& picture = icons.make<Picture>("icon", Graphic(Icon::load(std::string("ui/icons/") + icon)));
+        auto& picture = icons.make<PictureBox>("icon", Graphic(Icon::load(std::string("ui/icons/") + icon)));
         const float side = pt(node, icon[0] == 'd' ? 44 : 24);
         picture.set_min_size({side, side});
         const bool tinted = icon[0] == 'w' || icon[0] == 'd';

@@ -25,6 +25,7 @@ public:
     // For whoever draws: whether it is time.
     [[nodiscard]] bool take();
     [[nodiscard]] bool clear() const { return clear_; }
+    [[nodiscard]] bool live() const { return live_; }
 
 protected:
     void draw(Canvas& canvas) override;

@@ -36,5 +36,7 @@ void SpaceViews::draw(const SceneTree& tree) {
                                      .upside_down = true,
                                      .clear = source->clear()};
         renderer_.draw(source->own_world(), target, tree.time());
+        if (!source->live())
+            source->own_world().drawn.reset();  // a shop's cards would fill the memory
     }
 }

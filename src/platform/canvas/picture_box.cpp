@@ -1,8 +1,8 @@
-#include "platform/canvas/picture.h"
+#include "platform/canvas/picture_box.h"
 
 #include <algorithm>
 
-void Picture::draw(Canvas& canvas) {
+void PictureBox::draw(Canvas& canvas) {
     const Vec2 own = what_.size();
     if (own.x <= 0.0f || own.y <= 0.0f || size().x <= 0.0f || size().y <= 0.0f)
         return;

@@ -3,14 +3,14 @@
 #include "platform/canvas/control.h"
 
 // Shows a texture or an icon.
-class Picture : public Control {
+class PictureBox : public Control {
 public:
     enum class Fill {
         STRETCH,
         CONTAIN,  // whole, in the middle
         COVER,    // fills the box; what juts out is cut off
     };
-    explicit Picture(Graphic what = {}, Fill fill = Fill::CONTAIN) : what_(std::move(what)), fill_(fill) {
+    explicit PictureBox(Graphic what = {}, Fill fill = Fill::CONTAIN) : what_(std::move(what)), fill_(fill) {
         set_pointer_mode(PointerMode::IGNORE);
     }
     void set_graphic(Graphic what) { what_ = std::move(what), content_changed(); }
