@@ -32,7 +32,17 @@ def room_shell():
     cornice = [turned(box((2 * WX, .045, .03), .010, (6, 1, 1), uneven=.001), at=(0, TOP - .046, WZ + .012))]
     cornice += [turned(box((.03, .045, L), .010, (1, 1, 6), uneven=.001), at=(s * (WX - .012), TOP - .046, (WZ + BACK) / 2)) for s in (-1, 1)]
     p.add(cornice, 'WindowPaint')
-    p.add(sheet(lambda u, v: (-WX + 2 * WX * u, 0 * u, WZ + v * L), 8, 8, size=(2 * WX, L), flip=True), 'WoodDark', tone=.06)
+    rs, planks, n = R(9), [], 19
+    for i in range(n):                                 # floor boards toward the player, none like its neighbour
+        w = 2 * WX / n
+        edge = lambda u: np.interp(u, (0, .25, .5, .75, 1), (0, .03, .5, .97, 1))      # a thin dark joint, not a round log
+        q = sheet(lambda u, v: (-WX + w * (i + edge(u)), 0 * u, WZ + v * L), 4, 10, size=(w, L), flip=True)
+        q.UV = q.UV[:, ::-1] + rs.random(2) * 7            # strokes run along the board
+        x = (q.V[:, 0] + WX) / w - i
+        under = smooth(.62, .30, q.V[:, 2])                # the desk keeps the light away
+        q.C = q.C * (1 - .13 * rs.random()) * (1 - .45 * (np.abs(x - .5) > .49) - .38 * under)[:, None]
+        planks.append(q)
+    p.node('Floor').add(planks, paint('Floor', 'A8714A', 'wood'), tone=.05).node(p.name + '_mesh')
     # reveal of the window: head and cheeks
     p.add([sheet(lambda u, v: (-OX + 2 * OX * u, OY1 + 0 * u, OUT + v * (WZ - OUT)), 1, 1, size=(2.8, .4)),
            sheet(lambda u, v: (-OX + 0 * u, OY0 + v * 1.7, WZ - u * (WZ - OUT)), 1, 1, size=(.4, 1.7), flip=True),

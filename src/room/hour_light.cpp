@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr std::uint32_t LAYER_FLOOR = 1u << 18;
+
 // Authored as light, not as paint.
 Color light_color(float r, float g, float b) {
     return Color{r, g, b}.to_srgb();
@@ -16,6 +18,7 @@ Color light_color(float r, float g, float b) {
 struct Hour {
     const char* outside;  // model of all that lies beyond the window
     float outside_brightness;
+    Color behind;  // where the room stands open, behind the player
     PaintedLight painted;
     float azimuth_deg,
         elevation_deg;  // of sun or moon; 0 shines straight in, positive from the left
@@ -33,6 +36,7 @@ struct Hour {
 const Hour HOURS[] = {
     {.outside = "golden",
      .outside_brightness = 1.25f,
+     .behind = Color::hex(0xF3D9B4),
      .painted = PaintedLight::golden(),
      .azimuth_deg = 23,
      .elevation_deg = 23,
@@ -46,6 +50,7 @@ const Hour HOURS[] = {
      .sashes_deg = {27, 82}},
     {.outside = "morning",
      .outside_brightness = 1.2f,
+     .behind = Color::hex(0xDDEBE6),
      .painted = PaintedLight::morning(),
      .azimuth_deg = 27,
      .elevation_deg = 46,
@@ -59,6 +64,7 @@ const Hour HOURS[] = {
      .sashes_deg = {80, 74}},
     {.outside = "night",
      .outside_brightness = 0.85f,
+     .behind = Color::hex(0x1E2F58),
      .painted = PaintedLight::night(),
      .azimuth_deg = -24,
      .elevation_deg = 30,
@@ -125,6 +131,7 @@ HourLight::HourLight(RoomHour hour)
       bounce_(&make<PointLight>("DeskBounce")),
       lamp_(&make<PointLight>("LampLight")),
       evening_(&make<SpaceNode>("RoomLights")) {
+    sun_->layers = ALL_LAYERS & ~LAYER_FLOOR;
     bounce_->set_position({0.35f, 0.743f, 0.50f});
     bounce_->range = 2.2f;
     lamp_->set_position({-1.50f, 1.203f, 0.18f});
@@ -158,6 +165,7 @@ void HourLight::set_hour(RoomHour hour) {
     const Hour& h = HOURS[static_cast<std::size_t>(hour)];
     Environment& e = environment_->environment;
     e.painted = h.painted;
+    e.background = h.behind;
     e.exposure = h.exposure;
     e.glow_intensity = h.glow;
     e.glow_threshold = h.glow_threshold;
@@ -199,6 +207,9 @@ void HourLight::dress(Node& room) {
             m.set("glow", glow->energy[index] > 0.0f ? 1.0f : 0.0f);
         }
     });
+    // The desk and the wall below the window keep the sun off the floor; its shadows end above.
+    if (auto* floor = room.find_below<Visual>("Floor"))
+        floor->set_layers(LAYER_FLOOR);
     for (const auto& [name, angle_deg] :
          {std::pair("Hinge_left", h.sashes_deg[0]), std::pair("Hinge_right", -h.sashes_deg[1])}) {
         if (auto* hinge = room.find_below<SpaceNode>(name))
