@@ -37,6 +37,6 @@ void SpaceViews::draw(const SceneTree& tree) {
                                      .clear = source->clear()};
         renderer_.draw(source->own_world(), target, tree.time());
         if (!source->live())
-            source->own_world().drawn.reset();  // a shop's cards would fill the memory
+            source->own_world().forget_drawn();  // a shop's cards would fill the memory
     }
 }

@@ -43,6 +43,13 @@ std::vector<Visual*> SpaceWorld::take_changes() {
     return std::exchange(changes_, {});
 }
 
+void SpaceWorld::forget_drawn() {
+    drawn.reset();
+    for (Visual* visual : visuals_)
+        if (!visual->listed_)
+            mark(*visual);
+}
+
 void SpaceWorld::mark(Visual& visual) {
     visual.listed_ = true;
     changes_.push_back(&visual);

@@ -31,6 +31,7 @@ public:
     // For whoever draws: what moved, changed, came or went since it last asked.
     [[nodiscard]] std::vector<Visual*> take_changes();
     std::shared_ptr<void> drawn;  // what it keeps from frame to frame
+    void forget_drawn();         // gives that back; the next picture begins anew
     [[nodiscard]] std::uint64_t list_revision() const { return list_revision_; }
 
     // Nodes call these as they come and go.
