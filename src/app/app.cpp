@@ -19,6 +19,7 @@
 #include "platform/render/screen_image.h"
 #include "platform/sound/sound_system.h"
 #include "platform/tree/scene_tree.h"
+#include "scenes/boot_loader.h"
 #include "scenes/scene_recipes.h"
 
 namespace {
@@ -109,6 +110,8 @@ int run_app(const std::vector<std::string>& words) {
         switches.fixed_fps == 0 && switches.headless ? HEADLESS_FPS : switches.fixed_fps;
     start_clock(switches, fixed_fps);
 
+    if (!switches.headless)
+        BootLoader::read_ahead();
     Window window;
     Device stand_in;
     if (switches.headless) {
@@ -167,8 +170,8 @@ int run_app(const std::vector<std::string>& words) {
             Clock::advance(dt);
             tree.frame(dt);
             sound.update(dt);
-            // Offscreen nobody sees a frame that is not saved; a few keep the run honest.
-            const bool seen = !switches.offscreen || saver.due(tree.frame_number()) ||
+            // Nobody sees a frame of a scripted run that is not saved; a few keep it honest.
+            const bool seen = !switches.offscreen || fixed_fps == 0 || saver.due(tree.frame_number()) ||
                               tree.frame_number() % UNSEEN_FRAMES == 0;
             if (!switches.headless && seen) {
                 renderer->draw(tree, device().screen().window);
@@ -178,6 +181,8 @@ int run_app(const std::vector<std::string>& words) {
                     tree.quit(1);
                 }
                 window.present();
+                if (tree.frame_number() == 1)
+                    pace.skip();  // setting up is no part of the show
             }
 
             // Everyone has had this frame to save what matters.

@@ -11,6 +11,7 @@
 #include "platform/canvas/containers.h"
 #include "platform/canvas/label.h"
 #include "platform/device/arguments.h"
+#include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/display_context.h"
 #include "scenes/launch_reveal.h"
@@ -30,6 +31,11 @@ bool BootLoader::direct_run() {
     return arguments().has("--qa") || arguments().has_beginning("--lookdev");
 }
 
+void BootLoader::read_ahead() {
+    if (!direct_run())
+        LaunchReveal::read_ahead();
+}
+
 void BootLoader::entered() {
     if (!make_room)
         make_room = [] { return make_scene(MAIN); };
@@ -42,14 +48,18 @@ void BootLoader::entered() {
     DisplayContext::apply_at_boot();
     join_group(GROUP);
     build_page();
+    SpaceWorld::main(*tree()).covered = true;
     reveal_->revealed.connect(this, [this] {
         revealed_ = true;
+        SpaceWorld::main(*tree()).ready_slice_s = 0.03f;  // nothing moves any more but the bar
         boot_mark("boot_revealed");
     });
     reveal_->play();
     boot_mark("boot_scene");
     start(begin());
 }
+
+void BootLoader::leaving() { SpaceWorld::main(*tree()).covered = false; }
 
 void BootLoader::enter_directly() {
     std::unique_ptr<Node> room = make_room();
@@ -120,7 +130,7 @@ void BootLoader::enter() {
 
 void BootLoader::wait_for_room() {
     const auto* gameplay = room_ ? room_->find<Gameplay>("Gameplay") : nullptr;
-    if (gameplay && !gameplay->initialized)
+    if ((gameplay && !gameplay->initialized) || SpaceWorld::main(*tree()).getting_ready)
         return;
     ++ready_frames_;
     real_ = 1.0f;
@@ -147,6 +157,7 @@ void BootLoader::finish() {
     set_progress(1.0f);
     state_ = State::DONE;
     boot_mark("boot_done");
+    SpaceWorld::main(*tree()).covered = false;
     blocker_->set_pointer_mode(PointerMode::IGNORE);
     reveal_->fade_out(FADE_S)->call([this] { free_later(); });
 }

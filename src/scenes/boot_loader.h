@@ -22,6 +22,8 @@ public:
     BootLoader() : Node("Boot") {}
 
     [[nodiscard]] static bool direct_run();
+    // Call it before the window opens: the first picture is read meanwhile.
+    static void read_ahead();
 
     [[nodiscard]] State state() const { return state_; }
     [[nodiscard]] float progress() const { return progress_; }
@@ -37,6 +39,7 @@ public:
 protected:
     void entered() override;
     void process(double dt) override;
+    void leaving() override;
 
 private:
     Sequence begin();

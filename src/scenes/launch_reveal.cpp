@@ -56,19 +56,32 @@ void paint_over(Image& picture, const Image& layer, int down) {
     }
 }
 
+using ArtFiles = std::array<std::future<Image>, 7>;
+
+ArtFiles& reading() {
+    static ArtFiles files;
+    return files;
+}
+
 }  // namespace
+
+void LaunchReveal::read_ahead() {
+    constexpr std::array names{"background.jpg", "base.png", "lid.png",  "crow.png",
+                               "front.png",      "paws.png", "frame.png"};
+    if (reading()[0].valid())
+        return;
+    for (std::size_t i = 0; i < names.size(); ++i)
+        reading()[i] =
+            std::async(std::launch::async, load_image, data_path(std::string(DIR) + names[i]));
+}
 
 LaunchReveal::LaunchReveal() {
     set_name("LaunchReveal");
     set_pointer_mode(PointerMode::IGNORE);
 
-    // All at once: this is the first picture, and the player waits for it.
-    std::array<std::future<Image>, 7> files;
-    constexpr std::array names{"background.jpg", "base.png",  "lid.png",  "crow.png",
-                               "front.png",      "paws.png", "frame.png"};
-    for (std::size_t i = 0; i < names.size(); ++i)
-        files[i] = std::async(std::launch::async, load_image, data_path(std::string(DIR) + names[i]));
-
+    read_ahead();
+    std::array files = std::move(reading());
+    reading() = {};
     Image ground = files[0].get();
     Color color = Color::hex(0xd8c3a0);
     if (ground.width > GROUND_X && ground.height > GROUND_Y) {

@@ -10,6 +10,9 @@ class LaunchReveal final : public Control {
 public:
     LaunchReveal();
 
+    // Begins to read the pictures while the window is still opening.
+    static void read_ahead();
+
     void play();
     // The animation from its start to `revealed`.
     [[nodiscard]] static float length_s();

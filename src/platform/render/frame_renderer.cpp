@@ -1,6 +1,7 @@
 #include "platform/render/frame_renderer.h"
 
 #include "platform/canvas/canvas_stage.h"
+#include "platform/device/clock.h"
 #include "platform/render/gl.h"
 #include "platform/render/screen_image.h"
 #include "platform/tree/scene_tree.h"
@@ -20,15 +21,23 @@ void FrameRenderer::draw(SceneTree& tree, Vec2 pixels) {
     space_views_.draw(tree);
     const int width = static_cast<int>(pixels.x), height = static_cast<int>(pixels.y);
     SpaceWorld& world = SpaceWorld::main(tree);
-    if (world.camera())
-        space_renderer_.draw(world, {.width = width, .height = height}, tree.time());
-    else
+    const ScenePicture::Output window{.width = width, .height = height};
+    if (world.covered) {
+        // A scripted run must not depend on how fast the machine is.
+        const double time = Clock::by_frames() ? 1e9 : world.ready_slice_s;
+        do
+            world.getting_ready = !space_renderer_.prepare(world, window, time);
+        while (world.getting_ready && world.camera() && Clock::by_frames());
         clear_screen(BEHIND_ALL);
+    } else if (world.camera()) {
+        space_renderer_.draw(world, window, tree.time());
+    } else {
+        clear_screen(BEHIND_ALL);
+    }
     if (stage) {
         canvas_.begin(tree.content_size(), pixels);
         stage->draw(canvas_);
-        const CanvasRenderer::Target window{.width = width, .height = height};
-        canvas_renderer_.draw(canvas_, window, tree.time());
+        canvas_renderer_.draw(canvas_, {.width = width, .height = height}, tree.time());
     }
     if (++frames_ % TIDY_EVERY == 0)
         textures_.drop_unused();

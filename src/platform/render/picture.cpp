@@ -36,7 +36,7 @@ float unit_pixels(int width, int height) {
 
 }  // namespace
 
-void Picture::make_layer(Layer& layer, int width, int height, int levels) const {
+void ScenePicture::make_layer(Layer& layer, int width, int height, int levels) const {
     layer = {GlTexture::make(), GlFramebuffer::make(), width, height};
     bind(UNIT_SCRATCH, layer.texture);
     glTexStorage2D(GL_TEXTURE_2D, levels, size_.half_float ? GL_RGBA16F : GL_RGBA8, width, height);
@@ -49,7 +49,7 @@ void Picture::make_layer(Layer& layer, int width, int height, int levels) const 
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, layer.texture, 0);
 }
 
-void Picture::begin(const Size& size, Color background, bool clear) {
+void ScenePicture::begin(const Size& size, Color background, bool clear) {
     if (size_ != size) {
         size_ = size;
         const int samples = size.samples > 1 ? size.samples : 0;
@@ -94,7 +94,7 @@ void Picture::begin(const Size& size, Color background, bool clear) {
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
-void Picture::copy(bool depth) {
+void ScenePicture::copy(bool depth) {
     if (!copy_.texture) {
         const int levels = 1 + static_cast<int>(std::log2(std::max(size_.width, size_.height)));
         make_layer(copy_, size_.width, size_.height, levels);
@@ -119,19 +119,19 @@ void Picture::copy(bool depth) {
     glGenerateMipmap(GL_TEXTURE_2D);
 }
 
-void Picture::bind_copy() const {
+void ScenePicture::bind_copy() const {
     bind(UNIT_SCENE, copy_.texture);
     bind(UNIT_DEPTH, depth_copy_);
 }
 
-void Picture::fill(const Layer& layer) {
+void ScenePicture::fill(const Layer& layer) {
     glBindFramebuffer(GL_FRAMEBUFFER, layer.framebuffer);
     glViewport(0, 0, layer.width, layer.height);
     glDrawArrays(GL_TRIANGLES, 0, 3);
     ++draw_calls_;
 }
 
-void Picture::make_glow(const Environment& look, ProgramStore& programs) {
+void ScenePicture::make_glow(const Environment& look, ProgramStore& programs) {
     const float unit = unit_pixels(size_.width, size_.height);
     const GLuint hot = programs.post("hot");
     glUseProgram(hot);
@@ -156,7 +156,7 @@ void Picture::make_glow(const Environment& look, ProgramStore& programs) {
     }
 }
 
-void Picture::finish(const Environment& look, ProgramStore& programs, const Output& output) {
+void ScenePicture::finish(const Environment& look, ProgramStore& programs, const Output& output) {
     draw_calls_ = 0;
     glBindFramebuffer(GL_READ_FRAMEBUFFER, scene_);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, resolved_.framebuffer);
@@ -201,7 +201,7 @@ void Picture::finish(const Environment& look, ProgramStore& programs, const Outp
     glBindVertexArray(0);
 }
 
-std::size_t Picture::bytes() const {
+std::size_t ScenePicture::bytes() const {
     const auto pixels =
         static_cast<std::size_t>(size_.width) * static_cast<std::size_t>(size_.height);
     const std::size_t color = size_.half_float ? 8 : 4;

@@ -7,7 +7,7 @@
 #include "platform/space/environment.h"
 
 // Where the world is drawn before it becomes a picture on the screen, and how it becomes one.
-class Picture {
+class ScenePicture {
 public:
     struct Size {
         int width = 0, height = 0, samples = 4;

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "platform/base/log.h"
+#include "platform/device/clock.h"
 
 namespace {
 
@@ -51,27 +52,63 @@ bool blends(const DrawState& state) {
 
 }  // namespace
 
-void SceneList::update(SpaceWorld& world) {
+void SceneList::take_changes(SpaceWorld& world) {
     if (list_revision_ != world.list_revision()) {
         list_revision_ = world.list_revision();
         sweep(world);
     }
-    for (Visual* visual : world.take_changes()) {
-        Thing*& thing = by_visual_[visual];
-        if (!thing) {
-            things_.push_back(std::make_unique<Thing>());
-            thing = things_.back().get();
-            thing->visual = visual;
-        }
-        place(*thing);
-        still_.drop(*thing);
-        thing->still_frames = 0;
-        if (!thing->moving) {
-            thing->moving = true;
-            ++still_revision_;  // its shadow must leave the still ones
-        }
-        stale_ |= thing->look_revision != visual->look_revision();
+    for (Visual* visual : world.take_changes())
+        waiting_.emplace_back(visual);
+}
+
+Thing& SceneList::take(Visual& visual) {
+    Thing*& thing = by_visual_[&visual];
+    if (!thing) {
+        things_.push_back(std::make_unique<Thing>());
+        thing = things_.back().get();
+        thing->visual = &visual;
     }
+    place(*thing);
+    still_.drop(*thing);
+    thing->still_frames = 0;
+    if (!thing->moving) {
+        thing->moving = true;
+        ++still_revision_;  // its shadow must leave the still ones
+    }
+    stale_ |= thing->look_revision != visual.look_revision();
+    return *thing;
+}
+
+bool SceneList::prepare(SpaceWorld& world, std::int64_t until_us) {
+    take_changes(world);
+    while (!waiting_.empty()) {
+        const Ref<Visual> visual = waiting_.back();
+        waiting_.pop_back();
+        if (!visual || !visual->inside_tree())
+            continue;
+        list_thing(take(*visual));
+        for (const std::vector<Draw>* draws : {&solid_, &blended_}) {
+            for (const Draw& draw : *draws) {
+                for (const TextureRef& texture : draw.material->textures)
+                    textures_.get(texture);
+            }
+        }
+        solid_.clear();
+        blended_.clear();
+        stale_ = true;
+        if (Clock::real_us() >= until_us)
+            return false;
+    }
+    return true;
+}
+
+void SceneList::update(SpaceWorld& world) {
+    take_changes(world);
+    for (const Ref<Visual>& visual : waiting_) {
+        if (visual && visual->inside_tree())
+            take(*visual);
+    }
+    waiting_.clear();
     for (const auto& thing : things_)
         update_thing(*thing);
     for (const auto& [id, material] : materials_)

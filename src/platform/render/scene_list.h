@@ -69,6 +69,9 @@ public:
         : programs_(programs), meshes_(meshes), textures_(textures) {}
 
     void update(SpaceWorld& world);
+    // Uploads and compiles ahead what the next update would need, until the time is up. True when
+    // nothing is left to do.
+    bool prepare(SpaceWorld& world, std::int64_t until_us);
     void forget_programs();  // they were compiled anew
 
     // Solid ones in the order that changes least between two draws, then those that blend.
@@ -81,6 +84,8 @@ public:
     [[nodiscard]] std::uint64_t still_revision() const { return still_revision_; }
 
 private:
+    void take_changes(SpaceWorld& world);
+    Thing& take(Visual& visual);
     void update_thing(Thing& thing);
     void place(Thing& thing);
     void sweep(const SpaceWorld& world);
@@ -108,6 +113,7 @@ private:
     std::unordered_map<const BonePalette*, Bones> bones_;
     std::vector<Draw> solid_, blended_;
     StillBatch still_;
+    std::vector<Ref<Visual>> waiting_;  // changed, and not looked at yet
     std::uint64_t list_revision_ = 0, still_revision_ = 1;
     bool stale_ = true;
 };

@@ -1,5 +1,7 @@
 #include "platform/render/space_renderer.h"
 
+#include "platform/device/clock.h"
+
 #include <algorithm>
 #include <array>
 
@@ -39,7 +41,61 @@ std::size_t SpaceRenderer::gpu_bytes() const {
     return meshes_.bytes() + textures_.bytes();
 }
 
-void SpaceRenderer::draw(SpaceWorld& world, const Picture::Output& target, double time_s) {
+ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
+                                          const ScenePicture::Output& target) {
+    const auto scaled = [&](int pixels) {
+        return std::max(1, static_cast<int>(static_cast<float>(pixels) * quality.scale));
+    };
+    return {scaled(target.width), scaled(target.height), quality.samples, quality.half_float};
+}
+
+bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& target, double seconds) {
+    const std::int64_t until_us = Clock::real_us() + static_cast<std::int64_t>(seconds * 1e6);
+    programs_.set_options({world.quality.half_float, world.quality.soft_shadows});
+    Stage& stage = stage_of(world);
+    if (!stage.list.prepare(world, until_us) || !world.camera())
+        return false;
+
+    now_ = {};
+    stage.list.update(world);
+    const ScenePicture::Size size = picture_size(world.quality, target);
+    stage.picture.begin(size, BLACK, false);
+    look(*world.camera(), {static_cast<float>(size.width), static_cast<float>(size.height)}, 0.0);
+    glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(0, 0, 1, 1);
+    const bool tried = try_programs(stage, until_us);
+    glDisable(GL_SCISSOR_TEST);
+    if (!tried || stage.next_step == Stage::Step::DONE)
+        return tried;
+    // Each of these is enough for one frame.
+    if (stage.next_step == Stage::Step::SHADOWS) {
+        light(stage, world);
+        stage.next_step = Stage::Step::GRADE;
+    } else {
+        stage.picture.finish(world.environment(), programs_, target);
+        stage.next_step = Stage::Step::DONE;
+    }
+    return false;
+}
+
+bool SpaceRenderer::try_programs(Stage& stage, std::int64_t until_us) {
+    now_.state_known = false;
+    for (const std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
+        for (const Draw& draw : *draws) {
+            if (!draw.thing->shown || !stage.tried.insert(draw.program).second)
+                continue;
+            set_state(draw.state);
+            use(*draw.program);
+            submit(draw, *draw.program);
+            if (Clock::real_us() >= until_us)
+                return false;
+        }
+    }
+    return true;
+}
+
+void SpaceRenderer::draw(SpaceWorld& world, const ScenePicture::Output& target, double time_s) {
     const RenderQuality& quality = world.quality;
     counts_ = {};
     now_ = {};
@@ -56,10 +112,7 @@ void SpaceRenderer::draw(SpaceWorld& world, const Picture::Output& target, doubl
     stage.list.update(world);
 
     const Environment& environment = world.environment();
-    Picture::Size size{
-        std::max(1, static_cast<int>(static_cast<float>(target.width) * quality.scale)),
-        std::max(1, static_cast<int>(static_cast<float>(target.height) * quality.scale)),
-        quality.samples, quality.half_float};
+    const ScenePicture::Size size = picture_size(quality, target);
     const Camera* camera = world.camera();
     if (camera) {
         look(*camera, {static_cast<float>(size.width), static_cast<float>(size.height)}, time_s);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <string>
 
 #include "platform/render/frame_block.h"
@@ -19,7 +20,11 @@ public:
     ~SpaceRenderer();
 
     // Draws what the world's camera sees over the whole target. Without a camera: its background.
-    void draw(SpaceWorld& world, const Picture::Output& target, double time_s);
+    // Does ahead, for so long, what the first pictures would stumble over: uploads, programs,
+    // shadows. True when nothing is left.
+    bool prepare(SpaceWorld& world, const ScenePicture::Output& target, double seconds);
+
+    void draw(SpaceWorld& world, const ScenePicture::Output& target, double time_s);
 
     [[nodiscard]] std::size_t gpu_bytes() const;
 
@@ -29,7 +34,7 @@ private:
         explicit Stage(SpaceRenderer& renderer)
             : list(renderer.programs_, renderer.meshes_, renderer.textures_) {}
         SceneList list;
-        Picture picture;
+        ScenePicture picture;
         ShadowMap sun, spot;
         Vec3 sun_from;  // where the still shadows were drawn from
         Mat4 sun_matrix;
@@ -37,6 +42,8 @@ private:
         std::uint64_t sun_revision = 0, spot_revision = 0;
         Transform spot_place;
         RenderQuality quality;
+        std::set<const GpuProgram*> tried;  // the driver finishes a program when it first draws
+        enum class Step { SHADOWS, GRADE, DONE } next_step = Step::SHADOWS;  // of getting ready
         std::vector<const Draw*> order;
     };
     struct Eye {
@@ -47,6 +54,8 @@ private:
     };
 
     Stage& stage_of(SpaceWorld& world);
+    static ScenePicture::Size picture_size(const RenderQuality& quality, const ScenePicture::Output& target);
+    bool try_programs(Stage& stage, std::int64_t until_us);
     void light(Stage& stage, const SpaceWorld& world);
     void look(const Camera& camera, Vec2 size, double time_s);
     void draw_shadows(Stage& stage, ShadowMap& map, const Mat4& view, std::uint64_t& revision,

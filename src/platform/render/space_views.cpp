@@ -30,7 +30,7 @@ void SpaceViews::draw(const SceneTree& tree) {
         if (!source || !source->take())
             continue;
         const TextureRef& texture = source->texture();
-        const Picture::Output target{.framebuffer = view_of(texture).framebuffer,
+        const ScenePicture::Output target{.framebuffer = view_of(texture).framebuffer,
                                      .width = texture->width(),
                                      .height = texture->height(),
                                      .upside_down = true,

@@ -21,6 +21,10 @@ public:
     [[nodiscard]] Camera* camera() const { return camera_; }  // null: nothing to show
     void set_camera(Camera& camera) { camera_ = &camera; }
     [[nodiscard]] const Environment& environment() const;
+    // While something on the screen hides all of it, it is made ready rather than drawn.
+    bool covered = false;
+    bool getting_ready = false;
+    float ready_slice_s = 0.006f;  // of each frame until then
     RenderQuality quality;
     RenderCounts counts;  // of the last picture
     Vec2 view_size;       // set for views of their own
