@@ -35,6 +35,7 @@ struct Place {
     vec3 position, normal;  // in the world
     vec2 uv;
     vec4 paint;
+    vec3 center, offset;    // of this thing or copy, and from there to the point before it was turned
     vec4 clip;              // where on the screen, when own_clip is set
     bool own_clip;
 };

@@ -18,18 +18,22 @@ void main() {
     p.xyz = rows_(a, b, c, p);
     n.xyz = rows_(a, b, c, n);
 #endif
+    vec3 center = vec3(0.0), offset = p.xyz;
 #ifdef INSTANCED
+    center = vec3(row0_.w, row1_.w, row2_.w);
+    offset = rows_(row0_, row1_, row2_, vec4(p.xyz, 0.0));
     p.xyz = rows_(row0_, row1_, row2_, p);
     n.xyz = rows_(row0_, row1_, row2_, n);
 #endif
 #ifdef BAKED
-    Place w = Place(p.xyz, n.xyz, v.uv, v.paint, vec4(0.0), false);
+    Place w = Place(p.xyz, n.xyz, v.uv, v.paint, center, offset, vec4(0.0), false);
 #else
     // Normals stretch the other way round than points.
     vec3 x = vec3(object_[0].x, object_[1].x, object_[2].x), y = vec3(object_[0].y, object_[1].y, object_[2].y),
          z = vec3(object_[0].z, object_[1].z, object_[2].z);
     vec3 scale = vec3(dot(x, x), dot(y, y), dot(z, z));
-    Place w = Place(to_world(p.xyz), turn_to_world(n.xyz / max(scale, 1e-12)), v.uv, v.paint, vec4(0.0), false);
+    Place w = Place(to_world(p.xyz), turn_to_world(n.xyz / max(scale, 1e-12)), v.uv, v.paint,
+                    to_world(center), offset * sqrt(scale), vec4(0.0), false);
 #endif
     w.normal = normalize(w.normal + vec3(0.0, 1e-9, 0.0));
 #ifdef HAS_PLACE

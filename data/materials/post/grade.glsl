@@ -27,13 +27,14 @@ vec3 painted(vec3 c, vec2 at) {
     return d * (1.0 - 0.06 * smoothstep(0.6, 1.9, dot(q, q)) * vec3(0.8, 1.0, 1.05));
 }
 
-// Thirteen stops on an S; strong colours fade toward white as film does.
+// Ten stops on an S; strong colours fade toward white as film does.
 vec3 film(vec3 c) {
-    c = mix(vec3(dot(c, vec3(0.2126, 0.7152, 0.0722))), c, 0.82);
-    vec3 t = clamp((log2(max(c, 1e-5)) + 8.6) / 13.0, 0.0, 1.0);
+    c = mix(vec3(dot(c, vec3(0.2126, 0.7152, 0.0722))), c, 0.86);
+    vec3 t = clamp((log2(max(c, 1e-5)) + 7.4) / 10.6, 0.0, 1.0);
     vec3 s = t * t * (3.0 - 2.0 * t);
+    s = mix(s, s * s * (3.0 - 2.0 * s), 0.35);
     float l = dot(s, WEIGHT);
-    return clamp(l + (s - l) * 1.35, 0.0, 1.0);
+    return clamp(l + (s - l) * 1.5, 0.0, 1.0);
 }
 
 void main() {

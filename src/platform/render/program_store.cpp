@@ -78,17 +78,22 @@ private:
     std::vector<std::string> files_;
 };
 
-// Takes out functions that begin and end in the first column. Their lines stay, empty.
+// Takes out functions that begin in the first column. Their lines stay, empty.
 std::string without(const std::string& code, std::initializer_list<std::string_view> functions) {
     std::string kept;
-    bool inside = false;
+    int depth = 0;
+    bool inside = false, opened = false;
     for (const std::string_view line : split(code, '\n')) {
         for (const std::string_view function : functions)
-            inside |= line.starts_with(function);
+            inside |= depth == 0 && line.starts_with(function);
+        for (const char c : line)
+            depth += c == '{' ? 1 : c == '}' ? -1 : 0;
+        opened |= inside && line.find('{') != std::string_view::npos;
         if (!inside)
             kept += line;
         kept += '\n';
-        inside &= !line.starts_with('}');
+        if (opened && depth == 0)
+            inside = opened = false;
     }
     return kept;
 }
@@ -147,7 +152,8 @@ const ProgramSource& ProgramStore::source(const std::string& path) {
         return *kept;
     const std::string file = file_of(path);
     ProgramError error;
-    auto read = parse_program(read_text(file), error);
+    const std::string text = read_text(file);
+    auto read = text.empty() ? std::nullopt : parse_program(text, error);
     if (read && !read->like.empty() && read->like != path) {
         ProgramSource base = source(read->like);
         if (read->state)
@@ -155,7 +161,8 @@ const ProgramSource& ProgramStore::source(const std::string& path) {
         read = std::move(base);
     }
     if (!read) {
-        report(file, error.line, error.text);
+        if (!text.empty())
+            report(file, error.line, error.text);
         read = parse_program(LOUD, error);
     }
     read->path = path;

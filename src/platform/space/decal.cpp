@@ -1,0 +1,126 @@
+#include "platform/space/decal.h"
+
+#include <array>
+
+#include "platform/base/numbers.h"
+#include "platform/space/space_world.h"
+
+namespace {
+
+struct Corner {
+    Vec3 at, normal;  // in the decal's box, -1 to 1 on each axis
+};
+using Polygon = std::vector<Corner>;
+
+// Keeps what lies on the inner side of one face of the box.
+void clip(Polygon& polygon, int axis, float side) {
+    Polygon kept;
+    const auto inside = [&](const Corner& c) { return 1.0f - c.at[axis] * side; };
+    for (std::size_t i = 0; i < polygon.size(); ++i) {
+        const Corner &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+        const float da = inside(a), db = inside(b);
+        if (da >= 0.0f)
+            kept.push_back(a);
+        if ((da >= 0.0f) != (db >= 0.0f)) {
+            const float t = da / (da - db);
+            kept.push_back({lerp(a.at, b.at, t), lerp(a.normal, b.normal, t)});
+        }
+    }
+    polygon = std::move(kept);
+}
+
+}  // namespace
+
+Decal::Decal(Vec3 size, Blend blend) : size_(size) {
+    set_casts_shadow(false);
+    DrawState state;
+    state.blend = blend;
+    state.priority = -10;  // under everything else that is blended
+    look_ = std::make_shared<Material>("materials/shaders/decal", state);
+    auto mesh = std::make_shared<Mesh>();
+    mesh->rebuilt_often = true;
+    mesh->surfaces.resize(1);
+    mesh->surfaces[0].material = look_;
+    set_mesh(std::move(mesh));
+}
+
+void Decal::set_size(Vec3 size) {
+    change_shape(size_, size);
+}
+
+void Decal::set_fades(float upper, float lower) {
+    change_shape(upper_fade_, upper);
+    change_shape(lower_fade_, lower);
+}
+
+void Decal::placed() {
+    MeshNode::placed();
+    due_ = true;
+}
+
+void Decal::process(double) {
+    if (due_ && visible_in_tree())
+        lay();
+}
+
+void Decal::lay() {
+    due_ = false;
+    Surface& to = mesh()->surfaces[0];
+    to.positions.clear();
+    to.normals.clear();
+    to.uvs.clear();
+    to.colors.clear();
+    to.indices.clear();
+    const Box box = global_transform() * Box::around({}, size_);
+    for (const Visual* visual : world()->visuals()) {
+        const auto* thing = as<const MeshNode>(visual);
+        if (!thing || !thing->mesh() || thing->bones() || as<const Decal>(thing) ||
+            !thing->visible_in_tree() || !(thing->layers() & receivers_) ||
+            !thing->global_bounds().overlaps(box, -1e-6f))  // a table top is flat
+            continue;
+        add_from(*thing, to);
+    }
+    mesh()->changed();
+}
+
+void Decal::add_from(const MeshNode& thing, Surface& to) const {
+    const Vec3 half = size_ * 0.5f;
+    const Transform into = global_transform().inverse() * thing.global_transform();
+    const Basis turn = into.basis.inverse().transposed();
+    for (std::size_t i = 0; i < thing.mesh()->surfaces.size(); ++i) {
+        const MaterialRef material = thing.active_material(i);
+        if (material && material->state.blend != Blend::SOLID &&
+            material->state.blend != Blend::CUT_OUT)
+            continue;
+        const Surface& from = thing.mesh()->surfaces[i];
+        for (std::size_t t = 0; t + 2 < from.indices.size(); t += 3) {
+            std::array<Vec3, 3> p;
+            Box around;
+            for (std::size_t k = 0; k < 3; ++k)
+                around.add(p[k] = into * from.positions[from.indices[t + k]] / half);
+            if (!around.overlaps({Vec3::all(-1.0f), Vec3::all(1.0f)}, -1e-6f) ||
+                cross(p[1] - p[0], p[2] - p[0]).y <= 0.0f)  // seen from below
+                continue;
+            Polygon polygon;
+            for (std::size_t k = 0; k < 3; ++k)
+                polygon.push_back({p[k], (turn * from.normals[from.indices[t + k]]).normalized()});
+            for (int axis = 0; axis < 3; ++axis)
+                for (const float side : {1.0f, -1.0f})
+                    clip(polygon, axis, side);
+            const auto first = static_cast<std::uint32_t>(to.positions.size());
+            for (const Corner& c : polygon) {
+                to.positions.push_back(c.at * half);
+                to.normals.push_back(c.normal);
+                to.uvs.push_back({c.at.x * 0.5f + 0.5f, c.at.z * 0.5f + 0.5f});
+                const float height = c.at.y > 0.0f ? upper_fade_ : lower_fade_;
+                float strength = 1.0f - std::pow(std::abs(c.at.y), 1.0f / std::max(height, 0.01f)) *
+                                            (height > 0.0f ? 1.0f : 0.0f);
+                if (normal_fade_ > 0.0f)
+                    strength *= smoothstep(normal_fade_ - 0.2f, normal_fade_ + 0.2f, c.normal.y);
+                to.colors.push_back({1.0f, 1.0f, 1.0f, strength});
+            }
+            for (std::uint32_t k = 2; k < polygon.size(); ++k)
+                to.indices.insert(to.indices.end(), {first, first + k - 1, first + k});
+        }
+    }
+}
