@@ -44,6 +44,9 @@ def window_frame():
         q.append(turned(box((2 * OX - .09, h, d), .008, (5, 1, 1), uneven=0), at=(0, y, z)))
     for i in range(1, 6):
         q.append(turned(box((.018, .17, .028), .006, uneven=0), at=(-OX + 2 * OX * i / 6, 2.39, z)))
+    lip = -.968                                        # a slim moulding on the room's side of the reveal
+    q += [turned(box((.012, 1.69, .016), .004, (1, 3, 1), uneven=0), at=(s * (OX - .005), OY0, lip)) for s in (-1, 1)]
+    q.append(turned(box((2 * OX - .01, .012, .016), .004, (6, 1, 1), uneven=0), at=(0, OY1 - .011, lip)))
     p.node('WindowJamb_frame')
     p.add(q, 'WindowPaint')
     p.node('WindowGlass_top')

@@ -149,7 +149,7 @@ HourLight::HourLight(RoomHour hour)
     pendant.set_position({0.10f, 3.1f, 0.05f});
     pendant.set_rotation({radians(-90.0f), 0.0f, 0.0f});
     pendant.color = light_color(1.0f, 0.62f, 0.32f);
-    pendant.energy = 0.9f;
+    pendant.energy = 1.55f;
     pendant.range = 3.6f;
     pendant.angle_deg = 50.0f;
     pendant.shadows = true;

@@ -26,6 +26,7 @@ RoomArrangement::Object object(const Json& json) {
         o.hidden.push_back(node.to_text());
     for (const Json::Entry& shape : json["shapes"].entries())
         o.shapes.emplace_back(shape.key, shape.value.to_float());
+    o.shown = json["shown"].to_bool(true);
     o.casts_shadow = json["shadow"].to_bool(true);
     o.stands = json["stands"].to_bool(true);
     return o;

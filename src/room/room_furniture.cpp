@@ -12,6 +12,7 @@ std::unique_ptr<SpaceNode> build(const RoomArrangement::Object& from) {
     object->set_position(from.position);
     object->set_yaw(radians(from.yaw_deg));
     object->set_scale(from.scale);
+    object->set_visible(from.shown);
 
     SpaceNode& model = object->add(make_model(from.model));
     for (const std::string& name : from.hidden) {

@@ -24,8 +24,8 @@ TEST(RoomFurniture, StandsUnderItsNamesAndDarkensWhatItStandsOn) {
         tree.frame(1.0 / 60.0);
         return room.find<MeshNode>("FootShadows")->mesh()->surfaces[0].positions.size() / 4;
     };
-    const auto standing = static_cast<std::size_t>(
-        std::ranges::count_if(plan.objects, &RoomArrangement::Object::stands));
+    const auto standing = static_cast<std::size_t>(std::ranges::count_if(
+        plan.objects, [](const auto& object) { return object.stands && object.shown; }));
     EXPECT_EQ(quads(), standing);
     room.find("TinBox")->set_visible(false);
     EXPECT_EQ(quads(), standing - 1);

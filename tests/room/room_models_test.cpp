@@ -147,6 +147,41 @@ TEST(RoomModels, HoldEveryNameThatTheGameLooksUp) {
     }
 }
 
+// Cameras and placement measure the models; a centimetre here is a crow that hovers there.
+TEST(RoomModels, KeepTheirMeasures) {
+    constexpr float ANY = 99.0f;
+    const struct {
+        const char* model;
+        Vec3 min, max;
+        float slack;
+    } cases[] = {
+        {"props/room_shell", {-2.0f, -0.1f, -1.25f}, {2.0f, 3.4f, 2.37f}, 0.01f},
+        {"props/desk", {-1.85f, 0.0f, -0.81f}, {1.85f, 0.70f, 0.477f}, 0.005f},
+        {"props/activity_blanket", {-0.475f, 0.0f, -0.29f}, {0.475f, 0.006f, 0.29f}, 0.005f},
+        {"props/window_frame", {-1.412f, 0.9f, ANY}, {1.412f, 2.6f, -0.96f}, 0.01f},
+        {"room_set/low_shelf_01", {ANY, 0.0f, ANY}, {ANY, 0.216f, ANY}, 0.002f},
+        {"room_set/record_stand_01", {ANY, 0.0f, ANY}, {ANY, 0.256f, ANY}, 0.002f},
+        {"room_set/open_book_01", {-0.205f, 0.0f, -0.155f}, {0.205f, ANY, 0.155f}, 0.005f},
+        {"props/peanut_planter", {-0.23f, 0.0f, ANY}, {0.23f, 0.29f, ANY}, 0.04f},
+    };
+    for (const auto& wanted : cases) {
+        const ModelRef model = read_model(folder() + wanted.model + ".glb");
+        ASSERT_TRUE(model) << wanted.model;
+        Box box;
+        for (int i = 0; i < static_cast<int>(model->nodes.size()); ++i) {
+            if (const int mesh = model->nodes[static_cast<std::size_t>(i)].mesh; mesh >= 0)
+                box.add(model->rest(i) * model->meshes[static_cast<std::size_t>(mesh)]->bounds());
+        }
+        const float found[] = {box.min.x, box.min.y, box.min.z, box.max.x, box.max.y, box.max.z};
+        const float want[] = {wanted.min.x, wanted.min.y, wanted.min.z,
+                              wanted.max.x, wanted.max.y, wanted.max.z};
+        for (int side = 0; side < 6; ++side) {
+            if (want[side] != ANY)
+                EXPECT_NEAR(found[side], want[side], wanted.slack) << wanted.model << " " << side;
+        }
+    }
+}
+
 // Seventy models with their own copy of the painted wood would fill a phone.
 TEST(RoomModels, WearTheSamePictures) {
     const auto wood_of = [](const char* name) {
