@@ -19,6 +19,7 @@
 #include "platform/render/screen_image.h"
 #include "platform/sound/sound_system.h"
 #include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
 #include "scenes/boot_loader.h"
 #include "scenes/scene_recipes.h"
 
@@ -131,6 +132,7 @@ int run_app(const std::vector<std::string>& words) {
     }
     if (switches.content)
         device().set_content_size(size_of(*switches.content));
+    CameraRig::preview_screen();
     device().set_frame_cap(static_cast<int>(project_setting("display/fps").to_int(60)));
 
     int exit_code = 0;

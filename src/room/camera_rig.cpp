@@ -45,7 +45,7 @@ CameraRig::CameraRig(const CameraRigTuning& t) : tuning(t) {
     camera->fov_deg = tuning.room_fov;
 }
 
-void CameraRig::entered() {
+void CameraRig::preview_screen() {
     const Arguments& given = arguments();
     if (given.has("--portrait")) {
         device().set_window_size({450, 975});
@@ -55,6 +55,10 @@ void CameraRig::entered() {
         device().set_window_size({1000, 750});
         device().set_content_size({1600, 1200});
     }
+}
+
+void CameraRig::entered() {
+    preview_screen();
     if (!cover_) {
         auto& layer = make<CanvasLayer>("Cover", COVER_LAYER);
         auto& cover = layer.make<ColorBox>("Shade", COVER_COLOR);

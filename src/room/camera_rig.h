@@ -43,6 +43,9 @@ public:
 
     explicit CameraRig(const CameraRigTuning& tuning = {});
 
+    // `--portrait` and `--tablet` give a desktop window another device's screen.
+    static void preview_screen();
+
     void pan_screen(Vec2 movement);
     void shift_seat_screen(Vec2 movement);
     [[nodiscard]] float zoom_value();

@@ -1,26 +1,27 @@
 #!/usr/bin/env bash
-# Starts the app twice on one player's folder, takes a picture of it and looks whether it shows
-# anything; then lets it report on the room by itself. What the app calls an error fails the test.
+# Starts the real app twice as a new player would, without a display: the first time the player
+# agrees to the notice, the second time the room opens by itself. Takes a picture of each. What the
+# app calls an error fails the test.
 set -euo pipefail
 app=$1
 place=$(mktemp -d)
 trap 'rm -rf "$place"' EXIT
+echo "2.5 tap 50% 94%" > "$place/agree"
+: > "$place/nothing"
 
-for run in first second; do
+fail() { echo "$1"; exit 1; }
+
+for run in agree nothing; do
     env -u DISPLAY -u WAYLAND_DISPLAY "$app" --offscreen --user-dir="$place/player" \
         --window=450x975 --content=900x1950 --fixed-fps=30 --start-time=2026-05-31T18:30 \
-        --frames-to="$place/$run" --every=60 --quit-after=4 2>"$place/errors"
+        --touches="$place/$run" --frames-to="$place/$run-pictures" --every=120 --quit-after=4 \
+        >"$place/marks" 2>"$place/errors"
     cat "$place/errors" >&2
-    if grep -q '^error' "$place/errors"; then
-        echo "the $run run reported errors"
-        exit 1
-    fi
+    ! grep -q '^error' "$place/errors" || fail "the app reported errors"
+    grep -q '^BOOT_T boot_done' "$place/marks" || fail "the room was not handed over ($run)"
+
+    picture="$place/$run-pictures/frame_000120.png"
+    [ "$(head -c 8 "$picture" | od -An -tx1 | tr -d ' \n')" = 89504e470d0a1a0a ] || fail "no picture"
+    # A furnished room does not pack as small as an empty screen.
+    [ "$(stat -c %s "$picture")" -gt 200000 ] || fail "the picture shows next to nothing"
 done
-
-picture="$place/second/frame_000120.png"
-[ -s "$picture" ] || { echo "no picture was saved"; exit 1; }
-[ "$(head -c 8 "$picture" | od -An -tx1 | tr -d ' \n')" = 89504e470d0a1a0a ]
-
-"$app" --offscreen --user-dir="$place/player" --qa --qa-dir="$place/qa" --portrait --low \
-    --fixed-fps=10 >/dev/null
-[ -s "$place/qa/room_phone_low.png" ] && grep -q '"checks_passed": true' "$place/qa/room_phone_low.json"
