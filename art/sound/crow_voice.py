@@ -13,20 +13,20 @@ def wang(r, size=.6, note=67, sec=.40, ask=False, leak=0.0):
     """Formal, level, a touch too careful. It arrives a shade sharp, notices, corrects itself, and closes the beak on it
     like a folder: it has read how dogs do it. The pitch is G, one step off the house's home note. `leak`: between the
     vowel and the hum its own voice shows for a blink."""
-    p = float(hz(note)); s = sec / .40; off = pick(r, .25, .65); hold = pick(r, .18, .215) * s
+    p = float(hz(note)); s = sec / .40; off = pick(r, .25, .65); hold = pick(r, .160, .185) * s
     pitch = [(0, p * semis(-pick(r, 3, 4.2))), (.045 * s, p * semis(off)), (.12 * s, p * semis(off * .7)), (hold, p),
         (.29 * s, p * semis(-.1)), (sec, p * semis(-pick(r, .5, 1.5)))]
     if ask:
         pitch = [(0, p * semis(-2.5)), (.05, p), (.16, p * semis(-.3)), (.26, p * semis(1.4)), (sec - .04, p * semis(3.0)),
             (sec, p * semis(2.9))]
-    vow = [(0, "u"), (.03 * s, "u"), (.085 * s, "a"), (hold, "a"), (hold + .08 * s, "ng"), (sec, "ng")]
+    vow = [(0, "u"), (.05 * s, "u"), (.105 * s, "A"), (hold, "A"), (hold + .08 * s, "ng"), (sec, "ng")]
     loud = gesture((0, -60), (.020, -8), (.065 * s, 0), (hold - .02 * s, -1), (hold + .06 * s, -6), (.33 * s, -12), (sec, -60))
     x = syrinx(sec, pitch, vow, loud, r, effort=[(0, .1), (.08 * s, .3 + .35 * size), (.2 * s, .25 + .25 * size), (.28 * s, .1)],
         breath=[(0, .25), (.05, .10), (.25, .08), (sec, .35)],
         split=[(0, .006), (.09 * s, .014), (hold, .014 + .03 * leak), (sec, .004)],
         sub=[(0, .05), (.05, .20), (.11 * s, .06), (hold, .06 + .5 * leak), (hold + .05 * s, .02), (sec, 0)],
-        nasal=[(0, 0), (.15 * s, .12), (.27 * s, 1), (sec, 1)], grit=.009)
-    return together((0, 1, x), (sec - .045, .32 * np.abs(x).max() * pick(r, .6, 1), clop(r, .3)))
+        nasal=[(0, 0), (hold * .75, .12), (hold + .072 * s, 1), (sec, 1)], grit=.009)
+    return together((0, 1, x), (sec - .035, .18 * np.abs(x).max() * pick(r, .6, 1), clop(r, .3)))
 
 def ga(r, sec=.20, top=1.0, rasp=1.0):
     """The one that escapes: the throat opens with a small knock, the voice jumps, scrapes, is swallowed."""

@@ -25,10 +25,15 @@ SoundSystem* SoundSystem::current() {
 
 SoundSystem::SoundSystem(SoundOptions options) : options_(std::move(options)) {
     assert(!the_system && "one room, one pair of ears");
-    if (!options_.wav_file.empty())
+    if (!options_.wav_file.empty()) {
         wav_ = std::make_unique<WavWriter>(options_.wav_file);
+        if (!wav_->ok())
+            log_error("Cannot write " + options_.wav_file);
+    }
     if (!options_.log_file.empty()) {
         log_out_.open(options_.log_file, std::ios::trunc);
+        if (!log_out_)
+            log_error("Cannot write " + options_.log_file);
         log_out_ << "time_s\tsound\tplayer\tgain_db\theard_db\tpitch\tfrom_s\tloop\n";
     }
     if (options_.pace == SoundOptions::Pace::DEVICE) {
