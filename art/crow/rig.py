@@ -77,7 +77,8 @@ def opened(spread, sweep):
     """Takes the left wing from its place on the body out to the side. Half open it still shows its back, wide open its
     broad underside to whoever stands in front; swept forward it is an arm and shows its edge."""
     way = turn_of(slerp(STILL, quat(along((1, 0, -.10), (0, 1, 0)) @ along(QUILL, (0, 1, 0)).T), spread)) @ QUILL
-    back = vec(1, 0, 0) * (1 - ramp(.40, .90, spread)) + vec(0, .42, -.90) * ramp(.25, .90, spread)
+    over = ramp(.62, .86, spread)                            # few poses stand in between, where it shows its edge
+    back = vec(1, 0, 0) * (1 - over) + vec(0, .42, -.90) * over
     wing = quat(along(way, back) @ along(QUILL, (1, 0, 0)).T)
     return turn_of(slerp(wing, slerp(STILL, ARM, spread), ramp(20, 50, abs(sweep))))
 
@@ -119,7 +120,7 @@ def basis(bone, c):
     if bone not in ("belly", "root"):
         own = np.ones(3) * size
     if bone in ("wing.L", "wing.R"):                         # an open wing shows more of its feathers
-        own = own * (1 + vec(.50, .10, 0) * g("spread") * (1 - ramp(20, 50, abs(g("sweep")))))
+        own = own * (1 + vec(.50, .10, 0) * ramp(.30, 1, g("spread")) * (1 - ramp(20, 50, abs(g("sweep")))))
     m[:3, :3] = axes.T @ turned(bone, c) @ axes @ np.diag(own)
     m[:3, 3] = axes.T @ vec(g("side"), g("up"), g("fwd"))
     return m
