@@ -78,6 +78,9 @@ const std::map<std::string, Switch, std::less<>>& switches() {
         {"--content",
          {"a size like 900x1950",
           [](std::string_view value, Arguments& a) { return read_size(value, a.content); }}},
+        {"--scale",
+         {"pixels a point, 1 to 4",
+          [](std::string_view value, Arguments& a) { return read_number(value, 1, 4, a.scale); }}},
         {"--fixed-fps",
          {"frames per second, 1 to 1000",
           [](std::string_view value, Arguments& a) {

@@ -18,6 +18,7 @@ struct Arguments {
     std::string user_dir;
     std::optional<Size> window;   // pixels
     std::optional<Size> content;  // logical size, when it differs from the window's
+    int scale = 1;                // pixels a point, of a screen that nobody sees
     int fixed_fps = 0;            // 0: real time
     std::optional<double> start_time;  // Unix time with the zone's offset still in it: local time
     std::optional<int> zone_minutes;   // east of UTC

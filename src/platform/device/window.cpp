@@ -130,6 +130,8 @@ void Window::measure() {
     SDL_GL_GetDrawableSize(window_, &pixel_width, &pixel_height);
     screen_.window = {static_cast<float>(pixel_width), static_cast<float>(pixel_height)};
     screen_.scale = height > 0 ? screen_.window.y / static_cast<float>(height) : 1.0f;
+    if (offscreen_)
+        screen_.scale = pretended_scale_;
     float dpi = 0.0f;
     if (SDL_GetDisplayDPI(std::max(0, SDL_GetWindowDisplayIndex(window_)), &dpi, nullptr, nullptr) == 0 &&
         dpi > 0.0f)

@@ -19,6 +19,8 @@ public:
     Window(const Window&) = delete;
     Window& operator=(const Window&) = delete;
 
+    // How dense a screen an offscreen run has, in pixels a point.
+    void pretend_scale(float scale) { pretended_scale_ = scale; }
     // Empty, or why no window could be opened.
     [[nodiscard]] std::string open(const std::string& title, Vec2 pixels, bool offscreen);
 
@@ -48,6 +50,7 @@ private:
 
     std::string title_;
     bool offscreen_ = false;
+    float pretended_scale_ = 1.0f;
     SDL_Window* window_ = nullptr;
     void* context_ = nullptr;
     Fingers fingers_;
