@@ -10,14 +10,17 @@
 
 TEST(RoomFurniture, StandsUnderItsNamesAndDarkensWhatItStandsOn) {
     SceneTree tree;
-    auto& room = tree.root().make<SpaceNode>("Room");
-    room.add(std::make_unique<HourLight>());
+    auto built = std::make_unique<SpaceNode>("Room");
+    SpaceNode& room = *built;
+    room.add(std::make_unique<HourLight>(RoomHour::NIGHT));
+    room.make<SpaceNode>("OutsideVista");
     const RoomArrangement plan = RoomArrangement::read();
     furnish(room, plan);
+    tree.root().add(std::move(built));
 
-    for (const char* path :
-         {"Desk/Model", "ActivityBlanket/Model", "Lamp/Model", "TinBox/Model",
-          "PeanutPlanter/Model", "WindowUnit/Model", "WindowUnit/Curtains/Model"})
+    for (const char* path : {"Desk/Model", "ActivityBlanket/Model", "Lamp/Model", "TinBox/Model",
+                             "PeanutPlanter/Model", "WindowUnit/Model", "WindowUnit/Curtains/Model",
+                             "OutsideVista/Model"})
         EXPECT_TRUE(room.find(path)) << path;
 
     const auto quads = [&] {

@@ -12,6 +12,7 @@
 #include "platform/device/folders.h"
 #include "platform/space/material.h"
 #include "platform/space/model_data.h"
+#include "room/hour_light.h"
 #include "room/room_arrangement.h"
 
 // The game looks parts of the room's models up by name. A recipe that renames one breaks a feature
@@ -197,8 +198,10 @@ TEST(RoomModels, WearTheSamePictures) {
 
 // What a phone can hold and draw: the room as it stands at the first start, seen whole.
 TEST(RoomModels, KeepWithinTheirBudgets) {
-    const RoomArrangement room = RoomArrangement::read();
+    RoomArrangement room = RoomArrangement::read();
     ASSERT_GT(room.objects.size(), 40u);
+    room.objects.push_back(
+        {.name = "OutsideVista", .model = HourLight::outside_model(RoomHour::GOLDEN)});
     std::size_t triangles = 0;
     for (const RoomArrangement::Object& object : room.objects) {
         std::string error;
