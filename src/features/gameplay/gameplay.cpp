@@ -1,11 +1,40 @@
 #include "features/gameplay/gameplay.h"
 
+#include <algorithm>
 #include <cassert>
+#include <cmath>
+#include <optional>
 
 #include "core/boot_mark.h"
 #include "core/game_session.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay_modules.h"
 #include "ui/privacy_notice.h"
+
+namespace {
+
+// What may be stored under a key; nothing when the value cannot stand there.
+std::optional<Json> checked_preference(std::string_view key, const Json& value) {
+    const auto number = [&](double low, double high, bool whole) -> std::optional<Json> {
+        const double given = value.to_real(NAN);
+        if (!std::isfinite(given))
+            return std::nullopt;
+        if (whole)
+            return Json(static_cast<std::int64_t>(std::clamp(std::round(given), low, high)));
+        return Json(std::clamp(given, low, high));
+    };
+    if (key == "sfx_volume" || key == "background_volume" || key == "crow_volume")
+        return number(0.0, 1.0, false);
+    if (key == "companion_segment_min")
+        return number(5.0, 120.0, true);
+    if (key == "companion_rest_min")
+        return number(0.0, 30.0, true);
+    if (key == "sound_enabled" || key == "reduce_motion" || key == "companion_count_up")
+        return value.is_bool() ? std::optional(value) : std::nullopt;
+    return std::nullopt;
+}
+
+}  // namespace
 
 void Gameplay::ready() {
     world = parent();
@@ -15,18 +44,21 @@ void Gameplay::ready() {
     defer([this] { initialize(); });
 }
 
+// One pass within one frame, so nobody sees a half-made room. The order matters: each step may use
+// what the ones before it made.
 void Gameplay::initialize() {
     if (Node* crow = world->find("CrowAnchor/Crow"))
         animator = &crow->make<CrowAnimator>("CrowAnimator");
     boot_mark("crow_ready");
 
+    add_room_modules(*this);
     boot_mark("room_ready");
 
     make<PrivacyNotice>("PrivacyNotice");
     boot_mark("ui_ready");
 
     initialized = true;
-
+    add_late_modules(*this);
     boot_mark("game_ready");
     start(mark_first_frames());
 }
@@ -35,4 +67,18 @@ Sequence Gameplay::mark_first_frames() {
     co_await seconds(0.0);
     co_await frames(3);
     boot_mark("first_frames");
+}
+
+Json Gameplay::preference(std::string_view key, const Json& fallback) const {
+    const Json* value = session ? session->view("metadata")["preferences"].find(key) : nullptr;
+    return value ? *value : fallback;
+}
+
+bool Gameplay::set_preference(std::string_view key, const Json& value) {
+    const std::optional<Json> checked = checked_preference(key, value);
+    if (!checked || !session)
+        return false;
+    Json metadata = session->section("metadata");
+    metadata.edit("preferences").set(key, *checked);
+    return session->commit_sections({{"metadata", metadata}});
 }

@@ -1,16 +1,25 @@
 #pragma once
 
+#include "core/preferences.h"
 #include "platform/tree/node.h"
 
 class CrowAnimator;
 class GameSession;
+class MusicCoordinator;
+class UsageHooks;
+class UsageUpload;
 
 // Brings the room to life: makes every service and feature in one fixed order once the room's own
 // nodes are ready, and knows them all. Features reach each other through its fields; nobody relies
 // on one before `initialized`.
-class Gameplay final : public Node {
+class Gameplay final : public Node, public Preferences {
 public:
     Gameplay() : Node("Gameplay") {}
+
+    // The player's own choices. Only known keys are stored, numbers within their limits; false
+    // when the value is refused or cannot be saved.
+    [[nodiscard]] Json preference(std::string_view key, const Json& fallback) const override;
+    bool set_preference(std::string_view key, const Json& value);
 
     bool auto_arrive = true;  // the crow comes by itself
 
@@ -20,6 +29,9 @@ public:
 
     // Made in the start-up.
     CrowAnimator* animator = nullptr;
+    MusicCoordinator* music_coordinator = nullptr;
+    UsageHooks* usage = nullptr;
+    UsageUpload* usage_upload = nullptr;
 
     bool initialized = false;
 
