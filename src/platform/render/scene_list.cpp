@@ -154,6 +154,8 @@ void SceneList::sweep(const SpaceWorld& world) {
 void SceneList::place(Thing& thing) {
     thing.place = thing.visual->global_transform();
     thing.bounds = thing.visual->global_bounds();
+    if (const auto* node = as<const MeshNode>(thing.visual); node && node->bones())
+        thing.bounds = thing.bounds.grown(thing.bounds.size().length() * 0.4f);  // wings spread
     thing.mirrored = thing.place.basis.determinant() < 0.0f;
     const bool far = reaches_outdoors(thing.bounds);
     stale_ |= far != thing.far;

@@ -1,5 +1,7 @@
 #include "platform/render/shadow_map.h"
 
+#include <algorithm>
+
 ShadowMap::Picture ShadowMap::make(int size) {
     Picture picture{GlTexture::make(), GlFramebuffer::make()};
     glActiveTexture(GL_TEXTURE0);
@@ -39,10 +41,29 @@ void ShadowMap::begin_still() {
     glClear(GL_DEPTH_BUFFER_BIT);
 }
 
-void ShadowMap::begin_moving() {
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, still_.framebuffer);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, now_.framebuffer);
-    glBlitFramebuffer(0, 0, size_, size_, 0, 0, size_, size_, GL_DEPTH_BUFFER_BIT, GL_NEAREST);
+void ShadowMap::Area::add(const Area& other) {
+    if (other.empty())
+        return;
+    if (empty()) {
+        *this = other;
+        return;
+    }
+    left = std::min(left, other.left);
+    low = std::min(low, other.low);
+    right = std::max(right, other.right);
+    high = std::max(high, other.high);
+}
+
+void ShadowMap::begin_moving(const Area& moving, bool all) {
+    Area copied = all ? Area{0, 0, size_, size_} : moving;
+    copied.add(last_);
+    last_ = moving;
+    if (!copied.empty()) {
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, still_.framebuffer);
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, now_.framebuffer);
+        glBlitFramebuffer(copied.left, copied.low, copied.right, copied.high, copied.left,
+                          copied.low, copied.right, copied.high, GL_DEPTH_BUFFER_BIT, GL_NEAREST);
+    }
     glBindFramebuffer(GL_FRAMEBUFFER, now_.framebuffer);
 }
 

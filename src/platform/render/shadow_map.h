@@ -6,13 +6,20 @@
 // on top of the copy.
 class ShadowMap {
 public:
+    struct Area {  // texels; empty when nothing moves
+        int left = 0, low = 0, right = 0, high = 0;
+        [[nodiscard]] bool empty() const { return right <= left || high <= low; }
+        void add(const Area& other);
+    };
+
     void resize(int size);
     [[nodiscard]] int size() const { return size_; }
 
     // Clears the still picture and makes it the target.
     void begin_still();
-    // Makes the frame's own picture the target, with the still one in it.
-    void begin_moving();
+    // Makes the frame's own picture the target, with the still one in it. Only where things move or
+    // moved in the last frame do the two differ.
+    void begin_moving(const Area& moving, bool all);
     void bind(int compared_unit, int depth_unit) const;  // a unit below 0 is left alone
 
 private:
@@ -24,5 +31,6 @@ private:
 
     Picture still_, now_;
     GlSampler compared_, plain_;
+    Area last_;
     int size_ = 0;
 };

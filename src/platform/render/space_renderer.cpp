@@ -21,6 +21,26 @@ Vec3 linear(Color c) {
     return {l.r, l.g, l.b};
 }
 
+// The texels that a box can darken.
+ShadowMap::Area shadow_area(const Box& box, const Mat4& view, int size) {
+    if (box.empty())
+        return {};
+    Vec2 low{1, 1}, high{-1, -1};
+    for (int i = 0; i < 8; ++i) {
+        const Vec3 corner = box.corner(i);
+        const Vec4 p = view * Vec4{corner.x, corner.y, corner.z, 1.0f};
+        if (p.w <= 0.0f)
+            return {0, 0, size, size};  // it reaches behind the lamp
+        low = min(low, Vec2{p.x, p.y} / p.w);
+        high = max(high, Vec2{p.x, p.y} / p.w);
+    }
+    const auto texel = [&](float at, float round) {
+        return std::clamp(static_cast<int>((at * 0.5f + 0.5f) * static_cast<float>(size) + round),
+                          0, size);
+    };
+    return {texel(low.x, -2.0f), texel(low.y, -2.0f), texel(high.x, 3.0f), texel(high.y, 3.0f)};
+}
+
 }  // namespace
 
 SpaceRenderer::SpaceRenderer(TextureStore& textures) : textures_(textures) {
@@ -42,7 +62,7 @@ std::size_t SpaceRenderer::gpu_bytes() const {
 }
 
 ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
-                                          const ScenePicture::Output& target) {
+                                               const ScenePicture::Output& target) {
     const auto scaled = [&](int pixels) {
         return std::max(1, static_cast<int>(static_cast<float>(pixels) * quality.scale));
     };
@@ -293,13 +313,20 @@ void SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, const Mat4& view,
     glDisable(GL_CULL_FACE);
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(1.5f, 2.0f);
-    if (fresh || revision != stage.list.still_revision()) {
+    const bool all = fresh || revision != stage.list.still_revision();
+    if (all) {
         revision = stage.list.still_revision();
         map.begin_still();
         draw_casters(stage, view, false);
     }
-    map.begin_moving();
-    draw_casters(stage, view, true);
+    ShadowMap::Area moving;
+    for (const auto& thing : stage.list.things()) {
+        if (thing->moving && thing->shown && thing->visual->casts_shadow() && !thing->far)
+            moving.add(shadow_area(thing->bounds, view, map.size()));
+    }
+    map.begin_moving(moving, all);
+    if (!moving.empty())
+        draw_casters(stage, view, true);
     glDisable(GL_POLYGON_OFFSET_FILL);
     now_.state_known = false;
 }

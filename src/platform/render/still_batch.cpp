@@ -68,6 +68,8 @@ void StillBatch::leave(std::vector<Group>& groups, const auto& test) {
 }
 
 void StillBatch::drop(Thing& thing) {
+    if (thing.moving && !thing.gathered)
+        return;  // it never joined
     quiet_frames_ = 0;
     const auto is_it = [&](const Group&, const Member& member) { return member.thing == &thing; };
     if (thing.gathered)

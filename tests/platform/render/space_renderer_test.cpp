@@ -1,0 +1,115 @@
+#include "platform/render/space_renderer.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/device/window.h"
+#include "platform/render/screen_image.h"
+#include "platform/space/mesh_shapes.h"
+#include "platform/tree/scene_tree.h"
+
+namespace {
+
+constexpr int SIDE = 64;
+
+// Flat coloured boxes before a straight camera: a pixel tells what is where.
+class SpaceRendererTest : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_EQ(window.open("test", {SIDE, SIDE}, true), "");
+        renderer.emplace(textures);
+        auto& camera = tree.root().make<Camera>("Camera");
+        camera.ortho_height = 8.0f;
+        camera.set_position({0, 0, 5});
+        auto& air = tree.root().make<EnvironmentNode>("Air").environment;
+        air.curve = Environment::Curve::LINEAR;
+        air.glow = false;
+    }
+
+    MeshNode& box(Vec3 at, Color color) {
+        DrawState flat;
+        flat.unshaded = true;
+        auto& node = tree.root().make<MeshNode>("Box");
+        node.set_mesh(make_box({0.9f, 0.9f, 0.9f}, Material::plain(color, flat)));
+        node.set_position(at);
+        return node;
+    }
+
+    Image draw(int frames = 1) {
+        for (int i = 0; i < frames; ++i) {
+            tree.frame(1.0 / 60.0);
+            renderer->draw(SpaceWorld::main(tree), {.width = SIDE, .height = SIDE}, tree.time());
+        }
+        return read_screen(SIDE, SIDE);
+    }
+
+    // Which of red, green and blue is seen at a place; '.' for none.
+    static char seen(const Image& image, float x, float y) {
+        const std::uint8_t* p = image.at(static_cast<int>((x / 8 + 0.5f) * SIDE),
+                                         static_cast<int>((0.5f - y / 8) * SIDE));
+        const int most = std::max({p[0], p[1], p[2]});
+        return most < 60 ? '.' : most == p[0] ? 'r' : most == p[1] ? 'g' : 'b';
+    }
+
+    Window window;
+    TextureStore textures;
+    std::optional<SpaceRenderer> renderer;
+    SceneTree tree;
+};
+
+}  // namespace
+
+TEST_F(SpaceRendererTest, GatheredThingsLookTheSameAndLeaveWhenTheyChange) {
+    std::vector<MeshNode*> row;
+    for (int i = 0; i < 12; ++i)
+        row.push_back(&box({static_cast<float>(i % 6) - 2.5f, i < 6 ? 1.0f : -1.0f, 0},
+                           i % 2 ? Color{1, 0, 0} : Color{0, 0, 1}));
+    const Image loose = draw();
+    const int loose_draws = SpaceWorld::main(tree).counts.draw_calls;
+    const Image gathered = draw(150);
+    EXPECT_LT(SpaceWorld::main(tree).counts.draw_calls, loose_draws - 8);
+    for (std::size_t i = 0; i < loose.pixels.size(); ++i)
+        ASSERT_NEAR(loose.pixels[i], gathered.pixels[i], 2) << i;
+
+    row[0]->set_position({-2.5f, 3, 0});
+    row[1]->set_visible(false);
+    row[2]->mesh()->surfaces[0].material->set_color({0, 1, 0});
+    row[3]->free_later();
+    const Image changed = draw(2);
+    EXPECT_EQ(seen(changed, -2.5f, 1), '.');
+    EXPECT_EQ(seen(changed, -2.5f, 3), 'b');
+    EXPECT_EQ(seen(changed, -1.5f, 1), '.');
+    EXPECT_EQ(seen(changed, -0.5f, 1), 'g');
+    EXPECT_EQ(seen(changed, 0.5f, 1), '.');
+    EXPECT_EQ(seen(changed, 1.5f, 1), 'b');
+    const Image settled = draw(150);
+    EXPECT_EQ(seen(settled, -2.5f, 3), 'b');
+    EXPECT_EQ(seen(settled, -0.5f, 1), 'g');
+    EXPECT_EQ(seen(settled, 0.5f, 1), '.');
+}
+
+TEST_F(SpaceRendererTest, ShadowsFollowWhatMovesAndForgetWhatLeft) {
+    auto& sun = tree.root().make<SunLight>("Sun");
+    sun.look_at({0, 0, -1});
+    sun.energy = 3.0f;
+    sun.shadow_box = Box{{-4, -4, -1}, {4, 4, 2}};
+    tree.root().find<EnvironmentNode>("Air")->environment.ambient_energy = 0.0f;
+    auto& wall = tree.root().make<MeshNode>("Wall");
+    wall.set_mesh(make_quad({8, 8}, Material::plain({1, 0, 0})));
+    auto& post = box({-2, 0, 1}, {0, 1, 0});
+    post.mesh()->surfaces[0].material->state.unshaded = false;
+    post.set_layers(2);  // throws a shadow though the camera does not see it
+    SpaceWorld::main(tree).camera()->layers = 1;
+
+    EXPECT_EQ(seen(draw(90), -2, 0), '.');
+    EXPECT_EQ(seen(draw(), 2, 0), 'r');
+    for (int step = 0; step < 8; ++step) {
+        post.set_position({-2.0f + 0.5f * static_cast<float>(step + 1), 0, 1});
+        draw();
+    }
+    const Image moved = draw();
+    EXPECT_EQ(seen(moved, -2, 0), 'r');
+    EXPECT_EQ(seen(moved, 0, 0), 'r');
+    EXPECT_EQ(seen(moved, 2, 0), '.');
+    post.free_later();
+    EXPECT_EQ(seen(draw(2), 2, 0), 'r');
+}
