@@ -290,6 +290,11 @@ constexpr Op OPS[] = {
 
 }  // namespace
 
+Json change(std::string_view name, std::vector<Json::Entry> fields) {
+    fields.insert(fields.begin(), {"op", name});
+    return Json::object(std::move(fields));
+}
+
 void apply_ops(Json& state, std::span<const Json> ops, const LocalTime& local) {
     for (const Json& op : ops) {
         const auto* known = std::ranges::find(OPS, op["op"].to_text(), &Op::name);

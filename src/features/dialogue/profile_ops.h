@@ -2,6 +2,7 @@
 
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "features/dialogue/dialogue_conditions.h"
 
@@ -21,6 +22,7 @@ namespace dialogue {
 //   ask_raise {topic, at}     ask_done {topic, at, declined}      ask_clear
 //   activity_raise {id, topic, at, date, keep?}                   activity_clear
 //   peanut_spot {spot}        peanut_found {at, by}
+Json change(std::string_view name, std::vector<Json::Entry> fields = {});
 void apply_ops(Json& state, std::span<const Json> ops, const LocalTime& today);
 
 // The profile's tallies with all their fields: 24 `hours`, `visits`, `low` and `good`.

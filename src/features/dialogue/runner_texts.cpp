@@ -102,8 +102,7 @@ std::string Runner::line_text(const Json& line, const Context& facts) {
 }
 
 void Runner::buffer(std::string_view op, std::vector<Json::Entry> fields) {
-    fields.insert(fields.begin(), {"op", op});
-    ops_.push_back(Json::object(std::move(fields)));
+    ops_.push_back(change(op, std::move(fields)));
 }
 
 void Runner::buffer_writes(const Json& writes, const std::string& value) {

@@ -201,6 +201,8 @@ std::vector<std::string> TopicWalker::choices_at(const Step& step) {
             choices.emplace_back("(event)");
         if (step.timeout_s > 0.0)
             choices.emplace_back("(timeout)");
+        else if (!lasting(step.event))
+            problem(step, "has no way out when " + step.event + " never comes");
     }
     return choices;
 }

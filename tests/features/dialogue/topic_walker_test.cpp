@@ -24,6 +24,7 @@ TEST(TopicWalker, FindsWhereAPlayerWouldBeStuck) {
                   "t/bye: leads to the missing topic gone",
                   "t/long: too long for the bubble: "
                   "一二三四五六七八九十一二三四五六七八九十一二三四五六七八九十一二三四",
+                  "t/wait: has no way out when met never comes",
                   "t/wait: waits for ever: met has happened already",
               }));
     EXPECT_EQ(walker.unheard(), std::vector<std::string>({"t/never"}));

@@ -1,0 +1,257 @@
+#include "features/dialogue/dialogue_director.h"
+
+#include "core/input_coordinator.h"
+#include "features/dialogue/profile_ops.h"
+#include "features/dialogue/stage.h"
+#include "platform/tree/scene_tree.h"
+
+namespace {
+
+// Shows nothing and remembers everything.
+class Page final : public dialogue::SpeechView {
+public:
+    void show_line(const Line& line) override { show((line.ambient ? "~" : "") + line.text); }
+    void show_choice(const std::vector<dialogue::Step::Option>&, bool) override { show("?"); }
+    void show_input(const dialogue::Step&) override { show("write"); }
+    void show_input_error(const std::string& message) override { show("! " + message); }
+    void hide_bubble(bool) override { shown.clear(); }
+    void set_closable(bool on) override { closable = on; }
+    void set_hint_text(const std::string&) override {}
+    bool is_showing() const override { return !shown.empty(); }
+
+    std::string shown, all;
+    bool closable = false;
+
+private:
+    void show(const std::string& text) {
+        shown = text;
+        all += text + " ";
+    }
+};
+
+const char* END = R"({"id": "end", "type": "end"})";
+
+std::string say(const char* id, const char* text, const char* more = "") {
+    return std::string(R"({"id": ")") + id + R"(", "type": "say", "text": {"zh": ")" + text +
+           R"("})" + more + "}, ";
+}
+
+struct Room {
+    SceneTree tree;
+    dialogue::TrialSession& session = tree.root().make<dialogue::TrialSession>("GameSession");
+    InputCoordinator& input = tree.root().make<InputCoordinator>("InputCoordinator");
+    Page page;
+    DialogueDirector& director;
+
+    explicit Room(const char* config = "{}") : director(add()) {
+        dialogue::Content& content = *director.content;
+        content.config = Stage().content.config;
+        const Json more = read(config);
+        for (const auto& [key, value] : more.entries())
+            content.config.set(key, value);
+        content.registry = dialogue::Validator::registry_from(content.config, {});
+    }
+    DialogueDirector& add() {
+        auto made = std::make_unique<DialogueDirector>(
+            [this](DialogueDirector&) -> dialogue::SpeechView& { return page; });
+        made->auto_arrive = false;
+        made->content_root = "no such folder";
+        return tree.root().add(std::move(made));
+    }
+
+    void topic(const std::string& id, const std::string& nodes, const std::string& more = "") {
+        const dialogue::Report report = director.content->add_topic(
+            id, read(R"({"id": ")" + id + R"(", "version": 1, "type": "daily", "moment": "chat",
+                "weight": "minor", "intent": "a test", "repeat": {"ritual": true}, "manual": true, )" +
+                     more + R"("nodes": [)" + nodes + "]}"));
+        EXPECT_TRUE(report.errors.empty()) << report.errors.front();
+    }
+    void pool(const char* id, const char* text) {
+        director.content->pools.set(
+            id,
+            read(std::string(R"({"lines": [{"id": "a", "text": {"zh": ")") + text + R"("}}]})"));
+    }
+    void event(const char* id, std::int64_t hours_ago = 0) {
+        Json events = session.section("events");
+        events.set(id, Json::object({{"at", session.now - hours_ago * 3600}}));
+        EXPECT_TRUE(session.put("events", events));
+    }
+    void run(double seconds) {
+        for (double passed = 0.0; passed < seconds; passed += 0.1)
+            tree.frame(0.1);
+    }
+    std::string heard() { return std::exchange(page.all, {}); }
+};
+
+}  // namespace
+
+TEST(DialogueDirector, ATalkHoldsThePlayersTouchesOnlyWhileItShows) {
+    Room room;
+    room.topic("pet", say("a", "盖章") + R"({"id": "w", "type": "wait", "event": "petted"}, )" +
+                          say("b", "歪了") + END);
+    bool listening = false;
+    room.director.listening_changed.connect([&](bool on) { listening = on; });
+    EXPECT_TRUE(room.director.start_topic("pet"));
+    EXPECT_TRUE(listening && !room.input.allows_world_input() && room.page.closable);
+    room.page.continue_requested.emit();
+    EXPECT_TRUE(!listening && room.input.allows_world_input()) << "or nobody could pet it";
+    EXPECT_FALSE(room.page.is_showing());
+    room.director.on_touch();
+    EXPECT_EQ(room.page.shown, "歪了");
+    room.page.continue_requested.emit();
+    EXPECT_TRUE(room.input.allows_world_input() && !room.director.is_busy());
+}
+
+TEST(DialogueDirector, AShortLineNeverTakesAQuestionAway) {
+    Room room(R"({"pools": {"touch": "touch"}})");
+    room.pool("touch", "汪");
+    room.topic("ask", R"({"id": "q", "type": "choice", "options": [
+        {"id": "a", "text": {"zh": "在"}, "next": "w"}, {"id": "b", "text": {"zh": "不在"}}]},
+        {"id": "w", "type": "wait", "event": "petted", "next": "end"}, )" +
+                          std::string(END));
+    room.director.start_topic("ask");
+    EXPECT_FALSE(room.director.play_bark("touch"));
+    EXPECT_EQ(room.page.shown, "?");
+    room.page.option_chosen.emit("a");
+    EXPECT_TRUE(room.director.play_bark("touch")) << "a waiting talk leaves room for one";
+    room.page.auto_elapsed.emit();
+    EXPECT_FALSE(room.page.is_showing());
+    EXPECT_TRUE(room.director.is_busy());
+}
+
+TEST(DialogueDirector, WhatHasHappenedLetsLaterWaitsPass) {
+    Room room;
+    room.topic("tea",
+               R"({"id": "w", "type": "wait", "event": "learned"}, )" + say("b", "好") + END);
+    room.event("learned");
+    EXPECT_TRUE(room.director.start_topic("tea"));
+    EXPECT_EQ(room.page.shown, "好");
+}
+
+TEST(DialogueDirector, AHeldFirstLineShowsWhenTheCameraIsThereOrLate) {
+    Room room;
+    room.topic("a", say("a", "来") + END);
+    room.director.hold_first_line = true;
+    room.director.start_topic("a");
+    EXPECT_FALSE(room.page.is_showing());
+    room.director.release_first_line();
+    EXPECT_EQ(room.page.shown, "来");
+    room.director.close();
+    room.director.start_topic("a");
+    room.run(3.8);
+    EXPECT_FALSE(room.page.is_showing());
+    room.run(0.4);
+    EXPECT_EQ(room.page.shown, "来");
+}
+
+TEST(DialogueDirector, ANewDayBeginsAfterAPauseAndAfterTheTalkThatItInterrupted) {
+    Room room;
+    room.topic("old", say("a", "昨天") + END);
+    room.topic("open", say("a", "今天") + END,
+               R"("moment": "arrive", "manual": false, "mainline_open": true,
+                  "repeat": {"daily_once": true}, )");
+    room.director.arrive();
+    EXPECT_EQ(room.heard(), "今天 ");
+    room.page.continue_requested.emit();
+    room.director.start_topic("old");
+    for (const auto& [minutes, day_later, said] :
+         {std::tuple(29, 0, ""), std::tuple(30, 24 * 60, "今天 ")}) {
+        room.heard();
+        room.director.set_paused(true);
+        room.session.now += 60 * (minutes + day_later);
+        room.director.set_paused(false);
+        EXPECT_TRUE(room.director.is_busy());
+        if (day_later)
+            room.page.continue_requested.emit();
+        room.run(0.1);
+        EXPECT_EQ(room.heard(), said) << minutes;
+    }
+}
+
+TEST(DialogueDirector, AHookIsMurmuredAndItsMarkOpensTheScene) {
+    Room room(R"({"hook_after_min": 1, "pacing": {"on": true, "idle_s": 0},
+                  "mainline": [{"scene": "s_main", "hook": "s_hook"}]})");
+    room.topic("s_main", say("a", "正题") + END, R"("repeat": "once", )");
+    room.topic("s_hook",
+               say("a", "嗯", R"(, "next": "b")") + say("b", "咦", R"(, "next": "end", "writes": [
+                       {"op": "mark", "id": "s_main", "topic": "s_main"}])") +
+                   END,
+               R"("start": "a", "ambient": true, )");
+    room.event("onboarding_done", 30);
+    room.director.arrive();
+    room.run(58.0);
+    EXPECT_EQ(room.heard(), "");
+    room.run(4.0);
+    EXPECT_EQ(room.heard(), "~嗯 ");
+    EXPECT_FALSE(room.director.has_pending_hook());
+    room.page.auto_elapsed.emit();
+    room.page.auto_elapsed.emit();
+    EXPECT_EQ(room.heard(), "~咦 ");
+    EXPECT_TRUE(room.director.has_pending_hook());
+    room.director.open_chat(true);
+    EXPECT_EQ(room.heard(), "正题 ");
+    EXPECT_FALSE(room.director.has_pending_hook());
+    EXPECT_FALSE(room.director.main_due()) << "one a day";
+}
+
+TEST(DialogueDirector, QuestionsComeOneADayAndNotTooSoon) {
+    Room room(R"({"ask_triggers": ["lamp_on"]})");
+    const auto ask = [&](const char* id, const char* group) {
+        room.topic(id, say("a", "叫什么") + END,
+                   std::string(R"("type": "teach", "ask": {"on": ["lamp_on"], "group": ")") +
+                       group + R"("}, )");
+    };
+    ask("lamp", "names");
+    ask("cup", "names");
+    room.event("onboarding_done", 19);
+    EXPECT_FALSE(room.director.consider_asks("lamp_on"));
+    room.session.now += 3600;
+    EXPECT_TRUE(room.director.consider_asks("lamp_on"));
+    EXPECT_EQ(room.director.pending_mark()["topic"].to_text(), "cup");
+    room.director.open_chat(true);
+    room.page.continue_requested.emit();
+    for (const auto& [hours, raised] :
+         {std::pair(2, false), std::pair(60, false), std::pair(12, true)}) {
+        room.session.now += hours * 3600;
+        EXPECT_EQ(room.director.consider_asks("lamp_on"), raised) << hours;
+    }
+}
+
+TEST(DialogueDirector, TheFirstDaysNeverRunAheadAndCatchUp) {
+    Room room(R"({"initiative_mode": "minimal", "first_days": {"days": [
+        {"day": 1, "opening": "one"}, {"day": 2, "opening": "two", "main": "s_main", "whole": true},
+        {"day": 3, "opening": "three"}]}, "mainline": [{"scene": "s_main", "hook": "s_hook"}]})");
+    for (const char* id : {"one", "two", "three", "s_main", "s_hook"})
+        room.topic(id, say("a", id) + END, R"("moment": "arrive", "repeat": "once", )");
+    room.pool("greet", "到了");
+    room.event("onboarding_done");
+    // The day they met, then one entry a day; the missed scene takes the fourth day.
+    for (const char* said : {"", "one ", "two ", "~到了 s_hook "}) {
+        room.director.arrive();
+        room.run(4.0);
+        EXPECT_EQ(room.heard(), said) << "day " << room.director.story_day();
+        room.page.continue_requested.emit();
+        room.director.arrive();
+        EXPECT_EQ(room.heard(), "") << "once a day";
+        room.session.now += 24 * 3600;
+    }
+}
+
+TEST(DialogueDirector, AHiddenPeanutIsFoundOnce) {
+    Room room;
+    room.topic("act_peanut_found", say("a", "找到了") + END);
+    int changes = 0;
+    room.director.peanut_hidden_changed.connect([&](bool) { ++changes; });
+    EXPECT_FALSE(room.director.peanut_found(true));
+    EXPECT_TRUE(room.director.hide_peanut_now());
+    EXPECT_TRUE(room.director.hide_peanut_now()) << "one at a time";
+    EXPECT_TRUE(room.director.peanut_placed("behind_pot"));
+    room.session.disk_full = true;
+    EXPECT_FALSE(room.director.peanut_found(true));
+    room.session.disk_full = false;
+    EXPECT_TRUE(room.director.peanut_found(true));
+    EXPECT_FALSE(room.director.peanut_found(true));
+    EXPECT_EQ(changes, 2);
+    EXPECT_EQ(room.page.shown, "找到了");
+    EXPECT_EQ(room.director.recent_peanut_spots(), std::vector<std::string>({"behind_pot"}));
+}
