@@ -1,5 +1,6 @@
 // Checks the crow's talk and plays it in the terminal. docs/dialogue.md explains its use.
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 
@@ -8,6 +9,7 @@
 #include "features/dialogue/topic_walker.h"
 #include "platform/base/text.h"
 #include "platform/device/files.h"
+#include "tools/talk/rehearsal.h"
 #include "tools/talk/terminal.h"
 
 namespace {
@@ -15,6 +17,10 @@ namespace {
 constexpr const char* USAGE =
     "talk                 lists topics and pools\n"
     "talk --check         checks every file and walks every way through every topic\n"
+    "talk --live=DAYS     lives with the crow for so many days and lists what was never said\n"
+    "  --diary            prints all that is said instead\n"
+    "  --lives=N          so many players, who answer differently\n"
+    "  --initiative=MODE  \"full\" or \"minimal\"\n"
     "talk ID...           plays topics, or shows a pool, and saves nothing\n"
     "  --save=FILE        plays on this profile and saves into it\n"
     "  --auto=N           answers by itself; another number, other answers\n"
@@ -46,6 +52,38 @@ int check(const dialogue::Content& content) {
     std::printf("%zu topics, %zu pools, %d talks, %d errors\n", content.topics.size(),
                 content.pools.size(), walker.talks, errors);
     return errors == 0 ? 0 : 1;
+}
+
+// Several players, because one life never hears the answers to what it did not say.
+int live(const Arguments& given, int days) {
+    const auto number = [&](const char* name) {
+        return std::max(1, std::atoi(given.value(name).value_or("1").c_str()));
+    };
+    Rehearsal::Plan plan;
+    plan.print = plan.every_day = given.has("--diary");
+    plan.initiative = given.value("--initiative").value_or("");
+    std::vector<std::string> unheard;
+    bool ended = true;
+    for (int life = 0; life < number("--lives"); ++life) {
+        plan.seed = static_cast<std::uint64_t>(number("--auto") + life);
+        Rehearsal rehearsal(plan);
+        rehearsal.live(days);
+        for (const std::string& place : rehearsal.stuck)
+            std::printf("error    no end at %s\n", place.c_str());
+        ended = ended && rehearsal.stuck.empty();
+        const std::vector<std::string> lines = rehearsal.unheard();
+        if (life == 0)
+            unheard = lines;
+        std::erase_if(unheard, [&](const std::string& line) {
+            return std::ranges::find(lines, line) == lines.end();
+        });
+    }
+    if (!plan.print) {
+        for (const std::string& line : unheard)
+            std::printf("unheard  %s\n", line.c_str());
+        std::printf("%zu lines unheard after %d days\n", unheard.size(), days);
+    }
+    return ended ? 0 : 1;
 }
 
 void list(const dialogue::Content& content) {
@@ -102,6 +140,8 @@ int main(int count, char** words) {
     content.load_all();
     if (given.has("--check"))
         return check(content);
+    if (const auto days = given.value("--live"))
+        return live(given, std::atoi(days->c_str()));
     if (ids.empty()) {
         list(content);
         return 0;

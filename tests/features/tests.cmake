@@ -1,0 +1,4 @@
+# Three players live with the crow for a month: no talk may leave them without a way on.
+add_test(NAME talk_for_a_month COMMAND talk --live=30 --lives=3
+    WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+set_tests_properties(talk_for_a_month PROPERTIES TIMEOUT 120)
