@@ -95,6 +95,23 @@ TEST_F(Opening, GoesStraightInTheNextTime) {
     DeviceSettings::shared().set_value("legal", "accepted", nullptr);
 }
 
+TEST_F(Opening, BeginsAnewWhenEverythingWasErased) {
+    PrivacyConsent::accept();
+    tree.change_scene([] { return std::make_unique<BootLoader>(); });
+    run(LaunchReveal::length_s() + BootLoader::FADE_S + 0.3f);
+    auto* gameplay = tree.root().find_below<Gameplay>("Gameplay");
+    ASSERT_NE(gameplay, nullptr);
+    ASSERT_TRUE(tree.group(BootPage::GROUP).empty());
+
+    EXPECT_TRUE(gameplay->erase_all_data().ok);
+    run(0.1f);
+    EXPECT_EQ(tree.current_scene()->name(), "Boot");
+    EXPECT_EQ(tree.root().find("Room"), nullptr);
+    run(2.0f);
+    const auto* notice = tree.root().find_below<PrivacyNotice>("PrivacyNotice");
+    EXPECT_TRUE(notice && notice->showing()) << "it asks again";
+}
+
 TEST_F(Opening, SaysSoWhenThereIsNoRoom) {
     int attempts = 0;
     tree.change_scene([&] {

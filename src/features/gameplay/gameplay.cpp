@@ -6,9 +6,9 @@
 #include <optional>
 
 #include "core/boot_mark.h"
-#include "core/game_session.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay_modules.h"
+#include "platform/tree/scene_tree.h"
 #include "ui/privacy_notice.h"
 
 namespace {
@@ -81,4 +81,11 @@ bool Gameplay::set_preference(std::string_view key, const Json& value) {
     Json metadata = session->section("metadata");
     metadata.edit("preferences").set(key, *checked);
     return session->commit_sections({{"metadata", metadata}});
+}
+
+GameSession::EraseResult Gameplay::erase_all_data(const std::string& root) {
+    GameSession::EraseResult result = session->erase_all_data(root);
+    if (result.ok && tree()->current_scene())
+        tree()->reload_scene();  // the app's first scene, which made way for the room
+    return result;
 }

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "core/game_session.h"
 #include "core/preferences.h"
 #include "platform/tree/node.h"
 
 class CrowAnimator;
-class GameSession;
 class MusicCoordinator;
 class UsageHooks;
 class UsageUpload;
@@ -20,6 +20,9 @@ public:
     // when the value is refused or cannot be saved.
     [[nodiscard]] Json preference(std::string_view key, const Json& fallback) const override;
     bool set_preference(std::string_view key, const Json& value);
+
+    // Removes all that the player has made; when that worked, the app opens anew.
+    GameSession::EraseResult erase_all_data(const std::string& root = user_folder());
 
     bool auto_arrive = true;  // the crow comes by itself
 
