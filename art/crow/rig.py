@@ -77,7 +77,7 @@ def opened(spread, sweep):
     """Takes the left wing from its place on the body out to the side. Half open it still shows its back, wide open its
     broad underside to whoever stands in front; swept forward it is an arm and shows its edge."""
     way = turn_of(slerp(STILL, quat(along((1, 0, -.10), (0, 1, 0)) @ along(QUILL, (0, 1, 0)).T), spread)) @ QUILL
-    over = ramp(.62, .86, spread)                            # few poses stand in between, where it shows its edge
+    over = ramp(.55, .90, spread)                            # few poses stand in between, where it shows its edge
     back = vec(1, 0, 0) * (1 - over) + vec(0, .42, -.90) * over
     wing = quat(along(way, back) @ along(QUILL, (1, 0, 0)).T)
     return turn_of(slerp(wing, slerp(STILL, ARM, spread), ramp(20, 50, abs(sweep))))
@@ -199,6 +199,24 @@ def swing(track, loop):
     return track
 
 
+def unhurried(track, loop, most=48.0):
+    """No wing turns further than this in one frame: thrown open, it rolls over a moment late instead of flipping."""
+    for bone in ("wing.L", "wing.R"):
+        if not any(bone in now for now in track):
+            continue
+        last = None
+        for now in (track + track if loop else track):
+            m = now.get(bone, np.eye(4))
+            size = np.linalg.norm(m[:3, :3], axis=0)
+            q = quat(m)
+            if last is not None:
+                angle = math.degrees(2 * math.acos(min(abs(float(q @ last)), 1)))
+                q = slerp(last, q, min(1, most / max(angle, 1e-6)))
+            last = q
+            now[bone] = frame(turn_of(q) * size, m[:3, 3])
+    return track
+
+
 def frames(clip):
     """A clip ends when its slowest feather has arrived."""
     return clip["keys"][-1][0] + (0 if clip.get("loop") else max(LATE.values()))
@@ -215,10 +233,10 @@ def bake(clip):
             state.setdefault(b, {})[c] = channel(keys, b, c, t, length, loop)
         track.append({b: basis(b, c) for b, c in state.items()})
     if loop:
-        track = swing(track[:-1], True)
+        track = swing(unhurried(track[:-1], True), True)
         track.append(dict(track[0]))
     else:
-        track = swing(track, False)
+        track = swing(unhurried(track, False), False)
     for now in track:
         stand_up(now)
     return track

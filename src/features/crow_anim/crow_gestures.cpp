@@ -24,14 +24,18 @@ std::optional<Vec3> CrowAnimator::viewer() const {
     return camera ? std::optional(camera->global_position()) : std::nullopt;
 }
 
-// Looking.
+// Looking. Without a model there is nothing to turn, and nobody should fall over that.
 
 void CrowAnimator::look_at(Vec3 point, float weight, float speed) {
+    if (!look_)
+        return;
     eyes_look_at(point);
     head_look_ = {point, weight, speed, random_.range(0.08f, 0.15f)};
 }
 
 void CrowAnimator::face_viewer(Vec3 viewer, float weight) {
+    if (!look_)
+        return;
     look_->side_eye = true;
     look_->side_offset = radians(manifest.runtime.side_offset_deg);
     look_->side_tilt = radians(manifest.runtime.side_tilt_deg);
@@ -40,6 +44,8 @@ void CrowAnimator::face_viewer(Vec3 viewer, float weight) {
 }
 
 void CrowAnimator::clear_look(float blend_s) {
+    if (!look_)
+        return;
     look_->side_eye = false;
     look_->body_share = 0.0f;
     head_look_.reset();
@@ -48,13 +54,20 @@ void CrowAnimator::clear_look(float blend_s) {
 }
 
 void CrowAnimator::eyes_look_at(Vec3 point) {
+    if (!look_)
+        return;
     look_->eye_target = point;
     look_->eye_goal_weight = 1.0f;
 }
 
-void CrowAnimator::eyes_saccade(float strength) { look_->saccade(strength); }
+void CrowAnimator::eyes_saccade(float strength) {
+    if (look_)
+        look_->saccade(strength);
+}
 
 void CrowAnimator::look_away(bool ahead, float hold_s, bool turn_body) {
+    if (!look_)
+        return;
     const Transform& crow = crow_->global_transform();
     const float height = crow.basis.y.length();
     const Vec3 head = crow.origin + UP * (0.32f * height);
@@ -78,6 +91,8 @@ void CrowAnimator::look_away(bool ahead, float hold_s, bool turn_body) {
 }
 
 void CrowAnimator::tilt_head(float angle_deg, float hold_s) {
+    if (!look_)
+        return;
     const float most = 1.4f * manifest.runtime.tilt_deg;
     look_->tilt_goal = radians(std::clamp(angle_deg, -most, most));
     tilt_left_s_ = hold_s;
@@ -141,6 +156,8 @@ void CrowAnimator::blink_double() { face_.blink_double(); }
 void CrowAnimator::set_blinking(bool on) { face_.blinks_by_itself = on; }
 
 void CrowAnimator::set_eye_shape(std::string_view shape, float hold_s) {
+    if (!eye_shape_)
+        return;
     const std::string_view shown = shape == "wide" ? shape : "";  // the others are the moods' own
     eye_shape_->set_shape(shown);
     shape_left_s_ = !shown.empty() && hold_s > 0.0f ? hold_s : -1.0f;
@@ -284,6 +301,8 @@ void CrowAnimator::turn_to_viewer(Vec3 viewer, float seconds) {
 // Carrying.
 
 void CrowAnimator::begin_carry(std::optional<Vec3> grab_point) {
+    if (!carry_)
+        return;
     if (grab_point)
         carry_->pivot_model = *grab_point;
     if (!is_carried())
@@ -299,6 +318,8 @@ void CrowAnimator::set_struggle(bool on) {
 }
 
 void CrowAnimator::end_carry(bool can_stand) {
+    if (!carry_)
+        return;
     if (is_carried())
         set_eye_expression(face_before_carry_);
     carry_->carrying = false;
