@@ -21,7 +21,6 @@ constexpr auto CHECK = milliseconds(1500);  // a device that asks for nothing th
 }  // namespace
 
 SoundOutput::SoundOutput(Mix mix) : mix_(std::move(mix)) {
-    audio_ready_ = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
     SDL_AddEventWatch(on_event, this);
     keeper_ = std::thread([this] { run(); });
 }
@@ -30,8 +29,6 @@ SoundOutput::~SoundOutput() {
     SDL_DelEventWatch(on_event, this);
     set(stop_, true);
     keeper_.join();
-    if (audio_ready_)
-        SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
 void SoundOutput::sleep() {
@@ -88,6 +85,8 @@ void SoundOutput::close() {
 }
 
 void SoundOutput::run() {
+    // Finding the system's sound may take a while; the first picture does not wait for it.
+    audio_ready_ = SDL_AudioInit(nullptr) == 0;
     std::array<float, 2 * SILENT_FRAMES> unheard;
     auto next_block = Clock::now();
     auto next_look = Clock::now();
@@ -144,4 +143,6 @@ void SoundOutput::run() {
     lock.unlock();
     if (device_)
         close();
+    if (audio_ready_)
+        SDL_AudioQuit();
 }

@@ -40,8 +40,10 @@ private:
     void set(bool& flag, bool value);
 
     Mix mix_;
+    // The keeper's own.
     bool audio_ready_ = false;
-    SDL_AudioDeviceID device_ = 0;  // the keeper's own
+    SDL_AudioDeviceID device_ = 0;
+
     std::atomic<SDL_AudioDeviceID> device_now_{0};
     std::atomic<int> openings_{0};
     std::atomic<uint32_t> calls_{0};  // from the device
