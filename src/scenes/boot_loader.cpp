@@ -153,13 +153,18 @@ void BootLoader::set_progress(float value) {
     progressed.emit(progress_);
 }
 
+Sequence BootLoader::leave() {
+    co_await frames(2);  // the room's first picture may take longer than others: not out of the fade
+    reveal_->fade_out(FADE_S)->call([this] { free_later(); });
+}
+
 void BootLoader::finish() {
     set_progress(1.0f);
     state_ = State::DONE;
     boot_mark("boot_done");
     SpaceWorld::main(*tree()).covered = false;
     blocker_->set_pointer_mode(PointerMode::IGNORE);
-    reveal_->fade_out(FADE_S)->call([this] { free_later(); });
+    start(leave());
 }
 
 // Nothing is lost and the player can do something about it: say so, instead of a still picture.

@@ -50,6 +50,7 @@ private:
     void show_progress(float dt);
     void set_progress(float value);
     void finish();
+    Sequence leave();
     void fail();
 
     State state_ = State::START;

@@ -75,7 +75,7 @@ TEST_F(Opening, HandsTheRoomOverOnceThePlayerHasAgreed) {
 
     tap(named("Agree"));
     EXPECT_TRUE(PrivacyConsent::accepted());
-    run(BootLoader::FADE_S + 0.1f);
+    run(BootLoader::FADE_S + 0.2f);
     EXPECT_FALSE(boot);
     EXPECT_EQ(tree.current_scene()->name(), "Room");
     EXPECT_TRUE(tree.group(BootPage::GROUP).empty());
@@ -89,7 +89,7 @@ TEST_F(Opening, GoesStraightInTheNextTime) {
         EXPECT_GT(value, last);
         last = value;
     });
-    run(LaunchReveal::length_s() + BootLoader::FADE_S + 0.2f);
+    run(LaunchReveal::length_s() + BootLoader::FADE_S + 0.4f);
     EXPECT_FALSE(boot);
     EXPECT_EQ(last, 1.0f);
     DeviceSettings::shared().set_value("legal", "accepted", nullptr);
@@ -98,7 +98,7 @@ TEST_F(Opening, GoesStraightInTheNextTime) {
 TEST_F(Opening, BeginsAnewWhenEverythingWasErased) {
     PrivacyConsent::accept();
     tree.change_scene([] { return std::make_unique<BootLoader>(); });
-    run(LaunchReveal::length_s() + BootLoader::FADE_S + 0.3f);
+    run(LaunchReveal::length_s() + BootLoader::FADE_S + 0.4f);
     auto* gameplay = tree.root().find_below<Gameplay>("Gameplay");
     ASSERT_NE(gameplay, nullptr);
     ASSERT_TRUE(tree.group(BootPage::GROUP).empty());

@@ -73,8 +73,10 @@ bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& targe
     const std::int64_t until_us = Clock::real_us() + static_cast<std::int64_t>(seconds * 1e6);
     programs_.set_options({world.quality.half_float, world.quality.soft_shadows});
     Stage& stage = stage_of(world);
-    if (!stage.list.prepare(world, until_us) || !world.camera())
+    if (!stage.list.prepare(world, until_us))
         return false;
+    if (!world.camera())
+        return true;  // nothing will be drawn
 
     now_ = {};
     stage.list.update(world);
