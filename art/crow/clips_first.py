@@ -2,17 +2,27 @@
 from rig import *                                            # noqa: F403
 
 def idle_still():
-    """Two breaths, one on each foot; the head stays almost still while the body moves under it."""
+    """Two breaths on each foot. The head stays where it is while the body moves under it, and now and then it is
+    somewhere else, at once: a bird never turns it slowly."""
     def breath(base):
-        return pose(base, belly=dict(size=.045), body=dict(up=.004, nod=-2), head=dict(nod=1), tail=dict(nod=3),
-                    wing=dict(lift=11), wing__R=dict(lift=9), crest=dict(nod=-2))
+        return pose(base, belly=dict(size=.060), body={**base["body"], "up": .006, "nod": -2.5},
+                    head={**base["head"], "nod": base["head"].get("nod", 0) + 1.5}, tail=dict(nod=4), wing=dict(lift=12),
+                    wing__R=dict(lift=10), crest=dict(nod=-3))
 
-    left = pose(STAND, body=dict(side=.008, tilt=2.5, yaw=2), head=dict(side=-.003, tilt=-6, yaw=1))
-    right = pose(STAND, body=dict(side=-.008, tilt=-2.5, yaw=-2), head=dict(side=.003, tilt=5, yaw=-2),
-                 tail=dict(yaw=7))
-    return dict(loop=True, inserts=["@peek", "@wag"], insert_every=[14, 40], fade_out=.22, keys=[
-        (0, left, ""), (26, breath(left), "soft"), (50, left, "soft"), (62, right, "soft"),
-        (88, breath(right), "soft"), (110, right, "soft"), (122, left, "soft")])
+    def head(base, yaw, tilt, nod=0):
+        return pose(base, head={**base["head"], "yaw": yaw, "tilt": tilt, "nod": nod}, crest=dict(nod=-4 * (nod < 0)))
+
+    left = pose(STAND, body=dict(side=.012, tilt=4, yaw=2), head=dict(side=-.005, tilt=-7, yaw=1))
+    right = pose(STAND, body=dict(side=-.012, tilt=-4, yaw=-3), head=dict(side=.005, tilt=5, yaw=-2), tail=dict(yaw=8))
+    asked, heard, crooked = head(left, 13, -10, -3), head(left, -5, -3, 2), head(right, -11, 13, 2)
+    ruffle = pose(head(left, -5, -3, 2), wing=dict(lift=17), wing__R=dict(lift=12), body=dict(side=.004, up=-.004), tail=dict(yaw=9))
+    return dict(loop=True, inserts=["@peek", "@wag"], insert_every=[14, 40], fade_out=.22,
+                look_keys=[[0, 1], [2.1, .6], [3.0, 1], [7.6, .45], [9.2, 1]],                # whatever it looks at, it looks up
+                keys=[
+        (0, left, ""), (24, breath(left), "soft"), (48, left, "soft"), (52, asked, "snap"), (78, breath(asked), "soft"),
+        (100, asked, "soft"), (104, heard, "snap"), (116, heard, "soft"), (121, ruffle, "out"), (131, right, "soft"),
+        (156, breath(right), "soft"), (180, right, "soft"), (184, crooked, "snap"), (210, breath(crooked), "soft"),
+        (234, crooked, "soft"), (238, right, "snap"), (250, right, "soft"), (262, left, "soft")])
 
 
 def hop():

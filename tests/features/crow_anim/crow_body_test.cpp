@@ -14,6 +14,9 @@ namespace {
 
 class CrowBody : public CrowStage {
 protected:
+    CrowBody() {  // standing idle, it now and then looks up from whatever it looks at
+        std::ranges::find(animator->manifest.clips, "idle_still", &CrowClip::id)->look_keys.clear();
+    }
     // Where the beak points: degrees to the crow's left, degrees up.
     [[nodiscard]] Vec2 beak() const {
         const Vec3 way = bone("head").basis.z.normalized();
