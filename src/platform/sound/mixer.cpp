@@ -319,6 +319,15 @@ int Mixer::take(Voice& voice, int offset, int count) {
     return count - done;
 }
 
+// A block of the window at the voice's own speed.
+const float* Mixer::resampled(const Voice& voice, int channel) {
+    const float* window = window_[channel].data();
+    if (voice.step == 1.0 && voice.at == 0.0)
+        return window + resampler::BEFORE;
+    resampler::read(window, voice.at, voice.step, read_.data(), BLOCK);
+    return read_.data();
+}
+
 void Mixer::mix_voice(Voice& voice) {
     const auto end = [&] { voice.phase.store(Phase::ENDED, std::memory_order_release); };
     const bool stopped = voice.stopped.load(std::memory_order_relaxed);
@@ -372,11 +381,11 @@ void Mixer::mix_voice(Voice& voice) {
         bus.used = true;
     }
     if (left != 0.0f || right != 0.0f || next_left != 0.0f || next_right != 0.0f) {
-        resampler::read(window_[0].data(), voice.at, voice.step, read_.data(), BLOCK);
-        add_ramped(bus.samples[0].data(), read_.data(), left, next_left);
+        const float* heard = resampled(voice, 0);
+        add_ramped(bus.samples[0].data(), heard, left, next_left);
         if (sound.channels == 2)
-            resampler::read(window_[1].data(), voice.at, voice.step, read_.data(), BLOCK);
-        add_ramped(bus.samples[1].data(), read_.data(), right, next_right);
+            heard = resampled(voice, 1);
+        add_ramped(bus.samples[1].data(), heard, right, next_right);
     }
 
     const double reached = voice.at + BLOCK * voice.step;
@@ -411,9 +420,8 @@ void Mixer::mix_bus(Bus& bus) {
 
     const int filters = bus.filters.load(std::memory_order_acquire);
     for (int filter = 0; filter < filters; ++filter)
-        for (int channel = 0; channel < 2; ++channel)
-            bus.filter[filter].run(bus.samples[channel].data(), BLOCK, channel,
-                                   bus.cutoff_hz[filter].load(std::memory_order_relaxed), RATE);
+        bus.filter[filter].run(bus.samples[0].data(), bus.samples[1].data(), BLOCK,
+                               bus.cutoff_hz[filter].load(std::memory_order_relaxed), RATE);
 
     const float level = bus.now_level;
     bus.now_level = glide(level, bus.level.load(std::memory_order_relaxed));

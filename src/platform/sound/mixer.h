@@ -142,6 +142,7 @@ private:
     void mix_voice(Voice& voice);
     void begin(Voice& voice);
     int take(Voice& voice, int offset, int count);
+    const float* resampled(const Voice& voice, int channel);
     void mix_bus(Bus& bus);
 
     std::array<Voice, VOICES> voices_;

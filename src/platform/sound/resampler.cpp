@@ -67,10 +67,6 @@ const Kernel KERNEL;
 }  // namespace
 
 void read(const float* in, double at, double step, float* out, int count) {
-    if (step == 1.0 && at == 0.0) {
-        std::copy_n(in + BEFORE, count, out);
-        return;
-    }
     // Places in 32 bits before and 32 behind the point.
     constexpr double ONE = 4294967296.0;
     auto place = static_cast<uint64_t>(at * ONE);
