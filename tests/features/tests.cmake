@@ -2,3 +2,7 @@
 add_test(NAME talk_for_a_month COMMAND talk --live=30 --lives=3
     WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 set_tests_properties(talk_for_a_month PROPERTIES TIMEOUT 120)
+
+# Pictures of the speech bubble in each of its states.
+add_executable(speech_page tests/features/speech_page.cpp)
+target_link_libraries(speech_page PRIVATE game)

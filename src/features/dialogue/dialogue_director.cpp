@@ -7,6 +7,7 @@
 
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
+#include "features/dialogue/dialogue_bubble.h"
 #include "features/dialogue/dialogue_scheduler.h"
 #include "features/dialogue/outside_sky.h"
 #include "platform/base/log.h"
@@ -39,7 +40,7 @@ void DialogueDirector::entered() {
     runner->storage_problem.connect(
         [](const std::string& problem) { log_warning("Dialogue save failed: " + problem); });
 
-    bubble = &make_view_(*this);
+    bubble = make_view_ ? &make_view_(*this) : &make<DialogueBubble>("DialogueBubble");
     const Json& typing = config()["typing"];
     bubble->typing_ms_per_char = typing["ms_per_char"].to_real(bubble->typing_ms_per_char);
     bubble->typing_min_s = typing["min_s"].to_real(bubble->typing_min_s);

@@ -29,8 +29,8 @@ public:
     using Status = dialogue::Result::Status;
     using MakeView = std::function<dialogue::SpeechView&(DialogueDirector&)>;
 
-    // `make_view` adds the speech bubble as a child and returns it.
-    explicit DialogueDirector(MakeView make_view);
+    // Shows its talk in a `DialogueBubble` of its own, or wherever `make_view` says.
+    explicit DialogueDirector(MakeView make_view = {});
     ~DialogueDirector() override;
 
     // --- Settings, before it enters the tree ---

@@ -1,0 +1,436 @@
+#include "features/dialogue/dialogue_bubble.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "features/dialogue/reply_bubble.h"
+#include "features/dialogue/speech_layout.h"
+#include "platform/base/text.h"
+#include "platform/tree/input_event.h"
+#include "platform/tree/scene_tree.h"
+#include "ui/tokens.h"
+
+using dialogue::HeadPoint;
+using Tokens::pt;
+using Tokens::pt_whole;
+
+namespace {
+
+constexpr float LINE_IN_S = 0.15f, FADE_OUT_S = 0.35f, SHADE_S = 0.3f;
+constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6;
+
+FontPtr voice() {
+    static const FontPtr font = [] {
+        const FontPtr plain = Font::load(Tokens::FONT_VOICE);
+        return plain ? plain->bold(0.6f) : plain;
+    }();
+    return font;
+}
+
+// Light letters with a dark edge read over any room.
+void outline(const Node& node, Label& label, float size, float glow_pt) {
+    label.set_font(voice());
+    label.set_font_size(size);
+    label.set_color(Tokens::SPEECH);
+    label.set_outline(std::max(1.5f, pt(node, 2)), Tokens::SPEECH_OUTLINE);
+    label.set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.45f), {}, pt(node, glow_pt) * 0.3f,
+                     pt(node, glow_pt) * 0.5f);
+}
+
+float base_size(const Node& node) {
+    return pt(node, Tokens::regular(node) ? 34 : 27);
+}
+
+// Signs that the font lacks, with the same dark edge as the letters.
+void sign(Canvas& canvas, std::initializer_list<Vec2> points, float edge, float alpha = 1.0f) {
+    canvas.polyline(points, 2.0f * edge, Tokens::SPEECH_OUTLINE.with_alpha(alpha), true);
+    canvas.polygon(points, Tokens::SPEECH.with_alpha(alpha));
+}
+
+// The empty half of a closing sign would push a centred line to the left.
+float sign_shift(const std::string& text, float size) {
+    for (const char* sign : {"。", "，", "！", "？"}) {
+        if (text.ends_with(sign))
+            return 0.22f * size;
+    }
+    return 0.0f;
+}
+
+}  // namespace
+
+DialogueBubble::DialogueBubble() : CanvasLayer(Tokens::LAYERS.dialogue) {
+    set_name("DialogueBubble");
+}
+
+void DialogueBubble::entered() {
+    CanvasLayer::entered();
+    if (!root_)
+        build();
+    hear_input();
+    tree()->resized.connect(this, [this] { layout(); });
+    hide_bubble(true);
+}
+
+// --- Building ---
+
+void DialogueBubble::build() {
+    root_ = &make<Control>("DialogueRoot");
+    root_->set_pointer_mode(PointerMode::IGNORE);
+    root_->fill_parent();
+    auto theme = Tokens::make_theme(*this);
+    theme->font = voice();
+    root_->set_theme(theme);
+
+    shade_ = &root_->make<Control>("TopShade");
+    shade_->set_pointer_mode(PointerMode::IGNORE);
+    shade_->set_opacity(0.0f);
+    shade_->on_draw = [this](Canvas& canvas) {
+        canvas.gradient({{}, shade_->size()},
+                        {{0.0f, BLACK.with_alpha(0.22f)}, {1.0f, BLACK.with_alpha(0.0f)}});
+    };
+    catcher_ = &root_->make<Control>("TapAnywhere");
+    catcher_->fill_parent();
+    catcher_->touched.connect(this, [this](InputEvent& event) { tap(event); });
+    make_lines();
+    make_bottom();
+
+    said_ = &root_->make<Panel>("Said");
+    said_->set_pointer_mode(PointerMode::IGNORE);
+    said_->on_draw = [this](Canvas& canvas) {
+        dialogue::draw_reply_tail(*said_, canvas, Tokens::PAPER);
+    };
+    said_text_ = &said_->make<Label>("Text");
+    said_text_->set_align(Align::CENTER, Align::CENTER);
+    said_text_->set_wrap(true);
+    said_text_->set_color(Tokens::INK);
+
+    close_ = &root_->make<Button>("Close", "×");
+    close_->set_flat(true);
+    close_->set_text_color(Tokens::SPEECH);
+    close_->pressed.connect(this, [this] { close_requested.emit(); });
+}
+
+void DialogueBubble::make_lines() {
+    const auto label = [&](const char* name, bool touchable) {
+        Label& made = root_->make<Label>(name);
+        made.set_align(Align::CENTER);
+        made.set_pointer_mode(touchable ? PointerMode::STOP : PointerMode::IGNORE);
+        return &made;
+    };
+    speech_ = label("Speech", false);
+    speech_->set_wrap(true);
+    speech_->set_max_lines(3);
+    mutter_ = label("Mutter", true);
+    mutter_->set_wrap(true);
+    mutter_->set_max_lines(2);
+    mutter_->touched.connect(this, [this](InputEvent& event) { tap_mutter(event); });
+    const auto drawn = [&](const char* name, std::function<void(Canvas&)> draw) {
+        Control& made = root_->make<Control>(name);
+        made.set_pointer_mode(PointerMode::IGNORE);
+        made.set_pivot({0.5f, 0.5f});
+        made.on_draw = std::move(draw);
+        return &made;
+    };
+    tail_ = drawn("Tail", [this](Canvas& canvas) { draw_tail(canvas); });
+    edge_arrow_ = drawn("EdgeArrow", [this](Canvas& canvas) {
+        const Vec2 s = edge_arrow_->size();
+        sign(canvas,
+             {{0.1f * s.x, 0.12f * s.y},
+              {0.95f * s.x, 0.5f * s.y},
+              {0.1f * s.x, 0.88f * s.y},
+              {0.3f * s.x, 0.5f * s.y}},
+             pt(*this, 1.5f));
+    });
+    text_ = speech_;
+}
+
+// Of a spoken line it points down at the crow; a thought rises in two bubbles.
+void DialogueBubble::draw_tail(Canvas& canvas) const {
+    const Vec2 s = tail_->size();
+    if (!thought_)
+        return sign(
+            canvas,
+            {{0.15f * s.x, 0.1f * s.y}, {0.85f * s.x, 0.1f * s.y}, {0.5f * s.x, 0.7f * s.y}},
+            pt(*this, 1.5f));
+    for (const auto& [at, share] :
+         {std::pair(Vec2{0.3f, 0.25f}, 0.2f), {Vec2{0.62f, 0.7f}, 0.13f}}) {
+        const float radius = share * s.x;
+        canvas.circle(at * s, radius + pt(*this, 1.2f), Tokens::SPEECH_OUTLINE.with_alpha(0.88f));
+        canvas.circle(at * s, radius, Tokens::SPEECH.with_alpha(0.88f));
+    }
+}
+
+// --- A line ---
+
+void DialogueBubble::begin_view(bool ambient) {
+    if (fade_)
+        fade_->stop();
+    fade_.reset();
+    root_->set_visible(true);
+    root_->set_opacity(1.0f);
+    showing_ = true;
+    ambient_ = ambient;
+    catcher_->set_visible(!ambient);
+    close_->set_visible(!ambient && closable_);
+    shade_->fade_to(ambient ? 0.0f : 1.0f, SHADE_S);
+}
+
+float DialogueBubble::line_size(const Line& line) const {
+    const float factor = line.ambient ? 0.8f : line.big ? 1.3f : line.small ? 0.72f : 1.0f;
+    return std::round(base_size(*this) * factor);
+}
+
+void DialogueBubble::style_speech(const Line& line) {
+    const float size = line_size(line);
+    outline(*this, *speech_, size, 12);
+    if (line.big)
+        speech_->set_color(Tokens::GOLD);
+    speech_->set_line_spacing(std::round(size * (line.big ? 0.1f : 0.3f)));
+}
+
+void DialogueBubble::style_mutter(const Line& line) {
+    thought_ = line.tone == "think";
+    const float size = base_size(*this) * (line.tone == "shout" ? 1.0f : thought_ ? 0.72f : 0.82f);
+    outline(*this, *mutter_, std::round(size), 10);
+    tail_->set_size(Vec2{size, size} * 0.6f);
+    edge_arrow_->set_size(Vec2{size, size} * 0.7f);
+    const float widest = tree()->content_size().x - 2.0f * pt(*this, 16);
+    const float width = std::min(size * 12.5f, widest);
+    mutter_->set_size({width, mutter_->natural_size(width).y});
+}
+
+void DialogueBubble::show_line(const Line& line) {
+    constexpr double MS = 1000.0;
+    begin_view(line.ambient);
+    clear_controls();
+    if (said_->visible())
+        said_s_ = 0.0;
+
+    const bool anchored = line.ambient && anchor_provider && anchor_provider();
+    text_ = anchored ? mutter_ : speech_;
+    speech_->set_visible(!anchored);
+    mutter_->set_visible(anchored);
+    tail_->set_visible(anchored);
+    edge_arrow_->set_visible(false);
+    text_->set_text(line.text);
+    if (anchored) {
+        style_mutter(line);
+    } else {
+        style_speech(line);
+        layout();
+        speech_->set_text(dialogue::balanced(line.text, speech_->font(), speech_->font_size(),
+                                             speech_->size().x));
+    }
+    text_->show_characters(0);
+
+    const int count = std::max(1, text_->character_count());
+    const double typing_s = std::clamp(count * typing_ms_per_char / MS, typing_min_s, typing_max_s);
+    per_s_ = count / typing_s;
+    typed_ = 0.0;
+    typing_ = true;
+    auto_s_ = line.auto_s;
+    auto_passed_ = idle_s_ = 0.0;
+
+    layout();
+    if (anchored)
+        enter_mutter(line.tone);
+    else
+        enter_speech();
+}
+
+void DialogueBubble::enter_speech() {
+    speech_->set_opacity(0.0f);
+    speech_->fade_to(1.0f, LINE_IN_S, Ease::cubic_out);
+    if (reduce_motion)
+        return;
+    const Vec2 rest = speech_->position();
+    const float rise = pt(*this, 6);
+    speech_->tween()->run(LINE_IN_S, Ease::cubic_out, [this, rest, rise](float t) {
+        speech_->set_position(rest + Vec2{0.0f, rise * (1.0f - t)});
+    });
+}
+
+void DialogueBubble::enter_mutter(const std::string& tone) {
+    place_mutter();
+    mutter_->set_pivot({0.5f, 1.0f});
+    mutter_->set_scale(1.0f);
+    mutter_->set_opacity(0.0f);
+    mutter_->fade_to(tone == "think" ? 0.88f : 1.0f, LINE_IN_S, Ease::cubic_out);
+    if (tone == "shout" && !reduce_motion)
+        mutter_->tween()->run(0.32f, Ease::back_out,
+                              [this](float t) { mutter_->set_scale(0.8f + 0.2f * t); });
+}
+
+void DialogueBubble::place_mutter() {
+    const Vec2 view = tree()->content_size();
+    const std::optional<HeadPoint> head =
+        anchor_provider ? anchor_provider() : std::optional<HeadPoint>();
+    const float margin = pt(*this, 16);
+    const dialogue::MutterPlace place = dialogue::mutter_layout(
+        view, mutter_->size(), head.value_or(HeadPoint{view / 2.0f, false, true}), margin,
+        pt(*this, 18));
+    mutter_->set_position(place.position);
+    tail_->set_visible(!place.pinned);
+    edge_arrow_->set_visible(place.pinned);
+    tail_->set_position({place.tail_x - tail_->size().x / 2.0f,
+                         place.position.y + mutter_->size().y + pt(*this, 2)});
+    const Vec2 middle = place.position + mutter_->size() / 2.0f;
+    edge_arrow_->set_position(middle +
+                              place.toward * (mutter_->size().length() / 2.0f + pt(*this, 6)) -
+                              edge_arrow_->size() / 2.0f);
+    edge_arrow_->set_rotation(std::atan2(place.toward.y, place.toward.x));
+}
+
+void DialogueBubble::finish_typing() {
+    typing_ = false;
+    text_->show_characters(-1);
+}
+
+void DialogueBubble::tap(InputEvent& event) {
+    const auto finger = pointer_of(event);
+    if (!finger || finger->phase != Pointer::Phase::PRESS || !showing_)
+        return;
+    if (options_->visible() || field_box_->visible())
+        return;
+    if (typing_) {
+        finish_typing();
+        if (auto_after_tap_s >= 0.0 && auto_s_ > 0.0) {
+            auto_s_ = auto_after_tap_s;
+            auto_passed_ = 0.0;
+        }
+    } else {
+        hint_->set_visible(false);
+        continue_requested.emit();
+    }
+}
+
+void DialogueBubble::tap_mutter(InputEvent& event) {
+    const auto finger = pointer_of(event);
+    if (!finger || finger->phase != Pointer::Phase::PRESS || !showing_ || !ambient_)
+        return;
+    auto_s_ = 0.0;
+    auto_elapsed.emit();
+}
+
+void DialogueBubble::input(InputEvent& event) {
+    if (event.is_cancel() && !event.handled && showing_ && !ambient_ && closable_) {
+        event.handled = true;
+        close_requested.emit();
+    }
+}
+
+// --- Over time ---
+
+void DialogueBubble::process(double dt) {
+    constexpr double LONGEST_FRAME_S = 0.1;
+    if (!showing_ || paused)
+        return;
+    dt = std::min(dt, LONGEST_FRAME_S);
+    clock_s_ += dt;
+    if (mutter_->visible())
+        place_mutter();
+    if (said_s_ >= 0.0 && !typing_ && (said_s_ += dt) >= SAID_LINGER_S) {
+        said_s_ = -1.0;
+        said_->tween()
+            ->to(
+                0.3f, Ease::linear, 0.0f, [this] { return said_->opacity(); },
+                [this](float opacity) { said_->set_opacity(opacity); })
+            .call([this] { clear_said(); });
+    }
+    if (typing_)
+        return type_on(dt);
+    if (auto_s_ > 0.0) {
+        if ((auto_passed_ += dt) >= auto_s_) {
+            auto_s_ = 0.0;
+            auto_elapsed.emit();
+        }
+        return;
+    }
+    idle_s_ += dt;
+    if (!ambient_ && !options_->visible() && !field_box_->visible() && idle_s_ >= HINT_DELAY_S)
+        show_hint();
+    if (field_box_->visible())
+        layout();
+}
+
+void DialogueBubble::type_on(double dt) {
+    typed_ += dt * per_s_;
+    if (typed_ >= text_->character_count())
+        finish_typing();
+    else
+        text_->show_characters(static_cast<int>(typed_));
+}
+
+void DialogueBubble::show_hint() {
+    constexpr double BOB_S = 1.6;
+    if (!hint_->visible()) {
+        hint_->set_visible(true);
+        hint_->set_opacity(0.0f);
+        hint_->fade_to(0.7f, 0.3f);
+        layout();
+    }
+    const auto swing = static_cast<float>(std::sin(clock_s_ * 2.0 * std::numbers::pi / BOB_S));
+    if (!reduce_motion)
+        hint_arrow_->set_position({hint_arrow_->position().x, pt(*this, 3) * swing + pt(*this, 2)});
+}
+
+// --- Places ---
+
+float DialogueBubble::speech_bottom() const {
+    return showing_ && speech_->visible() ? speech_->screen_rect().end().y : 0.0f;
+}
+
+void DialogueBubble::layout() {
+    if (!root_ || !tree())
+        return;
+    const Vec2 view = tree()->content_size();
+    const Sides insets = Tokens::safe_insets(*this);
+    const float side = pt(*this, Tokens::SPACE.xl);
+
+    const float width = std::min(0.86f * view.x, pt(*this, 720));
+    const float top = insets.top + (view.y > view.x ? 0.16f : 0.12f) * view.y;
+    const float height = speech_->natural_size(width).y;
+    speech_->set_rect(
+        {{(view.x - width) / 2.0f + sign_shift(speech_->text(), speech_->font_size()), top},
+         {width, height}});
+    shade_->set_rect({{}, {view.x, top + height + 0.1f * view.y}});
+
+    const float keyboard = field_box_->visible() ? Tokens::keyboard_height(*this) : 0.0f;
+    const float below = std::max(insets.bottom + side, keyboard + pt(*this, Tokens::SPACE.sm));
+    const float column = std::min(view.x - 2.0f * side - insets.left - insets.right,
+                                  pt(*this, field_box_->visible() ? 560 : 720));
+    const float room = bottom_->natural_size(column).y;
+    bottom_->set_rect({{(view.x - column) / 2.0f, view.y - below - room}, {column, room}});
+
+    const Vec2 cross = max(close_->natural_size(), Vec2{pt(*this, 48), pt(*this, 48)});
+    close_->set_font_size(pt_whole(*this, 28));
+    close_->set_outline(std::max(1.0f, pt(*this, 1)), Tokens::SPEECH_OUTLINE);
+    close_->set_rect(
+        {{view.x - insets.right - side / 2.0f - cross.x, insets.top + side / 2.0f}, cross});
+    layout_said();
+}
+
+void DialogueBubble::hide_bubble(bool immediate) {
+    showing_ = typing_ = false;
+    auto_s_ = 0.0;
+    field_->drop_focus();
+    catcher_->set_visible(false);
+    close_->set_visible(false);
+    shade_->fade_to(0.0f, SHADE_S);
+    if (fade_)
+        fade_->stop();
+    const auto away = [this] {
+        clear_controls();
+        clear_said();
+        root_->set_visible(false);
+    };
+    if (immediate || !root_->visible())
+        return away();
+    fade_ = tween();
+    fade_
+        ->to(
+            FADE_OUT_S, Ease::sine_in, 0.0f, [this] { return root_->opacity(); },
+            [this](float opacity) { root_->set_opacity(opacity); })
+        .call(away);
+}

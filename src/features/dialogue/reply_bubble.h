@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string_view>
+
+#include "platform/canvas/button.h"
+
+namespace dialogue {
+
+// What the player may say, on paper. Its tail points down to the player.
+class ReplyBubble final : public Button {
+public:
+    using Button::Button;
+    void dress();  // once it is in the tree
+
+protected:
+    void draw(Canvas& canvas) override;
+};
+
+// The paper alone, for a control that is no button.
+[[nodiscard]] StyleBox reply_paper(const Node& node, bool pressed = false);
+void draw_reply_tail(const Control& bubble, Canvas& canvas, Color paper);
+[[nodiscard]] float reply_font_size(const Node& node);
+
+}  // namespace dialogue

@@ -1,0 +1,124 @@
+#include "features/dialogue/dialogue_bubble.h"
+
+#include "features/dialogue/speech_layout.h"
+#include "platform/canvas/stage_fixture.h"
+
+using dialogue::HeadPoint;
+using dialogue::Step;
+
+class Bubble : public StageTest {
+protected:
+    DialogueBubble& bubble = tree.root().make<DialogueBubble>("bubble");
+    int continued = 0, elapsed = 0;
+    std::vector<std::string> said;
+
+    Bubble() {
+        bubble.continue_requested.connect([this] { ++continued; });
+        bubble.auto_elapsed.connect([this] { ++elapsed; });
+        bubble.option_chosen.connect([this](const std::string& id) { said.push_back(id); });
+        bubble.input_submitted.connect([this](const std::string& text) { said.push_back(text); });
+        bubble.input_skipped.connect([this] { said.emplace_back("skipped"); });
+    }
+    void play(double seconds) { frames(static_cast<int>(seconds * 60.0 + 0.5)); }
+    void tap_anywhere() { tap(Vec2{200.0f, 400.0f}); }
+    Control& control(const char* name) { return *bubble.find_below<Control>(name); }
+};
+
+TEST_F(Bubble, ATapShowsTheWholeLineAndTheNextGoesOn) {
+    bubble.show_line({"盖子外面每天晚上有人问，吃什么。"});
+    play(0.3);
+    EXPECT_TRUE(bubble.is_typing());
+    tap_anywhere();
+    EXPECT_FALSE(bubble.is_typing());
+    EXPECT_EQ(continued, 0);
+    tap_anywhere();
+    EXPECT_EQ(continued, 1);
+
+    // A line that moves on by itself lets a tap shorten the rest.
+    bubble.auto_after_tap_s = 0.6;
+    bubble.show_line({"盖子外面每天晚上有人问，吃什么。", false, 4.0});
+    play(0.3);
+    tap_anywhere();
+    play(0.5);
+    EXPECT_EQ(elapsed, 0);
+    play(0.2);
+    EXPECT_EQ(elapsed, 1);
+}
+
+TEST_F(Bubble, OnlyTheFirstOfTwoQuickAnswersCounts) {
+    bubble.show_line({"来干什么。"});
+    bubble.show_choice({{"a", "路过。"}, {"b", "累了。"}}, false);
+    Control& a = control("Option_a");
+    Control& b = control("Option_b");
+    tap(a);
+    tap(b);
+    tap(a);
+    play(1.0);
+    EXPECT_EQ(said, std::vector<std::string>({"a"}));
+    bubble.show_line({"写“特地”。"});
+    play(1.0);
+    EXPECT_TRUE(control("Said").visible()) << "it stays for a moment";
+    play(3.0);
+    EXPECT_FALSE(control("Said").visible());
+}
+
+TEST_F(Bubble, ThePlayerMayWriteOrNot) {
+    Step step;
+    step.max_len = 4;
+    step.submit = "好";
+    step.skip = "不写。";
+    bubble.show_input(step);
+    tap(control("InputWrite"));
+    frames(1);
+    InputEvent typed;
+    typed.kind = InputEvent::Kind::text;
+    typed.text = "一二三四五";
+    tree.dispatch(typed);
+    tap(control("Submit"));
+    EXPECT_EQ(said, std::vector<std::string>({"一二三四"}));
+    bubble.show_input_error("换一个。");
+    EXPECT_TRUE(control("Error").visible());
+
+    tap(control("InputBack"));
+    frames(1);
+    tap(control("InputSkip"));
+    play(0.5);
+    EXPECT_EQ(said.back(), "skipped");
+}
+
+TEST_F(Bubble, AMutterLeavesTheRoomToThePlayer) {
+    bubble.anchor_provider = [] { return HeadPoint{{200.0f, 500.0f}, false, true}; };
+    bubble.show_line({"下雨了。", true, 2.0});
+    play(0.5);
+    press({200.0f, 700.0f});
+    EXPECT_EQ(stage->control_at({200.0f, 700.0f}), nullptr);
+    EXPECT_LT(control("Mutter").screen_rect().end().y, 500.0f);
+    tap(control("Mutter"));
+    EXPECT_EQ(elapsed, 1);
+    bubble.hide_bubble();
+    play(0.5);
+    EXPECT_FALSE(control("DialogueRoot").visible());
+}
+
+TEST(SpeechLayout, BreaksLongLinesWhereOneWouldPause) {
+    const FontPtr font = Font::standard();
+    const std::pair<const char*, const char*> CASES[] = {
+        {"你站了多久", "你站了多久"},
+        {"盖子外面有人，问吃什么。", "盖子外面有人，\n问吃什么。"},
+        {"一二三四五六七八九十一二三四五六七八九十", "一二三四五六七八九十一二三四五六七八九十"},
+        {"土豆\n窗户湿了。你没有。", "土豆\n窗户湿了。你没有。"}};
+    for (const auto& [text, rows] : CASES)
+        EXPECT_EQ(dialogue::balanced(text, font, 10.0f, 85.0f), rows);
+}
+
+TEST(SpeechLayout, AMutterStaysOnTheScreenAndPointsAtTheCrow) {
+    const Vec2 view{400, 800}, size{100, 40};
+    const auto over = dialogue::mutter_layout(view, size, {{380, 300}, false, true}, 10, 20);
+    EXPECT_EQ(over.position, Vec2(290, 240));
+    EXPECT_FLOAT_EQ(over.tail_x, 380);
+    const auto beside = dialogue::mutter_layout(view, size, {{900, 400}, false, false}, 10, 20);
+    EXPECT_TRUE(beside.pinned);
+    EXPECT_EQ(beside.position, Vec2(290, 380));
+    const auto behind = dialogue::mutter_layout(view, size, {{900, 400}, true, false}, 10, 20);
+    EXPECT_EQ(behind.position, Vec2(10, 380));
+}
