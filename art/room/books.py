@@ -1,7 +1,6 @@
-"""Books and the shelves that carry them."""
+"""Books, and the shelves that carry them."""
 from kit import *
 from marks import flat_leaf, flower_mark
-
 
 
 def book(p, size, at, yaw=0, cover='terra', spine_bands=2, lean=0.0, stand=False, seed=0):

@@ -6,6 +6,7 @@ import sys
 HERE = os.path.dirname(os.path.abspath(__file__))
 sys.dont_write_bytecode = True
 sys.path.insert(0, HERE)
+
 from kit import PAINTS                      # noqa: E402
 from kit.gltf import write, write_picture   # noqa: E402
 from pieces import PIECES                   # noqa: E402

@@ -1,6 +1,5 @@
-"""What hangs in the window: cloth."""
+"""Curtains, what ties them, and the gathered cloth above the window."""
 from kit import *
-
 
 
 def _voile():
@@ -58,6 +57,8 @@ def _cloth_paint(seed, thread, depth, warm):
         k = (1 - np.clip(.55 + .16 * a + .16 * b, 0, 1)) * .45 + (1 - s) * .55
         return 1 - k[..., None] * (depth + np.array([0, .05, .10]) * warm)
     return make
+
+
 texture('voile_star', _voile)
 texture('lace', _lace)
 texture('curtain_paint_linen', _cloth_paint(61, 42, .17, 1.4))

@@ -1,6 +1,5 @@
-"""Lamps"""
+"""The desk lamp, the sconces and the strings of little lights."""
 from kit import *
-
 
 
 def lamp():

@@ -1,6 +1,5 @@
-"""Painted marks and helpers of the garden and tea things."""
+"""Painted marks, and helpers of everything that was thrown on a wheel."""
 from kit import *
-
 
 
 def shade(part, base, tip=None, by=None):

@@ -1,4 +1,5 @@
-"""Outside"""
+"""What the window shows: hills, a meadow with a path, trees, a wall, flowers under the sill. Everything far
+is unlit paint, so each hour has a model of its own; what grows at the house takes the room's light."""
 from kit import *
 from sky import HOURS, sky
 
@@ -8,7 +9,7 @@ paint('ExteriorFlat', 'white', None, 'flat')
 
 
 def ground_y(x, z):
-    """The contract's meadow surface."""
+    """The meadow's surface; the game plants by the same formula."""
     return -0.18 + .06 * np.sin(.06 * x + .1 * z) + .045 * np.cos(.05 * z) + .055 * np.sin(.025 * x - .04 * z)
 
 

@@ -1,8 +1,7 @@
-"""Frames and what is in them."""
+"""Frames, the paintings in them, and the cork board."""
 from kit import *
 from small import *
 from toy_pictures import paint_pictures
-
 
 
 def picture(name, kind, seed=0):
@@ -201,6 +200,8 @@ def _art_landscape():
         c.line([(x - .030, y - .014), (x - .010, y - .017), (x, y)], .0045, '5A5560')
         c.line([(x, y), (x + .010, y - .017), (x + .030, y - .012)], .0045, '5A5560')
     return c.paper(.06).img
+
+
 texture('art_portrait', _art_portrait)
 texture('art_landscape', _art_landscape)
 PICTURES.update(('art_portrait', 'art_landscape'))

@@ -1,4 +1,4 @@
-"""The peanut planter."""
+"""The peanut planter with its five stages, and what belongs to it."""
 from kit import *
 from marks import *
 from plants import pot
@@ -17,6 +17,8 @@ def _shell_paint():
     pit = smooth(.36, .96, rib) * smooth(.20, .85, bar)
     k = (pit * .85 + .15 * tile_noise(n, 6, 6, 9, 2))[..., None]
     return 1 - k * np.array([.20, .29, .43])
+
+
 texture('shell', _shell_paint)
 paint('PeanutShell', 'EBC68C', 'shell', tile=1.0)
 
@@ -80,6 +82,8 @@ def blanket_bump():
     s.UV = np.stack([s.V[:, 0], -s.V[:, 2]], 1)
     p.add(s, paint('BumpCloth', 'F6ECD8', 'linen'), tone=.02)
     return p
+
+
 SOIL = .060
 PLANTS = [(-.150, -.014), (-.076, -.007), (.001, -.013), (.074, -.006), (.149, -.012)]
 GREENS = ['4B7638', '5F8B41', '7DAA4E', '6C9948']

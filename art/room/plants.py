@@ -1,6 +1,5 @@
-"""Plants."""
+"""What grows in pots, and the bouquet."""
 from kit import *
-
 
 
 def pot(p, r, h, mat='Pot', at=(0, 0, 0), rim=True, seed=0, saucer=True, soil=True):

@@ -6,7 +6,6 @@ from toy_pictures import paint_pictures
 PICTURES.add('crate_end')
 
 
-
 def _crate_end():
     """Branches lean toward a small crow that listens to the moon."""
     W, H = 2.70, 1.0

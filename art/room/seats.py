@@ -1,4 +1,4 @@
-"""Soft places."""
+"""Soft places for a crow."""
 from kit import *
 from small import *
 
@@ -10,6 +10,8 @@ def ellipsoid(q, c, r, tilt=0):
     r = np.asarray(r, float)
     k0, k1 = np.linalg.norm(q / r, axis=-1), np.linalg.norm(q / r ** 2, axis=-1)
     return k0 * (k0 - 1) / np.maximum(k1, 1e-6)
+
+
 BAG_AT = np.array([0, .045, -.080])
 
 
@@ -25,6 +27,8 @@ def bag_field(q, fold=False):
     s = s + .0020 * np.exp(-((q[..., 0] / .07) ** 2 + ((q[..., 2] - .045) / .05) ** 2)) * smooth(.08, .12, q[..., 1])
     g = .0090                                           # it rests softly on the ground
     return g * np.log(np.exp(np.clip(s / g, -40, 40)) + np.exp(np.clip(-(q[..., 1] + .0022) / g, -40, 40)))
+
+
 SEAMS = np.radians([48, 108, 180, 252, 312])
 KNOT = np.array([0, .988, -.154])
 KNOT_Z = np.array([0, .154, .988])

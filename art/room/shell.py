@@ -1,4 +1,4 @@
-"""The room itself."""
+"""The room itself: walls, floor, desk and the blanket in its middle."""
 from kit import *
 
 WX, WZ, OUT, BACK, TOP = 1.849, -0.81, -1.25, 2.37, 3.3      # inner faces
@@ -76,7 +76,7 @@ def room_shell():
     p.add(case, 'WindowPaint')
     p.add(turned(box((2 * OX + .16, .036, .42), .012, (8, 1, 1), steps=2, uneven=.0), at=(0, OY0 - .036, -.998)), 'WindowPaint', tone=.05)
     p.add(turned(box((2 * OX + .02, .05, .02), .008, (6, 1, 1), uneven=0), at=(0, OY0 - .088, WZ + .016)), 'WindowPaint')
-    # the open back: the cut ends of the walls, so that the shell's box is the contract's
+    # the open back: the cut ends of the walls, so that whoever measures the shell finds the whole room
     p.add([sheet(lambda u, v: (s * (WX + .151 * u), -.1 + 3.5 * v, BACK + 0 * u), 1, 1, flip=s < 0) for s in (-1, 1)], 'Wall')
     return p
 

@@ -1,6 +1,5 @@
-"""Small parts of toys."""
+"""Small parts that several toys share."""
 from kit import *
-
 
 
 def empty(p, name, at, parent=None):

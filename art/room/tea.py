@@ -1,8 +1,7 @@
-"""Tea."""
+"""What stands on the tea tray, and the candles."""
 from kit import *
 from marks import *
 from tea_flowers import blossom
-
 
 
 def tea_tray():
@@ -58,12 +57,17 @@ def candle_tray():
         p.add(lathe([(0, .008), (r, .008), (r, .008), (r * 1.0, h * .6), (r * .98, h), (r * .80, h - .003), (r * .3, h - .006), (0, h - .006)], 18, 1, .02, i), paint('Wax', 'white', 'gouache', 'thin', back=.3), dye=c, at=(x, 0, z))
         p.add(tube([(x, h - .006, z), (x + .002, h + .008, z)], .0013, 4, 1), 'Ink')
         p.node('Flame%d' % i, (x + .002, h + .006, z))
-        p.add(turned(lathe([(0, 0), (.0055, .007), (.0045, .015), (0, .030)], 8, 2, 0), at=(x + .002, h + .006, z)), 'LampGlow', tone=0, crease=0)
+        flame = lathe([(0, 0), (.0048, .005), (.0060, .011), (.0038, .021), (0, .036)], 9, 3, 0)
+        t = (flame.V[:, 1] / .036)[:, None]
+        flame.C = np.array([[1, .36, .10]]) * (1 - smooth(0, .35, t)) + np.array([[1, .80, .42]]) * smooth(0, .35, t) * (1 - .45 * smooth(.55, 1, t) * np.array([[0, .5, 1]]))
+        p.add(turned(flame, at=(x + .002, h + .006, z)), 'LampGlow', tone=0, crease=0)
         p.node(p.name + '_mesh')
     for i in range(4):
         a = 2.2 + i * .5
         p.add(turned(ball(.011, .7, 8, 5, .2, i), at=(.095 * math.cos(a), .012, .095 * math.sin(a))), 'Dyed', dye=('oat', 'blue_l', 'cream', 'sage')[i])
     return p
+
+
 paint('Tea', 'A85A2A', None, spec=.3)
 CUP_IN = [(0, .0207), (.0370, .0252), (.0466, .0414), (.0488, .0570), (.0474, .0696)]
 CUP_OUT = [(.0240, .0085), (.0262, .0112), (.0410, .0190), (.0512, .0380), (.0536, .0560), (.0520, .0700)]

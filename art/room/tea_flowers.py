@@ -1,7 +1,6 @@
-"""Flowers."""
+"""Blossoms that float in a cup, one kind for each season."""
 from kit import *
 from marks import *
-
 
 
 def petal(L, W, notch=0.0, cup=.2, point=0.0, nu=4, nv=6):

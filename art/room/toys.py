@@ -1,8 +1,7 @@
-"""Toys."""
+"""Toys that stand about: each moves somewhere when it is touched."""
 from kit import *
 from small import *
 from toy_pictures import paint_pictures
-
 
 
 def carousel():
@@ -156,6 +155,8 @@ def snow_globe():
     p.node('GlassShell')
     p.add(turned(ball(.0632, 1, 26, 14), at=(0, .098, 0)), paint('GlobeGlass', 'E6F0F4', None, 'glass', power=.12), tone=0, crease=0)
     return p
+
+
 TOP_LEAN = .83
 
 

@@ -1,6 +1,5 @@
-"""What hangs on the walls, and the paper stars."""
+"""What hangs on the walls, and the paper stars in the window."""
 from kit import *
-
 
 
 def wall_clock():

@@ -1,8 +1,7 @@
-"""Chime."""
+"""A glass bell with a clapper and a strip of paper for the wind."""
 from kit import *
 from small import *
 from toy_pictures import paint_pictures
-
 
 
 def wind_chime():

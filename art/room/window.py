@@ -1,7 +1,6 @@
-"""The window."""
+"""The window: a fixed frame and two sashes of twelve panes."""
 from kit import *
 from shell import OX, OY0, OY1
-
 
 
 def casement(open_left=0, open_right=0):

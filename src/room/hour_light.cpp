@@ -100,7 +100,7 @@ constexpr struct {
     float energy, range;
 } EVENING_LAMPS[] = {
     {{1.689f, 2.06f, 0.17f}, 0.85f, 1.5f},                                            // sconces
-    {{-1.689f, 2.16f, -0.35f}, 0.85f, 1.5f}, {{0.20f, 0.873f, -0.60f}, 1.0f, 0.75f},  // candles
+    {{-1.689f, 2.16f, -0.35f}, 0.85f, 1.5f}, {{0.20f, 0.873f, -0.60f}, 1.9f, 0.95f},  // candles
     {{-1.42f, 2.0f, -0.60f}, 0.4f, 1.0f},  // fairy lights
     {{1.42f, 2.0f, -0.60f}, 0.4f, 1.0f},
 };

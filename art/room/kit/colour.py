@@ -2,7 +2,7 @@
 import numpy as np
 
 PALETTE = {
-    # the sixteen named colours of the plan
+    # the sixteen
     'cream': 'F2E8D5', 'oat': 'D8C19C', 'honey': 'B07C4F', 'walnut': '6B3F27',
     'butter': 'EBCB7A', 'brass': 'D9A84E', 'sage': '8FA583', 'sage_l': 'B7C6A6',
     'leaf': '5F7F52', 'leaf_l': '8DB063', 'terra': 'C26F55', 'pink': 'E8B4A8',

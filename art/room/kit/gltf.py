@@ -86,12 +86,16 @@ class _File:
             UV = np.stack([UV[:, 0], 1 - UV[:, 1]], 1)                   # glTF counts rows from the top
             plain = PAINTS[m]['kind'] == 'flat'                          # unlit paint needs no normals
 
-            # equal corners once, in the order in which the triangles meet them
-            rows = np.concatenate([V * 2e5, N * 500, UV * 2e4, C * 4e3, deltas * 2e5], 1)
-            _, first, same = np.unique(np.round(rows).astype(np.int64), axis=0, return_index=True, return_inverse=True)
+            # Everything sits on a fine grid of powers of two: the last bits of a sum depend on the machine's
+            # mood, and equal corners must stay equal. Then each corner once, in the order in which the
+            # triangles meet them.
+            snap = lambda a, bits: np.round(a * 2.0 ** bits).astype(np.int64)
+            rows = np.concatenate([snap(V, 19), snap(N, 12), snap(UV, 16), np.round(C * 65535).astype(np.int64), snap(deltas, 19)], 1)
+            V, N, UV, deltas = (snap(a, bits) / 2.0 ** bits for a, bits in ((V, 19), (N, 12), (UV, 16), (deltas, 19)))
+            _, first, same = np.unique(rows, axis=0, return_index=True, return_inverse=True)
             T = same.ravel()[T]
             A, B, D = (V[first[T[:, k]]] for k in range(3))
-            T = T[np.linalg.norm(np.cross(B - A, D - A), axis=1) > 1e-13]
+            T = T[np.linalg.norm(np.cross(B - A, D - A), axis=1) > 1e-12]
             order, at = np.unique(T.ravel(), return_index=True)
             order = order[np.argsort(at, kind='stable')]
             renumber = np.zeros(len(first), np.int64)

@@ -1,11 +1,10 @@
-"""Letters and labels."""
+"""Letters, and the little labels on drawers."""
 import os
 
 import bpy
 import numpy as np
 
 from .shapes import *
-
 
 
 def text(s, height, font='DejaVuSerif-Bold', depth=0.0):

@@ -12,7 +12,6 @@ from .colour import *
 from .noise import *
 
 
-
 def save_png(path, img):
     """img (h, w, 3|4), display values 0..1, row 0 on top."""
     a = (np.clip(img, 0, 1) * 255 + 0.5).astype(np.uint8)
@@ -92,6 +91,8 @@ class Canvas:
         PICTURES.add(name)
         _painted[name] = self.img
         return name
+
+
 PICTURES = set()      # textures that are pictures (mapped once, not tiled)
 _painters = {}        # name -> function that paints it
 _painted = {}         # name -> image, rows from the top, display values

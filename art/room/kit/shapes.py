@@ -1,10 +1,10 @@
-"""Shapes."""
+"""Shapes. Each is a Part: points, faces and paint at the corners, with a little of the unevenness of things made
+by hand."""
 import math
 
 import numpy as np
 
 from .noise import *
-
 
 
 class Part:
