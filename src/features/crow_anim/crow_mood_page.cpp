@@ -12,6 +12,7 @@
 namespace {
 
 constexpr float PREVIEW_S = 3600.0f;
+constexpr float GAP = 8.0f;
 
 struct MoodName {
     const char *mood, *label;
@@ -46,7 +47,9 @@ std::string rounded(float value, float step) {
 class CrowMoodPage final : public Column {
 public:
     explicit CrowMoodPage(Ref<CrowTailWagModifier> tail) : tail_(std::move(tail)) {
+        set_gap(GAP);
         auto& moods = make<Grid>("Moods", 3);
+        moods.set_gaps({GAP, GAP});
         for (const MoodName& name : NAMES) {
             auto& button = moods.make<Button>(name.mood, name.label);
             button.set_toggle(true);
@@ -54,6 +57,7 @@ public:
             buttons_.push_back(&button);
         }
         rows_ = &make<Column>("Knobs");
+        rows_->set_gap(GAP);
         auto& reset = make<Button>("Reset", "这种心情回到默认");
         reset.pressed.connect(this, [this] {
             CrowMood::tuned.erase(mood_->mood);
@@ -66,6 +70,7 @@ public:
                 tail_->set_mood("");
         });
         summary_ = &make<Label>("Summary", "");
+        summary_->set_wrap(true);
         select(NAMES.front());
     }
 
