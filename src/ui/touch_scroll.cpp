@@ -49,7 +49,7 @@ void TouchScroll::input(InputEvent& event) {
     if (!pointer || pointer->finger < 0)
         return;
     if (pointer->phase == Pointer::Phase::PRESS) {
-        if (touch_index_ != NONE || !screen_rect().contains(pointer->point))
+        if (touch_index_ != NONE || !touched_at(pointer->point))
             return;
         touch_index_ = pointer->finger;
         press_ = pointer->point;

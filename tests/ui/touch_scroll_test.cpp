@@ -56,6 +56,17 @@ TEST_F(TouchScrollTest, ASidewaysSwipeAndASecondFingerAreNotItsOwn) {
     EXPECT_FALSE(scroll.dragging());
 }
 
+TEST_F(TouchScrollTest, ACardAboveItKeepsItsOwnTouches) {
+    TouchScroll& scroll = list(20);
+    auto& card = tree.root().make<CanvasLayer>("above", 20).make<Control>("card");
+    card.set_rect({{100, 50}, {200, 100}});
+    stage->settle();
+    press({200, 140});
+    move({200, 100});
+    move({200, 20});
+    EXPECT_FLOAT_EQ(scroll.position_now(), 0);
+}
+
 TEST_F(TouchScrollTest, ShortContentStretchesAndComesBack) {
     TouchScroll& scroll = list(2);
     press({200, 150});

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/canvas/button.h"
+#include "platform/canvas/canvas_stage.h"
 
 namespace {
 
@@ -99,6 +100,19 @@ void ScrollBox::entered() {
     hear_input();
 }
 
+bool ScrollBox::touched_at(Vec2 point) const {
+    if (!holds(point))
+        return false;
+    CanvasStage* stage = CanvasStage::of(*this);
+    if (!stage)
+        return true;
+    stage->settle();
+    const Control* top = stage->control_at(point);
+    while (top && top != this)
+        top = top->parent_control();
+    return top == this;
+}
+
 void ScrollBox::disarm(Vec2 point) {
     visit([point](Node& node) {
         auto* button = as<Button>(&node);
@@ -116,7 +130,7 @@ void ScrollBox::input(InputEvent& event) {
     if (!pointer || pointer->finger < 0)
         return;
     if (pointer->phase == Pointer::Phase::PRESS) {
-        if (!drag_ && holds(pointer->point)) {
+        if (!drag_ && touched_at(pointer->point)) {
             drag_ = Drag{pointer->finger, pointer->point, offset_, false, false};
             speed_ = {};
         }

@@ -43,6 +43,8 @@ protected:
     // Drawn so far from where the offset puts it.
     [[nodiscard]] virtual Vec2 shift() const { return {}; }
     void place_content();
+    // The touch is on it, and on nothing that lies above it.
+    [[nodiscard]] bool touched_at(Vec2 point) const;
     // Every button under the point forgets its press.
     void disarm(Vec2 point);
 
