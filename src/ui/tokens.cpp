@@ -176,7 +176,11 @@ std::shared_ptr<Theme> Tokens::make_theme(const Node& node) {
     theme->font = Font::load(FONT_UI);
     theme->font_size = body;
     theme->label.color = TEXT;
+    // Lines of 16, 18, 22 and 26 points for text of 12, 13, 15 and 17.
+    theme->label.line_spacing = -pt(node, 8);
+    theme->label.line_spacing_em = 2.0f - (theme->font ? theme->font->line_height() : 1.45f);
     theme->scroll_bar = TEXT.with_alpha(0.22f);
+    theme->scroll_bar_width = pt(node, 3);
 
     static const FontPtr bold = [] {
         const FontPtr voice = Font::load(FONT_VOICE);

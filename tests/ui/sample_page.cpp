@@ -56,7 +56,6 @@ void fill(Page page, bool dark) {
         "“今天的雨下得真久。”小乌鸦把那本 Moby-Dick 推到窗边，说：“你看（那片云），像不像一只睡着的鲸？”"
         "我笑了……它不信，又数了 3 遍——最后只肯承认：是 25 分 · 歇 5 分的那一种云！《云的名字》里写过的，在第 42 页。");
     story.set_wrap(true);
-    story.set_line_spacing(pt(node, 1.4f));
 
     auto& small = page.column.make<Label>("small", "昨天 21:40 · 和你一起读了 45 分钟");
     small.set_font_size(Tokens::pt_whole(node, Tokens::TYPE.caption));
@@ -183,6 +182,9 @@ int main(int count, char** words) {
                 auto& stage = tree.root().make<CanvasStage>("stage");
                 build(tree, dark);
                 tree.frame(0.016);
+                stage.settle();
+                tree.root().find_below<TouchScroll>("scroll")->apply(0.0f);  // from the field that is written in
+                tree.frame(2.0);
                 canvas.begin(pixels, pixels);
                 stage.draw(canvas);
                 clear_screen(BLACK);

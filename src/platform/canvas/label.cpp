@@ -47,7 +47,8 @@ float Label::font_size() const {
 }
 
 const TextLayout& Label::layout(float width) const {
-    Set set{text_, font(), font_size(), width, line_spacing_.value_or(theme().label.line_spacing)};
+    const float size = font_size();
+    Set set{text_, font(), size, width, line_spacing_.value_or(theme().label.spacing_for(size))};
     for (const Kept& kept : kept_)
         if (kept.set == set)
             return kept.layout;

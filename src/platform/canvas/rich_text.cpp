@@ -29,7 +29,7 @@ const TextLayout& RichText::layout(float width) const {
     flow.width = width;
     flow.wrap = true;
     flow.align = align_;
-    flow.line_spacing = line_spacing_;
+    flow.line_spacing = line_spacing_.value_or(theme().label.spacing_for(size));
     if (kept_.size() > 3)
         kept_.clear();
     kept_.push_back({width, size, TextLayout(std::move(spans), flow)});

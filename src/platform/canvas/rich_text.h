@@ -41,7 +41,8 @@ private:
 
     std::vector<Part> parts_;
     Align align_ = Align::START;
-    float line_spacing_ = 0.0f, font_size_ = 0.0f;
+    std::optional<float> line_spacing_;
+    float font_size_ = 0.0f;
     std::optional<Color> color_;
     std::optional<int> finger_;
     int held_link_ = -1;

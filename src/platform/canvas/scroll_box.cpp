@@ -9,7 +9,6 @@
 namespace {
 
 constexpr float WHEEL_STEP = 60.0f;  // units a notch
-constexpr float BAR_WIDTH = 4.0f;
 constexpr float BAR_STAYS_S = 1.2f;
 constexpr float FRICTION = 4.0f;  // per second
 
@@ -205,10 +204,11 @@ Rect ScrollBox::bar(bool down) const {
     const bool shown = (down ? down_ : across_) == Bar::AUTO;
     if (!shown || hidden <= 0.0f || room <= 0.0f)
         return {};
-    const float length = std::max(24.0f, room * room / (room + hidden));
+    const float width = theme().scroll_bar_width;
+    const float length = std::max(width * 8.0f, room * room / (room + hidden));
     const float at = (room - length) * (down ? offset_.y : offset_.x) / hidden;
-    const float side = (down ? size().x : size().y) - BAR_WIDTH - 2.0f;
-    return down ? Rect{{side, at}, {BAR_WIDTH, length}} : Rect{{at, side}, {length, BAR_WIDTH}};
+    const float side = (down ? size().x : size().y) - width;
+    return down ? Rect{{side, at}, {width, length}} : Rect{{at, side}, {length, width}};
 }
 
 void ScrollBox::draw_over(Canvas& canvas) {
@@ -221,6 +221,6 @@ void ScrollBox::draw_over(Canvas& canvas) {
         Color color = theme().scroll_bar;
         color.a *= strength;
         if (handle.size.x > 0.0f)
-            canvas.round_rect(handle, BAR_WIDTH * 0.5f, color);
+            canvas.round_rect(handle, theme().scroll_bar_width * 0.5f, color);
     }
 }

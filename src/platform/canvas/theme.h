@@ -42,7 +42,9 @@ struct LabelTheme {
     FontPtr font;
     float font_size = 0.0f;
     Color color = WHITE;
-    float line_spacing = 0.0f;
+    // Added between lines: so much, and this share of the font size. Large text wants more air.
+    float line_spacing = 0.0f, line_spacing_em = 0.0f;
+    [[nodiscard]] float spacing_for(float size) const { return line_spacing + line_spacing_em * size; }
 };
 
 struct FieldTheme {
@@ -69,6 +71,7 @@ struct Theme {
     SliderTheme slider;
     StyleBox panel;
     Color scroll_bar{1.0f, 1.0f, 1.0f, 0.3f};
+    float scroll_bar_width = 4.0f;
 
     Theme();
 };
