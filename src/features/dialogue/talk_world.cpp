@@ -128,6 +128,14 @@ void TalkWorld::make(const Json& condition, bool holds, const Json& periods) {
             Json::object({{"planted", ripe}, {"stage", ripe ? 4 : 0}, {"last_growth_at", 0}}));
     } else if (name == "taught") {
         put(profile.edit("memories"), id, holds, taught("土豆"));
+    } else if (name == "word") {
+        Json words = Json::object();
+        if (holds && id.starts_with("kind:"))
+            words.set("w1_0", Json::object({{"text", "一二三四五六"},
+                                            {"by", "user"},
+                                            {"kind", id.substr(5)},
+                                            {"active", true}}));
+        profile.edit("memories").set("words", words);
     } else if (name == "owns") {
         put(profile.edit("inventory"), id, holds, Json::object({{"owned", true}}));
     } else if (name == "day_event") {

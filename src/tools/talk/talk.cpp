@@ -65,7 +65,7 @@ int live(const Arguments& given, int days) {
     std::vector<std::string> unheard;
     bool ended = true;
     for (int life = 0; life < number("--lives"); ++life) {
-        plan.seed = static_cast<std::uint64_t>(number("--auto") + life);
+        plan.seed = text_seed(std::to_string(number("--auto") + life));
         Rehearsal rehearsal(plan);
         rehearsal.live(days);
         for (const std::string& place : rehearsal.stuck)
@@ -107,7 +107,7 @@ int play(dialogue::Content& content, const Arguments& given, const std::vector<s
         world.set_hour(std::atoi(hour->c_str()));
     world.enter(trial, terminal.runner);
     if (const auto seed = given.value("--auto"))
-        terminal.answer_with(static_cast<std::uint64_t>(std::atoll(seed->c_str())));
+        terminal.answer_with(text_seed(*seed));
 
     for (const std::string& id : ids) {
         if (content.pools.contains(id)) {
