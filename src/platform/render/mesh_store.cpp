@@ -139,15 +139,28 @@ const GpuMesh& MeshStore::get(const MeshRef& mesh) {
 }
 
 void MeshStore::bend(std::unique_ptr<GpuMesh>& own, const MeshNode& node) {
-    if (!own)
+    const Mesh& mesh = *node.mesh();
+    if (!own || own->revision != mesh.revision() || own->mesh.lock() != node.mesh()) {
         own = std::make_unique<GpuMesh>();
-    std::vector<Surface> bent;
-    std::vector<const Surface*> surfaces;
-    for (std::size_t i = 0; i < node.mesh()->surfaces.size(); ++i)
-        bent.push_back(node.shaped_surface(i));
-    for (const Surface& s : bent)
-        surfaces.push_back(&s);
-    upload(*own, surfaces, true);
+        own->mesh = node.mesh();
+        own->revision = mesh.revision();
+        std::vector<const Surface*> surfaces;
+        for (const Surface& s : mesh.surfaces) {
+            surfaces.push_back(&s);
+            add_vertices(s, own->points);
+        }
+        upload(*own, surfaces, true);
+    }
+    std::size_t at = 0;
+    std::vector<Vec3> positions, normals;
+    for (std::size_t i = 0; i < mesh.surfaces.size(); ++i) {
+        node.bend(i, positions, normals);
+        for (std::size_t k = 0; k < positions.size(); ++k, ++at) {
+            std::memcpy(own->points[at].position, &positions[k], sizeof positions[k]);
+            own->points[at].normal = pack_normal(normals[k].normalized());
+        }
+    }
+    fill(GL_ARRAY_BUFFER, own->vertices, own->points, true);
 }
 
 void MeshStore::drop_unused() {

@@ -29,6 +29,7 @@ struct GpuMesh {
     std::uint64_t revision = 0;
     std::weak_ptr<Mesh> mesh;
     std::size_t bytes = 0;
+    std::vector<GpuVertex> points;  // kept only where blend shapes bend them
 };
 
 // The GPU's copies of meshes, shared by all that show them. A mesh that blend shapes bend gets a

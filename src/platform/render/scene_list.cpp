@@ -178,6 +178,13 @@ void SceneList::update_thing(Thing& thing) {
             thing.still_frames = 0;
             stale_ = true;
         }
+        if (node->shapes_revision() != thing.shapes_revision) {
+            thing.shapes_revision = node->shapes_revision();
+            if (thing.bent)
+                meshes_.bend(thing.bent, *node);
+            else
+                stale_ = true;  // it needs points of its own now
+        }
         thing.still_frames += node->bones() == nullptr;
     } else if (const auto* batch = as<const BatchNode>(&visual)) {
         if (batch->copies_revision() != thing.copies_revision && shown) {

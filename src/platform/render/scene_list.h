@@ -30,7 +30,7 @@ struct GpuMaterial {
 // A visual as the GPU wants it, and what the frame must know of it.
 struct Thing {
     Visual* visual = nullptr;
-    std::uint64_t look_revision = 0, mesh_revision = 0, copies_revision = 0;
+    std::uint64_t look_revision = 0, mesh_revision = 0, copies_revision = 0, shapes_revision = 0;
     Transform place;
     Box bounds;        // in the world
     bool far = false;  // belongs to the outdoors' depth range

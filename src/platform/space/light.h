@@ -27,7 +27,7 @@ public:
     float size_deg = 1.2f;     // a larger sun has softer shadows
     float shadow_blur = 1.0f;  // softer still
     // The part of the world where its shadows fall.
-    Box shadow_box{{-1.87f, 0.68f, -1.3f}, {1.87f, 2.3f, 1.0f}};
+    Box shadow_box{{-1.87f, 0.0f, -1.3f}, {1.87f, 3.3f, 2.4f}};
 };
 
 class PointLight : public Light {

@@ -24,6 +24,16 @@ void Visual::look_changed() {
         world()->mark(*this);
 }
 
+void Visual::set_transparency(float transparency) {
+    const auto between = [](float t) { return t > 0.0f && t < 1.0f; };
+    if (between(transparency_) && between(transparency)) {
+        transparency_ = transparency;
+        touched();
+    } else {
+        change(transparency_, transparency);
+    }
+}
+
 void Visual::set_instance(std::string_view parameter, Parameter value) {
     instance_.set(parameter, std::move(value));
 }
@@ -57,8 +67,11 @@ MaterialRef MeshNode::active_material(std::size_t surface) const {
 
 void MeshNode::set_shape(const std::string& name, float weight) {
     const int index = mesh_ ? mesh_->shape(name) : -1;
-    if (index >= 0)
-        change(shapes_[static_cast<std::size_t>(index)], weight);
+    if (index < 0 || shapes_[static_cast<std::size_t>(index)] == weight)
+        return;
+    shapes_[static_cast<std::size_t>(index)] = weight;
+    ++shapes_revision_;
+    touched();
 }
 
 float MeshNode::shape(const std::string& name) const {
@@ -66,17 +79,31 @@ float MeshNode::shape(const std::string& name) const {
     return index < 0 ? 0.0f : shapes_[static_cast<std::size_t>(index)];
 }
 
-Surface MeshNode::shaped_surface(std::size_t index) const {
-    Surface surface = mesh_->surfaces[index];
+void MeshNode::bend(std::size_t index, std::vector<Vec3>& positions,
+                    std::vector<Vec3>& normals) const {
+    const Surface& surface = mesh_->surfaces[index];
+    positions = surface.positions;
+    normals = surface.normals;
     for (std::size_t shape = 0; shape < surface.shapes.size(); ++shape) {
         const float weight = shapes_[shape];
         if (weight == 0.0f)
             continue;
         const ShapeOffsets& offsets = surface.shapes[shape];
         for (std::size_t i = 0; i < offsets.positions.size(); ++i)
-            surface.positions[i] += offsets.positions[i] * weight;
+            positions[i] += offsets.positions[i] * weight;
         for (std::size_t i = 0; i < offsets.normals.size(); ++i)
-            surface.normals[i] += offsets.normals[i] * weight;
+            normals[i] += offsets.normals[i] * weight;
     }
-    return surface;
+}
+
+Surface MeshNode::shaped_surface(std::size_t index) const {
+    const Surface& from = mesh_->surfaces[index];
+    Surface bent;
+    bend(index, bent.positions, bent.normals);
+    bent.uvs = from.uvs;
+    bent.colors = from.colors;
+    bent.indices = from.indices;
+    bent.material = from.material;
+    bent.material_name = from.material_name;
+    return bent;
 }

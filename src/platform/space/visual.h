@@ -22,7 +22,7 @@ public:
     void set_casts_shadow(bool on) { change(casts_shadow_, on); }
     [[nodiscard]] bool casts_shadow() const { return casts_shadow_; }
     // 0 is solid, 1 is gone.
-    void set_transparency(float transparency) { change(transparency_, transparency); }
+    void set_transparency(float transparency);
     [[nodiscard]] float transparency() const { return transparency_; }
     // Blended things are drawn far to near; this many metres nearer, to settle a quarrel.
     void set_sort_offset(float metres) { change(sort_offset_, metres); }
@@ -53,6 +53,8 @@ protected:
     void placed() override;
     [[nodiscard]] virtual Box mesh_bounds() const = 0;
     void look_changed();
+    // The same surfaces, drawn a little differently: costs far less than a new look.
+    void touched() { Visual::placed(); }
 
     template <typename T>
     void change(T& field, std::type_identity_t<T> value) {
@@ -100,8 +102,10 @@ public:
     void set_shape(const std::string& name, float weight);  // unknown names are ignored
     [[nodiscard]] float shape(const std::string& name) const;
     [[nodiscard]] const std::vector<float>& shapes() const { return shapes_; }
+    [[nodiscard]] std::uint64_t shapes_revision() const { return shapes_revision_; }
     // Points and normals as the shapes bend them now, in the node's space.
-    [[nodiscard]] Surface shaped_surface(std::size_t surface) const;
+    void bend(std::size_t surface, std::vector<Vec3>& positions, std::vector<Vec3>& normals) const;
+    [[nodiscard]] Surface shaped_surface(std::size_t surface) const;  // without its shapes
 
     void set_bones(std::shared_ptr<const BonePalette> bones) { change(bones_, std::move(bones)); }
     [[nodiscard]] const std::shared_ptr<const BonePalette>& bones() const { return bones_; }
@@ -113,5 +117,6 @@ private:
     MeshRef mesh_;
     std::vector<MaterialRef> overrides_;
     std::vector<float> shapes_;
+    std::uint64_t shapes_revision_ = 0;
     std::shared_ptr<const BonePalette> bones_;
 };
