@@ -62,7 +62,7 @@ void CrowAnimator::entered() {
     build_layers();
     offer_switch_button();
     install_modifiers(*crow, *model);
-    beak.setup(*skeleton_, manifest.runtime.beak_tip_rest.value_or(Vec3{}));
+    beak_.setup(*skeleton_, manifest.runtime.beak_tip_rest.value_or(Vec3{}));
     CrowMaterials::shared().wear(*model);
     face_.setup(*model, eye_shape_.get());
     face_.blinks_by_itself = settings_.blinking;

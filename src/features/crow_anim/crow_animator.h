@@ -106,7 +106,16 @@ public:
     void end_carry(bool can_stand = true);
     [[nodiscard]] bool is_carried() const;
 
-    CrowBeak beak;
+    // Its beak.
+    [[nodiscard]] Transform beak_tip() const { return beak_.tip(); }  // in the world
+    // Without a grip the item stays where it is now and follows from there. Held upright, it keeps
+    // level while the head nods.
+    void hold_in_beak(SpaceNode& item, std::optional<Transform> grip = Transform{}, bool upright = false) {
+        beak_.hold(item, grip, upright);
+    }
+    SpaceNode* release_from_beak() { return beak_.release(); }  // what was held, if it still exists
+    [[nodiscard]] SpaceNode* held_in_beak() const { return beak_.held(); }
+
     CrowManifest manifest;
 
     [[nodiscard]] Skeleton* skeleton_node() const { return skeleton_.get(); }
@@ -166,6 +175,7 @@ private:
     Ref<CrowBagModifier> bag_;
     Ref<CrowWingModifier> wing_flex_;
     CrowFace face_;
+    CrowBeak beak_;
     Random random_;
 
     std::string current_;

@@ -12,10 +12,8 @@ public:
     void setup(Skeleton& skeleton, Vec3 tip_at_rest);
 
     [[nodiscard]] Transform tip() const;  // in the world
-    // Without a grip the item stays where it is now and follows from there. Held upright, it
-    // keeps level while the head nods.
-    void hold(SpaceNode& item, std::optional<Transform> grip = Transform{}, bool upright = false);
-    SpaceNode* release();  // what was held, if it still exists
+    void hold(SpaceNode& item, std::optional<Transform> grip, bool upright);
+    SpaceNode* release();
     [[nodiscard]] SpaceNode* held() const { return item_.get(); }
 
 private:

@@ -29,6 +29,9 @@ std::optional<Vec3> CrowAnimator::viewer() const {
 void CrowAnimator::look_at(Vec3 point, float weight, float speed) {
     if (!look_)
         return;
+    // Whoever asked for a glance before must not end this look.
+    peek_left_s_ = look_back_left_s_ = -1.0f;
+    look_->pupil_reach_goal = 1.0f;
     eyes_look_at(point);
     head_look_ = {point, weight, speed, random_.range(0.08f, 0.15f)};
 }
@@ -79,14 +82,11 @@ void CrowAnimator::look_away(bool ahead, float hold_s, bool turn_body) {
     const Vec3 point = head + there * std::max(height, 0.2f);
 
     look_->side_eye = false;
-    look_->pupil_reach_goal = ahead ? 1.35f : 0.9f;
     look_->body_share = turn_body ? 0.3f : 0.0f;
-    if (turn_body) {
-        look_at(point, 0.9f, 3.0f);
-    } else {
-        eyes_look_at(point);
-        head_look_ = {point, 0.35f, 3.0f, 0.12f};
-    }
+    look_at(point, turn_body ? 0.9f : 0.35f, 3.0f);
+    if (!turn_body)
+        head_look_->delay_s = 0.12f;
+    look_->pupil_reach_goal = ahead ? 1.35f : 0.9f;
     look_back_left_s_ = hold_s;
 }
 

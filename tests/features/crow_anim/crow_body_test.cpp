@@ -94,6 +94,15 @@ TEST_F(CrowBody, LooksAtItsViewerWithOneEye) {
     EXPECT_NEAR(beak().x, 0.0f, 8.0f);
 }
 
+TEST_F(CrowBody, ANewLookOutlastsAnOlderGlance) {
+    animator->look_away(false, 0.5f, true);
+    run(0.3f);
+    animator->look_at(towards(25, 0));
+    run(2.0f);
+    EXPECT_NEAR(beak().x, 25.0f, 2.0f);
+    EXPECT_FLOAT_EQ(animator->look()->pupil_reach_goal, 1.0f);
+}
+
 TEST_F(CrowBody, AChangeOfFaceHidesBehindABlink) {
     stand_still();
     run(0.5f);
@@ -181,7 +190,7 @@ TEST_F(CrowBody, TheBagHangsCalmWhenTheCrowIsPutElsewhere) {
 TEST_F(CrowBody, HoldsAThingLevelInItsBeak) {
     auto& cup = anchor->make<SpaceNode>("Cup");
     cup.set_position({0, 0.2f, 0.15f});
-    animator->beak.hold(cup, std::nullopt, true);
+    animator->hold_in_beak(cup, std::nullopt, true);
     tree.frame(1.0 / 60.0);
     EXPECT_NEAR(distance(cup.global_position(), {0, 0.2f, 0.15f}), 0.0f, 0.01f) << "taken where it stands";
     animator->play("drink");
@@ -192,8 +201,8 @@ TEST_F(CrowBody, HoldsAThingLevelInItsBeak) {
         ASSERT_GT(cup.global_transform().basis.y.normalized().y, 0.999f);
     }
     EXPECT_GT(nods, 20.0f);
-    EXPECT_EQ(animator->beak.release(), &cup);
-    EXPECT_EQ(animator->beak.held(), nullptr);
+    EXPECT_EQ(animator->release_from_beak(), &cup);
+    EXPECT_EQ(animator->held_in_beak(), nullptr);
 }
 
 TEST_F(CrowBody, ItsMoodIsThatOfTheClipUnlessAskedOtherwise) {
