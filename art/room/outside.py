@@ -113,6 +113,17 @@ def meadow(p, h):
     p.add(q, 'ExteriorFlat', tone=0, wear=0)
 
 
+def round_the_house(p, h):
+    """Coarse ground below and behind everything, for eyes that leave the room."""
+    p.node('FieldGroundBack')
+    side = np.sign(np.linspace(-1, 1, 37)) * np.abs(np.linspace(-1, 1, 37)) ** 1.8 * 150
+    X, Z = np.meshgrid(side, side[::-1])
+    V = np.stack([X, ground_y(X, Z) - .035, Z], 2).reshape(-1, 3)
+    q = Part(V, grid_faces(36, 36))
+    q.C = field_colour(h, V[:, 0], -np.abs(V[:, 2]))
+    p.add(q, 'ExteriorFlat', tone=0, wear=0)
+
+
 def scattered(rs, n, power, depth, first, spread, off_path):
     """n points on the meadow, denser near the house, none on the path: x, z, distance."""
     d = rs.uniform(0, 1, n) ** power * depth + first
@@ -268,10 +279,11 @@ def flower_bed(n=96):
         x, z = rs.uniform(-2.0, 2.0), -1.62 - rs.uniform(0, .95)
         clear = 1.46 - .56 * (1.8 - z) / 3.0               # height at which the sill no longer hides it
         top = clear + rs.uniform(.00, .21) * (.45 if abs(x) < .18 else 1)
-        b, t = np.array([x, top - .45, z]), np.array([x + rs.uniform(-.05, .05), top, z])
+        t = np.array([x + rs.uniform(-.05, .05), top, z])
+        b = np.array([x * 2 - t[0], -.22, z])              # rooted in the meadow, for who looks from there
         stems.append(tube([b, b * .5 + t * .5 + (rs.uniform(-.02, .02), 0, 0), t], [.0045, .004, .003], 4, 2, False))
         for j in range(5):
-            blades.append(turned(leaf(rs.uniform(.08, .15), .022, .35, .15, n=3), rs.uniform(0, 360), rs.uniform(20, 70), b + (t - b) * rs.uniform(.45, .9)))
+            blades.append(turned(leaf(rs.uniform(.08, .15), .022, .35, .15, n=3), rs.uniform(0, 360), rs.uniform(20, 70), b + (t - b) * rs.uniform(.62, .95)))
         kind = int(rs.integers(0, 4))
         if kind == 0:                                      # spikes
             for j in range(13):
@@ -295,7 +307,7 @@ def flower_bed(n=96):
 def climbing_rose(seed=7, tendrils=36):
     """Tendrils and a few roses hanging from the outside of the window's head: they frame the view.
     Longer toward the sides, nearly nothing in the middle, where the star hangs."""
-    p = Piece('exterior_shell_01', foot=0)
+    p = Piece('climbing_rose', foot=0)
     p.crease = 0
     rs, dark, light, stems, petals, hearts = R(seed), [], [], [], [], []
     for i in range(tendrils):
@@ -320,7 +332,7 @@ def climbing_rose(seed=7, tendrils=36):
                     petals.append(q)
             hearts.append(turned(ball(.006, 1, 6, 4), at=c + (0, 0, .006)))
     p.add(stems, 'Vine', tone=0)
-    p.add(dark, paint('ExteriorHedge', 'leaf', 'gouache', 'thin', back=.7), tone=.10)
+    p.add(dark, 'ExteriorHedge', tone=.10)
     p.add(light, paint('ExteriorHedgeLight', 'leaf_l', 'gouache', 'thin', back=.8), tone=.10)
     p.add(petals, paint('RosePetal', 'F3C2B4', None, 'thin', back=.7), tone=.05)
     p.add(hearts, 'LeafPaper', dye='butter')
@@ -335,6 +347,6 @@ def outside(hour):
     ridge(p, h, 'FarRange', 700, 22, 62, h['far'], 3, 5.0, .75)
     ridge(p, h, 'MainRange', 430, 9, 34, h['range'], 8, 6.0, .70)
     ridge(p, h, 'FarGrass', 240, 3.0, 13, h['hill'], 13, 5.0, .38, quilt=not h['stars'])
-    for part in (meadow, grass, flowers, stone_wall, hedgerows, trees, cottage):
+    for part in (meadow, round_the_house, grass, flowers, stone_wall, hedgerows, trees, cottage):
         part(p, h)
     return p

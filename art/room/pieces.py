@@ -1,6 +1,7 @@
 """Every model of the room: its folder, its name and its recipe."""
 from books import *
 from cloth import curtain_cloth, curtain_pair, holdback, tieback, valance
+from exterior import exterior_shell
 from hangings import *
 from lamps import *
 from open_book import open_book
@@ -82,6 +83,7 @@ PIECES = {
         'curtain_pair_02': curtain_pair,
         'cushion_nest_01': cushion_nest,
         'desk': desk,
+        'exterior_shell_01': exterior_shell,
         'flower_bed': flower_bed,
         'flower_tea_01': lambda: flower_tea(False),
         'herb_basil': lambda: herb('Pot', 0, 2),

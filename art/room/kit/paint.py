@@ -57,6 +57,7 @@ paint('LeafEdge', 'DDD48C', 'gouache', 'thin')
 paint('LeafLight', 'leaf_l', 'gouache', 'thin')
 paint('Foliage', 'leaf', 'gouache', 'thin')
 paint('Vine', 'leaf', 'gouache', 'thin')
+paint('ExteriorHedge', 'leaf', 'gouache', 'thin', back=.7)
 paint('Soil', '4A3226', 'gouache')
 paint('LeafPaper', 'white', 'gouache', 'thin')   # petals and paper, dyed by vertex paint
 paint('Dyed', 'white', 'gouache')                # small painted things, dyed by vertex paint
