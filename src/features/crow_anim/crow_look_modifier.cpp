@@ -14,6 +14,8 @@ void CrowLookModifier::setup(const SpaceNode& crow) {
     head_ = rig.find("head");
     root_ = rig.find("root");
     pupils_ = {rig.find("pupil.L"), rig.find("pupil.R")};
+    feet_[0].bone = rig.find("foot.L");
+    feet_[1].bone = rig.find("foot.R");
 
     const Basis axes =
         skeleton->global_transform().basis.inverse() * crow.global_transform().basis;
@@ -62,7 +64,10 @@ void CrowLookModifier::process(double dt) {
 void CrowLookModifier::modify(RigPose& pose) {
     if (head_ < 0 || !crow_)
         return;
-    const Vec3 facing = turn_head(pose, aim(pose));
+    body_yaw_ = 0.0f;
+    const Gaze gaze = aim(pose);
+    step(pose);
+    const Vec3 facing = turn_head(pose, gaze);
     if (last_facing_ != Vec3{})
         lead_ = lerp(lead_, (facing - last_facing_) / dt_ * 0.12f, 0.3f);
     last_facing_ = facing;
@@ -93,17 +98,52 @@ CrowLookModifier::Gaze CrowLookModifier::aim(RigPose& pose) {
 
     const float share = std::max(std::abs(gaze.yaw) * body_amount_,
                                  std::abs(gaze.yaw) - head_twist_limit);
-    const float body_yaw =
+    body_yaw_ =
         std::clamp(std::copysign(std::max(share, 0.0f), gaze.yaw), -body_limit, body_limit) *
         gaze.weight;
     gaze.lean = std::clamp(gaze.pitch - head_lift_limit, 0.0f, body_lean_limit);
-    if (root_ >= 0 && std::abs(body_yaw) > 0.0005f)
-        pose.turn(root_, Quat::axis_angle(up_, body_yaw));
+    if (root_ >= 0 && std::abs(body_yaw_) > 0.0005f)
+        pose.turn(root_, Quat::axis_angle(up_, body_yaw_));
     if (root_ >= 0 && gaze.lean * gaze.weight > 0.0005f) {
-        const Vec3 side = Quat::axis_angle(up_, body_yaw) * right_;
+        const Vec3 side = Quat::axis_angle(up_, body_yaw_) * right_;
         pose.turn(root_, Quat::axis_angle(side, -gaze.lean * gaze.weight));
     }
     return gaze;
+}
+
+void CrowLookModifier::step(RigPose& pose) {
+    constexpr float TWIST = radians(13.0f);    // what the legs put up with
+    constexpr float AT_EASE = radians(4.0f);   // and what they correct when nothing else happens
+    constexpr float STEP_S = 0.15f, EASE_AFTER_S = 0.5f, LIFT_M = 0.013f;
+
+    still_s_ += dt_;
+    for (std::size_t side = 0; side < 2; ++side) {
+        Foot& foot = feet_[side];
+        if (foot.bone < 0)
+            continue;
+        const float behind = std::abs(body_yaw_ - foot.stands);
+        const bool other_stands = feet_[1 - side].step_s < 0.0f;
+        if (foot.step_s < 0.0f && other_stands &&
+            (behind > TWIST || (behind > AT_EASE && still_s_ > EASE_AFTER_S))) {
+            foot.step_s = 0.0f;
+            foot.from = foot.stands;
+        }
+        float lift = 0.0f;
+        if (foot.step_s >= 0.0f) {
+            foot.step_s += dt_;
+            const float share = std::min(foot.step_s / STEP_S, 1.0f);
+            foot.stands = lerp(foot.from, body_yaw_, smoothstep(0.0f, 1.0f, share));
+            lift = LIFT_M * std::sin(PI * share);
+            still_s_ = 0.0f;
+            if (share >= 1.0f)
+                foot.step_s = -1.0f;
+        }
+        const Vec3 middle = root_ < 0 ? Vec3{} : pose.at(root_).origin;
+        pose.turn_about(foot.bone, Quat::axis_angle(up_, foot.stands - body_yaw_), middle);
+        Pose own = pose.local(foot.bone);
+        own.position += up_ * lift;
+        pose.set_local(foot.bone, own);
+    }
 }
 
 Vec3 CrowLookModifier::turn_head(RigPose& pose, const Gaze& gaze) {

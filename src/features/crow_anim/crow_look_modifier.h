@@ -8,7 +8,8 @@
 #include "platform/figure/pose_modifier.h"
 
 // Turns the head, and when it must the body, towards a point, tilts the head, and moves the
-// pupils: these get there first, dart about by themselves and run ahead of a turning head.
+// pupils: these get there first, dart about by themselves and run ahead of a turning head. When
+// the body turns, the feet stay where they stand and follow in steps.
 // Points are in the world, angles in radians.
 class CrowLookModifier final : public PoseModifier {
 public:
@@ -62,12 +63,23 @@ private:
     Gaze aim(RigPose& pose);
     Vec3 turn_head(RigPose& pose, const Gaze& gaze);  // returns where the beak points
     void turn_pupils(RigPose& pose, Vec3 facing);
+    void step(RigPose& pose);
 
     const SpaceNode* crow_ = nullptr;
     int head_ = -1, root_ = -1;
     std::array<int, 2> pupils_{-1, -1};
     Vec3 forward_{0, 0, 1}, up_{0, 1, 0}, right_{1, 0, 0};  // in the skeleton's space
     Vec3 forward_in_head_{0, 0, 1};
+
+    struct Foot {
+        int bone = -1;
+        float stands = 0.0f;  // the body's turn that it has followed
+        float from = 0.0f;
+        float step_s = -1.0f;  // since it was lifted; -1: it stands
+    };
+    std::array<Foot, 2> feet_;
+    float body_yaw_ = 0.0f;
+    float still_s_ = 0.0f;  // since the last step
 
     Vec3 head_point_, eye_point_;
     float head_weight_ = 0.0f, eye_weight_ = 0.0f, clip_weight_ = 1.0f;

@@ -66,6 +66,26 @@ TEST_F(CrowBody, TheHeadLooksAsFarAsItCanAndTheBodyHelps) {
     EXPECT_NEAR(beak().x, 0.0f, 8.0f) << "behind it: not worth a broken neck";
 }
 
+TEST_F(CrowBody, ItsFeetStepWhenItsBodyTurns) {
+    animator->look_at(towards(5, 0));
+    run(2.0f);
+    const Vec3 stood = bone("foot.L").origin;
+    animator->look_at(towards(70, 0));
+    float slid_m = 0.0f, highest_m = 0.0f;
+    Vec3 before = stood;
+    for (int frame = 0; frame < 150; ++frame) {
+        run(1.0f / 60.0f);
+        const Vec3 foot = bone("foot.L").origin;
+        highest_m = std::max(highest_m, foot.y - stood.y);
+        if (foot.y - stood.y < 0.0005f && before.y - stood.y < 0.0005f)
+            slid_m += distance(foot, before);
+        before = foot;
+    }
+    EXPECT_GT(highest_m, 0.005f);
+    EXPECT_LT(slid_m, 0.004f);
+    EXPECT_GT(distance(before, stood), 0.015f) << "it has followed the body";
+}
+
 TEST_F(CrowBody, TheEyesAreThereFirst) {
     stand_still();
     run(0.5f);
