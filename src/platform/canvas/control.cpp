@@ -16,6 +16,8 @@ std::optional<Pointer> pointer_of(const InputEvent& event) {
     switch (event.kind) {
         case InputEvent::Kind::touch:
         case InputEvent::Kind::mouse_button:
+            if (event.kind == InputEvent::Kind::mouse_button && event.button == MouseButton::none)
+                return {};
             pointer.finger = event.kind == InputEvent::Kind::touch ? event.index : button();
             pointer.phase = event.cancelled ? Pointer::Phase::CANCEL
                             : event.pressed ? Pointer::Phase::PRESS
