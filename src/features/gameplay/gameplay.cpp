@@ -7,7 +7,9 @@
 
 #include "core/boot_mark.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay_dialogue.h"
 #include "features/gameplay/gameplay_modules.h"
+#include "features/gameplay/world_dialogue_adapter.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/privacy_notice.h"
 
@@ -54,6 +56,7 @@ void Gameplay::initialize() {
     add_room_modules(*this);
     boot_mark("room_ready");
 
+    director = &add_dialogue(*this);
     make<PrivacyNotice>("PrivacyNotice");
     boot_mark("ui_ready");
 
@@ -61,6 +64,15 @@ void Gameplay::initialize() {
     add_late_modules(*this);
     boot_mark("game_ready");
     start(mark_first_frames());
+    if (auto_arrive && !PrivacyNotice::tool_run() && !arguments().has("--qa"))
+        let_crow_arrive();
+}
+
+// Where nobody opens the box for the player, it has been open all along.
+void Gameplay::let_crow_arrive() {
+    if (!world->find("EntryFlow"))
+        director->note_event("box_opened");
+    director->arrive();
 }
 
 Sequence Gameplay::mark_first_frames() {

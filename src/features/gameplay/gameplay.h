@@ -8,6 +8,7 @@ class CrowAnimator;
 class MusicCoordinator;
 class UsageHooks;
 class UsageUpload;
+class WorldDialogueAdapter;
 
 // Brings the room to life: makes every service and feature in one fixed order once the room's own
 // nodes are ready, and knows them all. Features reach each other through its fields; nobody relies
@@ -32,6 +33,7 @@ public:
 
     // Made in the start-up.
     CrowAnimator* animator = nullptr;
+    WorldDialogueAdapter* director = nullptr;
     MusicCoordinator* music_coordinator = nullptr;
     UsageHooks* usage = nullptr;
     UsageUpload* usage_upload = nullptr;
@@ -43,5 +45,6 @@ protected:
 
 private:
     void initialize();
+    void let_crow_arrive();
     Sequence mark_first_frames();
 };

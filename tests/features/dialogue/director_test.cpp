@@ -1,33 +1,11 @@
 #include "features/dialogue/dialogue_director.h"
 
 #include "core/input_coordinator.h"
-#include "features/dialogue/profile_ops.h"
+#include "features/dialogue/page.h"
 #include "features/dialogue/stage.h"
 #include "platform/tree/scene_tree.h"
 
 namespace {
-
-// Shows nothing and remembers everything.
-class Page final : public dialogue::SpeechView {
-public:
-    void show_line(const Line& line) override { show((line.ambient ? "~" : "") + line.text); }
-    void show_choice(const std::vector<dialogue::Step::Option>&, bool) override { show("?"); }
-    void show_input(const dialogue::Step&) override { show("write"); }
-    void show_input_error(const std::string& message) override { show("! " + message); }
-    void hide_bubble(bool) override { shown.clear(); }
-    void set_closable(bool on) override { closable = on; }
-    void set_hint_text(const std::string&) override {}
-    bool is_showing() const override { return !shown.empty(); }
-
-    std::string shown, all;
-    bool closable = false;
-
-private:
-    void show(const std::string& text) {
-        shown = text;
-        all += text + " ";
-    }
-};
 
 const char* END = R"({"id": "end", "type": "end"})";
 

@@ -1,0 +1,86 @@
+#include "features/gameplay/gameplay_dialogue.h"
+
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay.h"
+#include "features/gameplay/world_dialogue_adapter.h"
+#include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
+
+using dialogue::HeadPoint;
+
+namespace {
+
+constexpr Vec3 CROW_HEAD{0.0f, 0.46f, 0.0f};  // above its feet, in its own size
+constexpr double BLUSH_S = 3.5;
+
+std::optional<HeadPoint> head_on_screen(const Node& world) {
+    const auto* crow = world.find<SpaceNode>("CrowAnchor");
+    const auto* rig = world.find<CameraRig>("CameraRig");
+    if (!crow || !rig || !rig->camera)
+        return {};
+    const Vec3 head = crow->to_global(CROW_HEAD);
+    HeadPoint place{rig->camera->project(head), rig->camera->behind(head)};
+    place.on_screen = !place.behind && Rect{{}, world.tree()->content_size()}.contains(place.point);
+    return place;
+}
+
+void play_action(CrowAnimator& crow, const std::string& action, const std::string& clip) {
+    crow.set_breathing(clip != "idle_breath");
+    if (action == "tilt_head")
+        crow.tilt_head(14.0f, 1.4f);
+    else if (clip.empty())
+        crow.play_action(action);
+    else
+        crow.play(clip);
+}
+
+void look(CrowAnimator& crow, const Node& world, const std::string& target) {
+    const auto* rig = world.find<CameraRig>("CameraRig");
+    const auto* window = world.find<SpaceNode>("WindowUnit");
+    if (target == "player" && rig && rig->camera)
+        crow.face_viewer(rig->camera->global_position());
+    else if (target == "window" && window)
+        crow.look_at(window->global_position() + Vec3{0.0f, 1.6f, -1.0f});
+}
+
+void let_crow_act(DialogueDirector& director, CrowAnimator& crow, Node& world) {
+    director.action_requested.connect(&crow,
+                                      [&crow](const std::string& action, const std::string& clip) {
+                                          play_action(crow, action, clip);
+                                      });
+    director.look_requested.connect(
+        &crow, [&crow, &world](const std::string& target) { look(crow, world, target); });
+    director.expression_requested.connect(&crow, [&crow](const std::string& layer) {
+        if (layer != "blush") {
+            crow.play_action(layer);
+            return;
+        }
+        crow.set_blush(true);
+        crow.after(BLUSH_S, [&crow] { crow.set_blush(std::nullopt); });
+    });
+    director.runner->presented.connect(&crow, [&crow](const dialogue::Step& step) {
+        if (step.kind == dialogue::Step::Kind::SAY)
+            crow.talk_pulse();
+    });
+    director.topic_finished.connect(
+        &crow, [&crow](const std::string&, DialogueDirector::Status) { crow.clear_look(); });
+}
+
+}  // namespace
+
+WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
+    Node& world = *gameplay.world;
+    auto made = std::make_unique<WorldDialogueAdapter>();
+    made->set_name("DialogueDirector");
+    made->auto_arrive = false;
+    made->supported_cues = {"tin_rattle", "tin_glow", "crow_tumble_out", "button_drop"};
+    WorldDialogueAdapter& director = world.add(std::move(made));
+    director.set_anchor_provider([&world] { return head_on_screen(world); });
+    director.set_reduce_motion(gameplay.preference("reduce_motion", false).to_bool());
+    if (CrowAnimator* crow = gameplay.animator) {
+        let_crow_act(director, *crow, world);
+        director.talk_pulse = [crow] { crow->talk_pulse(); };
+        director.can_remark = [crow] { return !crow->is_carried(); };
+    }
+    return director;
+}

@@ -1,0 +1,55 @@
+#include "features/gameplay/world_dialogue_adapter.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/boot_page.h"
+#include "core/input_coordinator.h"
+#include "platform/tree/scene_tree.h"
+
+bool WorldDialogueAdapter::world_overlay_active() {
+    if (!tree()->group(BootPage::GROUP).empty())
+        return true;
+    const std::vector<std::string> overlays =
+        input_access ? input_access->active_overlays() : std::vector<std::string>();
+    const bool covered = std::ranges::any_of(overlays, [this](const std::string& purpose) {
+        return purpose != "dialogue" &&
+               !(purpose == "entry" && entry_allows_dialogue && entry_allows_dialogue());
+    });
+    return covered || (placing && placing()) || (crow_ready && !crow_ready());
+}
+
+bool WorldDialogueAdapter::play_moment(const std::string& moment) {
+    if (!world_overlay_active())
+        return DialogueDirector::play_moment(moment);
+    queued_moment = moment;
+    return false;
+}
+
+void WorldDialogueAdapter::play_opening_only() {
+    if (world_overlay_active())
+        queued_moment = "arrive";
+    else
+        DialogueDirector::play_opening_only();
+}
+
+bool WorldDialogueAdapter::play_bark(const std::string& pool_id) {
+    if (world_overlay_active() || !DialogueDirector::play_bark(pool_id))
+        return false;
+    if (talk_pulse)
+        talk_pulse();
+    return true;
+}
+
+void WorldDialogueAdapter::process(double dt) {
+    DialogueDirector::process(dt);
+    if (!queued_moment.empty() && !is_busy() && !world_overlay_active()) {
+        const std::string moment = std::exchange(queued_moment, {});
+        if (moment == "arrive" && initiative_minimal())
+            DialogueDirector::play_opening_only();
+        else
+            DialogueDirector::play_moment(moment);
+    }
+    if (!queued_bark.empty() && !is_busy() && !world_overlay_active())
+        play_bark(std::exchange(queued_bark, {}));
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "features/dialogue/dialogue_director.h"
+
+// The room's own director: it keeps what the crow wants to say until nothing covers the room and
+// the crow is ready to speak.
+class WorldDialogueAdapter final : public DialogueDirector {
+public:
+    using DialogueDirector::DialogueDirector;
+
+    // Plays when there is time for it; a later one takes its place.
+    void queue_bark(const std::string& pool_id) { queued_bark = pool_id; }
+    // Asking gets the crow up, if it has to.
+    bool world_overlay_active();
+
+    bool play_moment(const std::string& moment) override;
+    void play_opening_only() override;
+    bool play_bark(const std::string& pool_id) override;
+
+    std::string queued_moment, queued_bark;
+
+    // Questions to the room. Unset ones do not matter.
+    std::function<bool()> entry_allows_dialogue;  // while the player still arrives
+    std::function<bool()> placing;                // a thing is being moved
+    std::function<bool()> crow_ready;             // gets ready when asked
+    std::function<void()> talk_pulse;             // the beak moves once
+
+protected:
+    void process(double dt) override;
+};
