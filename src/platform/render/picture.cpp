@@ -68,6 +68,7 @@ void ScenePicture::begin(const Size& size, Color background, bool clear) {
             log_error("The GPU refuses the picture's buffers");
         make_layer(resolved_, size.width, size.height);
         copy_ = {};
+        smooth_ = {};
         depth_copy_ = {};
         const float unit = unit_pixels(size.width, size.height);
         for (std::size_t i = 0; i < glow_.size(); ++i) {
@@ -174,9 +175,19 @@ void ScenePicture::finish(const Environment& look, ProgramStore& programs, const
     if (glow)
         make_glow(look, programs);
 
+    if (size_.samples <= 1) {
+        if (!smooth_.texture)
+            make_layer(smooth_, size_.width, size_.height);
+        const GLuint edges = programs.post("edges");
+        glUseProgram(edges);
+        bind(UNIT_SCRATCH, resolved_.texture);
+        set(edges, "pixel",
+            Vec2{1.0f / static_cast<float>(size_.width), 1.0f / static_cast<float>(size_.height)});
+        fill(smooth_);
+    }
     const GLuint grade = programs.post("grade");
     glUseProgram(grade);
-    bind(UNIT_SCRATCH, resolved_.texture);
+    bind(UNIT_SCRATCH, size_.samples <= 1 ? smooth_.texture : resolved_.texture);
     for (int i = 0; i < 3; ++i) {
         bind(UNIT_OWN + i, glow_[static_cast<std::size_t>(i)][0].texture);
         set(grade, i == 0 ? "glow_small" : i == 1 ? "glow_middle" : "glow_wide", UNIT_OWN + i);

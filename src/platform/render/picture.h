@@ -45,6 +45,7 @@ private:
     GlFramebuffer scene_;
     GlRenderbuffer color_, depth_;
     Layer resolved_, copy_;
+    Layer smooth_;  // the picture with soft edges, where samples give none
     GlTexture depth_copy_;
     std::array<std::array<Layer, 2>, 3> glow_;
     GlVertexArray nothing_;

@@ -194,7 +194,7 @@ void SceneList::update_thing(Thing& thing) {
         }
         ++thing.still_frames;
     }
-    if (thing.moving && thing.still_frames > STILL_FRAMES) {
+    if (thing.moving && !thing.sways && thing.still_frames > STILL_FRAMES) {
         thing.moving = false;
         ++still_revision_;
     }
@@ -283,6 +283,7 @@ void SceneList::list_draws() {
 void SceneList::list_thing(Thing& thing) {
     const Visual& visual = *thing.visual;
     thing.look_revision = visual.look_revision();
+    thing.sways = false;
     const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
                              unsigned use, const Surface* source) {
         Draw draw;
@@ -339,6 +340,7 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
         const unsigned cut = draw.state.blend == Blend::CUT_OUT ? USE_CUT_OUT : 0u;
         // A program that bends points or cuts holes has its say in the shadow; others share one.
         const bool own = cut || material.source->has_vertex || material.source->has_place;
+        draw.thing->sways |= material.source->has_vertex;
         draw.shadow = &programs_.get(own ? material.source->path : Material::PLAIN,
                                      use | USE_SHADOW | cut | (draw.state.sheer ? USE_SHEER : 0u));
     }

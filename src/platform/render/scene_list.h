@@ -38,6 +38,7 @@ struct Thing {
     bool mirrored = false;
     bool moving = true;  // throws its shadow anew each frame
     int still_frames = 0;
+    bool sways = false;     // its program moves points by itself
     bool gathered = false;  // drawn by the still batch
     bool joins = false;
     std::unique_ptr<GpuMesh> bent;  // its own points, when blend shapes bend them
