@@ -91,9 +91,8 @@ def exterior_shell():
                 stones.append(b.moved((x0 + (x1 - x0) * min(t, 1), GROUND + .13 + row * .19, z0 + (z1 - z0) * min(t, 1))))
     p.add(stones, 'ExteriorStone', tone=.08)
     p.add([turned(box((.56, 1.5, .50), .05, (2, 4, 2), uneven=.02), at=(1.35, RIDGE - .95, middle + .45)), turned(box((.68, .12, .62), .04, (2, 1, 2), uneven=.01), at=(1.35, RIDGE + .52, middle + .45))], 'ExteriorStone', tone=.12)
-    # bushes at the corners
+    p.node('Hedges')                                   # bushes at the corners
     for i, (x, z, r) in enumerate(((-2.75, -1.30, .42), (2.78, -1.25, .46), (-2.80, -.30, .36), (-2.82, .75, .44), (-2.78, 1.85, .40), (2.80, -.15, .38), (2.82, .95, .43), (2.80, 2.0, .37))):
-        p.node('Hedge%d' % i)
         b = ball(r, .95, 12, 8, .22, i + 60)
         k = smooth(-.5, .9, b.V[:, 1] / r)[:, None]
         b.C = b.C * (.42 + .30 * k)

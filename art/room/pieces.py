@@ -13,6 +13,7 @@ from records import *
 from seats import *
 from shell import *
 from sky import HOURS
+from styles import STYLES
 from tea import *
 from tea_flowers import tea_flower
 from tin import tin_box, tin_trinkets
@@ -66,6 +67,8 @@ PIECES = {
         'water_dish': water_dish,
         'weather_doll': weather_doll,
     },
+    # other shapes to try out
+    'model_styles': STYLES,
     # the room itself and everything else in it
     'props': {
         'activity_blanket': activity_blanket,

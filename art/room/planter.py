@@ -130,12 +130,11 @@ def young_plant(at, rs, n, height, size, greens, gold=0.0, flowers=0, spread=.03
     return st, lv
 
 
-def peanut_planter(stage=None, pulled=False):
-    """Trough 0.43 x 0.135 x 0.09 with Common_Soil (0.368 x 0.087, top 0.060) and the nodes Stage0..Stage4.
-    Stage4 holds five separate plants: Plant<i>_Stem, Plant<i>_Leaf, Plant<i>_Pod."""
-    p = Piece('PeanutPlanter', foot=.06)
-    p.reach = .07
-    W, D, H = .430, .136, .068
+TROUGH = (.430, .136, .068)      # width, depth, height
+
+
+def wooden_trough(p):
+    W, D, H = TROUGH
     for s in (-1, 1):
         for k in range(2):                             # two planks a side, the upper one leans out a hair
             b = turned(box((W - .030, .0285, .0165), .0048, (5, 1, 1), steps=1, uneven=.0013, seed=11 + k * 3 + s), pitch=-2.0 * s * (1 + k), at=(0, .0055 + k * .0300, s * (D / 2 - .0125)))
@@ -149,6 +148,15 @@ def peanut_planter(stage=None, pulled=False):
         z = np.linspace(-1, 1, 9)                      # rope handles at the ends
         p.add(tube(np.stack([s * (W / 2 + .0020 + .0150 * (1 - z ** 2) ** .6), .054 - .026 * (1 - z ** 2), z * .026], 1), .0038, 6, 1), 'Dyed', dye='oat', tone=.10)
         p.add([turned(ball(.0062, .9, 7, 4), at=(s * (W / 2 + .002), .054, q * .027)) for q in (-1, 1)], 'Dyed', dye='oat', tone=.08)
+
+
+def peanut_planter(trough=wooden_trough):
+    """A trough of this size with Common_Soil (0.368 x 0.087, top 0.060) and the nodes Stage0..Stage4.
+    Stage4 holds five separate plants: Plant<i>_Stem, Plant<i>_Leaf, Plant<i>_Pod."""
+    p = Piece('PeanutPlanter', foot=.06)
+    p.reach = .07
+    W, D, H = TROUGH
+    trough(p)
     # a little plate with a peanut on it
     paper, frame, _ = tag(.058, .027, 'star')
     for q, m, dye in ((paper, 'Pages', None), (frame, 'Brass', None)):
@@ -236,10 +244,6 @@ def peanut_planter(stage=None, pulled=False):
         p.node('Plant%d_Pod' % i, pivot, 'Stage4').add(pods, 'PeanutShell', tone=.05, wear=0, crease=.7)
     ripe = ['Plant%d_%s' % (i, k) for i in range(5) for k in ('Stem', 'Leaf', 'Pod')]
     bake(p, common, [parts_of(p, n) for n in ('Stage0', 'Stage1', 'Stage2', 'Stage3')] + [parts_of(p, *ripe)])
-    if stage is not None:
-        p.hide = tuple('Stage%d' % i for i in range(5) if i != stage)
-        if pulled:
-            p.poses = {'Plant3_' + k: ((0, 0, -9), (.0, .105, .015)) for k in ('Stem', 'Leaf', 'Pod')}
     return p
 
 

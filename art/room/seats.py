@@ -3,6 +3,9 @@ from kit import *
 from small import *
 
 paint('FeltPlum', 'plum', 'linen')
+paint('Fabric@cushion', 'E9B3A6', 'gouache', tile=.25)
+paint('Seam', 'C97A62', 'linen')
+paint('Twig', 'oat', 'gouache')
 
 
 def ellipsoid(q, c, r, tilt=0):
@@ -144,11 +147,10 @@ def cushion_nest():
         q = tube(np.stack([rr * 1.14 * np.sin(th), y + .0040 * np.sin(th * 3 + i * 2), rr * .95 * np.cos(th)], 1), .0094 - .0010 * (i % 3), 4, 1, False)
         q.C *= 1 - .18 * rs.random()
         rows.append(q)
-    p.add(rows, paint('Twig', 'oat', 'gouache'), tone=.08)
+    p.add(rows, 'Twig', tone=.08)
     p.add(lathe([(0, .006), (.108, .006), (.157, .070), (.158, .078), (.140, .078)], 30, 1, .01).bent(lambda V: V * (1.13, 1, .945)), 'Twig', dye='A98A66')
     p.node('SoftCushion')
-    fab = paint('Fabric@cushion', 'E9B3A6', 'gouache', tile=.25)
-    sm = paint('Seam', 'C97A62', 'linen')
+    fab, sm = 'Fabric@cushion', 'Seam'
     EX, EZ, R = 1.12, .94, .1475
     TOP = .1040
 

@@ -191,7 +191,7 @@ def tea_stand():
     return p
 
 
-def teapot(lid=False):
+def teapot():
     """The round pot: hollow, with an open spout, painted like the player's cup.  Lid, LidRim and LidKnob
     lie beside LidPivot and share its place."""
     p = Piece('teapot_01', foot=.10)
@@ -229,6 +229,4 @@ def teapot(lid=False):
     p.add(lathe([(.0485, .1262), (.0518, .1272), (.0512, .1306), (.0474, .1322)], 32, 2, .005, 1), 'Sage')
     p.node('LidKnob', pv)
     p.add(turned(lathe([(.0052, -.0105), (.0046, -.006), (.0080, -.0030), (.0108, .0020), (.0085, .0078), (0, .0098)], 14, 2, 0), at=(0, .1570, 0)), 'DarkRed')
-    if lid:
-        p.poses = {n: ((0, 0, 11), (0, .034, 0)) for n in ('Lid', 'LidRim', 'LidKnob')}
     return p

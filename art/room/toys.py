@@ -191,6 +191,7 @@ def music_box():
     """Lid turns -104 about x at its back edge, Drum and Crank turn about x, the teeth jump up."""
     paint_pictures()
     p = Piece('music_box', foot=.12)
+    p.mark('Works', (0, 0, 0))                          # drum, comb and teeth: nobody sees them until the lid opens
     p.reach = .06
     W, H, D, t = .140, .0425, .104, .0085
     body = paint('MusicPaint', 'E2A398', 'gouache', spec=.12)
@@ -256,4 +257,7 @@ def music_box():
         a = i * 2 * math.pi / 7 + .2
         p.add(dab(.0038, (.041 * math.sin(a), H + .0280, .028 * math.cos(a))), 'Dyed', dye=('terra', 'butter', 'D98A7C')[i % 3], tone=0, crease=0)
     p.add(turned(star(.0105, .0040), pitch=90, at=(0, H + .0278, 0)), 'Brass', tone=0, crease=0)
+    for name, n in p.nodes.items():
+        if name.startswith(('Drum', 'Comb', 'Tooth')) and not n['parent']:
+            n['parent'] = 'Works'
     return p

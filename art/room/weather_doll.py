@@ -3,7 +3,7 @@ from kit import *
 from marks import *
 
 
-def weather_doll(mouth=None):
+def weather_doll():
     """A handkerchief doll for a fine day.  Its cord ends at y 0.09; MouthFlat and MouthSmile take turns."""
     p = Piece('weather_doll', foot=0)
     p.reach, p.crease = .06, .8
@@ -66,6 +66,4 @@ def weather_doll(mouth=None):
     p.add(tube([on(x, -.0170, .0002) for x in np.linspace(-.0062, .0062, 5)], .00135, 5, 1), 'Ink', tone=0, crease=0)
     p.node('MouthSmile')
     p.add(tube([on(x, -.0195 + .0058 * (x / .0098) ** 2, .0002) for x in np.linspace(-.0098, .0098, 9)], [.0009] + [.0015] * 7 + [.0009], 5, 1), 'Ink', tone=0, crease=0)
-    if mouth:
-        p.hide = ('MouthSmile',) if mouth == 'flat' else ('MouthFlat',)
     return p

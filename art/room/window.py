@@ -3,8 +3,9 @@ from kit import *
 from shell import OX, OY0, OY1
 
 
-def casement(open_left=0, open_right=0):
-    """Two sashes of twelve small panes.  Hinge_left / Hinge_right turn about the outer edges."""
+def casement(upright=(1 / 3, 2 / 3), across=(1 / 4, 1 / 2, 3 / 4), above=0):
+    """Two sashes that turn about their outer edges; the bars stand at these shares of the glass.
+    above: the uprights begin at this share of the height."""
     p = Piece('casement_window_01', foot=0)
     w, h, d, b = 1.364, 1.389, .05, .052
     y0, z = .951, -1.17
@@ -20,16 +21,17 @@ def casement(open_left=0, open_right=0):
         p.add(q, 'WindowPaint')
         p.node('SashBar_' + side, piv, hinge)
         gw, gx = w - b - .034, -s * (w - b + .034) / 2                # glazed width and its middle
-        bars = [turned(box((.017, h - 2 * b, .026), .006, (1, 3, 1), uneven=.0008, seed=i), at=(gx + (i / 3 - .5) * gw, y0 + b, z)) for i in (1, 2)]
-        bars += [turned(box((gw, .017, .026), .006, (3, 1, 1), uneven=.0008, seed=i + 5), at=(gx, y0 + b + (h - 2 * b) * i / 4 - .008, z)) for i in (1, 2, 3)]
-        p.add(bars, 'WindowPaint')
+        tall = h - 2 * b
+        bars = [turned(box((.017, tall * (1 - above), .026), .006, (1, 3, 1), uneven=.0008, seed=i), at=(gx + (t - .5) * gw, y0 + b + tall * above, z)) for i, t in enumerate(upright, 1)]
+        bars += [turned(box((gw, .017, .026), .006, (3, 1, 1), uneven=.0008, seed=i + 5), at=(gx, y0 + b + tall * t - .008, z)) for i, t in enumerate(across, 1)]
+        if bars:
+            p.add(bars, 'WindowPaint')
         p.node('Glass_' + side, piv, hinge)
         p.add(sheet(lambda u, v: (gx + (u - .5) * gw, y0 + b + v * (h - 2 * b), z + 0 * u), 1, 1), 'Glass', tone=0)
         p.node('Handle_' + side, (-s * .03, y0 + .62, z + .03), hinge)
         hx = -s * .017
         p.add([turned(box((.018, .08, .008), .003, uneven=0), at=(hx, y0 + .58, z + .028)),
                tube([(hx, y0 + .62, z + .03), (hx, y0 + .62, z + .052), (hx, y0 + .565, z + .060), (hx, y0 + .545, z + .058)], .0065, 6)], 'Brass')
-    p.angles = {'Hinge_left': open_left, 'Hinge_right': -open_right}
     return p
 
 

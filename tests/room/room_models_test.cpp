@@ -95,6 +95,10 @@ constexpr Contract MODELS[] = {
      "BodyPivot ClapperPivot<BodyPivot TagPivot<ClapperPivot Clapper<ClapperPivot BellBody "
      "BellDecoration SoundOrigin"},
     {"props/hidden_peanut_01", "Stem"},
+    {"model_styles/planter_basket_01", "Common_Soil Stage0 Stage4 Plant0_Pod<Stage4"},
+    {"model_styles/wall_clock_sun", "HourHand MinuteHand DialCenter"},
+    {"model_styles/casement_window_02", "SashBar_left<Hinge_left SashBar_right<Hinge_right"},
+    {"model_styles/lamp_dome", "", "", "Shade LampMetal LampGlow"},
     {"play_toys/music_box",
      "Lid Drum Crank Tooth0 Tooth1 Tooth2 Tooth3 Tooth4 Tooth5 Tooth6 Tooth7 Tooth8 Tooth9 Tooth10 "
      "Tooth11"},
