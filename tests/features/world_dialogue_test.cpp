@@ -2,19 +2,30 @@
 
 #include "core/input_coordinator.h"
 #include "features/dialogue/page.h"
+#include "features/dialogue/profile_ops.h"
 #include "features/dialogue/stage.h"
-#include "platform/tree/scene_tree.h"
+#include "features/gameplay/hook_mark.h"
+#include "platform/canvas/stage_fixture.h"
 
-TEST(WorldDialogue, TheCrowWaitsUntilTheRoomIsFreeAndItIsReady) {
-    SceneTree tree;
-    tree.root().make<dialogue::TrialSession>("GameSession");
-    auto& input = tree.root().make<InputCoordinator>("InputCoordinator");
+using dialogue::HeadPoint;
+
+class WorldDialogue : public StageTest {
+protected:
+    dialogue::TrialSession& session = tree.root().make<dialogue::TrialSession>("GameSession");
+    InputCoordinator& input = tree.root().make<InputCoordinator>("InputCoordinator");
     Page page;
-    auto made = std::make_unique<WorldDialogueAdapter>(
-        [&](DialogueDirector&) -> dialogue::SpeechView& { return page; });
-    made->auto_arrive = false;
-    made->content_root = "no such folder";
-    auto& director = tree.root().add(std::move(made));
+    WorldDialogueAdapter& director = add();
+
+    WorldDialogueAdapter& add() {
+        auto made = std::make_unique<WorldDialogueAdapter>(
+            [this](DialogueDirector&) -> dialogue::SpeechView& { return page; });
+        made->auto_arrive = false;
+        made->content_root = "no such folder";
+        return tree.root().add(std::move(made));
+    }
+};
+
+TEST_F(WorldDialogue, TheCrowWaitsUntilTheRoomIsFreeAndItIsReady) {
     director.content->config.set("pools", read(R"({"arrive": "greet"})"));
     director.content->pools.set("greet",
                                 read(R"({"lines": [{"id": "a", "text": {"zh": "到了。"}}]})"));
@@ -27,13 +38,38 @@ TEST(WorldDialogue, TheCrowWaitsUntilTheRoomIsFreeAndItIsReady) {
     director.arrive();
     EXPECT_EQ(director.queued_moment, "arrive");
     EXPECT_FALSE(director.play_bark("greet")) << "a short line is dropped, not kept";
-    tree.frame(0.1);
+    frames(1);
     input.release(panel);
-    tree.frame(0.1);
+    frames(1);
     EXPECT_EQ(page.all, "") << "the crow still gets up";
     ready = true;
-    tree.frame(0.1);
+    frames(1);
     EXPECT_EQ(page.all, "~到了。 ");
     EXPECT_EQ(pulses, 1);
     EXPECT_EQ(director.queued_moment, "");
+}
+
+TEST_F(WorldDialogue, ATapOnTheMarkOpensWhatTheCrowHasToTell) {
+    page.anchor_provider = [] { return HeadPoint{{200, 400}, false, true}; };
+    director.content->topics.set("tale", read(R"({"nodes": [
+        {"id": "a", "type": "say", "text": {"zh": "听。"}}, {"id": "end", "type": "end"}]})"));
+    director.runner->commit_ops({dialogue::change(
+        "activity_raise", {{"id", "tale"}, {"topic", "tale"}, {"at", session.now}})});
+    auto& mark = tree.root().add(std::make_unique<HookMark>(director));
+    frames(2);
+    EXPECT_TRUE(mark.shown());
+
+    const Vec2 on_it{200, 340};
+    press(on_it);
+    move(on_it + Vec2{12, 0});
+    lift(on_it);
+    press(on_it);
+    press({50, 700}, 1);
+    lift(on_it);
+    frames(1);
+    EXPECT_TRUE(mark.shown()) << "a slide or a second finger is no tap";
+    tap(on_it);
+    frames(1);
+    EXPECT_EQ(page.shown, "听。");
+    EXPECT_FALSE(mark.shown());
 }

@@ -2,6 +2,7 @@
 
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
+#include "features/gameplay/hook_mark.h"
 #include "features/gameplay/world_dialogue_adapter.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
@@ -82,5 +83,7 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
         director.talk_pulse = [crow] { crow->talk_pulse(); };
         director.can_remark = [crow] { return !crow->is_carried(); };
     }
+    gameplay.add(std::make_unique<HookMark>(director)).reduce_motion =
+        director.bubble->reduce_motion;
     return director;
 }
