@@ -4,6 +4,7 @@
 #include "platform/base/numbers.h"
 #include "platform/space/model_node.h"
 #include "room/foot_shadows.h"
+#include "room/room_solids.h"
 
 namespace {
 
@@ -13,6 +14,7 @@ std::unique_ptr<SpaceNode> build(const RoomArrangement::Object& from) {
     object->set_yaw(radians(from.yaw_deg));
     object->set_scale(from.scale);
     object->set_visible(from.shown);
+    object->join_group(RoomSolids::GROUP);
 
     SpaceNode& model = object->add(make_model(from.model));
     for (const std::string& name : from.hidden) {

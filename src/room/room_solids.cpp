@@ -1,0 +1,200 @@
+#include "room/room_solids.h"
+
+#include <algorithm>
+#include <array>
+
+#include "platform/tree/scene_tree.h"
+
+namespace {
+
+constexpr float FINEST_M = 0.08f;  // a box no longer than this is not split further
+constexpr float SHEET_M = 0.006f;  // what has no thickness gets this
+// Nobody but the player's eye is ever outside; big meshes are looked at only here.
+constexpr Box REACH{{-2.0f, 0.6f, -1.4f}, {2.0f, 2.4f, 0.9f}};
+constexpr float BIG_M = 1.5f;
+
+// A triangle, or what is left of it between the planes that cut it.
+struct Piece {
+    std::array<Vec3, 12> points;
+    int count = 0;
+
+    void add(Vec3 p) {
+        if (count < static_cast<int>(points.size()))
+            points[count++] = p;
+    }
+    [[nodiscard]] Box bounds() const {
+        Box box;
+        for (int i = 0; i < count; ++i)
+            box.add(points[i]);
+        return box;
+    }
+};
+using Pieces = std::vector<Piece>;
+
+// The part with the coordinate below the border, or above it.
+Piece cut(const Piece& piece, int axis, float border, bool below) {
+    Piece part;
+    const float sign = below ? 1.0f : -1.0f;
+    for (int i = 0; i < piece.count; ++i) {
+        const Vec3 a = piece.points[i], b = piece.points[(i + 1) % piece.count];
+        const float over_a = sign * (a[axis] - border), over_b = sign * (b[axis] - border);
+        if (over_a <= 0.0f)
+            part.add(a);
+        if ((over_a < 0.0f && over_b > 0.0f) || (over_a > 0.0f && over_b < 0.0f))
+            part.add(a + (b - a) * (over_a / (over_a - over_b)));
+    }
+    return part;
+}
+
+void keep_within(Pieces& pieces, const Box& reach) {
+    Pieces kept;
+    for (Piece piece : pieces) {
+        const Box bounds = piece.bounds();
+        if (!reach.overlaps(bounds, -0.001f))
+            continue;
+        for (int axis = 0; axis < 3 && piece.count > 0; ++axis) {
+            piece = cut(piece, axis, reach.max[axis], true);
+            piece = cut(piece, axis, reach.min[axis], false);
+        }
+        if (piece.count > 2)
+            kept.push_back(piece);
+    }
+    pieces = std::move(kept);
+}
+
+float volume(const Box& box) {
+    const Vec3 size = box.grown(0.01f).size();  // sheets count too
+    return size.x * size.y * size.z;
+}
+
+// Halves the pieces until each half is small, then joins halves that fill their common box.
+void split(const Pieces& pieces, std::vector<Box>& boxes) {
+    if (pieces.empty())
+        return;
+    Box all;
+    for (const Piece& piece : pieces)
+        all.add(piece.bounds());
+    const Vec3 size = all.size();
+    const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
+    if (size[axis] <= FINEST_M) {
+        for (int i = 0; i < 3; ++i) {
+            const float missing = std::max(0.0f, SHEET_M - size[i]);
+            all.min[i] -= missing / 2;
+            all.max[i] += missing / 2;
+        }
+        boxes.push_back(all);
+        return;
+    }
+    const float middle = all.center()[axis];
+    Pieces below, above;
+    for (const Piece& piece : pieces) {
+        const Box bounds = piece.bounds();
+        if (bounds.max[axis] <= middle) {
+            below.push_back(piece);
+        } else if (bounds.min[axis] >= middle) {
+            above.push_back(piece);
+        } else {
+            below.push_back(cut(piece, axis, middle, true));
+            above.push_back(cut(piece, axis, middle, false));
+        }
+    }
+    const std::size_t first = boxes.size();
+    split(below, boxes);
+    const std::size_t second = boxes.size();
+    split(above, boxes);
+    if (second - first != 1 || boxes.size() - second != 1)
+        return;
+    const Box joined = Box(boxes[first]).add(boxes[second]);
+    if (volume(joined) <= 1.1f * (volume(boxes[first]) + volume(boxes[second]))) {
+        boxes.pop_back();
+        boxes.back() = joined;
+    }
+}
+
+Pieces pieces_of(const MeshNode& mesh) {
+    Pieces pieces;
+    for (std::size_t i = 0; i < mesh.mesh()->surfaces.size(); ++i) {
+        const Surface surface = mesh.shaped_surface(i);
+        for (std::size_t corner = 0; corner + 2 < surface.indices.size(); corner += 3) {
+            Piece piece;
+            for (std::size_t k = 0; k < 3; ++k)
+                piece.add(surface.positions[surface.indices[corner + k]]);
+            pieces.push_back(piece);
+        }
+    }
+    return pieces;
+}
+
+}  // namespace
+
+const std::vector<RoomSolids::Solid>& RoomSolids::solids() {
+    look();
+    return solids_;
+}
+
+const std::vector<Ref<SpaceNode>>& RoomSolids::things() {
+    look();
+    return things_;
+}
+
+void RoomSolids::process(double) {
+    // Measuring a whole room takes a while: one mesh a frame, before anybody asks.
+    for (const Node* thing : tree()->group(GROUP)) {
+        if (measure_next(*thing))
+            return;
+    }
+    set_processing(false);
+}
+
+bool RoomSolids::measure_next(const Node& node) {
+    const auto* mesh = as<const MeshNode>(&node);
+    if (mesh && mesh->mesh() && !shapes_.contains(mesh->mesh()->id())) {
+        boxes_of(*mesh);
+        return true;
+    }
+    return std::ranges::any_of(node.children(), [&](const std::unique_ptr<Node>& child) {
+        return child->visible() && measure_next(*child);
+    });
+}
+
+void RoomSolids::look() {
+    if (!inside_tree() || looked_ == tree()->frame_number())
+        return;
+    looked_ = tree()->frame_number();
+    things_.clear();
+    solids_.clear();
+    for (Node* member : tree()->group(GROUP)) {
+        if (auto* thing = as<SpaceNode>(member); thing && thing->visible_in_tree()) {
+            things_.emplace_back(thing);
+            add_below(*thing, static_cast<int>(things_.size()) - 1);
+        }
+    }
+}
+
+void RoomSolids::add_below(const Node& node, int thing) {
+    if (const auto* mesh = as<const MeshNode>(&node); mesh && mesh->mesh()) {
+        for (const Box& box : boxes_of(*mesh))
+            solids_.push_back({mesh->global_transform() * box, thing});
+    }
+    for (const auto& child : node.children()) {
+        if (child->visible() && !child->in_group(GROUP))
+            add_below(*child, thing);
+    }
+}
+
+const std::vector<Box>& RoomSolids::boxes_of(const MeshNode& mesh) {
+    Shape& shape = shapes_[mesh.mesh()->id()];
+    if (shape.revision == mesh.mesh()->revision() && shape.shapes == mesh.shapes())
+        return shape.boxes;
+    shape = {mesh.mesh()->revision(), mesh.shapes(), {}};
+    const Box bounds = mesh.global_bounds();
+    const Vec3 size = bounds.size();
+    const bool big = std::max({size.x, size.y, size.z}) > BIG_M;
+    if (big && !REACH.overlaps(bounds))
+        return shape.boxes;
+    Pieces pieces = pieces_of(mesh);
+    if (big)
+        keep_within(pieces, mesh.global_transform().inverse() * REACH);
+    split(pieces, shape.boxes);
+    return shape.boxes;
+}
