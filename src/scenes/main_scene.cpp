@@ -14,12 +14,14 @@
 #include "room/quality_profile.h"
 #include "room/room_arrangement.h"
 #include "room/room_furniture.h"
+#include "room/room_solids.h"
 
 namespace {
 
 constexpr const char* CROW_MODEL = "assets/generated/crow";
 constexpr float CROW_SCALE = 0.6f;
-constexpr Vec3 CROW_HOME{0.0f, 0.7062f, 0.235f};  // on the blanket, before the player
+constexpr Vec3 CROW_HOME{0.0f, 0.7055f, 0.267f};  // on the blanket, before the player
+constexpr Vec3 PERCH{-0.36f, 0.9055f, -0.95f};     // on the sill
 
 // The light that fits the player's own time of day.
 RoomHour hour_now() {
@@ -52,6 +54,9 @@ std::unique_ptr<Node> make_main_scene() {
     world->add(std::make_unique<HourLight>(hour_now()));
     world->make<SpaceNode>("OutsideVista");  // the light fills it
     furnish(*world, room);
+    world->add(std::make_unique<RoomSolids>());
+    if (Node* window = world->find("WindowUnit"))
+        window->make<SpaceNode>("PerchAnchor").set_position(PERCH);
     add_crow(*world);
 
     world->add(std::make_unique<CameraRig>());

@@ -6,10 +6,12 @@
 #include <optional>
 
 #include "core/boot_mark.h"
+#include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay_dialogue.h"
 #include "features/gameplay/gameplay_modules.h"
 #include "features/gameplay/world_dialogue_adapter.h"
+#include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/privacy_notice.h"
 
@@ -49,8 +51,12 @@ void Gameplay::ready() {
 // One pass within one frame, so nobody sees a half-made room. The order matters: each step may use
 // what the ones before it made.
 void Gameplay::initialize() {
-    if (Node* crow = world->find("CrowAnchor/Crow"))
+    auto* anchor = world->find<SpaceNode>("CrowAnchor");
+    if (Node* crow = anchor ? anchor->find("Crow") : nullptr) {
         animator = &crow->make<CrowAnimator>("CrowAnimator");
+        behavior = &world->add(std::make_unique<CrowBehavior>());
+        behavior->bind(*anchor, *animator);
+    }
     boot_mark("crow_ready");
 
     add_room_modules(*this);
@@ -59,6 +65,9 @@ void Gameplay::initialize() {
     director = &add_dialogue(*this);
     make<PrivacyNotice>("PrivacyNotice");
     boot_mark("ui_ready");
+
+    if (behavior)
+        behavior->setup_life();
 
     initialized = true;
     add_late_modules(*this);

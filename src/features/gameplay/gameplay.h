@@ -5,6 +5,7 @@
 #include "platform/tree/node.h"
 
 class CrowAnimator;
+class CrowBehavior;
 class MusicCoordinator;
 class UsageHooks;
 class UsageUpload;
@@ -37,6 +38,7 @@ public:
     MusicCoordinator* music_coordinator = nullptr;
     UsageHooks* usage = nullptr;
     UsageUpload* usage_upload = nullptr;
+    CrowBehavior* behavior = nullptr;
 
     bool initialized = false;
 

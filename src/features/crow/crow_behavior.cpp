@@ -1,0 +1,351 @@
+#include "features/crow/crow_behavior.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "core/game_session.h"
+#include "core/input_coordinator.h"
+#include "features/crow/crow_attention.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow/crow_spot.h"
+#include "features/crow/crow_stance.h"
+#include "features/crow/neighbours.h"
+#include "features/crow_anim/crow_animator.h"
+#include "platform/base/numbers.h"
+#include "platform/space/space_world.h"
+#include "room/camera_rig.h"
+#include "room/room_gestures.h"
+
+namespace {
+
+using Clips = std::span<const std::string_view>;
+
+constexpr std::string_view SLEEPING[]{
+    "sleep_enter",         "sleeping",   "cushion_sleep", "cushion_belly_roll",
+    "cushion_belly_sleep", "sleep_stir", "sleep_mumble",  "sleep_peek"};
+constexpr std::string_view LYING[]{"pet_topple", "lie_kick",       "fall_recover", "lazy_lie",
+                                   "lazy_rise",  "fake_out_catch", "plop_sit",     "pet_belly_flop",
+                                   "pet_belly",  "pet_belly_rise"};
+constexpr std::string_view WAKING[]{"wake", "cushion_rise", "cushion_belly_rise", "beanbag_rise"};
+constexpr std::string_view PETTING[]{"pet_react", "pet_lean", "pet_bliss", "pet_bliss_paddle",
+                                     "pet_chin"};
+constexpr std::string_view CALM[]{"idle_still", "idle_message", "idle_breath"};
+constexpr std::string_view ON_THE_NEST[]{"cushion_sleep", "cushion_belly_roll",
+                                         "cushion_belly_sleep"};
+constexpr std::string_view SEATED_CLIPS[]{"sit_",       "sill_",     "sunbathe",    "rain_watch",
+                                          "snow_watch", "fluff_sit", "beanbag_",    "cushion_",
+                                          "read_sit",   "curl_up",   "tea_cup_sit", "sleep"};
+
+constexpr float LONGEST_STEP_S = 0.1f;  // one long frame drains no countdown
+
+bool one_of(Clips clips, std::string_view clip) {
+    return std::ranges::find(clips, clip) != clips.end();
+}
+
+}  // namespace
+
+void CrowBehavior::bind(SpaceNode& crow_anchor, CrowAnimator& crow_animator) {
+    anchor = &crow_anchor;
+    animator = &crow_animator;
+    config = CrowLifeSettings::load();
+    locomotion = &add(std::make_unique<CrowLocomotion>());
+    locomotion->bind(crow_anchor, crow_animator, config);
+}
+
+void CrowBehavior::setup_life() {
+    add_spots();
+    spots = &world().add(std::make_unique<CrowSpotRegistry>());
+    brain = &add(std::make_unique<CrowBrain>());
+    brain->bind(*this, *spots);
+    stance = &add(std::make_unique<CrowStance>(*this));
+    attention = &add(std::make_unique<CrowAttention>(*this));
+    brain->restore_resting_pose();
+}
+
+void CrowBehavior::add_spots() {
+    const auto add_spot = [this](std::string_view under, Vec3 at, std::unique_ptr<CrowSpot> spot) {
+        Node* carrier = world().find(under);
+        if (!carrier)
+            return;
+        spot->set_name("CrowSpot_" + spot->spot_id);
+        spot->set_position(at);
+        carrier->add(std::move(spot));
+    };
+    const auto on_desk = [](const char* id) {
+        return std::make_unique<CrowSpot>(id, "blanket", "desk");
+    };
+    add_spot("ActivityBlanket", {0.0f, 0.0055f, 0.15f}, on_desk("desk.home"));
+    add_spot("ActivityBlanket", {-0.22f, 0.0055f, 0.1f}, on_desk("desk.left"));
+    add_spot("ActivityBlanket", {0.22f, 0.0055f, 0.1f}, on_desk("desk.right"));
+    add_spot("WindowUnit/PerchAnchor", {},
+             std::make_unique<CrowSpot>("window.perch", "window", "windowsill",
+                                        std::vector<std::string>{"idle", "sit", "stare", "preen"}));
+    for (const CrowLifeSettings::Perch& p : config.perches)
+        add_spot(p.under, p.at,
+                 std::make_unique<CrowSpot>(p.id, p.object, p.surface.empty() ? "desk" : p.surface,
+                                            p.activities));
+}
+
+// Who else is there.
+
+Vec3 CrowBehavior::position() const {
+    return anchor->global_position();
+}
+
+Vec3 CrowBehavior::viewer() const {
+    const Camera* camera = SpaceWorld::of(*this).camera();
+    return camera ? camera->global_position() : position() + Vec3{0.0f, 0.7f, 1.5f};
+}
+
+CameraRig* CrowBehavior::rig() const {
+    return world().find<CameraRig>("CameraRig");
+}
+
+GameSession* CrowBehavior::session() const {
+    return world().find<GameSession>("GameSession");
+}
+
+bool CrowBehavior::met() const {
+    const GameSession* profile = session();
+    // Without somebody to introduce them they would stay strangers for ever.
+    return !profile || profile->view("events").find("met") || !world().find("EntryFlow");
+}
+
+bool CrowBehavior::ambient_allowed() const {
+    if (claimed_kind(Kind::STAGED) || (nest && nest->controls_pose()) || touch_left > 0.0f ||
+        suspended || manipulating || claimed_kind(Kind::OBSERVE))
+        return false;
+    if (!companion_mode.empty() && !companion_settled)
+        return false;
+    if (!brain || !brain->enabled || petting || settling_left > 0.0f)
+        return false;
+    const Node* crow = anchor->find("Crow");
+    return met() && (!crow || crow->visible_in_tree()) && room_is_free();
+}
+
+bool CrowBehavior::room_is_free() const {
+    if (const auto* input = world().find<InputCoordinator>("InputCoordinator");
+        input && !input->allows_world_input())
+        return false;
+    if (const auto* placement = world().find<PlacementGestures>("Placement");
+        placement && placement->active())
+        return false;
+    if (const auto* talks = world().find<CrowTalks>("DialogueDirector"); talks && talks->is_busy())
+        return false;
+    const CameraRig* camera = rig();
+    if (camera && camera->mode != CameraRig::Mode::ROOM && camera->mode != CameraRig::Mode::FOLLOW)
+        return false;
+    const auto* inspection = world().find<WindowMode>("Inspection");
+    return !inspection || !inspection->window_mode();
+}
+
+bool CrowBehavior::activity_allowed(std::string_view id) const {
+    return companion_mode.empty() || (id != "wander" && id != "visit" && id != "tend");
+}
+
+// What it is doing.
+
+const std::string& CrowBehavior::clip() const {
+    return animator->current();
+}
+bool CrowBehavior::has_clip(std::string_view id) const {
+    return animator->has_clip(id);
+}
+bool CrowBehavior::is_moving() const {
+    return locomotion && locomotion->moving();
+}
+bool CrowBehavior::is_sleeping() const {
+    return one_of(SLEEPING, clip());
+}
+bool CrowBehavior::lying_down() const {
+    return one_of(LYING, clip());
+}
+bool CrowBehavior::is_waking() const {
+    return one_of(WAKING, clip());
+}
+
+bool CrowBehavior::seated() const {
+    return !clip().ends_with("_rise") && !clip().ends_with("_out") &&
+           std::ranges::any_of(SEATED_CLIPS, [&](auto begin) { return clip().starts_with(begin); });
+}
+
+// What it can be asked to do.
+
+void CrowBehavior::idle() {
+    viewer_attention = petting = false;
+    petting_left_ = 0.0f;
+    animator->set_breathing(true);
+    animator->play("idle_still");
+    animator->clear_look();
+}
+
+bool CrowBehavior::request_sleep() {
+    if (nest && nest->occupied())
+        return nest->sleep();
+    if (!has_clip("sleep_enter") || is_moving() || petting || is_waking())
+        return false;
+    if (is_sleeping())
+        return true;
+    animator->clear_look();
+    animator->set_breathing(true);
+    return animator->play("sleep_enter");
+}
+
+bool CrowBehavior::wake() {
+    if (nest && one_of(ON_THE_NEST, clip()))
+        return nest->wake();
+    return is_sleeping() && has_clip("wake") && animator->play("wake");
+}
+
+void CrowBehavior::light_touch(Vec3 player) {
+    if (brain)
+        brain->notice_user();
+    if (is_sleeping()) {
+        wake();
+    } else if (!is_waking() && !is_moving()) {
+        prepare_for_dialogue();
+        face_viewer(player);
+        animator->blink();
+    }
+}
+
+bool CrowBehavior::begin_petting() {
+    if (petting)
+        return true;
+    if (is_sleeping() || is_waking() || is_moving() || !prepare_for_dialogue() ||
+        !has_clip("pet_react"))
+        return false;
+    petting_left_ = 0.0f;
+    return petting = animator->play("pet_react");
+}
+
+void CrowBehavior::end_petting() {
+    if (!petting)
+        return;
+    petting = false;
+    petting_left_ = 0.0f;
+    if (one_of(PETTING, clip()))
+        idle();
+}
+
+bool CrowBehavior::react_to_pet(float seconds) {
+    if (!begin_petting())
+        return false;
+    petting_left_ = std::max(0.18f, seconds);
+    return true;
+}
+
+void CrowBehavior::present_to(Vec3 viewer_at, float off_beak_deg) {
+    const Vec3 way = (viewer_at - position()).flat();
+    if (way.length() < 0.01f)
+        return;
+    const auto turn = locomotion->hop_turn_to(std::atan2(way.x, way.z) - radians(off_beak_deg));
+    if (turn)
+        turn->finished.connect(this, [this, viewer_at] { face_viewer(viewer_at); });
+    else
+        face_viewer(viewer_at);
+}
+
+bool CrowBehavior::stop_for_user() {
+    if (lying_down())
+        return false;
+    const bool stopped = !locomotion || locomotion->stop_here();
+    if (brain)
+        brain->notice_user();
+    return stopped;
+}
+
+bool CrowBehavior::prepare_for_dialogue() {
+    if (manipulating || (nest && !nest->prepare_to_leave()))
+        return false;
+    if (is_sleeping()) {
+        wake();
+        return false;
+    }
+    if (is_waking() || is_moving() || petting || settling_left > 0.0f || lying_down())
+        return false;
+    if (clip() == "sit_down" || clip() == "sit_idle") {
+        animator->play("stand_up");
+        settling_left = locomotion->seconds("stand_up");
+        return false;
+    }
+    if (clip() == "stand_up")
+        return false;
+    if (brain && !brain->activity.empty()) {
+        brain->notice_user();
+        if (!one_of(CALM, clip()))
+            idle();
+    }
+    return true;
+}
+
+void CrowBehavior::play_dialogue(const std::string& action, const std::string& clip_id) {
+    animator->set_breathing(clip_id != "idle_breath");
+    if (action == "tilt_head")
+        animator->tilt_head(14.0f, 1.4f);
+    else if (clip_id.empty())
+        animator->play_action(action);
+    else
+        animator->play(clip_id);
+}
+
+CrowLocomotion::Move CrowBehavior::move_to(Vec3 destination, CrowLocomotion::Kind preferred) {
+    end_petting();
+    if (is_sleeping())
+        wake();
+    return locomotion->move_to(destination, preferred);
+}
+
+CrowLocomotion::Move CrowBehavior::turn_to(Vec3 point) {
+    return locomotion->turn_to(point);
+}
+
+bool CrowBehavior::face_body(Vec3 point, std::function<void()> then) {
+    if (point.finite() && !seated() && !is_moving()) {
+        if (const auto turn = turn_to(point)) {
+            turn->finished.connect(this, [this, point, then] {
+                face_point(point);
+                if (then)
+                    then();
+            });
+            return true;
+        }
+    }
+    if (point.finite())
+        face_point(point);
+    if (then)
+        then();
+    return false;
+}
+
+void CrowBehavior::face_viewer(Vec3 point) {
+    viewer_attention = true;
+    animator->face_viewer(point);
+}
+
+void CrowBehavior::face_point(Vec3 point) {
+    viewer_attention = false;
+    animator->clear_look();
+    animator->look_at(point);
+}
+
+void CrowBehavior::process(double dt) {
+    if (suspended)
+        return;
+    const float step = std::min(static_cast<float>(dt), LONGEST_STEP_S);
+    settling_left = std::max(0.0f, settling_left - step);
+    touch_left = std::max(0.0f, touch_left - step);
+    if (petting && petting_left_ > 0.0f && (petting_left_ -= step) <= 0.0f)
+        end_petting();
+}
+
+void CrowBehavior::notice(Notice what) {
+    if (what == Notice::paused) {
+        suspended = true;
+        if (animator)
+            end_petting();
+    } else if (what == Notice::resumed) {
+        suspended = false;
+    }
+}

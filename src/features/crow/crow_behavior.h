@@ -1,0 +1,102 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "features/crow/crow_claims.h"
+#include "features/crow/crow_life_settings.h"
+#include "features/crow/crow_locomotion.h"
+#include "platform/tree/node.h"
+
+class CameraRig;
+class CrowAnimator;
+class CrowAttention;
+class CrowBrain;
+class CrowNest;
+class CrowSpotRegistry;
+class CrowStance;
+class GameSession;
+class SpaceNode;
+
+// The one controller of the crow. A feature that wants the crow claims it here, asks here what it
+// is doing, and moves it from here; between features it lives its own life.
+class CrowBehavior final : public Node, public CrowClaims {
+public:
+    CrowBehavior() : Node("CrowBehavior") {}
+    using CrowClaims::release;
+
+    void bind(SpaceNode& crow_anchor, CrowAnimator& crow_animator);
+    void setup_life();  // once the room is complete
+
+    // Whether the crow may do as it likes now.
+    [[nodiscard]] bool ambient_allowed() const;
+    [[nodiscard]] bool activity_allowed(std::string_view id) const;
+
+    [[nodiscard]] bool has_clip(std::string_view clip) const;
+    [[nodiscard]] bool is_moving() const;  // also while somebody holds it
+    [[nodiscard]] bool is_sleeping() const;
+    [[nodiscard]] bool lying_down() const;
+    [[nodiscard]] bool is_waking() const;
+    [[nodiscard]] bool seated() const;
+
+    void idle();
+    bool request_sleep();
+    bool wake();
+    void light_touch(Vec3 player);
+    bool begin_petting();
+    void end_petting();
+    bool react_to_pet(float seconds = 0.85f);
+    // Shows itself to the viewer, its beak so far to the side.
+    void present_to(Vec3 viewer, float off_beak_deg = 43.0f);
+    bool stop_for_user();
+    // Ask until it is true: the crow wakes, gets up and turns to whoever speaks to it.
+    bool prepare_for_dialogue();
+    void play_dialogue(const std::string& action, const std::string& clip);
+    CrowLocomotion::Move move_to(Vec3 destination,
+                                 CrowLocomotion::Kind preferred = CrowLocomotion::Kind::NONE);
+    CrowLocomotion::Move turn_to(Vec3 point);
+    // Turns its body there, then looks. False when it only looks.
+    bool face_body(Vec3 point, std::function<void()> then = {});
+    void face_viewer(Vec3 point);
+    void face_point(Vec3 point);
+
+    [[nodiscard]] Node& world() const { return *parent(); }
+    [[nodiscard]] CrowBoxes boxes() const { return locomotion->boxes(); }
+    [[nodiscard]] Vec3 position() const;
+    [[nodiscard]] Vec3 viewer() const;  // the player's eye
+    [[nodiscard]] CameraRig* rig() const;
+    [[nodiscard]] GameSession* session() const;
+    [[nodiscard]] bool met() const;  // the player knows the crow
+
+    SpaceNode* anchor = nullptr;
+    CrowAnimator* animator = nullptr;
+    CrowLifeSettings config;
+    CrowLocomotion* locomotion = nullptr;
+    // Null before `setup_life`.
+    CrowBrain* brain = nullptr;
+    CrowAttention* attention = nullptr;
+    CrowStance* stance = nullptr;
+    CrowSpotRegistry* spots = nullptr;
+    Ref<CrowNest> nest;
+
+    bool petting = false;
+    float settling_left = 0.0f;  // seconds of a stand-up that `prepare_for_dialogue` began
+    float touch_left = 0.0f;     // seconds that it waits after a touch before it lives on
+    bool suspended = false;      // the app is paused
+    std::string companion_mode;  // "study" or "relax" during a focus session
+    bool companion_settled = false;
+    bool manipulating = false;  // the player carries it
+    bool viewer_attention = false;
+
+protected:
+    void process(double dt) override;
+    void notice(Notice what) override;
+
+private:
+    void add_spots();
+    [[nodiscard]] const std::string& clip() const;
+    [[nodiscard]] bool room_is_free() const;
+
+    float petting_left_ = 0.0f;  // 0: until somebody ends it
+};

@@ -1,0 +1,390 @@
+#include "features/crow/crow_brain.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/device_settings.h"
+#include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_spot.h"
+#include "features/crow/neighbours.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/crow_interaction/crow_landing.h"
+#include "platform/device/arguments.h"
+#include "platform/space/space_node.h"
+#include "room/camera_rig.h"
+#include "room/room_solids.h"
+#include "ui/dev_tools.h"
+
+namespace {
+
+constexpr float LONGEST_STEP_S = 0.1f;
+constexpr float AT_SPOT_M = 0.02f, STAY_M = 0.03f, SAVE_M = 0.04f;
+constexpr float WAIT_S = 3.0f;  // after the user, and until an arrival decides
+
+}  // namespace
+
+void CrowBrain::bind(CrowBehavior& actor, CrowSpotRegistry& spots) {
+    actor_ = &actor;
+    spots_ = &spots;
+    enabled = !arguments().has("--qa");
+    calm = DeviceSettings::shared().get_value("crow", "calm_life", true).to_bool(true);
+    left = random_time(actor.config.first_action_delay);
+    actor.locomotion->arrived.connect(this, [this](Vec3) { arrived(); });
+    add_page();
+}
+
+void CrowBrain::add_page() {
+    DevTools::register_page(
+        this, "乌鸦日常",
+        [this](Column& page) {
+            auto& toggle = page.make<Button>(
+                "Calm",
+                "安静的日常（多半在一处久待，两次久待之间原地做两三件小事，被打断后接着待）");
+            toggle.set_toggle(true);
+            toggle.set_on(calm);
+            toggle.toggled.connect(this, [this](bool on) { set_calm(on); });
+        },
+        120);
+}
+
+void CrowBrain::set_calm(bool on) {
+    calm = on;
+    if (LongStays* stays = tend())
+        stays->set_calm(on);
+    DeviceSettings::shared().set_value("crow", "calm_life", on);
+}
+
+LongStays* CrowBrain::tend() const {
+    return find<LongStays>("CrowTend");
+}
+
+const std::vector<CrowLifeSettings::Weight>& CrowBrain::weights() const {
+    return calm ? actor_->config.calm_weights : actor_->config.weights;
+}
+
+CrowLifeSettings::Range CrowBrain::idle_duration() const {
+    return calm ? actor_->config.calm_idle_duration : actor_->config.idle_duration;
+}
+
+void CrowBrain::notice_user() {
+    left = std::max(left, WAIT_S);
+    if (!actor_->is_moving() && !actor_->is_sleeping() && !actor_->is_waking())
+        activity.clear();
+}
+
+void CrowBrain::process(double dt) {
+    if (!actor_)
+        return;
+    track_stay(dt);
+    if (!enabled)
+        return;
+    elapsed += std::min(static_cast<float>(dt), LONGEST_STEP_S);
+    if (activity == "nap" && actor_->is_sleeping()) {
+        if ((left -= static_cast<float>(dt)) <= 0.0f)
+            actor_->wake();
+        return;
+    }
+    if (actor_->is_moving() || actor_->is_sleeping() || actor_->is_waking() ||
+        !actor_->ambient_allowed())
+        return;
+    if ((left -= static_cast<float>(dt)) > 0.0f)
+        return;
+    if (LongStays* stays = tend();
+        stays && stays->resumable() && actor_->activity_allowed("tend")) {
+        activity = "tend";
+        if (stays->start()) {
+            left = 1.0f;
+            return;
+        }
+        activity.clear();
+    }
+    const std::string& clip = actor_->animator->current();
+    if (clip == "sit_down" || clip == "sit_idle" || clip == "stand_up") {
+        actor_->prepare_for_dialogue();  // gets up
+        left = 0.6f;
+    } else if (!activity.empty()) {
+        last_activity = std::exchange(activity, "");
+        actor_->idle();
+        left = random_time(actor_->config.action_gap);
+    } else {
+        choose_activity();
+    }
+}
+
+// Choosing.
+
+float CrowBrain::score(const CrowLifeSettings::Weight& option, bool quiet_time) {
+    const float drawn = option.weight * random_.range(0.8f, 1.2f);
+    if (!quiet_time)
+        return drawn;
+    const bool quiet = option.activity == "idle" || option.activity == "sit" ||
+                       option.activity == "preen" || option.activity == "nap";
+    return drawn * (quiet ? 2.0f : 0.7f);
+}
+
+void CrowBrain::choose_activity() {
+    if (LongStays* stays = tend(); stays && actor_->activity_allowed("tend") &&
+                                   stays->wants_suggested() && start_activity("tend"))
+        return;
+    const auto* sky = actor_->world().find<DayTime>("SkyClock");
+    const std::string time = sky ? sky->time_of_day() : "";
+    const bool quiet_time = time == "night" || time == "evening";
+
+    struct Option {
+        std::string id;
+        float score;
+    };
+    std::vector<Option> options;
+    for (const CrowLifeSettings::Weight& option : weights()) {
+        const std::string& id = option.activity;
+        const auto cooldown = cooldowns.find(id);
+        if (option.weight <= 0.0f || !actor_->activity_allowed(id) ||
+            (id == last_activity && id != "idle") ||
+            (cooldown != cooldowns.end() && cooldown->second > elapsed))
+            continue;
+        options.push_back({id, score(option, quiet_time)});
+    }
+    std::ranges::stable_sort(options, std::greater{}, &Option::score);
+    if (options.size() > 3)
+        options.resize(3);
+    float total = 0.0f;
+    for (const Option& option : options)
+        total += option.score;
+    float drawn = total * random_.unit();
+    for (const Option& option : options) {
+        if ((drawn -= option.score) <= 0.0f) {
+            start_activity(option.id);
+            return;
+        }
+    }
+    start_activity("idle");
+}
+
+bool CrowBrain::start_activity(std::string_view wanted) {
+    if (!actor_->activity_allowed(wanted) || !actor_->ambient_allowed() || actor_->is_moving() ||
+        !actor_->prepare_for_dialogue())
+        return false;
+    const std::string id(wanted);
+    activity = id;
+    cooldowns[id] = elapsed + actor_->config.activity_cooldown;
+    LongStays* stays = tend();
+    if (stays && id != "tend")
+        stays->did_small();
+
+    CrowAnimator& body = *actor_->animator;
+    const auto play_out = [&](bool with_gap) {
+        body.play(id);
+        left = actor_->locomotion->seconds(id) +
+               (with_gap ? random_time(actor_->config.action_gap) : 0.0f);
+    };
+    if (id == "wander" || id == "visit")
+        return go_somewhere(id == "visit");
+    if (id == "tend") {
+        const bool started = stays && stays->start();
+        if (!started)
+            activity.clear();
+        left = started ? 1.0f : WAIT_S;
+        return started;
+    }
+    if (id == "sit") {
+        body.play("sit_down");
+        left = random_time(idle_duration());
+        return true;
+    }
+    if (id == "sorting") {
+        body.set_breathing(true);
+        play_out(false);
+        return true;
+    }
+    if (id == "nap") {
+        left = random_time(actor_->config.nap_duration);
+        return actor_->request_sleep();
+    }
+    if (actor_->has_clip(id)) {  // a small thing that is just this clip
+        play_out(true);
+        return true;
+    }
+    const CameraRig* rig = actor_->rig();
+    if (id == "stare" && (!rig || rig->mode != CameraRig::Mode::FOLLOW)) {
+        actor_->face_viewer(actor_->viewer());
+        body.tilt_head(random_.range(-16.0f, 16.0f), 2.0f);
+        left = random_.range(3.0f, 8.0f);
+        return true;
+    }
+    activity = "idle";
+    actor_->idle();
+    left = random_time(idle_duration());
+    return true;
+}
+
+// Going places.
+
+std::vector<CrowSpot*> CrowBrain::places_to_go(bool far) const {
+    const CrowSpot* here = spots_->get_spot(current_spot);
+    CrowSpotRegistry::Filter filter{"", ""};
+    if (!far && here)
+        filter.surface = here->surface;
+    std::vector<CrowSpot*> places = spots_->spots(filter);
+    std::erase_if(places, [&](const CrowSpot* spot) {
+        const auto cooldown = spot_cooldowns_.find(spot->spot_id);
+        return spot->spot_id == current_spot ||
+               (cooldown != spot_cooldowns_.end() && cooldown->second > elapsed);
+    });
+    return places;
+}
+
+bool CrowBrain::go_somewhere(bool far) {
+    std::vector<CrowSpot*> places = places_to_go(far);
+    random_.shuffle(places);
+    // By itself it only goes where a way leads round the furniture.
+    const auto reachable = std::ranges::find_if(places, [&](const CrowSpot* spot) {
+        return actor_->locomotion->choose_kind(actor_->position(), spot->global_position(),
+                                               false) != CrowLocomotion::Kind::NONE;
+    });
+    left = WAIT_S;
+    if (reachable == places.end()) {
+        activity = "idle";
+        return false;
+    }
+    const CrowSpot& goal = **reachable;
+    if (!spots_->reserve(goal.spot_id, this))
+        return false;
+    destination_spot_ = goal.spot_id;
+    CrowLocomotion::Kind preferred = CrowLocomotion::Kind::NONE;
+    if (!far && random_.chance(0.2f))
+        preferred = CrowLocomotion::Kind::HOP;
+    else if (random_.chance(0.4f))
+        preferred = CrowLocomotion::Kind::WALK;
+    actor_->move_to(goal.global_position(), preferred);
+    return true;
+}
+
+CrowSpot* CrowBrain::spot_within(float metres) const {
+    const std::vector<CrowSpot*> all = spots_->spots();
+    const auto found = std::ranges::find_if(all, [&](const CrowSpot* spot) {
+        return distance(spot->global_position(), actor_->position()) <= metres;
+    });
+    return found == all.end() ? nullptr : *found;
+}
+
+void CrowBrain::arrived() {
+    if (!destination_spot_.empty()) {
+        const std::string goal = std::exchange(destination_spot_, "");
+        const CrowSpot* spot = spots_->get_spot(goal);
+        if (spot && distance(spot->global_position(), actor_->position()) <= AT_SPOT_M) {
+            spot_cooldowns_[current_spot] = elapsed + actor_->config.visit_cooldown;
+            if (current_spot != goal)
+                spots_->release(current_spot);
+            current_spot = goal;
+        } else {
+            spots_->release(goal);
+        }
+    }
+    if (const CrowSpot* spot = spot_within(AT_SPOT_M))
+        current_spot = spot->spot_id;
+    left = random_time(actor_->config.action_gap);
+    save_resting_pose();
+}
+
+// Staying.
+
+std::string CrowBrain::thing_near() const {
+    auto* room = actor_->world().find<RoomSolids>("RoomSolids");
+    if (!room)
+        return "";
+    std::string nearest;
+    float best = NEAR_M;
+    for (const Ref<SpaceNode>& thing : room->things()) {
+        const Vec3 at = thing->global_position();
+        const float away = distance(at.xz(), actor_->position().xz());
+        if (away <= best && at.y > actor_->position().y - 0.1f &&
+            thing->name() != "ActivityBlanket") {
+            best = away;
+            nearest = thing->name();
+        }
+    }
+    return nearest;
+}
+
+void CrowBrain::track_stay(double dt) {
+    if (actor_->is_moving()) {
+        if (std::exchange(staying_, false))
+            stay_ended.emit(Stay(stay_));
+        return;
+    }
+    if (staying_) {
+        stay_.seconds += static_cast<float>(dt);
+        return;
+    }
+    staying_ = true;
+    const CrowSpot* spot = spot_within(STAY_M);
+    stay_ = {spot ? spot->spot_id : "", spot ? spot->object_id : "", thing_near()};
+    stay_started.emit(Stay(stay_));
+}
+
+CrowBrain::Stay CrowBrain::stay_info() const {
+    if (staying_)
+        return stay_;
+    Stay none;
+    none.moving = actor_->is_moving();
+    return none;
+}
+
+// Where it rests, from one day to the next.
+
+bool CrowBrain::save_resting_pose(bool force) {
+    GameSession* session = actor_->session();
+    if (!session || !session->view("events").find("met") || actor_->is_moving() ||
+        (!force && elapsed - last_save_ < actor_->config.save_interval_s))
+        return false;
+    const std::vector<CrowSpot*> all = spots_->spots();
+    const auto away = [&](const CrowSpot* s) {
+        return distance(s->global_position(), actor_->position());
+    };
+    const auto nearest = std::ranges::min_element(all, {}, away);
+    if (nearest == all.end() || away(*nearest) > SAVE_M)
+        return false;
+    const CrowSpot& spot = **nearest;
+    Json state = Json::object({{"spot_id", spot.spot_id},
+                               {"yaw", actor_->anchor->rotation().y},
+                               {"saved_at", session->clock.now_unix()}});
+    if (spot.spot_id == CrowLanding::ID && !spot.surface_id.empty()) {
+        state.set("surface_id", spot.surface_id);
+        state.set("uv", Json::array({spot.uv.x, spot.uv.y}));
+    }
+    Json metadata = session->section("metadata");
+    metadata.set("crow_state", state);
+    if (!session->commit_sections({{"metadata", metadata}}))
+        return false;
+    last_save_ = elapsed;
+    return true;
+}
+
+bool CrowBrain::restore_resting_pose() {
+    const GameSession* session = actor_->session();
+    if (!session || !session->view("events").find("met"))
+        return false;
+    const Json state = session->view("metadata")["crow_state"];
+    const std::string& id = state["spot_id"].to_text();
+    const Json& yaw = state["yaw"];
+    if (id.empty() || !yaw.is_number() || !std::isfinite(yaw.to_real()))
+        return false;
+    if (id == CrowLanding::ID) {
+        const CrowLanding landing = CrowLanding::saved(actor_->world(), *actor_, state);
+        if (!landing.valid)
+            return false;
+        CrowLanding::register_spot(actor_->world(), *actor_, landing);
+    }
+    const CrowSpot* spot = spots_->get_spot(id);
+    if (!spot || !spot->visible_in_tree())
+        return false;
+    actor_->locomotion->restore_pose(spot->global_position(), yaw.to_float());
+    current_spot = id;
+    return true;
+}
+
+void CrowBrain::notice(Notice what) {
+    if (actor_ && (what == Notice::paused || what == Notice::close_request))
+        save_resting_pose(true);
+}

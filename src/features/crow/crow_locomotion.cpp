@@ -1,0 +1,544 @@
+#include "features/crow/crow_locomotion.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "features/crow/crow_behavior.h"
+#include "features/crow/neighbours.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/crow_interaction/crow_landing.h"
+#include "platform/base/numbers.h"
+#include "platform/space/space_node.h"
+#include "platform/tree/scene_tree.h"
+#include "room/room_solids.h"
+
+namespace {
+
+constexpr int FEWEST_SAMPLES = 16;  // of a route, besides its start
+constexpr float SAMPLE_M = 0.03f;
+constexpr float TOUCH_M = 0.001f;  // shared room that is no collision
+constexpr float HERE_M = 0.015f;   // a target this near is reached already
+constexpr float HOPS_ARC_M = 0.06f, HOP_ARC_M = 0.1f;
+constexpr float HIGHER_ARCS_M[] = {0.32f, 0.46f, 0.62f};  // over what stands in the way
+constexpr float WINGS_OPEN_M = 0.16f;                     // this far from both ends they are spread
+
+Vec3 lifted(Vec3 from, Vec3 to, float t, float arc_m) {
+    return lerp(from, to, t) + UP * (std::sin(PI * t) * arc_m);
+}
+
+float yaw_toward(Vec3 from, Vec3 to) {
+    return std::atan2(to.x - from.x, to.z - from.z);
+}
+
+float flat_distance(Vec3 a, Vec3 b) {
+    return distance(a.xz(), b.xz());
+}
+
+}  // namespace
+
+void CrowLocomotion::bind(SpaceNode& crow_anchor, CrowAnimator& crow_animator,
+                          const CrowLifeSettings& config) {
+    anchor_ = &crow_anchor;
+    animator_ = &crow_animator;
+    config_ = config;
+    destination = here();
+}
+
+Vec3 CrowLocomotion::here() const {
+    return anchor_->global_position();
+}
+float CrowLocomotion::yaw() const {
+    return anchor_->rotation().y;
+}
+Vec3 CrowLocomotion::scale() const {
+    return anchor_->global_transform().basis.scale();
+}
+CrowBoxes CrowLocomotion::boxes() const {
+    return CrowBoxes::of_scale(scale());
+}
+
+bool CrowLocomotion::through_allowed() {
+    return DeviceSettings::shared().get_value("crow", "fly_through", true).to_bool(true);
+}
+
+float CrowLocomotion::seconds(std::string_view clip) const {
+    const CrowClip* found = animator_->manifest.clip(clip);
+    return found && found->seconds > 0.0f ? found->seconds : 0.5f;
+}
+
+float CrowLocomotion::event_s(std::string_view id, std::string_view name, float otherwise) const {
+    const CrowClip* clip = animator_->manifest.clip(id);
+    const CrowClip::Event* event = clip ? clip->event(name) : nullptr;
+    return event && !event->frames.empty()
+               ? animator_->manifest.event_seconds(event->frames.front())
+               : otherwise;
+}
+
+float CrowLocomotion::hop_stride() const {
+    const CrowClip* clip = animator_->manifest.clip("hop");
+    return (clip ? clip->stride_m : 0.22f) * scale().x;
+}
+
+bool CrowLocomotion::chains_hops() const {
+    return animator_->has_clip("hop_chain") && animator_->has_clip("hop_last");
+}
+
+// Ways.
+
+bool CrowLocomotion::clear(Vec3 start, Vec3 end, Wings wings, float arc_height) const {
+    const Node* world = anchor_->parent();
+    auto* room = world ? world->find<RoomSolids>("RoomSolids") : nullptr;
+    if (!room)
+        return true;
+    const CrowBoxes body = boxes();
+    const int samples = std::max(FEWEST_SAMPLES, static_cast<int>(distance(start, end) / SAMPLE_M));
+    const bool flies = wings != Wings::FOLDED;
+    const auto box_at = [&](float t) {
+        const Vec3 at = flies ? lifted(start, end, t, arc_height) : lerp(start, end, t);
+        const float way = distance(start, end);
+        const bool open =
+            wings == Wings::OPEN || (flies && std::min(t, 1.0f - t) * way > WINGS_OPEN_M);
+        return open ? body.flying(at) : body.walking(at);
+    };
+    Box whole;
+    for (int i = 0; i <= samples; ++i)
+        whole.add(box_at(static_cast<float>(i) / static_cast<float>(samples)));
+    std::vector<RoomSolids::Solid> near;
+    for (const RoomSolids::Solid& solid : room->solids()) {
+        if (solid.box.overlaps(whole, TOUCH_M))
+            near.push_back(solid);
+    }
+
+    const auto* behavior = as<const CrowBehavior>(parent());
+    const auto things_in = [&](const Box& box, Vec3 at) {
+        std::vector<int> things;
+        for (const RoomSolids::Solid& solid : near) {
+            if (solid.box.overlaps(box, TOUCH_M) &&
+                std::ranges::find(things, solid.thing) == things.end())
+                things.push_back(solid.thing);
+        }
+        std::erase_if(things, [&](int thing) {
+            const Node* owner = room->things()[thing].get();
+            return behavior && CrowLanding::owns_safe_bay(*world, *behavior, owner, at);
+        });
+        return things;
+    };
+
+    // Its body may start inside these, though not its wings, and it may not come back to them.
+    std::vector<int> leaving = things_in(body.walking(start), start);
+    for (int i = 0; i <= samples; ++i) {
+        const float t = static_cast<float>(i) / static_cast<float>(samples);
+        std::vector<int> hits = things_in(box_at(t), lerp(start, end, t));
+        const auto entered = [&](int thing) {
+            return i == samples || std::ranges::find(leaving, thing) == leaving.end();
+        };
+        if (std::ranges::any_of(hits, entered))
+            return false;
+        leaving = std::move(hits);
+    }
+    return true;
+}
+
+bool CrowLocomotion::route_clear(Vec3 start, Vec3 end, bool airborne, float arc_height) const {
+    return clear(start, end, airborne ? Wings::OPEN : Wings::FOLDED,
+                 arc_height < 0.0f ? config_.flight_arc_m : arc_height);
+}
+
+bool CrowLocomotion::spot_clear(Vec3 point) const {
+    const auto* behavior = as<const CrowBehavior>(parent());
+    const Node* world = anchor_->parent();
+    return !behavior || !world || CrowLanding::clear(*world, *behavior, point);
+}
+
+CrowLocomotion::Way CrowLocomotion::find_way(Vec3 start, Vec3 end, bool through) const {
+    const float way = flat_distance(start, end), step = std::abs(end.y - start.y);
+    if (step < 0.03f && way <= 0.9f && clear(start, end, Wings::OPEN, HOPS_ARC_M))
+        return {Kind::HOPS};
+    if (step < 0.03f && way <= 0.6f && clear(start, end, Wings::FOLDED, 0.0f))
+        return {Kind::WALK};
+    if (way <= 0.4f && step <= 0.25f && clear(start, end, Wings::OPEN, HOP_ARC_M))
+        return {Kind::HOP};
+    const Vec3 lift = UP * config_.flight_lift_m;
+    if (clear(start + lift, end + lift, Wings::OPEN, config_.flight_arc_m))
+        return {Kind::FLY, config_.flight_arc_m};
+    // Over it, with the wings folded where it leaves and where it lands.
+    if (clear(start + lift, end + lift, Wings::OPEN_UNDERWAY, config_.flight_arc_m))
+        return {Kind::FLY, config_.flight_arc_m};
+    for (const float arc_m : HIGHER_ARCS_M) {
+        if (clear(start + lift, end + lift, Wings::OPEN_UNDERWAY, arc_m))
+            return {Kind::FLY, arc_m};
+    }
+    if (through && through_allowed() && distance(start, end) >= HERE_M && spot_clear(end))
+        return {Kind::FLY_THROUGH, config_.flight_arc_m};
+    return {};
+}
+
+CrowLocomotion::Kind CrowLocomotion::choose_kind(Vec3 start, Vec3 end, bool through) const {
+    return find_way(start, end, through).kind;
+}
+
+// Steps of a move.
+
+CrowLocomotion::Move CrowLocomotion::begin() {
+    if (swivel_)
+        swivel_->stop();
+    ground_ = here();
+    move_ = tween();
+    return move_;
+}
+
+void CrowLocomotion::add_clip(Tween& move, std::string_view clip, float speed, bool cut) {
+    move.call([this, clip = std::string(clip), speed, cut] { animator_->play(clip, speed, cut); });
+}
+
+void CrowLocomotion::add_way(Tween& move, float seconds, Vec3 from, Vec3 to, float arc_m) {
+    move.run(seconds, Ease::linear, [this, from, to, arc_m](float t) {
+        anchor_->set_global_position(t == 1.0f ? to : lifted(from, to, t, arc_m));
+    });
+}
+
+void CrowLocomotion::add_turn(Tween& move, float seconds, float from, float by) {
+    move.run(seconds, Ease::sine_in_out,
+             [this, from, by](float t) { anchor_->set_yaw(from + by * t); });
+}
+
+void CrowLocomotion::finish(Tween& move, Vec3 at) {
+    move.call([this, at] {
+        animator_->clear_look();
+        anchor_->set_global_position(at);
+        animator_->play("idle_still");
+        active = false;
+        arrived.emit(at);
+        serve_pending();
+    });
+}
+
+void CrowLocomotion::serve_pending() {
+    if (!pending || active)
+        return;
+    defer([this] {
+        if (!pending || active || held)
+            return;
+        const Vec3 next = *pending;
+        pending.reset();
+        move_to(next);
+    });
+}
+
+void CrowLocomotion::get_up(Tween& move) {
+    const std::string clip = animator_->current();
+    const auto play_out = [&](std::string_view rise, float more_s = 0.0f) {
+        add_clip(move, rise);
+        move.wait(seconds(rise) + more_s);
+    };
+    if (clip.starts_with("cushion_")) {
+        play_out("cushion_rise", animator_->lead_in_seconds());
+    } else if (clip == "beanbag_back_in" || clip == "beanbag_sleep") {
+        play_out("beanbag_back_out");
+    } else if (clip.starts_with("beanbag_") && clip != "beanbag_rise") {
+        move.call([this] {
+            if (auto* bag = tree()->first<Beanbag>("mossglade_beanbag"))
+                bag->play("beanbag_rise");
+        });
+        play_out("beanbag_rise");
+    } else if (clip == "wake") {
+        move.wait(seconds(clip));
+    } else if (clip == "sit_down" || clip == "sit_idle") {
+        play_out("stand_up");
+    }
+}
+
+void CrowLocomotion::turn_toward(Tween& move, Vec3 target) {
+    const float by = wrap_angle(yaw_toward(here(), target) - yaw());
+    if (std::abs(by) <= 0.2f || flat_distance(here(), target) < 0.001f)
+        return;
+    const std::string_view clip = std::abs(by) > 0.75f * PI ? "turn_180"
+                                  : by > 0.0f               ? "turn_L90"
+                                                            : "turn_R90";
+    add_clip(move, clip);
+    add_turn(move, seconds(clip), yaw(), by);
+}
+
+void CrowLocomotion::walk(Tween& move, Vec3 from, Vec3 to) {
+    const float way = distance(from, to), size = scale().x;
+    const auto forward = [&](std::string_view clip) {
+        const CrowClip* found = animator_->manifest.clip(clip);
+        return std::min(0.2f * way, found ? found->forward_m * size : 0.0f);
+    };
+    const float start = forward("walk_start"), stop = forward("walk_stop");
+    const CrowClip* walking = animator_->manifest.clip("walking");
+    const float speed = std::max(0.01f, (walking ? walking->speed_mps : 0.25f) * size);
+    const Vec3 a = lerp(from, to, start / way), b = lerp(from, to, 1.0f - stop / way);
+
+    add_clip(move, "walk_start");
+    add_way(move, seconds("walk_start"), from, a);
+    add_clip(move, "walking");
+    add_way(move, (way - start - stop) / speed, a, b);
+    add_clip(move, "walk_stop");
+    add_way(move, seconds("walk_stop"), b, to);
+}
+
+void CrowLocomotion::hops(Tween& move, Vec3 from, Vec3 to) {
+    const int count =
+        std::max(1, static_cast<int>(std::ceil(distance(from, to) / hop_stride() - 0.01f)));
+    const auto at = [&](int i) {
+        return lerp(from, to, static_cast<float>(i) / static_cast<float>(count));
+    };
+    for (int i = 0; i < count; ++i) {
+        const bool last = i == count - 1;
+        const std::string_view clip = !chains_hops() || (i == 0 && !last) ? "hop"
+                                      : count == 1                        ? "hop"
+                                      : last                              ? "hop_last"
+                                                                          : "hop_chain";
+        hop(move, at(i), at(i + 1), clip, chains_hops() && !last);
+    }
+}
+
+void CrowLocomotion::hop(Tween& move, Vec3 from, Vec3 to, std::string_view clip, bool goes_on) {
+    const float lift_s = event_s(clip, "takeoff", 0.2f), down_s = event_s(clip, "touchdown", 0.45f);
+    const float stride = hop_stride(), reach = flat_distance(from, to) / std::max(stride, 0.001f);
+    const float speed = 1.0f / std::clamp(std::sqrt(std::max(reach, 0.05f)), 0.8f, 1.5f);
+    const float height =
+        std::clamp(reach, 0.3f, 2.0f) * 0.35f * stride + std::max(0.0f, to.y - from.y) * 0.5f;
+    const float end_s = goes_on ? event_s(clip, "landed", seconds(clip)) : seconds(clip);
+
+    add_clip(move, clip, speed, clip != "hop");
+    move.wait(lift_s / speed);
+    add_way(move, (down_s - lift_s) / speed, from, to, height);
+    move.wait(std::max(goes_on ? 0.0f : 0.05f, (end_s - down_s) / speed));
+}
+
+void CrowLocomotion::fly(Tween& move, Vec3 from, Vec3 to, float arc_m) {
+    const float launch_s = event_s("takeoff", "takeoff", 0.3f);
+    const float landing_s = event_s("land", "touchdown", 0.4f);
+    const CrowClip* flying = animator_->manifest.clip("flying");
+    const float speed = std::max(0.1f, (flying ? flying->speed_mps : 1.4f) * scale().x);
+    const Vec3 lift = UP * config_.flight_lift_m;
+
+    add_clip(move, "takeoff");
+    move.wait(launch_s);
+    add_way(move, std::max(0.05f, seconds("takeoff") - launch_s), from, from + lift);
+    add_clip(move, "flying");
+    add_way(move, std::max(0.4f, distance(from, to) / speed), from + lift, to + lift, arc_m);
+    add_clip(move, "land");
+    add_way(move, landing_s, to + lift, to);
+    move.wait(std::max(0.08f, seconds("land") - landing_s));
+}
+
+// Moves.
+
+CrowLocomotion::Move CrowLocomotion::move_to(Vec3 target, Kind preferred) {
+    if (held)
+        return nullptr;
+    if (active) {
+        pending = target;
+        return move_;
+    }
+    const Vec3 from = here();
+    Way way = find_way(from, target, true);
+    const CrowClip* one = animator_->manifest.clip("hop");
+    if (preferred == Kind::HOP && one &&
+        distance(from, target) <= one->max_distance_m * scale().x &&
+        std::abs(target.y - from.y) <= one->max_height_m * scale().y &&
+        clear(from, target, Wings::OPEN, HOP_ARC_M))
+        way = {Kind::HOP};
+    if (preferred == Kind::WALK && way.kind == Kind::HOPS && flat_distance(from, target) <= 0.6f)
+        way = {Kind::WALK};
+
+    const Move move = begin();
+    destination = target;
+    kind = way.kind;
+    if (kind == Kind::NONE || distance(from, target) < HERE_M) {
+        move->call([this] { arrived.emit(here()); });
+        return move;
+    }
+    active = true;
+    get_up(*move);
+    animator_->clear_look();
+    animator_->look_at(target + UP * 0.15f);
+    move->wait(config_.prepare_move_s);
+    turn_toward(*move, target);
+    move->call([this, from, target] {
+        animator_->clear_look();
+        const Vec3 ahead = (target - from).flat().normalized() * 1.5f;
+        animator_->eyes_look_at(target + ahead + UP * (0.3f * scale().y));
+    });
+    switch (kind) {
+        case Kind::WALK:
+            walk(*move, from, target);
+            break;
+        case Kind::HOPS:
+            hops(*move, from, target);
+            break;
+        case Kind::HOP:
+            hop(*move, from, target, "hop", false);
+            break;
+        default:
+            fly(*move, from, target, way.arc_m);
+            break;
+    }
+    finish(*move, target);
+    return move;
+}
+
+CrowLocomotion::Move CrowLocomotion::turn_to(Vec3 point) {
+    if (moving() || flat_distance(here(), point) < 0.01f)
+        return nullptr;
+    const Vec3 from = here();
+    const Move move = begin();
+    const float by = wrap_angle(yaw_toward(from, point) - yaw());
+    if (std::abs(by) < 0.1f) {
+        move->call([this, point] { animator_->look_at(point); });
+        return move;
+    }
+    active = true;
+    kind = Kind::TURN;
+    destination = from;
+    animator_->look_at(point);
+    const std::string_view clip = std::abs(by) > 0.75f * PI ? "turn_180"
+                                  : by > 0.0f               ? "turn_L90"
+                                                            : "turn_R90";
+    add_clip(*move, clip);
+    add_turn(*move, seconds(clip), yaw(), by);
+    finish(*move, from);
+    return move;
+}
+
+CrowLocomotion::Move CrowLocomotion::hop_turn_to(float target_yaw) {
+    const float angle = wrap_angle(target_yaw - yaw());
+    if (moving() || std::abs(angle) < 0.15f)
+        return nullptr;
+    const int count =
+        std::clamp(static_cast<int>(std::ceil(std::abs(angle) / radians(55.0f))), 1, 3);
+    const Vec3 from = here();
+    const Move move = begin();
+    active = true;
+    kind = Kind::TURN;
+    destination = from;
+    const float height = 0.035f * scale().y, by = angle / static_cast<float>(count);
+    for (int i = 0; i < count; ++i) {
+        const bool last = i == count - 1, chained = chains_hops() && count > 1;
+        const std::string_view clip = !chained || i == 0 ? "hop" : last ? "hop_last" : "hop_chain";
+        const float lift_s = event_s(clip, "takeoff", 0.2f),
+                    down_s = event_s(clip, "touchdown", 0.45f);
+        const float end_s =
+            chained && !last ? event_s(clip, "landed", seconds(clip)) : seconds(clip);
+        add_clip(*move, clip, 1.0f, clip != "hop");
+        move->wait(lift_s);
+        const float start_yaw = yaw() + by * static_cast<float>(i);
+        move->run(
+            std::max(0.05f, down_s - lift_s), Ease::linear,
+            [this, from, start_yaw, by, height](float t) {
+                anchor_->set_global_position(t == 1.0f ? from : lifted(from, from, t, height));
+                anchor_->set_yaw(start_yaw + by * t);
+            });
+        move->wait(std::max(0.0f, end_s - down_s) + (chained || last ? 0.0f : 0.12f));
+    }
+    finish(*move, from);
+    return move;
+}
+
+CrowLocomotion::Move CrowLocomotion::chase_hop(Vec3 target, bool chained, float pace) {
+    const Vec3 from = here();
+    Vec3 way = (target - from).flat();
+    const CrowClip* one = animator_->manifest.clip("hop");
+    const float farthest = (one ? one->max_distance_m : 0.22f) * scale().x;
+    if (way.length() > farthest)
+        way = way.normalized() * farthest;
+    if (held || active || way.length() < 0.005f ||
+        !clear(from, from + way, Wings::OPEN, HOPS_ARC_M))
+        return nullptr;
+    const Vec3 to = from + way;
+    const Move move = begin();
+    active = true;
+    kind = Kind::HOP;
+    destination = to;
+    const std::string_view clip = chained && animator_->has_clip("hop_chain") ? "hop_chain" : "hop";
+    const float lift_s = event_s(clip, "takeoff", 0.2f), down_s = event_s(clip, "touchdown", 0.45f);
+    const float landed_s = event_s(clip, "landed", down_s + 2.0f / animator_->manifest.fps);
+    const float stride = hop_stride();
+    const float height = std::clamp(way.length() / stride, 0.3f, 1.6f) * 0.3f * stride;
+
+    add_clip(*move, clip, pace, chained);
+    add_turn(*move, std::max(0.04f, lift_s / pace), yaw(),
+             wrap_angle(yaw_toward(from, to) - yaw()));
+    add_way(*move, std::max(0.05f, (down_s - lift_s) / pace), from, to, height);
+    move->wait(std::max(0.02f, (landed_s - down_s) / pace));
+    move->call([this, to] {
+        anchor_->set_global_position(to);
+        active = false;
+        arrived.emit(to);
+        serve_pending();
+    });
+    return move;
+}
+
+void CrowLocomotion::swivel_to(float target_yaw, float time_s) {
+    if (held || active)
+        return;
+    if (swivel_)
+        swivel_->stop();
+    swivel_ = tween();
+    add_turn(*swivel_, std::max(0.05f, time_s), yaw(), wrap_angle(target_yaw - yaw()));
+}
+
+bool CrowLocomotion::stop_here() {
+    pending.reset();
+    if (held)
+        return false;
+    if (!active)
+        return true;
+    if (kind != Kind::WALK && kind != Kind::TURN)
+        return false;
+    move_->stop();
+    active = false;
+    // A turn may stop in one of its little hops.
+    if (kind == Kind::TURN)
+        anchor_->set_global_position(ground_);
+    destination = here();
+    animator_->clear_look();
+    animator_->play(kind == Kind::WALK ? "walk_stop" : "idle_still");
+    arrived.emit(destination);
+    return true;
+}
+
+bool CrowLocomotion::begin_hold() {
+    if (moving())
+        return false;
+    if (move_)
+        move_->stop();
+    if (swivel_)
+        swivel_->stop();
+    held = true;
+    return true;
+}
+
+void CrowLocomotion::hold_at(Vec3 point) {
+    if (held)
+        anchor_->set_global_position(point);
+}
+
+void CrowLocomotion::end_hold(Vec3 point) {
+    if (!held)
+        return;
+    anchor_->set_global_position(point);
+    destination = point;
+    held = false;
+}
+
+void CrowLocomotion::restore_pose(Vec3 point, float target_yaw) {
+    if (active)
+        return;
+    anchor_->set_global_position(point);
+    anchor_->set_yaw(target_yaw);
+}
+
+void CrowLocomotion::notice(Notice what) {
+    if (!move_)
+        return;
+    if (what == Notice::paused)
+        move_->pause();
+    else if (what == Notice::resumed)
+        move_->resume();
+}

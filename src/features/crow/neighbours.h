@@ -1,0 +1,64 @@
+#pragma once
+
+#include <string>
+
+#include "platform/base/vec.h"
+
+// What the crow's life asks of the features around it. Each may be missing.
+
+// The cushion on which it perches and sleeps. It tells the crow of itself.
+class CrowNest {
+public:
+    virtual ~CrowNest() = default;
+    [[nodiscard]] virtual bool occupied() const = 0;
+    [[nodiscard]] virtual bool controls_pose() const = 0;
+    virtual bool prepare_to_leave() = 0;  // true: it may go now
+    virtual bool sleep() = 0;
+    virtual bool wake() = 0;
+};
+
+// `DialogueDirector`
+class CrowTalks {
+public:
+    virtual ~CrowTalks() = default;
+    [[nodiscard]] virtual bool is_busy() const = 0;
+};
+
+// `Inspection`
+class WindowMode {
+public:
+    virtual ~WindowMode() = default;
+    [[nodiscard]] virtual bool window_mode() const = 0;  // the player looks out closely
+};
+
+// `Placement`, while the player moves a thing about
+class ThingBeingPlaced {
+public:
+    virtual ~ThingBeingPlaced() = default;
+    [[nodiscard]] virtual const std::string& selected_id() const = 0;
+};
+
+// `SkyClock`
+class DayTime {
+public:
+    virtual ~DayTime() = default;
+    [[nodiscard]] virtual std::string time_of_day() const = 0;  // night dawn day dusk evening
+};
+
+// `CrowTend`, below the brain: the crow at its places of work and rest.
+class LongStays {
+public:
+    virtual ~LongStays() = default;
+    virtual bool start() = 0;
+    [[nodiscard]] virtual bool resumable() const = 0;
+    [[nodiscard]] virtual bool wants_suggested() const = 0;
+    virtual void did_small() = 0;  // the crow has done something small in between
+    virtual void set_calm(bool calm) = 0;
+};
+
+// The beanbag: group `mossglade_beanbag`.
+class Beanbag {
+public:
+    virtual ~Beanbag() = default;
+    virtual void play(const std::string& clip) = 0;  // together with the crow's
+};

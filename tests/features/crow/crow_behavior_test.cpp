@@ -1,0 +1,73 @@
+#include "features/crow/crow_behavior.h"
+
+#include "features/crow/crow_brain.h"
+#include "features/crow/crow_room.h"
+#include "features/crow/crow_spot.h"
+
+TEST_F(CrowRoom, GetsUpBeforeItListens) {
+    crow->animator->play("sit_idle");
+    EXPECT_FALSE(crow->prepare_for_dialogue());
+    EXPECT_EQ(crow->animator->current(), "stand_up");
+    run(0.5f);
+    EXPECT_FALSE(crow->prepare_for_dialogue());
+    run(2.0f);
+    EXPECT_TRUE(crow->prepare_for_dialogue());
+
+    EXPECT_TRUE(crow->request_sleep());
+    run(5.0f);
+    EXPECT_FALSE(crow->prepare_for_dialogue());
+    EXPECT_TRUE(crow->is_waking());
+    run(5.0f);
+    EXPECT_TRUE(crow->prepare_for_dialogue());
+}
+
+TEST_F(CrowRoom, APetEndsByItself) {
+    EXPECT_TRUE(crow->react_to_pet(0.05f));
+    run(0.1f);
+    EXPECT_TRUE(crow->petting);
+    run(0.2f);
+    EXPECT_FALSE(crow->petting);
+    EXPECT_EQ(crow->animator->current(), "idle_still");
+}
+
+TEST_F(CrowRoom, LivesByItselfOnlyWhileNobodyElseHasIt) {
+    EXPECT_FALSE(crow->ambient_allowed()) << "before its life is set up";
+    crow->setup_life();
+    crow->brain->enabled = true;
+    EXPECT_TRUE(crow->ambient_allowed());
+    crow->claim("shoot", 1000, CrowClaims::Kind::MOVE, true);
+    EXPECT_TRUE(crow->ambient_allowed());
+    crow->claim("tea", 40, CrowClaims::Kind::STAGED, true);
+    EXPECT_FALSE(crow->ambient_allowed());
+    crow->release("tea");
+    crow->touch_left = 1.0f;
+    EXPECT_FALSE(crow->ambient_allowed());
+    run(1.1f);
+    EXPECT_TRUE(crow->ambient_allowed());
+    crow->companion_mode = "study";
+    EXPECT_FALSE(crow->ambient_allowed());
+    crow->companion_settled = true;
+    EXPECT_TRUE(crow->ambient_allowed());
+    EXPECT_FALSE(crow->activity_allowed("visit"));
+    EXPECT_TRUE(crow->activity_allowed("preen"));
+}
+
+TEST_F(CrowRoom, SpotsComeAndGoWithTheirThings) {
+    auto& spots = room->add(std::make_unique<CrowSpotRegistry>());
+    auto& thing = room->make<SpaceNode>("Thing");
+    thing.add(std::make_unique<CrowSpot>("nest", "cushion", "desk"));
+    tree.frame(1.0 / 60.0);
+    ASSERT_TRUE(spots.get_spot("nest"));
+    EXPECT_TRUE(spots.reserve("nest", &thing));
+    EXPECT_FALSE(spots.reserve("nest", room));
+    thing.set_visible(false);
+    EXPECT_TRUE(spots.spots().empty());
+    EXPECT_TRUE(spots.get_spot("nest"));
+
+    thing.free_later();
+    tree.frame(1.0 / 60.0);
+    EXPECT_FALSE(spots.get_spot("nest"));
+    room->add(std::make_unique<CrowSpot>("nest", "cushion", "desk"));
+    tree.frame(1.0 / 60.0);
+    EXPECT_TRUE(spots.reserve("nest", room)) << "the old holder went with the old spot";
+}

@@ -1,0 +1,111 @@
+// The crow in the real room, left to itself.
+
+#include <cstdio>
+#include <map>
+#include <set>
+
+#include <gtest/gtest.h>
+
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow/crow_spot.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/base/log.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/arguments.h"
+#include "platform/space/space_node.h"
+#include "platform/tree/scene_tree.h"
+#include "room/room_solids.h"
+#include "scenes/main_scene.h"
+
+namespace {
+
+class CrowLife : public testing::Test {
+protected:
+    CrowLife() {
+        Arguments given;
+        given.tool_run = true;
+        set_arguments(given);
+        tree.root().make<CanvasStage>("CanvasStage");
+        tree.resize({900, 1950}, {900, 1950});
+        room = &tree.root().add(make_main_scene());
+        for (int i = 0; i < 30; ++i)
+            tree.frame(1.0 / 30);
+        crow = room->find<Gameplay>("Gameplay")->behavior;
+    }
+    ~CrowLife() override { set_arguments({}); }
+
+    SceneTree tree;
+    Node* room;
+    CrowBehavior* crow;
+};
+
+}  // namespace
+
+TEST_F(CrowLife, LivesTenMinutesWithoutASlip) {
+    std::vector<std::string> complaints;
+    const int hook = add_log_hook([&](const LogEntry& entry) {
+        if (entry.kind != LogKind::info)
+            complaints.push_back(entry.text);
+    });
+    std::set<std::string> activities, clips, visited;
+    std::map<CrowLocomotion::Kind, int> moves;
+    const bool told = std::getenv("DIARY");
+    float busy_s = 0.0f;
+    bool moving = false;
+    std::string clip, activity;
+    auto* solids = room->find<RoomSolids>("RoomSolids");
+    for (int frame = 0; frame < 10 * 60 * 30; ++frame) {
+        tree.frame(1.0 / 30);
+        const Vec3 at = crow->position();
+        if (told && (clip != crow->animator->current() || activity != crow->brain->activity)) {
+            clip = crow->animator->current();
+            activity = crow->brain->activity;
+            std::printf("%6.1f %-10s %-14s %d%s %5.2f %5.2f %5.2f yaw %4.0f\n", frame / 30.0,
+                        activity.c_str(), clip.c_str(), static_cast<int>(crow->locomotion->kind),
+                        crow->is_moving() ? "*" : " ", at.x, at.y, at.z,
+                        crow->anchor->rotation().y * 57.3f);
+        }
+        activities.insert(crow->brain->activity);
+        clips.insert(crow->animator->current());
+        if (crow->is_moving() && !moving)
+            ++moves[crow->locomotion->kind];
+        moving = crow->is_moving();
+        busy_s = moving ? busy_s + 1.0f / 30 : 0.0f;
+        ASSERT_LT(busy_s, 15.0f) << "stuck on its way";
+        if (!moving) {
+            const auto near = crow->spots->spots();
+            const bool on_spot = std::ranges::any_of(near, [&](const CrowSpot* spot) {
+                return distance(spot->global_position(), at) < 0.01f;
+            });
+            ASSERT_TRUE(on_spot) << at.x << " " << at.y << " " << at.z;
+            visited.insert(crow->brain->current_spot);
+        }
+        // What it may brush with a feather is not a wall.
+        const Box body = crow->boxes().standing(at).grown(-0.02f);
+        for (const RoomSolids::Solid& solid : solids->solids()) {
+            ASSERT_FALSE(solid.box.overlaps(body))
+                << "inside " << solids->things()[solid.thing]->name() << " at " << frame / 30.0
+                << " s";
+        }
+    }
+    remove_log_hook(hook);
+    EXPECT_TRUE(complaints.empty()) << complaints.front();
+    EXPECT_EQ(moves[CrowLocomotion::Kind::FLY_THROUGH], 0);
+    EXPECT_GT(activities.size(), 5u);
+    EXPECT_GT(visited.size(), 2u);
+}
+
+TEST_F(CrowLife, EverySpotCanBeReachedFromEveryOther) {
+    for (const CrowSpot* from : crow->spots->spots()) {
+        for (const CrowSpot* to : crow->spots->spots()) {
+            if (from != to) {
+                EXPECT_NE(crow->locomotion->choose_kind(from->global_position(),
+                                                        to->global_position(), false),
+                          CrowLocomotion::Kind::NONE)
+                    << from->spot_id << " to " << to->spot_id;
+            }
+        }
+    }
+}
