@@ -12,6 +12,7 @@
 #include "features/crow/crow_stance.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/dialogue/dialogue_director.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
@@ -131,7 +132,8 @@ bool CrowBehavior::room_is_free() const {
     if (const auto* placement = world().find<PlacementGestures>("Placement");
         placement && placement->active())
         return false;
-    if (const auto* talks = world().find<CrowTalks>("DialogueDirector"); talks && talks->is_busy())
+    if (const auto* talk = world().find<DialogueDirector>("DialogueDirector");
+        talk && talk->is_busy())
         return false;
     const CameraRig* camera = rig();
     if (camera && camera->mode != CameraRig::Mode::ROOM && camera->mode != CameraRig::Mode::FOLLOW)

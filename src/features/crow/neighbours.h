@@ -17,13 +17,6 @@ public:
     virtual bool wake() = 0;
 };
 
-// `DialogueDirector`
-class CrowTalks {
-public:
-    virtual ~CrowTalks() = default;
-    [[nodiscard]] virtual bool is_busy() const = 0;
-};
-
 // `Inspection`
 class WindowMode {
 public:

@@ -1,5 +1,6 @@
 #include "features/gameplay/gameplay_dialogue.h"
 
+#include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/gameplay/hook_mark.h"
@@ -25,16 +26,6 @@ std::optional<HeadPoint> head_on_screen(const Node& world) {
     return place;
 }
 
-void play_action(CrowAnimator& crow, const std::string& action, const std::string& clip) {
-    crow.set_breathing(clip != "idle_breath");
-    if (action == "tilt_head")
-        crow.tilt_head(14.0f, 1.4f);
-    else if (clip.empty())
-        crow.play_action(action);
-    else
-        crow.play(clip);
-}
-
 void look(CrowAnimator& crow, const Node& world, const std::string& target) {
     const auto* rig = world.find<CameraRig>("CameraRig");
     const auto* window = world.find<SpaceNode>("WindowUnit");
@@ -44,11 +35,9 @@ void look(CrowAnimator& crow, const Node& world, const std::string& target) {
         crow.look_at(window->global_position() + Vec3{0.0f, 1.6f, -1.0f});
 }
 
-void let_crow_act(DialogueDirector& director, CrowAnimator& crow, Node& world) {
-    director.action_requested.connect(&crow,
-                                      [&crow](const std::string& action, const std::string& clip) {
-                                          play_action(crow, action, clip);
-                                      });
+void let_crow_act(DialogueDirector& director, CrowBehavior& behavior, Node& world) {
+    CrowAnimator& crow = *behavior.animator;
+    director.action_requested.connect(&behavior, &CrowBehavior::play_dialogue);
     director.look_requested.connect(
         &crow, [&crow, &world](const std::string& target) { look(crow, world, target); });
     director.expression_requested.connect(&crow, [&crow](const std::string& layer) {
@@ -78,10 +67,14 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
     WorldDialogueAdapter& director = world.add(std::move(made));
     director.set_anchor_provider([&world] { return head_on_screen(world); });
     director.set_reduce_motion(gameplay.preference("reduce_motion", false).to_bool());
-    if (CrowAnimator* crow = gameplay.animator) {
+    if (CrowBehavior* crow = gameplay.behavior) {
         let_crow_act(director, *crow, world);
-        director.talk_pulse = [crow] { crow->talk_pulse(); };
-        director.can_remark = [crow] { return !crow->is_carried(); };
+        director.talk_pulse = [crow] { crow->animator->talk_pulse(); };
+        director.crow_ready = [crow] { return crow->prepare_for_dialogue(); };
+        director.can_remark = [crow] {
+            return !crow->animator->is_carried() && !crow->is_moving() && !crow->is_sleeping() &&
+                   !crow->is_waking() && !crow->lying_down();
+        };
     }
     gameplay.add(std::make_unique<HookMark>(director)).reduce_motion =
         director.bubble->reduce_motion;
