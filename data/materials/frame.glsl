@@ -1,6 +1,7 @@
 // Stands in front of every program of the 3D world: what all of them know about the frame.
 precision highp float;
 precision highp int;
+precision highp sampler2D;  // depths and times are read as well as colours
 precision highp sampler2DShadow;
 
 const int LAMPS = 12;

@@ -323,7 +323,8 @@ void passes(Node& root) {
     auto& fading = model(root, "props/teapot_01.glb", {0.4f, 0, 0}, 20);
     auto ink = std::make_shared<Material>("materials/crow_ink");
     ink->set("width", 0.003f);
-    auto glow = plain(Color::hex(0xFFC060, 0.6f), [](Material& m) { m.state.blend = Blend::ADD; });
+    auto glow = plain(Color::hex(0xFFB040),
+                      [](Material& m) { m.state.blend = Blend::ADD, m.state.unshaded = true; });
     const auto each = [](Node& below, const auto& call) {
         below.visit([&](Node& node) {
             if (auto* mesh = as<MeshNode>(&node))

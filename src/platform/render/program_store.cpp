@@ -212,7 +212,7 @@ GLuint ProgramStore::compile(const ProgramSource& source, unsigned use) {
 }
 
 GpuProgram& ProgramStore::get(const std::string& path, unsigned use) {
-    std::unique_ptr<GpuProgram>& program = programs_[{path, use}];
+    std::unique_ptr<GpuProgram>& program = programs_[{path, use | option_bits()}];
     if (program)
         return *program;
     program = std::make_unique<GpuProgram>();
@@ -248,7 +248,7 @@ GpuProgram& ProgramStore::get(const std::string& path, unsigned use) {
 }
 
 GLuint ProgramStore::post(const std::string& name) {
-    const auto [found, fresh] = posts_.try_emplace(name);
+    const auto [found, fresh] = posts_.try_emplace({name, options_.half_float});
     if (!fresh)
         return found->second;
     const std::string head =
@@ -264,16 +264,4 @@ GLuint ProgramStore::post(const std::string& name) {
     glUseProgram(found->second);
     bind_block(found->second, "Frame", SLOT_FRAME);
     return found->second;
-}
-
-void ProgramStore::set_options(const Options& options) {
-    if (options_ == options)
-        return;
-    options_ = options;
-    for (const auto& [key, program] : programs_)
-        glDeleteProgram(program->gl);
-    programs_.clear();
-    for (const auto& [name, program] : posts_)
-        glDeleteProgram(program);
-    posts_.clear();
 }

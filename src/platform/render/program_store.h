@@ -61,17 +61,21 @@ public:
     // A program that fills the screen: a file of data/materials/post.
     GLuint post(const std::string& name);
 
-    void set_options(const Options& options);  // recompiles what differs when it is next used
+    // What `get` and `post` make from now on. Views of other quality keep theirs.
+    void set_options(const Options& options) { options_ = options; }
     [[nodiscard]] std::size_t compiled() const { return programs_.size(); }
     ~ProgramStore();
 
 private:
+    [[nodiscard]] unsigned option_bits() const {
+        return (options_.half_float ? 1u << 30 : 0u) | (options_.soft_shadows ? 1u << 31 : 0u);
+    }
     GLuint compile(const ProgramSource& source, unsigned use);
     const std::string& part(const std::string& name);  // a file that all programs share
 
     Options options_;
     std::map<std::string, std::unique_ptr<ProgramSource>> sources_;
     std::map<std::pair<std::string, unsigned>, std::unique_ptr<GpuProgram>> programs_;
-    std::map<std::string, GLuint> posts_;
+    std::map<std::pair<std::string, bool>, GLuint> posts_;
     std::map<std::string, std::string> parts_;
 };

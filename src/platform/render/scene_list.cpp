@@ -390,9 +390,9 @@ void SceneList::upload_copies(Thing& thing, const BatchNode& batch) {
     glBindBuffer(GL_ARRAY_BUFFER, thing.copies);
     glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(rows.size() * sizeof(float)), rows.data(),
                  GL_STREAM_DRAW);
-    if (thing.copies_mesh == &mesh)
+    if (thing.copies_mesh == batch.mesh()->id())
         return;
-    thing.copies_mesh = &mesh;
+    thing.copies_mesh = batch.mesh()->id();
     thing.copies_array = GlVertexArray::make();
     glBindVertexArray(thing.copies_array);
     for (GLuint i = 0; i < 4; ++i) {

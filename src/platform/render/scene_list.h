@@ -44,7 +44,7 @@ struct Thing {
     std::unique_ptr<GpuMesh> bent;  // its own points, when blend shapes bend them
     GlVertexArray copies_array;     // of a batch
     GlBuffer copies;
-    const GpuMesh* copies_mesh = nullptr;
+    std::uint64_t copies_mesh = 0;  // whose points the array was made for
     const BonePalette* bones = nullptr;
     GLuint bone_buffer = 0;
 };

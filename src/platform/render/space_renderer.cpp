@@ -66,12 +66,16 @@ ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
     const auto scaled = [&](int pixels) {
         return std::max(1, static_cast<int>(static_cast<float>(pixels) * quality.scale));
     };
-    return {scaled(target.width), scaled(target.height), quality.samples, quality.half_float};
+    static const bool floats = epoxy_has_gl_extension("GL_EXT_color_buffer_half_float") ||
+                               epoxy_has_gl_extension("GL_EXT_color_buffer_float");
+    return {scaled(target.width), scaled(target.height), quality.samples,
+            quality.half_float && floats};
 }
 
 bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& target, double seconds) {
     const std::int64_t until_us = Clock::real_us() + static_cast<std::int64_t>(seconds * 1e6);
-    programs_.set_options({world.quality.half_float, world.quality.soft_shadows});
+    programs_.set_options(
+        {picture_size(world.quality, target).half_float, world.quality.soft_shadows});
     Stage& stage = stage_of(world);
     if (!stage.list.prepare(world, until_us))
         return false;
@@ -118,6 +122,7 @@ bool SpaceRenderer::try_programs(Stage& stage, std::int64_t until_us) {
 }
 
 void SpaceRenderer::draw(SpaceWorld& world, const ScenePicture::Output& target, double time_s) {
+    world.drawing.emit();
     const RenderQuality& quality = world.quality;
     counts_ = {};
     now_ = {};
@@ -125,7 +130,7 @@ void SpaceRenderer::draw(SpaceWorld& world, const ScenePicture::Output& target, 
         meshes_.drop_unused();
         textures_.drop_unused();
     }
-    programs_.set_options({quality.half_float, quality.soft_shadows});
+    programs_.set_options({picture_size(quality, target).half_float, quality.soft_shadows});
     Stage& stage = stage_of(world);
     if (stage.quality != quality) {
         stage.quality = quality;

@@ -25,6 +25,7 @@ public:
     bool covered = false;
     bool getting_ready = false;
     float ready_slice_s = 0.006f;  // of each frame until then
+    Signal<> drawing;              // just before each picture; runs without pictures never hear it
     RenderQuality quality;
     RenderCounts counts;  // of the last picture
     Vec2 view_size;       // set for views of their own
@@ -35,7 +36,7 @@ public:
     // For whoever draws: what moved, changed, came or went since it last asked.
     [[nodiscard]] std::vector<Visual*> take_changes();
     std::shared_ptr<void> drawn;  // what it keeps from frame to frame
-    void forget_drawn();         // gives that back; the next picture begins anew
+    void forget_drawn();          // gives that back; the next picture begins anew
     [[nodiscard]] std::uint64_t list_revision() const { return list_revision_; }
 
     // Nodes call these as they come and go.
