@@ -14,7 +14,8 @@
 namespace {
 
 constexpr const char* STORY =
-    "“今天的雨下得真久。”小乌鸦把那本 Moby-Dick 推到窗边，说：“你看（那片云），像不像一只睡着的鲸？”"
+    "“今天的雨下得真久。”小乌鸦把那本 Moby-Dick "
+    "推到窗边，说：“你看（那片云），像不像一只睡着的鲸？”"
     "我笑了……它不信，又数了 3 遍——最后只肯承认：是 25 分 · 歇 5 分的那一种云！";
 
 // A hundred rows, each a text, a value and a button.

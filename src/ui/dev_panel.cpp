@@ -206,7 +206,9 @@ void DevPanel::close() {
     closed.emit();
 }
 
-bool DevPanel::wanted() const { return DevTools::shown() && (!visible_when_ || visible_when_()); }
+bool DevPanel::wanted() const {
+    return DevTools::shown() && (!visible_when_ || visible_when_());
+}
 
 bool DevPanel::has_entries() const {
     const DevTools::Registry& all = DevTools::registry();

@@ -25,7 +25,9 @@ bool DevTools::decide(bool debug_build, const std::vector<std::string>& user_arg
     return debug_build || std::ranges::find(user_args, SWITCH) != user_args.end();
 }
 
-bool DevTools::available() { return decide(debug_build(), arguments().user); }
+bool DevTools::available() {
+    return decide(debug_build(), arguments().user);
+}
 
 bool DevTools::shown() {
     if (!available())
@@ -68,8 +70,8 @@ void DevTools::drop(ButtonEntry& entry) {
     entry.stored.reset();
 }
 
-Button* DevTools::register_button(Node* owner, const std::string& title, std::function<void()> pressed,
-                                  int order) {
+Button* DevTools::register_button(Node* owner, const std::string& title,
+                                  std::function<void()> pressed, int order) {
     if (!available())
         return nullptr;
     hook_exit(owner);
@@ -94,7 +96,9 @@ Button* DevTools::register_button(Node* owner, const std::string& title, std::fu
     return made;
 }
 
-bool DevTools::live() { return static_cast<bool>(registry().panel); }
+bool DevTools::live() {
+    return static_cast<bool>(registry().panel);
+}
 
 DevPanel* DevTools::attach(Node& host, std::function<bool()> visible_when) {
     if (!available())

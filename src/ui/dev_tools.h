@@ -29,8 +29,8 @@ public:
     // A title names one entry: registering it again replaces the earlier one.
     static void register_page(Node* owner, const std::string& title, Build build, int order = 100);
     // Null where there are no developer tools. Its text may change later, its title stays.
-    static Button* register_button(Node* owner, const std::string& title, std::function<void()> pressed,
-                                   int order = 100);
+    static Button* register_button(Node* owner, const std::string& title,
+                                   std::function<void()> pressed, int order = 100);
 
     // The panel, made below `host` unless there is one already.
     static DevPanel* attach(Node& host, std::function<bool()> visible_when = {});

@@ -10,8 +10,9 @@
 
 namespace {
 
-constexpr ControlState STATES[] = {ControlState::NORMAL, ControlState::HOVER, ControlState::PRESSED,
-                                   ControlState::HOVER_PRESSED, ControlState::FOCUS, ControlState::DISABLED};
+constexpr ControlState STATES[] = {ControlState::NORMAL,  ControlState::HOVER,
+                                   ControlState::PRESSED, ControlState::HOVER_PRESSED,
+                                   ControlState::FOCUS,   ControlState::DISABLED};
 
 bool is_pressed(ControlState state) {
     return state == ControlState::PRESSED || state == ControlState::HOVER_PRESSED;
@@ -30,14 +31,18 @@ Vec2 viewport(const Node& node) {
 }
 
 void set_switches(const Node& node, CheckTheme& check, Color off_track) {
-    const auto mark = [&](bool on, bool disabled) { return Tokens::switch_icon(node, on, disabled, off_track); };
+    const auto mark = [&](bool on, bool disabled) {
+        return Tokens::switch_icon(node, on, disabled, off_track);
+    };
     check.checked = mark(true, false);
     check.unchecked = mark(false, false);
     check.checked_disabled = mark(true, true);
     check.unchecked_disabled = mark(false, true);
 }
 
-float border(const Node& node, float points) { return std::max(1.0f, Tokens::pt_whole(node, points)); }
+float border(const Node& node, float points) {
+    return std::max(1.0f, Tokens::pt_whole(node, points));
+}
 
 }  // namespace
 
@@ -47,10 +52,13 @@ float Tokens::scale_for(Vec2 viewport, Vec2 window, float device_scale) {
 
 float Tokens::device_scale() {
     const Screen& screen = device().screen();
-    return system_info().kind == SystemInfo::Kind::ANDROID ? android_scale(screen.dpi) : screen.scale;
+    return system_info().kind == SystemInfo::Kind::ANDROID ? android_scale(screen.dpi)
+                                                           : screen.scale;
 }
 
-float Tokens::android_scale(float dpi) { return dpi >= 80.0f ? dpi / 160.0f : 1.0f; }
+float Tokens::android_scale(float dpi) {
+    return dpi >= 80.0f ? dpi / 160.0f : 1.0f;
+}
 
 float Tokens::scale(const Node& node) {
     if (const auto* scale = pretended<double>(node, "qa_ui_scale"))
@@ -60,11 +68,14 @@ float Tokens::scale(const Node& node) {
     return scale_for(viewport(node), device().screen().window, device_scale());
 }
 
-float Tokens::pt_whole(const Node& node, float points) { return std::round(pt(node, points)); }
+float Tokens::pt_whole(const Node& node, float points) {
+    return std::round(pt(node, points));
+}
 
 bool Tokens::regular(const Node& node) {
     const Screen& screen = device().screen();
-    const Vec2 size = screen.visible ? screen.window / std::max(1.0f, device_scale()) : viewport(node);
+    const Vec2 size =
+        screen.visible ? screen.window / std::max(1.0f, device_scale()) : viewport(node);
     return std::min(size.x, size.y) >= 600.0f;
 }
 
@@ -75,8 +86,10 @@ Sides Tokens::safe_insets(const Node& node) {
     if (!system_info().mobile() || screen.window.x <= 0.0f || screen.window.y <= 0.0f)
         return {};
     const Vec2 ratio = viewport(node) / screen.window;
-    return {std::max(0.0f, screen.unsafe.left) * ratio.x, std::max(0.0f, screen.unsafe.top) * ratio.y,
-            std::max(0.0f, screen.unsafe.right) * ratio.x, std::max(0.0f, screen.unsafe.bottom) * ratio.y};
+    return {std::max(0.0f, screen.unsafe.left) * ratio.x,
+            std::max(0.0f, screen.unsafe.top) * ratio.y,
+            std::max(0.0f, screen.unsafe.right) * ratio.x,
+            std::max(0.0f, screen.unsafe.bottom) * ratio.y};
 }
 
 float Tokens::keyboard_height(const Node& node) {
@@ -105,7 +118,10 @@ StyleBox Tokens::button_style(const Node& node, Kind kind, ControlState state) {
                 box.set_border(border(node, 1.5f), PRIMARY_RING_PAPER);
             return box;
         case Kind::panel:
-            return card(node, pressed ? PANEL_TILE_ON : disabled ? PANEL_TILE.with_alpha(0.2f) : PANEL_TILE,
+            return card(node,
+                        pressed    ? PANEL_TILE_ON
+                        : disabled ? PANEL_TILE.with_alpha(0.2f)
+                                   : PANEL_TILE,
                         RADIUS.sm, 12);
         case Kind::panel_primary:
             box = card(node, pressed ? PANEL_TILE_ON : PANEL_TILE.with_alpha(0.0f), RADIUS.sm, 12);
@@ -128,7 +144,7 @@ StyleBox Tokens::button_style(const Node& node, Kind kind, ControlState state) {
 }
 
 StyleBox Tokens::white_button_style(const Node& node, ControlState state) {
-    const Color fill = is_pressed(state)                ? PAPER_DEEP
+    const Color fill = is_pressed(state)                 ? PAPER_DEEP
                        : state == ControlState::DISABLED ? PAPER.with_alpha(0.6f)
                                                          : PAPER;
     StyleBox box = card(node, fill, RADIUS.pill, 12);
@@ -139,7 +155,8 @@ StyleBox Tokens::white_button_style(const Node& node, ControlState state) {
     return box.set_border(border(node, 1.0f), LINE);
 }
 
-void Tokens::make_white_button(const Node& node, Button& button, float font_size, float min_height) {
+void Tokens::make_white_button(const Node& node, Button& button, float font_size,
+                               float min_height) {
     button.set_flat(false);
     for (const ControlState state : STATES)
         button.set_style(state, white_button_style(node, state));
@@ -208,7 +225,8 @@ std::shared_ptr<Theme> Tokens::make_theme(const Node& node) {
     field.box.set_all(card(node, SURFACE_SUNKEN, RADIUS.md, 12));
     theme->text_area = field;
 
-    theme->slider = {pt(node, 3), pt(node, 22), TEXT.with_alpha(0.16f), ACCENT, SURFACE, Color::hex(0x241d22), WHITE};
+    theme->slider = {pt(node, 3),          pt(node, 22), TEXT.with_alpha(0.16f), ACCENT, SURFACE,
+                     Color::hex(0x241d22), WHITE};
     theme->panel = card(node);
     return theme;
 }

@@ -72,8 +72,8 @@ inline constexpr Color LEAF = SUCCESS, BERRY = DANGER;
 inline constexpr Color CHROME = GLASS_HAIRLINE, GLASS = SURFACE_GLASS;
 
 struct TypeSizes {
-    float small = 12, caption = 13, secondary = 15, body = 17, title = 17, large = 28,
-          display = 72, clock = 112, clock_large = 168;
+    float small = 12, caption = 13, secondary = 15, body = 17, title = 17, large = 28, display = 72,
+          clock = 112, clock_large = 168;
 };
 inline constexpr TypeSizes TYPE{};
 struct IconSizes {
@@ -106,25 +106,25 @@ float scale_for(Vec2 viewport, Vec2 window, float device_scale);
 float device_scale();  // pixels a point
 float android_scale(float dpi);
 float scale(const Node& node);
-inline float pt(const Node& node, float points) { return points * scale(node); }
+inline float pt(const Node& node, float points) {
+    return points * scale(node);
+}
 float pt_whole(const Node& node, float points);  // rounded, as fonts and corners are
-bool regular(const Node& node);  // a screen of a tablet's size
+bool regular(const Node& node);                  // a screen of a tablet's size
 // The screen's margins that notches and home bars take.
 Sides safe_insets(const Node& node);
 float keyboard_height(const Node& node);
 
 enum class Kind { secondary, primary, panel, panel_primary, chrome, glass };
 
-StyleBox card(const Node& node, Color color = SURFACE, float radius = RADIUS.lg,
-    float margin = 24);
+StyleBox card(const Node& node, Color color = SURFACE, float radius = RADIUS.lg, float margin = 24);
 StyleBox button_style(const Node& node, Kind kind = Kind::secondary,
-    ControlState state = ControlState::NORMAL);
+                      ControlState state = ControlState::NORMAL);
 StyleBox white_button_style(const Node& node, ControlState state = ControlState::NORMAL);
-void make_white_button(const Node& node, Button& button, float font_size,
-    float min_height = 52);
+void make_white_button(const Node& node, Button& button, float font_size, float min_height = 52);
 StyleBox& ring_room(const Node& node, StyleBox& style);
 StyleBox round_style(const Node& node, bool on_room = false,
-    ControlState state = ControlState::NORMAL);
+                     ControlState state = ControlState::NORMAL);
 // All five looks of a kind at once.
 void style_button(const Node& node, Button& button, Kind kind);
 

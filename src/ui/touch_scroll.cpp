@@ -8,10 +8,10 @@
 namespace {
 
 constexpr float OWN_DRAGGING_OFF = 1'000'000.0f;
-constexpr float SPRING = 14.0f;         // per second
-constexpr float STILL = 0.5f;           // units of stretch that nobody sees
-constexpr float SLOWEST = 20.0f;        // points per second
-constexpr float BOUNCE_S = 0.02f;       // of the speed at the end
+constexpr float SPRING = 14.0f;           // per second
+constexpr float STILL = 0.5f;             // units of stretch that nobody sees
+constexpr float SLOWEST = 20.0f;          // points per second
+constexpr float BOUNCE_S = 0.02f;         // of the speed at the end
 constexpr float FURTHEST_BOUNCE = 14.0f;  // points
 
 }  // namespace
@@ -29,7 +29,9 @@ void TouchScroll::set_vertical(bool vertical) {
         set_bars(Bar::HIDDEN, Bar::OFF);
 }
 
-float TouchScroll::pt(float points) const { return Tokens::pt(*this, points); }
+float TouchScroll::pt(float points) const {
+    return Tokens::pt(*this, points);
+}
 
 Vec2 TouchScroll::shift() const {
     return vertical_ ? Vec2{0.0f, overscroll_} : Vec2{overscroll_, 0.0f};

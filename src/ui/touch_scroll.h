@@ -6,9 +6,9 @@
 // ends, keeps moving after a flick and bounces. A drag that began on a button presses nothing.
 class TouchScroll : public ScrollBox {
 public:
-    static constexpr float SLOP = 10.0f;      // points before a touch counts as a drag
-    static constexpr float STRETCH = 0.4f;    // share of the travel that is followed beyond an end
-    static constexpr float FRICTION = 4.0f;   // per second
+    static constexpr float SLOP = 10.0f;     // points before a touch counts as a drag
+    static constexpr float STRETCH = 0.4f;   // share of the travel that is followed beyond an end
+    static constexpr float FRICTION = 4.0f;  // per second
 
     explicit TouchScroll(bool vertical = true);
 
@@ -20,7 +20,7 @@ public:
     void apply(float value);  // scrolls there, stretched beyond the ends
 
     [[nodiscard]] bool dragging() const { return dragging_; }
-    [[nodiscard]] float velocity() const { return velocity_; }      // units per second, toward the end
+    [[nodiscard]] float velocity() const { return velocity_; }  // units per second, toward the end
     [[nodiscard]] float overscroll() const { return overscroll_; }  // positive beyond the start
 
 protected:

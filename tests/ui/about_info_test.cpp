@@ -18,12 +18,12 @@ TEST(AboutInfo, HasEveryTextAndNamesEveryLibrary) {
     std::string built_with;
     ASSERT_TRUE(Files().read(join_path(folder_of(data_folder()), "CMakeLists.txt"), built_with));
     const std::pair<const char*, const char*> libraries[]{
-        {"sdl2", "SDL — zlib"},          {"epoxy", "libepoxy — MIT"},
-        {"freetype2", "FreeType — "},    {"harfbuzz", "HarfBuzz — "},
+        {"sdl2", "SDL — zlib"},           {"epoxy", "libepoxy — MIT"},
+        {"freetype2", "FreeType — "},     {"harfbuzz", "HarfBuzz — "},
         {"libunibreak", "libunibreak —"}, {"libpng", "libpng — "},
-        {"libjpeg", "libjpeg-turbo — "}, {"libwebp", "libwebp — "},
-        {"vorbisfile", "Vorbis — "},     {"libcurl", "curl — "},
-        {"libzip", "libzip — "},         {"libcrypto", "OpenSSL — Apache-2.0"},
+        {"libjpeg", "libjpeg-turbo — "},  {"libwebp", "libwebp — "},
+        {"vorbisfile", "Vorbis — "},      {"libcurl", "curl — "},
+        {"libzip", "libzip — "},          {"libcrypto", "OpenSSL — Apache-2.0"},
         {"tinygltf", "TinyGLTF — MIT"}};
     for (const auto& [package, line] : libraries) {
         EXPECT_NE(built_with.find(package), std::string::npos) << package << " is gone: tidy up";

@@ -15,7 +15,8 @@ protected:
     ~DevPanelTest() override { DevTools::release_all(); }
 
     static void page(const std::string& title, int order) {
-        DevTools::register_page(nullptr, title, [title](Column& column) { column.make<Label>("what", title); }, order);
+        DevTools::register_page(
+            nullptr, title, [title](Column& column) { column.make<Label>("what", title); }, order);
     }
     [[nodiscard]] bool entry_seen() const { return panel->find("DevEntry")->visible(); }
 
@@ -38,7 +39,8 @@ TEST_F(DevPanelTest, TabsStandInOrderBehindTheQuickOne) {
 
     page("拍摄", 160);
     page("台词", 150);
-    DevTools::register_button(nullptr, "天气", [] {}, 30);
+    DevTools::register_button(
+        nullptr, "天气", [] {}, 30);
     frames(1);
     EXPECT_TRUE(entry_seen());
     EXPECT_THAT(panel->titles(), ElementsAre("快捷", "台词", "拍摄"));

@@ -58,7 +58,8 @@ int main(int count, char** words) {
     auto& stage = tree.root().make<CanvasStage>("stage");
     DevPanel& panel = *DevTools::attach(tree.root());
     int presses = 0;
-    for (const char* title : {"看窗", "画面", "天气", "大雨", "闪电", "花色", "窗帘", "茶·季节", "布局预览：开"})
+    for (const char* title :
+         {"看窗", "画面", "天气", "大雨", "闪电", "花色", "窗帘", "茶·季节", "布局预览：开"})
         DevTools::register_button(nullptr, title, [&] { ++presses; });
     for (const char* title : {"模型", "动作", "乌鸦日常", "上传", "台词", "拍摄", "跟随视角"}) {
         DevTools::register_page(nullptr, title, [&](Column& page) {
@@ -97,13 +98,14 @@ int main(int count, char** words) {
         stage.draw(canvas);
         clear_screen(Color::hex(0xb98a5c));
         const Vec2 pixels = tree.window_pixels();
-        renderer.draw(canvas, {0, static_cast<int>(pixels.x), static_cast<int>(pixels.y), true}, tree.time());
+        renderer.draw(canvas, {0, static_cast<int>(pixels.x), static_cast<int>(pixels.y), true},
+                      tree.time());
         const Image image = read_screen(static_cast<int>(pixels.x), static_cast<int>(pixels.y));
         if (!save_png(image.resized(static_cast<int>(POINTS.x), static_cast<int>(POINTS.y)),
                       folder + format("/panel_%03d.png", frame)))
             return 1;
     }
-    std::printf("opened %d, presses %d, stretched %.1f beyond its end, open at the end %d\n", opened, presses,
-                -deepest, panel.is_open());
+    std::printf("opened %d, presses %d, stretched %.1f beyond its end, open at the end %d\n",
+                opened, presses, -deepest, panel.is_open());
     return 0;
 }

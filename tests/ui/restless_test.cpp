@@ -44,10 +44,12 @@ TEST_F(RestlessPlayer, LeavesNothingHeld) {
     fill(column);
     Random random(7);
     constexpr InputEvent::Kind KINDS[] = {
-        InputEvent::Kind::touch, InputEvent::Kind::touch, InputEvent::Kind::touch,        InputEvent::Kind::drag,
-        InputEvent::Kind::drag,  InputEvent::Kind::wheel, InputEvent::Kind::mouse_button, InputEvent::Kind::mouse_motion,
-        InputEvent::Kind::key,   InputEvent::Kind::text,  InputEvent::Kind::composition};
-    constexpr Key KEYS[] = {Key::enter, Key::backspace, Key::left, Key::up, Key::tab, Key::escape, static_cast<Key>('Z')};
+        InputEvent::Kind::touch,        InputEvent::Kind::touch,        InputEvent::Kind::touch,
+        InputEvent::Kind::drag,         InputEvent::Kind::drag,         InputEvent::Kind::wheel,
+        InputEvent::Kind::mouse_button, InputEvent::Kind::mouse_motion, InputEvent::Kind::key,
+        InputEvent::Kind::text,         InputEvent::Kind::composition};
+    constexpr Key KEYS[] = {Key::enter,  Key::backspace,       Key::left, Key::up, Key::tab,
+                            Key::escape, static_cast<Key>('Z')};
     Vec2 spot;
     for (int step = 0; step < 20000; ++step) {
         InputEvent event;

@@ -51,10 +51,11 @@ void fill(Page page, bool dark) {
     const Color second = dark ? Tokens::PANEL_INK2 : Tokens::TEXT_SECONDARY;
 
     page.heading("雨天的书桌");
-    auto& story = page.column.make<Label>(
-        "story",
-        "“今天的雨下得真久。”小乌鸦把那本 Moby-Dick 推到窗边，说：“你看（那片云），像不像一只睡着的鲸？”"
-        "我笑了……它不信，又数了 3 遍——最后只肯承认：是 25 分 · 歇 5 分的那一种云！《云的名字》里写过的，在第 42 页。");
+    auto& story = page.column.make<Label>("story",
+                                          "“今天的雨下得真久。”小乌鸦把那本 Moby-Dick "
+                                          "推到窗边，说：“你看（那片云），像不像一只睡着的鲸？”"
+                                          "我笑了……它不信，又数了 3 遍——最后只肯承认：是 25 分 · "
+                                          "歇 5 分的那一种云！《云的名字》里写过的，在第 42 页。");
     story.set_wrap(true);
 
     auto& small = page.column.make<Label>("small", "昨天 21:40 · 和你一起读了 45 分钟");
@@ -82,15 +83,17 @@ void fill(Page page, bool dark) {
         page.button(over, "镶边", Tokens::Kind::chrome);
     }
     for (const char* icon : {"camera", "shop", "settings"}) {
-        auto& round = over.make<Button>("round", Graphic(Icon::load(std::string("ui/icons/white/") + icon)));
+        auto& round =
+            over.make<Button>("round", Graphic(Icon::load(std::string("ui/icons/white/") + icon)));
         round.set_icon_size(pt(node, Tokens::ICON.standard));
         round.set_min_size({pt(node, 44), pt(node, 44)});
         round.set_fit(Fit::CENTER, Fit::CENTER);
         round.set_style(dark ? StyleBox{} : Tokens::round_style(node));
     }
 
-    for (const auto& [text, on, disabled] :
-         {std::tuple{"开启声音", true, false}, {"下雨时提醒我", false, false}, {"只在这台设备", true, true}}) {
+    for (const auto& [text, on, disabled] : {std::tuple{"开启声音", true, false},
+                                             {"下雨时提醒我", false, false},
+                                             {"只在这台设备", true, true}}) {
         auto& toggle = page.column.make<Toggle>("toggle", text);
         toggle.set_on(on);
         toggle.set_disabled(disabled);
@@ -112,9 +115,11 @@ void fill(Page page, bool dark) {
 
     auto& icons = page.column.make<WrapRow>("icons");
     icons.set_gaps({pt(node, 10), pt(node, 8)});
-    for (const char* icon : {"white/arrange", "white/cat_read", "white/record", "white/tea", "white/timer",
-                             "white/water", "drawn/study", "drawn/breathe", "drawn/tea", "stone_counter", "boost_peanut"}) {
-        auto& picture = icons.make<PictureBox>("icon", Graphic(Icon::load(std::string("ui/icons/") + icon)));
+    for (const char* icon : {"white/arrange", "white/cat_read", "white/record", "white/tea",
+                             "white/timer", "white/water", "drawn/study", "drawn/breathe",
+                             "drawn/tea", "stone_counter", "boost_peanut"}) {
+        auto& picture =
+            icons.make<PictureBox>("icon", Graphic(Icon::load(std::string("ui/icons/") + icon)));
         const float side = pt(node, icon[0] == 'd' ? 44 : 24);
         picture.set_min_size({side, side});
         const bool tinted = icon[0] == 'w' || icon[0] == 'd';
@@ -125,8 +130,11 @@ void fill(Page page, bool dark) {
     auto& links = page.column.make<RichText>("links");
     links.set_font_size(Tokens::pt_whole(node, Tokens::TYPE.secondary));
     links.set_color(second);
-    links.add_text("继续就表示你读过").add_part({"《用户协议》", Tokens::ACCENT, 0, false, "terms"});
-    links.add_text("和").add_part({"《隐私政策》", Tokens::ACCENT, 0, false, "privacy"}).add_text("。");
+    links.add_text("继续就表示你读过")
+        .add_part({"《用户协议》", Tokens::ACCENT, 0, false, "terms"});
+    links.add_text("和")
+        .add_part({"《隐私政策》", Tokens::ACCENT, 0, false, "privacy"})
+        .add_text("。");
 }
 
 void build(SceneTree& tree, bool dark) {
@@ -134,15 +142,20 @@ void build(SceneTree& tree, bool dark) {
     auto& back = layer.make<Control>("room");
     back.fill_parent();
     back.on_draw = [&back](Canvas& canvas) {
-        canvas.gradient({{}, back.size()},
-                        {{0.0f, Color::hex(0xf4dcae)}, {0.55f, Color::hex(0xd79a5c)}, {1.0f, Color::hex(0x70492f)}});
+        canvas.gradient({{}, back.size()}, {{0.0f, Color::hex(0xf4dcae)},
+                                            {0.55f, Color::hex(0xd79a5c)},
+                                            {1.0f, Color::hex(0x70492f)}});
         for (int i = 0; i < 7; ++i)
-            canvas.glow(Vec2{0.1f + 0.15f * static_cast<float>(i), 0.2f + 0.1f * static_cast<float>(i % 4)} * back.size(),
-                        Vec2{90, 90}, {{0.0f, Color::hex(0xfff0c8, 0.8f)}, {1.0f, Color::hex(0xfff0c8, 0.0f)}});
+            canvas.glow(Vec2{0.1f + 0.15f * static_cast<float>(i),
+                             0.2f + 0.1f * static_cast<float>(i % 4)} *
+                            back.size(),
+                        Vec2{90, 90},
+                        {{0.0f, Color::hex(0xfff0c8, 0.8f)}, {1.0f, Color::hex(0xfff0c8, 0.0f)}});
     };
     auto& panel = layer.make<Panel>("panel");
     panel.set_theme(dark ? Tokens::make_panel_theme(panel) : Tokens::make_theme(panel));
-    panel.set_style(Tokens::card(panel, dark ? Tokens::SETTINGS_BG : Tokens::SURFACE, Tokens::RADIUS.lg, 20));
+    panel.set_style(
+        Tokens::card(panel, dark ? Tokens::SETTINGS_BG : Tokens::SURFACE, Tokens::RADIUS.lg, 20));
     panel.fill_parent(Sides::all(pt(panel, 12)));
     auto& scroll = panel.make<TouchScroll>("scroll");
     auto& column = scroll.make<Column>("column");
@@ -166,7 +179,8 @@ int main(int count, char** words) {
     for (const Vec2 points : {Vec2{390, 844}, Vec2{844, 390}, Vec2{820, 1180}, Vec2{1180, 820}}) {
         for (const float scale : {1.0f, 2.0f, 3.0f}) {
             for (const bool dark : {false, true}) {
-                const std::string name = format("%.0fx%.0f_%.0fx_%s", points.x, points.y, scale, dark ? "dark" : "light");
+                const std::string name = format("%.0fx%.0f_%.0fx_%s", points.x, points.y, scale,
+                                                dark ? "dark" : "light");
                 if (name.find(only) == std::string::npos)
                     continue;
                 const Vec2 pixels = points * scale;
@@ -183,14 +197,17 @@ int main(int count, char** words) {
                 build(tree, dark);
                 tree.frame(0.016);
                 stage.settle();
-                tree.root().find_below<TouchScroll>("scroll")->apply(0.0f);  // from the field that is written in
+                tree.root().find_below<TouchScroll>("scroll")->apply(
+                    0.0f);  // from the field that is written in
                 tree.frame(2.0);
                 canvas.begin(pixels, pixels);
                 stage.draw(canvas);
                 clear_screen(BLACK);
-                renderer.draw(canvas, {0, static_cast<int>(pixels.x), static_cast<int>(pixels.y), true}, 0.0);
+                renderer.draw(
+                    canvas, {0, static_cast<int>(pixels.x), static_cast<int>(pixels.y), true}, 0.0);
                 most_calls = std::max(most_calls, renderer.draw_calls());
-                const Image image = read_screen(static_cast<int>(pixels.x), static_cast<int>(pixels.y));
+                const Image image =
+                    read_screen(static_cast<int>(pixels.x), static_cast<int>(pixels.y));
                 if (image.empty() || !save_png(image, folder + "/" + name + ".png"))
                     return 1;
                 use_device(nullptr);

@@ -15,8 +15,12 @@
 
 namespace {
 
-bool is_png(std::string_view file) { return file.starts_with("\x89PNG\r\n\x1a\n"); }
-bool is_jpeg(std::string_view file) { return file.starts_with("\xff\xd8\xff"); }
+bool is_png(std::string_view file) {
+    return file.starts_with("\x89PNG\r\n\x1a\n");
+}
+bool is_jpeg(std::string_view file) {
+    return file.starts_with("\xff\xd8\xff");
+}
 bool is_webp(std::string_view file) {
     return file.size() > 12 && file.starts_with("RIFF") && file.substr(8, 4) == "WEBP";
 }
@@ -272,8 +276,7 @@ std::string encode_jpeg(const Image& image, float quality) {
         jpeg_set_quality(&codec, static_cast<int>(quality * 100.0f + 0.5f), TRUE);
         jpeg_start_compress(&codec, TRUE);
         while (codec.next_scanline < codec.image_height) {
-            auto* row =
-                const_cast<JSAMPROW>(rgb.at(0, static_cast<int>(codec.next_scanline)));
+            auto* row = const_cast<JSAMPROW>(rgb.at(0, static_cast<int>(codec.next_scanline)));
             jpeg_write_scanlines(&codec, &row, 1);
         }
         jpeg_finish_compress(&codec);

@@ -10,7 +10,9 @@ void Button::set_text(std::string_view text) {
     content_changed();
 }
 
-void Button::set_on(bool on) { on_ = on; }
+void Button::set_on(bool on) {
+    on_ = on;
+}
 
 void Button::set_disabled(bool disabled) {
     disabled_ = disabled;
@@ -38,8 +40,12 @@ void Button::set_style(ControlState state, const StyleBox& style) {
     styles_[state] = style;
     content_changed();
 }
-void Button::set_text_color(Color color) { text_colors_.set_enabled(color); }
-void Button::set_icon_color(Color color) { icon_colors_.set_enabled(color); }
+void Button::set_text_color(Color color) {
+    text_colors_.set_enabled(color);
+}
+void Button::set_icon_color(Color color) {
+    icon_colors_.set_enabled(color);
+}
 
 void Button::set_outline(float width, Color color) {
     paint_.outline = width;
@@ -130,7 +136,8 @@ void Button::draw_content(Canvas& canvas, const Rect& room, ControlState now) co
         const Rect place{icon_at, icon};
         const Rect seen = Rect::around(place.center(), icon * icon_scale_);
         for (const IconShade& shade : icon_shades_)
-            canvas.icon_shade(icon_.icon, {seen.position + shade.offset, seen.size}, shade.color, shade.grow, shade.blur);
+            canvas.icon_shade(icon_.icon, {seen.position + shade.offset, seen.size}, shade.color,
+                              shade.grow, shade.blur);
         const Color tint = icon_colors_[now].value_or(icon_.texture ? WHITE : look().icon[now]);
         canvas.graphic(icon_, seen, tint);
     }
@@ -201,7 +208,8 @@ void Button::pointer(InputEvent& event) {
 }
 
 void Button::key(InputEvent& event) {
-    const bool push = event.kind == InputEvent::Kind::key && (event.key == Key::enter || event.key == Key::space);
+    const bool push =
+        event.kind == InputEvent::Kind::key && (event.key == Key::enter || event.key == Key::space);
     if (!push)
         return;
     event.handled = true;
@@ -227,7 +235,8 @@ void Toggle::draw(Canvas& canvas) {
     Rect room = style(now).margin.inside({{}, size()});
     const Vec2 side = mark().size();
     const float gap = text().empty() ? 0.0f : look().gap;
-    const Vec2 at{first_ ? room.position.x : room.end().x - side.x, room.position.y + (room.size.y - side.y) * 0.5f};
+    const Vec2 at{first_ ? room.position.x : room.end().x - side.x,
+                  room.position.y + (room.size.y - side.y) * 0.5f};
     canvas.graphic(mark(), {at, side});
     if (first_)
         room.position.x += side.x + gap;

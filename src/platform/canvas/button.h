@@ -18,7 +18,8 @@ public:
     [[nodiscard]] const std::string& text() const { return text_; }
     void set_icon(Graphic icon) { icon_ = std::move(icon), content_changed(); }
     [[nodiscard]] const Graphic& icon() const { return icon_; }
-    void set_icon_size(float side) { icon_size_ = side, content_changed(); }  // 0: as high as the text
+    // 0: as high as the text.
+    void set_icon_size(float side) { icon_size_ = side, content_changed(); }
     void set_icon_above(bool on) { icon_above_ = on, content_changed(); }
     void set_align(Align align) { align_ = align; }
 

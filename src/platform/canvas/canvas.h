@@ -20,7 +20,7 @@ struct TextPaint {
     Vec2 shadow_offset;
     float shadow_outline = 0.0f;
     float shadow_blur = 0.0f;
-    int first_characters = -1;  // show only so many; -1: all
+    int first_characters = -1;                        // show only so many; -1: all
     const std::vector<Color>* span_colors = nullptr;  // instead of `color`, one a span
 };
 
@@ -100,7 +100,8 @@ public:
     void line(Vec2 from, Vec2 to, float width, Color color);
     // One stroke with round joins and ends; see-through colours do not pile up.
     void polyline(std::span<const Vec2> points, float width, Color color, bool closed = false);
-    void polyline(std::initializer_list<Vec2> points, float width, Color color, bool closed = false) {
+    void polyline(std::initializer_list<Vec2> points, float width, Color color,
+                  bool closed = false) {
         polyline(std::span(points.begin(), points.size()), width, color, closed);
     }
     // Any outline that does not cross itself. `colors`: one a point, or one for all.
@@ -119,7 +120,8 @@ public:
     void graphic(const Graphic& what, const Rect& box, Color tint = WHITE);
     void text(const TextLayout& text, Vec2 corner, const TextPaint& paint);
     // One line, its corner at the top left.
-    void text(std::string_view text, Vec2 corner, float size, Color color, const FontPtr& font = {});
+    void text(std::string_view text, Vec2 corner, float size, Color color,
+              const FontPtr& font = {});
 
     // What the renderer takes.
     [[nodiscard]] const std::vector<Vertex>& vertices() const { return vertices_; }
@@ -152,7 +154,8 @@ private:
     void fill(std::span<const Edge> outline, Vec2 middle, Color color);
     void between(std::span<const Edge> outer, std::span<const Edge> inner, Color color);
     void shade(const StyleBox& look, const Rect& box, std::span<const Edge> outline);
-    void outline_of(const Rect& box, std::array<float, 4> radius, int parts, std::vector<Edge>& to) const;
+    void outline_of(const Rect& box, std::array<float, 4> radius, int parts,
+                    std::vector<Edge>& to) const;
     void draw_glyphs(const TextLayout& text, Vec2 corner, float grow, float blur, Color color,
                      const TextPaint& paint);
     void stamp_icon(const Icon& icon, const Rect& box, Color color, IconLook look);

@@ -28,7 +28,9 @@ void for_each_top(const Node& parent, Call call) {
 
 }  // namespace
 
-void CanvasLayer::entered() { join_group(LAYERS); }
+void CanvasLayer::entered() {
+    join_group(LAYERS);
+}
 
 CanvasStage* CanvasStage::of(const Node& node) {
     return node.tree() ? node.tree()->first<CanvasStage>(STAGES) : nullptr;
@@ -79,7 +81,9 @@ void CanvasStage::draw(Canvas& canvas) {
     draw_tooltip(canvas);
 }
 
-void CanvasStage::process(double dt) { resting_s_ += static_cast<float>(dt); }
+void CanvasStage::process(double dt) {
+    resting_s_ += static_cast<float>(dt);
+}
 
 void CanvasStage::draw_tooltip(Canvas& canvas) const {
     if (!hovered_ || hovered_->tooltip().empty() || resting_s_ < TOOLTIP_AFTER_S || !holds_.empty())
@@ -234,7 +238,8 @@ void CanvasStage::hear_key(InputEvent& event) {
         set_focus(nullptr);
     if (focus_)
         focus_->key(event);
-    if (!event.handled && event.kind == InputEvent::Kind::key && event.pressed && event.key == Key::tab && focus_) {
+    if (!event.handled && event.kind == InputEvent::Kind::key && event.pressed &&
+        event.key == Key::tab && focus_) {
         next_focus(event.shift);
         event.handled = true;
     }
@@ -247,7 +252,8 @@ void CanvasStage::next_focus(bool backwards) {
         top = top->parent_control();
     std::vector<Control*> all;
     top->visit([&](Node& node) {
-        if (auto* control = as<Control>(&node); control && control->focusable() && control->visible_in_tree())
+        if (auto* control = as<Control>(&node);
+            control && control->focusable() && control->visible_in_tree())
             all.push_back(control);
     });
     const auto at = std::ranges::find(all, focus_.get());

@@ -9,7 +9,9 @@ CanvasView::CanvasView(Vec2 pixels) : size_(pixels) {
     texture_ = std::make_shared<Texture>(std::move(shape), TextureOptions{true, true, true, false});
 }
 
-void CanvasView::entered() { join_group(CANVAS_VIEWS); }
+void CanvasView::entered() {
+    join_group(CANVAS_VIEWS);
+}
 
 bool CanvasView::take(Canvas& canvas) {
     if (!due_ && !live_)

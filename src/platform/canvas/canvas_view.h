@@ -12,7 +12,7 @@ public:
     [[nodiscard]] const TextureRef& texture() const { return texture_; }
     [[nodiscard]] Vec2 size() const { return size_; }
 
-    void redraw() { due_ = true; }  // once, before the next picture
+    void redraw() { due_ = true; }          // once, before the next picture
     void set_live(bool on) { live_ = on; }  // before every picture
 
     // For whoever draws: takes down what it shows, if it is time.

@@ -34,7 +34,8 @@ void DropDown::draw(Canvas& canvas) {
     Button::draw(canvas);
     const float side = label().size().y * 0.18f;
     const Vec2 at{size().x - style(state()).margin.right - side, size().y * 0.5f};
-    canvas.polyline({at + Vec2{-side, -side * 0.5f}, at + Vec2{0.0f, side * 0.5f}, at + Vec2{side, -side * 0.5f}},
+    canvas.polyline({at + Vec2{-side, -side * 0.5f}, at + Vec2{0.0f, side * 0.5f},
+                     at + Vec2{side, -side * 0.5f}},
                     side * 0.35f, text_color(state()));
 }
 
@@ -103,7 +104,8 @@ NumberBox::NumberBox() {
     auto& more = make<Button>("More", "+");
     less.pressed.connect([this] { offer(value_ - step_); });
     more.pressed.connect([this] { offer(value_ + step_); });
-    field_->submitted.connect([this](const std::string& text) { offer(std::strtod(text.c_str(), nullptr)); });
+    field_->submitted.connect(
+        [this](const std::string& text) { offer(std::strtod(text.c_str(), nullptr)); });
     field_->focus_changed.connect([this](bool has_it) {
         if (!has_it)
             offer(std::strtod(field_->text().c_str(), nullptr));
@@ -132,4 +134,6 @@ void NumberBox::offer(double value) {
         changed.emit(value_);
 }
 
-void NumberBox::show() { field_->set_text(format("%.6g", value_)); }
+void NumberBox::show() {
+    field_->set_text(format("%.6g", value_));
+}

@@ -13,7 +13,8 @@ Rect fitted(const Control& child, const Rect& room) {
         return Vec2{from + (all - length) * shift, length};
     };
     // Text that wraps takes its natural width at most, when it need not fill.
-    const Vec2 x = along(child.fit_across(), room.position.x, room.size.x, std::min(natural.x, std::max(room.size.x, child.narrowest())));
+    const Vec2 x = along(child.fit_across(), room.position.x, room.size.x,
+                         std::min(natural.x, std::max(room.size.x, child.narrowest())));
     const Vec2 y = along(child.fit_down(), room.position.y, room.size.y, natural.y);
     return {{x.x, y.x}, {x.y, y.y}};
 }
@@ -226,12 +227,14 @@ Vec2 WrapRow::measure(float width) const {
 
 float WrapRow::measure_narrow() const {
     float widest = 0.0f;
-    for_each_control(*this, [&](const Control& child) { widest = std::max(widest, child.narrowest()); });
+    for_each_control(*this,
+                     [&](const Control& child) { widest = std::max(widest, child.narrowest()); });
     return widest;
 }
 
 void WrapRow::arrange() {
-    flow(size().x, [this](Control& child, const Rect& room) { place_child(child, fitted(child, room)); });
+    flow(size().x,
+         [this](Control& child, const Rect& room) { place_child(child, fitted(child, room)); });
 }
 
 Vec2 Margin::measure(float width) const {
@@ -245,7 +248,8 @@ Vec2 Margin::measure(float width) const {
 
 float Margin::measure_narrow() const {
     float inner = 0.0f;
-    for_each_control(*this, [&](const Control& child) { inner = std::max(inner, child.narrowest()); });
+    for_each_control(*this,
+                     [&](const Control& child) { inner = std::max(inner, child.narrowest()); });
     return inner + inset().size().x;
 }
 

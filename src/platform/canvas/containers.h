@@ -11,9 +11,7 @@ public:
     void set_align(Align align) { align_ = align, content_changed(); }
 
 protected:
-    explicit LineBox(bool down) : down_(down) {
-        set_pointer_mode(PointerMode::PASS);
-    }
+    explicit LineBox(bool down) : down_(down) { set_pointer_mode(PointerMode::PASS); }
     [[nodiscard]] Vec2 measure(float width) const override;
     [[nodiscard]] float measure_narrow() const override;
     void arrange() override;
@@ -88,7 +86,9 @@ private:
 // Room around whatever it holds.
 class Margin : public Control {
 public:
-    explicit Margin(const Sides& sides = {}) : sides_(sides) { set_pointer_mode(PointerMode::PASS); }
+    explicit Margin(const Sides& sides = {}) : sides_(sides) {
+        set_pointer_mode(PointerMode::PASS);
+    }
     void set_sides(const Sides& sides) { sides_ = sides, content_changed(); }
 
 protected:

@@ -81,9 +81,13 @@ Vec2 Control::natural_size(float width) const {
     return kept->size;
 }
 
-float Control::narrowest() const { return std::max(measure_narrow(), min_size_.x); }
+float Control::narrowest() const {
+    return std::max(measure_narrow(), min_size_.x);
+}
 
-Vec2 Control::measure(float) const { return {}; }
+Vec2 Control::measure(float) const {
+    return {};
+}
 
 void Control::set_fit(Fit across, Fit down) {
     fit_across_ = across;
@@ -103,7 +107,8 @@ void Control::set_clip(bool on, float radius) {
 
 std::shared_ptr<Tween> Control::fade_to(float target, float seconds, Ease curve) {
     auto fade = tween();
-    fade->to(seconds, curve, target, [this] { return opacity(); }, [this](float a) { set_opacity(a); });
+    fade->to(
+        seconds, curve, target, [this] { return opacity(); }, [this](float a) { set_opacity(a); });
     return fade;
 }
 
@@ -147,16 +152,21 @@ Transform2D Control::to_screen() const {
     return parent ? parent->to_screen() * place_in_parent() : place_in_parent();
 }
 
-Vec2 Control::to_local(Vec2 screen_point) const { return to_screen().inverse() * screen_point; }
+Vec2 Control::to_local(Vec2 screen_point) const {
+    return to_screen().inverse() * screen_point;
+}
 
 Rect Control::screen_rect() const {
     const Transform2D t = to_screen();
-    const Vec2 a = t * Vec2{}, b = t * Vec2{size_.x, 0.0f}, c = t * size_, d = t * Vec2{0.0f, size_.y};
+    const Vec2 a = t * Vec2{}, b = t * Vec2{size_.x, 0.0f}, c = t * size_,
+               d = t * Vec2{0.0f, size_.y};
     const Vec2 low = min(min(a, b), min(c, d));
     return {low, max(max(a, b), max(c, d)) - low};
 }
 
-bool Control::holds(Vec2 screen_point) const { return covers(to_local(screen_point)); }
+bool Control::holds(Vec2 screen_point) const {
+    return covers(to_local(screen_point));
+}
 
 void Control::move_in_place(Control& new_parent) {
     const Vec2 at = to_screen().origin;
@@ -209,7 +219,9 @@ void Control::settle() {
     }
 }
 
-void Control::entered() { content_changed(); }
+void Control::entered() {
+    content_changed();
+}
 
 void Control::leaving() {
     drop_focus();
@@ -217,7 +229,9 @@ void Control::leaving() {
         parent->content_changed();
 }
 
-void Control::visible_set() { content_changed(); }
+void Control::visible_set() {
+    content_changed();
+}
 
 void Control::draw_branch(Canvas& canvas) {
     if (!visible() || freed() || tint_.a <= 0.0f)

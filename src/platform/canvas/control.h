@@ -192,6 +192,7 @@ private:
 template <typename Call>
 void for_each_control(const Node& parent, Call call) {
     for (const auto& child : parent.children())
-        if (auto* control = as<Control>(child.get()); control && control->visible() && !control->freed())
+        if (auto* control = as<Control>(child.get());
+            control && control->visible() && !control->freed())
             call(*control);
 }

@@ -36,7 +36,8 @@ FontPtr Font::load(const std::string& path) {
     file->data = hb_blob_create_from_file(data_path(path).c_str());
     unsigned size = 0;
     const auto* bytes = reinterpret_cast<const FT_Byte*>(hb_blob_get_data(file->data, &size));
-    if (size == 0 || FT_New_Memory_Face(font_library(), bytes, static_cast<FT_Long>(size), 0, &file->face) != 0) {
+    if (size == 0 || FT_New_Memory_Face(font_library(), bytes, static_cast<FT_Long>(size), 0,
+                                        &file->face) != 0) {
         log_error("no font: " + path);
     } else {
         hb_face_t* face = hb_face_create(file->data, 0);
@@ -49,7 +50,9 @@ FontPtr Font::load(const std::string& path) {
     return loaded[path] = font;
 }
 
-FontPtr Font::standard() { return load("assets/fonts/NotoSansSC-Regular.ttf"); }
+FontPtr Font::standard() {
+    return load("assets/fonts/NotoSansSC-Regular.ttf");
+}
 
 Font::Font(std::shared_ptr<FontFile> file, float boldness, float spacing)
     : file_(std::move(file)), boldness_(boldness), spacing_(spacing) {}
@@ -58,7 +61,9 @@ FontPtr Font::bold(float strength) const {
     return std::make_shared<Font>(file_, strength, spacing_);
 }
 
-FontPtr Font::spaced(float by_em) const { return std::make_shared<Font>(file_, boldness_, by_em); }
+FontPtr Font::spaced(float by_em) const {
+    return std::make_shared<Font>(file_, boldness_, by_em);
+}
 
 float Font::ascent() const {
     return static_cast<float>(file_->face->ascender) / file_->units_per_em;

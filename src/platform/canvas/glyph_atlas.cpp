@@ -14,7 +14,9 @@ namespace {
 
 constexpr int GAP = 1;  // between neighbours, so that none bleeds into the next
 
-FT_Pos fixed(float value) { return static_cast<FT_Pos>(std::lround(value * 64.0f)); }
+FT_Pos fixed(float value) {
+    return static_cast<FT_Pos>(std::lround(value * 64.0f));
+}
 
 void blend_in(Coverage& into, const FT_BitmapGlyph glyph) {
     const FT_Bitmap& bitmap = glyph->bitmap;
@@ -27,7 +29,8 @@ void blend_in(Coverage& into, const FT_BitmapGlyph glyph) {
             if (x < 0 || x >= into.width)
                 continue;
             std::uint8_t& pixel = into.pixels[static_cast<std::size_t>(y) * into.width + x];
-            const int more = bitmap.buffer[static_cast<int>(row) * bitmap.pitch + static_cast<int>(column)];
+            const int more =
+                bitmap.buffer[static_cast<int>(row) * bitmap.pitch + static_cast<int>(column)];
             pixel = static_cast<std::uint8_t>(pixel + (255 - pixel) * more / 255);
         }
     }
@@ -119,7 +122,9 @@ GlyphAtlas& GlyphAtlas::shared() {
     return atlas;
 }
 
-GlyphAtlas::GlyphAtlas() { clear(); }
+GlyphAtlas::GlyphAtlas() {
+    clear();
+}
 
 void GlyphAtlas::clear() {
     places_.clear();

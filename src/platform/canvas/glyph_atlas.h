@@ -42,7 +42,8 @@ public:
     // Null when there is no room before the next frame.
     const Place* glyph(const Font& font, std::uint32_t id, const GlyphLook& look);
     // For other shapes; `paint` is called when the key is new.
-    const Place* shape(std::uint64_t key, std::uint64_t look, const std::function<Coverage()>& paint);
+    const Place* shape(std::uint64_t key, std::uint64_t look,
+                       const std::function<Coverage()>& paint);
 
     void begin_frame();
 
@@ -78,4 +79,5 @@ private:
     bool full_ = false;
 };
 
-[[nodiscard]] Coverage paint_glyph(const Font& font, std::uint32_t id, const GlyphAtlas::GlyphLook& look);
+[[nodiscard]] Coverage paint_glyph(const Font& font, std::uint32_t id,
+                                   const GlyphAtlas::GlyphLook& look);

@@ -60,8 +60,8 @@ void fill_into(Coverage& into, FT_Outline& outline) {
     bitmap.pixel_mode = FT_PIXEL_MODE_GRAY;
     FT_Outline_Get_Bitmap(font_library(), &outline, &bitmap);
     for (std::size_t i = 0; i < part.pixels.size(); ++i)
-        into.pixels[i] = static_cast<std::uint8_t>(
-            into.pixels[i] + (255 - into.pixels[i]) * part.pixels[i] / 255);
+        into.pixels[i] = static_cast<std::uint8_t>(into.pixels[i] +
+                                                   (255 - into.pixels[i]) * part.pixels[i] / 255);
 }
 
 }  // namespace
@@ -108,7 +108,8 @@ IconPtr Icon::parse(std::string_view svg) {
             const std::size_t space = box.rfind(' ');
             if (space != box.npos) {
                 const std::size_t before = box.rfind(' ', space - 1);
-                icon->grid_ = {number(box.substr(before + 1), 24.0f), number(box.substr(space + 1), 24.0f)};
+                icon->grid_ = {number(box.substr(before + 1), 24.0f),
+                               number(box.substr(space + 1), 24.0f)};
             }
         } else if (tag.starts_with("path")) {
             path = Path::parse(attribute(tag, "d"));
@@ -147,8 +148,9 @@ Coverage paint_icon(const Icon& icon, const IconLook& look) {
     const Vec2 scale = look.size_px / icon.grid();
     const auto room = static_cast<float>(margin);
     const auto at = [&](Vec2 p) {
-        return FT_Vector{std::lround((p.x * scale.x + room) * 64.0f),
-                         std::lround((static_cast<float>(coverage.height) - room - p.y * scale.y) * 64.0f)};
+        return FT_Vector{
+            std::lround((p.x * scale.x + room) * 64.0f),
+            std::lround((static_cast<float>(coverage.height) - room - p.y * scale.y) * 64.0f)};
     };
     static FT_Stroker stroker = [] {
         FT_Stroker made = nullptr;
@@ -174,7 +176,8 @@ Coverage paint_icon(const Icon& icon, const IconLook& look) {
         fill_into(coverage, outline);
     };
     const auto stroke = [&](const Icon::Shape& shape, float width_px) {
-        FT_Stroker_Set(stroker, std::lround(width_px * 32.0f), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+        FT_Stroker_Set(stroker, std::lround(width_px * 32.0f), FT_STROKER_LINECAP_ROUND,
+                       FT_STROKER_LINEJOIN_ROUND, 0);
         for (const Path::Stretch& stretch : shape.path.flat(0.4f)) {
             FT_Vector from = at(stretch.points[0]);
             FT_Stroker_BeginSubPath(stroker, &from, !stretch.closed);
@@ -187,7 +190,8 @@ Coverage paint_icon(const Icon& icon, const IconLook& look) {
         FT_UInt points = 0, contours = 0;
         FT_Stroker_GetCounts(stroker, &points, &contours);
         FT_Outline outline{};
-        if (points > 0 && FT_Outline_New(font_library(), points, static_cast<FT_Int>(contours), &outline) == 0) {
+        if (points > 0 &&
+            FT_Outline_New(font_library(), points, static_cast<FT_Int>(contours), &outline) == 0) {
             outline.n_points = 0;
             outline.n_contours = 0;
             FT_Stroker_Export(stroker, &outline);
@@ -228,7 +232,8 @@ TextureRef Icon::texture(int width, int height) const {
                 continue;
             for (int c = 0; c < 3; ++c)
                 pixel[c] = static_cast<std::uint8_t>(
-                    (channels[c] * 255.0f * over + static_cast<float>(pixel[c]) * under) / alpha + 0.5f);
+                    (channels[c] * 255.0f * over + static_cast<float>(pixel[c]) * under) / alpha +
+                    0.5f);
             pixel[3] = static_cast<std::uint8_t>(alpha * 255.0f + 0.5f);
         }
     }

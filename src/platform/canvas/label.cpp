@@ -62,13 +62,17 @@ const TextLayout& Label::layout(float width) const {
     return kept.layout;
 }
 
-int Label::character_count() const { return static_cast<int>(code_point_count(text_)); }
+int Label::character_count() const {
+    return static_cast<int>(code_point_count(text_));
+}
 
 int Label::line_count() const {
     return static_cast<int>(layout(size().x > 0.0f ? size().x : ANY).lines().size());
 }
 
-float Label::one_line_width() const { return text_width(text_, font(), font_size()); }
+float Label::one_line_width() const {
+    return text_width(text_, font(), font_size());
+}
 
 Vec2 Label::measure(float width) const {
     const bool gives_way = flow_.wrap || flow_.ellipsis;

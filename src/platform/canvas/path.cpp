@@ -6,8 +6,12 @@
 
 #include "platform/base/numbers.h"
 
-Path& Path::move(Vec2 to) { return steps.push_back({Kind::MOVE, to, {}, {}}), *this; }
-Path& Path::line(Vec2 to) { return steps.push_back({Kind::LINE, to, {}, {}}), *this; }
+Path& Path::move(Vec2 to) {
+    return steps.push_back({Kind::MOVE, to, {}, {}}), *this;
+}
+Path& Path::line(Vec2 to) {
+    return steps.push_back({Kind::LINE, to, {}, {}}), *this;
+}
 Path& Path::curve(Vec2 out, Vec2 in, Vec2 to) {
     return steps.push_back({Kind::CURVE, to, out, in}), *this;
 }
@@ -62,12 +66,14 @@ void add_arc(Path& path, Vec2 from, Vec2 radius, float turn_deg, bool large, boo
     const int parts = std::max(1, static_cast<int>(std::ceil(std::abs(span) / (PI / 2) - 1e-3f)));
     const float part = span / static_cast<float>(parts);
     const float handle = 4.0f / 3.0f * std::tan(part / 4.0f);
-    const auto place = [&](float x, float y) { return Vec2{x * r.x, y * r.y}.rotated(turn) + center; };
+    const auto place = [&](float x, float y) {
+        return Vec2{x * r.x, y * r.y}.rotated(turn) + center;
+    };
     for (int i = 0; i < parts; ++i) {
         const float t = start + part * static_cast<float>(i), u = t + part;
         const float ct = std::cos(t), st = std::sin(t), cu = std::cos(u), su = std::sin(u);
-        path.curve(place(ct - handle * st, st + handle * ct), place(cu + handle * su, su - handle * cu),
-                   place(cu, su));
+        path.curve(place(ct - handle * st, st + handle * ct),
+                   place(cu + handle * su, su - handle * cu), place(cu, su));
     }
 }
 
@@ -84,7 +90,8 @@ Path Path::parse(std::string_view text) {
         skip();
         float value = 0.0f;
         const auto read = std::from_chars(text.data() + at, text.data() + text.size(), value);
-        at = std::max(at + (read.ptr == text.data() + at), static_cast<std::size_t>(read.ptr - text.data()));
+        at = std::max(at + (read.ptr == text.data() + at),
+                      static_cast<std::size_t>(read.ptr - text.data()));
         return value;
     };
     char command = 0;
@@ -160,7 +167,8 @@ std::vector<Path::Stretch> Path::flat(float step) const {
             points.push_back(s.to);
         } else {
             const Vec2 from = points.back();
-            const float length = distance(from, s.out) + distance(s.out, s.in) + distance(s.in, s.to);
+            const float length =
+                distance(from, s.out) + distance(s.out, s.in) + distance(s.in, s.to);
             const int parts = std::clamp(static_cast<int>(length / step), 2, 64);
             for (int i = 1; i <= parts; ++i) {
                 const float t = static_cast<float>(i) / static_cast<float>(parts), u = 1.0f - t;

@@ -10,7 +10,8 @@ void PictureBox::draw(Canvas& canvas) {
     if (fill_ == Fill::STRETCH) {
         canvas.graphic(what_, {{}, size()}, color_);
     } else if (fill_ == Fill::CONTAIN || !what_.texture) {
-        canvas.graphic(what_, Rect::around(size() * 0.5f, own * std::min(ratio.x, ratio.y)), color_);
+        canvas.graphic(what_, Rect::around(size() * 0.5f, own * std::min(ratio.x, ratio.y)),
+                       color_);
     } else {
         const Vec2 seen = size() / (own * std::max(ratio.x, ratio.y));
         canvas.texture(what_.texture, {{}, size()}, Rect::around({0.5f, 0.5f}, seen), color_);

@@ -10,7 +10,8 @@ public:
         CONTAIN,  // whole, in the middle
         COVER,    // fills the box; what juts out is cut off
     };
-    explicit PictureBox(Graphic what = {}, Fill fill = Fill::CONTAIN) : what_(std::move(what)), fill_(fill) {
+    explicit PictureBox(Graphic what = {}, Fill fill = Fill::CONTAIN)
+        : what_(std::move(what)), fill_(fill) {
         set_pointer_mode(PointerMode::IGNORE);
     }
     void set_graphic(Graphic what) { what_ = std::move(what), content_changed(); }

@@ -24,7 +24,8 @@ const TextLayout& RichText::layout(float width) const {
     const FontPtr& font = theme().font;
     std::vector<TextSpan> spans;
     for (const Part& part : parts_)
-        spans.push_back({part.text, part.bold && font ? font->bold() : font, part.size > 0.0f ? part.size : size});
+        spans.push_back({part.text, part.bold && font ? font->bold() : font,
+                         part.size > 0.0f ? part.size : size});
     TextFlow flow;
     flow.width = width;
     flow.wrap = true;
@@ -41,7 +42,9 @@ Vec2 RichText::measure(float width) const {
     return {std::ceil(size.x), std::ceil(size.y)};
 }
 
-float RichText::measure_narrow() const { return std::min(natural_size().x, 4.0f * theme().font_size); }
+float RichText::measure_narrow() const {
+    return std::min(natural_size().x, 4.0f * theme().font_size);
+}
 
 void RichText::draw(Canvas& canvas) {
     const TextLayout& text = layout(size().x);
@@ -58,7 +61,8 @@ void RichText::draw(Canvas& canvas) {
             const float size = part.size > 0.0f ? part.size : theme().font_size;
             const float thin = std::max(1.0f, size * 0.05f);
             for (const Rect& box : text.boxes(from, to))
-                canvas.rect({{box.position.x, box.end().y - size * 0.14f}, {box.size.x, thin}}, color.with_alpha(color.a * 0.6f));
+                canvas.rect({{box.position.x, box.end().y - size * 0.14f}, {box.size.x, thin}},
+                            color.with_alpha(color.a * 0.6f));
         }
         from = to;
     }

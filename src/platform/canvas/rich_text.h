@@ -13,7 +13,7 @@ public:
         std::optional<Color> color;
         float size = 0.0f;  // 0: the theme's
         bool bold = false;
-        std::string link;   // what `link_pressed` hands over; such parts are underlined
+        std::string link;  // what `link_pressed` hands over; such parts are underlined
     };
 
     RichText() { set_pointer_mode(PointerMode::PASS); }
@@ -21,7 +21,9 @@ public:
     Signal<const std::string&> link_pressed;
 
     void set_parts(std::vector<Part> parts);
-    RichText& add_text(std::string_view text) { return add_part({std::string(text), {}, 0.0f, false, {}}); }
+    RichText& add_text(std::string_view text) {
+        return add_part({std::string(text), {}, 0.0f, false, {}});
+    }
     RichText& add_part(Part part);
     void set_align(Align align) { align_ = align, forget(); }
     void set_line_spacing(float spacing) { line_spacing_ = spacing, forget(); }

@@ -34,7 +34,8 @@ Vec2 ScrollBox::limits() const {
 
 void ScrollBox::set_offset(Vec2 offset) {
     const Vec2 most = limits();
-    const Vec2 next{std::round(std::clamp(offset.x, 0.0f, most.x)), std::round(std::clamp(offset.y, 0.0f, most.y))};
+    const Vec2 next{std::round(std::clamp(offset.x, 0.0f, most.x)),
+                    std::round(std::clamp(offset.y, 0.0f, most.y))};
     if (next == offset_)
         return;
     offset_ = next;
@@ -54,7 +55,8 @@ void ScrollBox::show(const Control& control, float margin) {
     if (!inner)
         return;
     const Vec2 at = control.screen_rect().position - inner->screen_rect().position;
-    const Vec2 low = at + control.size() + Vec2{margin, margin} - size(), high = at - Vec2{margin, margin};
+    const Vec2 low = at + control.size() + Vec2{margin, margin} - size(),
+               high = at - Vec2{margin, margin};
     set_offset(min(max(offset_, low), max(high, Vec2{})));
 }
 
@@ -192,7 +194,8 @@ void ScrollBox::pointer(InputEvent& event) {
     } else if (drag_ && drag_->on_bar) {
         const float travel = size().y - bar(true).size.y;
         if (travel > 0.0f)
-            set_offset({offset_.x, drag_->start.y + (pointer->point.y - drag_->from.y) * limits().y / travel});
+            set_offset({offset_.x,
+                        drag_->start.y + (pointer->point.y - drag_->from.y) * limits().y / travel});
         if (pointer->phase != Pointer::Phase::MOVE)
             drag_.reset();
     }

@@ -16,7 +16,9 @@ double Slider::fitting(double value) const {
     return std::clamp(value, std::min(from_, to_), std::max(from_, to_));
 }
 
-void Slider::show_value(double value) { value_ = fitting(value); }
+void Slider::show_value(double value) {
+    value_ = fitting(value);
+}
 
 void Slider::set_value(double value) {
     const double next = fitting(value);
@@ -58,7 +60,8 @@ void Slider::draw(Canvas& canvas) {
     canvas.circle(eye, radius * 0.775f, look.pupil);
     const Vec2 lean{gaze_ * radius * 0.18f, 0.0f};
     canvas.circle(eye + lean + Vec2{-0.28f, -0.28f} * radius, radius * 0.24f, look.glint);
-    canvas.circle(eye + lean + Vec2{0.26f, 0.3f} * radius, radius * 0.11f, look.glint.with_alpha(0.85f));
+    canvas.circle(eye + lean + Vec2{0.26f, 0.3f} * radius, radius * 0.11f,
+                  look.glint.with_alpha(0.85f));
     if (disabled_)
         canvas.pop();
 }
@@ -88,10 +91,12 @@ void Slider::pointer(InputEvent& event) {
     // A finger that only rests, or scrolls past, changes nothing.
     const Vec2 moved = pointer->point - began_;
     const Ref<Slider> still = this;
-    if (pointer->phase == Pointer::Phase::MOVE && (began_ == Vec2::none() || std::abs(moved.x) > 4.0f)) {
+    if (pointer->phase == Pointer::Phase::MOVE &&
+        (began_ == Vec2::none() || std::abs(moved.x) > 4.0f)) {
         began_ = Vec2::none();
         follow(pointer->point);
-    } else if (pointer->phase == Pointer::Phase::LIFT && began_ != Vec2::none() && moved.length() < 10.0f) {
+    } else if (pointer->phase == Pointer::Phase::LIFT && began_ != Vec2::none() &&
+               moved.length() < 10.0f) {
         follow(pointer->point);
     }
     if (still && pointer->phase != Pointer::Phase::MOVE) {
@@ -101,7 +106,8 @@ void Slider::pointer(InputEvent& event) {
 }
 
 void Slider::key(InputEvent& event) {
-    if (event.kind != InputEvent::Kind::key || !event.pressed || (event.key != Key::left && event.key != Key::right))
+    if (event.kind != InputEvent::Kind::key || !event.pressed ||
+        (event.key != Key::left && event.key != Key::right))
         return;
     const double step = step_ > 0.0 ? step_ : (to_ - from_) / 20.0;
     set_value(value_ + (event.key == Key::right ? step : -step));

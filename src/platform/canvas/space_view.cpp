@@ -14,15 +14,18 @@ bool SpaceView::take() {
         return false;
     Vec2 pixels = pixels_;
     if (pixels == Vec2{})
-        pixels = screen_rect().size * tree()->window_pixels() / max(tree()->content_size(), Vec2{1.0f, 1.0f});
-    const int width = static_cast<int>(std::lround(pixels.x)), height = static_cast<int>(std::lround(pixels.y));
+        pixels = screen_rect().size * tree()->window_pixels() /
+                 max(tree()->content_size(), Vec2{1.0f, 1.0f});
+    const int width = static_cast<int>(std::lround(pixels.x)),
+              height = static_cast<int>(std::lround(pixels.y));
     if (width <= 0 || height <= 0)
         return false;
     if (!texture_ || texture_->width() != width || texture_->height() != height) {
         Image shape;  // its pixels live where it is drawn
         shape.width = width;
         shape.height = height;
-        texture_ = std::make_shared<Texture>(std::move(shape), TextureOptions{false, true, false, false});
+        texture_ =
+            std::make_shared<Texture>(std::move(shape), TextureOptions{false, true, false, false});
     }
     world_.view_size = size();
     due_ = false;

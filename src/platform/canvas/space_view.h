@@ -13,7 +13,8 @@ public:
 
     void set_live(bool on) { live_ = on; }  // drawn anew for every frame; otherwise when asked
     void redraw() { due_ = true; }
-    void set_clear(bool on) { clear_ = on, due_ = true; }  // what nothing covers can be seen through
+    // What nothing covers can be seen through.
+    void set_clear(bool on) { clear_ = on, due_ = true; }
     // As many as it covers on the screen, unless it is told.
     void set_pixels(Vec2 pixels) { pixels_ = pixels; }
 

@@ -36,3 +36,6 @@ struct StyleBox {
     }
     bool operator==(const StyleBox&) const = default;
 };
+
+// Corners no rounder than the box allows.
+[[nodiscard]] std::array<float, 4> fitting_radius(std::array<float, 4> radius, Vec2 size);

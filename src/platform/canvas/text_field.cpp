@@ -26,16 +26,22 @@ void TextField::set_text(std::string_view text) {
     content_changed();
 }
 
-std::string TextField::text() const { return to_utf8(text_); }
+std::string TextField::text() const {
+    return to_utf8(text_);
+}
 
-void TextField::set_placeholder(std::string_view text) { placeholder_ = text; }
+void TextField::set_placeholder(std::string_view text) {
+    placeholder_ = text;
+}
 
 void TextField::set_align(Align align) {
     align_ = align;
     kept_ = {};
 }
 
-void TextField::set_caret(int character) { move_caret(character, false); }
+void TextField::set_caret(int character) {
+    move_caret(character, false);
+}
 
 void TextField::select_all() {
     anchor_ = 0;
@@ -58,7 +64,9 @@ float TextField::font_size() const {
     return font_size_.value_or(look().font_size > 0.0f ? look().font_size : theme().font_size);
 }
 
-FontPtr TextField::font() const { return font_ ? font_ : look().font ? look().font : theme().font; }
+FontPtr TextField::font() const {
+    return font_ ? font_ : look().font ? look().font : theme().font;
+}
 
 std::u32string TextField::seen_text() const {
     std::u32string all = text_;
@@ -67,7 +75,8 @@ std::u32string TextField::seen_text() const {
 
 const TextLayout& TextField::layout(float width) const {
     Kept set{seen_text(), font(), font_size(), width, {}};
-    if (kept_.text != set.text || kept_.font != set.font || kept_.size != set.size || kept_.width != set.width) {
+    if (kept_.text != set.text || kept_.font != set.font || kept_.size != set.size ||
+        kept_.width != set.width) {
         TextFlow flow;
         flow.wrap = lines_;
         flow.width = lines_ || align_ != Align::START ? width : ANY;
@@ -102,8 +111,10 @@ void TextField::keep_caret_in_sight() {
     const float pen = font_size() * 0.12f;
     scroll_.x = lines_ || align_ != Align::START
                     ? 0.0f
-                    : follow(scroll_.x, at.position.x, at.position.x + pen, inner.size.x, text.size().x + pen);
-    scroll_.y = lines_ ? follow(scroll_.y, at.position.y, at.end().y, inner.size.y, text.size().y) : 0.0f;
+                    : follow(scroll_.x, at.position.x, at.position.x + pen, inner.size.x,
+                             text.size().x + pen);
+    scroll_.y =
+        lines_ ? follow(scroll_.y, at.position.y, at.end().y, inner.size.y, text.size().y) : 0.0f;
 }
 
 void TextField::process(double dt) {
@@ -136,14 +147,17 @@ void TextField::draw(Canvas& canvas) {
         canvas.text(text, corner, paint);
         for (const Rect& part : text.boxes(caret_, caret_ + static_cast<int>(composed_.size()))) {
             const float thin = std::max(1.0f, font_size() * 0.06f);
-            canvas.rect({{part.position.x + corner.x, part.end().y + corner.y - thin}, {part.size.x, thin}}, paint.color);
+            canvas.rect(
+                {{part.position.x + corner.x, part.end().y + corner.y - thin}, {part.size.x, thin}},
+                paint.color);
         }
     }
     if (has_focus() && !read_only_ && blink_ < BLINK_S * 0.5f) {
         const Rect at = text.caret(caret_ + static_cast<int>(composed_.size()));
         const float height = font_size() * 1.2f, width = std::max(1.5f, font_size() * 0.1f);
         const Vec2 top = corner + Vec2{at.position.x, at.center().y - height * 0.5f};
-        canvas.round_rect({top, {width, height}}, width * 0.5f, caret_color_.value_or(look().caret));
+        canvas.round_rect({top, {width, height}}, width * 0.5f,
+                          caret_color_.value_or(look().caret));
     }
     canvas.pop();
 }
@@ -187,7 +201,8 @@ void TextField::insert(std::string_view typed) {
 void TextField::pointer(InputEvent& event) {
     if (event.kind == InputEvent::Kind::wheel && lines_) {
         const float most = std::max(0.0f, layout(room().size.x).size().y - room().size.y);
-        const float next = std::clamp(scroll_.y - event.relative.y * font_size() * 3.0f, 0.0f, most);
+        const float next =
+            std::clamp(scroll_.y - event.relative.y * font_size() * 3.0f, 0.0f, most);
         event.handled = next != scroll_.y;
         scroll_.y = next;
         return;
@@ -217,7 +232,8 @@ void TextField::pointer(InputEvent& event) {
                 move_caret(spot(), true);
             return;
         case Pointer::Phase::LIFT:
-            if (finger_ == pointer->finger && pointer->finger != Pointer::MOUSE && holds(pointer->point)) {
+            if (finger_ == pointer->finger && pointer->finger != Pointer::MOUSE &&
+                holds(pointer->point)) {
                 take_focus();
                 move_caret(spot(), false);
                 if (pointer->taps == 2)
@@ -275,10 +291,13 @@ void TextField::key(InputEvent& event) {
             move_caret(lines_ ? line_step(1.0f) : static_cast<int>(text_.size()), event.shift);
             break;
         case Key::home:
-            move_caret(text.lines().empty() ? 0 : text.lines()[text.line_of(caret_)].first_character, event.shift);
+            move_caret(
+                text.lines().empty() ? 0 : text.lines()[text.line_of(caret_)].first_character,
+                event.shift);
             break;
         case Key::end:
-            move_caret(text.lines().empty() ? 0 : text.lines()[text.line_of(caret_)].end_character, event.shift);
+            move_caret(text.lines().empty() ? 0 : text.lines()[text.line_of(caret_)].end_character,
+                       event.shift);
             break;
         case Key::enter:
             if (lines_)

@@ -48,7 +48,9 @@ private:
         std::u32string text;
         int caret;
     };
-    [[nodiscard]] const FieldTheme& look() const { return lines_ ? theme().text_area : theme().line_field; }
+    [[nodiscard]] const FieldTheme& look() const {
+        return lines_ ? theme().text_area : theme().line_field;
+    }
     [[nodiscard]] const StyleBox& style() const;
     [[nodiscard]] float font_size() const;
     [[nodiscard]] FontPtr font() const;

@@ -13,8 +13,9 @@ void lay_over(Image& image, const Coverage& sign, Vec2 pen, Color color) {
     const int top = static_cast<int>(std::lround(pen.y)) + sign.top;
     for (int y = std::max(0, -top); y < std::min(sign.height, image.height - top); ++y) {
         for (int x = std::max(0, -left); x < std::min(sign.width, image.width - left); ++x) {
-            const float over = static_cast<float>(sign.pixels[static_cast<std::size_t>(y) * sign.width + x]) /
-                               255.0f * color.a;
+            const float over =
+                static_cast<float>(sign.pixels[static_cast<std::size_t>(y) * sign.width + x]) /
+                255.0f * color.a;
             if (over <= 0.0f)
                 continue;
             std::uint8_t* pixel = image.at(left + x, top + y);
@@ -22,7 +23,8 @@ void lay_over(Image& image, const Coverage& sign, Vec2 pen, Color color) {
             const float alpha = over + under;
             for (int c = 0; c < 3; ++c)
                 pixel[c] = static_cast<std::uint8_t>(std::clamp(
-                    (channels[c] * over + static_cast<float>(pixel[c]) * under) / alpha + 0.5f, 0.0f, 255.0f));
+                    (channels[c] * over + static_cast<float>(pixel[c]) * under) / alpha + 0.5f,
+                    0.0f, 255.0f));
             pixel[3] = static_cast<std::uint8_t>(alpha * 255.0f + 0.5f);
         }
     }
@@ -35,17 +37,21 @@ TextImage paint_text(const TextLayout& text, float scale, const TextPaint& paint
     result.margin_px = std::ceil(paint.outline * scale) + 2.0f;
     const Vec2 size = text.size() * scale + Vec2{2.0f, 2.0f} * result.margin_px;
     result.image = Image(static_cast<int>(std::ceil(size.x)), static_cast<int>(std::ceil(size.y)));
-    // Clear pixels carry the colour of their neighbours, so that no edge turns dark when it shrinks.
+    // Clear pixels carry the colour of their neighbours, so that no edge turns dark when it
+    // shrinks.
     const Color rim = paint.outline > 0.0f ? paint.outline_color : paint.color;
     for (std::size_t i = 0; i < result.image.pixels.size(); i += 4) {
         const float channels[3] = {rim.r, rim.g, rim.b};
         for (int c = 0; c < 3; ++c)
-            result.image.pixels[i + c] = static_cast<std::uint8_t>(std::clamp(channels[c], 0.0f, 1.0f) * 255.0f);
+            result.image.pixels[i + c] =
+                static_cast<std::uint8_t>(std::clamp(channels[c], 0.0f, 1.0f) * 255.0f);
     }
     const auto pass = [&](float grow, Color color) {
         for (const TextLayout::Glyph& glyph : text.glyphs()) {
-            const Coverage sign = paint_glyph(*glyph.font, glyph.id, {glyph.size * scale, grow * scale, 0.0f, 0});
-            lay_over(result.image, sign, glyph.place * scale + Vec2{result.margin_px, result.margin_px}, color);
+            const Coverage sign =
+                paint_glyph(*glyph.font, glyph.id, {glyph.size * scale, grow * scale, 0.0f, 0});
+            lay_over(result.image, sign,
+                     glyph.place * scale + Vec2{result.margin_px, result.margin_px}, color);
         }
     };
     if (paint.outline > 0.0f)

@@ -18,9 +18,15 @@ constexpr std::u32string_view CLOSERS = U"、。，．：；！？”’）》�
 constexpr std::u32string_view LEFT_HEAVY = U"、。，！？";
 constexpr float LEAN_EM = 0.22f;
 
-bool opens(char32_t c) { return OPENERS.find(c) != OPENERS.npos; }
-bool closes(char32_t c) { return CLOSERS.find(c) != CLOSERS.npos; }
-bool blank(char32_t c) { return c == U' ' || c == U'\t' || c == U'\n' || c == U'\u3000'; }
+bool opens(char32_t c) {
+    return OPENERS.find(c) != OPENERS.npos;
+}
+bool closes(char32_t c) {
+    return CLOSERS.find(c) != CLOSERS.npos;
+}
+bool blank(char32_t c) {
+    return c == U' ' || c == U'\t' || c == U'\n' || c == U'\u3000';
+}
 
 // Two full-width signs in a row stand closer: the font knows which half of them is empty.
 std::vector<hb_feature_t> tightened(std::u32string_view text, int from, int end) {
@@ -113,9 +119,13 @@ private:
                 advance *= 0.5f;
             }
             advance += span.font->spacing() * span.size;
-            shaped_.push_back({span.font.get(), infos[i].codepoint, span.size,
-                               {shift, -static_cast<float>(places[i].y_offset) * scale}, advance,
-                               character, span_of_[from]});
+            shaped_.push_back({span.font.get(),
+                               infos[i].codepoint,
+                               span.size,
+                               {shift, -static_cast<float>(places[i].y_offset) * scale},
+                               advance,
+                               character,
+                               span_of_[from]});
             advances_[character] += advance;
         }
     }
@@ -224,16 +234,15 @@ private:
         line.end_glyph = static_cast<int>(glyphs.size());
         line.width = ink;
         line.height = ascent + descent;
-        line.top = lines.empty() ? 0.0f
-                                 : lines.back().top + lines.back().height + flow_.line_spacing;
+        line.top =
+            lines.empty() ? 0.0f : lines.back().top + lines.back().height + flow_.line_spacing;
         line.baseline = line.top + ascent;
         lines.push_back(line);
     }
 
     void shorten() {
         TextLayout::Line& line = lines.back();
-        const TextSpan& span =
-            spans_[line.end_glyph > line.first_glyph ? glyphs.back().span : 0];
+        const TextSpan& span = spans_[line.end_glyph > line.first_glyph ? glyphs.back().span : 0];
         const float mark_width = text_width("…", span.font, span.size);
         float width = line.width;
         while (line.end_glyph > line.first_glyph) {
@@ -246,11 +255,15 @@ private:
             glyphs.pop_back();
             --line.end_glyph;
         }
-        const int character = line.end_glyph > line.first_glyph ? glyphs.back().character + 1
-                                                                : line.first_character;
+        const int character =
+            line.end_glyph > line.first_glyph ? glyphs.back().character + 1 : line.first_character;
         hb_codepoint_t mark = 0;
         hb_font_get_nominal_glyph(span.font->file().shaper, U'…', &mark);
-        glyphs.push_back({span.font.get(), mark, span.size, {width, 0.0f}, mark_width,
+        glyphs.push_back({span.font.get(),
+                          mark,
+                          span.size,
+                          {width, 0.0f},
+                          mark_width,
                           std::min(character, std::max(character_count() - 1, 0)),
                           glyphs.empty() ? 0 : glyphs.back().span});
         ++line.end_glyph;
@@ -262,8 +275,8 @@ private:
     const TextFlow& flow_;
     std::u32string text_;
     std::vector<int> span_of_;
-    std::vector<float> advances_;  // of each character
-    std::vector<char> breaks_;     // whether a line may end after it
+    std::vector<float> advances_;            // of each character
+    std::vector<char> breaks_;               // whether a line may end after it
     std::vector<TextLayout::Glyph> shaped_;  // of the paragraph; `place` holds offsets
 };
 
@@ -339,8 +352,8 @@ int TextLayout::character_at(Vec2 point) const {
         if (point.x < glyphs_[i].place.x + glyphs_[i].advance * 0.5f)
             return glyphs_[i].character;
     // The end of a wrapped line is the start of the next: stay on this one.
-    const bool wrapped = at + 1 < lines_.size() &&
-                         lines_[at + 1].first_character == line.end_character;
+    const bool wrapped =
+        at + 1 < lines_.size() && lines_[at + 1].first_character == line.end_character;
     return wrapped && line.end_character > line.first_character ? line.end_character - 1
                                                                 : line.end_character;
 }

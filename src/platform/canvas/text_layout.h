@@ -19,10 +19,10 @@ struct TextSpan {
 
 struct TextFlow {
     float width = std::numeric_limits<float>::infinity();
-    bool wrap = false;         // otherwise only at line feeds
-    bool ellipsis = false;     // what does not fit ends in "…"; otherwise it runs on
-    int max_lines = 0;         // 0: as many as it takes
-    float line_spacing = 0.0f; // added between lines; may be negative
+    bool wrap = false;          // otherwise only at line feeds
+    bool ellipsis = false;      // what does not fit ends in "…"; otherwise it runs on
+    int max_lines = 0;          // 0: as many as it takes
+    float line_spacing = 0.0f;  // added between lines; may be negative
     Align align = Align::START;
 };
 

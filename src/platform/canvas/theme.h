@@ -16,7 +16,9 @@ struct PerState {
     std::array<T, CONTROL_STATES> values{};
 
     T& operator[](ControlState state) { return values[static_cast<std::size_t>(state)]; }
-    const T& operator[](ControlState state) const { return values[static_cast<std::size_t>(state)]; }
+    const T& operator[](ControlState state) const {
+        return values[static_cast<std::size_t>(state)];
+    }
     void set_all(const T& value) { values.fill(value); }
     // All but the disabled one.
     void set_enabled(const T& value) {
@@ -26,7 +28,7 @@ struct PerState {
 };
 
 struct ButtonTheme {
-    FontPtr font;  // none: the theme's own
+    FontPtr font;            // none: the theme's own
     float font_size = 0.0f;  // 0: the theme's own
     PerState<Color> text, icon;
     PerState<StyleBox> box;
@@ -44,7 +46,9 @@ struct LabelTheme {
     Color color = WHITE;
     // Added between lines: so much, and this share of the font size. Large text wants more air.
     float line_spacing = 0.0f, line_spacing_em = 0.0f;
-    [[nodiscard]] float spacing_for(float size) const { return line_spacing + line_spacing_em * size; }
+    [[nodiscard]] float spacing_for(float size) const {
+        return line_spacing + line_spacing_em * size;
+    }
 };
 
 struct FieldTheme {

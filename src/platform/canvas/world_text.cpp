@@ -48,8 +48,9 @@ void WorldText::rebuild() {
     const Color ink = color_.with_alpha(opacity > 0.0f ? color_.a / opacity : 1.0f);
     const Color rim = outline_color_.with_alpha(opacity > 0.0f ? outline_color_.a / opacity : 1.0f);
     const std::string wanted =
-        format("%s|%p|%g|%g|%g|%d%d%d%d|", text_.c_str(), static_cast<const void*>(font.get()), size_, pixel_m_,
-               outline_, static_cast<int>(align_), lit_, two_sided_, on_top_) + ink.to_hex() + rim.to_hex();
+        format("%s|%p|%g|%g|%g|%d%d%d%d|", text_.c_str(), static_cast<const void*>(font.get()),
+               size_, pixel_m_, outline_, static_cast<int>(align_), lit_, two_sided_, on_top_) +
+        ink.to_hex() + rim.to_hex();
     if (wanted != painted_) {
         painted_ = wanted;
         TextFlow flow;
@@ -60,7 +61,8 @@ void WorldText::rebuild() {
         paint.outline_color = rim;
         const float scale = std::max(1.0f, LEAST_RASTER_PX / size_);
         TextImage painted = paint_text(TextLayout(text_, font, size_, flow), scale, paint);
-        const Vec2 metres = Vec2{static_cast<float>(painted.image.width), static_cast<float>(painted.image.height)} *
+        const Vec2 metres = Vec2{static_cast<float>(painted.image.width),
+                                 static_cast<float>(painted.image.height)} *
                             (pixel_m_ / scale);
 
         DrawState state;
@@ -69,7 +71,9 @@ void WorldText::rebuild() {
         state.depth_test = !on_top_;
         state.unshaded = !lit_;
         auto material = std::make_shared<Material>(Material::PLAIN, state);
-        material->set("picture", std::make_shared<Texture>(std::move(painted.image), TextureOptions{true, true, true, false}));
+        material->set("picture",
+                      std::make_shared<Texture>(std::move(painted.image),
+                                                TextureOptions{true, true, true, false}));
         set_mesh(make_quad(metres, material));
     }
     mesh()->surfaces[0].material->set_color(WHITE.with_alpha(opacity));

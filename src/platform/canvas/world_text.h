@@ -14,7 +14,8 @@ public:
     [[nodiscard]] const std::string& text() const { return text_; }
     void set_font(FontPtr font) { change_text(font_, std::move(font)); }
     void set_font_size(float pixels) { change_text(size_, pixels); }
-    void set_pixel_size(float metres) { change_text(pixel_m_, metres); }  // what one of them measures
+    // What one pixel measures.
+    void set_pixel_size(float metres) { change_text(pixel_m_, metres); }
     void set_color(Color color) { change_text(color_, color); }
     void set_outline(float pixels, Color color) {
         change_text(outline_, pixels);
@@ -23,9 +24,9 @@ public:
     void set_align(Align align) { change_text(align_, align); }
 
     void set_faces_camera(bool on) { faces_camera_ = on; }
-    void set_lit(bool on) { change_text(lit_, on); }              // by the room's lamps
+    void set_lit(bool on) { change_text(lit_, on); }  // by the room's lamps
     void set_two_sided(bool on) { change_text(two_sided_, on); }
-    void set_on_top(bool on) { change_text(on_top_, on); }        // nothing hides it
+    void set_on_top(bool on) { change_text(on_top_, on); }  // nothing hides it
 
 protected:
     void ready() override;

@@ -3,145 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/base/log.h"
-#include "platform/base/text.h"
 #include "platform/canvas/glyph_atlas.h"
-#include "platform/device/files.h"
-#include "platform/device/folders.h"
 
 namespace {
-
-constexpr const char* VERTEX = R"(#version 300 es
-precision highp float;
-uniform vec4 to_clip;
-layout(location = 0) in vec2 at;
-layout(location = 1) in vec2 place;
-layout(location = 2) in vec4 tint;
-layout(location = 3) in uvec4 kinds;
-out vec2 v_pixel;
-out vec2 v_place;
-out vec4 v_tint;
-flat out ivec3 v_kind;
-void main() {
-    v_pixel = at;
-    v_place = place;
-    v_tint = tint * 4.0;
-    v_kind = ivec3(kinds.xyz);
-    gl_Position = vec4(at * to_clip.xy + to_clip.zw, 0.0, 1.0);
-}
-)";
-
-constexpr const char* FRAME = R"(#version 300 es
-precision highp float;
-precision highp int;
-precision mediump sampler2DArray;
-uniform sampler2DArray atlas;
-uniform sampler2D picture;
-uniform bool picture_linear;
-uniform bool rounded;
-uniform mat3 box;
-uniform vec2 box_half;
-uniform vec4 radius;
-uniform float box_pixel;
-uniform mat3 to_control;
-uniform vec2 control_size;
-uniform vec2 target_size;
-uniform float time;
-uniform sampler2D screen_copy;
-uniform bool screen_up;
-in vec2 v_pixel;
-in vec2 v_place;
-in vec4 v_tint;
-flat in ivec3 v_kind;
-out vec4 result;
-
-vec3 to_srgb(vec3 c) {
-    return mix(c * 12.92, 1.055 * pow(max(c, 1e-5), vec3(1.0 / 2.4)) - 0.055, step(0.0031308, c));
-}
-// What lies below on the screen. `blur` halves the sharpness with each whole step; it looks the
-// same on small and large screens.
-vec3 screen(vec2 uv, float blur) {
-    if (screen_up)
-        uv.y = 1.0 - uv.y;
-    if (blur <= 0.0)
-        return textureLod(screen_copy, uv, 0.0).rgb;
-    blur = max(0.0, blur + log2(min(target_size.x, target_size.y) / 390.0));
-    // Four soft reads, or the blocks of the small copies would show.
-    float level = floor(blur);
-    vec3 sum = vec3(0.0);
-    for (int i = 0; i < 2; ++i) {
-        float lod = level + float(i);
-        vec2 size = target_size / exp2(lod);
-        vec2 t = uv * size - 0.5;
-        vec2 f = fract(t);
-        t -= f;
-        vec2 w0 = (1.0 - f) * (1.0 - f) * (1.0 - f) / 6.0;
-        vec2 w3 = f * f * f / 6.0;
-        vec2 w1 = 2.0 / 3.0 - 0.5 * f * f * (2.0 - f);
-        vec2 w2 = 1.0 - w0 - w1 - w3;
-        vec2 ga = w0 + w1, gb = w2 + w3;
-        vec2 a = (t - 0.5 + w1 / ga) / size, b = (t + 1.5 + w3 / gb) / size;
-        vec3 c = (textureLod(screen_copy, a, lod).rgb * ga.x + textureLod(screen_copy, vec2(b.x, a.y), lod).rgb * gb.x) * ga.y +
-                 (textureLod(screen_copy, vec2(a.x, b.y), lod).rgb * ga.x + textureLod(screen_copy, b, lod).rgb * gb.x) * gb.y;
-        sum += c * (i == 0 ? 1.0 - fract(blur) : fract(blur));
-    }
-    return sum;
-}
-vec2 screen_place() { return v_pixel / target_size; }
-)";
-
-constexpr const char* END = R"(
-float inside_clip() {
-    vec2 q = (box * vec3(v_pixel, 1.0)).xy;
-    float r = q.y < 0.0 ? (q.x < 0.0 ? radius.x : radius.y) : (q.x < 0.0 ? radius.w : radius.z);
-    vec2 d = abs(q) - box_half + r;
-    float far = length(max(d, 0.0)) + min(max(d.x, d.y), 0.0) - r;
-    return clamp(0.5 - far / box_pixel, 0.0, 1.0);
-}
-void main() {
-    vec4 c = v_tint;
-    if (v_kind.y == 2) {
-        result = texture(picture, screen_up ? vec2(v_place.x, 1.0 - v_place.y) : v_place) * c.a;
-        return;
-    }
-    if (v_kind.y == 0) {
-        c.a *= texture(atlas, vec3(v_place, float(v_kind.x))).r;
-    } else {
-        vec4 p = texture(picture, v_place);
-        c *= vec4(picture_linear ? to_srgb(p.rgb) : p.rgb, p.a);
-    }
-#ifdef HAS_PAINT
-    c = paint(c, (to_control * vec3(v_pixel, 1.0)).xy);
-#endif
-    if (rounded)
-        c.a *= inside_clip();
-    result = vec4(c.rgb * c.a, v_kind.z > 0 ? 0.0 : c.a);
-}
-)";
-
-GLuint compile(GLenum kind, const std::string& code, const std::string& file) {
-    const GLuint shader = glCreateShader(kind);
-    const char* text = code.c_str();
-    glShaderSource(shader, 1, &text, nullptr);
-    glCompileShader(shader);
-    GLint fine = 0;
-    glGetShaderiv(shader, GL_COMPILE_STATUS, &fine);
-    if (!fine) {
-        char why[2048] = "";
-        glGetShaderInfoLog(shader, sizeof why, nullptr, why);
-        log_entry({LogKind::shader, why, file, "", 0});
-        glDeleteShader(shader);
-        return 0;
-    }
-    return shader;
-}
 
 void set_matrix(GLint at, const Transform2D& t) {
     const float m[9] = {t.x.x, t.x.y, 0, t.y.x, t.y.y, 0, t.origin.x, t.origin.y, 1};
     glUniformMatrix3fv(at, 1, GL_FALSE, m);
 }
-
-enum Unit { ATLAS, PICTURE, SCREEN, OWN };
 
 }  // namespace
 
@@ -158,79 +27,23 @@ CanvasRenderer::CanvasRenderer(TextureStore& textures) : textures_(textures) {
         glEnableVertexAttribArray(i);
     glVertexAttribPointer(0, 2, GL_FLOAT, GL_FALSE, STRIDE, offset(offsetof(Canvas::Vertex, x)));
     glVertexAttribPointer(1, 2, GL_FLOAT, GL_FALSE, STRIDE, offset(offsetof(Canvas::Vertex, u)));
-    glVertexAttribPointer(2, 4, GL_UNSIGNED_SHORT, GL_TRUE, STRIDE, offset(offsetof(Canvas::Vertex, color)));
+    glVertexAttribPointer(2, 4, GL_UNSIGNED_SHORT, GL_TRUE, STRIDE,
+                          offset(offsetof(Canvas::Vertex, color)));
     glVertexAttribIPointer(3, 4, GL_UNSIGNED_BYTE, STRIDE, offset(offsetof(Canvas::Vertex, layer)));
     glBindVertexArray(0);
 }
 
-std::unique_ptr<CanvasRenderer::Program> CanvasRenderer::build(const std::string& path) {
-    auto program = std::make_unique<Program>();
-    std::string fragment = FRAME;
-    std::string file = "canvas";
-    if (!path.empty()) {
-        file = path + ".glsl";
-        std::string text;
-        ProgramError error;
-        if (!Files().read(data_path(file), text)) {
-            log_error("no program: " + file);
-        } else if (auto source = parse_program(text, error)) {
-            program->source = std::move(*source);
-            fragment += program->source.declarations() + "#line 1\n" + program->source.code +
-                        "#define HAS_PAINT\n";
-        } else {
-            log_entry({LogKind::shader, error.text, file, "", error.line});
-        }
-    }
-    const GLuint vertex = compile(GL_VERTEX_SHADER, VERTEX, file);
-    const GLuint pixel = compile(GL_FRAGMENT_SHADER, fragment + END, file);
-    if (!vertex || !pixel)
-        return path.empty() ? std::move(program) : build("");
-    const GLuint gl = glCreateProgram();
-    glAttachShader(gl, vertex);
-    glAttachShader(gl, pixel);
-    glLinkProgram(gl);
-    glDeleteShader(vertex);
-    glDeleteShader(pixel);
-
-    Program& p = *program;
-    p.gl = gl;
-    const auto place = [gl](const char* name) { return glGetUniformLocation(gl, name); };
-    p.to_clip = place("to_clip");
-    p.box = place("box");
-    p.half = place("box_half");
-    p.radius = place("radius");
-    p.pixel = place("box_pixel");
-    p.rounded = place("rounded");
-    p.picture_linear = place("picture_linear");
-    p.to_control = place("to_control");
-    p.control_size = place("control_size");
-    p.target_size = place("target_size");
-    p.time = place("time");
-    p.screen_up = place("screen_up");
-    glUseProgram(gl);
-    glUniform1i(place("atlas"), ATLAS);
-    glUniform1i(place("picture"), PICTURE);
-    glUniform1i(place("screen_copy"), SCREEN);
-    int unit = OWN;
-    for (const ProgramParameter& parameter : p.source.parameters)
-        if (parameter.type == ParameterType::TEXTURE)
-            glUniform1i(place(parameter.name.c_str()), unit++);
-    p.block = glGetUniformBlockIndex(gl, "Parameters");
-    if (p.block != GL_INVALID_INDEX)
-        glUniformBlockBinding(gl, p.block, 0);
-    return program;
-}
-
-CanvasRenderer::Program& CanvasRenderer::program_for(const Material* material) {
-    std::unique_ptr<Program>& program = programs_[material ? material->program() : std::string()];
+CanvasProgram& CanvasRenderer::program_for(const Material* material) {
+    std::unique_ptr<CanvasProgram>& program =
+        programs_[material ? material->program() : std::string()];
     if (!program)
-        program = build(material ? material->program() : std::string());
+        program = build_canvas_program(material ? material->program() : std::string());
     return *program;
 }
 
 void CanvasRenderer::upload_atlas() {
     auto& layers = GlyphAtlas::shared().layers();
-    glActiveTexture(GL_TEXTURE0 + ATLAS);
+    glActiveTexture(GL_TEXTURE0 + UNIT_ATLAS);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     const int count = static_cast<int>(layers.size());
     constexpr int SIDE = GlyphAtlas::SIDE;
@@ -238,7 +51,8 @@ void CanvasRenderer::upload_atlas() {
         atlas_layers_ = count + 1;
         atlas_ = GlTexture::make();
         glBindTexture(GL_TEXTURE_2D_ARRAY, atlas_);
-        glTexImage3D(GL_TEXTURE_2D_ARRAY, 0, GL_R8, SIDE, SIDE, atlas_layers_, 0, GL_RED, GL_UNSIGNED_BYTE, nullptr);
+        glTexImage3D(GL_TEXTURE_2D_ARRAY, 0, GL_R8, SIDE, SIDE, atlas_layers_, 0, GL_RED,
+                     GL_UNSIGNED_BYTE, nullptr);
         glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
         glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
         glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
@@ -265,20 +79,21 @@ CanvasRenderer::Group& CanvasRenderer::group(std::size_t depth, const Target& ta
     if (layer.width != target.width || layer.height != target.height) {
         layer.width = target.width, layer.height = target.height;
         layer.texture = GlTexture::make();
-        glActiveTexture(GL_TEXTURE0 + PICTURE);
+        glActiveTexture(GL_TEXTURE0 + UNIT_PICTURE);
         glBindTexture(GL_TEXTURE_2D, layer.texture);
         glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, target.width, target.height);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
         layer.framebuffer = GlFramebuffer::make();
         glBindFramebuffer(GL_FRAMEBUFFER, layer.framebuffer);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, layer.texture, 0);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, layer.texture,
+                               0);
     }
     return layer;
 }
 
 void CanvasRenderer::copy_screen(const Target& target) {
-    glActiveTexture(GL_TEXTURE0 + SCREEN);
+    glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
     if (screen_width_ != target.width || screen_height_ != target.height) {
         screen_width_ = target.width, screen_height_ = target.height;
         screen_ = GlTexture::make();
@@ -304,7 +119,7 @@ void CanvasRenderer::copy_screen(const Target& target) {
     glGenerateMipmap(GL_TEXTURE_2D);
 }
 
-void CanvasRenderer::set_values(Program& program, const Material& material) {
+void CanvasRenderer::set_values(CanvasProgram& program, const Material& material) {
     const Parameters& values = material.parameters();
     if (program.block != GL_INVALID_INDEX) {
         Block& block = blocks_[material.id()];
@@ -328,7 +143,7 @@ void CanvasRenderer::set_values(Program& program, const Material& material) {
         }
         glBindBufferBase(GL_UNIFORM_BUFFER, 0, block.buffer);
     }
-    int unit = OWN;
+    int unit = UNIT_OWN_FIRST;
     for (const ProgramParameter& parameter : program.source.parameters) {
         if (parameter.type != ParameterType::TEXTURE)
             continue;
@@ -354,10 +169,12 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
     glEnable(GL_SCISSOR_TEST);
     glBindVertexArray(array_);
     glBindBuffer(GL_ARRAY_BUFFER, vertices_);
-    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(canvas.vertices().size() * sizeof(Canvas::Vertex)),
+    glBufferData(GL_ARRAY_BUFFER,
+                 static_cast<GLsizeiptr>(canvas.vertices().size() * sizeof(Canvas::Vertex)),
                  canvas.vertices().data(), GL_STREAM_DRAW);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(canvas.indices().size() * sizeof(std::uint32_t)),
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER,
+                 static_cast<GLsizeiptr>(canvas.indices().size() * sizeof(std::uint32_t)),
                  canvas.indices().data(), GL_STREAM_DRAW);
 
     const Vec2 size{static_cast<float>(target.width), static_cast<float>(target.height)};
@@ -365,9 +182,10 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
     int copied_layer = -1;
     std::size_t depth = 0;  // of open groups
     const auto draw_into = [&] {
-        glBindFramebuffer(GL_FRAMEBUFFER, depth > 0 ? GLuint{groups_[depth - 1].framebuffer} : target.framebuffer);
+        glBindFramebuffer(GL_FRAMEBUFFER,
+                          depth > 0 ? GLuint{groups_[depth - 1].framebuffer} : target.framebuffer);
     };
-    const Program* used = nullptr;
+    const CanvasProgram* used = nullptr;
     for (const Canvas::Batch& batch : canvas.batches()) {
         const Rect clip = batch.clip.pixels;
         const auto x0 = static_cast<GLint>(std::floor(clip.position.x * zoom.x + 0.5f));
@@ -391,7 +209,7 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
         }
         if (batch.count == 0 || empty)
             continue;
-        Program& program = program_for(batch.material.get());
+        CanvasProgram& program = program_for(batch.material.get());
         if (!program.gl)
             continue;
         if (program.source.reads_scene && copied_layer != batch.layer) {
@@ -425,15 +243,18 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
             glUniform2f(program.control_size, batch.control_size.x, batch.control_size.y);
             set_values(program, *batch.material);
         }
-        const GLuint picture = closes ? GLuint{groups_[depth].texture} : textures_.get(batch.texture);
-        glActiveTexture(GL_TEXTURE0 + PICTURE);
+        const GLuint picture =
+            closes ? GLuint{groups_[depth].texture} : textures_.get(batch.texture);
+        glActiveTexture(GL_TEXTURE0 + UNIT_PICTURE);
         glBindTexture(GL_TEXTURE_2D, picture);
-        glUniform1i(program.picture_linear, batch.texture && batch.texture->options().to_linear &&
-                                                batch.texture->image().format != Image::Format::GRAY);
-        glActiveTexture(GL_TEXTURE0 + ATLAS);
+        glUniform1i(program.picture_linear,
+                    batch.texture && batch.texture->options().to_linear &&
+                        batch.texture->image().format != Image::Format::GRAY);
+        glActiveTexture(GL_TEXTURE0 + UNIT_ATLAS);
         glBindTexture(GL_TEXTURE_2D_ARRAY, atlas_);
         glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(batch.count), GL_UNSIGNED_INT,
-                       reinterpret_cast<const void*>(static_cast<std::size_t>(batch.first) * sizeof(std::uint32_t)));
+                       reinterpret_cast<const void*>(static_cast<std::size_t>(batch.first) *
+                                                     sizeof(std::uint32_t)));
         ++draw_calls_;
     }
     glBindVertexArray(0);

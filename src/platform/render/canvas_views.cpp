@@ -26,7 +26,8 @@ void main() {
 
 GLuint make_program() {
     const GLuint program = glCreateProgram();
-    for (const auto& [kind, text] : {std::pair{GL_VERTEX_SHADER, WHOLE}, {GL_FRAGMENT_SHADER, UNDO}}) {
+    for (const auto& [kind, text] :
+         {std::pair{GL_VERTEX_SHADER, WHOLE}, {GL_FRAGMENT_SHADER, UNDO}}) {
         const GLuint shader = glCreateShader(static_cast<GLenum>(kind));
         glShaderSource(shader, 1, &text, nullptr);
         glCompileShader(shader);
@@ -37,11 +38,13 @@ GLuint make_program() {
     return program;
 }
 
-void make_layer(GlTexture& texture, GlFramebuffer& buffer, GLenum format, int levels, const Texture& shape) {
+void make_layer(GlTexture& texture, GlFramebuffer& buffer, GLenum format, int levels,
+                const Texture& shape) {
     texture = GlTexture::make();
     glBindTexture(GL_TEXTURE_2D, texture);
     glTexStorage2D(GL_TEXTURE_2D, levels, format, shape.width(), shape.height());
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, levels > 1 ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
+                    levels > 1 ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
     buffer = GlFramebuffer::make();
@@ -83,7 +86,8 @@ void CanvasViews::draw(const SceneTree& tree) {
         glDisable(GL_SCISSOR_TEST);
         glClearColor(0.0f, 0.0f, 0.0f, 0.0f);
         glClear(GL_COLOR_BUFFER_BIT);
-        renderer_.draw(canvas_, {view.drawn_buffer, texture->width(), texture->height(), false}, tree.time());
+        renderer_.draw(canvas_, {view.drawn_buffer, texture->width(), texture->height(), false},
+                       tree.time());
         finish(view, texture->width(), texture->height());
     }
 }

@@ -9,7 +9,8 @@ class SceneTree;
 // Keeps the textures of all CanvasViews up to date.
 class CanvasViews {
 public:
-    CanvasViews(TextureStore& textures, CanvasRenderer& renderer) : textures_(textures), renderer_(renderer) {}
+    CanvasViews(TextureStore& textures, CanvasRenderer& renderer)
+        : textures_(textures), renderer_(renderer) {}
     ~CanvasViews();
 
     void draw(const SceneTree& tree);  // before the pictures that show them

@@ -31,10 +31,10 @@ void SpaceViews::draw(const SceneTree& tree) {
             continue;
         const TextureRef& texture = source->texture();
         const ScenePicture::Output target{.framebuffer = view_of(texture).framebuffer,
-                                     .width = texture->width(),
-                                     .height = texture->height(),
-                                     .upside_down = true,
-                                     .clear = source->clear()};
+                                          .width = texture->width(),
+                                          .height = texture->height(),
+                                          .upside_down = true,
+                                          .clear = source->clear()};
         renderer_.draw(source->own_world(), target, tree.time());
         if (!source->live())
             source->own_world().forget_drawn();  // a shop's cards would fill the memory

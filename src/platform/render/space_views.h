@@ -9,7 +9,8 @@ class SceneTree;
 // Keeps the pictures of all SpaceViews up to date.
 class SpaceViews {
 public:
-    SpaceViews(TextureStore& textures, SpaceRenderer& renderer) : textures_(textures), renderer_(renderer) {}
+    SpaceViews(TextureStore& textures, SpaceRenderer& renderer)
+        : textures_(textures), renderer_(renderer) {}
 
     void draw(const SceneTree& tree);  // before the screen that shows them
 

@@ -33,11 +33,23 @@ TEST(TextLayout, BreaksAsChineseTypesettingDoes) {
         Lines expected;
     };
     const Case cases[] = {
-        {"a full stop never begins a line", "它在窗边睡着了。外面下雨", 7, {"它在窗边睡着", "了。外面下雨"}},
-        {"a stop may hang half over the end", "它在窗边睡着了。外面下雨", 7.5f, {"它在窗边睡着了。", "外面下雨"}},
-        {"an opening bracket never ends a line", "它说起那年（冬天）的事", 6, {"它说起那年", "（冬天）的事"}},
+        {"a full stop never begins a line",
+         "它在窗边睡着了。外面下雨",
+         7,
+         {"它在窗边睡着", "了。外面下雨"}},
+        {"a stop may hang half over the end",
+         "它在窗边睡着了。外面下雨",
+         7.5f,
+         {"它在窗边睡着了。", "外面下雨"}},
+        {"an opening bracket never ends a line",
+         "它说起那年（冬天）的事",
+         6,
+         {"它说起那年", "（冬天）的事"}},
         {"words stay whole", "它在读 Moby-Dick 呢喃", 6, {"它在读 ", "Moby-Dick ", "呢喃"}},
-        {"too long a word breaks where it must", "Mississippimudpie", 4, {"Mississi", "ppimud", "pie"}},
+        {"too long a word breaks where it must",
+         "Mississippimudpie",
+         4,
+         {"Mississi", "ppimud", "pie"}},
         {"nobody stands alone at the end", "今天也请多多关照呀", 8, {"今天也请多多关", "照呀"}},
         {"line feeds hold", "一\n\n二", 8, {"一", "", "二"}},
     };
@@ -46,7 +58,8 @@ TEST(TextLayout, BreaksAsChineseTypesettingDoes) {
 }
 
 TEST(TextLayout, NeighbouringSignsMoveTogether) {
-    const float apart = text_width("。", Font::standard(), SIZE) + text_width("”", Font::standard(), SIZE);
+    const float apart =
+        text_width("。", Font::standard(), SIZE) + text_width("”", Font::standard(), SIZE);
     EXPECT_NEAR(text_width("。”", Font::standard(), SIZE), apart - SIZE / 2, 0.1f);
 }
 
