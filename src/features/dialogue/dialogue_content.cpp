@@ -80,6 +80,10 @@ void Content::load_topics() {
         else
             add_topic(id, std::move(topic));
     }
+    for (const auto& [id, lines] : config["activity_stopped_lines"].entries()) {
+        if (!id.starts_with("_"))
+            add_topic(after_stopped(id), stopped_talk(id, lines));
+    }
 }
 
 Report Content::add_topic(const std::string& file_id, Json topic) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "features/dialogue/topic_record.h"
+#include "platform/base/text.h"
 
 namespace dialogue {
 
@@ -184,6 +185,35 @@ void teach_breathing_first(Json& topics, const Json& config) {
         if (!line.to_text().empty() && topics.contains(topic_id))
             teach_before(topics.edit(topic_id), line.to_text(), scene);
     }
+}
+
+std::string after_stopped(const std::string& topic_id) {
+    return "after_stopped_" + topic_id;
+}
+
+Json stopped_talk(const std::string& topic_id, const Json& lines) {
+    Json nodes = Json::array();
+    for (const Json& line : lines.items()) {
+        const std::size_t number = nodes.size() + 1;
+        nodes.push(Json::object(
+            {{"id", format("s%zu", number)},
+             {"type", "say"},
+             {"text", Json::object({{"zh", line}, {"en", line}})},
+             {"look", "player"},
+             {"next", number < lines.size() ? format("s%zu", number + 1) : std::string("end")}}));
+    }
+    nodes.push(Json::object({{"id", "end"}, {"type", "end"}}));
+    return Json::object(
+        {{"id", after_stopped(topic_id)},
+         {"version", 1},
+         {"type", "daily"},
+         {"moment", "chat"},
+         {"weight", "minor"},
+         {"repeat", Json::object({{"ritual", true}, {"min_gap_min", 0}})},
+         {"manual", true},
+         {"intent", "一起呼吸提前停：" + topic_id + " 的那一句（config.activity_stopped_lines）"},
+         {"start", "s1"},
+         {"nodes", std::move(nodes)}});
 }
 
 }  // namespace dialogue

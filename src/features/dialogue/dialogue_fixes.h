@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "platform/base/json.h"
 
 namespace dialogue {
@@ -15,5 +17,10 @@ void apply_line_actions(Json& topics, const Json& actions, const Json& line_acti
 
 // Before certain lines the crow teaches breathing first, as long as the player has not learned it.
 void teach_breathing_first(Json& topics, const Json& config);
+
+// What the crow says when an activity in the middle of this topic was stopped early: the id of a
+// topic of its own, and that topic with these lines.
+std::string after_stopped(const std::string& topic_id);
+Json stopped_talk(const std::string& topic_id, const Json& lines);
 
 }  // namespace dialogue

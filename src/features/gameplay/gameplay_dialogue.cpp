@@ -2,6 +2,7 @@
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/dialogue/talk_activity.h"
 #include "features/gameplay/gameplay.h"
 #include "features/gameplay/hook_mark.h"
 #include "features/gameplay/world_dialogue_adapter.h"
@@ -76,6 +77,7 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
                    !crow->is_waking() && !crow->lying_down();
         };
     }
+    director.make<TalkActivity>("TalkActivity", director);
     gameplay.add(std::make_unique<HookMark>(director)).reduce_motion =
         director.bubble->reduce_motion;
     return director;
