@@ -61,9 +61,10 @@ void GameSession::entered() {
 }
 
 void GameSession::initialize(const std::string& file_path, const std::string& legacy_layout_path,
-                             GameClock::Source time_source, GameClock::ZoneSource zone_source) {
+                             GameClock::Source time_source, GameClock::ZoneSource zone_source,
+                             Files files) {
     last_error.clear();
-    storage = std::make_unique<ProfileStore>(file_path);
+    storage = std::make_unique<ProfileStore>(file_path, files);
     clock = GameClock(std::move(time_source), std::move(zone_source));
     const Json loaded = storage->load_profile();
     load_status = storage->last_load_status;
@@ -110,6 +111,22 @@ bool GameSession::commit_sections(const Json& changes, std::int64_t expected_rev
     last_error.clear();
     state_changed.emit(sections);
     return true;
+}
+
+bool GameSession::commit_snapshot(const Json& changed) {
+    Json changes = Json::object();
+    for (const std::string_view section : Schema::SECTIONS) {
+        if (!changed[section].shares_with(live_[section]))
+            changes.set(section, changed[section]);
+    }
+    return commit_sections(changes, changed["revision"].to_int());
+}
+
+void GameSession::mark_first(Json& profile, std::string_view event, Json details) const {
+    if (profile["events"].contains(event))
+        return;
+    details.set("at", clock.now_unix());
+    profile.edit("events").set(event, std::move(details));
 }
 
 bool GameSession::report_error(std::string message) {

@@ -41,7 +41,8 @@ public:
 
     // Opens the profile at `file_path`. Entering the tree does it by itself when nobody has before.
     void initialize(const std::string& file_path, const std::string& legacy_layout_path = "",
-                    GameClock::Source time_source = {}, GameClock::ZoneSource zone_source = {});
+                    GameClock::Source time_source = {}, GameClock::ZoneSource zone_source = {},
+                    Files files = Files());
     static ProfilePaths profile_paths(const Arguments& given, std::string_view qa_run_id);
 
     [[nodiscard]] Json snapshot() const { return live_; }  // all of it, `revision` included
@@ -56,6 +57,11 @@ public:
                          std::int64_t expected_revision = ANY_REVISION) {
         return commit_sections(Json::object(changes), expected_revision);
     }
+    // Commits the sections in which a changed `snapshot` differs, unless somebody else has
+    // committed since it was taken.
+    bool commit_snapshot(const Json& changed);
+    // Notes in a snapshot's `events` when something happened for the first time.
+    void mark_first(Json& profile, std::string_view event, Json details = Json::object()) const;
 
     // Removes all that the player has made. A few preferences wait in the device settings for the
     // next profile. While the throwaway trial profile is open, only that one goes.
