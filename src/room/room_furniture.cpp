@@ -8,8 +8,10 @@
 
 namespace {
 
-std::unique_ptr<SpaceNode> build(const RoomArrangement::Object& from) {
-    auto object = std::make_unique<SpaceNode>(from.name);
+std::unique_ptr<SpaceNode> build(const RoomArrangement::Object& from, const ObjectMakers& makers) {
+    const auto maker = makers.find(from.name);
+    auto object = maker == makers.end() ? std::make_unique<SpaceNode>() : maker->second();
+    object->set_name(from.name);
     object->set_position(from.position);
     object->set_yaw(radians(from.yaw_deg));
     object->set_scale(from.scale);
@@ -34,7 +36,7 @@ std::unique_ptr<SpaceNode> build(const RoomArrangement::Object& from) {
 
 }  // namespace
 
-void furnish(Node& world, const RoomArrangement& room) {
+void furnish(Node& world, const RoomArrangement& room, const ObjectMakers& makers) {
     auto feet = std::make_unique<FootShadows>();
     for (const RoomArrangement::Object& object : room.objects) {
         Node* above = object.under.empty() ? &world : world.find(object.under);
@@ -42,7 +44,7 @@ void furnish(Node& world, const RoomArrangement& room) {
             log_warning(object.name + " should hang under " + object.under + ", which is missing");
             above = &world;
         }
-        const SpaceNode& built = above->add(build(object));
+        const SpaceNode& built = above->add(build(object, makers));
         if (object.stands)
             feet->add_thing(built);
     }

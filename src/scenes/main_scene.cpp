@@ -3,6 +3,7 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
+#include "features/garden/peanut_planter.h"
 #include "platform/device/clock.h"
 #include "lookdev/qa_capture.h"
 #include "platform/figure/skeleton.h"
@@ -53,7 +54,7 @@ std::unique_ptr<Node> make_main_scene() {
 
     world->add(std::make_unique<HourLight>(hour_now()));
     world->make<SpaceNode>("OutsideVista");  // the light fills it
-    furnish(*world, room);
+    furnish(*world, room, {{"PeanutPlanter", [] { return std::make_unique<PeanutPlanter>(); }}});
     world->add(std::make_unique<RoomSolids>());
     if (Node* window = world->find("WindowUnit"))
         window->make<SpaceNode>("PerchAnchor").set_position(PERCH);

@@ -6,11 +6,15 @@
 #include <optional>
 
 #include "core/boot_mark.h"
+#include "features/companionship/companionship.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay_dialogue.h"
 #include "features/gameplay/gameplay_modules.h"
 #include "features/gameplay/world_dialogue_adapter.h"
+#include "features/garden/garden_service.h"
+#include "features/garden/peanut_planter.h"
+#include "features/shop/shop_service.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/privacy_notice.h"
@@ -44,13 +48,24 @@ void Gameplay::ready() {
     world = parent();
     session = world->find<GameSession>("GameSession");
     assert(session && "a room with a profile");
+    planter = world->find<PeanutPlanter>("PeanutPlanter");
     boot_mark("scene_ready");
     defer([this] { initialize(); });
+}
+
+template <typename T>
+T& Gameplay::make_service(const char* label) {
+    T& service = make<T>(label);
+    service.bind_session(*session);
+    return service;
 }
 
 // One pass within one frame, so nobody sees a half-made room. The order matters: each step may use
 // what the ones before it made.
 void Gameplay::initialize() {
+    garden = &make_service<GardenService>("GardenService");
+    shop = &make_service<ShopService>("ShopService");
+    companionship = &make_service<Companionship>("Companionship");
     auto* anchor = world->find<SpaceNode>("CrowAnchor");
     if (Node* crow = anchor ? anchor->find("Crow") : nullptr) {
         animator = &crow->make<CrowAnimator>("CrowAnimator");
@@ -60,17 +75,29 @@ void Gameplay::initialize() {
     boot_mark("crow_ready");
 
     add_room_modules(*this);
+    economy_setup();
     boot_mark("room_ready");
 
     director = &add_dialogue(*this);
+    director->topic_started.connect(garden, [this](const std::string& topic) {
+        if (topic == "s_onb_3")  // the first meeting ends with a harvest
+            garden->ripen_for_first_harvest();
+    });
+    director->extra_facts = [this] {
+        return Json::object({{"sparkles_per_drop", companionship->sparkles_per_drop()}});
+    };
     make<PrivacyNotice>("PrivacyNotice");
     boot_mark("ui_ready");
 
     if (behavior)
         behavior->setup_life();
 
+    session->state_changed.connect(this, &Gameplay::follow_profile);
     initialized = true;
     add_late_modules(*this);
+    defer([this] { announce_unformed(); });
+    garden->sync_growth();
+    refresh_scene();
     boot_mark("game_ready");
     start(mark_first_frames());
     if (auto_arrive && !PrivacyNotice::tool_run() && !arguments().has("--qa"))
@@ -82,6 +109,35 @@ void Gameplay::let_crow_arrive() {
     if (!world->find("EntryFlow"))
         director->note_event("box_opened");
     director->arrive();
+}
+
+// Once a second is enough for what grows for hours.
+void Gameplay::process(double dt) {
+    if (!initialized)
+        return;
+    tick_ += dt;
+    if (tick_ >= 1.0) {
+        tick_ = 0.0;
+        garden->sync_growth();
+    }
+}
+
+void Gameplay::notice(Notice what) {
+    if (initialized && what == Notice::resumed)
+        garden->sync_growth();
+}
+
+void Gameplay::follow_profile(const std::vector<std::string>& sections) {
+    refresh_scene();
+    if (std::ranges::count(sections, "metadata") || std::ranges::count(sections, "wallet"))
+        announce_unformed();
+}
+
+// Brings the room in line with the profile.
+void Gameplay::refresh_scene() {
+    const Json& plant = session->view("garden");
+    if (planter)
+        planter->show_growth(static_cast<int>(plant["stage"].to_int()), plant["planted"].to_bool());
 }
 
 Sequence Gameplay::mark_first_frames() {

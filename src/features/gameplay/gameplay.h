@@ -1,12 +1,22 @@
 #pragma once
 
+#include <optional>
+#include <string>
+#include <vector>
+
 #include "core/game_session.h"
 #include "core/preferences.h"
+#include "platform/base/vec.h"
 #include "platform/tree/node.h"
 
+class Companionship;
 class CrowAnimator;
 class CrowBehavior;
+class GardenService;
+struct GardenResult;
 class MusicCoordinator;
+class PeanutPlanter;
+class ShopService;
 class UsageHooks;
 class UsageUpload;
 class WorldDialogueAdapter;
@@ -23,6 +33,15 @@ public:
     [[nodiscard]] Json preference(std::string_view key, const Json& fallback) const override;
     bool set_preference(std::string_view key, const Json& value);
 
+    // A present of peanuts, paid once for each `gift_id`. It comes from a place in the room, or from
+    // the crow.
+    GardenResult give_peanuts(int amount, const std::string& gift_id,
+                              std::optional<Vec3> from = {});
+
+    // Golden drops that are in the wallet while the player has not seen them form yet.
+    [[nodiscard]] int unformed_drops() const;
+    bool form_drop();  // one has been seen
+
     // Removes all that the player has made; when that worked, the app opens anew.
     GameSession::EraseResult erase_all_data(const std::string& root = user_folder());
 
@@ -32,7 +51,12 @@ public:
     Node* world = nullptr;
     GameSession* session = nullptr;
 
+    PeanutPlanter* planter = nullptr;
+
     // Made in the start-up.
+    GardenService* garden = nullptr;
+    ShopService* shop = nullptr;
+    Companionship* companionship = nullptr;
     CrowAnimator* animator = nullptr;
     WorldDialogueAdapter* director = nullptr;
     MusicCoordinator* music_coordinator = nullptr;
@@ -42,11 +66,25 @@ public:
 
     bool initialized = false;
 
+    Signal<int> unformed_changed;
+    Signal<int, Vec3> peanuts_given;  // and where they come from
+
 protected:
     void ready() override;
+    void process(double dt) override;
+    void notice(Notice what) override;
 
 private:
     void initialize();
     void let_crow_arrive();
+    template <typename T>
+    T& make_service(const char* label);
+    void economy_setup();
+    void follow_profile(const std::vector<std::string>& sections);
+    void announce_unformed();
+    void refresh_scene();
     Sequence mark_first_frames();
+
+    double tick_ = 0.0;  // seconds since the last once-a-second tick
+    int previous_unformed_ = -1;
 };

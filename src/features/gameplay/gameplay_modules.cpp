@@ -4,9 +4,26 @@
 #include "core/usage_upload.h"
 #include "features/audio/crow_audio.h"
 #include "features/audio/music_coordinator.h"
+#include "features/companionship/companionship.h"
+#include "features/gameplay/world_dialogue_adapter.h"
+#include "features/garden/garden_service.h"
+#include "features/shop/shop_service.h"
 #include "features/usage/usage_hooks.h"
 
 namespace {
+
+void join_usage(Gameplay& gameplay, const char* name) {
+    join_gameplay<UsageHooks, &Gameplay::usage>(gameplay, name);
+    UsageHooks* const usage = gameplay.usage;
+    gameplay.garden->action_completed.connect(usage, &UsageHooks::garden_action);
+    gameplay.companionship->stone_formed.connect(usage, &UsageHooks::stone_formed);
+    gameplay.companionship->sparkle_collected.connect(usage, &UsageHooks::sparkle_collected);
+    gameplay.director->topic_started.connect(usage, &UsageHooks::topic_started);
+    usage->price_of = [shop = Ref(gameplay.shop)](const std::string& id) {
+        const CatalogItem* item = shop ? shop->item(id) : nullptr;
+        return item ? item->price : 0;
+    };
+}
 
 constexpr GameplayModule ROOM_MODULES[]{
     {"CrowAudio", join_gameplay<CrowAudio>},
@@ -14,7 +31,7 @@ constexpr GameplayModule ROOM_MODULES[]{
 
 constexpr GameplayModule LATE_MODULES[]{
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
-    {"UsageHooks", join_gameplay<UsageHooks, &Gameplay::usage>},
+    {"UsageHooks", join_usage},
     {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},
 };
 

@@ -7,6 +7,7 @@
 #include "core/device_settings.h"
 #include "core/game_session.h"
 #include "core/usage_log.h"
+#include "features/garden/garden_service.h"
 #include "platform/device/clock.h"
 #include "platform/device/system_info.h"
 
@@ -169,14 +170,13 @@ void UsageHooks::placement_finished(const std::string& id, bool confirmed) {
         record("furniture_moved", {{"id", id}});
 }
 
-void UsageHooks::garden_action(const std::string& action, const Json& details) {
-    if (action == "peanuts_harvested")
-        record("peanut_harvested", {{"bonus", details["yield_tier"].to_int()}});
-    if (action == "plant_watered")
-        record("watered", {{"buff", details["buff"]}});
-    if (action == "peanuts_gifted")
-        record("peanut_gifted",
-               {{"from", details["gift_id"]}, {"amount", details["peanuts_earned"].to_int()}});
+void UsageHooks::garden_action(const GardenResult& done) {
+    if (done.code == "peanuts_harvested")
+        record("peanut_harvested", {{"bonus", done.yield_tier}});
+    if (done.code == "plant_watered")
+        record("watered", {{"buff", done.buff}});
+    if (done.code == "peanuts_gifted")
+        record("peanut_gifted", {{"from", done.gift_id}, {"amount", done.peanuts_earned}});
 }
 
 void UsageHooks::stone_formed(int) {

@@ -8,6 +8,7 @@
 #include "platform/tree/node.h"
 
 class GameSession;
+struct GardenResult;
 
 // Turns what happens in the room into events of the usage log. It only listens: what becomes of the
 // profile it reads from each commit, everything else arrives by the signals of the room's features,
@@ -31,7 +32,7 @@ public:
 
     void target_activated(const std::string& id, bool user_tap);
     void placement_finished(const std::string& id, bool confirmed);
-    void garden_action(const std::string& action, const Json& details);
+    void garden_action(const GardenResult& done);
     void stone_formed(int count_today);
     void sparkle_collected();
     void focus_started(const std::string& mode);

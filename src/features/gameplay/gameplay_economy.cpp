@@ -1,0 +1,98 @@
+#include <algorithm>
+
+#include "features/gameplay/gameplay.h"
+#include "features/garden/garden_service.h"
+#include "features/shop/shop_service.h"
+#include "features/window/window_state.h"
+#include "platform/base/log.h"
+#include "platform/space/space_node.h"
+
+namespace {
+
+constexpr int ECONOMY_MARK = 3;  // the version of the shop's rules that profiles are brought to
+
+Json granted(const char* by, std::int64_t at, bool displayed) {
+    return Json::object({{"owned", true},
+                         {"displayed", displayed},
+                         {"purchased_at", at},
+                         {"granted", by}});
+}
+
+}  // namespace
+
+// Furniture that players had before it was sold stays theirs, and so does the window.
+void Gameplay::economy_setup() {
+    Json profile = session->snapshot();
+    const std::int64_t mark = profile["metadata"]["economy"].to_int();
+    if (!ShopService::real_rules() || session->read_only || mark >= ECONOMY_MARK)
+        return;
+    const std::int64_t now = session->clock.now_unix();
+    const bool fresh = session->load_status == "new" && profile["inventory"].empty() &&
+                       profile["events"].empty();
+    if (fresh) {
+        Json& layout = profile.edit("layout");
+        if (!ShopService::unlock_all()) {
+            layout.set("hangings", Json::object());
+            layout.set("hang_owned", Json::object());
+        }
+        if (const std::string frame = ShopService::default_frame(); frame != WindowState::FIXED) {
+            Json window = WindowState::read(*session);
+            window.set("frame_id", frame);
+            layout.set("window", window);
+        }
+    } else {
+        Json& inventory = profile.edit("inventory");
+        if (mark < 2) {
+            for (const CatalogItem& item : shop->catalog) {
+                if (shop->room_pieces(item.id).empty() || shop->bought(item.id))
+                    continue;
+                Json record = granted("economy_2", now, item.id == "teapot_01");
+                for (const auto& [key, value] : inventory[item.id].entries())
+                    record.set(key, value);
+                record.set("owned", true);
+                inventory.set(item.id, record);
+            }
+        }
+        if (mark < 2 || !inventory.contains(ShopService::fixed_item()))
+            inventory.set(ShopService::fixed_item(), granted("economy_3", now, false));
+    }
+    profile.edit("metadata").set("economy", ECONOMY_MARK);
+    if (!session->commit_snapshot(profile))
+        log_warning("economy_setup: the save could not be brought to the new rules; nothing changed");
+}
+
+GardenResult Gameplay::give_peanuts(int amount, const std::string& gift_id,
+                                    std::optional<Vec3> from) {
+    const GardenResult given = garden->gift_peanuts(amount, gift_id);
+    if (!given.ok)
+        return given;
+    if (!from) {
+        const auto* crow = world->find<SpaceNode>("CrowAnchor");
+        from = crow ? crow->global_position() + UP * (0.2f * std::abs(crow->scale().y) / 0.65f)
+                    : Vec3{};
+    }
+    peanuts_given.emit(amount, *from);
+    return given;
+}
+
+int Gameplay::unformed_drops() const {
+    const std::int64_t held = session->view("wallet")["golden_drops"].to_int();
+    const std::int64_t unformed = session->view("metadata")["unformed_drops"].to_int();
+    return static_cast<int>(std::clamp<std::int64_t>(unformed, 0, held));
+}
+
+bool Gameplay::form_drop() {
+    const int waiting = unformed_drops();
+    if (waiting <= 0)
+        return false;
+    Json profile = session->snapshot();
+    profile.edit("metadata").set("unformed_drops", waiting - 1);
+    return session->commit_snapshot(profile);
+}
+
+void Gameplay::announce_unformed() {
+    if (const int waiting = unformed_drops(); waiting != previous_unformed_) {
+        previous_unformed_ = waiting;
+        unformed_changed.emit(waiting);
+    }
+}
