@@ -15,14 +15,14 @@ ShadowMap::Picture ShadowMap::make(int size) {
     return picture;
 }
 
-void ShadowMap::resize(int size) {
+bool ShadowMap::resize(int size) {
     if (size_ == size)
-        return;
+        return false;
     size_ = size;
     still_ = make(size);
     now_ = make(size);
     if (compared_)
-        return;
+        return true;
     // One depth texture, two ways to read it.
     compared_ = GlSampler::make();
     plain_ = GlSampler::make();
@@ -34,6 +34,7 @@ void ShadowMap::resize(int size) {
         glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, filter);
     }
     glSamplerParameteri(compared_, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
+    return true;
 }
 
 void ShadowMap::begin_still() {

@@ -12,7 +12,7 @@ public:
         void add(const Area& other);
     };
 
-    void resize(int size);
+    bool resize(int size);  // true when it is a new, empty map
     [[nodiscard]] int size() const { return size_; }
 
     // Clears the still picture and makes it the target.

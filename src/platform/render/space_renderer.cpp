@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 
 #include "platform/base/numbers.h"
 
@@ -242,10 +243,12 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
     if (sun) {
         const Transform& place = sun->global_transform();
         const Vec3 from = place.basis.z.normalized();
-        stage.sun.resize(quality.shadow_size);
-        const bool fresh = distance(from, stage.sun_from) > SUN_STEP;
+        const bool fresh = stage.sun.resize(quality.shadow_size) ||
+                           distance(from, stage.sun_from) > SUN_STEP ||
+                           stage.sun_box != sun->shadow_box;
         if (fresh) {
             stage.sun_from = from;
+            stage.sun_box = sun->shadow_box;
             // The map covers what the light can reach: its box, seen from the sun. Things outside
             // may still throw a shadow in, so it begins well before the box.
             const Vec3 center = sun->shadow_box.center();
@@ -292,14 +295,14 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
         frame_.lamp_more[i].x = std::clamp(0.45f * spot->angle_attenuation, 0.02f, 1.0f);
         if (!spot->shadows || frame_.spot_more.x >= 0.0f)
             continue;
-        stage.spot.resize(quality.shadow_size / 2);
+        const bool new_map = stage.spot.resize(quality.shadow_size / 2);
         const Transform straight{place.basis.orthonormalized(), place.origin};
         const Mat4 view =
             Mat4::perspective(radians(std::min(spot->angle_deg * 2.0f + 6.0f, 150.0f)), 1.0f,
                               spot->range * 0.05f, spot->range) *
             Mat4(straight.inverse());
-        const bool fresh = stage.spot_place != straight;
-        stage.spot_place = straight;
+        const bool fresh = new_map || std::memcmp(&stage.spot_view, &view, sizeof view) != 0;
+        stage.spot_view = view;
         frame_.spot_matrix = view;
         frame_.spot_more = {static_cast<float>(i), 1.8f / static_cast<float>(stage.spot.size()),
                             spot->shadow_opacity, spot->shadow_blur};

@@ -37,10 +37,11 @@ private:
         ScenePicture picture;
         ShadowMap sun, spot;
         Vec3 sun_from;  // where the still shadows were drawn from
+        Box sun_box;
         Mat4 sun_matrix;
         float sun_depth_m = 1.0f, sun_texel_m = 0.001f;
         std::uint64_t sun_revision = 0, spot_revision = 0;
-        Transform spot_place;
+        Mat4 spot_view;
         RenderQuality quality;
         std::set<const GpuProgram*> tried;  // the driver finishes a program when it first draws
         enum class Step { SHADOWS, GRADE, DONE } next_step = Step::SHADOWS;  // of getting ready
@@ -54,7 +55,8 @@ private:
     };
 
     Stage& stage_of(SpaceWorld& world);
-    static ScenePicture::Size picture_size(const RenderQuality& quality, const ScenePicture::Output& target);
+    static ScenePicture::Size picture_size(const RenderQuality& quality,
+                                           const ScenePicture::Output& target);
     bool try_programs(Stage& stage, std::int64_t until_us);
     void light(Stage& stage, const SpaceWorld& world);
     void look(const Camera& camera, Vec2 size, double time_s);

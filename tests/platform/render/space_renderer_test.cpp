@@ -110,6 +110,9 @@ TEST_F(SpaceRendererTest, ShadowsFollowWhatMovesAndForgetWhatLeft) {
     EXPECT_EQ(seen(moved, -2, 0), 'r');
     EXPECT_EQ(seen(moved, 0, 0), 'r');
     EXPECT_EQ(seen(moved, 2, 0), '.');
+    SpaceWorld::main(tree).quality.shadow_size = 512;  // another map must be filled anew
+    EXPECT_EQ(seen(draw(), 2, 0), '.');
+    EXPECT_EQ(seen(draw(), -2, 0), 'r');
     post.free_later();
     EXPECT_EQ(seen(draw(2), 2, 0), 'r');
 }
