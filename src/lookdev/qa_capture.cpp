@@ -15,6 +15,8 @@
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/display_context.h"
+#include "room/inspection.h"
+#include "room/lamp_switch.h"
 #include "room/quality_profile.h"
 
 namespace {
@@ -39,6 +41,10 @@ bool safe_name(std::string_view name) {
 
 CameraRig* QaCapture::rig() const {
     return parent()->find<CameraRig>("CameraRig");
+}
+
+Inspection* QaCapture::inspection() const {
+    return parent()->find<Inspection>("Inspection");
 }
 
 void QaCapture::entered() {
@@ -86,6 +92,8 @@ void QaCapture::stage_view() {
         camera.room_angles.y = -0.4f;
     else if (scenario_ == "room_overview")
         camera.room_zoom = 1.1f;
+    else if (inspection() && inspection()->find_target(scenario_))
+        inspection()->activate(scenario_);
     else if (scenario_ != "room")
         log_warning("There is nothing called " + scenario_ + " to look at: the room is shown");
 }
@@ -137,6 +145,7 @@ void QaCapture::capture() {
     const CameraRig& camera = *rig();
     const auto* display = parent()->find<DisplayContext>("DisplayContext");
     const auto* quality = parent()->find<QualityProfile>("QualityProfile");
+    const auto* lamp = parent()->find<LampSwitch>("Lamp/Controller");
     PictureTaker* taker = picture_taker();
 
     const std::string folder = folder_.empty() ? user_folder() : folder_;
@@ -169,7 +178,7 @@ void QaCapture::capture() {
          QualityProfile::name_of(quality ? quality->profile : QualityProfile::Profile::BALANCED)},
         {"viewport", text_of(tree()->content_size())},
         {"mode", CameraRig::name_of(camera.mode)},
-        {"target", ""},
+        {"target", inspection() ? inspection()->active_id : ""},
         {"camera_eye", text_of(camera.camera->global_position())},
         {"camera_fov", camera.camera->fov_deg},
         {"room_seat", text_of(camera.room_seat)},
@@ -177,6 +186,8 @@ void QaCapture::capture() {
         {"room_zoom", camera.room_zoom},
         {"focus_angles", text_of(camera.focus_angles)},
         {"focus_zoom", camera.focus_zoom},
+        {"lamp_on", lamp && lamp->is_on},
+        {"window_focus", inspection() && inspection()->window_mode()},
         {"frames_sampled", samples_.size()},
         {"average_frame_ms", sum / std::max(1.0, count)},
         {"p95_frame_ms", samples_[p95]},

@@ -7,11 +7,12 @@
 #include "platform/tree/node.h"
 
 class CameraRig;
+class Inspection;
 
 // `--qa`: takes one view of the room to its picture and its report, and ends the app: exit code 0
 // when all went well. Stands in the room beside what it drives; in any other run it leaves at once.
 //
-//     --view=NAME          room, room_high, room_down, room_overview, or something to look at
+//     --view=NAME          room, room_high, room_down, room_overview, or a thing: lamp, window
 //     --qa-dir=FOLDER      where the picture and the report go
 //     --qa-landscape       turns the screen first
 class QaCapture final : public Node {
@@ -34,6 +35,7 @@ private:
     void capture();
     [[nodiscard]] std::string base_name() const;
     [[nodiscard]] CameraRig* rig() const;
+    [[nodiscard]] Inspection* inspection() const;
 
     std::string scenario_ = "room";
     std::string folder_;

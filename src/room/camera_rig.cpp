@@ -21,6 +21,7 @@ constexpr std::int64_t EASE_AFTER_MS = 90;  // since the last pan
 
 // Degrees that a close look around turns at most, sideways and up.
 constexpr Vec2 WINDOW_LOOK_DEG{6.0f, 4.0f}, FOLLOW_LOOK_DEG{8.0f, 6.0f};
+constexpr float ORBIT_TURN = 2.2f;  // radians for a drag as long as the screen is high
 
 Vec2 clamped(Vec2 v, Vec2 low, Vec2 high) {
     return {std::clamp(v.x, low.x, high.x), std::clamp(v.y, low.y, high.y)};
@@ -91,10 +92,12 @@ bool CameraRig::crop_on() const {
     const Vec2 view = viewport_size();
     if (view.x >= view.y)
         return false;
+    return DeviceSettings::shared().get_value("view", "portrait_crop", phone()).to_bool();
+}
+
+bool CameraRig::phone() const {
     const auto* display = parent() ? parent()->find<DisplayContext>("DisplayContext") : nullptr;
-    return DeviceSettings::shared()
-        .get_value("view", "portrait_crop", display && display->phone)
-        .to_bool();
+    return display && display->phone;
 }
 
 float CameraRig::yaw_limit() const {
@@ -109,6 +112,14 @@ Vec3 CameraRig::room_observer() const {
 }
 
 CameraRig::Pose CameraRig::desired_pose() const {
+    if (mode == Mode::ROOM || !close_up.on())
+        return room_pose();
+    const CloseUp::View view =
+        mode == Mode::OBJECT ? close_up.orbit(focus_angles) : close_up.look_around(focus_angles);
+    return {view.eye, view.eye + view.forward, close_up.fov_deg(*this, focus_zoom)};
+}
+
+CameraRig::Pose CameraRig::room_pose() const {
     const Vec3 ahead = (tuning.room_look - tuning.room_eye).normalized();
     const Vec3 forward =
         Quat::axis_angle(UP, -room_angles.x) * (Quat::axis_angle({1, 0, 0}, room_angles.y) * ahead);
@@ -141,8 +152,40 @@ void CameraRig::clamp_view() {
     room_angles = within_limits(room_angles, tuning.soft_edge);
     const Vec2 seat{tuning.seat_side_limit, tuning.seat_depth_limit};
     room_seat = clamped(room_seat, -seat, seat);
-    const Vec2 look = (mode == Mode::WINDOW ? WINDOW_LOOK_DEG : FOLLOW_LOOK_DEG) * radians(1.0f);
-    focus_angles = clamped(focus_angles, -look, look);
+    if (mode == Mode::OBJECT && close_up.on()) {
+        focus_angles = close_up.orbit_clamped(focus_angles);
+    } else {
+        const Vec2 look =
+            (mode == Mode::WINDOW ? WINDOW_LOOK_DEG : FOLLOW_LOOK_DEG) * radians(1.0f);
+        focus_angles = clamped(focus_angles, -look, look);
+    }
+    focus_zoom = close_up.on() ? close_up.clamped_zoom(*this, focus_zoom)
+                               : std::clamp(focus_zoom, 0.75f, 1.5f);
+}
+
+void CameraRig::focus_target(const InspectionTarget& target, SpaceNode& node) {
+    if (mode == Mode::ROOM)
+        bookmark_ = Bookmark{room_angles, room_seat, room_zoom};
+    const bool window = target.kind == InspectionTarget::Kind::WINDOW;
+    mode = window ? Mode::WINDOW : Mode::OBJECT;
+    focus_angles = {};
+    close_up.begin(*this, target, node, window);
+    focus_zoom = close_up.first_zoom(*this);
+    request_cut();
+}
+
+void CameraRig::return_to_room() {
+    const bool focused = mode != Mode::ROOM;
+    mode = Mode::ROOM;
+    close_up.end();
+    if (!focused)
+        return;
+    if (bookmark_) {
+        room_angles = bookmark_->angles;
+        room_seat = bookmark_->seat;
+        room_zoom = bookmark_->zoom;
+    }
+    request_cut();
 }
 
 FocusOrbitView* CameraRig::focus_orbit() const {
@@ -158,6 +201,12 @@ void CameraRig::pan_screen(Vec2 movement) {
     const Vec2 view = viewport_size();
     if (auto* orbit = focus_orbit()) {
         orbit->turn(movement, view);
+        return;
+    }
+    if (mode == Mode::OBJECT) {
+        if (close_up.on())
+            focus_angles = close_up.orbit_by(
+                *this, focus_angles, Vec2{-movement.x, movement.y} * (ORBIT_TURN / view.y));
         return;
     }
     const float fov = radians(camera->fov_deg);

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "platform/space/camera.h"
+#include "room/close_up.h"
 
 class Control;
 class FocusOrbitView;
@@ -11,6 +12,7 @@ struct CameraRigTuning {
     Vec3 room_eye{0.0f, 1.46f, 1.8f};  // the seat in front of the desk
     Vec3 room_look{0.0f, 1.17f, 0.237f};
     float room_fov = 50.0f;      // degrees, vertical, at zoom 1
+    float focus_fov = 42.0f;     // degrees; sets how near a close-up goes
     float follow_speed = 22.0f;  // of the camera toward its pose, per second
     float cut_seconds = 0.22f;
 
@@ -22,10 +24,13 @@ struct CameraRigTuning {
 
     float room_zoom_min = 0.85f, room_zoom_max = 1.1f;
     float seat_side_limit = 0.2f, seat_depth_limit = 0.08f;  // metres
+
+    float object_eye_ceiling = 3.05f, object_eye_front = 2.12f;  // of close-ups: highest y and z
 };
 
 // The player's head. One finger turns it without moving the eye, a pinch changes the lens, two
-// fingers slide the seat a little. Every limit yields softly and springs back.
+// fingers slide the seat a little. Every limit yields softly and springs back. From there it looks
+// closely at single things, and returns to exactly where it was.
 class CameraRig : public SpaceNode {
 public:
     enum class Mode { ROOM, OBJECT, WINDOW, FOLLOW, LISTEN };
@@ -53,6 +58,10 @@ public:
     void zoom_by(float factor);        // above 1 is nearer
     void look_at_room_point(Vec3 point);
 
+    // The first close-up keeps the view of the room for `return_to_room`.
+    void focus_target(const InspectionTarget& target, SpaceNode& node);
+    void return_to_room();
+
     [[nodiscard]] Vec3 room_observer() const;
     [[nodiscard]] Pose desired_pose() const;
     void apply_pose(float weight);  // 1 is there at once
@@ -60,6 +69,7 @@ public:
     void request_cut();  // hides the next change of pose behind a short fade
 
     [[nodiscard]] bool crop_on() const;  // an upright phone shows a part of the 4:3 picture
+    [[nodiscard]] bool phone() const;
     [[nodiscard]] float yaw_limit() const;
     [[nodiscard]] Vec2 viewport_size() const;
 
@@ -72,6 +82,7 @@ public:
     Vec2 room_angles;  // radians: right, up
     Vec2 room_seat;    // metres: along x and z
     float room_zoom = 1.0f;
+    CloseUp close_up;
     Vec2 focus_angles;
     float focus_zoom = 1.0f;
     std::int64_t last_pan_ms = 0;
@@ -88,9 +99,15 @@ private:
     void ease_into_limits(double dt);
     [[nodiscard]] bool edge_drag_active() const;
     void edge_scroll(double dt);
+    [[nodiscard]] Pose room_pose() const;
     [[nodiscard]] Vec2 within_limits(Vec2 angles, Vec2 slack = {}) const;
     [[nodiscard]] FocusOrbitView* focus_orbit() const;  // null when it does not take the input
 
+    struct Bookmark {
+        Vec2 angles, seat;
+        float zoom = 1.0f;
+    };
+    std::optional<Bookmark> bookmark_;
     Control* cover_ = nullptr;
     std::shared_ptr<Tween> cut_;
 };

@@ -33,4 +33,6 @@ public:
     [[nodiscard]] virtual bool active() const = 0;
     virtual void push(float ratio) = 0;
     virtual void slide(Vec2 movement, Vec2 view) = 0;
+    [[nodiscard]] virtual bool allowed(Vec3 eye) const = 0;     // a camera may be there
+    [[nodiscard]] virtual bool in_a_piece(Vec3 eye) const = 0;  // inside a piece of furniture
 };

@@ -5,6 +5,7 @@
 
 #include "platform/base/numbers.h"
 #include "platform/space/model_node.h"
+#include "room/lamp_switch.h"
 
 namespace {
 
@@ -26,7 +27,8 @@ struct Hour {
     Color sun;
     float sun_energy;
     float desk_bounce;  // the sunlit desk throws its colour back at the fronts of things
-    float lamp;
+    bool lamp_on;
+    float lamp;  // its light, when it is on
     float exposure = 1.0f;
     float glow = 0.14f, glow_threshold = 1.15f;
     Vec3 dark_tint, light_tint;
@@ -44,7 +46,8 @@ const Hour HOURS[] = {
      .sun = light_color(1.0f, 0.70f, 0.34f),
      .sun_energy = 1.18f,
      .desk_bounce = 0.54f,
-     .lamp = 0.5f,
+     .lamp_on = true,
+     .lamp = 0.75f,
      .dark_tint = {0.008f, -0.006f, 0.026f},
      .light_tint = {0.012f, -0.001f, -0.020f},
      .sashes_deg = {27, 82}},
@@ -58,7 +61,8 @@ const Hour HOURS[] = {
      .sun = light_color(1.0f, 0.88f, 0.66f),
      .sun_energy = 1.22f,
      .desk_bounce = 0.30f,
-     .lamp = 0.0f,
+     .lamp_on = false,
+     .lamp = 0.5f,
      .dark_tint = {-0.004f, 0.0f, 0.018f},
      .light_tint = {0.004f, 0.004f, -0.010f},
      .sashes_deg = {80, 74}},
@@ -72,7 +76,8 @@ const Hour HOURS[] = {
      .sun = light_color(0.42f, 0.58f, 1.0f),
      .sun_energy = 0.16f,
      .desk_bounce = 0.0f,
-     .lamp = 1.0f,
+     .lamp_on = true,
+     .lamp = 1.5f,
      .exposure = 1.25f,
      .glow = 0.30f,
      .glow_threshold = 0.95f,
@@ -129,14 +134,10 @@ HourLight::HourLight(RoomHour hour)
       environment_(&make<EnvironmentNode>("WorldEnvironment")),
       sun_(&make<SunLight>("WindowLight")),
       bounce_(&make<PointLight>("DeskBounce")),
-      lamp_(&make<PointLight>("LampLight")),
       evening_(&make<SpaceNode>("RoomLights")) {
     sun_->layers = ALL_LAYERS & ~LAYER_FLOOR;
     bounce_->set_position({0.35f, 0.743f, 0.50f});
     bounce_->range = 2.2f;
-    lamp_->set_position({-1.50f, 1.203f, 0.18f});
-    lamp_->color = WARM;
-    lamp_->range = 2.3f;
 
     for (const auto& from : EVENING_LAMPS) {
         auto& lamp = evening_->make<PointLight>("Lamp");
@@ -178,7 +179,6 @@ void HourLight::set_hour(RoomHour hour) {
     sun_->size_deg = h.size_deg;
     bounce_->color = h.sun;
     bounce_->energy = h.desk_bounce;
-    lamp_->energy = 1.5f * h.lamp;
     evening_->set_visible(hour == RoomHour::NIGHT);
     if (parent())
         dress(*parent());
@@ -207,6 +207,11 @@ void HourLight::dress(Node& room) {
             m.set("glow", glow->energy[index] > 0.0f ? 1.0f : 0.0f);
         }
     });
+    if (auto* lamp = room.find<LampSwitch>("Lamp/Controller")) {
+        lamp->is_on = h.lamp_on;
+        lamp->light_energy = h.lamp;
+        lamp->apply_state();
+    }
     // The desk and the wall below the window keep the sun off the floor; its shadows end above.
     if (auto* floor = room.find_below<Visual>("Floor"))
         floor->set_layers(LAYER_FLOOR);

@@ -28,6 +28,5 @@ private:
     EnvironmentNode* environment_;
     SunLight* sun_;
     PointLight* bounce_;  // the sunlit desk throws its colour back at the fronts of things
-    PointLight* lamp_;
     SpaceNode* evening_;  // lights that burn only then
 };

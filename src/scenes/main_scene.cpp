@@ -12,10 +12,14 @@
 #include "room/display_context.h"
 #include "room/gesture_router.h"
 #include "room/hour_light.h"
+#include "room/inspection.h"
+#include "room/lamp_switch.h"
+#include "room/navigation_hud.h"
 #include "room/quality_profile.h"
 #include "room/room_arrangement.h"
 #include "room/room_furniture.h"
 #include "room/room_solids.h"
+#include "room/room_targets.h"
 
 namespace {
 
@@ -23,6 +27,7 @@ constexpr const char* CROW_MODEL = "assets/generated/crow";
 constexpr float CROW_SCALE = 0.6f;
 constexpr Vec3 CROW_HOME{0.0f, 0.7055f, 0.267f};  // on the blanket, before the player
 constexpr Vec3 PERCH{-0.36f, 0.9055f, -0.95f};     // on the sill
+const Color LAMP_COLOR = Color{1.0f, 0.60f, 0.28f}.to_srgb();
 
 // The light that fits the player's own time of day.
 RoomHour hour_now() {
@@ -38,6 +43,14 @@ void add_crow(Node& world) {
     anchor.set_scale(CROW_SCALE);
     auto& crow = anchor.make<SpaceNode>("Crow");
     crow.add(make_figure(models().get(CROW_MODEL))).set_name("Model");
+}
+
+void add_lamp_light(Node& lamp) {
+    auto& light = lamp.make<PointLight>("LampLight");
+    light.set_position({0.0f, 0.41f, 0.0f});
+    light.color = LAMP_COLOR;
+    light.range = 2.3f;
+    lamp.add(std::make_unique<LampSwitch>());
 }
 
 }  // namespace
@@ -58,9 +71,13 @@ std::unique_ptr<Node> make_main_scene() {
     world->add(std::make_unique<RoomSolids>());
     if (Node* window = world->find("WindowUnit"))
         window->make<SpaceNode>("PerchAnchor").set_position(PERCH);
+    if (Node* lamp = world->find("Lamp"))
+        add_lamp_light(*lamp);
     add_crow(*world);
 
     world->add(std::make_unique<CameraRig>());
+    world->add(std::make_unique<NavigationHud>());
+    world->add(std::make_unique<Inspection>(read_room_targets(*world)));
     world->add(std::make_unique<GestureRouter>());
     world->add(std::make_unique<Gameplay>());
     world->add(std::make_unique<QualityProfile>());

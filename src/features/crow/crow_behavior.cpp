@@ -16,6 +16,7 @@
 #include "platform/base/numbers.h"
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
+#include "room/inspection.h"
 #include "room/room_gestures.h"
 
 namespace {
@@ -138,7 +139,7 @@ bool CrowBehavior::room_is_free() const {
     const CameraRig* camera = rig();
     if (camera && camera->mode != CameraRig::Mode::ROOM && camera->mode != CameraRig::Mode::FOLLOW)
         return false;
-    const auto* inspection = world().find<WindowMode>("Inspection");
+    const auto* inspection = world().find<Inspection>("Inspection");
     return !inspection || !inspection->window_mode();
 }
 

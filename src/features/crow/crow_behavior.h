@@ -8,6 +8,7 @@
 #include "features/crow/crow_life_settings.h"
 #include "features/crow/crow_locomotion.h"
 #include "platform/tree/node.h"
+#include "room/room_neighbours.h"
 
 class CameraRig;
 class CrowAnimator;
@@ -21,7 +22,7 @@ class SpaceNode;
 
 // The one controller of the crow. A feature that wants the crow claims it here, asks here what it
 // is doing, and moves it from here; between features it lives its own life.
-class CrowBehavior final : public Node, public CrowClaims {
+class CrowBehavior final : public Node, public CrowClaims, public CrowMover {
 public:
     CrowBehavior() : Node("CrowBehavior") {}
     using CrowClaims::release;
@@ -55,6 +56,7 @@ public:
     void play_dialogue(const std::string& action, const std::string& clip);
     CrowLocomotion::Move move_to(Vec3 destination,
                                  CrowLocomotion::Kind preferred = CrowLocomotion::Kind::NONE);
+    void send_to(Vec3 point) override { move_to(point); }
     CrowLocomotion::Move turn_to(Vec3 point);
     // Turns its body there, then looks. False when it only looks.
     bool face_body(Vec3 point, std::function<void()> then = {});

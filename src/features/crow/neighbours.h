@@ -17,13 +17,6 @@ public:
     virtual bool wake() = 0;
 };
 
-// `Inspection`
-class WindowMode {
-public:
-    virtual ~WindowMode() = default;
-    [[nodiscard]] virtual bool window_mode() const = 0;  // the player looks out closely
-};
-
 // `Placement`, while the player moves a thing about
 class ThingBeingPlaced {
 public:

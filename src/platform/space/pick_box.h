@@ -6,8 +6,8 @@
 
 inline constexpr std::uint32_t PICK_LAYER = 2;  // what a tap can reach
 
-// An invisible box that rays find, turned and scaled with its node. Notes such as `target_id` are
-// its metadata.
+// An invisible box that rays find, turned and scaled with its node, unless that is hidden. Notes
+// such as `target_id` are its metadata.
 class PickBox final : public SpaceNode {
 public:
     using SpaceNode::SpaceNode;

@@ -19,7 +19,7 @@ PickHit SpaceWorld::pick(const Ray& ray, const PickQuery& query) const {
     PickHit nearest;
     float reach = query.reach;
     for (PickBox* box : boxes_) {
-        if (!(box->layers & query.layers) ||
+        if (!(box->layers & query.layers) || !box->visible_in_tree() ||
             std::ranges::find(query.except, box) != query.except.end())
             continue;
         if (const auto distance = box->hit(ray, reach)) {

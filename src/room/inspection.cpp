@@ -1,0 +1,227 @@
+#include "room/inspection.h"
+
+#include <algorithm>
+#include <cassert>
+
+#include "core/input_coordinator.h"
+#include "platform/base/log.h"
+#include "platform/device/clock.h"
+#include "platform/space/space_world.h"
+#include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
+#include "room/lamp_switch.h"
+#include "room/navigation_hud.h"
+#include "room/room_neighbours.h"
+#include "room/tap_feedback.h"
+
+namespace {
+
+constexpr float CROW_WAY_S = 0.48f;
+constexpr std::int64_t HASTY_MS = 350;
+
+const char* name_of(InspectionTarget::Kind kind) {
+    constexpr const char* NAMES[] = {"object", "window", "crow"};
+    return NAMES[static_cast<int>(kind)];
+}
+
+}  // namespace
+
+Inspection::Inspection(std::vector<InspectionTarget> targets)
+    : Node("Inspection"), fixed_(std::move(targets)) {
+    hear_unhandled_input();
+}
+
+void Inspection::ready() {
+    if (const auto* crow = parent()->find<SpaceNode>("CrowAnchor"))
+        crow_home_ = crow->global_position();
+    for (InspectionTarget& target : std::exchange(fixed_, {}))
+        register_target(std::move(target));
+    defer([this] {
+        if (auto* hud = parent()->find<NavigationHud>("NavigationHUD"))
+            hud->bind_controller(*this);
+        ready_for_input_ = true;
+    });
+}
+
+void Inspection::register_target(InspectionTarget target) {
+    assert(!find_target(target.target_id) && "Duplicate inspection target ID");
+    auto* node = parent()->find<SpaceNode>(target.node_path);
+    if (!node) {
+        log_warning("Nothing to look at under " + target.node_path);
+        return;
+    }
+    Entry& entry = registry_.emplace_back(std::move(target), node);
+    if (entry.target.kind != InspectionTarget::Kind::WINDOW) {
+        add_pick_box(entry);
+        entry.feedback = &node->make<TapFeedback>("TapFeedback");
+        if (auto* model = node->find<SpaceNode>("Model"))
+            entry.feedback->configure(*model);
+    }
+    refresh_navigation();
+}
+
+void Inspection::add_pick_box(Entry& entry) {
+    auto& area = entry.node->make<PickBox>("InspectionArea");
+    area.size = entry.target.bounds_size;
+    area.set_position(entry.target.bounds_center);
+    area.set_meta("target_id", entry.target.target_id);
+    entry.area = &area;
+}
+
+Inspection::Entry* Inspection::find_target(std::string_view id) {
+    const auto found =
+        std::ranges::find(registry_, id, [](const Entry& e) { return std::string_view(e.target.target_id); });
+    return found == registry_.end() ? nullptr : &*found;
+}
+
+void Inspection::refresh_navigation() {
+    std::vector<const InspectionTarget*> shown;
+    for (const Entry& entry : registry_) {
+        if (entry.target.kind == InspectionTarget::Kind::OBJECT && entry.node && entry.node->visible())
+            shown.push_back(&entry.target);
+    }
+    std::ranges::sort(shown, {}, [](const InspectionTarget* target) {
+        return std::pair(target->order_index, std::string_view(target->target_id));
+    });
+    navigation_.clear();
+    for (const InspectionTarget* target : shown)
+        navigation_.push_back(target->target_id);
+}
+
+CameraRig& Inspection::rig() const {
+    return *parent()->find<CameraRig>("CameraRig");
+}
+
+bool Inspection::world_input_allowed() const {
+    const auto* coordinator = parent()->find<InputCoordinator>("InputCoordinator");
+    return !coordinator || coordinator->allows_world_input();
+}
+
+bool Inspection::placing() const {
+    const auto* placement = parent()->find<PlacementGestures>("Placement");
+    return placement && placement->active();
+}
+
+std::string Inspection::target_at(Vec2 screen_point) const {
+    const SpaceWorld& space = SpaceWorld::main(*tree());
+    if (!world_input_allowed() || !ready_for_input_ || placing() || !space.camera())
+        return {};
+    const PickHit hit = space.pick(space.camera()->ray(screen_point));
+    const std::string id = hit ? hit.box->meta("target_id", std::string()) : std::string();
+    if (id.empty() || id == "crow" || !window_mode_)
+        return id;
+    const auto* entry = const_cast<Inspection*>(this)->find_target(id);
+    return entry && entry->target.allow_window_interaction ? id : std::string();
+}
+
+// The second tap of a hasty player was meant for the picture that has just gone.
+void Inspection::tap_screen(Vec2 point) {
+    if (Clock::ticks_ms() - looked_ms_ < HASTY_MS)
+        return;
+    if (const std::string id = target_at(point); !id.empty())
+        activate(id, true);
+}
+
+void Inspection::activate(const std::string& id, bool user_tap) {
+    Entry* entry = find_target(id);
+    if (!world_input_allowed() || !entry || !entry->node)
+        return;
+    answer(*entry, user_tap);
+    if (entry->target.kind != InspectionTarget::Kind::CROW && entry->target.focus_on_tap)
+        look_at(*entry);
+}
+
+void Inspection::answer(Entry& entry, bool user_tap) {
+    const InspectionTarget& target = entry.target;
+    if (entry.feedback)
+        entry.feedback->play(target.kind == InspectionTarget::Kind::CROW);
+    if (user_tap && target.action_id == InspectionTarget::Action::LAMP_TOGGLE) {
+        if (auto* lamp = parent()->find<LampSwitch>("Lamp/Controller"))
+            lamp->toggle();
+    }
+    target_activated.emit(target.target_id, user_tap);
+}
+
+void Inspection::look_at(Entry& entry) {
+    const InspectionTarget& target = entry.target;
+    const bool open = target.target_id == active_id && rig().mode != CameraRig::Mode::ROOM;
+    if (open || !entry.node)
+        return;
+    active_id = target.target_id;
+    looked_ms_ = Clock::ticks_ms();
+    set_window_mode(target.kind == InspectionTarget::Kind::WINDOW);
+    rig().focus_target(target, *entry.node);
+    refresh_hud();
+    print_line(std::string("MOSSGLADE_VIEW ") + name_of(target.kind) + " target=" + active_id);
+}
+
+void Inspection::refresh_hud() {
+    if (auto* hud = parent()->find<NavigationHud>("NavigationHUD"))
+        hud->refresh();
+}
+
+void Inspection::enter_window_focus() {
+    if (rig().mode == CameraRig::Mode::ROOM && !placing())
+        activate("window");
+}
+
+void Inspection::return_to_room() {
+    if (!world_input_allowed())
+        return;
+    active_id.clear();
+    set_window_mode(false);
+    rig().return_to_room();
+    refresh_hud();
+}
+
+void Inspection::navigate(int step) {
+    const auto* host = parent()->find<CloseUpHost>("Gameplay");
+    if (!world_input_allowed() || (host && host->closeup_switch_locked()))
+        return;
+    const auto at = std::ranges::find(navigation_, active_id);
+    if (at == navigation_.end())
+        return;
+    const int count = static_cast<int>(navigation_.size());
+    const int next = (static_cast<int>(at - navigation_.begin()) + step % count + count) % count;
+    // Also to things that keep the view when they are tapped: leafing would end at them.
+    Entry* entry = find_target(navigation_[next]);
+    if (!entry->node)
+        return;
+    answer(*entry, false);
+    look_at(*entry);
+}
+
+void Inspection::set_window_mode(bool on) {
+    if (window_mode_ == on)
+        return;
+    window_mode_ = on;
+    if (auto* light = parent()->find<ViewLight>("LightingRig/ViewLighting"))
+        light->set_window_focus(on);
+    const auto* perch = parent()->find<SpaceNode>("WindowUnit/PerchAnchor");
+    if (perch)
+        send_crow(on ? perch->global_position() : crow_home_);
+}
+
+void Inspection::send_crow(Vec3 destination) {
+    if (auto* crow = parent()->find<CrowMover>("CrowBehavior")) {
+        crow->send_to(destination);
+        return;
+    }
+    auto* anchor = parent()->find<SpaceNode>("CrowAnchor");
+    if (!anchor)
+        return;
+    if (crow_way_)
+        crow_way_->stop();
+    crow_way_ = anchor->tween();
+    crow_way_->to(
+        CROW_WAY_S, Ease::sine_in_out, destination, [anchor] { return anchor->global_position(); },
+        [anchor](Vec3 at) { anchor->set_global_position(at); });
+}
+
+void Inspection::unhandled_input(InputEvent& event) {
+    if (event.is_cancel() && world_input_allowed() && rig().mode != CameraRig::Mode::ROOM &&
+        !placing()) {
+        event.handled = true;
+        return_to_room();
+    }
+}

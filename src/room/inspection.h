@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/tree/node.h"
+#include "room/inspection_target.h"
+#include "room/room_gestures.h"
+
+class CameraRig;
+class NavigationHud;
+class PickBox;
+class SpaceNode;
+class TapFeedback;
+
+// Knows everything in the room that can be tapped: what lies under a finger, what happens then,
+// and which close-ups the player leafs through.
+class Inspection final : public Node, public TapTarget {
+public:
+    struct Entry {
+        InspectionTarget target;
+        Ref<SpaceNode> node;
+        Ref<PickBox> area;          // none for the window
+        Ref<TapFeedback> feedback;  // the same
+    };
+
+    // The room's fixed things; others join later.
+    explicit Inspection(std::vector<InspectionTarget> targets = {});
+
+    void register_target(InspectionTarget target);
+    [[nodiscard]] Entry* find_target(std::string_view id);
+    [[nodiscard]] std::deque<Entry>& registry() { return registry_; }
+
+    // After nodes were shown or hidden.
+    void refresh_navigation();
+    [[nodiscard]] const std::vector<std::string>& navigation() const { return navigation_; }
+    void navigate(int step);
+
+    [[nodiscard]] std::string target_at(Vec2 screen_point) const;  // "": none
+    void tap_screen(Vec2 point) override;
+    // `user_tap`: the player touched it, so it also does what it does.
+    void activate(const std::string& id, bool user_tap = false);
+    void return_to_room();
+
+    void enter_window_focus();
+    void set_window_mode(bool on);  // the crow comes along to the window
+    [[nodiscard]] bool window_mode() const { return window_mode_; }
+
+    [[nodiscard]] bool world_input_allowed() const;
+    [[nodiscard]] bool placing() const;
+    [[nodiscard]] CameraRig& rig() const;
+
+    std::string active_id;  // in close-up; "" in the room view
+
+    Signal<const std::string&, bool> target_activated;  // id, user_tap; before the camera moves
+
+protected:
+    void ready() override;
+    void unhandled_input(InputEvent& event) override;
+
+private:
+    void add_pick_box(Entry& entry);
+    void answer(Entry& entry, bool user_tap);
+    void look_at(Entry& entry);
+    void send_crow(Vec3 destination);
+    void refresh_hud();
+
+    std::vector<InspectionTarget> fixed_;
+    std::deque<Entry> registry_;  // in order of registration; entries keep their place
+    std::vector<std::string> navigation_;
+    bool ready_for_input_ = false;
+    bool window_mode_ = false;
+    std::int64_t looked_ms_ = -1000;  // when the last close-up began
+    Vec3 crow_home_;
+    std::shared_ptr<Tween> crow_way_;
+};

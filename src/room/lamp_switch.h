@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/space/light.h"
+
+// The switch of the desk lamp, below `Lamp`: its bulb, its shade and the light that it throws.
+class LampSwitch final : public Node {
+public:
+    LampSwitch() : Node("Controller") {}
+
+    bool is_on = false;
+    float light_energy = 1.0f;  // when on; the hour of the day sets it
+    void apply_state();         // at once
+    void toggle();              // warms up and fades
+
+protected:
+    void ready() override;
+
+private:
+    void show(float level);
+
+    PointLight* light_ = nullptr;
+    float level_ = 0.0f;
+    std::shared_ptr<Tween> fade_;
+};
