@@ -10,6 +10,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_stance.h"
+#include "features/crow/crow_talk.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/dialogue/dialogue_director.h"
@@ -62,6 +63,7 @@ void CrowBehavior::setup_life() {
     brain->bind(*this, *spots);
     stance = &add(std::make_unique<CrowStance>(*this));
     attention = &add(std::make_unique<CrowAttention>(*this));
+    talk = &add(std::make_unique<CrowTalk>(*this));
     brain->restore_resting_pose();
 }
 
@@ -133,8 +135,8 @@ bool CrowBehavior::room_is_free() const {
     if (const auto* placement = world().find<PlacementGestures>("Placement");
         placement && placement->active())
         return false;
-    if (const auto* talk = world().find<DialogueDirector>("DialogueDirector");
-        talk && talk->is_busy())
+    if (const auto* words = world().find<DialogueDirector>("DialogueDirector");
+        words && words->is_busy())
         return false;
     const CameraRig* camera = rig();
     if (camera && camera->mode != CameraRig::Mode::ROOM && camera->mode != CameraRig::Mode::FOLLOW)

@@ -17,6 +17,7 @@ class CrowBrain;
 class CrowNest;
 class CrowSpotRegistry;
 class CrowStance;
+class CrowTalk;
 class GameSession;
 class SpaceNode;
 
@@ -79,6 +80,7 @@ public:
     CrowBrain* brain = nullptr;
     CrowAttention* attention = nullptr;
     CrowStance* stance = nullptr;
+    CrowTalk* talk = nullptr;
     CrowSpotRegistry* spots = nullptr;
     Ref<CrowNest> nest;
 
