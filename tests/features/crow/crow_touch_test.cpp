@@ -1,0 +1,86 @@
+#include "features/crow/crow_touch.h"
+
+#include "core/game_session.h"
+#include "features/crow/crow_room.h"
+
+namespace {
+
+class Touch : public CrowRoom {
+protected:
+    Touch() : touch(&room->add(std::make_unique<CrowTouch>(*crow))) {}
+
+    // As soon as the crow stands again, which is slower than a finger.
+    std::string tap(const char* zone) {
+        crow->animator->play("idle_still");
+        return touch->tap_zone(CrowZone::named(zone));
+    }
+    CrowTouch* touch;
+};
+
+}  // namespace
+
+TEST_F(Touch, ManyTapsOnOnePlaceGetABigAnswerOnce) {
+    for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE(tap("head").starts_with("tap_head_"));
+    EXPECT_EQ(tap("head"), "tap_head_shake");
+    EXPECT_EQ(tap("head"), "tap_head_shake");
+    EXPECT_EQ(tap("head"), "flatten_pop");
+    EXPECT_EQ(tap("cheek"), crow->animator->current()) << "a trip or what the cheek does";
+    run(5.0f);
+    EXPECT_EQ(tap("head"), "tap_head_duck") << "the head has had enough";
+    run(12.0f);
+    EXPECT_TRUE(tap("tail").starts_with("tail_"));
+}
+
+TEST_F(Touch, TooMuchMakesItSulkAndThenItComesBack) {
+    std::string answer;
+    for (int i = 0; i < 20 && answer != "annoyed"; ++i) {
+        answer = tap("cheek");
+        crow->animator->play("idle_still");
+    }
+    EXPECT_EQ(answer, "annoyed");
+    EXPECT_EQ(tap("cheek"), "") << "not now";
+    EXPECT_GT(crow->touch_left, 19.0f);
+    run(21.0f);
+    EXPECT_EQ(crow->touch_left, 0.0f);
+    run(5.0f);
+    EXPECT_EQ(tap("cheek"), "cheek_rub");
+}
+
+TEST_F(Touch, ABusyCrowOnlyBlinks) {
+    crow->claim("tea", 40, CrowClaims::Kind::STAGED, true);
+    EXPECT_EQ(tap("head"), "");
+    crow->release("tea");
+    crow->animator->play("sit_idle");
+    EXPECT_EQ(touch->tap_zone(CrowZone::named("head")), "");
+    EXPECT_EQ(crow->animator->current(), "sit_idle");
+}
+
+TEST_F(Touch, AStrokeMakesItFlopAndItGetsUpWhenTheHandLeaves) {
+    const auto stroke_for = [&](float seconds, float pt_per_s) {
+        for (float t = 0.0f; t < seconds; t += 1.0f / 60) {
+            touch->stroke(1.0f, pt_per_s / 60, 1.0f / 60);
+            tree.frame(1.0 / 60);
+        }
+    };
+    ASSERT_TRUE(crow->begin_petting());
+    touch->begin_pet({});
+    stroke_for(1.0f, 2000.0f);
+    EXPECT_EQ(touch->comfort(), 0.0f) << "that is no petting";
+    stroke_for(2.2f, 800.0f);
+    EXPECT_EQ(crow->animator->current(), "pet_bliss_paddle");
+    stroke_for(1.0f, 800.0f);
+    EXPECT_EQ(crow->animator->current(), "pet_belly_flop");
+    EXPECT_TRUE(touch->lying());
+    crow->end_petting();
+    touch->end_pet();
+    EXPECT_EQ(crow->animator->current(), "pet_belly_rise");
+    run(6.0f);
+    EXPECT_EQ(crow->animator->current(), "idle_still");
+
+    crow->companion_mode = "study";
+    ASSERT_TRUE(crow->begin_petting());
+    touch->begin_pet({});
+    stroke_for(6.0f, 800.0f);
+    EXPECT_FALSE(touch->lying()) << "somebody works here";
+}
