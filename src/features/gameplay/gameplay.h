@@ -8,6 +8,7 @@
 #include "core/preferences.h"
 #include "platform/base/vec.h"
 #include "platform/tree/node.h"
+#include "room/room_gestures.h"
 
 class Companionship;
 class CrowAnimator;
@@ -20,11 +21,12 @@ class ShopService;
 class UsageHooks;
 class UsageUpload;
 class WorldDialogueAdapter;
+class WorldInteractions;
 
 // Brings the room to life: makes every service and feature in one fixed order once the room's own
 // nodes are ready, and knows them all. Features reach each other through its fields; nobody relies
 // on one before `initialized`.
-class Gameplay final : public Node, public Preferences {
+class Gameplay final : public Node, public Preferences, public RoomGesturesHost {
 public:
     Gameplay() : Node("Gameplay") {}
 
@@ -45,6 +47,9 @@ public:
     // Removes all that the player has made; when that worked, the app opens anew.
     GameSession::EraseResult erase_all_data(const std::string& root = user_folder());
 
+    [[nodiscard]] RoomGestures* room_gestures() override;
+    [[nodiscard]] bool drags_past_edge() const override;
+
     bool auto_arrive = true;  // the crow comes by itself
 
     // Nodes of the room's scene.
@@ -63,6 +68,7 @@ public:
     UsageHooks* usage = nullptr;
     UsageUpload* usage_upload = nullptr;
     CrowBehavior* behavior = nullptr;
+    WorldInteractions* interactions = nullptr;
 
     bool initialized = false;
 

@@ -6,6 +6,7 @@
 #include "features/audio/music_coordinator.h"
 #include "features/companionship/companionship.h"
 #include "features/gameplay/world_dialogue_adapter.h"
+#include "features/gameplay/world_interactions.h"
 #include "features/garden/garden_service.h"
 #include "features/shop/shop_service.h"
 #include "features/usage/usage_hooks.h"
@@ -30,6 +31,7 @@ constexpr GameplayModule ROOM_MODULES[]{
 };
 
 constexpr GameplayModule LATE_MODULES[]{
+    {"WorldInteractions", join_gameplay<WorldInteractions, &Gameplay::interactions>},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
     {"UsageHooks", join_usage},
     {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},

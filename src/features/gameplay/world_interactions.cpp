@@ -1,0 +1,280 @@
+#include "features/gameplay/world_interactions.h"
+
+#include <algorithm>
+
+#include "core/game_session.h"
+#include "core/input_coordinator.h"
+#include "core/usage_log.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_touch.h"
+#include "features/crow/neighbours.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay.h"
+#include "features/gameplay/hook_mark.h"
+#include "features/gameplay/world_dialogue_adapter.h"
+#include "platform/device/window.h"
+#include "platform/space/space_world.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr float PET_AFTER_S = 0.18f, PET_SLOP_PT = 6.0f;
+constexpr float CARRY_AFTER_S = 0.45f, CARRY_SLOP_PT = 8.0f;
+constexpr int TOUCH_BARKS = 3;  // strokes that the crow comments on
+constexpr double MENU_WAIT_S = 8.0;
+constexpr float CROW_MARGIN_M = 0.02f;  // a finger is not a needle
+
+}  // namespace
+
+void WorldInteractions::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    crow_ = gameplay.behavior;
+    if (crow_)
+        touch = &add(std::make_unique<CrowTouch>(*crow_));
+}
+
+// Handlers.
+
+void WorldInteractions::add_direct_handler(DirectHandler& handler, int priority) {
+    remove_direct_handler(handler);
+    const auto weaker = std::ranges::find_if(
+        handlers_, [&](const Handler& other) { return other.priority < priority; });
+    handlers_.insert(weaker, {&handler, priority});
+}
+
+void WorldInteractions::remove_direct_handler(const DirectHandler& handler) {
+    std::erase_if(handlers_, [&](const Handler& h) { return !h.handler || h.handler == &handler; });
+}
+
+std::vector<DirectHandler*> WorldInteractions::direct_handlers() const {
+    std::vector<DirectHandler*> present;
+    for (const Handler& h : handlers_) {
+        if (h.handler)
+            present.push_back(h.handler.get());
+    }
+    return present;
+}
+
+// Where a touch lands.
+
+std::string WorldInteractions::target_at(Vec2 point) const {
+    const SpaceWorld& space = SpaceWorld::of(*this);
+    if (!space.camera())
+        return "";
+    const Ray ray = space.camera()->ray(point);
+    const PickHit hit = space.pick(ray);
+    const std::string found = hit ? hit.box->meta("target_id", std::string()) : "";
+    const float reach = hit ? hit.distance : 40.0f;
+    if (!crow_ || !crow_->animator->parent()->visible_in_tree())
+        return found;
+    const Box body = crow_->locomotion->standing_bounds(crow_->position()).grown(CROW_MARGIN_M);
+    return body.enter(ray.from, ray.at(reach)) ? "crow" : found;
+}
+
+bool WorldInteractions::handle_tap(Vec2 point) {
+    for (DirectHandler* handler : direct_handlers()) {
+        if (handler->tap(point))
+            return true;
+    }
+    const std::string target = target_at(point);
+    if (target == "crow") {
+        crow_tap(point);
+        return true;
+    }
+    if (camera && camera->following()) {
+        camera->exit_follow();
+        return target.empty();
+    }
+    return false;
+}
+
+bool WorldInteractions::crow_busy() const {
+    return crow_->is_sleeping() || crow_->lying_down() ||
+           crow_->claimed_kind(CrowClaims::Kind::STAGED) ||
+           crow_->claimed_kind(CrowClaims::Kind::OBSERVE) ||
+           (crow_->nest && crow_->nest->controls_pose()) || !crow_->companion_mode.empty() ||
+           crow_->animator->current().starts_with("beanbag_");
+}
+
+void WorldInteractions::crow_tap(Vec2 point) {
+    tap_point_ = point;
+    const bool second = std::exchange(tap_left_s_, 0.0) > 0.0;
+    if (gameplay_->director && gameplay_->director->try_tap_scene())
+        return;
+    if (auto* mark = gameplay_->first_below<HookMark>(); mark && mark->shown()) {
+        mark->on_pressed();
+        return;
+    }
+    if (second)
+        double_tap();
+    else
+        tap_left_s_ = DOUBLE_TAP_S;
+}
+
+void WorldInteractions::single_tap() {
+    if (camera && !camera->following()) {
+        camera->start_follow();
+    } else if (crow_->is_sleeping()) {
+        crow_->light_touch(crow_->viewer());  // wakes it
+    } else if (!crow_busy()) {
+        touch->tap(tap_point_);
+    }
+}
+
+void WorldInteractions::double_tap() {
+    if (!crow_->companion_mode.empty())
+        return;
+    if (camera)
+        camera->start_close();
+    wants_to_present_ = true;
+    menu_left_s_ = MENU_WAIT_S;
+}
+
+// A press, its way and its end.
+
+void WorldInteractions::begin_pointer(Vec2 point) {
+    for (DirectHandler* handler : direct_handlers())
+        handler->begin_pointer(point);
+    press_ = {.down = true, .start = point, .at = point, .on = target_at(point)};
+    press_.may_pet = press_.on == "crow" && (!camera || camera->following());
+    if (press_.on == "crow")
+        touch->touch_down(point);
+}
+
+bool WorldInteractions::drag_pointer(Vec2 point) {
+    const Vec2 movement = point - std::exchange(press_.at, point);
+    for (DirectHandler* handler : direct_handlers()) {
+        if (handler->drag_pointer(point))
+            return true;
+    }
+    if (carry && carry->active()) {
+        carry->drag(point);
+        return true;
+    }
+    if (!press_.may_pet) {
+        const bool follows = camera && camera->following();
+        if (follows)
+            camera->pan(movement);
+        return follows;
+    }
+    press_.moved |= distance(point, press_.start) > Tokens::pt(*this, PET_SLOP_PT);
+    try_pet();
+    if (petting_)
+        touch->pet_move(movement, point);
+    return true;
+}
+
+void WorldInteractions::try_pet() {
+    if (petting_ || !press_.may_pet || !press_.moved || press_.seconds < PET_AFTER_S ||
+        !crow_->prepare_for_dialogue())
+        return;
+    if (touch_barks_ < TOUCH_BARKS && gameplay_->director)
+        gameplay_->director->on_touch();
+    if (!crow_->begin_petting())
+        return;
+    petting_ = true;
+    touch->begin_pet(press_.at);
+    ++touch_barks_;
+    note_petting();
+    device().vibrate(35, 0.3f);
+}
+
+void WorldInteractions::note_petting() {
+    UsageLog::shared().record("pet");
+    GameSession& session = *gameplay_->session;
+    if (session.view("events").find("first_petted"))
+        return;
+    const Json profile = session.snapshot();
+    Json events = profile["events"];
+    events.set("first_petted", Json::object({{"at", session.clock.now_unix()}}));
+    session.commit_sections({{"events", events}}, profile["revision"].to_int());
+}
+
+bool WorldInteractions::end_pointer(bool cancelled, Vec2 last) {
+    bool consumed = petting_ || (press_.may_pet && press_.moved) || press_.consumed;
+    for (DirectHandler* handler : direct_handlers()) {
+        if (!cancelled && last.finite())
+            consumed |= handler->drag_pointer(last);
+        consumed |= handler->end_pointer(cancelled);
+    }
+    if (carry && carry->active()) {
+        if (last.finite())
+            carry->drag(last);
+        cancelled ? carry->cancel() : carry->release();
+        consumed = true;
+    }
+    press_ = {.start = press_.start, .at = press_.at};
+    if (std::exchange(petting_, false)) {
+        crow_->end_petting();
+        touch->end_pet();
+    }
+    return consumed;
+}
+
+void WorldInteractions::cancel() {
+    end_pointer(true);
+    tap_left_s_ = menu_left_s_ = 0.0;
+    wants_to_present_ = false;
+}
+
+void WorldInteractions::pinch() {
+    cancel();
+    if (camera && camera->following())
+        camera->exit_follow();
+}
+
+void WorldInteractions::try_carry() {
+    if (!carry || press_.on != "crow" || press_.consumed || petting_ ||
+        press_.seconds < CARRY_AFTER_S ||
+        distance(press_.at, press_.start) > Tokens::pt(*this, CARRY_SLOP_PT) ||
+        std::ranges::any_of(direct_handlers(), &DirectHandler::has_pointer) ||
+        !carry->begin(press_.at))
+        return;
+    press_.consumed = true;
+    press_.may_pet = false;
+    tap_left_s_ = 0.0;
+}
+
+// As time goes by.
+
+void WorldInteractions::present_when_still() {
+    if (!wants_to_present_ || !crow_->stop_for_user() || crow_->is_moving())
+        return;
+    wants_to_present_ = false;
+    crow_->present_to(camera ? camera->final_eye() : crow_->viewer());
+}
+
+// The crow may have to wake or get up first. A talk that it refuses then is not asked for again.
+void WorldInteractions::open_menu_when_ready(double dt) {
+    if (menu_left_s_ <= 0.0 || wants_to_present_)
+        return;
+    menu_left_s_ -= dt;
+    WorldDialogueAdapter* director = gameplay_->director;
+    if (!director || director->is_busy() || !crow_->prepare_for_dialogue())
+        return;
+    menu_left_s_ = 0.0;
+    director->start_topic("chat_hub");
+}
+
+void WorldInteractions::process(double dt) {
+    if (!crow_)
+        return;
+    const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
+    if (input && !input->allows_world_input()) {
+        const bool present = wants_to_present_;
+        if (press_.down || tap_left_s_ > 0.0 || menu_left_s_ > 0.0)
+            cancel();
+        wants_to_present_ = present;
+        present_when_still();
+        return;
+    }
+    present_when_still();
+    open_menu_when_ready(dt);
+    if (tap_left_s_ > 0.0 && (tap_left_s_ -= dt) <= 0.0)
+        single_tap();
+    if (!press_.down)
+        return;
+    press_.seconds += std::min(static_cast<float>(dt), 0.1f);
+    try_pet();
+    try_carry();
+}

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/tree/node.h"
+#include "room/room_gestures.h"
+
+class CrowBehavior;
+class CrowTouch;
+class Gameplay;
+
+// A feature that answers touches in the room by itself. It stands in the tree and joins with
+// `add_direct_handler`.
+class DirectHandler {
+public:
+    virtual ~DirectHandler() = default;
+    virtual bool tap(Vec2 /*point*/) { return false; }  // true: nobody after it hears of it
+    virtual void begin_pointer(Vec2 /*point*/) {}
+    virtual bool drag_pointer(Vec2 /*point*/) { return false; }       // true: the move is its own
+    virtual bool end_pointer(bool /*cancelled*/) { return false; }    // true: so was the press
+    [[nodiscard]] virtual bool has_pointer() const { return false; }  // while it holds a press
+};
+
+// The camera that follows the crow and comes close to it.
+class CrowCamera {
+public:
+    virtual ~CrowCamera() = default;
+    [[nodiscard]] virtual bool following() const = 0;
+    virtual void start_follow() = 0;
+    virtual void exit_follow() = 0;
+    virtual void start_close() = 0;
+    virtual void pan(Vec2 movement) = 0;
+    [[nodiscard]] virtual Vec3 final_eye() const = 0;  // where it will come to rest
+};
+
+// The player carries the crow.
+class CrowCarry {
+public:
+    virtual ~CrowCarry() = default;
+    [[nodiscard]] virtual bool active() const = 0;
+    virtual bool begin(Vec2 point) = 0;
+    virtual void drag(Vec2 point) = 0;
+    virtual void release() = 0;  // sets it down
+    virtual void cancel() = 0;   // puts it back
+};
+
+// Decides what a touch in the room means: it goes to the features that asked for it, to the crow,
+// or on to the room's things.
+class WorldInteractions final : public Node, public RoomGestures {
+public:
+    static constexpr double DOUBLE_TAP_S = 0.3;
+
+    void bind(Gameplay& gameplay);
+
+    // Higher priorities are asked first, of equal ones the earlier. Joining again moves it back.
+    void add_direct_handler(DirectHandler& handler, int priority = 0);
+    void remove_direct_handler(const DirectHandler& handler);
+    [[nodiscard]] std::vector<DirectHandler*> direct_handlers() const;
+
+    bool handle_tap(Vec2 point) override;
+    void begin_pointer(Vec2 point) override;
+    bool drag_pointer(Vec2 point) override;
+    bool end_pointer(bool cancelled = false, Vec2 last = Vec2::none()) override;
+    void pinch() override;
+    void cancel() override;
+
+    void crow_tap(Vec2 point);
+    [[nodiscard]] bool crow_busy() const;
+    [[nodiscard]] std::string target_at(Vec2 point) const;  // "crow", another thing's id or ""
+    [[nodiscard]] Vec2 pointer_pos() const { return press_.at; }
+
+    CrowTouch* touch = nullptr;
+    Ref<CrowCamera> camera;  // both bring themselves
+    Ref<CrowCarry> carry;
+
+protected:
+    void process(double dt) override;
+
+private:
+    struct Handler {
+        Ref<DirectHandler> handler;
+        int priority;
+    };
+    struct Press {
+        bool down = false;
+        Vec2 start, at;
+        std::string on;         // what lies under its start
+        bool consumed = false;  // somebody has taken it for good
+        bool may_pet = false;
+        bool moved = false;
+        float seconds = 0.0f;
+    };
+
+    void try_pet();
+    void try_carry();
+    void single_tap();
+    void double_tap();
+    void present_when_still();
+    void open_menu_when_ready(double dt);
+    void note_petting();
+
+    Gameplay* gameplay_ = nullptr;
+    CrowBehavior* crow_ = nullptr;
+    std::vector<Handler> handlers_;
+    Press press_;
+    bool petting_ = false;
+    double tap_left_s_ = 0.0;  // a first tap on the crow waits for a second one
+    Vec2 tap_point_;
+    int touch_barks_ = 0;
+    bool wants_to_present_ = false;
+    double menu_left_s_ = 0.0;  // how long the crow may take to get ready for a talk
+};

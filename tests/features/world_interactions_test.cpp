@@ -1,0 +1,134 @@
+#include "features/gameplay/world_interactions.h"
+
+#include <gtest/gtest.h>
+
+#include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay.h"
+#include "features/gameplay/world_dialogue_adapter.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/arguments.h"
+#include "platform/device/clock.h"
+#include "platform/space/space_world.h"
+#include "platform/tree/scene_tree.h"
+#include "scenes/main_scene.h"
+
+namespace {
+
+// Fingers on the real room.
+class RoomTouches : public testing::Test {
+protected:
+    RoomTouches() : given(arguments()) {
+        Arguments qa = given;
+        qa.user = {"--qa", "--gameplay-qa"};
+        set_arguments(qa);
+        Clock::start({.by_frames = true});
+        tree.root().make<CanvasStage>("CanvasStage");
+        tree.resize({900, 1950}, {900, 1950});
+        gameplay = tree.root().add(make_main_scene()).find<Gameplay>("Gameplay");
+        run(1.0f);
+        crow = gameplay->behavior;
+    }
+    ~RoomTouches() override {
+        Clock::start({});
+        set_arguments(given);
+    }
+
+    void run(float seconds) {
+        for (int frame = 0; frame < std::lround(seconds * 60.0f); ++frame) {
+            Clock::advance(1.0 / 60);
+            tree.frame(1.0 / 60);
+        }
+    }
+    void touch(Vec2 point, bool pressed) {
+        InputEvent event{.kind = InputEvent::Kind::touch, .position = point, .pressed = pressed};
+        tree.dispatch(event);
+    }
+    void tap(Vec2 point) {
+        touch(point, true);
+        run(0.05f);
+        touch(point, false);
+        run(0.05f);
+    }
+    [[nodiscard]] Vec2 crow_point() const {
+        return SpaceWorld::main(*tree.root().tree())
+            .camera()
+            ->project(crow->position() + Vec3{0.0f, 0.14f, 0.0f});
+    }
+
+    Arguments given;
+    SceneTree tree;
+    Gameplay* gameplay;
+    CrowBehavior* crow;
+};
+
+}  // namespace
+
+TEST_F(RoomTouches, ATapOnTheCrowIsAnsweredByTheCrowAlone) {
+    tap({450, 100});
+    run(0.5f);
+    EXPECT_EQ(crow->animator->current(), "idle_still");
+    tap(crow_point());
+    run(0.4f);
+    EXPECT_NE(crow->animator->current(), "idle_still");
+    EXPECT_GT(crow->touch_left, 0.0f);
+}
+
+TEST_F(RoomTouches, TwoTapsOpenTheTalk) {
+    tap(crow_point());
+    tap(crow_point());
+    run(6.0f);
+    EXPECT_EQ(gameplay->director->current_topic(), "chat_hub");
+}
+
+TEST_F(RoomTouches, AStrokePetsItUntilTheFingerLifts) {
+    const Vec2 from = crow_point();
+    touch(from, true);
+    for (int i = 0; i < 60; ++i) {
+        InputEvent drag{.kind = InputEvent::Kind::drag,
+                        .position = from + Vec2{40.0f * std::sin(static_cast<float>(i) / 5.0f), 0}};
+        drag.relative = {1, 0};
+        tree.dispatch(drag);
+        run(1.0f / 60);
+    }
+    EXPECT_TRUE(crow->petting);
+    touch(from, false);
+    run(0.1f);
+    EXPECT_FALSE(crow->petting);
+    EXPECT_TRUE(gameplay->session->view("events").find("first_petted"));
+}
+
+TEST_F(RoomTouches, FeaturesAreAskedInTheirOrder) {
+    struct Feature final : Node, DirectHandler {
+        std::string* asked = nullptr;
+        char letter = 0;
+        bool takes = false;
+        bool tap(Vec2) override {
+            *asked += letter;
+            return takes;
+        }
+    };
+    std::string asked;
+    const auto join = [&](char letter, int priority) -> Feature& {
+        auto& feature = gameplay->make<Feature>("Feature");
+        feature.asked = &asked;
+        feature.letter = letter;
+        gameplay->interactions->add_direct_handler(feature, priority);
+        return feature;
+    };
+    Feature& a = join('a', 50);
+    join('b', 0);
+    Feature& c = join('c', 50);
+    join('d', 110);
+    gameplay->interactions->handle_tap({});
+    gameplay->interactions->add_direct_handler(a, 50);
+    gameplay->interactions->handle_tap({});
+    c.takes = true;
+    gameplay->interactions->handle_tap({});
+    EXPECT_EQ(asked,
+              "dacb"
+              "dcab"
+              "dc");
+}
