@@ -2,51 +2,6 @@
 from kit import *
 
 
-def _voile():
-    """One repeat is 0.17 m: a thin yellow-cream, a sparse grey check, small mustard stars."""
-    c = Canvas(512, 1, 1, 'F7ECCF', 3)
-    for k, (a, w, col, o) in enumerate(((.25, .036, 'BBBEBE', .50), (.75, .036, 'BBBEBE', .50), (.190, .006, 'A3A9AC', .55), (.310, .006, 'A3A9AC', .55), (.690, .006, 'A3A9AC', .55), (.810, .006, 'A3A9AC', .55))):
-        c.fill(np.abs(c.x - a) - w, col, opacity=o)
-        c.fill(np.abs(c.y - a) - w, col, opacity=o)
-    for x, y, t, r in ((.50, .50, .15, .130), (.985, .0, 0, 0)):
-        if r:
-            c.star(x, y, r, 'E8BE4C', inner=.52, turn=t)
-            c.star(x - .006, y - .006, r * .55, 'F1D27A', inner=.55, turn=t, opacity=.7)
-    for x, y, t in ((.0, .0, .1), (1, 0, .1), (0, 1, .1), (1, 1, .1)):
-        c.star(x, y, .095, 'E8BE4C', inner=.52, turn=t)
-    n = c.nx
-    v, u = np.meshgrid(np.arange(n) / n, np.arange(n) / n, indexing='ij')
-    th = .5 + .25 * np.sin(2 * np.pi * 64 * u) + .25 * np.sin(2 * np.pi * 64 * v)
-    return c.img * (1 - .05 * (1 - th) - .05 * np.abs(tile_noise(n, 5, 3, 4, 2) - .5) * 2)[..., None]
-
-
-def _lace():
-    """One repeat is 0.15 m: net with flowers and leaves of close thread; alpha is the thread."""
-    n = 512
-    c = Canvas(n, 1, 1, '000000', 5)
-    v, u = np.meshgrid((np.arange(n) + .5) / n, (np.arange(n) + .5) / n, indexing='ij')
-    k = 22
-    net = np.minimum(np.abs(np.sin(np.pi * k * (u + v))), np.abs(np.sin(np.pi * k * (u - v))))
-    net = smooth(.42, .16, net)
-    m = Canvas(n, 1, 1, '000000', 5)
-    for cx, cy, R_, turn in ((.5, .5, .200, 0), (0, 0, .150, .4), (1, 0, .150, .4), (0, 1, .150, .4), (1, 1, .150, .4)):
-        for i in range(8 if R_ > .16 else 6):
-            a = 360 / (8 if R_ > .16 else 6) * i + turn * 57
-            m.leaf(cx, cy, a, R_, R_ * .56, 'FFFFFF')
-            m.leaf(cx + R_ * .30 * math.cos(math.radians(a)), cy - R_ * .30 * math.sin(math.radians(a)), a, R_ * .50, R_ * .20, '606060')
-        m.disc(cx, cy, R_ * .26, 'FFFFFF')
-        m.disc(cx, cy, R_ * .13, '303030')
-    for cx, cy in ((.5, 0), (.5, 1), (0, .5), (1, .5)):
-        for a in (45, 135, 225, 315):
-            m.leaf(cx + .02 * math.cos(math.radians(a)), cy - .02 * math.sin(math.radians(a)), a, .135, .062, 'FFFFFF')
-        m.disc(cx, cy, .030, 'FFFFFF')
-    solid = m.img[..., 0]
-    a = np.maximum(net * .80, solid)
-    thread = .93 + .07 * np.sin(2 * np.pi * 90 * u) * np.sin(2 * np.pi * 90 * v)
-    col = np.array([1.0, .985, .955]) * thread[..., None] * (1 - .05 * (1 - solid)[..., None])
-    return np.concatenate([col, np.clip(a * .92 + .05, 0, 1)[..., None]], 2)
-
-
 def _cloth_paint(seed, thread, depth, warm):
     """The painted ground the cloth shader lays over a style: near white, tiling."""
     def make(n=512):
@@ -59,16 +14,13 @@ def _cloth_paint(seed, thread, depth, warm):
     return make
 
 
-texture('voile_star', _voile)
-texture('lace', _lace)
 texture('curtain_paint_linen', _cloth_paint(61, 42, .17, 1.4))
 texture('curtain_paint_voile', _cloth_paint(71, 64, .08, .8))
 texture('curtain_paint_lace', _cloth_paint(81, 56, .10, .6))
-paint('CurtainCloth@linen', 'FFFBF2', 'curtain_paint_linen', 'cloth', back=.85, tile=.30)
-paint('CurtainCloth@voile', 'white', 'voile_star', 'cloth', back=.52, tile=.17)
-paint('CurtainCloth@lace', 'white', 'lace', 'cloth', back=.50, tile=.15, sheer=True)
-paint('Valance', 'white', 'voile_star', 'cloth', back=.42, tile=.17)
-paint('Ruffle', 'F4E7C4', 'linen', 'cloth', back=.42)
+for fabric in ('linen', 'voile', 'lace'):
+    paint('CurtainCloth@' + fabric, 'F2E8D5', 'curtain_paint_' + fabric, 'cloth', back=.85, tile=1.0)
+paint('Valance', 'F4E7C4', 'curtain_paint_voile', 'cloth', back=.85, tile=1.0)
+paint('Ruffle', 'F4E7C4', 'curtain_paint_voile', 'cloth', back=.85, tile=1.0)
 
 
 def cloth_data(top, bot):
@@ -80,7 +32,7 @@ def cloth_data(top, bot):
     return recolour
 
 
-# Curtains hang in a space of their own: y 1.735 is the rod, 1.718 the cloth's top, 0.02 its hem;
+# Their uv are metres, because the cloth's program draws the pattern. Curtains hang in a space of their own: y 1.735 is the rod, 1.718 the cloth's top, 0.02 its hem;
 # each side is 0.3 wide when gathered at x 1.56 and 1.72 wide when drawn.
 TOP, HEM, ROD_Y, CLOTH_Z = 1.718, .020, 1.735, .060
 FABRIC = {      # folds, depth of the folds, unrest, height of the tie, paint

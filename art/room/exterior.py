@@ -3,7 +3,7 @@ nothing comes between the player and the room."""
 from kit import *
 
 X, FRONT, BACK, EAVES, RIDGE = 2.40, -1.37, 2.50, 3.48, 5.35      # outer faces of the walls, heights of the roof
-OPEN_X, OPEN_LOW, OPEN_TOP = 1.47, .86, 2.66                     # the window's opening
+OPEN_X, OPEN_LOW, OPEN_TOP = 1.56, .86, 2.72                     # the window's opening
 GROUND = -.42
 
 paint('ExteriorWall', 'F3E4C8', 'plaster')

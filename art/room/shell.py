@@ -43,10 +43,12 @@ def room_shell():
         q.C = q.C * (1 - .13 * rs.random()) * (1 - .45 * (np.abs(x - .5) > .49) - .38 * under)[:, None]
         planks.append(q)
     p.node('Floor').add(planks, paint('Floor', 'A8714A', 'wood'), tone=.05).node(p.name + '_mesh')
-    # reveal of the window: head and cheeks
-    p.add([sheet(lambda u, v: (-OX + 2 * OX * u, OY1 + 0 * u, OUT + v * (WZ - OUT)), 1, 1, size=(2.8, .4)),
-           sheet(lambda u, v: (-OX + 0 * u, OY0 + v * 1.7, WZ - u * (WZ - OUT)), 1, 1, size=(.4, 1.7), flip=True),
-           sheet(lambda u, v: (OX + 0 * u, OY0 + v * 1.7, OUT + u * (WZ - OUT)), 1, 1, size=(.4, 1.7), flip=True)], 'WindowPaint')
+    # reveal of the window: head and cheeks, looking into the opening
+    head = sheet(lambda u, v: (-OX + 2 * OX * u, OY1 + 0 * u, OUT + v * (WZ - OUT)), 1, 1, size=(2.8, .4))
+    cheeks = [sheet(lambda u, v: (s * OX + 0 * u, OY0 + v * 1.7, OUT + u * (WZ - OUT)), 1, 1, size=(.4, 1.7), flip=s < 0) for s in (-1, 1)]
+    for q, inward in ((head, (0, -1, 0)), (cheeks[0], (1, 0, 0)), (cheeks[1], (-1, 0, 0))):
+        assert normals(q.V, q.F, q.sid)[0] @ inward > .9, 'the reveal looks the wrong way'
+    p.add([head] + cheeks, 'WindowPaint')
     p.add([sheet(lambda u, v: (-WX + 2 * WX * u, .9 * v, WZ - .004 + 0 * u), 1, 1), sheet(lambda u, v: (-WX - .004 + 0 * u, .9 * v, WZ + L * u), 1, 1, flip=True),
            sheet(lambda u, v: (WX + .004 + 0 * u, .9 * v, WZ + L * u), 1, 1)], paint('BoardGap', '4E5A48', None))
     # boards up to the sill, then a rail that carries the sill line round the room

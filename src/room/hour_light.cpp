@@ -198,8 +198,10 @@ void HourLight::dress(Node& room) {
         each_material(*outside, [&](Material& m) { m.set("brightness", h.outside_brightness); });
     }
     each_material(room, [&](Material& m) {
-        if (m.name == "CurtainCloth" || m.name == "Valance" || m.name == "Ruffle")
+        if (m.name == "CurtainCloth" || m.name == "Valance" || m.name == "Ruffle") {
             m.set_program("features/window_fx/curtain_cloth");
+            m.set("paint_tex", m.parameters().texture("picture"));
+        }
         if (const Glow* glow = glow_of(m)) {
             m.set_program("materials/shaders/lamp_paint");
             m.set("off_color", glow->off);
@@ -211,6 +213,12 @@ void HourLight::dress(Node& room) {
         lamp->is_on = h.lamp_on;
         lamp->light_energy = h.lamp;
         lamp->apply_state();
+    }
+    for (Node* cloth : room.find_all_below("Cloth_*")) {
+        if (auto* mesh = as<MeshNode>(cloth)) {
+            mesh->set_instance("wind", h.sashes_deg[0] > 0.0f ? 0.35f : 0.04f);
+            mesh->set_instance("side", cloth->name() == "Cloth_left" ? -1.0f : 1.0f);
+        }
     }
     // The desk and the wall below the window keep the sun off the floor; its shadows end above.
     if (auto* floor = room.find_below<Visual>("Floor"))

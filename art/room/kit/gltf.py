@@ -16,7 +16,8 @@ VERTICES, INDICES = 34962, 34963
 
 
 class _File:
-    def __init__(self):
+    def __init__(self, folder):
+        self.folder = folder
         self.materials = {}
         self.data, self.json = bytearray(), dict(
             asset=dict(version='2.0', generator='art/build'), scene=0, scenes=[dict(nodes=[0])],
@@ -43,7 +44,7 @@ class _File:
         glass = p['kind'] == 'glass'
         look = dict(baseColorFactor=[*np.clip(p['color'], 0, 1).round(5).tolist(), p['power'] if glass else 1], metallicFactor=0, roughnessFactor=.9)
         if p['tex']:
-            uri = '%s/%s.png' % (textures, p['tex'])
+            uri = os.path.relpath(picture_file(p['tex'], textures), self.folder)
             images = g.setdefault('images', [])
             if dict(uri=uri) not in images:
                 images.append(dict(uri=uri))
@@ -53,7 +54,7 @@ class _File:
         m = dict(name=name.partition('@')[0], pbrMetallicRoughness=look)
         if p['kind'] in ('thin', 'cloth', 'glass', 'flat'):
             m['doubleSided'] = True
-        if glass or p['sheer']:
+        if glass:
             m['alphaMode'] = 'BLEND'
         if glass or p['kind'] == 'flat':
             m['extensions'] = dict(KHR_materials_unlit={})
@@ -143,9 +144,8 @@ def _turn(degrees):
 
 def write(piece, path, textures):
     """textures: the folder of the shared pictures. Returns triangles, surfaces and the names of the pictures."""
-    f = _File()
+    f = _File(os.path.dirname(path))
     g = f.json
-    near = os.path.relpath(textures, os.path.dirname(path))
     index = {None: 0}
     g['nodes'].append(dict(name=piece.name, children=[]))
     for name, n in piece.nodes.items():
@@ -159,7 +159,7 @@ def write(piece, path, textures):
         if name in piece.turns:
             o['rotation'] = _turn(piece.turns[name])
         if n['parts']:
-            o['mesh'] = f.mesh(name, n, near)
+            o['mesh'] = f.mesh(name, n, textures)
         g['nodes'].append(o)
         index[name] = len(g['nodes']) - 1
         g['nodes'][index[parent]].setdefault('children', []).append(index[name])
@@ -176,6 +176,13 @@ def write(piece, path, textures):
     return sum(g['accessors'][s['indices']]['count'] // 3 for s in surfaces), len(surfaces), {PAINTS[m]['tex'] for m in f.materials} - {None}
 
 
+def picture_file(name, textures):
+    """Cloth paints lie with the materials, because the game changes curtains by them."""
+    folder = os.path.join(textures, '..', '..', '..', 'materials', 'painted') if name.startswith('curtain_paint') else textures
+    return os.path.normpath(os.path.join(folder, name + '.png'))
+
+
 def write_picture(name, textures):
-    os.makedirs(textures, exist_ok=True)
-    save_png(os.path.join(textures, name + '.png'), image(name))
+    path = picture_file(name, textures)
+    os.makedirs(os.path.dirname(path), exist_ok=True)
+    save_png(path, image(name))

@@ -14,10 +14,10 @@ from .picture import TILE
 PAINTS = {}
 
 
-def paint(name, color='white', tex='gouache', kind='toon', back=None, power=0.0, tile=None, spec=0.0, sheer=False):
+def paint(name, color='white', tex='gouache', kind='toon', back=None, power=0.0, tile=None, spec=0.0):
     """Registers a material. Where two things need the same name with different looks, the recipes
     tell them apart by an ending (`Fabric@cushion`) that the model file leaves out."""
-    new = dict(color=rgb(color), tex=tex, kind=kind, power=power, spec=spec, sheer=sheer, tile=tile or TILE.get(tex, 1.0),
+    new = dict(color=rgb(color), tex=tex, kind=kind, power=power, spec=spec, tile=tile or TILE.get(tex, 1.0),
                back={'thin': 0.45, 'cloth': 0.55}.get(kind, 0.0) if back is None else back)
     old = PAINTS.setdefault(name, new)
     assert repr(old) == repr(new), 'two looks for the material ' + name
