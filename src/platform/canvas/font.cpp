@@ -53,6 +53,9 @@ FontPtr Font::load(const std::string& path) {
 FontPtr Font::standard() {
     return load("assets/fonts/NotoSansSC-Regular.ttf");
 }
+FontPtr Font::emoji() {
+    return load("assets/fonts/NotoEmoji-Regular.ttf");
+}
 
 Font::Font(std::shared_ptr<FontFile> file, float boldness, float spacing)
     : file_(std::move(file)), boldness_(boldness), spacing_(spacing) {}

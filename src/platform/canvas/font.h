@@ -16,6 +16,8 @@ public:
     static FontPtr load(const std::string& path);
     // What is used where nobody names a font.
     static FontPtr standard();
+    // Drawn faces and things, for signs that a font does not have.
+    static FontPtr emoji();
 
     explicit Font(std::shared_ptr<FontFile> file, float boldness, float spacing);
 

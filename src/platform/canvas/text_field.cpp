@@ -273,16 +273,16 @@ void TextField::key(InputEvent& event) {
     event.handled = true;
     switch (event.key) {
         case Key::backspace:
-            replace(from == to ? std::max(0, from - 1) : from, to, {});
+            replace(from == to ? sign_before(text_, from) : from, to, {});
             break;
         case Key::del:
-            replace(from, from == to ? std::min(to + 1, static_cast<int>(text_.size())) : to, {});
+            replace(from, from == to ? sign_after(text_, to) : to, {});
             break;
         case Key::left:
-            move_caret(from != to && !event.shift ? from : caret_ - 1, event.shift);
+            move_caret(from != to && !event.shift ? from : sign_before(text_, caret_), event.shift);
             break;
         case Key::right:
-            move_caret(from != to && !event.shift ? to : caret_ + 1, event.shift);
+            move_caret(from != to && !event.shift ? to : sign_after(text_, caret_), event.shift);
             break;
         case Key::up:
             move_caret(lines_ ? line_step(-1.0f) : 0, event.shift);

@@ -17,6 +17,7 @@ constexpr std::u32string_view CLOSERS = U"、。，．：；！？”’）》�
 // Signs whose ink stands in the left half, so that a centred line seems to lean left.
 constexpr std::u32string_view LEFT_HEAVY = U"、。，！？";
 constexpr float LEAN_EM = 0.22f;
+constexpr float EMOJI_SIZE = 0.86f;  // as high as the words around it
 
 bool opens(char32_t c) {
     return OPENERS.find(c) != OPENERS.npos;
@@ -26,6 +27,15 @@ bool closes(char32_t c) {
 }
 bool blank(char32_t c) {
     return c == U' ' || c == U'\t' || c == U'\n' || c == U'\u3000';
+}
+
+// Belongs to the sign before it.
+bool joins_back(char32_t c) {
+    return c == 0xFE0F || c == 0x200D || c == 0x20E3 || (c >= 0x1F3FB && c <= 0x1F3FF) ||
+           (c >= 0x300 && c < 0x370);
+}
+bool flag_half(char32_t c) {
+    return c >= 0x1F1E6 && c <= 0x1F1FF;
 }
 
 // Two full-width signs in a row stand closer: the font knows which half of them is empty.
@@ -53,6 +63,7 @@ public:
             span_of_.resize(text_.size(), static_cast<int>(s));
         }
         advances_.resize(text_.size());
+        find_emoji();
         find_breaks();
     }
 
@@ -81,20 +92,60 @@ private:
         return flow_.max_lines > 0 && static_cast<int>(lines.size()) >= flow_.max_lines;
     }
 
+    // Signs that the font does not have, and those that ask to be drawn as a picture.
+    void find_emoji() {
+        constexpr char32_t FIRST = 0x203C;
+        drawn_.resize(text_.size());
+        for (std::size_t i = 0; i < text_.size(); ++i) {
+            const char32_t c = text_[i];
+            const bool asked = i + 1 < text_.size() && text_[i + 1] == 0xFE0F;
+            if (c < FIRST && c != 0x200D && !asked)
+                continue;
+            if (i > 0 && joins_back(c)) {
+                drawn_[i] = drawn_[i - 1];
+                continue;
+            }
+            if (c < 0xFFFF && c > 0x2FFF && !asked)
+                continue;  // Chinese needs no question
+            if (asked || !spans_[span_of_[i]].font->has(c)) {
+                const FontPtr emoji = Font::emoji();
+                drawn_[i] = emoji && emoji->has(c);
+            }
+            if (i > 0 && text_[i - 1] == 0x200D && drawn_[i - 1])
+                drawn_[i] = true;
+        }
+    }
+
     void find_breaks() {
         static const bool ready = (init_linebreak(), true);
         (void)ready;
         breaks_.resize(text_.size());
         static_assert(sizeof(char32_t) == sizeof(utf32_t));
-        if (flow_.wrap)
-            set_linebreaks_utf32(reinterpret_cast<const utf32_t*>(text_.data()), text_.size(), "zh",
-                                 breaks_.data());
+        if (!flow_.wrap)
+            return;
+        // The library is older than emoji and stops the app at half a flag: it sees an ideograph
+        // for each of them, and marks for what belongs to it.
+        std::u32string known = text_;
+        for (int i = 0; i < character_count(); i = sign_after(text_, i)) {
+            if (known[i] >= 0x1F000 && known[i] < 0x20000)
+                known[i] = U'一';
+            else if (known[i] == 0xFFFF)
+                known[i] = 0xFFFD;
+            for (int k = i + 1; k < sign_after(text_, i); ++k)
+                known[k] = 0x300;
+        }
+        set_linebreaks_utf32(reinterpret_cast<const utf32_t*>(known.data()), known.size(), "zh",
+                             breaks_.data());
     }
 
     void shape(int from, int end) {
         static hb_buffer_t* buffer = hb_buffer_create();
         static const hb_language_t chinese = hb_language_from_string("zh-Hans", -1);
-        const TextSpan& span = spans_[span_of_[from]];
+        TextSpan span{{}, spans_[span_of_[from]].font, spans_[span_of_[from]].size};
+        if (drawn_[from]) {
+            span.font = Font::emoji();
+            span.size *= EMOJI_SIZE;
+        }
         hb_buffer_reset(buffer);
         hb_buffer_add_utf32(buffer, reinterpret_cast<const std::uint32_t*>(text_.data()),
                             static_cast<int>(text_.size()), from, end - from);
@@ -142,7 +193,7 @@ private:
         shaped_.clear();
         for (int start = from; start < end;) {
             int stop = start + 1;
-            while (stop < end && span_of_[stop] == span_of_[start])
+            while (stop < end && span_of_[stop] == span_of_[start] && drawn_[stop] == drawn_[start])
                 ++stop;
             shape(start, stop);
             start = stop;
@@ -275,6 +326,7 @@ private:
     const TextFlow& flow_;
     std::u32string text_;
     std::vector<int> span_of_;
+    std::vector<char> drawn_;                // with the emoji font
     std::vector<float> advances_;            // of each character
     std::vector<char> breaks_;               // whether a line may end after it
     std::vector<TextLayout::Glyph> shaped_;  // of the paragraph; `place` holds offsets
@@ -373,6 +425,25 @@ std::vector<Rect> TextLayout::boxes(int from, int to) const {
             result.push_back({{left, line.top}, {right - left, line.height}});
     }
     return result;
+}
+
+int sign_before(std::u32string_view text, int caret) {
+    int at = std::max(0, caret - 1);
+    while (at > 0 && (joins_back(text[at]) || text[at - 1] == 0x200D))
+        --at;
+    if (at > 0 && flag_half(text[at]) && flag_half(text[at - 1]))
+        --at;
+    return at;
+}
+
+int sign_after(std::u32string_view text, int caret) {
+    const int size = static_cast<int>(text.size());
+    int at = std::min(size, caret + 1);
+    if (at < size && flag_half(text[at]) && flag_half(text[at - 1]))
+        ++at;
+    while (at < size && (joins_back(text[at]) || text[at - 1] == 0x200D))
+        ++at;
+    return at;
 }
 
 float text_width(std::string_view text, const FontPtr& font, float size) {

@@ -74,5 +74,10 @@ private:
     bool cut_short_ = false;
 };
 
+// The place before or after the sign at a caret. A sign may be several characters long: a face with
+// its skin, a family, a flag.
+[[nodiscard]] int sign_before(std::u32string_view text, int caret);
+[[nodiscard]] int sign_after(std::u32string_view text, int caret);
+
 // The width of one line.
 [[nodiscard]] float text_width(std::string_view text, const FontPtr& font, float size);

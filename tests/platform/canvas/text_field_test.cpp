@@ -63,6 +63,15 @@ TEST_F(TextFieldTest, WritesByCharactersNotBytes) {
     EXPECT_EQ(sent, "你好小苔");
 }
 
+TEST_F(TextFieldTest, AFamilyGoesAsOneSign) {
+    field.set_text("好👨‍👩‍👧❤️");
+    field.take_focus();
+    push(Key::backspace);
+    EXPECT_EQ(field.text(), "好👨‍👩‍👧");
+    push(Key::backspace);
+    EXPECT_EQ(field.text(), "好");
+}
+
 TEST_F(TextFieldTest, WhatIsSelectedIsReplacedOrCarriedAway) {
     field.set_text("窗外下雨");
     field.take_focus();

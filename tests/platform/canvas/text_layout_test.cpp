@@ -51,6 +51,10 @@ TEST(TextLayout, BreaksAsChineseTypesettingDoes) {
          4,
          {"Mississi", "ppimud", "pie"}},
         {"nobody stands alone at the end", "今天也请多多关照呀", 8, {"今天也请多多关", "照呀"}},
+        {"a flag and a family stay whole",
+         "出发去🇨🇳看👨‍👩‍👧的家",
+         4.5f,
+         {"出发去🇨🇳", "看👨‍👩‍👧的家"}},
         {"line feeds hold", "一\n\n二", 8, {"一", "", "二"}},
     };
     for (const Case& c : cases)
