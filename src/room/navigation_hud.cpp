@@ -206,8 +206,8 @@ void NavigationHud::layout() {
 
     // White icons stand out against a sunny window by the soft dark behind them.
     for (Button* button : {back, previous, next, move_button, primary}) {
-        button->set_icon_shade({Tokens::SHADOW.with_alpha(0.34f), {0, pt(1.5f)}, 1.3f, pt(2)});
-        button->add_icon_shade({Tokens::SHADOW.with_alpha(0.12f), {0, pt(1)}, 2.0f, pt(6)});
+        button->set_icon_shade({Tokens::SHADOW.with_alpha(0.34f), {0, pt(1.5f)}, 1.6f, pt(2.5f)});
+        button->add_icon_shade({Tokens::SHADOW.with_alpha(0.2f), {0, pt(1)}, 2.6f, pt(8)});
     }
     auto& row = static_cast<Row&>(*price);
     row.set_gap(pt(4));
