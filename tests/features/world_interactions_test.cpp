@@ -13,6 +13,9 @@
 #include "platform/device/clock.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "room/navigation_hud.h"
 #include "scenes/main_scene.h"
 
 namespace {
@@ -58,10 +61,43 @@ protected:
             ->project(crow->position() + Vec3{0.0f, 0.14f, 0.0f});
     }
 
+    [[nodiscard]] Node* world() const { return gameplay->world; }
+    [[nodiscard]] Inspection* inspection() const { return gameplay->inspection; }
+    [[nodiscard]] Vec2 point_of(std::string_view id) const {
+        const auto* thing = inspection()->find_target(id);
+        return SpaceWorld::main(*gameplay->tree())
+            .camera()
+            ->project(thing->node->to_global(thing->target.focus_point));
+    }
+
     Arguments given;
     SceneTree tree;
     Gameplay* gameplay;
     CrowBehavior* crow;
+};
+
+// Lights wherever the test says, and whatever else lies over the room.
+struct Lights final : Node, SparkleTouch, RoomChrome {
+    int hit_at(Vec2 point) const override {
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            if (distance(places[i], point) < 30.0f)
+                return static_cast<int>(i);
+        }
+        return -1;
+    }
+    bool collect_at(Vec2 point) override {
+        const int hit = hit_at(point);
+        if (hit >= 0)
+            places.erase(places.begin() + hit);
+        return hit >= 0;
+    }
+    void toast(std::string_view text) override { said = text; }
+    void toggle_chrome() override { ++toggles; }
+    void toggle_follow_bare() override {}
+
+    std::vector<Vec2> places;
+    std::string said;
+    int toggles = 0;
 };
 
 }  // namespace
@@ -98,6 +134,60 @@ TEST_F(RoomTouches, AStrokePetsItUntilTheFingerLifts) {
     run(0.1f);
     EXPECT_FALSE(crow->petting);
     EXPECT_TRUE(gameplay->session->view("events").find("first_petted"));
+}
+
+TEST_F(RoomTouches, OneSweepGathersAllLightsOnItsWay) {
+    auto& lights = gameplay->make<Lights>("Sparkles");
+    lights.places = {{450, 600}, {600, 600}, {700, 1500}};
+    const Vec2 gaze = world()->find<CameraRig>("CameraRig")->room_angles;
+    touch({300, 600}, true);
+    for (float x = 310; x <= 700; x += 10) {
+        InputEvent drag{.kind = InputEvent::Kind::drag, .position = {x, 600}, .relative = {10, 0}};
+        tree.dispatch(drag);
+    }
+    touch({700, 600}, false);
+    EXPECT_EQ(lights.places.size(), 1u);
+    tap({700, 1500});
+    EXPECT_TRUE(lights.places.empty());
+    EXPECT_EQ(inspection()->active_id, "") << "what lies behind them was not meant";
+    EXPECT_NE(world()->find<CameraRig>("CameraRig")->room_angles, gaze) << "up to the first one";
+}
+
+TEST_F(RoomTouches, ThingsWaitForTheEndOfAQuietHour) {
+    auto& chrome = gameplay->make<Lights>("Chrome");
+    gameplay->interactions->chrome = &chrome;
+    const Vec2 vase = point_of("shop_vase_wildflowers_01");
+    crow->companion_mode = "study";
+    tap(vase);
+    EXPECT_EQ(inspection()->active_id, "");
+    EXPECT_EQ(chrome.said, "专注结束后再用");
+    crow->companion_mode.clear();
+    tap(vase);
+    EXPECT_EQ(inspection()->active_id, "shop_vase_wildflowers_01");
+    EXPECT_EQ(chrome.toggles, 0);
+}
+
+TEST_F(RoomTouches, TheCrowKnowsWhetherTheLampIsLit) {
+    gameplay->open_closeup("lamp");
+    const Json first = gameplay->director->objects["lamp"];
+    gameplay->open_closeup("lamp");
+    EXPECT_NE(gameplay->director->objects["lamp"], first);
+    EXPECT_TRUE(first == "on" || first == "off");
+}
+
+TEST_F(RoomTouches, APlantInViewCanBeWateredForADrop) {
+    Json profile = gameplay->session->snapshot();
+    profile.edit("wallet").set("golden_drops", 1);
+    ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
+    inspection()->activate("peanut");
+    run(0.5f);
+    const auto* hud = world()->find<NavigationHud>("NavigationHUD");
+    ASSERT_TRUE(hud->primary->visible_in_tree());
+    hud->primary->press();
+    run(0.1f);
+    EXPECT_EQ(gameplay->session->view("wallet")["golden_drops"], 0);
+    EXPECT_TRUE(hud->primary->disabled());
+    EXPECT_TRUE(hud->countdown->visible_in_tree());
 }
 
 TEST_F(RoomTouches, FeaturesAreAskedInTheirOrder) {

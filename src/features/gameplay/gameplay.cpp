@@ -12,7 +12,6 @@
 #include "features/gameplay/gameplay_dialogue.h"
 #include "features/gameplay/gameplay_modules.h"
 #include "features/gameplay/world_dialogue_adapter.h"
-#include "features/gameplay/world_interactions.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
 #include "features/shop/shop_service.h"
@@ -75,6 +74,7 @@ void Gameplay::initialize() {
     }
     boot_mark("crow_ready");
 
+    join_room_things();
     add_room_modules(*this);
     economy_setup();
     boot_mark("room_ready");
@@ -139,12 +139,6 @@ void Gameplay::refresh_scene() {
     const Json& plant = session->view("garden");
     if (planter)
         planter->show_growth(static_cast<int>(plant["stage"].to_int()), plant["planted"].to_bool());
-}
-
-RoomGestures* Gameplay::room_gestures() { return initialized ? interactions : nullptr; }
-
-bool Gameplay::drags_past_edge() const {
-    return interactions && interactions->carry && interactions->carry->active();
 }
 
 Sequence Gameplay::mark_first_frames() {

@@ -9,12 +9,14 @@
 #include "platform/base/vec.h"
 #include "platform/tree/node.h"
 #include "room/room_gestures.h"
+#include "room/room_neighbours.h"
 
 class Companionship;
 class CrowAnimator;
 class CrowBehavior;
 class GardenService;
 struct GardenResult;
+class Inspection;
 class MusicCoordinator;
 class PeanutPlanter;
 class ShopService;
@@ -26,7 +28,10 @@ class WorldInteractions;
 // Brings the room to life: makes every service and feature in one fixed order once the room's own
 // nodes are ready, and knows them all. Features reach each other through its fields; nobody relies
 // on one before `initialized`.
-class Gameplay final : public Node, public Preferences, public RoomGesturesHost {
+class Gameplay final : public Node,
+                       public Preferences,
+                       public RoomGesturesHost,
+                       public CloseUpHost {
 public:
     Gameplay() : Node("Gameplay") {}
 
@@ -50,11 +55,18 @@ public:
     [[nodiscard]] RoomGestures* room_gestures() override;
     [[nodiscard]] bool drags_past_edge() const override;
 
+    // Turns to a thing from whatever the player looks at now. False when that is impossible.
+    bool open_closeup(const std::string& id);
+    [[nodiscard]] bool closeup_switch_locked() const override;
+    [[nodiscard]] CloseUpTool* tool_for(const std::string& target_id) override;
+    void companion_tap();  // two taps on the crow during a focus session
+
     bool auto_arrive = true;  // the crow comes by itself
 
     // Nodes of the room's scene.
     Node* world = nullptr;
     GameSession* session = nullptr;
+    Inspection* inspection = nullptr;
 
     PeanutPlanter* planter = nullptr;
 
@@ -89,8 +101,11 @@ private:
     void follow_profile(const std::vector<std::string>& sections);
     void announce_unformed();
     void refresh_scene();
+    void join_room_things();
+    void on_target(const std::string& id, bool user_tap);
     Sequence mark_first_frames();
 
+    std::unique_ptr<CloseUpTool> water_tool_;
     double tick_ = 0.0;  // seconds since the last once-a-second tick
     int previous_unformed_ = -1;
 };

@@ -5,11 +5,13 @@
 #include "features/audio/crow_audio.h"
 #include "features/audio/music_coordinator.h"
 #include "features/companionship/companionship.h"
+#include "features/gameplay/view_taps.h"
 #include "features/gameplay/world_dialogue_adapter.h"
 #include "features/gameplay/world_interactions.h"
 #include "features/garden/garden_service.h"
 #include "features/shop/shop_service.h"
 #include "features/usage/usage_hooks.h"
+#include "room/inspection.h"
 
 namespace {
 
@@ -20,6 +22,8 @@ void join_usage(Gameplay& gameplay, const char* name) {
     gameplay.companionship->stone_formed.connect(usage, &UsageHooks::stone_formed);
     gameplay.companionship->sparkle_collected.connect(usage, &UsageHooks::sparkle_collected);
     gameplay.director->topic_started.connect(usage, &UsageHooks::topic_started);
+    if (gameplay.inspection)
+        gameplay.inspection->target_activated.connect(usage, &UsageHooks::target_activated);
     usage->price_of = [shop = Ref(gameplay.shop)](const std::string& id) {
         const CatalogItem* item = shop ? shop->item(id) : nullptr;
         return item ? item->price : 0;
@@ -32,6 +36,7 @@ constexpr GameplayModule ROOM_MODULES[]{
 
 constexpr GameplayModule LATE_MODULES[]{
     {"WorldInteractions", join_gameplay<WorldInteractions, &Gameplay::interactions>},
+    {"ViewTaps", join_gameplay<ViewTaps>},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
     {"UsageHooks", join_usage},
     {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},

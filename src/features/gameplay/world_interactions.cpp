@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/device_settings.h"
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "core/usage_log.h"
@@ -13,7 +14,8 @@
 #include "features/gameplay/hook_mark.h"
 #include "features/gameplay/world_dialogue_adapter.h"
 #include "platform/device/window.h"
-#include "platform/space/space_world.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
 #include "ui/tokens.h"
 
 namespace {
@@ -22,7 +24,12 @@ constexpr float PET_AFTER_S = 0.18f, PET_SLOP_PT = 6.0f;
 constexpr float CARRY_AFTER_S = 0.45f, CARRY_SLOP_PT = 8.0f;
 constexpr int TOUCH_BARKS = 3;  // strokes that the crow comments on
 constexpr double MENU_WAIT_S = 8.0;
-constexpr float CROW_MARGIN_M = 0.02f;  // a finger is not a needle
+constexpr const char* RECORD_PLAYER = "temp_record_player";
+
+// Whether the record player may be used during a focus session.
+bool focus_sound_pieces() {
+    return DeviceSettings::shared().get_value("focus", "sound_pieces", true).to_bool(true);
+}
 
 }  // namespace
 
@@ -55,37 +62,97 @@ std::vector<DirectHandler*> WorldInteractions::direct_handlers() const {
     return present;
 }
 
+void WorldInteractions::drop_handlers() {
+    for (DirectHandler* handler : direct_handlers())
+        handler->end_pointer(true);
+}
+
 // Where a touch lands.
 
 std::string WorldInteractions::target_at(Vec2 point) const {
-    const SpaceWorld& space = SpaceWorld::of(*this);
-    if (!space.camera())
-        return "";
-    const Ray ray = space.camera()->ray(point);
-    const PickHit hit = space.pick(ray);
-    const std::string found = hit ? hit.box->meta("target_id", std::string()) : "";
-    const float reach = hit ? hit.distance : 40.0f;
-    if (!crow_ || !crow_->animator->parent()->visible_in_tree())
-        return found;
-    const Box body = crow_->locomotion->standing_bounds(crow_->position()).grown(CROW_MARGIN_M);
-    return body.enter(ray.from, ray.at(reach)) ? "crow" : found;
+    return gameplay_->inspection ? gameplay_->inspection->target_at(point) : std::string();
+}
+
+SparkleTouch* WorldInteractions::sparkles() const {
+    return gameplay_->find<SparkleTouch>("Sparkles");
+}
+
+bool WorldInteractions::on_sparkle(Vec2 point) const {
+    const SparkleTouch* lights = sparkles();
+    return lights && lights->hit_at(point) >= 0;
+}
+
+bool WorldInteractions::focusing() const {
+    return crow_ && !crow_->companion_mode.empty();
+}
+
+bool WorldInteractions::focus_record_open() const {
+    const Inspection* inspection = gameplay_->inspection;
+    return focusing() && focus_sound_pieces() && inspection->active_id == RECORD_PLAYER &&
+           inspection->rig().mode == CameraRig::Mode::OBJECT;
+}
+
+bool WorldInteractions::drags_past_edge() const {
+    return (carry && carry->active()) || (play && play->active() && play->finger_leads());
 }
 
 bool WorldInteractions::handle_tap(Vec2 point) {
+    if (on_sparkle(point)) {
+        sparkles()->collect_at(point);
+        return true;
+    }
+    const bool record_only = focus_record_open();
+    if (focusing() && !record_only)
+        return focus_tap(point);
+    if (!record_only && play && play->active() && play->tap(point))
+        return true;
     for (DirectHandler* handler : direct_handlers()) {
         if (handler->tap(point))
             return true;
     }
+    if (record_only)
+        return true;
     const std::string target = target_at(point);
     if (target == "crow") {
         crow_tap(point);
         return true;
     }
-    if (camera && camera->following()) {
-        camera->exit_follow();
-        return target.empty();
+    if (!target.empty()) {
+        if (following())
+            camera->exit_follow();
+        return false;
     }
-    return false;
+    if (following())
+        empty_follow_tap();
+    else if (chrome)
+        chrome->toggle_chrome();
+    return true;
+}
+
+bool WorldInteractions::focus_tap(Vec2 point) {
+    const std::string target = target_at(point);
+    if (target == "crow") {
+        crow_tap(point);
+        return true;
+    }
+    if (focus_sound_pieces() && gameplay_->inspection->rig().mode == CameraRig::Mode::ROOM) {
+        if (target == RECORD_PLAYER)
+            return false;
+        if (window && window->focus_toggle(point))
+            return true;
+    }
+    if (!target.empty() && chrome)
+        chrome->toast("专注结束后再用");
+    else if (target.empty() && following())
+        empty_follow_tap();
+    return true;
+}
+
+void WorldInteractions::empty_follow_tap() {
+    if (!DeviceSettings::shared().get_value("follow", "tap_hides", true).to_bool(true))
+        camera->exit_follow();
+    else if (press_.seconds <= SHORT_PRESS_S && chrome)
+        chrome->toggle_follow_bare();
 }
 
 bool WorldInteractions::crow_busy() const {
@@ -122,8 +189,10 @@ void WorldInteractions::single_tap() {
 }
 
 void WorldInteractions::double_tap() {
-    if (!crow_->companion_mode.empty())
+    if (focusing()) {
+        gameplay_->companion_tap();
         return;
+    }
     if (camera)
         camera->start_close();
     wants_to_present_ = true;
@@ -133,29 +202,70 @@ void WorldInteractions::double_tap() {
 // A press, its way and its end.
 
 void WorldInteractions::begin_pointer(Vec2 point) {
-    for (DirectHandler* handler : direct_handlers())
-        handler->begin_pointer(point);
-    press_ = {.down = true, .start = point, .at = point, .on = target_at(point)};
+    press_ = {.down = true, .start = point, .at = point};
+    if (play && play->active() && play->pointer_down(point)) {
+        press_.taker = Taker::GAME;
+        return;
+    }
+    if (on_sparkle(point)) {  // gathered when it moves or lifts
+        press_.taker = Taker::SPARKLES;
+        drop_handlers();
+        return;
+    }
+    for (DirectHandler* handler : direct_handlers()) {
+        if (focusing() && !focus_record_open())
+            handler->end_pointer(true);
+        else
+            handler->begin_pointer(point);
+    }
+    press_.on = target_at(point);
     press_.may_pet = press_.on == "crow" && (!camera || camera->following());
-    if (press_.on == "crow")
+    if (press_.on == "crow" && touch)
         touch->touch_down(point);
+}
+
+void WorldInteractions::sweep_sparkles(Vec2 point) {
+    if (press_.taker != Taker::SPARKLES) {  // the finger came upon them on its way
+        drop_handlers();
+        press_.taker = Taker::SPARKLES;
+        press_.may_pet = false;
+        press_.on.clear();
+    }
+    if (!std::exchange(press_.moved, true))
+        sparkles()->collect_at(press_.start);
+    sparkles()->collect_at(point);
 }
 
 bool WorldInteractions::drag_pointer(Vec2 point) {
     const Vec2 movement = point - std::exchange(press_.at, point);
-    for (DirectHandler* handler : direct_handlers()) {
-        if (handler->drag_pointer(point))
-            return true;
+    if (press_.taker == Taker::GAME) {
+        if (play)
+            play->drag(point);
+        return true;
     }
-    if (carry && carry->active()) {
+    const bool carrying = carry && carry->active();
+    if (!carrying && sparkles() && (press_.taker == Taker::SPARKLES || on_sparkle(point))) {
+        sweep_sparkles(point);
+        return true;
+    }
+    if (!focusing() || focus_record_open()) {
+        for (DirectHandler* handler : direct_handlers()) {
+            if (handler->drag_pointer(point))
+                return true;
+        }
+    }
+    if (carrying) {
         carry->drag(point);
         return true;
     }
+    if (harvest && harvest->ripe() && target_at(point) == "peanut") {
+        harvest->pull();
+        return true;
+    }
     if (!press_.may_pet) {
-        const bool follows = camera && camera->following();
-        if (follows)
+        if (following())
             camera->pan(movement);
-        return follows;
+        return following();
     }
     press_.moved |= distance(point, press_.start) > Tokens::pt(*this, PET_SLOP_PT);
     try_pet();
@@ -191,19 +301,36 @@ void WorldInteractions::note_petting() {
 }
 
 bool WorldInteractions::end_pointer(bool cancelled, Vec2 last) {
-    bool consumed = petting_ || (press_.may_pet && press_.moved) || press_.consumed;
-    for (DirectHandler* handler : direct_handlers()) {
-        if (!cancelled && last.finite())
-            consumed |= handler->drag_pointer(last);
-        consumed |= handler->end_pointer(cancelled);
+    const Vec2 end = last.finite() ? last : press_.at;
+    if (press_.taker == Taker::GAME) {
+        if (play)
+            play->pointer_up(end);
+        press_ = {.start = press_.start, .at = end};
+        return true;
     }
-    if (carry && carry->active()) {
+    bool consumed = petting_ || (press_.may_pet && press_.moved) || press_.consumed;
+    const bool carrying = carry && carry->active();
+    const bool let_go = !cancelled && last.finite();
+    if (press_.taker == Taker::SPARKLES || (let_go && !carrying && on_sparkle(last))) {
+        if (!cancelled && sparkles())
+            sparkles()->collect_at(end);
+        drop_handlers();
+        consumed = true;
+    } else {
+        for (DirectHandler* handler : direct_handlers()) {
+            if (let_go)
+                consumed |= handler->drag_pointer(last);
+            consumed |= handler->end_pointer(cancelled);
+        }
+    }
+    if (carrying) {
         if (last.finite())
             carry->drag(last);
         cancelled ? carry->cancel() : carry->release();
         consumed = true;
     }
-    press_ = {.start = press_.start, .at = press_.at};
+    // A tap that follows still asks how long the press was.
+    press_ = {.start = press_.start, .at = press_.at, .seconds = press_.seconds};
     if (std::exchange(petting_, false)) {
         crow_->end_petting();
         touch->end_pet();
@@ -219,7 +346,7 @@ void WorldInteractions::cancel() {
 
 void WorldInteractions::pinch() {
     cancel();
-    if (camera && camera->following())
+    if (following() && camera->pinch_ends_it())
         camera->exit_follow();
 }
 

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "features/gameplay/touch_neighbours.h"
 #include "platform/tree/node.h"
 #include "room/room_gestures.h"
 
@@ -22,34 +23,12 @@ public:
     [[nodiscard]] virtual bool has_pointer() const { return false; }  // while it holds a press
 };
 
-// The camera that follows the crow and comes close to it.
-class CrowCamera {
-public:
-    virtual ~CrowCamera() = default;
-    [[nodiscard]] virtual bool following() const = 0;
-    virtual void start_follow() = 0;
-    virtual void exit_follow() = 0;
-    virtual void start_close() = 0;
-    virtual void pan(Vec2 movement) = 0;
-    [[nodiscard]] virtual Vec3 final_eye() const = 0;  // where it will come to rest
-};
-
-// The player carries the crow.
-class CrowCarry {
-public:
-    virtual ~CrowCarry() = default;
-    [[nodiscard]] virtual bool active() const = 0;
-    virtual bool begin(Vec2 point) = 0;
-    virtual void drag(Vec2 point) = 0;
-    virtual void release() = 0;  // sets it down
-    virtual void cancel() = 0;   // puts it back
-};
-
-// Decides what a touch in the room means: it goes to the features that asked for it, to the crow,
-// or on to the room's things.
+// Decides what a touch in the room means. Each one is offered in this order: to the sparkles, the
+// running game, the features that asked for it, the crow, and the room's things.
 class WorldInteractions final : public Node, public RoomGestures {
 public:
     static constexpr double DOUBLE_TAP_S = 0.3;
+    static constexpr float SHORT_PRESS_S = 0.35f;  // in the follow view, hides its buttons
 
     void bind(Gameplay& gameplay);
 
@@ -69,10 +48,19 @@ public:
     [[nodiscard]] bool crow_busy() const;
     [[nodiscard]] std::string target_at(Vec2 point) const;  // "crow", another thing's id or ""
     [[nodiscard]] Vec2 pointer_pos() const { return press_.at; }
+    [[nodiscard]] bool drags_past_edge() const;  // the finger holds something
+
+    // During a focus session only the record player and the window stay in use.
+    [[nodiscard]] bool focusing() const;
+    [[nodiscard]] bool focus_record_open() const;
 
     CrowTouch* touch = nullptr;
-    Ref<CrowCamera> camera;  // both bring themselves
+    Ref<CrowCamera> camera;
     Ref<CrowCarry> carry;
+    Ref<PlayHub> play;
+    Ref<HarvestPull> harvest;
+    Ref<RoomChrome> chrome;
+    Ref<WindowTouch> window;
 
 protected:
     void process(double dt) override;
@@ -82,8 +70,10 @@ private:
         Ref<DirectHandler> handler;
         int priority;
     };
+    enum class Taker { NOBODY, GAME, SPARKLES };
     struct Press {
         bool down = false;
+        Taker taker = Taker::NOBODY;
         Vec2 start, at;
         std::string on;         // what lies under its start
         bool consumed = false;  // somebody has taken it for good
@@ -92,6 +82,13 @@ private:
         float seconds = 0.0f;
     };
 
+    bool focus_tap(Vec2 point);
+    void empty_follow_tap();
+    void sweep_sparkles(Vec2 point);
+    void drop_handlers();
+    [[nodiscard]] SparkleTouch* sparkles() const;
+    [[nodiscard]] bool on_sparkle(Vec2 point) const;
+    [[nodiscard]] bool following() const { return camera && camera->following(); }
     void try_pet();
     void try_carry();
     void single_tap();

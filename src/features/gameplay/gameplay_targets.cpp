@@ -1,0 +1,71 @@
+// What `Gameplay` does about the things that the player taps and looks at.
+#include "features/crow/crow_behavior.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/close_up_tools.h"
+#include "features/gameplay/gameplay.h"
+#include "features/gameplay/world_dialogue_adapter.h"
+#include "features/gameplay/world_interactions.h"
+#include "room/inspection.h"
+#include "room/lamp_switch.h"
+#include "room/tap_feedback.h"
+
+RoomGestures* Gameplay::room_gestures() {
+    return initialized ? interactions : nullptr;
+}
+
+bool Gameplay::drags_past_edge() const {
+    return interactions && interactions->drags_past_edge();
+}
+
+bool Gameplay::closeup_switch_locked() const {
+    return interactions && interactions->focusing();
+}
+
+CloseUpTool* Gameplay::tool_for(const std::string& target_id) {
+    return target_id == "peanut" ? water_tool_.get() : nullptr;
+}
+
+void Gameplay::join_room_things() {
+    inspection = world->find<Inspection>("Inspection");
+    water_tool_ = std::make_unique<WaterTool>(*garden, *session);
+    if (inspection)
+        inspection->target_activated.connect(this, &Gameplay::on_target);
+}
+
+bool Gameplay::open_closeup(const std::string& id) {
+    if (!inspection || !inspection->find_target(id) || !inspection->world_input_allowed() ||
+        inspection->placing())
+        return false;
+    if (interactions->window && interactions->window->watching_with_crow())
+        interactions->window->stop_watching();
+    if (interactions->camera && interactions->camera->following())
+        interactions->camera->exit_follow();
+    inspection->activate(id, true);
+    return true;
+}
+
+void Gameplay::on_target(const std::string& id, bool user_tap) {
+    if (!user_tap)
+        return;
+    if (id == "crow") {
+        if (!behavior)
+            return;
+        inspection->find_target(id)->feedback->reset();  // it answers with its own body
+        behavior->light_touch(behavior->viewer());
+    } else if (id == "lamp") {
+        const auto* lamp = world->find<LampSwitch>("Lamp/Controller");
+        const bool on = lamp && lamp->is_on;
+        director->objects.set("lamp", on ? "on" : "off");
+        if (on)
+            director->report_scene_event("lamp_on");
+        director->on_object("lamp");
+    }
+}
+
+// The player taps the crow twice in a quiet hour: a word, or at least a nod.
+void Gameplay::companion_tap() {
+    if (!behavior || director->is_busy() || director->play_bark("companion_tap"))
+        return;
+    behavior->face_viewer(behavior->viewer());
+    animator->play("talk_nod");
+}

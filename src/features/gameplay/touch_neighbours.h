@@ -1,0 +1,78 @@
+#pragma once
+
+#include <string_view>
+
+#include "platform/base/vec.h"
+
+// Whom a touch in the room may concern. Each may be missing, and brings itself.
+
+// The camera that follows the crow and comes close to it.
+class CrowCamera {
+public:
+    virtual ~CrowCamera() = default;
+    [[nodiscard]] virtual bool following() const = 0;
+    [[nodiscard]] virtual bool pinch_ends_it() const { return true; }
+    virtual void start_follow() = 0;
+    virtual void exit_follow() = 0;
+    virtual void start_close() = 0;
+    virtual void pan(Vec2 movement) = 0;
+    [[nodiscard]] virtual Vec3 final_eye() const = 0;  // where it will come to rest
+};
+
+// The player carries the crow.
+class CrowCarry {
+public:
+    virtual ~CrowCarry() = default;
+    [[nodiscard]] virtual bool active() const = 0;
+    virtual bool begin(Vec2 point) = 0;
+    virtual void drag(Vec2 point) = 0;
+    virtual void release() = 0;  // sets it down
+    virtual void cancel() = 0;   // puts it back
+};
+
+// The lights that wait to be gathered: `Sparkles`, below `Gameplay`.
+class SparkleTouch {
+public:
+    virtual ~SparkleTouch() = default;
+    [[nodiscard]] virtual int hit_at(Vec2 point) const = 0;  // -1: none
+    virtual bool collect_at(Vec2 point) = 0;
+};
+
+// The game that the player has with the crow.
+class PlayHub {
+public:
+    virtual ~PlayHub() = default;
+    [[nodiscard]] virtual bool active() const = 0;
+    [[nodiscard]] virtual bool finger_leads() const = 0;  // also beyond the picture's edge
+    virtual bool tap(Vec2 point) = 0;
+    virtual bool pointer_down(Vec2 point) = 0;  // true: the whole press is the game's
+    virtual void drag(Vec2 point) = 0;
+    virtual void pointer_up(Vec2 point) = 0;
+    virtual void stop() = 0;
+};
+
+// A ripe peanut plant comes out when it is pulled.
+class HarvestPull {
+public:
+    virtual ~HarvestPull() = default;
+    [[nodiscard]] virtual bool ripe() const = 0;
+    virtual void pull() = 0;
+};
+
+// What lies over the room.
+class RoomChrome {
+public:
+    virtual ~RoomChrome() = default;
+    virtual void toast(std::string_view text) = 0;
+    virtual void toggle_chrome() = 0;       // the buttons of the room view
+    virtual void toggle_follow_bare() = 0;  // those of the follow view
+};
+
+// The view out of the window, and the window's own parts.
+class WindowTouch {
+public:
+    virtual ~WindowTouch() = default;
+    [[nodiscard]] virtual bool watching_with_crow() const = 0;
+    virtual void stop_watching() = 0;
+    virtual bool focus_toggle(Vec2 point) = 0;  // opens or closes a part in a focus session
+};

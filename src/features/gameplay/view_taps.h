@@ -1,0 +1,16 @@
+#pragma once
+
+#include "features/gameplay/world_interactions.h"
+
+// While the player looks out of the window with the crow, a tap on a thing in the room turns back
+// to it.
+class ViewTaps final : public Node, public DirectHandler {
+public:
+    static constexpr int PRIORITY = -100;
+
+    void bind(Gameplay& gameplay);
+    bool tap(Vec2 point) override;
+
+private:
+    Gameplay* gameplay_ = nullptr;
+};
