@@ -212,9 +212,13 @@ def tree(p, h, x, z, size, seed, tall=1.0, far=0.0):
         V = np.concatenate([b.V, leaves]) + o
         N = np.concatenate([b.V / np.linalg.norm(b.V, axis=1, keepdims=True), np.repeat(D, 4, 0)])
         k = N @ light * .70 + V[:, 1] / size * .85 + .12 * noise3(V / size * 6, seed)
-        k = smooth(-.15, .70, k + np.concatenate([np.full(len(b.V), -.15), np.repeat(rs.uniform(-.12, .22, many), 4)]))
+        k = k + np.concatenate([np.full(len(b.V), -.15), np.repeat(rs.uniform(-.16, .24, many), 4)])
+        k = .82 * smooth(-.10, .75, k) + .18 * smooth(-.95, .05, k)        # the shade keeps its leaves apart too
         g = Part(V + (x, y + size * .85 * tall, z), b.F + [np.arange(many * 4).reshape(-1, 4) + len(b.V)])
-        p.add(shaded(g, *h['tree'], k, mist, far), 'ExteriorFlat', tone=0, wear=0)
+        shaded(g, *h['tree'], k, mist, far)
+        sky_side = (smooth(.2, -.9, N @ light) * .16)[:, None]              # what the sun misses, the sky tints
+        g.C = g.C * (1 - sky_side) + (rgb(h['zenith']) * .5 + mist * .5) * .55 * sky_side
+        p.add(g, 'ExteriorFlat', tone=0, wear=0)
 
 
 def trees(p, h):
