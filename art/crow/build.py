@@ -17,6 +17,7 @@ import clips_things
 import clips_touch
 from glb import Model
 from rig import *                                            # noqa: F403
+from tears import run
 
 CLIPS = {}
 for group in (clips_first, clips_move, clips_rest, clips_talk, clips_things, clips_touch):
@@ -47,16 +48,19 @@ def model():
 
 
 def baked(name):
-    """The clip's row of the manifest, and place, turn and size of every bone that it moves, frame by frame."""
+    """The clip's row of the manifest, place, turn and size of every bone that it moves, frame by frame, and its tears."""
     clip = CLIPS[name]()
     row = {"seconds": round(frames(clip) / 24, 4), "loop": clip.pop("loop", False), "layer": clip.pop("layer", "base")}
     track = bake({**clip, "loop": row["loop"]})
+    tears = run(clip.pop("tears"), track) if "tears" in clip else None
+    if tears:
+        clip["tears"] = name + "_tears.json"
     lines = {}
     for bone in {b for now in track for b in now} - POSED_BY_CODE:
         local = [LOCAL[bone] @ now.get(bone, np.eye(4)) for now in track]
         lines[bone] = {"translation": np.stack([m[:3, 3] for m in local]), "rotation": np.stack([quat(m) for m in local]),
                        "scale": np.stack([np.linalg.norm(m[:3, :3], axis=0) for m in local])}
-    return {**row, **{k: v for k, v in clip.items() if k != "keys"}}, lines
+    return {**row, **{k: v for k, v in clip.items() if k != "keys"}}, lines, tears
 
 
 def manifest(rows):
@@ -83,9 +87,12 @@ if __name__ == "__main__":
     os.makedirs(target, exist_ok=True)
     crow, rows = model(), {}
     with ProcessPoolExecutor(int(os.environ.get("JOBS", 4))) as pool:
-        for name, (row, lines) in zip(sorted(CLIPS), pool.map(baked, sorted(CLIPS))):
+        for name, (row, lines, tears) in zip(sorted(CLIPS), pool.map(baked, sorted(CLIPS))):
             rows[name] = row
             crow.clip(name, lines, 24)
+            if tears:
+                with open(target + row["tears"], "w") as file:
+                    file.write(json.dumps(tears) + "\n")
     with open(target + "crow_actions.json", "w") as file:
         file.write(text(manifest(rows)) + "\n")
     print(f"{len(CLIPS)} clips, {crow.triangles} triangles, {crow.write(target + 'crow.glb') / 1e6:.2f} MB")

@@ -3,6 +3,7 @@ import functools
 import math
 
 from rig import *                                            # noqa: F403
+from tears import tear
 
 
 # ------------------------------------------------------------------------------------------ helpers
@@ -521,7 +522,7 @@ def cry_quiet_in():
                  crest=dict(nod=10))
     slip = pose(CRY, head=dict(nod=3, yaw=3, tilt=5, up=-.004), body=dict(up=-.010, nod=4),
                 lid=dict(shut=.26, slant=30))
-    return dict(next="cry_quiet", keys=[
+    return dict(next="cry_quiet", tears=[tear("L", 22, 47, .8, .6)], keys=[
         (0, STAND, ""), (10, brave, "soft"), (20, more(brave, head=dict(nod=-2)), "soft"), (28, slip, "soft"),
         (32, more(slip, wing=dict(lift=9), body=dict(up=.006)), "out"),
         (44, CRY, "soft"), (50, CRY, "soft")])
@@ -534,7 +535,7 @@ def cry_quiet():
                lid=dict(shut=.05))
     small = more(CRY, wing=dict(lift=7), body=dict(up=.005, nod=-2), belly=dict(size=.03))
     low = more(CRY, head=dict(nod=4), body=dict(up=-.003))
-    return dict(loop=True, keys=[
+    return dict(loop=True, tears=[tear("L", 2, 50), tear("R", 24, 76, .9), tear("L", 46, 94, .85, .8)], keys=[
         (0, CRY, ""), (8, CRY, "soft"), (11, hic, "out"), (20, CRY, "soft"), (23, small, "out"), (36, low, "soft"),
         (60, low, "soft"),
         (63, hic, "out"), (78, CRY, "soft"), (96, CRY, "soft")])
@@ -552,6 +553,7 @@ def cry_settle():
                            tail=dict(yaw=-a), wing=dict(lift=8), lid=dict(shut=.95))
     done = more(STAND, head=dict(nod=-6, up=.006), body=dict(nod=-4, up=.005))
     return dict(events=dict(rub=[27, 35], rustle=46), eyes_closed=[[.96, 2.21]], eyes_expression="shut",
+                tears=[tear("L", 0, 28, 1, .5, wiped=True)],
                 keys=[
         (0, CRY, ""), (12, sniff, "soft"), (17, sniff, "soft"), (24, wipe(0), "soft"), (28, wipe(1), "soft"),
         (32, wipe(-.4), "soft"), (36, wipe(1), "soft"),

@@ -68,6 +68,7 @@ void CrowAnimator::entered() {
     face_.blinks_by_itself = settings_.blinking;
     face_.blink_interval = settings_.blink_interval;
     face_.set_shine(settings_.eye_shine);
+    make_props(*crow);
 
     skeleton_->mixer().start(skeleton_->clips().find(current_));
     set_breathing(settings_.breathing);
@@ -328,6 +329,7 @@ void CrowAnimator::process(double dt) {
     count_down(seconds);
     const CrowClip* clip = manifest.clip(current_);
     face_.update(seconds, clip_face());
+    show_props();
     count_switches(seconds);
     if (freeze_left_s_ >= 0.0f && (freeze_left_s_ -= seconds) <= 0.0f) {
         freeze_left_s_ = 0.0f;

@@ -17,10 +17,12 @@ class CrowBagModifier;
 class CrowCarryModifier;
 class CrowEyeShapeModifier;
 class CrowLookModifier;
+class CrowMusicNotes;
 class CrowNeckModifier;
 class CrowSwitchBlend;
 class CrowTailWagModifier;
 class CrowWingModifier;
+class CrowZzz;
 class Skeleton;
 class SpaceNode;
 
@@ -141,6 +143,8 @@ protected:
 
 private:
     void install_modifiers(SpaceNode& crow, Node& model);
+    void make_props(SpaceNode& crow);
+    void show_props();  // those that the clip asks for
     void build_layers();
     void offer_switch_button();
     void tell_switches();
@@ -174,6 +178,8 @@ private:
     Ref<CrowNeckModifier> neck_;
     Ref<CrowBagModifier> bag_;
     Ref<CrowWingModifier> wing_flex_;
+    Ref<CrowMusicNotes> notes_;
+    Ref<CrowZzz> zzz_;
     CrowFace face_;
     CrowBeak beak_;
     Random random_;

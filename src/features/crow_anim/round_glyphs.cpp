@@ -1,5 +1,6 @@
 #include "features/crow_anim/round_glyphs.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -19,7 +20,71 @@ void add_arc(std::vector<Vec2>& outline, float radius, float middle, float from_
     }
 }
 
+// How thick the stroke is at a point of the sign, and where its middle line runs nearest.
+struct Stroke {
+    static constexpr float RADIUS = 0.15f;
+    std::vector<Vec2> line;
+
+    [[nodiscard]] Vec2 nearest(Vec2 point) const {
+        Vec2 best = line.front();
+        for (std::size_t i = 1; i < line.size(); ++i) {
+            const Vec2 way = line[i] - line[i - 1];
+            const float share = std::clamp(dot(point - line[i - 1], way) / dot(way, way), 0.0f, 1.0f);
+            const Vec2 here = line[i - 1] + way * share;
+            if ((point - here).length() < (point - best).length())
+                best = here;
+        }
+        return best;
+    }
+};
+
+// One skin over the whole stroke. Rods put together would show through each other while they fade.
+MeshRef rounded(const Stroke& stroke, float half_size) {
+    constexpr int CELLS = 24;
+    constexpr float RADIUS = Stroke::RADIUS;
+    const float step = 2.0f * half_size / CELLS;
+    Surface skin;
+    std::vector<bool> inside;
+    for (const float front : {1.0f, -1.0f})
+        for (int y = 0; y <= CELLS; ++y)
+            for (int x = 0; x <= CELLS; ++x) {
+                Vec2 point{static_cast<float>(x) * step - half_size, static_cast<float>(y) * step - half_size};
+                const Vec2 middle = stroke.nearest(point);
+                const Vec2 out = point - middle;
+                const float away = out.length();
+                inside.push_back(away < RADIUS);
+                if (away > RADIUS)
+                    point = middle + out * (RADIUS / away);
+                const float rest = std::sqrt(std::max(RADIUS * RADIUS - away * away, 0.0f)) * front;
+                skin.positions.push_back({point.x, point.y, rest});
+                skin.normals.push_back(Vec3{point.x - middle.x, point.y - middle.y, rest}.normalized());
+                skin.uvs.push_back({});
+            }
+    constexpr std::uint32_t ROW = CELLS + 1;
+    for (std::uint32_t side = 0; side < 2; ++side)
+        for (std::uint32_t y = 0; y < CELLS; ++y)
+            for (std::uint32_t x = 0; x < CELLS; ++x) {
+                const std::uint32_t a = side * ROW * ROW + y * ROW + x, b = a + 1, c = b + ROW, d = a + ROW;
+                if (!inside[a] && !inside[b] && !inside[c] && !inside[d])
+                    continue;
+                if (side == 0)
+                    skin.indices.insert(skin.indices.end(), {a, b, c, a, c, d});
+                else
+                    skin.indices.insert(skin.indices.end(), {a, c, b, a, d, c});
+            }
+    auto mesh = std::make_shared<Mesh>();
+    mesh->surfaces.push_back(std::move(skin));
+    mesh->changed();
+    return mesh;
+}
+
 }  // namespace
+
+const MeshRef& z_mesh() {
+    static const MeshRef mesh =
+        rounded({{{-0.36f, 0.35f}, {0.36f, 0.35f}, {-0.36f, -0.35f}, {0.36f, -0.35f}}}, 0.54f);
+    return mesh;
+}
 
 const MeshRef& bang_mesh() {
     static const MeshRef mesh = [] {

@@ -8,6 +8,7 @@ namespace round_glyphs {
 
 inline constexpr float FLAT = 0.04f;
 
+[[nodiscard]] const MeshRef& z_mesh();     // "Z"
 [[nodiscard]] const MeshRef& bang_mesh();  // "!"
 // White, whatever the light. Each has its own, so that it fades alone.
 [[nodiscard]] std::shared_ptr<Material> material(float alpha = 1.0f);

@@ -1,0 +1,33 @@
+// What the crow's animator brings along beside the body: signs in the air, tears.
+
+#include "features/crow_anim/crow_animator.h"
+#include "features/crow_anim/crow_music_notes.h"
+#include "features/crow_anim/crow_tears.h"
+#include "features/crow_anim/crow_zzz.h"
+#include "platform/figure/skeleton.h"
+
+void CrowAnimator::make_props(SpaceNode& crow) {
+    for (const CrowClip& clip : manifest.clips)
+        if (!clip.tears.empty())
+            as<SpaceNode>(skeleton_->parent())
+                ->make<CrowTears>("CrowTears")
+                .setup(*this, "assets/generated/" + clip.tears, clip.id);
+    // The crow is just entering the tree: it takes children when it is done.
+    defer([this, &crow] {
+        notes_ = &crow.make<CrowMusicNotes>("CrowMusicNotes");
+        zzz_ = &crow.make<CrowZzz>("CrowZzz");
+        zzz_->head_point = [this, head = skeleton_->rig().find("head")] {
+            // Through the feathers of its crown, not out of its forehead.
+            const Vec3 above = UP * (0.09f * zzz_->global_transform().basis.y.length());
+            return skeleton_->bone_in_world(head).origin + above;
+        };
+    });
+}
+
+void CrowAnimator::show_props() {
+    const CrowClip* clip = manifest.clip(current_);
+    if (notes_)
+        notes_->set_active(clip && clip->music_notes);
+    if (zzz_)
+        zzz_->set_active(sleep_clip(current_));
+}
