@@ -1,26 +1,67 @@
 """The keepsake tin and the treasures in it."""
 from kit import *
-from marks import flower_mark
+from marks import bake, parts_of
 from small import dab
 
 
+def _shell(w, d, r, profile, n=7):
+    """A rounded oblong swept along a profile of (how far inward, height); a point given twice stays sharp."""
+    corner = np.linspace(0, math.pi / 2, n)
+    x, z, nx, nz = [], [], [], []
+    for sx, sz, a0 in ((1, 1, 0), (-1, 1, math.pi / 2), (-1, -1, math.pi), (1, -1, math.pi * 1.5)):
+        for a in corner + a0:
+            x.append(sx * (w / 2 - r) + r * math.cos(a)), z.append(sz * (d / 2 - r) + r * math.sin(a))
+            nx.append(math.cos(a)), nz.append(math.sin(a))
+    x, z, nx, nz = (np.array(q + q[:1]) for q in (x, z, nx, nz))
+    P = np.array(profile, float)
+    most = r * .98                                     # further in, the corners are points and the sides close up
+    V, sid, k = [], [], 0
+    for i, (inset, y) in enumerate(P):
+        k += i > 0 and np.allclose(P[i], P[i - 1])
+        a, b = min(inset, most), max(inset - most, 0)
+        V.append(np.stack([x - nx * a - np.sign(x) * b, 0 * x + y, z - nz * a - np.sign(z) * np.minimum(b, d / 2 - most)], 1))
+        sid += [k] * len(x)
+    along = np.concatenate([[0], np.cumsum(np.hypot(np.diff(x), np.diff(z)))])
+    across = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(P, axis=0), axis=1))])
+    UV = np.stack(np.broadcast_arrays(along[None], across[:, None]), 2).reshape(-1, 2)
+    F = grid_faces(len(x) - 1, len(P) - 1, True)
+    V = np.concatenate(V)
+    return Part(V, tidy(V, F), UV, None, np.array(sid))
+
+
 def tin_box(w=.333, h=.165, d=.24):
-    """The keepsake tin: faded blue enamel, cream band, a window in the lid."""
+    """The keepsake tin: faded blue enamel, a cream band with stars, a picture in the lid, felt on the floor.
+    `LidAnchor` is the lid; it turns about `HingeReference`."""
     p = Piece('tin_box_01', foot=.10)
     blue = paint('TinBlue', 'blue_g', 'gouache', spec=.12)
-    p.add(box((w, h * .72, d), .022, (3, 2, 3), steps=3, uneven=.0012), blue, tone=.06, wear=.12)
-    band = box((w + .003, h * .10, d + .003), .008, (3, 1, 3), steps=3, uneven=.0)
-    p.add(turned(band, at=(0, h * .26, 0)), 'Dyed', dye='cream')
+    rim, deep = h * .72, .0045                         # height of the body, thickness of the sheet
+    outside = [(.13, .0008), (.020, .0008), (.007, .0035), (.0012, .012), (0, .030), (0, rim - .030), (.0012, rim - .010), (.0030, rim - .003), (.0050, rim), (.0068, rim - .002)]
+    body = _shell(w, d, .034, outside)
+    body.C = body.C * (1 - .26 * smooth(rim - .040, rim - .016, body.V[:, 1]) * smooth(rim - .004, rim - .010, body.V[:, 1]))[:, None]      # the lid's own shade
+    p.add(body, blue, tone=.06)
+    p.add(_shell(w - 2 * deep - .006, d - 2 * deep - .006, .030, [(0, rim - .002), (0, .020), (.006, .011), (.014, .0095)]), 'Dyed', dye='EADBBE', tone=.04)
+    p.add(_shell(w - .030, d - .030, .024, [(0, .0098), (.13, .0105)]), 'FeltPlum', dye='E7B4A6', tone=.06, crease=.6)
+    band = _shell(w + .0022, d + .0022, .035, [(.0012, h * .255), (0, h * .262), (0, h * .352), (.0012, h * .360)])
+    p.add(band, 'Dyed', dye='cream')
     for i in range(9):
-        p.add(turned(star(.0085, .003), at=((i - 4) * .033, h * .31, d / 2 + .0025)), 'Dyed', dye='terra', tone=0)
-    p.mark('HingeReference', (0, h * .72, -d / 2)).mark('OpeningCenter', (0, h * .72, 0)).mark('ContentAnchor', (0, .02, 0))
-    p.node('LidAnchor', (0, h * .72, -d / 2))
-    p.add(turned(box((w + .008, h * .28, d + .008), .024, (3, 1, 3), steps=3, uneven=.0012), at=(0, h * .72, 0)), blue, tone=.06, wear=.12)
-    p.add(turned(box((.040, .030, .006), .004, uneven=0), at=(0, h * .66, d / 2 + .004)), 'Brass')
-    p.node('LidWindow', (0, h * .72, -d / 2), 'LidAnchor')
+        p.add(turned(star(.0085, .003), at=((i - 4) * .033, h * .31, d / 2 + .0020)), 'Dyed', dye='terra', tone=0)
+    p.mark('HingeReference', (0, rim, -d / 2)).mark('OpeningCenter', (0, rim, 0)).mark('ContentAnchor', (0, .0112, 0))
+
+    p.node('LidAnchor', (0, rim, -d / 2))
+    W, D = w + .0085, d + .0085
+    over = [(.0050, rim - .0125), (.0008, rim - .0150), (-.0022, rim - .0125), (-.0022, rim - .0085), (0, rim - .0060), (0, h - .022), (.0030, h - .010), (.0105, h - .0025), (.024, h), (.0465, h + .0008), (.13, h + .0012)]
+    p.add(_shell(W, D, .036, over), blue, tone=.06)
+    under = _shell(W - .009, D - .009, .033, [(0, rim - .012), (0, h - .020), (.008, h - .0075), (.022, h - .0055), (.13, h - .0050)])
+    under.F = [f[:, ::-1] for f in under.F]
+    p.add(under, 'Dyed', dye='EADBBE', tone=.04)
+    p.add(turned(star(.026, .004), pitch=90, at=(0, h - .0060, 0)), 'Dyed', dye='butter', tone=0)
+    p.add(turned(box((.040, .030, .006), .004, uneven=0), at=(0, h * .66, d / 2 + .0045)), 'Brass')
+    p.node('LidWindow', (0, rim, -d / 2), 'LidAnchor')
     s = sheet(lambda u, v: ((u - .5) * w * .66, h + .0022 + 0 * u, (v - .5) * d * .56), 1, 1, size=(1, 1), flip=True)
     s.UV = np.stack([s.UV[:, 0] - .5, .5 - s.UV[:, 1]], 1)
     p.add(s, paint('TinPrint', 'white', _tin_print()), tone=0, fit=(1, 1), crease=0)
+    for names in ((p.name + '_mesh',), ('LidAnchor', 'LidWindow')):          # an open tin has no dark rim
+        bake(p, parts_of(p, *names), [[]])
     return p
 
 
