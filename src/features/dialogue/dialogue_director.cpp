@@ -115,6 +115,10 @@ bool DialogueDirector::waiting() const {
     return runner->active && runner->current["type"].to_text() == "wait";
 }
 
+bool DialogueDirector::waits_for(std::string_view event) const {
+    return waiting() && runner->current["event"].to_text() == event;
+}
+
 // --- Topics ---
 
 bool DialogueDirector::is_busy() const {

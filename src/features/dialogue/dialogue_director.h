@@ -86,6 +86,7 @@ public:
     [[nodiscard]] bool is_busy() const;
     [[nodiscard]] std::string current_topic() const;
     [[nodiscard]] bool is_listening() const { return listening_; }
+    [[nodiscard]] bool waits_for(std::string_view event) const;
     [[nodiscard]] bool saying() const override;  // a topic stands at a line
     [[nodiscard]] Line shown_line() const override { return shown_; }
     bool start_topic(std::string topic_id);
@@ -134,6 +135,7 @@ public:
 
     virtual bool play_bark(const std::string& pool_id);
     void on_touch();
+    [[nodiscard]] double since_pet_touch_s() const;  // since the last one during a topic
     void on_object(const std::string& object_id);
     bool remark(const std::string& subject);
 

@@ -300,6 +300,10 @@ void DialogueDirector::on_touch() {
     }
 }
 
+double DialogueDirector::since_pet_touch_s() const {
+    return static_cast<double>(Clock::ticks_ms() - pet_touch_ms_) / 1000.0;
+}
+
 void DialogueDirector::on_object(const std::string& object_id) {
     const std::string pool = "object_" + object_id;
     const std::int64_t now_ms = Clock::ticks_ms();

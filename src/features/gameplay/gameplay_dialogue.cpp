@@ -3,8 +3,10 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/dialogue/talk_activity.h"
+#include "features/gameplay/food_peanuts.h"
 #include "features/gameplay/gameplay.h"
 #include "features/gameplay/hook_mark.h"
+#include "features/gameplay/pet_through.h"
 #include "features/gameplay/world_dialogue_adapter.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
@@ -53,6 +55,11 @@ void let_crow_act(DialogueDirector& director, CrowBehavior& behavior, Node& worl
         if (step.kind == dialogue::Step::Kind::SAY)
             crow.talk_pulse();
     });
+    director.topic_started.connect(&behavior, [&behavior](const std::string&) {
+        if (!behavior.petting && !behavior.is_moving() && !behavior.is_sleeping() &&
+            !behavior.lying_down() && !behavior.seated())
+            behavior.present_to(behavior.viewer());
+    });
     director.topic_finished.connect(
         &crow, [&crow](const std::string&, DialogueDirector::Status) { crow.clear_look(); });
 }
@@ -76,6 +83,8 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
             return !crow->animator->is_carried() && !crow->is_moving() && !crow->is_sleeping() &&
                    !crow->is_waking() && !crow->lying_down();
         };
+        director.make<PetThrough>("PetThrough", director, *crow);
+        director.make<FoodPeanuts>("FoodPeanuts", director, *crow);
     }
     director.make<TalkActivity>("TalkActivity", director);
     gameplay.add(std::make_unique<HookMark>(director)).reduce_motion =

@@ -1,0 +1,97 @@
+#include "core/input_coordinator.h"
+#include "features/crow/crow_room.h"
+#include "features/dialogue/dialogue_director.h"
+#include "features/dialogue/page.h"
+#include "features/dialogue/stage.h"
+#include "features/gameplay/food_peanuts.h"
+#include "features/gameplay/pet_through.h"
+
+namespace {
+
+// What the room does while the crow talks.
+class TalkStaging : public CrowRoom {
+protected:
+    TalkStaging() {
+        room->make<dialogue::TrialSession>("GameSession");
+        input = &room->make<InputCoordinator>("InputCoordinator");
+        auto made = std::make_unique<DialogueDirector>(
+            [this](DialogueDirector&) -> dialogue::SpeechView& { return page; });
+        made->auto_arrive = false;
+        made->set_name("DialogueDirector");
+        director = &room->add(std::move(made));
+    }
+    void topic(const char* id, const std::string& nodes) {
+        director->content->topics.set(
+            id, read(R"({"nodes": [)" + nodes + R"({"id": "end", "type": "end"}]})"));
+        EXPECT_TRUE(director->start_topic(id));
+    }
+    [[nodiscard]] std::vector<Vec3> peanuts() const {
+        std::vector<Vec3> places;
+        for (const char* name : {"FoodPeanut1", "FoodPeanut2", "FoodPeanut3"}) {
+            if (const auto* peanut = room->find<SpaceNode>(name))
+                places.push_back(peanut->global_position());
+        }
+        return places;
+    }
+
+    Page page;
+    InputCoordinator* input;
+    DialogueDirector* director;
+};
+
+}  // namespace
+
+TEST_F(TalkStaging, TheCrowGivesThreePeanutsOnce) {
+    int given = 0;
+    Vec3 from;
+    director->make<FoodPeanuts>("FoodPeanuts", *director, *crow).give =
+        [&](int amount, const std::string&, Vec3 at) {
+            given += amount;
+            from = at;
+        };
+    const std::string nodes = R"({"id": "a", "type": "say", "text": {"zh": "鸦没有面。"}},
+        {"id": "b", "type": "say", "text": {"zh": "有这个。"}, "cue": "give:peanuts"},)";
+    topic("s_hook_food", R"({"id": "a", "type": "say", "text": {"zh": "先吃小的。"}},)");
+    run(0.1f);
+    EXPECT_EQ(peanuts().size(), 3u);
+    page.continue_requested.emit();
+    crow->anchor->set_position({1.0f, 0.0f, 0.0f});
+    topic("s_main_food", nodes);
+    run(0.1f);
+    const std::vector<Vec3> before = peanuts();
+    ASSERT_EQ(before.size(), 3u);
+    EXPECT_NEAR((before[0] - before[2]).length(), 0.072f, 0.001f);
+    EXPECT_NEAR((before[1] - crow->position()).length(), 0.075f, 0.001f) << "it brought them along";
+
+    page.continue_requested.emit();
+    run(2.0f);
+    EXPECT_EQ(given, 3);
+    const Vec3 to_player = (crow->viewer() - before[1]).flat().normalized();
+    EXPECT_NEAR(dot(peanuts()[1] - before[1], to_player), 0.09f, 0.001f);
+    EXPECT_NEAR((from - peanuts()[1]).length(), 0.0f, 0.001f);
+
+    page.continue_requested.emit();
+    run(0.1f);
+    EXPECT_TRUE(peanuts().empty());
+    topic("s_main_food", nodes);
+    page.continue_requested.emit();
+    run(2.0f);
+    EXPECT_EQ(given, 3);
+}
+
+TEST_F(TalkStaging, PettingGoesOnWhileTheCrowTalks) {
+    auto& pet = director->make<PetThrough>("PetThrough", *director, *crow);
+    const auto* hint = pet.find<Control>("PetHint");
+    topic("s_onb_2", R"({"id": "w", "type": "wait", "event": "petted"},
+                        {"id": "a", "type": "say", "text": {"zh": "盖歪了。"}},)");
+    run(0.5f);
+    EXPECT_EQ(hint->opacity(), 1.0f);
+    crow->petting = true;
+    run(0.5f);
+    EXPECT_EQ(page.shown, "盖歪了。");
+    EXPECT_EQ(hint->opacity(), 0.0f);
+    EXPECT_TRUE(input->allows_world_input()) << "the hand is still on the crow";
+    crow->petting = false;
+    run(0.1f);
+    EXPECT_FALSE(input->allows_world_input());
+}
