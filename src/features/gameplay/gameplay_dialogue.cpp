@@ -8,6 +8,7 @@
 #include "features/gameplay/hook_mark.h"
 #include "features/gameplay/pet_through.h"
 #include "features/gameplay/world_dialogue_adapter.h"
+#include "features/garden/garden_service.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 
@@ -84,7 +85,10 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
                    !crow->is_waking() && !crow->lying_down();
         };
         director.make<PetThrough>("PetThrough", director, *crow);
-        director.make<FoodPeanuts>("FoodPeanuts", director, *crow);
+        director.make<FoodPeanuts>("FoodPeanuts", director, *crow).give =
+            [&gameplay](int amount, const std::string& gift, Vec3 from) {
+                gameplay.give_peanuts(amount, gift, from);
+            };
     }
     director.make<TalkActivity>("TalkActivity", director);
     gameplay.add(std::make_unique<HookMark>(director)).reduce_motion =

@@ -60,7 +60,7 @@ void PetThrough::show_hint(bool on) {
         const Vec2 screen = tree()->content_size();
         const float half = std::min(pt(*this, 200), screen.x / 2.0f);
         hint_->set_font_size(std::round(pt(*this, Tokens::TYPE.body)));
-        hint_->set_shadow(Tokens::ON_ROOM_SHADOW, {}, std::round(pt(*this, 4)));
+        hint_->set_shadow(Tokens::ON_ROOM_SHADOW, {}, pt(*this, 1), pt(*this, 4));
         hint_->set_rect(
             {{screen.x / 2.0f - half, screen.y - pt(*this, 140)}, {2.0f * half, pt(*this, 30)}});
     }
