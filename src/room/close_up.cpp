@@ -1,5 +1,6 @@
 #include "room/close_up.h"
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -8,6 +9,7 @@
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/camera_views.h"
+#include "room/room_solids.h"
 
 namespace {
 
@@ -230,10 +232,23 @@ bool CloseUp::eye_allowed(const CameraRig& rig, const FreeView* free, Vec3 eye) 
            free->allowed({eye.x, LOW_FLIGHT, eye.z});
 }
 
+// A curtain or a leaf right before the eye would fill the picture.
+bool CloseUp::way_clear(const CameraRig& rig, Vec3 eye) const {
+    auto* room = rig.parent()->find<RoomSolids>("RoomSolids");
+    if (!room)
+        return true;
+    const std::vector<RoomSolids::Solid>& solids = room->solids();
+    const Vec3 halfway = lerp(eye, center_, 0.5f);
+    return std::ranges::none_of(solids, [&](const RoomSolids::Solid& solid) {
+        return room->things()[solid.thing] != node_ && solid.box.grown(0.02f).enter(eye, halfway);
+    });
+}
+
 bool CloseUp::orbit_allowed(const CameraRig& rig, Vec2 angles) const {
     const auto* free = rig.tree()->first<FreeView>("mossglade_free_view");
-    if (eye_allowed(rig, free, orbit(angles).eye))
-        return true;
+    const Vec3 eye = orbit(angles).eye;
+    if (eye_allowed(rig, free, eye))
+        return way_clear(rig, eye) || !way_clear(rig, home_eye_);
     return !eye_allowed(rig, free, home_eye_) && std::abs(angles.x) <= radians(LOCKED_DEG.x) &&
            std::abs(angles.y) <= radians(LOCKED_DEG.y);
 }

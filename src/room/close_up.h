@@ -50,6 +50,7 @@ private:
     [[nodiscard]] float picture_aspect(const CameraRig& rig) const;
     [[nodiscard]] bool orbit_allowed(const CameraRig& rig, Vec2 angles) const;
     [[nodiscard]] bool eye_allowed(const CameraRig& rig, const FreeView* free, Vec3 eye) const;
+    [[nodiscard]] bool way_clear(const CameraRig& rig, Vec3 eye) const;
     [[nodiscard]] Quat turn(Vec2 angles) const;
 
     InspectionTarget target_;

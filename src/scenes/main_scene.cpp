@@ -3,6 +3,7 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
+#include "features/gameplay/tin_box.h"
 #include "features/garden/peanut_planter.h"
 #include "platform/device/clock.h"
 #include "lookdev/qa_capture.h"
@@ -67,7 +68,9 @@ std::unique_ptr<Node> make_main_scene() {
 
     world->add(std::make_unique<HourLight>(hour_now()));
     world->make<SpaceNode>("OutsideVista");  // the light fills it
-    furnish(*world, room, {{"PeanutPlanter", [] { return std::make_unique<PeanutPlanter>(); }}});
+    furnish(*world, room,
+            {{"PeanutPlanter", [] { return std::make_unique<PeanutPlanter>(); }},
+             {"TinBox", [] { return std::make_unique<TinBox>(); }}});
     world->add(std::make_unique<RoomSolids>());
     if (Node* window = world->find("WindowUnit"))
         window->make<SpaceNode>("PerchAnchor").set_position(PERCH);
@@ -86,7 +89,8 @@ std::unique_ptr<Node> make_main_scene() {
 }
 
 std::vector<std::string> main_scene_models() {
-    std::vector<std::string> models{CROW_MODEL, HourLight::outside_model(hour_now())};
+    std::vector<std::string> models{CROW_MODEL, TinBox::TRINKETS,
+                                    HourLight::outside_model(hour_now())};
     for (const RoomArrangement::Object& object : RoomArrangement::read().objects)
         models.push_back(object.model);
     return models;

@@ -7,6 +7,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
+#include "features/gameplay/tin_box.h"
 #include "features/gameplay/world_dialogue_adapter.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
@@ -173,6 +174,24 @@ TEST_F(RoomTouches, TheCrowKnowsWhetherTheLampIsLit) {
     gameplay->open_closeup("lamp");
     EXPECT_NE(gameplay->director->objects["lamp"], first);
     EXPECT_TRUE(first == "on" || first == "off");
+}
+
+TEST_F(RoomTouches, TheTinOpensWhereItStands) {
+    const auto* lid = world()->find("TinBox")->find_below<SpaceNode>("LidAnchor");
+    const Transform closed = lid->transform();
+    tap(point_of("tin"));
+    run(1.0f);
+    EXPECT_NEAR(lid->position().y - closed.origin.y, 0.06f, 1e-4f);
+    EXPECT_EQ(inspection()->active_id, "");
+    tap(point_of("tin"));
+    run(0.1f);
+    tap(point_of("tin"));  // again, on its way down
+    run(1.0f);
+    EXPECT_TRUE(gameplay->tin->opened());
+    EXPECT_NEAR(lid->position().y - closed.origin.y, 0.06f, 1e-4f);
+    tap(point_of("tin"));
+    run(0.5f);
+    EXPECT_EQ(lid->transform(), closed);
 }
 
 TEST_F(RoomTouches, APlantInViewCanBeWateredForADrop) {

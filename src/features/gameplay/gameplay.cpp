@@ -80,6 +80,7 @@ void Gameplay::initialize() {
     boot_mark("room_ready");
 
     director = &add_dialogue(*this);
+    director->cue_requested.connect(this, &Gameplay::on_cue);
     director->topic_started.connect(garden, [this](const std::string& topic) {
         if (topic == "s_onb_3")  // the first meeting ends with a harvest
             garden->ripen_for_first_harvest();

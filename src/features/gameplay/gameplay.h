@@ -20,6 +20,7 @@ class Inspection;
 class MusicCoordinator;
 class PeanutPlanter;
 class ShopService;
+class TinBox;
 class UsageHooks;
 class UsageUpload;
 class WorldDialogueAdapter;
@@ -69,6 +70,7 @@ public:
     Inspection* inspection = nullptr;
 
     PeanutPlanter* planter = nullptr;
+    TinBox* tin = nullptr;
 
     // Made in the start-up.
     GardenService* garden = nullptr;
@@ -103,6 +105,9 @@ private:
     void refresh_scene();
     void join_room_things();
     void on_target(const std::string& id, bool user_tap);
+    void on_cue(const std::string& cue);
+    void open_tin();
+    void drop_button();
     Sequence mark_first_frames();
 
     std::unique_ptr<CloseUpTool> water_tool_;

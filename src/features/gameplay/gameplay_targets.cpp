@@ -3,8 +3,10 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/close_up_tools.h"
 #include "features/gameplay/gameplay.h"
+#include "features/gameplay/tin_box.h"
 #include "features/gameplay/world_dialogue_adapter.h"
 #include "features/gameplay/world_interactions.h"
+#include "platform/space/mesh_shapes.h"
 #include "room/inspection.h"
 #include "room/lamp_switch.h"
 #include "room/tap_feedback.h"
@@ -28,6 +30,7 @@ CloseUpTool* Gameplay::tool_for(const std::string& target_id) {
 void Gameplay::join_room_things() {
     inspection = world->find<Inspection>("Inspection");
     water_tool_ = std::make_unique<WaterTool>(*garden, *session);
+    tin = world->find<TinBox>("TinBox");
     if (inspection)
         inspection->target_activated.connect(this, &Gameplay::on_target);
 }
@@ -52,6 +55,8 @@ void Gameplay::on_target(const std::string& id, bool user_tap) {
             return;
         inspection->find_target(id)->feedback->reset();  // it answers with its own body
         behavior->light_touch(behavior->viewer());
+    } else if (id == "tin") {
+        open_tin();
     } else if (id == "lamp") {
         const auto* lamp = world->find<LampSwitch>("Lamp/Controller");
         const bool on = lamp && lamp->is_on;
@@ -60,6 +65,49 @@ void Gameplay::on_target(const std::string& id, bool user_tap) {
             director->report_scene_event("lamp_on");
         director->on_object("lamp");
     }
+}
+
+// A story may wait for the player to look inside.
+void Gameplay::open_tin() {
+    if (!tin)
+        return;
+    const bool awaited = director->is_busy() && director->runner->current["type"] == "wait";
+    if (tin->opened() && !awaited) {
+        tin->shut();
+        return;
+    }
+    tin->open();
+    if (awaited)
+        director->report_scene_event("tin_opened");
+}
+
+// What happens in the room while the crow speaks.
+void Gameplay::on_cue(const std::string& cue) {
+    if (tin && (cue == "tin_rattle" || cue == "tin_glow")) {
+        tin->rattle();
+    } else if (cue == "crow_tumble_out") {
+        if (tin)
+            tin->open();
+        if (Node* crow = world->find("CrowAnchor/Crow"))
+            crow->set_visible(true);
+        if (auto* found = inspection ? inspection->find_target("crow") : nullptr)
+            found->feedback->play(true);
+    } else if (cue == "button_drop") {
+        drop_button();
+    }
+}
+
+void Gameplay::drop_button() {
+    constexpr Vec3 PLACE{0.24f, 0.71f, 0.17f};
+    constexpr float FALL_M = 0.16f, FALL_S = 0.55f;
+    if (world->find("KeepsakeButton"))
+        return;
+    auto& button = world->make<MeshNode>("KeepsakeButton");
+    button.set_mesh(make_cylinder({.bottom_radius = 0.018f, .top_radius = 0.018f, .height = 0.006f},
+                                  Material::plain(Color::hex(0xC0673F))));
+    button.tween()->run(FALL_S, Ease::bounce_out, [&button](float t) {
+        button.set_position(PLACE + UP * (FALL_M * (1.0f - t)));
+    });
 }
 
 // The player taps the crow twice in a quiet hour: a word, or at least a nod.
