@@ -3,6 +3,7 @@
 //     crow_moves OUT.png desk.home window.perch [every=5] [count=24] [wide=0.7] [size=260] [skip=0]
 //     crow_moves OUT.png desk.home turn=120
 //     crow_moves OUT.png desk.home walk=desk.left     also hop=
+//     crow_moves OUT.png desk.home life=5             its own life, a picture every five seconds
 //
 // `every` counts frames of 1/60 s, `wide` the metres that fit into a picture.
 
@@ -11,6 +12,7 @@
 #include <map>
 
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/gameplay/gameplay.h"
 #include "platform/base/image.h"
@@ -103,7 +105,10 @@ int main(int count, char** words) {
     for (int frame = 0; frame < 60; ++frame)
         tree.frame(1.0 / 60);
 
-    if (options.contains("turn"))
+    crow.brain->enabled = options.contains("life");
+    if (crow.brain->enabled)
+        options["every"] = std::to_string(60.0f * number("life", 5.0f));
+    else if (options.contains("turn"))
         crow.locomotion->hop_turn_to(crow.anchor->rotation().y + radians(number("turn", 0.0f)));
     else
         crow.move_to(to, preferred);

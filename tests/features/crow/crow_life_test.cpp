@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
@@ -108,4 +109,35 @@ TEST_F(CrowLife, EverySpotCanBeReachedFromEveryOther) {
             }
         }
     }
+}
+
+TEST(CrowRests, WhereItWasWhenTheRoomOpensAgain) {
+    const Arguments before = arguments();
+    Arguments given = before;
+    given.user = {"--qa", "--gameplay-qa"};
+    set_arguments(given);
+    Vec3 rested;
+    for (const bool first : {true, false}) {
+        SceneTree tree;
+        tree.root().make<CanvasStage>("CanvasStage");
+        tree.resize({900, 1950}, {900, 1950});
+        const auto* gameplay = tree.root().add(make_main_scene()).find<Gameplay>("Gameplay");
+        tree.frame(1.0 / 60);
+        CrowBehavior& crow = *gameplay->behavior;
+        if (!first) {
+            EXPECT_EQ(crow.position(), rested);
+            EXPECT_NEAR(crow.anchor->rotation().y, 1.0f, 1e-4f);
+            EXPECT_EQ(crow.brain->current_spot, "window.perch");
+            break;
+        }
+        EXPECT_FALSE(crow.brain->save_resting_pose(true)) << "they have not met yet";
+        gameplay->session->commit_sections(
+            {{"events", Json::object({{"met", Json::object({{"at", 1}})}})}});
+        rested = crow.spots->get_spot("window.perch")->global_position();
+        crow.locomotion->restore_pose(rested + Vec3{0.05f, 0, 0}, 1.0f);
+        EXPECT_FALSE(crow.brain->save_resting_pose(true)) << "that is no place of its own";
+        crow.locomotion->restore_pose(rested, 1.0f);
+        tree.notify(Notice::paused);
+    }
+    set_arguments(before);
 }
