@@ -128,12 +128,27 @@ Pieces pieces_of(const MeshNode& mesh) {
 }  // namespace
 
 const std::vector<RoomSolids::Solid>& RoomSolids::solids() {
-    look();
+    if (!inside_tree() || measured_ == tree()->frame_number())
+        return solids_;
+    measured_ = tree()->frame_number();
+    solids_.clear();
+    things();
+    for (std::size_t i = 0; i < things_.size(); ++i) {
+        if (things_[i])
+            add_below(*things_[i], static_cast<int>(i));
+    }
     return solids_;
 }
 
 const std::vector<Ref<SpaceNode>>& RoomSolids::things() {
-    look();
+    if (!inside_tree() || listed_ == tree()->frame_number())
+        return things_;
+    listed_ = tree()->frame_number();
+    things_.clear();
+    for (Node* member : tree()->group(GROUP)) {
+        if (auto* thing = as<SpaceNode>(member); thing && thing->visible_in_tree())
+            things_.emplace_back(thing);
+    }
     return things_;
 }
 
@@ -155,20 +170,6 @@ bool RoomSolids::measure_next(const Node& node) {
     return std::ranges::any_of(node.children(), [&](const std::unique_ptr<Node>& child) {
         return child->visible() && measure_next(*child);
     });
-}
-
-void RoomSolids::look() {
-    if (!inside_tree() || looked_ == tree()->frame_number())
-        return;
-    looked_ = tree()->frame_number();
-    things_.clear();
-    solids_.clear();
-    for (Node* member : tree()->group(GROUP)) {
-        if (auto* thing = as<SpaceNode>(member); thing && thing->visible_in_tree()) {
-            things_.emplace_back(thing);
-            add_below(*thing, static_cast<int>(things_.size()) - 1);
-        }
-    }
 }
 
 void RoomSolids::add_below(const Node& node, int thing) {

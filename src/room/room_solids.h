@@ -35,12 +35,11 @@ private:
     };
 
     bool measure_next(const Node& node);  // false when all below it is known
-    void look();
     void add_below(const Node& node, int thing);
     const std::vector<Box>& boxes_of(const MeshNode& mesh);
 
     std::vector<Ref<SpaceNode>> things_;
     std::vector<Solid> solids_;
-    std::map<std::uint64_t, Shape> shapes_;  // by mesh
-    std::uint64_t looked_ = UINT64_MAX;      // frame
+    std::map<std::uint64_t, Shape> shapes_;                      // by mesh
+    std::uint64_t listed_ = UINT64_MAX, measured_ = UINT64_MAX;  // frames
 };

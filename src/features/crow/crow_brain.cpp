@@ -296,6 +296,8 @@ std::string CrowBrain::thing_near() const {
     std::string nearest;
     float best = NEAR_M;
     for (const Ref<SpaceNode>& thing : room->things()) {
+        if (!thing)
+            continue;
         const Vec3 at = thing->global_position();
         const float away = distance(at.xz(), actor_->position().xz());
         if (away <= best && at.y > actor_->position().y - 0.1f &&

@@ -218,10 +218,9 @@ void CrowTouch::note_first(std::string_view clip) {
     const std::string event = "first_touch_" + std::string(clip);
     if (!session || session->view("events").find(event))
         return;
-    const Json profile = session->snapshot();
-    Json events = profile["events"];
-    events.set(event, Json::object({{"at", session->clock.now_unix()}}));
-    session->commit_sections({{"events", events}}, profile["revision"].to_int());
+    Json profile = session->snapshot();
+    session->mark_first(profile, event);
+    session->commit_snapshot(profile);
 }
 
 // Strokes.

@@ -294,10 +294,9 @@ void WorldInteractions::note_petting() {
     GameSession& session = *gameplay_->session;
     if (session.view("events").find("first_petted"))
         return;
-    const Json profile = session.snapshot();
-    Json events = profile["events"];
-    events.set("first_petted", Json::object({{"at", session.clock.now_unix()}}));
-    session.commit_sections({{"events", events}}, profile["revision"].to_int());
+    Json profile = session.snapshot();
+    session.mark_first(profile, "first_petted");
+    session.commit_snapshot(profile);
 }
 
 bool WorldInteractions::end_pointer(bool cancelled, Vec2 last) {
