@@ -1,14 +1,12 @@
 #include "features/crow/crow_attention.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_stance.h"
 #include "features/crow_anim/crow_animator.h"
 #include "platform/space/space_node.h"
 #include "room/camera_rig.h"
-#include "room/room_solids.h"
 
 void CrowAttention::process(double dt) {
     const std::string& clip = actor_.animator->current();
@@ -51,16 +49,9 @@ void CrowAttention::glance() {
 
 Vec3 CrowAttention::thing_nearby() {
     const Vec3 here = actor_.position();
-    std::vector<Vec3> near;
-    if (auto* room = actor_.world().find<RoomSolids>("RoomSolids")) {
-        for (const Ref<SpaceNode>& thing : room->things()) {
-            const Vec3 at = thing ? thing->global_position() : Vec3::none();
-            if (distance(at, here) <= 1.2f && at.y > here.y - 0.1f)  // not the desk itself
-                near.push_back(at + UP * 0.03f);
-        }
-    }
+    const std::vector<CrowBehavior::Thing> near = actor_.things_within(1.2f);
     if (!near.empty() && random_.chance(0.7f))
-        return random_.pick(near);
+        return random_.pick(near).at + UP * 0.03f;
     return here +
            Vec3{random_.range(-1.0f, 1.0f), random_.range(0.1f, 0.4f), random_.range(-0.5f, 0.5f)};
 }

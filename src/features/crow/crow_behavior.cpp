@@ -40,6 +40,8 @@ constexpr std::string_view SEATED_CLIPS[]{"sit_",       "sill_",     "sunbathe",
                                           "snow_watch", "fluff_sit", "beanbag_",    "cushion_",
                                           "read_sit",   "curl_up",   "tea_cup_sit", "sleep"};
 
+constexpr std::string_view NO_THINGS[]{"crow", "blanket", "window", "shelf"};  // parts of the room
+
 constexpr float LONGEST_STEP_S = 0.1f;  // one long frame drains no countdown
 
 bool one_of(Clips clips, std::string_view clip) {
@@ -104,6 +106,22 @@ Vec3 CrowBehavior::viewer() const {
 
 CameraRig* CrowBehavior::rig() const {
     return world().find<CameraRig>("CameraRig");
+}
+
+std::vector<CrowBehavior::Thing> CrowBehavior::things_within(float metres) const {
+    std::vector<Thing> near;
+    auto* inspection = world().find<Inspection>("Inspection");
+    if (!inspection)
+        return near;
+    for (const Inspection::Entry& entry : inspection->registry()) {
+        const std::string& id = entry.target.target_id;
+        if (!entry.node || !entry.node->visible_in_tree() || one_of(NO_THINGS, id))
+            continue;
+        const Vec3 at = entry.node->global_position();
+        if (distance(at, position()) <= metres)
+            near.push_back({id, at});
+    }
+    return near;
 }
 
 GameSession* CrowBehavior::session() const {

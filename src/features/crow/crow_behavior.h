@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "features/crow/crow_claims.h"
 #include "features/crow/crow_life_settings.h"
@@ -69,6 +70,12 @@ public:
     [[nodiscard]] Vec3 position() const;
     [[nodiscard]] Vec3 viewer() const;  // the player's eye
     [[nodiscard]] CameraRig* rig() const;
+    // The room's things about it that the player can tap, by their ids.
+    struct Thing {
+        std::string id;
+        Vec3 at;
+    };
+    [[nodiscard]] std::vector<Thing> things_within(float metres) const;
     [[nodiscard]] GameSession* session() const;
     [[nodiscard]] bool met() const;  // the player knows the crow
 

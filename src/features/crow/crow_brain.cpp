@@ -13,7 +13,6 @@
 #include "platform/device/arguments.h"
 #include "platform/space/space_node.h"
 #include "room/camera_rig.h"
-#include "room/room_solids.h"
 #include "ui/dev_tools.h"
 
 namespace {
@@ -290,23 +289,12 @@ void CrowBrain::arrived() {
 // Staying.
 
 std::string CrowBrain::thing_near() const {
-    auto* room = actor_->world().find<RoomSolids>("RoomSolids");
-    if (!room)
-        return "";
-    std::string nearest;
-    float best = NEAR_M;
-    for (const Ref<SpaceNode>& thing : room->things()) {
-        if (!thing)
-            continue;
-        const Vec3 at = thing->global_position();
-        const float away = distance(at.xz(), actor_->position().xz());
-        if (away <= best && at.y > actor_->position().y - 0.1f &&
-            thing->name() != "ActivityBlanket") {
-            best = away;
-            nearest = thing->name();
-        }
-    }
-    return nearest;
+    const auto flat_way = [&](const CrowBehavior::Thing& thing) {
+        return distance(thing.at.xz(), actor_->position().xz());
+    };
+    const std::vector<CrowBehavior::Thing> things = actor_->things_within(1.0f);
+    const auto nearest = std::ranges::min_element(things, {}, flat_way);
+    return nearest != things.end() && flat_way(*nearest) <= NEAR_M ? nearest->id : "";
 }
 
 void CrowBrain::track_stay(double dt) {

@@ -15,6 +15,8 @@
 #include "platform/base/log.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
 #include "room/room_solids.h"
@@ -116,6 +118,7 @@ TEST(CrowRests, WhereItWasWhenTheRoomOpensAgain) {
     Arguments given = before;
     given.user = {"--qa", "--gameplay-qa"};
     set_arguments(given);
+    Files().remove_all(user_path("profiles/qa"));
     Vec3 rested;
     for (const bool first : {true, false}) {
         SceneTree tree;
