@@ -14,13 +14,16 @@
 
 class Button;
 class CrowBagModifier;
+class CrowBookFromBag;
 class CrowCarryModifier;
 class CrowEyeShapeModifier;
 class CrowLookModifier;
 class CrowMusicNotes;
 class CrowNeckModifier;
+class CrowReader;
 class CrowSwitchBlend;
 class CrowTailWagModifier;
+class CrowThoughtBubble;
 class CrowWingModifier;
 class CrowZzz;
 class Skeleton;
@@ -94,6 +97,7 @@ public:
     [[nodiscard]] bool face_held() const;
 
     // Gestures.
+    void think(const std::vector<std::string>& icons, float seconds = 3.0f);  // shown in a cloud
     void set_mood(std::string_view mood, float hold_s = 3.0f);
     void dodge(float direction);
     bool discover();  // notices the player behind it
@@ -129,6 +133,10 @@ public:
     [[nodiscard]] CrowNeckModifier* neck() const { return neck_.get(); }
     [[nodiscard]] CrowBagModifier* bag() const { return bag_.get(); }
     [[nodiscard]] CrowWingModifier* wing_flex() const { return wing_flex_.get(); }
+
+    [[nodiscard]] CrowThoughtBubble* thought_bubble() const { return thought_bubble_.get(); }
+    [[nodiscard]] CrowReader* reader() const { return reader_.get(); }
+    [[nodiscard]] CrowBookFromBag* book_from_bag() const { return book_from_bag_.get(); }
 
     // A clip that does not loop has made way; `current` already names what follows.
     Signal<const std::string&> clip_finished;
@@ -178,6 +186,9 @@ private:
     Ref<CrowNeckModifier> neck_;
     Ref<CrowBagModifier> bag_;
     Ref<CrowWingModifier> wing_flex_;
+    Ref<CrowThoughtBubble> thought_bubble_;
+    Ref<CrowReader> reader_;
+    Ref<CrowBookFromBag> book_from_bag_;
     Ref<CrowMusicNotes> notes_;
     Ref<CrowZzz> zzz_;
     CrowFace face_;

@@ -8,6 +8,7 @@
 #include "features/crow_anim/crow_eye_shape_modifier.h"
 #include "features/crow_anim/crow_look_modifier.h"
 #include "features/crow_anim/crow_mood.h"
+#include "features/crow_anim/crow_reader.h"
 #include "features/crow_anim/crow_tail_wag_modifier.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_world.h"
@@ -265,6 +266,8 @@ CrowAnimator::DiscoverTimes CrowAnimator::discover_times() const {
 }
 
 bool CrowAnimator::discover() {
+    if (reader_)
+        reader_->stop();
     const bool seated = current_.starts_with("read_sit") && has_clip("discover_jump_sit");
     if (!play(seated ? "discover_jump_sit" : "discover_jump", 1.0f, true))
         return false;

@@ -1,12 +1,21 @@
 // What the crow's animator brings along beside the body: signs in the air, tears.
 
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_anim/crow_book_from_bag.h"
 #include "features/crow_anim/crow_music_notes.h"
+#include "features/crow_anim/crow_reader.h"
 #include "features/crow_anim/crow_tears.h"
+#include "features/crow_anim/crow_thought_bubble.h"
 #include "features/crow_anim/crow_zzz.h"
 #include "platform/figure/skeleton.h"
 
 void CrowAnimator::make_props(SpaceNode& crow) {
+    thought_bubble_ = &make<CrowThoughtBubble>("CrowThoughtBubble");
+    thought_bubble_->setup(*this);
+    reader_ = &make<CrowReader>("CrowReader");
+    reader_->setup(*this, *thought_bubble_);
+    book_from_bag_ = &make<CrowBookFromBag>("CrowBookFromBag");
+    book_from_bag_->setup(*this);
     for (const CrowClip& clip : manifest.clips)
         if (!clip.tears.empty())
             as<SpaceNode>(skeleton_->parent())
@@ -30,4 +39,9 @@ void CrowAnimator::show_props() {
         notes_->set_active(clip && clip->music_notes);
     if (zzz_)
         zzz_->set_active(sleep_clip(current_));
+}
+
+void CrowAnimator::think(const std::vector<std::string>& icons, float seconds) {
+    if (thought_bubble_)
+        thought_bubble_->think(icons, seconds);
 }

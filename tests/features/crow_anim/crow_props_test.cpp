@@ -1,9 +1,15 @@
 #include "crow_stage.h"
 
-#include <array>
+#include <gmock/gmock.h>
 
+#include "features/crow_anim/crow_book_from_bag.h"
+#include "features/crow_anim/crow_reader.h"
 #include "features/crow_anim/crow_tears.h"
+#include "features/crow_anim/crow_thought_bubble.h"
 #include "features/crow_anim/crow_zzz.h"
+#include "features/room_set/open_book.h"
+
+using testing::ElementsAre;
 
 // Three signs, each larger, then a longer pause; those in the air stay there.
 TEST_F(CrowStage, SnoresInThreesWhileItSleeps) {
@@ -64,4 +70,81 @@ TEST_F(CrowStage, TearsKeepToTheCheekAndToTheirOwnClip) {
     animator->play("idle_still");
     run(0.1f);
     EXPECT_TRUE(shown().empty());
+}
+
+TEST_F(CrowStage, ThinksInPicturesThatItKnows) {
+    CrowThoughtBubble& cloud = *animator->thought_bubble();
+    animator->think({"submarine"});
+    EXPECT_FALSE(cloud.open());
+    animator->think({"star", "submarine"}, 2.0f);
+    EXPECT_THAT(cloud.icons(), ElementsAre("star"));
+    run(1.5f);
+    animator->think({"heart", "note", "moon"}, 10.0f);
+    run(9.9f);
+    EXPECT_TRUE(cloud.open() && !cloud.closing()) << "the new thought has its own time";
+    run(0.5f);
+    EXPECT_TRUE(cloud.closing());
+    run(1.0f);
+    EXPECT_FALSE(cloud.open());
+
+    for (const auto& [after_s, icon] : {std::pair{0.0f, 0u}, {3.5f, 0u}, {3.7f, 1u}, {6.7f, 2u}, {9.7f, 0u}})
+        EXPECT_EQ(CrowThoughtBubble::icon_at(after_s, 3), icon) << after_s;
+}
+
+// A book that stands before the crow.
+class CrowWithBook : public CrowStage {
+protected:
+    CrowWithBook() {
+        run(0.1f);
+        book = &tree.root().make<OpenBook>("Book");
+        book->stand_on(FOOT, {0.0f, 0.0f, -1.0f});
+    }
+    static constexpr Vec3 FOOT{0.0f, 0.0f, 0.2f};
+    OpenBook* book;
+};
+
+TEST_F(CrowWithBook, ReadsFromLeftToRightAndTurnsThePage) {
+    CrowReader& reader = *animator->reader();
+    int turned = 0;
+    book->page_turned.connect([&] { ++turned; });
+    reader.start(*book, 1, 8);
+    // The reader looks along +z: its right is -x.
+    for (const int page : {0, 1}) {
+        EXPECT_GT(reader.read_point(page, 0, 0.0f).x, reader.read_point(page, 0, 1.0f).x + 0.05f) << page;
+        EXPECT_GT(reader.read_point(page, 0, 0.0f).y, reader.read_point(page, 8, 0.0f).y + 0.15f) << page;
+    }
+    EXPECT_GT(reader.read_point(0, 0, 1.0f).x, reader.read_point(1, 0, 0.0f).x);
+
+    for (int second = 0; second < 30 && turned == 0; ++second)
+        run(1.0f);
+    EXPECT_EQ(turned, 1);
+    run(3.0f);
+    EXPECT_EQ(reader.page(), 0);
+    EXPECT_TRUE(reader.reading());
+    book->set_visible(false);
+    run(0.1f);
+    EXPECT_FALSE(reader.reading());
+}
+
+TEST_F(CrowWithBook, PullsABookOutOfItsBagOrLetsItGo) {
+    CrowBookFromBag& bag = *animator->book_from_bag();
+    std::string ends;
+    bag.done.connect([&] { ends += "done "; });
+    bag.cancelled.connect([&] { ends += "cancelled "; });
+    const Transform standing = book->global_transform();
+
+    bag.pull_out(*book, FOOT, {0.0f, 0.0f, -1.0f});
+    run(1.5f);
+    EXPECT_TRUE(book->visible());
+    EXPECT_LT(book->global_transform().basis.y.length(), 0.5f) << "still in the bag";
+    animator->play("idle_still");
+    run(0.1f);
+    EXPECT_FALSE(book->visible());
+    EXPECT_EQ(ends, "cancelled ");
+
+    bag.pull_out(*book, FOOT, {0.0f, 0.0f, -1.0f});
+    EXPECT_TRUE(run_until([&] { return !bag.busy(); }));
+    EXPECT_EQ(ends, "cancelled done ");
+    EXPECT_TRUE(book->visible());
+    EXPECT_LT((book->global_position() - standing.origin).length(), 1e-4f);
 }
