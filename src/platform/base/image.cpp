@@ -80,6 +80,56 @@ bool read_jpeg(std::string_view file, Image& image) {
     return whole;
 }
 
+// How a camera was held, as its file says: 1 is upright, the others are turns and mirrorings.
+int camera_turn(std::string_view file) {
+    constexpr std::string_view EXIF("Exif\0\0", 6);
+    const auto byte = [&](std::size_t at) {
+        return at < file.size() ? static_cast<std::uint8_t>(file[at]) : 0u;
+    };
+    std::size_t at = 2;
+    while (at + 4 < file.size() && byte(at) == 0xFF && byte(at + 1) != 0xDA) {
+        const std::size_t length = byte(at + 2) << 8 | byte(at + 3);
+        const std::size_t tiff = at + 4 + EXIF.size();
+        if (byte(at + 1) == 0xE1 && file.substr(at + 4, EXIF.size()) == EXIF) {
+            const bool small_first = byte(tiff) == 'I';
+            const auto two = [&](std::size_t p) {
+                return small_first ? byte(p) | byte(p + 1) << 8 : byte(p) << 8 | byte(p + 1);
+            };
+            const auto four = [&](std::size_t p) {
+                return small_first ? two(p) | two(p + 2) << 16 : two(p) << 16 | two(p + 2);
+            };
+            const std::size_t list = tiff + four(tiff + 4);
+            for (std::size_t i = 0; i < two(list) && list + 14 + 12 * i <= file.size(); ++i) {
+                constexpr unsigned ORIENTATION = 0x0112;
+                const std::size_t entry = list + 2 + 12 * i;
+                if (two(entry) == ORIENTATION)
+                    return std::clamp(static_cast<int>(two(entry + 8)), 1, 8);
+            }
+            return 1;
+        }
+        at += 2 + std::max<std::size_t>(length, 2);
+    }
+    return 1;
+}
+
+Image upright(Image image, int turn) {
+    if (turn <= 1)
+        return image;
+    const bool lying = turn >= 5;
+    Image result(lying ? image.height : image.width, lying ? image.width : image.height);
+    const int right = image.width - 1, bottom = image.height - 1;
+    for (int y = 0; y < result.height; ++y) {
+        for (int x = 0; x < result.width; ++x) {
+            const int a = lying ? y : x, b = lying ? x : y;
+            const bool from_right = turn == 2 || turn == 3 || turn == 7 || turn == 8;
+            const bool from_bottom = turn == 3 || turn == 4 || turn == 6 || turn == 7;
+            std::memcpy(result.at(x, y),
+                        image.at(from_right ? right - a : a, from_bottom ? bottom - b : b), 4);
+        }
+    }
+    return result;
+}
+
 // Weights of the source pixels for one target pixel, along one axis.
 struct Taps {
     int first = 0;
@@ -235,7 +285,9 @@ Image decode_image(std::string_view file, std::size_t max_pixels) {
         whole = WebPDecodeRGBAInto(bytes(file), file.size(), image.pixels.data(),
                                    image.pixels.size(), size.width * 4) != nullptr;
     }
-    return whole ? image : Image();
+    if (!whole)
+        return {};
+    return is_jpeg(file) ? upright(std::move(image), camera_turn(file)) : image;
 }
 
 std::string encode_png(const Image& image) {

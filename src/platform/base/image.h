@@ -36,7 +36,8 @@ struct ImageSize {
 // Reads no more than the header; {0, 0} when it is no PNG, JPEG or WebP file.
 [[nodiscard]] ImageSize image_size(std::string_view file);
 
-// Decodes PNG, JPEG and WebP as RGBA, whatever the file claims to be called. Empty when the data
+// Decodes PNG, JPEG and WebP as RGBA, whatever the file claims to be called, and sets photos
+// upright as their camera was held. Empty when the data
 // is damaged or holds more than `max_pixels`, which is checked before memory is taken.
 [[nodiscard]] Image decode_image(std::string_view file, std::size_t max_pixels = 64'000'000);
 [[nodiscard]] std::string encode_png(const Image& image);

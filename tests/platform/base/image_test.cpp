@@ -1,5 +1,6 @@
 #include "platform/base/image.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include <gtest/gtest.h>
@@ -31,6 +32,32 @@ TEST(Image, ComesBackFromItsFile) {
     ASSERT_EQ(jpeg.pixels.size(), image.pixels.size());
     for (std::size_t i = 0; i < jpeg.pixels.size(); ++i)
         ASSERT_LT(std::abs(jpeg.pixels[i] - image.pixels[i]), 16) << i;
+}
+
+TEST(Image, PhotosStandUprightHoweverTheCameraWasHeld) {
+    // A white corner at the top left of a picture 64 wide and 32 high, as a camera stores it.
+    Image stored(64, 32);
+    for (int y = 0; y < 32; ++y)
+        for (int x = 0; x < 64; ++x)
+            std::fill_n(stored.at(x, y), 4, static_cast<std::uint8_t>(x < 16 && y < 16 ? 255 : 0));
+    const std::string file = encode_jpeg(stored, 0.9f);
+    struct Case {
+        char turn;
+        bool lying, right, bottom;  // where the corner belongs
+    };
+    for (const Case& c : {Case{1, false, false, false},
+                          {3, false, true, true},
+                          {6, true, true, false},
+                          {8, true, false, true},
+                          {2, false, true, false}}) {
+        const std::string tag{'\xff', '\xe1', 0, 34, 'E', 'x',    'i', 'f', 0, 0,    'M', 'M',
+                              0,      42,     0, 0,  0,   8,      0,   1,   1, 0x12, 0,   3,
+                              0,      0,      0, 1,  0,   c.turn, 0,   0,   0, 0,    0,   0};
+        const Image seen = decode_image(file.substr(0, 2) + tag + file.substr(2));
+        ASSERT_EQ(seen.width, c.lying ? 32 : 64) << int(c.turn);
+        const int x = c.right ? seen.width - 5 : 5, y = c.bottom ? seen.height - 5 : 5;
+        EXPECT_GT(seen.at(x, y)[0], 200) << int(c.turn);
+    }
 }
 
 TEST(Image, DamagedOrOversizedFilesGiveNothing) {
