@@ -2,37 +2,18 @@
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
-#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_paths.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/crow_interaction/crow_landing.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
-#include "room/room_solids.h"
 
 namespace {
 
-constexpr int FEWEST_SAMPLES = 16;  // of a route, besides its start
-constexpr float SAMPLE_M = 0.03f;
-constexpr float TOUCH_M = 0.001f;  // shared room that is no collision
-constexpr float HERE_M = 0.015f;   // a target this near is reached already
-constexpr float HOPS_ARC_M = 0.06f, HOP_ARC_M = 0.1f;
-constexpr float HIGHER_ARCS_M[] = {0.32f, 0.46f, 0.62f};  // over what stands in the way
-constexpr float WINGS_OPEN_M = 0.16f;                     // this far from both ends they are spread
-
-Vec3 lifted(Vec3 from, Vec3 to, float t, float arc_m) {
-    return lerp(from, to, t) + UP * (std::sin(PI * t) * arc_m);
-}
-
 float yaw_toward(Vec3 from, Vec3 to) {
     return std::atan2(to.x - from.x, to.z - from.z);
-}
-
-float flat_distance(Vec3 a, Vec3 b) {
-    return distance(a.xz(), b.xz());
 }
 
 }  // namespace
@@ -82,100 +63,6 @@ float CrowLocomotion::hop_stride() const {
 
 bool CrowLocomotion::chains_hops() const {
     return animator_->has_clip("hop_chain") && animator_->has_clip("hop_last");
-}
-
-// Ways.
-
-bool CrowLocomotion::clear(Vec3 start, Vec3 end, Wings wings, float arc_height) const {
-    const Node* world = anchor_->parent();
-    auto* room = world ? world->find<RoomSolids>("RoomSolids") : nullptr;
-    if (!room)
-        return true;
-    const CrowBoxes body = boxes();
-    const int samples = std::max(FEWEST_SAMPLES, static_cast<int>(distance(start, end) / SAMPLE_M));
-    const bool flies = wings != Wings::FOLDED;
-    const auto box_at = [&](float t) {
-        const Vec3 at = flies ? lifted(start, end, t, arc_height) : lerp(start, end, t);
-        const float way = distance(start, end);
-        const bool open =
-            wings == Wings::OPEN || (flies && std::min(t, 1.0f - t) * way > WINGS_OPEN_M);
-        return open ? body.flying(at) : body.walking(at);
-    };
-    Box whole;
-    for (int i = 0; i <= samples; ++i)
-        whole.add(box_at(static_cast<float>(i) / static_cast<float>(samples)));
-    std::vector<RoomSolids::Solid> near;
-    for (const RoomSolids::Solid& solid : room->solids()) {
-        if (solid.box.overlaps(whole, TOUCH_M))
-            near.push_back(solid);
-    }
-
-    const auto* behavior = as<const CrowBehavior>(parent());
-    const auto things_in = [&](const Box& box, Vec3 at) {
-        std::vector<int> things;
-        for (const RoomSolids::Solid& solid : near) {
-            if (solid.box.overlaps(box, TOUCH_M) &&
-                std::ranges::find(things, solid.thing) == things.end())
-                things.push_back(solid.thing);
-        }
-        std::erase_if(things, [&](int thing) {
-            const Node* owner = room->things()[thing].get();
-            return behavior && CrowLanding::owns_safe_bay(*world, *behavior, owner, at);
-        });
-        return things;
-    };
-
-    // Its body may start inside these, though not its wings, and it may not come back to them.
-    std::vector<int> leaving = things_in(body.walking(start), start);
-    for (int i = 0; i <= samples; ++i) {
-        const float t = static_cast<float>(i) / static_cast<float>(samples);
-        std::vector<int> hits = things_in(box_at(t), lerp(start, end, t));
-        const auto entered = [&](int thing) {
-            return i == samples || std::ranges::find(leaving, thing) == leaving.end();
-        };
-        if (std::ranges::any_of(hits, entered))
-            return false;
-        leaving = std::move(hits);
-    }
-    return true;
-}
-
-bool CrowLocomotion::route_clear(Vec3 start, Vec3 end, bool airborne, float arc_height) const {
-    return clear(start, end, airborne ? Wings::OPEN : Wings::FOLDED,
-                 arc_height < 0.0f ? config_.flight_arc_m : arc_height);
-}
-
-bool CrowLocomotion::spot_clear(Vec3 point) const {
-    const auto* behavior = as<const CrowBehavior>(parent());
-    const Node* world = anchor_->parent();
-    return !behavior || !world || CrowLanding::clear(*world, *behavior, point);
-}
-
-CrowLocomotion::Way CrowLocomotion::find_way(Vec3 start, Vec3 end, bool through) const {
-    const float way = flat_distance(start, end), step = std::abs(end.y - start.y);
-    if (step < 0.03f && way <= 0.9f && clear(start, end, Wings::OPEN, HOPS_ARC_M))
-        return {Kind::HOPS};
-    if (step < 0.03f && way <= 0.6f && clear(start, end, Wings::FOLDED, 0.0f))
-        return {Kind::WALK};
-    if (way <= 0.4f && step <= 0.25f && clear(start, end, Wings::OPEN, HOP_ARC_M))
-        return {Kind::HOP};
-    const Vec3 lift = UP * config_.flight_lift_m;
-    if (clear(start + lift, end + lift, Wings::OPEN, config_.flight_arc_m))
-        return {Kind::FLY, config_.flight_arc_m};
-    // Over it, with the wings folded where it leaves and where it lands.
-    if (clear(start + lift, end + lift, Wings::OPEN_UNDERWAY, config_.flight_arc_m))
-        return {Kind::FLY, config_.flight_arc_m};
-    for (const float arc_m : HIGHER_ARCS_M) {
-        if (clear(start + lift, end + lift, Wings::OPEN_UNDERWAY, arc_m))
-            return {Kind::FLY, arc_m};
-    }
-    if (through && through_allowed() && distance(start, end) >= HERE_M && spot_clear(end))
-        return {Kind::FLY_THROUGH, config_.flight_arc_m};
-    return {};
-}
-
-CrowLocomotion::Kind CrowLocomotion::choose_kind(Vec3 start, Vec3 end, bool through) const {
-    return find_way(start, end, through).kind;
 }
 
 // Steps of a move.
