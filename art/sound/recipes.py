@@ -358,6 +358,10 @@ def _(r, k):
     return together(*[(i * .075, .95 ** i, pebble(r, m, 1.5, .16)) for i, m in enumerate((65, 69, 72, 79))],
         (.34, .6, pebble(r, 77, 2.0, .12)))
 
+@sound("sparkle/sparkle_collect", 1, -29, drive=0)
+def _(r, k):
+    """A crumb of light: the room's lowest F of the high octave. The game plays it up the five house notes."""
+    return chime(house(10), 1.1, .10) * (1 - np.exp(-clock(1.1) / .003))
 @sound("harvest/weather_chime", 1, -28, drive=0, stereo=True)
 def _(r, k):
     t, parts = 0, []

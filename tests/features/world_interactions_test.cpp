@@ -9,6 +9,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/gameplay/tin_box.h"
 #include "features/gameplay/world_dialogue_adapter.h"
+#include "features/sparkle/sparkle_integration.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
@@ -138,6 +139,7 @@ TEST_F(RoomTouches, AStrokePetsItUntilTheFingerLifts) {
 }
 
 TEST_F(RoomTouches, OneSweepGathersAllLightsOnItsWay) {
+    gameplay->sparkles->set_name("OwnSparkles");
     auto& lights = gameplay->make<Lights>("Sparkles");
     lights.places = {{450, 600}, {600, 600}, {700, 1500}};
     const Vec2 gaze = world()->find<CameraRig>("CameraRig")->room_angles;
@@ -203,7 +205,7 @@ TEST_F(RoomTouches, APlantInViewCanBeWateredForADrop) {
     const auto* hud = world()->find<NavigationHud>("NavigationHUD");
     ASSERT_TRUE(hud->primary->visible_in_tree());
     hud->primary->press();
-    run(0.1f);
+    run(1.0f);  // the drop flies to the plant
     EXPECT_EQ(gameplay->session->view("wallet")["golden_drops"], 0);
     EXPECT_TRUE(hud->primary->disabled());
     EXPECT_TRUE(hud->countdown->visible_in_tree());

@@ -21,6 +21,9 @@ class MusicCoordinator;
 class PeanutPlanter;
 class ShopService;
 class TinBox;
+class PlantCare;
+class SparkleIntegration;
+class StoneCounter;
 class UsageHooks;
 class UsageUpload;
 class WorldDialogueAdapter;
@@ -78,6 +81,9 @@ public:
     Companionship* companionship = nullptr;
     CrowAnimator* animator = nullptr;
     WorldDialogueAdapter* director = nullptr;
+    SparkleIntegration* sparkles = nullptr;
+    StoneCounter* stone_counter = nullptr;
+    PlantCare* plant_care = nullptr;
     MusicCoordinator* music_coordinator = nullptr;
     UsageHooks* usage = nullptr;
     UsageUpload* usage_upload = nullptr;
@@ -110,7 +116,6 @@ private:
     void drop_button();
     Sequence mark_first_frames();
 
-    std::unique_ptr<CloseUpTool> water_tool_;
     double tick_ = 0.0;  // seconds since the last once-a-second tick
     int previous_unformed_ = -1;
 };

@@ -5,11 +5,14 @@
 #include "features/audio/crow_audio.h"
 #include "features/audio/music_coordinator.h"
 #include "features/companionship/companionship.h"
+#include "features/gameplay/plant_care.h"
+#include "features/gameplay/stone_counter.h"
 #include "features/gameplay/view_taps.h"
 #include "features/gameplay/world_dialogue_adapter.h"
 #include "features/gameplay/world_interactions.h"
 #include "features/garden/garden_service.h"
 #include "features/shop/shop_service.h"
+#include "features/sparkle/sparkle_integration.h"
 #include "features/usage/usage_hooks.h"
 #include "room/inspection.h"
 
@@ -37,6 +40,9 @@ constexpr GameplayModule ROOM_MODULES[]{
 constexpr GameplayModule LATE_MODULES[]{
     {"WorldInteractions", join_gameplay<WorldInteractions, &Gameplay::interactions>},
     {"ViewTaps", join_gameplay<ViewTaps>},
+    {"Sparkles", join_gameplay<SparkleIntegration, &Gameplay::sparkles>},
+    {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},
+    {"PlantCare", join_gameplay<PlantCare, &Gameplay::plant_care>},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
     {"UsageHooks", join_usage},
     {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},

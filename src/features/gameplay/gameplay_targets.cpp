@@ -1,9 +1,9 @@
 // What `Gameplay` does about the things that the player taps and looks at.
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/close_up_tools.h"
 #include "features/gameplay/gameplay.h"
 #include "features/gameplay/tin_box.h"
+#include "features/gameplay/plant_care.h"
 #include "features/gameplay/world_dialogue_adapter.h"
 #include "features/gameplay/world_interactions.h"
 #include "platform/space/mesh_shapes.h"
@@ -24,12 +24,11 @@ bool Gameplay::closeup_switch_locked() const {
 }
 
 CloseUpTool* Gameplay::tool_for(const std::string& target_id) {
-    return target_id == "peanut" ? water_tool_.get() : nullptr;
+    return target_id == PlantCare::TARGET ? plant_care : nullptr;
 }
 
 void Gameplay::join_room_things() {
     inspection = world->find<Inspection>("Inspection");
-    water_tool_ = std::make_unique<WaterTool>(*garden, *session);
     tin = world->find<TinBox>("TinBox");
     if (inspection)
         inspection->target_activated.connect(this, &Gameplay::on_target);

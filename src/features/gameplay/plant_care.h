@@ -1,0 +1,35 @@
+#pragma once
+
+#include "features/gameplay/touch_neighbours.h"
+#include "features/gameplay/world_interactions.h"
+#include "room/room_neighbours.h"
+
+class Gameplay;
+
+// What the player does for the peanut plant: a button waters it when it is looked at closely, and a
+// touch pulls it when it is ripe.
+class PlantCare final : public Node,
+                        public CloseUpTool,
+                        public HarvestPull,
+                        public DirectHandler {
+public:
+    static constexpr const char* TARGET = "peanut";
+
+    void bind(Gameplay& gameplay);
+
+    [[nodiscard]] std::string icon() const override { return "water"; }
+    [[nodiscard]] bool spends_drop() const override { return true; }
+    [[nodiscard]] bool enabled(const std::string& target_id) const override;
+    [[nodiscard]] int wait_s(const std::string& target_id) const override;
+    void run(const std::string& target_id) override;
+
+    [[nodiscard]] bool ripe() const override;
+    void pull() override;
+    bool tap(Vec2 point) override;  // in the close-up
+
+private:
+    void show_peanuts(int amount, Vec3 from);
+
+    Gameplay* gameplay_ = nullptr;
+    bool watering_ = false;  // the drop is on its way
+};

@@ -1,0 +1,67 @@
+#include "features/gameplay/stone_counter.h"
+
+#include "core/game_session.h"
+#include "features/companionship/companionship.h"
+#include "features/gameplay/gameplay.h"
+#include "features/sparkle/sparkle_integration.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "ui/stone_widget.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr float CORNER_PT = 14.0f;
+constexpr float BESIDE_BACK_PT = 60.0f;  // in a close-up, whose way back stands in the corner
+constexpr double FORM_EVERY_S = 0.55;
+
+}  // namespace
+
+StoneCounter::StoneCounter() : CanvasLayer(Tokens::LAYERS.hud) {}
+
+void StoneCounter::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    widget = &add(std::make_unique<StoneWidget>());
+    SparkleIntegration& sparkles = *gameplay.sparkles;
+    sparkles.target = [this] { return widget->target_position(); };
+    sparkles.landed.connect(this, [this] {
+        widget->arrived(1);
+        refresh();
+    });
+    gameplay.session->state_changed.connect(this, [this](const auto&) { refresh(); });
+    gameplay.unformed_changed.connect(widget, &StoneWidget::set_unformed);
+    widget->form_requested.connect(this, [this] { start(forming_, form_waiting()); });
+    refresh();
+}
+
+// While sparkles fly, it shows what there was before the first of them left.
+void StoneCounter::refresh() {
+    const SparkleIntegration& sparkles = *gameplay_->sparkles;
+    const Json& wallet = sparkles.collecting().empty() ? gameplay_->session->view("wallet")
+                                                       : sparkles.visual_wallet();
+    widget->update_wallet(static_cast<int>(wallet["golden_drops"].to_int()),
+                          static_cast<int>(wallet["sparkles"].to_int()),
+                          gameplay_->companionship->sparkles_per_drop());
+    widget->set_speed(gameplay_->companionship->speed_tier());
+    widget->reduce_motion = gameplay_->preference("reduce_motion", false).to_bool();
+}
+
+void StoneCounter::process(double) {
+    const Sides safe = Tokens::safe_insets(*this);
+    const auto pt = [this](float points) { return Tokens::pt(*this, points); };
+    const auto* rig = gameplay_->world->find<CameraRig>("CameraRig");
+    const Inspection* inspection = gameplay_->inspection;
+    const bool close = rig && rig->mode != CameraRig::Mode::ROOM;
+    widget->home = {std::max(safe.left, pt(CORNER_PT)) + (close ? pt(BESIDE_BACK_PT) : 0.0f),
+                    safe.top + pt(CORNER_PT)};
+    widget->pinned = close && inspection && inspection->active_id == "peanut";
+    widget->incoming = static_cast<int>(gameplay_->sparkles->collecting().size());
+}
+
+// Each in its turn, so that the player sees them all.
+Sequence StoneCounter::form_waiting() {
+    while (gameplay_->form_drop()) {
+        widget->formed_one();
+        co_await seconds(FORM_EVERY_S);
+    }
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/canvas/canvas_stage.h"
+
+class Gameplay;
+class StoneWidget;
+
+// Tells the counter in the room's corner what becomes of the player's sparkles and drops.
+class StoneCounter final : public CanvasLayer {
+public:
+    StoneCounter();
+    void bind(Gameplay& gameplay);
+
+    StoneWidget* widget = nullptr;
+
+protected:
+    void process(double dt) override;
+
+private:
+    void refresh();
+    Sequence form_waiting();
+
+    Gameplay* gameplay_ = nullptr;
+    Ticket forming_;
+};

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "platform/base/random.h"
+#include "platform/space/batch_node.h"
+#include "platform/space/light.h"
+
+class CanvasLayer;
+class SoundPlayer;
+
+// The sparkles that gather in the room, and what happens when one is taken: a chime that climbs
+// with quick hands, a bloom, startled neighbours, and a golden trail to the counter. A crowd comes
+// alive by itself. How many there are, and whether one may be taken, others decide.
+class SparkleFX final : public SpaceNode {
+public:
+    static constexpr double CHIME_CLIMB_S = 0.7;  // a slower hand begins anew
+
+    int spawn(Vec3 place);  // its id, counted from 1
+    // An id is no longer alive from the moment it is taken or removed, though it still fades.
+    [[nodiscard]] std::vector<int> ids() const;
+    [[nodiscard]] bool has(int id) const { return find(id) != nullptr; }
+    [[nodiscard]] Vec3 world_position(int id) const;
+    [[nodiscard]] Vec2 screen_position(int id) const;  // Vec2::none() when it cannot be seen
+    void collect(int id, Vec2 target);
+    void remove(int id);
+    void clear();
+
+    Signal<int> collected;  // it has arrived at the target
+
+    void set_shown(bool on);  // with everything that flies
+    void set_reduce_motion(bool on);
+    bool sound = true;
+    float sound_volume_db = -8.0f;
+    float wonder = 0.0f;  // how strongly a storm of light is under way, 0 to 1
+
+protected:
+    void entered() override;
+    void process(double dt) override;
+
+private:
+    struct Spark {
+        int id = 0;
+        Vec3 at, home;
+        float seed = 0.0f, there = 0.0f;
+        float flash = 0.0f, flash_left = 0.0f;  // a startle: its strength, and how much is left
+    };
+    struct Companion {  // a smaller light that keeps a spark company
+        Spark light;
+        int host = 0;
+        Vec3 offset;
+        std::optional<Vec3> escape;
+    };
+    struct Fading {
+        Spark light;
+        enum class Kind { GONE, TAKEN, TAKEN_CALMLY, BLOOM } kind = Kind::GONE;
+        float seconds = 0.3f, age = 0.0f, strength = 0.0f;
+    };
+
+    [[nodiscard]] const Spark* find(int id) const;
+    [[nodiscard]] float wave_glow(const Spark& light) const;
+    void keep_companions(float dt);
+    void gather(float dt);
+    void start_wave();
+    void draw();
+    void chime();
+    void startle(Vec3 around);
+    void fly(int id, Vec2 from, Vec2 target);
+
+    std::vector<Spark> live_;  // the oldest first
+    std::vector<Companion> companions_;
+    std::vector<Fading> fading_;
+    BatchNode* batch_ = nullptr;
+    PointLight* pool_ = nullptr;   // under a crowd
+    PointLight* bloom_ = nullptr;  // where the last one was taken
+    CanvasLayer* trails_ = nullptr;
+    SoundPlayer* player_ = nullptr;
+    Random random_;
+    bool reduce_motion_ = false;
+    int next_id_ = 1;
+    int chime_step_ = 0;
+    double clock_s_ = 0.0, last_chime_s_ = -10.0, last_tick_s_ = -1.0, wave_at_s_ = -100.0;
+    float left_ = 0.0f, width_ = 0.01f;  // of the crowd, along the room
+};

@@ -1,0 +1,261 @@
+#include "features/sparkle/sparkle_integration.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/device_settings.h"
+#include "core/economy.h"
+#include "core/game_session.h"
+#include "core/input_coordinator.h"
+#include "features/companionship/companionship.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+#include "platform/canvas/label.h"
+#include "platform/canvas/slider.h"
+#include "platform/device/clock.h"
+#include "platform/space/camera.h"
+#include "platform/space/space_world.h"
+#include "ui/dev_tools.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr int MAX_VISIBLE_DEFAULT = 24, MOST_SPOTS = 60;
+constexpr double GATHER_DEFAULT_S = 60.0, AWAY_KEEP_DEFAULT_S = 300.0;
+constexpr float HIT_PT = 28.0f;
+constexpr float APART_M = 0.08f;
+constexpr float PRESENT_NEAR_M = 0.6f, PRESENT_ABOVE_M = 0.22f;
+constexpr double PAGE_EVERY_S = 0.5;
+
+double setting(const char* key, double fallback, double least, double most) {
+    const double tuned = Economy::value("sparkles", key).to_real(fallback);
+    return std::clamp(DeviceSettings::shared().get_value("sparkle", key).to_real(tuned), least,
+                      most);
+}
+
+}  // namespace
+
+int SparkleIntegration::max_visible() {
+    return static_cast<int>(setting("max_visible", MAX_VISIBLE_DEFAULT, 1.0, MOST_SPOTS));
+}
+double SparkleIntegration::gather_s() {
+    return setting("gather_s", GATHER_DEFAULT_S, 1.0, 600.0);
+}
+double SparkleIntegration::away_keep_s() {
+    return setting("away_keep_s", AWAY_KEEP_DEFAULT_S, 0.0, 86400.0);
+}
+
+void SparkleIntegration::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    service_ = gameplay.companionship;
+    fx = &gameplay.world->make<SparkleFX>("SparkleFX");
+    visual_wallet_ = gameplay.session->section("wallet");
+    fx->collected.connect(this, &SparkleIntegration::on_collected);
+    DevTools::register_page(this, "微光", [this](Column& page) { build_page(page); }, 185);
+    gameplay.session->state_changed.connect(this, [this](const auto&) { sync(); });
+    service_->seconds_per_sparkle = gather_s();
+    start_fresh();
+    sync();
+}
+
+// A few places that look well, then a spiral as in a sunflower.
+Vec3 SparkleIntegration::spot(int n) {
+    constexpr Vec3 FIRST[]{{-0.45f, 0.9f, -0.48f},
+                           {0.56f, 0.98f, -0.62f},
+                           {-0.86f, 0.86f, 0.03f},
+                           {0.25f, 0.8f, 0.24f},
+                           {0.9f, 1.0f, -0.32f}};
+    if (n < 5)
+        return FIRST[n];
+    const auto k = static_cast<float>(n - 5);
+    const float angle = k * 2.39996f, radius = std::sqrt((k + 0.5f) / 24.0f);
+    const float turn = k * 0.618f;
+    return {std::clamp(std::cos(angle) * radius * 1.15f, -1.2f, 1.2f),
+            0.78f + (turn - std::floor(turn)) * 0.36f,
+            std::clamp(-0.2f + std::sin(angle) * radius * 0.5f, -0.72f, 0.32f)};
+}
+
+Vec3 SparkleIntegration::free_spot() const {
+    const std::vector<int> ids = fx->ids();
+    for (int n = 0; n < MOST_SPOTS; ++n) {
+        if (std::ranges::none_of(ids, [&](int id) {
+                return (fx->world_position(id) - spot(n)).length() < APART_M;
+            }))
+            return spot(n);
+    }
+    return spot(phase_ % MOST_SPOTS);
+}
+
+void SparkleIntegration::sync() {
+    if (!fx || suppress_sync_)
+        return;
+    fx->set_reduce_motion(gameplay_->preference("reduce_motion", false).to_bool());
+    const double volume = gameplay_->preference("sfx_volume", 1.0).to_real();
+    fx->sound = gameplay_->preference("sound_enabled", true).to_bool() && volume > 0.0;
+    fx->sound_volume_db =
+        volume > 0.0 ? 20.0f * std::log10(0.4f * static_cast<float>(volume)) : -80.0f;
+
+    const std::int64_t pending = service_->pending_count();
+    const auto shown = static_cast<std::size_t>(std::min<std::int64_t>(max_visible(), pending));
+    while (fx->ids().size() > shown)
+        fx->remove(fx->ids().back());
+    std::int64_t earned = last_pending_ < 0 ? 0 : pending - last_pending_;
+    last_pending_ = pending;
+    for (; earned > 0 && fx->ids().size() < shown; --earned) {
+        fx->spawn(free_spot());
+        ++phase_;
+    }
+}
+
+bool SparkleIntegration::collection_allowed() const {
+    const auto* input =
+        gameplay_ ? gameplay_->world->find<InputCoordinator>("InputCoordinator") : nullptr;
+    return gameplay_ && (!input || input->allows_world_input()) &&
+           (!hud_available || hud_available());
+}
+
+int SparkleIntegration::hit_at(Vec2 point) const {
+    if (!fx || !collection_allowed())
+        return -1;
+    const float radius = Tokens::pt(*this, HIT_PT);
+    for (const int id : fx->ids()) {
+        const Vec2 place = fx->screen_position(id);
+        if (place.finite() && distance(place, point) <= radius)
+            return id;
+    }
+    return -1;
+}
+
+bool SparkleIntegration::collect_at(Vec2 point) {
+    const int id = hit_at(point);
+    if (id < 0)
+        return false;
+    if (collecting_.empty())
+        visual_wallet_ = gameplay_->session->section("wallet");
+    collecting_.insert(id);
+    suppress_sync_ = true;
+    const bool taken = service_->collect_one();
+    if (taken)
+        fx->collect(id, target ? target() : Vec2{});
+    else
+        collecting_.erase(id);
+    suppress_sync_ = false;
+    if (taken)
+        sync();
+    return taken;
+}
+
+void SparkleIntegration::on_collected(int id) {
+    collecting_.erase(id);
+    if (collecting_.empty())
+        visual_wallet_ = gameplay_->session->section("wallet");
+    landed.emit();
+}
+
+bool SparkleIntegration::in_view(Vec3 place) const {
+    const Camera* camera = SpaceWorld::of(*fx).camera();
+    return !camera || camera->in_view(place);
+}
+
+Vec3 SparkleIntegration::sparkle_now(Vec3 near) {
+    if (!fx)
+        return Vec3::none();
+    for (const int id : fx->ids()) {
+        const Vec3 place = fx->world_position(id);
+        if (in_view(place) && (!near.finite() || (place - near).length() <= PRESENT_NEAR_M))
+            return place;
+    }
+    std::vector<Vec3> places;
+    if (near.finite()) {
+        for (const float height : {1.0f, 0.6f, 1.5f})
+            places.push_back(near + UP * (height * PRESENT_ABOVE_M));
+    }
+    for (int n = 0; n < MOST_SPOTS; ++n)
+        places.push_back(spot(n));
+    const auto seen = std::ranges::find_if(places, [&](Vec3 place) { return in_view(place); });
+    const Vec3 place = seen == places.end() ? free_spot() : *seen;
+
+    Json metadata = gameplay_->session->section("metadata");
+    metadata.set("pending_sparkles", service_->pending_count() + 1);
+    suppress_sync_ = true;
+    const bool saved = gameplay_->session->commit_sections({{"metadata", metadata}});
+    suppress_sync_ = false;
+    if (!saved)
+        return Vec3::none();
+    last_pending_ = service_->pending_count();
+    fx->spawn(place);
+    return place;
+}
+
+void SparkleIntegration::start_fresh() {
+    if (!fx)
+        return;
+    fx->clear();
+    collecting_.clear();
+    suppress_sync_ = true;
+    service_->clear_pending();
+    suppress_sync_ = false;
+    last_pending_ = 0;
+}
+
+void SparkleIntegration::came_back(double away_s) {
+    if (away_s > away_keep_s())
+        start_fresh();
+}
+
+void SparkleIntegration::notice(Notice what) {
+    if (what == Notice::paused && away_since_ < 0.0)
+        away_since_ = Clock::unix_time();
+    if (what == Notice::resumed) {
+        const double since = std::exchange(away_since_, -1.0);
+        came_back(since < 0.0 ? 0.0 : Clock::unix_time() - since);
+    }
+}
+
+void SparkleIntegration::process(double) {
+    if (!fx)
+        return;
+    fx->set_shown(collection_allowed());
+    const auto most = std::min<std::int64_t>(max_visible(), service_->pending_count());
+    if (collecting_.empty() && static_cast<std::int64_t>(fx->ids().size()) > most)
+        sync();
+}
+
+void SparkleIntegration::build_page(Column& page) {
+    auto& state = page.make<Label>("State");
+    const auto tell = [this, &state] {
+        const auto shown = static_cast<std::int64_t>(fx->ids().size());
+        const double left = std::ceil(service_->seconds_per_sparkle - service_->pending_seconds);
+        state.set_text(format("屏上 %d 个；攒着没出来的 %d 个；下一个约 %d 秒后（只在前台攒）",
+                              static_cast<int>(shown),
+                              static_cast<int>(std::max<std::int64_t>(
+                                  0, service_->pending_count() - shown)),
+                              static_cast<int>(std::max(0.0, left))));
+    };
+    tell();
+    state.every(PAGE_EVERY_S, tell);
+
+    const auto number = [&page](const char* text, double value, float most,
+                                const std::function<void(float)>& set) {
+        page.make<Label>("Text", text);
+        auto& slider = page.make<Slider>("Number");
+        slider.set_range(1.0f, most, 1.0f);
+        slider.set_value(static_cast<float>(value));
+        slider.changed.connect(set);
+        return &slider;
+    };
+    DeviceSettings& settings = DeviceSettings::shared();
+    Slider* const most = number("屏上最多几个", max_visible(), MOST_SPOTS, [&](float value) {
+        settings.set_value("sparkle", "max_visible", std::lround(value));
+    });
+    Slider* const seconds = number("多少秒攒一颗", gather_s(), 600.0f, [this, &settings](float value) {
+        settings.set_value("sparkle", "gather_s", static_cast<double>(value));
+        service_->seconds_per_sparkle = value;
+    });
+    auto& reset = page.make<Button>("Reset", "恢复默认（屏上最多 24 个、60 秒攒一颗）");
+    reset.pressed.connect([most, seconds] {
+        most->set_value(MAX_VISIBLE_DEFAULT);
+        seconds->set_value(static_cast<float>(GATHER_DEFAULT_S));
+    });
+}

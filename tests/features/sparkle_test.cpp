@@ -1,0 +1,98 @@
+#include "features/sparkle/sparkle_integration.h"
+
+#include <gtest/gtest.h>
+
+#include "core/device_settings.h"
+#include "features/companionship/companionship.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/space/camera.h"
+#include "platform/tree/scene_tree.h"
+
+namespace {
+
+class SparkleTest : public testing::Test {
+protected:
+    void SetUp() override {
+        Files().remove_all(user_path("profiles"));
+        room = &tree.root().make<SpaceNode>("Room");
+        session = &room->make<GameSession>("GameSession");
+        auto& camera = room->make<Camera>("Camera");
+        camera.set_transform(Transform::looking_at({0.0f, 1.46f, 1.8f}, {0.0f, 1.0f, 0.2f}));
+        camera.make_current();
+        gameplay = &room->add(std::make_unique<Gameplay>());
+        tree.frame(0.0);
+        sparkles = gameplay->sparkles;
+    }
+    void earn(int count) {
+        Json metadata = session->section("metadata");
+        metadata.set("pending_sparkles", metadata["pending_sparkles"].to_int() + count);
+        ASSERT_TRUE(session->commit_sections({{"metadata", metadata}}));
+    }
+    std::size_t shown() { return sparkles->fx->ids().size(); }
+    Vec2 place(int id) { return sparkles->fx->screen_position(id); }
+    std::int64_t gathered() { return session->view("wallet")["sparkles"].to_int(); }
+
+    SceneTree tree;
+    SpaceNode* room = nullptr;
+    GameSession* session = nullptr;
+    Gameplay* gameplay = nullptr;
+    SparkleIntegration* sparkles = nullptr;
+};
+
+}  // namespace
+
+TEST_F(SparkleTest, ShowsAsManyAsFitAndFillsUpAsNewOnesCome) {
+    earn(30);
+    EXPECT_EQ(shown(), 24u);
+    ASSERT_TRUE(sparkles->collect_at(place(1)));
+    EXPECT_EQ(shown(), 23u);
+    EXPECT_EQ(gameplay->companionship->pending_count(), 29);
+    earn(1);
+    EXPECT_EQ(shown(), 24u);
+}
+
+TEST_F(SparkleTest, GathersAlongAFingersWayAndLandsEachOnce) {
+    earn(3);
+    std::vector<int> landed;
+    sparkles->fx->collected.connect([&](int id) { landed.push_back(id); });
+    const std::vector<Vec2> way{place(1), place(2), place(3)};
+    RoomGestures& finger = *gameplay->room_gestures();
+    finger.begin_pointer(way[0]);
+    for (const Vec2 point : way)
+        finger.drag_pointer(point);
+    finger.end_pointer(false, way[2]);
+    EXPECT_EQ(gathered(), 3);
+    EXPECT_EQ(sparkles->visual_wallet()["sparkles"], 0) << "the counter waits for them";
+    EXPECT_FALSE(sparkles->collect_at(way[0]));
+    for (int frame = 0; frame < 60; ++frame)
+        tree.frame(1.0 / 60.0);
+    EXPECT_EQ(landed.size(), 3u);
+    EXPECT_TRUE(sparkles->collecting().empty());
+    EXPECT_EQ(sparkles->visual_wallet()["sparkles"], 3);
+}
+
+TEST_F(SparkleTest, LeavesARefusedOneWhereItIs) {
+    earn(1);
+    session->read_only = true;
+    EXPECT_FALSE(sparkles->collect_at(place(1)));
+    EXPECT_EQ(shown(), 1u);
+    session->read_only = false;
+    EXPECT_TRUE(sparkles->collect_at(place(1)));
+}
+
+TEST_F(SparkleTest, GoesAfterALongAbsenceOnly) {
+    earn(4);
+    sparkles->came_back(299.0);
+    EXPECT_EQ(shown(), 4u);
+    sparkles->came_back(301.0);
+    EXPECT_EQ(shown(), 0u);
+    EXPECT_EQ(gameplay->companionship->pending_count(), 0);
+}
+
+TEST_F(SparkleTest, BringsAPresentWhereTheCrowLooks) {
+    const Vec3 near{0.2f, 0.8f, 0.0f};
+    const Vec3 present = sparkles->sparkle_now(near);
+    EXPECT_LT((present - near).length(), 0.4f);
+    EXPECT_EQ(sparkles->sparkle_now(near), present) << "one is enough";
+    EXPECT_EQ(gameplay->companionship->pending_count(), 1);
+}
