@@ -6,6 +6,7 @@
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/tree/scene_tree.h"
+#include "room/inspection.h"
 #include "scenes/main_scene.h"
 
 namespace {
@@ -18,10 +19,15 @@ void room_frame(benchmark::State& state) {
     SceneTree tree;
     tree.root().make<CanvasStage>("CanvasStage");
     tree.resize({900, 1950}, {900, 1950});
-    tree.root().add(make_main_scene());
+    const Node& room = tree.root().add(make_main_scene());
     for (int i = 0; i < 30; ++i)
         tree.frame(1.0 / 60);
 
+    if (state.range(1) != 0) {
+        room.find<Inspection>("Inspection")->activate("plant");
+        for (int i = 0; i < 30; ++i)
+            tree.frame(1.0 / 60);
+    }
     const bool turning = state.range(0) != 0;
     InputEvent touch{.kind = InputEvent::Kind::touch, .position = {450, 900}, .pressed = true};
     tree.dispatch(touch);
@@ -35,6 +41,11 @@ void room_frame(benchmark::State& state) {
         tree.frame(1.0 / 60);
     }
 }
-BENCHMARK(room_frame)->ArgName("turning")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+BENCHMARK(room_frame)
+    ->ArgNames({"turning", "close"})
+    ->Args({0, 0})
+    ->Args({1, 0})
+    ->Args({1, 1})
+    ->Unit(benchmark::kMicrosecond);
 
 }  // namespace
