@@ -25,6 +25,8 @@ centroid out vec2 surface_uv_;
 centroid out vec4 surface_paint_;
 flat out vec4 surface_custom_;
 
+invariant gl_Position;  // a second pass lies exactly on the first
+
 struct Vertex {
     vec3 position, normal;  // the mesh's own
     vec2 uv;

@@ -473,6 +473,7 @@ void SpaceRenderer::set_state(const DrawState& state) {
         glEnable(GL_CULL_FACE);
         glCullFace(state.faces == Faces::FRONT ? GL_BACK : GL_FRONT);
     }
+    glDepthFunc(GL_LEQUAL);  // overlays lie exactly on what they cover
     if (state.depth_test)
         glEnable(GL_DEPTH_TEST);
     else

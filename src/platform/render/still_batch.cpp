@@ -16,9 +16,9 @@ bool can_join(const Draw& draw) {
     const Thing& thing = *draw.thing;
     const GpuMaterial& m = *draw.material;
     return draw.source && !thing.moving && thing.shown && !thing.bent && !thing.mirrored &&
-           !m.touched && m.source->plain_paint && m.source->instance.empty() &&
-           draw.state.blend == Blend::SOLID && draw.state.depth_test &&
-           thing.visual->transparency() == 0.0f &&
+           !thing.visual->overlay() && !m.next && !m.touched && m.source->plain_paint &&
+           m.source->instance.empty() && draw.state.blend == Blend::SOLID &&
+           draw.state.depth_test && thing.visual->transparency() == 0.0f &&
            std::max({m.paint.r, m.paint.g, m.paint.b}) <= 1.0f;
 }
 

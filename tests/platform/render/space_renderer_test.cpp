@@ -87,6 +87,23 @@ TEST_F(SpaceRendererTest, GatheredThingsLookTheSameAndLeaveWhenTheyChange) {
     EXPECT_EQ(seen(settled, 0.5f, 1), '.');
 }
 
+TEST_F(SpaceRendererTest, OverlaysLieOnWhatTheyCover) {
+    std::vector<MeshNode*> row;
+    for (int i = 0; i < 10; ++i)
+        row.push_back(&box({static_cast<float>(i % 5) - 2.0f, i < 5 ? 1.0f : -1.0f, 0}, {1, 0, 0}));
+    draw(150);  // gathered
+    auto green = Material::plain({0, 1, 0}, {.blend = Blend::ALPHA, .unshaded = true});
+    row[2]->set_rotation({0.3f, 0.4f, 0});
+    row[2]->set_overlay(green);
+    row[7]->set_overlay(green);
+    for (const int frames : {1, 150}) {
+        const Image image = draw(frames);
+        EXPECT_EQ(seen(image, 0, 1), 'g') << frames;
+        EXPECT_EQ(seen(image, 0, -1), 'g') << frames;
+        EXPECT_EQ(seen(image, 1, 1), 'r') << frames;
+    }
+}
+
 TEST_F(SpaceRendererTest, ShadowsFollowWhatMovesAndForgetWhatLeft) {
     auto& sun = tree.root().make<SunLight>("Sun");
     sun.look_at({0, 0, -1});
