@@ -179,7 +179,7 @@ void write_floats(const ProgramParameter& parameter, const Parameter& value, flo
                 std::memcpy(to, v->data(), sizeof(Mat4));
             return;
         case ParameterType::LIST:
-            if (const auto* v = std::get_if<std::vector<Vec4>>(&value))
+            if (const auto* v = std::get_if<std::vector<Vec4>>(&value); v && !v->empty())
                 std::memcpy(
                     to, v->data(),
                     std::min(v->size(), static_cast<std::size_t>(parameter.count)) * sizeof(Vec4));
