@@ -143,8 +143,10 @@ void NavigationHud::sync_primary() {
     price->set_visible(now && now->spends_drop() && !lit_);
     const int wait_s = now ? now->wait_s(id) : 0;
     countdown->set_visible(wait_s > 0);
-    if (now)
-        primary->set_disabled(!now->enabled(id));
+    if (now && primary->disabled() == now->enabled(id)) {
+        primary->set_disabled(!primary->disabled());
+        shade(*primary);
+    }
     if (wait_s > 0)
         countdown->set_text(format("%d:%02d", wait_s / 60, wait_s % 60));
 }
@@ -177,6 +179,16 @@ Vec2 NavigationHud::primary_centre() const {
     return primary->screen_rect().center();
 }
 
+// White icons stand out against a sunny window by the soft dark behind them; one that cannot be
+// pressed has less of it.
+void NavigationHud::shade(Button& button) const {
+    const auto pt = [this](float points) { return Tokens::pt(*this, points); };
+    const float strength = button.disabled() ? 0.25f : 1.0f;
+    button.set_icon_shade(
+        {Tokens::SHADOW.with_alpha(0.34f * strength), {0, pt(1.5f)}, 1.6f, pt(2.5f)});
+    button.add_icon_shade({Tokens::SHADOW.with_alpha(0.2f * strength), {0, pt(1)}, 2.6f, pt(8)});
+}
+
 void NavigationHud::layout() {
     const auto pt = [this](float points) { return Tokens::pt(*this, points); };
     const Vec2 view = tree()->content_size();
@@ -204,11 +216,8 @@ void NavigationHud::layout() {
     countdown->set_rect({{(view.x - pt(COUNTDOWN.x)) / 2, bottom - pt(SIDE) - pt(COUNTDOWN_ABOVE)},
                          {pt(COUNTDOWN.x), pt(COUNTDOWN.y)}});
 
-    // White icons stand out against a sunny window by the soft dark behind them.
-    for (Button* button : {back, previous, next, move_button, primary}) {
-        button->set_icon_shade({Tokens::SHADOW.with_alpha(0.34f), {0, pt(1.5f)}, 1.6f, pt(2.5f)});
-        button->add_icon_shade({Tokens::SHADOW.with_alpha(0.2f), {0, pt(1)}, 2.6f, pt(8)});
-    }
+    for (Button* button : {back, previous, next, move_button, primary})
+        shade(*button);
     auto& row = static_cast<Row&>(*price);
     row.set_gap(pt(4));
     row.find<Control>("Stone")->set_min_size({pt(16), pt(16)});

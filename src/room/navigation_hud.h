@@ -43,6 +43,7 @@ private:
     Button& add_button(std::string_view name, const char* icon);
     void add_price();
     void layout();
+    void shade(Button& button) const;
     void sync_primary();
     void run_primary();
     [[nodiscard]] CloseUpTool* tool() const;  // for what is looked at now
