@@ -4,8 +4,12 @@
 
 std::int64_t GameClock::now_unix() const {
     const double now = source ? source() : Clock::unix_time();
-    latest_ = std::max(latest_, static_cast<std::int64_t>(now));
-    return latest_;
+    const std::int64_t ticks = Clock::ticks_us();
+    // Set back, it goes on from where it was: a plant must not wait for the day to come again.
+    const std::int64_t missed_us = now < latest_ ? ticks - ticks_us_ : 0;
+    latest_ = std::max(now, latest_ + static_cast<double>(missed_us) * 1e-6);
+    ticks_us_ = ticks;
+    return static_cast<std::int64_t>(latest_);
 }
 
 std::int64_t GameClock::elapsed_since(std::int64_t unix_time) const {

@@ -11,8 +11,8 @@ struct LocalTime : DateTime {
     std::string timezone_name;
 };
 
-// The one source of the current time for every feature. It never runs backwards, even when the
-// player sets the device's clock back.
+// The one source of the current time for every feature. It never runs backwards and never stands
+// still, even when the player sets the device's clock back.
 class GameClock {
 public:
     struct Zone {
@@ -34,5 +34,6 @@ public:
     ZoneSource zone_source;
 
 private:
-    mutable std::int64_t latest_ = 0;
+    mutable double latest_ = 0.0;  // Unix seconds ...
+    mutable std::int64_t ticks_us_ = 0;  // ... and when that was, since the app started
 };

@@ -248,7 +248,8 @@ TEST_F(GameSessionTest, ATrialLeavesTheRealProfileAlone) {
     EXPECT_FALSE(files.exists(Trial::folder()));
 }
 
-TEST(GameClock, NeverRunsBackwards) {
+TEST(GameClock, NeverRunsBackwardsNorStandsStill) {
+    Clock::start({.by_frames = true});
     double now = 1000.9;
     const GameClock clock([&] { return now; }, [] { return GameClock::Zone{480, "CST"}; });
     EXPECT_EQ(clock.now_unix(), 1000);
@@ -259,4 +260,9 @@ TEST(GameClock, NeverRunsBackwards) {
     EXPECT_EQ(local.hour, 8);
     EXPECT_EQ(local.minute, 16);
     EXPECT_EQ(local.timezone_name, "CST");
+    Clock::advance(5.0);
+    EXPECT_EQ(clock.now_unix(), 1005);
+    now = 1010.0;
+    EXPECT_EQ(clock.now_unix(), 1010);
+    Clock::start({});
 }
