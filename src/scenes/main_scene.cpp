@@ -2,6 +2,7 @@
 
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
+#include "features/entry/entry_flow.h"
 #include "features/gameplay/gameplay.h"
 #include "features/gameplay/tin_box.h"
 #include "features/garden/peanut_planter.h"
@@ -82,6 +83,7 @@ std::unique_ptr<Node> make_main_scene() {
     world->add(std::make_unique<NavigationHud>());
     world->add(std::make_unique<Inspection>(read_room_targets(*world)));
     world->add(std::make_unique<GestureRouter>());
+    world->add(std::make_unique<EntryFlow>());
     world->add(std::make_unique<Gameplay>());
     world->add(std::make_unique<QualityProfile>());
     world->add(std::make_unique<QaCapture>());

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 
+#include "core/arrival.h"
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/crow/crow_attention.h"
@@ -131,7 +132,9 @@ GameSession* CrowBehavior::session() const {
 bool CrowBehavior::met() const {
     const GameSession* profile = session();
     // Without somebody to introduce them they would stay strangers for ever.
-    return !profile || profile->view("events").find("met") || !world().find("EntryFlow");
+    const auto* arrival = world().find<Arrival>(Arrival::NODE);
+    return !profile || profile->read_only || profile->view("events").find("met") || !arrival ||
+           !arrival->introduces();
 }
 
 bool CrowBehavior::ambient_allowed() const {

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "core/arrival.h"
 #include "core/boot_mark.h"
 #include "features/companionship/companionship.h"
 #include "features/crow/crow_behavior.h"
@@ -102,15 +103,41 @@ void Gameplay::initialize() {
     refresh_scene();
     boot_mark("game_ready");
     start(mark_first_frames());
-    if (auto_arrive && !PrivacyNotice::tool_run() && !arguments().has("--qa"))
-        let_crow_arrive();
+    const auto* entry = world->find<Arrival>(Arrival::NODE);
+    if (auto_arrive && !PrivacyNotice::tool_run() && !arguments().has("--qa") &&
+        !(entry && entry->active())) {
+        // Where nobody opens the box for the player, it has been open all along.
+        director->note_event("box_opened");
+        start_arrival();
+    }
 }
 
-// Where nobody opens the box for the player, it has been open all along.
-void Gameplay::let_crow_arrive() {
-    if (!world->find("EntryFlow"))
-        director->note_event("box_opened");
+void Gameplay::show_crow(bool on) {
+    if (Node* crow = world->find("CrowAnchor/Crow"))
+        crow->set_visible(on);
+}
+
+void Gameplay::start_arrival() {
+    const Json& events = session->view("events");
+    show_crow(session->read_only || events.contains("met") || events.contains("box_opened"));
     director->arrive();
+}
+
+bool Gameplay::complete_box_entry() {
+    if (session->read_only) {
+        // Nothing can be saved in this visit, and it goes on all the same.
+        show_crow(true);
+        director->report_scene_event("box_opened", true);
+    } else if (!session->view("events").contains("box_opened")) {
+        Json events = session->section("events");
+        events.set("box_opened", Json::object({{"at", session->clock.now_unix()}}));
+        if (!session->commit_sections({{"events", events}}))
+            return false;
+        show_crow(true);
+    }
+    if (!director->is_busy())
+        director->arrive();
+    return true;
 }
 
 // Once a second is enough for what grows for hours.

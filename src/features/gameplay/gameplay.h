@@ -66,6 +66,8 @@ public:
     void companion_tap();  // two taps on the crow during a focus session
 
     bool auto_arrive = true;  // the crow comes by itself
+    void start_arrival();       // a visit begins
+    bool complete_box_entry();  // the crow has left its box; false when that cannot be saved
 
     // Nodes of the room's scene.
     Node* world = nullptr;
@@ -102,7 +104,7 @@ protected:
 
 private:
     void initialize();
-    void let_crow_arrive();
+    void show_crow(bool on);
     template <typename T>
     T& make_service(const char* label);
     void economy_setup();
