@@ -27,7 +27,10 @@ protected:
             return true;
         };
     }
-    void TearDown() override { DeviceSettings::use_path(DeviceSettings::default_path()); }
+    void TearDown() override {
+        DeviceSettings::use_path(DeviceSettings::default_path());
+        UsageLog::use_root(user_path("usage"));  // without this test's clock
+    }
 
     void answer(int code) {
         upload.on_answer({.arrived = code != 0, .code = code});
