@@ -120,8 +120,10 @@ template <typename Call>
 void each_material(Node& below, const Call& call) {
     below.visit([&](Node& node) {
         if (auto* mesh = as<MeshNode>(&node); mesh && mesh->mesh()) {
-            for (const Surface& surface : mesh->mesh()->surfaces)
-                call(*surface.material);
+            for (const Surface& surface : mesh->mesh()->surfaces) {
+                if (surface.material)  // a shape made in code may have none of its own
+                    call(*surface.material);
+            }
         }
     });
 }
