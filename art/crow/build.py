@@ -1,6 +1,7 @@
 """Makes the crow: its model with all clips, and the manifest that tells the game about them.
 
     art/crow/build             everything
+    art/crow/build wear        only what it can put on
 """
 import json
 import math
@@ -15,6 +16,7 @@ import clips_rest
 import clips_talk
 import clips_things
 import clips_touch
+import wear
 from glb import Model
 from rig import *                                            # noqa: F403
 from tears import run
@@ -85,6 +87,9 @@ def text(table, level=0):
 if __name__ == "__main__":
     target = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../data/assets/generated/")
     os.makedirs(target, exist_ok=True)
+    if sys.argv[1:] == ["wear"]:
+        print("wear: %d triangles, %d bytes" % wear.write(target + "crow_wear.glb"))
+        sys.exit()
     crow, rows = model(), {}
     with ProcessPoolExecutor(int(os.environ.get("JOBS", 4))) as pool:
         for name, (row, lines, tears) in zip(sorted(CLIPS), pool.map(baked, sorted(CLIPS))):
@@ -95,4 +100,5 @@ if __name__ == "__main__":
                     file.write(json.dumps(tears) + "\n")
     with open(target + "crow_actions.json", "w") as file:
         file.write(text(manifest(rows)) + "\n")
+    print("wear: %d triangles, %d bytes" % wear.write(target + "crow_wear.glb"))
     print(f"{len(CLIPS)} clips, {crow.triangles} triangles, {crow.write(target + 'crow.glb') / 1e6:.2f} MB")

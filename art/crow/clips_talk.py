@@ -522,7 +522,7 @@ def cry_quiet_in():
                  crest=dict(nod=10))
     slip = pose(CRY, head=dict(nod=3, yaw=3, tilt=5, up=-.004), body=dict(up=-.010, nod=4),
                 lid=dict(shut=.26, slant=30))
-    return dict(next="cry_quiet", tears=[tear("L", 22, 47, .8, .6)], keys=[
+    return dict(next="cry_quiet", tears=[tear("L", 20, 47, .9, .7)], keys=[
         (0, STAND, ""), (10, brave, "soft"), (20, more(brave, head=dict(nod=-2)), "soft"), (28, slip, "soft"),
         (32, more(slip, wing=dict(lift=9), body=dict(up=.006)), "out"),
         (44, CRY, "soft"), (50, CRY, "soft")])
@@ -535,7 +535,7 @@ def cry_quiet():
                lid=dict(shut=.05))
     small = more(CRY, wing=dict(lift=7), body=dict(up=.005, nod=-2), belly=dict(size=.03))
     low = more(CRY, head=dict(nod=4), body=dict(up=-.003))
-    return dict(loop=True, tears=[tear("L", 2, 50), tear("R", 24, 76, .9), tear("L", 46, 94, .85, .8)], keys=[
+    return dict(loop=True, keys=[
         (0, CRY, ""), (8, CRY, "soft"), (11, hic, "out"), (20, CRY, "soft"), (23, small, "out"), (36, low, "soft"),
         (60, low, "soft"),
         (63, hic, "out"), (78, CRY, "soft"), (96, CRY, "soft")])

@@ -141,6 +141,8 @@ class Model:
             body += block
         names = list(self.views)
         accessors = [{**a, "bufferView": names.index(a["bufferView"])} for a in self.table["accessors"]]
+        if not self.table["animations"]:                     # an empty list is no glTF
+            del self.table["animations"]
         table = {**self.table, "accessors": accessors, "bufferViews": views, "buffers": [{"byteLength": len(body)}]}
         head = json.dumps(table, separators=(",", ":")).encode()
         head += b" " * (-len(head) % 4)

@@ -8,6 +8,7 @@ class Node;
 struct CrowMaterials {
     MaterialRef crow;  // feathers, beak and legs
     MaterialRef bag, bag_lace;
+    MaterialRef wear_cloth;  // whatever it has put on; the paint is its colour
     MaterialRef eye_white, eye_black, eye_glint, eye_line;
 
     static const CrowMaterials& shared();

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr const char* WEAR_MODEL = "assets/generated/crow_wear";
-
 std::vector<Json> read_definitions() {
     std::string text;
     if (!Files().read(data_path("content/items/wearables.json"), text))
@@ -17,8 +15,13 @@ std::vector<Json> read_definitions() {
     const Json file = Json::parse(text).value;
     std::vector<Json> all;
     for (const Json& item : file["items"].items()) {
-        if (item["id"].is_text() && file["slots"].contains(item["slot"].to_text()))
+        if (!item["id"].is_text() || !file["slots"].contains(item["slot"].to_text()))
+            continue;
+        const auto same = std::ranges::find(all, item["id"].to_text(), [](const Json& one) { return one["id"].to_text(); });
+        if (same == all.end())
             all.push_back(item);
+        else
+            *same = item;
     }
     return all;
 }
@@ -30,11 +33,21 @@ const std::vector<Json>& Wearables::definitions() {
     return all;
 }
 
-bool Wearables::has_mesh(const std::string& mesh) {
-    if (!models().exists(WEAR_MODEL))
-        return false;
-    const ModelRef model = models().get(WEAR_MODEL);
-    return model && std::ranges::any_of(model->nodes, [&](const auto& node) {
-               return node.mesh >= 0 && node.name == mesh;
-           });
+const Json* Wearables::find(const std::string& id) {
+    for (const Json& item : definitions())
+        if (item["id"].to_text() == id)
+            return &item;
+    return nullptr;
+}
+
+MeshRef Wearables::mesh(const std::string& name) {
+    if (!models().exists(MODEL))
+        return nullptr;
+    const ModelRef model = models().get(MODEL);
+    if (!model)
+        return nullptr;
+    for (const ModelNode& node : model->nodes)
+        if (node.mesh >= 0 && node.skin >= 0 && node.name == name)
+            return model->meshes[static_cast<std::size_t>(node.mesh)];
+    return nullptr;
 }

@@ -10,6 +10,7 @@
 #include "features/companionship/companionship.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_wear/crow_wardrobe.h"
 #include "features/gameplay/gameplay_dialogue.h"
 #include "features/gameplay/gameplay_modules.h"
 #include "features/gameplay/world_dialogue_adapter.h"
@@ -70,6 +71,7 @@ void Gameplay::initialize() {
     auto* anchor = world->find<SpaceNode>("CrowAnchor");
     if (Node* crow = anchor ? anchor->find("Crow") : nullptr) {
         animator = &crow->make<CrowAnimator>("CrowAnimator");
+        wardrobe = &crow->make<CrowWardrobe>("CrowWardrobe");
         behavior = &world->add(std::make_unique<CrowBehavior>());
         behavior->bind(*anchor, *animator);
     }
@@ -164,6 +166,8 @@ void Gameplay::follow_profile(const std::vector<std::string>& sections) {
 
 // Brings the room in line with the profile.
 void Gameplay::refresh_scene() {
+    if (wardrobe)
+        wardrobe->set_outfit(shop->worn_ids());
     const Json& plant = session->view("garden");
     if (planter)
         planter->show_growth(static_cast<int>(plant["stage"].to_int()), plant["planted"].to_bool());

@@ -14,6 +14,7 @@
 class Companionship;
 class CrowAnimator;
 class CrowBehavior;
+class CrowWardrobe;
 class GardenService;
 struct GardenResult;
 class Inspection;
@@ -82,6 +83,7 @@ public:
     ShopService* shop = nullptr;
     Companionship* companionship = nullptr;
     CrowAnimator* animator = nullptr;
+    CrowWardrobe* wardrobe = nullptr;
     WorldDialogueAdapter* director = nullptr;
     SparkleIntegration* sparkles = nullptr;
     StoneCounter* stone_counter = nullptr;
