@@ -1,8 +1,8 @@
 // Draws what the crow wears, holds, thinks and feels, in its room:
 //
-//     crow_things OUT.png think|pull|read|page|sleep|dance|cry  [every=10] [count=16] [skip=0]
+//     crow_things OUT.png think|pull|read|page|sleep|dance|cry|stand|hop|dark  [every=10] [count=16] [skip=0]
 //
-// wide=0.5 comes as close as that many metres; without it the whole phone is seen, as from the
+// wear=wear_scarf,wear_beanie dresses it first. wide=0.5 comes as close as that many metres; without it the whole phone is seen, as from the
 // player's seat. size=260 is the width of one picture, hour=night another light.
 
 #include <algorithm>
@@ -14,10 +14,13 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_book_from_bag.h"
 #include "features/crow_anim/crow_reader.h"
+#include "features/crow_wear/crow_wardrobe.h"
 #include "features/gameplay/gameplay.h"
+#include "features/mood_fx/dark_room.h"
 #include "features/room_set/open_book.h"
 #include "platform/base/image.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/device/window.h"
@@ -72,6 +75,9 @@ const std::map<std::string, std::function<void(const Act&)>> ACTS{
     {"sleep", [](const Act& act) { act.body.play("sleeping"); }},
     {"dance", [](const Act& act) { act.body.play("dance"); }},
     {"cry", [](const Act& act) { act.body.play("cry_quiet_in"); }},
+    {"stand", [](const Act&) {}},
+    {"hop", [](const Act& act) { act.body.play("happy_hop"); }},
+    {"dark", [](const Act& act) { act.room.make<DarkRoom>("Dark").enter(); }},
 };
 
 }  // namespace
@@ -91,7 +97,7 @@ int main(int count, char** words) {
         return options.contains(key) ? std::stof(options[key]) : otherwise;
     };
     if (names.size() < 2 || !ACTS.contains(names[1])) {
-        std::fprintf(stderr, "crow_things OUT.png think|pull|read|page|sleep|dance|cry [wide=0.5 ...]\n");
+        std::fprintf(stderr, "crow_things OUT.png think|pull|read|page|sleep|dance|cry|stand|hop|dark [wide=0.5 ...]\n");
         return 2;
     }
     Arguments given;
@@ -129,6 +135,8 @@ int main(int count, char** words) {
         for (int frame = 0; frame < frames; ++frame)
             tree.frame(1.0 / 60);
     };
+    const auto outfit = split(options["wear"], ',');
+    crow.animator->parent()->find<CrowWardrobe>("CrowWardrobe")->set_outfit({outfit.begin(), outfit.end()});
     run(60);
     ACTS.at(names[1])({room, crow, *crow.animator});
     run(static_cast<int>(number("skip", 0.0f)));

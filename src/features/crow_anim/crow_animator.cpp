@@ -205,6 +205,7 @@ void CrowAnimator::switch_to(std::string_view id, float speed, bool cut) {
             recent_.erase(recent_.begin());
     }
     current_ = clip.id;
+    route_tears(clip);
     glide_stop_s_ = -1.0f;
     speed_ = speed;
     skeleton_->mixer().set_speed(speed);

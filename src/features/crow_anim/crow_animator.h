@@ -28,6 +28,7 @@ class CrowWingModifier;
 class CrowZzz;
 class Skeleton;
 class SpaceNode;
+class TearDrip;
 
 struct CrowAnimatorSettings {
     std::string model_path = "../Model";
@@ -153,6 +154,7 @@ private:
     void install_modifiers(SpaceNode& crow, Node& model);
     void make_props(SpaceNode& crow);
     void show_props();  // those that the clip asks for
+    void route_tears(const CrowClip& clip);
     void build_layers();
     void offer_switch_button();
     void tell_switches();
@@ -191,6 +193,7 @@ private:
     Ref<CrowBookFromBag> book_from_bag_;
     Ref<CrowMusicNotes> notes_;
     Ref<CrowZzz> zzz_;
+    Ref<TearDrip> tear_drip_;
     CrowFace face_;
     CrowBeak beak_;
     Random random_;

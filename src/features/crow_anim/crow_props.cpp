@@ -4,12 +4,17 @@
 #include "features/crow_anim/crow_book_from_bag.h"
 #include "features/crow_anim/crow_music_notes.h"
 #include "features/crow_anim/crow_reader.h"
+#include "features/crow_anim/crow_seat_press.h"
+#include "features/crow_anim/crow_stone_watch.h"
 #include "features/crow_anim/crow_tears.h"
 #include "features/crow_anim/crow_thought_bubble.h"
 #include "features/crow_anim/crow_zzz.h"
+#include "features/mood_fx/tear_drip.h"
 #include "platform/figure/skeleton.h"
 
 void CrowAnimator::make_props(SpaceNode& crow) {
+    make<CrowSeatPress>("CrowSeatPress").setup(*this);
+    make<CrowStoneWatch>("CrowStoneWatch").setup(*this);
     thought_bubble_ = &make<CrowThoughtBubble>("CrowThoughtBubble");
     thought_bubble_->setup(*this);
     reader_ = &make<CrowReader>("CrowReader");
@@ -24,6 +29,7 @@ void CrowAnimator::make_props(SpaceNode& crow) {
     // The crow is just entering the tree: it takes children when it is done.
     defer([this, &crow] {
         notes_ = &crow.make<CrowMusicNotes>("CrowMusicNotes");
+        tear_drip_ = &crow.make<TearDrip>("TearDrip");
         zzz_ = &crow.make<CrowZzz>("CrowZzz");
         zzz_->head_point = [this, head = skeleton_->rig().find("head")] {
             // Through the feathers of its crown, not out of its forehead.
@@ -39,6 +45,19 @@ void CrowAnimator::show_props() {
         notes_->set_active(clip && clip->music_notes);
     if (zzz_)
         zzz_->set_active(sleep_clip(current_));
+}
+
+void CrowAnimator::route_tears(const CrowClip& clip) {
+    if (!tear_drip_)
+        return;
+    if (clip.id == "cry_quiet_in" || clip.id == "cry_quiet") {
+        if (tear_drip_->strength() < 0.99f)
+            tear_drip_->set_strength(1.0f);
+    } else if (clip.id == "cry_settle") {
+        tear_drip_->set_strength(0.0f, clip.seconds);
+    } else if (tear_drip_->strength() > 0.0f) {
+        tear_drip_->set_strength(0.0f);
+    }
 }
 
 void CrowAnimator::think(const std::vector<std::string>& icons, float seconds) {

@@ -11,6 +11,7 @@
 #include "features/gameplay/world_dialogue_adapter.h"
 #include "features/gameplay/world_interactions.h"
 #include "features/garden/garden_service.h"
+#include "features/mood_fx/crow_contact_shadow.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/usage/usage_hooks.h"
@@ -33,7 +34,10 @@ void join_usage(Gameplay& gameplay, const char* name) {
     };
 }
 
+void join_crow_shadow(Gameplay& gameplay, const char*) { CrowContactShadow::make(*gameplay.world); }
+
 constexpr GameplayModule ROOM_MODULES[]{
+    {"CrowContactShadow", join_crow_shadow},
     {"CrowAudio", join_gameplay<CrowAudio>},
 };
 

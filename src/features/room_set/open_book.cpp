@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "features/mood_fx/paper_light.h"
 #include "platform/base/numbers.h"
 #include "platform/space/model_node.h"
 
@@ -45,6 +46,7 @@ void OpenBook::entered() {
         right_base_ = right_half_->position();
     spread_ = PI;
     take_leaf();
+    PaperLight::dress(*this);
 }
 
 SpaceNode* OpenBook::anchor(std::string_view name) const {

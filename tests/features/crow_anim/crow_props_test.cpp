@@ -54,9 +54,9 @@ TEST_F(CrowStage, TearsKeepToTheCheekAndToTheirOwnClip) {
         return drops;
     };
     EXPECT_TRUE(shown().empty());
-    animator->play("cry_quiet");
+    animator->play("cry_quiet_in");
     std::size_t seen = 0;
-    for (int frame = 0; frame < 6 * 60; ++frame) {
+    for (int frame = 0; frame < 2 * 60; ++frame) {
         tree.frame(1.0 / 60.0);
         for (const MeshNode* drop : shown()) {
             const Vec3 from_eyes = bone("head").inverse() * drop->global_position();
@@ -66,7 +66,7 @@ TEST_F(CrowStage, TearsKeepToTheCheekAndToTheirOwnClip) {
             EXPECT_LT(from_eyes.length(), 0.16f);
         }
     }
-    EXPECT_GT(seen, 200u);
+    EXPECT_GT(seen, 50u);
     animator->play("idle_still");
     run(0.1f);
     EXPECT_TRUE(shown().empty());

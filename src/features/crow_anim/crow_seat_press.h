@@ -1,0 +1,26 @@
+#pragma once
+
+#include "platform/tree/node.h"
+#include "platform/base/vec.h"
+
+class Beanbag;
+class CrowAnimator;
+
+// Lets a soft seat give way under the crow for as long as it sits or lies there.
+class CrowSeatPress final : public Node {
+public:
+    void setup(CrowAnimator& animator) { animator_ = &animator; }
+
+    [[nodiscard]] bool seated() const;
+    [[nodiscard]] Vec3 contact_point() const;  // where its body rests, in the world
+
+    float reach_m = 0.12f;
+    float body_drop_m = 0.035f;  // from the body's bone
+    float weight = 1.0f;
+
+    void process(double dt) override;
+
+private:
+    Ref<CrowAnimator> animator_;
+    Ref<Node> seat_;  // a Beanbag
+};

@@ -1,0 +1,67 @@
+#include "features/mood_fx/crow_contact_shadow.h"
+
+#include <cmath>
+
+#include "platform/base/image.h"
+#include "platform/base/numbers.h"
+
+namespace {
+
+constexpr Vec2 SIZE{0.42f, 0.34f};  // metres under a crow of the scale below
+constexpr float SCALE = 0.52f;
+constexpr float ABOVE_M = 0.045f, BELOW_M = 0.03f;  // how far it reaches from the ground
+constexpr float OPACITY = 0.72f;
+constexpr float FADE = 0.4f;
+
+TextureRef soft_dark() {
+    constexpr int SIDE = 64;
+    Image image(SIDE, SIDE);
+    for (int y = 0; y < SIDE; ++y)
+        for (int x = 0; x < SIDE; ++x) {
+            const Vec2 at = (Vec2{static_cast<float>(x), static_cast<float>(y)} + Vec2{0.5f, 0.5f}) / (SIDE / 2.0f) - Vec2{1.0f, 1.0f};
+            const float r = at.length();
+            const float alpha = r < 0.45f ? lerp(1.0f, 0.75f, r / 0.45f) : std::max(lerp(0.75f, 0.0f, (r - 0.45f) / 0.55f), 0.0f);
+            std::uint8_t* pixel = image.at(x, y);
+            pixel[0] = pixel[1] = pixel[2] = 0;
+            pixel[3] = static_cast<std::uint8_t>(std::lround(alpha * 255.0f));
+        }
+    return std::make_shared<Texture>(std::move(image));
+}
+
+}  // namespace
+
+CrowContactShadow* CrowContactShadow::make(Node& world) {
+    auto* anchor = world.find<SpaceNode>("CrowAnchor");
+    if (!anchor)
+        return nullptr;
+    auto shadow = std::make_unique<CrowContactShadow>();
+    shadow->set_name("CrowContactShadow");
+    shadow->anchor_ = anchor;
+    shadow->crow_ = anchor->find<SpaceNode>("Crow");
+    return &world.add(std::move(shadow));
+}
+
+void CrowContactShadow::ready() {
+    static const TextureRef picture = soft_dark();
+    dark_ = &Node::make<Decal>("Dark");
+    dark_->set_top_level(true);
+    dark_->set_picture(picture);
+    dark_->set_color(WHITE.with_alpha(OPACITY));
+    dark_->set_fades(FADE, FADE);
+}
+
+void CrowContactShadow::process(double) {
+    if (!anchor_) {
+        free_later();
+        return;
+    }
+    dark_->set_visible(anchor_->visible_in_tree() && (!crow_ || crow_->visible_in_tree()));
+    const float k = crow_ ? crow_->global_transform().basis.x.length() / SCALE : 1.0f;
+    const Transform& place = anchor_->global_transform();
+    const Vec3 ahead = place.basis.z.flat();
+    const float yaw = ahead.length() < 0.01f ? 0.0f : std::atan2(ahead.x, ahead.z);
+    dark_->set_size({SIZE.x * k, (ABOVE_M + BELOW_M) * k, SIZE.y * k});
+    const Transform there{Quat::axis_angle(UP, yaw), place.origin + UP * ((ABOVE_M - BELOW_M) / 2.0f * k)};
+    if (there != dark_->global_transform())  // laid anew only when it moved
+        dark_->set_global_transform(there);
+}
