@@ -31,7 +31,9 @@ Month live(const std::vector<Visit>& visits) {
     PlayerLife life;
     life.session->storage = std::make_unique<ForgetfulStore>();
     Random taste(7);
-    life.garden->buff_picker = [&] { return taste.chance(0.5f) ? "yield" : "speed"; };
+    // In turn, or luck and the length of the catalog would move the figures.
+    bool more = false;
+    life.garden->buff_picker = [&] { return (more = !more) ? "yield" : "speed"; };
     life.garden->sync_growth();
     life.garden->ripen_for_first_harvest();  // as the first meeting does
 
