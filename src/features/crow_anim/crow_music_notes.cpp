@@ -7,7 +7,8 @@
 namespace {
 
 constexpr float TEXT_SIZE = 64.0f;
-constexpr float INK = 2.0f;  // as if drawn with the pen that draws the crow
+constexpr float RIM = 5.0f;  // light, or they are lost on dark wood and feathers
+const Color CREAM{0.98f, 0.94f, 0.85f};
 constexpr const char* GLYPHS[] = {"♪", "♫"};
 
 }  // namespace
@@ -47,7 +48,7 @@ void CrowMusicNotes::emit_note() {
     text.set_font_size(TEXT_SIZE);
     text.set_pixel_size(settings_.note_height_m * crow * random_.range(0.85f, 1.05f) / TEXT_SIZE);
     text.set_color(settings_.color.with_alpha(0.0f));
-    text.set_outline(INK, settings_.color.with_alpha(0.0f));
+    text.set_outline(RIM, CREAM.with_alpha(0.0f));
     text.set_faces_camera(true);
     notes_.push_back({.text = &text,
                       .age_s = 0.0f,
@@ -62,7 +63,7 @@ void CrowMusicNotes::place(const Note& note) const {
     const float t = note.age_s / settings_.lifespan_s;
     const float alpha = 0.85f * (t < 0.2f ? t / 0.2f : 1.0f - (t - 0.2f) / 0.8f);
     note.text->set_color(settings_.color.with_alpha(alpha));
-    note.text->set_outline(INK, settings_.color.with_alpha(alpha));
+    note.text->set_outline(RIM, CREAM.with_alpha(alpha));
     const float aside = note.drift_m * t + std::sin(TAU * t) * note.sway_m;
     note.text->set_global_position(
         note.start + (note.side * aside + UP * (settings_.rise_m * t)) * note.crow);

@@ -8,9 +8,9 @@
 struct CrowMusicNotesSettings {
     float spawn_interval_s = 0.9f;
     float lifespan_s = 2.2f;
-    Vec3 origin{0.05f, 0.4f, 0.04f};  // beside the head
-    float rise_m = 0.11f;
-    float note_height_m = 0.045f;
+    Vec3 origin{0.15f, 0.38f, 0.03f};  // beside the head
+    float rise_m = 0.14f;
+    float note_height_m = 0.075f;
     Color color{0.227f, 0.227f, 0.227f};
 };
 
