@@ -87,6 +87,9 @@ void Decal::add_from(const MeshNode& thing, Surface& to) const {
     const Vec3 half = size_ * 0.5f;
     const Transform into = global_transform().inverse() * thing.global_transform();
     const Basis turn = into.basis.inverse().transposed();
+    Polygon polygon;
+    // Nearly all triangles lie elsewhere: told apart where they are, before any is brought here.
+    const Box reach = into.inverse() * Box::around({}, size_);
     for (std::size_t i = 0; i < thing.mesh()->surfaces.size(); ++i) {
         const MaterialRef material = thing.active_material(i);
         if (material && material->state.blend != Blend::SOLID &&
@@ -94,6 +97,15 @@ void Decal::add_from(const MeshNode& thing, Surface& to) const {
             continue;
         const Surface& from = thing.mesh()->surfaces[i];
         for (std::size_t t = 0; t + 2 < from.indices.size(); t += 3) {
+            const Vec3 &a = from.positions[from.indices[t]], &b = from.positions[from.indices[t + 1]],
+                       &c = from.positions[from.indices[t + 2]];
+            const auto apart = [&](float Vec3::* axis) {
+                const float low = reach.min.*axis, high = reach.max.*axis;
+                return (a.*axis < low && b.*axis < low && c.*axis < low) ||
+                       (a.*axis > high && b.*axis > high && c.*axis > high);
+            };
+            if (apart(&Vec3::x) || apart(&Vec3::z) || apart(&Vec3::y))
+                continue;
             std::array<Vec3, 3> p;
             Box around;
             for (std::size_t k = 0; k < 3; ++k)
@@ -101,10 +113,12 @@ void Decal::add_from(const MeshNode& thing, Surface& to) const {
             if (!around.overlaps({Vec3::all(-1.0f), Vec3::all(1.0f)}, -1e-6f) ||
                 cross(p[1] - p[0], p[2] - p[0]).y <= 0.0f)  // seen from below
                 continue;
-            Polygon polygon;
+            polygon.clear();
             for (std::size_t k = 0; k < 3; ++k)
                 polygon.push_back({p[k], (turn * from.normals[from.indices[t + k]]).normalized()});
-            for (int axis = 0; axis < 3; ++axis)
+            const bool whole = std::max({around.max.x, around.max.y, around.max.z, -around.min.x,
+                                         -around.min.y, -around.min.z}) <= 1.0f;
+            for (int axis = 0; axis < 3 && !whole; ++axis)
                 for (const float side : {1.0f, -1.0f})
                     clip(polygon, axis, side);
             const auto first = static_cast<std::uint32_t>(to.positions.size());

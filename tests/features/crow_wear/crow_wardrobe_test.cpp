@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "../crow_anim/crow_stage.h"
+#include "features/crow_wear/wear_preview.h"
 #include "features/crow_wear/wearables.h"
 #include "platform/space/model_library.h"
 
@@ -47,4 +48,18 @@ TEST_F(CrowWardrobeTest, WearsOneThingASlot) {
     EXPECT_TRUE(wardrobe.worn().empty());
     run(0.1f);
     EXPECT_EQ(crow->find_below("Wear_*"), nullptr);
+}
+
+TEST_F(CrowWardrobeTest, ThePreviewLooksAtWhatItShows) {
+    tree.resize({400.0f, 400.0f}, {400.0f, 400.0f});
+    auto& camera = tree.root().make<Camera>("Preview");
+    camera.make_current();
+    for (const Json& item : Wearables::definitions()) {
+        const std::string& id = item["id"].to_text();
+        wear_preview::dress(*crow, camera, id);
+        const auto* worn = crow->find_below<MeshNode>("Wear_" + id);
+        ASSERT_NE(worn, nullptr) << id;
+        const Vec2 at = camera.project(worn->global_bounds().center());
+        EXPECT_LT((at - Vec2{200.0f, 200.0f}).length(), 90.0f) << id;
+    }
 }
