@@ -14,8 +14,9 @@ OUT = os.path.normpath(os.path.join(os.path.dirname(os.path.abspath(__file__)), 
 
 
 def one(name):
-    loop = recipes.ALL[name]["loop"]
-    save(f"{OUT}/{name}.ogg", recipes.build(name), 5 if loop else 6)
+    sound = recipes.ALL[name]
+    quality = 6 if not sound["loop"] else 3 if sound["stereo"] else 5      # long weather is far away and soft
+    save(f"{OUT}/{name}.ogg", recipes.build(name), quality)
 
 
 if __name__ == "__main__":

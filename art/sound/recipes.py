@@ -715,54 +715,62 @@ def bed(r, sec, paint, same=.25):
     a, b = painted(sec, paint, r, True, 2048), painted(sec, paint, r, True, 2048); n = N(sec) // 512 * 512
     x = wide(a[:n], b[:n], same); return x / x.std()
 
-def scatter(r, n, rate, kinds, heavy=1.7, spread=1.0):
+def scatter(r, n, rate, kinds, heavy=1.7, spread=1.0, most=7):
     """Drops on a circle, each with its own place between left and right; few are near, most are far."""
     out = np.zeros((n, 2)); k = r.poisson(rate * n / SR)
     for t, q in zip(r.integers(0, n, k), r.integers(0, len(kinds), k)):
         x = kinds[q]
-        g = min((1 - r.random()) ** (-1 / heavy), 7)
+        g = min((1 - r.random()) ** (-1 / heavy), most)
         p = .5 + .5 * spread * r.uniform(-1, 1)
         idx = (t + np.arange(len(x))) % n
         out[idx, 0] += g * np.sqrt(1 - p) * x; out[idx, 1] += g * np.sqrt(p) * x
     return out / (out.std() + 1e-12)
 
-def breathing(r, sec, depth_db, rate=.25):
-    """A slow swell in dB for weather: a function of time that closes on itself."""
-    w = wander(sec, rate, r, True, .8); return lambda t: gain(depth_db * .5 * w[np.clip((t * SR).astype(int), 0, len(w) - 1)])
+def drift(r, sec, rate=.25):
+    """A slow random line on a circle, spread 1, whose swells all come within half a minute: a tide as long as the loop would
+    return like a clock."""
+    n = N(sec); k = np.arange(max(2, round(sec / 26)), max(6, int(rate * sec)) + 1); X = np.zeros(n // 2 + 1, complex)
+    X[k] = k ** -.4 * np.exp(1j * r.uniform(0, TAU, len(k))); w = np.fft.irfft(X, n); w /= w.std()
+    return lambda t: w[np.clip((t * SR).astype(int), 0, n - 1)]
 
-@sound("ambience/amb_rain", 1, -23, loop=True, stereo=True)
+def breathing(r, sec, depth_db, rate=.25):
+    """A swell in dB for weather, as a function of time."""
+    w = drift(r, sec, rate); return lambda t: gain(depth_db * .5 * np.tanh(w(t) / 1.6) * 1.6)
+
+@sound("ambience/amb_rain", 1, -26, loop=True, stereo=True)
 def _(r, k):
     """Rain that somebody else is standing in: a roof, a gutter, and now and then a drop that means the window."""
-    s = 53.0 // .0106667 * .0106667; g, h = breathing(r, s, 3.5), breathing(r, s, 5, .4)
+    s = circle(79); g, h = breathing(r, s, 2), breathing(r, s, 3, .3)
     far = bed(r, s, lambda t, f: g(t) * (hump(f, 520, 1.25) + .42 * h(t) * hump(f, 2300, .9)), .3); n = len(far)
     pane = [low(norm(strike(modes("glass", pick(r, 420, 900), plate(r, 10), 16), tap(pick(r, .7, 1.5)), .05)), 3200) for _ in range(24)]
     sill = [low(norm(thing(r, "softwood", pick(r, 300, 600), plate(r, 10), 1.4, .06, 0)), 2200) for _ in range(12)]
-    return far + .30 * scatter(r, n, 26, pane, 1.9) + .16 * scatter(r, n, 5, sill, 2.2) + .20 * scatter(r, n, 420, pane, 2.5)
+    return far + .26 * scatter(r, n, 26, pane, 1.9, most=2.6) + .10 * scatter(r, n, 5, sill, 2.2, most=2) + .20 * scatter(r, n, 420, pane, 2.5)
 
-@sound("ambience/amb_rain_open", 1, -26, loop=True, stereo=True)
+@sound("ambience/amb_rain_open", 1, -28.5, loop=True, stereo=True)
 def _(r, k):
     """The same rain with nothing between: leaves, stones, the full soft breadth of a field."""
-    s = 47.0 // .0106667 * .0106667; g, h = breathing(r, s, 3), breathing(r, s, 4.5, .4)
+    s = circle(73); g, h = breathing(r, s, 2), breathing(r, s, 3, .3)
     far = bed(r, s, lambda t, f: g(t) * (hump(f, 700, 1.5) + .15 * h(t) * hump(f, 3000, .9)), .2); n = len(far)
     leaf = [norm(soft(r, .022, [(0, 0), (.002, 1), (.022, 0)], pick(r, 1300, 3300), .6)) for _ in range(30)]
     plip = [norm(drip(r, pick(r, 1.5, 2.6), .2)) for _ in range(16)]
     return far + .38 * scatter(r, n, 520, leaf, 2.1) + .12 * scatter(r, n, 7, plip, 2.0)
 
-@sound("ambience/amb_day_leaves", 1, -18, loop=True, stereo=True)
+@sound("ambience/amb_day_leaves", 1, -21, loop=True, stereo=True)
 def _(r, k):
     """Two trees and a hedge, and a wind that cannot decide. No birds: a bird that returns every minute is a clock."""
-    s = 59.0 // .0106667 * .0106667; out = 0
-    for f0, w, d, same in ((700, 1.0, 3, .5), (1900, .8, 5, .25), (3600, .7, 7, .1)):
-        g = breathing(r, s, d, .35)
-        out = out + bed(r, s, lambda t, f: g(t) * hump(f, f0, w), same) * (.75, .8, .42)[(700, 1900, 3600).index(f0)]
-    n = len(out); tick = [norm(soft(r, pick(r, .02, .05), [(0, 0), (.006, 1), (.02, 0)], pick(r, 2200, 4600), .5)) for _ in range(30)]
-    t = np.arange(n) / SR; g = breathing(r, s, 7, .35)(t); return out + .30 * scatter(r, n, 90, tick, 2.2) * g[:, None]
+    s = circle(89); out = 0
+    for f0, w, db, same, much in ((560, 1.0, 2, .5, .62), (1600, .8, 4, .3, .72), (3200, .75, 6, .15, .32)):
+        g = breathing(r, s, db, .2)
+        out = out + much * bed(r, s, lambda t, f: g(t) * hump(f, f0, w), same)
+    n = len(out); tick = [norm(soft(r, pick(r, .02, .05), [(0, 0), (.008, 1), (.02, 0)], pick(r, 1900, 3800), .5)) for _ in range(30)]
+    near = breathing(r, s, 6, .16)(np.arange(n) / SR)
+    return out + .16 * scatter(r, n, 90, tick, 2.8) * near[:, None]
 
-@sound("ambience/amb_night_insects", 1, -21, loop=True, stereo=True)
+@sound("ambience/amb_night_insects", 1, -23, loop=True, stereo=True)
 def _(r, k):
     """Crickets far enough away to be one thing, low enough (2.2 to 3 kHz) not to become a needle on a telephone."""
-    s = 61.0 // .0106667 * .0106667
-    g = breathing(r, s, 3)
+    s = circle(97)
+    g = breathing(r, s, 2, .16)
     air = bed(r, s, lambda t, f: g(t) * (hump(f, 380, 1.2) + .12 * hump(f, 1800, 1)), .4)
     n = len(air)
     out = np.zeros((n, 2))
@@ -789,21 +797,21 @@ def _(r, k):
     # the far thousand
     out = shape(out, lambda f: np.exp(-np.maximum(f - 2200, 0) / 2600))
     hz_ = bed(r, s, lambda t, f: hump(f, 2550, .10) * g(t), .2)
-    return air + .62 * out / out.std() + .28 * hz_
+    return air + .36 * out / out.std() + .20 * hz_
 
-@sound("ambience/amb_wind", 1, -18.5, loop=True, stereo=True)
+@sound("ambience/amb_wind", 1, -21, loop=True, stereo=True)
 def _(r, k):
-    s = 67.0 // .0106667 * .0106667; a, b, c = breathing(r, s, 4, .22), breathing(r, s, 6.5, .3), wander(s, .15, r, True, .8)
+    s = circle(83); a, b, c = breathing(r, s, 3, .14), breathing(r, s, 5, .2), drift(r, s, .12)
     low_ = bed(r, s, lambda t, f: a(t) * hump(f, 240, 1.1), .5)
-    mid = bed(r, s, lambda t, f: b(t) * hump(f, 620 * 2 ** (.28 * c[np.clip((t * SR).astype(int), 0, len(c) - 1)]), .42), .3)
+    mid = bed(r, s, lambda t, f: b(t) * hump(f, 560 * 2 ** (.16 * c(t)), .65), .3)
     hi = bed(r, s, lambda t, f: b(t) * a(t) * hump(f, 1500, .9), .15)
     return low_ + .62 * mid + .25 * hi
 
-@sound("ambience/amb_room", 1, -21, loop=True, stereo=True)
+@sound("ambience/amb_room", 1, -24, loop=True, stereo=True)
 def _(r, k):
     """屋里的底噪: a house that is warm and has a cellar. Nothing in it ever happens."""
-    s = 43.0 // .0106667 * .0106667
-    g = breathing(r, s, 1.6, .1)
+    s = circle(61)
+    g = breathing(r, s, 1, .15)
     x = bed(r, s, lambda t, f: g(t) * (hump(f, 170, 1.2) + .35 * hump(f, 600, 1.1)), .6)
     n = len(x)
     t = np.arange(n) / SR
