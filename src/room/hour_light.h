@@ -15,6 +15,7 @@ public:
     explicit HourLight(RoomHour hour = RoomHour::GOLDEN);
 
     void set_hour(RoomHour hour);
+    [[nodiscard]] RoomHour hour() const { return hour_; }
     // All that lies beyond the window then.
     [[nodiscard]] static std::string outside_model(RoomHour hour);
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
@@ -6,6 +8,18 @@
 #include "platform/sound/sound_system.h"
 #include "platform/tree/scene_tree.h"
 #include "scenes/main_scene.h"
+
+namespace {
+
+const PlayedSound* last_from(const SoundSystem& sound, std::string_view folder) {
+    const auto& log = sound.log();
+    const auto found = std::find_if(log.rbegin(), log.rend(), [&](const PlayedSound& played) {
+        return played.name.starts_with(folder);
+    });
+    return found != log.rend() ? &*found : nullptr;
+}
+
+}  // namespace
 
 TEST(RoomSound, TheCrowIsHeardInTheRoomAsLoudAsThePlayerLikes) {
     SoundSystem sound({.pace = SoundOptions::Pace::FRAMES});
@@ -21,7 +35,9 @@ TEST(RoomSound, TheCrowIsHeardInTheRoomAsLoudAsThePlayerLikes) {
     ASSERT_TRUE(gameplay->session->commit_sections({{"metadata", metadata}}));
     gameplay->animator->play("tail_startle");
     tree.frame(1.0 / 60.0);
-    ASSERT_FALSE(sound.log().empty());
-    EXPECT_FLOAT_EQ(sound.log().back().gain, 0.25f);
-    EXPECT_GT(sound.log().back().heard, 0.1f) << "from the seat";
+    const PlayedSound* crow = last_from(sound, "features/audio/crow/");
+    ASSERT_TRUE(crow);
+    EXPECT_FLOAT_EQ(crow->gain, 0.25f);
+    EXPECT_GT(crow->heard, 0.1f) << "from the seat";
+    EXPECT_TRUE(last_from(sound, "features/audio/ambience/")) << "and the room has air";
 }

@@ -59,6 +59,29 @@ public:
     [[nodiscard]] virtual Vec3 weather_mix() const = 0;  // the rain's share is z
 };
 
+class Lightning {
+public:
+    virtual ~Lightning() = default;
+    Signal<float> thunder;  // strength, 0 to 1; some time after the flash
+};
+// `OutsideVista`, once it has a sky.
+class OutsideWeather : public WeatherMix {
+public:
+    // "Sunny", "Sunset", "Rain", "BlueHour", "Snow", "Overcast" or "Night"
+    [[nodiscard]] virtual std::string weather_preset() const = 0;
+    [[nodiscard]] virtual std::string weather() const = 0;  // "clear", "overcast", "rain", "snow"
+    [[nodiscard]] virtual float heavy_rain() const = 0;     // 0 to 1
+    [[nodiscard]] virtual Lightning* lightning() = 0;
+};
+
+// First of the group `mossglade_window`.
+class OpenedWindow {
+public:
+    virtual ~OpenedWindow() = default;
+    [[nodiscard]] virtual float open_amount() const = 0;  // of the wider sash, 0 to 1
+    Signal<float> open_changed;
+};
+
 // Sound modules that others reach through their groups, `beanbag_audio` and `stone_audio`.
 // Strengths and gains run from 0 to 1.
 class BeanbagSounds {

@@ -2,6 +2,7 @@
 
 #include "core/game_session.h"
 #include "core/usage_upload.h"
+#include "features/audio/ambience_audio.h"
 #include "features/audio/crow_audio.h"
 #include "features/audio/music_coordinator.h"
 #include "features/companionship/companionship.h"
@@ -39,6 +40,7 @@ void join_crow_shadow(Gameplay& gameplay, const char*) { CrowContactShadow::make
 constexpr GameplayModule ROOM_MODULES[]{
     {"CrowContactShadow", join_crow_shadow},
     {"CrowAudio", join_gameplay<CrowAudio>},
+    {"AmbienceAudio", join_gameplay<AmbienceAudio>},
 };
 
 constexpr GameplayModule LATE_MODULES[]{

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "features/audio/neighbours.h"
+#include "platform/base/random.h"
+#include "platform/sound/takes.h"
+#include "platform/tree/node.h"
+
+class HourLight;
+class Preferences;
+class SoundPlayer;
+class SpaceNode;
+class VoicePool;
+
+// The air of the room: rain, leaves, the night, wind and the house itself, as the weather, the hour
+// and the window let them in. The player may hold rain, wind and room at a level of their own; that
+// lasts as long as this weather and this day, or until it is released when it is pinned.
+class AmbienceAudio final : public Node, public DuckedSound {
+public:
+    using Node::Node;
+
+    void bind(Node& gameplay);
+
+    void set_window_open(float amount);  // 0 to 1
+    void set_duck(float level) override { duck_ = level; }
+
+    enum class MixState { FOLLOW, HELD, PINNED };
+    struct MixRow {
+        std::string id, name;
+        float automatic = 0.0f;  // what it would be by itself
+        float value = 0.0f;
+        MixState state = MixState::FOLLOW;
+    };
+    // The layers that the player can hold: "rain", "wind", "room". Others are ignored.
+    [[nodiscard]] std::vector<MixRow> mix_summary() const;
+    void set_mix(std::string_view layer, float value);
+    void release_mix(std::string_view layer);
+    void pin_mix(std::string_view layer, bool pinned);
+    [[nodiscard]] float mix_value(std::string_view layer) const;
+    [[nodiscard]] MixState mix_state(std::string_view layer) const;
+    [[nodiscard]] float auto_value(std::string_view layer) const;
+
+    Signal<> mix_changed;  // also when a held level lapses
+
+    void process(double dt) override;
+
+private:
+    enum Layer { RAIN, RAIN_OPEN, LEAVES, NIGHT, WIND, ROOM, LAYERS };
+    struct Held {
+        float value = 0.0f;
+        std::string weather, day;  // when it was set
+        bool pinned = false;
+    };
+    struct Outside {
+        std::string preset, weather = "clear";
+        float rain = 0.0f;
+        float heavy_rain = 0.0f;
+    };
+
+    [[nodiscard]] Outside outside() const;
+    [[nodiscard]] std::array<float, LAYERS> targets(const Outside& air) const;
+    void make_players();
+    void load_thunder();
+    void look_about();
+    void read_sashes();
+    [[nodiscard]] float background() const;
+    void on_thunder(float strength);
+
+    void load_held();
+    void expire_held();
+    void save(std::string_view layer);
+
+    Ref<Node> world_;
+    Ref<OutsideWeather> sky_;
+    Ref<HourLight> light_;  // knows the hour as long as there is no sky
+    Ref<Lightning> lightning_;
+    Ref<OpenedWindow> window_;
+    std::array<Ref<SpaceNode>, 2> hinges_;      // tell how far it is open until there is one
+    const Preferences* preferences_ = nullptr;  // the gameplay node itself, above this one
+
+    std::array<SoundPlayer*, LAYERS> players_{};
+    std::array<float, LAYERS> level_{};
+    VoicePool* thunder_ = nullptr;
+    std::array<Takes, 3> thunder_takes_;  // far, mid, close
+    int bus_ = -1;
+    Random random_;
+
+    std::map<std::string, Held, std::less<>> held_;
+    float duck_ = 1.0f, duck_now_ = 1.0f;
+    float window_open_ = 0.0f, window_now_ = 0.0f;
+    float heavy_now_ = 0.0f;
+    double since_look_s_ = 0.0;
+};
