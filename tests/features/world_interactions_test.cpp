@@ -6,9 +6,11 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_wear/crow_wardrobe.h"
 #include "features/gameplay/gameplay.h"
 #include "features/gameplay/tin_box.h"
 #include "features/gameplay/world_dialogue_adapter.h"
+#include "features/shop/shop_service.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
@@ -242,4 +244,16 @@ TEST_F(RoomTouches, FeaturesAreAskedInTheirOrder) {
               "dacb"
               "dcab"
               "dc");
+}
+
+TEST_F(RoomTouches, TheCrowPutsOnWhatThePlayerChose) {
+    GameSession& session = *gameplay->session;
+    Json profile = session.snapshot();
+    profile.edit("inventory").set("wear_scarf", Json::object({{"owned", true}}));
+    ASSERT_TRUE(session.commit_snapshot(profile));
+    for (const bool on : {true, false}) {
+        EXPECT_TRUE(gameplay->shop->set_worn("wear_scarf", on).ok);
+        run(0.1f);
+        EXPECT_EQ(gameplay->wardrobe->is_worn("wear_scarf"), on);
+    }
 }
