@@ -28,7 +28,7 @@ EntryStage::EntryStage(Vec3 mouth) : SpaceNode("EntryStage") {
     Environment& air = make<EnvironmentNode>("Air").environment;
     air.background = NIGHT;
     air.painted = {.sky = Vec3::all(1.0f),
-                   .ground = Vec3::all(0.6f),
+                   .ground = Vec3::all(0.15f),
                    .fill = {},
                    .window = {},
                    .through = {},
@@ -87,7 +87,7 @@ void EntryStage::add_shaft(Vec3 mouth) {
     auto& shaft = make<MeshNode>("Shaft");
     shaft.set_mesh(make_quad({0.34f, 0.6f}));
     shaft.set_material(shaft_);
-    shaft.set_position(mouth + UP * 0.28f);
+    shaft.set_position(mouth + UP * 0.22f);  // it begins inside
     shaft.set_casts_shadow(false);
 }
 

@@ -18,6 +18,7 @@
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/model_node.h"
 #include "platform/space/particles.h"
+#include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/tokens.h"
 
@@ -29,14 +30,13 @@ constexpr int BEHIND_LAYER = 80;  // below whatever keeps touches from the room
 constexpr const char* TIN = "assets/generated/props/tin_box_01";
 
 constexpr Vec3 EYE{0.0f, 0.32f, 0.46f}, LOOK{0.0f, 0.02f, 0.0f};
-constexpr float BACK_M = 2.0f;  // no perspective: only so that nothing is cut off
+constexpr Vec3 OPEN_LID{0.0f, 0.38f, -0.21f};  // what of it has to be seen
+constexpr float BACK_M = 2.0f;                 // no perspective: only so that nothing is cut off
 
 constexpr float SWING_DEG = 112.0f, FAR_SIZE = 0.58f;
 constexpr float LEAST_LIFT_M = 0.03f, LIFT_PT = 60.0f;
 constexpr float FLOAT_PT = 24.0f, BOB_PT = 3.0f, BOB_S = 4.0f;
 constexpr float RATTLE_S = 0.55f, RATTLE_HZ = 7.0f, RATTLE_ROLL = 0.09f, RATTLE_M = 0.006f;
-
-constexpr Color WARM{1.0f, 0.86f, 0.6f};
 
 bool shows_box(EntryState state) {
     switch (state) {
@@ -102,6 +102,11 @@ void EntryView::entered() {
     layout();
 }
 
+void EntryView::leaving() {
+    if (std::exchange(hides_room_, false))
+        SpaceWorld::main(*tree()).covered = false;
+}
+
 // --- The tin ---
 
 void EntryView::build_box() {
@@ -149,13 +154,10 @@ void EntryView::find_mouth() {
 }
 
 void EntryView::add_inner_light() {
-    auto paint = std::make_shared<Material>(Material::PLAIN,
-                                            DrawState{.blend = Blend::ADD, .unshaded = true});
-    paint->set_color(WARM.with_alpha(0.0f));
-    inner_glow_ = paint;
+    inner_glow_ = std::make_shared<Material>("features/entry/mouth_glow");
     auto& pool = group_->make<MeshNode>("InnerGlow");
-    pool.set_mesh(make_plane({0.15f, 0.095f}));
-    pool.set_material(paint);
+    pool.set_mesh(make_plane({0.24f, 0.16f}));
+    pool.set_material(inner_glow_);
     pool.set_position(opening_at_ - UP * 0.004f);
     pool.set_casts_shadow(false);
 
@@ -210,6 +212,11 @@ void EntryView::show(const EntryMoment& moment) {
         return build_box();
 
     dark_->set_visible(!shows_room(now_.state));
+    // The room need not be drawn before the lid is within reach.
+    const bool hides = now_.state == EntryState::DARK || now_.state == EntryState::APPEARING ||
+                       now_.state == EntryState::DARK_CONVERSATION;
+    if (std::exchange(hides_room_, hides) != hides)
+        SpaceWorld::main(*tree()).covered = hides;
     // The player answers the voice.
     touch_->set_pointer_mode(now_.state == EntryState::DARK_CONVERSATION ? PointerMode::IGNORE
                                                                          : PointerMode::STOP);
@@ -272,9 +279,12 @@ void EntryView::show_box() {
 
     const float bob = still ? 0.0f : BOB_PT * std::sin(TAU * now_.elapsed_s / BOB_S);
     const float shift = still ? 0.0f : pt(*this, -FLOAT_PT * now_.near + bob);
+    const float float_m = shift / screen.y * camera_->ortho_height;
+    // On a screen that lies down the open lid needs room above it.
     const Vec3 up = camera_->transform().basis.y;
-    camera_->set_position(EYE + (EYE - LOOK).normalized() * BACK_M +
-                          up * (shift / screen.y * camera_->ortho_height));
+    const float lid_out = dot(up, OPEN_LID - LOOK) - float_m - camera_->ortho_height / 2.0f;
+    const float rise = std::max(0.0f, lid_out) * smoothstep(0.0f, 1.0f, now_.opening);
+    camera_->set_position(EYE + (EYE - LOOK).normalized() * BACK_M + up * (float_m + rise));
 
     float rattle = 0.0f;
     if (!still && now_.since_rattle_s <= RATTLE_S)
@@ -288,7 +298,7 @@ void EntryView::show_box() {
         stage_->set_open(now_.opening);
     const float light = smoothstep(0.1f, 0.8f, now_.opening);
     if (inner_light_) {
-        inner_glow_->set_color(WARM.with_alpha(light));
+        inner_glow_->set("amount", light);
         inner_light_->energy = 0.7f * light;
         sparks_->set_emitting(
             !still && (now_.state == EntryState::OPENING || now_.state == EntryState::LIGHT_FILL));
@@ -300,7 +310,7 @@ void EntryView::show_box() {
                            : 1.0f;
     box_->set_opacity(fade);
     const Vec2 pool = screen * Vec2{0.76f, 0.72f} * size;
-    glow_->set_rect({(screen - pool) / 2.0f + Vec2{0.0f, screen.y * 0.02f + shift}, pool});
+    glow_->set_rect({mouth_ * screen - pool / 2.0f, pool});
     glow_->set_opacity(fade * lerp(0.22f, 1.0f, now_.near) *
                        (0.45f + 0.12f * std::sin(TAU * now_.elapsed_s / 2.4f)));
 }

@@ -31,6 +31,7 @@ public:
 
 protected:
     void entered() override;
+    void leaving() override;
 
 private:
     void build_box();
@@ -43,6 +44,7 @@ private:
     [[nodiscard]] float camera_height() const;  // metres that the near box's picture spans
 
     bool new_opening_;
+    bool hides_room_ = false;
     EntryMoment now_;
 
     Node* behind_ = nullptr;  // the talk

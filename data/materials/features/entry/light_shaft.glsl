@@ -8,5 +8,6 @@ void surface(inout Surface s) {
     float fan = 1. - smoothstep(0., .5 + .5 * height, aside);
     float shimmer = .88 + .12 * sin(2.3 * seconds() + 9. * height);
     s.color = vec3(1., .71, .32);
-    s.alpha = fan * fan * pow(max(1. - height, 0.), 2.2) * amount * shimmer;
+    float begin = smoothstep(0., .16, height);
+    s.alpha = begin * fan * fan * pow(max(1. - height, 0.), 2.2) * amount * shimmer;
 }
