@@ -1,9 +1,11 @@
 // Draws what the crow wears, holds, thinks and feels, in its room:
 //
-//     crow_things OUT.png think|pull|read|page|sleep|dance|cry|stand|hop|dark  [every=10] [count=16] [skip=0]
+//     crow_things OUT.png think|pull|read|page|sleep|dance|cry|stand|hop|dark|beanbag  [every=10]
+//     [count=16] [skip=0]
 //
-// wear=wear_scarf,wear_beanie dresses it first. wide=0.5 comes as close as that many metres; without it the whole phone is seen, as from the
-// player's seat. size=260 is the width of one picture, hour=night another light.
+// wear=wear_scarf,wear_beanie dresses it first. wide=0.5 comes as close as that many metres;
+// without it the whole phone is seen, as from the player's seat. size=260 is the width of one
+// picture, hour=night another light.
 
 #include <algorithm>
 #include <cstdio>
@@ -18,6 +20,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/mood_fx/dark_room.h"
 #include "features/room_set/open_book.h"
+#include "features/room_set/soft_beanbag.h"
 #include "platform/base/image.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -49,9 +52,7 @@ struct Act {
 
     OpenBook& book() const { return room.make<OpenBook>("Book"); }
     // Before the crow, a little to the side, so that the player sees its face and the pages.
-    [[nodiscard]] Vec3 book_place() const {
-        return crow.anchor->to_global({0.0f, 0.0f, 0.24f});
-    }
+    [[nodiscard]] Vec3 book_place() const { return crow.anchor->to_global({0.0f, 0.0f, 0.24f}); }
     [[nodiscard]] Vec3 to_crow() const { return -crow.anchor->global_transform().basis.z; }
 
     void pull() const { body.book_from_bag()->pull_out(book(), book_place(), to_crow()); }
@@ -63,7 +64,10 @@ struct Act {
 };
 
 const std::map<std::string, std::function<void(const Act&)>> ACTS{
-    {"think", [](const Act& act) { act.body.think({"star", "peanut", "heart"}, 8.0f); }},
+    {"think",
+     [](const Act& act) {
+         act.body.think({"star", "peanut", "heart"}, 8.0f);
+     }},
     {"pull", [](const Act& act) { act.pull(); }},
     {"read", [](const Act& act) { act.read(); }},
     {"page",
@@ -76,6 +80,15 @@ const std::map<std::string, std::function<void(const Act&)>> ACTS{
     {"dance", [](const Act& act) { act.body.play("dance"); }},
     {"cry", [](const Act& act) { act.body.play("cry_quiet_in"); }},
     {"stand", [](const Act&) {}},
+    {"beanbag",
+     [](const Act& act) {
+         auto& bag = *act.room.tree()->first<SoftBeanbag>(SoftBeanbag::GROUP);
+         act.crow.locomotion->restore_pose(bag.seat_point(), radians(-60.0f));
+         act.body.play("beanbag_settle");
+         bag.play("beanbag_settle");
+         act.room.find<Camera>("Close")->set_transform(Transform::looking_at(
+             bag.seat_point() + Vec3{-0.9f, 0.5f, 1.1f}, bag.seat_point() + UP * 0.08f));
+     }},
     {"hop", [](const Act& act) { act.body.play("happy_hop"); }},
     {"dark", [](const Act& act) { act.room.make<DarkRoom>("Dark").enter(); }},
 };
@@ -97,7 +110,10 @@ int main(int count, char** words) {
         return options.contains(key) ? std::stof(options[key]) : otherwise;
     };
     if (names.size() < 2 || !ACTS.contains(names[1])) {
-        std::fprintf(stderr, "crow_things OUT.png think|pull|read|page|sleep|dance|cry|stand|hop|dark [wide=0.5 ...]\n");
+        std::fprintf(
+            stderr,
+            "crow_things OUT.png think|pull|read|page|sleep|dance|cry|stand|hop|dark|beanbag "
+            "[wide=0.5 ...]\n");
         return 2;
     }
     Arguments given;
@@ -106,7 +122,8 @@ int main(int count, char** words) {
     given.user = {"--qa"};
     set_arguments(given);
     const bool close = options.contains("wide");
-    const int width = static_cast<int>(number("size", 260.0f)), height = close ? width : width * 844 / 390;
+    const int width = static_cast<int>(number("size", 260.0f)),
+              height = close ? width : width * 844 / 390;
     const Vec2 view{static_cast<float>(width), static_cast<float>(height)};
     Window window;
     if (const std::string problem = window.open("crow", view, true); !problem.empty()) {
@@ -128,7 +145,8 @@ int main(int count, char** words) {
         auto& camera = room.make<Camera>("Close");
         const Vec3 middle = crow.position() + UP * number("up", 0.16f);
         camera.set_transform(Transform::looking_at(SEAT, middle));
-        camera.fov_deg = degrees(2.0f * std::atan(number("wide", 0.5f) / 2.0f / distance(SEAT, middle)));
+        camera.fov_deg =
+            degrees(2.0f * std::atan(number("wide", 0.5f) / 2.0f / distance(SEAT, middle)));
         camera.make_current();
     }
     const auto run = [&](int frames) {
@@ -136,7 +154,9 @@ int main(int count, char** words) {
             tree.frame(1.0 / 60);
     };
     const auto outfit = split(options["wear"], ',');
-    crow.animator->parent()->find<CrowWardrobe>("CrowWardrobe")->set_outfit({outfit.begin(), outfit.end()});
+    crow.animator->parent()
+        ->find<CrowWardrobe>("CrowWardrobe")
+        ->set_outfit({outfit.begin(), outfit.end()});
     run(60);
     ACTS.at(names[1])({room, crow, *crow.animator});
     run(static_cast<int>(number("skip", 0.0f)));
@@ -153,7 +173,8 @@ int main(int count, char** words) {
         canvas.begin(view, view);
         stage.draw(canvas);
         screen.draw(canvas, {0, width, height, true}, tree.time());
-        copy(read_screen(width, height), sheet, picture % columns * width, picture / columns * height);
+        copy(read_screen(width, height), sheet, picture % columns * width,
+             picture / columns * height);
     }
     return save_png(sheet, names[0]) ? 0 : 1;
 }

@@ -88,6 +88,8 @@ class BeanbagSounds {
 public:
     virtual ~BeanbagSounds() = default;
     virtual void on_press(float strength) = 0;
+    virtual void on_squeeze(float amount, float speed) = 0;
+    virtual void on_release(float from_amount) = 0;
     virtual void on_rustle(float strength) = 0;
     virtual void on_push(float strength) = 0;
 };

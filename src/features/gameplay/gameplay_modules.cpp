@@ -13,6 +13,7 @@
 #include "features/gameplay/world_interactions.h"
 #include "features/garden/garden_service.h"
 #include "features/mood_fx/crow_contact_shadow.h"
+#include "features/room_set/soft_beanbag.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/usage/usage_hooks.h"
@@ -35,9 +36,17 @@ void join_usage(Gameplay& gameplay, const char* name) {
     };
 }
 
-void join_crow_shadow(Gameplay& gameplay, const char*) { CrowContactShadow::make(*gameplay.world); }
+void join_crow_shadow(Gameplay& gameplay, const char*) {
+    CrowContactShadow::make(*gameplay.world);
+}
+
+void join_beanbag(Gameplay& gameplay, const char* name) {
+    if (auto* piece = gameplay.world->find<SpaceNode>("beanbag_01"))
+        gameplay.make<SoftBeanbag>(name).setup(*piece);
+}
 
 constexpr GameplayModule ROOM_MODULES[]{
+    {"Beanbag", join_beanbag},
     {"CrowContactShadow", join_crow_shadow},
     {"CrowAudio", join_gameplay<CrowAudio>},
     {"AmbienceAudio", join_gameplay<AmbienceAudio>},

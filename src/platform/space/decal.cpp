@@ -1,5 +1,6 @@
 #include "platform/space/decal.h"
 
+#include <algorithm>
 #include <array>
 
 #include "platform/base/numbers.h"
@@ -74,8 +75,11 @@ void Decal::lay() {
     const Box box = global_transform() * Box::around({}, size_);
     for (const Visual* visual : world()->visuals()) {
         const auto* thing = as<const MeshNode>(visual);
-        if (!thing || !thing->mesh() || thing->bones() || as<const Decal>(thing) ||
-            !thing->visible_in_tree() || !(thing->layers() & receivers_) ||
+        // What bends is not where its mesh says.
+        if (!thing || !thing->mesh() || thing->bones() ||
+            std::ranges::any_of(thing->shapes(), [](float weight) { return weight != 0.0f; }) ||
+            as<const Decal>(thing) || !thing->visible_in_tree() ||
+            !(thing->layers() & receivers_) ||
             !thing->global_bounds().overlaps(box, -1e-6f))  // a table top is flat
             continue;
         add_from(*thing, to);
@@ -97,9 +101,10 @@ void Decal::add_from(const MeshNode& thing, Surface& to) const {
             continue;
         const Surface& from = thing.mesh()->surfaces[i];
         for (std::size_t t = 0; t + 2 < from.indices.size(); t += 3) {
-            const Vec3 &a = from.positions[from.indices[t]], &b = from.positions[from.indices[t + 1]],
+            const Vec3 &a = from.positions[from.indices[t]],
+                       &b = from.positions[from.indices[t + 1]],
                        &c = from.positions[from.indices[t + 2]];
-            const auto apart = [&](float Vec3::* axis) {
+            const auto apart = [&](float Vec3::*axis) {
                 const float low = reach.min.*axis, high = reach.max.*axis;
                 return (a.*axis < low && b.*axis < low && c.*axis < low) ||
                        (a.*axis > high && b.*axis > high && c.*axis > high);
