@@ -15,7 +15,9 @@ constexpr float PAGES_HEIGHT_M = 0.31f;
 constexpr float SHUT_DEG = 30.0f;
 constexpr float FLIGHT_S = 0.5f, LANDING_S = 0.45f;
 
-float clamp01(float x) { return std::clamp(x, 0.0f, 1.0f); }
+float clamp01(float x) {
+    return std::clamp(x, 0.0f, 1.0f);
+}
 
 }  // namespace
 
@@ -85,13 +87,16 @@ void CrowBookFromBag::swell(float grow, float stretch, float seconds) {
     if (swelling_)
         swelling_->stop();
     swelling_ = tween();
-    swelling_->to(seconds, Ease::back_out, &grow_, grow).with().to(seconds, Ease::back_out, &stretch_, stretch);
+    swelling_->to(seconds, Ease::back_out, &grow_, grow)
+        .with()
+        .to(seconds, Ease::back_out, &stretch_, stretch);
 }
 
 Vec3 CrowBookFromBag::bag_mouth() const {
     const Skeleton* skeleton = animator_->skeleton_node();
     const int bag = skeleton ? skeleton->rig().find("bag") : -1;
-    return bag < 0 ? animator_->beak_tip().origin : skeleton->bone_in_world(bag).origin + UP * 0.012f;
+    return bag < 0 ? animator_->beak_tip().origin
+                   : skeleton->bone_in_world(bag).origin + UP * 0.012f;
 }
 
 void CrowBookFromBag::process(double dt) {
@@ -105,7 +110,8 @@ void CrowBookFromBag::process(double dt) {
     phase_s_ += static_cast<float>(dt);
     if (phase_ == Phase::HELD) {
         const Vec3 mouth = bag_mouth(), pull = animator_->beak_tip().origin - mouth;
-        shape(grow_, stretch_, pull, mouth + pull.normalized() * (PAGES_HEIGHT_M * grow_ * stretch_ / 2.0f));
+        shape(grow_, stretch_, pull,
+              mouth + pull.normalized() * (PAGES_HEIGHT_M * grow_ * stretch_ / 2.0f));
     } else if (phase_ == Phase::FLY) {
         fly();
     } else if (phase_ == Phase::LAND) {

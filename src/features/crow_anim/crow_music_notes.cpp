@@ -65,6 +65,6 @@ void CrowMusicNotes::place(const Note& note) const {
     note.text->set_color(settings_.color.with_alpha(alpha));
     note.text->set_outline(RIM, CREAM.with_alpha(alpha));
     const float aside = note.drift_m * t + std::sin(TAU * t) * note.sway_m;
-    note.text->set_global_position(
-        note.start + (note.side * aside + UP * (settings_.rise_m * t)) * note.crow);
+    note.text->set_global_position(note.start +
+                                   (note.side * aside + UP * (settings_.rise_m * t)) * note.crow);
 }

@@ -20,8 +20,9 @@ constexpr float RETURN_S = 0.7f;  // to the start of a line
 constexpr float TURN_S = 3.0f;
 // The text's part of a page.
 constexpr float TEXT_U[] = {0.14f, 0.9f}, TEXT_V[] = {0.14f, 0.86f};
-constexpr const char* IDEAS[] = {"star", "heart",  "note",  "question", "bulb", "moon",    "sun",
-                                 "flower", "cloud", "feather", "leaf",  "sparkle", "book", "drop"};
+constexpr const char* IDEAS[] = {"star", "heart",   "note",   "question", "bulb",
+                                 "moon", "sun",     "flower", "cloud",    "feather",
+                                 "leaf", "sparkle", "book",   "drop"};
 
 }  // namespace
 
@@ -161,7 +162,9 @@ void CrowReader::new_page() {
     enter(Phase::BACK, -0.4f);
 }
 
-std::string CrowReader::idea() { return random_.pick(IDEAS); }
+std::string CrowReader::idea() {
+    return random_.pick(IDEAS);
+}
 
 float CrowReader::either_way(float from_deg, float to_deg) {
     return random_.range(from_deg, to_deg) * (random_.chance(0.5f) ? 1.0f : -1.0f);
@@ -175,18 +178,26 @@ void CrowReader::think_of_it() {
     thoughts_->think(ideas, 1.0f + 3.0f * static_cast<float>(ideas.size()));
 }
 
-void CrowReader::nod() { animator_->tilt_head(either_way(9.0f, 14.0f), 1.0f); }
+void CrowReader::nod() {
+    animator_->tilt_head(either_way(9.0f, 14.0f), 1.0f);
+}
 
-void CrowReader::reread() { --line_; }  // the next line is this one again
+void CrowReader::reread() {
+    --line_;
+}  // the next line is this one again
 
-void CrowReader::blink() { animator_->blink(); }
+void CrowReader::blink() {
+    animator_->blink();
+}
 
 void CrowReader::yawn() {
     animator_->play("read_sit_yawn");
     thoughts_->think({"zzz"}, 3.0f);
 }
 
-void CrowReader::shift() { animator_->play("read_sit_shift"); }
+void CrowReader::shift() {
+    animator_->play("read_sit_shift");
+}
 
 void CrowReader::peek() {
     const auto* crow = as<SpaceNode>(animator_->parent());

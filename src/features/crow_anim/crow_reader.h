@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/base/random.h"
-#include "platform/tree/node.h"
 #include "platform/base/vec.h"
+#include "platform/tree/node.h"
 
 class CrowAnimator;
 class CrowThoughtBubble;

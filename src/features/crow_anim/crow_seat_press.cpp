@@ -8,7 +8,7 @@
 #include "platform/tree/scene_tree.h"
 
 bool CrowSeatPress::seated() const {
-    constexpr std::string_view CLIPS[] = {"beanbag_",      "cushion_belly_", "cushion_settle",
+    constexpr std::string_view CLIPS[] = {"beanbag_",     "cushion_belly_", "cushion_settle",
                                           "cushion_idle", "cushion_sleep",  "curl_up"};
     return animator_ && std::ranges::any_of(CLIPS, [&](std::string_view begin) {
                return animator_->current().starts_with(begin);
@@ -32,7 +32,8 @@ void CrowSeatPress::process(double) {
     const Vec3 contact = contact_point();
     if (!seat)
         for (Node* node : tree()->group("mossglade_beanbag"))
-            if (auto* near = as<Beanbag>(node); near && near->soft() && (near->seat_point() - contact).length() < reach_m + 0.1f) {
+            if (auto* near = as<Beanbag>(node);
+                near && near->soft() && (near->seat_point() - contact).length() < reach_m + 0.1f) {
                 seat = near;
                 seat_ = node;
             }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/tree/node.h"
 #include "platform/base/vec.h"
+#include "platform/tree/node.h"
 
 class Beanbag;
 class CrowAnimator;

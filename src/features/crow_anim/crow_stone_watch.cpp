@@ -31,7 +31,9 @@ void CrowStoneWatch::setup(CrowAnimator& animator) {
     });
 }
 
-void CrowStoneWatch::entered() { defer([this] { find_world(); }); }
+void CrowStoneWatch::entered() {
+    defer([this] { find_world(); });
+}
 
 void CrowStoneWatch::find_world() {
     if (behavior_)
@@ -47,13 +49,17 @@ void CrowStoneWatch::find_world() {
         }
 }
 
-bool CrowStoneWatch::behavior_holds() const { return behavior_ && behavior_->holds(OWNER); }
+bool CrowStoneWatch::behavior_holds() const {
+    return behavior_ && behavior_->holds(OWNER);
+}
 
 bool CrowStoneWatch::crow_free() const {
     const CrowBehavior* crow = behavior_.get();
-    if (!crow || crow->is_moving() || crow->is_sleeping() || crow->lying_down() || crow->is_waking())
+    if (!crow || crow->is_moving() || crow->is_sleeping() || crow->lying_down() ||
+        crow->is_waking())
         return false;
-    if (crow->claimed_kind(CrowClaims::Kind::STAGED) || crow->petting || crow->manipulating || crow->suspended)
+    if (crow->claimed_kind(CrowClaims::Kind::STAGED) || crow->petting || crow->manipulating ||
+        crow->suspended)
         return false;
     if (crow->touch_left > 0.0f || crow->settling_left > 0.0f)
         return false;

@@ -3,8 +3,8 @@
 #include <optional>
 #include <vector>
 
-#include "platform/tree/node.h"
 #include "platform/base/vec.h"
+#include "platform/tree/node.h"
 
 class CrowAnimator;
 class CrowBehavior;
@@ -14,7 +14,7 @@ class CrowBehavior;
 class StoneRitualView {
 public:
     virtual ~StoneRitualView() = default;
-    [[nodiscard]] virtual float clock() const = 0;  // seconds; negative before and after
+    [[nodiscard]] virtual float clock() const = 0;   // seconds; negative before and after
     [[nodiscard]] virtual bool arrived() const = 0;  // it is over
     [[nodiscard]] virtual std::optional<Vec3> stone() const = 0;
     [[nodiscard]] virtual std::vector<Vec3> flying_motes() const = 0;

@@ -13,7 +13,8 @@ namespace {
 
 const MaterialRef& water() {
     static const MaterialRef material = [] {
-        auto made = std::make_shared<Material>("materials/shaders/toon", DrawState{.blend = Blend::ALPHA});
+        auto made =
+            std::make_shared<Material>("materials/shaders/toon", DrawState{.blend = Blend::ALPHA});
         made->set("lit_color", Color{0.72f, 0.88f, 1.0f, 0.9f});
         made->set("shade_color", Color{0.55f, 0.75f, 0.95f});
         made->set("rim_color", WHITE);
@@ -64,7 +65,8 @@ void CrowTears::setup(CrowAnimator& animator, const std::string& file, std::stri
 }
 
 void CrowTears::follow() {
-    const float position = animator_ && animator_->current() == clip_ ? animator_->clip_position() : -1.0f;
+    const float position =
+        animator_ && animator_->current() == clip_ ? animator_->clip_position() : -1.0f;
     if (position < 0.0f) {
         hide_all();
         return;
@@ -82,7 +84,8 @@ void CrowTears::place(const Drop& drop, float frame) {
     const std::size_t last = drop.way.size() - 1;
     const float k = std::clamp(frame - drop.from, 0.0f, static_cast<float>(last));
     const auto a = static_cast<std::size_t>(k);
-    drop.mesh->set_transform(mix(drop.way[a], drop.way[std::min(a + 1, last)], k - static_cast<float>(a)));
+    drop.mesh->set_transform(
+        mix(drop.way[a], drop.way[std::min(a + 1, last)], k - static_cast<float>(a)));
 }
 
 void CrowTears::hide_all() {

@@ -15,17 +15,19 @@ namespace {
 
 constexpr int LAYER = 9;
 constexpr float GOING_S = 1.1f;
-constexpr float PACE = 0.5f;        // the drawing's clock runs at half the real time
-constexpr float FIRST = 0.3f;       // of that clock, from here on in seconds of it
-constexpr float EACH = 1.5f;        // one picture
-constexpr float SQUASH = 0.3f;      // the cloud swallows the next one
+constexpr float PACE = 0.5f;    // the drawing's clock runs at half the real time
+constexpr float FIRST = 0.3f;   // of that clock, from here on in seconds of it
+constexpr float EACH = 1.5f;    // one picture
+constexpr float SQUASH = 0.3f;  // the cloud swallows the next one
 constexpr Vec2 OUT_OF_VIEW{-999.0f, -999.0f};
 const Color SHADOW{0.35f, 0.28f, 0.22f};
 constexpr float SHADOW_ALPHA = 0.16f;
 constexpr Vec2 LOBES[] = {{-0.58f, 0.12f}, {-0.32f, -0.42f}, {0.2f, -0.52f}, {0.62f, -0.12f},
                           {0.5f, 0.38f},   {0.0f, 0.48f},    {-0.46f, 0.44f}};
 
-float share(float from, float to, float t) { return std::clamp(unlerp(from, to, t), 0.0f, 1.0f); }
+float share(float from, float to, float t) {
+    return std::clamp(unlerp(from, to, t), 0.0f, 1.0f);
+}
 
 // From 0 to 1, shooting over a little.
 float pop(float t, float from, float to) {
@@ -63,7 +65,8 @@ void CrowThoughtBubble::setup(CrowAnimator& animator) {
     page.set_pointer_mode(PointerMode::IGNORE);
     page.on_draw = [this, &page](Canvas& canvas) {
         if (open())
-            draw_at(canvas, page.to_local(head_screen()), icons_, age_s_, closing_s_, page.size().y, size_scale);
+            draw_at(canvas, page.to_local(head_screen()), icons_, age_s_, closing_s_, page.size().y,
+                    size_scale);
     };
     defer([this] { measure_head(); });
 }
@@ -126,8 +129,8 @@ std::size_t CrowThoughtBubble::icon_at(float age_s, std::size_t count) {
     return static_cast<std::size_t>(std::max(age_s * PACE - FIRST, 0.0f) / EACH) % count;
 }
 
-void CrowThoughtBubble::draw_at(Canvas& canvas, Vec2 anchor, const std::vector<std::string>& icons, float age_s,
-                                float closing_s, float height, float size_scale) {
+void CrowThoughtBubble::draw_at(Canvas& canvas, Vec2 anchor, const std::vector<std::string>& icons,
+                                float age_s, float closing_s, float height, float size_scale) {
     if (age_s < 0.0f || icons.empty() || anchor.x < -500.0f)
         return;
     const float a = age_s * PACE;
@@ -135,7 +138,8 @@ void CrowThoughtBubble::draw_at(Canvas& canvas, Vec2 anchor, const std::vector<s
     const float s = height / 800.0f * size_scale;
 
     const float radius = 54.0f * s;
-    const Vec2 middle = anchor + Vec2{0.0f, -84.0f * s - 1.15f * radius + 3.0f * s * std::sin(2.0f * a)};
+    const Vec2 middle =
+        anchor + Vec2{0.0f, -84.0f * s - 1.15f * radius + 3.0f * s * std::sin(2.0f * a)};
     const Vec2 bottom = middle + Vec2{0.0f, 0.95f * radius};
     for (int i = 0; i < 2; ++i) {
         const auto d = static_cast<float>(i);
@@ -150,7 +154,8 @@ void CrowThoughtBubble::draw_at(Canvas& canvas, Vec2 anchor, const std::vector<s
     const bool first = since < EACH;
     const float into = std::fmod(since, EACH);
     const float cloud = pop(a, 0.18f, 0.42f);
-    const float squash = many && !first && into < SQUASH ? 0.07f * std::sin(PI * into / SQUASH) : 0.0f;
+    const float squash =
+        many && !first && into < SQUASH ? 0.07f * std::sin(PI * into / SQUASH) : 0.0f;
 
     const float out = 1.0f - share(0.15f, 0.75f, going);
     const float burst = 1.0f - out * out;
@@ -158,7 +163,8 @@ void CrowThoughtBubble::draw_at(Canvas& canvas, Vec2 anchor, const std::vector<s
     if (cloud > 0.01f && fade > 0.01f) {
         std::vector<Puff> puffs;
         for (const Vec2 lobe : LOBES)
-            puffs.push_back({middle + lobe * Vec2{1.0f + squash, 1.0f - squash} * (cloud * radius * (1.0f + 0.9f * burst)),
+            puffs.push_back({middle + lobe * Vec2{1.0f + squash, 1.0f - squash} *
+                                          (cloud * radius * (1.0f + 0.9f * burst)),
                              0.56f * radius * cloud * (1.0f - 0.55f * burst)});
         if (burst < 0.6f)
             puffs.push_back({middle, 0.82f * radius * cloud * (1.0f - burst / 0.6f)});
@@ -169,6 +175,6 @@ void CrowThoughtBubble::draw_at(Canvas& canvas, Vec2 anchor, const std::vector<s
     const float leaves = many ? 1.0f - share(EACH - 0.12f, EACH, into) : 1.0f;
     const float icon = arrived * leaves * (1.0f - share(0.0f, 0.25f, going));
     if (icon > 0.01f)
-        thought_icons::draw(canvas, icons[icon_at(age_s, icons.size())], middle, radius * 0.66f * icon,
-                            (1.0f - arrived) * 0.8f);
+        thought_icons::draw(canvas, icons[icon_at(age_s, icons.size())], middle,
+                            radius * 0.66f * icon, (1.0f - arrived) * 0.8f);
 }

@@ -25,8 +25,8 @@ public:
     [[nodiscard]] bool closing() const { return closing_s_ >= 0.0f; }
 
     // One picture of it. `height` is the screen's; `closing_s` is -1 while it does not close.
-    static void draw_at(Canvas& canvas, Vec2 anchor, const std::vector<std::string>& icons, float age_s,
-                        float closing_s, float height, float size_scale = 0.5f);
+    static void draw_at(Canvas& canvas, Vec2 anchor, const std::vector<std::string>& icons,
+                        float age_s, float closing_s, float height, float size_scale = 0.5f);
     // Which picture shows after so many seconds.
     static std::size_t icon_at(float age_s, std::size_t count);
 

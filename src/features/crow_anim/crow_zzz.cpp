@@ -56,13 +56,14 @@ void CrowZzz::emit_mark(int step) {
     mesh.set_mesh(round_glyphs::z_mesh());
     mesh.set_material(round_glyphs::material(0.0f));
     mesh.set_casts_shadow(false);
-    marks_.push_back({.mesh = &mesh,
-                      .age_s = 0.0f,
-                      .start = head + (side + UP) * (0.03f * crow),
-                      .side = side,
-                      .crow = crow,
-                      .size = settings_.z_height_m * crow * STEPS[step] * random_.range(0.92f, 1.06f),
-                      .tilt = random_.range(-0.12f, 0.2f)});
+    marks_.push_back(
+        {.mesh = &mesh,
+         .age_s = 0.0f,
+         .start = head + (side + UP) * (0.03f * crow),
+         .side = side,
+         .crow = crow,
+         .size = settings_.z_height_m * crow * STEPS[step] * random_.range(0.92f, 1.06f),
+         .tilt = random_.range(-0.12f, 0.2f)});
 }
 
 void CrowZzz::place(const Mark& mark) const {

@@ -29,7 +29,8 @@ struct Stroke {
         Vec2 best = line.front();
         for (std::size_t i = 1; i < line.size(); ++i) {
             const Vec2 way = line[i] - line[i - 1];
-            const float share = std::clamp(dot(point - line[i - 1], way) / dot(way, way), 0.0f, 1.0f);
+            const float share =
+                std::clamp(dot(point - line[i - 1], way) / dot(way, way), 0.0f, 1.0f);
             const Vec2 here = line[i - 1] + way * share;
             if ((point - here).length() < (point - best).length())
                 best = here;
@@ -48,7 +49,8 @@ MeshRef rounded(const Stroke& stroke, float half_size) {
     for (const float front : {1.0f, -1.0f})
         for (int y = 0; y <= CELLS; ++y)
             for (int x = 0; x <= CELLS; ++x) {
-                Vec2 point{static_cast<float>(x) * step - half_size, static_cast<float>(y) * step - half_size};
+                Vec2 point{static_cast<float>(x) * step - half_size,
+                           static_cast<float>(y) * step - half_size};
                 const Vec2 middle = stroke.nearest(point);
                 const Vec2 out = point - middle;
                 const float away = out.length();
@@ -57,14 +59,16 @@ MeshRef rounded(const Stroke& stroke, float half_size) {
                     point = middle + out * (RADIUS / away);
                 const float rest = std::sqrt(std::max(RADIUS * RADIUS - away * away, 0.0f)) * front;
                 skin.positions.push_back({point.x, point.y, rest});
-                skin.normals.push_back(Vec3{point.x - middle.x, point.y - middle.y, rest}.normalized());
+                skin.normals.push_back(
+                    Vec3{point.x - middle.x, point.y - middle.y, rest}.normalized());
                 skin.uvs.push_back({});
             }
     constexpr std::uint32_t ROW = CELLS + 1;
     for (std::uint32_t side = 0; side < 2; ++side)
         for (std::uint32_t y = 0; y < CELLS; ++y)
             for (std::uint32_t x = 0; x < CELLS; ++x) {
-                const std::uint32_t a = side * ROW * ROW + y * ROW + x, b = a + 1, c = b + ROW, d = a + ROW;
+                const std::uint32_t a = side * ROW * ROW + y * ROW + x, b = a + 1, c = b + ROW,
+                                    d = a + ROW;
                 if (!inside[a] && !inside[b] && !inside[c] && !inside[d])
                     continue;
                 if (side == 0)

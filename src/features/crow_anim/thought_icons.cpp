@@ -33,7 +33,8 @@ Vec2 around(float angle, float radius) {
 void star(const Pen& pen) {
     std::vector<Vec2> points;
     for (int i = 0; i < 10; ++i)
-        points.push_back(around(radians(-90.0f + 36.0f * static_cast<float>(i)), i % 2 ? 0.48f : 0.95f));
+        points.push_back(
+            around(radians(-90.0f + 36.0f * static_cast<float>(i)), i % 2 ? 0.48f : 0.95f));
     pen.fill(points);
     for (int i = 0; i < 10; i += 2)
         pen.dot(points[i], 0.3f * pen.width);
@@ -130,13 +131,19 @@ void zzz(const Pen& pen) {
         const auto up = static_cast<float>(k);
         const Vec2 at{-0.42f + 0.34f * up, 0.32f - 0.36f * up};
         const float r = 0.2f - 0.03f * up;
-        pen.canvas.polyline({at + Vec2{-r, -r}, at + Vec2{r, -r}, at + Vec2{-r, r}, at + Vec2{r, r}},
-                            pen.width * 0.6f, pen.color);
+        pen.canvas.polyline(
+            {at + Vec2{-r, -r}, at + Vec2{r, -r}, at + Vec2{-r, r}, at + Vec2{r, r}},
+            pen.width * 0.6f, pen.color);
     }
 }
 
 void book(const Pen& pen) {
-    pen.fill({{0.0f, -0.32f}, {-0.75f, -0.48f}, {-0.75f, 0.45f}, {0.0f, 0.58f}, {0.75f, 0.45f}, {0.75f, -0.48f}});
+    pen.fill({{0.0f, -0.32f},
+              {-0.75f, -0.48f},
+              {-0.75f, 0.45f},
+              {0.0f, 0.58f},
+              {0.75f, 0.45f},
+              {0.75f, -0.48f}});
     pen.canvas.line({0.0f, -0.3f}, {0.0f, 0.55f}, pen.width / 2.0f, pen.color.darkened(0.25f));
 }
 
@@ -146,7 +153,8 @@ void leaf(const Pen& pen) {
         const float u = static_cast<float>(i <= 16 ? i : 32 - i) / 16.0f;
         const float side = i <= 16 ? 1.0f : -1.0f;
         if (i < 32)
-            points.push_back(Vec2{std::sin(u * PI) * 0.32f * side, -0.78f + 1.56f * u}.rotated(-0.5f));
+            points.push_back(
+                Vec2{std::sin(u * PI) * 0.32f * side, -0.78f + 1.56f * u}.rotated(-0.5f));
     }
     pen.fill(points);
 }
@@ -163,22 +171,14 @@ struct Icon {
     void (*draw)(const Pen&);
 };
 constexpr Icon ICONS[] = {
-    {"star", {0.96f, 0.76f, 0.36f}, star},
-    {"heart", {0.93f, 0.55f, 0.58f}, heart},
-    {"note", {0.55f, 0.6f, 0.78f}, note},
-    {"question", {0.6f, 0.62f, 0.7f}, question},
-    {"exclaim", {0.93f, 0.55f, 0.45f}, exclaim},
-    {"bulb", {0.97f, 0.8f, 0.4f}, bulb},
-    {"moon", {0.95f, 0.84f, 0.5f}, moon},
-    {"sun", {0.97f, 0.74f, 0.38f}, sun},
-    {"flower", {0.93f, 0.62f, 0.68f}, flower},
-    {"cloud", {0.7f, 0.78f, 0.88f}, cloud},
-    {"drop", {0.55f, 0.72f, 0.88f}, drop},
-    {"sparkle", {0.96f, 0.78f, 0.4f}, sparkle},
-    {"zzz", {0.62f, 0.66f, 0.8f}, zzz},
-    {"book", {0.6f, 0.72f, 0.6f}, book},
-    {"feather", {0.5f, 0.5f, 0.56f}, leaf},
-    {"leaf", {0.56f, 0.74f, 0.5f}, leaf},
+    {"star", {0.96f, 0.76f, 0.36f}, star},       {"heart", {0.93f, 0.55f, 0.58f}, heart},
+    {"note", {0.55f, 0.6f, 0.78f}, note},        {"question", {0.6f, 0.62f, 0.7f}, question},
+    {"exclaim", {0.93f, 0.55f, 0.45f}, exclaim}, {"bulb", {0.97f, 0.8f, 0.4f}, bulb},
+    {"moon", {0.95f, 0.84f, 0.5f}, moon},        {"sun", {0.97f, 0.74f, 0.38f}, sun},
+    {"flower", {0.93f, 0.62f, 0.68f}, flower},   {"cloud", {0.7f, 0.78f, 0.88f}, cloud},
+    {"drop", {0.55f, 0.72f, 0.88f}, drop},       {"sparkle", {0.96f, 0.78f, 0.4f}, sparkle},
+    {"zzz", {0.62f, 0.66f, 0.8f}, zzz},          {"book", {0.6f, 0.72f, 0.6f}, book},
+    {"feather", {0.5f, 0.5f, 0.56f}, leaf},      {"leaf", {0.56f, 0.74f, 0.5f}, leaf},
     {"peanut", {0.82f, 0.64f, 0.44f}, peanut},
 };
 
@@ -189,7 +189,9 @@ const Icon* find(std::string_view name) {
 
 }  // namespace
 
-bool known(std::string_view icon) { return find(icon) != nullptr; }
+bool known(std::string_view icon) {
+    return find(icon) != nullptr;
+}
 
 void draw(Canvas& canvas, std::string_view name, Vec2 middle, float size, float turn) {
     const Icon* icon = find(name);

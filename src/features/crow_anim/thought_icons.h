@@ -7,7 +7,8 @@
 // Small pictures that the crow thinks in, drawn with a round pen.
 namespace thought_icons {
 
-// star heart note question exclaim bulb moon sun flower cloud feather peanut drop sparkle zzz book leaf
+// star heart note question exclaim bulb moon sun flower cloud feather peanut drop sparkle zzz book
+// leaf
 [[nodiscard]] bool known(std::string_view icon);
 
 // `size` is half of its width; turned about its middle.

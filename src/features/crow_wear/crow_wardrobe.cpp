@@ -7,7 +7,9 @@
 #include "platform/base/log.h"
 #include "platform/figure/skeleton.h"
 
-void CrowWardrobe::entered() { setup(); }
+void CrowWardrobe::entered() {
+    setup();
+}
 
 bool CrowWardrobe::setup() {
     if (skeleton_)

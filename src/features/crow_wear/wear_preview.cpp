@@ -29,6 +29,6 @@ void wear_preview::dress(SpaceNode& crow, Camera& camera, const std::string& id)
             view = &own;
     const Vec3 way = Vec3{0.5f * view->side, 0.32f, 0.85f}.normalized();
     camera.fov_deg = 30.0f;
-    camera.set_global_transform(
-        Transform::looking_at(crow.to_global(view->focus + way * AWAY_M), crow.to_global(view->focus)));
+    camera.set_global_transform(Transform::looking_at(crow.to_global(view->focus + way * AWAY_M),
+                                                      crow.to_global(view->focus)));
 }

@@ -17,7 +17,8 @@ std::vector<Json> read_definitions() {
     for (const Json& item : file["items"].items()) {
         if (!item["id"].is_text() || !file["slots"].contains(item["slot"].to_text()))
             continue;
-        const auto same = std::ranges::find(all, item["id"].to_text(), [](const Json& one) { return one["id"].to_text(); });
+        const auto same = std::ranges::find(all, item["id"].to_text(),
+                                            [](const Json& one) { return one["id"].to_text(); });
         if (same == all.end())
             all.push_back(item);
         else

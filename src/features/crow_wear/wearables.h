@@ -13,7 +13,8 @@ struct Wearables {
     // Each with an `id`, a `slot` of its body and the name of its `mesh`.
     static const std::vector<Json>& definitions();
     static const Json* find(const std::string& id);  // null: unknown
-    // From the wear model, bent by the crow's own bones. What it lacks can neither be sold nor worn.
+    // From the wear model, bent by the crow's own bones. What it lacks can neither be sold nor
+    // worn.
     static MeshRef mesh(const std::string& name);
     static bool has_mesh(const std::string& name) { return mesh(name) != nullptr; }
 };

@@ -18,9 +18,13 @@ TextureRef soft_dark() {
     Image image(SIDE, SIDE);
     for (int y = 0; y < SIDE; ++y)
         for (int x = 0; x < SIDE; ++x) {
-            const Vec2 at = (Vec2{static_cast<float>(x), static_cast<float>(y)} + Vec2{0.5f, 0.5f}) / (SIDE / 2.0f) - Vec2{1.0f, 1.0f};
+            const Vec2 at =
+                (Vec2{static_cast<float>(x), static_cast<float>(y)} + Vec2{0.5f, 0.5f}) /
+                    (SIDE / 2.0f) -
+                Vec2{1.0f, 1.0f};
             const float r = at.length();
-            const float alpha = r < 0.45f ? lerp(1.0f, 0.75f, r / 0.45f) : std::max(lerp(0.75f, 0.0f, (r - 0.45f) / 0.55f), 0.0f);
+            const float alpha = r < 0.45f ? lerp(1.0f, 0.75f, r / 0.45f)
+                                          : std::max(lerp(0.75f, 0.0f, (r - 0.45f) / 0.55f), 0.0f);
             std::uint8_t* pixel = image.at(x, y);
             pixel[0] = pixel[1] = pixel[2] = 0;
             pixel[3] = static_cast<std::uint8_t>(std::lround(alpha * 255.0f));
@@ -61,7 +65,8 @@ void CrowContactShadow::process(double) {
     const Vec3 ahead = place.basis.z.flat();
     const float yaw = ahead.length() < 0.01f ? 0.0f : std::atan2(ahead.x, ahead.z);
     dark_->set_size({SIZE.x * k, (ABOVE_M + BELOW_M) * k, SIZE.y * k});
-    const Transform there{Quat::axis_angle(UP, yaw), place.origin + UP * ((ABOVE_M - BELOW_M) / 2.0f * k)};
+    const Transform there{Quat::axis_angle(UP, yaw),
+                          place.origin + UP * ((ABOVE_M - BELOW_M) / 2.0f * k)};
     if (there != dark_->global_transform())  // laid anew only when it moved
         dark_->set_global_transform(there);
 }

@@ -18,7 +18,8 @@ bool glows(const Material& material) {
     if (material.program() == "materials/shaders/glass_ball")
         return true;  // it would stand in the dark like a moon
     const Color light = set.color("emission", BLACK);
-    return material.is_plain() && light.r + light.g + light.b > 0.0f && set.number("emission_energy", 1.0f) > 0.0f;
+    return material.is_plain() && light.r + light.g + light.b > 0.0f &&
+           set.number("emission_energy", 1.0f) > 0.0f;
 }
 
 bool glows(const MeshNode& thing) {
@@ -48,7 +49,8 @@ void DarkRoom::collect(Node& world) {
         if (light)
             lights_.push_back({light, light->energy, light->energy});
     };
-    for (const char* path : {"WindowLight", "RoomFill", "DeskBounce", "LightStory/WindowSpill", "LightStory/WindowBounce"})
+    for (const char* path : {"WindowLight", "RoomFill", "DeskBounce", "LightStory/WindowSpill",
+                             "LightStory/WindowBounce"})
         dim(rig.find<Light>(path));
     if (Node* lamps = rig.find("RoomLights"))
         lamps->visit([&](Node& node) { dim(as<Light>(&node)); });
@@ -57,7 +59,8 @@ void DarkRoom::collect(Node& world) {
     const std::function<void(Node&)> look = [&](Node& node) {
         if (std::ranges::find(KEPT, node.name()) != KEPT.end() || &node == &rig)
             return;
-        const bool flame = as<Light>(&node) && (node.parent()->name() == "CloudCarousel" || node.parent()->name() == "shop_candle_tray_01");
+        const bool flame = as<Light>(&node) && (node.parent()->name() == "CloudCarousel" ||
+                                                node.parent()->name() == "shop_candle_tray_01");
         const auto* mesh = as<MeshNode>(&node);
         if (flame || (mesh && glows(*mesh)))
             glowing_.push_back({as<SpaceNode>(&node), node.visible()});
@@ -83,7 +86,9 @@ void DarkRoom::enter(float seconds) {
     go(1.0f, seconds);
 }
 
-void DarkRoom::exit(float seconds) { go(0.0f, seconds); }
+void DarkRoom::exit(float seconds) {
+    go(0.0f, seconds);
+}
 
 void DarkRoom::go(float to, float seconds) {
     if (turning_)
@@ -109,7 +114,9 @@ void DarkRoom::arrive() {
     }
 }
 
-void DarkRoom::process(double) { apply(); }
+void DarkRoom::process(double) {
+    apply();
+}
 
 // Somebody else may change the light meanwhile: then that is what is dimmed.
 void DarkRoom::apply() {

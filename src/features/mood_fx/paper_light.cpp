@@ -68,7 +68,8 @@ MaterialRef PaperLight::copy_of(const MaterialRef& material, std::string_view me
     copy->set("fill_top", Vec3{1.0f, 0.96f, 0.9f});
     copy->set("fill_side", Vec3{0.92f, 0.86f, 0.78f});
     copy->set("fill_ground", Vec3{0.74f, 0.66f, 0.58f});
-    copy->set("gutter_depth", begins("Pages") || begins("Leaf") || begins("Sheet") ? GUTTER_DEPTH : 0.0f);
+    copy->set("gutter_depth",
+              begins("Pages") || begins("Leaf") || begins("Sheet") ? GUTTER_DEPTH : 0.0f);
     copy->set("gutter_width", GUTTER_WIDTH_M);
     copy->set("band_soft", BAND_SOFT);
     copies_.push_back({material, copy});

@@ -13,11 +13,11 @@ namespace {
 
 // Bluer than water is: the room's light is warm.
 const Color WATER{0.72f, 0.88f, 1.0f}, SLATE = Color::hex(0x7F97A6);
-constexpr float LEAST = 0.02f;                // weaker is dry
-constexpr float GAP_S[] = {3.4f, 1.1f};       // between two drops, at strength 0 and 1
+constexpr float LEAST = 0.02f;           // weaker is dry
+constexpr float GAP_S[] = {3.4f, 1.1f};  // between two drops, at strength 0 and 1
 constexpr float FIRST_S = 1.4f;
 constexpr float SWELL_S = 0.5f, SLIDE_S = 0.55f, SLIDE_M = 0.026f;
-constexpr float GRAVITY = 3.0f;               // slower than the real one, so that the eye can follow
+constexpr float GRAVITY = 3.0f;  // slower than the real one, so that the eye can follow
 constexpr float OUT_SPEED = 0.085f, DOWN_SPEED = 0.05f;
 constexpr float DROP_R = 0.0075f, MARK_R = 0.015f;
 constexpr float MARK_S = 3.0f;
@@ -30,8 +30,9 @@ const MeshRef& drop_mesh() {
         for (int i = 0; i <= RINGS; ++i) {
             const float y = -1.0f + 2.7f * static_cast<float>(i) / RINGS;
             const float tip = std::max(1.0f - y / 1.7f, 0.0f);
-            const float r = y < 0.0f ? std::sqrt(std::max(1.0f - y * y, 0.0f))
-                                     : std::pow(tip, 1.5f) * (1.0f - 0.15f * std::sin(PI * y / 1.7f));
+            const float r = y < 0.0f
+                                ? std::sqrt(std::max(1.0f - y * y, 0.0f))
+                                : std::pow(tip, 1.5f) * (1.0f - 0.15f * std::sin(PI * y / 1.7f));
             outline.push_back({r, y});
         }
         return make_turned(outline, nullptr, 20);
@@ -66,9 +67,12 @@ const TextureRef& mark_picture() {
         Image image(SIDE, SIDE);
         for (int y = 0; y < SIDE; ++y)
             for (int x = 0; x < SIDE; ++x) {
-                const float d = std::hypot(static_cast<float>(x) + 0.5f - SIDE / 2.0f, static_cast<float>(y) + 0.5f - SIDE / 2.0f) / (SIDE / 2.0f);
+                const float d = std::hypot(static_cast<float>(x) + 0.5f - SIDE / 2.0f,
+                                           static_cast<float>(y) + 0.5f - SIDE / 2.0f) /
+                                (SIDE / 2.0f);
                 const float fill = (1.0f - smoothstep(0.55f, 0.95f, d)) * 0.8f;
-                const float rim = (smoothstep(0.5f, 0.66f, d) - smoothstep(0.76f, 0.95f, d)) * 0.95f;
+                const float rim =
+                    (smoothstep(0.5f, 0.66f, d) - smoothstep(0.76f, 0.95f, d)) * 0.95f;
                 std::uint8_t* pixel = image.at(x, y);
                 pixel[0] = static_cast<std::uint8_t>(std::lround(SLATE.r * 255.0f));
                 pixel[1] = static_cast<std::uint8_t>(std::lround(SLATE.g * 255.0f));
@@ -112,17 +116,21 @@ void TearDrip::set_strength(float value, float seconds) {
         (fading_ = tween())->to(seconds, Ease::sine_out, &strength_, value);
 }
 
-bool TearDrip::is_crying() const { return strength_ > LEAST || !drops_.empty(); }
+bool TearDrip::is_crying() const {
+    return strength_ > LEAST || !drops_.empty();
+}
 
 bool TearDrip::eyes_closed() const {
-    return std::ranges::any_of(closed_, [](const Ref<MeshNode>& eye) { return eye && eye->visible_in_tree(); });
+    return std::ranges::any_of(
+        closed_, [](const Ref<MeshNode>& eye) { return eye && eye->visible_in_tree(); });
 }
 
 void TearDrip::process(double dt) {
     if (eyes_.empty() || !eyes_.front() || !crow_)
         return;
     const auto seconds = static_cast<float>(dt);
-    const bool forming = std::ranges::any_of(drops_, [](const Drop& drop) { return !drop.falling; });
+    const bool forming =
+        std::ranges::any_of(drops_, [](const Drop& drop) { return !drop.falling; });
     if (strength_ > LEAST && (wait_s_ -= seconds) <= 0.0f && !forming && !eyes_closed()) {
         spawn();
         wait_s_ = lerp(GAP_S[0], GAP_S[1], strength_) * random_.range(0.75f, 1.3f);
@@ -174,7 +182,9 @@ TearDrip::Spot TearDrip::eye_spot(std::size_t eye) const {
     return {white.to_global(rim) + out * (0.4f * DROP_R), out};
 }
 
-float TearDrip::floor() const { return crow_->global_position().y + 0.001f; }
+float TearDrip::floor() const {
+    return crow_->global_position().y + 0.001f;
+}
 
 void TearDrip::spawn() {
     auto& mesh = make<MeshNode>("Drop");

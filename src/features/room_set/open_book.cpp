@@ -12,7 +12,7 @@ namespace {
 constexpr const char* MODEL = "assets/generated/room_set/open_book_01";
 constexpr float SPINE_Y = 0.0025f;
 constexpr Vec3 SEAT{0.0f, 0.021f, 0.04f};
-constexpr float READ_FROM_M = 0.26f;  // before a standing book
+constexpr float READ_FROM_M = 0.26f;    // before a standing book
 constexpr int ACROSS = 28, ALONG = 14;  // cells of the paper
 constexpr float INK_LIFT = 0.0005f;
 
@@ -80,7 +80,8 @@ void OpenBook::appear(Vec3 point, Vec3 facing) {
 void OpenBook::vanish() {
     const float from = angle_;
     begin()->run(0.3f, Ease::sine_in_out, [this, from](float t) { turn_half(lerp(from, PI, t)); });
-    turning_->run(0.3f, Ease::back_in, [this](float t) { set_scale(std::max(lerp(1.0f, 0.01f, t), 0.01f)); });
+    turning_->run(0.3f, Ease::back_in,
+                  [this](float t) { set_scale(std::max(lerp(1.0f, 0.01f, t), 0.01f)); });
     turning_->call([this] {
         open_amount_ = 0.0f;
         set_visible(false);
@@ -113,7 +114,8 @@ void OpenBook::set_open(float amount, float seconds) {
         begin();
         turn_half(to);
     } else {
-        begin()->run(seconds, Ease::sine_in_out, [this, from, to](float t) { turn_half(lerp(from, to, t)); });
+        begin()->run(seconds, Ease::sine_in_out,
+                     [this, from, to](float t) { turn_half(lerp(from, to, t)); });
     }
 }
 
@@ -154,7 +156,9 @@ Vec3 OpenBook::read_point() const {
     return from ? from->global_position() : global_position();
 }
 
-Vec3 OpenBook::seat_point() const { return standing_ ? read_point() : to_global(SEAT); }
+Vec3 OpenBook::seat_point() const {
+    return standing_ ? read_point() : to_global(SEAT);
+}
 
 Vec3 OpenBook::seat_facing() const {
     return standing_ ? -stand_face_ : -global_transform().basis.z.normalized();
@@ -169,7 +173,8 @@ Vec3 OpenBook::leaf_corner(bool low) const {
 
 void OpenBook::curl_to(float progress, float seconds) {
     const float from = curl_;
-    begin()->run(seconds, Ease::sine_in_out, [this, from, progress](float t) { page_curl(lerp(from, progress, t)); });
+    begin()->run(seconds, Ease::sine_in_out,
+                 [this, from, progress](float t) { page_curl(lerp(from, progress, t)); });
 }
 
 void OpenBook::page_grab() {
@@ -221,7 +226,8 @@ void OpenBook::take_leaf() {
         if (!mesh->name().starts_with("LeafLine"))
             continue;
         const Box line = mesh->transform() * mesh->local_bounds();
-        lines_.push_back({line.center().z, line.size().z / 2.0f, line.min.x - x0_, line.max.x - x0_});
+        lines_.push_back(
+            {line.center().z, line.size().z / 2.0f, line.min.x - x0_, line.max.x - x0_});
         ink_mat = mesh->active_material(0);
     }
     bottom_is_z1_ = !corners_[0] || corners_[0]->position().z > (z0_ + z1_) / 2.0f;
@@ -245,10 +251,11 @@ OpenBook::Curve OpenBook::bent(float low) const {
     const float reach = std::clamp(0.3f + 2.4f * c, 0.0f, 1.0f);
     const float rolls = std::clamp((c - 0.08f) / 0.3f, 0.0f, 1.0f);
     const auto angle_at = [&](float u) {
-        const float diagonal =
-            std::clamp((0.65f * u + 0.35f * low - (1.0f - reach)) / std::max(reach, 0.05f), 0.0f, 1.0f);
+        const float diagonal = std::clamp(
+            (0.65f * u + 0.35f * low - (1.0f - reach)) / std::max(reach, 0.05f), 0.0f, 1.0f);
         const float roll = (0.68f + 0.32f * low) * u * u;
-        return std::clamp(hinge + lead * lerp(1.6f * diagonal * diagonal, roll, rolls), -0.3f, spread_ + 0.02f);
+        return std::clamp(hinge + lead * lerp(1.6f * diagonal * diagonal, roll, rolls), -0.3f,
+                          spread_ + 0.02f);
     };
     Curve curve;
     Vec2 at{x0_, y0_};

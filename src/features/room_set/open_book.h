@@ -61,7 +61,8 @@ private:
     void turn_half(float angle);
     void take_leaf();
     void build_leaf();
-    [[nodiscard]] Curve bent(float low) const;  // low: 0 at the edge of the low corner, 1 at the other
+    [[nodiscard]] Curve bent(
+        float low) const;  // low: 0 at the edge of the low corner, 1 at the other
     [[nodiscard]] float low_at(float z) const;
     void add_paper(Mesh& mesh) const;
     void add_ink(Mesh& mesh) const;

@@ -20,7 +20,9 @@ public:
     [[nodiscard]] float clock() const override { return t; }
     [[nodiscard]] bool arrived() const override { return over; }
     [[nodiscard]] std::optional<Vec3> stone() const override { return Vec3{0.0f, 0.6f, 0.0f}; }
-    [[nodiscard]] std::vector<Vec3> flying_motes() const override { return {{1.0f, 0.0f, 0.0f}, {0.0f, 1.0f, 0.0f}}; }
+    [[nodiscard]] std::vector<Vec3> flying_motes() const override {
+        return {{1.0f, 0.0f, 0.0f}, {0.0f, 1.0f, 0.0f}};
+    }
     [[nodiscard]] Vec3 center() const override { return {}; }
     void process(double dt) override {
         if (t >= 0.0f)

@@ -87,7 +87,8 @@ TEST_F(CrowStage, ThinksInPicturesThatItKnows) {
     run(1.0f);
     EXPECT_FALSE(cloud.open());
 
-    for (const auto& [after_s, icon] : {std::pair{0.0f, 0u}, {3.5f, 0u}, {3.7f, 1u}, {6.7f, 2u}, {9.7f, 0u}})
+    for (const auto& [after_s, icon] :
+         {std::pair{0.0f, 0u}, {3.5f, 0u}, {3.7f, 1u}, {6.7f, 2u}, {9.7f, 0u}})
         EXPECT_EQ(CrowThoughtBubble::icon_at(after_s, 3), icon) << after_s;
 }
 
@@ -110,8 +111,10 @@ TEST_F(CrowWithBook, ReadsFromLeftToRightAndTurnsThePage) {
     reader.start(*book, 1, 8);
     // The reader looks along +z: its right is -x.
     for (const int page : {0, 1}) {
-        EXPECT_GT(reader.read_point(page, 0, 0.0f).x, reader.read_point(page, 0, 1.0f).x + 0.05f) << page;
-        EXPECT_GT(reader.read_point(page, 0, 0.0f).y, reader.read_point(page, 8, 0.0f).y + 0.15f) << page;
+        EXPECT_GT(reader.read_point(page, 0, 0.0f).x, reader.read_point(page, 0, 1.0f).x + 0.05f)
+            << page;
+        EXPECT_GT(reader.read_point(page, 0, 0.0f).y, reader.read_point(page, 8, 0.0f).y + 0.15f)
+            << page;
     }
     EXPECT_GT(reader.read_point(0, 0, 1.0f).x, reader.read_point(1, 0, 0.0f).x);
 

@@ -21,7 +21,8 @@ protected:
 
 // Bones are told apart by their numbers: a model made from another rig would bend wildly.
 TEST_F(CrowWardrobeTest, EverythingForSaleFitsThisCrow) {
-    const ModelRef wear = models().get(Wearables::MODEL), own = read_model(data_path("assets/generated/crow.glb"));
+    const ModelRef wear = models().get(Wearables::MODEL),
+                   own = read_model(data_path("assets/generated/crow.glb"));
     ASSERT_EQ(wear->skins.size(), 1u);
     const Skin &ours = own->skins[0], &theirs = wear->skins[0];
     ASSERT_EQ(theirs.joints.size(), ours.joints.size());
@@ -34,7 +35,8 @@ TEST_F(CrowWardrobeTest, EverythingForSaleFitsThisCrow) {
 
 TEST_F(CrowWardrobeTest, WearsOneThingASlot) {
     wardrobe.set_outfit({"wear_beanie", "wear_scarf", "wear_wreath", "wear_crown_of_nobody"});
-    EXPECT_THAT(wardrobe.worn(), ElementsAre(Pair("hat", "wear_wreath"), Pair("neck", "wear_scarf")));
+    EXPECT_THAT(wardrobe.worn(),
+                ElementsAre(Pair("hat", "wear_wreath"), Pair("neck", "wear_scarf")));
     ASSERT_NE(wardrobe.node_of("wear_scarf"), nullptr);
     changes = 0;
     wardrobe.set_outfit({"wear_wreath", "wear_scarf"});

@@ -6,7 +6,9 @@
 
 class OpenBookTest : public testing::Test {
 protected:
-    OpenBookTest() { book.page_turned.connect([this] { ++turned; }); }
+    OpenBookTest() {
+        book.page_turned.connect([this] { ++turned; });
+    }
     void run(float seconds) {
         for (int frame = 0; frame < std::lround(seconds * 60.0f); ++frame)
             tree.frame(1.0 / 60.0);
