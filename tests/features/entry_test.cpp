@@ -199,4 +199,17 @@ TEST_F(Arriving, LetsThePlayerInWhenNothingCanBeSavedAtAll) {
     gameplay->session->read_only = true;
     ASSERT_TRUE(reach(State::HANDED_TO_DIALOGUE));
     EXPECT_TRUE(crow_shown());
+    EXPECT_TRUE(entry->back_turned());
+    run(20.0f);
+    EXPECT_FALSE(entry->back_turned()) << "the talk goes on as ever";
+    EXPECT_EQ(room->find("OpeningBook"), nullptr);
+}
+
+TEST_F(Arriving, DevelopersCanSkipTheMeeting) {
+    DeviceSettings::shared().set_value("onboarding", "skip", true);
+    open();
+    DeviceSettings::shared().set_value("onboarding", "skip", nullptr);
+    EXPECT_EQ(entry->state(), State::HANDED_TO_DIALOGUE);
+    EXPECT_TRUE(has("onboarding_done"));
+    EXPECT_TRUE(gameplay->session->view("dialogue")["seen_topics"].contains("onb_meet"));
 }

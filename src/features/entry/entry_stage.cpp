@@ -38,7 +38,7 @@ EntryStage::EntryStage(Vec3 mouth) : SpaceNode("EntryStage") {
     air.ambient_energy = AIR_ENERGY;
     air.far_blur = 0.0f;
 
-    add(make_model("assets/generated/props/desk")).set_position(DESK_AT);
+    add_desk();
 
     lamp_ = &make<SpotLight>("Lamp");
     lamp_->set_transform(Transform::looking_at(LAMP_AT, LAMP_TO));
@@ -59,6 +59,17 @@ EntryStage::EntryStage(Vec3 mouth) : SpaceNode("EntryStage") {
     inside_->color = WARM;
     inside_->range = 0.3f;
     inside_->energy = 0.0f;
+}
+
+void EntryStage::add_desk() {
+    SpaceNode& desk = add(make_model("assets/generated/props/desk"));
+    desk.set_position(DESK_AT);
+    auto* wood = desk.first_below<MeshNode>();
+    for (std::size_t i = 0; wood && wood->mesh() && i < wood->mesh()->surfaces.size(); ++i) {
+        // The drawers' paper labels would shine blue in the night.
+        if (const MaterialRef worn = wood->active_material(i); worn && worn->name == "Dyed")
+            wood->set_surface_material(i, Material::plain(Color::hex(0x2a1c12)));
+    }
 }
 
 // Each speck lights up twice as it turns.

@@ -16,6 +16,7 @@ public:
     void set_open(float open);  // 0 is shut
 
 private:
+    void add_desk();
     void add_dust();
     void add_shaft(Vec3 mouth);
 

@@ -195,6 +195,7 @@ void EntryView::layout() {
     const Vec2 screen = tree()->content_size();
     hint_->set_font_size(Tokens::pt_whole(*this, Tokens::TYPE.secondary));
     hint_->set_rect({{0.0f, screen.y * 0.82f}, {screen.x, pt(*this, 40)}});
+    Tokens::make_white_button(*this, *retry_, Tokens::TYPE.body, 56);
     const float width = std::min(screen.x * 0.8f, pt(*this, 320));
     retry_->set_rect({{(screen.x - width) / 2.0f, screen.y * 0.7f}, {width, pt(*this, 56)}});
     light_paint_->set("aspect", screen.x / std::max(screen.y, 1.0f));
