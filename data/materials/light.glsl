@@ -26,7 +26,10 @@ struct Surface {
     vec2 band;                    // cosines at which sunlight begins and is full
     vec3 rim_color;
     float rim, rim_from;
+    float rim_lit;                // share of the rim that only sunlight wakes
     float spec_size;
+    float shadow_edge;            // above 1 draws the edges of sun shadows crisper
+    float lamps;                  // share of the lamps' light that it takes
 };
 
 const vec3 FILL_FROM = vec3(0.4514, 0.5517, 0.7022), GLINT_FROM = vec3(-0.3522, 0.7547, 0.5534);
@@ -123,13 +126,15 @@ vec3 room_bounce(vec3 p, vec3 n) {
 vec3 painted_light(Surface s) {
     vec3 p = s.position, n = s.normal;
     vec3 light = s.shade * ambient(p, n) + fill.rgb * smoothstep(-0.17, 0.47, dot(n, FILL_FROM));
-    light += lamps(p, n) + room_bounce(p, n);
+    light += lamps(p, n) * s.lamps + room_bounce(p, n);
     float facing = dot(n, sun_direction.xyz);
     float sun = clamp((facing - s.band.x) / max(s.band.y - s.band.x, 1e-3), 0.0, 1.0) + s.back * max(-facing, 0.0);
     sun *= float(reached_(sun_more.z));
-    light += sun_color.rgb * sun * sun_shadow_(p, n, sun > 0.0);
+    sun *= clamp((sun_shadow_(p, n, sun > 0.0) - 0.5) * s.shadow_edge + 0.5, 0.0, 1.0);
+    light += sun_color.rgb * sun;
     light += through.rgb * s.back * near_window(p);
     float rim = s.rim * smoothstep(s.rim_from, 1.0, 1.0 - abs(dot(n, s.view)));
+    rim *= mix(1.0, sun, s.rim_lit);
     float glint = s.gloss * smoothstep(0.975 - s.spec_size * 0.4, 0.975, dot(n, GLINT_FROM));
     return s.color * light + s.rim_color * (rim + glint);
 }

@@ -19,7 +19,10 @@ void main() {
     s.rim_color = vec3(1.0, 0.92, 0.78);
     s.rim = fill.w;
     s.rim_from = 0.7;
+    s.rim_lit = 0.0;
     s.spec_size = 0.05;
+    s.shadow_edge = 1.0;
+    s.lamps = 1.0;
 #ifdef BAKED
     s.color = surface_paint_.rgb;
     s.alpha = 1.0;

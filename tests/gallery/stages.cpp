@@ -132,24 +132,25 @@ void materials(Node& root) {
 void toon(Node& root) {
     table(root);
     struct {
-        float band_soft, rim, spec;
+        float band_soft, rim, rim_lit, spec;
         const char* program;
-    } const looks[] = {{0.22f, 0.06f, 0.0f, "materials/shaders/toon"},
-                       {0.02f, 0.06f, 0.0f, "materials/shaders/toon"},
-                       {0.22f, 0.6f, 0.0f, "materials/shaders/toon"},
-                       {0.22f, 0.06f, 0.5f, "materials/shaders/toon_double"}};
-    for (int i = 0; i < 4; ++i) {
+    } const looks[] = {{0.22f, 0.06f, 1.0f, 0.0f, "materials/shaders/toon"},
+                       {0.02f, 0.06f, 1.0f, 0.0f, "materials/shaders/toon"},
+                       {0.22f, 0.9f, 1.0f, 0.0f, "materials/shaders/toon"},
+                       {0.22f, 0.9f, 0.0f, 0.0f, "materials/shaders/toon"},
+                       {0.22f, 0.06f, 1.0f, 0.6f, "materials/shaders/toon_double"}};
+    for (int i = 0; i < 5; ++i) {
         auto material = std::make_shared<Material>(looks[i].program);
         material->set("lit_color", CLAY);
         material->set("shade_color", Color{CLAY.r * 0.82f, CLAY.g * 0.77f, CLAY.b * 0.70f});
         material->set("band_soft", looks[i].band_soft);
         material->set("rim_strength", looks[i].rim);
+        material->set("rim_lit", looks[i].rim_lit);
         material->set("spec_strength", looks[i].spec);
-        const Vec2 cup[] = {
-            {0.05f, 0}, {0.09f, 0.03f}, {0.1f, 0.1f}, {0.08f, 0.17f}, {0.07f, 0.2f}};
-        show(root, make_turned(cup, material), {(static_cast<float>(i) - 1.5f) * 0.26f, 0, 0});
+        show(root, make_sphere(0.09f, material),
+             {(static_cast<float>(i) - 2.0f) * 0.21f, 0.09f, 0});
     }
-    look(root, {0, 0.45f, 0.95f}, {0, 0.08f, 0});
+    look(root, {0, 0.5f, 0.95f}, {0, 0.08f, 0});
 }
 
 void shadows(Node& root) {
@@ -371,7 +372,7 @@ constexpr GalleryStage STAGES[] = {
     {"room_night", "lamps, moon and glow", room_night, 4},
     {"figure", "skinned, in three painted steps, with its ink line", figure},
     {"materials", "plain, gloss, lit through, glow; unshaded, alpha, add, multiply", materials},
-    {"toon", "soft band, hard band, wide rim, gloss", toon},
+    {"toon", "soft band, hard band, rim in the sun, rim all round, gloss", toon},
     {"shadows", "crisp at the foot, soft from afar", shadows},
     {"lamps", "a point light that spares one layer; a spot with shadows", lamps},
     {"blend_shapes", "as it is, sat on, squashed", blend_shapes},

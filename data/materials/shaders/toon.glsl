@@ -29,7 +29,10 @@ void surface(inout Surface s) {
     s.rim = rim_strength;
     s.rim_from = 1. - rim_width;
     s.rim_color = rim_color.rgb;
+    s.rim_lit = rim_lit;
     s.spec_size = spec_size;
+    s.shadow_edge = max(.25 / max(shadow_soft, .01), 1.);  // .25 is as soft as shadows fall
+    s.lamps = 1. - key_only;
     float up = s.normal.y;
     s.emission = s.color * sky_fill.rgb * (up > 0. ? mix(fill_side, fill_top, up) : mix(fill_side, fill_ground, -up));
 }
