@@ -181,8 +181,9 @@ TEST(RoomModels, KeepTheirMeasures) {
         const float want[] = {wanted.min.x, wanted.min.y, wanted.min.z,
                               wanted.max.x, wanted.max.y, wanted.max.z};
         for (int side = 0; side < 6; ++side) {
-            if (want[side] != ANY)
+            if (want[side] != ANY) {
                 EXPECT_NEAR(found[side], want[side], wanted.slack) << wanted.model << " " << side;
+            }
         }
     }
 }
