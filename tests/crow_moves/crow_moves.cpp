@@ -25,34 +25,19 @@
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
 #include "scenes/main_scene.h"
+#include "support/film.h"
 
 namespace {
 
 constexpr int COLUMNS = 8;
 constexpr Vec3 SEAT{0.0f, 1.46f, 1.8f};
 
-void copy(const Image& from, Image& to, int left, int top) {
-    const Image cell = from.converted(Image::Format::RGBA);
-    for (int line = 0; line < cell.height; ++line)
-        std::copy_n(cell.at(0, line), cell.width * 4, to.at(left, top + line));
-}
-
 }  // namespace
 
 int main(int count, char** words) {
-    std::map<std::string, std::string> options;
-    std::vector<std::string> names;
-    for (int i = 1; i < count; ++i) {
-        const std::string word = words[i];
-        const std::size_t sign = word.find('=');
-        if (sign == std::string::npos)
-            names.push_back(word);
-        else
-            options[word.substr(0, sign)] = word.substr(sign + 1);
-    }
-    const auto number = [&](const char* key, float otherwise) {
-        return options.contains(key) ? std::stof(options[key]) : otherwise;
-    };
+    FilmWords film(count, words);
+    auto& [names, options] = film;
+    const auto number = [&](const char* key, float otherwise) { return film.number(key, otherwise); };
     if (names.size() < 2) {
         std::fprintf(stderr, "crow_moves OUT.png FROM [TO] [turn=DEGREES] [walk=TO] [every=5 ...]\n");
         return 2;
@@ -124,7 +109,7 @@ int main(int count, char** words) {
         for (int frame = 0; frame < every; ++frame)
             tree.frame(1.0 / 60);
         renderer.draw(SpaceWorld::main(tree), {0, size, size, false, false}, tree.time());
-        copy(read_screen(size, size), sheet, picture % COLUMNS * size, picture / COLUMNS * size);
+        paste(read_screen(size, size), sheet, picture % COLUMNS * size, picture / COLUMNS * size);
     }
     return save_png(sheet, names[0]) ? 0 : 1;
 }

@@ -24,6 +24,7 @@
 #include "platform/space/environment.h"
 #include "platform/space/light.h"
 #include "platform/tree/scene_tree.h"
+#include "support/film.h"
 
 namespace {
 
@@ -228,12 +229,8 @@ bool save(const std::vector<Row>& rows, const std::string& file) {
         wide = std::max(wide, row.size());
     Image sheet(size * static_cast<int>(wide), size * static_cast<int>(rows.size()));
     for (std::size_t y = 0; y < rows.size(); ++y)
-        for (std::size_t x = 0; x < rows[y].size(); ++x) {
-            const Image cell = rows[y][x].converted(Image::Format::RGBA);
-            for (int line = 0; line < size; ++line)
-                std::copy_n(cell.at(0, line), size * 4,
-                            sheet.at(static_cast<int>(x) * size, static_cast<int>(y) * size + line));
-        }
+        for (std::size_t x = 0; x < rows[y].size(); ++x)
+            paste(rows[y][x], sheet, static_cast<int>(x) * size, static_cast<int>(y) * size);
     return save_png(sheet, file);
 }
 

@@ -34,16 +34,11 @@
 #include "platform/tree/scene_tree.h"
 #include "room/hour_light.h"
 #include "scenes/main_scene.h"
+#include "support/film.h"
 
 namespace {
 
 constexpr Vec3 SEAT{0.0f, 1.46f, 1.8f};
-
-void copy(const Image& from, Image& to, int left, int top) {
-    const Image cell = from.converted(Image::Format::RGBA);
-    for (int line = 0; line < cell.height; ++line)
-        std::copy_n(cell.at(0, line), cell.width * 4, to.at(left, top + line));
-}
 
 struct Act {
     Node& room;
@@ -96,19 +91,9 @@ const std::map<std::string, std::function<void(const Act&)>> ACTS{
 }  // namespace
 
 int main(int count, char** words) {
-    std::map<std::string, std::string> options;
-    std::vector<std::string> names;
-    for (int i = 1; i < count; ++i) {
-        const std::string word = words[i];
-        const std::size_t sign = word.find('=');
-        if (sign == std::string::npos)
-            names.push_back(word);
-        else
-            options[word.substr(0, sign)] = word.substr(sign + 1);
-    }
-    const auto number = [&](const char* key, float otherwise) {
-        return options.contains(key) ? std::stof(options[key]) : otherwise;
-    };
+    FilmWords film(count, words);
+    auto& [names, options] = film;
+    const auto number = [&](const char* key, float otherwise) { return film.number(key, otherwise); };
     if (names.size() < 2 || !ACTS.contains(names[1])) {
         std::fprintf(
             stderr,
@@ -173,7 +158,7 @@ int main(int count, char** words) {
         canvas.begin(view, view);
         stage.draw(canvas);
         screen.draw(canvas, {0, width, height, true}, tree.time());
-        copy(read_screen(width, height), sheet, picture % columns * width,
+        paste(read_screen(width, height), sheet, picture % columns * width,
              picture / columns * height);
     }
     return save_png(sheet, names[0]) ? 0 : 1;

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "platform/base/image.h"
+
+// What the tools share that draw strips of the crow: their words and their sheet.
+
+struct FilmWords {
+    FilmWords(int count, char** words) {
+        for (int i = 1; i < count; ++i) {
+            const std::string word = words[i];
+            const std::size_t sign = word.find('=');
+            if (sign == std::string::npos)
+                names.push_back(word);
+            else
+                options[word.substr(0, sign)] = word.substr(sign + 1);
+        }
+    }
+    [[nodiscard]] float number(const std::string& key, float otherwise) const {
+        const auto found = options.find(key);
+        return found == options.end() ? otherwise : std::stof(found->second);
+    }
+
+    std::vector<std::string> names;
+    std::map<std::string, std::string> options;  // `every=5`
+};
+
+inline void paste(const Image& picture, Image& sheet, int left, int top) {
+    const Image cell = picture.converted(Image::Format::RGBA);
+    for (int line = 0; line < cell.height; ++line)
+        std::copy_n(cell.at(0, line), cell.width * 4, sheet.at(left, top + line));
+}
