@@ -127,15 +127,17 @@ void Decal::add_from(const MeshNode& thing, Surface& to) const {
                 for (const float side : {1.0f, -1.0f})
                     clip(polygon, axis, side);
             const auto first = static_cast<std::uint32_t>(to.positions.size());
-            for (const Corner& c : polygon) {
-                to.positions.push_back(c.at * half);
-                to.normals.push_back(c.normal);
-                to.uvs.push_back({c.at.x * 0.5f + 0.5f, c.at.z * 0.5f + 0.5f});
-                const float height = c.at.y > 0.0f ? upper_fade_ : lower_fade_;
-                float strength = 1.0f - std::pow(std::abs(c.at.y), 1.0f / std::max(height, 0.01f)) *
-                                            (height > 0.0f ? 1.0f : 0.0f);
+            for (const Corner& point : polygon) {
+                to.positions.push_back(point.at * half);
+                to.normals.push_back(point.normal);
+                to.uvs.push_back({point.at.x * 0.5f + 0.5f, point.at.z * 0.5f + 0.5f});
+                const float height = point.at.y > 0.0f ? upper_fade_ : lower_fade_;
+                float strength =
+                    1.0f - std::pow(std::abs(point.at.y), 1.0f / std::max(height, 0.01f)) *
+                               (height > 0.0f ? 1.0f : 0.0f);
                 if (normal_fade_ > 0.0f)
-                    strength *= smoothstep(normal_fade_ - 0.2f, normal_fade_ + 0.2f, c.normal.y);
+                    strength *=
+                        smoothstep(normal_fade_ - 0.2f, normal_fade_ + 0.2f, point.normal.y);
                 to.colors.push_back({1.0f, 1.0f, 1.0f, strength});
             }
             for (std::uint32_t k = 2; k < polygon.size(); ++k)
