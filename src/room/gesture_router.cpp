@@ -1,6 +1,7 @@
 #include "room/gesture_router.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/device_settings.h"
 #include "platform/base/numbers.h"
@@ -28,6 +29,15 @@ GestureRouter::GestureRouter() {
     set_name("GestureRouter");
     hear_input();
     hear_unhandled_input();
+}
+
+// Turning the device under a finger must not turn the head as well.
+void GestureRouter::entered() {
+    tree()->resized.connect(this, [this] {
+        for (Finger& finger : fingers_)
+            finger.displaced = true;
+        pair_ = {};
+    });
 }
 
 bool GestureRouter::resting_touches() {
@@ -232,6 +242,8 @@ void GestureRouter::move(const InputEvent& event) {
     Finger* finger = find_finger(event.index);
     if (!finger)
         return;
+    if (std::exchange(finger->displaced, false))
+        finger->at = finger->start = event.position;
     const Vec2 movement = event.position - finger->at;
     finger->at = event.position;
     finger->moved |= distance(finger->at, finger->start) > slop();

@@ -28,6 +28,7 @@ public:
     void cancel_pending_input() override;
 
 protected:
+    void entered() override;
     void process(double dt) override;
     void input(InputEvent& event) override;
     void unhandled_input(InputEvent& event) override;
@@ -42,6 +43,7 @@ private:
         std::uint32_t press = 0;  // tells two touches of one finger apart
         bool moved = false;       // has ever been beyond the slop
         bool shared = false;      // was down together with another one
+        bool displaced = false;   // the screen changed under it: its old place means nothing
     };
     enum class Intent { OPEN, ZOOM, SEAT, TWIST };
     struct Pair {

@@ -210,6 +210,22 @@ TEST_F(Gestures, AFingerSwapNeverJumps) {
     EXPECT_LT(std::abs(rig->room_angles.x - before.x), 0.1f);
 }
 
+TEST_F(Gestures, TurningTheDeviceUnderAFingerLeavesTheGazeAlone) {
+    down(0, {1200, 500});
+    move(0, {-60, 0});
+    frame(30);
+    const float before = rig->room_angles.x;
+    tree.resize({1000, 1600}, {1000, 1600});
+    where[0] = {700, 900};  // the same spot of the glass
+    move(0, {0, 0});
+    frame();
+    EXPECT_EQ(rig->room_angles.x, before);
+    move(0, {-50, 0});
+    EXPECT_GT(rig->room_angles.x, before);
+    up(0);
+    EXPECT_EQ(room->taps, 0);
+}
+
 TEST_F(Gestures, AReleaseThatAControlTookStillEndsThePress) {
     bool control_takes = false;
     tree.set_control_stage([&](InputEvent& event) { event.handled = control_takes; });
