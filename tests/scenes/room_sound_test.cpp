@@ -5,6 +5,8 @@
 #include "core/game_session.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
 #include "platform/sound/sound_system.h"
 #include "platform/tree/scene_tree.h"
 #include "scenes/main_scene.h"
@@ -22,6 +24,7 @@ const PlayedSound* last_from(const SoundSystem& sound, std::string_view folder) 
 }  // namespace
 
 TEST(RoomSound, TheCrowIsHeardInTheRoomAsLoudAsThePlayerLikes) {
+    Files().remove_all(user_path("profiles"));  // a new player has not changed the volume yet
     SoundSystem sound({.pace = SoundOptions::Pace::FRAMES});
     sound.keep_log(true);
     SceneTree tree;
