@@ -27,9 +27,9 @@ namespace {
 class CrowLife : public testing::Test {
 protected:
     CrowLife() {
-        Arguments given;
-        given.tool_run = true;
-        set_arguments(given);
+        Arguments tool = given;
+        tool.tool_run = true;
+        set_arguments(tool);
         tree.root().make<CanvasStage>("CanvasStage");
         tree.resize({900, 1950}, {900, 1950});
         room = &tree.root().add(make_main_scene());
@@ -37,8 +37,9 @@ protected:
             tree.frame(1.0 / 30);
         crow = room->find<Gameplay>("Gameplay")->behavior;
     }
-    ~CrowLife() override { set_arguments({}); }
+    ~CrowLife() override { set_arguments(given); }
 
+    const Arguments given = arguments();
     SceneTree tree;
     Node* room;
     CrowBehavior* crow;
