@@ -4,6 +4,7 @@
 #include "features/dialogue/page.h"
 #include "features/dialogue/stage.h"
 #include "features/gameplay/food_peanuts.h"
+#include "features/gameplay/harvest_view.h"
 #include "features/gameplay/pet_through.h"
 
 namespace {
@@ -94,4 +95,19 @@ TEST_F(TalkStaging, PettingGoesOnWhileTheCrowTalks) {
     crow->petting = false;
     run(0.1f);
     EXPECT_FALSE(input->allows_world_input());
+}
+
+TEST_F(TalkStaging, ThePlanterComesCloseUntilThePeanutIsPulled) {
+    auto& view = director->make<HarvestView>("HarvestView", *director);
+    bool close_up = false;
+    view.open = [&] { close_up = true; };
+    view.close = [&] { close_up = false; };
+    topic("s_onb_3", R"({"id": "w", "type": "wait", "event": "plant_harvested"},)");
+    run(1.0f);
+    EXPECT_FALSE(close_up);
+    run(1.0f);
+    EXPECT_TRUE(close_up);
+    director->report_scene_event("plant_harvested");
+    run(0.5f);
+    EXPECT_FALSE(close_up);
 }

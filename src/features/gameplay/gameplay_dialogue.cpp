@@ -5,12 +5,14 @@
 #include "features/dialogue/talk_activity.h"
 #include "features/gameplay/food_peanuts.h"
 #include "features/gameplay/gameplay.h"
+#include "features/gameplay/harvest_view.h"
 #include "features/gameplay/hook_mark.h"
 #include "features/gameplay/pet_through.h"
 #include "features/gameplay/world_dialogue_adapter.h"
 #include "features/garden/garden_service.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
+#include "room/inspection.h"
 
 using dialogue::HeadPoint;
 
@@ -91,6 +93,15 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
             };
     }
     director.make<TalkActivity>("TalkActivity", director);
+    auto& harvest = director.make<HarvestView>("HarvestView", director);
+    harvest.open = [&gameplay] {
+        if (gameplay.inspection)
+            gameplay.inspection->activate("peanut");
+    };
+    harvest.close = [&gameplay] {
+        if (gameplay.inspection && gameplay.inspection->active_id == "peanut")
+            gameplay.inspection->return_to_room();
+    };
     gameplay.add(std::make_unique<HookMark>(director)).reduce_motion =
         director.bubble->reduce_motion;
     return director;
