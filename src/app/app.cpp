@@ -176,7 +176,7 @@ int run_app(const std::vector<std::string>& words) {
             // Nobody sees a frame of a scripted run that is not saved; a few keep it honest.
             const bool seen = !switches.offscreen || fixed_fps == 0 || saver.due(tree.frame_number()) ||
                               tree.frame_number() % UNSEEN_FRAMES == 0;
-            if (!switches.headless && seen) {
+            if (!switches.headless && seen && !window.minimized()) {
                 renderer->draw(tree, device().screen().window);
                 if (saver.due(tree.frame_number()) &&
                     !saver.save(tree.frame_number(), device().screen().window)) {

@@ -156,6 +156,10 @@ void Window::set_window_size(Vec2 pixels) {
     measure();
 }
 
+bool Window::minimized() const {
+    return (SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED) != 0;
+}
+
 void Window::present() { SDL_GL_SwapWindow(window_); }
 
 Vec2 Window::units(float share_x, float share_y) const {

@@ -27,6 +27,8 @@ public:
     // What has happened since the last call, in order.
     void poll(std::vector<InputEvent>& input, std::vector<Notice>& notices);
 
+    [[nodiscard]] bool minimized() const;  // nobody sees what would be drawn
+
     // Shows what was drawn; waits for the display, so that no more frames are drawn than seen.
     void present();
 
