@@ -243,6 +243,8 @@ bool WorldInteractions::drag_pointer(Vec2 point) {
             play->drag(point);
         return true;
     }
+    if (press_.taker == Taker::HARVEST)  // the rest of the pull must not turn the view
+        return true;
     const bool carrying = carry && carry->active();
     if (!carrying && sparkles() && (press_.taker == Taker::SPARKLES || on_sparkle(point))) {
         sweep_sparkles(point);
@@ -260,6 +262,8 @@ bool WorldInteractions::drag_pointer(Vec2 point) {
     }
     if (harvest && harvest->ripe() && target_at(point) == "peanut") {
         harvest->pull();
+        press_.taker = Taker::HARVEST;
+        press_.consumed = true;
         return true;
     }
     if (!press_.may_pet) {

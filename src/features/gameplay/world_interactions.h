@@ -70,7 +70,7 @@ private:
         Ref<DirectHandler> handler;
         int priority;
     };
-    enum class Taker { NOBODY, GAME, SPARKLES };
+    enum class Taker { NOBODY, GAME, SPARKLES, HARVEST };
     struct Press {
         bool down = false;
         Taker taker = Taker::NOBODY;
