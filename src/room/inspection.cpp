@@ -61,11 +61,15 @@ void Inspection::register_target(InspectionTarget target) {
 }
 
 void Inspection::add_pick_box(Entry& entry) {
-    auto& area = entry.node->make<PickBox>("InspectionArea");
-    area.size = entry.target.bounds_size;
-    area.set_position(entry.target.bounds_center);
-    area.set_meta("target_id", entry.target.target_id);
-    entry.area = &area;
+    std::vector<Box> boxes = entry.target.touch_boxes;
+    if (boxes.empty())
+        boxes.push_back(entry.target.bounds());
+    for (const Box& box : boxes) {
+        auto& area = entry.node->make<PickBox>("InspectionArea");
+        area.size = box.size();
+        area.set_position(box.center());
+        area.set_meta("target_id", entry.target.target_id);
+    }
 }
 
 Inspection::Entry* Inspection::find_target(std::string_view id) {

@@ -12,7 +12,6 @@
 
 class CameraRig;
 class NavigationHud;
-class PickBox;
 class SpaceNode;
 class TapFeedback;
 
@@ -23,8 +22,7 @@ public:
     struct Entry {
         InspectionTarget target;
         Ref<SpaceNode> node;
-        Ref<PickBox> area;          // none for the window
-        Ref<TapFeedback> feedback;  // the same
+        Ref<TapFeedback> feedback;  // none for the window
     };
 
     // The room's fixed things; others join later.

@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/base/box.h"
 
@@ -25,6 +26,7 @@ struct InspectionTarget {
     bool focus_on_tap = true;
 
     Vec3 bounds_center, bounds_size = Vec3::all(1.0f);  // what a tap finds
+    std::vector<Box> touch_boxes;  // instead, for a shape that leaves much of its bounds empty
     Vec3 obstacle_center, obstacle_size;                // what the crow keeps out of; see below
 
     // The close-up.

@@ -61,6 +61,8 @@ InspectionTarget target(const Json& json, const Node& room) {
     }
     t.bounds_center = vector(json["center"], t.bounds_center);
     t.bounds_size = vector(json["size"], t.bounds_size);
+    for (const Json& part : json["touch"].items())
+        t.touch_boxes.push_back(Box::around(vector(part["center"], {}), vector(part["size"], {})));
     t.focus_point = vector(json["focus"], t.bounds_center);
     t.framing_size_override = vector(json["framing"], t.framing_size_override);
     t.framing_padding = json["padding"].to_float(t.framing_padding);

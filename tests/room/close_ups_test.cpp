@@ -201,6 +201,14 @@ TEST_F(CloseUps, LeafThroughWhatIsShownAndTouchNothing) {
     EXPECT_EQ(inspection->active_id, "cup");
 }
 
+// The shade reaches far over the tray; the air below it is not the lamp.
+TEST_F(CloseUps, TheTeapotBesideTheLampCanBeTapped) {
+    tree.resize({1950, 900}, {1950, 900});
+    frames(2);
+    for (const char* id : {"shop_teapot_01", "lamp"})
+        EXPECT_EQ(inspection->target_at(place_of(id)), id);
+}
+
 TEST_F(CloseUps, OfferWhatCanBeDoneWithTheThing) {
     inspection->activate("cup");
     frames(2);
