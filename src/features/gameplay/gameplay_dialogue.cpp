@@ -10,6 +10,8 @@
 #include "features/gameplay/pet_through.h"
 #include "features/gameplay/world_dialogue_adapter.h"
 #include "features/garden/garden_service.h"
+#include "features/garden/peanut_planter.h"
+#include "features/sparkle/sparkle_integration.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
@@ -20,6 +22,9 @@ namespace {
 
 constexpr Vec3 CROW_HEAD{0.0f, 0.46f, 0.0f};  // above its feet, in its own size
 constexpr double BLUSH_S = 3.5;
+constexpr const char* SPARKLE_CUE = "sparkle_now";
+constexpr double SPARKLE_AFTER_S = 0.6;
+constexpr float SPARKLE_WAY = 0.48f;  // from the crow to the planter
 
 std::optional<HeadPoint> head_on_screen(const Node& world) {
     const auto* crow = world.find<SpaceNode>("CrowAnchor");
@@ -67,6 +72,29 @@ void let_crow_act(DialogueDirector& director, CrowBehavior& behavior, Node& worl
         &crow, [&crow](const std::string&, DialogueDirector::Status) { crow.clear_look(); });
 }
 
+// The first sparkle comes when the crow announces it, and near enough to be seen.
+void let_sparkle_come(DialogueDirector& director, Gameplay& gameplay) {
+    director.cue_requested.connect(&director, [&director, &gameplay](const std::string& cue) {
+        if (cue != SPARKLE_CUE)
+            return;
+        director.after(SPARKLE_AFTER_S, [&director, &gameplay] {
+            SparkleIntegration* sparkles = gameplay.sparkles;  // joins later than the talk
+            if (!sparkles || !director.waits_for("sparkle_collected"))
+                return;
+            if (!sparkles->landed.connected(&director)) {
+                sparkles->landed.connect(
+                    &director, [&director] { director.report_scene_event("sparkle_collected"); });
+            }
+            const Vec3 crow = gameplay.behavior->position();
+            const Vec3 near = gameplay.planter
+                                  ? lerp(crow, gameplay.planter->global_position(), SPARKLE_WAY)
+                                  : crow;
+            if (const Vec3 place = sparkles->sparkle_now(near); place.finite())
+                gameplay.animator->look_at(place);
+        });
+    });
+}
+
 }  // namespace
 
 WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
@@ -74,7 +102,8 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
     auto made = std::make_unique<WorldDialogueAdapter>();
     made->set_name("DialogueDirector");
     made->auto_arrive = false;
-    made->supported_cues = {"tin_rattle", "tin_glow", "crow_tumble_out", "button_drop"};
+    made->supported_cues = {"tin_rattle", "tin_glow", "crow_tumble_out", "button_drop",
+                            SPARKLE_CUE};
     WorldDialogueAdapter& director = world.add(std::move(made));
     director.set_anchor_provider([&world] { return head_on_screen(world); });
     director.set_reduce_motion(gameplay.preference("reduce_motion", false).to_bool());
@@ -93,6 +122,7 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
             };
     }
     director.make<TalkActivity>("TalkActivity", director);
+    let_sparkle_come(director, gameplay);
     auto& harvest = director.make<HarvestView>("HarvestView", director);
     harvest.open = [&gameplay] {
         if (gameplay.inspection)
