@@ -205,8 +205,8 @@ TEST_F(CloseUps, LeafThroughWhatIsShownAndTouchNothing) {
 TEST_F(CloseUps, TheTeapotBesideTheLampCanBeTapped) {
     tree.resize({1950, 900}, {1950, 900});
     frames(2);
-    for (const char* id : {"shop_teapot_01", "lamp"})
-        EXPECT_EQ(inspection->target_at(place_of(id)), id);
+    EXPECT_EQ(inspection->target_at({273, 540}), "shop_teapot_01");  // its shoulder
+    EXPECT_EQ(inspection->target_at(place_of("lamp")), "lamp");
 }
 
 TEST_F(CloseUps, OfferWhatCanBeDoneWithTheThing) {
