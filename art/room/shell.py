@@ -49,13 +49,14 @@ def room_shell():
     for q, inward in ((head, (0, -1, 0)), (cheeks[0], (1, 0, 0)), (cheeks[1], (-1, 0, 0))):
         assert normals(q.V, q.F, q.sid)[0] @ inward > .9, 'the reveal looks the wrong way'
     p.add([head] + cheeks, 'WindowPaint')
-    p.add([sheet(lambda u, v: (-WX + 2 * WX * u, .9 * v, WZ - .004 + 0 * u), 1, 1), sheet(lambda u, v: (-WX - .004 + 0 * u, .9 * v, WZ + L * u), 1, 1, flip=True),
+    p.add([sheet(lambda u, v: (-WX + 2 * WX * u, .885 * v, WZ - .004 + 0 * u), 1, 1), sheet(lambda u, v: (-WX - .004 + 0 * u, .9 * v, WZ + L * u), 1, 1, flip=True),
            sheet(lambda u, v: (WX + .004 + 0 * u, .9 * v, WZ + L * u), 1, 1)], paint('BoardGap', '4E5A48', None))
-    # boards up to the sill, then a rail that carries the sill line round the room
+    # boards up into the sill and the rail that carries its line round the room; level with the sill's top
+    # they would shine through it
     boards, rs = [], R(4)
     bw = .128
     for i in range(int(2 * WX / bw)):
-        boards.append(turned(box((bw - .005, .9, .012), .004, (1, 3, 1), uneven=0, seed=i, grain=1), at=(-WX + bw * (i + .5), 0, WZ + .001)))
+        boards.append(turned(box((bw - .005, .885, .012), .004, (1, 3, 1), uneven=0, seed=i, grain=1), at=(-WX + bw * (i + .5), 0, WZ + .001)))
         boards[-1].C *= 1 - .07 * rs.random()
     for s in (-1, 1):
         for i in range(int(L / bw)):
