@@ -113,6 +113,7 @@ void materials(Node& root) {
     const MaterialRef row[] = {
         plain(CLAY),
         plain(BLUE, [](Material& m) { m.set("specular", 0.6f); }),
+        plain(BLUE, [](Material& m) { m.set("specular", 0.6f), m.set("roughness", 0.2f); }),
         plain(SAGE, [](Material& m) { m.set("back_light", 0.7f), m.state.faces = Faces::BOTH; }),
         plain(Color::hex(0xFFC968),
               [](Material& m) {
@@ -123,10 +124,10 @@ void materials(Node& root) {
         plain(CLAY, [](Material& m) { m.state.blend = Blend::ADD; }),
         plain(SAGE, [](Material& m) { m.state.blend = Blend::MULTIPLY, m.state.unshaded = true; }),
     };
-    for (int i = 0; i < 8; ++i)
+    for (int i = 0; i < 9; ++i)
         show(root, make_sphere(0.09f, row[i], 32, 16),
-             {(i % 4 - 1.5f) * 0.24f, 0.09f, i < 4 ? -0.15f : 0.12f});
-    look(root, {0, 0.6f, 1.1f}, {0, 0.06f, 0});
+             {(i % 5 - 2.0f) * 0.22f, 0.09f, i < 5 ? -0.15f : 0.12f});
+    look(root, {0, 0.6f, 1.2f}, {0, 0.06f, 0});
 }
 
 void toon(Node& root) {
@@ -371,7 +372,8 @@ constexpr GalleryStage STAGES[] = {
     {"room_golden", "the whole room, gathered into few draws", room_golden, 120},
     {"room_night", "lamps, moon and glow", room_night, 4},
     {"figure", "skinned, in three painted steps, with its ink line", figure},
-    {"materials", "plain, gloss, lit through, glow; unshaded, alpha, add, multiply", materials},
+    {"materials", "plain, gloss, polish, lit through, glow; unshaded, alpha, add, multiply",
+     materials},
     {"toon", "soft band, hard band, rim in the sun, rim all round, gloss", toon},
     {"shadows", "crisp at the foot, soft from afar", shadows},
     {"lamps", "a point light that spares one layer; a spot with shadows", lamps},
