@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # Starts the real app twice as a new player would, without a display: the first time the player
 # agrees to the notice, the second time the room opens by itself. Takes a picture of each. What the
-# app calls an error fails the test.
+# app calls an error fails the test. Then the app reports on its room by itself.
 set -euo pipefail
 app=$1
 place=$(mktemp -d)
@@ -25,3 +25,10 @@ for run in agree nothing; do
     # A furnished room does not pack as small as an empty screen.
     [ "$(stat -c %s "$picture")" -gt 200000 ] || fail "the picture shows next to nothing"
 done
+
+"$app" --offscreen --user-dir="$place/player" --qa --qa-dir="$place/qa" --portrait --low \
+    --fixed-fps=10 >"$place/marks" || fail "the room's own report ended with an error"
+[ -s "$place/qa/room_phone_low.png" ] || fail "the report has no picture"
+grep -q '"checks_passed": true' "$place/qa/room_phone_low.json" || fail "the report names faults"
+! "$app" --offscreen --user-dir="$place/player" --qa --view=../room --qa-dir="$place/qa" \
+    --fixed-fps=10 >"$place/marks" 2>&1 || fail "a view whose name is a path was accepted"
