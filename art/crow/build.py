@@ -49,9 +49,22 @@ def model():
     return out
 
 
+def shut(clip):
+    """Spans in seconds in which both lids are down for longer than a blink: there the game draws closed eyes."""
+    n, spans = frames(clip), []
+    for t in range(n + 1):
+        if min(channel(clip["keys"], "lid." + s, "shut", t, n, clip.get("loop")) for s in "LR") > .8:
+            if not spans or spans[-1][1] < t:
+                spans.append([t, t])
+            spans[-1][1] = t + 1
+    return [[round(a / 24, 3), round(b / 24, 3)] for a, b in spans if b - a > 4]
+
+
 def baked(name):
     """The clip's row of the manifest, place, turn and size of every bone that it moves, frame by frame, and its tears."""
     clip = CLIPS[name]()
+    if "eyes_closed" not in clip and (spans := shut(clip)):
+        clip = {"eyes_expression": "shut", **clip, "eyes_closed": spans}
     row = {"seconds": round(frames(clip) / 24, 4), "loop": clip.pop("loop", False), "layer": clip.pop("layer", "base")}
     track = bake({**clip, "loop": row["loop"]})
     tears = run(clip.pop("tears"), track) if "tears" in clip else None

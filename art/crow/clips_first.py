@@ -2,27 +2,40 @@
 from rig import *                                            # noqa: F403
 
 def idle_still():
-    """Two breaths on each foot. The head stays where it is while the body moves under it, and now and then it is
-    somewhere else, at once: a bird never turns it slowly."""
-    def breath(base):
-        return pose(base, belly=dict(size=.060), body={**base["body"], "up": .006, "nod": -2.5},
-                    head={**base["head"], "nod": base["head"].get("nod", 0) + 1.5}, tail=dict(nod=4), wing=dict(lift=12),
+    """Mostly breathing, on one foot or the other, for a while on one alone. The head stays where it is while the body
+    moves under it, and now and then it is somewhere else, at once: a bird never turns it slowly."""
+    def breath(base, k=1.0):
+        add = lambda bone, name, by: base.get(bone, {}).get(name, 0) + by * k
+        return pose(base, belly=dict(size=add("belly", "size", .060)),
+                    body=dict(up=add("body", "up", .006), nod=add("body", "nod", -2.5)),
+                    head=dict(nod=add("head", "nod", 1.5)), tail=dict(nod=4 * k), wing=dict(lift=12),
                     wing__R=dict(lift=10), crest=dict(nod=-3))
 
     def head(base, yaw, tilt, nod=0):
         return pose(base, head={**base["head"], "yaw": yaw, "tilt": tilt, "nod": nod}, crest=dict(nod=-4 * (nod < 0)))
 
     left = pose(STAND, body=dict(side=.012, tilt=4, yaw=2), head=dict(side=-.005, tilt=-7, yaw=1))
-    right = pose(STAND, body=dict(side=-.012, tilt=-4, yaw=-3), head=dict(side=.005, tilt=5, yaw=-2), tail=dict(yaw=8))
-    asked, heard, crooked = head(left, 13, -10, -3), head(left, -5, -3, 2), head(right, -11, 13, 2)
-    ruffle = pose(head(left, -5, -3, 2), wing=dict(lift=17), wing__R=dict(lift=12), body=dict(side=.004, up=-.004), tail=dict(yaw=9))
+    right = pose(STAND, body=dict(side=-.016, tilt=-5, yaw=-4), head=dict(side=.005, tilt=6, yaw=-2), tail=dict(yaw=10))
+    asked, heard, crooked = head(left, 18, -17, -4), head(left, -5, -3, 2), head(right, -14, 19, 2)
+    ruffle = pose(head(left, -5, -3, 2), wing=dict(lift=17), wing__R=dict(lift=12), body=dict(side=.004, up=-.004),
+                  tail=dict(yaw=9))
+    crane = pose(STAND, body=dict(side=-.018, tilt=5, up=.004), belly=dict(size=.03, flat=.04),
+                 head=dict(side=.008, tilt=-4, yaw=2, up=-.012), tail=dict(yaw=6),
+                 foot__L=dict(up=.080, side=-.010, fwd=.010, nod=48), foot__R=dict(side=.014, yaw=4))
+    rouse = lambda s: pose(left, belly=dict(size=.13), body=dict(yaw=6 * s, up=-.004),
+                           head=dict(up=-.012, tilt=-6 * s, yaw=-5 * s), wing=dict(lift=22), crest=dict(size=.2),
+                           tail=dict(yaw=-16 * s))
+    keys = stay(
+        breath,
+        (left, 2, (4, asked, "snap")), (asked, 1, (4, heard, "snap"), (16, heard, "soft"), (21, ruffle, "out"),
+                                        (31, right, "soft")),
+        (right, 2, (4, crooked, "snap")), (crooked, 1, (4, right, "snap"), (12, right, "soft"), (22, crane, "soft")),
+        (crane, 2, (4, head(crane, 18, -19, -4), "snap"), (50, head(crane, 18, -17, -3), "soft"), (54, crane, "snap")),
+        (crane, 1, (9, left, "soft")),
+        (left, 2, (6, rouse(0), "out"), (9, rouse(1), "soft"), (12, rouse(-1), "soft"), (15, rouse(.7), "soft"),
+         (18, rouse(-.4), "soft"), (28, left, "soft")))
     return dict(loop=True, inserts=["@peek", "@wag"], insert_every=[14, 40], fade_out=.22,
-                look_keys=[[0, 1], [2.1, .6], [3.0, 1], [7.6, .45], [9.2, 1]],                # whatever it looks at, it looks up
-                keys=[
-        (0, left, ""), (24, breath(left), "soft"), (48, left, "soft"), (52, asked, "snap"), (78, breath(asked), "soft"),
-        (100, asked, "soft"), (104, heard, "snap"), (116, heard, "soft"), (121, ruffle, "out"), (131, right, "soft"),
-        (156, breath(right), "soft"), (180, right, "soft"), (184, crooked, "snap"), (210, breath(crooked), "soft"),
-        (234, crooked, "soft"), (238, right, "snap"), (250, right, "soft"), (262, left, "soft")])
+                look_keys=glances(keys, own=.5), keys=keys)
 
 
 def hop():
@@ -61,26 +74,29 @@ def look_around():
 
 
 def talk_tilt():
-    """A dip, then the question: head far over, three syllables."""
-    dip = pose(STAND, head=dict(nod=7, tilt=4), body=dict(up=-.006), lid=dict(shut=.43))
-    ask = pose(STAND, head=dict(tilt=-17, yaw=8, nod=-6, fwd=.008), body=dict(nod=5, tilt=-3, side=-.004),
-               crest=dict(nod=-14), wing__L=dict(lift=12), tail=dict(nod=8, yaw=8))
+    """A dip, then the question: the whole head goes over at once. And if not, then a little the other way."""
+    dip = pose(STAND, head=dict(nod=9, tilt=6), body=dict(up=-.012), belly=dict(flat=.05), lid=dict(shut=.43))
+    ask = pose(STAND, head=dict(tilt=-27, yaw=12, nod=-7, fwd=.010), body=dict(nod=5, tilt=5, side=-.010),
+               crest=dict(nod=-14, size=.15), wing__L=dict(lift=14), tail=dict(nod=10, yaw=14))
+    other = pose(STAND, head=dict(tilt=14, yaw=6, nod=-4, fwd=.006), body=dict(nod=3, tilt=-5, side=.008),
+                 crest=dict(nod=-8),
+                 tail=dict(nod=6, yaw=-10))
 
-    def caw(beak, nod):
-        return pose(ask, jaw=dict(nod=beak), head=dict(nod=nod))
+    def caw(p, beak, nod):
+        return pose(p, jaw=dict(nod=beak), head=dict(nod=nod))
 
-    return dict(look_weight=.25, keys=[
-        (0, STAND, ""), (5, dip, "soft"), (10, ask, "over"), (13, caw(22, -10), "out"), (16, caw(5, -5), "soft"),
-        (19, caw(26, -11), "out"), (23, caw(3, -6), "soft"), (26, caw(14, -8), "out"), (30, ask, "soft"),
-        (40, ask, "soft"), (48, STAND, "soft"), (50, STAND, "soft")])
+    return dict(look_weight=.2, keys=[
+        (0, STAND, ""), (4, dip, "soft"), (7, ask, "snap"), (10, caw(ask, 22, -11), "out"), (13, caw(ask, 5, -6), "soft"),
+        (16, caw(ask, 26, -12), "out"), (20, caw(ask, 2, -7), "soft"), (29, ask, "soft"), (32, other, "snap"),
+        (35, caw(other, 13, -6), "out"), (38, other, "soft"), (45, other, "soft"), (52, STAND, "soft")])
 
 
 def sleeping():
     """Sat down on its feet, puffed up, beak sunk into the ruff, leaning to one side."""
-    out = pose(body=dict(up=-.046, nod=-4, tilt=2), belly=dict(size=.05, flat=.08), lid=dict(shut=1),
-               lid_low=dict(shut=.5), head=dict(nod=17, tilt=-13, yaw=16, up=-.020, fwd=-.006),
+    out = pose(body=dict(up=-.046, nod=-4, tilt=2), belly=dict(size=.09, flat=.14), lid=dict(shut=1),
+               lid_low=dict(shut=.5), head=dict(nod=17, tilt=-13, yaw=16, up=-.032, fwd=-.006),
                crest=dict(nod=16, tilt=-8), tail=dict(nod=-8, yaw=-5), foot=dict(fwd=.014), wing=dict(lift=2))
-    full = pose(out, belly=dict(size=.095, flat=.05), body=dict(up=-.041, nod=-6), head=dict(nod=14, up=-.016),
+    full = pose(out, belly=dict(size=.135, flat=.11), body=dict(up=-.041, nod=-6), head=dict(nod=14, up=-.028),
                 wing=dict(lift=7), tail=dict(nod=-4))
     return dict(loop=True, eyes_closed="throughout", look_weight=0, breath_rate=.6,
                 inserts=["sleep_stir", "sleep_mumble", "sleep_peek"], insert_every=[12, 30],

@@ -5,7 +5,7 @@ import numpy as np
 
 import rig
 from clips_first import hop
-from rig import STAND, channel, frames, pose
+from rig import STAND, at_you, channel, frames, pose
 
 
 # ------------------------------------------------------------------------------------------ helpers
@@ -165,7 +165,7 @@ def preen():
     """The wing comes to the beak, not the beak to the wing: it straightens a cuff."""
     body = dict(body=dict(yaw=-7, side=-.005, tilt=2), tail=dict(yaw=8))
     notice = pose(STAND, head=dict(yaw=44, nod=16, tilt=-10), pupil=dict(nod=3), crest=dict(nod=-6))
-    sleeve = pose(STAND, body, wing__L=dict(spread=.45, sweep=55, lift=18), head=dict(yaw=50, nod=20, tilt=-8))
+    sleeve = pose(STAND, body, wing__L=dict(spread=.45, sweep=55, lift=18, twist=-24), head=dict(yaw=50, nod=20, tilt=-8))
 
     def nibble(way, beak):                                   # the wing is pushed up past the beak, wrist to tip
         return pose(sleeve, jaw=dict(nod=beak), lid=dict(shut=.30), wing_flex2__L=dict(curl=-14 * way),
@@ -176,7 +176,8 @@ def preen():
                 head=dict(yaw=12, nod=26, tilt=24, up=-.004, fwd=.006), body=dict(yaw=-10))
     snap = pose(sleeve, wing__L=dict(spread=.50, sweep=64, lift=30), head=dict(yaw=34, nod=4, tilt=4, fwd=-.004),
                 wing_flex2__L=dict(curl=-14))
-    judge = pose(sleeve, wing__L=dict(spread=.62, sweep=60, lift=26), head=dict(yaw=40, nod=8, tilt=16, fwd=-.010),
+    judge = pose(sleeve, wing__L=dict(spread=.62, sweep=60, lift=26, twist=-24),
+                 head=dict(yaw=40, nod=8, tilt=16, fwd=-.010),
                  body=dict(nod=-5))
     press = pose(STAND, wing__L=dict(lift=-3), body=dict(tilt=-3), head=dict(yaw=14, nod=5, tilt=-8))
     return dict(look_weight=.1, keys=[
@@ -211,8 +212,10 @@ def shake():
                     lid__L=dict(shut=.97 * shut), lid__R=dict(shut=.97 * bump(2, 5, 31, 34, t)))
 
     flick = pose(seen(dict(keys=every(0, 60, state)), 47), head=dict(tilt=12, nod=2, yaw=-8), crest=dict(tilt=0))
-    return dict(look_weight=.2, eyes_closed=span((5, 27)), eyes_expression="shut", keys=every(0, 45, state) + [(48, flick, "snap"), (52, pose(TALL, crest=dict(tilt=0)), "over"),
-                                            (62, STAND, "soft")])
+    return dict(look_weight=.2, eyes_closed=span((5, 27)), eyes_expression="shut",
+                keys=every(0, 45, state) + [(48, flick, "snap"), (52, pose(TALL, crest=dict(tilt=0)), "over"),
+                                            (56, at_you(TALL, nod=-4), "snap"), (68, at_you(TALL, nod=-4), "soft"),
+                                            (76, STAND, "soft")])
 
 
 def peck():
@@ -231,26 +234,34 @@ def peck():
 
 
 def sorting():
-    """Puts two things in line, sights along them with one eye shut, corrects by a hair."""
+    """Puts two things in line, sights along them with one eye shut, corrects by a hair. Good. The third is not."""
     def at(yaw, push=0):
         return pose(BEND, body=dict(yaw=yaw * .55, side=yaw * .0004),
                     head=dict(yaw=yaw * .7 - push, nod=30, tilt=-yaw * .25),
                     lid=dict(shut=.2))
 
+    def sight(side, tilt):
+        """Down to the things' height; the eye that the player sees stays open."""
+        return pose(STAND, body=dict(up=-.026, nod=13, yaw=8 * (side < 0)), belly=dict(flat=.08),
+                    head=dict(nod=-5, up=-.034, tilt=-tilt * side, fwd=.020, yaw=3 - 10 * (side < 0)),
+                    lid__R=dict(shut=1), tail=dict(nod=-4), wing=dict(lift=12))
+
     between = pose(STAND, body=dict(nod=14, up=.008, fwd=-.010), head=dict(nod=18, up=-.010))
-    sight = pose(STAND, body=dict(up=-.026, nod=13), belly=dict(flat=.08),
-                 head=dict(nod=-5, up=-.034, tilt=-18, fwd=.020),
-                 lid__R=dict(shut=1), tail=dict(nod=-4), wing=dict(lift=12))
-    hair = pose(sight, head=dict(tilt=-13))
     nudge = pose(BEND, body=dict(yaw=9), head=dict(yaw=13, nod=31), lid=dict(shut=.2))
     good = pose(TALL, head=dict(nod=6, tilt=-8), lid=dict(shut=.3))
-    return dict(events=dict(tap2=[13, 30, 74]), look_weight=.15, keys=[
+    saw = pose(STAND, body=dict(nod=6), head=dict(yaw=-38, nod=16, tilt=16), crest=dict(nod=-16, size=.2))
+    done = at_you(TALL, nod=-5, tilt=-5)
+    return dict(events=dict(tap2=[13, 30, 74, 123]), look_weight=.15, keys=[
         (0, STAND, ""), (10, at(-38), "soft"), (12, at(-38, -3), "soft"), (16, at(-38, -20), "soft"),
         (21, between, "soft"), (27, at(36), "soft"), (29, at(36, 3), "soft"), (33, at(36, 18), "soft"),
-        (38, between, "out"), (45, sight, "soft"), (56, alive(sight, .8), "soft"), (59, hair, "snap"),
-        (67, hair, "soft"), (73, nudge, "soft"), (75, pose(nudge, head=dict(yaw=8)), "out"),
-        (78, pose(nudge, head=dict(yaw=8)), "soft"), (84, sight, "soft"), (93, sight, "soft"), (100, good, "soft"),
-        (105, pose(good, head=dict(nod=14)), "soft"), (109, good, "soft"), (118, STAND, "soft")])
+        (38, between, "out"), (45, sight(1, 18), "soft"), (56, alive(sight(1, 18), .8), "soft"),
+        (59, sight(1, 13), "snap"),
+        (67, sight(1, 13), "soft"), (73, nudge, "soft"), (75, pose(nudge, head=dict(yaw=8)), "out"),
+        (78, pose(nudge, head=dict(yaw=8)), "soft"), (83, sight(1, 18), "soft"), (88, sight(1, 18), "soft"),
+        (94, good, "soft"),
+        (98, pose(good, head=dict(nod=14)), "soft"), (102, good, "soft"), (106, saw, "snap"), (113, saw, "soft"),
+        (121, at(-30), "soft"), (123, at(-30, -4), "in"), (127, at(-30, -26), "soft"), (134, sight(-1, 20), "soft"),
+        (144, alive(sight(-1, 20), .8), "soft"), (149, done, "soft"), (157, done, "soft"), (163, STAND, "soft")])
 
 
 def annoyed():
@@ -297,7 +308,8 @@ def hop_chain():
     reach = pose(seam, body=dict(up=.010, nod=7), belly=dict(flat=-.05), head=dict(nod=-6),
                  foot__L=dict(nod=-14, up=.002, fwd=.022), foot__R=dict(nod=-10, up=.008, fwd=.006))
     land = pose(seam, body=dict(up=-.026, nod=12), belly=dict(flat=.17), head=dict(nod=-4, up=.002), lid=dict(shut=.2))
-    clip = dict(events=dict(takeoff=3, touchdown=10, landed=15), keys=[(0, seam, ""), (2, low, "out"), (4, push, "in"), (7, ball, "out"), (10, reach, "soft"),
+    clip = dict(events=dict(takeoff=3, touchdown=10, landed=15), keys=[(0, seam, ""), (2, low, "out"), (4, push, "in"),
+                                                                       (7, ball, "out"), (10, reach, "soft"),
                       (12, pose(land, fold), "out"), (15, seam, "soft"), (19, seam, "soft")])
     return calm_crest(clip, 15)
 
@@ -320,7 +332,8 @@ def hop_last():
                  foot__L=dict(fwd=.018), foot__R=dict(fwd=.016), tail=dict(nod=-6))
     meant = pose(TALL, body=dict(nod=-11), head=dict(nod=-9, tilt=-9, yaw=14), foot__L=dict(fwd=.010),
                  foot__R=dict(fwd=.005), lid=dict(shut=.25))
-    return dict(events=dict(takeoff=3, touchdown=10, landed=17), keys=[(0, seam, ""), (2, low, "out"), (4, push, "in"), (7, high, "out"), (10, reach, "soft"),
+    return dict(events=dict(takeoff=3, touchdown=10, landed=17), keys=[(0, seam, ""), (2, low, "out"), (4, push, "in"),
+                                                                       (7, high, "out"), (10, reach, "soft"),
                       (13, trip, "out"), (17, catch, "soft"), (21, meant, "snap"), (25, meant, "soft"),
                       (31, STAND, "soft")])
 
@@ -555,16 +568,17 @@ def turn_R90():
                 keys=[(0, STAND, "")] + every(1, end - 1, state) + [(end, last, "even")])
 
 
-def turn_180():
-    """Walks itself round corner by corner, as one moves a wardrobe."""
-    end, angle, beat = 32, 180, 8
-    feet = standing([("L", 2, 8), ("R", 10, 16), ("L", 18, 24), ("R", 26, 31)], angle, end)
+def half_round(way):
+    """Walks itself round corner by corner, as one moves a wardrobe; way 1: over its left, -1: over its right."""
+    end, angle, beat = 32, 180 * way, 8
+    near, far = "LR"[::way]
+    feet = standing([(near, 2, 8), (far, 10, 16), (near, 18, 24), (far, 26, 31)], angle, end)
 
     def state(t):
         on = soft(0, 3, t) * (1 - soft(28, 32, t))
-        rock = math.sin(math.pi * (t - 1) / beat) * on        # + while the left foot is in the air
+        rock = way * math.sin(math.pi * (t - 1) / beat) * on  # + while the left foot is in the air
         heavy = abs(rock) * on
-        pivot = -7 * math.sin(2 * math.pi * (t - 1) / beat) * on                # it only turns while it is tipped
+        pivot = -7 * way * math.sin(2 * math.pi * (t - 1) / beat) * on          # it only turns while it is tipped
         return pose(STAND, body=dict(tilt=21 * rock, yaw=pivot, side=-.020 * rock, up=.010 * heavy - .004 * on,
                                      nod=-4 * on),
                     head=dict(tilt=-4 * (1 - on) + 3 * rock, yaw=3 * (1 - on), nod=4 * on), lid=dict(shut=.30 * on),
@@ -573,8 +587,16 @@ def turn_180():
                     tail=dict(yaw=-5 + 5 * on, nod=6 * on), crest=dict(tilt=-6 * rock), **feet(t))
 
     last = pose(STAND, foot__L=dict(side=0, nod=0), foot__R=dict(side=0, nod=0))
-    return dict(look_weight=.25, fade_out=.1, events={"foot_down.L": [8, 24], "foot_down.R": [16, 31]},
+    return dict(look_weight=.25, fade_out=.1, events={"foot_down." + near: [8, 24], "foot_down." + far: [16, 31]},
                 keys=[(0, STAND, "")] + every(1, end - 1, state) + [(end, last, "even")])
+
+
+def turn_180():
+    return half_round(1)
+
+
+def turn_R180():
+    return half_round(-1)
 
 
 # ------------------------------------------------------------------------------------------ getting out of the way
@@ -815,5 +837,6 @@ def whole(make):
 
 CLIPS = {c.__name__: whole(c) for c in (
     layer_breath, layer_blink, layer_talk, idle_breath, idle_message, preen, shake, peck, sorting, annoyed, hop_chain,
-    hop_last, walk_start, walking, walk_stop, takeoff, flying, land, turn_180, turn_L90, turn_R90, dodge_L, dodge_R,
+    hop_last, walk_start, walking, walk_stop, takeoff, flying, land, turn_180, turn_R180, turn_L90, turn_R90, dodge_L,
+    dodge_R,
     stretch, step_back_look, busy_wait, drag_pull, push_book, pull_book)}

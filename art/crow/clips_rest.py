@@ -1,6 +1,8 @@
 """The crow at rest: sitting, sleeping, cushion, beanbag, nest, sill."""
+import math
+
 from clips_first import sleeping
-from rig import BODY, BONES, STAND, pose, turned, vec
+from rig import BODY, BONES, SIT, STAND, at_you, glances, pose, rot, stay, turned, vec
 
 DROP = -.046                                 # how far `body` sinks in every seat, the same as in `sleeping`
 
@@ -40,14 +42,13 @@ def aloft(p, share=1.0, L=(0, 0, 0), R=(0, 0, 0), turn_L=0, turn_R=0):
 ASLEEP = sleeping()["keys"][0][1]            # what `sleeping` starts and ends in
 SHUT = pose(lid=dict(shut=1), lid_low=dict(shut=.5))
 
-SIT = pose(body=dict(up=DROP, nod=-3, tilt=-1.5), belly=dict(size=.02, flat=.08), head=dict(tilt=-5, yaw=4, up=-.008),
-           wing=dict(lift=4), tail=dict(nod=-8, yaw=-6), foot__L=dict(yaw=-16, fwd=.018), foot__R=dict(yaw=12, fwd=.046, side=-.004, nod=-10, up=.003))
-
-
-NEST = pose(body=dict(up=DROP, nod=-6, tilt=3, fwd=-.004), belly=dict(size=.05, flat=.11),
-            head=dict(tilt=7, yaw=-6, nod=4, up=-.016, fwd=-.004), wing=dict(lift=8), wing__R=dict(lift=10),
+NEST = pose(body=dict(up=DROP, nod=-6, tilt=3, fwd=-.004), belly=dict(size=.10, flat=.16),
+            head=dict(tilt=7, yaw=-6, nod=4, up=-.038, fwd=-.004), wing=dict(lift=8), wing__R=dict(lift=10),
             crest=dict(nod=6), lid=dict(shut=.28), lid_low=dict(shut=.35), tail=dict(nod=-10, yaw=8),
             foot=dict(fwd=.014))
+
+# on the sill, in profile to the player, with the pane at its left: beak, crest and tail against the light
+SILL = pose(SIT, body=dict(tilt=1.5), head=dict(tilt=3, nod=-4), tail=dict(nod=22, yaw=6), crest=dict(nod=-3))
 
 # poured out: chin on the cushion's edge, one wing forgotten beside it
 SPILT = pose(SHUT, body=dict(up=DROP, nod=13, tilt=-5, yaw=-4, fwd=-.006), belly=dict(size=.03, flat=.16),
@@ -70,12 +71,21 @@ SNORE = lean(-46, L=(.016, .004, .014), R=(-.010, .026, .030), turn_L=10, turn_R
              crest=dict(nod=14), lid=dict(shut=1), lid_low=dict(shut=.5))
 
 
-def supine(L=(0, 0, 0), R=(0, 0, 0), turn_L=26, turn_R=40, **more_):
-    """On its back across the cushion, belly to the ceiling, face rolled towards the viewer."""
-    p = pose(SHUT, body=dict(up=.004, nod=-100, yaw=104, tilt=4, side=.060, fwd=.066), belly=dict(size=.05, flat=-.03),
-             head=dict(yaw=-62, nod=4, tilt=4), wing__L=dict(spread=.85, sweep=-20, lift=10), wing__R=dict(lift=5, sweep=4),
-             tail=dict(nod=-62), crest=dict(nod=10))
-    return aloft(pose(p, **more_), 1, vec(.010, .012, .004) + vec(L), vec(-.004, .026, .010) + vec(R), turn_L, turn_R)
+def supine(k=1.0, nod=0.0, yaw=0.0, tilt=0.0, L=(0, 0, 0), R=(0, 0, 0), turn_L=26, turn_R=40, **more_):
+    """On its back across the cushion: head to the left, belly and face rolled to the player, one wing behind its head.
+
+    k: how far over it has got; nod, yaw, tilt: rolling about from there; L, R: a kick in the body's own axes; turn: toes down."""
+    turn = dict(nod=-48 * k + nod, yaw=43 * k + yaw, tilt=90 * k + tilt)
+    r = turned("body", turn)
+    go = r @ BODY - BODY + vec(.125, .165, -.115) * k
+    feet = {}
+    for s, kick, toes in (("L", L, turn_L), ("R", R, turn_R)):
+        rest = BONES["foot." + s][1]
+        at, m = BODY + go + r @ (rest - BODY + vec(.004, .012, .008) + vec(kick)) - rest, r @ rot((1, 0, 0), toes)
+        feet["foot." + s] = dict(side=at[0], up=at[1], fwd=at[2], nod=math.degrees(math.asin(-m[1, 2])),
+                                 yaw=math.degrees(math.atan2(m[0, 2], m[2, 2])), tilt=math.degrees(math.atan2(m[1, 0], m[1, 1])))
+    return pose(pose(SHUT, feet, body=dict(side=go[0], up=go[1], fwd=go[2], **turn), belly=dict(size=.05, flat=-.03), head=dict(yaw=-40 * k),
+                     wing__L=dict(spread=k, lift=62 * k), wing__R=dict(sweep=-20 * k), tail=dict(nod=-50 * k), crest=dict(nod=10)), **more_)
 
 
 BACK = supine()
@@ -88,33 +98,41 @@ def sit_down():
                  tail=dict(nod=18, yaw=-14), crest=dict(nod=-8))
     tall = pose(STAND, body=dict(up=.010, nod=-5), belly=dict(flat=-.07), head=dict(nod=2, tilt=3, up=.004),
                 wing=dict(lift=16, spread=.06), tail=dict(nod=10), lid=dict(shut=.9))
-    plop = pose(SIT, body=dict(up=-.054, nod=4, tilt=0), belly=dict(flat=.20), head=dict(nod=4, up=.002, tilt=-2), wing=dict(lift=24), foot=dict(nod=-30, up=.010, fwd=.040), lid=dict(shut=.35), tail=dict(nod=14))
-    spring = pose(SIT, body=dict(up=-.040, nod=-6), belly=dict(flat=.02), wing=dict(lift=12), tail=dict(nod=-4))
-    left = pose(SIT, body=dict(tilt=-12, side=.014, up=-.050), tail=dict(yaw=22), head=dict(tilt=7))
-    right = pose(SIT, body=dict(tilt=9, side=-.012, up=-.050), tail=dict(yaw=-20), head=dict(tilt=-14))
+    plop = pose(SIT, body=dict(up=-.050, nod=4, tilt=0), belly=dict(flat=.25), head=dict(nod=4, up=-.016, tilt=-2), wing=dict(lift=24),
+                foot=dict(nod=-30, up=.010, fwd=.040), lid=dict(shut=.35), tail=dict(nod=14))
+    spring = pose(SIT, body=dict(up=-.040, nod=-6), belly=dict(flat=.06), head=dict(up=-.020), wing=dict(lift=12), tail=dict(nod=-4))
+    left = pose(SIT, body=dict(tilt=-12, side=.014, up=-.046), tail=dict(yaw=22), head=dict(tilt=7))
+    right = pose(SIT, body=dict(tilt=9, side=-.012, up=-.046), tail=dict(yaw=-20), head=dict(tilt=-14))
     return dict(next="sit_idle", keys=[
         (0, STAND, ""), (5, check, "snap"), (15, check, "soft"), (20, tall, "soft"), (25, plop, "in"), (29, spring, "out"),
         (33, left, "soft"), (37, right, "soft"), (42, SIT, "soft"), (48, SIT, "soft")])
 
 
 def sit_idle():
-    """One foot taps by itself. It looks at the foot until the foot stops."""
-    up = dict(foot__R=dict(nod=-40, yaw=12, fwd=.054, up=.010))
-    down = dict(foot__R=dict(nod=2, yaw=12, fwd=.054, up=0))
+    """A bun with a beak. One foot taps by itself and is looked at until it stops; the rest is breathing, and sinking in."""
+    up = dict(foot__R=dict(nod=-40, yaw=12, fwd=.070, up=.012))
+    down = dict(foot__R=dict(nod=2, yaw=12, fwd=.070, up=0))
     look = pose(SIT, head=dict(yaw=-20, nod=25, tilt=9, fwd=.006), body=dict(nod=2, tilt=3), crest=dict(nod=-8), pupil=dict(nod=3))
-    away = pose(SIT, head=dict(yaw=22, nod=-5, tilt=-7), body=dict(yaw=3))
-    return dict(loop=True, keys=[
-        (0, SIT, ""), (28, breath(SIT), "soft"), (56, SIT, "soft"), (84, breath(SIT), "soft"), (110, SIT, "soft"),
-        (115, pose(SIT, **up), "out"), (118, pose(SIT, **down), "in"), (122, pose(SIT, **up), "out"),
-        (125, pose(SIT, **down), "in"), (129, pose(SIT, **up), "out"), (133, pose(look, **up), "snap"),
-        (146, pose(look, **up), "soft"), (153, pose(look, **down), "soft"), (162, look, "soft"),
-        (165, pose(SIT, lid=dict(shut=.9), head=dict(nod=8)), "in"), (169, away, "snap"), (196, breath(away), "soft"),
-        (220, away, "soft"), (226, SIT, "soft"), (240, SIT, "soft")])
+    you = at_you(SIT, nod=-6, tilt=-9)
+    away = pose(SIT, head=dict(yaw=-26, nod=-4, tilt=7), body=dict(yaw=-4))
+    heavy = pose(SIT, head=dict(yaw=10, nod=15, tilt=-12, up=-.048), lid=dict(shut=.5), lid_low=dict(shut=.3), crest=dict(nod=14))
+    nest = lambda s: pose(SIT, body=dict(tilt=7 * s, side=-.008 * s, up=-.042), tail=dict(yaw=20 * s), wing=dict(lift=7), head=dict(tilt=-4 * s))
+    keys = stay(
+        breath,
+        (SIT, 5, (5, pose(SIT, **up), "out"), (8, pose(SIT, **down), "in"), (12, pose(SIT, **up), "out"), (15, pose(SIT, **down), "in"),
+         (19, pose(SIT, **up), "out"), (23, pose(look, **up), "snap"), (40, pose(look, **up), "soft"), (48, pose(look, **down), "soft"), (60, look, "soft"),
+         (64, you, "snap")),
+        (you, 1, (4, SIT, "snap")),
+        (SIT, 2, (4, away, "snap")),
+        (away, 2, (9, heavy, "soft")),
+        (heavy, 1, (16, more(heavy, head=dict(nod=9, up=-.004)), "soft"), (20, pose(SIT, head=dict(nod=-8, up=-.020), crest=dict(nod=-16)), "snap"), (32, SIT, "soft")),
+        (SIT, 1, (6, nest(1), "soft"), (12, nest(-1), "soft"), (18, nest(.7), "soft"), (26, SIT, "soft")))
+    return dict(loop=True, inserts=["@wag"], insert_every=[25, 80], look_keys=glances(keys), keys=keys)
 
 
 def stand_up():
     """The seat gets up first, the head follows later; the tail is shaken out."""
-    fold = pose(SIT, body=dict(up=-.050, nod=10, fwd=.012), head=dict(nod=-9, tilt=-3), belly=dict(flat=.15),
+    fold = pose(SIT, body=dict(up=-.036, nod=10, fwd=.012), head=dict(nod=-9, tilt=-3), belly=dict(flat=.20),
                 wing=dict(lift=12), tail=dict(nod=-14))
     rump = pose(STAND, body=dict(up=-.004, nod=24, fwd=.008), head=dict(nod=-6, up=-.022, tilt=-2), tail=dict(nod=26),
                 wing=dict(lift=14), lid=dict(shut=.4))
@@ -187,15 +205,17 @@ def sleep_mumble():
 
 
 def sleep_peek():
-    """One eye opens to see who is there. It has seen nothing."""
-    slit = pose(lid__R=dict(shut=.93))
-    ajar = pose(ASLEEP, slit, lid__L=dict(shut=.55), lid_low__L=dict(shut=.3))
-    see = pose(ASLEEP, slit, lid__L=dict(shut=.12), lid_low__L=dict(shut=0), crest=dict(nod=-2), head=dict(nod=13, yaw=10),
-               pupil__L=dict(yaw=-3, nod=-3))
-    caught = pose(ASLEEP, head=dict(nod=20, yaw=8, tilt=-9, up=-.022), body=dict(tilt=4, up=-.049), belly=dict(flat=.12))
-    return dict(next="sleeping", look_weight=0, eyes_closed=[[0, .3], [1.95, 3.6]], keys=[
-        (0, ASLEEP, ""), (7, pose(ASLEEP, slit), "soft"), (12, ajar, "soft"), (20, ajar, "soft"), (24, see, "snap"),
-        (42, see, "soft"), (46, caught, "snap"), (60, caught, "soft"), (74, ASLEEP, "soft"), (82, ASLEEP, "soft")])
+    """One eye opens to see who is there, then the other, in case they are on that side. Neither has seen anything."""
+    def ajar(side, k, **more_):
+        """k: how far the eye on that side is open; the other one stays shut."""
+        other = dict(L="R", R="L")[side]
+        return pose(ASLEEP, {"lid." + other: dict(shut=.93), "lid." + side: dict(shut=1 - .88 * k), "lid_low." + side: dict(shut=.5 * (1 - k))}, **more_)
+    see = ajar("L", 1, crest=dict(nod=-2), head=dict(nod=13, yaw=10), pupil__L=dict(yaw=-3, nod=-3))
+    also = ajar("R", 1, crest=dict(nod=-2), head=dict(nod=13, yaw=2, tilt=-6), pupil__R=dict(yaw=3, nod=-3))
+    caught = pose(ASLEEP, head=dict(nod=20, yaw=8, tilt=-9, up=-.034), body=dict(tilt=4, up=-.049), belly=dict(flat=.16))
+    return dict(next="sleeping", look_weight=0, eyes_closed=[[0, .3], [2.4, 3.9]], eyes_expression="shut", keys=[
+        (0, ASLEEP, ""), (7, ajar("L", 0), "soft"), (12, ajar("L", .5), "soft"), (20, ajar("L", .5), "soft"), (24, see, "snap"),
+        (37, see, "soft"), (41, also, "snap"), (53, also, "soft"), (57, caught, "snap"), (70, caught, "soft"), (82, ASLEEP, "soft"), (88, ASLEEP, "soft")])
 
 
 def wake():
@@ -233,73 +253,96 @@ def yawn():
 
 
 def eyes_rest():
-    """The eyes rest in shifts: one always stays on duty."""
-    base = pose(STAND, body=dict(up=-.008, nod=-1), belly=dict(flat=.04), head=dict(nod=3, tilt=-8), crest=dict(nod=6))
-    a = pose(base, lid__L=dict(shut=.86), lid_low__L=dict(shut=0), lid__R=dict(shut=.14), head=dict(nod=4, tilt=-13, yaw=6))
-    b = pose(base, lid__R=dict(shut=.86), lid_low__R=dict(shut=0), lid__L=dict(shut=.14), head=dict(nod=4, tilt=12, yaw=12))
-    return dict(look_weight=.5, keys=[
-        (0, STAND, ""), (9, a, "soft"), (22, breath(a), "soft"), (36, a, "soft"), (39, pose(base, lid=dict(shut=.5), head=dict(nod=13)), "soft"), (43, b, "soft"), (56, breath(b), "soft"),
-        (70, b, "soft"), (76, pose(base, lid=dict(shut=.5)), "soft"), (84, STAND, "soft"), (90, STAND, "soft")])
+    """Only rests its eyes. Sinks, tips, is gone; catches itself, and was awake throughout."""
+    heavy = pose(STAND, body=dict(up=-.010, nod=2), belly=dict(flat=.05), head=dict(nod=7, tilt=-7), crest=dict(nod=10), lid=dict(shut=.55))
+    shut = pose(heavy, SHUT, body=dict(up=-.018), head=dict(nod=11, tilt=-9, up=-.010))
+    gone = pose(shut, body=dict(up=-.034, nod=8, tilt=5, side=.006), belly=dict(size=.04, flat=.14), head=dict(nod=27, tilt=-17, yaw=12, up=-.026),
+                crest=dict(nod=24), wing=dict(lift=3))
+    caught = pose(STAND, body=dict(up=.014, nod=-8), belly=dict(flat=-.08), head=dict(nod=-6, up=.010, tilt=4), crest=dict(nod=-18, size=.2),
+                  wing=dict(lift=20, spread=.05), eye=dict(size=.06), tail=dict(nod=14))
+    return dict(look_weight=.2, keys=[
+        (0, STAND, ""), (10, heavy, "soft"), (17, shut, "soft"), (34, breath(shut), "soft"), (62, gone, "in"), (70, more(gone, head=dict(nod=3)), "soft"),
+        (73, caught, "snap"), (80, caught, "soft"), (84, at_you(nod=-3), "snap"), (98, at_you(nod=-3), "soft"), (106, STAND, "soft")])
 
 
 # ------------------------------------------------------------------------------------------ weather, sun
 def sunbathe():
-    """Laid out like washing; when one side is done, it is turned over."""
+    """Laid out like washing; when one side is done, it is turned over. Now and then the sun is looked up, with one eye."""
     def side(s):
         near, far = ("wing__L", "wing__R") if s > 0 else ("wing__R", "wing__L")
-        return pose(SIT, body=dict(up=DROP, nod=-4, tilt=-9 * s, yaw=-10 * s, side=-.006 * s),
-                    head=dict(nod=-13, tilt=-14 * s, yaw=24 * s, up=-.006), jaw=dict(nod=8), lid=dict(shut=1),
+        return pose(SIT, body=dict(nod=-6, tilt=-9 * s, yaw=-10 * s, side=-.006 * s),
+                    head=dict(nod=-15, tilt=-14 * s, yaw=24 * s, up=-.030), jaw=dict(nod=8), lid=dict(shut=1),
                     lid_low=dict(shut=.7), tail=dict(nod=4, yaw=16 * s), crest=dict(nod=8),
-                    **{near: dict(spread=.96, lift=-9 if s > 0 else -8, sweep=4), far: dict(spread=.12, lift=14)})
+                    **{near: dict(spread=1, lift=24, sweep=4), far: dict(spread=.12, lift=14)})
 
     left, right = side(1), side(-1)
-    shift = pose(SIT, body=dict(up=-.038, nod=3), head=dict(nod=4, tilt=0, yaw=0), wing=dict(spread=.55, lift=24),
-                 lid=dict(shut=.70), lid_low=dict(shut=.4), tail=dict(nod=10))
-    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed=[[0, 4.2], [5.1, 9.45]], eyes_expression="comfy", keys=[
-                    (0, left, ""), (34, breath(left), "soft"), (66, left, "soft"), (84, breath(left, .6), "soft"), (100, left, "soft"), (110, shift, "soft"),
-                    (122, right, "soft"), (156, breath(right), "soft"), (190, right, "soft"), (208, breath(right, .6), "soft"), (224, right, "soft"),
-                    (234, shift, "soft"), (246, left, "soft")])
+    shift = pose(SIT, body=dict(up=-.036, nod=3), head=dict(nod=4, tilt=0, yaw=0, up=-.030), wing=dict(spread=.55, lift=30),
+                 lid=dict(shut=1), lid_low=dict(shut=.5), tail=dict(nod=10))
+    sigh = lambda p: more(p, belly=dict(size=-.03, flat=.03), head=dict(nod=6, up=-.008), jaw=dict(nod=6))
+    toes = lambda p, k: more(p, foot__L=dict(nod=-34 * k, up=.012 * k, fwd=.036 * k))
+    tips = lambda p, k: more(p, wing_flex1=dict(curl=-14 * k), wing_flex2=dict(curl=-20 * k))
+    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", eyes_expression="comfy", keys=stay(
+        breath,
+        (left, 2, (14, more(left, belly=dict(size=.06), body=dict(up=.006)), "soft"), (24, sigh(left), "soft"), (46, left, "soft")),
+        (left, 2, (8, tips(left, 1), "soft"), (13, tips(left, -.3), "soft"), (18, tips(left, .7), "soft"), (26, left, "soft")),
+        (left, 1, (12, shift, "soft"), (24, right, "soft")),
+        (right, 3, (8, toes(right, 1), "soft"), (20, toes(right, .8), "soft"), (27, right, "soft")),
+        (right, 2, (14, more(right, belly=dict(size=.06)), "soft"), (24, sigh(right), "soft"), (44, right, "soft")),
+        (right, 1, (12, shift, "soft"), (24, left, "soft"))))
 
 
 def rain_watch():
-    """It has put its money on one raindrop, and follows it down the pane."""
-    at = lambda yaw, nod, tilt=0: pose(SIT, head=dict(yaw=yaw, nod=nod, tilt=tilt, up=-.008 - nod * .0003), pupil=dict(nod=nod * .2),
-                                       body=dict(nod=-3 + nod * .10, yaw=yaw * .1), crest=dict(nod=-6))
-    lost = pose(at(14, 22, -8), lid=dict(shut=.45), crest=dict(nod=10), body=dict(up=-.050))
-    return dict(look_weight=.35, loop=True, keys=[
-        (0, at(12, -20, -5), ""), (14, at(12, -20, -5), "soft"), (30, at(13, -9, -5), "soft"), (42, at(13, -9, -6), "soft"),
-        (50, at(15, 3, -6), "soft"), (62, at(15, 3, -6), "soft"), (68, at(14, 20, -8), "in"), (74, lost, "soft"),
-        (92, breath(lost, .8), "soft"), (96, at(-16, -22, 8), "snap"), (116, at(-16, -22, 8), "soft"),
-        (136, at(-15, 2, 7), "soft"), (142, at(-15, 18, 9), "in"), (156, at(-15, 18, 9), "soft"),
-        (160, at(12, -20, -5), "snap"), (168, at(12, -20, -5), "soft")])
+    """It has put its money on one raindrop, and goes all the way down the pane with it. The second one is faster."""
+    def at(k, yaw=24):
+        """k 1: the drop is at the top, 0: at the bottom of the pane."""
+        return pose(SILL, body=dict(up=-.046 + .020 * k, nod=7 - 16 * k), belly=dict(flat=.17 - .12 * k), crest=dict(nod=8 - 18 * k),
+                    head=dict(yaw=yaw, nod=19 - 43 * k, tilt=3, up=-.042 + .034 * k), tail=dict(nod=30 - 24 * k))
+
+    lost = pose(at(0), lid=dict(shut=.45), crest=dict(nod=16), head=dict(tilt=-9, nod=24))
+    won = pose(SILL, body=dict(up=-.030, nod=-8), belly=dict(size=.14), head=dict(nod=-10, up=-.020), crest=dict(nod=-16, size=.3), tail=dict(nod=36))
+    wag = lambda s: pose(won, tail=dict(yaw=26 * s))
+    return dict(look_weight=.1, loop=True, keys=stay(
+        breath,
+        (SILL, 2, (5, at(1), "snap"), (24, at(.97), "soft"), (40, at(.68), "soft"), (58, at(.66), "soft"), (70, at(.42), "soft"), (96, at(.40), "soft"),
+         (105, at(.02), "in"), (112, lost, "soft")),
+        (lost, 1),
+        (SILL, 3, (5, at(1, 10), "snap"), (16, at(.95, 10), "soft"), (38, at(.05, 14), "soft"), (43, won, "snap"), (49, wag(1), "soft"), (56, wag(-1), "soft"),
+         (63, wag(.8), "soft"), (72, won, "soft")),
+        (SILL, 2, (4, pose(SILL, head=dict(yaw=32, tilt=6)), "snap"), (50, pose(SILL, head=dict(yaw=32, tilt=4)), "soft"), (54, SILL, "snap"))))
 
 
 def snow_watch():
     """A flake rocks down and lands on the beak. It holds its breath. The nose does not."""
-    at = lambda yaw, nod, tilt: pose(SIT, head=dict(yaw=yaw, nod=nod, tilt=tilt), pupil=dict(nod=-3), crest=dict(nod=-8),
-                                     body=dict(nod=-4 + nod * .1, tilt=-tilt * .2, yaw=yaw * .1), jaw=dict(nod=4))
-    here = pose(SIT, head=dict(nod=4, tilt=0, yaw=0, up=-.012, fwd=-.010), pupil__L=dict(yaw=-3, nod=5), pupil__R=dict(yaw=3, nod=5),
-                crest=dict(nod=-18), belly=dict(size=-.01, flat=.02), eye=dict(size=.10), body=dict(nod=-9))
-    tickle = pose(SIT, head=dict(nod=-14, tilt=-4, yaw=0, up=.004), jaw=dict(nod=14), lid=dict(shut=.66), lid_low=dict(shut=.6), crest=dict(nod=-22),
-                  body=dict(nod=-10, up=-.038), belly=dict(size=.09, flat=-.02), wing=dict(lift=16))
-    tschi = pose(SIT, head=dict(nod=28, tilt=2, yaw=0, fwd=.014), jaw=dict(nod=20), lid=dict(shut=.95), lid_low=dict(shut=.6), crest=dict(nod=22),
-                 body=dict(up=-.054, nod=10), belly=dict(flat=.20), wing=dict(spread=.30, lift=34), tail=dict(nod=24), foot=dict(nod=-26, fwd=.040, up=.008))
-    gone = pose(SIT, head=dict(yaw=-30, nod=2, tilt=8), crest=dict(nod=-10), body=dict(yaw=-4))
-    return dict(look_weight=.35, loop=True, keys=[
-        (0, at(2, -24, 0), ""), (10, at(2, -24, 0), "soft"), (32, at(20, -17, -13), "soft"), (54, at(-16, -10, 12), "soft"),
-        (74, at(12, -4, -8), "soft"), (88, at(0, 0, 0), "soft"), (92, here, "snap"), (114, here, "soft"),
-        (122, tickle, "soft"), (128, more(tickle, head=dict(nod=-4)), "soft"), (131, tschi, "in"), (137, tschi, "soft"),
-        (143, pose(SIT, wing=dict(lift=20, spread=.04)), "soft"), (147, gone, "snap"), (166, gone, "soft"), (172, SIT, "soft"), (196, breath(SIT), "soft"), (216, SIT, "soft"),
-        (228, at(2, -24, 0), "soft")])
+    at = lambda yaw, nod, tilt, high=0.0: pose(SILL, head=dict(yaw=4 + yaw, nod=nod, tilt=tilt, up=-.042 + .030 * high), crest=dict(nod=-8), jaw=dict(nod=4),
+                                               body=dict(nod=-4 - 8 * high, tilt=-tilt * .2, yaw=yaw * .1, up=-.046 + .014 * high))
+    here = pose(SILL, head=dict(nod=2, tilt=0, up=-.030, fwd=-.010), pupil__L=dict(yaw=-3, nod=5), pupil__R=dict(yaw=3, nod=5),
+                crest=dict(nod=-18, size=.2), belly=dict(size=.06, flat=.08), eye=dict(size=.10), body=dict(nod=-9))
+    tickle = pose(SILL, head=dict(nod=-20, up=-.010), jaw=dict(nod=14), lid=dict(shut=.66), lid_low=dict(shut=.6), crest=dict(nod=-22),
+                  body=dict(nod=-12, up=-.036), belly=dict(size=.14, flat=.02), wing=dict(lift=16))
+    tschi = pose(SILL, head=dict(nod=26, fwd=.010, up=-.030), jaw=dict(nod=20), lid=dict(shut=.95), lid_low=dict(shut=.6), crest=dict(nod=22),
+                 body=dict(up=-.036, nod=9), belly=dict(flat=.16), wing=dict(spread=.30, lift=34), tail=dict(nod=44))
+    gone = pose(SILL, head=dict(yaw=38, nod=8, tilt=-8), crest=dict(nod=-10))
+    return dict(look_weight=.1, loop=True, keys=stay(
+        breath,
+        (SILL, 3, (5, at(0, -26, 0, 1), "snap"), (14, at(0, -26, 0, 1), "soft"), (36, at(18, -18, -12, .8), "soft"), (60, at(-16, -11, 11, .5), "soft"),
+         (82, at(12, -5, -8, .2), "soft"), (97, at(0, 0, 0), "soft"), (101, here, "snap"), (124, here, "soft"), (133, tickle, "soft"),
+         (140, more(tickle, head=dict(nod=-5)), "soft"), (143, tschi, "in"), (149, tschi, "soft"), (156, pose(SILL, wing=dict(lift=20, spread=.04)), "soft"),
+         (160, gone, "snap"), (184, gone, "soft"), (188, SILL, "snap")),
+        (SILL, 2, (4, at(10, -22, -6, .7), "snap"), (70, at(-4, 4, 4), "soft"), (74, SILL, "soft")),
+        (SILL, 2, (10, pose(SILL, belly=dict(size=.17, flat=.10), head=dict(up=-.050), wing=dict(lift=14)), "soft"),
+         (40, pose(SILL, belly=dict(size=.16, flat=.10), head=dict(up=-.050), wing=dict(lift=13)), "soft"), (52, SILL, "soft"))))
 
 
 def curl_up():
-    """Folded away: the beak is put into the back like a letter into an envelope."""
-    tuck = pose(SHUT, body=dict(up=DROP, nod=-2, tilt=3, yaw=-12), belly=dict(size=.06, flat=.11),
-                head=dict(yaw=100, nod=22, tilt=-8, up=-.022, fwd=-.022), crest=dict(nod=16), wing__L=dict(lift=22, spread=.08),
+    """Folded away: the beak is put into the back like a letter into an envelope. Once it is sealed again."""
+    tuck = pose(SHUT, body=dict(up=DROP, nod=-2, tilt=3, yaw=-12), belly=dict(size=.09, flat=.14),
+                head=dict(yaw=100, nod=22, tilt=-8, up=-.026, fwd=-.022), crest=dict(nod=16), wing__L=dict(lift=22, spread=.08),
                 wing__R=dict(lift=8), tail=dict(nod=-6, yaw=16), foot=dict(fwd=.014))
-    full = breath(tuck, 1.2)
-    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=[(0, tuck, ""), (40, full, "soft"), (48, full, "soft"), (104, tuck, "soft")])
+    seal = lambda k: more(tuck, head=dict(nod=-9 * k, yaw=-8 * k, up=.010 * k), wing__L=dict(lift=12 * k), body=dict(up=.004 * k))
+    deep = lambda p, k: breath(p, 1.3 * k)
+    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
+        deep, (tuck, 4, (14, seal(1), "soft"), (22, seal(-.4), "soft"), (34, tuck, "soft")),
+        (tuck, 3, (16, more(tuck, belly=dict(size=.07), body=dict(up=.006)), "soft"), (30, more(tuck, belly=dict(size=-.02, flat=.03)), "soft"), (52, tuck, "soft"))))
 
 
 # ------------------------------------------------------------------------------------------ the cushion
@@ -326,51 +369,70 @@ def cushion_idle():
     look = pose(NEST, body=dict(up=-.034, nod=6, tilt=13, yaw=6, side=-.010), head=dict(nod=27, yaw=40, tilt=-18, up=-.002, fwd=.010), tail=dict(nod=12, yaw=-12),
                 wing=dict(lift=10), wing__L=dict(spread=.30, lift=26, sweep=-34), lid=dict(shut=.05), lid_low=dict(shut=0), crest=dict(nod=-6), belly=dict(size=.03, flat=.05))
     deeper = more(look, head=dict(nod=5, yaw=5, up=-.004), body=dict(tilt=2))
-    down = pose(NEST, body=dict(up=-.054, nod=-2, tilt=0), belly=dict(size=.05, flat=.19), wing=dict(lift=18), head=dict(nod=2), lid=dict(shut=.5))
+    down = pose(NEST, body=dict(up=-.050, nod=-2, tilt=0), belly=dict(size=.09, flat=.22), wing=dict(lift=18), head=dict(nod=2), lid=dict(shut=.5))
     wig = lambda s: pose(NEST, body=dict(tilt=8 * s, side=-.009 * s), tail=dict(yaw=18 * s), lid=dict(shut=.55), lid_low=dict(shut=.5), head=dict(tilt=7 - 5 * s))
-    return dict(loop=True, keys=[
-        (0, NEST, ""), (30, breath(NEST), "soft"), (60, NEST, "soft"), (90, breath(NEST), "soft"), (118, NEST, "soft"),
-        (128, look, "out"), (136, look, "soft"), (141, deeper, "soft"), (148, deeper, "soft"),
-        (156, down, "soft"), (162, wig(1), "soft"), (167, wig(-1), "soft"), (175, NEST, "soft"), (204, breath(NEST), "soft"),
-        (234, NEST, "soft")])
+    out = pose(NEST, head=dict(yaw=-34, tilt=-6, nod=-4), lid=dict(shut=.1), lid_low=dict(shut=.1), crest=dict(nod=-6))
+    you = at_you(NEST, nod=-7, tilt=8, lid=dict(shut=.1))
+    heavy = pose(NEST, lid=dict(shut=.6), head=dict(nod=14, tilt=13, up=-.044), crest=dict(nod=16))
+    puff = pose(NEST, belly=dict(size=.19, flat=.08), wing=dict(lift=22), head=dict(up=-.046), crest=dict(size=.15))
+    keys = stay(
+        breath,
+        (NEST, 3, (10, look, "out"), (18, look, "soft"), (23, deeper, "soft"), (32, deeper, "soft"), (40, down, "soft"), (46, wig(1), "soft"), (52, wig(-1), "soft"), (60, NEST, "soft")),
+        (NEST, 2, (4, out, "snap")),
+        (out, 2, (4, you, "snap")),
+        (you, 1, (4, NEST, "snap")),
+        (NEST, 1, (14, heavy, "soft")),
+        (heavy, 2, (18, more(heavy, head=dict(nod=10)), "in"), (21, pose(NEST, lid=dict(shut=0), head=dict(nod=-6, up=-.016), crest=dict(nod=-16)), "snap"), (36, NEST, "soft")),
+        (NEST, 2, (9, puff, "out"), (14, more(puff, body=dict(yaw=6), tail=dict(yaw=14)), "soft"), (18, more(puff, body=dict(yaw=-6), tail=dict(yaw=-14)), "soft"),
+         (22, puff, "soft"), (50, NEST, "soft")))
+    return dict(loop=True, inserts=["@wag"], insert_every=[30, 90], look_keys=glances(keys), keys=keys)
 
 
 def cushion_sleep():
-    """Poured out. The chin lies on the cushion and rides up and down on the breath."""
-    full = more(SPILT, belly=dict(size=.08, flat=-.07), body=dict(up=.009, nod=-4), head=dict(nod=3, up=.005), wing=dict(lift=7), tail=dict(nod=4))
-    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=[(0, SPILT, ""), (40, full, "soft"), (50, full, "soft"), (108, SPILT, "soft")])
+    """Poured out. The chin rides up and down on the breath, slides off, and is put back in its sleep."""
+    deep = lambda p, k: more(p, belly=dict(size=.08 * k, flat=-.07 * k), body=dict(up=.009 * k, nod=-4 * k), head=dict(nod=3 * k, up=.005 * k), wing=dict(lift=7 * k), tail=dict(nod=4 * k))
+    slid = more(SPILT, head=dict(tilt=-13, yaw=-10, up=-.006), crest=dict(tilt=12))
+    back = more(SPILT, head=dict(nod=-9, tilt=8, up=.016), body=dict(up=.006))
+    smack = lambda k: more(SPILT, jaw=dict(nod=k), head=dict(nod=-k * .2))
+    walk = lambda a: more(SPILT, foot__L=dict(fwd=.022 * a, nod=-26 * a, up=.012 * abs(a)))
+    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
+        deep,
+        (SPILT, 4, (30, slid, "in"), (48, slid, "soft"), (56, back, "out"), (70, SPILT, "soft")),
+        (SPILT, 2, (5, smack(12), "soft"), (9, smack(0), "soft"), (14, smack(15), "soft"), (18, smack(0), "soft")),
+        (SPILT, 3, (6, walk(1), "soft"), (11, walk(-.6), "soft"), (16, walk(.8), "soft"), (21, walk(-.3), "soft"), (28, SPILT, "soft")),
+        (SPILT, 2)))
 
 
 def cushion_belly_roll():
     """It only wanted to scratch its back."""
-    arch = pose(NEST, body=dict(up=-.040, nod=-16, tilt=-6), head=dict(nod=-14, tilt=-14), wing=dict(lift=18), lid=dict(shut=.5))
-    over = aloft(pose(NEST, body=dict(up=.000, nod=-58, yaw=34, tilt=8, side=.022, fwd=.016), head=dict(nod=16, yaw=-20),
-                      wing__L=dict(spread=.7, lift=20), wing__R=dict(spread=.4, lift=30), tail=dict(nod=-34), lid=dict(shut=.2)), .9,
-                 L=(.012, .0, .020), R=(-.006, .01, .004))
-    rub = lambda s: supine(body=dict(yaw=104 + 9 * s, tilt=4 + 6 * s), turn_L=26 + 20 * s, turn_R=40 - 20 * s, lid=dict(shut=.9))
-    return dict(next="cushion_belly_sleep", look_weight=0, eyes_closed=[[1.6, 3.1]], keys=[
-        (0, NEST, ""), (9, arch, "soft"), (16, over, "in"), (23, supine(lid=dict(shut=.4)), "out"), (28, rub(1), "soft"), (33, rub(-1), "soft"),
-        (38, rub(1), "soft"), (43, rub(-.6), "soft"), (52, BACK, "soft"), (66, BACK, "soft")])
+    arch = pose(NEST, body=dict(up=-.034, nod=-12, tilt=-9), head=dict(nod=-10, tilt=-14), wing=dict(lift=18), lid=dict(shut=.5))
+    over = supine(.5, lid=dict(shut=.2), wing__L=dict(spread=.5, lift=40))
+    rub = lambda s: supine(yaw=7 * s, tilt=6 * s, nod=4 * s, turn_L=26 + 20 * s, turn_R=40 - 20 * s, wing__L=dict(lift=62 + 10 * s))
+    return dict(next="cushion_belly_sleep", look_weight=0, eyes_closed=[[.9, 3.1]], eyes_expression="comfy", keys=[
+        (0, NEST, ""), (9, arch, "soft"), (15, over, "in"), (21, supine(nod=-10, wing__L=dict(lift=20)), "out"), (27, rub(1), "soft"), (32, rub(-1), "soft"),
+        (37, rub(1), "soft"), (42, rub(-.6), "soft"), (52, BACK, "soft"), (66, BACK, "soft")])
 
 
 def cushion_belly_sleep():
-    """Belly to the ceiling; one foot is still walking somewhere."""
-    full = more(BACK, belly=dict(size=.05), body=dict(up=.003))
+    """Belly to the ceiling; one foot is still walking somewhere. The wing slides off the pillow and is put back."""
+    deep = lambda p, k: more(p, belly=dict(size=.05 * k), wing__L=dict(lift=6 * k), head=dict(tilt=-3 * k))
     step = lambda a, b: supine(L=(0, a, .8 * a), R=(0, b, .8 * b), turn_L=26 - 1500 * a, turn_R=40 - 1500 * b)
-    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=[
-        (0, BACK, ""), (36, full, "soft"), (80, BACK, "soft"), (100, BACK, "soft"), (105, step(.030, 0), "soft"), (110, step(0, .030), "soft"),
-        (115, step(.030, 0), "soft"), (121, step(0, .022), "soft"), (128, BACK, "soft"), (160, full, "soft"), (206, BACK, "soft")])
+    slid = supine(wing__L=dict(lift=22), head=dict(yaw=-40, tilt=8))
+    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
+        deep,
+        (BACK, 3, (5, step(.030, 0), "soft"), (10, step(0, .030), "soft"), (15, step(.030, 0), "soft"), (21, step(0, .022), "soft"), (28, BACK, "soft")),
+        (BACK, 2, (24, slid, "in")), (slid, 2, (14, BACK, "soft")),
+        (BACK, 2, (6, more(BACK, jaw=dict(nod=13)), "soft"), (10, BACK, "soft"), (14, more(BACK, jaw=dict(nod=10)), "soft"), (20, BACK, "soft"))))
 
 
 def cushion_belly_rise():
     """A tortoise's problem: one rock too little, one that does it."""
-    rock = lambda nod, **k: supine(body=dict(nod=nod), lid=dict(shut=.1), lid_low=dict(shut=0), **k)
-    over = aloft(pose(NEST, body=dict(up=-.002, nod=-50, yaw=34, tilt=8, side=.022, fwd=.016), head=dict(nod=26, yaw=-16),
-                      wing__L=dict(spread=.5, lift=-10), wing__R=dict(spread=.5, lift=-6), tail=dict(nod=-34), lid=dict(shut=.2)), .8)
-    plop = pose(NEST, body=dict(up=-.054, nod=8, tilt=0), belly=dict(flat=.2), head=dict(nod=2), wing=dict(lift=26), lid=dict(shut=.1), crest=dict(nod=-10))
+    awake = dict(lid=dict(shut=.1), lid_low=dict(shut=0))
+    rock = lambda nod, **k: supine(nod=nod, wing__L=dict(spread=.5, lift=40), **awake, **k)
+    plop = pose(NEST, body=dict(up=-.050, nod=8, tilt=0), belly=dict(flat=.25), head=dict(nod=2), wing=dict(lift=26), lid=dict(shut=.1), crest=dict(nod=-10))
     return dict(next="cushion_idle", look_weight=0, eyes_closed=[[0, .2]], keys=[
-        (0, BACK, ""), (5, supine(lid=dict(shut=.6)), "soft"), (9, rock(-82), "soft"), (15, rock(-108, turn_L=-10, turn_R=0), "soft"),
-        (20, rock(-70), "in"), (24, over, "soft"), (29, plop, "out"), (35, NEST, "soft"), (44, NEST, "soft")])
+        (0, BACK, ""), (5, supine(lid=dict(shut=.6)), "soft"), (9, rock(16), "soft"), (15, rock(-14, turn_L=-10, turn_R=0), "soft"),
+        (20, rock(30), "in"), (24, supine(.45, **awake), "soft"), (29, plop, "out"), (35, NEST, "soft"), (44, NEST, "soft")])
 
 
 def cushion_rise():
@@ -397,15 +459,22 @@ def beanbag_settle():
 
 
 def beanbag_idle():
-    """It slides down a little with every breath, until it has to be the one who sits up."""
+    """It slides down a little with every few breaths, until it has to be the one who sits up. One foot hears a tune."""
     slid = lambda k: lean(-27 - 12 * k, body=dict(up=DROP - .007 * k, nod=-27 - 12 * k, fwd=-.012 + .026 * k, tilt=-4 - 5 * k, yaw=4 - 5 * k), L=(0, .004 * k, .014 * k),
                           head=dict(nod=15 + 17 * k, tilt=-5 - 4 * k, yaw=3 - 5 * k, up=-.005 * k), lid=dict(shut=.40 * k), lid_low=dict(shut=.3 * k), wing=dict(lift=8 + 5 * k))
     heave = lean(-16, body=dict(up=-.024, nod=-16, fwd=-.022), wing=dict(spread=.34, lift=-8), head=dict(nod=0, tilt=4), belly=dict(flat=-.03), crest=dict(nod=-10))
-    wag = dict(turn_L=-40)
-    return dict(loop=True, keys=[
-        (0, BAG, ""), (30, breath(BAG), "soft"), (56, slid(.35), "soft"), (84, breath(slid(.35)), "soft"), (110, slid(.7), "soft"),
-        (136, breath(slid(.7)), "soft"), (160, slid(1.05), "soft"), (168, slid(1.05), "soft"), (175, heave, "out"), (184, lean(-30, **wag), "soft"),
-        (192, BAG, "soft"), (220, BAG, "soft")])
+    tune = lambda k, p=BAG: more(p, foot__L=dict(nod=-34 * k, up=.014 * k), head=dict(nod=4 * k, tilt=-2 * k))
+    bob = [(6 * i + 3 * (i > 3), tune(i % 2), "soft") for i in range(1, 9)]                # five bars, one beat left out
+    ceiling = pose(BAG, head=dict(nod=-14, yaw=16, tilt=-12), crest=dict(nod=-6))
+    keys = stay(
+        breath,
+        (BAG, 2, *bob),
+        (slid(.35), 2, (4, pose(slid(.35), head=dict(yaw=30, nod=14, tilt=-12)), "snap"), (48, pose(slid(.35), head=dict(yaw=30, nod=16, tilt=-10)), "soft"), (52, slid(.35), "snap")),
+        (slid(.7), 3),
+        (slid(1.05), 1, (8, slid(1.08), "soft"), (15, heave, "out"), (24, lean(-30, turn_L=-40), "soft"), (32, BAG, "soft")),
+        (BAG, 1, (5, ceiling, "snap")),
+        (ceiling, 2, (5, BAG, "snap")))
+    return dict(loop=True, inserts=["@wag"], insert_every=[35, 100], look_keys=glances(keys), keys=keys)
 
 
 def beanbag_back_in():
@@ -417,12 +486,17 @@ def beanbag_back_in():
 
 
 def beanbag_sleep():
-    """The beak has been left open. Something small whistles in it."""
-    full = more(SNORE, belly=dict(size=.06), body=dict(up=.004, nod=-3), jaw=dict(nod=20), head=dict(nod=-5), wing=dict(lift=5))
+    """The beak has been left open. Something small whistles in it; now and then it is shut, and comes open again."""
+    deep = lambda p, k: more(p, belly=dict(size=.06 * k), body=dict(up=.004 * k, nod=-3 * k), jaw=dict(nod=20 * k), head=dict(nod=-5 * k), wing=dict(lift=5 * k))
     smack = lambda k: more(SNORE, jaw=dict(nod=k))
-    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=[
-        (0, SNORE, ""), (42, full, "soft"), (50, full, "soft"), (92, SNORE, "soft"), (136, full, "soft"), (142, smack(-8), "in"), (146, smack(2), "soft"),
-        (150, smack(-8), "soft"), (156, smack(-8), "soft"), (188, SNORE, "soft")])
+    roll = more(SNORE, body=dict(tilt=-9, yaw=7), head=dict(tilt=-16, yaw=12), wing__L=dict(lift=10))
+    kick = more(SNORE, foot__R=dict(up=.018, fwd=.020, nod=-30))
+    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
+        deep,
+        (SNORE, 3, (6, smack(-8), "in"), (10, smack(2), "soft"), (14, smack(-8), "soft"), (44, smack(-8), "soft"), (70, SNORE, "soft")),
+        (SNORE, 2, (18, roll, "soft")),
+        (roll, 3, (20, SNORE, "soft")),
+        (SNORE, 1, (5, kick, "out"), (10, SNORE, "soft"), (14, kick, "out"), (22, SNORE, "soft"))))
 
 
 def beanbag_back_out():
@@ -514,37 +588,44 @@ def nest_drop_settle():
 
 
 # ------------------------------------------------------------------------------------------ the sill
-SILL = pose(SIT, body=dict(up=DROP, nod=-1, tilt=1.5), head=dict(tilt=4, yaw=-3, nod=-2, up=-.006), tail=dict(nod=-4, yaw=8), crest=dict(nod=-3))
-
-
 def sill_sit_in():
     """It dusts the sill with its tail. The head has nothing to do with that."""
-    wipe = lambda s: pose(STAND, body=dict(up=-.020, nod=-9, yaw=20 * s, tilt=3 * s, fwd=-.008), belly=dict(flat=.05), head=dict(yaw=3 - 20 * s, nod=7, tilt=-2), tail=dict(yaw=34 * s, nod=-6),
-                          wing=dict(lift=12), lid=dict(shut=.30), lid_low=dict(shut=.2))
-    plop = pose(SILL, body=dict(up=-.054, nod=2), belly=dict(flat=.19), wing=dict(lift=20), tail=dict(nod=12), lid=dict(shut=.45), foot=dict(fwd=.030, nod=-20, up=.006))
+    wipe = lambda s: pose(STAND, body=dict(up=-.020, nod=-9, yaw=20 * s, tilt=3 * s, fwd=-.008), belly=dict(flat=.05), head=dict(yaw=3 - 20 * s, nod=7, tilt=-2),
+                          tail=dict(yaw=34 * s, nod=-6), wing=dict(lift=12), lid=dict(shut=.30), lid_low=dict(shut=.2))
+    plop = pose(SILL, body=dict(up=-.050, nod=2), belly=dict(flat=.23), wing=dict(lift=20), tail=dict(nod=12), lid=dict(shut=.45))
     return dict(next="sill_view", keys=[
-        (0, STAND, ""), (4, wipe(1), "soft"), (8, wipe(-1), "soft"), (12, wipe(.9), "soft"), (16, plop, "in"), (20, pose(SILL, body=dict(up=-.040, nod=-3)), "out"),
-        (25, SILL, "soft"), (31, SILL, "soft")])
+        (0, STAND, ""), (4, wipe(1), "soft"), (8, wipe(-1), "soft"), (12, wipe(.9), "soft"),
+        (16, plop, "in"), (20, pose(SILL, body=dict(up=-.038, nod=-3), belly=dict(flat=.08)), "out"), (25, SILL, "soft"), (31, SILL, "soft")])
 
 
 def sill_view():
-    """It leans towards the outside until the beak meets the pane. That was on purpose."""
-    lean_ = lambda k: pose(SILL, body=dict(up=DROP + .022 * k, nod=-1 + 20 * k, fwd=.010 * k), head=dict(nod=-2 - 21 * k, tilt=4 - 3 * k, fwd=.026 * k, up=-.004), tail=dict(nod=-4 + 24 * k),
-                           crest=dict(nod=-3 - 9 * k), eye=dict(size=.03 * k))
-    tok = pose(SILL, body=dict(up=DROP, nod=-8, fwd=-.008), head=dict(nod=5, tilt=-4, up=-.014, fwd=-.018), lid=dict(shut=.92), crest=dict(nod=10), belly=dict(flat=.05))
-    proper = pose(SILL, head=dict(nod=-6, tilt=-3, yaw=9))
-    return dict(look_weight=.6, loop=True, keys=[
-        (0, SILL, ""), (30, breath(SILL), "soft"), (60, SILL, "soft"), (88, lean_(.4), "soft"), (104, lean_(.45), "soft"), (126, lean_(.8), "soft"), (138, lean_(.85), "soft"),
-        (148, lean_(1.08), "in"), (150, more(lean_(1.05), belly=dict(flat=.03), head=dict(up=-.004)), "out"), (157, tok, "out"), (161, tok, "soft"), (166, proper, "snap"), (194, breath(proper), "soft"), (222, proper, "soft"), (234, SILL, "soft"), (246, SILL, "soft")])
+    """Sits with the whole view. Its tail says something about it, once, slowly. It leans out until the beak meets the pane."""
+    far = pose(SILL, head=dict(yaw=28, nod=-7, tilt=5), body=dict(yaw=6))
+    sky = pose(SILL, head=dict(yaw=-2, nod=-24, tilt=-8, up=-.026), body=dict(nod=-8), crest=dict(nod=-10))
+    wag = lambda s, p=SILL: pose(p, tail=dict(yaw=6 + 30 * s, nod=30), body=dict(tilt=1.5 - 2 * s))
+    lean_ = lambda k: pose(SILL, body=dict(up=DROP + .024 * k, nod=-3 + 19 * k), head=dict(yaw=4 + 20 * k, nod=-4 - 18 * k, fwd=.026 * k, up=-.042 + .034 * k),
+                           tail=dict(nod=22 + 20 * k), belly=dict(flat=.17 - .08 * k), crest=dict(nod=-3 - 9 * k))
+    tok = pose(SILL, body=dict(nod=-10), head=dict(yaw=22, nod=5, up=-.050, fwd=-.018), lid=dict(shut=.92), crest=dict(nod=14), wing=dict(lift=12))
+    preen = lambda k: pose(SILL, body=dict(yaw=6, tilt=-4), head=dict(yaw=-74, nod=24 + 7 * k, tilt=10, up=-.030), wing__R=dict(lift=18 + 6 * k, spread=.10),
+                           jaw=dict(nod=8 * k), lid=dict(shut=.35))
+    return dict(look_weight=.6, loop=True, inserts=["@wag"], insert_every=[40, 110], keys=stay(
+        breath,
+        (SILL, 3, (12, wag(1), "soft"), (28, wag(-1), "soft"), (44, wag(.7), "soft"), (60, SILL, "soft")),
+        (SILL, 2, (4, far, "snap")),
+        (far, 3, (4, sky, "snap"), (50, breath(sky), "soft"), (84, sky, "soft"), (88, SILL, "snap")),
+        (SILL, 2, (26, lean_(.4), "soft"), (44, lean_(.45), "soft"), (66, lean_(.85), "soft"), (80, lean_(.88), "soft"), (90, lean_(1.08), "in"), (93, lean_(1.02), "out"),
+         (99, tok, "out"), (105, tok, "soft"), (110, SILL, "snap")),
+        (SILL, 2, (8, preen(0), "soft"), (11, preen(1), "out"), (14, preen(0), "soft"), (17, preen(1), "out"), (20, preen(0), "soft"), (26, preen(.6), "soft"),
+         (34, SILL, "soft"))))
 
 
 def sill_sip():
     """A thimbleful, sent down with the head thrown back; then it gives the cup a mark."""
-    dip = pose(SILL, body=dict(up=-.042, nod=10, fwd=.004), head=dict(nod=26, fwd=.012, up=-.004, tilt=0), jaw=dict(nod=8), tail=dict(nod=14), lid=dict(shut=.35))
-    back = pose(SILL, body=dict(up=-.042, nod=-10), head=dict(nod=-34, tilt=3, up=.004), jaw=dict(nod=6), lid=dict(shut=1), lid_low=dict(shut=.5), crest=dict(nod=-8))
-    gulp = lambda k: more(back, head=dict(nod=4 * k), jaw=dict(nod=8 * k - 4), belly=dict(size=.02 * k))
-    nod = pose(SILL, head=dict(nod=13, tilt=0), lid=dict(shut=.5), lid_low=dict(shut=.55), body=dict(up=-.050))
-    return dict(look_weight=.2, next="sill_view", events=dict(sip=13), eyes_closed=[[.86, 1.5]], keys=[
+    dip = pose(SILL, body=dict(up=-.036, nod=10, fwd=.004), head=dict(nod=24, fwd=.012, up=-.020, tilt=0), jaw=dict(nod=8), tail=dict(nod=30), lid=dict(shut=.35))
+    back = pose(SILL, body=dict(up=-.042, nod=-12), head=dict(nod=-38, tilt=3, up=-.014), jaw=dict(nod=6), lid=dict(shut=1), lid_low=dict(shut=.5), crest=dict(nod=-8))
+    gulp = lambda k: more(back, head=dict(nod=5 * k), jaw=dict(nod=8 * k - 4), belly=dict(size=.02 * k))
+    nod = pose(SILL, head=dict(nod=13, tilt=0), lid=dict(shut=.5), lid_low=dict(shut=.55), body=dict(up=-.048))
+    return dict(look_weight=.1, next="sill_view", events=dict(sip=13), keys=[
         (0, SILL, ""), (8, dip, "soft"), (11, more(dip, head=dict(nod=3)), "soft"), (14, dip, "soft"), (22, back, "soft"), (25, gulp(1), "soft"), (28, gulp(0), "soft"), (31, gulp(1), "soft"),
         (34, gulp(0), "soft"), (41, nod, "soft"), (46, nod, "soft"), (52, SILL, "soft"), (59, SILL, "soft")])
 

@@ -97,19 +97,18 @@ SCRUNCH = pose(STAND, body=dict(up=-.042, nod=10, size=-.09), belly=dict(flat=.0
 
 
 # ------------------------------------------------------------------------------------------ talking
-@heed(0.55)
+@heed(0.4)
 def talk_bob():
-    """Reads it out like a number: the head goes out in two jerks, the body has to catch up, chin in for the full stop."""
-    back = more(STAND, head=dict(fwd=-.014, nod=9, up=-.004), body=dict(nod=-3), lid=dict(shut=.25))
-    one = more(STAND, head=dict(fwd=.034, nod=-9, yaw=5, up=-.004), crest=dict(nod=-10))
-    body = steady(more(STAND, body=dict(fwd=.016, nod=9, up=-.004), tail=dict(nod=12)), one)
-    two = more(body, head=dict(fwd=.016, nod=-3, tilt=-9), tail=dict(nod=4))
-    stop = more(STAND, body=dict(fwd=.004, nod=3, up=-.008), head=dict(nod=13, fwd=-.012, up=-.004), crest=dict(nod=6))
+    """Two syllables from the knees; for the word that matters the crest gets up."""
+    tall = more(STAND, body=dict(up=.010, nod=-4), belly=dict(flat=-.05), head=dict(up=.004))
+    dip = more(STAND, body=dict(up=-.034, nod=11), belly=dict(flat=.18), head=dict(nod=1, up=-.010), wing=dict(lift=12),
+               tail=dict(nod=16), crest=dict(nod=12))
+    word = more(STAND, body=dict(up=.018, nod=-8), belly=dict(flat=-.09), head=dict(up=.014, nod=-6, tilt=-9, yaw=6),
+                crest=dict(nod=-16, size=.35), wing=dict(lift=14), tail=dict(nod=-6))
     return dict(keys=[
-        (0, STAND, ""), (4, back, "soft"), (7, say(one, 22), "snap"), (10, one, "soft"), (14, body, "soft"),
-        (17, say(two, 18), "snap"), (20, two, "soft"), (23, two, "soft"), (26, more(stop, lid=dict(shut=.9)), "out"),
-        (30, stop, "soft"), (36, stop, "soft"),
-        (46, STAND, "soft")])
+        (0, STAND, ""), (3, tall, "out"), (7, say(dip, 20), "in"), (11, say(tall, 4), "out"),
+        (15, say(more(dip, head=dict(tilt=8)), 14), "in"), (19, say(word, 28, -4), "out"), (23, say(word, 7), "soft"),
+        (31, more(word, crest=dict(size=-.2), body=dict(up=-.008)), "soft"), (40, STAND, "soft"), (44, STAND, "soft")])
 
 
 @heed([0, .7], [.15, .1], [.95, .7])
@@ -164,15 +163,17 @@ def talk_wiggle():
 
 @heed(0.5)
 def talk_shy():
-    """Says it into its sleeve: one wing is before the beak at once; what comes out over the edge takes longer."""
-    away = more(STAND, body=dict(yaw=-9, nod=5, up=-.010, tilt=3), head=dict(nod=13, yaw=6, tilt=10, up=-.010),
-                crest=dict(nod=18), wing__L=dict(spread=.80, lift=33, sweep=82), foot__L=dict(yaw=-24, fwd=.006),
+    """Says it into both sleeves: the wings are before the beak at once; what comes out over the edge takes longer."""
+    away = more(STAND, body=dict(yaw=-5, nod=7, up=-.014, tilt=3), head=dict(nod=13, yaw=6, tilt=10, up=-.014),
+                crest=dict(nod=18), wing=dict(spread=.80, lift=14, sweep=115, twist=-30), foot__L=dict(yaw=-20),
+                foot__R=dict(yaw=18),
                 tail=dict(nod=-6))
-    over = more(away, wing__L=dict(lift=-13), head=dict(nod=-10, tilt=4, up=.008), crest=dict(nod=-8))
+    over = more(away, wing=dict(lift=-20), head=dict(nod=-12, tilt=4, up=.022), crest=dict(nod=-8))
     half = pose(more(STAND, body=dict(yaw=-4, nod=2), head=dict(nod=6, tilt=5), crest=dict(nod=6)),
-                wing__L=dict(spread=.42, lift=30, sweep=30))
+                wing=dict(spread=.42, lift=34, sweep=30))
     return dict(eyes_expression="smile", keys=[
-        (0, STAND, ""), (4, more(STAND, head=dict(nod=-5, up=.004), body=dict(up=.004)), "soft"), (10, away, "snap"),
+        (0, STAND, ""), (3, more(STAND, head=dict(nod=-5, up=.004), body=dict(up=.004)), "soft"),
+        (6, pose(half, wing=dict(lift=58)), "soft"), (10, away, "out"),
         (16, say(away, 12, -2), "soft"), (20, away, "soft"),
         (28, over, "soft"), (34, say(over, 9, -1), "soft"), (37, over, "soft"),
         (40, more(away, head=dict(nod=3)), "snap"), (46, away, "soft"), (52, half, "soft"), (60, STAND, "soft")])
@@ -194,49 +195,56 @@ def talk_proud():
         (42, calm, "soft"), (52, more(calm, head=dict(nod=-2)), "soft"), (62, STAND, "soft")])
 
 
-@heed([0, .2], [2.1, .7])
+@heed([0, .1], [2.5, .6])
 def talk_think():
-    """Thinks on one leg: the other foot only comes down when the thought does."""
-    leg = pose(STAND, body=dict(side=-.016, tilt=6, up=.010), foot__L=dict(up=.080, side=-.012, fwd=.004, nod=50),
-               foot__R=dict(side=.016, yaw=4, fwd=-.003), tail=dict(yaw=8), wing__L=dict(lift=10))
-    up = more(steady(leg), head=dict(nod=-19, yaw=16, tilt=-8, up=.006), crest=dict(nod=-8))
-    over = more(steady(leg), head=dict(nod=-15, yaw=-22, tilt=13, up=.004), crest=dict(nod=-8))
-    down = more(STAND, head=dict(nod=9, tilt=-3), body=dict(up=-.012, nod=3), belly=dict(flat=.05), wing=dict(lift=5),
-                lid=dict(shut=.12))
-    return dict(events=dict(foot_down=49), keys=[
-        (0, STAND, ""), (6, steady(leg), "soft"), (10, up, "snap"), (24, more(up, head=dict(nod=-2, tilt=-2)), "soft"),
-        (28, over, "snap"), (34, say(over, 7, -1), "soft"), (37, over, "soft"), (40, say(over, 6, -1), "soft"),
-        (46, over, "soft"), (49, down, "in"), (52, say(down, 14, -8), "soft"), (56, down, "soft"),
-        (66, STAND, "soft")])
+    """Thinks on one leg with its beak in the air, where thoughts are kept. The foot comes down when it has one."""
+    leg = pose(STAND, body=dict(side=-.018, tilt=7, up=.010, nod=-8), foot__L=dict(up=.084, side=-.006, fwd=.014, nod=44),
+               foot__R=dict(side=.016, yaw=4, fwd=-.003), tail=dict(yaw=10, nod=-8), wing__L=dict(lift=16))
+    up = pose(leg, head=dict(nod=-24, yaw=-30, tilt=5, up=.006), crest=dict(nod=-6))
+    over = pose(leg, head=dict(nod=-27, yaw=-16, tilt=-12, up=.006), crest=dict(nod=-6))
+    idea = at_you(nod=-9, eye=dict(size=.07), jaw=dict(nod=22), crest=dict(nod=-18, size=.4),
+                  wing=dict(spread=.10, lift=24),
+                  belly=dict(flat=-.10), foot=dict(nod=20, up=.014))
+    idea = more(idea, body=dict(up=.024, nod=-6), head=dict(up=.010, yaw=-12))
+    told = more(idea, body=dict(up=-.022), foot=dict(nod=-20, up=-.014), jaw=dict(nod=-14))
+    return dict(events=dict(foot_down=42), keys=[
+        (0, STAND, ""), (6, more(leg, head=dict(nod=8)), "soft"), (10, up, "snap"),
+        (22, more(up, head=dict(nod=-2, tilt=3)), "soft"),
+        (26, over, "snap"), (30, say(over, 6, -1), "soft"), (34, over, "soft"),
+        (38, more(over, head=dict(nod=9), body=dict(up=-.020)), "soft"), (42, idea, "snap"), (47, idea, "soft"),
+        (51, told, "soft"), (60, told, "soft"), (70, STAND, "soft")])
 
 
-@heed(0.4)
+@heed(0.3)
 def talk_soft():
-    """Comes down to your height: sinks a little, leans over, half a word, one slow blink."""
-    down = more(STAND, body=dict(up=-.025, nod=6, tilt=-4, side=.006), belly=dict(size=.07),
-                head=dict(nod=-11, tilt=-9, yaw=8, fwd=.008),
-                wing=dict(lift=4), crest=dict(nod=8), lid=dict(shut=.26), lid_low=dict(shut=.45), tail=dict(nod=-6))
-    shut = more(down, lid=dict(shut=.74), lid_low=dict(shut=-.05), head=dict(nod=5))
-    return dict(eyes_closed=[[1.50, 1.84]], eyes_expression="shut", keys=[
-        (0, STAND, ""), (14, down, "soft"), (18, say(down, 11, -2), "soft"), (22, down, "soft"),
-        (26, say(down, 9, -2), "soft"),
-        (30, down, "soft"), (36, shut, "soft"), (44, shut, "soft"), (52, more(down, head=dict(tilt=-2)), "soft"),
-        (66, STAND, "soft")])
+    """Comes over to your side with it: leans across, half a word, one slow blink."""
+    near = more(STAND, body=dict(up=-.022, nod=9, tilt=-13, side=.016, yaw=14, fwd=.006), belly=dict(size=.06),
+                head=dict(nod=-12, tilt=-9, yaw=18, fwd=.012), foot__R=dict(nod=14, up=.010),
+                wing=dict(lift=4), crest=dict(nod=10), lid=dict(shut=.22), lid_low=dict(shut=.45),
+                tail=dict(nod=8, yaw=-12))
+    shut = more(near, lid=dict(shut=.78), lid_low=dict(shut=-.05), head=dict(nod=6, tilt=-3))
+    return dict(keys=[
+        (0, STAND, ""), (13, near, "soft"), (17, say(near, 13, -3), "soft"), (21, near, "soft"),
+        (25, say(near, 10, -2), "soft"), (29, near, "soft"), (35, shut, "soft"), (45, shut, "soft"),
+        (51, more(near, head=dict(tilt=-3)), "soft"), (57, near, "soft"), (68, STAND, "soft")])
 
 
-@heed(0.8)
+@heed(0.6)
 def talk_shift():
-    """Waits for your answer: other foot, and the wings folded again, properly this time."""
-    a = steady(more(STAND, body=dict(side=-.020, tilt=7, up=.006), foot__L=dict(up=.030, nod=26), tail=dict(yaw=10)))
-    b = steady(more(STAND, body=dict(side=.012, tilt=-5), foot__L=dict(side=.014, yaw=8), tail=dict(yaw=-8)))
-    shrug = more(b, wing__L=dict(lift=30, spread=.16, sweep=-10), wing__R=dict(lift=20, spread=.06),
-                 body=dict(up=.010, nod=5), head=dict(nod=4, up=-.010), tail=dict(nod=14))
-    fold = more(b, wing__L=dict(lift=-6), wing__R=dict(lift=28, spread=.16, sweep=-10), body=dict(up=.006, nod=3),
-                tail=dict(nod=8, yaw=16))
-    done = more(b, wing=dict(lift=-6), body=dict(up=-.004), head=dict(tilt=-9, nod=-3))
+    """Waits for your answer: a long step on to the other foot, and the wings folded again, properly this time."""
+    a = steady(more(STAND, body=dict(side=-.034, tilt=11, up=.010), foot__L=dict(up=.058, nod=34, side=.010),
+                    tail=dict(yaw=18)))
+    b = steady(more(STAND, body=dict(side=.026, tilt=-9, up=-.006), foot__L=dict(side=.026, yaw=8), tail=dict(yaw=-16)))
+    shrug = more(b, wing__L=dict(lift=44, spread=.40), wing__R=dict(lift=40, spread=.40),
+                 body=dict(up=.018, nod=9), head=dict(nod=4, up=-.022), tail=dict(nod=24))
+    fold = more(b, wing__L=dict(lift=-4), wing__R=dict(lift=34, spread=.30), body=dict(up=.006, nod=4),
+                tail=dict(nod=12, yaw=24))
+    done = at_you(b, nod=-6, tilt=-13, wing=dict(lift=2))
     return dict(events=dict(foot_down=11, rustle=[17, 22]), keys=[
-        (0, STAND, ""), (6, a, "soft"), (11, b, "soft"), (14, b, "soft"), (18, shrug, "out"), (22, fold, "soft"),
-        (25, more(fold, wing__R=dict(lift=-6)), "soft"), (29, done, "soft"), (42, done, "soft"), (52, STAND, "soft")])
+        (0, STAND, ""), (6, a, "soft"), (11, b, "in"), (14, b, "soft"), (18, shrug, "out"), (23, fold, "soft"),
+        (27, more(fold, wing__R=dict(lift=-30, spread=-.30)), "soft"), (31, done, "snap"), (44, done, "soft"),
+        (50, more(STAND, foot__L=dict(up=.014, nod=14, side=.010)), "soft"),
+        (54, STAND, "soft")])
 
 
 # ------------------------------------------------------------------------------------------ small joys
@@ -244,7 +252,8 @@ def talk_shift():
 def count():
     """Counts along a row with its beak. The last one looks familiar: a glance back at the first, then the sum, firmly."""
     def at(yaw, tilt=-4):
-        return more(STAND, body=dict(nod=12, yaw=yaw * .25, up=-.004), head=dict(yaw=yaw * .9, nod=10, tilt=tilt, fwd=.010),
+        return more(STAND, body=dict(nod=12, yaw=yaw * .25, up=-.004),
+                    head=dict(yaw=yaw * .9, nod=10, tilt=tilt, fwd=.010),
                     crest=dict(nod=-8), tail=dict(nod=8, yaw=-yaw * .2))
 
     def dot(yaw, foot):
@@ -259,7 +268,8 @@ def count():
         (16, at(10), "snap"), (19, dot(10, "R"), "in"), (22, at(10), "out"),
         (26, at(-10), "snap"), (29, dot(-10, "L"), "in"), (32, at(-10), "out"),
         (36, at(-30), "snap"), (39, dot(-30, "R"), "in"), (42, at(-30, 4), "out"), (50, at(-30, 9), "soft"),
-        (54, doubt, "snap"), (64, doubt, "soft"), (70, sure, "snap"), (74, nod, "in"), (79, sure, "out"), (84, sure, "soft"),
+        (54, doubt, "snap"), (64, doubt, "soft"), (70, sure, "snap"), (74, nod, "in"), (79, sure, "out"),
+        (84, sure, "soft"),
         (94, STAND, "soft")])
 
 
@@ -285,19 +295,21 @@ def happy_hop():
         (54, STAND, "soft")])
 
 
-READY = pose(STAND, arm("", 50), body=dict(nod=-2, up=.003), head=dict(nod=-2, tilt=-7, yaw=8), lid_low=dict(shut=.50),
-             crest=dict(nod=-6))
-
-
-@heed(0.6)
+@heed(0.4)
 def wing_clap_tap():
-    """Answers every clap of yours at once: small, exact, with the tips only; the head keeps count."""
-    hit = more(READY, wing=dict(sweep=30, lift=2), body=dict(up=-.009, nod=5), head=dict(nod=8, tilt=3),
-               belly=dict(flat=.05), lid=dict(shut=.15))
-    wide = more(READY, wing=dict(sweep=-12), head=dict(nod=-2))
+    """Answers every clap of yours at once, with a small bow into it, and stays open for the next one."""
+    wide = more(STAND, wing=dict(spread=1, lift=16, sweep=14), body=dict(up=.010, nod=-6),
+                head=dict(nod=-2, yaw=10, tilt=-6),
+                belly=dict(flat=-.05), crest=dict(nod=-10))
+    hit = more(STAND, arm("", 100, -16, 0), body=dict(up=-.022, nod=8), head=dict(nod=-2, yaw=14, tilt=4, up=.010),
+               belly=dict(flat=.13), lid=dict(shut=.3), tail=dict(nod=14))
+    hit = pose(hit, wing=dict(twist=-34))
+    ready = pose(hit, wing=dict(spread=.6, sweep=72, lift=26, twist=-20), body=dict(up=.008, nod=-4),
+                 belly=dict(flat=-.04))
     return dict(fade_out=.1, keys=[
-        (0, wide, ""), (2, wide, "soft"), (5, hit, "in"), (7, hit, "soft"), (11, wide, "out"), (17, READY, "soft"),
-        (21, more(STAND, wing=dict(spread=.26, lift=22, sweep=24)), "in"), (25, STAND, "out"), (27, STAND, "soft")])
+        (0, ready, ""), (4, hit, "in"), (8, more(hit, body=dict(up=-.003)), "soft"),
+        (10, pose(wide, wing=dict(lift=-26, sweep=56, twist=0)), "in"), (13, wide, "out"),
+        (18, more(wide, wing=dict(lift=8)), "soft"), (25, STAND, "soft"), (27, STAND, "soft")])
 
 
 @heed(0.5)
@@ -462,21 +474,26 @@ def think_tilt():
 
 
 # ------------------------------------------------------------------------------------------ small ceremonies
-@heed([0, .5], [.3, .05], [2.3, .6])
+@heed([0, .4], [.2, .05], [2.2, .5])
 def celebrate():
-    """Takes its bow: one wing goes up, sweeps wide, and the crow folds over it. Waits for the applause a moment too long."""
-    rise = more(STAND, body=dict(nod=-9, up=.012), head=dict(nod=-7, tilt=-6),
-                wing__R=dict(spread=.90, lift=54, sweep=10), crest=dict(nod=-10),
-                belly=dict(flat=-.06), foot=dict(nod=8))
-    bow = more(STAND, body=dict(nod=22, fwd=-.020, up=.004), head=dict(nod=21),
-               wing__R=dict(spread=.90, lift=14, sweep=-10),
-               foot__R=dict(fwd=-.034), tail=dict(nod=18), crest=dict(nod=8))
-    peek = more(bow, head=dict(nod=-24, yaw=14, tilt=-8))
-    return dict(events=dict(wing_flap=9), eyes_expression="smile", keys=[
-        (0, STAND, ""), (5, more(STAND, body=dict(up=-.018, nod=5), belly=dict(flat=.08)), "soft"), (11, rise, "over"),
-        (17, rise, "soft"),
-        (26, bow, "soft"), (38, more(bow, body=dict(nod=2)), "soft"), (41, peek, "snap"), (50, peek, "soft"),
-        (64, STAND, "soft")])
+    """Hooray, with everything up: beak, crest, both wings, and the crow. Then a very small nod, as is proper."""
+    low = more(STAND, body=dict(up=-.030, nod=9), belly=dict(flat=.16), head=dict(nod=6), wing=dict(lift=2),
+               tail=dict(nod=-8))
+    up = more(STAND, body=dict(nod=-12), belly=dict(flat=-.10), head=dict(nod=-22, yaw=16, tilt=-5), jaw=dict(nod=32),
+              wing__L=dict(spread=1, lift=66, sweep=6), wing__R=dict(spread=1, lift=52, sweep=6),
+              crest=dict(nod=-14, size=.3),
+              foot=dict(nod=30), tail=dict(nod=18))
+    wave = more(up, wing__L=dict(lift=-26), wing__R=dict(lift=10), head=dict(tilt=14))
+    stand = more(up, foot=dict(nod=-14, up=.010), body=dict(up=.014))
+    prim = at_you(nod=13, lid=dict(shut=.3), wing=dict(lift=3), body=dict(up=-.010, nod=5))
+    return dict(events=dict(wing_flap=[8, 19]), eyes_expression="smile", keys=[
+        (0, STAND, ""), (4, low, "out"), (9, air(up, .075), "out"), (14, air(more(wave, foot=dict(nod=-30)), .002), "in"),
+        (16, more(low, wing=dict(spread=1, lift=18)), "out"),
+        (21, air(up, .050), "out"), (25, air(more(wave, foot=dict(nod=-30)), .002), "in"), (28, stand, "out"),
+        (33, more(stand, wing__L=dict(lift=-20)), "soft"),
+        (38, stand, "soft"), (43, more(stand, wing__L=dict(lift=-20)), "soft"), (47, at_you(), "snap"),
+        (50, prim, "soft"),
+        (54, prim, "soft"), (58, at_you(), "soft"), (64, STAND, "soft"), (66, STAND, "soft")])
 
 
 @heed(0.15)
@@ -640,75 +657,258 @@ def scrunch_ball():
                 keys=keys + [(128, SCRUNCH, "soft")])
 
 
-@heed([0, .1], [4.3, .7])
+@heed([0, .1], [4.5, .7])
 def release_pop():
-    """Pop. And then no bones at all, for quite some time."""
+    """Pop. Then it goes down as slowly as the air goes out of it, and the last bit is a very small one."""
     pop = more(STAND, body=dict(up=.018, nod=-9, size=.03), belly=dict(size=.16), head=dict(nod=-10, up=.010),
                wing=dict(spread=.55, lift=34), crest=dict(nod=-18, size=.3), tail=dict(nod=16), lid=dict(shut=.1))
-    limp = more(STAND, body=dict(up=-.040, nod=5, tilt=4), belly=dict(size=.05, flat=.14),
-                head=dict(nod=13, tilt=14, yaw=8, up=-.014), wing=dict(spread=.34, lift=21),
-                wing__R=dict(spread=.30, lift=30), wing_flex2=dict(curl=-6), crest=dict(nod=26, tilt=10),
-                tail=dict(nod=-12), lid=dict(shut=1), lid_low=dict(shut=.3), foot__L=dict(fwd=.016, yaw=16),
-                foot__R=dict(fwd=.012, yaw=-12))
-    breath = more(limp, belly=dict(size=.05), body=dict(up=.004), wing=dict(lift=3))
-    return dict(events=dict(puff_out=5, puff_settle=20), eyes_closed=[[0, .19], [.58, 4.26]], eyes_expression="shut",
-                keys=[
+
+    def left(k, s=0.0):
+        """With this much of the air still in it; s: how it wobbles."""
+        out = 1 - k
+        return more(STAND, body=dict(up=.016 * k - .044 * out, nod=-6 * k + 5 * out, tilt=5 * out + 2 * s, yaw=4 * s),
+                    belly=dict(size=.16 * k + .05 * out, flat=.17 * out), jaw=dict(nod=12 * k + 3),
+                    head=dict(nod=-8 * k + 15 * out, up=.006 * k - .036 * out, tilt=15 * out + 3 * s, yaw=8 * out),
+                    wing=dict(spread=.42 * k, lift=30 * k + 8 * out), crest=dict(nod=-10 * k + 26 * out, tilt=12 * out),
+                    tail=dict(nod=12 * k - 8 * out, yaw=-8 * s), lid=dict(shut=1), lid_low=dict(shut=.3),
+                    foot__L=dict(fwd=.014 * out, yaw=14 * out), foot__R=dict(fwd=.010 * out, yaw=-10 * out))
+
+    sink = [(14 + 8 * i, left(1 - i / 10, (1, -1)[i % 2] * (1 - i / 11)), "soft") for i in range(11)]
+    puff = more(left(0), body=dict(up=-.003), belly=dict(size=-.03), jaw=dict(nod=9), head=dict(nod=-5, fwd=.008))
+    return dict(events=dict(puff_out=5, puff_settle=20), keys=[
         (0, SCRUNCH, ""), (3, more(SCRUNCH, body=dict(size=-.02)), "soft"), (6, say(pop, 24), "snap"),
-        (10, say(pop, 12), "soft"), (14, say(more(pop, lid=dict(shut=.9), wing=dict(lift=-16),
-            body=dict(up=-.020, nod=8), head=dict(nod=8)), 9), "soft"), (24, say(limp, 6), "soft"), (31, limp, "soft"),
-        (46, breath, "soft"), (66, limp, "soft"), (82, breath, "soft"), (100, limp, "soft"), (118, STAND, "soft")])
+        (10, say(pop, 12), "soft"), *sink, (99, more(left(0), belly=dict(size=.03)), "soft"), (102, puff, "out"),
+        (107, left(0), "soft"),
+        (113, left(0), "soft"), (122, STAND, "soft")])
 
 
 # ------------------------------------------------------------------------------------------ music
 BEAT = 13                                                    # frames: about 110 beats a minute at speed 1
 
 
-@heed(0.35)
+@heed(0.3)
 def music_listen():
-    """One ear to the music, quite composed; then the eyes fall shut. The left foot was never asked."""
-    ear = pose(STAND, body=dict(nod=-3, side=-.008, tilt=4), head=dict(yaw=20, tilt=-15, nod=3, fwd=.006),
-               lid=dict(shut=.10), lid_low=dict(shut=.30), crest=dict(nod=-4), tail=dict(yaw=-6))
-    deep = pose(ear, body=dict(nod=-5, side=.004, tilt=-2, up=-.004), belly=dict(size=.05),
-                head=dict(yaw=2, tilt=9, nod=-7), lid=dict(shut=1), lid_low=dict(shut=.3), crest=dict(nod=6))
+    """One ear to the music, quite composed; then the eyes fall shut and it goes along. The left foot was never asked."""
+    ear = pose(STAND, body=dict(nod=3, side=-.010, tilt=5, fwd=.006), head=dict(yaw=22, tilt=-23, nod=-2, fwd=.010),
+               crest=dict(nod=-10, size=.15), tail=dict(yaw=-8, nod=6))
+    def sway(s):
+        return pose(STAND, body=dict(nod=-5, side=.024 * s, tilt=-10 * s, up=-.008), belly=dict(size=.05),
+                    head=dict(yaw=14, tilt=15 * s, nod=-6), lid=dict(shut=1), lid_low=dict(shut=.3),
+                    crest=dict(nod=6), tail=dict(yaw=-20 * s), wing=dict(lift=12))
     keys = []
-    for beat in range(8):
-        base, f = (ear if beat < 4 else deep), beat * BEAT
-        sway = dict(tilt=(3, -3)[beat % 2])
-        keys += [(f, more(base, head=dict(nod=4), belly=dict(flat=.02), body=sway), "in"),
-                 (f + 4, more(base, body=sway), "out"),
-                 (f + 9, more(base, foot__L=dict(nod=-36, up=.008, fwd=.004), head=dict(nod=-2), tail=dict(nod=6)),
-                  "soft")]
-    return dict(loop=True, music_notes=True, eyes_closed=[[2.14, 4.22]], eyes_expression="shut",
-                keys=keys + [(8 * BEAT, keys[0][1], "in")])
+    for beat in range(12):
+        f = beat * BEAT
+        base = ear if beat < 5 else sway((1, -1)[beat % 2])
+        keys += [(f, more(base, head=dict(nod=6), belly=dict(flat=.05), body=dict(up=-.010)),
+                  "in" if beat < 5 else "soft"),
+                 (f + 4, base, "out"),
+                 (f + 9, more(base, foot__L=dict(nod=-40, up=.014, fwd=.010, yaw=6), head=dict(nod=-2),
+                              body=dict(up=.004), tail=dict(nod=6)), "soft")]
+    return dict(loop=True, music_notes=True, keys=keys + [(12 * BEAT, keys[0][1], "in")])
+
+
+def in_time(frames_a_beat, *steps):
+    """A dance: (beat, pose, ease into it), from beat 0 to the beat on which it begins again."""
+    return dict(loop=True, music_notes=True, eyes_expression="smile",
+                keys=[(round(frames_a_beat * beat), p, ease) for beat, p, ease in steps])
+
+
+def fan(side, lift, spread=1.0, sweep=-17.0):
+    """A wing held out with its broad side to whoever stands in front, and so far back that it leaves the face free."""
+    return {"wing" + side: dict(spread=spread, lift=lift, sweep=sweep)}
 
 
 @heed(0.1)
 def dance():
-    """The body dances under a head that will not: it hangs in the air, then moves house in one jerk."""
-    def step(side, high, like, foot):
-        p = pose(STAND, body=dict(side=.026 * side, tilt=-9 * side, yaw=14 * side, up=high),
-                 belly=dict(flat=-high * 4), tail=dict(yaw=-22 * side, nod=8), wing=dict(lift=12, sweep=-12))
-        return steady(more(p, **{"foot__" + foot: dict(up=.030, nod=30)} if foot else {}), like)
-    left, right = pose(STAND, head=dict(side=.014, tilt=-7, yaw=6)), pose(STAND, head=dict(side=-.014, tilt=9, yaw=-6,
-        nod=3))
-    keys = []
-    for beat in range(8):
-        side, like, f = (1, -1)[beat % 2], (left if beat < 4 else right), beat * 12
-        keys += [(f, step(side, -.016, like, ""), "in" if beat % 4 else "snap"),
-                 (f + 6, step(side * .2, .010, like, "R" if side > 0 else "L"), "out")]
-    return dict(loop=True, music_notes=True, eyes_expression="smile",
-                keys=keys + [(96, keys[0][1], "snap")])
+    """Left, right, left, right, as on the card that came with the steps. The wings have not read the card."""
+    def step(side, out=""):
+        p = more(STAND, body=dict(side=.046 * side, tilt=-15 * side, yaw=12 * side, up=-.012, nod=3),
+                 belly=dict(flat=.07),
+                 head=dict(tilt=20 * side, yaw=-8 * side, side=-.012 * side), tail=dict(yaw=-30 * side, nod=10),
+                 wing=dict(lift=10), foot__L=dict(side=.010, yaw=4), foot__R=dict(side=-.010, yaw=-4))
+        p = more(p, **{"foot__" + ("R" if side > 0 else "L"): dict(nod=26, up=.016)})
+        for wing in out:
+            p = pose(p, fan("." + wing, 12 if wing == "L" else 40))           # below the face, and behind it
+        return p
+    up = more(STAND, body=dict(up=.020, nod=-4), belly=dict(flat=-.08), head=dict(nod=-3), crest=dict(nod=-8),
+              wing=dict(lift=12),
+              foot__L=dict(side=.010), foot__R=dict(side=-.010))
+    bar = [step(1), step(-1, "L"), step(1), step(-1, "R"), step(1), step(-1, "L"), step(1), step(-1, "LR")]
+    beats = [b for i, p in enumerate(bar) for b in ((i, p, "in"), (i + .25, p, "soft"), (i + .55, up, "out"))]
+    return in_time(12, *beats, (8, bar[0], "in"))
+
+
+@heed(0.1)
+def dance_jazz_1920s():
+    """Its feet know the Charleston: a kick to the front, a kick to the back, and the wings change over each time."""
+    def kick(way, foot):
+        other, up = dict(L=("R", 54), R=("L", 18))[foot]      # the near wing stays below the face
+        p = more(STAND, body=dict(nod=-17 * way, up=.020, yaw=(10 if foot == "L" else -10) * way,
+                                  tilt=6 if foot == "L" else -6), belly=dict(flat=-.08),
+                 head=dict(nod=14 * way, tilt=-9 if foot == "L" else 9), tail=dict(nod=-14 * way), crest=dict(nod=-8))
+        p = more(p, **{"foot__" + foot: dict(fwd=.085 * way, up=.056, nod=-44 * way,
+                                             side=.016 if foot == "L" else -.016)})
+        return pose(p, fan("." + foot, -4 if way > 0 else 14), fan("." + other, up if way > 0 else -4))
+    def down(toes):
+        """Heels out, heels in."""
+        return more(STAND, body=dict(up=-.026, nod=5), belly=dict(flat=.15), head=dict(nod=4), tail=dict(nod=8),
+                    wing=dict(spread=.34, lift=26),
+                    foot__L=dict(yaw=40 * toes, side=.012), foot__R=dict(yaw=-40 * toes, side=-.012))
+    beats, foot = [], "LLRR"
+    for i in range(8):
+        beats += [(i, kick((1, -1)[i % 2], foot[i // 2]), "out"), (i + .22, kick((1, -1)[i % 2], foot[i // 2]), "soft"),
+                  (i + .6, down((1, -1)[i % 2]), "in")]
+    return in_time(14, *beats, (8, beats[0][1], "out"))
+
+
+@heed(0.1)
+def dance_lounge_jazz():
+    """Leans on a bar that is not there, keeps time with one toe, and in its own time tries the other elbow."""
+    def elbow(side, tap=0.0, nod=0.0):
+        near, far = ("L", "R") if side > 0 else ("R", "L")
+        p = more(STAND, body=dict(tilt=-19 * side, side=.030 * side, yaw=8 * side, up=-.010 - .004 * nod, nod=-4),
+                 belly=dict(size=.04),
+                 head=dict(tilt=9 * side, nod=12 * nod, yaw=10 * side), crest=dict(nod=6),
+                 tail=dict(yaw=-16 * side, nod=-4))
+        p = pose(p, fan("." + near, 40, .5, 0))
+        return more(p, **{"foot__" + far: dict(nod=-34 * tap, up=.010 * tap, side=-.020 * side, fwd=.030,
+                                               yaw=-16 * side)})
+    across = more(STAND, body=dict(up=-.020, nod=9), head=dict(nod=8), belly=dict(flat=.08), wing=dict(lift=14),
+                  tail=dict(nod=10))
+    beats = []
+    for i in range(8):
+        side = 1 if i < 4 else -1
+        beats += [(i, elbow(side, 0, i % 2), "in"), (i + .5, elbow(side, 1, 0), "out")]
+    beats[7] = (3.55, across, "soft")
+    beats[15] = (7.55, across, "soft")
+    return in_time(14, *beats, (8, beats[0][1], "soft"))
+
+
+@heed(0.1)
+def dance_swing_jazz():
+    """Leads a partner who is not there: out with them, back, once round under the wing. They are very good."""
+    bounce = lambda s, up=0: more(STAND, body=dict(up=-.024 + up, tilt=-9 * s, side=.018 * s, nod=6),
+                                  belly=dict(flat=.13 - up * 6), head=dict(tilt=12 * s, nod=-4),
+                                  tail=dict(yaw=-20 * s, nod=14), wing=dict(lift=24, spread=.10))
+    out = pose(more(STAND, body=dict(nod=-20, fwd=-.022, up=.004, yaw=14), head=dict(nod=16, yaw=14), tail=dict(nod=-14),
+                    foot__R=dict(fwd=-.050, nod=20, up=.012),
+                    foot__L=dict(fwd=.030, nod=-20, up=.010)), fan(".L", 22, 1, 10), {"wing.R": dict(lift=16)})
+    back = pose(more(STAND, body=dict(nod=13, up=-.016, yaw=-8), belly=dict(flat=.08), head=dict(nod=-8, tilt=-10),
+                     tail=dict(nod=18), foot__R=dict(fwd=-.010)),
+                {"wing.L": dict(spread=.5, lift=46), "wing.R": dict(lift=12)})
+    def under(turn, step=0.0):
+        p = more(STAND, root=dict(yaw=turn), body=dict(up=.020 + .010 * step, nod=-6, tilt=-5), belly=dict(flat=-.08),
+                 head=dict(nod=-12, tilt=6), crest=dict(nod=-8),
+                 foot=dict(nod=20, up=.014), foot__L=dict(up=.014 + .020 * step), tail=dict(nod=14))
+        return pose(p, fan(".L", 74))
+    return in_time(12,
+                   (0, out, "out"), (.4, out, "soft"), (1, back, "in"), (1.5, bounce(0, .034), "out"),
+                   (2, bounce(1), "in"), (2.5, bounce(0, .034), "out"), (3, bounce(-1), "in"),
+                   (3.5, under(0), "out"), (4, under(60, 1), "in"), (4.5, under(150), "even"), (5, under(240, 1), "even"),
+                   (5.5, under(325), "even"), (6, more(bounce(1), root=dict(yaw=360)), "out"),
+                   (6.09, bounce(1), "even"), (6.5, bounce(0, .034), "out"), (7, bounce(-1), "in"),
+                   (7.5, bounce(0, .034), "out"), (8, out, "out"))
+
+
+@heed(0.1)
+def dance_bossa_nova():
+    """The hips draw eights on the floor. The head hangs in the air above them, then moves house in one jerk."""
+    beats = []
+    for i in range(32):
+        beat, a = i / 4, math.pi * i / 4                              # one eight in four beats
+        side = 1 if beat < 4 else -1
+        like = pose(STAND, head=dict(side=.016 * side, tilt=-10 * side, yaw=2 + 10 * side))
+        x, y = math.sin(a / 2 + .4), math.sin(a + .8)
+        heel = lambda k, yaw: dict(nod=20 * max(k, 0), up=.012 * max(k, 0), yaw=yaw)
+        p = pose(STAND, body=dict(side=.046 * x, fwd=.018 * y, yaw=24 * math.cos(a / 2 + .4), tilt=-13 * x,
+                                  up=-.012 + .008 * math.cos(a)),
+                 belly=dict(flat=.05), tail=dict(yaw=-34 * math.cos(a / 2), nod=12), foot__L=heel(-x, 6),
+                 foot__R=heel(x, -6), wing__L=dict(lift=9 + 9 * x), wing__R=dict(lift=9 - 9 * x))
+        beats.append((beat, steady(p, like), "snap" if i % 16 == 0 else "even"))
+    return in_time(12, *beats, (8, beats[0][1], "snap"))
+
+
+@heed(0.1)
+def dance_old_waltz():
+    """One, two, three: a long step down, two small ones up on its toes, and one wing behind its back, as it should be."""
+    def hold(p, s, lift):
+        """The wing on the side of the step is given to the partner, the other one is put away."""
+        lead, put = ("L", "R") if s > 0 else ("R", "L")
+        return pose(p, fan("." + lead, lift), {"wing." + put: dict(sweep=-18, lift=12)})
+    def one(s):
+        return hold(more(STAND, body=dict(up=-.034, nod=5, tilt=-15 * s, side=.042 * s, yaw=16 * s), belly=dict(flat=.16),
+                         head=dict(tilt=11 * s, nod=-3, yaw=10 * s + 8),
+                         tail=dict(nod=6, yaw=-22 * s), foot__L=dict(side=.020), foot__R=dict(side=-.020)), s, 26)
+    def toes(s, high):
+        return hold(more(STAND, body=dict(up=.020 * high, nod=-7, tilt=-5 * s, side=.012 * s, yaw=8 * s),
+                         belly=dict(flat=-.10), head=dict(nod=-8, tilt=-8 * s, up=.006 * high, yaw=6 * s + 8),
+                         foot=dict(nod=30 * high, up=.021 * high), tail=dict(nod=12), crest=dict(nod=-8)), s,
+                         14 + 12 * high)
+    beats = []
+    for bar in range(4):
+        s, t = (1, -1)[bar % 2], 3 * bar
+        low = more(toes(s, .4), body=dict(up=-.008))
+        beats += [(t, one(s), "soft"), (t + .3, one(s), "soft"), (t + 1, toes(s, .8), "out"), (t + 1.5, low, "soft"),
+                  (t + 2, toes(s, 1.15), "out"), (t + 2.4, toes(s, 1), "soft")]
+    return in_time(125 / 12, *beats, (12, beats[0][1], "soft"))
+
+
+@heed(0.1)
+def dance_classical_piano():
+    """It conducts: down, in, out, up. The pianist has never noticed. At the end it thanks the orchestra."""
+    def beat(lift, sweep, high, tilt, spread=1.0):
+        p = more(STAND, body=dict(up=high, nod=-260 * high, tilt=tilt, yaw=6), belly=dict(flat=-4 * high),
+                 head=dict(nod=4 - 300 * high, tilt=-tilt * 1.6, yaw=14), crest=dict(nod=-4), tail=dict(nod=8),
+                 foot=dict(nod=max(900 * high, 0), up=max(.6 * high, 0)))
+        return pose(p, fan(".L", lift, spread, sweep), {"wing.R": dict(sweep=-20, lift=0)})
+    down, inwards, out, up = beat(-10, -6, -.024, 0), beat(-6, 84, -.004, 9), beat(32, -18, -.004, -12), beat(84, -14,
+                                                                                                              .020, 0)
+    little = lambda p: more(p, wing__L=dict(lift=14), body=dict(up=.004))
+    thanks = pose(more(STAND, body=dict(nod=20, up=.004, fwd=-.010), head=dict(nod=16, yaw=14), tail=dict(nod=20),
+                       foot__R=dict(fwd=-.024), bag=dict(nod=8)), fan(".L", 24), {"wing.R": dict(sweep=-20)})
+    hush = pose(more(STAND, body=dict(up=.012, nod=-7), head=dict(nod=-10, yaw=20), belly=dict(flat=-.06)), fan("", 50))
+    return in_time(19,
+                   (0, down, "in"), (.35, little(down), "out"), (1, inwards, "in"), (1.35, little(inwards), "out"),
+                   (2, out, "in"), (2.35, little(out), "out"), (3, up, "soft"), (3.4, little(up), "out"),
+                   (4, down, "in"), (4.35, little(down), "out"), (5, inwards, "in"), (5.35, little(inwards), "out"),
+                   (6, hush, "soft"), (6.5, hush, "soft"), (7, thanks, "soft"), (7.5, thanks, "soft"), (8, down, "soft"))
+
+
+@heed(0.1)
+def dance_ragtime_piano():
+    """Struts past in profile, leaning so far back that the knees arrive first. Raises a hat that it does not own."""
+    past = dict(root=dict(yaw=-46))
+    def strut(foot):
+        s = 1 if foot == "L" else -1
+        p = more(STAND, body=dict(nod=-27, up=.012, fwd=-.020, tilt=5 * s), belly=dict(size=.05, flat=-.05),
+                 head=dict(nod=14, tilt=-6 * s), tail=dict(nod=-16, yaw=12 * s),
+                 crest=dict(nod=-10), wing=dict(sweep=-18, lift=4), **past)
+        return more(p, **{"foot__" + foot: dict(up=.105, fwd=.085, nod=-30, side=-.010 * s)})
+    def drop(s):
+        return more(STAND, body=dict(nod=-12, up=-.026, fwd=-.010, tilt=-3 * s), belly=dict(flat=.16), head=dict(nod=10),
+                    tail=dict(nod=4), wing=dict(sweep=-18, lift=10), **past)
+    hat = pose(more(STAND, body=dict(nod=-9, up=.014, yaw=24), head=dict(nod=-8, yaw=56, tilt=-8), belly=dict(flat=-.06),
+                    tail=dict(nod=14), wing=dict(lift=3), **past), fan(".R", 66))
+    bow = pose(more(STAND, body=dict(nod=13, up=-.012, yaw=24), head=dict(nod=8, yaw=56), belly=dict(flat=.08),
+                    tail=dict(nod=22), wing=dict(lift=3), **past), fan(".R", 16))
+    beats = []
+    for i in range(6):
+        beats += [(i, strut("LR"[i % 2]), "out"), (i + .25, strut("LR"[i % 2]), "soft"),
+                  (i + .6, drop((1, -1)[i % 2]), "in")]
+    return in_time(12, *beats, (6, hat, "out"), (6.5, hat, "soft"), (7, bow, "in"), (7.4, bow, "soft"),
+                   (8, beats[0][1], "out"))
 
 
 @heed(0.1)
 def dance_swing():
-    """The learnt one: kick to the front, kick to the back, elbows out, satchel on the off-beat. It counts along."""
+    """The learnt one: kick to the front, kick to the back, a wing out with each, satchel on the off-beat."""
     def kick(fwd):
         p = pose(STAND, body=dict(nod=-19 if fwd > 0 else 15, side=-.018, tilt=9, up=.026, yaw=-12 * fwd),
                  belly=dict(flat=-.08), tail=dict(nod=20 if fwd < 0 else -10),
                  foot__L=dict(fwd=.070 * fwd, up=.044, nod=-48 * fwd, side=.030, yaw=16),
                  foot__R=dict(side=.010, fwd=-.004, yaw=6), crest=dict(nod=-8),
-                 wing__L=dict(lift=26 if fwd < 0 else 6, sweep=-8), wing__R=dict(lift=26 if fwd > 0 else 6, sweep=-8))
+                 wing=dict(lift=6, sweep=-8))
+        p = pose(p, fan(".R" if fwd > 0 else ".L", 30))
         return more(steady(p), head=dict(nod=-1 - 3 * fwd, tilt=-10 * fwd, up=.024 + .008 * fwd, fwd=-.006 * fwd))
     down = more(STAND, body=dict(up=-.022, nod=4), belly=dict(flat=.11), head=dict(nod=8), wing=dict(lift=12))
     bar = [(0, down, "in"), (6, kick(1), "out"), (12, down, "in"), (18, kick(-1), "out")]
@@ -769,10 +969,13 @@ def find_cheer():
 
 
 CLIPS = {clip.__name__: clip for clip in (
-    talk_bob, talk_nod, talk_excited, talk_wiggle, talk_shy, talk_proud, talk_think, talk_soft, talk_shift, count, happy_hop,
+    talk_bob, talk_nod, talk_excited, talk_wiggle, talk_shy, talk_proud, talk_think, talk_soft, talk_shift, count,
+    happy_hop,
     wing_clap_tap,
     peer_close_in, peer_close, puff_ball_in, puff_ball, puff_ball_out, discover_jump, discover_jump_sit, surprised,
     celebrate, proud_wait,
     head_snap, neck_peek, think_tilt, spin, cry_quiet_in, cry_quiet, cry_settle, breathe_in, breathe_full, breathe_out,
     sigh_in, sigh,
-    scrunch_ball, release_pop, music_listen, dance, dance_swing, stone_gaze, find_glance, find_cheer)}
+    scrunch_ball, release_pop, music_listen, dance, dance_jazz_1920s, dance_lounge_jazz, dance_swing_jazz,
+    dance_bossa_nova,
+    dance_old_waltz, dance_classical_piano, dance_ragtime_piano, dance_swing, stone_gaze, find_glance, find_cheer)}

@@ -3,7 +3,7 @@ import math
 
 import numpy as np
 
-from rig import BEAK, LATE, REST, STAND, basis, channel, frames, pose, stand_up, vec
+from rig import BEAK, LATE, REST, STAND, at_you, basis, channel, frames, pose, stand_up, stay, vec
 
 BEAK_TIP = vec(0, BEAK["y"] - .010, BEAK["tip"])
 FREE = {("body", "nod"): 12, ("body", "yaw"): 9, ("body", "fwd"): .018, ("body", "up"): .008, ("body", "side"): .012,
@@ -133,7 +133,8 @@ BLINK = pose(lid=dict(shut=.88))
 SHUT = pose(lid=dict(shut=1), lid_low=dict(shut=.5))                       # under the painted arcs
 SIT = pose(STAND, body=dict(up=-.045, nod=-3), belly=dict(size=.02, flat=.06), foot=dict(fwd=.014), tail=dict(nod=-4),
            wing=dict(lift=3), wing__R=dict(lift=2), head=dict(up=-.006))
-READ = pose(SIT, body=dict(nod=0), head=dict(tilt=-2, yaw=0, nod=2), crest=dict(nod=-3))     # the code turns the head
+READ = pose(SIT, body=dict(nod=11, up=-.036, fwd=.004), belly=dict(size=.10, flat=.16), wing=dict(lift=6), crest=dict(nod=4),
+            head=dict(tilt=-2, yaw=0, nod=13, up=-.036), tail=dict(nod=12))      # round over the page; the code turns the head
 ALERT = pose(STAND, body=dict(up=.010, nod=-8, fwd=-.006), head=dict(nod=5, tilt=3, yaw=0, up=.006), belly=dict(flat=-.06),
              crest=dict(nod=-18), wing=dict(lift=12), wing__R=dict(lift=9))
 
@@ -189,25 +190,35 @@ def line(p, start, seconds_a_hop, *stops):
 
 
 def book_read_stand():
-    """The lines go down and the crow goes down with them; at the foot of the page it pops up again for the next."""
+    """The lines go down and the crow goes down with them; at the foot of the page it pops up again for the next. Some words
+    are worth a second look, one line is funny, and one has to be shared."""
     def at(k):                                                            # k: 0 top line .. 3 last line
         return pose(STAND, body=dict(up=(.026, .006, -.016, -.038)[k], nod=(-11, -5, 2, 9)[k]), belly=dict(flat=(-.03, 0, .06, .14)[k]),
                     head=dict(nod=(-6, -3, 0, 3)[k], yaw=0, tilt=0), crest=dict(nod=(-10, -5, 2, 6)[k]), wing=dict(lift=(3, 4, 4, 3)[k]), foot=dict(nod=(16, 4, 0, 0)[k]),
                     tail=dict(nod=(-8, 0, 6, 12)[k], yaw=-5))
+    plain, again = [(24, 0, -2), (9, 1, -2), (-7, 1, 0), (-23, 2, 3)], [(24, 0, -2), (8, 1, 0), (-8, 1, 2), (8, 3, -17), (8, 4, -20), (-23, 2, 3)]
+    slow = [(24, 0, -2), (14, 1, -2), (2, 1, 0), (-11, 2, 2), (-23, 2, 3)]
+    pages = [[plain, plain, again, plain], [slow, plain, "funny", again], [plain, slow, plain, "share"]]
     keys, t = [], 0
-    for k in range(4):
-        stops = [(24, 0, -2), (9, 1, -2), (-7, 1, 0), (-23, 2, 3)]
-        if k == 2:                                                        # a word worth a second look
-            stops = [(24, 0, -2), (8, 1, 0), (-8, 1, 2), (8, 3, -17), (8, 4, -20), (-23, 2, 3)]
-        keys += line(at(k), t, 10, *stops)
-        t += 10 * len(stops)
-        if k < 3:
-            keys.append((t + 3, more(keys[-1][1], tail=dict(nod=26), body=dict(up=.006), head=dict(nod=-4)), "out"))
+    for page, pace in zip(pages, (10, 12, 9)):
+        for k, text in enumerate(page):
+            stops = plain if isinstance(text, str) else text
+            keys += line(at(k), t, pace, *stops)
+            t += pace * len(stops)
+            here = keys[-1][1]
+            if text == "funny":                                           # only the shoulders laugh
+                for i in range(5):
+                    keys.append((t + 4 + 4 * i, more(here, wing=dict(lift=(20, 2)[i % 2]), body=dict(up=(.008, 0)[i % 2]), lid_low=dict(shut=.6)), "soft"))
+                t += 26
+            if text == "share":
+                keys += [(t + 4, at_you(at(k), nod=-12, tilt=-9), "snap"), (t + 26, at_you(at(k), nod=-12, tilt=-9), "soft")]
+                t += 26
+            keys.append((t + 3, more(here, tail=dict(nod=26), body=dict(up=.006), head=dict(nod=-4)), "out"))
             t += 4
-    t += 2
+        keys += [(t + 4, pose(at(3), BLINK, head=dict(yaw=2, nod=4)), "in"), (t + 10, more(at(0), head=dict(yaw=24, tilt=-2)), "over")]
+        t += 14
     first = more(at(0), head=dict(yaw=24, tilt=-2))
-    return dict(loop=True, look_weight=.2, keys=[(0, first, "")] + keys[1:] + [(t + 2, pose(at(3), BLINK, head=dict(yaw=2, nod=4)), "in"), (t + 8, first, "over"),
-                      (t + 12, first, "soft")])
+    return dict(loop=True, look_weight=.2, keys=[(0, first, "")] + keys[1:] + [(t, first, "soft")])
 
 
 FLAT = pose(STAND, body=dict(nod=17, up=.004, fwd=.010, side=-.010, tilt=3), head=dict(nod=20, yaw=0, tilt=0, up=-.008, fwd=.006), bag=dict(nod=6),
@@ -215,15 +226,25 @@ FLAT = pose(STAND, body=dict(nod=17, up=.004, fwd=.010, side=-.010, tilt=3), hea
 
 
 def book_read_flat():
-    """One foot on the page, so that it stays open; the foot ticks off every line that has been read."""
+    """One foot on the page, so that it stays open; the foot ticks off every line that has been read. Not every line is
+    believed at once."""
     tick = dict(foot__L=dict(nod=-24, up=.012))
+    lines = [[(22, 0, 0), (9, 0, 0), (-5, 0, 0), (-19, 0, 3)], [(22, 3, 0), (7, 3, 0), (-8, 4, 3), (-20, 3, 4)],
+             [(22, 6, 0), (8, 6, -2), (8, 9, -18), (8, 10, -20), (-8, 6, 0), (-20, 6, 4)]]
+    doubt = pose(FLAT, head=dict(nod=2, yaw=-12, tilt=17), body=dict(nod=9), crest=dict(nod=-14, size=.2))
+    nods = pose(FLAT, head=dict(nod=32), lid=dict(shut=.4))
     keys, t = [], 0
-    for k, stops in enumerate(([(22, 0, 0), (9, 0, 0), (-5, 0, 0), (-19, 0, 3)], [(22, 3, 0), (7, 3, 0), (-8, 4, 3), (-20, 3, 4)],
-                               [(22, 6, 0), (8, 6, -2), (8, 9, -18), (8, 10, -20), (-8, 6, 0), (-20, 6, 4)])):
-        row = line(FLAT, t, 11, *stops)
+    for k, (text, pace) in enumerate(((0, 11), (1, 11), (2, 11), (0, 13), (2, 9), (1, 12), (0, 10), (1, 14))):
+        row = line(FLAT, t, pace, *lines[text])
         keys += row
         end = row[-1]
-        t += 11 * len(stops)
+        t += pace * len(lines[text])
+        if k == 4:                                                        # looks up from it, and reads it once more
+            keys += [(t + 4, doubt, "snap"), (t + 40, more(doubt, head=dict(tilt=-4)), "soft"), (t + 44, end[1], "snap")]
+            t += 46
+        if k == 6:
+            keys += [(t + 4, nods, "out"), (t + 10, end[1], "soft")]
+            t += 12
         keys += [(t + 3, more(end[1], **tick), "out"), (t + 6, end[1], "in"), (t + 9, end[1], "soft")]
         t += 9
     first = more(FLAT, head=dict(yaw=22))
@@ -269,16 +290,24 @@ LOWBOOK = pose(STAND, body=dict(nod=13, fwd=.004), head=dict(nod=20, yaw=0, tilt
 
 
 def read_idle():
-    """Reads with one eye, then has it checked by the other."""
+    """Reads with one eye, then has it checked by the other. Some lines need a second look, one needs the ceiling."""
+    breathe = lambda p, k: more(p, belly=dict(size=.035 * k), body=dict(up=.003 * k), wing=dict(lift=2 * k))
     left = pose(LOWBOOK, head=dict(yaw=-34, tilt=-15, nod=17), body=dict(yaw=-4, side=.006), crest=dict(nod=-6))
     right = pose(LOWBOOK, head=dict(yaw=32, tilt=17, nod=17), body=dict(yaw=4, side=-.006), crest=dict(nod=-8))
     change = pose(LOWBOOK, BLINK, head=dict(nod=10, up=0), body=dict(nod=9))
-    agree = pose(LOWBOOK, head=dict(nod=30), lid=dict(shut=.3))
-    breathe = dict(belly=dict(size=.035), body=dict(up=.003))
-    return dict(loop=True, look_weight=.2, keys=[
-        (0, left, ""), (24, more(left, head=dict(yaw=5, nod=2), **breathe), "soft"), (50, more(left, head=dict(yaw=9, nod=4)), "soft"), (56, change, "in"), (61, right, "snap"),
-        (82, more(right, head=dict(yaw=-5, nod=2), **breathe), "soft"), (106, more(right, head=dict(yaw=-8, nod=4)), "soft"), (111, LOWBOOK, "snap"),
-        (117, LOWBOOK, "soft"), (121, agree, "out"), (127, LOWBOOK, "soft"), (138, LOWBOOK, "soft"), (142, change, "in"), (147, left, "snap"), (152, left, "soft")])
+    agree = pose(LOWBOOK, head=dict(nod=31), lid=dict(shut=.3))
+    oh = pose(STAND, body=dict(nod=4, up=.006), head=dict(nod=20, yaw=0, tilt=0, up=.004), crest=dict(nod=-18, size=.25), eye=dict(size=.06), belly=dict(flat=-.05))
+    away = pose(STAND, body=dict(nod=-4), head=dict(nod=-20, yaw=20, tilt=-12), crest=dict(nod=-8), lid=dict(shut=.12))
+    foot = lambda k: more(right, foot__L=dict(nod=-30 * k, up=.010 * k))
+    return dict(loop=True, look_weight=.2, keys=stay(
+        breathe,
+        (left, 2, (4, more(left, head=dict(yaw=8, nod=3)), "snap"), (40, more(left, head=dict(yaw=9, nod=4)), "soft"), (46, change, "in"), (51, right, "snap")),
+        (right, 1, (4, more(right, head=dict(yaw=-7, nod=3)), "snap"), (32, more(right, head=dict(yaw=-8, nod=4)), "soft"), (37, LOWBOOK, "snap"), (43, LOWBOOK, "soft"),
+         (47, agree, "out"), (53, LOWBOOK, "soft"), (60, left, "snap")),
+        (left, 2, (4, oh, "snap"), (22, oh, "soft"), (27, more(left, head=dict(nod=8, fwd=.012)), "snap")),
+        (more(left, head=dict(nod=8, fwd=.012)), 1, (6, change, "in"), (11, right, "snap")),
+        (right, 2, (4, foot(1), "soft"), (8, foot(0), "soft"), (14, foot(1), "soft"), (18, foot(0), "soft"), (22, foot(1), "soft"), (26, foot(0), "soft")),
+        (right, 1, (4, away, "snap"), (52, breathe(away, 1), "soft"), (56, LOWBOOK, "snap"), (66, left, "soft"))))
 
 
 def page_turn():
@@ -295,28 +324,39 @@ def page_turn():
 
 
 def scribble():
-    """Three hurried strokes and a full stop; then it sees you looking and lays a wing over it."""
+    """Writes it down: one line, another, a word from up there, full stop. Then it sees you looking, and lays a wing over it."""
     at = lambda x, z, y=.016: reach(pose(STAND, body=dict(tilt=x * 60)), (x, y, z), lid=dict(shut=.22), tail=dict(yaw=x * 300, nod=6), head=dict(tilt=x * 120))
-    back = pose(STAND, body=dict(nod=-3, fwd=-.008), head=dict(nod=22, tilt=-16, yaw=6), crest=dict(nod=-10))
-    caught = pose(ALERT, head=dict(nod=-2, tilt=0, yaw=4, up=.008), eye=dict(size=.08), body=dict(nod=-2, up=.008))
-    cover = pose(STAND, body=dict(nod=17, up=-.006, fwd=.010, tilt=-5), head=dict(nod=-10, yaw=30, tilt=-6), lid=dict(shut=.30), lid_low=dict(shut=.3),
-                 wing__R=dict(spread=.95, lift=2, sweep=84), wing_flex2__R=dict(curl=-12), crest=dict(nod=18), tail=dict(nod=8), bag=dict(nod=8))
-    return dict(events=dict(rustle=12, peck=37), look_weight=.2, keys=[
-        (0, STAND, ""), (4, pose(STAND, head=dict(nod=-4, tilt=6), body=dict(nod=-4)), "soft"), (11, at(.095, .20), "soft"), (15, at(.020, .255), "soft"), (18, at(.070, .20), "soft"),
-        (22, at(-.010, .255), "soft"), (25, at(.035, .20), "soft"), (30, at(-.080, .235), "soft"), (34, at(-.068, .21, .095), "soft"), (37, at(-.068, .215, .012), "in"),
-        (39, at(-.068, .215, .012), "soft"), (45, back, "out"), (52, back, "soft"), (56, caught, "snap"), (61, caught, "soft"), (69, cover, "soft"), (84, cover, "soft"),
-        (94, STAND, "soft")])
+    stroke = {k: at(*k) for k in ((.095, .20), (.020, .255), (.070, .20), (-.010, .255), (.035, .20), (-.050, .250))}
+    a, b, c, d, e, f = stroke.values()
+    think = pose(STAND, body=dict(nod=-5, side=-.008, tilt=4), head=dict(nod=-20, tilt=-13, yaw=-16), crest=dict(nod=-8), lid=dict(shut=.1))
+    dot, high = at(-.068, .215, .012), at(-.068, .21, .095)
+    back = pose(STAND, body=dict(nod=-5, fwd=-.010), head=dict(nod=22, tilt=-18, yaw=6), crest=dict(nod=-10))
+    caught = at_you(nod=-5, eye=dict(size=.08), crest=dict(nod=-18, size=.25), body=dict(nod=-4, up=.010))
+    cover = pose(STAND, body=dict(nod=19, up=.002, fwd=.010, tilt=6, yaw=-4), head=dict(nod=-14, yaw=40, tilt=-6), lid=dict(shut=.30), lid_low=dict(shut=.3),
+                 wing__L=dict(spread=1, lift=4, sweep=88), crest=dict(nod=18), tail=dict(nod=8), bag=dict(nod=19))
+    half = pose(STAND, wing__L=dict(spread=1, lift=44, sweep=60), body=dict(nod=6), head=dict(nod=0, yaw=36))
+    return dict(events=dict(rustle=12, peck=95), look_weight=.15, keys=[
+        (0, STAND, ""), (4, pose(STAND, head=dict(nod=-4, tilt=6), body=dict(nod=-4)), "soft"), (11, a, "soft"), (15, b, "soft"), (18, c, "soft"),
+        (22, d, "soft"), (25, e, "soft"), (29, f, "soft"), (34, high, "soft"), (40, a, "soft"), (44, b, "soft"), (47, c, "soft"),
+        (53, think, "out"), (63, think, "soft"), (66, pose(think, head=dict(yaw=8, tilt=12, nod=-22)), "snap"), (75, pose(think, head=dict(yaw=8, tilt=10, nod=-20)), "soft"),
+        (80, e, "soft"), (83, d, "soft"), (86, f, "soft"), (91, high, "soft"), (95, dot, "in"),
+        (97, dot, "soft"), (103, back, "out"), (113, back, "soft"), (117, caught, "snap"), (123, caught, "soft"), (127, half, "soft"), (132, cover, "soft"), (148, cover, "soft"),
+        (153, half, "soft"), (161, STAND, "soft")])
 
 
 # ------------------------------------------------------------------------------------------ reading on the cushion
 def read_sit():
-    """Sits up straight as one should; sinks towards the story without noticing; sits up again."""
-    deep = more(READ, body=dict(nod=9, fwd=.006, up=.004), head=dict(up=-.008, fwd=.010, nod=-3), crest=dict(nod=7), wing=dict(lift=2), lid=dict(shut=.14), tail=dict(nod=5))
-    breath = lambda p, k=1: more(p, belly=dict(size=.035 * k), body=dict(up=.002), wing=dict(lift=3), crest=dict(nod=-1))
-    up = more(READ, body=dict(nod=-4, up=.003), head=dict(nod=3), belly=dict(flat=-.03), crest=dict(nod=-8))
-    return dict(loop=True, breath_rate=.9, keys=[
-        (0, READ, ""), (28, breath(READ), "soft"), (58, more(READ, body=dict(nod=2)), "soft"), (88, breath(more(READ, body=dict(nod=4))), "soft"),
-        (124, deep, "soft"), (150, breath(deep, .7), "soft"), (166, deep, "soft"), (171, up, "out"), (184, up, "soft"), (204, READ, "soft"), (222, breath(READ, .8), "soft"), (240, READ, "soft")])
+    """Sits over the page like a hen over an egg; sinks into the story without noticing; sits up again where it gets good."""
+    breathe = lambda p, k: more(p, belly=dict(size=.035 * k), body=dict(up=.003 * k, nod=-1.2 * k), wing=dict(lift=3 * k), crest=dict(nod=-k))
+    deep = more(READ, body=dict(nod=6, up=.005), head=dict(fwd=.012, nod=-3), crest=dict(nod=6), lid=dict(shut=.14), tail=dict(nod=8))
+    good = more(READ, body=dict(nod=-13, up=.006), head=dict(nod=4, up=.020), belly=dict(flat=-.07), crest=dict(nod=-20, size=.25), tail=dict(nod=-6))
+    toes = lambda k: more(deep, foot__R=dict(nod=-34 * k, up=.012 * k, fwd=.045))
+    tuck = lambda s: more(READ, body=dict(tilt=7 * s, side=-.006 * s, up=.003), tail=dict(yaw=18 * s), wing=dict(lift=4))
+    return dict(loop=True, breath_rate=.9, keys=stay(
+        breathe,
+        (READ, 3), (more(READ, body=dict(nod=3)), 2), (deep, 3, (5, toes(1), "soft"), (9, toes(0), "soft"), (17, toes(1), "soft"), (21, toes(0), "soft"), (25, toes(1), "soft"), (30, toes(0), "soft")),
+        (deep, 1, (5, good, "snap"), (34, good, "soft")),
+        (READ, 2, (7, tuck(1), "soft"), (14, tuck(-1), "soft"), (20, READ, "soft"))))
 
 
 def read_sit_think():
@@ -353,18 +393,17 @@ def read_sit_shift():
 
 
 def read_sit_waft():
-    """Too comfortable to get up: fans the page over with a wing. Twice too little, once a bit much."""
-    wing = lambda spread, lift, sweep: pose(wing__R=dict(spread=spread, lift=lift, sweep=sweep))
-    eye = pose(READ, head=dict(yaw=-18, nod=0, tilt=-4), body=dict(yaw=-3))
-    back = pose(eye, wing(.75, 30, -16), body=dict(yaw=-8, tilt=3))
-    fan = pose(eye, wing(.85, 10, 52), body=dict(yaw=2))
-    wide = pose(eye, wing(1, 46, -34), body=dict(yaw=-20, tilt=7, nod=-6, up=-.040), head=dict(yaw=2, nod=0, tilt=-4), wing__L=dict(lift=13), lid=dict(shut=.25), tail=dict(yaw=12))
-    slam = pose(READ, wing(1, 12, 78), body=dict(yaw=16, nod=5, tilt=-5), head=dict(yaw=-22, nod=4, tilt=4), tail=dict(yaw=-14), wing__L=dict(lift=12))
-    blown = pose(slam, BLINK, wing(.9, 16, 60), crest=dict(nod=-44, size=.1), head=dict(yaw=-8, nod=-9, tilt=6), body=dict(yaw=8, nod=-7))
-    follow = pose(READ, wing(.45, 30, 10), head=dict(yaw=20, nod=2), body=dict(nod=-2), crest=dict(nod=-14))
+    """Too comfortable to get up: fans the page over with both wings. Twice too little, once a bit much."""
+    wings = lambda spread, lift, sweep: pose(wing=dict(spread=spread, lift=lift, sweep=sweep))
+    eye = pose(READ, head=dict(yaw=-14, nod=6, tilt=-8))
+    back, fan = pose(READ, wings(.5, 44, 0), body=dict(nod=6)), pose(READ, wings(.5, 20, 10), body=dict(nod=12))
+    wide = pose(READ, wings(1, 58, 0), body=dict(nod=-10, up=-.030), head=dict(nod=16, up=-.024), lid=dict(shut=.25), tail=dict(nod=24), crest=dict(nod=-8))
+    slam = pose(READ, wings(1, 8, 18), body=dict(nod=17, up=-.030), head=dict(nod=2), tail=dict(nod=-4), lid=dict(shut=.6))
+    blown = pose(READ, BLINK, wings(1, 26, 14), crest=dict(nod=-50, size=.1), head=dict(nod=-8, tilt=6, up=-.020), body=dict(nod=-6, up=-.040))
+    follow = pose(READ, wings(.4, 34, 0), head=dict(yaw=20, nod=4, up=-.024), body=dict(nod=2, up=-.042), crest=dict(nod=-14))
     return dict(next="read_sit", look_weight=.3, events=dict(page_flip=42), keys=[
-        (0, READ, ""), (4, eye, "snap"), (9, back, "soft"), (13, fan, "in"), (18, back, "soft"), (22, fan, "in"), (28, more(eye, head=dict(tilt=-9, nod=2)), "soft"), (36, wide, "soft"),
-        (38, wide, "soft"), (42, slam, "in"), (47, blown, "out"), (52, blown, "soft"), (57, follow, "snap"), (64, follow, "soft"), (72, READ, "soft")])
+        (0, READ, ""), (4, eye, "snap"), (9, back, "soft"), (13, fan, "in"), (17, back, "soft"), (21, fan, "in"), (27, more(eye, head=dict(tilt=14, yaw=10)), "snap"), (35, wide, "soft"),
+        (38, wide, "soft"), (42, slam, "in"), (47, blown, "out"), (53, blown, "soft"), (57, follow, "snap"), (64, follow, "soft"), (72, READ, "soft")])
 
 
 def book_bag_pull():
@@ -398,15 +437,18 @@ PLEASED = pose(lid=dict(shut=.22), lid_low=dict(shut=.62))
 
 
 def sip():
-    """Drinks as birds do, head back and let it run; then one eye into the cup: how much is left."""
+    """Drinks as birds do, head back and let it run; one eye into the cup: enough for another, and that one is tasted."""
     dip = reach(STAND, CUP, lid=dict(shut=.3), tail=dict(nod=6))
-    back = pose(STAND, SHUT, body=dict(nod=-9, up=.006), head=dict(nod=-30, tilt=-3, up=.010), crest=dict(nod=12), tail=dict(nod=8))
-    gulp = more(back, head=dict(nod=5, up=-.008), belly=dict(size=.04))
+    back = pose(STAND, SHUT, body=dict(nod=-11, up=.008), head=dict(nod=-33, tilt=-3, up=.010), crest=dict(nod=12), tail=dict(nod=8))
+    gulp = more(back, head=dict(nod=6, up=-.008), belly=dict(size=.05))
     peer = pose(STAND, body=dict(nod=14, fwd=.006), head=dict(nod=20, yaw=-24, tilt=-26), crest=dict(nod=-10))
-    note = pose(STAND, body=dict(nod=2), head=dict(nod=-2, yaw=10, tilt=4), lid=dict(shut=.30))
-    return dict(events=dict(sip=13), look_weight=.3, eyes_closed=spans((19, 35)), keys=[
+    note = at_you(nod=-5, tilt=-6, lid=dict(shut=.2), lid_low=dict(shut=.5))
+    def taste(s):
+        return pose(STAND, SHUT, body=dict(nod=-5, tilt=-6 * s, side=.010 * s), belly=dict(size=.06), head=dict(nod=-7, tilt=9 * s), crest=dict(nod=6), wing=dict(lift=12), tail=dict(yaw=-10 * s))
+    return dict(events=dict(sip=[13, 63]), look_weight=.2, keys=[
         (0, STAND, ""), (7, pose(STAND, body=dict(nod=-3), head=dict(nod=12)), "soft"), (12, dip, "soft"), (16, dip, "soft"), (23, back, "soft"), (26, back, "soft"), (29, gulp, "out"),
-        (32, back, "soft"), (38, peer, "soft"), (48, peer, "soft"), (52, note, "snap"), (58, note, "soft"), (66, STAND, "soft")])
+        (32, back, "soft"), (38, peer, "soft"), (50, peer, "soft"), (62, dip, "soft"), (68, dip, "soft"), (76, back, "soft"), (82, gulp, "out"), (90, taste(1), "soft"), (102, taste(-1), "soft"),
+        (113, taste(.6), "soft"), (118, note, "out"), (130, note, "soft"), (138, STAND, "soft")])
 
 
 def tea_cups():
@@ -676,16 +718,20 @@ def toy_nudge():
 
 
 def toy_flick():
-    """Winds its head up like a spring, lets fly, and then has to follow the thing round with its eyes."""
+    """Winds its head up like a spring, lets fly, and has to go round with the thing until it stops. The crow stops later."""
     wind = pose(STAND, body=dict(nod=14, yaw=16, fwd=.006, up=-.006), head=dict(nod=16, yaw=38, tilt=16), lid=dict(shut=.3), crest=dict(nod=6), tail=dict(yaw=-16), wing__R=dict(lift=14), bag=dict(nod=6))
     hit = reach(pose(STAND, body=dict(yaw=-4)), (-.020, .088, .225), head=dict(tilt=-6), lid=dict(shut=.5), tail=dict(yaw=8))
     past = pose(STAND, body=dict(nod=10, yaw=-16, fwd=.008), head=dict(nod=10, yaw=-36, tilt=-14), crest=dict(nod=18), tail=dict(yaw=18), wing__L=dict(lift=18))
-    def go(a, r=1.0):
-        return pose(STAND, body=dict(nod=6, yaw=3 * r * math.sin(a), up=-.004), head=dict(nod=15 - 7 * r * math.cos(a), yaw=20 * r * math.sin(a), tilt=-14 * r * math.sin(a)), crest=dict(nod=-8))
-    keys = [(30 + i * 4, go(i * 2 * math.pi / 6, 1 - i * .022), "soft") for i in range(19)]
-    dizzy = pose(STAND, body=dict(tilt=7, side=-.010, nod=-2), head=dict(tilt=10, yaw=-6, nod=4), lid=dict(shut=.5), lid__R=dict(shut=.35), foot__L=dict(side=.016))
-    return dict(events=dict(tap=16), look_weight=.2, keys=[
-        (0, STAND, ""), (10, wind, "soft"), (13, more(wind, head=dict(yaw=5)), "soft"), (16, hit, "in"), (19, past, "out"), (23, past, "soft")] + keys + [(108, dizzy, "soft"), (113, dizzy, "soft"), (118, pose(STAND, BLINK), "in"), (124, STAND, "soft")])
+    def go(a, r):
+        """Round with the toy, head first, the body behind."""
+        late = a - .9
+        return pose(STAND, body=dict(nod=4 - 9 * r * math.cos(late), yaw=14 * r * math.sin(late), tilt=-8 * r * math.sin(late), up=-.004),
+                    head=dict(nod=6 - 20 * r * math.cos(a), yaw=34 * r * math.sin(a), tilt=-20 * r * math.sin(a)), crest=dict(nod=-8), tail=dict(yaw=-16 * r * math.sin(late)))
+    keys = [(27 + i * 3, go(i * 2 * math.pi / 6 - 1.2, 1 - i * .035), "soft") for i in range(13)]
+    dizzy = at_you(nod=2, tilt=14, lid=dict(shut=.5), lid__R=dict(shut=.3), foot__L=dict(side=.016), body=dict(tilt=8, side=-.010))
+    return dict(events=dict(tap=16), look_weight=.1, keys=[
+        (0, STAND, ""), (10, wind, "soft"), (13, more(wind, head=dict(yaw=5)), "soft"), (16, hit, "in"), (19, past, "out"), (23, past, "soft")] + keys + [
+        (68, dizzy, "soft"), (74, more(dizzy, body=dict(tilt=-13, side=.016), head=dict(tilt=-22)), "soft"), (80, dizzy, "soft"), (83, pose(STAND, BLINK), "in"), (90, STAND, "soft")])
 
 
 def wind_crank():

@@ -4,7 +4,8 @@ import math
 
 import numpy as np
 
-from rig import LATE, LOCAL, REST, STAND, basis, channel, pose, skull, stand_up, trunk, unit, vec, wing_wall
+from rig import (LATE, LOCAL, REST, SIT, STAND, at_you, basis, channel, pose, skull, stand_up, step, trunk, unit,
+                 vec, wing_wall)
 
 
 # ------------------------------------------------------------------------------------------ helpers
@@ -120,6 +121,8 @@ def floor(make):
                     p.setdefault(bone, {})[k] = channel(keys, bone, k,
                                                         min(at, n + LATE.get(bone, 0)) if not loop else at, n, loop)
                 out.append(p)
+            for foot in {"foot.L", "foot.R"} & plain[-1].keys():
+                plain[-1][foot]["up"] = plain[-1][foot].get("up", 0) + step(keys, foot, t)
         for side in "LR":
             bone, need = "wing." + side, np.zeros(n + 1)
             for t, p in enumerate(seen):
@@ -148,6 +151,15 @@ def toes(n):
     return dict(nod=n, up=.044 * math.sin(math.radians(n)) - .001)
 
 
+def to_you(t, hold=14, base=STAND, **how):
+    """How a touch ends: a look up at whoever did it, held, before the crow stands again."""
+    look = at_you(base, **how)
+    tilt = look["head"]["tilt"]
+    again = pose(look, head=dict(tilt=tilt + (9 if tilt < 0 else -9)), belly=dict(size=.03))
+    return [(t, look, "snap"), (t + hold - 7, look, "soft"), (t + hold - 4, again, "snap"), (t + hold + 2, again, "soft"),
+            (t + hold + 9, base, "soft"), (t + hold + 11, base, "soft")]
+
+
 # ------------------------------------------------------------------------------------------ shared poses
 # The code shows the crow to the player 43 degrees off the beak, its left side nearer: everything is played to there.
 SHUT, SQUEEZED, HALF = dict(shut=.88), dict(shut=.86), dict(shut=.42)
@@ -155,18 +167,14 @@ HAND = dict(nod=-52)                         # the crest under a hand
 HOLDS_BAG = pose(wing__L=dict(spread=.88, lift=4, sweep=62), wing_flex1__L=dict(curl=-50),
                  wing_flex2__L=dict(curl=-60))
 
-SIT = pose(body=dict(up=-.046, nod=-3, tilt=-1.5), belly=dict(size=.02, flat=.08), head=dict(tilt=-5, yaw=4, up=-.008),
-           wing=dict(lift=4), tail=dict(nod=-8, yaw=-6), foot__L=dict(yaw=-16, fwd=.018),
-           foot__R=dict(yaw=12, fwd=.046, side=-.004, nod=-10, up=.003))    # `sit_idle` begins so
-
 BLISS = pose(STAND, body=dict(up=-.028, nod=-8), belly=dict(size=.03, flat=.06), crest=HAND, jaw=dict(nod=5),
              head=dict(nod=-12, tilt=-9, up=-.004, fwd=-.008), wing=dict(spread=.26, lift=11, sweep=-6),
              wing_flex1=dict(curl=8), tail=dict(nod=-4))
 
-ON_BACK = wing_down(lie(pose(root=dict(tilt=86, nod=-42, yaw=40, side=.130, fwd=-.100),
-                             head=dict(yaw=-30, tilt=-8, nod=2), tail=dict(nod=-50),
-                             wing__L=dict(spread=.10, lift=12), wing__R=dict(spread=.50, twist=-30),
-                             foot__L=dict(up=.004, nod=26), foot__R=dict(up=.010, nod=40, fwd=.008))), "R")
+# across the player's view, belly and both eyes to them, one wing thrown over its head
+ON_BACK = lie(pose(root=dict(tilt=90, nod=-48, yaw=43, side=.125, fwd=-.115), head=dict(yaw=-40), tail=dict(nod=-50),
+                   wing__L=dict(spread=1, lift=62), wing__R=dict(sweep=-20),
+                   foot__L=dict(up=.004, nod=26), foot__R=dict(up=.010, nod=40, fwd=.008)), -.005)
 
 FELL = lie(pose(STAND, root=dict(tilt=84, yaw=38, side=.126, fwd=-.090)))    # like a chess piece, posture kept
 
@@ -278,62 +286,62 @@ def pet_belly_flop():
     sway = pose(BLISS, body=dict(up=-.030, tilt=8, side=-.010), head=dict(tilt=4, nod=-6),
                 wing__R=dict(spread=.12, lift=12))
     give = pose(BLISS, body=dict(up=-.036, tilt=15, side=-.020), head=dict(tilt=14, nod=6),
-                foot__L=dict(up=.012, nod=24), wing__R=dict(spread=0, lift=6), tail=dict(nod=-50),
+                foot__L=dict(up=.012, nod=24), wing__R=dict(spread=0, lift=6), tail=dict(nod=-76),
                 wing__L=dict(spread=.34, lift=30))
-    hit = pose(ON_BACK, wing__R=dict(spread=0, lift=0, twist=0), belly=dict(size=.03, flat=.10),
-               head=dict(tilt=8, nod=8), foot__L=dict(up=.020, nod=-14, fwd=.016),
-               foot__R=dict(up=.020, nod=-4, fwd=.020))
-    bounce = pose(ON_BACK, root=dict(nod=-50), head=dict(tilt=-14), belly=dict(flat=-.04), foot__L=dict(up=-.002),
-                  foot__R=dict(up=.002), wing__R=dict(spread=.12, lift=-8, twist=-6))
+    hit = pose(ON_BACK, wing__L=dict(lift=4), belly=dict(size=.03, flat=.10), head=dict(tilt=8, nod=8),
+               foot__L=dict(up=.020, nod=-14, fwd=.016), foot__R=dict(up=.020, nod=-4, fwd=.020))
+    bounce = pose(ON_BACK, root=dict(nod=-56), head=dict(tilt=-14), belly=dict(flat=-.04), wing__L=dict(lift=84),
+                  foot__L=dict(up=-.002), foot__R=dict(up=.002))
     keys = rolling([(0, STAND, ""), (8, sway, "soft"), (14, give, "in"), (24, hit, "in"), (30, bounce, "out"),
-                    (38, ON_BACK, "soft"), (46, ON_BACK, "soft")], 15, 46)
+                    (38, ON_BACK, "soft"), (46, ON_BACK, "soft")], 15, 46, -.005,
+                   {17: .008, 18: .016, 19: .024, 20: .028, 21: .024, 22: .014, 23: .005})
     return dict(next="pet_belly", look_weight=0, exit_pose="lie", eyes_closed=[[.13, 9]], eyes_expression="comfy",
                 events=dict(flop=24), keys=keys)
 
 
 def pet_belly():
-    """All of it is belly. One leg scratches along, though nobody asked it."""
-    full = pose(ON_BACK, belly=dict(size=.06), head=dict(tilt=-11, nod=-4), foot__L=dict(up=-.004, nod=14),
-                foot__R=dict(up=.002, nod=30))
-    joy = pose(ON_BACK, head=dict(tilt=-17, nod=-10), jaw=dict(nod=9), belly=dict(size=.02),
+    """All of it is belly. One leg scratches along, though nobody asked it; the wing behind its head keeps time."""
+    full = pose(ON_BACK, belly=dict(size=.06), head=dict(tilt=-8, nod=-4), foot__L=dict(up=-.004, nod=14),
+                foot__R=dict(up=.002, nod=30), wing__L=dict(lift=70))
+    joy = pose(ON_BACK, head=dict(tilt=-14, nod=-10), jaw=dict(nod=9), belly=dict(size=.02),
                foot__R=dict(up=.004, nod=10))
 
     def kick(out, n=1.0):
         foot = (dict(side=.052 * n, up=-.016 * n, fwd=.020 * n, nod=26 - 60 * n) if out else
                 dict(side=.004, up=.016 * n, fwd=.004, nod=26 + 30 * n))
-        return pose(joy, root=dict(nod=-42 + (-2 if out else 2) * n), foot__L=foot)
+        return pose(joy, root=dict(nod=-48 + (-2 if out else 2) * n), foot__L=foot,
+                    wing__L=dict(lift=62 + (16 if out else -16) * n))
 
     keys = [(0, ON_BACK, ""), (22, full, "soft"), (40, ON_BACK, "soft"), (46, kick(True), "out")]
     keys += [(46 + 3 * i, kick(i % 2 == 0, 1 if i < 8 else .6), "soft") for i in range(1, 11)]
     keys += [(82, pose(joy, foot__L=dict(side=.030, up=-.010, nod=0)), "soft"),
              (90, pose(full, jaw=dict(nod=4)), "soft"), (104, ON_BACK, "soft"), (108, ON_BACK, "soft")]
     return dict(loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=0, exit_pose="lie",
-                breath_rate=.7, keys=rolling(keys, 0, 108))
+                breath_rate=.7, keys=rolling(keys, 0, 108, -.005))
 
 
 @floor
 def pet_belly_rise():
     """The hand is gone. It looks at its belly, then at the room, and gets up as if it had dropped something."""
-    peek = pose(ON_BACK, head=dict(nod=24, yaw=-16, tilt=-4), crest=dict(nod=-10), foot__L=dict(up=.012),
+    peek = pose(ON_BACK, head=dict(nod=24, yaw=-26, tilt=-4), crest=dict(nod=-10), foot__L=dict(up=.012),
                 foot__R=dict(up=.016))
     turn = pose(root=dict(tilt=48, nod=-10, yaw=22, side=.070, fwd=-.040), body=dict(up=-.030, tilt=6, nod=10),
-                head=dict(tilt=-34, nod=4), wing__R=dict(spread=.02, lift=4, twist=0),
-                wing__L=dict(spread=.3, lift=44), foot=dict(up=.010, nod=10), tail=dict(nod=-50))
+                head=dict(tilt=-34, nod=4), wing__R=dict(spread=.02, lift=4),
+                wing__L=dict(spread=.3, lift=44), foot=dict(up=.010, nod=10), tail=dict(nod=-72))
     sat = pose(SIT, body=dict(up=-.050, nod=6, tilt=-5), head=dict(nod=6, tilt=6), wing=dict(spread=.14, lift=10))
     bag = pose(STAND, body=dict(up=-.004, nod=4), head=dict(nod=26, yaw=32, tilt=-6), lid=dict(shut=.2),
                tail=dict(nod=6))
-    prim = pose(STAND, body=dict(up=.010, nod=-6), belly=dict(flat=-.07), head=dict(nod=-3, yaw=-16, tilt=2, up=.006))
     keys = rolling([(0, ON_BACK, ""), (6, ON_BACK, "soft"), (12, peek, "snap"),
-                    (24, pose(peek, wing__R=dict(spread=0, lift=0, twist=0)), "soft"), (33, turn, "in"),
+                    (24, pose(peek, wing__L=dict(spread=.3, lift=30)), "soft"), (33, turn, "in"),
                     (39, sat, "out"), (44, sat, "soft"), (51, pose(bag, wing=dict(spread=0)), "snap"),
-                    (62, bag, "soft"), (68, prim, "snap"), (80, prim, "soft"), (90, STAND, "soft"),
-                    (94, STAND, "soft")], 0, 38)
+                    (62, bag, "soft"), *to_you(67, 14, nod=-5, tilt=2)], 0, 38, -.005,
+                   {26: .005, 27: .012, 28: .019, 29: .024, 30: .026, 31: .023, 32: .016, 33: .008})
     return dict(look_weight=.2, keys=keys)
 
 
 def pet_ask():
     """The hand stopped. The head is put back where the hand was, in case it was an oversight."""
-    look = pose(STAND, body=dict(up=.006, nod=-4), head=dict(nod=-12, tilt=-12, yaw=8, up=.006), crest=dict(nod=-14))
+    look = at_you(nod=-14, tilt=-12)
     offer = pose(STAND, body=dict(nod=14, up=-.008, fwd=.004, yaw=8),
                  head=dict(nod=23, tilt=-12, yaw=24, fwd=.012, up=-.006), crest=dict(nod=-20), tail=dict(nod=18),
                  wing=dict(lift=9))
@@ -341,43 +349,43 @@ def pet_ask():
                  foot=toes(24), tail=dict(nod=4))
     away = pose(STAND, body=dict(nod=-4, yaw=-4), head=dict(yaw=-34, nod=-2, tilt=6), crest=dict(nod=-4))
     return dict(look_weight=.2, keys=[
-        (0, STAND, ""), (5, look, "snap"), (13, look, "soft"), (19, offer, "soft"), (27, offer, "soft"),
-        (31, nudge, "out"), (35, offer, "soft"), (38, nudge, "out"), (43, offer, "soft"), (54, offer, "soft"),
-        (59, away, "snap"), (72, away, "soft"), (80, STAND, "soft"), (84, STAND, "soft")])
+        (0, STAND, ""), (5, look, "snap"), (15, look, "soft"), (21, offer, "soft"), (28, offer, "soft"),
+        (32, nudge, "out"), (36, offer, "soft"), (39, nudge, "out"), (44, offer, "soft"), (52, offer, "soft"),
+        (56, away, "snap"), (66, away, "soft"), *to_you(70, 10, nod=-6, tilt=6)])
 
 
 # ------------------------------------------------------------------------------------------ taps: head, beak, cheek
 def tap_head_duck():
-    """It is raining fingers. Head in, wait, look up with one eye, come out."""
+    """It is raining fingers. Head in, wait; one eye comes out, then the other, then all of it, up to the finger."""
     duck = pose(STAND, body=dict(up=-.026, nod=6), belly=dict(flat=.16), head=dict(up=-.046, nod=7, fwd=-.008),
                 crest=dict(nod=-56), wing=dict(lift=16), lid=SQUEEZED, lid_low=dict(shut=.3), tail=dict(nod=-14))
-    peek = pose(duck, head=dict(up=-.040, nod=-2, tilt=-10, yaw=4), lid__L=dict(shut=.12), lid_low__L=dict(shut=0),
-                pupil__L=dict(nod=-4), crest=dict(nod=-30), wing=dict(lift=12))
-    up = pose(STAND, body=dict(up=-.006), head=dict(nod=-15, tilt=-9, yaw=4, up=-.004), crest=dict(nod=-8))
-    return dict(look_weight=.3, keys=[
+    peek = at_you(duck, nod=0, tilt=-12, lid__L=dict(shut=.12), lid_low=dict(shut=0), lid__R=dict(shut=.9),
+                  wing=dict(lift=12), crest=dict(nod=-50))
+    both = pose(peek, lid=dict(shut=.05), head=dict(up=-.040, nod=-10, tilt=2), crest=dict(nod=-34))
+    up = at_you(nod=-22, tilt=-8, crest=dict(nod=-16, size=.15))
+    return dict(look_weight=.15, keys=[
         (0, STAND, ""), (3, duck, "snap"), (8, duck, "soft"),
-        (10, pose(duck, body=dict(up=-.031), head=dict(up=-.051)), "out"), (13, duck, "soft"), (17, duck, "soft"),
-        (21, peek, "out"), (26, peek, "soft"), (27, pose(peek, pupil__L=dict(yaw=-5, nod=-3)), "soft"),
-        (32, pose(peek, pupil__L=dict(yaw=-5, nod=-3)), "soft"), (37, up, "soft"), (48, up, "soft"),
-        (56, STAND, "soft"), (60, STAND, "soft")])
+        (10, pose(duck, body=dict(up=-.031), head=dict(up=-.051)), "out"), (13, duck, "soft"), (18, duck, "soft"),
+        (22, peek, "out"), (29, peek, "soft"), (32, both, "out"), (38, both, "soft"), (43, up, "soft"), (56, up, "soft"),
+        (64, STAND, "soft"), (66, STAND, "soft")])
 
 
 def tap_head_shake():
-    """Shakes the tap out of its head; blows the hair back where it was."""
+    """Shakes the tap out of its head; blows the hair back where it was, and hands you the look that goes with it."""
     def to(side, n):
-        return pose(STAND, head=dict(yaw=-19 * side * n, tilt=24 * side * n, nod=6, up=-.006),
-                    body=dict(up=-.008, nod=3), lid=SQUEEZED, lid_low=dict(shut=.3), wing=dict(lift=12),
-                    crest=dict(tilt=-26 * side * n))
+        return pose(STAND, head=dict(yaw=-24 * side * n, tilt=28 * side * n, nod=6, up=-.010),
+                    body=dict(up=-.010, nod=3, tilt=-5 * side * n), lid=SQUEEZED, lid_low=dict(shut=.3),
+                    wing=dict(lift=14), crest=dict(tilt=-30 * side * n))
 
-    limp = dict(crest=dict(nod=10, tilt=-70, size=.15))
-    stare = pose(STAND, limp, head=dict(nod=2, tilt=3), lid=dict(shut=.36), body=dict(up=-.004))
-    breath = pose(STAND, limp, head=dict(nod=5, tilt=2), belly=dict(size=.07), lid=dict(shut=.20), pupil=dict(nod=-5))
-    puff = pose(STAND, head=dict(nod=-17, tilt=2, up=.008), jaw=dict(nod=10), pupil=dict(nod=-5),
-                belly=dict(size=-.03), crest=dict(nod=-24, tilt=16, size=.25), lid_low=dict(shut=.3))
+    limp = dict(crest=dict(nod=14, tilt=-70, size=.15))
+    stare = at_you(nod=2, tilt=3, lid=dict(shut=.36), **limp)
+    breath = pose(stare, head=dict(nod=5), belly=dict(size=.09), lid=dict(shut=.20), pupil=dict(nod=-5))
+    puff = at_you(nod=-18, jaw=dict(nod=14), pupil=dict(nod=-5), belly=dict(size=-.03),
+                  crest=dict(nod=-24, tilt=16, size=.3), lid_low=dict(shut=.3))
     return dict(look_weight=.1, keys=[
         (0, STAND, ""), (4, to(1, 1), "out"), (7, to(-1, 1), "soft"), (10, to(1, .9), "soft"),
-        (13, to(-1, .75), "soft"), (16, to(1, .4), "soft"), (20, stare, "out"), (29, stare, "soft"),
-        (33, breath, "soft"), (36, puff, "snap"), (42, puff, "soft"), (50, STAND, "soft"), (54, STAND, "soft")])
+        (13, to(-1, .75), "soft"), (16, to(1, .4), "soft"), (20, stare, "out"), (31, stare, "soft"),
+        (35, breath, "soft"), (38, puff, "snap"), (43, puff, "soft"), *to_you(47, 8, nod=-4, tilt=-4)])
 
 
 @floor
@@ -397,25 +405,25 @@ def flatten_pop():
     return dict(look_weight=.2, events=dict(flop=3, land=35), keys=[
         (0, STAND, ""), (3, flat, "snap"), (12, flat, "soft"), (14, blink, "in"), (17, flat, "out"),
         (23, flat, "soft"), (27, coil, "soft"), (30, pop, "out"), (32, pose(pop, root=dict(up=.030)), "soft"),
-        (35, land, "in"), (39, over, "soft"), (44, pose(STAND, body=dict(up=-.004), belly=dict(flat=.04)), "soft"),
-        (50, STAND, "soft"), (60, STAND, "soft")])
+        (35, land, "in"), (39, over, "soft"), (42, pose(STAND, body=dict(up=-.004), belly=dict(flat=.04)), "soft"),
+        *to_you(47, 12, nod=-10, tilt=-10, eye=dict(size=.05))])
 
 
 def peck_finger():
-    """Takes aim with one eye, stamps the finger once, reads the stamp."""
+    """Takes aim with one eye, stamps the finger once, reads the stamp, and looks up: valid."""
     aim = pose(STAND, body=dict(nod=-9, fwd=-.010, up=.004), head=dict(yaw=30, tilt=-12, nod=4, fwd=-.012),
                crest=dict(nod=-14))
     hit = pose(STAND, body=dict(nod=20, fwd=.016, up=-.006), head=dict(nod=-9, yaw=0, tilt=-4, fwd=.056, up=-.004),
                tail=dict(nod=20), wing=dict(lift=14), lid=dict(shut=.5))
     read = pose(STAND, body=dict(nod=10, fwd=.004), head=dict(nod=12, yaw=16, tilt=-19, fwd=.010), pupil=dict(nod=2))
-    right = pose(STAND, head=dict(nod=-5, tilt=-2), body=dict(nod=-3, up=.004))
-    return dict(look_weight=.3, events=dict(peck_hit=13), keys=[
+    return dict(look_weight=.2, events=dict(peck_hit=13), keys=[
         (0, STAND, ""), (5, aim, "snap"), (11, aim, "soft"), (13, hit, "in"), (15, hit, "soft"), (19, read, "out"),
-        (31, read, "soft"), (35, right, "snap"), (40, right, "soft"), (46, STAND, "soft"), (50, STAND, "soft")])
+        (29, read, "soft"), (33, at_you(nod=-10), "snap"), (37, at_you(nod=-10), "soft"),
+        (40, at_you(nod=10, lid=dict(shut=.7), body=dict(up=-.008)), "out"), *to_you(45, 6, nod=-8)])
 
 
 def beak_smack():
-    """Tastes what touched it. Chews it over. Gives it back."""
+    """Tastes what touched it. Chews it over. Gives it back. No, thank you."""
     snap = lambda beak: pose(STAND, body=dict(nod=-6, fwd=-.006), head=dict(nod=2 - beak / 3, yaw=8, fwd=-.006),
                              jaw=dict(nod=beak), lid=dict(shut=.2))
     chew = lambda beak, tilt: pose(STAND, body=dict(nod=-5), head=dict(nod=-4 - beak / 4, tilt=tilt, yaw=16),
@@ -429,7 +437,7 @@ def beak_smack():
         (0, STAND, ""), (3, snap(32), "out"), (5, snap(0), "in"), (8, snap(24), "out"), (10, snap(0), "in"),
         (15, chew(21, -13), "soft"), (18, chew(0, -13), "soft"), (23, chew(19, 12), "soft"),
         (26, chew(0, 12), "soft"), (33, chew(0, 4), "soft"), (36, spit, "in"), (39, pose(spit, jaw=dict(nod=0)), "out"),
-        (43, no, "snap"), (56, no, "soft"), (64, STAND, "soft"), (68, STAND, "soft")])
+        (43, no, "snap"), (51, no, "soft"), *to_you(55, 10, nod=-9, tilt=-5, lid=dict(shut=.3))])
 
 
 @floor
@@ -453,12 +461,12 @@ def bite_hold():
         (6, hold, "in"), (10, hold, "soft"), (14, tug(-8), "out"), (18, tug(-8), "soft"),
         (21, pose(hold, wing=dict(spread=.2, lift=26)), "soft"), (25, tug(9, 1), "out"), (27, tug(14, 1), "soft"),
         (29, tug(4, 1), "soft"), (31, tug(12, 1), "soft"), (35, hold, "soft"), (40, hold, "soft"),
-        (43, aside, "snap"), (58, aside, "soft"), (62, let, "soft"), (66, whistle, "snap"), (80, whistle, "soft"),
-        (88, STAND, "soft"), (92, STAND, "soft")])
+        (43, aside, "snap"), (58, aside, "soft"), (62, let, "soft"), (66, whistle, "snap"), (75, whistle, "soft"),
+        *to_you(79, 10, nod=-5, tilt=8)])
 
 
 def cheek_rub():
-    """Signs the finger with its cheek, twice. Notices what it is doing."""
+    """Signs the finger with its cheek, twice. Notices what it is doing. Notices that you noticed."""
     low = pose(STAND, body=dict(up=-.010, tilt=3), head=dict(tilt=6, yaw=-10, nod=10, up=-.008), crest=dict(nod=10))
     rub = pose(STAND, body=dict(tilt=-8, side=.012, up=.004),
                head=dict(tilt=-27, yaw=-14, nod=-6, side=.016, up=.006), crest=dict(nod=-20), wing__L=dict(lift=12))
@@ -467,12 +475,12 @@ def cheek_rub():
                   head=dict(yaw=-26, tilt=2, nod=-2, up=.008), crest=dict(nod=-10, size=.1))
     return dict(look_weight=.1, blush=True, events=dict(rub=[7, 19]), keys=[
         (0, STAND, ""), (4, low, "soft"), (10, rub, "soft"), (15, low, "soft"), (23, more, "soft"),
-        (36, more, "soft"), (40, proper, "snap"), (54, proper, "soft"), (64, STAND, "soft"), (68, STAND, "soft")])
+        (36, more, "soft"), (40, proper, "snap"), (49, proper, "soft"), *to_you(53, 12, nod=-3, tilt=9)])
 
 
 # ------------------------------------------------------------------------------------------ taps: chest, back, tail
 def chest_puff():
-    """Air in, and it is twice the bird. Air is heavy; some gets out."""
+    """Air in, and it is twice the bird. Air is heavy; some gets out. Twice the bird was seen, one hopes."""
     dip = pose(STAND, body=dict(up=-.016, nod=6), belly=dict(flat=.10, size=-.02), head=dict(nod=6))
     big = pose(STAND, body=dict(nod=-16, up=.012), belly=dict(size=.17, flat=-.04),
                head=dict(nod=-6, up=.006, fwd=-.012), wing=dict(lift=20, sweep=-14), tail=dict(nod=18),
@@ -483,33 +491,45 @@ def chest_puff():
     hold = [(32 + 2 * i, shake((-1) ** i), "soft") for i in range(4)]
     return dict(look_weight=.2, events=dict(puff_settle=9), keys=[
         (0, STAND, ""), (6, dip, "soft"), (14, big, "over"), (30, big, "soft"), *hold,
-        (43, leak, "out"), (49, leak, "soft"), (58, STAND, "soft"), (62, STAND, "soft")])
+        (43, leak, "out"), (48, leak, "soft"), *to_you(52, 10, nod=-6, tilt=-9)])
 
 
 @floor
 def chest_push():
-    """Pushed, it pushes back, with everything it weighs. Then the finger is not there any more."""
-    back = pose(STAND, body=dict(nod=-9, fwd=-.016), head=dict(nod=4, up=.004), wing=dict(lift=18),
+    """Pushed, it pushes back, with everything it weighs, and runs on the spot. Then the finger is not there any more."""
+    back = pose(STAND, body=dict(nod=-9, fwd=-.012, yaw=18), head=dict(nod=4, up=.004, yaw=20), wing=dict(lift=18),
                 crest=dict(nod=-16))
+    way = vec(math.sin(math.radians(40)), math.cos(math.radians(40)))             # to the player
 
-    def push(s, deep=0.0):
-        turn = same if s > 0 else flip
-        feet = turn(pose(foot__L=dict(fwd=.020, yaw=-10), foot__R=dict(fwd=-.032, yaw=10, **toes(20))))
-        return pose(STAND, feet, body=dict(nod=19 + 4 * deep, fwd=.022 + .008 * deep, up=-.020, tilt=3 * s),
-                    belly=dict(flat=.06, size=.04), head=dict(nod=-4, fwd=-.014, up=-.010, tilt=-4 * s),
-                    wing=dict(lift=10, sweep=-18), tail=dict(nod=-16, yaw=8 * s), lid=dict(shut=.44),
-                    lid_low=dict(shut=.2))
+    def run(t):
+        """Both feet slip away behind it, one after the other."""
+        deep, feet = min((t - 11) / 18, 1), {}
+        for side, shift in (("L", 0), ("R", .5)):
+            c = (t / 7 + shift) % 1
+            at = way * (.016 - .070 * c / .6 if c < .6 else -.054 + .070 * (c - .6) / .4)
+            lift = 0 if c < .6 else .022 * math.sin(math.pi * (c - .6) / .4)
+            feet["foot__" + side] = dict(side=at[0], fwd=at[1], up=lift + .016, nod=22, yaw=30)
+        w = math.sin(2 * math.pi * t / 7)
+        return pose(STAND, body=dict(yaw=36, nod=22 + 6 * deep, side=.024 * way[0], fwd=.024 * way[1], up=.008,
+                                     tilt=4 * w),
+                    belly=dict(size=.04), head=dict(yaw=4, nod=-19, up=-.022, tilt=-5 * w), wing=dict(lift=10, sweep=-16),
+                    tail=dict(nod=-6, yaw=14 * w), lid=SQUEEZED, lid_low=dict(shut=.3), crest=dict(nod=-40),
+                    bag=dict(nod=40, up=.016), **feet)
 
-    through = pose(STAND, body=dict(nod=28, fwd=.040, up=.010), head=dict(nod=-18, up=.004),
-                   wing__L=dict(spread=.6, lift=34), wing__R=dict(spread=.5, lift=14), foot__L=dict(fwd=.044, nod=-6),
-                   foot__R=dict(fwd=-.020, nod=40, up=.012), tail=dict(nod=34), crest=dict(nod=-20))
-    caught = pose(STAND, body=dict(nod=4, up=-.012, fwd=.016), head=dict(nod=-2, tilt=-7),
-                  wing=dict(spread=.12, lift=16), foot__L=dict(fwd=.026), foot__R=dict(fwd=.010), lid=SHUT)
-    return dict(look_weight=.2, events=dict(foot_down=[17, 24, 41]), keys=[
-        (0, STAND, ""), (3, back, "snap"), (8, back, "soft"), (13, push(1), "soft"), (17, push(1, .5), "out"),
-        (20, push(-1, .4), "soft"), (24, push(-1, .8), "out"), (27, push(1, .6), "soft"), (34, push(1, 1), "out"),
-        (38, through, "in"), (42, caught, "out"), (50, pose(caught, lid=dict(shut=0)), "soft"), (58, STAND, "soft"),
-        (62, STAND, "soft")])
+    through = pose(STAND, body=dict(nod=26, yaw=36, side=.045, fwd=.045, up=.012), head=dict(nod=-22, yaw=6, up=.004),
+                   wing__L=dict(spread=.6, lift=34), wing__R=dict(spread=.5, lift=30), bag=dict(nod=20),
+                   foot__L=dict(side=.045, fwd=.050, yaw=24), foot__R=dict(side=-.010, fwd=-.010, nod=40, up=.030,
+                                                                           yaw=20),
+                   tail=dict(nod=34), crest=dict(nod=-20), eye=dict(size=.06))
+    caught = at_you(pose(STAND, foot__L=dict(side=.034, fwd=.036, yaw=16), foot__R=dict(side=.020, fwd=.014, yaw=20)),
+                    nod=-6, tilt=-7, hips=30, wing=dict(spread=.12, lift=18))
+    caught = pose(caught, body=dict(side=.026, fwd=.022, up=-.016, nod=4), belly=dict(flat=.08))
+    return dict(look_weight=.1, events=dict(foot_down=[18, 25, 42]), keys=[
+        (0, STAND, ""), (3, back, "snap"), (7, back, "soft"),
+        *((t, run(t), "soft" if t == 11 else "even") for t in range(11, 36)),
+        (39, through, "out"), (43, caught, "in"), (47, pose(caught, lid=SHUT), "in"), (50, caught, "out"),
+        (58, pose(caught, body=dict(up=-.004), belly=dict(flat=0), wing=dict(spread=0)), "soft"), (68, STAND, "soft"),
+        (70, STAND, "soft")])
 
 
 @floor
@@ -526,37 +546,40 @@ def plop_sit():
     stun = pose(sat, body=dict(up=-.066), belly=dict(flat=.06), head=dict(nod=17, up=-.006, tilt=-6, yaw=4),
                 crest=dict(nod=0), wing=dict(lift=20))
     stun = wing_down(wing_down(pose(stun, wing=dict(spread=.34)), "L"), "R")
-    calm = pose(stun, wing=dict(spread=.06, lift=18))
-    feet = pose(calm, head=dict(nod=34, up=-.010, tilt=-4), wing=dict(spread=0, lift=14))
+    feet = pose(stun, head=dict(nod=34, up=-.010, tilt=-4))
+    you = at_you(SIT, nod=-8, tilt=-10)
     return dict(next="sit_idle", look_weight=.1, exit_pose="sit", events=dict(flop=9),
                 keys=[
         (0, STAND, ""), (3, hit, "snap"), (6, air, "soft"), (9, sat, "in"), (13, stun, "out"), (21, stun, "soft"),
-        (23, pose(stun, lid=SHUT), "in"), (27, calm, "out"), (31, feet, "snap"), (39, feet, "soft"),
-        (47, SIT, "soft"), (54, SIT, "soft")])
+        (23, pose(stun, lid=SHUT), "in"), (26, stun, "out"), (30, feet, "snap"), (37, feet, "soft"),
+        (44, you, "soft"), (56, you, "soft"), (64, SIT, "soft"), (66, SIT, "soft")])
 
 
 def back_shiver():
-    """A shiver starts at the shoulders, travels down and leaves by the tail. The head waits for it to pass."""
-    still = pose(STAND, head=dict(tilt=-2, yaw=6, nod=-4, up=.004), crest=dict(nod=-12), lid=dict(shut=.1))
-    keys = [(0, STAND, ""), (3, still, "snap"), (7, still, "soft")]
-    for i in range(9):
-        s, t = (-1) ** i, 9 + 2 * i
-        high, mid, low = (math.exp(-((i - c) / 1.7) ** 2) for c in (1, 4, 7))
-        p = pose(still,
-                 body=dict(tilt=6 * s * (high + mid), yaw=9 * s * (mid + high) + 16 * s * low, up=.006 * mid,
-                           side=.010 * s * low), belly=dict(size=.02 + .07 * mid),
-                 tail=dict(yaw=-40 * s * low, nod=4 + 46 * low), lid=dict(shut=.2 * mid),
-                 wing__L=dict(lift=8 + (26 + 10 * s) * high + 10 * mid, spread=.06 * high),
-                 wing__R=dict(lift=8 + (26 - 10 * s) * high + 10 * mid, spread=.06 * high))
-        keys.append((t, steady(p, still), "soft"))
-    done = pose(still, body=dict(up=-.006), tail=dict(nod=14, yaw=0))
-    return dict(look_weight=.3, keys=keys + [(29, steady(done, still), "out"),
-                             (36, pose(STAND, head=dict(nod=4, up=-.004), body=dict(up=-.006), lid=SHUT), "soft"),
-                             (42, STAND, "soft"), (48, STAND, "soft")])
+    """Swells, shoulders up to its ears. The shiver runs down from the neck and leaves by the tail. Was that you?"""
+    full = pose(STAND, belly=dict(size=.15), body=dict(up=.004, nod=-4), head=dict(up=-.034, nod=5), wing=dict(lift=36),
+                crest=dict(nod=-18, size=.2), lid=SQUEEZED, lid_low=dict(shut=.3), tail=dict(nod=-6))
+    keys = [(0, STAND, ""), (4, full, "snap"), (8, full, "soft")]
+    for i in range(12):
+        s, left = (-1) ** i, 1 - i / 12
+        neck, back, rump = (math.exp(-((i - c) / 2.0) ** 2) for c in (1, 5, 9))
+        keys.append((10 + 2 * i, pose(
+            STAND, belly=dict(size=.15 * left), head=dict(up=-.034 * left, nod=5 * left, tilt=26 * s * neck,
+                                                          yaw=-14 * s * neck),
+            body=dict(yaw=15 * s * back - 14 * s * rump, tilt=9 * s * back, side=.014 * s * rump, up=.004,
+                      nod=-4 + 8 * rump),
+            wing__L=dict(lift=8 + 28 * left + 20 * s * back, spread=.10 * back),
+            wing__R=dict(lift=8 + 28 * left - 20 * s * back, spread=.10 * back),
+            crest=dict(nod=-18 * left, tilt=-24 * s * neck),
+            tail=dict(yaw=-52 * s * rump, nod=-6 + 44 * rump), lid=dict(shut=.86 * min(1, 2 * left)),
+            lid_low=dict(shut=.3 * left)), "soft"))
+    return dict(look_weight=.15, keys=keys + [
+        (36, pose(STAND, tail=dict(nod=26), body=dict(up=.008, nod=-4), belly=dict(flat=-.06)), "out"),
+        *to_you(41, 14, nod=-6, tilt=10)])
 
 
 def tail_startle():
-    """Something is behind it. It is the tail."""
+    """Something is behind it. It is the tail. You will have thought so all along."""
     jump = pose(STAND, root=dict(up=.030), body=dict(up=.020, nod=5), belly=dict(flat=-.13),
                 head=dict(up=.014, nod=-2), tail=dict(nod=56), wing=dict(spread=.26, lift=30), foot=dict(nod=30),
                 crest=dict(nod=-14, size=.2))
@@ -567,24 +590,25 @@ def tail_startle():
     full = pose(half, body=dict(yaw=22, tilt=-2), head=dict(yaw=70, tilt=-14, nod=12), tail=dict(nod=60, yaw=-40),
                 wing=dict(lift=3))
     wag = pose(full, tail=dict(nod=48, yaw=-66), head=dict(yaw=66, nod=19, tilt=-18), body=dict(yaw=26))
-    oh = pose(STAND, head=dict(nod=4, tilt=-6, yaw=6), tail=dict(nod=4))
     return dict(look_weight=0, events=dict(land=7), keys=[
         (0, STAND, ""), (3, jump, "snap"), (7, land, "in"), (11, land, "soft"), (14, half, "snap"),
         (19, half, "soft"), (22, full, "snap"), (28, full, "soft"), (31, wag, "out"), (34, full, "soft"),
-        (39, full, "soft"), (44, oh, "snap"), (50, oh, "soft"), (56, STAND, "soft"), (60, STAND, "soft")])
+        (39, full, "soft"), *to_you(44, 14, nod=-5, tilt=4, lid=dict(shut=.2))])
 
 
 def tail_flick():
-    """Swats behind itself without turning round, and sits down on the evidence."""
-    side = lambda s, n: steady(pose(STAND, tail=dict(yaw=34 * s * n, nod=50),
-                                    body=dict(yaw=-20 * s * n, tilt=5 * s * n, side=-.012 * s * n, nod=4), lid=HALF,
-                                    pupil=dict(yaw=4)), STAND)
+    """Swats behind itself without turning round, sits down on the evidence, and meets your eye."""
+    side = lambda s, n: steady(pose(STAND, tail=dict(yaw=56 * s * n, nod=52), belly=dict(flat=.05),
+                                    body=dict(yaw=-36 * s * n, tilt=10 * s * n, side=-.026 * s * n, nod=9), lid=HALF,
+                                    wing=dict(lift=18), pupil=dict(yaw=4)), STAND)
     tuck = pose(STAND, body=dict(up=-.030, nod=-12, fwd=-.010), belly=dict(flat=.10),
                 head=dict(nod=11, tilt=-6, up=-.006, yaw=8), tail=dict(nod=-26), lid=dict(shut=.50),
                 wing=dict(lift=11), foot=dict(fwd=.006))
-    return dict(look_weight=.4, keys=[
+    seen = pose(tuck, head=dict(nod=4, tilt=-9, yaw=43), lid=dict(shut=.12))
+    return dict(look_weight=.2, keys=[
         (0, STAND, ""), (3, side(-1, 1), "snap"), (7, side(1, 1.1), "soft"), (11, side(-1, .9), "soft"),
-        (15, side(1, .3), "soft"), (22, tuck, "soft"), (34, tuck, "soft"), (42, STAND, "soft"), (46, STAND, "soft")])
+        (15, side(1, .3), "soft"), (22, tuck, "soft"), (30, tuck, "soft"), (34, seen, "snap"), (48, seen, "soft"),
+        (56, STAND, "soft"), (58, STAND, "soft")])
 
 
 @floor
@@ -613,13 +637,15 @@ def dizzy_spin():
                          head=dict(tilt=18 * n * math.cos(a - .9), nod=4 + 14 * n * math.sin(a - .9),
                                    yaw=8 * n * math.sin(a)), crest=dict(tilt=20 * n * math.cos(a - 1.6))), "soft"))
     home = pose(STAND, root=dict(yaw=720))
-    return dict(look_weight=0, events=dict(foot_down=steps[::2]), keys=keys + [(84, pose(home, head=dict(tilt=-10, nod=6), lid=SHUT), "soft"), (92, home, "out"),
-                             (96, home, "soft")])
+    return dict(look_weight=0, events=dict(foot_down=steps[::2]),
+                keys=keys + [(82, pose(home, head=dict(tilt=-10, nod=6), lid=SHUT), "soft"),
+                                                                                  *to_you(86, 10, home, nod=-6, tilt=12,
+                                                                                          lid__R=dict(shut=.4))])
 
 
 # ------------------------------------------------------------------------------------------ taps: wings, feet
 def sleeve(turn, late=0):
-    """Brushes the finger off like a crumb, then checks the sleeve."""
+    """Brushes the finger off like a crumb, checks the sleeve, then checks you."""
     at = lambda *layers, **k: pose(STAND, turn(pose(*layers, **k)))
     raise_ = at(body=dict(tilt=4, side=-.004), head=dict(tilt=6, yaw=10), wing__L=dict(spread=.30, lift=26))
     flick = at(body=dict(tilt=7, side=-.008), head=dict(tilt=8, yaw=16), wing__L=dict(spread=.72, lift=46, sweep=-8))
@@ -629,10 +655,10 @@ def sleeve(turn, late=0):
     tidy = at(body=dict(tilt=-3, yaw=4), head=dict(yaw=60, nod=28, tilt=-10, fwd=-.004),
               wing__L=dict(spread=.02, lift=4), lid=dict(shut=.3))
     a = late
-    return dict(look_weight=.2, keys=[
+    return dict(look_weight=.15, keys=[
         (0, STAND, ""), (3, raise_, "out"), (6, flick, "snap"), (9, low, "soft"), (12, flick, "out"),
-        (16 + a, low, "soft"), (20 + a, look, "snap"), (28 + a, look, "soft"), (31 + a, tidy, "out"),
-        (36 + a, tidy, "soft"), (44 + a, STAND, "soft"), (48 + a, STAND, "soft")])
+        (16 + a, low, "soft"), (20 + a, look, "snap"), (27 + a, look, "soft"), (30 + a, tidy, "out"),
+        (34 + a, tidy, "soft"), *to_you(39 + a, 12, nod=-9, tilt=-6)])
 
 
 def wing_flick_L():
@@ -667,9 +693,10 @@ def wing_flail():
     one = pose(left, wing__L=dict(spread=0, lift=7), head=dict(yaw=40, nod=10))
     right = pose(one, head=dict(yaw=-42, nod=4, tilt=6))
     two = pose(right, wing__R=dict(spread=0, lift=5), head=dict(yaw=-38, nod=9))
-    return dict(look_weight=0, events=dict(wing_flap=flaps[1::3], land=33), keys=keys + [(34, out, "out"), (41, out, "soft"), (44, left, "snap"), (49, left, "soft"),
+    return dict(look_weight=0, events=dict(wing_flap=flaps[1::3], land=33),
+                keys=keys + [(34, out, "out"), (41, out, "soft"), (44, left, "snap"), (49, left, "soft"),
                              (52, one, "out"), (56, one, "soft"), (59, right, "snap"), (64, right, "soft"),
-                             (67, two, "out"), (71, two, "soft"), (78, STAND, "soft"), (82, STAND, "soft")])
+                             (66, two, "out"), (69, two, "soft"), *to_you(73, 12, nod=-8, tilt=-6)])
 
 
 def footing(turn, s, slow=0):
@@ -686,13 +713,14 @@ def footing(turn, s, slow=0):
                 foot__L=dict(side=.026, fwd=.010, yaw=6), tail=dict(nod=8))
     tap = at(body=dict(side=.002, nod=6), head=dict(tilt=-8, nod=16, yaw=14),
              foot__L=dict(side=.026, fwd=.010, nod=-14, up=.010, yaw=6))
+    you = at_you(at(foot__L=dict(side=.026, fwd=.010, yaw=6)), nod=-8, tilt=-8)
     home = at(body=dict(side=-.006), head=dict(tilt=-6, nod=2), foot__L=dict(up=.014, nod=16, side=.010))
     a = slow
-    return dict(look_weight=.2, events={"foot_down." + s: [36 + a, 56 + a]}, keys=[
+    return dict(look_weight=.15, events={"foot_down." + s: [36 + a, 63 + a]}, keys=[
         (0, STAND, ""), (4, up, "snap"), (10, up, "soft"), (14, see, "out"), (19 + a, see, "soft"),
         (23 + a, under, "soft"), (31 + a, under, "soft"), (36 + a, beside, "soft"), (39 + a, tap, "out"),
-        (42 + a, beside, "in"), (48 + a, beside, "soft"), (52 + a, home, "out"), (56 + a, STAND, "in"),
-        (62 + a, STAND, "soft")])
+        (42 + a, beside, "in"), (46 + a, you, "snap"), (56 + a, you, "soft"), (60 + a, home, "out"),
+        (63 + a, STAND, "in"), (70 + a, STAND, "soft")])
 
 
 def foot_lift_L():
@@ -704,20 +732,20 @@ def foot_lift_R():
 
 
 def stomp():
-    """Twice, for the record. The second time the foot stays on it."""
+    """Twice, for the record. The second time the foot stays on it, and you are told so."""
     up = pose(STAND, body=dict(up=.012, tilt=-8, side=.016, nod=-8), head=dict(tilt=5, nod=2),
               foot__R=dict(up=.060, fwd=.030, nod=6), wing=dict(lift=14), tail=dict(nod=-8), lid=dict(shut=.2))
     down = pose(STAND, body=dict(up=-.020, tilt=5, side=-.010, nod=10), belly=dict(flat=.12),
                 head=dict(nod=4, up=-.008, tilt=-4), foot__R=dict(fwd=.030, up=0, nod=0), wing=dict(lift=22),
                 lid=dict(shut=.5), tail=dict(nod=16))
-    on = pose(STAND, body=dict(up=-.010, tilt=6, side=-.012, nod=4), head=dict(tilt=-7, nod=-3, yaw=4),
-              foot__R=dict(fwd=.030, yaw=8), lid=dict(shut=.40), tail=dict(nod=8))
-    grind = lambda s: pose(on, foot__R=dict(fwd=.030, yaw=8 + 22 * s), body=dict(yaw=5 * s, up=-.014))
-    return dict(look_weight=.3, events=dict(stomp=[6, 15]), keys=[
+    on = pose(at_you(nod=-2, tilt=-4), body=dict(up=-.010, tilt=6, side=-.012, nod=4),
+              foot__R=dict(fwd=.030, yaw=8), lid=dict(shut=.36, slant=-10), tail=dict(nod=8), crest=dict(nod=-30))
+    grind = lambda s: pose(on, foot__R=dict(fwd=.030, yaw=8 + 22 * s), body=dict(yaw=8 + 5 * s, up=-.014))
+    return dict(look_weight=.15, events=dict(stomp=[6, 15]), keys=[
         (0, STAND, ""), (4, up, "out"), (6, down, "in"), (8, down, "soft"),
         (12, pose(up, foot__R=dict(up=.072, fwd=.030)), "out"), (15, down, "in"), (20, on, "soft"),
-        (24, grind(1), "soft"), (28, grind(-1), "soft"), (32, grind(.4), "soft"), (42, on, "soft"),
-        (50, STAND, "soft"), (54, STAND, "soft")])
+        (24, grind(1), "soft"), (28, grind(-1), "soft"), (32, grind(.4), "soft"), (46, on, "soft"),
+        (54, STAND, "soft"), (56, STAND, "soft")])
 
 
 @floor
@@ -741,8 +769,7 @@ def one_leg_wobble():
         (0, STAND, ""), (4, sway(1, .3), "snap"), (10, sway(1, 1), "soft"), (17, sway(-1, .9), "soft"),
         (23, sway(1, .7), "soft"), (28, sway(-1, .45), "soft"), (33, sway(1, .2), "soft"), (40, crane, "soft"),
         (56, crane, "soft"), (62, oops, "in"), (66, foot, "in"),
-        (71, pose(foot, lid=dict(shut=.1), wing=dict(spread=.05, lift=12)), "soft"), (80, STAND, "soft"),
-        (84, STAND, "soft")])
+        (71, pose(foot, lid=dict(shut=.1), wing=dict(spread=.05, lift=12)), "soft"), *to_you(76, 12, nod=-14)])
 
 
 # ------------------------------------------------------------------------------------------ falls
@@ -945,7 +972,21 @@ def placed_wobble():
         (22, oh(1), "soft"), (26, oh(-1), "soft"), (34, STAND, "soft"), (38, STAND, "soft")])
 
 
-CLIPS = {clip.__name__: clip for clip in (pet_react, pet_lean, pet_bliss, pet_bliss_paddle, pet_chin, pet_belly_flop,
+def noticed(make):
+    """With its last look up the head obeys the game's gaze, which knows where the player really is."""
+    @functools.wraps(make)
+    def clip():
+        c = make()
+        up = [abs(p.get("body", {}).get("yaw", 0) + p.get("head", {}).get("yaw", 0) - 43) < .5 for _, p, _ in c["keys"]]
+        last = len(up) - up[::-1].index(True) if True in up and not c.get("loop") else 0
+        while last and up[last - 1]:
+            last -= 1
+        return {**c, "look_keys": [[0, c["look_weight"]], [round(c["keys"][last][0] / 24 - .1, 2), 1]]} if last else c
+    return clip
+
+
+CLIPS = {clip.__name__: noticed(clip) for clip in (pet_react, pet_lean, pet_bliss, pet_bliss_paddle, pet_chin,
+                                                   pet_belly_flop,
                                           pet_belly, pet_belly_rise, pet_ask, tap_head_duck, tap_head_shake,
                                           flatten_pop, peck_finger, beak_smack, bite_hold, cheek_rub, chest_puff,
                                           chest_push, plop_sit, back_shiver, tail_startle, tail_flick, dizzy_spin,

@@ -172,6 +172,19 @@ def channel(keys, bone, name, t, length, loop):
     return a + (b - a) * EASE[keys[i + 1][2]]((t - start) / (end - start))
 
 
+def step(keys, foot, t):
+    """Height of a foot at time t on its way from one place on the ground to the next: nobody skates."""
+    i = max([n for n, key in enumerate(keys) if key[0] <= t], default=0)
+    if i == len(keys) - 1:
+        return 0
+    (start, a, _), (end, b, _) = keys[i], keys[i + 1]
+    a, b = a.get(foot, {}), b.get(foot, {})
+    far = math.hypot(*(b.get(k, 0) - a.get(k, 0) for k in ("side", "fwd")))
+    if far < .008 or max(abs(a.get("up", 0)), abs(b.get("up", 0))) > .004:
+        return 0
+    return min(.008 + .4 * far, .024) * math.sin(math.pi * (t - start) / (end - start))
+
+
 LOOSE = {  # bones that swing by themselves: tip, stiffness, damping, pull of gravity (m/frame^2), limit in degrees
     "crest": (vec(.02, .06, 0), .30, .35, 0, 28), "tail_flex": (vec(0, -.01, -.08), .35, .40, 0, 18),
     "bag": (vec(0, -.06, 0), .5, .7, .015, 40)}              # only hangs down; the game swings it
@@ -231,6 +244,8 @@ def bake(clip):
         state = {}
         for b, c in names:
             state.setdefault(b, {})[c] = channel(keys, b, c, t, length, loop)
+        for foot in {"foot.L", "foot.R"} & state.keys():
+            state[foot]["up"] = state[foot].get("up", 0) + step(keys, foot, t)
         track.append({b: basis(b, c) for b, c in state.items()})
     if loop:
         track = swing(unhurried(track[:-1], True), True)
@@ -244,3 +259,37 @@ def bake(clip):
 
 STAND = pose(head=dict(tilt=-4, yaw=3), tail=dict(yaw=-5), wing=dict(lift=7), wing__R=dict(lift=5),
              foot__L=dict(yaw=-14, fwd=.006), foot__R=dict(yaw=8, fwd=-.003))   # pigeon-toed, never quite symmetrical
+
+SIT = pose(body=dict(up=-.046, nod=-3, tilt=-1.5), belly=dict(size=.10, flat=.17), head=dict(tilt=-5, yaw=4, up=-.042),
+           wing=dict(lift=4), tail=dict(nod=-8, yaw=-6), foot__L=dict(yaw=-16, fwd=.018),
+           foot__R=dict(yaw=12, fwd=.046, side=-.004, nod=-10, up=.003))     # a bun: wide, low, no neck at all
+
+
+def at_you(base=STAND, nod=-8.0, tilt=0.0, hips=8.0, **bones):
+    """Both eyes up at the player, who sits 43 degrees to its left: how it ends whatever the player has begun."""
+    p = pose(base, body=dict(yaw=hips), head=dict(yaw=43 - hips, nod=nod, tilt=tilt), crest=dict(nod=-10))
+    return pose(p, **bones)
+
+
+def stay(breathe, *parts):
+    """Keys of a loop for a crow that stays somewhere for minutes. parts: (how it rests, how many breaths long, what it
+    does then: keys counted from there). No two breaths in a row are alike and no pause comes back after the same time."""
+    keys, t, n = [(0, parts[0][0], "")], 0, 0
+    for rest, breaths, *act in parts:
+        if n:
+            keys.append((t + 10, rest, "soft"))
+            t += 10
+        for _ in range(breaths):
+            long, deep = round(66 + 34 * (n * .618 % 1)), .7 + .6 * (n * .382 % 1)
+            keys += [(t + round(long * .42), breathe(rest, deep), "soft"), (t + long, rest, "soft")]
+            t, n = t + long, n + 1
+        keys += [(t + after, p, ease) for after, p, ease in act]
+        t = keys[-1][0]
+    return keys + [(t + 12, parts[0][0], "soft")]
+
+
+def glances(keys, rest=1.0, own=.2):
+    """How much of the game's gaze the head obeys in such a loop: little while it looks about by itself or nods off."""
+    free = [abs(p["head"].get("yaw", 0)) > 8 or abs(p["head"].get("nod", 0)) > 10 for _, p, _ in keys]
+    changes = [i for i in range(1, len(keys)) if free[i] != free[i - 1]]
+    return [[0, rest]] + [[round(keys[i - 1][0] / 24, 2), own if free[i] else rest] for i in changes]

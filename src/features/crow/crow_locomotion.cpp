@@ -16,6 +16,13 @@ float yaw_toward(Vec3 from, Vec3 to) {
     return std::atan2(to.x - from.x, to.z - from.z);
 }
 
+// Its feet are planted for one way round only.
+std::string_view turn_clip(float by) {
+    if (std::abs(by) > 0.75f * PI)
+        return by > 0.0f ? "turn_180" : "turn_R180";
+    return by > 0.0f ? "turn_L90" : "turn_R90";
+}
+
 }  // namespace
 
 void CrowLocomotion::bind(SpaceNode& crow_anchor, CrowAnimator& crow_animator,
@@ -140,9 +147,7 @@ void CrowLocomotion::turn_toward(Tween& move, Vec3 target) {
     const float by = wrap_angle(yaw_toward(here(), target) - yaw());
     if (std::abs(by) <= 0.2f || flat_distance(here(), target) < 0.001f)
         return;
-    const std::string_view clip = std::abs(by) > 0.75f * PI ? "turn_180"
-                                  : by > 0.0f               ? "turn_L90"
-                                                            : "turn_R90";
+    const std::string_view clip = turn_clip(by);
     add_clip(move, clip);
     add_turn(move, seconds(clip), yaw(), by);
 }
@@ -283,9 +288,7 @@ CrowLocomotion::Move CrowLocomotion::turn_to(Vec3 point) {
     kind = Kind::TURN;
     destination = from;
     animator_->look_at(point);
-    const std::string_view clip = std::abs(by) > 0.75f * PI ? "turn_180"
-                                  : by > 0.0f               ? "turn_L90"
-                                                            : "turn_R90";
+    const std::string_view clip = turn_clip(by);
     add_clip(*move, clip);
     add_turn(*move, seconds(clip), yaw(), by);
     finish(*move, from);
