@@ -16,7 +16,7 @@ import clips_rest
 import clips_talk
 import clips_things
 import clips_touch
-import wear
+import outfits
 from glb import Model
 from rig import *                                            # noqa: F403
 from tears import run
@@ -101,7 +101,7 @@ if __name__ == "__main__":
     target = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../data/assets/generated/")
     os.makedirs(target, exist_ok=True)
     if sys.argv[1:] == ["wear"]:
-        print("wear: %d triangles, %d bytes" % wear.write(target + "crow_wear.glb"))
+        print("wear: %d triangles, %d bytes" % outfits.write(target + "crow_wear.glb"))
         sys.exit()
     crow, rows = model(), {}
     with ProcessPoolExecutor(int(os.environ.get("JOBS", 4))) as pool:
@@ -113,5 +113,5 @@ if __name__ == "__main__":
                     file.write(json.dumps(tears) + "\n")
     with open(target + "crow_actions.json", "w") as file:
         file.write(text(manifest(rows)) + "\n")
-    print("wear: %d triangles, %d bytes" % wear.write(target + "crow_wear.glb"))
+    print("wear: %d triangles, %d bytes" % outfits.write(target + "crow_wear.glb"))
     print(f"{len(CLIPS)} clips, {crow.triangles} triangles, {crow.write(target + 'crow.glb') / 1e6:.2f} MB")

@@ -1,8 +1,7 @@
-"""What the crow can put on. Everything follows the crow's own shape and bones, so it fits in every clip.
+"""How things are fitted to the crow, and the first five. Everything follows its shape and bones, so it fits in every clip.
 
 Paint is the colour itself here (linear), on white cloth.
 """
-from glb import Model
 from rig import *                                            # noqa: F403
 
 ROSE, CREAM, SAGE, GOLD, RED, SKY = (linear(c) for c in (
@@ -169,17 +168,3 @@ def red_flower():
     parts.append(puff(at + out * .0115, out, .0080, .006, GOLD, 9))
     rigid = {k: w.mean() for k, w in core_weights(at[None]).items()}
     return [p.weights(rigid) for p in parts]
-
-
-WEAR = {"beanie": beanie, "wreath": wreath, "scarf": scarf, "bell": bell, "red_flower": red_flower}
-
-
-def write(file):
-    """A model of its own with the crow's bones, one mesh for each thing."""
-    out = Model({"wear_cloth": (1, 1, 1, 1)})
-    out.skeleton("Skeleton", {k: (p, LOCAL[k], REST[k]) for k, (p, _, _) in BONES.items()})
-    for name, make in WEAR.items():
-        part = join(make())
-        part.rim = part.rim * .8
-        out.mesh(name, part, ["wear_cloth"])
-    return out.triangles, out.write(file)

@@ -3,7 +3,9 @@ from books import *
 from cloth import curtain_cloth, curtain_pair, holdback, tieback, valance
 from exterior import exterior_shell
 from hangings import *
+from keepsakes import *
 from lamps import *
+from odd_pots import *
 from open_book import open_book
 from outside import climbing_rose, flower_bed, outside
 from pictures import *
@@ -18,10 +20,13 @@ from tea import *
 from tea_flowers import tea_flower
 from tin import tin_box, tin_trinkets
 from toys import *
+from treasures import *
+from wall_goods import *
 from walls import *
 from weather_doll import weather_doll
 from wind_chime import wind_chime
 from window import *
+from wonders import *
 
 PIECES = {
     # the furniture set
@@ -66,6 +71,44 @@ PIECES = {
         'spinning_top': spinning_top,
         'water_dish': water_dish,
         'weather_doll': weather_doll,
+    },
+    # what the shop sells one by one
+    'goods': {
+        'boot_planter_01': boot_planter,
+        'bunting_01': bunting,
+        'button_jar_01': button_jar,
+        'cactus_cup_01': cactus_cup,
+        'cake_stand_01': cake,
+        'cloud_cloche_01': cloud_cloche,
+        'cuckoo_clock_01': cuckoo_clock,
+        'dandelion_01': dandelion,
+        'day_scale_01': day_scale,
+        'dried_bunch_01': dried_bunch,
+        'egg_stone_01': stone_in_egg_cup,
+        'embroidery_01': embroidery,
+        'front_desk_01': front_desk,
+        'glass_drops_01': glass_drops,
+        'globe_01': globe,
+        'guest_chair_01': rocking_chair,
+        'hook_rail_01': hook_rail,
+        'hyacinth_01': hyacinth,
+        'kite_01': kite,
+        'lemon_tree_01': lemon_tree,
+        'lighthouse_01': lighthouse,
+        'matchbox_bed_01': matchbox_bed,
+        'paper_boat_01': paper_boat,
+        'paper_fish_01': paper_fish,
+        'plant_ladder_01': plant_ladder,
+        'pull_duck_01': pull_duck,
+        'red_roof_house_01': red_roof_house,
+        'sardine_garden_01': sardine_garden,
+        'snail_bookends_01': snail_bookends,
+        'spyglass_01': spyglass,
+        'thermos_01': thermos,
+        'tin_phone_01': tin_can_phone,
+        'typewriter_01': typewriter,
+        'wooden_train_01': wooden_train,
+        'yarn_basket_01': yarn_basket,
     },
     # other shapes to try out
     'model_styles': STYLES,

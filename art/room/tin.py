@@ -4,7 +4,7 @@ from marks import bake, parts_of
 from small import dab
 
 
-def _shell(w, d, r, profile, n=7):
+def oblong(w, d, r, profile, n=7):
     """A rounded oblong swept along a profile of (how far inward, height); a point given twice stays sharp."""
     corner = np.linspace(0, math.pi / 2, n)
     x, z, nx, nz = [], [], [], []
@@ -36,12 +36,12 @@ def tin_box(w=.333, h=.165, d=.24):
     blue = paint('TinBlue', 'blue_g', 'gouache', spec=.12)
     rim, deep = h * .72, .0045                         # height of the body, thickness of the sheet
     outside = [(.13, .0008), (.020, .0008), (.007, .0035), (.0012, .012), (0, .030), (0, rim - .030), (.0012, rim - .010), (.0030, rim - .003), (.0050, rim), (.0068, rim - .002)]
-    body = _shell(w, d, .034, outside)
+    body = oblong(w, d, .034, outside)
     body.C = body.C * (1 - .26 * smooth(rim - .040, rim - .016, body.V[:, 1]) * smooth(rim - .004, rim - .010, body.V[:, 1]))[:, None]      # the lid's own shade
     p.add(body, blue, tone=.06)
-    p.add(_shell(w - 2 * deep - .006, d - 2 * deep - .006, .030, [(0, rim - .002), (0, .020), (.006, .011), (.014, .0095)]), 'Dyed', dye='EADBBE', tone=.04)
-    p.add(_shell(w - .030, d - .030, .024, [(0, .0098), (.13, .0105)]), 'FeltPlum', dye='E7B4A6', tone=.06, crease=.6)
-    band = _shell(w + .0022, d + .0022, .035, [(.0012, h * .255), (0, h * .262), (0, h * .352), (.0012, h * .360)])
+    p.add(oblong(w - 2 * deep - .006, d - 2 * deep - .006, .030, [(0, rim - .002), (0, .020), (.006, .011), (.014, .0095)]), 'Dyed', dye='EADBBE', tone=.04)
+    p.add(oblong(w - .030, d - .030, .024, [(0, .0098), (.13, .0105)]), 'FeltPlum', dye='E7B4A6', tone=.06, crease=.6)
+    band = oblong(w + .0022, d + .0022, .035, [(.0012, h * .255), (0, h * .262), (0, h * .352), (.0012, h * .360)])
     p.add(band, 'Dyed', dye='cream')
     for i in range(9):
         p.add(turned(star(.0085, .003), at=((i - 4) * .033, h * .31, d / 2 + .0020)), 'Dyed', dye='terra', tone=0)
@@ -50,8 +50,8 @@ def tin_box(w=.333, h=.165, d=.24):
     p.node('LidAnchor', (0, rim, -d / 2))
     W, D = w + .0085, d + .0085
     over = [(.0050, rim - .0125), (.0008, rim - .0150), (-.0022, rim - .0125), (-.0022, rim - .0085), (0, rim - .0060), (0, h - .022), (.0030, h - .010), (.0105, h - .0025), (.024, h), (.0465, h + .0008), (.13, h + .0012)]
-    p.add(_shell(W, D, .036, over), blue, tone=.06)
-    under = _shell(W - .009, D - .009, .033, [(0, rim - .012), (0, h - .020), (.008, h - .0075), (.022, h - .0055), (.13, h - .0050)])
+    p.add(oblong(W, D, .036, over), blue, tone=.06)
+    under = oblong(W - .009, D - .009, .033, [(0, rim - .012), (0, h - .020), (.008, h - .0075), (.022, h - .0055), (.13, h - .0050)])
     under.F = [f[:, ::-1] for f in under.F]
     p.add(under, 'Dyed', dye='EADBBE', tone=.04)
     p.add(turned(star(.026, .004), pitch=90, at=(0, h - .0060, 0)), 'Dyed', dye='butter', tone=0)

@@ -83,12 +83,12 @@ TEST(Month, IsKindToAShortVisitAndNotWastedOnALongOne) {
         const char* player;
         std::vector<Visit> visits;
         double harvests, peanuts;  // a day
-        int bought, longest_wait;
+        int bought, longest_wait;  // whatever the player wishes for, be it the typewriter
     } players[]{
-        {"five minutes a day", {{21, 5}}, 1.0, 22, 6, 14},
-        {"ten minutes, morning and evening", {{8, 10}, {21, 10}}, 1.1, 27, 8, 10},
-        {"an hour in the evening, a look in the morning", {{8, 3}, {20, 60}}, 1.5, 41, 12, 8},
-        {"three hours of study", {{8, 3}, {19, 180}}, 1.7, 51, 16, 7},
+        {"five minutes a day", {{21, 5}}, 1.0, 22, 6, 18},
+        {"ten minutes, morning and evening", {{8, 10}, {21, 10}}, 1.1, 27, 7, 15},
+        {"an hour in the evening, a look in the morning", {{8, 3}, {20, 60}}, 1.5, 41, 12, 10},
+        {"three hours of study", {{8, 3}, {19, 180}}, 1.7, 51, 15, 8},
         {"all day", {{8, 3}, {9, 180}, {14, 180}, {19, 180}}, 2.1, 75, 20, 7},
     };
     for (const auto& player : players) {

@@ -54,6 +54,13 @@ TEST(Shop, SellsOnceAndOnlyForPeanuts) {
     EXPECT_FALSE(life.session->view("layout")["items"].contains("shop_teapot_01"));
 }
 
+// A mistyped name there would take the flowers out of every new player's room.
+TEST(Shop, GivesEverybodyTheFirstRoom) {
+    const PlayerLife life;
+    for (const std::string& id : economy_list("default_owned", "ids"))
+        EXPECT_TRUE(life.shop->displayed(id)) << id;
+}
+
 TEST(Shop, SellsASeriesInOrderAndPutsSetsIntoTheDrawer) {
     PlayerLife life;
     ShopService& shop = *life.shop;

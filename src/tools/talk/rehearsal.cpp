@@ -338,8 +338,8 @@ void Rehearsal::harvest() {
 
 void Rehearsal::drink_tea() {
     Json inventory = session_->section("inventory");
-    if (!inventory.contains("shop_teapot_01")) {
-        inventory.set("shop_teapot_01", Json::object({{"owned", true}}));
+    if (!inventory.contains("teapot_01")) {
+        inventory.set("teapot_01", Json::object({{"owned", true}}));
         session_->put("inventory", inventory);
         return;
     }

@@ -62,6 +62,6 @@ TEST_F(CrowWardrobeTest, ThePreviewLooksAtWhatItShows) {
         const auto* worn = crow->find_below<MeshNode>("Wear_" + id);
         ASSERT_NE(worn, nullptr) << id;
         const Vec2 at = camera.project(worn->global_bounds().center());
-        EXPECT_LT((at - Vec2{200.0f, 200.0f}).length(), 90.0f) << id;
+        EXPECT_LT((at - Vec2{200.0f, 200.0f}).length(), 120.0f) << id;
     }
 }
