@@ -19,7 +19,9 @@ constexpr float TEXT_DOWN_PT = 56.0f;  // from the title's top
 
 }  // namespace
 
-LegalReader::LegalReader() : CanvasLayer(Tokens::LAYERS.panel + 2) { set_visible(false); }
+LegalReader::LegalReader() : CanvasLayer(Tokens::LAYERS.panel + 2, Unit::POINTS) {
+    set_visible(false);
+}
 
 void LegalReader::ready() {
     hear_unhandled_input();
@@ -50,12 +52,11 @@ void LegalReader::unhandled_input(InputEvent& event) {
 
 void LegalReader::build() {
     free_children();
-    const auto pt = [this](float points) { return Tokens::pt(*this, points); };
-    const Vec2 view = tree()->content_size();
+    const Vec2 view = room();
     const Sides safe = Tokens::safe_insets(*this);
-    const float side = std::max({pt(SIDE_PT), safe.left, safe.right});
-    const float top = std::max(pt(TOP_PT), safe.top + pt(6));
-    const float width = std::min(view.x - 2 * side, pt(WIDEST_PT));
+    const float side = std::max({SIDE_PT, safe.left, safe.right});
+    const float top = std::max(TOP_PT, safe.top + 6);
+    const float width = std::min(view.x - 2 * side, WIDEST_PT);
     const float left = (view.x - width) / 2;
 
     auto& page = make<Panel>("LegalReader");
@@ -70,25 +71,25 @@ void LegalReader::build() {
     desk.set_pointer_mode(PointerMode::PASS);
 
     auto& title = desk.make<Label>("Title", heading_);
-    title.set_font_size(Tokens::pt_whole(*this, Tokens::TYPE.title));
+    title.set_font_size(Tokens::TYPE.title);
     title.set_color(Tokens::PANEL_INK);
     title.set_align(Align::CENTER, Align::CENTER);
-    title.set_rect({{left, top}, {width, pt(BACK_PT)}});
+    title.set_rect({{left, top}, {width, BACK_PT}});
 
     auto& back = desk.make<Button>("Back", Graphic(Icon::load("ui/icons/white/back")));
     back.set_flat(true);
-    back.set_icon_size(pt(22));
+    back.set_icon_size(22);
     back.set_icon_color(Tokens::PANEL_INK);
-    back.set_rect({{std::max(side - pt(10), left - pt(10)), top}, {pt(BACK_PT), pt(BACK_PT)}});
+    back.set_rect({{std::max(side - 10, left - 10), top}, {BACK_PT, BACK_PT}});
     back.pressed.connect(this, &LegalReader::close);
 
-    const float text_top = top + pt(TEXT_DOWN_PT);
+    const float text_top = top + TEXT_DOWN_PT;
     auto& scroll = desk.make<TouchScroll>("Text");
     scroll.set_rect({{left, text_top},
-                     {width, view.y - text_top - std::max(pt(TOP_PT), safe.bottom)}});
+                     {width, view.y - text_top - std::max(TOP_PT, safe.bottom)}});
     auto& words = scroll.make<Label>("Words", text_);
-    words.set_font_size(Tokens::pt_whole(*this, Tokens::TYPE.body));
+    words.set_font_size(Tokens::TYPE.body);
     words.set_color(Tokens::PANEL_INK2);
-    words.set_line_spacing(pt(6));
+    words.set_line_spacing(6);
     words.set_wrap(true);
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/canvas/canvas_stage.h"
+#include "platform/canvas/points.h"
 #include "platform/device/arguments.h"
 #include "platform/device/device.h"
 #include "platform/device/system_info.h"
@@ -30,6 +32,12 @@ Vec2 viewport(const Node& node) {
     return node.tree() ? node.tree()->content_size() : device().screen().viewport();
 }
 
+// Units of the screen's content that make one of those in which the node is laid out.
+float layer_scale(const Node& node) {
+    const CanvasLayer* layer = CanvasLayer::of(node);
+    return layer ? layer->scale() : 1.0f;
+}
+
 void set_switches(const Node& node, CheckTheme& check, Color off_track) {
     const auto mark = [&](bool on, bool disabled) {
         return Tokens::switch_icon(node, on, disabled, off_track);
@@ -41,35 +49,19 @@ void set_switches(const Node& node, CheckTheme& check, Color off_track) {
 }
 
 float border(const Node& node, float points) {
-    return std::max(1.0f, Tokens::pt_whole(node, points));
+    return std::max(1.0f / layer_scale(node), Tokens::pt_whole(node, points));
 }
 
 }  // namespace
 
-float Tokens::scale_for(Vec2 viewport, Vec2 window, float device_scale) {
-    return viewport.y / std::max(1.0f, window.y / std::max(1.0f, device_scale));
-}
-
-float Tokens::device_scale() {
-    const Screen& screen = device().screen();
-    return system_info().kind == SystemInfo::Kind::ANDROID ? android_scale(screen.dpi)
-                                                           : screen.scale;
-}
-
-float Tokens::android_scale(float dpi) {
-    return dpi >= 80.0f ? dpi / 160.0f : 1.0f;
-}
-
 float Tokens::scale(const Node& node) {
-    if (const auto* scale = pretended<double>(node, "qa_ui_scale"))
-        return static_cast<float>(*scale);
-    if (!device().screen().visible)
-        return 1.0f;
-    return scale_for(viewport(node), device().screen().window, device_scale());
+    const CanvasLayer* layer = CanvasLayer::of(node);
+    return layer && layer->unit() == CanvasLayer::Unit::POINTS ? 1.0f : point_size(node);
 }
 
 float Tokens::pt_whole(const Node& node, float points) {
-    return std::round(pt(node, points));
+    const float unit = layer_scale(node);
+    return std::round(pt(node, points) * unit) / unit;
 }
 
 bool Tokens::regular(const Node& node) {
@@ -80,12 +72,14 @@ bool Tokens::regular(const Node& node) {
 }
 
 Sides Tokens::safe_insets(const Node& node) {
+    const float unit = layer_scale(node);
     if (const auto* insets = pretended<Sides>(node, "qa_safe_insets"))
-        return *insets;
+        return {insets->left / unit, insets->top / unit, insets->right / unit,
+                insets->bottom / unit};
     const Screen& screen = device().screen();
     if (!system_info().mobile() || screen.window.x <= 0.0f || screen.window.y <= 0.0f)
         return {};
-    const Vec2 ratio = viewport(node) / screen.window;
+    const Vec2 ratio = viewport(node) / screen.window / unit;
     return {std::max(0.0f, screen.unsafe.left) * ratio.x,
             std::max(0.0f, screen.unsafe.top) * ratio.y,
             std::max(0.0f, screen.unsafe.right) * ratio.x,
@@ -94,9 +88,10 @@ Sides Tokens::safe_insets(const Node& node) {
 
 float Tokens::keyboard_height(const Node& node) {
     if (const auto* height = pretended<double>(node, "qa_keyboard_height"))
-        return static_cast<float>(*height);
+        return static_cast<float>(*height) / layer_scale(node);
     const Screen& screen = device().screen();
-    return screen.keyboard_height * viewport(node).y / std::max(1.0f, screen.window.y);
+    return screen.keyboard_height * viewport(node).y / std::max(1.0f, screen.window.y) /
+           layer_scale(node);
 }
 
 StyleBox Tokens::card(const Node& node, Color color, float radius, float margin) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/canvas/button.h"
+#include "platform/canvas/points.h"
 #include "platform/canvas/theme.h"
 
 // How the app's screens look: colours, sizes, layers and the styles made of them. Lengths are
@@ -101,10 +102,10 @@ struct Layers {
 };
 inline constexpr Layers LAYERS{};
 
-// Units for one point: the same in both directions.
-float scale_for(Vec2 viewport, Vec2 window, float device_scale);
-float device_scale();  // pixels a point
-float android_scale(float dpi);
+using ::android_scale;
+using ::device_scale;
+using ::scale_for;
+// Units for one point, where the node is laid out: 1 below a layer in points.
 float scale(const Node& node);
 inline float pt(const Node& node, float points) {
     return points * scale(node);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/canvas/button.h"
+#include "platform/canvas/canvas_stage.h"
 #include "ui/tokens.h"
 
 namespace {
@@ -13,6 +15,7 @@ constexpr float STILL = 0.5f;             // units of stretch that nobody sees
 constexpr float SLOWEST = 20.0f;          // points per second
 constexpr float BOUNCE_S = 0.02f;         // of the speed at the end
 constexpr float FURTHEST_BOUNCE = 14.0f;  // points
+constexpr float REST_S = 0.1f;            // a finger that rested so long throws nothing
 
 }  // namespace
 
@@ -48,7 +51,7 @@ void TouchScroll::input(InputEvent& event) {
     if (!visible_in_tree())
         return;
     const auto pointer = pointer_of(event);
-    if (!pointer || pointer->finger < 0)
+    if (!pointer || pointer->finger < (counts_from_press_ ? Pointer::MOUSE : 0))
         return;
     if (pointer->phase == Pointer::Phase::PRESS) {
         if (touch_index_ != NONE || !touched_at(pointer->point))
@@ -63,38 +66,43 @@ void TouchScroll::input(InputEvent& event) {
     } else if (pointer->phase != Pointer::Phase::MOVE) {
         touch_index_ = NONE;
         dragging_ = false;
+        if (rested_s_ > REST_S)
+            velocity_ = 0.0f;
     } else if (!gave_up_) {
         drag_to(*pointer, event);
     }
 }
 
 void TouchScroll::drag_to(const Pointer& pointer, InputEvent& event) {
-    Vec2 moved = pointer.point - press_;
     if (!dragging_) {
+        const Vec2 moved = way_to_local(pointer.point - press_);
         const float along = std::abs(axis(moved)), aside = std::abs(across(moved));
-        if (aside > pt(SLOP) && aside > along) {
+        if ((aside > pt(SLOP) && aside > along) ||
+            CanvasStage::of(*this)->keeps_finger(pointer.finger)) {
             gave_up_ = true;
             return;
         }
         if (along < pt(SLOP))
             return;
         dragging_ = true;
-        disarm(press_);
-        press_ = pointer.point;
+        disarm_buttons(*this, press_);
+        if (!counts_from_press_)
+            press_ = pointer.point;
         // Caught while stretched, it goes on from where it is drawn.
         from_ = position_now() - overscroll_ / STRETCH;
-        moved = {};
     }
-    apply(from_ - axis(moved));
-    velocity_ = -axis(pointer.velocity);
+    apply(from_ - axis(way_to_local(pointer.point - press_)));
+    velocity_ = -axis(way_to_local(pointer.velocity));
+    rested_s_ = 0.0f;
     event.handled = true;
 }
 
 void TouchScroll::process(double dt) {
     ScrollBox::process(dt);
+    const auto seconds = static_cast<float>(dt);
+    rested_s_ += seconds;
     if (touch_index_ != NONE || dragging_)
         return;
-    const auto seconds = static_cast<float>(dt);
     if (overscroll_ != 0.0f) {
         overscroll_ -= overscroll_ * smooth_weight(SPRING, dt);
         if (std::abs(overscroll_) <= STILL)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 #include "platform/canvas/scroll_box.h"
 
 // Scrolls its content along one way as phones do: it follows the finger, stretches beyond its
@@ -19,6 +21,9 @@ public:
     [[nodiscard]] float limit() const { return axis(limits()); }
     void apply(float value);  // scrolls there, stretched beyond the ends
 
+    // As a page's list does: a drag counts from the press on, and the mouse drags as well.
+    void set_counts_from_press(bool on) { counts_from_press_ = on; }
+
     [[nodiscard]] bool dragging() const { return dragging_; }
     [[nodiscard]] float velocity() const { return velocity_; }  // units per second, toward the end
     [[nodiscard]] float overscroll() const { return overscroll_; }  // positive beyond the start
@@ -29,7 +34,7 @@ protected:
     [[nodiscard]] Vec2 shift() const override;
 
 private:
-    static constexpr int NONE = -1;
+    static constexpr int NONE = std::numeric_limits<int>::min();
 
     [[nodiscard]] float pt(float points) const;
     [[nodiscard]] float axis(Vec2 v) const { return vertical_ ? v.y : v.x; }
@@ -42,6 +47,8 @@ private:
     float from_ = 0.0f;  // the position at that moment
     bool dragging_ = false;
     bool gave_up_ = false;  // this touch runs across and is left to others
+    bool counts_from_press_ = false;
+    float rested_s_ = 0.0f;  // since the finger moved
     float velocity_ = 0.0f;
     float overscroll_ = 0.0f;
 };

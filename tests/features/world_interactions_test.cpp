@@ -107,7 +107,7 @@ struct Lights final : Node, SparkleTouch, RoomChrome {
 }  // namespace
 
 TEST_F(RoomTouches, ATapOnTheCrowIsAnsweredByTheCrowAlone) {
-    tap({450, 100});
+    tap({300, 100});
     run(0.5f);
     EXPECT_EQ(crow->animator->current(), "idle_still");
     tap(crow_point());

@@ -6,3 +6,8 @@ add_test(NAME SamplePage COMMAND sample_page ${CMAKE_BINARY_DIR} 390x844_2x WORK
 # The developer panel under replayed touches, as a film.
 add_executable(panel_film tests/ui/panel_film.cpp)
 target_link_libraries(panel_film PRIVATE game)
+
+# The sheet under replayed touches, as a film.
+add_executable(sheet_film tests/ui/sheet_film.cpp tests/ui/kit_page.cpp)
+target_link_libraries(sheet_film PRIVATE game)
+target_include_directories(sheet_film PRIVATE tests)

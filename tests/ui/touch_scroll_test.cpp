@@ -120,3 +120,14 @@ TEST_F(TouchScrollTest, AFingerStopsAFling) {
     frames(5);
     EXPECT_FLOAT_EQ(scroll.position_now(), moving);
 }
+
+TEST_F(TouchScrollTest, AFingerThatRestedThrowsNothing) {
+    TouchScroll& scroll = list(200);
+    press({200, 150});
+    move({200, 130});
+    move({200, 100}, 0, {0, -3000});
+    frames(10);
+    lift({200, 100});
+    frames(30);
+    EXPECT_FLOAT_EQ(scroll.position_now(), 30);
+}

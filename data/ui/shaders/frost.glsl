@@ -1,5 +1,5 @@
 // The room behind a sheet, blurred until only its warmth is left, never a grey pane.
-reads scene
+reads blurred scene
 param color tint = #1e1816a8
 param float blur = 3.6
 

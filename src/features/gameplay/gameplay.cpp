@@ -13,10 +13,13 @@
 #include "features/crow_wear/crow_wardrobe.h"
 #include "features/gameplay/gameplay_dialogue.h"
 #include "features/gameplay/gameplay_modules.h"
+#include "features/gameplay/pages.h"
 #include "features/gameplay/world_dialogue_adapter.h"
+#include "features/gameplay/world_interactions.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
 #include "features/shop/shop_service.h"
+#include "features/ui/world_ui.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/privacy_notice.h"
@@ -91,6 +94,8 @@ void Gameplay::initialize() {
     director->extra_facts = [this] {
         return Json::object({{"sparkles_per_drop", companionship->sparkles_per_drop()}});
     };
+    ui = &add(std::make_unique<WorldUi>(*this));
+    offer_pages(*ui);
     make<PrivacyNotice>("PrivacyNotice");
     boot_mark("ui_ready");
 
@@ -100,6 +105,7 @@ void Gameplay::initialize() {
     session->state_changed.connect(this, &Gameplay::follow_profile);
     initialized = true;
     add_late_modules(*this);
+    interactions->chrome = ui;
     defer([this] { announce_unformed(); });
     garden->sync_growth();
     refresh_scene();

@@ -29,6 +29,7 @@ class UsageHooks;
 class UsageUpload;
 class WorldDialogueAdapter;
 class WorldInteractions;
+class WorldUi;
 
 // Brings the room to life: makes every service and feature in one fixed order once the room's own
 // nodes are ready, and knows them all. Features reach each other through its fields; nobody relies
@@ -92,6 +93,7 @@ public:
     UsageHooks* usage = nullptr;
     UsageUpload* usage_upload = nullptr;
     CrowBehavior* behavior = nullptr;
+    WorldUi* ui = nullptr;
     WorldInteractions* interactions = nullptr;
 
     bool initialized = false;

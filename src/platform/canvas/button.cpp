@@ -217,6 +217,16 @@ void Button::key(InputEvent& event) {
         press();
 }
 
+void disarm_buttons(Node& branch, Vec2 point) {
+    branch.visit([point](Node& node) {
+        auto* button = as<Button>(&node);
+        if (button && !button->disabled() && button->visible_in_tree() && button->holds(point)) {
+            button->set_disabled(true);
+            button->set_disabled(false);
+        }
+    });
+}
+
 const Graphic& Toggle::mark() const {
     const CheckTheme& marks = theme().check;
     return is_on() ? (disabled() ? marks.checked_disabled : marks.checked)

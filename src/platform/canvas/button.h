@@ -98,6 +98,9 @@ private:
     mutable Kept kept_;
 };
 
+// Every button of a branch under this point of the screen forgets its press: the finger drags.
+void disarm_buttons(Node& branch, Vec2 point);
+
 // A line of text with a switch at its end, or a box to tick at its beginning.
 class Toggle : public Button {
 public:

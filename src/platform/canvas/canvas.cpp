@@ -33,19 +33,24 @@ void Canvas::begin(Vec2 size, Vec2 pixels) {
     vertices_.clear();
     indices_.clear();
     batches_.clear();
+    size_ = size;
     pixels_ = pixels;
-    State first;
-    first.to_pixels = Transform2D::at({}, 0.0f, pixels / max(size, Vec2{1.0f, 1.0f}));
-    first.scale = scale_of(first.to_pixels);
-    first.clip.pixels = {{}, pixels};
-    states_.assign(1, first);
-    layer_ = 0;
+    layer_ = -1;
     add_ = false;
-    fresh_batch_ = true;
+    for (const Vec2 corner : {Vec2{}, Vec2{pixels.x, 0.0f}, pixels, Vec2{0.0f, pixels.y}})
+        textured(corner, {WHITE_SPOT, WHITE_SPOT}, WHITE, 0, COVERAGE);
+    indices_ = {0, 1, 2, 0, 2, 3};
+    begin_layer();
 }
 
-void Canvas::begin_layer() {
+void Canvas::begin_layer(float unit) {
     ++layer_;
+    State first;
+    first.to_pixels = Transform2D::at({}, 0.0f, pixels_ / max(size_, Vec2{1.0f, 1.0f}) * unit);
+    first.scale = scale_of(first.to_pixels);
+    first.clip.pixels = {{}, pixels_};
+    states_.assign(1, first);
+    fresh_batch_ = true;
 }
 
 void Canvas::push(const Transform2D& place, Color tint) {

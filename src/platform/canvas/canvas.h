@@ -70,8 +70,9 @@ public:
 
     // `size` in units, `pixels` of the target.
     void begin(Vec2 size, Vec2 pixels);
-    // Programs that read the screen see what lay on it when their layer began to need it.
-    void begin_layer();
+    // Programs that read the screen see what lay on it when their layer began to need it. `unit`:
+    // what one of the layer's own units is in those of `begin`.
+    void begin_layer(float unit = 1.0f);
 
     // A stack: what is pushed holds until the matching pop.
     void push(const Transform2D& place, Color tint = WHITE);
@@ -123,7 +124,8 @@ public:
     void text(std::string_view text, Vec2 corner, float size, Color color,
               const FontPtr& font = {});
 
-    // What the renderer takes.
+    // What the renderer takes. The first six indices are the whole target, for programs that are
+    // painted apart.
     [[nodiscard]] const std::vector<Vertex>& vertices() const { return vertices_; }
     [[nodiscard]] const std::vector<std::uint32_t>& indices() const { return indices_; }
     [[nodiscard]] const std::vector<Batch>& batches() const { return batches_; }
@@ -168,7 +170,7 @@ private:
     std::vector<std::uint32_t> indices_;
     std::vector<Batch> batches_;
     std::vector<Edge> edge_a_, edge_b_;
-    Vec2 pixels_;
+    Vec2 size_, pixels_;
     int layer_ = 0;
     bool add_ = false;
     bool fresh_batch_ = true;

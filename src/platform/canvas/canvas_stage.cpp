@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "platform/canvas/canvas_view.h"
+#include "platform/canvas/points.h"
 #include "platform/canvas/scroll_box.h"
 #include "platform/tree/scene_tree.h"
 
@@ -30,6 +31,21 @@ void for_each_top(const Node& parent, Call call) {
 
 void CanvasLayer::entered() {
     join_group(LAYERS);
+}
+
+const CanvasLayer* CanvasLayer::of(const Node& node) {
+    for (const Node* at = &node; at && !as<const CanvasView>(at); at = at->parent())
+        if (const auto* layer = as<const CanvasLayer>(at))
+            return layer;
+    return nullptr;
+}
+
+float CanvasLayer::scale() const {
+    return unit_ == Unit::POINTS ? point_size(*this) : 1.0f;
+}
+
+Vec2 CanvasLayer::room() const {
+    return inside_tree() ? tree()->content_size() / scale() : Vec2{};
 }
 
 CanvasStage* CanvasStage::of(const Node& node) {
@@ -64,7 +80,7 @@ void CanvasStage::settle_below(const Node& parent, Vec2 room) {
 
 void CanvasStage::settle() {
     for (const CanvasLayer* layer : layers())
-        settle_below(*layer, tree()->content_size());
+        settle_below(*layer, layer->room());
 }
 
 void CanvasStage::draw_below(Node& parent, Vec2 room, Canvas& canvas) {
@@ -75,9 +91,10 @@ void CanvasStage::draw_below(Node& parent, Vec2 room, Canvas& canvas) {
 void CanvasStage::draw(Canvas& canvas) {
     settle();
     for (const CanvasLayer* layer : layers()) {
-        canvas.begin_layer();
+        canvas.begin_layer(layer->scale());
         for_each_top(*layer, [&](Control& control) { control.draw_branch(canvas); });
     }
+    canvas.begin_layer();
     draw_tooltip(canvas);
 }
 
@@ -89,7 +106,8 @@ void CanvasStage::draw_tooltip(Canvas& canvas) const {
     if (!hovered_ || hovered_->tooltip().empty() || resting_s_ < TOOLTIP_AFTER_S || !holds_.empty())
         return;
     const Theme& look = hovered_->theme();
-    const float size = std::round(look.font_size * 0.76f);
+    const CanvasLayer* layer = CanvasLayer::of(*hovered_);
+    const float size = std::round(look.font_size * 0.76f * (layer ? layer->scale() : 1.0f));
     const TextLayout text(hovered_->tooltip(), look.font, size);
     const Rect at = hovered_->screen_rect();
     const Vec2 box = text.size() + Vec2{size, size * 0.5f}, view = tree()->content_size();
@@ -107,11 +125,17 @@ Control* CanvasStage::control_at(Vec2 point) const {
     for (const CanvasLayer* layer : std::views::reverse(layers())) {
         std::vector<Control*> tops;
         for_each_top(*layer, [&](Control& control) { tops.push_back(&control); });
+        const Vec2 at = layer->from_screen(point);
         for (Control* top : std::views::reverse(tops))
-            if (Control* found = top->hit(point))
+            if (Control* found = top->hit(at))
                 return found;
     }
     return nullptr;
+}
+
+bool CanvasStage::keeps_finger(int finger) const {
+    const auto held = std::ranges::find(holds_, finger, &Hold::finger);
+    return held != holds_.end() && held->control && held->control->follows_finger();
 }
 
 void CanvasStage::set_focus(Control* control) {

@@ -7,16 +7,30 @@
 // Controls that lie together on the screen. Higher layers are drawn above and asked first.
 class CanvasLayer : public Node {
 public:
-    explicit CanvasLayer(int layer = 1) : layer_(layer) {}
+    enum class Unit {
+        POINTS,  // as large on every screen: 44 are a fingertip
+        SCREEN,  // those of the screen's content
+    };
+    explicit CanvasLayer(int layer = 1, Unit unit = Unit::SCREEN) : layer_(layer), unit_(unit) {}
+
+    // The one that a node lies on; none in the 3D world and on textures.
+    [[nodiscard]] static const CanvasLayer* of(const Node& node);
 
     void set_layer(int layer) { layer_ = layer; }
     [[nodiscard]] int layer() const { return layer_; }
+
+    [[nodiscard]] Unit unit() const { return unit_; }
+    [[nodiscard]] float scale() const;  // units of the screen's content that make one of its own
+    [[nodiscard]] Vec2 room() const;    // the whole screen, in its own unit
+    // For what a finger touches and a camera projects.
+    [[nodiscard]] Vec2 from_screen(Vec2 at) const { return at / scale(); }
 
 protected:
     void entered() override;
 
 private:
     int layer_;
+    Unit unit_;
 };
 
 // Everything on the screen: lays the layers out, draws them and hands on what the player does.
@@ -35,6 +49,9 @@ public:
 
     // The topmost control that would hear a touch here.
     [[nodiscard]] Control* control_at(Vec2 point) const;
+
+    // The control that this finger moves lets nothing around it take it over.
+    [[nodiscard]] bool keeps_finger(int finger) const;
 
     void set_focus(Control* control);
     [[nodiscard]] Control* focus() const { return focus_.get(); }

@@ -44,7 +44,7 @@ void DropDown::open() {
     if (list_ || items_.empty() || !own)
         return;
     // The same number, but younger: it lies above what holds this control.
-    auto& layer = make<CanvasLayer>("List", own->layer());
+    auto& layer = make<CanvasLayer>("List", own->layer(), own->unit());
     list_ = &layer;
     auto& beside = layer.make<Control>("Beside");
     beside.fill_parent();
@@ -79,8 +79,9 @@ void DropDown::open() {
     }
 
     // Below the button, or above it where there is more room.
-    const Rect at = screen_rect();
-    const Vec2 view = tree()->content_size();
+    const Rect on_screen = screen_rect();
+    const Rect at{layer.from_screen(on_screen.position), layer.from_screen(on_screen.size)};
+    const Vec2 view = layer.room();
     const Vec2 wanted = column.natural_size() + back.margin.size();
     const float under = view.y - at.end().y - 8.0f, over = at.position.y - 8.0f;
     const bool down = under >= std::min(wanted.y, 200.0f) || under >= over;

@@ -63,7 +63,7 @@ void Control::fill_parent(const Sides& inset) {
     if (const Control* parent = parent_control())
         place_in(parent->size_);
     else if (tree())
-        place_in(tree()->content_size());
+        place_in(CanvasLayer::of(*this) ? CanvasLayer::of(*this)->room() : tree()->content_size());
 }
 
 void Control::set_min_size(Vec2 size) {
@@ -148,12 +148,20 @@ Transform2D Control::place_in_parent() const {
 }
 
 Transform2D Control::to_screen() const {
-    const Control* parent = parent_control();
-    return parent ? parent->to_screen() * place_in_parent() : place_in_parent();
+    if (const Control* parent = parent_control())
+        return parent->to_screen() * place_in_parent();
+    const CanvasLayer* layer = CanvasLayer::of(*this);
+    const float unit = layer ? layer->scale() : 1.0f;
+    return Transform2D::at({}, 0.0f, {unit, unit}) * place_in_parent();
 }
 
 Vec2 Control::to_local(Vec2 screen_point) const {
     return to_screen().inverse() * screen_point;
+}
+
+Vec2 Control::way_to_local(Vec2 screen_way) const {
+    const Transform2D inverse = to_screen().inverse();
+    return inverse * screen_way - inverse.origin;
 }
 
 Rect Control::screen_rect() const {

@@ -111,6 +111,7 @@ public:
     // Between this control's units and those of the screen's content.
     [[nodiscard]] Transform2D to_screen() const;
     [[nodiscard]] Vec2 to_local(Vec2 screen_point) const;
+    [[nodiscard]] Vec2 way_to_local(Vec2 screen_way) const;  // of something that moves
     [[nodiscard]] Rect screen_rect() const;  // the box around it, if it is turned
     [[nodiscard]] bool holds(Vec2 screen_point) const;
     // Goes to another parent and stays where it is seen.
@@ -140,6 +141,8 @@ protected:
     virtual void hover_moved(bool /*has_it*/) {}
     // What is seen of its children when it clips.
     [[nodiscard]] virtual Rect window() const { return {{}, size_}; }
+    // A finger moves something on it right now: no scroll may take that finger away.
+    [[nodiscard]] virtual bool follows_finger() const { return false; }
     // Whether a touch on it leaves the focus where it is.
     [[nodiscard]] virtual bool keeps_focus() const { return focusable_; }
     [[nodiscard]] virtual bool covers(Vec2 local) const { return Rect{{}, size_}.contains(local); }

@@ -34,8 +34,11 @@ Vec2 ScrollBox::limits() const {
 
 void ScrollBox::set_offset(Vec2 offset) {
     const Vec2 most = limits();
-    const Vec2 next{std::round(std::clamp(offset.x, 0.0f, most.x)),
-                    std::round(std::clamp(offset.y, 0.0f, most.y))};
+    // Whole units of the screen, so that text does not swim.
+    const CanvasLayer* layer = CanvasLayer::of(*this);
+    const float unit = layer ? layer->scale() : 1.0f;
+    const Vec2 next{std::round(std::clamp(offset.x, 0.0f, most.x) * unit) / unit,
+                    std::round(std::clamp(offset.y, 0.0f, most.y) * unit) / unit};
     if (next == offset_)
         return;
     offset_ = next;
@@ -54,7 +57,7 @@ void ScrollBox::show(const Control& control, float margin) {
     const Control* inner = content();
     if (!inner)
         return;
-    const Vec2 at = control.screen_rect().position - inner->screen_rect().position;
+    const Vec2 at = inner->to_local(control.to_screen().origin);
     const Vec2 low = at + control.size() + Vec2{margin, margin} - size(),
                high = at - Vec2{margin, margin};
     set_offset(min(max(offset_, low), max(high, Vec2{})));
@@ -114,16 +117,6 @@ bool ScrollBox::touched_at(Vec2 point) const {
     return top == this;
 }
 
-void ScrollBox::disarm(Vec2 point) {
-    visit([point](Node& node) {
-        auto* button = as<Button>(&node);
-        if (button && !button->disabled() && button->visible_in_tree() && button->holds(point)) {
-            button->set_disabled(true);
-            button->set_disabled(false);
-        }
-    });
-}
-
 void ScrollBox::input(InputEvent& event) {
     if (event.handled || !visible_in_tree() || dead_zone_ > 1e5f)
         return;
@@ -144,7 +137,7 @@ void ScrollBox::input(InputEvent& event) {
         return;
     }
     const Vec2 ways{across_ == Bar::OFF ? 0.0f : 1.0f, down_ == Bar::OFF ? 0.0f : 1.0f};
-    const Vec2 moved = pointer->point - drag_->from, along = moved * ways;
+    const Vec2 moved = way_to_local(pointer->point - drag_->from), along = moved * ways;
     if (!drag_->dragging) {
         if (along.length() < dead_zone_) {
             if (moved.length() >= dead_zone_)
@@ -152,13 +145,13 @@ void ScrollBox::input(InputEvent& event) {
             return;
         }
         drag_->dragging = true;
-        disarm(drag_->from);
+        disarm_buttons(*this, drag_->from);
         drag_->from = pointer->point;
         event.handled = true;
         return;
     }
     set_offset(drag_->start - along);
-    speed_ = -pointer->velocity * ways;
+    speed_ = -way_to_local(pointer->velocity) * ways;
     event.handled = true;
 }
 
@@ -194,8 +187,8 @@ void ScrollBox::pointer(InputEvent& event) {
     } else if (drag_ && drag_->on_bar) {
         const float travel = size().y - bar(true).size.y;
         if (travel > 0.0f)
-            set_offset({offset_.x,
-                        drag_->start.y + (pointer->point.y - drag_->from.y) * limits().y / travel});
+            set_offset({offset_.x, drag_->start.y + way_to_local(pointer->point - drag_->from).y *
+                                                        limits().y / travel});
         if (pointer->phase != Pointer::Phase::MOVE)
             drag_.reset();
     }

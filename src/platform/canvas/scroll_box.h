@@ -18,7 +18,7 @@ public:
     // How far a finger travels before it drags; far above the screen's size: never.
     void set_dead_zone(float units) { dead_zone_ = units; }
 
-    // The scrolled distance, in whole units.
+    // The scrolled distance, in whole units of the screen.
     [[nodiscard]] Vec2 offset() const { return offset_; }
     void set_offset(Vec2 offset);
     [[nodiscard]] Vec2 limits() const;
@@ -45,8 +45,6 @@ protected:
     void place_content();
     // The touch is on it, and on nothing that lies above it.
     [[nodiscard]] bool touched_at(Vec2 point) const;
-    // Every button under the point forgets its press.
-    void disarm(Vec2 point);
 
 private:
     [[nodiscard]] Rect bar(bool down) const;

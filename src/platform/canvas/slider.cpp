@@ -25,7 +25,9 @@ void Slider::set_value(double value) {
     if (next == value_)
         return;
     glance_ = next > value_ ? 1.0f : -1.0f;
+    const float before = share();
     value_ = next;
+    lead_ += before - share();
     changed.emit(value_);
 }
 
@@ -41,12 +43,14 @@ Vec2 Slider::measure(float) const {
 void Slider::process(double dt) {
     gaze_ = lerp(gaze_, glance_, smooth_weight(18.0f, dt));
     glance_ = lerp(glance_, 0.0f, smooth_weight(10.0f, dt));
+    if (!follows_finger())
+        lead_ = lerp(lead_, 0.0f, smooth_weight(24.0f, dt));
 }
 
 void Slider::draw(Canvas& canvas) {
     const SliderTheme& look = theme().slider;
     const float radius = look.knob * 0.5f, middle = size().y * 0.5f;
-    const float room = size().x - look.knob, at = radius + room * share();
+    const float room = size().x - look.knob, at = radius + room * (share() + lead_);
     const Rect line{{0.0f, middle - look.track * 0.5f}, {size().x, look.track}};
     if (disabled_)
         canvas.push({}, WHITE.with_alpha(0.45f));
@@ -69,7 +73,10 @@ void Slider::draw(Canvas& canvas) {
 void Slider::follow(Vec2 point) {
     const float knob = theme().slider.knob;
     const float along = (to_local(point).x - knob * 0.5f) / std::max(1.0f, size().x - knob);
+    const Ref<Slider> still = this;
     set_value(from_ + (to_ - from_) * std::clamp(along, 0.0f, 1.0f));
+    if (still && follows_finger())
+        lead_ = std::clamp(along, 0.0f, 1.0f) - share();
 }
 
 void Slider::pointer(InputEvent& event) {
@@ -89,7 +96,7 @@ void Slider::pointer(InputEvent& event) {
     if (finger_ != pointer->finger)
         return;
     // A finger that only rests, or scrolls past, changes nothing.
-    const Vec2 moved = pointer->point - began_;
+    const Vec2 moved = way_to_local(pointer->point - began_);
     const Ref<Slider> still = this;
     if (pointer->phase == Pointer::Phase::MOVE &&
         (began_ == Vec2::none() || std::abs(moved.x) > 4.0f)) {

@@ -21,6 +21,9 @@ protected:
     [[nodiscard]] Vec2 measure(float width) const override;
     void pointer(InputEvent& event) override;
     void key(InputEvent& event) override;
+    [[nodiscard]] bool follows_finger() const override {
+        return finger_ && began_ == Vec2::none();
+    }
 
 private:
     [[nodiscard]] double fitting(double value) const;
@@ -31,5 +34,6 @@ private:
     bool disabled_ = false;
     std::optional<int> finger_;
     Vec2 began_;
+    float lead_ = 0.0f;  // the eye is under the finger, the value on a step: the share between them
     float gaze_ = 0.0f, glance_ = 0.0f;  // -1 to 1: where the eye looks, and where it wants to
 };

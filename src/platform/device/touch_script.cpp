@@ -5,6 +5,7 @@
 #include <map>
 
 #include "platform/base/text.h"
+#include "platform/device/device.h"
 
 namespace {
 
@@ -133,6 +134,8 @@ bool TouchScript::read_line(std::string_view line) {
         step.text = words.rest();
         add(step, at, Act::TEXT);
         return words.fine && !step.text.empty();
+    } else if (what == "turn") {
+        add(step, at, Act::TURN);
     } else if (const auto notice = NOTICES.find(what); notice != NOTICES.end()) {
         step.notice = notice->second;
         add(step, at, Act::NOTICE);
@@ -170,6 +173,11 @@ void TouchScript::play(double time_s, Vec2 viewport, std::vector<InputEvent>& in
                 event.kind = InputEvent::Kind::text;
                 event.text = step.text;
                 break;
+            case Act::TURN: {
+                const Vec2 window = device().screen().window;
+                device().set_window_size({window.y, window.x});
+                continue;
+            }
             case Act::NOTICE: notices.push_back(step.notice); continue;
         }
         if (event.index >= 0)

@@ -21,7 +21,7 @@ public:
     [[nodiscard]] double length_s() const { return steps_.empty() ? 0.0 : steps_.back().at_s; }
 
 private:
-    enum class Act { PRESS, MOVE, LIFT, CANCEL, WHEEL, KEY, TEXT, NOTICE };
+    enum class Act { PRESS, MOVE, LIFT, CANCEL, WHEEL, KEY, TEXT, TURN, NOTICE };
     struct Coordinate {
         float value = 0.0f;
         bool percent = false;  // of the screen

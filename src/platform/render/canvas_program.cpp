@@ -43,6 +43,8 @@ uniform vec2 control_size;
 uniform vec2 target_size;
 uniform float time;
 uniform sampler2D screen_copy;
+uniform float copy_level;  // each halves its size
+uniform bool coarse;  // the copy holds what a program has painted already
 uniform bool screen_up;
 in vec2 v_pixel;
 in vec2 v_place;
@@ -60,7 +62,7 @@ vec3 screen(vec2 uv, float blur) {
         uv.y = 1.0 - uv.y;
     if (blur <= 0.0)
         return textureLod(screen_copy, uv, 0.0).rgb;
-    blur = max(0.0, blur + log2(min(target_size.x, target_size.y) / 390.0));
+    blur = max(copy_level, blur + log2(min(target_size.x, target_size.y) / 390.0));
     // Four soft reads, or the blocks of the small copies would show.
     float level = floor(blur);
     vec3 sum = vec3(0.0);
@@ -76,6 +78,7 @@ vec3 screen(vec2 uv, float blur) {
         vec2 w2 = 1.0 - w0 - w1 - w3;
         vec2 ga = w0 + w1, gb = w2 + w3;
         vec2 a = (t - 0.5 + w1 / ga) / size, b = (t + 1.5 + w3 / gb) / size;
+        lod -= copy_level;
         vec3 c = (textureLod(screen_copy, a, lod).rgb * ga.x + textureLod(screen_copy, vec2(b.x, a.y), lod).rgb * gb.x) * ga.y +
                  (textureLod(screen_copy, vec2(a.x, b.y), lod).rgb * ga.x + textureLod(screen_copy, b, lod).rgb * gb.x) * gb.y;
         sum += c * (i == 0 ? 1.0 - fract(blur) : fract(blur));
@@ -104,6 +107,10 @@ void main() {
     } else {
         vec4 p = texture(picture, v_place);
         c *= vec4(picture_linear ? to_srgb(p.rgb) : p.rgb, p.a);
+    }
+    if (coarse) {
+        vec4 painted = texture(screen_copy, v_pixel / target_size);
+        c = vec4(painted.rgb, painted.a * c.a);
     }
 #ifdef HAS_PAINT
     c = paint(c, (to_control * vec3(v_pixel, 1.0)).xy);
@@ -177,6 +184,8 @@ std::unique_ptr<CanvasProgram> build_canvas_program(const std::string& path) {
     p.target_size = place("target_size");
     p.time = place("time");
     p.screen_up = place("screen_up");
+    p.copy_level = place("copy_level");
+    p.coarse = place("coarse");
     glUseProgram(gl);
     glUniform1i(place("atlas"), UNIT_ATLAS);
     glUniform1i(place("picture"), UNIT_PICTURE);

@@ -13,7 +13,7 @@ struct CanvasProgram {
     ProgramSource source;
     GLint to_clip = -1, box = -1, half = -1, radius = -1, pixel = -1, rounded = -1;
     GLint picture_linear = -1, to_control = -1, control_size = -1, target_size = -1, time = -1;
-    GLint screen_up = -1;
+    GLint screen_up = -1, copy_level = -1, coarse = -1;
     std::vector<GLint> textures;  // in the order of the source's texture parameters
     GLuint block = GL_INVALID_INDEX;
 };

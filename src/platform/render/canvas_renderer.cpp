@@ -12,7 +12,29 @@ void set_matrix(GLint at, const Transform2D& t) {
     glUniformMatrix3fv(at, 1, GL_FALSE, m);
 }
 
+constexpr int BLURRED_LEVEL = 2;  // a quarter of the screen's width
+
 }  // namespace
+
+void CanvasRenderer::make_picture(Picture& picture, int width, int height, int levels,
+                                  GLint filter) {
+    if (picture.width == width && picture.height == height)
+        return;
+    picture.width = width, picture.height = height;
+    picture.texture = GlTexture::make();
+    glActiveTexture(GL_TEXTURE0 + UNIT_PICTURE);
+    glBindTexture(GL_TEXTURE_2D, picture.texture);
+    glTexStorage2D(GL_TEXTURE_2D, levels, GL_RGBA8, width, height);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
+                    levels > 1 ? GL_LINEAR_MIPMAP_NEAREST : filter);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    picture.framebuffer = GlFramebuffer::make();
+    glBindFramebuffer(GL_FRAMEBUFFER, picture.framebuffer);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture.texture,
+                           0);
+}
 
 CanvasRenderer::CanvasRenderer(TextureStore& textures) : textures_(textures) {
     array_ = GlVertexArray::make();
@@ -72,51 +94,71 @@ void CanvasRenderer::upload_atlas() {
     }
 }
 
-CanvasRenderer::Group& CanvasRenderer::group(std::size_t depth, const Target& target) {
+CanvasRenderer::Picture& CanvasRenderer::group(std::size_t depth, const Target& target) {
     if (groups_.size() <= depth)
         groups_.resize(depth + 1);
-    Group& layer = groups_[depth];
-    if (layer.width != target.width || layer.height != target.height) {
-        layer.width = target.width, layer.height = target.height;
-        layer.texture = GlTexture::make();
-        glActiveTexture(GL_TEXTURE0 + UNIT_PICTURE);
-        glBindTexture(GL_TEXTURE_2D, layer.texture);
-        glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, target.width, target.height);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
-        layer.framebuffer = GlFramebuffer::make();
-        glBindFramebuffer(GL_FRAMEBUFFER, layer.framebuffer);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, layer.texture,
-                               0);
-    }
-    return layer;
+    make_picture(groups_[depth], target.width, target.height, 1, GL_NEAREST);
+    return groups_[depth];
 }
 
-void CanvasRenderer::copy_screen(const Target& target) {
-    glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
-    if (screen_width_ != target.width || screen_height_ != target.height) {
-        screen_width_ = target.width, screen_height_ = target.height;
-        screen_ = GlTexture::make();
-        glBindTexture(GL_TEXTURE_2D, screen_);
-        const int levels = 1 + static_cast<int>(std::log2(std::max(target.width, target.height)));
-        glTexStorage2D(GL_TEXTURE_2D, levels, GL_RGBA8, target.width, target.height);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_NEAREST);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-        screen_buffer_ = GlFramebuffer::make();
-        glBindFramebuffer(GL_FRAMEBUFFER, screen_buffer_);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, screen_, 0);
-    }
+// Each step of `level` halves its size: what is only seen blurred need not be copied whole.
+void CanvasRenderer::copy_screen(const Target& target, Picture& copy, int level) {
+    const int width = std::max(1, target.width >> level), height = std::max(1, target.height >> level);
+    const int levels = 1 + static_cast<int>(std::log2(std::max(width, height)));
+    make_picture(copy, width, height, levels, GL_LINEAR);
     glDisable(GL_SCISSOR_TEST);
     glBindFramebuffer(GL_READ_FRAMEBUFFER, target.framebuffer);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, screen_buffer_);
-    glBlitFramebuffer(0, 0, target.width, target.height, 0, 0, target.width, target.height,
-                      GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, copy.framebuffer);
+    glBlitFramebuffer(0, 0, target.width, target.height, 0, 0, width, height, GL_COLOR_BUFFER_BIT,
+                      level > 0 ? GL_LINEAR : GL_NEAREST);
     glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
     glEnable(GL_SCISSOR_TEST);
-    glBindTexture(GL_TEXTURE_2D, screen_);
+    glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
+    glBindTexture(GL_TEXTURE_2D, copy.texture);
     glGenerateMipmap(GL_TEXTURE_2D);
+}
+
+void CanvasRenderer::use(const CanvasProgram& program, const Canvas& canvas, const Target& target) {
+    glUseProgram(program.gl);
+    const Vec2 step = Vec2{2.0f, 2.0f} / canvas.pixels();
+    if (target.window)
+        glUniform4f(program.to_clip, step.x, -step.y, -1.0f, 1.0f);
+    else
+        glUniform4f(program.to_clip, step.x, step.y, -1.0f, -1.0f);
+    glUniform2f(program.target_size, canvas.pixels().x, canvas.pixels().y);
+    glUniform1f(program.time, static_cast<float>(std::fmod(time_s_, 3600.0)));
+    glUniform1i(program.screen_up, target.window);
+    glUniform1f(program.copy_level, program.source.reads_blurred ? BLURRED_LEVEL : 0.0f);
+    glUniform1i(program.coarse, false);
+}
+
+// Frost covers most of a phone's screen, and so soft a picture looks the same when only one pixel
+// in 64 is worked out. The common program then stretches it and cuts it to shape.
+void CanvasRenderer::paint_coarsely(CanvasProgram& program, const Canvas::Batch& batch,
+                                    const Canvas& canvas, const Target& target) {
+    const int width = (target.width + 7) / 8, height = (target.height + 7) / 8;
+    make_picture(coarse_, width, height, 1, GL_LINEAR);
+    glBindFramebuffer(GL_FRAMEBUFFER, coarse_.framebuffer);
+    glViewport(0, 0, width, height);
+    glDisable(GL_SCISSOR_TEST);
+    glDisable(GL_BLEND);
+    use(program, canvas, target);
+    const Vec2 step = Vec2{2.0f, 2.0f} / canvas.pixels();
+    glUniform4f(program.to_clip, step.x, step.y, -1.0f, -1.0f);
+    glUniform1i(program.rounded, false);
+    set_matrix(program.to_control, batch.to_control);
+    glUniform2f(program.control_size, batch.control_size.x, batch.control_size.y);
+    set_values(program, *batch.material);
+    glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
+    glBindTexture(GL_TEXTURE_2D, blurred_screen_.texture);
+    glActiveTexture(GL_TEXTURE0 + UNIT_ATLAS);
+    glBindTexture(GL_TEXTURE_2D_ARRAY, atlas_);
+    glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr);
+    glEnable(GL_BLEND);
+    glEnable(GL_SCISSOR_TEST);
+    glViewport(0, 0, target.width, target.height);
+    glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
+    glBindTexture(GL_TEXTURE_2D, coarse_.texture);
 }
 
 void CanvasRenderer::set_values(CanvasProgram& program, const Material& material) {
@@ -155,6 +197,7 @@ void CanvasRenderer::set_values(CanvasProgram& program, const Material& material
 
 void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double time_s) {
     draw_calls_ = 0;
+    time_s_ = time_s;
     if (canvas.batches().empty() || target.width <= 0 || target.height <= 0)
         return;
     upload_atlas();
@@ -179,7 +222,7 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
 
     const Vec2 size{static_cast<float>(target.width), static_cast<float>(target.height)};
     const Vec2 zoom = size / max(canvas.pixels(), Vec2{1.0f, 1.0f});
-    int copied_layer = -1;
+    int copied_layer = -1, blurred_layer = -1;
     std::size_t depth = 0;  // of open groups
     const auto draw_into = [&] {
         glBindFramebuffer(GL_FRAMEBUFFER,
@@ -209,27 +252,30 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
         }
         if (batch.count == 0 || empty)
             continue;
-        CanvasProgram& program = program_for(batch.material.get());
-        if (!program.gl)
+        CanvasProgram& own = program_for(batch.material.get());
+        const bool coarse = own.source.reads_blurred;
+        CanvasProgram& program = coarse ? program_for(nullptr) : own;
+        if (!own.gl || !program.gl)
             continue;
-        if (program.source.reads_scene && copied_layer != batch.layer) {
-            copy_screen(target);
+        if (coarse) {
+            if (std::exchange(blurred_layer, batch.layer) != batch.layer)
+                copy_screen(target, blurred_screen_, BLURRED_LEVEL);
+            paint_coarsely(own, batch, canvas, target);
             draw_into();
-            copied_layer = batch.layer;
+            used = nullptr;
+        } else if (own.source.reads_scene) {
+            if (std::exchange(copied_layer, batch.layer) != batch.layer)
+                copy_screen(target, screen_, 0);
+            draw_into();
+            glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
+            glBindTexture(GL_TEXTURE_2D, screen_.texture);
         }
         glScissor(x0, target.window ? target.height - y1 : y0, x1 - x0, y1 - y0);
         if (used != &program) {
             used = &program;
-            glUseProgram(program.gl);
-            const Vec2 step = Vec2{2.0f, 2.0f} / canvas.pixels();
-            if (target.window)
-                glUniform4f(program.to_clip, step.x, -step.y, -1.0f, 1.0f);
-            else
-                glUniform4f(program.to_clip, step.x, step.y, -1.0f, -1.0f);
-            glUniform2f(program.target_size, canvas.pixels().x, canvas.pixels().y);
-            glUniform1f(program.time, static_cast<float>(std::fmod(time_s, 3600.0)));
-            glUniform1i(program.screen_up, target.window);
+            use(program, canvas, target);
         }
+        glUniform1i(program.coarse, coarse);
         glUniform1i(program.rounded, batch.clip.rounded);
         if (batch.clip.rounded) {
             const auto& radius = batch.clip.radius;
@@ -238,7 +284,7 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
             glUniform4f(program.radius, radius[0], radius[1], radius[2], radius[3]);
             glUniform1f(program.pixel, batch.clip.pixel);
         }
-        if (batch.material) {
+        if (batch.material && !coarse) {
             set_matrix(program.to_control, batch.to_control);
             glUniform2f(program.control_size, batch.control_size.x, batch.control_size.y);
             set_values(program, *batch.material);

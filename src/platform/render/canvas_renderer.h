@@ -31,16 +31,20 @@ private:
         std::uint64_t revision = 0;
     };
 
-    struct Group {
+    struct Picture {
         GlTexture texture;
         GlFramebuffer framebuffer;
         int width = 0, height = 0;
     };
-    Group& group(std::size_t depth, const Target& target);
+    static void make_picture(Picture& picture, int width, int height, int levels, GLint filter);
+    Picture& group(std::size_t depth, const Target& target);
 
     CanvasProgram& program_for(const Material* material);
     void upload_atlas();
-    void copy_screen(const Target& target);
+    void copy_screen(const Target& target, Picture& copy, int level);
+    void use(const CanvasProgram& program, const Canvas& canvas, const Target& target);
+    void paint_coarsely(CanvasProgram& program, const Canvas::Batch& batch, const Canvas& canvas,
+                        const Target& target);
     void set_values(CanvasProgram& program, const Material& material);
 
     TextureStore& textures_;
@@ -48,11 +52,10 @@ private:
     GlBuffer vertices_, indices_;
     GlTexture atlas_;
     int atlas_layers_ = 0;
-    GlTexture screen_;
-    GlFramebuffer screen_buffer_;
-    int screen_width_ = 0, screen_height_ = 0;
+    Picture screen_, blurred_screen_, coarse_;
+    double time_s_ = 0.0;
     std::unordered_map<std::string, std::unique_ptr<CanvasProgram>> programs_;
     std::unordered_map<std::uint64_t, Block> blocks_;  // by material
-    std::vector<Group> groups_;                        // by depth
+    std::vector<Picture> groups_;                       // by depth
     int draw_calls_ = 0;
 };

@@ -287,6 +287,7 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
         } else if (first == "reads") {
             for (const std::string_view word : words) {
                 out.reads_scene |= word == "scene";
+                out.reads_blurred |= word == "blurred";
                 out.reads_depth |= word == "depth";
             }
         } else {

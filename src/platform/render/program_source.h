@@ -35,6 +35,7 @@ struct ProgramSource {
     std::optional<DrawState> state;          // what the program insists on
     std::string like;                        // the program whose text this one takes over
     bool reads_scene = false;
+    bool reads_blurred = false;  // on the canvas: only ever blurred, and so painted coarsely
     bool reads_depth = false;
     bool has_vertex = false;
     bool has_place = false;

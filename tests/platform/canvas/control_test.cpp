@@ -3,6 +3,7 @@
 #include "platform/canvas/button.h"
 #include "platform/canvas/containers.h"
 #include "platform/canvas/label.h"
+#include "platform/canvas/scroll_box.h"
 #include "stage_fixture.h"
 
 using testing::ElementsAre;
@@ -133,4 +134,30 @@ TEST_F(ControlTest, TurnedAndGrownControlsAreTouchedWhereTheyAreSeen) {
     stage->settle();
     EXPECT_EQ(stage->control_at({150, 30}), &button);
     EXPECT_EQ(stage->control_at({110, 110}), nullptr);
+}
+
+TEST_F(ControlTest, ALayerInPointsIsAsLargeAndAsSharpOnADenseScreen) {
+    Screen screen;
+    screen.window = {1200, 2400};
+    screen.scale = 3;
+    stand_in.set_screen(screen);
+    tree.resize({1200, 2400}, {1200, 2400});
+    auto& page = tree.root().make<CanvasLayer>("page", 20, CanvasLayer::Unit::POINTS);
+    auto& ground = page.make<Control>("ground");
+    ground.fill_parent();
+    auto& button = ground.make<Button>("button", "按");
+    button.set_rect({{100, 100}, {44, 44}});
+    stage->settle();
+    EXPECT_EQ(ground.size(), (Vec2{400, 800}));
+    EXPECT_EQ(button.screen_rect(), (Rect{{300, 300}, {132, 132}}));
+    EXPECT_EQ(stage->control_at({431, 431}), &button);
+    EXPECT_EQ(button.way_to_local({30, 0}), (Vec2{10, 0}));
+
+    // A list there moves by pixels, not by points.
+    auto& scroll = ground.make<ScrollBox>("scroll");
+    scroll.set_rect({{0, 200}, {400, 100}});
+    scroll.make<Control>("long").set_min_size({0, 500});
+    stage->settle();
+    scroll.set_offset({0, 10.4f});
+    EXPECT_NEAR(scroll.offset().y, 10.333f, 0.01f);
 }

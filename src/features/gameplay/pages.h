@@ -1,0 +1,5 @@
+#pragma once
+
+class WorldUi;
+
+void offer_pages(WorldUi& ui);

@@ -1,0 +1,119 @@
+#include "features/settings/settings_page.h"
+
+#include "core/device_settings.h"
+#include "features/gameplay/gameplay.h"
+#include "features/ui/world_ui.h"
+#include "platform/device/system_info.h"
+#include "room/quality_profile.h"
+#include "ui/about_info.h"
+#include "ui/legal_reader.h"
+
+namespace {
+
+constexpr const char* NOT_SAVED = "没有保存成功，请再试一次。";
+
+struct Volume {
+    const char *key, *title;
+};
+constexpr Volume VOLUMES[]{
+    {"sfx_volume", "总音量"},
+    {"background_volume", "背景声"},
+    {"crow_volume", "乌鸦的声音"},
+};
+
+struct Quality {
+    const char *mode, *name, *line;
+};
+constexpr Quality QUALITY[]{
+    {"battery", "省电", "每秒 30 帧，画面不变。"},
+    {"smooth", "流畅", "每秒 60 帧，动起来更顺；手机会热一些，也更费电。"},
+    {"low", "更省电", "画面稍微糊一点，阴影也简单些，最省电。"},
+};
+
+bool quality_shown() {
+    return system_info().mobile() ||
+           DeviceSettings::shared().get_value("display", "quality_row", false).to_bool();
+}
+
+}  // namespace
+
+const SettingsPage::Section SettingsPage::SECTIONS[]{
+    {"words", "你教给它的词", &SettingsPage::words},
+    {"sound", "声音", &SettingsPage::sound},
+    {"screen", "画面与动作", &SettingsPage::screen},
+    {"privacy", "隐私政策", nullptr},
+    {"terms", "用户协议", nullptr},
+};
+
+Page::Look SettingsPage::look() const {
+    return {
+        .title = section_ ? section_->title : "设置", .tall = true, .tint = Tokens::SETTINGS_BG};
+}
+
+void SettingsPage::build(PageSpace& page) {
+    if (!section_)
+        return home(page);
+    page.add_back("settings_back", [this] { go_to(nullptr); });
+    (this->*section_->build)(page);
+}
+
+void SettingsPage::go_to(const Section* section) {
+    section_ = section;
+    ui_.turn_page(section ? 1 : -1);
+}
+
+void SettingsPage::home(PageSpace& page) {
+    Column& list = page.list("SettingsList");
+    for (const Section& section : SECTIONS)
+        page.row(list, std::string("settings_") + section.id, section.title,
+                 [this, &section] { section.build ? go_to(&section) : read_law(section); });
+}
+
+void SettingsPage::read_law(const Section& section) {
+    auto* reader = ui_.find<LegalReader>("LegalReader");
+    if (!reader)
+        reader = &ui_.make<LegalReader>("LegalReader");
+    const std::string text = AboutInfo::text(section.id);
+    reader->open(section.title, text.empty() ? LegalReader::NO_TEXT : text);
+}
+
+void SettingsPage::preference(PageSpace& page, const char* name, const char* title, const char* key,
+                              bool usual) {
+    const bool on = gameplay_.preference(key, usual).to_bool(usual);
+    page.toggle(page.column, name, title, on).toggled.connect([this, key](bool now) {
+        if (!gameplay_.set_preference(key, now))
+            ui_.toast(NOT_SAVED);
+    });
+}
+
+void SettingsPage::sound(PageSpace& page) {
+    preference(page, "SoundOn", "开启声音", "sound_enabled", true);
+    for (const Volume& volume : VOLUMES) {
+        const double now = gameplay_.preference(volume.key, 1.0).to_real(1.0);
+        Slider& slider =
+            page.slider(page.column, std::string("Volume_") + volume.key, volume.title, now);
+        slider.set_range(0.0, 1.0, 0.1);
+        slider.changed.connect(
+            [this, &volume](double value) { gameplay_.set_preference(volume.key, value); });
+    }
+}
+
+void SettingsPage::screen(PageSpace& page) {
+    preference(page, "ReduceMotion", "减弱动态效果", "reduce_motion", false);
+    if (!quality_shown())
+        return;
+    page.section("画面");
+    Column& list = page.list("Quality");
+    for (const Quality& quality : QUALITY) {
+        const bool on = QualityProfile::stored_mode() == quality.mode;
+        const std::string id = std::string("quality_") + quality.mode;
+        page.choice(list, {id, quality.name, quality.line, on}, [this, &quality, on] {
+            if (on)
+                return;
+            DeviceSettings::shared().set_value("display", "quality", quality.mode);
+            if (auto* profile = gameplay_.world->first_below<QualityProfile>())
+                profile->apply(quality.mode);
+            ui_.refresh_page();
+        });
+    }
+}

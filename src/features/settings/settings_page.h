@@ -1,0 +1,40 @@
+#pragma once
+
+#include "features/dialogue/word_store.h"
+#include "features/ui/page.h"
+
+// The player's own choices: a list of sections, each of which takes the list's place.
+class SettingsPage final : public Page {
+public:
+    SettingsPage(Gameplay& gameplay, WorldUi& ui) : gameplay_(gameplay), ui_(ui) {}
+
+    [[nodiscard]] Look look() const override;
+    void build(PageSpace& page) override;
+
+private:
+    struct Section {
+        const char *id, *title;
+        void (SettingsPage::*build)(PageSpace&);  // none: a text of law, opened at once
+    };
+    static const Section SECTIONS[];
+
+    void home(PageSpace& page);
+    void words(PageSpace& page);
+    void sound(PageSpace& page);
+    void screen(PageSpace& page);
+
+    void word_card(PageSpace& page, Grid& grid, const dialogue::WordStore::Entry& word);
+    void edit_word(PageSpace& page, Panel& card, const dialogue::WordStore::Entry& word);
+    void save_word(dialogue::WordStore::Entry word, std::string text);
+
+    void go_to(const Section* section);
+    void read_law(const Section& section);
+    // A switch of the player's own choices.
+    void preference(PageSpace& page, const char* name, const char* title, const char* key,
+                    bool usual);
+
+    Gameplay& gameplay_;
+    WorldUi& ui_;
+    const Section* section_ = nullptr;  // none: the list of sections
+    std::string word_editing_;          // the word in hand, by its `ref`
+};

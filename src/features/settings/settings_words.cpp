@@ -1,0 +1,152 @@
+#include <algorithm>
+
+#include "features/dialogue/word_store.h"
+#include "features/gameplay/gameplay.h"
+#include "features/gameplay/world_dialogue_adapter.h"
+#include "features/settings/settings_page.h"
+#include "features/ui/world_ui.h"
+#include "platform/base/text.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/canvas/text_field.h"
+
+using dialogue::WordStore;
+
+namespace {
+
+constexpr int LONGEST_NAME = 8, LONGEST_WORD = 24;
+constexpr double SEEN_AFTER_S = 0.05;  // the keyboard has begun to come
+
+struct Named {
+    std::string_view id, name;
+};
+constexpr Named KINDS[]{{"greeting", "打招呼"}, {"nickname", "它这样叫你"}, {"farewell", "说再见"}};
+constexpr Named OBJECTS[]{{"lamp", "台灯"},
+                          {"blanket", "垫子"},
+                          {"window", "窗户"},
+                          {"planter", "花盆"},
+                          {"tin", "铁盒"}};
+constexpr Named FAVORITES[]{{"weather", "天气"}, {"food", "吃的"}, {"season", "季节"}};
+
+std::string name_in(std::span<const Named> names, std::string_view id, std::string_view otherwise) {
+    const auto found = std::ranges::find(names, id, &Named::id);
+    return std::string(found == names.end() ? otherwise : found->name);
+}
+
+std::string kind_label(const WordStore::Entry& word) {
+    if (word.kind == "name")
+        return word.label;
+    if (word.kind == "object")
+        return name_in(OBJECTS, word.label, "一样东西") + "的名字";
+    if (word.kind == "favorite")
+        return "你喜欢的" + name_in(FAVORITES, word.label, "");
+    if (word.kind == "word" && word.label == "activity")
+        return "你们一起呼吸的叫法";
+    return name_in(KINDS, word.kind, "一个词");
+}
+
+}  // namespace
+
+void SettingsPage::words(PageSpace& page) {
+    const Json& profile = gameplay_.session->snapshot();
+    const std::vector<WordStore::Entry> words = WordStore::entries(profile);
+    const int count = static_cast<int>(words.size());
+    const auto* content = gameplay_.director ? gameplay_.director->content.get() : nullptr;
+    const int limit = WordStore::limit(content ? content->config : Json::object());
+    auto& top = page.column.make<Column>("About");
+    page.text(top, "你教给它的词");
+    page.text(top,
+              count < limit ? format("它记着 %d 个，最多 %d 个。", count, limit)
+                            : format("它记满了 %d 个。想教新的，先让它忘掉一个。", limit),
+              Tokens::TYPE.caption, Tokens::PANEL_INK2);
+    const CanvasLayer* layer = CanvasLayer::of(page.column);
+    auto& grid = page.column.make<Grid>("WordGrid", layer->room().x > layer->room().y ? 2 : 1);
+    grid.set_gaps({10, 8});
+    for (const WordStore::Entry& word : words)
+        word_card(page, grid, word);
+}
+
+void SettingsPage::word_card(PageSpace& page, Grid& grid, const WordStore::Entry& word) {
+    std::string name = "Word_" + word.ref;
+    std::ranges::replace(name, ':', '_');
+    auto& card = grid.make<Panel>(name);
+    card.set_stretch(1, 0);
+    card.set_style(Tokens::card(card, Tokens::PANEL_TILE, Tokens::RADIUS.md, 0));
+    card.set_clip(true, Tokens::RADIUS.md);
+    if (word_editing_ == word.ref)
+        return edit_word(page, card, word);
+
+    auto& row = card.make<Row>("Row");
+    auto& text = row.make<ListButton>("WordText");
+    text.set_stretch(1, 0);
+    auto& lines = text.inside.make<Column>("Lines");
+    lines.set_stretch(1, 0);
+    const std::string used =
+        word.used > 0 ? format(" · 用过 %d 回", static_cast<int>(word.used)) : std::string();
+    page.text(lines, kind_label(word) + used, Tokens::TYPE.caption, Tokens::PANEL_INK2)
+        .set_max_lines(1);
+    page.text(lines, word.text).set_max_lines(1);
+    text.pressed.connect([this, ref = word.ref] {
+        word_editing_ = ref;
+        ui_.refresh_page();
+    });
+    page.keep("word_" + word.ref, text);
+    if (word.kind == "name") {  // can be changed, not forgotten
+        row.make<Spacer>("Room", 0.0f).set_min_size({56, 0});
+        return;
+    }
+    auto& forget = row.make<Button>("Forget", "忘掉");
+    forget.set_flat(true);
+    forget.set_min_size({56, 44});
+    forget.set_font_size(Tokens::TYPE.secondary);
+    forget.set_text_color(Tokens::PANEL_INK2);
+    forget.pressed.connect([this, word] {
+        ui_.ask(format("让它忘掉“%s”？以后还可以再教它。", word.text.c_str()), [this, word] {
+            const bool gone = WordStore::remove(*gameplay_.session, word.ref);
+            ui_.toast(gone ? "它忘掉了。" : "这次没有完成，请再试一次。");
+            ui_.refresh_page();
+        });
+    });
+    page.keep("forget_" + word.ref, forget);
+}
+
+void SettingsPage::edit_word(PageSpace& page, Panel& card, const WordStore::Entry& word) {
+    auto& room = card.make<Margin>("Room", Sides::wide_high(16, 12));
+    auto& column = room.make<Column>("Column");
+    column.set_gap(Tokens::SPACE.sm);
+    page.text(column, kind_label(word), Tokens::TYPE.caption, Tokens::PANEL_INK2);
+    auto& field = column.make<TextField>("WordEdit");
+    field.set_min_size({0, 48});
+    field.set_max_length(word.kind == "name" ? LONGEST_NAME : LONGEST_WORD);
+    field.set_text(word.text);
+    field.submitted.connect([this, word](const std::string& text) { save_word(word, text); });
+    field.after(SEEN_AFTER_S, [&field] { field.take_focus(); });
+    auto& answers = column.make<Row>("Answers");
+    answers.set_gap(Tokens::SPACE.md);
+    page.button(answers, "word_cancel", "不改了", [this] {
+        word_editing_.clear();
+        ui_.refresh_page();
+    });
+    page.button(
+        answers, "word_save", "就这样",
+        [this, word, written = Ref<TextField>(&field)] {
+            if (written)
+                save_word(word, std::string(written->text()));
+        },
+        true);
+}
+
+void SettingsPage::save_word(WordStore::Entry word, std::string text) {
+    const bool is_name = word.kind == "name";
+    const std::string_view name = trim(text);
+    const bool fits = !is_name || (code_point_count(name) <= std::size_t{LONGEST_NAME} &&
+                                   name.find('\n') == name.npos);
+    if (!fits || !WordStore::edit(*gameplay_.session, word.ref, text)) {
+        ui_.toast(is_name ? "写一个 1 到 8 个字的名字吧。" : "写点什么再保存吧。");
+        return;
+    }
+    word_editing_.clear();
+    ui_.toast("记住啦。");
+    if (is_name && gameplay_.director)
+        gameplay_.director->queue_bark("name_changed");
+    ui_.refresh_page();
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "ui/page_kit.h"
+
+class Gameplay;
+class WorldUi;
+
+// What a page gets to fill: the list of its sheet, and the sheet's head.
+struct PageSpace : PageKit {
+    PageSpace(Column& list, ButtonsById& buttons, Row& its_header, Label& its_title)
+        : PageKit(list, buttons), header(its_header), title(its_title) {}
+
+    Row& header;
+    Label& title;
+
+    // The way back to the page's own first list, before the heading.
+    void add_back(std::string_view id, Action action);
+};
+
+// One page of the sheet. It stands with its feature, keeps its own state, and is offered to the
+// world's UI in gameplay/pages.cpp.
+class Page {
+public:
+    struct Look {
+        std::string title;
+        bool whole_screen = false;  // instead of a sheet over the visible room
+        bool tall = false;          // a bottom sheet as high as may be, whatever is on it
+        bool draggable = false;     // by its head, down and so away
+        Color tint = Tokens::MENU_BG;
+    };
+
+    virtual ~Page() = default;
+    [[nodiscard]] virtual Look look() const = 0;
+    virtual void build(PageSpace& page) = 0;  // anew at each refresh
+    virtual void closed() {}
+};
+
+using MakePage = std::unique_ptr<Page> (*)(Gameplay&, WorldUi&);
+template <typename T>
+std::unique_ptr<Page> make_page(Gameplay& gameplay, WorldUi& ui) {
+    return std::make_unique<T>(gameplay, ui);
+}
+struct PageRow {
+    const char* id;
+    MakePage make;
+};

@@ -1,0 +1,63 @@
+#include "features/ui/question.h"
+
+#include <algorithm>
+
+#include "platform/canvas/picture_box.h"
+
+namespace {
+
+constexpr float WIDEST = 400, WIDEST_SHARE = 0.8f, MARGIN = 24;
+constexpr float COMES_S = 0.16f;
+
+}  // namespace
+
+Question::Question(ButtonsById& buttons)
+    : CanvasLayer(Tokens::LAYERS.confirmation, Unit::POINTS),
+      buttons_(buttons),
+      scrim_(&make<ColorBox>("Scrim", Tokens::SCRIM)) {
+    scrim_->fill_parent();
+    scrim_->set_visible(false);
+}
+
+void Question::ask(std::string_view question, std::function<void()> yes) {
+    scrim_->free_children();
+    scrim_->set_theme(Tokens::make_panel_theme(*this));
+    auto& card = scrim_->make<Panel>("Card");
+    card.set_style(Tokens::card(card, Tokens::DIALOG_BG, Tokens::RADIUS.sm, MARGIN));
+    card.set_pivot({0.5f, 0.5f});
+    auto& column = card.make<Column>("Column");
+    column.set_gap(Tokens::SPACE.lg);
+    PageKit kit(column, buttons_);
+    kit.text(column, question);
+    auto& answers = column.make<Row>("Answers");
+    answers.set_gap(Tokens::SPACE.md);
+    kit.button(answers, "", "取消", [this] { dismiss(); });
+    kit.button(
+        answers, "confirm", "确认",
+        [this, yes = std::move(yes)] {
+            const auto act = yes;  // what it does may ask again
+            dismiss();
+            act();
+        },
+        true);
+    card_ = &card;
+    seen_ = 0.0f;
+    scrim_->set_visible(true);
+    process(0.0);
+}
+
+void Question::dismiss() {
+    scrim_->set_visible(false);
+}
+
+void Question::process(double dt) {
+    if (!shown() || !card_)
+        return;
+    const Vec2 view = room();
+    const float width = std::min(view.x * WIDEST_SHARE, WIDEST);
+    const Vec2 size{width, card_->natural_size(width).y};
+    card_->set_rect({(view - size) / 2, size});
+    seen_ = std::min(1.0f, seen_ + static_cast<float>(dt) / COMES_S);
+    scrim_->set_opacity(seen_);
+    card_->set_scale(lerp(0.96f, 1.0f, ease(Ease::cubic_out, seen_)));
+}

@@ -1,0 +1,110 @@
+#include "features/ui/room_menu.h"
+
+#include <algorithm>
+
+#include "platform/canvas/canvas_stage.h"
+
+namespace {
+
+// Design points.
+constexpr float MARGIN = 24, TOUCH = 44, LOW_SCREEN = 500;
+constexpr float SCRIM_WIDTH = 360, SCRIM_BELOW = 80;
+constexpr Vec2 COMES_FROM{22, -8};
+constexpr float FADE_S = 0.28f, MOVE_S = 0.42f, ONE_AFTER_ANOTHER_S = 0.055f;
+constexpr float SCRIM_S = 0.2f;
+constexpr float SCRIM_REACH = 0.905f;  // share of its size at which it has thinned out
+
+}  // namespace
+
+RoomMenu::RoomMenu(ButtonsById& buttons, std::vector<Item> items) {
+    set_pointer_mode(PointerMode::IGNORE);
+    scrim_ = &make<Control>("MenuScrim");
+    scrim_->set_visible(false);
+    scrim_->touched.connect([this](InputEvent& event) {
+        const auto pointer = pointer_of(event);
+        if (pointer && pointer->phase == Pointer::Phase::LIFT)
+            set_open(false);
+    });
+    scrim_->on_draw = [this](Canvas& canvas) {
+        const auto shade = [this](float alpha) { return Tokens::SHADOW.with_alpha(alpha * dark_); };
+        const Vec2 size = scrim_->size();
+        canvas.glow(
+            {size.x, 0}, size * SCRIM_REACH,
+            {{0.0f, shade(0.5f)}, {0.45f, shade(0.26f)}, {0.75f, shade(0.07f)}, {1.0f, shade(0)}});
+    };
+
+    menu_ = &make<RoomButton>("menu", "menu");
+    menu_->pressed.connect([this] { set_open(!open_); });
+    buttons.insert_or_assign("menu", Ref<Button>(menu_));
+    for (Item& item : items) {
+        auto& button = make<RoomButton>(item.id, item.icon, 28);
+        button.set_caption(item.caption, RoomButton::Caption::LEFT);
+        button.set_visible(false);
+        button.pressed.connect([this, chosen = std::move(item.chosen)] {
+            set_open(false, true);
+            chosen();
+        });
+        buttons.insert_or_assign(item.id, Ref<Button>(&button));
+        rows_.push_back({&button, {}});
+    }
+}
+
+void RoomMenu::set_open(bool on, bool at_once) {
+    if (std::exchange(open_, on) == on)
+        return;
+    menu_->set_drawing(on ? "close" : "menu");
+    since_s_ = at_once || reduce_motion ? 10.0f : 0.0f;
+    if (!on && at_once)
+        dark_ = 0.0f;
+    for (const Row& row : rows_)
+        row.button->set_visible(on);
+    process(0.0);
+}
+
+void RoomMenu::process(double dt) {
+    since_s_ += static_cast<float>(dt);
+    dark_ =
+        std::clamp(dark_ + (open_ ? 1.0f : -1.0f) * static_cast<float>(dt) / SCRIM_S, 0.0f, 1.0f);
+    scrim_->set_visible(open_ || dark_ > 0.0f);
+    scrim_->set_pointer_mode(open_ ? PointerMode::STOP : PointerMode::IGNORE);
+    if (!open_)
+        return;
+    float after = 0.0f;
+    for (const Row& row : rows_) {
+        const float time = since_s_ - after;
+        row.button->set_opacity(std::clamp(time / FADE_S, 0.0f, 1.0f));
+        const float way = 1.0f - ease(Ease::back_out, std::clamp(time / MOVE_S, 0.0f, 1.0f));
+        row.button->set_position(row.home + COMES_FROM * way);
+        after += ONE_AFTER_ANOTHER_S;
+    }
+}
+
+void RoomMenu::lay_out() {
+    const CanvasLayer* layer = CanvasLayer::of(*this);
+    const Vec2 view = layer->room();
+    const Sides safe = Tokens::safe_insets(*this);
+    const bool low = view.y < LOW_SCREEN;
+    const bool phone = low || view.x < 500;
+    const Vec2 corner{view.x - std::max(MARGIN, safe.right) - TOUCH, std::max(MARGIN, safe.top)};
+    menu_->set_drawn_size(phone ? 26 : 30);
+    menu_->set_position(corner);
+
+    const float gap = phone ? 2 : 12;
+    Vec2 at = low ? corner - Vec2{4, 0} : corner + Vec2{0, TOUCH + (phone ? 6.0f : 14.0f)};
+    for (Row& row : rows_) {
+        row.button->set_drawn_size(phone ? 24 : 28);
+        if (low) {
+            row.home = at - Vec2{TOUCH, 0};
+            at.x = row.home.x - row.button->caption_width() - 14;
+        } else {
+            row.home = at;
+            at.y += TOUCH + gap;
+        }
+        row.button->set_position(row.home);
+    }
+    // On a low screen the row may be longer: its last caption, too, stands on some shade.
+    const float width = low ? std::max(SCRIM_WIDTH, (view.x - at.x) * 1.4f) : SCRIM_WIDTH;
+    const float bottom = (low ? corner.y + TOUCH : at.y) + SCRIM_BELOW;
+    const Vec2 size{std::min(view.x, width), std::min(view.y, bottom)};
+    scrim_->set_rect({{view.x - size.x, 0}, size});
+}

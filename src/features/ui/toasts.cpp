@@ -1,0 +1,81 @@
+#include "features/ui/toasts.h"
+
+#include <algorithm>
+
+#include "platform/base/numbers.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr float WIDEST = 440, WIDEST_SHARE = 0.8f, ABOVE_BOTTOM = 150;
+constexpr float RISE = 10, COMES_S = 0.18f, GOES_S = 0.22f;
+
+}  // namespace
+
+Toasts::Toasts() : CanvasLayer(Tokens::LAYERS.toast, Unit::POINTS) {
+    pill = &make<Panel>("Toast");
+    pill->set_pointer_mode(PointerMode::IGNORE);
+    message = &pill->make<Label>("Message");
+    message->set_wrap(true);
+    message->set_align(Align::CENTER, Align::CENTER);
+    message->set_color(Tokens::TEXT);
+    message->set_font_size(Tokens::TYPE.body);
+    StyleBox paper = Tokens::card(*pill, Tokens::SURFACE_GLASS, Tokens::RADIUS.pill, 12);
+    paper.shadow = Color::hex(0x1c1612, 0.16f);
+    paper.shadow_size = 16;
+    paper.shadow_offset = {0, 4};
+    pill->set_style(paper);
+    pill->set_visible(false);
+}
+
+void Toasts::toast(std::string_view text) {
+    if (text.empty())
+        return;
+    if (left_s_ <= 0.0 && !crow_speaks() && !player_arrives())
+        show(std::string(text));
+    else
+        waiting_.emplace_back(text);
+}
+
+void Toasts::toast_now(std::string_view text) {
+    waiting_.clear();
+    left_s_ = 0.0;
+    toast(text);
+}
+
+void Toasts::show(const std::string& text) {
+    message->set_text(text);
+    left_s_ = SHOWN_S;
+}
+
+void Toasts::process(double dt) {
+    const bool speaks = crow_speaks();
+    if (!speaks) {
+        left_s_ -= dt;
+        if (left_s_ <= 0.0 && !waiting_.empty()) {
+            show(waiting_.front());
+            waiting_.pop_front();
+        }
+    }
+    const bool wanted = left_s_ > 0.0 && !speaks && !player_arrives();
+    const float step = static_cast<float>(dt) / (wanted ? COMES_S : GOES_S);
+    seen_ = std::clamp(seen_ + (wanted ? step : -step), 0.0f, 1.0f);
+    pill->set_visible(seen_ > 0.0f);
+    if (seen_ > 0.0f)
+        lay_out(dt);
+}
+
+void Toasts::lay_out(double dt) {
+    const Vec2 view = room();
+    const Sides safe = Tokens::safe_insets(*this);
+    const float width = std::min(view.x * WIDEST_SHARE, WIDEST);
+    const float height = pill->natural_size(width).y;
+    const float sheet = free_above ? free_above() : view.y;
+    const float top = sheet < view.y ? std::max(safe.top + 8, sheet - height - 12)
+                                     : view.y - safe.bottom - ABOVE_BOTTOM;
+    // The sheet may go while a message stands above it.
+    top_ = seen_ < 0.2f ? top : lerp(top_, top, smooth_weight(14.0f, dt));
+    const float low = RISE * (1.0f - ease(Ease::cubic_out, seen_));
+    pill->set_rect({{(view.x - width) / 2, top_ + low}, {width, height}});
+    pill->set_opacity(seen_);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "platform/canvas/canvas_stage.h"
+#include "platform/canvas/containers.h"
+#include "platform/canvas/label.h"
+
+// Short messages, one after another. While the crow speaks they wait.
+class Toasts final : public CanvasLayer {
+public:
+    static constexpr double SHOWN_S = 3.0;
+
+    Toasts();
+
+    void toast(std::string_view text);
+    void toast_now(std::string_view text);  // instead of all that wait
+
+    std::function<bool()> crow_speaks, player_arrives;
+    std::function<float()> free_above;  // where a sheet begins, if there is one
+
+    Panel* pill = nullptr;
+    Label* message = nullptr;
+
+protected:
+    void process(double dt) override;
+
+private:
+    void show(const std::string& text);
+    void lay_out(double dt);
+
+    std::deque<std::string> waiting_;
+    double left_s_ = 0.0;
+    float seen_ = 0.0f;  // 0 to 1
+    float top_ = 0.0f;
+};

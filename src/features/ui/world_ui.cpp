@@ -1,0 +1,279 @@
+#include "features/ui/world_ui.h"
+
+#include <algorithm>
+
+#include "core/arrival.h"
+#include "core/game_session.h"
+#include "core/input_coordinator.h"
+#include "features/gameplay/gameplay.h"
+#include "features/gameplay/world_dialogue_adapter.h"
+#include "features/ui/result_words.h"
+#include "features/ui/room_menu.h"
+#include "platform/base/numbers.h"
+#include "platform/canvas/picture_box.h"
+#include "platform/device/arguments.h"
+#include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "ui/dev_tools.h"
+
+namespace {
+
+constexpr float SHEET_BLUR = 3.6f, WHOLE_BLUR = 4.2f;
+constexpr float TURN_S = 0.2f, TURN_WAY = 20;
+constexpr float CHROME_S = 0.2f;
+constexpr double FIRST_FROST_S = 0.1;  // as long as the opening still covers the room
+
+}  // namespace
+
+// All around the sheet: a touch there closes it. While nothing is open it is not there.
+class WorldUi::Shade final : public Control {
+public:
+    Shade() { set_clip(true); }
+    bool open = false;
+
+protected:
+    [[nodiscard]] bool covers(Vec2 local) const override { return open && Control::covers(local); }
+};
+
+WorldUi::WorldUi(Gameplay& gameplay)
+    : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS), gameplay_(gameplay) {
+    set_name(NODE);
+}
+
+void WorldUi::entered() {
+    CanvasLayer::entered();
+    hear_unhandled_input();
+    if (hud)
+        return;
+    hud = &make<Control>("HUD");
+    hud->fill_parent();
+    hud->set_pointer_mode(PointerMode::IGNORE);
+    hud->set_theme(Tokens::make_theme(*this));
+    menu_ = &hud->add(std::make_unique<RoomMenu>(
+        buttons,
+        std::vector<RoomMenu::Item>{
+            {"settings", "settings", "设置", [this] { open_panel("settings"); }},
+            {"window", "window", "窗外", [this] { gameplay_.inspection->enter_window_focus(); }},
+        }));
+    menu_->fill_parent();
+    menu_->set_visible(false);  // until the room is ready
+    build_panel();
+    question_ = &add(std::make_unique<Question>(buttons));
+    toasts_ = &add(std::make_unique<Toasts>());
+    toasts_->crow_speaks = [this] { return gameplay_.director && gameplay_.director->is_busy(); };
+    toasts_->player_arrives = [this] {
+        const auto* entry = gameplay_.world->find<Arrival>(Arrival::NODE);
+        return entry && entry->active();
+    };
+    toasts_->free_above = [this] { return page.empty() ? room().y : sheet_->position().y; };
+    DevTools::attach(*this, [this] { return developers_may_enter(); });
+    tree()->resized.connect(this, [this] {
+        lay_out();
+        // A page may have been built for another shape of the view.
+        if (std::exchange(shape_, shape()) != shape())
+            defer([this] { refresh_page(); });
+    });
+    shape_ = shape();
+    lay_out();
+}
+
+void WorldUi::build_panel() {
+    auto& layer = make<CanvasLayer>("Panel", Tokens::LAYERS.panel, Unit::POINTS);
+    shade_ = &layer.make<Shade>("Shade");
+    shade_->fill_parent();
+    shade_->set_theme(Tokens::make_panel_theme(*shade_));
+    shade_->touched.connect([this](InputEvent& event) {
+        const auto pointer = pointer_of(event);
+        if (pointer && pointer->phase == Pointer::Phase::PRESS && !sheet_->held())
+            close_panel();
+    });
+    sheet_ = &shade_->make<Sheet>("Sheet");
+    sheet_->pulled_away.connect(this, &WorldUi::close_panel);
+    PageKit kit(*sheet_->column, buttons);
+    sheet_->heading->set_font(bold_font());
+    gap_ = &sheet_->header->make<Spacer>("Gap");
+    close_ = &kit.icon_button(*sheet_->header, "close", "close", 20, [this] { close_panel(); });
+
+    // A dot of frost: its program is built while nobody waits for the sheet.
+    auto& dot = layer.make<ColorBox>("FirstFrost");
+    dot.set_size({1, 1});
+    dot.set_pointer_mode(PointerMode::IGNORE);
+    dot.set_material(std::make_shared<Material>("ui/shaders/frost"));
+    dot.after(FIRST_FROST_S, [&dot] { dot.free_later(); });
+}
+
+void WorldUi::offer(std::span<const PageRow> pages) {
+    for (const PageRow& row : pages)
+        offered_.insert_or_assign(row.id, row.make);
+}
+
+WorldUi::Shape WorldUi::shape() const {
+    return {room().x > room().y, room().y < Sheet::SHORT};
+}
+
+bool WorldUi::calm() const {
+    return gameplay_.preference("reduce_motion", false).to_bool();
+}
+
+// --- Pages ---
+
+void WorldUi::open_panel(std::string_view id, std::string_view frame) {
+    if (id == "garden" || (gameplay_.inspection && gameplay_.inspection->placing()) ||
+        (gameplay_.director && gameplay_.director->is_busy()))
+        return;
+    if (!page.empty() && shown_)
+        shown_->closed();
+    // One of its own buttons may have asked for the next: it lives until the frame ends.
+    defer([before = std::shared_ptr<Page>(std::move(shown_))] {});
+    page = id == "crow" || id == "memory" ? "settings" : id;
+    frame_target = frame;
+    if (token == 0)
+        if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
+            token = input->acquire(this, "gameplay_panel");
+    const auto offered = offered_.find(page);
+    shown_ = offered != offered_.end() ? offered->second(gameplay_, *this) : nullptr;
+    shade_->open = true;
+    build_page();
+    sheet_->scroll->apply(0.0f);
+    sheet_->rise(calm());
+}
+
+void WorldUi::close_panel() {
+    question_->dismiss();
+    shade_->open = false;
+    sheet_->sink(calm());
+    if (!std::exchange(page, "").empty() && shown_)
+        shown_->closed();
+    if (Control* field = focused_field())
+        field->drop_focus();  // and the keyboard goes
+    if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
+        input->release(std::exchange(token, 0));
+}
+
+void WorldUi::refresh_page() {
+    if (!page.empty() && !building_)
+        build_page();
+}
+
+void WorldUi::turn_page(int way) {
+    refresh_page();
+    sheet_->scroll->apply(0.0f);
+    if (turning_)
+        turning_->stop();
+    turning_ = sheet_->column->tween();
+    const float from = calm() ? 0.0f : TURN_WAY * static_cast<float>(way);
+    turning_->run(TURN_S, Ease::cubic_out, [column = sheet_->column, from](float t) {
+        column->set_opacity(t);
+        column->set_position({from * (1.0f - t), 0});
+    });
+}
+
+void WorldUi::build_page() {
+    building_ = true;
+    sheet_->column->free_children();
+    for (const auto& part : sheet_->header->children())
+        if (part.get() != sheet_->heading && part.get() != gap_ && part.get() != close_)
+            part->free_later();  // what the last page had put there
+    std::erase_if(buttons, [](const auto& entry) {
+        const Node* at = entry.second.get();
+        while (at && !at->freed())
+            at = at->parent();
+        return !entry.second || at;
+    });
+    const Page::Look look = shown_ ? shown_->look() : Page::Look{.title = page};
+    sheet_->heading->set_text(look.title);
+    sheet_->set_draggable(look.draggable);
+    sheet_->set_tint(look.tint, look.whole_screen ? WHOLE_BLUR : SHEET_BLUR);
+    if (shown_) {
+        PageSpace space(*sheet_->column, buttons, *sheet_->header, *sheet_->heading);
+        shown_->build(space);
+    }
+    building_ = false;
+    lay_out();
+}
+
+void WorldUi::tell_result(bool ok, std::string_view code) {
+    toast(result_words(ok, code));
+    refresh_page();
+}
+
+void WorldUi::ask(std::string_view question, std::function<void()> yes) {
+    question_->ask(question, std::move(yes));
+}
+
+void WorldUi::lay_out() {
+    menu_->lay_out();
+    if (page.empty())
+        return;
+    const Page::Look look = shown_ ? shown_->look() : Page::Look{};
+    const Vec2 view = room();
+    sheet_->lay_out(look.whole_screen ? Sheet::Form::WHOLE
+                    : view.x > view.y ? Sheet::Form::SIDE
+                                      : Sheet::Form::BOTTOM,
+                    look.tall);
+}
+
+Control* WorldUi::focused_field() const {
+    const CanvasStage* stage = CanvasStage::of(*this);
+    Control* field = stage ? stage->focus() : nullptr;
+    return field && field->first_above<Sheet>() == sheet_ ? field : nullptr;
+}
+
+// The keyboard has come or gone.
+void WorldUi::ensure_focused_field() {
+    if (const Control* field = focused_field())
+        sheet_->scroll->show(*field, Tokens::SPACE.lg);
+}
+
+// --- The room's own buttons ---
+
+bool WorldUi::world_hud_available() const {
+    const auto* entry = gameplay_.world->find<Arrival>(Arrival::NODE);
+    if (entry && entry->active())
+        return false;
+    const Json& events = gameplay_.session->view("events");
+    return events.contains("met") &&
+           (gameplay_.session->view("dialogue")["seen_topics"].contains("onb_meet") ||
+            !events.contains("box_opened"));
+}
+
+bool WorldUi::developers_may_enter() const {
+    const auto* entry = gameplay_.world->find<Arrival>(Arrival::NODE);
+    return gameplay_.initialized && !arguments().tool_run && !gameplay_.director->is_busy() &&
+           !(entry && entry->active()) && gameplay_.inspection &&
+           (gameplay_.inspection->rig().mode == CameraRig::Mode::ROOM ||
+            gameplay_.inspection->window_mode());
+}
+
+void WorldUi::process(double dt) {
+    const float keyboard = Tokens::keyboard_height(*this);
+    if (std::exchange(keyboard_, keyboard) != keyboard) {
+        lay_out();
+        defer([this] { ensure_focused_field(); });
+    }
+    if (!gameplay_.initialized)
+        return;
+    const auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator");
+    const Inspection* inspection = gameplay_.inspection;
+    const bool chrome = chrome_expanded && (!input || input->allows_world_input()) &&
+                        world_hud_available() && inspection && !inspection->placing() &&
+                        inspection->rig().mode == CameraRig::Mode::ROOM;
+    if (!chrome)
+        menu_->set_open(false, true);
+    menu_->reduce_motion = calm();
+    const float step = static_cast<float>(dt) / CHROME_S;
+    chrome_seen_ = std::clamp(chrome_seen_ + (chrome ? step : -step), 0.0f, 1.0f);
+    menu_->set_visible(chrome_seen_ > 0.0f);
+    menu_->set_opacity(chrome_seen_);
+}
+
+void WorldUi::unhandled_input(InputEvent& event) {
+    if (page.empty() || !event.is_cancel())
+        return;
+    if (question_->shown())
+        question_->dismiss();
+    else
+        close_panel();
+    event.handled = true;
+}

@@ -1,0 +1,96 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "features/gameplay/touch_neighbours.h"
+#include "features/ui/page.h"
+#include "features/ui/question.h"
+#include "features/ui/toasts.h"
+#include "platform/canvas/canvas_stage.h"
+#include "ui/sheet.h"
+
+class RoomMenu;
+
+// All that lies over the room for the player to press: its buttons, the sheet with its pages, short
+// messages and questions. While a page is open, touches do not reach the room.
+class WorldUi final : public CanvasLayer, public RoomChrome {
+public:
+    static constexpr const char* NODE = "GameplayUI";
+
+    explicit WorldUi(Gameplay& gameplay);
+
+    void offer(std::span<const PageRow> pages);
+
+    // Refused while the crow speaks or a thing is being moved. `frame`: a picture frame that waits
+    // for a photo.
+    void open_panel(std::string_view id, std::string_view frame = {});
+    void close_panel();
+    void refresh_page();  // built anew, the list stays where it is
+    // The open page shows another of its lists: deeper in (1) or back (-1).
+    void turn_page(int way);
+
+    void toast(std::string_view text) override { toasts_->toast(text); }
+    void toast_now(std::string_view text) { toasts_->toast_now(text); }
+    void ask(std::string_view question, std::function<void()> yes);
+    template <typename Result>
+    void show_result(const Result& result) {
+        tell_result(result.ok, result.code);
+    }
+
+    void toggle_chrome() override { chrome_expanded = !chrome_expanded; }
+    void toggle_follow_bare() override {}
+
+    // Whether the room's buttons may show at all: not before the player has met the crow.
+    [[nodiscard]] bool world_hud_available() const;
+    [[nodiscard]] Sheet& sheet() const { return *sheet_; }
+
+    std::string page;          // the open one, or ""
+    std::string frame_target;  // what `open_panel` was given with it
+    int token = 0;             // of the lease that an open page holds
+    ButtonsById buttons;       // all that have an id
+    Control* hud = nullptr;    // what stands on the room itself
+    bool chrome_expanded = true;
+
+protected:
+    void entered() override;
+    void process(double dt) override;
+    void unhandled_input(InputEvent& event) override;
+
+private:
+    class Shade;
+    struct Shape {
+        bool lies = false, low = false;
+        bool operator==(const Shape&) const = default;
+    };
+
+    void build_panel();
+    void lay_out();
+    void build_page();
+    void ensure_focused_field();
+    [[nodiscard]] Control* focused_field() const;
+    void tell_result(bool ok, std::string_view code);
+    [[nodiscard]] bool developers_may_enter() const;
+    [[nodiscard]] Shape shape() const;
+    [[nodiscard]] bool calm() const;  // the player wants less motion
+
+    Gameplay& gameplay_;
+    std::map<std::string, MakePage, std::less<>> offered_;
+    std::unique_ptr<Page> shown_;  // stays as long as its controls do, also when it is closed
+
+    Shade* shade_ = nullptr;
+    Sheet* sheet_ = nullptr;
+    Toasts* toasts_ = nullptr;
+    Question* question_ = nullptr;
+    RoomMenu* menu_ = nullptr;
+    Control *gap_ = nullptr, *close_ = nullptr;  // of the sheet's head
+    float keyboard_ = 0.0f;
+    float chrome_seen_ = 0.0f;
+    bool building_ = false;
+    Shape shape_;
+    std::shared_ptr<Tween> turning_;
+};

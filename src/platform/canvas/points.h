@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/tree/node.h"
+
+// A design point is as large on every screen: 44 of them are a fingertip. Layers may be laid out in
+// points; everything else counts in the units of the screen's content.
+
+// Units that make a point: the same in both directions.
+float scale_for(Vec2 viewport, Vec2 window, float device_scale);
+float device_scale();                // pixels a point
+float android_scale(float dpi);      // what Android calls its density
+float point_size(const Node& node);  // units of the screen's content that make a point

@@ -1,0 +1,239 @@
+#include "ui/page_kit.h"
+
+#include <algorithm>
+
+#include "platform/canvas/picture_box.h"
+#include "ui/sliding_tabs.h"
+
+namespace {
+
+constexpr float CARD_MARGIN = 16, ROW_HEIGHT = 46, SWITCH_HEIGHT = 52, BUTTON_HEIGHT = 52;
+constexpr float TILE_GAP = 12, SECTION_GAP = 10;
+
+IconPtr icon_named(std::string_view name) {
+    return Icon::load("ui/icons/" + std::string(name));
+}
+
+// As many tiles in a row as fit; together they fill the width.
+class TileGrid final : public Grid {
+public:
+    TileGrid() { set_gaps({TILE_GAP, 14}); }
+
+protected:
+    void arrange() override {
+        const int fitting =
+            std::max(3, static_cast<int>((size().x + TILE_GAP) / (TileButton::LEAST + TILE_GAP)));
+        if (std::exchange(in_a_row_, fitting) != fitting)
+            set_columns(fitting);
+        Grid::arrange();
+    }
+
+private:
+    int in_a_row_ = 0;
+};
+
+}  // namespace
+
+const FontPtr& bold_font() {
+    static const FontPtr font = [] {
+        const FontPtr voice = Font::load(Tokens::FONT_VOICE);
+        return voice ? voice->bold(0.6f) : voice;
+    }();
+    return font;
+}
+
+// --- Words ---
+
+Label& PageKit::text(Node& parent, std::string_view words, float size, Color color) {
+    auto& label = parent.make<Label>("Text", words);
+    label.set_font_size(size);
+    label.set_color(color);
+    label.set_wrap(true);
+    return label;
+}
+
+Label& PageKit::heading(Node& parent, std::string_view words) {
+    Label& label = text(parent, words);
+    label.set_font(bold_font());
+    return label;
+}
+
+Row& PageKit::section(std::string_view words, std::string_view count) {
+    auto& row = column.make<Row>("Section");
+    row.set_gap(SECTION_GAP);
+    text(row, words, Tokens::TYPE.caption, Tokens::PANEL_INK2).set_wrap(false);
+    if (!count.empty())
+        text(row, count, Tokens::TYPE.caption, Tokens::PANEL_INK3).set_wrap(false);
+    auto& rule = row.make<ColorBox>("Rule", Tokens::PANEL_LINE);
+    rule.set_min_size({0, 0.5f});
+    rule.set_fit(Fit::FILL, Fit::CENTER);
+    rule.set_stretch(1, 0);
+    return row;
+}
+
+SlidingTabs& PageKit::tabs(const std::vector<std::string>& words, int chosen) {
+    auto& wider = column.make<Margin>("Tabs", Sides::wide_high(-16, 0));
+    return wider.make<SlidingTabs>("Words", words, chosen);
+}
+
+// --- Lists ---
+
+Column& PageKit::card(std::string_view name) {
+    auto& ground = column.make<Panel>(name);
+    ground.set_style(Tokens::card(ground, Tokens::PANEL_TILE, Tokens::RADIUS.md, CARD_MARGIN));
+    ground.set_pointer_mode(PointerMode::PASS);
+    return ground.make<Column>("Rows");
+}
+
+Column& PageKit::list(std::string_view name) {
+    auto& ground = column.make<Panel>(name);
+    ground.set_style(Tokens::card(ground, Tokens::PANEL_TILE, Tokens::RADIUS.md, 0));
+    ground.set_pointer_mode(PointerMode::PASS);
+    ground.set_clip(true, Tokens::RADIUS.md);
+    return ground.make<Column>("Rows");
+}
+
+void PageKit::hairline(Column& list) {
+    if (list.children().empty())
+        return;
+    auto& inset = list.make<Margin>("Line", Sides::wide_high(CARD_MARGIN, 0));
+    inset.make<ColorBox>("Rule", Tokens::PANEL_LINE.with_alpha(0.18f)).set_min_size({0, 0.5f});
+}
+
+ListButton& PageKit::row(Column& list, std::string_view id, std::string_view title, Action action,
+                         std::string_view extra) {
+    hairline(list);
+    auto& button = list.make<ListButton>(id);
+    button.set_min_size({0, ROW_HEIGHT});
+    const auto stand = [](Label& label) { label.set_fit(Fit::FILL, Fit::CENTER); };
+    Label& name = text(button.inside, title);
+    name.set_stretch(1, 0);
+    stand(name);
+    if (!extra.empty()) {
+        Label& more = text(button.inside, extra, Tokens::TYPE.caption, Tokens::PANEL_INK3);
+        more.set_wrap(false);
+        stand(more);
+    }
+    Label& onward = text(button.inside, "›", Tokens::TYPE.body, Tokens::PANEL_INK3);
+    onward.set_wrap(false);
+    stand(onward);
+    button.pressed.connect(std::move(action));
+    keep(id, button);
+    return button;
+}
+
+ListButton& PageKit::choice(Column& list, const Choice& choice, Action action) {
+    hairline(list);
+    auto& button = list.make<ListButton>(choice.id);
+    button.set_min_size({0, 56});
+    auto& words = button.inside.make<Column>("Words");
+    words.set_stretch(1, 0);
+    words.set_fit(Fit::FILL, Fit::CENTER);
+    words.set_gap(2);
+    text(words, choice.name);
+    if (!choice.line.empty())
+        text(words, choice.line, Tokens::TYPE.caption,
+             choice.warns ? Tokens::PANEL_DANGER : Tokens::PANEL_INK3);
+    auto& tick = button.inside.make<PictureBox>("Tick", Graphic(icon_named("white/check")));
+    tick.set_color(choice.on ? Tokens::ACCENT : CLEAR);
+    tick.set_min_size({20, 20});
+    button.pressed.connect(std::move(action));
+    keep(choice.id, button);
+    return button;
+}
+
+SwitchRow& PageKit::toggle(Node& parent, std::string_view name, std::string_view title, bool on) {
+    auto& row = parent.make<SwitchRow>(name, title, on);
+    row.set_min_size({0, SWITCH_HEIGHT});
+    return row;
+}
+
+Slider& PageKit::slider(Node& parent, std::string_view name, std::string_view title, double value) {
+    auto& both = parent.make<Column>("SliderRow");
+    text(both, title);
+    auto& line = both.make<Slider>(name);
+    line.set_min_size({0, 48});
+    line.show_value(value);
+    return line;
+}
+
+// --- Buttons ---
+
+void PageKit::keep(std::string_view id, Button& button) {
+    if (!id.empty())
+        buttons_.insert_or_assign(std::string(id), Ref<Button>(&button));
+}
+
+Button& PageKit::button(Node& parent, std::string_view id, std::string_view words, Action action,
+                        bool primary) {
+    auto& button = parent.make<Button>(id, words);
+    Tokens::style_button(button, button,
+                         primary ? Tokens::Kind::panel_primary : Tokens::Kind::panel);
+    button.set_min_size({0, BUTTON_HEIGHT});
+    button.set_stretch(1, 0);
+    button.pressed.connect(std::move(action));
+    keep(id, button);
+    return button;
+}
+
+Button& PageKit::paper_button(Node& parent, std::string_view id, std::string_view words,
+                              Action action) {
+    auto& button = parent.make<Button>(id, words);
+    Tokens::make_white_button(button, button, Tokens::TYPE.body);
+    button.pressed.connect(std::move(action));
+    keep(id, button);
+    return button;
+}
+
+Button& PageKit::icon_button(Node& parent, std::string_view id, const char* icon, float size,
+                             Action action) {
+    auto& button = parent.make<Button>(id, Graphic(icon_named(icon)));
+    button.set_icon_size(size);
+    button.set_min_size({44, 44});
+    button.set_fit(Fit::CENTER, Fit::CENTER);
+    button.set_style(StyleBox{});
+    StyleBox touched;
+    touched.fill = Tokens::PANEL_INK.with_alpha(0.12f);
+    button.set_style(ControlState::PRESSED, touched.set_radius(22));
+    button.pressed.connect(std::move(action));
+    keep(id, button);
+    return button;
+}
+
+// --- Tiles ---
+
+Grid& PageKit::tiles(Node& parent) {
+    return parent.make<TileGrid>("Tiles");
+}
+
+Button& PageKit::tile(Grid& tiles, const Tile& tile, Action action) {
+    auto& cell = tiles.make<Column>("Cell");
+    cell.set_stretch(1, 0);
+    cell.set_gap(2);
+    auto& button = cell.make<TileButton>(tile.id);
+    button.make<PictureBox>("Picture", tile.picture).fill_parent(Sides::all(4));
+    button.pressed.connect(std::move(action));
+    keep(tile.id, button);
+    const auto centred = [](Label& label) {
+        label.set_wrap(false);
+        label.set_align(Align::CENTER);
+    };
+    centred(text(cell, tile.name, Tokens::TYPE.secondary, Tokens::PANEL_INK));
+    if (tile.state.empty())
+        price(cell, tile.price, Tokens::TYPE.caption,
+              tile.too_dear ? Tokens::PANEL_INK3 : Tokens::PANEL_INK2)
+            .set_fit(Fit::CENTER, Fit::START);
+    else
+        centred(text(cell, tile.state, Tokens::TYPE.caption, Tokens::PANEL_INK2));
+    return button;
+}
+
+Row& PageKit::price(Node& parent, int peanuts, float size, Color color) {
+    auto& row = parent.make<Row>("Price");
+    row.set_gap(Tokens::SPACE.xs);
+    text(row, std::to_string(peanuts), size, color).set_wrap(false);
+    auto& peanut = row.make<PictureBox>("Peanut", Graphic(icon_named("peanut")));
+    peanut.set_color(Tokens::PEANUT);
+    peanut.set_min_size({size, size});
+    return row;
+}

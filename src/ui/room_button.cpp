@@ -1,0 +1,70 @@
+#include "ui/room_button.h"
+
+#include <algorithm>
+
+#include "ui/tokens.h"
+
+RoomButton::RoomButton(std::string_view icon, float side) {
+    set_flat(true);
+    set_icon_color(Tokens::ON_ROOM);
+    set_icon_color(ControlState::PRESSED, Tokens::ON_ROOM.with_alpha(0.7f));
+    set_icon_color(ControlState::DISABLED, Tokens::ON_ROOM_DISABLED);
+    set_drawing(icon);
+    set_drawn_size(side);
+    shade();
+}
+
+void RoomButton::set_drawing(std::string_view icon) {
+    set_icon(Graphic(Icon::load("ui/icons/white/" + std::string(icon))));
+}
+
+void RoomButton::set_drawn_size(float icon, float touch) {
+    const float side = std::max(LEAST_TOUCH, touch);
+    set_icon_size(icon);
+    set_size({side, side});
+}
+
+void RoomButton::shade() {
+    set_icon_shade({Tokens::SPEECH_OUTLINE.with_alpha(0.5f), {0, 0.5f}, 0.9f, 0.5f});
+    if (glows_)
+        add_icon_shade({Tokens::GLOW.with_alpha(0.45f), {0, 0}, 2.0f, 4.0f});
+    else
+        add_icon_shade({Tokens::SPEECH_OUTLINE.with_alpha(0.26f), {0, 1.5f}, 1.6f, 4.0f});
+}
+
+Label& RoomButton::set_caption(std::string_view words, Caption where) {
+    where_ = where;
+    if (!caption_) {
+        caption_ = &make<Label>("Caption");
+        caption_->set_font_size(where == Caption::BELOW ? Tokens::TYPE.small : Tokens::TYPE.body);
+        caption_->set_color(Tokens::ON_ROOM);
+        caption_->set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.55f), {0, 0.5f}, 1.2f, 1.2f);
+    }
+    caption_->set_text(words);
+    return *caption_;
+}
+
+float RoomButton::caption_width() const {
+    return caption_ ? caption_->natural_size().x : 0.0f;
+}
+
+void RoomButton::arrange() {
+    if (!caption_)
+        return;
+    const Vec2 words = caption_->natural_size();
+    const Vec2 at = where_ == Caption::BELOW ? Vec2{(size().x - words.x) / 2, size().y - 4}
+                                             : Vec2{-6 - words.x, (size().y - words.y) / 2};
+    place_child(*caption_, {at, words});
+}
+
+bool RoomButton::covers(Vec2 local) const {
+    return Button::covers(local) || (caption_ && caption_->rect().grown(4).contains(local));
+}
+
+void RoomButton::pointer(InputEvent& event) {
+    InputEvent on_icon = event;
+    if (covers(to_local(event.position)))
+        on_icon.position = screen_rect().center();
+    Button::pointer(on_icon);
+    event.handled = on_icon.handled;
+}

@@ -1,0 +1,285 @@
+#include "ui/sheet.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/canvas/canvas_stage.h"
+#include "ui/tokens.h"
+
+namespace {
+
+// Design points.
+constexpr float CORNER = 28, CONTENT_WIDEST = 600;
+constexpr float SIDE_WIDTH = 400, SIDE_WIDTH_SHORT = 330;
+constexpr float TALLEST = 0.82f, LEAST_HEIGHT = 220;
+constexpr Vec2 HANDLE{36, 5};
+constexpr float HANG = 12;    // of a 44 point button with a 20 point drawing
+constexpr float MIST = 14;    // text fades out over so much when it leaves the list
+constexpr float SPILL = 16;   // beside the list, where shadows may fall
+constexpr float SLACK = 400;  // glass beyond its edge, for when it stands further in
+constexpr float GLIDE = 16;   // per second
+constexpr float PULLED_AWAY = 80;
+constexpr float SHADOW = 36;
+constexpr float EDGE = 0.5f;
+constexpr Color EDGE_COLOR = Color::hex(0xffffff, 0.16f);
+constexpr Color SHADOW_COLOR = Color::hex(0x1c1612, 0.12f);
+constexpr float SWING_S = 0.32f;  // how long its spring takes: quick, and without overshoot
+constexpr float FADE_S = 0.16f;   // instead, for players who want less motion
+constexpr double LONGEST_FRAME_S = 1.0 / 30;  // a frame that built a page must not eat the way
+
+}  // namespace
+
+Sheet::Sheet() : frost_(std::make_shared<Material>("ui/shaders/frost")) {
+    glass_ = &make<Control>("MenuFrost");
+    glass_->set_pointer_mode(PointerMode::IGNORE);
+    glass_->fill_parent();
+    glass_->set_material(frost_);
+    glass_->on_draw = [this](Canvas& canvas) { draw_glass(canvas); };
+
+    body_ = &make<Margin>("Body");
+    rows_ = &body_->make<Column>("Rows");
+    handle_ = &rows_->make<Control>("SheetHandle");
+    handle_->set_pointer_mode(PointerMode::IGNORE);
+    handle_->set_min_size(HANDLE);
+    handle_->set_fit(Fit::CENTER, Fit::START);
+    handle_->on_draw = [this](Canvas& canvas) {
+        canvas.round_rect({{}, handle_->size()}, HANDLE.y / 2, Tokens::PANEL_LINE);
+    };
+    head_ = &rows_->make<Margin>("Head");
+    header = &head_->make<Row>("Header");
+    header->set_pointer_mode(PointerMode::STOP);
+    header->touched.connect([this](InputEvent& event) {
+        if (const auto pointer = pointer_of(event))
+            drag(*pointer);
+    });
+    heading = &header->make<Label>("Heading");
+    heading->set_fit(Fit::START, Fit::CENTER);
+    scroll = &rows_->make<TouchScroll>("Scroll");
+    scroll->set_bars(ScrollBox::Bar::OFF, ScrollBox::Bar::HIDDEN);
+    scroll->set_stretch(0.0f, 1.0f);
+    scroll->set_counts_from_press(true);
+    page_ = &scroll->make<Margin>("Page");
+    column = &page_->make<Column>("Column");
+    column->set_gap(Tokens::SPACE.lg);
+
+    // The same glass again, thinning out, over the list's first line: text goes into the mist
+    // instead of being cut.
+    mist_ = &scroll->make<Control>("Mist");
+    mist_->set_pointer_mode(PointerMode::IGNORE);
+    mist_->set_material(frost_);
+    mist_->on_draw = [this](Canvas& canvas) {
+        const float strength = std::clamp(scroll->position_now() / MIST, 0.0f, 1.0f);
+        if (strength <= 0.0f)
+            return;
+        canvas.gradient({{}, mist_->size()},
+                        {{0.0f, WHITE.with_alpha(strength)}, {1.0f, WHITE.with_alpha(0.0f)}});
+    };
+    scroll->resized.connect([this] {
+        mist_->set_rect({{-SPILL, 0}, {scroll->size().x + 2 * SPILL, MIST}});
+    });
+    set_visible(false);
+}
+
+void Sheet::set_tint(Color tint, float blur) {
+    frost_->set("tint", tint);
+    frost_->set("blur", blur);
+}
+
+void Sheet::lay_out(Form form, bool tall) {
+    const Vec2 before = home_.position;
+    const bool same = course_ != Course::GONE && form_ == form;
+    form_ = form;
+    const CanvasLayer* layer = CanvasLayer::of(*this);
+    const Vec2 view = layer ? layer->room() : Vec2{};
+    const Sides safe = Tokens::safe_insets(*this);
+    const float keys = Tokens::keyboard_height(*this);
+    const float keyboard = keys > 0.0f ? keys + 12 : 0.0f;
+    const bool small = view.y < SHORT;
+    const float bottom = std::max(safe.bottom, 12.0f);
+
+    rows_->set_gap(small ? 10 : 14);
+    handle_->set_visible(form == Form::BOTTOM);
+    Sides margin;
+    if (form == Form::WHOLE) {
+        margin.left = margin.right =
+            std::max({16.0f, safe.left, safe.right, (view.x - CONTENT_WIDEST) / 2});
+        margin.top = std::max(safe.top, 10.0f) + 4;
+        home_ = {{}, view};
+    } else if (form == Form::SIDE) {
+        margin = {18, std::max(safe.top, 10.0f), safe.right + 16, 0};
+        const float width = (small ? SIDE_WIDTH_SHORT : SIDE_WIDTH) + safe.right;
+        home_ = {{view.x - width, 0}, {width, view.y - keyboard}};
+    } else {
+        margin = {safe.left + 16, 6, safe.right + 14, 0};
+    }
+    body_->set_sides(margin);
+    // Round buttons hang out of the margins, so that their drawings stand on them.
+    const Control* first = nullptr;
+    for_each_control(*header, [&](Control& part) { first = first ? first : &part; });
+    head_->set_sides({first == heading ? 0 : -HANG, 0, -HANG, 0});
+    // The list runs on under the home bar; its last line can still be brought above it.
+    page_->set_sides({0, 0, 0,
+                      form == Form::WHOLE    ? std::max(bottom, keyboard)
+                      : form == Form::BOTTOM ? bottom + 4
+                                             : bottom});
+    if (form == Form::BOTTOM) {
+        float height = TALLEST * view.y;
+        if (!tall) {
+            const float inner = view.x - margin.left - margin.right;
+            const float wanted = margin.top + HANDLE.y + rows_->gap() * 2 +
+                                 header->natural_size(inner).y + page_->natural_size(inner).y + 8;
+            height = std::min(height, std::max(wanted, LEAST_HEIGHT));
+        }
+        height = std::min(height, view.y - keys - std::max(safe.top, 12.0f));
+        home_ = {{0, view.y - keys - height}, {view.x, height}};
+    }
+    // The keyboard came, or the page has another length: it glides there.
+    shift_ = same && !calm_ ? shift_ + before - home_.position : Vec2{};
+    set_size(home_.size);
+    body_->set_rect({{}, home_.size});
+    take_place();
+}
+
+// --- Its way ---
+
+float Sheet::whole_way() const {
+    return along(home_.size) + SHADOW;
+}
+
+void Sheet::take_place() {
+    const Vec2 way = form_ == Form::SIDE ? Vec2{away_, 0} : Vec2{0, away_};
+    set_position(home_.position + shift_ + way);
+}
+
+void Sheet::rise(bool calm) {
+    fade_.stop();
+    const bool anew = course_ == Course::GONE;
+    if (anew)
+        shift_ = {};
+    set_visible(true);
+    course_ = Course::COMES;
+    calm_ = calm;
+    if (calm) {
+        away_ = speed_ = 0.0f;
+        set_opacity(anew ? 0.0f : opacity());
+        const auto fade = fade_to(1.0f, FADE_S);
+        fade->call([this] { course_ = Course::STANDS; });
+        fade_ = Ticket(fade);
+    } else {
+        set_opacity(1.0f);
+        if (anew)
+            away_ = whole_way(), speed_ = 0.0f;
+    }
+    take_place();
+}
+
+void Sheet::sink(bool calm) {
+    if (course_ == Course::GONE)
+        return;
+    finger_.reset();
+    course_ = Course::GOES;
+    calm_ = calm;
+    if (calm) {
+        fade_.stop();
+        const auto fade = fade_to(0.0f, FADE_S);
+        fade->call([this] {
+            course_ = Course::GONE;
+            set_visible(false);
+        });
+        fade_ = Ticket(fade);
+    }
+}
+
+void Sheet::process(double dt) {
+    if (shift_ != Vec2{} && !finger_ && course_ != Course::GOES) {
+        shift_ = calm_ || shift_.length() < 0.3f ? Vec2{}
+                                                 : lerp(shift_, Vec2{}, smooth_weight(GLIDE, dt));
+        take_place();
+    }
+    if (course_ == Course::GONE || course_ == Course::STANDS || calm_)
+        return;
+    // A spring that never swings over, worked out exactly for any frame time. To leave, it aims
+    // beyond the edge, so that it goes without slowing down.
+    const bool leaves = course_ == Course::GOES;
+    const float aim = leaves ? whole_way() * 1.2f : 0.0f;
+    const float time = static_cast<float>(std::min(dt, LONGEST_FRAME_S));
+    const float rate = TAU / SWING_S, left = std::exp(-rate * time);
+    const float pull = speed_ + rate * (away_ - aim);
+    away_ = aim + (away_ - aim + pull * time) * left;
+    speed_ = (speed_ - rate * pull * time) * left;
+    if (leaves && away_ >= whole_way()) {
+        course_ = Course::GONE;
+        set_visible(false);
+        return;
+    }
+    if (!leaves && std::abs(away_) < 0.2f && std::abs(speed_) < 10.0f) {
+        away_ = speed_ = 0.0f;
+        course_ = Course::STANDS;
+    }
+    take_place();
+}
+
+// --- The finger ---
+
+// Down with the finger, and never higher than it stood.
+void Sheet::drag(const Pointer& pointer) {
+    if (pointer.phase == Pointer::Phase::PRESS) {
+        if (!draggable_ || finger_ || pointer.finger < Pointer::MOUSE || course_ == Course::GOES)
+            return;
+        finger_ = pointer.finger;
+        press_ = pointer.point;
+        from_ = shift_.y;
+    } else if (finger_ != pointer.finger) {
+        return;
+    } else if (pointer.phase == Pointer::Phase::MOVE) {
+        shift_.y = from_ + std::max(0.0f, way_to_local(pointer.point - press_).y);
+        take_place();
+    } else {
+        finger_.reset();
+        if (pointer.phase == Pointer::Phase::LIFT && shift_.y > PULLED_AWAY)
+            pulled_away.emit();
+    }
+}
+
+// --- Its looks ---
+
+std::array<float, 4> Sheet::corners() const {
+    if (form_ == Form::SIDE)
+        return {CORNER, 0, 0, CORNER};
+    // One that fills the screen has corners only on its way.
+    const float round = form_ == Form::BOTTOM ? CORNER : std::clamp(away_, 0.0f, CORNER);
+    return {round, round, 0, 0};
+}
+
+void Sheet::draw(Canvas& canvas) {
+    StyleBox cast;
+    cast.shadow = SHADOW_COLOR;
+    cast.shadow_size = SHADOW;
+    cast.shadow_offset = form_ == Form::SIDE ? Vec2{-6, 0} : Vec2{0, -6};
+    cast.radius = corners();
+    canvas.style(cast, {{}, size()});
+}
+
+// A thin light on the edge that faces the room.
+void Sheet::draw_over(Canvas& canvas) {
+    const float round = corners()[0];
+    if (round <= 0.0f)
+        return;
+    const Vec2 first{round, round};
+    const Vec2 last =
+        form_ == Form::SIDE ? Vec2{round, size().y - round} : Vec2{size().x - round, round};
+    const Vec2 out = form_ == Form::SIDE ? Vec2{-round, 0} : Vec2{0, -round};
+    const float turn = form_ == Form::SIDE ? TAU / 2 : TAU * 3 / 4;
+    canvas.line(first + out, last + out, EDGE, EDGE_COLOR);
+    const float way = form_ == Form::SIDE ? 1.0f : -1.0f;
+    canvas.arc(first, round, turn, turn + way * TAU / 4, EDGE, EDGE_COLOR);
+    canvas.arc(last, round, turn, turn - way * TAU / 4, EDGE, EDGE_COLOR);
+}
+
+void Sheet::draw_glass(Canvas& canvas) const {
+    StyleBox pane;
+    pane.fill = WHITE;
+    pane.radius = corners();
+    const Vec2 slack = form_ == Form::SIDE ? Vec2{SLACK, 0} : Vec2{0, SLACK};
+    canvas.style(pane, {{}, size() + slack});
+}

@@ -1,0 +1,61 @@
+#include "ui/sliding_tabs.h"
+
+#include "platform/canvas/containers.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr float HEIGHT = 44, GAP = 18, EDGE = 16;
+constexpr Vec2 MARK{14, 3};
+constexpr float MARK_DOWN = 37;  // from the top
+
+}  // namespace
+
+class SlidingTabs::Words final : public Row {
+public:
+    float mark = -1.0f;  // its middle; none before the first layout
+
+protected:
+    void draw(Canvas& canvas) override {
+        canvas.round_rect({{mark - MARK.x / 2, MARK_DOWN}, MARK}, MARK.y / 2, Tokens::ACCENT);
+    }
+};
+
+SlidingTabs::SlidingTabs(const std::vector<std::string>& words, int first) : TouchScroll(false) {
+    // From edge to edge of the sheet; the first word stands on the margin.
+    auto& room = make<Margin>("Room", Sides::wide_high(EDGE, 0));
+    words_ = &room.make<Words>("Words");
+    words_->set_gap(GAP);
+    for (int i = 0; i < static_cast<int>(words.size()); ++i) {
+        auto& tab = words_->make<Button>("Tab", words[i]);
+        tab.set_style(StyleBox{});
+        tab.set_font(Font::load(Tokens::FONT_UI));
+        tab.set_font_size(Tokens::TYPE.secondary);
+        tab.set_min_size({0, HEIGHT});
+        tab.pressed.connect([this, i] {
+            if (i == chosen_index_)
+                return;
+            choose(i);
+            chosen.emit(i);
+        });
+        tabs_.push_back(&tab);
+    }
+    choose(first);
+}
+
+void SlidingTabs::choose(int index) {
+    chosen_index_ = index;
+    for (int i = 0; i < static_cast<int>(tabs_.size()); ++i)
+        tabs_[i]->set_text_color(i == index ? Tokens::PANEL_INK : Tokens::PANEL_INK3);
+    if (inside_tree())
+        show(*tabs_[index], GAP * 2);
+}
+
+void SlidingTabs::process(double dt) {
+    TouchScroll::process(dt);
+    if (tabs_.empty())
+        return;
+    const float middle = tabs_[chosen_index_]->rect().center().x;
+    words_->mark =
+        words_->mark < 0.0f ? middle : lerp(words_->mark, middle, smooth_weight(18.0f, dt));
+}

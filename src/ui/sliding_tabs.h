@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/canvas/button.h"
+#include "ui/touch_scroll.h"
+
+// Words in a row, of which one is chosen: a short yellow mark slides below it. Too long a row
+// scrolls, and brings a word into view when it is chosen.
+class SlidingTabs final : public TouchScroll {
+public:
+    explicit SlidingTabs(const std::vector<std::string>& words, int first = 0);
+
+    void choose(int index);
+    [[nodiscard]] int chosen_index() const { return chosen_index_; }
+
+    Signal<int> chosen;  // by the player
+
+protected:
+    void process(double dt) override;
+
+private:
+    class Words;
+    Words* words_;
+    std::vector<Button*> tabs_;
+    int chosen_index_ = 0;
+};

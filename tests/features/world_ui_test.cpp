@@ -1,0 +1,89 @@
+#include "features/ui/world_ui.h"
+
+#include "core/input_coordinator.h"
+#include "features/gameplay/gameplay.h"
+#include "features/gameplay/pages.h"
+#include "platform/canvas/stage_fixture.h"
+
+namespace {
+
+// The UI over a room that has nothing but its input.
+class WorldUiTest : public StageTest {
+protected:
+    WorldUiTest() : input(tree.root().make<InputCoordinator>("InputCoordinator")) {
+        gameplay.world = &tree.root();
+        ui = &tree.root().add(std::make_unique<WorldUi>(gameplay));
+        offer_pages(*ui);
+        look(0.0);
+    }
+    void look(double seconds) {
+        frames(static_cast<int>(seconds * 60) + 1);
+        stage->settle();
+    }
+    [[nodiscard]] std::string message() const {
+        const auto* pill = ui->find_below<Panel>("Toast");
+        return pill->visible() ? pill->find<Label>("Message")->text() : "";
+    }
+
+    Gameplay gameplay;
+    InputCoordinator& input;
+    WorldUi* ui;
+};
+
+}  // namespace
+
+TEST_F(WorldUiTest, AnOpenPageKeepsTheRoomUntilItIsClosed) {
+    ui->open_panel("shop");
+    const int token = ui->token;
+    EXPECT_FALSE(input.allows_world_input());
+    ui->open_panel("crow");
+    ui->open_panel("garden");
+    EXPECT_EQ(ui->page, "settings");
+    EXPECT_EQ(ui->token, token);
+    look(1);
+
+    tap(*ui->buttons["settings_sound"]);
+    look(1);
+    EXPECT_EQ(ui->sheet().heading->text(), "声音");
+    EXPECT_FALSE(ui->buttons.contains("settings_sound")) << "what lay on the page before";
+    ui->ask("真的吗？", [] { FAIL(); });
+    for (const bool open : {true, false}) {  // Back takes the question first, then the page
+        InputEvent back;
+        back.kind = InputEvent::Kind::key;
+        back.key = Key::back;
+        back.pressed = true;
+        tree.dispatch(back);
+        EXPECT_EQ(ui->page.empty(), !open);
+    }
+    EXPECT_TRUE(input.allows_world_input());
+    tap({200, 500});  // the sheet is still on its way out, and no longer there for a finger
+    EXPECT_TRUE(ui->page.empty());
+}
+
+TEST_F(WorldUiTest, ATouchBesideTheSheetClosesItAndTurningTheDeviceDoesNot) {
+    ui->open_panel("settings");
+    look(1);
+    EXPECT_EQ(ui->sheet().rect(), (Rect{{0, 144}, {400, 656}}));
+    tree.resize({800, 400}, {800, 400});
+    look(1);
+    EXPECT_EQ(ui->sheet().rect(), (Rect{{470, 0}, {330, 400}}));
+    tap({600, 300});
+    EXPECT_EQ(ui->page, "settings");
+    tap({100, 300});
+    EXPECT_EQ(ui->page, "");
+}
+
+TEST_F(WorldUiTest, MessagesComeOneAfterAnother) {
+    ui->toast("一");
+    ui->toast("二");
+    look(1);
+    EXPECT_EQ(message(), "一");
+    look(2.5);
+    EXPECT_EQ(message(), "二");
+    ui->toast("三");
+    ui->toast_now("四");
+    look(0.2);
+    EXPECT_EQ(message(), "四");
+    look(4);
+    EXPECT_EQ(message(), "");
+}
