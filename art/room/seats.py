@@ -170,8 +170,9 @@ def cushion_nest():
     def press(V, deep, wide, x0, z0, rise):
         r2 = ((V[:, 0] - x0) / (wide * 1.15)) ** 2 + ((V[:, 2] - z0) / wide) ** 2
         return V + np.stack([0 * r2, -deep * np.exp(-r2 ** 1.3) + rise * np.exp(-((np.sqrt(r2) - 1.45) / .35) ** 2), 0 * r2], 1)
-    comp = lambda V: press(V, .036, .078, 0, 0, .007)
-    slump = lambda V: press(V, .020, .080, .010, .012, .002)
+    free = lambda V, more: more * smooth(-.080, -.010, V[:, 0])      # bulges where no throw lies on it
+    comp = lambda V: press(V, .036, .078, 0, 0, .007 + free(V, .007))
+    slump = lambda V: press(V, .034, .092, .010, .012, .002 + free(V, .006))
     shapes = lambda q: {'Compression': Part(comp(q.V), q.F), 'Slump': Part(slump(q.V), q.F)}
     s = sheet(f, 64, 12, flip=True)
     s.UV = s.V[:, [0, 2]].copy()

@@ -52,7 +52,7 @@ def carousel():
 
 paint('Steel', 'D5D6D2', 'gouache', spec=.35)
 paint('DishGlaze', 'cream', 'gouache', spec=.5)
-paint('DishPool', 'A5C6C4', 'gouache', spec=.15)
+paint('DishPool', 'A5C6C4', 'gouache')
 DISH_LEVEL, DISH_EDGE = .0480, .0428
 
 
@@ -71,7 +71,7 @@ def water_dish():
     b = lathe(out + rim[1:], 36, 2, .004, 2).bent(scallop)
     p.add(b, 'DishGlaze', tone=.05)
     p.add(lathe([(.0152, .0148), (.0158, .0185), (.0152, .0215)], 20, 2, .006, 2), 'Dyed', dye='sage', tone=0)
-    inner = lathe([(0, .0330), (.020, .0340), (.0340, .0390), (.0425, .0480), (.0474, .0568)], 36, 1, .004, 2).bent(scallop)
+    inner = lathe([(.0474, .0568), (.0425, .0480), (.0340, .0390), (.020, .0340), (0, .0330)], 36, 1, .004, 2).bent(scallop)
     p.add(inner, 'DishPool', tone=.04, crease=.6)
     for i in range(9):                                  # a small flower under every scallop
         a = (i + .5) * math.pi / 4.5
@@ -187,6 +187,26 @@ def spinning_top():
     return p
 
 
+def stage(p, at):
+    """Three figures round an axle along x: each rises behind it, stands up and bows to the player. Reach .0245."""
+    def put(parts, deg, material, dye, **o):
+        q = join(parts)
+        q.V = q.V @ rotation((deg, 0, 0)).T + np.array(at)
+        p.add(q, material, dye=dye, tone=0, **o)
+    body = turned(ball(.0062, 1, 12, 8), at=(0, .0098, 0))
+    body.V = (body.V - (0, .0098, 0)) * (1.12, 1, .8) + (0, .0098, 0)
+    head = turned(ball(.0050, 1, 12, 8), at=(-.0030, .0178, 0))
+    tail = turned(leaf(.0110, .0062, 0, .1), 90, 18, (.0040, .0100, 0))
+    tuft = turned(leaf(.0040, .0022, 0, .1), 90, 60, (-.0022, .0216, 0))
+    put([body, head, tail, tuft, tube([(0, .001, 0), (0, .006, 0)], .0008, 4, 1, False)], 0, 'Dyed', '35323A', crease=.3)
+    put([turned(lathe([(.0017, 0), (0, .0052)], 7, 1, 0), roll=90, at=(-.0072, .0174, 0))], 0, 'Dyed', 'F2B93C', crease=0)
+    put([turned(ball(.0012, 1, 7, 5), at=(-.0046, .0190, z)) for z in (.0040, -.0040)], 0, 'Dyed', 'FBF7EE', crease=0)
+    put([turned(ball(.0030, 1, 8, 6), at=(.0012, .0088, z)) for z in (.0036, -.0036)], 0, 'Dyed', 'butter', crease=.2)
+    nut = [turned(ball(r, 1, 11, 7), at=(x, y, 0)) for r, x, y in ((.0058, .0018, .0098), (.0049, -.0022, .0172))]
+    put(nut + [tube([(0, .001, 0), (.001, .006, 0)], .0008, 4, 1, False)], 125, 'Dyed', 'D9A566', crease=.5)
+    put([turned(star(.0088, .0042), roll=9, at=(0, .0150, 0)), tube([(0, .001, 0), (0, .010, 0)], .0008, 4, 1, False)], 245, 'Dyed', 'F0C65A', crease=0)
+
+
 def music_box():
     """Lid turns -104 about x at its back edge, Drum and Crank turn about x, the teeth jump up."""
     paint_pictures()
@@ -214,29 +234,31 @@ def music_box():
             p.add(dab(.0022, (s * x, y, .0534), (0, 0, 1), 7), 'Dyed', dye='brass', tone=0, crease=0)
         for part, _ in p.cur['parts'][first:]:
             part.V[:, 1] -= .0045
-    # the works
-    dr = (-.004, .0370, -.0130)
-    p.add([turned(box((.0050, .0335, .0180), .0015, uneven=0), at=(x, .0105, dr[2])) for x in (-.0535, .0455)], 'Brass', tone=.02)
+    # the works, and beside them a small stage: on the drum's axle a crow chases a peanut, over and over
+    dr, pitch = (-.0205, .0370, -.0130), .0052
+    p.add([turned(box((.0044, .0335, .0180), .0015, uneven=0), at=(x, .0105, dr[2])) for x in (-.0575, .0165)], 'Brass', tone=.02)
     p.node('Drum', dr)
-    d = lathe([(0, -.0455), (.0125, -.0455), (.0135, -.0445), (.0135, .0445), (.0125, .0455), (0, .0455)], 22, 1, 0)
+    d = lathe([(0, -.0335), (.0125, -.0335), (.0135, -.0325), (.0135, .0325), (.0125, .0335), (0, .0335)], 22, 1, 0)
     p.add(turned(d, roll=-90, at=dr), 'Brass', tone=.02, crease=.4)
+    p.add(tube([(.012, dr[1], dr[2]), (.0612, dr[1], dr[2])], .0016, 6, 1), 'Brass', tone=0)
+    stage(p, (.0395, dr[1], dr[2]))
     p.node('DrumPins', dr, 'Drum')
     rs = np.random.default_rng(11)
     pins = []
     for i in range(84):
-        a, x = rs.uniform(0, 6.283), -.0385 + .0070 * (i % 12)
+        a, x = rs.uniform(0, 6.283), pitch * (i % 12 - 5.5)
         o = np.array([0, math.cos(a), math.sin(a)])
         pins.append(stud(np.array(dr) + (x, 0, 0) + o * .0133, o, .0008, .0021))
     p.add(pins, 'Dyed', dye='FFF0C4', tone=0, crease=0)
     p.node('Comb')
-    p.add(turned(box((.0900, .0050, .0160), .0012, (2, 1, 1), uneven=0), at=(-.004, .0340, .0290)), 'Steel', tone=.02)
-    p.add(slab((.0860, .0240, .0120), (-.004, .0105, .0300)), 'Brass', tone=.02)
-    p.add([turned(lathe([(.0032, 0), (.0032, .0016), (0, .0024)], 10, 1, 0), at=(x, .0390, .0300)) for x in (-.038, .030)], 'Brass', tone=0)
+    p.add(turned(box((.0660, .0050, .0160), .0012, (2, 1, 1), uneven=0), at=(dr[0], .0340, .0290)), 'Steel', tone=.02)
+    p.add(slab((.0630, .0240, .0120), (dr[0], .0105, .0300)), 'Brass', tone=.02)
+    p.add([turned(lathe([(.0032, 0), (.0032, .0016), (0, .0024)], 10, 1, 0), at=(x, .0390, .0300)) for x in (-.046, .005)], 'Brass', tone=0)
     for i in range(12):
-        x = dr[0] - .0385 + .0070 * i
+        x = dr[0] + pitch * (i - 5.5)
         z0, z1 = .0030, .0225
         p.node('Tooth%d' % i, (x, .0380, z1))
-        p.add(slab((.0052, .0014, z1 - z0), (x, .0376, (z0 + z1) / 2)), 'Steel', tone=0, crease=.3)
+        p.add(slab((.0038, .0014, z1 - z0), (x, .0376, (z0 + z1) / 2)), 'Steel', tone=0, crease=.3)
     cr = (W / 2, .0260, 0)
     p.node('Crank', cr)
     p.add(turned(lathe([(.0062, -.001), (.0062, .0030), (.0030, .0042), (.0030, .0100), (0, .0104)], 12, 1, 0), roll=-90, at=cr), 'Brass', tone=0)
