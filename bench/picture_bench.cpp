@@ -185,9 +185,29 @@ void picture_replay(benchmark::State& state, bool move) {
     state.counters["calls"] = static_cast<double>(tape.size());
 }
 
+// The pixels' share: a large picture in which only the crow moves.
+void picture_pixels(benchmark::State& state, bool whole) {
+    if (!stage().problem.empty())
+        return state.SkipWithError(stage().problem.c_str());
+    SpaceWorld& world = SpaceWorld::main(stage().tree);
+    world.quality.scale = 40.0f;
+    world.draw_whole = whole;
+    for (int i = 0; i < 100; ++i)  // until all else stands still
+        stage().frame(false);
+    for (auto _ : state) {
+        stage().frame(false);
+        glFinish();
+    }
+    state.counters["redrawn"] = world.counts.redrawn;
+    world.quality.scale = 1.0f;
+    world.draw_whole = false;
+}
+
 BENCHMARK_CAPTURE(picture_frame, room_at_rest, false)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(picture_replay, room_at_rest, false)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(picture_frame, thirty_move, true)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(picture_replay, thirty_move, true)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(picture_pixels, what_changed, false)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(picture_pixels, all, true)->Unit(benchmark::kMillisecond);
 
 }  // namespace

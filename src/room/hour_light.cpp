@@ -10,6 +10,7 @@
 namespace {
 
 constexpr std::uint32_t LAYER_FLOOR = 1u << 18;
+constexpr float WIND_M = 0.02f;  // how far the cloth swings out of its mesh
 
 // Authored as light, not as paint.
 Color light_color(float r, float g, float b) {
@@ -217,7 +218,8 @@ void HourLight::dress(Node& room) {
         lamp->apply_state();
     }
     for (Node* cloth : room.find_all_below("Cloth_*")) {
-        if (auto* mesh = as<MeshNode>(cloth)) {
+        if (auto* mesh = as<MeshNode>(cloth); mesh && mesh->mesh()) {
+            mesh->set_bounds(mesh->mesh()->bounds().grown(WIND_M));
             mesh->set_instance("wind", h.sashes_deg[0] > 0.0f ? 0.35f : 0.04f);
             mesh->set_instance("side", cloth->name() == "Cloth_left" ? -1.0f : 1.0f);
         }

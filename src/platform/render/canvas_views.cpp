@@ -89,6 +89,7 @@ void CanvasViews::draw(const SceneTree& tree) {
         renderer_.draw(canvas_, {view.drawn_buffer, texture->width(), texture->height(), false},
                        tree.time());
         finish(view, texture->width(), texture->height());
+        textures_.redrawn(texture);
     }
 }
 

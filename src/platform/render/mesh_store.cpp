@@ -1,8 +1,10 @@
 #include "platform/render/mesh_store.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstddef>
 #include <cstring>
+#include <map>
 
 namespace {
 
@@ -57,6 +59,43 @@ void fill(GLenum target, GlBuffer& buffer, const std::vector<T>& data, bool ofte
                  often ? GL_STREAM_DRAW : GL_STATIC_DRAW);
 }
 
+std::vector<GpuMesh::Corner> corners_of(const std::vector<const Surface*>& surfaces) {
+    using Corner = GpuMesh::Corner;
+    std::map<std::uint16_t, std::array<std::pair<float, Corner>, GpuMesh::SIDES>> farthest;
+    const auto look = [&](std::uint16_t joint, const Corner& corner) {
+        const auto [found, fresh] = farthest.try_emplace(joint);
+        for (std::size_t i = 0; i < found->second.size(); ++i) {
+            // Six sides, eight corners.
+            const auto sign = [&](std::size_t bit) { return (i - 6) & bit ? 1.0f : -1.0f; };
+            Vec3 side{sign(1), sign(2), sign(4)};
+            if (i < 6)
+                side = Vec3{i / 2 == 0 ? 1.0f : 0.0f, i / 2 == 1 ? 1.0f : 0.0f,
+                            i / 2 == 2 ? 1.0f : 0.0f} *
+                       (i % 2 ? 1.0f : -1.0f);
+            auto& [reach, kept] = found->second[i];
+            if (const float far = dot(side, corner.at); fresh || far > reach)
+                reach = far, kept = corner;
+        }
+    };
+    for (const Surface* s : surfaces) {
+        for (std::size_t i = 0; i < s->positions.size(); ++i) {
+            Corner corner{s->positions[i], {}, {1.0f, 0.0f, 0.0f, 0.0f}};
+            if (!s->joints.empty())
+                corner.joints = s->joints[i], corner.weights = s->weights[i];
+            const Vec4 w = corner.weights;
+            const float weights[4] = {w.x, w.y, w.z, w.w};
+            look(corner.joints[static_cast<std::size_t>(std::max_element(weights, weights + 4) -
+                                                        weights)],
+                 corner);
+        }
+    }
+    std::vector<Corner> corners;
+    for (const auto& [joint, found] : farthest)
+        for (const auto& [reach, corner] : found)
+            corners.push_back(corner);
+    return corners;
+}
+
 void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool often) {
     std::vector<GpuVertex> vertices;
     std::vector<GpuJoints> joints;
@@ -91,6 +130,8 @@ void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool ofte
         glEnableVertexAttribArray(5);
     }
     glBindVertexArray(0);
+    if (gpu.skinned)
+        gpu.corners = corners_of(surfaces);
     gpu.bytes = vertices.size() * sizeof(GpuVertex) + indices.size() * 4 +
                 joints.size() * sizeof(GpuJoints);
 }
@@ -120,6 +161,27 @@ void describe_vertices() {
                           offset(offsetof(GpuVertex, paint)));
     for (GLuint i = 0; i < 4; ++i)
         glEnableVertexAttribArray(i);
+}
+
+void GpuMesh::posed(const BonePalette& bones, const Transform& place,
+                    std::vector<Box>& boxes) const {
+    constexpr float ROUND = 0.05f;  // of its size may bulge out between the corners
+    boxes.clear();
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+        const Corner& corner = corners[i];
+        const float weights[4] = {corner.weights.x, corner.weights.y, corner.weights.z,
+                                  corner.weights.w};
+        Vec3 at;
+        for (std::size_t k = 0; k < 4; ++k) {
+            if (weights[k] > 0.0f && corner.joints[k] < bones.joints.size())
+                at += (bones.joints[corner.joints[k]] * corner.at) * weights[k];
+        }
+        if (i % SIDES == 0)
+            boxes.emplace_back();
+        boxes.back().add(place * at);
+        if (i % SIDES == SIDES - 1)
+            boxes.back() = boxes.back().grown(boxes.back().size().length() * ROUND);
+    }
 }
 
 const GpuMesh& MeshStore::get(const MeshRef& mesh) {

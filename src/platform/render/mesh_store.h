@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -30,6 +31,17 @@ struct GpuMesh {
     std::weak_ptr<Mesh> mesh;
     std::size_t bytes = 0;
     std::vector<GpuVertex> points;  // kept only where blend shapes bend them
+    // Of all that a joint moves most, what sticks out on each side; fourteen for each joint.
+    static constexpr std::size_t SIDES = 14;
+    struct Corner {
+        Vec3 at;
+        std::array<std::uint16_t, 4> joints;
+        Vec4 weights;
+    };
+    std::vector<Corner> corners;
+
+    // Boxes around it as it stands now, one for each joint.
+    void posed(const BonePalette& bones, const Transform& place, std::vector<Box>& boxes) const;
 };
 
 // The GPU's copies of meshes, shared by all that show them. A mesh that blend shapes bend gets a

@@ -28,6 +28,12 @@ void set(GLuint program, const char* name, Vec3 v) {
     glUniform3f(glGetUniformLocation(program, name), v.x, v.y, v.z);
 }
 
+void blit(const RedrawArea::Part& p, GLbitfield what) {
+    glDisable(GL_SCISSOR_TEST);
+    glBlitFramebuffer(p.left, p.low, p.right, p.high, p.left, p.low, p.right, p.high, what,
+                      GL_NEAREST);
+}
+
 // Blurs keep their size on every screen: they were tuned at these heights.
 float unit_pixels(int width, int height) {
     return height > width ? static_cast<float>(height) / 1170.0f
@@ -49,7 +55,7 @@ void ScenePicture::make_layer(Layer& layer, int width, int height, int levels) c
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, layer.texture, 0);
 }
 
-void ScenePicture::begin(const Size& size, Color background, bool clear) {
+void ScenePicture::begin(const Size& size) {
     if (size_ != size) {
         size_ = size;
         const int samples = size.samples > 1 ? size.samples : 0;
@@ -70,6 +76,7 @@ void ScenePicture::begin(const Size& size, Color background, bool clear) {
         copy_ = {};
         smooth_ = {};
         depth_copy_ = {};
+        has_copy_ = false;
         const float unit = unit_pixels(size.width, size.height);
         for (std::size_t i = 0; i < glow_.size(); ++i) {
             const auto part = [&](int pixels) {
@@ -84,18 +91,22 @@ void ScenePicture::begin(const Size& size, Color background, bool clear) {
         nothing_ = GlVertexArray::make();
     glBindFramebuffer(GL_FRAMEBUFFER, scene_);
     glViewport(0, 0, size.width, size.height);
+}
+
+void ScenePicture::clear(Color background, bool transparent) {
     const Color c = background.to_linear();
     const auto stored = [&](float v) {
-        return size.half_float ? v : std::sqrt(std::clamp(v / 3.0f, 0.0f, 1.0f));
+        return size_.half_float ? v : std::sqrt(std::clamp(v / 3.0f, 0.0f, 1.0f));
     };
-    if (clear)  // alpha is the distance: nothing lies farthest away
+    if (transparent)  // alpha is the distance: nothing lies farthest away
         glClearColor(0.0f, 0.0f, 0.0f, 1.0f);
     else
         glClearColor(stored(c.r), stored(c.g), stored(c.b), 0.0f);
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
-void ScenePicture::copy(bool depth) {
+void ScenePicture::copy(const RedrawArea::Part& part, bool depth) {
+    has_copy_ = true;
     if (!copy_.texture) {
         const int levels = 1 + static_cast<int>(std::log2(std::max(size_.width, size_.height)));
         make_layer(copy_, size_.width, size_.height, levels);
@@ -113,11 +124,13 @@ void ScenePicture::copy(bool depth) {
     }
     glBindFramebuffer(GL_READ_FRAMEBUFFER, scene_);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, copy_.framebuffer);
-    glBlitFramebuffer(0, 0, size_.width, size_.height, 0, 0, size_.width, size_.height,
-                      GL_COLOR_BUFFER_BIT | (depth ? GL_DEPTH_BUFFER_BIT : 0u), GL_NEAREST);
+    const GLboolean cut = glIsEnabled(GL_SCISSOR_TEST);
+    blit(part, GL_COLOR_BUFFER_BIT | (depth ? GL_DEPTH_BUFFER_BIT : 0u));
     glBindFramebuffer(GL_FRAMEBUFFER, scene_);
     bind(UNIT_SCRATCH, copy_.texture);
     glGenerateMipmap(GL_TEXTURE_2D);
+    if (cut)
+        glEnable(GL_SCISSOR_TEST);
 }
 
 void ScenePicture::bind_copy() const {
@@ -157,16 +170,17 @@ void ScenePicture::make_glow(const Environment& look, ProgramStore& programs) {
     }
 }
 
-void ScenePicture::finish(const Environment& look, ProgramStore& programs, const Output& output) {
-    draw_calls_ = 0;
+void ScenePicture::keep(const RedrawArea::Part& part) {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, scene_);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, resolved_.framebuffer);
-    glBlitFramebuffer(0, 0, size_.width, size_.height, 0, 0, size_.width, size_.height,
-                      GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    blit(part, GL_COLOR_BUFFER_BIT);
     const GLenum done[2] = {GL_COLOR_ATTACHMENT0, GL_DEPTH_ATTACHMENT};
     glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 2,
                             done);  // on a phone the samples never leave the tile
+}
 
+void ScenePicture::finish(const Environment& look, ProgramStore& programs, const Output& output) {
+    draw_calls_ = 0;
     glDisable(GL_BLEND);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);

@@ -4,6 +4,7 @@
 
 #include "platform/render/gl.h"
 #include "platform/render/program_store.h"
+#include "platform/render/redraw_area.h"
 #include "platform/space/environment.h"
 
 // Where the world is drawn before it becomes a picture on the screen, and how it becomes one.
@@ -15,10 +16,17 @@ public:
         bool operator==(const Size&) const = default;
     };
 
-    void begin(const Size& size, Color background, bool clear);
+    void begin(const Size& size);
+    void clear(Color background, bool transparent);  // as far as GL's scissors reach
     // What has been drawn so far, for materials that look through themselves.
-    void copy(bool depth);
+    void copy(const RedrawArea::Part& part, bool depth);
     void bind_copy() const;
+    void forget_copy() { has_copy_ = false; }
+    [[nodiscard]] bool has_copy(bool depth) const { return has_copy_ && (!depth || depth_copy_); }
+    [[nodiscard]] const Size& size() const { return size_; }
+
+    // This part is done. Beside it the last picture stays.
+    void keep(const RedrawArea::Part& part);
 
     struct Output {
         GLuint framebuffer = 0;
@@ -47,6 +55,7 @@ private:
     Layer resolved_, copy_;
     Layer smooth_;  // the picture with soft edges, where samples give none
     GlTexture depth_copy_;
+    bool has_copy_ = false;  // of the last picture
     std::array<std::array<Layer, 2>, 3> glow_;
     GlVertexArray nothing_;
     int draw_calls_ = 0;

@@ -308,6 +308,7 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
         out.block_floats += type.floats * p.count;
     }
     out.block_floats = (out.block_floats + 3) / 4 * 4;
+    out.reads_time = out.code.find("seconds()") != std::string::npos;
     const bool painted = std::ranges::any_of(
         out.parameters, [](const auto& p) { return p.role == ProgramParameter::Role::PAINT; });
     out.plain_paint = painted && !out.has_vertex && !out.has_place && !out.has_light &&

@@ -37,6 +37,7 @@ struct ProgramSource {
     bool reads_scene = false;
     bool reads_blurred = false;  // on the canvas: only ever blurred, and so painted coarsely
     bool reads_depth = false;
+    bool reads_time = false;  // looks different in each frame
     bool has_vertex = false;
     bool has_place = false;
     bool has_surface = false;

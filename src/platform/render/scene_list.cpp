@@ -70,6 +70,7 @@ Thing& SceneList::take(Visual& visual) {
     }
     place(*thing);
     still_.drop(*thing);
+    thing->changed = true;
     thing->still_frames = 0;
     if (!thing->moving) {
         thing->moving = true;
@@ -102,7 +103,9 @@ bool SceneList::prepare(SpaceWorld& world, std::int64_t until_us) {
     return true;
 }
 
-void SceneList::update(SpaceWorld& world) {
+void SceneList::update(SpaceWorld& world, bool time_moved) {
+    changes_.clear();
+    ++updates_;
     take_changes(world);
     for (const Ref<Visual>& visual : waiting_) {
         if (visual && visual->inside_tree())
@@ -119,6 +122,8 @@ void SceneList::update(SpaceWorld& world) {
         for (Draw& draw : *draws) {
             if (draw.thing->moving || draw.material->touched)
                 write_object(draw);
+            draw.thing->changed |=
+                draw.material->touched || (time_moved && draw.material->source->reads_time);
         }
     }
     still_.update(solid_);
@@ -127,6 +132,24 @@ void SceneList::update(SpaceWorld& world) {
             prepare(group);
     }
     upload_bones();
+    collect_changes();
+}
+
+void SceneList::collect_changes() {
+    for (const auto& thing : things_) {
+        if (!thing->changed)
+            continue;
+        thing->changed = false;
+        for (const Box& box : thing->drawn)
+            changes_.push_back({box, thing->drawn_throws});
+        thing->drawn.clear();
+        if (!thing->shown)
+            continue;
+        thing->drawn = thing->limbs.empty() ? std::vector{thing->bounds} : thing->limbs;
+        thing->drawn_throws = thing->throws;
+        for (const Box& box : thing->drawn)
+            changes_.push_back({box, thing->throws});
+    }
 }
 
 void SceneList::forget_programs() {
@@ -144,6 +167,8 @@ void SceneList::sweep(const SpaceWorld& world) {
         if (there.contains(thing->visual))
             return false;
         still_.drop(*thing);
+        for (const Box& box : thing->drawn)
+            changes_.push_back({box, thing->drawn_throws});
         by_visual_.erase(thing->visual);
         still_revision_ += !thing->moving;
         return true;
@@ -154,8 +179,14 @@ void SceneList::sweep(const SpaceWorld& world) {
 void SceneList::place(Thing& thing) {
     thing.place = thing.visual->global_transform();
     thing.bounds = thing.visual->global_bounds();
-    if (const auto* node = as<const MeshNode>(thing.visual); node && node->bones())
-        thing.bounds = thing.bounds.grown(thing.bounds.size().length() * 0.4f);  // wings spread
+    thing.limbs.clear();
+    if (const auto* node = as<const MeshNode>(thing.visual); node && node->bones() && node->mesh())
+        meshes_.get(node->mesh()).posed(*node->bones(), thing.place, thing.limbs);
+    if (!thing.limbs.empty()) {
+        thing.bounds = {};
+        for (const Box& limb : thing.limbs)
+            thing.bounds.add(limb);
+    }
     thing.mirrored = thing.place.basis.determinant() < 0.0f;
     const bool far = reaches_outdoors(thing.bounds);
     stale_ |= far != thing.far;
@@ -167,12 +198,23 @@ void SceneList::update_thing(Thing& thing) {
     const bool shown = visual.visible_in_tree() && visual.transparency() < 1.0f;
     if (shown != thing.shown) {
         thing.shown = shown;
+        thing.changed = true;
         still_.drop(thing);
         still_revision_ += !thing.moving;
     }
+    if (visual.instance().revision() != thing.instance_revision) {
+        thing.instance_revision = visual.instance().revision();
+        thing.changed = true;
+    }
     if (const auto* node = as<const MeshNode>(&visual)) {
+        if (node->bones() && node->bones()->revision != thing.bones_revision) {
+            thing.bones_revision = node->bones()->revision;
+            place(thing);
+            thing.changed = true;
+        }
         if (node->mesh() && node->mesh()->revision() != thing.mesh_revision) {
             thing.mesh_revision = node->mesh()->revision();
+            thing.changed = true;
             place(thing);
             still_.drop(thing);
             thing.still_frames = 0;
@@ -180,6 +222,7 @@ void SceneList::update_thing(Thing& thing) {
         }
         if (node->shapes_revision() != thing.shapes_revision) {
             thing.shapes_revision = node->shapes_revision();
+            thing.changed = true;
             if (thing.bent)
                 meshes_.bend(thing.bent, *node);
             else
@@ -190,8 +233,11 @@ void SceneList::update_thing(Thing& thing) {
         if (batch->copies_revision() != thing.copies_revision && shown) {
             upload_copies(thing, *batch);
             place(thing);
+            thing.changed = true;
             thing.still_frames = 0;
         }
+        thing.changed |= thing.copies_count != batch->count();
+        thing.copies_count = batch->count();
         ++thing.still_frames;
     }
     if (thing.moving && !thing.sways && thing.still_frames > STILL_FRAMES) {
@@ -227,8 +273,12 @@ bool SceneList::refresh(GpuMaterial& m) {
         other_look = true;
     }
     const Parameters& parameters = from.parameters();
-    m.touched = m.revision != parameters.revision();
-    if (m.touched || other_look)
+    std::uint64_t pictures = 0;
+    for (const TextureRef& texture : m.textures)
+        pictures += textures_.revision(texture);
+    m.touched = m.revision != parameters.revision() || m.pictures != pictures || other_look;
+    m.pictures = pictures;
+    if (m.revision != parameters.revision() || other_look)
         still_.drop(m);
     if (m.revision == parameters.revision())
         return other_look;
@@ -283,7 +333,7 @@ void SceneList::list_draws() {
 void SceneList::list_thing(Thing& thing) {
     const Visual& visual = *thing.visual;
     thing.look_revision = visual.look_revision();
-    thing.sways = false;
+    thing.sways = thing.throws = thing.lit = false;
     const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
                              unsigned use, const Surface* source) {
         Draw draw;
@@ -344,6 +394,8 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
         draw.shadow = &programs_.get(own ? material.source->path : Material::PLAIN,
                                      use | USE_SHADOW | cut | (draw.state.sheer ? USE_SHEER : 0u));
     }
+    draw.thing->throws |= draw.shadow != nullptr;
+    draw.thing->lit |= !draw.state.unshaded;
     write_object(draw);
     const bool late =
         blends(draw.state) || material.source->reads_scene || material.source->reads_depth;

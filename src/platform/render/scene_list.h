@@ -24,19 +24,28 @@ struct GpuMaterial {
     Color paint;  // linear
     float gloss = 0.0f, back_light = 0.0f;
     int users = 0;
-    bool touched = false;  // new values since the last frame
+    std::uint64_t pictures = 0;  // moves on when what the textures show does
+    bool touched = false;        // new values since the last frame
 };
 
 // A visual as the GPU wants it, and what the frame must know of it.
 struct Thing {
     Visual* visual = nullptr;
     std::uint64_t look_revision = 0, mesh_revision = 0, copies_revision = 0, shapes_revision = 0;
+    std::uint64_t bones_revision = 0, instance_revision = 0;
+    int copies_count = 0;
     Transform place;
     Box bounds;        // in the world
     bool far = false;  // belongs to the outdoors' depth range
     bool shown = false;
     bool mirrored = false;
-    bool moving = true;  // throws its shadow anew each frame
+    bool changed = true;     // it looks different since the last picture
+    std::vector<Box> limbs;  // of a figure, which fills little of its bounds
+    std::vector<Box> drawn;  // what it covered in the last picture; none when it was not shown
+    bool drawn_throws = false;
+    bool throws = false;  // a shadow
+    bool lit = false;     // may lie in one
+    bool moving = true;   // throws its shadow anew each frame
     int still_frames = 0;
     bool sways = false;     // its program moves points by itself
     bool gathered = false;  // drawn by the still batch
@@ -69,7 +78,8 @@ public:
     SceneList(ProgramStore& programs, MeshStore& meshes, TextureStore& textures)
         : programs_(programs), meshes_(meshes), textures_(textures) {}
 
-    void update(SpaceWorld& world);
+    // `time_moved`: programs that read the time will draw something else.
+    void update(SpaceWorld& world, bool time_moved = true);
     // Uploads and compiles ahead what the next update would need, until the time is up. True when
     // nothing is left to do.
     bool prepare(SpaceWorld& world, std::int64_t until_us);
@@ -79,10 +89,19 @@ public:
     [[nodiscard]] std::vector<Draw>& solid() { return solid_; }
     [[nodiscard]] std::vector<Draw>& blended() { return blended_; }
     [[nodiscard]] const std::vector<std::unique_ptr<Thing>>& things() const { return things_; }
+    // Where the last update made a difference: what changed there, came, went or moved.
+    struct Change {
+        Box box;
+        bool throws;  // a shadow
+    };
+    [[nodiscard]] const std::vector<Change>& changes() const { return changes_; }
+    [[nodiscard]] std::uint64_t updates() const { return updates_; }  // so far
     // Stands for all solid draws whose thing is `gathered`.
     [[nodiscard]] StillBatch& still() { return still_; }
     // Moves on when a shadow that was thought to stand still does not.
-    [[nodiscard]] std::uint64_t still_revision() const { return still_revision_; }
+    [[nodiscard]] std::uint64_t still_revision() const {
+        return still_revision_ + still_.gathered();
+    }
 
 private:
     void take_changes(SpaceWorld& world);
@@ -98,6 +117,7 @@ private:
     GpuMaterial& gpu(const MaterialRef& material);
     void upload_copies(Thing& thing, const BatchNode& batch);
     void upload_bones();
+    void collect_changes();
     static void write_object(Draw& draw);
 
     ProgramStore& programs_;
@@ -113,8 +133,9 @@ private:
     };
     std::unordered_map<const BonePalette*, Bones> bones_;
     std::vector<Draw> solid_, blended_;
+    std::vector<Change> changes_;
     StillBatch still_;
     std::vector<Ref<Visual>> waiting_;  // changed, and not looked at yet
-    std::uint64_t list_revision_ = 0, still_revision_ = 1;
+    std::uint64_t list_revision_ = 0, still_revision_ = 1, updates_ = 0;
     bool stale_ = true;
 };

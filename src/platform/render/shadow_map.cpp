@@ -1,12 +1,12 @@
 #include "platform/render/shadow_map.h"
 
-#include <algorithm>
-
 ShadowMap::Picture ShadowMap::make(int size) {
     Picture picture{GlTexture::make(), GlFramebuffer::make()};
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, picture.depth);
     glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT24, size, size);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
     glBindFramebuffer(GL_FRAMEBUFFER, picture.framebuffer);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, picture.depth, 0);
     const GLenum none = GL_NONE;
@@ -42,29 +42,12 @@ void ShadowMap::begin_still() {
     glClear(GL_DEPTH_BUFFER_BIT);
 }
 
-void ShadowMap::Area::add(const Area& other) {
-    if (other.empty())
-        return;
-    if (empty()) {
-        *this = other;
-        return;
-    }
-    left = std::min(left, other.left);
-    low = std::min(low, other.low);
-    right = std::max(right, other.right);
-    high = std::max(high, other.high);
-}
-
-void ShadowMap::begin_moving(const Area& moving, bool all) {
-    Area copied = all ? Area{0, 0, size_, size_} : moving;
-    copied.add(last_);
-    last_ = moving;
-    if (!copied.empty()) {
-        glBindFramebuffer(GL_READ_FRAMEBUFFER, still_.framebuffer);
-        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, now_.framebuffer);
-        glBlitFramebuffer(copied.left, copied.low, copied.right, copied.high, copied.left,
-                          copied.low, copied.right, copied.high, GL_DEPTH_BUFFER_BIT, GL_NEAREST);
-    }
+void ShadowMap::begin_moving(const RedrawArea& area) {
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, still_.framebuffer);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, now_.framebuffer);
+    for (const RedrawArea::Part& p : area.parts())
+        glBlitFramebuffer(p.left, p.low, p.right, p.high, p.left, p.low, p.right, p.high,
+                          GL_DEPTH_BUFFER_BIT, GL_NEAREST);
     glBindFramebuffer(GL_FRAMEBUFFER, now_.framebuffer);
 }
 

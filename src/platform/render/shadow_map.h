@@ -1,25 +1,24 @@
 #pragma once
 
+#include <cstdint>
+
 #include "platform/render/gl.h"
+#include "platform/render/redraw_area.h"
 
 // A depth picture from a light. What stands still is drawn once and copied; what moves is drawn
 // on top of the copy.
 class ShadowMap {
 public:
-    struct Area {  // texels; empty when nothing moves
-        int left = 0, low = 0, right = 0, high = 0;
-        [[nodiscard]] bool empty() const { return right <= left || high <= low; }
-        void add(const Area& other);
-    };
+    std::uint64_t still_revision = 0, update = 0;  // of the list of things, when it was drawn
 
     bool resize(int size);  // true when it is a new, empty map
     [[nodiscard]] int size() const { return size_; }
 
     // Clears the still picture and makes it the target.
     void begin_still();
-    // Makes the frame's own picture the target, with the still one in it. Only where things move or
-    // moved in the last frame do the two differ.
-    void begin_moving(const Area& moving, bool all);
+    // Makes the frame's own picture the target, with the still one in those parts of it.
+    void begin_moving(const RedrawArea& area);
+    [[nodiscard]] GLuint still() const { return still_.depth; }
     void bind(int compared_unit, int depth_unit) const;  // a unit below 0 is left alone
 
 private:
@@ -31,6 +30,5 @@ private:
 
     Picture still_, now_;
     GlSampler compared_, plain_;
-    Area last_;
     int size_ = 0;
 };

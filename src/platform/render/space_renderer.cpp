@@ -1,16 +1,20 @@
 #include "platform/render/space_renderer.h"
 
+#include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <utility>
 
 #include "platform/base/numbers.h"
 
 namespace {
 
 constexpr float FAR_FROM_M = 0.5f, FAR_TO_M = 2000.0f;
+constexpr double SLOW_HZ = 10.0;    // how often what sways by itself moves on
+constexpr float SPOT_NEAR = 0.05f;  // of its range
 constexpr float SUN_STEP =
     0.0044f;  // a quarter of a degree: then the still shadows are drawn again
 
@@ -20,26 +24,6 @@ Vec4 with(Vec3 v, float w = 0.0f) {
 Vec3 linear(Color c) {
     const Color l = c.to_linear();
     return {l.r, l.g, l.b};
-}
-
-// The texels that a box can darken.
-ShadowMap::Area shadow_area(const Box& box, const Mat4& view, int size) {
-    if (box.empty())
-        return {};
-    Vec2 low{1, 1}, high{-1, -1};
-    for (int i = 0; i < 8; ++i) {
-        const Vec3 corner = box.corner(i);
-        const Vec4 p = view * Vec4{corner.x, corner.y, corner.z, 1.0f};
-        if (p.w <= 0.0f)
-            return {0, 0, size, size};  // it reaches behind the lamp
-        low = min(low, Vec2{p.x, p.y} / p.w);
-        high = max(high, Vec2{p.x, p.y} / p.w);
-    }
-    const auto texel = [&](float at, float round) {
-        return std::clamp(static_cast<int>((at * 0.5f + 0.5f) * static_cast<float>(size) + round),
-                          0, size);
-    };
-    return {texel(low.x, -2.0f), texel(low.y, -2.0f), texel(high.x, 3.0f), texel(high.y, 3.0f)};
 }
 
 }  // namespace
@@ -84,9 +68,11 @@ bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& targe
         return true;  // nothing will be drawn
 
     now_ = {};
+    stage.kept = false;
     stage.list.update(world);
     const ScenePicture::Size size = picture_size(world.quality, target);
-    stage.picture.begin(size, BLACK, false);
+    stage.picture.begin(size);
+    stage.picture.clear(BLACK, false);
     look(*world.camera(), {static_cast<float>(size.width), static_cast<float>(size.height)}, 0.0);
     glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
     glEnable(GL_SCISSOR_TEST);
@@ -137,24 +123,33 @@ void SpaceRenderer::draw(SpaceWorld& world, const ScenePicture::Output& target, 
         stage.quality = quality;
         stage.list.forget_programs();
     }
-    stage.list.update(world);
+    const double slow_time_s = std::floor(time_s * SLOW_HZ) / SLOW_HZ;
+    stage.list.update(world, std::exchange(stage.slow_time_s, slow_time_s) != slow_time_s);
 
     const Environment& environment = world.environment();
     const ScenePicture::Size size = picture_size(quality, target);
     const Camera* camera = world.camera();
     if (camera) {
-        look(*camera, {static_cast<float>(size.width), static_cast<float>(size.height)}, time_s);
+        look(*camera, {static_cast<float>(size.width), static_cast<float>(size.height)},
+             slow_time_s);
         glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
+        const auto upload = [&] {
+            glBindBuffer(GL_UNIFORM_BUFFER, frame_buffer_);
+            glBufferSubData(GL_UNIFORM_BUFFER, 0, sizeof frame_, &frame_);
+        };
+        upload();  // what sways throws its shadow as it hangs now
         light(stage, world);
-        glBindBuffer(GL_UNIFORM_BUFFER, frame_buffer_);
-        glBufferSubData(GL_UNIFORM_BUFFER, 0, sizeof frame_, &frame_);
+        upload();
     }
-    stage.picture.begin(size, environment.background, target.clear);
-    if (camera) {
+    find_changes(stage, world, size);
+    stage.picture.begin(size);
+    if (!camera) {
+        stage.picture.clear(environment.background, target.clear);
+        stage.picture.keep(stage.area.whole());
+    } else {
         stage.sun.bind(UNIT_SUN, UNIT_SUN_DEPTH);
         stage.spot.bind(UNIT_SPOT, -1);
-        draw_solid(stage);
-        draw_blended(stage);
+        draw_scene(stage, environment.background, target.clear);
         for (const int unit : {UNIT_SUN, UNIT_SUN_DEPTH, UNIT_SPOT})
             glBindSampler(static_cast<GLuint>(unit), 0);
     }
@@ -162,6 +157,8 @@ void SpaceRenderer::draw(SpaceWorld& world, const ScenePicture::Output& target, 
     glDepthMask(GL_TRUE);
     glFrontFace(GL_CCW);
     stage.picture.finish(environment, programs_, target);
+    if (arguments().has("--show-redrawn"))
+        show_area(stage.area, target);
     counts_.draw_calls += stage.picture.draw_calls();
     world.counts = counts_;
 }
@@ -186,10 +183,20 @@ void SpaceRenderer::look(const Camera& camera, Vec2 size, double time_s) {
     frame_.screen = {size.x, size.y, 1.0f / size.x, 1.0f / size.y};
     frame_.clip_range = {camera.near_m, camera.far_m, FAR_FROM_M, FAR_TO_M};
 
+    eye_.half = {half * aspect, half};
+}
+
+// Things beside this part of the picture will not be seen.
+void SpaceRenderer::aim(const RedrawArea::Part& part, const RedrawArea::Part& whole) {
+    const auto side = [](int pixel, int size, float half) {
+        return (static_cast<float>(pixel) / static_cast<float>(size) * 2.0f - 1.0f) * half;
+    };
+    const float left = side(part.left, whole.right, eye_.half.x),
+                right = side(part.right, whole.right, eye_.half.x),
+                low = side(part.low, whole.high, eye_.half.y),
+                high = side(part.high, whole.high, eye_.half.y);
     // Normals point inward, in the camera's own axes.
-    const float wide = half * aspect;
-    const Vec3 planes[5] = {
-        {1, 0, -wide}, {-1, 0, -wide}, {0, 1, -half}, {0, -1, -half}, {0, 0, -1}};
+    const Vec3 planes[5] = {{1, 0, left}, {-1, 0, -right}, {0, 1, low}, {0, -1, -high}, {0, 0, -1}};
     for (int i = 0; i < 5; ++i)
         eye_.planes[i] = eye_.place.basis * planes[i];
 }
@@ -271,7 +278,8 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
                            static_cast<float>(sun->layers),
                            1.0f / static_cast<float>(quality.shadow_size)};
         if (sun->shadows)
-            draw_shadows(stage, stage.sun, stage.sun_matrix, stage.sun_revision, fresh);
+            draw_shadows(stage, stage.sun, stage.sun_reach, stage.sun_matrix, 1.0f,
+                         fresh || world.draw_whole);
     }
 
     // The strongest where the player looks; nobody misses a faint one far away.
@@ -299,49 +307,164 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
         const Transform straight{place.basis.orthonormalized(), place.origin};
         const Mat4 view =
             Mat4::perspective(radians(std::min(spot->angle_deg * 2.0f + 6.0f, 150.0f)), 1.0f,
-                              spot->range * 0.05f, spot->range) *
+                              spot->range * SPOT_NEAR, spot->range) *
             Mat4(straight.inverse());
         const bool fresh = new_map || std::memcmp(&stage.spot_view, &view, sizeof view) != 0;
         stage.spot_view = view;
         frame_.spot_matrix = view;
         frame_.spot_more = {static_cast<float>(i), 1.8f / static_cast<float>(stage.spot.size()),
                             spot->shadow_opacity, spot->shadow_blur};
-        draw_shadows(stage, stage.spot, view, stage.spot_revision, fresh);
+        draw_shadows(stage, stage.spot, stage.spot_reach, view, SPOT_NEAR,
+                     fresh || world.draw_whole);
     }
     for (ShadowMap* map : {&stage.sun, &stage.spot})
         if (map->size() == 0)
             map->resize(16);  // something must be bound
 }
 
-void SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, const Mat4& view,
-                                 std::uint64_t& revision, bool fresh) {
-    glViewport(0, 0, map.size(), map.size());
-    glDepthRangef(0.0f, 1.0f);
-    glDepthMask(GL_TRUE);
-    glEnable(GL_DEPTH_TEST);
-    glDisable(GL_BLEND);
-    glDisable(GL_CULL_FACE);
-    glEnable(GL_POLYGON_OFFSET_FILL);
-    glPolygonOffset(1.5f, 2.0f);
-    const bool all = fresh || revision != stage.list.still_revision();
+void SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach, const Mat4& view,
+                                 float near_share, bool fresh) {
+    const bool all = fresh || map.still_revision != stage.list.still_revision();
+    const std::uint64_t last = std::exchange(map.update, stage.list.updates());
+    RedrawArea area;
+    area.begin(map.size(), map.size());
+    for (const SceneList::Change& change : stage.list.changes()) {
+        if (change.throws)
+            area.add(seen_in(view, change.box));
+    }
+    if (all || last + 1 != map.update)  // a lamp that was off has missed something
+        area.add_all();
+    area.settle();
+    reach.listen();
+    if (area.empty())
+        return;
+
+    const auto set_up = [&] {
+        glViewport(0, 0, map.size(), map.size());
+        glDepthRangef(0.0f, 1.0f);
+        glDepthMask(GL_TRUE);
+        glEnable(GL_DEPTH_TEST);
+        glDisable(GL_BLEND);
+        glDisable(GL_CULL_FACE);
+        glEnable(GL_POLYGON_OFFSET_FILL);
+        glPolygonOffset(1.5f, 2.0f);
+    };
+    set_up();
     if (all) {
-        revision = stage.list.still_revision();
+        map.still_revision = stage.list.still_revision();
         map.begin_still();
-        draw_casters(stage, view, false);
+        draw_casters(stage, view, false, {});
+        reach.measure(map.still(), map.size(), near_share, programs_);
+        now_ = {};
+        set_up();
     }
-    ShadowMap::Area moving;
-    for (const auto& thing : stage.list.things()) {
-        if (thing->moving && thing->shown && thing->visual->casts_shadow() && !thing->far)
-            moving.add(shadow_area(thing->bounds, view, map.size()));
+    map.begin_moving(area);
+    glEnable(GL_SCISSOR_TEST);
+    for (const RedrawArea::Part& part : area.parts()) {
+        glScissor(part.left, part.low, part.width(), part.height());
+        const float texel = 2.0f / static_cast<float>(map.size());
+        draw_casters(stage, view, true,
+                     {{static_cast<float>(part.left) * texel - 1.0f,
+                       static_cast<float>(part.low) * texel - 1.0f, -10.0f},
+                      {static_cast<float>(part.right) * texel - 1.0f,
+                       static_cast<float>(part.high) * texel - 1.0f, 10.0f}});
     }
-    map.begin_moving(moving, all);
-    if (!moving.empty())
-        draw_casters(stage, view, true);
+    glDisable(GL_SCISSOR_TEST);
     glDisable(GL_POLYGON_OFFSET_FILL);
     now_.state_known = false;
 }
 
-void SpaceRenderer::draw_casters(Stage& stage, const Mat4& view, bool moving) {
+// Where what changed can be told from the last picture.
+void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
+                                 const ScenePicture::Size& size) {
+    RedrawArea& area = stage.area;
+    area.begin(size.width, size.height);
+    aim(area.whole(), area.whole());
+    stage.looks_through = stage.looks_deep = false;
+    for (const Draw& draw : stage.list.blended()) {
+        if (!world.camera() || !seen(*draw.thing))
+            continue;
+        stage.looks_through |= draw.material->source->reads_scene;
+        stage.looks_deep |= draw.material->source->reads_depth;
+    }
+
+    FrameBlock same = frame_;
+    same.eye.w = stage.frame.eye.w;  // whoever reads the time is among the changes
+    if (!stage.kept || !world.camera() || world.draw_whole || arguments().has("--redraw-all") ||
+        stage.air != world.environment() || std::memcmp(&same, &stage.frame, sizeof same) != 0 ||
+        stage.picture.size() != size || stage.gathered != stage.list.still().gathered() ||
+        ((stage.looks_through || stage.looks_deep) && !stage.picture.has_copy(stage.looks_deep)))
+        area.add_all();
+    stage.kept = world.camera() != nullptr;
+    stage.frame = frame_;
+    stage.air = world.environment();
+    stage.gathered = stage.list.still().gathered();
+    if (area.all())
+        return area.settle();
+
+    constexpr float OVERLAY_M = 0.004f;  // outlines and pictures laid over things stand off so far
+    for (const SceneList::Change& change : stage.list.changes())
+        area.add(seen_in(frame_.near_view, change.box.grown(OVERLAY_M)));
+    if (frame_.sun_more.y > 0.5f)
+        add_shadows(stage, stage.sun_reach, frame_.sun_matrix, stage.sun.size());
+    if (frame_.spot_more.x >= 0.0f)
+        add_shadows(stage, stage.spot_reach, frame_.spot_matrix, stage.spot.size());
+    // Glass may bend any of that into its own place.
+    for (const Draw& draw : stage.list.blended()) {
+        const ProgramSource& source = *draw.material->source;
+        if (!area.empty() && (source.reads_scene || source.reads_depth) && seen(*draw.thing))
+            area.add(seen_in(frame_.near_view, draw.thing->bounds.grown(OVERLAY_M)));
+    }
+    area.settle(stage.looks_through || stage.looks_deep);
+}
+
+// For developers: a frame round each part.
+void SpaceRenderer::show_area(const RedrawArea& area, const ScenePicture::Output& target) {
+    constexpr int LINE = 3;
+    glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
+    glClearColor(1.0f, 0.0f, 0.6f, 1.0f);
+    glEnable(GL_SCISSOR_TEST);
+    for (const RedrawArea::Part& p : area.parts()) {
+        const int left = p.left * target.width / area.whole().right,
+                  right = p.right * target.width / area.whole().right,
+                  low = p.low * target.height / area.whole().high,
+                  high = p.high * target.height / area.whole().high;
+        const int lines[4][4] = {{left, low, right - left, LINE},
+                                 {left, high - LINE, right - left, LINE},
+                                 {left, low, LINE, high - low},
+                                 {right - LINE, low, LINE, high - low}};
+        for (const auto& line : lines) {
+            glScissor(line[0], line[1], line[2], line[3]);
+            glClear(GL_COLOR_BUFFER_BIT);
+        }
+    }
+    glDisable(GL_SCISSOR_TEST);
+}
+
+void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size) {
+    constexpr float SOFT = 16.0f;  // texels that the light's programs look aside at most
+    const float aside = 2.0f * SOFT / static_cast<float>(map_size);
+    reach.begin_shadows();
+    for (const SceneList::Change& change : stage.list.changes()) {
+        const Box box = change.throws ? seen_in(light, change.box) : Box{};
+        reach.add_shadow({box.min - Vec3{aside, aside, 0.01f}, box.max + Vec3{aside, aside, 0.0f}});
+    }
+    const Mat4 to_screen = frame_.near_view * light.inverse();
+    reach.each_shadow([&](const Box& lit) { stage.area.add(seen_in(to_screen, lit)); });
+    // The map of still things knows nothing of these.
+    for (const auto& thing : stage.list.things()) {
+        if (!thing->shown || !thing->lit || thing->far || (thing->throws && !thing->moving))
+            continue;
+        const Box whole = seen_in(frame_.near_view, thing->bounds);
+        reach.each_shadow_in(seen_in(light, thing->bounds), [&](const Box& hit) {
+            const Box shadow = seen_in(to_screen, hit);
+            stage.area.add(Box{max(shadow.min, whole.min), min(shadow.max, whole.max)});
+        });
+    }
+}
+
+// `part` of what the lamp sees: things that move are many, and most lie beside it.
+void SpaceRenderer::draw_casters(Stage& stage, const Mat4& view, bool moving, const Box& part) {
     if (!moving) {
         for (const StillBatch::Group& group : stage.list.still().groups()) {
             if (!group.look->shadow)
@@ -355,7 +478,8 @@ void SpaceRenderer::draw_casters(Stage& stage, const Mat4& view, bool moving) {
     for (std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
         for (const Draw& draw : *draws) {
             if (!draw.shadow || !draw.thing->shown || draw.thing->moving != moving ||
-                draw.thing->gathered)
+                draw.thing->gathered ||
+                (moving && !seen_in(view, draw.thing->bounds).overlaps(part, -0.01f)))
                 continue;
             use(*draw.shadow);
             glUniformMatrix4fv(draw.shadow->shadow_view, 1, GL_FALSE, view.data());
@@ -494,6 +618,33 @@ void SpaceRenderer::set_state(const DrawState& state) {
         glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
 }
 
+// Each part is a small picture of its own, so that a phone's GPU touches no tile beside it.
+void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
+    constexpr int EDGE = 2;  // pixels drawn and thrown away: some drivers cut the last ones badly
+    const RedrawArea& area = stage.area;
+    for (const RedrawArea::Part& part : area.parts()) {
+        stage.picture.begin(stage.picture.size());
+        if (!area.all()) {
+            glEnable(GL_SCISSOR_TEST);
+            glScissor(part.left - EDGE, part.low - EDGE, part.width() + 2 * EDGE,
+                      part.height() + 2 * EDGE);
+        }
+        aim(part.grown(EDGE), area.whole());
+        glDepthMask(GL_TRUE);
+        stage.picture.clear(background, clear);
+        draw_solid(stage);
+        if (stage.looks_through || stage.looks_deep)
+            stage.picture.copy(part, stage.looks_deep);
+        draw_blended(stage);
+        glDisable(GL_SCISSOR_TEST);
+        stage.picture.keep(part);
+        counts_.redrawn +=
+            static_cast<float>(part.pixels()) / static_cast<float>(area.whole().pixels());
+    }
+    if (!area.empty() && !stage.looks_through && !stage.looks_deep)
+        stage.picture.forget_copy();
+}
+
 void SpaceRenderer::draw_solid(Stage& stage) {
     now_.state_known = false;
     const auto draw_groups = [&](bool far) {
@@ -534,12 +685,9 @@ void SpaceRenderer::draw_blended(Stage& stage) {
     };
     static thread_local std::vector<Waiting> waiting;
     waiting.clear();
-    bool copy = false, depth = false;
     for (const Draw& draw : stage.list.blended()) {
         if (!seen(*draw.thing))
             continue;
-        copy |= draw.material->source->reads_scene;
-        depth |= draw.material->source->reads_depth;
         const float away = distance(draw.thing->bounds.center(), eye_.place.origin) -
                            draw.thing->visual->sort_offset();
         waiting.push_back({draw.state.priority, away, &draw});
@@ -547,10 +695,8 @@ void SpaceRenderer::draw_blended(Stage& stage) {
     std::ranges::stable_sort(waiting, [](const Waiting& a, const Waiting& b) {
         return a.priority != b.priority ? a.priority < b.priority : a.distance > b.distance;
     });
-    if (copy || depth) {
-        stage.picture.copy(depth);
+    if (stage.looks_through || stage.looks_deep)
         stage.picture.bind_copy();
-    }
     for (const Waiting& next : waiting) {
         const bool far = next.draw->thing->far;
         glDepthRangef(far ? 0.5f : 0.0f, far ? 1.0f : 0.5f);

@@ -5,9 +5,11 @@
 #include <string>
 
 #include "platform/render/frame_block.h"
+#include "platform/render/light_reach.h"
 #include "platform/render/mesh_store.h"
 #include "platform/render/picture.h"
 #include "platform/render/program_store.h"
+#include "platform/render/redraw_area.h"
 #include "platform/render/scene_list.h"
 #include "platform/render/shadow_map.h"
 #include "platform/render/texture_store.h"
@@ -36,20 +38,28 @@ private:
         SceneList list;
         ScenePicture picture;
         ShadowMap sun, spot;
+        LightReach sun_reach, spot_reach;
         Vec3 sun_from;  // where the still shadows were drawn from
         Box sun_box;
         Mat4 sun_matrix;
         float sun_depth_m = 1.0f, sun_texel_m = 0.001f;
-        std::uint64_t sun_revision = 0, spot_revision = 0;
         Mat4 spot_view;
         RenderQuality quality;
         std::set<const GpuProgram*> tried;  // the driver finishes a program when it first draws
         enum class Step { SHADOWS, GRADE, DONE } next_step = Step::SHADOWS;  // of getting ready
-        std::vector<const Draw*> order;
+        // The last picture, of which the next one keeps whatever still holds.
+        bool kept = false;
+        FrameBlock frame;
+        Environment air;
+        std::uint64_t gathered = 0;
+        double slow_time_s = -1.0;
+        RedrawArea area;
+        bool looks_through = false, looks_deep = false;  // materials read the scene, or its depth
     };
     struct Eye {
         Transform place, into;
-        Vec3 planes[5];  // sides and front of the view, through the eye
+        Vec3 planes[5];  // sides and front of what is drawn, through the eye
+        Vec2 half;       // of the whole view, at one metre
         std::uint32_t layers;
         bool flat;
     };
@@ -60,9 +70,14 @@ private:
     bool try_programs(Stage& stage, std::int64_t until_us);
     void light(Stage& stage, const SpaceWorld& world);
     void look(const Camera& camera, Vec2 size, double time_s);
-    void draw_shadows(Stage& stage, ShadowMap& map, const Mat4& view, std::uint64_t& revision,
-                      bool fresh);
-    void draw_casters(Stage& stage, const Mat4& view, bool moving);
+    void draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach, const Mat4& view,
+                      float near_share, bool fresh);
+    void draw_casters(Stage& stage, const Mat4& view, bool moving, const Box& part);
+    void find_changes(Stage& stage, const SpaceWorld& world, const ScenePicture::Size& size);
+    void add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size);
+    static void show_area(const RedrawArea& area, const ScenePicture::Output& target);
+    void aim(const RedrawArea::Part& part, const RedrawArea::Part& whole);
+    void draw_scene(Stage& stage, Color background, bool clear);
     void draw_solid(Stage& stage);
     void draw_blended(Stage& stage);
     [[nodiscard]] bool seen(const Thing& thing) const;

@@ -36,6 +36,7 @@ void SpaceViews::draw(const SceneTree& tree) {
                                           .upside_down = true,
                                           .clear = source->clear()};
         renderer_.draw(source->own_world(), target, tree.time());
+        textures_.redrawn(texture);
         if (!source->live())
             source->own_world().forget_drawn();  // a shop's cards would fill the memory
     }

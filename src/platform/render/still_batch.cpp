@@ -61,6 +61,7 @@ void StillBatch::leave(std::vector<Group>& groups, const auto& test) {
         for (Member& member : group.members) {
             if (member.thing && test(group, member)) {
                 member.thing->gathered = false;
+                member.thing->changed = true;
                 member.thing = nullptr;
             }
         }
@@ -228,6 +229,7 @@ void StillBatch::finish(std::vector<Draw>& draws) {
     glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(job_->indices.size() * 4),
                  job_->indices.data(), GL_STATIC_DRAW);
     glBindVertexArray(0);
+    ++gathered_;
     groups_ = std::move(job_->made);
     job_.reset();
     for (const Draw& draw : draws)

@@ -39,6 +39,8 @@ public:
     void keep_materials() const;  // counts itself among their users
 
     [[nodiscard]] std::vector<Group>& groups() { return groups_; }
+    // How often: baked paint is rounded, so a picture changes by a shade.
+    [[nodiscard]] std::uint64_t gathered() const { return gathered_; }
 
 private:
     struct Job;
@@ -52,4 +54,5 @@ private:
     GlBuffer vertices_, indices_;
     std::unique_ptr<Job> job_;
     int quiet_frames_ = 0;
+    std::uint64_t gathered_ = 0;
 };

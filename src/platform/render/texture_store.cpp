@@ -54,6 +54,13 @@ void TextureStore::adopt(const TextureRef& texture, GLuint drawn) {
     entry.drawn = drawn;
 }
 
+std::uint64_t TextureStore::revision(const TextureRef& texture) const {
+    if (!texture)
+        return 0;
+    const auto entry = entries_.find(texture->id());
+    return texture->revision() + (entry == entries_.end() ? 0 : entry->second.drawings);
+}
+
 void TextureStore::upload(Entry& entry, const Texture& texture) {
     const Format format = format_of(texture);
     const TextureOptions& options = texture.options();

@@ -14,6 +14,9 @@ public:
     GLuint get(const TextureRef& texture);
     // A texture that is drawn rather than uploaded: its pixels live on the GPU only.
     void adopt(const TextureRef& texture, GLuint drawn);
+    void redrawn(const TextureRef& texture) { ++entries_[texture->id()].drawings; }
+    // Moves on whenever the picture shows something else.
+    [[nodiscard]] std::uint64_t revision(const TextureRef& texture) const;
 
     void drop_unused();  // now and then, between frames
     [[nodiscard]] std::size_t bytes() const { return bytes_; }
@@ -23,7 +26,7 @@ private:
         std::weak_ptr<Texture> texture;
         GlTexture gl;
         GLuint drawn = 0;
-        std::uint64_t revision = 0;
+        std::uint64_t revision = 0, drawings = 0;
         std::size_t bytes = 0;
     };
     void upload(Entry& entry, const Texture& texture);

@@ -16,6 +16,8 @@ struct PaintedLight {
     Vec3 bounce_tilt{-0.12f, 0.25f, -0.30f};  // where in the room there is more of it
     float rim = 0.06f;
 
+    bool operator==(const PaintedLight&) const = default;
+
     static PaintedLight golden() { return {}; }
     static PaintedLight morning();
     static PaintedLight night();
@@ -47,6 +49,8 @@ struct Environment {
     float brightness = 1.0f, contrast = 1.0f, saturation = 1.0f;
     Vec3 dark_tint{0.008f, -0.006f, 0.026f};  // added to the darks and the lights at the end
     Vec3 light_tint{0.012f, -0.001f, -0.020f};
+
+    bool operator==(const Environment&) const = default;
 };
 
 // The world's environment is that of the last one that entered the tree.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
 
 namespace {
 
@@ -9,6 +10,18 @@ template <typename T>
 T value_or(const Parameter* found, T fallback) {
     const T* value = found ? std::get_if<T>(found) : nullptr;
     return value ? *value : fallback;
+}
+
+bool same(const Parameter& a, const Parameter& b) {
+    const auto alike = [&](const auto& value) {
+        using T = std::decay_t<decltype(value)>;
+        const T& other = std::get<T>(b);
+        if constexpr (std::is_same_v<T, Mat4>)
+            return std::memcmp(&value, &other, sizeof value) == 0;
+        else
+            return value == other;
+    };
+    return a.index() == b.index() && std::visit(alike, a);
 }
 
 std::uint64_t new_id() {
@@ -22,6 +35,8 @@ void Parameters::set(std::string_view name, Parameter value) {
     auto found = std::ranges::find(values_, name, &Named::name);
     if (found == values_.end())
         values_.push_back({std::string(name), std::move(value)});
+    else if (same(found->value, value))
+        return;  // some say it again in every frame
     else
         found->value = std::move(value);
     ++revision_;

@@ -13,4 +13,5 @@ struct RenderQuality {
 struct RenderCounts {
     int draw_calls = 0;
     int triangles = 0;  // shadows and outlines included
+    float redrawn = 0.0f;  // share of the picture that was drawn again
 };

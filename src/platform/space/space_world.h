@@ -26,6 +26,7 @@ public:
     bool getting_ready = false;
     float ready_slice_s = 0.006f;  // of each frame until then
     Signal<> drawing;              // just before each picture; runs without pictures never hear it
+    bool draw_whole = false;       // each picture from scratch, not only what changed
     RenderQuality quality;
     RenderCounts counts;  // of the last picture
     Vec2 view_size;       // set for views of their own

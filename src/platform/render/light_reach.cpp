@@ -1,0 +1,81 @@
+#include "platform/render/light_reach.h"
+
+LightReach::~LightReach() {
+    if (asked_)
+        glDeleteSync(asked_);
+}
+
+void LightReach::measure(GLuint depth, int size, float near_share, ProgramStore& programs) {
+    near_share_ = near_share;
+    std::ranges::fill(cells_, Ends().set());
+    constexpr GLsizeiptr BYTES = GLsizeiptr{SIDE} * SIDE * SLICES / 8;
+    if (!texture_) {
+        texture_ = GlTexture::make();
+        framebuffer_ = GlFramebuffer::make();
+        answer_ = GlBuffer::make();
+        nothing_ = GlVertexArray::make();
+        glActiveTexture(GL_TEXTURE0 + UNIT_SCRATCH);
+        glBindTexture(GL_TEXTURE_2D, texture_);
+        glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA32UI, SIDE, SIDE);
+        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture_, 0);
+        glBindBuffer(GL_PIXEL_PACK_BUFFER, answer_);
+        glBufferData(GL_PIXEL_PACK_BUFFER, BYTES, nullptr, GL_STREAM_READ);
+    }
+    const GLuint program = programs.post("light_reach");
+    glUseProgram(program);
+    glUniform1i(glGetUniformLocation(program, "cell"), size / SIDE);
+    glUniform1f(glGetUniformLocation(program, "near_share"), near_share);
+    glActiveTexture(GL_TEXTURE0 + UNIT_SCRATCH);
+    glBindTexture(GL_TEXTURE_2D, depth);
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
+    glViewport(0, 0, SIDE, SIDE);
+    glDisable(GL_DEPTH_TEST);
+    glBindVertexArray(nothing_);
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+    glBindVertexArray(0);
+
+    glBindBuffer(GL_PIXEL_PACK_BUFFER, answer_);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+    glReadPixels(0, 0, SIDE, SIDE, GL_RGBA_INTEGER, GL_UNSIGNED_INT, nullptr);
+    glBindBuffer(GL_PIXEL_PACK_BUFFER, 0);
+    if (asked_)
+        glDeleteSync(asked_);
+    asked_ = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+}
+
+void LightReach::listen() {
+    constexpr GLsizeiptr BYTES = GLsizeiptr{SIDE} * SIDE * SLICES / 8;
+    if (!asked_ || glClientWaitSync(asked_, GL_SYNC_FLUSH_COMMANDS_BIT, 0) == GL_TIMEOUT_EXPIRED)
+        return;
+    glDeleteSync(asked_);
+    asked_ = nullptr;
+    glBindBuffer(GL_PIXEL_PACK_BUFFER, answer_);
+    const auto* read = static_cast<const std::uint32_t*>(
+        glMapBufferRange(GL_PIXEL_PACK_BUFFER, 0, BYTES, GL_MAP_READ_BIT));
+    if (read) {
+        for (std::size_t i = 0; i < cells_.size(); ++i) {
+            cells_[i].reset();
+            for (std::size_t part = 0; part < 4; ++part)
+                cells_[i] |= Ends(read[i * 4 + part]) << part * 32;
+        }
+        glUnmapBuffer(GL_PIXEL_PACK_BUFFER);
+    }
+    glBindBuffer(GL_PIXEL_PACK_BUFFER, 0);
+}
+
+void LightReach::begin_shadows() {
+    shadows_.assign(std::size_t{SIDE} * SIDE, 2.0f);
+}
+
+void LightReach::add_shadow(const Box& caster) {
+    if (caster.empty() || caster.max.x < -1.0f || caster.min.x > 1.0f || caster.max.y < -1.0f ||
+        caster.min.y > 1.0f)
+        return;
+    for (int y = cell(caster.min.y); y <= cell(caster.max.y); ++y) {
+        for (int x = cell(caster.min.x); x <= cell(caster.max.x); ++x) {
+            float& begin = shadows_[static_cast<std::size_t>(y * SIDE + x)];
+            begin = std::min(begin, caster.min.z);
+        }
+    }
+}

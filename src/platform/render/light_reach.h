@@ -1,0 +1,90 @@
+#pragma once
+
+#include <algorithm>
+#include <bitset>
+#include <vector>
+
+#include "platform/base/box.h"
+#include "platform/render/gl.h"
+#include "platform/render/program_store.h"
+
+// Where a lamp's light ends, in coarse cells of the room. A new shadow can only fall where there
+// was light before, so this tells where it may show.
+class LightReach {
+public:
+    LightReach() = default;
+    ~LightReach();
+
+    // Looks at a map of all that stands still. The answer comes some frames later, so that nobody
+    // waits for the GPU; until then light may end anywhere. `near_share` is where the map begins,
+    // as a share of its end; 1 when its rays run side by side.
+    void measure(GLuint depth, int size, float near_share, ProgramStore& programs);
+    void listen();  // once a frame
+
+    // Boxes whose shadows changed. They, and all that follows, are seen from the lamp, between -1
+    // and 1.
+    void begin_shadows();
+    void add_shadow(const Box& caster);
+    // The lit places behind them.
+    template <typename Use>
+    void each_shadow(const Use& use) const;
+    // The places in a box on which they may fall.
+    template <typename Use>
+    void each_shadow_in(const Box& box, const Use& use) const;
+
+private:
+    static constexpr int SIDE = 256, SLICES = 128;
+    using Ends = std::bitset<SLICES>;  // from the lamp on
+
+    [[nodiscard]] float slice_at(std::size_t slice) const {
+        const float way = static_cast<float>(slice) / SLICES;
+        return way / (near_share_ + way * (1.0f - near_share_)) * 2.0f - 1.0f;
+    }
+
+    static constexpr float CELL = 2.0f / SIDE;
+    static int cell(float at) {
+        return static_cast<int>(std::clamp((at + 1.0f) / CELL, 0.0f, SIDE - 1.0f));
+    }
+    static float corner(int cell) { return static_cast<float>(cell) * CELL - 1.0f; }
+
+    std::vector<float> shadows_;  // how near the lamp each cell's begins; beyond 1: none
+    std::vector<Ends> cells_ = std::vector<Ends>(std::size_t{SIDE} * SIDE, Ends().set());
+    float near_share_ = 1.0f;
+    GlTexture texture_;
+    GlFramebuffer framebuffer_;
+    GlBuffer answer_;
+    GlVertexArray nothing_;
+    GLsync asked_ = nullptr;
+};
+
+template <typename Use>
+void LightReach::each_shadow(const Use& use) const {
+    constexpr float MORE = CELL * 0.5f;  // the light's edge is soft
+    for (int i = 0; i < SIDE * SIDE; ++i) {
+        const float begin = shadows_[static_cast<std::size_t>(i)];
+        if (begin > 1.0f)
+            continue;
+        const Vec2 at{corner(i % SIDE), corner(i / SIDE)};
+        const Ends& ends = cells_[static_cast<std::size_t>(i)];
+        for (std::size_t from = 0, to = 0; from < SLICES; from = to + 1) {
+            for (to = from; to < SLICES && ends[to]; ++to) {
+            }
+            const float near = slice_at(from) - MORE, far = slice_at(to) + MORE;
+            if (to > from && far >= begin)
+                use(Box{{at.x - MORE, at.y - MORE, std::max(near, begin)},
+                        {at.x + CELL + MORE, at.y + CELL + MORE, far}});
+        }
+    }
+}
+
+template <typename Use>
+void LightReach::each_shadow_in(const Box& box, const Use& use) const {
+    for (int y = cell(box.min.y); y <= cell(box.max.y) && !box.empty(); ++y) {
+        for (int x = cell(box.min.x); x <= cell(box.max.x); ++x) {
+            const float begin = shadows_[static_cast<std::size_t>(y * SIDE + x)];
+            if (begin <= std::min(box.max.z, 1.0f))
+                use(Box{{corner(x), corner(y), std::max(begin, box.min.z)},
+                        {corner(x + 1), corner(y + 1), box.max.z}});
+        }
+    }
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/base/box.h"
+
+// Where a box lies in a view: what is on the screen is between -1 and 1 on each axis. Empty when it
+// is behind the eye.
+Box seen_in(const Mat4& view, const Box& box);
+
+// Which pixels must be drawn again. They are noted in square tiles, then covered by a few
+// rectangles.
+class RedrawArea {
+public:
+    struct Part {  // from the lower left, the far edges excluded
+        int left = 0, low = 0, right = 0, high = 0;
+
+        [[nodiscard]] int width() const { return right - left; }
+        [[nodiscard]] int height() const { return high - low; }
+        [[nodiscard]] long pixels() const { return long{width()} * height(); }
+        [[nodiscard]] Part grown(int by) const {
+            return {left - by, low - by, right + by, high + by};
+        }
+        [[nodiscard]] Part merged(const Part& with) const;
+    };
+
+    void begin(int width, int height);  // with nothing to draw
+    void add(const Box& seen);          // as `seen_in` tells
+    void add_all() { all_ = true; }
+    void settle(bool in_one = false);  // all is known: makes the parts, or a single one
+
+    [[nodiscard]] bool all() const { return all_; }
+    [[nodiscard]] bool empty() const { return !all_ && !marked_; }
+    [[nodiscard]] const std::vector<Part>& parts() const { return parts_; }
+    [[nodiscard]] const Part& whole() const { return whole_; }
+
+private:
+    void find_runs();
+    void join(bool in_one);
+
+    Part whole_;
+    int across_ = 0, up_ = 0;  // tiles
+    std::vector<char> tiles_;
+    std::vector<Part> parts_;
+    bool all_ = false, marked_ = false;
+};
