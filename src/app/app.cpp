@@ -9,6 +9,8 @@
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"
+#include "platform/canvas/canvas_view.h"
+#include "platform/canvas/space_view.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/device/files.h"
@@ -68,6 +70,20 @@ SoundOptions sound_options(const Arguments& switches) {
     options.wav_file = switches.sound_to;
     options.log_file = switches.sound_log;
     return options;
+}
+
+// After the system took the GPU's memory away.
+void begin_pictures_anew(SceneTree& tree) {
+    SpaceWorld::main(tree).forget_drawn();
+    for (Node* node : tree.group(SPACE_VIEWS)) {
+        if (auto* view = as<SpaceView>(node)) {
+            view->own_world().forget_drawn();
+            view->redraw();
+        }
+    }
+    for (Node* node : tree.group(CANVAS_VIEWS))
+        if (auto* view = as<CanvasView>(node))
+            view->redraw();
 }
 
 // Saves every N-th picture of a run.
@@ -176,6 +192,11 @@ int run_app(const std::vector<std::string>& words) {
             // Nobody sees a frame of a scripted run that is not saved; a few keep it honest.
             const bool seen = !switches.offscreen || fixed_fps == 0 || saver.due(tree.frame_number()) ||
                               tree.frame_number() % UNSEEN_FRAMES == 0;
+            if (!switches.headless && window.picture_lost()) {
+                begin_pictures_anew(tree);
+                renderer.reset();
+                renderer.emplace();
+            }
             if (!switches.headless && seen && !window.minimized()) {
                 renderer->draw(tree, device().screen().window);
                 if (saver.due(tree.frame_number()) &&

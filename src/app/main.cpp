@@ -1,3 +1,5 @@
+#include <SDL_main.h>  // phones start another function, which calls this one
+
 #include <string>
 #include <vector>
 

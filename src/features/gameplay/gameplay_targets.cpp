@@ -97,7 +97,7 @@ void Gameplay::on_cue(const std::string& cue) {
 }
 
 void Gameplay::drop_button() {
-    constexpr Vec3 PLACE{0.24f, 0.71f, 0.17f};
+    static constexpr Vec3 PLACE{0.24f, 0.71f, 0.17f};
     constexpr float FALL_M = 0.16f, FALL_S = 0.55f;
     if (world->find("KeepsakeButton"))
         return;

@@ -97,8 +97,10 @@ std::string Window::open(const std::string& title, Vec2 pixels, bool offscreen) 
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
-    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
-    SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
+    // Without these an iPhone shows 5 or 6 bits a colour. Depth is only needed elsewhere.
+    for (const SDL_GLattr part : {SDL_GL_RED_SIZE, SDL_GL_GREEN_SIZE, SDL_GL_BLUE_SIZE})
+        SDL_GL_SetAttribute(part, 8);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
     window_ = make_window(pixels);
     if (window_)
         context_ = SDL_GL_CreateContext(window_);
@@ -292,6 +294,10 @@ void Window::take(const SDL_Event& event, std::vector<InputEvent>& input, std::v
             notices.push_back(Notice::paused);
             break;
         case SDL_APP_DIDENTERFOREGROUND: notices.push_back(Notice::resumed); break;
+        case SDL_RENDER_DEVICE_RESET:
+            context_ = SDL_GL_GetCurrentContext();
+            picture_lost_ = true;
+            break;
         case SDL_QUIT: notices.push_back(Notice::close_request); break;
         default: break;
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/device/device.h"
@@ -29,6 +30,9 @@ public:
 
     [[nodiscard]] bool minimized() const;  // nobody sees what would be drawn
 
+    // True once after the system took the GPU's memory away: all that was drawn with is gone.
+    [[nodiscard]] bool picture_lost() { return std::exchange(picture_lost_, false); }
+
     // Shows what was drawn; waits for the display, so that no more frames are drawn than seen.
     void present();
 
@@ -56,5 +60,6 @@ private:
     SDL_Window* window_ = nullptr;
     void* context_ = nullptr;
     Fingers fingers_;
+    bool picture_lost_ = false;
     int held_keys_ = 0;  // shift and its like
 };

@@ -126,7 +126,7 @@ void CanvasRenderer::use(const CanvasProgram& program, const Canvas& canvas, con
     else
         glUniform4f(program.to_clip, step.x, step.y, -1.0f, -1.0f);
     glUniform2f(program.target_size, canvas.pixels().x, canvas.pixels().y);
-    glUniform1f(program.time, static_cast<float>(std::fmod(time_s_, 3600.0)));
+    glUniform1f(program.time, static_cast<float>(std::fmod(time_s_, PROGRAM_TIME_S)));
     glUniform1i(program.screen_up, target.window);
     glUniform1f(program.copy_level, program.source.reads_blurred ? BLURRED_LEVEL : 0.0f);
     glUniform1i(program.coarse, false);

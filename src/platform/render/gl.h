@@ -6,6 +6,10 @@
 
 // OpenGL ES 3.0 is all that this folder uses: the same on phones and desktop.
 
+// The time of all programs begins anew after so long: 2000 pi, where every wave whose speed has at
+// most three decimals is back at its start, so that nothing jumps.
+inline constexpr double PROGRAM_TIME_S = 6283.185307179586;
+
 enum class GlKind { texture, buffer, framebuffer, renderbuffer, vertex_array, sampler };
 
 // Owns one GL object. An empty one has the number 0.

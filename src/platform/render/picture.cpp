@@ -140,6 +140,8 @@ void ScenePicture::bind_copy() const {
 
 void ScenePicture::fill(const Layer& layer) {
     glBindFramebuffer(GL_FRAMEBUFFER, layer.framebuffer);
+    const GLenum old = GL_COLOR_ATTACHMENT0;
+    glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &old);  // all of it is drawn anew
     glViewport(0, 0, layer.width, layer.height);
     glDrawArrays(GL_TRIANGLES, 0, 3);
     ++draw_calls_;
@@ -173,10 +175,11 @@ void ScenePicture::make_glow(const Environment& look, ProgramStore& programs) {
 void ScenePicture::keep(const RedrawArea::Part& part) {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, scene_);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, resolved_.framebuffer);
+    // The blit ends the pass: what a phone need not write out must be given up before it.
+    const GLenum done[2] = {GL_DEPTH_ATTACHMENT, GL_COLOR_ATTACHMENT0};
+    glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, done);
     blit(part, GL_COLOR_BUFFER_BIT);
-    const GLenum done[2] = {GL_COLOR_ATTACHMENT0, GL_DEPTH_ATTACHMENT};
-    glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 2,
-                            done);  // on a phone the samples never leave the tile
+    glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, done + 1);
 }
 
 void ScenePicture::finish(const Environment& look, ProgramStore& programs, const Output& output) {

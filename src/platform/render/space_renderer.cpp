@@ -174,7 +174,7 @@ void SpaceRenderer::look(const Camera& camera, Vec2 size, double time_s) {
     const Vec3 at = eye_.place.origin;
     frame_.near_view = camera.projection(aspect, camera.near_m, camera.far_m) * into;
     frame_.far_view = camera.projection(aspect, FAR_FROM_M, FAR_TO_M) * into;
-    frame_.eye = with(at, static_cast<float>(std::fmod(time_s, 3600.0)));
+    frame_.eye = with(at, static_cast<float>(std::fmod(time_s, PROGRAM_TIME_S)));
     const float half = std::tan(camera.vertical_fov(aspect) * 0.5f);
     const float pixel = eye_.flat ? camera.ortho_height / size.y : 2.0f * half / size.y;
     frame_.camera_x = with(eye_.place.basis.x, pixel);
