@@ -3,6 +3,7 @@ from kit import *
 from marks import *
 from plants import pot
 
+paint('DrySoil', '6E4D41', 'gouache')              # light enough to show where water has fallen
 paint('GardenEnamel', '9FBFAE', 'gouache', spec=.45)
 paint('GardenRim', 'E9E2CF', 'gouache', spec=.35)
 
@@ -85,7 +86,7 @@ def blanket_bump():
 
 
 SOIL = .060
-PLANTS = [(-.150, -.014), (-.076, -.007), (.001, -.013), (.074, -.006), (.149, -.012)]
+PLANTS = [(-.119, -.012), (.001, -.009), (.120, -.013)]       # a finger's width apart even on a small phone
 GREENS = ['4B7638', '5F8B41', '7DAA4E', '6C9948']
 
 
@@ -152,7 +153,7 @@ def wooden_trough(p):
 
 def peanut_planter(trough=wooden_trough):
     """A trough of this size with Common_Soil (0.368 x 0.087, top 0.060) and the nodes Stage0..Stage4.
-    Stage4 holds five separate plants: Plant<i>_Stem, Plant<i>_Leaf, Plant<i>_Pod."""
+    Stage4 holds three separate plants: Plant<i>_Stem, Plant<i>_Leaf, Plant<i>_Pod."""
     p = Piece('PeanutPlanter', foot=.06)
     p.reach = .07
     W, D, H = TROUGH
@@ -176,24 +177,30 @@ def peanut_planter(trough=wooden_trough):
         return x, np.minimum(y, SOIL), z
     s = sheet(ground, 36, 8, size=(.368, .087), flip=True)
     s.C = s.C * (1 - .18 * smooth(.030, .044, np.abs(s.V[:, 2])) - .10 * noise3(s.V * 90, 6))[:, None]
-    p.add(s, 'Soil', tone=.06)
+    p.add(s, 'DrySoil', tone=.06)
     p.node('PeanutPlanter_mesh')
-    p.add([sheet(lambda u, v: ((u - .5) * (W - .034), SOIL - .004 + 0 * u, (v - .5) * (D - .030)), 1, 1, flip=True)], 'Soil', tone=0, crease=0)
+    p.add([sheet(lambda u, v: ((u - .5) * (W - .034), SOIL - .004 + 0 * u, (v - .5) * (D - .030)), 1, 1, flip=True)], 'DrySoil', tone=0, crease=0)
     rs = R(12)
     crumbs = [turned(ball(rs.uniform(.0018, .0036), .8, 5, 3, .2, i), at=(rs.uniform(-.18, .18), SOIL - .0004, rs.uniform(-.040, .042))) for i in range(14)]
-    p.add(crumbs, 'Soil', tone=.25, crease=.3)
+    p.add(crumbs, 'DrySoil', tone=.25, crease=.3)
     common = parts_of(p, 'PeanutPlanter_mesh', 'Common_Soil')
     pivot = (0, SOIL - .002, 0)
 
-    # stage 0: five small mounds, a stick with a peanut picture tells what sleeps there
+    # stage 0: small mounds, a stick with a peanut picture tells what sleeps there
     p.node('Stage0', pivot)
     m = [turned(lathe([(0, .0068), (.006, .0060), (.012, .0030), (.0175, -.001)][::-1], 12, 2, .10, i), at=(x, SOIL - .0006, z)) for i, (x, z) in enumerate(PLANTS)]
-    p.add(m, 'Soil', tone=.18, wear=0)
-    p.add([turned(box((.0045, .052, .0026), .001, uneven=0), roll=4, at=(.112, SOIL - .016, -.022))], 'Dyed', dye='oat')
-    p.add([turned(box((.034, .025, .0028), .0016, (2, 1, 1), uneven=.0004), roll=4, at=(.1105, SOIL + .026, -.0200))], 'Dyed', dye='cream')
+    p.add(m, 'DrySoil', tone=.18, wear=0)
+    for i, (x, z) in enumerate(PLANTS):                # and a first hook of green looks out of each
+        c, a = np.array([x, SOIL + .004, z + .002]), (25, -50, 80)[i]
+        d = np.array([math.sin(math.radians(a)), 0, math.cos(math.radians(a))])
+        top = c + d * .0085 + (0, .0135, 0)
+        p.add(tube([c, c + d * .001 + (0, .0120, 0), c + d * .005 + (0, .0170, 0), top], [.0024, .0022, .0020, .0017], 6, 3, False), 'Vine', tone=.05)
+        p.add([shade(turned(leaf(.0150, .0110, .25, .35, n=4, shape=1.05), a + s_, -28 if s_ else -52, top), 'A9C474') for s_ in (-24, 24)], 'LeafPaper', tone=.05)
+    p.add([turned(box((.0045, .052, .0026), .001, uneven=0), roll=4, at=(.062, SOIL - .016, -.022))], 'Dyed', dye='oat')
+    p.add([turned(box((.034, .025, .0028), .0016, (2, 1, 1), uneven=.0004), roll=4, at=(.0605, SOIL + .026, -.0200))], 'Dyed', dye='cream')
     mk = peanut(.023, .0050, 9, 8, 3)
     mk.V[:, 2] = np.maximum(mk.V[:, 2], 0) * .3
-    p.add(mk, 'PeanutShell', (.1095, SOIL + .0385, -.0184), (0, 0, 16), tone=0, crease=0)
+    p.add(mk, 'PeanutShell', (.0595, SOIL + .0385, -.0184), (0, 0, 16), tone=0, crease=0)
 
     # stage 1: seed leaves, two of them still bowing
     rs = R(21)
@@ -213,10 +220,10 @@ def peanut_planter(trough=wooden_trough):
             for da in (60, -60):
                 lv.append(shade(turned(leaf(.0180, .0112, .05, .35, n=3, shape=1.1), a + 90 * (2 * k - 1) + da, 40, tip), 'leaf_l'))
         so.append(turned(lathe([(0, .0045), (.007, .0035), (.014, -.001)][::-1], 10, 2, .10, i), at=(x, SOIL - .0006, z)))
-    p.add(st, 'Vine', tone=.05), p.add(lv, 'LeafPaper', tone=.05), p.add(so, 'Soil', tone=.15, wear=0)
+    p.add(st, 'Vine', tone=.05), p.add(lv, 'LeafPaper', tone=.05), p.add(so, 'DrySoil', tone=.15, wear=0)
 
     # stages 2 and 3: young, then bushy and in flower
-    for k, n, hgt, size, gr, fl, sp in ((2, 5, .074, .0310, ['8DB757', '7AA64C', '9CC465'], 0, .026), (3, 8, .142, .0330, GREENS, 3, .028)):
+    for k, n, hgt, size, gr, fl, sp in ((2, 7, .080, .0350, ['8DB757', '7AA64C', '9CC465'], 0, .034), (3, 12, .148, .0400, GREENS, 5, .046)):
         p.node('Stage%d' % k, pivot)
         st, lv = [], []
         for i, (x, z) in enumerate(PLANTS):
@@ -225,24 +232,33 @@ def peanut_planter(trough=wooden_trough):
             lv += b
         p.add(st, 'LeafLight', tone=.05), p.add(lv, 'LeafPaper', tone=.06)
 
-    # stage 4: five plants that can be pulled; pods at their feet, more of them and the roots below
+    # stage 4: three plants that can be pulled. Three pods lie on the soil and tell that they are ripe; the others hang
+    # below with the roots and a clod of earth. Each carries as many as it gives of a plain harvest: 7, 7 and 6.
+    # The game tells the plants apart by their pods: within one, no two neighbours may lie more than 20 mm apart in x.
     p.mark('Stage4', pivot)
     for i, (x, z) in enumerate(PLANTS):
         c = np.array([x, SOIL, z])
-        st, lv = young_plant(c, rs, 9, .186 * (1.0, .88, 1.08, .92, 1.03)[i], .0405, GREENS, .12, 1, .044)
-        pods = []
-        for j, (dx, dz, dy, a, tilt) in enumerate(((-.0165, .035, .0060, 40, 16), (.001, .0465, .0090, -20, -12), (.0165, .033, .0060, 112, 14), (-.008, -.026, .0030, 80, 0),
-                                                  (.009, -.004, -.020, 70, 60), (-.009, .006, -.024, -40, 75))):
-            at = c + (dx + rs.uniform(-.0015, .0015), dy, dz - z)
-            q = peanut(.0265 * rs.uniform(.92, 1.08), .0070, 8, 7, i * 7 + j).moved((0, 0, 0), (0, a + rs.uniform(-14, 14), tilt)).moved(at)
-            pods.append(q)
-            b = c + (dx * .25, .016 if dy > 0 else -.002, dz * .2)
-            st.append(tube([b, (b + at) / 2 + (0, .012 if dy > 0 else -.002, 0), at + (0, .004, 0)], [.0012, .0010, .0009], 3, 1, False))
-        roots = [tube([c - (0, .002, 0), c + (.010 * math.sin(k * 2.2), -.016, .010 * math.cos(k * 2.2)), c + (.016 * math.sin(k * 2.2 + .5), -.032 - .006 * (k % 2), .014 * math.cos(k * 2.2 + .5))], [.0018, .0011, .0004], 3, 1, False) for k in range(4)]
-        p.node('Plant%d_Stem' % i, pivot, 'Stage4').add(st, 'LeafLight', tone=.05).add(roots, 'Dyed', dye='oat', tone=.08)
+        st, lv = young_plant(c, rs, 13, .190 * (.97, 1.05, .92)[i], .0455, GREENS, .12, 0, .058)
+        pods, roots = [], []
+        for j, (dx, dz, dy, a, tilt) in enumerate(((-.0170, .0365, .0065, 48, 14), (.0005, .0480, .0095, -18, -10), (.0178, .0350, .0065, 118, 14))):
+            at = c + (dx + rs.uniform(-.0006, .0006), dy, dz - z)
+            pods.append(peanut(.0295 * rs.uniform(.94, 1.06), .0078, 9, 7, i * 7 + j).moved((0, 0, 0), (0, a + rs.uniform(-14, 14), tilt)).moved(at))
+            b = c + (dx * .25, .014, dz * .2)
+            st.append(tube([b, (b + at) / 2 + (0, .010, 0), at + (0, .004, 0)], [.0014, .0012, .0010], 4, 2, False))
+        for j in range(4 if i < 2 else 3):             # these hang on their threads, the tip down
+            a = j * 2.2 + i * 1.1 + .5
+            r, d = .0185 + .0035 * (j % 2), -.0300 - .0050 * (j % 3)
+            at = c + (r * math.sin(a) * 1.25, d, r * math.cos(a) * .75)
+            pods.append(turned(peanut(.0290 * rs.uniform(.92, 1.05), .0077, 9, 7, i * 7 + j + 3), roll=90 + 16 * math.sin(a), yaw=math.degrees(a), at=at))
+            st.append(tube([c + (0, -.004, 0), (c + at) / 2 + (0, .006, 0), at + (0, .0135, 0)], [.0014, .0011, .0010], 4, 2, False))
+        for k in range(6):
+            a = k * 2.4 + i
+            roots.append(tube([c - (0, .002, 0), c + (.011 * math.sin(a), -.018, .010 * math.cos(a)), c + (.014 * math.sin(a + .5), -.036 - .007 * (k % 3), .012 * math.cos(a + .5))], [.0020, .0012, .0004], 4, 2, False))
+        clod = [turned(ball(r, .9, 9, 6, .22, i * 5 + k), at=c + np.array(q)) for k, (q, r) in enumerate((((.001, -.0140, 0), .0165), ((-.012, -.0110, .007), .0100), ((.012, -.0125, .004), .0095), ((.002, -.0270, .004), .0105)))]
+        p.node('Plant%d_Stem' % i, pivot, 'Stage4').add(st, 'LeafLight', tone=.05).add(roots, 'Dyed', dye='oat', tone=.08).add(clod, 'Dyed', dye='6E4630', tone=.22, crease=.4)
         p.node('Plant%d_Leaf' % i, pivot, 'Stage4').add(lv, 'LeafPaper', tone=.06)
-        p.node('Plant%d_Pod' % i, pivot, 'Stage4').add(pods, 'PeanutShell', tone=.05, wear=0, crease=.7)
-    ripe = ['Plant%d_%s' % (i, k) for i in range(5) for k in ('Stem', 'Leaf', 'Pod')]
+        p.node('Plant%d_Pod' % i, pivot, 'Stage4').add(pods, 'PeanutShell', tone=.05, wear=0, crease=.5)
+    ripe = ['Plant%d_%s' % (i, k) for i in range(len(PLANTS)) for k in ('Stem', 'Leaf', 'Pod')]
     bake(p, common, [parts_of(p, n) for n in ('Stage0', 'Stage1', 'Stage2', 'Stage3')] + [parts_of(p, *ripe)])
     return p
 

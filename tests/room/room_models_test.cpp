@@ -58,7 +58,7 @@ constexpr Contract MODELS[] = {
     {"play_toys/photo_stand", "CardPivot"},
     {"props/peanut_planter",
      "Common_Soil Stage0 Stage1 Stage2 Stage3 Stage4 Plant0_Stem<Stage4 Plant0_Pod<Stage4 "
-     "Plant4_Stem<Stage4 Plant4_Pod<Stage4 Plant4_Leaf<Stage4"},
+     "Plant2_Stem<Stage4 Plant2_Pod<Stage4 Plant2_Leaf<Stage4"},
     {"props/tin_box_01",
      "LidAnchor ContentAnchor HingeReference OpeningCenter LidWindow<LidAnchor"},
     {"room_set/low_shelf_01", "SupportPlane"},

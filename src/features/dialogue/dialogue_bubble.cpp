@@ -48,15 +48,6 @@ void sign(Canvas& canvas, std::initializer_list<Vec2> points, float edge, float 
     canvas.polygon(points, Tokens::SPEECH.with_alpha(alpha));
 }
 
-// The empty half of a closing sign would push a centred line to the left.
-float sign_shift(const std::string& text, float size) {
-    for (const char* sign : {"。", "，", "！", "？"}) {
-        if (text.ends_with(sign))
-            return 0.22f * size;
-    }
-    return 0.0f;
-}
-
 }  // namespace
 
 DialogueBubble::DialogueBubble() : CanvasLayer(Tokens::LAYERS.dialogue) {
@@ -391,9 +382,7 @@ void DialogueBubble::layout() {
     const float width = std::min(0.86f * view.x, pt(*this, 720));
     const float top = insets.top + (view.y > view.x ? 0.16f : 0.12f) * view.y;
     const float height = speech_->natural_size(width).y;
-    speech_->set_rect(
-        {{(view.x - width) / 2.0f + sign_shift(speech_->text(), speech_->font_size()), top},
-         {width, height}});
+    speech_->set_rect({{(view.x - width) / 2.0f, top}, {width, height}});
     shade_->set_rect({{}, {view.x, top + height + 0.1f * view.y}});
 
     const float keyboard = field_box_->visible() ? Tokens::keyboard_height(*this) : 0.0f;
