@@ -3,7 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "features/mood_fx/crow_contact_shadow.h"
+#include "features/crow_anim/crow_contact_shadow.h"
 #include "features/room_set/open_book.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <initializer_list>
 
-#include "features/window/room_environment.h"
-#include "features/window/window_state.h"
+#include "core/room_environment.h"
+#include "core/window_state.h"
 #include "platform/base/text.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "core/input_coordinator.h"
 #include "features/entry/entry_flow.h"
 #include "features/gameplay/gameplay.h"
-#include "features/gameplay/tin_box.h"
+#include "features/room_set/tin_box.h"
 #include "features/garden/peanut_planter.h"
 #include "platform/device/clock.h"
 #include "lookdev/qa_capture.h"

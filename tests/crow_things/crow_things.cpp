@@ -18,7 +18,7 @@
 #include "features/crow_anim/crow_reader.h"
 #include "features/crow_wear/crow_wardrobe.h"
 #include "features/gameplay/gameplay.h"
-#include "features/mood_fx/dark_room.h"
+#include "features/talk_scenes/dark_room.h"
 #include "features/room_set/open_book.h"
 #include "features/room_set/soft_beanbag.h"
 #include "platform/base/image.h"

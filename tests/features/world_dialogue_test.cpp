@@ -1,10 +1,10 @@
-#include "features/gameplay/world_dialogue_adapter.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 
 #include "core/input_coordinator.h"
 #include "features/dialogue/page.h"
 #include "features/dialogue/profile_ops.h"
 #include "features/dialogue/stage.h"
-#include "features/gameplay/hook_mark.h"
+#include "features/talk_scenes/hook_mark.h"
 #include "platform/canvas/stage_fixture.h"
 
 using dialogue::HeadPoint;

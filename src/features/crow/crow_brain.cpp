@@ -9,7 +9,7 @@
 #include "features/crow/crow_spot.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/crow_interaction/crow_landing.h"
+#include "features/crow/crow_landing.h"
 #include "platform/device/arguments.h"
 #include "platform/space/space_node.h"
 #include "room/camera_rig.h"

@@ -5,11 +5,11 @@
 #include "features/crow_anim/crow_music_notes.h"
 #include "features/crow_anim/crow_reader.h"
 #include "features/crow_anim/crow_seat_press.h"
-#include "features/crow_anim/crow_stone_watch.h"
+#include "features/crow/crow_stone_watch.h"
 #include "features/crow_anim/crow_tears.h"
 #include "features/crow_anim/crow_thought_bubble.h"
 #include "features/crow_anim/crow_zzz.h"
-#include "features/mood_fx/tear_drip.h"
+#include "features/crow_anim/tear_drip.h"
 #include "platform/figure/skeleton.h"
 
 void CrowAnimator::make_props(SpaceNode& crow) {

@@ -12,7 +12,7 @@
 #include "features/entry/entry_view.h"
 #include "features/entry/turned_crow.h"
 #include "features/gameplay/gameplay.h"
-#include "features/gameplay/world_dialogue_adapter.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/gameplay/world_interactions.h"
 #include "platform/base/numbers.h"
 #include "platform/device/arguments.h"

@@ -5,7 +5,7 @@
 
 #include "features/entry/entry_portal.h"
 #include "features/entry/entry_stage.h"
-#include "features/gameplay/tin_box.h"
+#include "features/room_set/tin_box.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/button.h"
 #include "platform/canvas/canvas_stage.h"

@@ -14,7 +14,7 @@
 #include "features/gameplay/gameplay_dialogue.h"
 #include "features/gameplay/gameplay_modules.h"
 #include "features/gameplay/pages.h"
-#include "features/gameplay/world_dialogue_adapter.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/gameplay/world_interactions.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"

@@ -3,7 +3,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/shop/shop_service.h"
-#include "features/window/window_state.h"
+#include "core/window_state.h"
 #include "platform/base/log.h"
 #include "platform/space/space_node.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "features/mood_fx/paper_light.h"
+#include "features/room_set/paper_light.h"
 #include "platform/base/numbers.h"
 #include "platform/space/model_node.h"
 

@@ -8,7 +8,7 @@
 #include "features/crow_wear/wearables.h"
 #include "features/window/curtain_styles.h"
 #include "features/window/weather_dolls.h"
-#include "features/window/window_state.h"
+#include "core/window_state.h"
 #include "platform/base/log.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"

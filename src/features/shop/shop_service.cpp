@@ -8,7 +8,7 @@
 #include "core/game_session.h"
 #include "core/trial_profile.h"
 #include "features/window/curtain_styles.h"
-#include "features/window/window_state.h"
+#include "core/window_state.h"
 #include "platform/device/arguments.h"
 #include "platform/device/system_info.h"
 

@@ -6,7 +6,7 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
-#include "features/gameplay/world_dialogue_adapter.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/ui/result_words.h"
 #include "features/ui/room_menu.h"
 #include "platform/base/numbers.h"

@@ -1,4 +1,4 @@
-#include "features/crow_interaction/crow_landing.h"
+#include "features/crow/crow_landing.h"
 
 #include "features/crow/crow_room.h"
 #include "features/crow/crow_spot.h"

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "../crow_anim/crow_stage.h"
-#include "features/mood_fx/crow_contact_shadow.h"
-#include "features/mood_fx/dark_room.h"
-#include "features/mood_fx/tear_drip.h"
+#include "features/crow_anim/crow_contact_shadow.h"
+#include "features/talk_scenes/dark_room.h"
+#include "features/crow_anim/tear_drip.h"
 
 class MoodFx : public CrowStage {
 protected:

@@ -1,4 +1,4 @@
-#include "features/window/window_state.h"
+#include "core/window_state.h"
 
 #include "core/game_session.h"
 

@@ -1,4 +1,4 @@
-#include "features/gameplay/pet_through.h"
+#include "features/talk_scenes/pet_through.h"
 
 #include <algorithm>
 #include <array>

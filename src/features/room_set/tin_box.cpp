@@ -1,4 +1,4 @@
-#include "features/gameplay/tin_box.h"
+#include "features/room_set/tin_box.h"
 
 #include <algorithm>
 #include <cassert>

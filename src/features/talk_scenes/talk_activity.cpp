@@ -1,4 +1,4 @@
-#include "features/dialogue/talk_activity.h"
+#include "features/talk_scenes/talk_activity.h"
 
 #include "features/dialogue/dialogue_director.h"
 #include "features/dialogue/dialogue_fixes.h"

@@ -1,4 +1,4 @@
-#include "features/gameplay/world_dialogue_adapter.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "features/crow_anim/crow_stone_watch.h"
+#include "features/crow/crow_stone_watch.h"
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow/neighbours.h"

@@ -1,4 +1,4 @@
-#include "features/window/room_environment.h"
+#include "core/room_environment.h"
 
 #include <algorithm>
 #include <array>

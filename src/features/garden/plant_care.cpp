@@ -1,8 +1,8 @@
-#include "features/gameplay/plant_care.h"
+#include "features/garden/plant_care.h"
 
 #include "core/game_session.h"
 #include "features/gameplay/gameplay.h"
-#include "features/gameplay/stone_counter.h"
+#include "features/sparkle/stone_counter.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
 #include "platform/base/text.h"

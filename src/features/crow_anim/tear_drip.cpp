@@ -1,4 +1,4 @@
-#include "features/mood_fx/tear_drip.h"
+#include "features/crow_anim/tear_drip.h"
 
 #include <algorithm>
 #include <cmath>

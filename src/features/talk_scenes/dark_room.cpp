@@ -1,4 +1,4 @@
-#include "features/mood_fx/dark_room.h"
+#include "features/talk_scenes/dark_room.h"
 
 #include <algorithm>
 #include <array>

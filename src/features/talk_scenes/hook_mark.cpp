@@ -1,10 +1,10 @@
-#include "features/gameplay/hook_mark.h"
+#include "features/talk_scenes/hook_mark.h"
 
 #include <cmath>
 
 #include "core/input_coordinator.h"
 #include "features/crow_anim/round_glyphs.h"
-#include "features/gameplay/world_dialogue_adapter.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/numbers.h"
 #include "platform/space/material.h"
 #include "platform/tree/input_event.h"

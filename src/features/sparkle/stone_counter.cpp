@@ -1,4 +1,4 @@
-#include "features/gameplay/stone_counter.h"
+#include "features/sparkle/stone_counter.h"
 
 #include "core/game_session.h"
 #include "features/companionship/companionship.h"

@@ -1,4 +1,4 @@
-#include "features/gameplay/harvest_view.h"
+#include "features/talk_scenes/harvest_view.h"
 
 #include <utility>
 

@@ -1,4 +1,4 @@
-#include "features/mood_fx/crow_contact_shadow.h"
+#include "features/crow_anim/crow_contact_shadow.h"
 
 #include <cmath>
 

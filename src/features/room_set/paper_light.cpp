@@ -1,4 +1,4 @@
-#include "features/mood_fx/paper_light.h"
+#include "features/room_set/paper_light.h"
 
 #include <algorithm>
 

@@ -3,9 +3,9 @@
 #include "features/dialogue/dialogue_director.h"
 #include "features/dialogue/page.h"
 #include "features/dialogue/stage.h"
-#include "features/gameplay/food_peanuts.h"
-#include "features/gameplay/harvest_view.h"
-#include "features/gameplay/pet_through.h"
+#include "features/talk_scenes/food_peanuts.h"
+#include "features/talk_scenes/harvest_view.h"
+#include "features/talk_scenes/pet_through.h"
 
 namespace {
 

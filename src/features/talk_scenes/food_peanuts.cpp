@@ -1,4 +1,4 @@
-#include "features/gameplay/food_peanuts.h"
+#include "features/talk_scenes/food_peanuts.h"
 
 #include <algorithm>
 #include <cmath>
