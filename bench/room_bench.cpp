@@ -21,7 +21,8 @@ void room_frame(benchmark::State& state) {
     float way = 3.0f;
     for (auto _ : state) {
         if (turning) {
-            InputEvent drag{.kind = InputEvent::Kind::drag, .position = touch.position + Vec2{way, 0}};
+            InputEvent drag{.kind = InputEvent::Kind::drag,
+                            .position = touch.position + Vec2{way, 0}};
             way = way > 200.0f ? 3.0f : way + 3.0f;
             tree.dispatch(drag);
         }

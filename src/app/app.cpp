@@ -190,7 +190,8 @@ int run_app(const std::vector<std::string>& words) {
             tree.frame(dt);
             sound.update(dt);
             // Nobody sees a frame of a scripted run that is not saved; a few keep it honest.
-            const bool seen = !switches.offscreen || fixed_fps == 0 || saver.due(tree.frame_number()) ||
+            const bool seen = !switches.offscreen || fixed_fps == 0 ||
+                              saver.due(tree.frame_number()) ||
                               tree.frame_number() % UNSEEN_FRAMES == 0;
             if (!switches.headless && window.picture_lost()) {
                 begin_pictures_anew(tree);

@@ -23,4 +23,6 @@ double FramePace::next(int fps) {
     return static_cast<double>(passed) * 1e-6;
 }
 
-void FramePace::skip() { last_us_ = Clock::real_us(); }
+void FramePace::skip() {
+    last_us_ = Clock::real_us();
+}

@@ -34,6 +34,6 @@ public:
     ZoneSource zone_source;
 
 private:
-    mutable double latest_ = 0.0;  // Unix seconds ...
+    mutable double latest_ = 0.0;        // Unix seconds ...
     mutable std::int64_t ticks_us_ = 0;  // ... and when that was, since the app started
 };

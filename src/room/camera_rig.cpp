@@ -205,8 +205,8 @@ void CameraRig::pan_screen(Vec2 movement) {
     }
     if (mode == Mode::OBJECT) {
         if (close_up.on())
-            focus_angles = close_up.orbit_by(
-                *this, focus_angles, Vec2{-movement.x, movement.y} * (ORBIT_TURN / view.y));
+            focus_angles = close_up.orbit_by(*this, focus_angles,
+                                             Vec2{-movement.x, movement.y} * (ORBIT_TURN / view.y));
         return;
     }
     const float fov = radians(camera->fov_deg);

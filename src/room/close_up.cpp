@@ -15,8 +15,8 @@ namespace {
 
 constexpr float UPRIGHT_PHONE = 0.46f, UPRIGHT = 0.75f;  // widest picture the distance is made for
 constexpr float FRONT_PITCH_DEG = 12.0f;
-constexpr float ON_THE_WALL = 1.0f;  // metres; what hangs higher is seen from less far above
-constexpr float LOW_FLIGHT = 0.9f;   // height below which a free camera keeps out of everything
+constexpr float ON_THE_WALL = 1.0f;     // metres; what hangs higher is seen from less far above
+constexpr float LOW_FLIGHT = 0.9f;      // height below which a free camera keeps out of everything
 constexpr Vec2 LOCKED_DEG{8.0f, 6.0f};  // orbit while even the first eye is refused
 constexpr float RESTS_ON_IT = 0.03f;    // metres
 constexpr int ENOUGH_POINTS = 4;
@@ -52,15 +52,16 @@ void CloseUp::fit(const CameraRig& rig, Vec3 direction) {
                                                               : target_.framing_size_override;
     const Basis axes = node_->global_transform().basis;
     const auto half = [&](Vec3 along) {
-        return 0.5f * (std::abs(dot(along, axes.x)) * size.x + std::abs(dot(along, axes.y)) * size.y +
-                       std::abs(dot(along, axes.z)) * size.z);
+        return 0.5f *
+               (std::abs(dot(along, axes.x)) * size.x + std::abs(dot(along, axes.y)) * size.y +
+                std::abs(dot(along, axes.z)) * size.z);
     };
     extents_ = {half(home_.x), half(home_.y), half(direction)};
 
     // As far as an upright screen needs it: turning the device then changes only the lens.
-    const float aspect = cropped(rig) ? CameraRig::CROP_ASPECT
-                                      : std::min(picture_aspect(rig),
-                                                 rig.phone() ? UPRIGHT_PHONE : UPRIGHT);
+    const float aspect = cropped(rig)
+                             ? CameraRig::CROP_ASPECT
+                             : std::min(picture_aspect(rig), rig.phone() ? UPRIGHT_PHONE : UPRIGHT);
     const float t = std::tan(radians(rig.tuning.focus_fov) * 0.5f);
     distance_ = std::max(extents_.y / t, extents_.x / (t * aspect)) * target_.framing_padding;
     distance_ = std::max(NEAREST, distance_ + extents_.z);
@@ -115,7 +116,8 @@ Vec3 CloseUp::view_from_room(const CameraRig& rig) {
 
     static constexpr float WALL[]{8.0f, 18.0f, 28.0f}, DESK[]{36.0f, 48.0f, 60.0f, 72.0f};
     const bool high = (place * target_.bounds()).min.y > ON_THE_WALL;
-    const std::span<const float> pitches = high ? std::span<const float>(WALL) : std::span<const float>(DESK);
+    const std::span<const float> pitches =
+        high ? std::span<const float>(WALL) : std::span<const float>(DESK);
     Vec3 best = flat;
     int most = -1;
     for (const float turned : {0.0f, -20.0f, 20.0f, -38.0f, 38.0f}) {
@@ -156,8 +158,8 @@ bool CloseUp::sees(Vec3 point) const {
     const Vec3 way = point - home_eye_;
     std::vector<PickBox*> on_top;
     for (int i = 0; i < 6; ++i) {
-        const PickHit hit = SpaceWorld::of(*node_).pick(
-            {home_eye_, way.normalized()}, {.reach = way.length(), .except = on_top});
+        const PickHit hit = SpaceWorld::of(*node_).pick({home_eye_, way.normalized()},
+                                                        {.reach = way.length(), .except = on_top});
         if (!hit)
             return true;
         const std::string id = hit.box->meta("target_id", std::string());

@@ -10,7 +10,7 @@ class FreeView;
 // borrows the camera may keep a copy and put it back.
 class CloseUp {
 public:
-    static constexpr float ORBIT_YAW_DEG = 110.0f;  // either way
+    static constexpr float ORBIT_YAW_DEG = 110.0f;                        // either way
     static constexpr float ORBIT_LOW_DEG = 4.0f, ORBIT_HIGH_DEG = 82.0f;  // of the eye above it
     static constexpr float EYE_SIDE = 1.7f;     // furthest from the room's middle line, metres
     static constexpr float ROOM_BACK = -0.74f;  // the window wall
@@ -56,9 +56,9 @@ private:
     InspectionTarget target_;
     Ref<SpaceNode> node_;
     bool fixed_ = false;
-    Vec3 center_;         // what it looks at, in the world
-    Basis home_;          // the eye's, before a finger turns it; z comes towards it
+    Vec3 center_;  // what it looks at, in the world
+    Basis home_;   // the eye's, before a finger turns it; z comes towards it
     Vec3 home_eye_;
-    Vec3 extents_;        // half of what must be seen: across, up, and in depth
+    Vec3 extents_;  // half of what must be seen: across, up, and in depth
     float distance_ = 1.0f;
 };

@@ -73,15 +73,16 @@ void Inspection::add_pick_box(Entry& entry) {
 }
 
 Inspection::Entry* Inspection::find_target(std::string_view id) {
-    const auto found =
-        std::ranges::find(registry_, id, [](const Entry& e) { return std::string_view(e.target.target_id); });
+    const auto found = std::ranges::find(
+        registry_, id, [](const Entry& e) { return std::string_view(e.target.target_id); });
     return found == registry_.end() ? nullptr : &*found;
 }
 
 void Inspection::refresh_navigation() {
     std::vector<const InspectionTarget*> shown;
     for (const Entry& entry : registry_) {
-        if (entry.target.kind == InspectionTarget::Kind::OBJECT && entry.node && entry.node->visible())
+        if (entry.target.kind == InspectionTarget::Kind::OBJECT && entry.node &&
+            entry.node->visible())
             shown.push_back(&entry.target);
     }
     std::ranges::sort(shown, {}, [](const InspectionTarget* target) {

@@ -20,18 +20,18 @@ struct InspectionTarget {
     int order_index = 0;    // place among the close-ups that the player leafs through
     std::string node_path;  // from the room
     Kind kind = Kind::OBJECT;
-    Action action_id = Action::NONE;  // when the player taps it
+    Action action_id = Action::NONE;                      // when the player taps it
     std::shared_ptr<const PlacementRule> placement_rule;  // none: it cannot be moved
     bool allow_window_interaction = false;                // can be tapped while looking out
     bool focus_on_tap = true;
 
     Vec3 bounds_center, bounds_size = Vec3::all(1.0f);  // what a tap finds
     std::vector<Box> touch_boxes;  // instead, for a shape that leaves much of its bounds empty
-    Vec3 obstacle_center, obstacle_size;                // what the crow keeps out of; see below
+    Vec3 obstacle_center, obstacle_size;  // what the crow keeps out of; see below
 
     // The close-up.
     Vec3 focus_point;
-    Vec3 framing_size_override;  // zero: as large as its bounds
+    Vec3 framing_size_override;             // zero: as large as its bounds
     Vec3 view_direction{0.0f, 0.8f, 1.0f};  // from the thing to the eye
     bool view_from_room = false;            // looks for a direction from which it is seen
     float framing_padding = 1.35f;
@@ -40,7 +40,7 @@ struct InspectionTarget {
     // For those that look for their direction: first its own one, then its front.
     bool authored_view = false;
     bool front_view = false;
-    bool front_back = false;         // the front faces -z
+    bool front_back = false;        // the front faces -z
     std::optional<Vec3> front_dir;  // instead of a pitch above its front
 
     // A value that may differ on phones, held upright or sideways.

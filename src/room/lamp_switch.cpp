@@ -30,8 +30,9 @@ void LampSwitch::toggle() {
     if (fade_)
         fade_->stop();
     fade_ = tween();
-    fade_->run(is_on ? ON_S : OFF_S, Ease::sine_in_out,
-               [this, from = level_, to = is_on ? 1.0f : 0.0f](float t) { show(lerp(from, to, t)); });
+    fade_->run(
+        is_on ? ON_S : OFF_S, Ease::sine_in_out,
+        [this, from = level_, to = is_on ? 1.0f : 0.0f](float t) { show(lerp(from, to, t)); });
 }
 
 void LampSwitch::show(float level) {

@@ -211,8 +211,8 @@ void NavigationHud::layout() {
 
     const float bottom = view.y - pt(INSET) - safe.bottom - pt(PRIMARY_ABOVE);
     place(*primary, {(view.x - pt(SIDE)) / 2, bottom - pt(SIDE)}, SIDE, small ? 40 : 50);
-    price->set_rect({{(view.x - pt(SIDE)) / 2, bottom - pt(PRICE_OVERLAP)},
-                     {pt(SIDE), pt(PRICE_HEIGHT)}});
+    price->set_rect(
+        {{(view.x - pt(SIDE)) / 2, bottom - pt(PRICE_OVERLAP)}, {pt(SIDE), pt(PRICE_HEIGHT)}});
     countdown->set_rect({{(view.x - pt(COUNTDOWN.x)) / 2, bottom - pt(SIDE) - pt(COUNTDOWN_ABOVE)},
                          {pt(COUNTDOWN.x), pt(COUNTDOWN.y)}});
 

@@ -28,7 +28,8 @@ public:
 class CloseUpHost {
 public:
     virtual ~CloseUpHost() = default;
-    [[nodiscard]] virtual bool closeup_switch_locked() const = 0;  // no leafing during a focus session
+    [[nodiscard]] virtual bool closeup_switch_locked()
+        const = 0;  // no leafing during a focus session
     [[nodiscard]] virtual CloseUpTool* tool_for(const std::string& target_id) = 0;  // null: none
 };
 

@@ -59,7 +59,9 @@ void BootLoader::entered() {
     start(begin());
 }
 
-void BootLoader::leaving() { SpaceWorld::main(*tree()).covered = false; }
+void BootLoader::leaving() {
+    SpaceWorld::main(*tree()).covered = false;
+}
 
 void BootLoader::enter_directly() {
     std::unique_ptr<Node> room = make_room();
@@ -92,7 +94,8 @@ void BootLoader::process(double dt) {
     switch (state_) {
         case State::START:
         case State::DONE:
-        case State::FAILED: return;
+        case State::FAILED:
+            return;
         case State::LOADING:
             real_ = std::max(real_, std::clamp(load_.progress(), 0.0f, 1.0f) * LOAD_SHARE);
             if (load_.state() == SceneLoad::State::LOADED) {
@@ -104,8 +107,12 @@ void BootLoader::process(double dt) {
                 state_ = State::ENTERING;
             }
             break;
-        case State::ENTERING: enter(); break;
-        case State::STARTING: wait_for_room(); break;
+        case State::ENTERING:
+            enter();
+            break;
+        case State::STARTING:
+            wait_for_room();
+            break;
     }
     if (state_ == State::LOADING || state_ == State::ENTERING || state_ == State::STARTING)
         show_progress(static_cast<float>(dt));
@@ -154,7 +161,8 @@ void BootLoader::set_progress(float value) {
 }
 
 Sequence BootLoader::leave() {
-    co_await frames(2);  // the room's first picture may take longer than others: not out of the fade
+    co_await frames(
+        2);  // the room's first picture may take longer than others: not out of the fade
     reveal_->fade_out(FADE_S)->call([this] { free_later(); });
 }
 

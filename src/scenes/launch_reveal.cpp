@@ -51,7 +51,8 @@ void paint_over(Image& picture, const Image& layer, int down) {
         std::uint8_t* to = picture.at(0, y);
         for (int x = 0; x < std::min(picture.width, layer.width); ++x, from += 4, to += 4) {
             for (int c = 0; c < 3; ++c)
-                to[c] = static_cast<std::uint8_t>((from[c] * from[3] + to[c] * (255 - from[3])) / 255);
+                to[c] =
+                    static_cast<std::uint8_t>((from[c] * from[3] + to[c] * (255 - from[3])) / 255);
         }
     }
 }
@@ -101,19 +102,19 @@ LaunchReveal::LaunchReveal() {
     front_ = picture(*box_, "Front", files[4].get(), PictureBox::Fill::STRETCH);
     paws_ = picture(*box_, "Paws", files[5].get(), PictureBox::Fill::STRETCH);
     frame_ = picture(*this, "Frame", files[6].get(), PictureBox::Fill::STRETCH);
-    open_box_ = std::async(std::launch::async, [layers = std::array{base_->graphic().texture,
-                                                                    lid_->graphic().texture,
-                                                                    crow_->graphic().texture,
-                                                                    front_->graphic().texture,
-                                                                    paws_->graphic().texture}] {
-        Image box = layers[0] ? layers[0]->image() : Image();
-        for (std::size_t i = 1; i < layers.size() && !box.empty(); ++i) {
-            const float down = i == 1 ? LID_OPEN * static_cast<float>(box.height) : 0.0f;
-            if (layers[i])
-                paint_over(box, layers[i]->image(), static_cast<int>(std::lround(down)));
-        }
-        return box;
-    });
+    open_box_ = std::async(
+        std::launch::async,
+        [layers =
+             std::array{base_->graphic().texture, lid_->graphic().texture, crow_->graphic().texture,
+                        front_->graphic().texture, paws_->graphic().texture}] {
+            Image box = layers[0] ? layers[0]->image() : Image();
+            for (std::size_t i = 1; i < layers.size() && !box.empty(); ++i) {
+                const float down = i == 1 ? LID_OPEN * static_cast<float>(box.height) : 0.0f;
+                if (layers[i])
+                    paint_over(box, layers[i]->image(), static_cast<int>(std::lround(down)));
+            }
+            return box;
+        });
 
     bar_ = &make<ColorBox>("Bar", darkened(color, 0.10f));
     fill_ = &bar_->make<ColorBox>("Fill", darkened(color, 0.45f));
@@ -133,7 +134,9 @@ void LaunchReveal::ready() {
     });
 }
 
-float LaunchReveal::length_s() { return HOLD_S + CROW_DELAY_S + PAWS_AT * CROW_S + PAWS_S; }
+float LaunchReveal::length_s() {
+    return HOLD_S + CROW_DELAY_S + PAWS_AT * CROW_S + PAWS_S;
+}
 
 void LaunchReveal::play() {
     if (animation_)
@@ -148,9 +151,14 @@ void LaunchReveal::play() {
     };
     const float crow_at = HOLD_S + CROW_DELAY_S;
     animation_ = tween();
-    animation_->run(LID_S, Ease::cubic_out, track(&opened_)).delay(HOLD_S)
-        .with().run(CROW_S, Ease::cubic_out, track(&crow_up_)).delay(crow_at)
-        .with().run(PAWS_S, Ease::linear, track(&paws_on_)).delay(crow_at + PAWS_AT * CROW_S)
+    animation_->run(LID_S, Ease::cubic_out, track(&opened_))
+        .delay(HOLD_S)
+        .with()
+        .run(CROW_S, Ease::cubic_out, track(&crow_up_))
+        .delay(crow_at)
+        .with()
+        .run(PAWS_S, Ease::linear, track(&paws_on_))
+        .delay(crow_at + PAWS_AT * CROW_S)
         .call([this] { revealed.emit(); });
 }
 
@@ -169,7 +177,8 @@ void LaunchReveal::arrange() {
     pose();
 
     const Vec2 bar{std::min(view.x / 2, 220.0f * k), std::max(2.0f, 2.5f * k)};
-    bar_->set_rect({{std::round((view.x - bar.x) / 2), std::round(corner.y + outer + BAR_GAP_PT * k)}, bar});
+    bar_->set_rect(
+        {{std::round((view.x - bar.x) / 2), std::round(corner.y + outer + BAR_GAP_PT * k)}, bar});
     place_fill();
 }
 
@@ -206,7 +215,8 @@ void LaunchReveal::set_progress(float value) {
     if (!bar_->visible() || !done() || bar_leaving_)
         return;
     bar_leaving_ = true;
-    tween()->wait(BAR_LEAVES_AFTER_S)
+    tween()
+        ->wait(BAR_LEAVES_AFTER_S)
         .run(BAR_FADE_S, Ease::linear, [this](float t) { bar_->set_opacity(1.0f - t); })
         .call([this] { bar_->set_visible(false); });
 }

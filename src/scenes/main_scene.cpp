@@ -4,10 +4,10 @@
 #include "core/input_coordinator.h"
 #include "features/entry/entry_flow.h"
 #include "features/gameplay/gameplay.h"
-#include "features/room_set/tin_box.h"
 #include "features/garden/peanut_planter.h"
-#include "platform/device/clock.h"
+#include "features/room_set/tin_box.h"
 #include "lookdev/qa_capture.h"
+#include "platform/device/clock.h"
 #include "platform/figure/skeleton.h"
 #include "platform/space/model_library.h"
 #include "room/camera_rig.h"
@@ -28,7 +28,7 @@ namespace {
 constexpr const char* CROW_MODEL = "assets/generated/crow";
 constexpr float CROW_SCALE = 0.6f;
 constexpr Vec3 CROW_HOME{0.0f, 0.7055f, 0.267f};  // on the blanket, before the player
-constexpr Vec3 PERCH{-0.36f, 0.9055f, -0.95f};     // on the sill
+constexpr Vec3 PERCH{-0.36f, 0.9055f, -0.95f};    // on the sill
 const Color LAMP_COLOR = Color{1.0f, 0.60f, 0.28f}.to_srgb();
 
 // The light that fits the player's own time of day.

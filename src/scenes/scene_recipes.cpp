@@ -11,7 +11,9 @@
 
 namespace {
 
-std::unique_ptr<Node> make_boot() { return std::make_unique<BootLoader>(); }
+std::unique_ptr<Node> make_boot() {
+    return std::make_unique<BootLoader>();
+}
 
 constexpr std::array SCENES{
     SceneRecipe{.path = "scenes/boot", .make = make_boot},

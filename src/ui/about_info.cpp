@@ -25,9 +25,12 @@ Json object(const std::string& name) {
 
 std::string phone_ending() {
     switch (system_info().kind) {
-        case SystemInfo::Kind::ANDROID: return "_android";
-        case SystemInfo::Kind::IOS: return "_ios";
-        default: return {};
+        case SystemInfo::Kind::ANDROID:
+            return "_android";
+        case SystemInfo::Kind::IOS:
+            return "_ios";
+        default:
+            return {};
     }
 }
 
@@ -39,7 +42,9 @@ std::string as_text(const Json& value) {
 
 namespace AboutInfo {
 
-Json about() { return object(std::string(FOLDER) + "about.json"); }
+Json about() {
+    return object(std::string(FOLDER) + "about.json");
+}
 
 std::string field(std::string_view key) {
     const Json all = about();
@@ -51,7 +56,9 @@ std::string field(std::string_view key) {
     return as_text(all[key]);
 }
 
-bool is_beta() { return about()["beta"].to_bool(); }
+bool is_beta() {
+    return about()["beta"].to_bool();
+}
 
 std::string version_line() {
     const std::string version = as_text(project_setting("app/version"));

@@ -23,8 +23,12 @@ inline constexpr std::array DOCS{
 Json about();
 std::string field(std::string_view key);  // "" when it is not known
 bool is_beta();
-inline std::string email() { return field("email"); }
-inline std::string filing() { return field("filing"); }
+inline std::string email() {
+    return field("email");
+}
+inline std::string filing() {
+    return field("filing");
+}
 std::string version_line();
 
 std::string text(std::string_view id);  // "" when there is none

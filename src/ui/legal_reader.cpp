@@ -85,8 +85,7 @@ void LegalReader::build() {
 
     const float text_top = top + TEXT_DOWN_PT;
     auto& scroll = desk.make<TouchScroll>("Text");
-    scroll.set_rect({{left, text_top},
-                     {width, view.y - text_top - std::max(TOP_PT, safe.bottom)}});
+    scroll.set_rect({{left, text_top}, {width, view.y - text_top - std::max(TOP_PT, safe.bottom)}});
     auto& words = scroll.make<Label>("Words", text_);
     words.set_font_size(Tokens::TYPE.body);
     words.set_color(Tokens::PANEL_INK2);

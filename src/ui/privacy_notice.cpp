@@ -33,7 +33,9 @@ bool PrivacyNotice::accepted() {
     return PrivacyConsent::accepted();
 }
 
-bool PrivacyNotice::tool_run() { return arguments().tool_run || arguments().has("--qa"); }
+bool PrivacyNotice::tool_run() {
+    return arguments().tool_run || arguments().has("--qa");
+}
 
 void PrivacyNotice::ready() {
     tree()->resized.connect(this, [this] {
@@ -106,8 +108,8 @@ void PrivacyNotice::lay_out() {
     const float height = card_->natural_size(width).y;
     const float bottom =
         view.y - std::max(safe.bottom, Tokens::pt(*this, SIDE_PT)) - Tokens::pt(*this, BOTTOM_PT);
-    card_->set_rect({{(view.x - width) / 2, bottom - height + Tokens::pt(*this, lowered_)},
-                     {width, height}});
+    card_->set_rect(
+        {{(view.x - width) / 2, bottom - height + Tokens::pt(*this, lowered_)}, {width, height}});
 }
 
 Sequence PrivacyNotice::show() {

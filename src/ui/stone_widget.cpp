@@ -76,7 +76,8 @@ void StoneWidget::layout() {
     if (!label_)
         return;
     label_->set_font_size(Tokens::pt_whole(*this, Tokens::TYPE.secondary));
-    label_->set_shadow(Tokens::ON_ROOM_SHADOW, {0.0f, pt(*this, 1.0f)}, pt(*this, 1.0f), pt(*this, 2.0f));
+    label_->set_shadow(Tokens::ON_ROOM_SHADOW, {0.0f, pt(*this, 1.0f)}, pt(*this, 1.0f),
+                       pt(*this, 2.0f));
     const float icon = pt(*this, Tokens::ICON.counter), gap = pt(*this, 2.0f);
     const float left = pt(*this, INSET_PT) + icon + gap;
     const float bottom = (pt(*this, HEIGHT_PT) + icon) / 2.0f + pt(*this, 3.0f);
@@ -140,7 +141,9 @@ void StoneWidget::receive(int count) {
     nudge(1.08f + 0.015f * static_cast<float>(std::min(count, 8)), false);
 }
 
-void StoneWidget::set_speed(int tier) { speed_ = std::clamp(tier, 0, 3); }
+void StoneWidget::set_speed(int tier) {
+    speed_ = std::clamp(tier, 0, 3);
+}
 
 void StoneWidget::set_unformed(int count) {
     core_owned_ = true;
@@ -222,7 +225,9 @@ void StoneWidget::spend_undo() {
 
 // What it does about it.
 
-void StoneWidget::stay_out(float seconds) { peek_s_ = std::max(peek_s_, seconds); }
+void StoneWidget::stay_out(float seconds) {
+    peek_s_ = std::max(peek_s_, seconds);
+}
 
 void StoneWidget::warm(float amount, float hold_s) {
     warmth_ = std::min(1.0f, amount);
@@ -285,8 +290,10 @@ void StoneWidget::slide(float dt) {
     peek_s_ = std::max(0.0f, peek_s_ - dt);
     const bool wanted = pinned || spending_ || peek_s_ > 0.0f || waiting_ > 0;
     const float speed = wanted ? 3.0f : 1.8f;
-    out_ = reduce_motion ? (wanted ? 1.0f : 0.0f) : approach(out_, wanted ? 1.0f : 0.0f, speed * dt);
-    const bool busy = spending_ || incoming > 0 || (peek_s_ > 0.0f && (warmth_ > 0.05f || brim_s_ > 0.0f));
+    out_ =
+        reduce_motion ? (wanted ? 1.0f : 0.0f) : approach(out_, wanted ? 1.0f : 0.0f, speed * dt);
+    const bool busy =
+        spending_ || incoming > 0 || (peek_s_ > 0.0f && (warmth_ > 0.05f || brim_s_ > 0.0f));
     const bool small = reduce_motion || (pinned && !spending_) || !busy;
     const float goal = small ? 1.0f : 1.45f;
     grow_ = approach(grow_, goal, (grow_ < goal ? 2.6f : 1.2f) * dt);

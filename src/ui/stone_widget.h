@@ -13,8 +13,8 @@ public:
     StoneWidget();
 
     void update_wallet(int drops, int sparkles, int per_drop);  // sparkles for the next drop
-    void arrived(int count);  // sparkles have landed on it
-    void set_speed(int tier);  // of the next drop, 0 to 3
+    void arrived(int count);                                    // sparkles have landed on it
+    void set_speed(int tier);                                   // of the next drop, 0 to 3
     void set_unformed(int count);
     void formed_one();
     // Lets so many fly to a point of the screen, then calls.
@@ -26,9 +26,9 @@ public:
     [[nodiscard]] bool out() const { return out_ > 0.0f; }
     [[nodiscard]] bool spending() const { return spending_; }
 
-    Vec2 home;              // its resting place
-    bool pinned = false;    // it stays out
-    int incoming = 0;       // sparkles on their way
+    Vec2 home;            // its resting place
+    bool pinned = false;  // it stays out
+    int incoming = 0;     // sparkles on their way
     bool reduce_motion = false;
 
     Signal<> form_requested;
@@ -64,7 +64,7 @@ private:
     float goal_ = 0.0f, level_ = 0.0f, settled_ = 0.0f;
     float brim_s_ = 0.0f, warmth_ = 0.0f, warm_hold_s_ = 0.0f, wobble_ = 0.0f, breath_s_ = 0.0f;
     float peek_s_ = 0.0f, out_ = 0.0f, grow_ = 1.0f;
-    float lift_ = 1.0f, number_lift_ = 1.0f;     // what a bump does to the icon and the number
-    float ring_ = 1.0f;                          // 0 to 1 while it opens
+    float lift_ = 1.0f, number_lift_ = 1.0f;  // what a bump does to the icon and the number
+    float ring_ = 1.0f;                       // 0 to 1 while it opens
     std::int64_t last_tick_ms_ = -1000;
 };

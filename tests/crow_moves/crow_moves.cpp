@@ -37,9 +37,12 @@ constexpr Vec3 SEAT{0.0f, 1.46f, 1.8f};
 int main(int count, char** words) {
     FilmWords film(count, words);
     auto& [names, options] = film;
-    const auto number = [&](const char* key, float otherwise) { return film.number(key, otherwise); };
+    const auto number = [&](const char* key, float otherwise) {
+        return film.number(key, otherwise);
+    };
     if (names.size() < 2) {
-        std::fprintf(stderr, "crow_moves OUT.png FROM [TO] [turn=DEGREES] [walk=TO] [every=5 ...]\n");
+        std::fprintf(stderr,
+                     "crow_moves OUT.png FROM [TO] [turn=DEGREES] [walk=TO] [every=5 ...]\n");
         return 2;
     }
     Arguments given;
@@ -103,7 +106,8 @@ int main(int count, char** words) {
 
     TextureStore textures;
     SpaceRenderer renderer(textures);
-    const int pictures = static_cast<int>(number("count", 24.0f)), every = static_cast<int>(number("every", 5.0f));
+    const int pictures = static_cast<int>(number("count", 24.0f)),
+              every = static_cast<int>(number("every", 5.0f));
     Image sheet(size * COLUMNS, size * ((pictures + COLUMNS - 1) / COLUMNS));
     for (int picture = 0; picture < pictures; ++picture) {
         for (int frame = 0; frame < every; ++frame)

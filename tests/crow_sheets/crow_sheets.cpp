@@ -58,7 +58,8 @@ public:
             sun.color = Color{0.68f, 0.79f, 1.0f};
         }
         const float side = radians(23.0f), up = radians(23.0f);
-        const Vec3 sun_at{std::sin(side) * std::cos(up), std::sin(up), -std::cos(side) * std::cos(up)};
+        const Vec3 sun_at{std::sin(side) * std::cos(up), std::sin(up),
+                          -std::cos(side) * std::cos(up)};
         sun.set_transform(Transform::looking_at(DESK + sun_at * 3.0f, DESK));
         make_floor();
 
@@ -75,13 +76,15 @@ public:
         camera->fov_deg = 12.0f;
         camera->make_current();
         view(options.from, options.above);
-        tree.resize({float(options.size), float(options.size)}, {float(options.size), float(options.size)});
+        tree.resize({float(options.size), float(options.size)},
+                    {float(options.size), float(options.size)});
     }
 
     void view(float from_deg, float above_deg, float lift = 0.0f) {
         const float yaw = radians(from_deg), pitch = radians(above_deg);
         const Vec3 middle = DESK + UP * (options_.wide * 0.37f + lift);
-        const Vec3 way{std::sin(yaw) * std::cos(pitch), std::sin(pitch), std::cos(yaw) * std::cos(pitch)};
+        const Vec3 way{std::sin(yaw) * std::cos(pitch), std::sin(pitch),
+                       std::cos(yaw) * std::cos(pitch)};
         const float away = options_.wide / 2.0f / std::tan(radians(camera->fov_deg / 2.0f));
         camera->set_transform(Transform::looking_at(middle + way * away, middle));
     }
@@ -137,8 +140,8 @@ Row strip(Stage& stage, const std::string& name, const Options& options) {
     stage.run(30);
     crow.play(name);
     const float seconds = crow.manifest.seconds(name);
-    const int step = options.every > 0 ? options.every
-                                       : std::max(1, static_cast<int>(seconds * 60.0f / 12.0f));
+    const int step =
+        options.every > 0 ? options.every : std::max(1, static_cast<int>(seconds * 60.0f / 12.0f));
     Row row;
     for (int picture = 0; picture < 12; ++picture) {
         stage.run(picture ? step : 2);
@@ -242,21 +245,31 @@ int main(int count, char** words) {
     for (int i = 1; i < count; ++i) {
         const std::string word = words[i];
         const std::size_t sign = word.find('=');
-        const std::string key = word.substr(0, sign), value = sign == std::string::npos ? "" : word.substr(sign + 1);
-        if (key == "size") options.size = std::stoi(value);
-        else if (key == "from") options.from = std::stof(value);
-        else if (key == "above") options.above = std::stof(value);
-        else if (key == "wide") options.wide = std::stof(value);
-        else if (key == "every") options.every = std::stoi(value);
-        else if (key == "hour") options.hour = value;
-        else names.push_back(word);
+        const std::string key = word.substr(0, sign),
+                          value = sign == std::string::npos ? "" : word.substr(sign + 1);
+        if (key == "size")
+            options.size = std::stoi(value);
+        else if (key == "from")
+            options.from = std::stof(value);
+        else if (key == "above")
+            options.above = std::stof(value);
+        else if (key == "wide")
+            options.wide = std::stof(value);
+        else if (key == "every")
+            options.every = std::stoi(value);
+        else if (key == "hour")
+            options.hour = value;
+        else
+            names.push_back(word);
     }
     if (names.size() < 2) {
-        std::fprintf(stderr, "crow_sheets OUT.png turn|faces|clips|moves [NAME ...] [size=220 ...]\n");
+        std::fprintf(stderr,
+                     "crow_sheets OUT.png turn|faces|clips|moves [NAME ...] [size=220 ...]\n");
         return 2;
     }
     Window window;
-    if (const std::string problem = window.open("crow", {float(options.size), float(options.size)}, true);
+    if (const std::string problem =
+            window.open("crow", {float(options.size), float(options.size)}, true);
         !problem.empty()) {
         std::fprintf(stderr, "%s\n", problem.c_str());
         return 1;

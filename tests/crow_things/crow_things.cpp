@@ -18,9 +18,9 @@
 #include "features/crow_anim/crow_reader.h"
 #include "features/crow_wear/crow_wardrobe.h"
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/dark_room.h"
 #include "features/room_set/open_book.h"
 #include "features/room_set/soft_beanbag.h"
+#include "features/talk_scenes/dark_room.h"
 #include "platform/base/image.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -93,7 +93,9 @@ const std::map<std::string, std::function<void(const Act&)>> ACTS{
 int main(int count, char** words) {
     FilmWords film(count, words);
     auto& [names, options] = film;
-    const auto number = [&](const char* key, float otherwise) { return film.number(key, otherwise); };
+    const auto number = [&](const char* key, float otherwise) {
+        return film.number(key, otherwise);
+    };
     if (names.size() < 2 || !ACTS.contains(names[1])) {
         std::fprintf(
             stderr,
@@ -159,7 +161,7 @@ int main(int count, char** words) {
         stage.draw(canvas);
         screen.draw(canvas, {0, width, height, true}, tree.time());
         paste(read_screen(width, height), sheet, picture % columns * width,
-             picture / columns * height);
+              picture / columns * height);
     }
     return save_png(sheet, names[0]) ? 0 : 1;
 }

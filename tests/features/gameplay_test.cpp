@@ -15,10 +15,10 @@ TEST(Gameplay, KeepsPreferencesWithinTheirLimits) {
         const char* key;
         Json given, kept;  // null: refused
     } cases[]{
-        {"sfx_volume", 1.7, 1.0},           {"crow_volume", "loud", nullptr},
-        {"companion_segment_min", 2.0, 5},  {"companion_segment_min", 24.5, 25},
-        {"companion_rest_min", 31, 30},     {"companion_count_up", 1, nullptr},
-        {"sound_enabled", false, false},    {"favourite_colour", "green", nullptr},
+        {"sfx_volume", 1.7, 1.0},          {"crow_volume", "loud", nullptr},
+        {"companion_segment_min", 2.0, 5}, {"companion_segment_min", 24.5, 25},
+        {"companion_rest_min", 31, 30},    {"companion_count_up", 1, nullptr},
+        {"sound_enabled", false, false},   {"favourite_colour", "green", nullptr},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.key);

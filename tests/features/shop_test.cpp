@@ -10,8 +10,8 @@
 
 namespace {
 
-const Json ON_DESK = Json::object({{"surface_id", "desk"}, {"uv", Json::array({0.5, 0.5})},
-                                   {"turns", 0}});
+const Json ON_DESK =
+    Json::object({{"surface_id", "desk"}, {"uv", Json::array({0.5, 0.5})}, {"turns", 0}});
 
 }  // namespace
 
@@ -95,9 +95,11 @@ TEST(Shop, ChangesWhatHangsByTheWindow) {
     EXPECT_EQ(shop.set_doll_wish("weather_doll", "").code, "wish_saved");
     EXPECT_EQ(shop.doll_wish("weather_doll"), "");
 
-    const Json casement = Json::object(
-        {{"id", "casement_window_01"}, {"kind", "window_frame"}, {"name", "双扇平开窗"},
-         {"price", 60}, {"scene", "assets/generated/props/casement_window_01"}});
+    const Json casement = Json::object({{"id", "casement_window_01"},
+                                        {"kind", "window_frame"},
+                                        {"name", "双扇平开窗"},
+                                        {"price", 60},
+                                        {"scene", "assets/generated/props/casement_window_01"}});
     EXPECT_TRUE(shop.register_window_frame(casement));
     EXPECT_FALSE(shop.register_window_frame(casement));
     EXPECT_EQ(shop.purchase("casement_window_01").code, "asset_unavailable") << "not built in yet";

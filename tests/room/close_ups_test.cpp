@@ -113,7 +113,8 @@ TEST_F(CloseUps, ShowEveryThingWholeOnEveryScreen) {
             EXPECT_LT(eye.z, 2.22f);
 
             const auto& entry = *inspection->find_target(id);
-            const Box box = Box::around(entry.target.focus_point, entry.target.framing_size_override);
+            const Box box =
+                Box::around(entry.target.focus_point, entry.target.framing_size_override);
             for (const Vec2 size : {screen.size, screen.turned}) {  // also when the device turns
                 tree.resize(size, size);
                 frames(CUT);

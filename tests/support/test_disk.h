@@ -14,10 +14,10 @@
 // were not flushed; real disks may also keep the names and lose only the bytes.
 class TestDisk final : public FileLayer {
 public:
-    int fail_at = -1;   // the call with this number fails, counted from 0 ...
+    int fail_at = -1;  // the call with this number fails, counted from 0 ...
     int fail_with = EIO;
-    bool cut = false;   // ... and with `cut` so do all calls after it
-    int calls = 0;      // changing calls so far: reading is not counted
+    bool cut = false;  // ... and with `cut` so do all calls after it
+    int calls = 0;     // changing calls so far: reading is not counted
 
     enum class Names { AS_FLUSHED, AS_LAST_SEEN };
 

@@ -62,8 +62,8 @@ StoneStatus Companionship::stone_status() const {
     status.today = stones_today();
     status.tier = status.today + 1;
     status.cost = sparkles_per_drop();
-    status.progress = static_cast<int>(
-        std::clamp<std::int64_t>(wallet["sparkles"].to_int(), 0, status.cost));
+    status.progress =
+        static_cast<int>(std::clamp<std::int64_t>(wallet["sparkles"].to_int(), 0, status.cost));
     status.remaining = status.cost - status.progress;
     status.held = wallet["golden_drops"].to_int();
     status.max = Economy::max_stones();

@@ -9,15 +9,15 @@
 class GameSession;
 
 struct StoneStatus {
-    int today = 0;         // formed on this game day
-    int tier = 1;          // which one of the day is next
-    int cost = 1;          // its sparkles ...
-    int progress = 0;      // ... that are there ...
-    int remaining = 1;     // ... and that are missing
+    int today = 0;      // formed on this game day
+    int tier = 1;       // which one of the day is next
+    int cost = 1;       // its sparkles ...
+    int progress = 0;   // ... that are there ...
+    int remaining = 1;  // ... and that are missing
     std::int64_t held = 0;
-    int max = 0;           // 0: no limit
+    int max = 0;  // 0: no limit
     bool full = false;
-    int speed = 1;         // 1 to 3; 0 when full
+    int speed = 1;  // 1 to 3; 0 when full
 };
 
 // Turns time spent together into sparkles, and gathered sparkles into golden drops, the stones.

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_landing.h"
 #include "features/crow/crow_locomotion.h"
 #include "features/crow/crow_paths.h"
-#include "features/crow/crow_landing.h"
 #include "platform/space/space_node.h"
 #include "room/room_solids.h"
 

@@ -47,7 +47,7 @@ class Beanbag {
 public:
     virtual ~Beanbag() = default;
     virtual void play(const std::string& clip) = 0;  // together with the crow's
-    [[nodiscard]] virtual bool soft() const = 0;      // its bag stands in the room
+    [[nodiscard]] virtual bool soft() const = 0;     // its bag stands in the room
     [[nodiscard]] virtual Vec3 seat_point() const = 0;
     virtual void rest_at(Vec3 point, float weight) = 0;  // the crow's body, every frame
     virtual void rest_release() = 0;

@@ -94,7 +94,8 @@ void CrowAnimator::tell_switches() {
     if (switch_rate_ > BUSY_SWITCHES)
         last = "：" + join({recent_.end() - 2, recent_.end()}, "/");
     switch_button_->set_text(format("动作切换平滑：%s（每秒切 %d 次%s）",
-                                    settings_.smooth_switch ? "开" : "关", switch_rate_, last.c_str()));
+                                    settings_.smooth_switch ? "开" : "关", switch_rate_,
+                                    last.c_str()));
 }
 
 void CrowAnimator::build_layers() {
@@ -347,9 +348,10 @@ void CrowAnimator::count_switches(float dt) {
     counted_s_ = 0.0f;
     switch_rate_ = std::exchange(switches_, 0);
     if (switch_rate_ > BUSY_SWITCHES)
-        log_warning(format("CrowAnimator: %d clip switches in a second (%s) -- two systems playing "
-                           "clips over each other?",
-                           switch_rate_, join(recent_, ", ").c_str()));
+        log_warning(
+            format("CrowAnimator: %d clip switches in a second (%s) -- two systems playing "
+                   "clips over each other?",
+                   switch_rate_, join(recent_, ", ").c_str()));
     tell_switches();
 }
 

@@ -61,14 +61,14 @@ public:
     [[nodiscard]] const std::string& default_clip() const { return settings_.default_clip; }
     [[nodiscard]] std::vector<std::string> base_clips() const;
     [[nodiscard]] bool has_clip(std::string_view clip) const;
-    [[nodiscard]] float clip_position() const;  // seconds; -1 before anything plays
+    [[nodiscard]] float clip_position() const;    // seconds; -1 before anything plays
     [[nodiscard]] float lead_in_seconds() const;  // before a move can start: it must get up first
 
     void set_breathing(bool on);
     void set_breath_rate(float rate);
     // A part of paced breathing ("in", "in2", "hold", "out") that takes so long.
     void breathe_beat(std::string_view phase, float seconds, std::string_view kind = "calm");
-    void talk_pulse();                 // the beak moves once
+    void talk_pulse();  // the beak moves once
     void freeze(float seconds = 0.5f);
     void quiet(bool on);  // somebody is working: it plays by itself less often
     bool inserts_enabled = true;
@@ -117,7 +117,8 @@ public:
     [[nodiscard]] Transform beak_tip() const { return beak_.tip(); }  // in the world
     // Without a grip the item stays where it is now and follows from there. Held upright, it keeps
     // level while the head nods.
-    void hold_in_beak(SpaceNode& item, std::optional<Transform> grip = Transform{}, bool upright = false) {
+    void hold_in_beak(SpaceNode& item, std::optional<Transform> grip = Transform{},
+                      bool upright = false) {
         beak_.hold(item, grip, upright);
     }
     SpaceNode* release_from_beak() { return beak_.release(); }  // what was held, if it still exists

@@ -13,7 +13,9 @@ Vec3 axis_times_angle(Quat q) {
     return axis.normalized() * q.angle();
 }
 
-Quat turn(Vec3 axis_angle) { return Quat::axis_angle(axis_angle, axis_angle.length()); }
+Quat turn(Vec3 axis_angle) {
+    return Quat::axis_angle(axis_angle, axis_angle.length());
+}
 
 }  // namespace
 

@@ -18,7 +18,9 @@ void CrowCarryModifier::setup(const SpaceNode& crow) {
         root_ = skeleton->rig().find("root");
 }
 
-float CrowCarryModifier::swing_degrees() const { return degrees(swing_.angle()) * weight_; }
+float CrowCarryModifier::swing_degrees() const {
+    return degrees(swing_.angle()) * weight_;
+}
 
 void CrowCarryModifier::process(double dt) {
     if (!crow_ || dt <= 0.0)
@@ -36,8 +38,8 @@ void CrowCarryModifier::process(double dt) {
         return;
     }
     for (owed_s_ = std::min(owed_s_ + seconds, 0.25f); owed_s_ >= STEP_S; owed_s_ -= STEP_S) {
-        const Vec3 next = bob_ + (bob_ - bob_before_) * (1.0f - damping) -
-                          UP * (GRAVITY * STEP_S * STEP_S);
+        const Vec3 next =
+            bob_ + (bob_ - bob_before_) * (1.0f - damping) - UP * (GRAVITY * STEP_S * STEP_S);
         bob_before_ = bob_;
         bob_ = pivot + (next - pivot).normalized() * length;
     }

@@ -16,8 +16,8 @@ public:
     bool carrying = false;
     Vec3 pivot_model{0.0f, 0.4f, -0.03f};  // in the crow's own space
     float max_swing_deg = 40.0f;
-    float length_m = 0.2f;    // of the pendulum, times the crow's height
-    float damping = 0.06f;    // lost in each step
+    float length_m = 0.2f;  // of the pendulum, times the crow's height
+    float damping = 0.06f;  // lost in each step
 
 private:
     const SpaceNode* crow_ = nullptr;

@@ -11,7 +11,9 @@ namespace {
 using Lids = CrowEyeShapeModifier::Lids;
 using Shape = CrowEyeShapeModifier::Shape;
 
-constexpr Shape both(std::string_view name, Lids lids) { return {name, {lids, lids}}; }
+constexpr Shape both(std::string_view name, Lids lids) {
+    return {name, {lids, lids}};
+}
 
 constexpr std::array SHAPES{
     both("", {}),
@@ -24,13 +26,15 @@ constexpr std::array SHAPES{
 };
 
 constexpr std::array PARTS{"eye_white_", "eye_black_", "eye_water_", "eye_star_"};
-constexpr float UNCUT = 1e6f;      // metres: no point lies beyond
-constexpr float OPEN = 0.005f;     // a lid less closed than this does not show
+constexpr float UNCUT = 1e6f;        // metres: no point lies beyond
+constexpr float OPEN = 0.005f;       // a lid less closed than this does not show
 constexpr float BLINK_SHUT = 0.53f;  // of both lids: they overlap a little
 
 }  // namespace
 
-std::span<const Shape> CrowEyeShapeModifier::shapes() { return SHAPES; }
+std::span<const Shape> CrowEyeShapeModifier::shapes() {
+    return SHAPES;
+}
 
 bool CrowEyeShapeModifier::known(std::string_view shape) {
     return std::ranges::find(SHAPES, shape, &Shape::name) != SHAPES.end();
@@ -89,7 +93,8 @@ void CrowEyeShapeModifier::measure(Eye& eye, Node& model, char side) {
 
     eye.radius = 0.0f;
     for (int corner = 0; corner < 8; ++corner)
-        eye.radius = std::max(eye.radius, std::abs(dot(box.corner(corner) - box.center(), world[up])));
+        eye.radius =
+            std::max(eye.radius, std::abs(dot(box.corner(corner) - box.center(), world[up])));
     eye.radius /= bone.basis.scale()[up];
 
     for (const char* part : PARTS)

@@ -36,7 +36,7 @@ public:
     void process(double dt) override;
     void modify(RigPose& pose) override;
 
-    float blink = 0.0f;          // how far a blink has closed them
+    float blink = 0.0f;           // how far a blink has closed them
     float blink_top_lag = 0.45f;  // the lower lid leads by this share of the blink
     float ease_s = 0.18f;
     float line_share = 0.07f;  // width of the dark lid line, of the eye's radius
@@ -44,8 +44,8 @@ public:
 private:
     struct Eye {
         int bone = -1;
-        Vec3 center;      // in the bone's own space, as is the rest
-        Vec3 up, out;     // signed axes
+        Vec3 center;   // in the bone's own space, as is the rest
+        Vec3 up, out;  // signed axes
         float radius = 0.0f;
         std::vector<Ref<MeshNode>> parts;
         Lids lids;

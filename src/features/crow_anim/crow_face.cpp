@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float SWAP_S = 0.09f;          // until the lids hide the eyes
+constexpr float SWAP_S = 0.09f;  // until the lids hide the eyes
 constexpr float SECOND_BLINK_S = 0.28f;
 constexpr float COMFY_TURN_DEG = 200.0f;
 const Color BLUSH{1.0f, 0.57f, 0.47f};
@@ -38,7 +38,9 @@ void CrowFace::setup(Node& model, CrowEyeShapeModifier* lids) {
     next_blink_s_ = random_.range(blink_interval.from_s, blink_interval.to_s);
 }
 
-CrowFace::Group& CrowFace::group(std::string_view name) { return groups_[std::string(name)]; }
+CrowFace::Group& CrowFace::group(std::string_view name) {
+    return groups_[std::string(name)];
+}
 
 void CrowFace::show(std::string_view name, bool on) {
     for (const Ref<MeshNode>& mesh : group(name))
@@ -90,7 +92,9 @@ void CrowFace::apply(const ClipFace& clip) {
     show("blush", blush_.value_or(clip.blush || shown_ == "comfy"));
 }
 
-void CrowFace::turn_smiles(float degrees) { turn("smile", degrees); }
+void CrowFace::turn_smiles(float degrees) {
+    turn("smile", degrees);
+}
 
 // About the thin axis of the stroke, through a point between its middle and that of its eye.
 void CrowFace::turn(const std::string& name, float degrees) {
@@ -103,11 +107,13 @@ void CrowFace::turn(const std::string& name, float degrees) {
             const Vec3 size = box.size();
             const int thin = size.x < std::min(size.y, size.z) ? 0 : size.y <= size.z ? 1 : 2;
             const bool right = mesh->name().find("_R") != std::string::npos;
-            Arc& arc = arcs.emplace_back(Arc{mesh, mesh->transform(), box.center(), {}, right ? -1.0f : 1.0f});
+            Arc& arc = arcs.emplace_back(
+                Arc{mesh, mesh->transform(), box.center(), {}, right ? -1.0f : 1.0f});
             arc.axis[thin] = 1.0f;
             for (const Ref<MeshNode>& eye : group("open"))
                 if (eye && eye->name().starts_with(right ? "eye_white_R" : "eye_white_L")) {
-                    const Vec3 middle = mesh->to_local(eye->to_global(eye->local_bounds().center()));
+                    const Vec3 middle =
+                        mesh->to_local(eye->to_global(eye->local_bounds().center()));
                     arc.pivot = (arc.pivot + middle) * 0.5f;
                 }
         }
@@ -135,8 +141,8 @@ void CrowFace::move_lids(float dt) {
     blink_s_ += dt;
     const auto& [close, hold, open] = blinking_;
     const float opening = blink_s_ - close - hold;
-    lids_->blink = opening <= 0.0f ? std::min(blink_s_ / close, 1.0f)
-                                   : std::max(1.0f - opening / open, 0.0f);
+    lids_->blink =
+        opening <= 0.0f ? std::min(blink_s_ / close, 1.0f) : std::max(1.0f - opening / open, 0.0f);
     if (opening >= open)
         blink_s_ = -1.0f;
 }

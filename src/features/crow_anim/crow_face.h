@@ -68,8 +68,8 @@ private:
     bool comfy_turned_ = false;
 
     Lids blinking_;
-    float blink_s_ = -1.0f;          // since it began; -1: none
-    float second_blink_s_ = -1.0f;   // until it comes
+    float blink_s_ = -1.0f;         // since it began; -1: none
+    float second_blink_s_ = -1.0f;  // until it comes
     float next_blink_s_ = 0.0f;
     Random random_;
 };

@@ -150,11 +150,17 @@ CrowFace::ClipFace CrowAnimator::clip_face() const {
     return {closed ? std::string_view(clip->eyes_expression) : "open", clip->blush};
 }
 
-void CrowAnimator::blink(bool slow) { face_.blink(slow); }
+void CrowAnimator::blink(bool slow) {
+    face_.blink(slow);
+}
 
-void CrowAnimator::blink_double() { face_.blink_double(); }
+void CrowAnimator::blink_double() {
+    face_.blink_double();
+}
 
-void CrowAnimator::set_blinking(bool on) { face_.blinks_by_itself = on; }
+void CrowAnimator::set_blinking(bool on) {
+    face_.blinks_by_itself = on;
+}
 
 void CrowAnimator::set_eye_shape(std::string_view shape, float hold_s) {
     if (!eye_shape_)
@@ -180,7 +186,9 @@ void CrowAnimator::eye_moment(std::string_view kind, float hold_s) {
     moment_left_s_ = hold_s;
 }
 
-void CrowAnimator::set_smile_turn(float degrees) { face_.turn_smiles(degrees); }
+void CrowAnimator::set_smile_turn(float degrees) {
+    face_.turn_smiles(degrees);
+}
 
 void CrowAnimator::set_blush(std::optional<bool> on) {
     face_.set_blush(on);
@@ -198,7 +206,9 @@ void CrowAnimator::set_mood(std::string_view mood, float hold_s) {
         tail_wag_->set_mood(mood, hold_s);
 }
 
-void CrowAnimator::dodge(float direction) { play(direction < 0.0f ? "dodge_L" : "dodge_R"); }
+void CrowAnimator::dodge(float direction) {
+    play(direction < 0.0f ? "dodge_L" : "dodge_R");
+}
 
 // Actions that are more than a clip. Nothing when it is an ordinary one.
 std::optional<bool> CrowAnimator::play_special(std::string_view action) {
@@ -329,4 +339,6 @@ void CrowAnimator::end_carry(bool can_stand) {
     play(can_stand ? "placed_land" : "placed_wobble");
 }
 
-bool CrowAnimator::is_carried() const { return carry_ && carry_->carrying; }
+bool CrowAnimator::is_carried() const {
+    return carry_ && carry_->carrying;
+}

@@ -17,8 +17,7 @@ void CrowLookModifier::setup(const SpaceNode& crow) {
     feet_[0].bone = rig.find("foot.L");
     feet_[1].bone = rig.find("foot.R");
 
-    const Basis axes =
-        skeleton->global_transform().basis.inverse() * crow.global_transform().basis;
+    const Basis axes = skeleton->global_transform().basis.inverse() * crow.global_transform().basis;
     forward_ = axes.z.normalized();
     up_ = axes.y.normalized();
     right_ = cross(up_, forward_);
@@ -27,8 +26,7 @@ void CrowLookModifier::setup(const SpaceNode& crow) {
 }
 
 void CrowLookModifier::saccade(float strength) {
-    dart_ = Vec2{random_.range(-1.0f, 1.0f), random_.range(-1.0f, 1.0f)}.normalized() *
-            strength;
+    dart_ = Vec2{random_.range(-1.0f, 1.0f), random_.range(-1.0f, 1.0f)}.normalized() * strength;
 }
 
 void CrowLookModifier::process(double dt) {
@@ -96,8 +94,8 @@ CrowLookModifier::Gaze CrowLookModifier::aim(RigPose& pose) {
         std::max(std::abs(gaze.yaw) - yaw_limit, std::abs(gaze.pitch) - pitch_limit);
     gaze.weight *= std::clamp(1.0f - excess / radians(25.0f), 0.0f, 1.0f);
 
-    const float share = std::max(std::abs(gaze.yaw) * body_amount_,
-                                 std::abs(gaze.yaw) - head_twist_limit);
+    const float share =
+        std::max(std::abs(gaze.yaw) * body_amount_, std::abs(gaze.yaw) - head_twist_limit);
     body_yaw_ =
         std::clamp(std::copysign(std::max(share, 0.0f), gaze.yaw), -body_limit, body_limit) *
         gaze.weight;
@@ -112,8 +110,8 @@ CrowLookModifier::Gaze CrowLookModifier::aim(RigPose& pose) {
 }
 
 void CrowLookModifier::step(RigPose& pose) {
-    constexpr float TWIST = radians(13.0f);    // what the legs put up with
-    constexpr float AT_EASE = radians(4.0f);   // and what they correct when nothing else happens
+    constexpr float TWIST = radians(13.0f);   // what the legs put up with
+    constexpr float AT_EASE = radians(4.0f);  // and what they correct when nothing else happens
     constexpr float STEP_S = 0.15f, EASE_AFTER_S = 0.5f, LIFT_M = 0.013f;
 
     still_s_ += dt_;
@@ -153,9 +151,8 @@ Vec3 CrowLookModifier::turn_head(RigPose& pose, const Gaze& gaze) {
         const float yaw = std::clamp(gaze.yaw, -yaw_limit, yaw_limit);
         const float pitch = std::clamp(gaze.pitch, -pitch_limit,
                                        std::min(pitch_limit, head_lift_limit + gaze.lean));
-        const Vec3 wanted =
-            (forward_ * std::cos(yaw) + right_ * std::sin(yaw)) * std::cos(pitch) +
-            up_ * std::sin(pitch);
+        const Vec3 wanted = (forward_ * std::cos(yaw) + right_ * std::sin(yaw)) * std::cos(pitch) +
+                            up_ * std::sin(pitch);
         turn = slerp({}, Quat::between(facing, wanted), gaze.weight);
         facing = turn * facing;
     }

@@ -29,9 +29,9 @@ public:
     Vec3 eye_target;
     float eye_goal_weight = 0.0f;
     float tilt_goal = 0.0f;
-    float clip_weight = 1.0f;        // what the clip being played allows
-    float body_share = 0.0f;         // of the head's turn, given to the body
-    float pupil_reach_goal = 1.0f;   // scales the limits of the pupils
+    float clip_weight = 1.0f;       // what the clip being played allows
+    float body_share = 0.0f;        // of the head's turn, given to the body
+    float pupil_reach_goal = 1.0f;  // scales the limits of the pupils
     bool idle_darts = true;
 
     float yaw_limit = radians(70.0f);

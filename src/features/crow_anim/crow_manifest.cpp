@@ -74,7 +74,9 @@ CrowManifest::Runtime runtime_from(const Json& row) {
     runtime.look_pitch_deg = row["look_pitch_deg"].to_float(runtime.look_pitch_deg);
 
     for (const auto& [side, most] : row["pupil_max_deg"].entries()) {
-        const auto limit = [&](const char* way) { return row[way][side].to_float(most.to_float()); };
+        const auto limit = [&](const char* way) {
+            return row[way][side].to_float(most.to_float());
+        };
         runtime.pupils[side == "L" ? 0 : 1] = {
             limit("pupil_max_up_deg"), limit("pupil_max_down_deg"), limit("pupil_max_front_deg"),
             limit("pupil_max_back_deg")};

@@ -32,14 +32,18 @@ MaterialRef eye(std::string_view name, float glow) {
 }
 
 CrowMaterials make() {
-    CrowMaterials all{.crow = feathered({"crow", {0.474f, 0.474f, 0.540f}, {0.183f, 0.196f, 0.235f}, 0.8f, INK_M}),
-            .bag = feathered({"bag", {0.91f, 0.77f, 0.67f}, {0.60f, 0.40f, 0.52f}, 0.3f, INK_M * 0.7f}),
-            .bag_lace = feathered({"bag_lace", Vec3::all(0.87f), {0.64f, 0.54f, 0.57f}, 0.0f, INK_M * 0.5f}),
-            .wear_cloth = feathered({"wear_cloth", {0.80f, 0.69f, 0.70f}, {0.54f, 0.43f, 0.53f}, 0.3f, INK_M * 0.7f}),
-            .eye_white = eye("eye_white", 0.35f),
-            .eye_black = eye("eye_black", 0.0f),
-            .eye_glint = eye("eye_glint", 0.8f),
-            .eye_line = eye("eye_line", 0.4f)};
+    CrowMaterials all{
+        .crow =
+            feathered({"crow", {0.474f, 0.474f, 0.540f}, {0.183f, 0.196f, 0.235f}, 0.8f, INK_M}),
+        .bag = feathered({"bag", {0.91f, 0.77f, 0.67f}, {0.60f, 0.40f, 0.52f}, 0.3f, INK_M * 0.7f}),
+        .bag_lace =
+            feathered({"bag_lace", Vec3::all(0.87f), {0.64f, 0.54f, 0.57f}, 0.0f, INK_M * 0.5f}),
+        .wear_cloth = feathered(
+            {"wear_cloth", {0.80f, 0.69f, 0.70f}, {0.54f, 0.43f, 0.53f}, 0.3f, INK_M * 0.7f}),
+        .eye_white = eye("eye_white", 0.35f),
+        .eye_black = eye("eye_black", 0.0f),
+        .eye_glint = eye("eye_glint", 0.8f),
+        .eye_line = eye("eye_line", 0.4f)};
     all.eye_white->set("stroke", 0.09f);
     return all;
 }
@@ -52,7 +56,8 @@ const CrowMaterials& CrowMaterials::shared() {
 }
 
 MaterialRef CrowMaterials::find(std::string_view name) const {
-    for (const MaterialRef& material : {crow, bag, bag_lace, wear_cloth, eye_white, eye_black, eye_glint, eye_line})
+    for (const MaterialRef& material :
+         {crow, bag, bag_lace, wear_cloth, eye_white, eye_black, eye_glint, eye_line})
         if (material->name == name)
             return material;
     return nullptr;
@@ -75,6 +80,7 @@ void CrowMaterials::wear(Node& model) const {
 }
 
 void CrowMaterials::set(std::string_view parameter, const Parameter& value) const {
-    for (const MaterialRef& material : {crow, bag, bag_lace, wear_cloth, eye_white, eye_black, eye_glint, eye_line})
+    for (const MaterialRef& material :
+         {crow, bag, bag_lace, wear_cloth, eye_white, eye_black, eye_glint, eye_line})
         material->set(parameter, value);
 }

@@ -17,10 +17,10 @@ struct CrowMood {
     };
 
     std::string_view name;
-    float swing = 0.0f;   // to each side
-    float lift = 0.0f;    // up; drooping below zero
-    float breath = 0.0f;  // slow rise and fall
-    float period = 1.0f;  // of one swing
+    float swing = 0.0f;               // to each side
+    float lift = 0.0f;                // up; drooping below zero
+    float breath = 0.0f;              // slow rise and fall
+    float period = 1.0f;              // of one swing
     float burst = 0.0f, rest = 0.0f;  // swinging and pausing in turn; no burst: without pause
     float arc = 0.0f;                 // sinks at the ends of its swing
     float twist = 0.0f;               // rolls with it

@@ -18,7 +18,7 @@ struct MoodName {
     const char *mood, *label;
 };
 constexpr std::array NAMES{
-    MoodName{"calm", "平静（待机）"}, MoodName{"happy", "开心"},   MoodName{"proud", "得意"},
+    MoodName{"calm", "平静（待机）"},  MoodName{"happy", "开心"},   MoodName{"proud", "得意"},
     MoodName{"curious", "好奇、在想"}, MoodName{"daze", "发呆"},    MoodName{"sleepy", "困"},
     MoodName{"startled", "吓一跳"},    MoodName{"cross", "小生气"}, MoodName{"sad", "难过"},
     MoodName{"shy", "害羞"},
@@ -91,7 +91,8 @@ private:
             if (std::string_view(knob.key) == "closed" && std::string_view(mood_->mood) != "shy")
                 continue;
             const float value = spec.number(knob.key).value_or(0.0f);
-            auto& title = rows_->make<Label>(std::string(knob.key) + "Title", title_of(knob, value));
+            auto& title =
+                rows_->make<Label>(std::string(knob.key) + "Title", title_of(knob, value));
             auto& slider = rows_->make<Slider>(knob.key);
             slider.set_range(knob.from, knob.to, knob.step);
             slider.show_value(value);

@@ -59,7 +59,6 @@ void CrowNeckModifier::modify(RigPose& pose) {
     const auto pitch = [](Vec3 way) { return std::asin(std::clamp(way.y, -1.0f, 1.0f)); };
     const Vec3 facing = body.turn.inverse() * (head.turn * forward_);
     const float bowed = std::max(0.0f, pitch(forward_) - pitch(facing));
-    const Quat tuck =
-        Quat::axis_angle(cross(forward_, UP), -bowed * (front_tuck - front_share));
+    const Quat tuck = Quat::axis_angle(cross(forward_, UP), -bowed * (front_tuck - front_share));
     blended(front_, front_share, tuck);
 }

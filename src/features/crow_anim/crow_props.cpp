@@ -1,11 +1,11 @@
 // What the crow's animator brings along beside the body: signs in the air, tears.
 
+#include "features/crow/crow_stone_watch.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_book_from_bag.h"
 #include "features/crow_anim/crow_music_notes.h"
 #include "features/crow_anim/crow_reader.h"
 #include "features/crow_anim/crow_seat_press.h"
-#include "features/crow/crow_stone_watch.h"
 #include "features/crow_anim/crow_tears.h"
 #include "features/crow_anim/crow_thought_bubble.h"
 #include "features/crow_anim/crow_zzz.h"

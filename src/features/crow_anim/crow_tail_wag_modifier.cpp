@@ -26,7 +26,9 @@ void CrowTailWagModifier::set_mood(std::string_view name, float hold_s) {
     asked_left_s_ = name.empty() ? 0.0f : hold_s;
 }
 
-void CrowTailWagModifier::refresh_face() { face_applied_.clear(); }
+void CrowTailWagModifier::refresh_face() {
+    face_applied_.clear();
+}
 
 void CrowTailWagModifier::process(double dt) {
     dt_ = std::clamp(static_cast<float>(dt), 0.0001f, 0.05f);
@@ -147,8 +149,7 @@ float CrowTailWagModifier::swing_now() {
         case CrowMood::Style::LASH:
             return wave(phase_) * burst_;
         case CrowMood::Style::SWAY:
-            return 0.8f * wave(phase_) +
-                   0.35f * wave(time_ / (shown_.period * 2.7) + 1.3 / TAU);
+            return 0.8f * wave(phase_) + 0.35f * wave(time_ / (shown_.period * 2.7) + 1.3 / TAU);
         case CrowMood::Style::FLICK: {
             if (flick_s_ >= next_flick_s_) {
                 flick_s_ = 0.0f;
@@ -177,16 +178,16 @@ void CrowTailWagModifier::modify(RigPose& pose) {
     const float breath = std::sin(TAU * static_cast<float>(std::fmod(time_ / 5.2, 1.0)));
     const float weight = smoothstep(0.0f, 1.0f, amount_);
     bend_.swing = lerp(bend_before_.swing, radians(shown_.swing) * s, weight);
-    bend_.lift = lerp(bend_before_.lift,
-                      radians(shown_.lift + shown_.breath * breath -
-                              std::abs(s) * shown_.swing * shown_.arc),
-                      weight);
+    bend_.lift = lerp(
+        bend_before_.lift,
+        radians(shown_.lift + shown_.breath * breath - std::abs(s) * shown_.swing * shown_.arc),
+        weight);
     const float swing = bend_.swing + follow_;
 
     Pose tail = pose.local(tail_);
-    tail.rotation = (Quat::axis_angle(to_parent * UP, swing) *
-                     Quat::axis_angle(to_parent * side, bend_.lift) *
-                     Quat::axis_angle(to_parent * along, swing * shown_.twist) * tail.rotation)
-                        .normalized();
+    tail.rotation =
+        (Quat::axis_angle(to_parent * UP, swing) * Quat::axis_angle(to_parent * side, bend_.lift) *
+         Quat::axis_angle(to_parent * along, swing * shown_.twist) * tail.rotation)
+            .normalized();
     pose.set_local(tail_, tail);
 }

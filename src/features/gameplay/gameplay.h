@@ -46,8 +46,8 @@ public:
     [[nodiscard]] Json preference(std::string_view key, const Json& fallback) const override;
     bool set_preference(std::string_view key, const Json& value);
 
-    // A present of peanuts, paid once for each `gift_id`. It comes from a place in the room, or from
-    // the crow.
+    // A present of peanuts, paid once for each `gift_id`. It comes from a place in the room, or
+    // from the crow.
     GardenResult give_peanuts(int amount, const std::string& gift_id,
                               std::optional<Vec3> from = {});
 
@@ -67,7 +67,7 @@ public:
     [[nodiscard]] CloseUpTool* tool_for(const std::string& target_id) override;
     void companion_tap();  // two taps on the crow during a focus session
 
-    bool auto_arrive = true;  // the crow comes by itself
+    bool auto_arrive = true;    // the crow comes by itself
     void start_arrival();       // a visit begins
     bool complete_box_entry();  // the crow has left its box; false when that cannot be saved
 

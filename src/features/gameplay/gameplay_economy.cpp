@@ -1,9 +1,9 @@
 #include <algorithm>
 
+#include "core/window_state.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/shop/shop_service.h"
-#include "core/window_state.h"
 #include "platform/base/log.h"
 #include "platform/space/space_node.h"
 
@@ -12,10 +12,8 @@ namespace {
 constexpr int ECONOMY_MARK = 3;  // the version of the shop's rules that profiles are brought to
 
 Json granted(const char* by, std::int64_t at, bool displayed) {
-    return Json::object({{"owned", true},
-                         {"displayed", displayed},
-                         {"purchased_at", at},
-                         {"granted", by}});
+    return Json::object(
+        {{"owned", true}, {"displayed", displayed}, {"purchased_at", at}, {"granted", by}});
 }
 
 }  // namespace
@@ -27,8 +25,8 @@ void Gameplay::economy_setup() {
     if (!ShopService::real_rules() || session->read_only || mark >= ECONOMY_MARK)
         return;
     const std::int64_t now = session->clock.now_unix();
-    const bool fresh = session->load_status == "new" && profile["inventory"].empty() &&
-                       profile["events"].empty();
+    const bool fresh =
+        session->load_status == "new" && profile["inventory"].empty() && profile["events"].empty();
     if (fresh) {
         Json& layout = profile.edit("layout");
         if (!ShopService::unlock_all()) {
@@ -58,7 +56,8 @@ void Gameplay::economy_setup() {
     }
     profile.edit("metadata").set("economy", ECONOMY_MARK);
     if (!session->commit_snapshot(profile))
-        log_warning("economy_setup: the save could not be brought to the new rules; nothing changed");
+        log_warning(
+            "economy_setup: the save could not be brought to the new rules; nothing changed");
 }
 
 GardenResult Gameplay::give_peanuts(int amount, const std::string& gift_id,

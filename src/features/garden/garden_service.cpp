@@ -15,8 +15,8 @@ GardenResult refused(std::string_view code) {
 }
 
 int tuned(const char* key, int fallback) {
-    return static_cast<int>(std::clamp<std::int64_t>(
-        Economy::value("garden", key).to_int(fallback), 0, 1'000'000'000));
+    return static_cast<int>(
+        std::clamp<std::int64_t>(Economy::value("garden", key).to_int(fallback), 0, 1'000'000'000));
 }
 
 }  // namespace
@@ -186,8 +186,8 @@ GardenResult GardenService::water() {
     if (buff == YIELD)
         buffs.set("yield", yield + 1);
     else
-        garden.set("stage", std::min(RIPE, before.stage +
-                                               rules.stages_per_drop * rules.buff_speed_stages));
+        garden.set("stage",
+                   std::min(RIPE, before.stage + rules.stages_per_drop * rules.buff_speed_stages));
     garden.set("buffs", buffs);
 
     const std::int64_t now = session_->clock.now_unix();
@@ -217,8 +217,8 @@ GardenResult GardenService::harvest() {
     garden.set("last_growth_at", now);
     garden.erase("buffs");
     session_->mark_first(profile, "plant_harvested");
-    GardenResult done = save(
-        profile, {.code = "peanuts_harvested", .peanuts_earned = earned, .yield_tier = tier});
+    GardenResult done =
+        save(profile, {.code = "peanuts_harvested", .peanuts_earned = earned, .yield_tier = tier});
     if (done.ok)
         buffs_changed.emit(pot_buffs());
     return done;
@@ -249,6 +249,5 @@ GardenResult GardenService::gift_peanuts(int amount, const std::string& gift_id)
     profile.edit("events")
         .edit("peanut_gifts")
         .set(gift_id, Json::object({{"at", session_->clock.now_unix()}, {"peanuts", amount}}));
-    return save(profile,
-                {.code = "peanuts_gifted", .peanuts_earned = amount, .gift_id = gift_id});
+    return save(profile, {.code = "peanuts_gifted", .peanuts_earned = amount, .gift_id = gift_id});
 }

@@ -14,7 +14,7 @@ class GameSession;
 
 struct GardenRules {
     int seconds_per_stage = 7200;
-    int stages_per_drop = 1;  // grown by a watering that speeds the plant up ...
+    int stages_per_drop = 1;    // grown by a watering that speeds the plant up ...
     int buff_speed_stages = 1;  // ... times this
     int peanuts_per_harvest = 20;
     int buff_yield_peanuts = 10;  // more at the next harvest, for each watering that gave them

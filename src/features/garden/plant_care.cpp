@@ -2,9 +2,9 @@
 
 #include "core/game_session.h"
 #include "features/gameplay/gameplay.h"
-#include "features/sparkle/stone_counter.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
+#include "features/sparkle/stone_counter.h"
 #include "platform/base/text.h"
 #include "platform/canvas/containers.h"
 #include "platform/canvas/label.h"
@@ -45,16 +45,19 @@ void PlantCare::run(const std::string&) {
     watering_ = true;
     if (hud)
         hud->pay_into_primary();
-    counter.spend(1, hud ? hud->primary_centre() : counter.target_position(), [this, hud, &counter] {
-        watering_ = false;
-        if (!gameplay_->garden->water().ok)
-            counter.spend_undo();
-        if (hud)
-            hud->primary_landed();
-    });
+    counter.spend(1, hud ? hud->primary_centre() : counter.target_position(),
+                  [this, hud, &counter] {
+                      watering_ = false;
+                      if (!gameplay_->garden->water().ok)
+                          counter.spend_undo();
+                      if (hud)
+                          hud->primary_landed();
+                  });
 }
 
-bool PlantCare::ripe() const { return gameplay_->garden->status().ready; }
+bool PlantCare::ripe() const {
+    return gameplay_->garden->status().ready;
+}
 
 void PlantCare::pull() {
     const GardenResult harvest = gameplay_->garden->harvest();

@@ -8,10 +8,7 @@ class Gameplay;
 
 // What the player does for the peanut plant: a button waters it when it is looked at closely, and a
 // touch pulls it when it is ripe.
-class PlantCare final : public Node,
-                        public CloseUpTool,
-                        public HarvestPull,
-                        public DirectHandler {
+class PlantCare final : public Node, public CloseUpTool, public HarvestPull, public DirectHandler {
 public:
     static constexpr const char* TARGET = "peanut";
 

@@ -12,7 +12,9 @@ constexpr float OPEN_S = 0.7f, SHUT_S = 0.35f, RATTLE_STEP_S = 0.08f;
 constexpr float LIFT_M = 0.06f, GROWTH = 0.08f;
 
 Vec3 limited(Vec3 v, float most) {
-    const auto one = [most](float x) { return std::isfinite(x) ? std::clamp(x, -most, most) : 0.0f; };
+    const auto one = [most](float x) {
+        return std::isfinite(x) ? std::clamp(x, -most, most) : 0.0f;
+    };
     return {one(v.x), one(v.y), one(v.z)};
 }
 
@@ -68,9 +70,9 @@ void TinBox::open() {
 void TinBox::shut() {
     if (!std::exchange(opened_, false))
         return;
-    begin_move()
-        ->run(SHUT_S, Ease::cubic_in, [this](float t) { lift(1.0f - t); })
-        .call([this] { reset_pose(); });
+    begin_move()->run(SHUT_S, Ease::cubic_in, [this](float t) { lift(1.0f - t); }).call([this] {
+        reset_pose();
+    });
 }
 
 void TinBox::close() {

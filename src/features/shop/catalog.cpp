@@ -5,10 +5,10 @@
 
 #include "core/economy.h"
 #include "core/profile_schema.h"
+#include "core/window_state.h"
 #include "features/crow_wear/wearables.h"
 #include "features/window/curtain_styles.h"
 #include "features/window/weather_dolls.h"
-#include "core/window_state.h"
 #include "platform/base/log.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"

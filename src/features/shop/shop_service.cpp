@@ -7,8 +7,8 @@
 #include "core/economy.h"
 #include "core/game_session.h"
 #include "core/trial_profile.h"
-#include "features/window/curtain_styles.h"
 #include "core/window_state.h"
+#include "features/window/curtain_styles.h"
 #include "platform/device/arguments.h"
 #include "platform/device/system_info.h"
 

@@ -51,7 +51,8 @@ public:
     [[nodiscard]] std::vector<std::string> locked_pieces() const;
 
     ShopResult purchase(std::string_view id);
-    // Plain things only. `placement` is their entry in the profile's layout; needed to put them out.
+    // Plain things only. `placement` is their entry in the profile's layout; needed to put them
+    // out.
     ShopResult set_displayed(std::string_view id, bool on, const Json& placement = {});
     ShopResult set_curtain(std::string_view id);  // "default" takes every bought one down
     ShopResult set_window_frame(std::string_view id);

@@ -17,8 +17,8 @@
 namespace {
 
 constexpr std::array CHIME_STEPS{0, 2, 4, 7, 9, 12, 14, 16};  // semitones
-constexpr int MOST_COMPANIONS = 12, LONELY = 3;                // so many need no company
-constexpr float GATHER = 0.35f;                                // of the way to the middle
+constexpr int MOST_COMPANIONS = 12, LONELY = 3;               // so many need no company
+constexpr float GATHER = 0.35f;                               // of the way to the middle
 constexpr float CROWD_FROM = 8.5f, CROWD_FULL = 15.0f;
 constexpr int WAVE_FROM = 16;
 constexpr double WAVE_EVERY_S = 20.0;
@@ -142,8 +142,9 @@ void SparkleFX::collect(int id, Vec2 target) {
     fading_.push_back(taken);
     if (clock_s_ - last_tick_s_ >= TICK_GAP_S) {
         last_tick_s_ = clock_s_;
-        device().vibrate(chime_step_ == 0 ? 10 : 8,
-                         std::clamp(0.32f - 0.025f * static_cast<float>(chime_step_), 0.14f, 0.32f));
+        device().vibrate(
+            chime_step_ == 0 ? 10 : 8,
+            std::clamp(0.32f - 0.025f * static_cast<float>(chime_step_), 0.14f, 0.32f));
     }
     if (!calm)
         fly(id, from, target);
@@ -159,8 +160,8 @@ void SparkleFX::chime() {
     if (!sound)
         return;
     const bool climbs = clock_s_ - last_chime_s_ < CHIME_CLIMB_S;
-    chime_step_ = climbs ? std::min<int>(chime_step_ + 1, CHIME_STEPS.size() - 1)
-                         : random_.whole(0, 2);
+    chime_step_ =
+        climbs ? std::min<int>(chime_step_ + 1, CHIME_STEPS.size() - 1) : random_.whole(0, 2);
     last_chime_s_ = clock_s_;
     player_->set_volume_db(sound_volume_db);
     player_->set_pitch(std::exp2(static_cast<float>(CHIME_STEPS[chime_step_]) / 12.0f));
@@ -214,8 +215,7 @@ void SparkleFX::keep_companions(float dt) {
         const Spark* host = find(companion.host);
         if (!host || excess > 0) {
             --excess;
-            companion.escape =
-                (companion.offset.normalized() + Vec3{0.0f, 0.4f, 0.0f}) * 0.25f;
+            companion.escape = (companion.offset.normalized() + Vec3{0.0f, 0.4f, 0.0f}) * 0.25f;
             continue;
         }
         const float s = 0.3f * static_cast<float>(clock_s_) + 1.7f * static_cast<float>(host->id);
@@ -250,8 +250,8 @@ void SparkleFX::gather(float dt) {
 void SparkleFX::start_wave() {
     if (static_cast<int>(live_.size()) < WAVE_FROM)
         return;
-    const auto [first, last] = std::ranges::minmax_element(
-        live_, {}, [](const Spark& light) { return light.home.x; });
+    const auto [first, last] =
+        std::ranges::minmax_element(live_, {}, [](const Spark& light) { return light.home.x; });
     left_ = first->home.x;
     width_ = std::max(0.01f, last->home.x - left_);
     if (clock_s_ - wave_at_s_ > WAVE_EVERY_S)
@@ -303,8 +303,9 @@ void SparkleFX::draw() {
     const auto put = [&](const Spark& light, float size, float there, float burst, float glow) {
         const float t = static_cast<float>(clock_s_) + 50.0f * light.seed;
         const Vec3 drift{std::sin(0.7f * t), 1.5f * std::sin(0.9f * t), std::cos(0.6f * t)};
-        copies.push_back({{{}, light.at + drift * (reduce_motion_ ? 0.0f : DRIFT_M), Vec3::all(size)},
-                          {light.seed, there, burst, glow}});
+        copies.push_back(
+            {{{}, light.at + drift * (reduce_motion_ ? 0.0f : DRIFT_M), Vec3::all(size)},
+             {light.seed, there, burst, glow}});
     };
     const auto glow_of = [&](const Spark& light) {
         return light.flash_left > 0.0f ? light.flash * light.flash_left : wave_glow(light);

@@ -52,7 +52,8 @@ void SparkleIntegration::bind(Gameplay& gameplay) {
     fx = &gameplay.world->make<SparkleFX>("SparkleFX");
     visual_wallet_ = gameplay.session->section("wallet");
     fx->collected.connect(this, &SparkleIntegration::on_collected);
-    DevTools::register_page(this, "微光", [this](Column& page) { build_page(page); }, 185);
+    DevTools::register_page(
+        this, "微光", [this](Column& page) { build_page(page); }, 185);
     gameplay.session->state_changed.connect(this, [this](const auto&) { sync(); });
     service_->seconds_per_sparkle = gather_s();
     start_fresh();
@@ -79,9 +80,8 @@ Vec3 SparkleIntegration::spot(int n) {
 Vec3 SparkleIntegration::free_spot() const {
     const std::vector<int> ids = fx->ids();
     for (int n = 0; n < MOST_SPOTS; ++n) {
-        if (std::ranges::none_of(ids, [&](int id) {
-                return (fx->world_position(id) - spot(n)).length() < APART_M;
-            }))
+        if (std::ranges::none_of(
+                ids, [&](int id) { return (fx->world_position(id) - spot(n)).length() < APART_M; }))
             return spot(n);
     }
     return spot(phase_ % MOST_SPOTS);
@@ -227,11 +227,11 @@ void SparkleIntegration::build_page(Column& page) {
     const auto tell = [this, &state] {
         const auto shown = static_cast<std::int64_t>(fx->ids().size());
         const double left = std::ceil(service_->seconds_per_sparkle - service_->pending_seconds);
-        state.set_text(format("屏上 %d 个；攒着没出来的 %d 个；下一个约 %d 秒后（只在前台攒）",
-                              static_cast<int>(shown),
-                              static_cast<int>(std::max<std::int64_t>(
-                                  0, service_->pending_count() - shown)),
-                              static_cast<int>(std::max(0.0, left))));
+        state.set_text(
+            format("屏上 %d 个；攒着没出来的 %d 个；下一个约 %d 秒后（只在前台攒）",
+                   static_cast<int>(shown),
+                   static_cast<int>(std::max<std::int64_t>(0, service_->pending_count() - shown)),
+                   static_cast<int>(std::max(0.0, left))));
     };
     tell();
     state.every(PAGE_EVERY_S, tell);
@@ -249,10 +249,11 @@ void SparkleIntegration::build_page(Column& page) {
     Slider* const most = number("屏上最多几个", max_visible(), MOST_SPOTS, [&](float value) {
         settings.set_value("sparkle", "max_visible", std::lround(value));
     });
-    Slider* const seconds = number("多少秒攒一颗", gather_s(), 600.0f, [this, &settings](float value) {
-        settings.set_value("sparkle", "gather_s", static_cast<double>(value));
-        service_->seconds_per_sparkle = value;
-    });
+    Slider* const seconds =
+        number("多少秒攒一颗", gather_s(), 600.0f, [this, &settings](float value) {
+            settings.set_value("sparkle", "gather_s", static_cast<double>(value));
+            service_->seconds_per_sparkle = value;
+        });
     auto& reset = page.make<Button>("Reset", "恢复默认（屏上最多 24 个、60 秒攒一颗）");
     reset.pressed.connect([most, seconds] {
         most->set_value(MAX_VISIBLE_DEFAULT);

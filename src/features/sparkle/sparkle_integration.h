@@ -26,7 +26,8 @@ public:
     [[nodiscard]] bool collection_allowed() const;
     [[nodiscard]] int hit_at(Vec2 point) const override;  // -1: none
     bool collect_at(Vec2 point) override;
-    // Shows one near the place, as a present, and tells where it is. Vec3::none() when it could not.
+    // Shows one near the place, as a present, and tells where it is. Vec3::none() when it could
+    // not.
     Vec3 sparkle_now(Vec3 near = Vec3::none());
 
     void came_back(double away_s);
@@ -36,9 +37,9 @@ public:
     [[nodiscard]] const std::set<int>& collecting() const { return collecting_; }  // in flight
     [[nodiscard]] const Json& visual_wallet() const { return visual_wallet_; }     // meanwhile
 
-    std::function<Vec2()> target;           // where the counter is
-    std::function<bool()> hud_available;    // unset: always
-    Signal<> landed;                        // one of them; the counter may look again
+    std::function<Vec2()> target;         // where the counter is
+    std::function<bool()> hud_available;  // unset: always
+    Signal<> landed;                      // one of them; the counter may look again
     SparkleFX* fx = nullptr;
 
 protected:

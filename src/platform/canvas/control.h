@@ -112,7 +112,7 @@ public:
     [[nodiscard]] Transform2D to_screen() const;
     [[nodiscard]] Vec2 to_local(Vec2 screen_point) const;
     [[nodiscard]] Vec2 way_to_local(Vec2 screen_way) const;  // of something that moves
-    [[nodiscard]] Rect screen_rect() const;  // the box around it, if it is turned
+    [[nodiscard]] Rect screen_rect() const;                  // the box around it, if it is turned
     [[nodiscard]] bool holds(Vec2 screen_point) const;
     // Goes to another parent and stays where it is seen.
     void move_in_place(Control& new_parent);

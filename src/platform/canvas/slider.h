@@ -21,9 +21,7 @@ protected:
     [[nodiscard]] Vec2 measure(float width) const override;
     void pointer(InputEvent& event) override;
     void key(InputEvent& event) override;
-    [[nodiscard]] bool follows_finger() const override {
-        return finger_ && began_ == Vec2::none();
-    }
+    [[nodiscard]] bool follows_finger() const override { return finger_ && began_ == Vec2::none(); }
 
 private:
     [[nodiscard]] double fitting(double value) const;

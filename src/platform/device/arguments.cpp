@@ -24,7 +24,8 @@ bool read_number(std::string_view text, Number low, Number high, Number& to) {
 bool read_size(std::string_view text, std::optional<Arguments::Size>& to) {
     const std::size_t cross = text.find('x');
     Arguments::Size size;
-    if (cross == std::string_view::npos || !read_number(text.substr(0, cross), 16, 16384, size.width) ||
+    if (cross == std::string_view::npos ||
+        !read_number(text.substr(0, cross), 16, 16384, size.width) ||
         !read_number(text.substr(cross + 1), 16, 16384, size.height))
         return false;
     to = size;
@@ -104,10 +105,8 @@ const std::map<std::string, Switch, std::less<>>& switches() {
               return true;
           }}},
         {"--quit-after",
-         {"seconds",
-          [](std::string_view value, Arguments& a) {
-              return read_number(value, 0.001, 1e9, a.quit_after_s);
-          }}},
+         {"seconds", [](std::string_view value,
+                        Arguments& a) { return read_number(value, 0.001, 1e9, a.quit_after_s); }}},
     };
     return all;
 }
@@ -170,6 +169,10 @@ std::string read_arguments(const std::vector<std::string>& words, Arguments& int
     return {};
 }
 
-const Arguments& arguments() { return current(); }
+const Arguments& arguments() {
+    return current();
+}
 
-void set_arguments(Arguments arguments) { current() = std::move(arguments); }
+void set_arguments(Arguments arguments) {
+    current() = std::move(arguments);
+}

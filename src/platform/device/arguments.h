@@ -16,10 +16,10 @@ struct Arguments {
     bool offscreen = false;  // real pictures without a display server
     bool tool_run = false;   // a tool at work, no player
     std::string user_dir;
-    std::optional<Size> window;   // pixels
-    std::optional<Size> content;  // logical size, when it differs from the window's
-    int scale = 1;                // pixels a point, of a screen that nobody sees
-    int fixed_fps = 0;            // 0: real time
+    std::optional<Size> window;        // pixels
+    std::optional<Size> content;       // logical size, when it differs from the window's
+    int scale = 1;                     // pixels a point, of a screen that nobody sees
+    int fixed_fps = 0;                 // 0: real time
     std::optional<double> start_time;  // Unix time with the zone's offset still in it: local time
     std::optional<int> zone_minutes;   // east of UTC
     std::string frames_to;             // a folder for PNG files

@@ -30,7 +30,8 @@ Steady::time_point process_start() {
     timespec boot{};
     if (::clock_gettime(CLOCK_BOOTTIME, &boot) != 0)
         return now;
-    const double since_boot = static_cast<double>(boot.tv_sec) + 1e-9 * static_cast<double>(boot.tv_nsec);
+    const double since_boot =
+        static_cast<double>(boot.tv_sec) + 1e-9 * static_cast<double>(boot.tv_nsec);
     const double age = since_boot - static_cast<double>(started_ticks) /
                                         static_cast<double>(::sysconf(_SC_CLK_TCK));
     if (!(age >= 0.0 && age < 60.0))
@@ -41,7 +42,7 @@ Steady::time_point process_start() {
 struct State {
     Steady::time_point born = process_start();
     Clock::Setup setup;
-    double framed_s = 0.0;   // what advance() has added
+    double framed_s = 0.0;      // what advance() has added
     std::int64_t began_us = 0;  // real time when start() was called
 };
 
@@ -95,9 +96,13 @@ void Clock::start(const Setup& setup) {
     }
 }
 
-void Clock::advance(double seconds) { state().framed_s += seconds; }
+void Clock::advance(double seconds) {
+    state().framed_s += seconds;
+}
 
-bool Clock::by_frames() { return state().setup.by_frames; }
+bool Clock::by_frames() {
+    return state().setup.by_frames;
+}
 
 std::int64_t Clock::real_us() {
     return std::chrono::duration_cast<std::chrono::microseconds>(Steady::now() - state().born)
@@ -117,7 +122,9 @@ double Clock::unix_time() {
     return s.setup.start_unix + passed;
 }
 
-int Clock::zone_minutes() { return zone_minutes_at(unix_time()); }
+int Clock::zone_minutes() {
+    return zone_minutes_at(unix_time());
+}
 
 int Clock::zone_minutes_at(double unix_time) {
     if (state().setup.set_zone)

@@ -18,8 +18,8 @@ class Clock {
 public:
     // The app's own start, and how time passes from then on.
     struct Setup {
-        bool by_frames = false;     // only advance() moves the clocks
-        bool set_start = false;     // the wall clock starts at `start_unix`
+        bool by_frames = false;  // only advance() moves the clocks
+        bool set_start = false;  // the wall clock starts at `start_unix`
         double start_unix = 0.0;
         bool set_zone = false;
         int zone_minutes = 0;
@@ -30,7 +30,7 @@ public:
 
     [[nodiscard]] static std::int64_t ticks_us();  // since the app started; never goes back
     [[nodiscard]] static std::int64_t ticks_ms() { return ticks_us() / 1000; }
-    [[nodiscard]] static double unix_time();       // seconds, with their fraction
+    [[nodiscard]] static double unix_time();  // seconds, with their fraction
 
     [[nodiscard]] static int zone_minutes();  // east of UTC, now
     [[nodiscard]] static int zone_minutes_at(double unix_time);

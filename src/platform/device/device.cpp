@@ -15,7 +15,9 @@ Vec2 Screen::viewport() const {
     return pixels_a_unit > 0.0f ? window / pixels_a_unit : content;
 }
 
-void Device::vibrate(int milliseconds, float) { vibration_ms_ = milliseconds; }
+void Device::vibrate(int milliseconds, float) {
+    vibration_ms_ = milliseconds;
+}
 
 bool Device::open_link(const std::string& url) {
     link_ = url;
@@ -27,11 +29,15 @@ bool Device::show_file(const std::string& path) {
     return true;
 }
 
-void Device::start_text_input(Vec2, Vec2) { typing_ = true; }
+void Device::start_text_input(Vec2, Vec2) {
+    typing_ = true;
+}
 
 Device& device() {
     static Device stand_in;
     return current ? *current : stand_in;
 }
 
-void use_device(Device* device) { current = device; }
+void use_device(Device* device) {
+    current = device;
+}

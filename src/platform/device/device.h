@@ -13,7 +13,7 @@ struct Screen {
 
     Vec2 window{1280.0f, 720.0f};  // pixels
     Vec2 content;  // the least room the layout wants; the longer side gets more. Zero: the window
-    float scale = 1.0f;            // pixels a point
+    float scale = 1.0f;  // pixels a point
     float dpi = 96.0f;
     Edges unsafe;                  // pixels under a notch, rounded corners or the home bar
     float keyboard_height = 0.0f;  // pixels that the on-screen keyboard covers
@@ -40,7 +40,7 @@ public:
     virtual void allow_turn(Turn turn) { turn_ = turn; }
     virtual void keep_awake(bool on) { awake_ = on; }
 
-    virtual bool open_link(const std::string& url);  // in the player's browser
+    virtual bool open_link(const std::string& url);   // in the player's browser
     virtual bool show_file(const std::string& path);  // in the system's file manager
 
     // Typed characters come as input events while it is on; a phone shows its keyboard.

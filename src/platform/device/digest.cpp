@@ -29,9 +29,13 @@ std::string digest(std::string_view bytes, const EVP_MD* kind) {
 
 }  // namespace
 
-std::string md5_hex(std::string_view bytes) { return digest(bytes, EVP_md5()); }
+std::string md5_hex(std::string_view bytes) {
+    return digest(bytes, EVP_md5());
+}
 
-std::string sha256_hex(std::string_view bytes) { return digest(bytes, EVP_sha256()); }
+std::string sha256_hex(std::string_view bytes) {
+    return digest(bytes, EVP_sha256());
+}
 
 std::string secure_random_hex(std::size_t bytes) {
     std::vector<unsigned char> random(bytes);

@@ -9,9 +9,9 @@ namespace {
 FileResult result_of(int code, const char* what, const std::string& path) {
     if (code == 0)
         return {};
-    return {false, code,
-            std::string("Cannot ") + what + " " + path + ": " +
-                std::generic_category().message(code)};
+    return {
+        false, code,
+        std::string("Cannot ") + what + " " + path + ": " + std::generic_category().message(code)};
 }
 
 }  // namespace

@@ -26,8 +26,8 @@ std::string home_folder() {
 
 std::string find_user_folder() {
     const char* data_home = std::getenv("XDG_DATA_HOME");  // counts only when absolute
-    const std::string base = data_home && *data_home == '/' ? std::string(data_home)
-                                                            : home_folder() + "/.local/share";
+    const std::string base =
+        data_home && *data_home == '/' ? std::string(data_home) : home_folder() + "/.local/share";
     return join_path(base, APP_FOLDER);
 }
 
@@ -76,9 +76,13 @@ const std::string& data_folder() {
     return folder;
 }
 
-std::string user_path(std::string_view name) { return join_path(user_folder(), name); }
+std::string user_path(std::string_view name) {
+    return join_path(user_folder(), name);
+}
 
-std::string data_path(std::string_view name) { return join_path(data_folder(), name); }
+std::string data_path(std::string_view name) {
+    return join_path(data_folder(), name);
+}
 
 const Json& project_setting(std::string_view path) {
     static const Json project = read_project();

@@ -65,7 +65,8 @@ void SettingsFile::read(std::string_view text) {
             continue;
         bool fine = false;
         if (line.front() == '[') {
-            section = line.back() == ']' ? read_name(line.substr(1, line.size() - 2)) : std::nullopt;
+            section =
+                line.back() == ']' ? read_name(line.substr(1, line.size() - 2)) : std::nullopt;
             fine = section.has_value();
         } else if (const std::size_t end = name_end(line); end != std::string_view::npos) {
             const std::optional<std::string> key = read_name(line.substr(0, end));

@@ -20,7 +20,8 @@ public:
     [[nodiscard]] const std::string& path() const { return path_; }
     [[nodiscard]] bool was_read() const { return was_read_; }  // the file was there, and readable
 
-    [[nodiscard]] Json get(std::string_view section, std::string_view key, Json fallback = {}) const;
+    [[nodiscard]] Json get(std::string_view section, std::string_view key,
+                           Json fallback = {}) const;
     [[nodiscard]] bool has(std::string_view section, std::string_view key) const;
     void set(std::string_view section, std::string_view key, Json value);  // null removes the key
 

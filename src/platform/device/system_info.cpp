@@ -57,8 +57,14 @@ SystemInfo& current() {
 
 }  // namespace
 
-const SystemInfo& system_info() { return current(); }
+const SystemInfo& system_info() {
+    return current();
+}
 
-void set_system_info(SystemInfo info) { current() = std::move(info); }
+void set_system_info(SystemInfo info) {
+    current() = std::move(info);
+}
 
-int process_id() { return static_cast<int>(::getpid()); }
+int process_id() {
+    return static_cast<int>(::getpid());
+}

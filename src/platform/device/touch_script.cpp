@@ -13,13 +13,15 @@ constexpr double TAP_S = 0.08;
 constexpr double MOVE_S = 1.0 / 120.0;  // as often as a touch screen reports
 
 const std::map<std::string_view, Key> KEYS{
-    {"escape", Key::escape}, {"back", Key::back}, {"enter", Key::enter}, {"tab", Key::tab},
+    {"escape", Key::escape},       {"back", Key::back}, {"enter", Key::enter}, {"tab", Key::tab},
     {"backspace", Key::backspace}, {"left", Key::left}, {"right", Key::right}, {"up", Key::up},
-    {"down", Key::down}, {"f9", Key::f9}, {"f10", Key::f10}};
+    {"down", Key::down},           {"f9", Key::f9},     {"f10", Key::f10}};
 
-const std::map<std::string_view, Notice> NOTICES{
-    {"pause", Notice::paused}, {"resume", Notice::resumed}, {"unfocus", Notice::focus_lost},
-    {"focus", Notice::focus_gained}, {"close", Notice::close_request}};
+const std::map<std::string_view, Notice> NOTICES{{"pause", Notice::paused},
+                                                 {"resume", Notice::resumed},
+                                                 {"unfocus", Notice::focus_lost},
+                                                 {"focus", Notice::focus_gained},
+                                                 {"close", Notice::close_request}};
 
 // Takes one word after another off a line.
 class Words {
@@ -154,8 +156,12 @@ void TouchScript::play(double time_s, Vec2 viewport, std::vector<InputEvent>& in
         InputEvent event;
         event.position = position;
         switch (step.act) {
-            case Act::PRESS: event = fingers_.press(step.finger, position, step.at_s); break;
-            case Act::MOVE: event = fingers_.move(step.finger, position, step.at_s); break;
+            case Act::PRESS:
+                event = fingers_.press(step.finger, position, step.at_s);
+                break;
+            case Act::MOVE:
+                event = fingers_.move(step.finger, position, step.at_s);
+                break;
             case Act::LIFT:
             case Act::CANCEL:
                 event = fingers_.lift(step.finger, step.at_s, step.act == Act::CANCEL);
@@ -178,7 +184,9 @@ void TouchScript::play(double time_s, Vec2 viewport, std::vector<InputEvent>& in
                 device().set_window_size({window.y, window.x});
                 continue;
             }
-            case Act::NOTICE: notices.push_back(step.notice); continue;
+            case Act::NOTICE:
+                notices.push_back(step.notice);
+                continue;
         }
         if (event.index >= 0)
             input.push_back(event);

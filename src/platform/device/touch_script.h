@@ -25,7 +25,9 @@ private:
     struct Coordinate {
         float value = 0.0f;
         bool percent = false;  // of the screen
-        [[nodiscard]] float in(float whole) const { return percent ? value * 0.01f * whole : value; }
+        [[nodiscard]] float in(float whole) const {
+            return percent ? value * 0.01f * whole : value;
+        }
     };
     struct Point {
         Coordinate x, y;
@@ -35,7 +37,7 @@ private:
         double at_s = 0.0;
         Act act = Act::PRESS;
         int finger = 0;
-        Point from, to;       // a move stands `share` of the way between them
+        Point from, to;  // a move stands `share` of the way between them
         float share = 0.0f;
         float notches = 0.0f;
         Key key = Key::none;

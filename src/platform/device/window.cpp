@@ -12,7 +12,9 @@
 
 namespace {
 
-double now_s() { return static_cast<double>(Clock::ticks_us()) * 1e-6; }
+double now_s() {
+    return static_cast<double>(Clock::ticks_us()) * 1e-6;
+}
 
 Key key_of(SDL_Keycode code) {
     if ((code >= 'a' && code <= 'z'))
@@ -23,30 +25,49 @@ Key key_of(SDL_Keycode code) {
         return static_cast<Key>(static_cast<int>(Key::f1) + (code - SDLK_F1));
     switch (code) {
         case SDLK_RETURN:
-        case SDLK_KP_ENTER: return Key::enter;
-        case SDLK_ESCAPE: return Key::escape;
-        case SDLK_AC_BACK: return Key::back;
-        case SDLK_TAB: return Key::tab;
-        case SDLK_BACKSPACE: return Key::backspace;
-        case SDLK_DELETE: return Key::del;
-        case SDLK_LEFT: return Key::left;
-        case SDLK_RIGHT: return Key::right;
-        case SDLK_UP: return Key::up;
-        case SDLK_DOWN: return Key::down;
-        case SDLK_HOME: return Key::home;
-        case SDLK_END: return Key::end;
-        case SDLK_PAGEUP: return Key::page_up;
-        case SDLK_PAGEDOWN: return Key::page_down;
-        default: return Key::other;
+        case SDLK_KP_ENTER:
+            return Key::enter;
+        case SDLK_ESCAPE:
+            return Key::escape;
+        case SDLK_AC_BACK:
+            return Key::back;
+        case SDLK_TAB:
+            return Key::tab;
+        case SDLK_BACKSPACE:
+            return Key::backspace;
+        case SDLK_DELETE:
+            return Key::del;
+        case SDLK_LEFT:
+            return Key::left;
+        case SDLK_RIGHT:
+            return Key::right;
+        case SDLK_UP:
+            return Key::up;
+        case SDLK_DOWN:
+            return Key::down;
+        case SDLK_HOME:
+            return Key::home;
+        case SDLK_END:
+            return Key::end;
+        case SDLK_PAGEUP:
+            return Key::page_up;
+        case SDLK_PAGEDOWN:
+            return Key::page_down;
+        default:
+            return Key::other;
     }
 }
 
 MouseButton button_of(int button) {
     switch (button) {
-        case SDL_BUTTON_LEFT: return MouseButton::left;
-        case SDL_BUTTON_RIGHT: return MouseButton::right;
-        case SDL_BUTTON_MIDDLE: return MouseButton::middle;
-        default: return MouseButton::none;
+        case SDL_BUTTON_LEFT:
+            return MouseButton::left;
+        case SDL_BUTTON_RIGHT:
+            return MouseButton::right;
+        case SDL_BUTTON_MIDDLE:
+            return MouseButton::middle;
+        default:
+            return MouseButton::none;
     }
 }
 
@@ -135,7 +156,8 @@ void Window::measure() {
     if (offscreen_)
         screen_.scale = pretended_scale_;
     float dpi = 0.0f;
-    if (SDL_GetDisplayDPI(std::max(0, SDL_GetWindowDisplayIndex(window_)), &dpi, nullptr, nullptr) == 0 &&
+    if (SDL_GetDisplayDPI(std::max(0, SDL_GetWindowDisplayIndex(window_)), &dpi, nullptr,
+                          nullptr) == 0 &&
         dpi > 0.0f)
         screen_.dpi = dpi;
 }
@@ -162,7 +184,9 @@ bool Window::minimized() const {
     return (SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED) != 0;
 }
 
-void Window::present() { SDL_GL_SwapWindow(window_); }
+void Window::present() {
+    SDL_GL_SwapWindow(window_);
+}
 
 Vec2 Window::units(float share_x, float share_y) const {
     return screen_.viewport() * Vec2{share_x, share_y};
@@ -181,13 +205,15 @@ void Window::poll(std::vector<InputEvent>& input, std::vector<Notice>& notices) 
         take(event, input, notices);
 }
 
-void Window::take(const SDL_Event& event, std::vector<InputEvent>& input, std::vector<Notice>& notices) {
+void Window::take(const SDL_Event& event, std::vector<InputEvent>& input,
+                  std::vector<Notice>& notices) {
     InputEvent made;
     // As it was at this event: by now the player may have let go.
     if (event.type == SDL_KEYDOWN || event.type == SDL_KEYUP)
         held_keys_ = event.key.keysym.mod;
     made.shift = (held_keys_ & KMOD_SHIFT) != 0;
-    made.control = (held_keys_ & (system_info().kind == SystemInfo::Kind::MAC ? KMOD_GUI : KMOD_CTRL)) != 0;
+    made.control =
+        (held_keys_ & (system_info().kind == SystemInfo::Kind::MAC ? KMOD_GUI : KMOD_CTRL)) != 0;
     const auto add = [&](InputEvent::Kind kind) {
         made.kind = kind;
         input.push_back(made);
@@ -293,13 +319,18 @@ void Window::take(const SDL_Event& event, std::vector<InputEvent>& input, std::v
             std::ranges::move(fingers_.cancel_all(now_s()), std::back_inserter(input));
             notices.push_back(Notice::paused);
             break;
-        case SDL_APP_DIDENTERFOREGROUND: notices.push_back(Notice::resumed); break;
+        case SDL_APP_DIDENTERFOREGROUND:
+            notices.push_back(Notice::resumed);
+            break;
         case SDL_RENDER_DEVICE_RESET:
             context_ = SDL_GL_GetCurrentContext();
             picture_lost_ = true;
             break;
-        case SDL_QUIT: notices.push_back(Notice::close_request); break;
-        default: break;
+        case SDL_QUIT:
+            notices.push_back(Notice::close_request);
+            break;
+        default:
+            break;
     }
 }
 
@@ -312,7 +343,8 @@ void Window::vibrate(int milliseconds, float strength) {
         return found && SDL_HapticRumbleInit(found) == 0 ? found : nullptr;
     }();
     if (phone)
-        SDL_HapticRumblePlay(phone, std::clamp(strength, 0.0f, 1.0f), static_cast<Uint32>(milliseconds));
+        SDL_HapticRumblePlay(phone, std::clamp(strength, 0.0f, 1.0f),
+                             static_cast<Uint32>(milliseconds));
 }
 
 void Window::allow_turn(Turn turn) {
@@ -320,8 +352,9 @@ void Window::allow_turn(Turn turn) {
     const char* const sides = "LandscapeLeft LandscapeRight";
     const char* const upright = "Portrait";
     const char* const any = "LandscapeLeft LandscapeRight Portrait PortraitUpsideDown";
-    SDL_SetHint(SDL_HINT_ORIENTATIONS,
-                turn == Turn::ANY ? any : turn == Turn::PORTRAIT ? upright : sides);
+    SDL_SetHint(SDL_HINT_ORIENTATIONS, turn == Turn::ANY        ? any
+                                       : turn == Turn::PORTRAIT ? upright
+                                                                : sides);
 }
 
 void Window::keep_awake(bool on) {
@@ -339,7 +372,9 @@ bool Window::open_link(const std::string& url) {
     return false;
 }
 
-bool Window::show_file(const std::string& path) { return open_link(file_link(folder_of(path))); }
+bool Window::show_file(const std::string& path) {
+    return open_link(file_link(folder_of(path)));
+}
 
 void Window::start_text_input(Vec2 field_position, Vec2 field_size) {
     Device::start_text_input(field_position, field_size);
@@ -354,7 +389,9 @@ void Window::start_text_input(Vec2 field_position, Vec2 field_size) {
     SDL_StartTextInput();
 }
 
-void Window::set_clipboard(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
+void Window::set_clipboard(const std::string& text) {
+    SDL_SetClipboardText(text.c_str());
+}
 
 std::string Window::clipboard() const {
     char* text = SDL_GetClipboardText();

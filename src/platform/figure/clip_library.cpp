@@ -9,7 +9,8 @@ ClipLibrary::ClipLibrary(ModelRef model, const Rig& rig) : model_(std::move(mode
             if (const int bone = rig.of_node(tracks.node); bone >= 0)
                 entry.moves.push_back({bone, &tracks});
     }
-    std::ranges::sort(clips_, {}, [](const Entry& e) -> std::string_view { return e.source->name; });
+    std::ranges::sort(clips_, {},
+                      [](const Entry& e) -> std::string_view { return e.source->name; });
 }
 
 int ClipLibrary::find(std::string_view name) const {

@@ -13,7 +13,7 @@ public:
 
     // From its beginning. A fade blends from the clip before, which goes on meanwhile.
     void start(int clip, float fade_s = 0.0f);
-    [[nodiscard]] int playing() const { return body_.clip; }       // -1: nothing yet
+    [[nodiscard]] int playing() const { return body_.clip; }         // -1: nothing yet
     [[nodiscard]] float position() const { return body_.position; }  // seconds
     [[nodiscard]] float speed() const { return body_.speed; }
     void set_speed(float speed) { body_.speed = speed; }  // 0 holds the pose
@@ -21,8 +21,8 @@ public:
     struct LayerSetup {
         int clip = -1;
         std::function<bool(std::string_view bone)> moves;  // which bones it may touch; none: all
-        bool adds = true;    // its offset from rest is added; otherwise it takes the bone over
-        bool once = false;   // silent until fired
+        bool adds = true;   // its offset from rest is added; otherwise it takes the bone over
+        bool once = false;  // silent until fired
         float fade_in_s = 0.0f, fade_out_s = 0.0f;
     };
     int add_layer(const LayerSetup& setup);

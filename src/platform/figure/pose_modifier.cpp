@@ -2,4 +2,6 @@
 
 #include "platform/figure/skeleton.h"
 
-Skeleton* PoseModifier::skeleton() const { return as<Skeleton>(parent()); }
+Skeleton* PoseModifier::skeleton() const {
+    return as<Skeleton>(parent());
+}

@@ -21,12 +21,11 @@ std::vector<Bone> bones_of(const ModelData& model, const Skin& skin) {
     std::vector<Bone> bones;
     for (const int node : nodes) {
         const auto parent = std::ranges::find(bones, model.nodes[node].parent, &Bone::node);
-        bones.push_back({.name = model.nodes[node].name,
-                         .parent = parent == bones.end()
-                                       ? -1
-                                       : static_cast<int>(parent - bones.begin()),
-                         .rest = model.nodes[node].pose,
-                         .node = node});
+        bones.push_back(
+            {.name = model.nodes[node].name,
+             .parent = parent == bones.end() ? -1 : static_cast<int>(parent - bones.begin()),
+             .rest = model.nodes[node].pose,
+             .node = node});
     }
     return bones;
 }
@@ -68,9 +67,9 @@ const Transform& RigPose::at(int bone) const {
 void RigPose::place(int bone, const Transform& in_figure) {
     const int parent = (*rig_)[bone].parent;
     const Transform own = parent < 0 ? in_figure : at(parent).inverse() * in_figure;
-    set_local(bone, {.position = own.origin,
-                     .rotation = own.basis.rotation(),
-                     .scale = own.basis.scale()});
+    set_local(
+        bone,
+        {.position = own.origin, .rotation = own.basis.rotation(), .scale = own.basis.scale()});
 }
 
 void RigPose::turn(int bone, Quat by) {

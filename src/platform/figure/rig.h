@@ -23,7 +23,9 @@ public:
     [[nodiscard]] const Bone& operator[](int bone) const { return bones_[bone]; }
     [[nodiscard]] int find(std::string_view name) const;  // -1: it has none
     [[nodiscard]] int of_node(int node) const;            // -1: no bone
-    [[nodiscard]] const Transform& rest(int bone) const { return rests_[bone]; }  // in its own space
+    [[nodiscard]] const Transform& rest(int bone) const {
+        return rests_[bone];
+    }  // in its own space
 
 private:
     std::vector<Bone> bones_;

@@ -32,8 +32,7 @@ void CanvasRenderer::make_picture(Picture& picture, int width, int height, int l
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
     picture.framebuffer = GlFramebuffer::make();
     glBindFramebuffer(GL_FRAMEBUFFER, picture.framebuffer);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture.texture,
-                           0);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture.texture, 0);
 }
 
 CanvasRenderer::CanvasRenderer(TextureStore& textures) : textures_(textures) {
@@ -103,7 +102,8 @@ CanvasRenderer::Picture& CanvasRenderer::group(std::size_t depth, const Target& 
 
 // Each step of `level` halves its size: what is only seen blurred need not be copied whole.
 void CanvasRenderer::copy_screen(const Target& target, Picture& copy, int level) {
-    const int width = std::max(1, target.width >> level), height = std::max(1, target.height >> level);
+    const int width = std::max(1, target.width >> level),
+              height = std::max(1, target.height >> level);
     const int levels = 1 + static_cast<int>(std::log2(std::max(width, height)));
     make_picture(copy, width, height, levels, GL_LINEAR);
     glDisable(GL_SCISSOR_TEST);

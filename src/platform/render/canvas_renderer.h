@@ -56,6 +56,6 @@ private:
     double time_s_ = 0.0;
     std::unordered_map<std::string, std::unique_ptr<CanvasProgram>> programs_;
     std::unordered_map<std::uint64_t, Block> blocks_;  // by material
-    std::vector<Picture> groups_;                       // by depth
+    std::vector<Picture> groups_;                      // by depth
     int draw_calls_ = 0;
 };

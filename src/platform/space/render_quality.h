@@ -12,6 +12,6 @@ struct RenderQuality {
 
 struct RenderCounts {
     int draw_calls = 0;
-    int triangles = 0;  // shadows and outlines included
+    int triangles = 0;     // shadows and outlines included
     float redrawn = 0.0f;  // share of the picture that was drawn again
 };

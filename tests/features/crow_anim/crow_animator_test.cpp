@@ -14,7 +14,8 @@ TEST_F(CrowStage, KnowsEveryClipOfItsManifest) {
         SCOPED_TRACE(clip.id);
         EXPECT_TRUE(clip.layer != "base" || animator->has_clip(clip.id));
         EXPECT_TRUE(clip.next.empty() || animator->has_clip(clip.next));
-        const float hands_over = clip.seconds - (clip.loop ? 0.0f : clip.fade_out_s.value_or(0.25f));
+        const float hands_over =
+            clip.seconds - (clip.loop ? 0.0f : clip.fade_out_s.value_or(0.25f));
         for (const CrowClip::Event& event : clip.events)
             for (const int frame : event.frames)
                 EXPECT_LT(manifest.event_seconds(frame), hands_over) << event.name;
@@ -30,12 +31,14 @@ TEST_F(CrowStage, KnowsEveryClipOfItsManifest) {
 // Names that other code looks up in the model.
 TEST_F(CrowStage, TheModelHasWhatTheGameLooksFor) {
     const Rig& rig = animator->skeleton_node()->rig();
-    for (const char* bone : {"root", "body", "head", "neck.front", "look_target", "bag", "tail", "foot.L",
-                             "eye.L", "pupil.L", "wing.L", "wing_flex1.L", "wing_flex2.L", "wing_flex2.R"})
+    for (const char* bone :
+         {"root", "body", "head", "neck.front", "look_target", "bag", "tail", "foot.L", "eye.L",
+          "pupil.L", "wing.L", "wing_flex1.L", "wing_flex2.L", "wing_flex2.R"})
         EXPECT_GE(rig.find(bone), 0) << bone;
     for (const auto& [bone, share] : animator->manifest.runtime.neck)
         EXPECT_GE(rig.find(bone), 0) << bone;
-    for (const char* part : {"white", "black", "closed", "smile", "comfy", "blush", "water", "star"})
+    for (const char* part :
+         {"white", "black", "closed", "smile", "comfy", "blush", "water", "star"})
         for (const char* side : {"L", "R"}) {
             const std::string mesh = std::string("eye_") + part + "_" + side;
             EXPECT_NE(crow->find_below<MeshNode>(mesh), nullptr) << mesh;
@@ -46,9 +49,8 @@ TEST_F(CrowStage, TheModelHasWhatTheGameLooksFor) {
 
 TEST_F(CrowStage, AClipHandsOverToWhatFollowsIt) {
     std::vector<std::string> finished;
-    animator->clip_finished.connect([&](const std::string& clip) {
-        finished.push_back(clip + " > " + animator->current());
-    });
+    animator->clip_finished.connect(
+        [&](const std::string& clip) { finished.push_back(clip + " > " + animator->current()); });
     ASSERT_TRUE(animator->play("sit_down"));
     run(animator->manifest.seconds("sit_down") - 0.3f);
     EXPECT_EQ(animator->current(), "sit_down");
@@ -86,7 +88,8 @@ TEST_F(CrowStage, GetsUpFromItsBackFirstAndForgetsNothing) {
     EXPECT_FLOAT_EQ(animator->lead_in_seconds(), animator->manifest.seconds("cushion_belly_rise"));
 
     std::vector<std::string> played;
-    animator->clip_finished.connect([&](const std::string&) { played.push_back(animator->current()); });
+    animator->clip_finished.connect(
+        [&](const std::string&) { played.push_back(animator->current()); });
     ASSERT_TRUE(animator->play_action("tidy"));
     EXPECT_EQ(animator->current(), "cushion_belly_rise");
     run(14.0f);

@@ -2,12 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include "core/device_settings.h"
 #include "crow_stage.h"
 #include "features/crow_anim/crow_carry_modifier.h"
 #include "features/crow_anim/crow_eye_shape_modifier.h"
 #include "features/crow_anim/crow_look_modifier.h"
 #include "features/crow_anim/crow_tail_wag_modifier.h"
-#include "core/device_settings.h"
 #include "platform/space/visual.h"
 
 namespace {
@@ -41,7 +41,8 @@ constexpr float FAR_AWAY = 50.0f;  // so that where the head is hardly matters
 
 Vec3 towards(float left_deg, float up_deg) {
     const float yaw = radians(left_deg), pitch = radians(up_deg);
-    return Vec3{std::sin(yaw) * std::cos(pitch), std::sin(pitch), std::cos(yaw) * std::cos(pitch)} * FAR_AWAY;
+    return Vec3{std::sin(yaw) * std::cos(pitch), std::sin(pitch), std::cos(yaw) * std::cos(pitch)} *
+           FAR_AWAY;
 }
 
 }  // namespace
@@ -49,11 +50,13 @@ Vec3 towards(float left_deg, float up_deg) {
 TEST_F(CrowBody, TheHeadLooksAsFarAsItCanAndTheBodyHelps) {
     struct Look {
         const char* what;
-        float left, up;    // where the point is
+        float left, up;  // where the point is
         float beak_left, beak_up;
     };
-    for (const Look& look : {Look{"ahead", 0, 0, 0, 0}, {"a little to its left", 25, 5, 25, 5},
-                             {"to its right", -60, 0, -60, 0}, {"down", 10, -30, 10, -30},
+    for (const Look& look : {Look{"ahead", 0, 0, 0, 0},
+                             {"a little to its left", 25, 5, 25, 5},
+                             {"to its right", -60, 0, -60, 0},
+                             {"down", 10, -30, 10, -30},
                              {"high up: it leans back, and no further", 0, 33, 0, 22}}) {
         SCOPED_TRACE(look.what);
         animator->look_at(towards(look.left, look.up));
@@ -189,7 +192,8 @@ TEST_F(CrowBody, TheBagHangsCalmWhenTheCrowIsPutElsewhere) {
     stand_still();
     run(3.0f);
     const auto lean = [&] {
-        return degrees((bone("bag").basis.rotation() * bone("body").basis.rotation().inverse()).angle());
+        return degrees(
+            (bone("bag").basis.rotation() * bone("body").basis.rotation().inverse()).angle());
     };
     const float calm = lean();
     anchor->set_position({4, 1, 2});
@@ -212,7 +216,8 @@ TEST_F(CrowBody, HoldsAThingLevelInItsBeak) {
     cup.set_position({0, 0.2f, 0.15f});
     animator->hold_in_beak(cup, std::nullopt, true);
     tree.frame(1.0 / 60.0);
-    EXPECT_NEAR(distance(cup.global_position(), {0, 0.2f, 0.15f}), 0.0f, 0.01f) << "taken where it stands";
+    EXPECT_NEAR(distance(cup.global_position(), {0, 0.2f, 0.15f}), 0.0f, 0.01f)
+        << "taken where it stands";
     animator->play("drink");
     float nods = 0.0f;
     for (int frame = 0; frame < 120; ++frame) {
@@ -226,8 +231,11 @@ TEST_F(CrowBody, HoldsAThingLevelInItsBeak) {
 }
 
 TEST_F(CrowBody, ItsMoodIsThatOfTheClipUnlessAskedOtherwise) {
-    for (const auto& [clip, mood] : {std::pair{"sigh_in", "sad"}, {"read_sit", "calm"}, {"dodge_L", "startled"},
-                                     {"cushion_belly_sleep", "sleepy"}, {"tea_sigh", "sad"}})
+    for (const auto& [clip, mood] : {std::pair{"sigh_in", "sad"},
+                                     {"read_sit", "calm"},
+                                     {"dodge_L", "startled"},
+                                     {"cushion_belly_sleep", "sleepy"},
+                                     {"tea_sigh", "sad"}})
         EXPECT_EQ(CrowMood::for_clip(clip), mood) << clip;
 
     CrowTailWagModifier& tail = *animator->tail_wag();

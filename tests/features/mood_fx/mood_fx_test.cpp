@@ -2,8 +2,8 @@
 
 #include "../crow_anim/crow_stage.h"
 #include "features/crow_anim/crow_contact_shadow.h"
-#include "features/talk_scenes/dark_room.h"
 #include "features/crow_anim/tear_drip.h"
+#include "features/talk_scenes/dark_room.h"
 
 class MoodFx : public CrowStage {
 protected:

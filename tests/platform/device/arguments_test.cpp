@@ -22,8 +22,8 @@ TEST(Arguments, SplitsThePlatformsFromTheGames) {
 TEST(Arguments, NamesAValueItCannotUse) {
     for (const char* word :
          {"--window=900", "--window=900x", "--window=0x5", "--fixed-fps=fast", "--fixed-fps=0",
-          "--start-time=2026-02-30T10:00", "--start-time=yesterday", "--zone=900", "--every=",
-          "--user-dir", "--quit-after=-1", "--quit-after=nan", "--headless=yes"}) {
+          "--start-time=2026-02-30T10:00", "--start-time=yesterday", "--zone=900",
+          "--every=", "--user-dir", "--quit-after=-1", "--quit-after=nan", "--headless=yes"}) {
         Arguments a;
         const std::string problem = read_arguments({word}, a);
         EXPECT_NE(problem, "") << word;

@@ -18,7 +18,8 @@ protected:
         turning.rotation = {{0.0f, 1.0f}, {Quat{}, aside}};
         turned.rotation = {{0.0f}, {aside}};
         further.position = {{0.0f}, {{0.0f, 0.0f, 1.5f}}};
-        arm->clips = {{"point", 1.0f, {turning}}, {"side", 1.0f, {turned}}, {"reach", 1.0f, {further}}};
+        arm->clips = {
+            {"point", 1.0f, {turning}}, {"side", 1.0f, {turned}}, {"reach", 1.0f, {further}}};
         return arm;
     }
 
@@ -35,7 +36,9 @@ protected:
     RigPose pose{rig};
 };
 
-MATCHER_P2(IsAt, x, z, "") { return distance(arg, Vec3{float(x), 0.0f, float(z)}) < 1e-4f; }
+MATCHER_P2(IsAt, x, z, "") {
+    return distance(arg, Vec3{float(x), 0.0f, float(z)}) < 1e-4f;
+}
 
 const float HALF = std::sqrt(0.5f);
 
