@@ -201,6 +201,7 @@ TEST_F(RoomTouches, TheTinOpensWhereItStands) {
 TEST_F(RoomTouches, APlantInViewCanBeWateredForADrop) {
     Json profile = gameplay->session->snapshot();
     profile.edit("wallet").set("golden_drops", 1);
+    profile.edit("events").set("met", Json::object({{"at", 1}}));
     ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
     inspection()->activate("peanut");
     run(0.5f);

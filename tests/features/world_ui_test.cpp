@@ -1,5 +1,7 @@
 #include "features/ui/world_ui.h"
 
+#include <algorithm>
+
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/gameplay/pages.h"
@@ -86,4 +88,57 @@ TEST_F(WorldUiTest, MessagesComeOneAfterAnother) {
     EXPECT_EQ(message(), "四");
     look(4);
     EXPECT_EQ(message(), "");
+}
+
+TEST(RoomHud, EachMomentHasItsButtons) {
+    using namespace room_hud;
+    using enum Piece;
+    struct {
+        const char* moment;
+        unsigned now;
+        std::vector<Piece> shown;
+    } const moments[]{
+        {"alone with the crow", 0, {MENU, BOTTOM_ROW, ACTIVITIES, STONES}},
+        {"a page is open", COVERED, {}},
+        {"the first meeting", NOT_MET, {}},
+        {"a thing in view", CLOSE_UP, {STONES, CLOSE_UP_ICONS}},
+        {"watering it", CLOSE_UP | WATERING, {STONES}},
+        {"with the crow", FOLLOWING, {END_VIEW, FREE_VIEW}},
+        {"with the crow, which talks", FOLLOWING | TALKING, {END_VIEW}},
+        {"a quiet hour", FOCUS, {TIMER, HOLD_TO_END, FOCUS_SHUTTER}},
+        {"its record player in view", FOCUS | CLOSE_UP, {CLOSE_UP_ICONS}},
+        {"it at the window", FOCUS | AT_WINDOW, {TIMER, HOLD_TO_END, FOCUS_SHUTTER}},
+        {"arranging the room", EDITING, {EDIT_BAR}},
+        {"a thing in hand", EDITING | MOVING, {EDIT_BAR}},
+    };
+    for (const auto& [moment, now, shown] : moments) {
+        SCOPED_TRACE(moment);
+        for (int piece = 0; piece <= static_cast<int>(EDIT_BAR); ++piece)
+            EXPECT_EQ(shows(Piece{piece}, now), std::ranges::count(shown, Piece{piece}) == 1)
+                << piece;
+    }
+}
+
+TEST_F(WorldUiTest, TheMenuTakesNewRowsInTheirPlaces) {
+    int chosen = 0;
+    bool lights = false;
+    ui->add_to_menu({.id = "light",
+                     .icon = "light",
+                     .caption = "关灯",
+                     .chosen = [&] { ++chosen; },
+                     .offered = [&] { return lights; }});
+    ui->add_to_menu({"camera", "camera", "跟着它", [] {}});
+    auto& menu = *ui->find_below<RoomMenu>("RoomMenu");
+    menu.set_visible(true);
+    menu.set_open(true, true);
+    EXPECT_FALSE(ui->buttons["light"]->visible());
+    menu.set_open(false);
+    lights = true;
+    menu.set_open(true, true);
+    const auto top = [&](const char* id) { return ui->buttons[id]->position().y; };
+    EXPECT_LT(top("window"), top("camera"));
+    EXPECT_LT(top("camera"), top("light"));
+    ui->buttons["light"]->pressed.emit();
+    EXPECT_EQ(chosen, 1);
+    EXPECT_FALSE(menu.open());
 }

@@ -67,6 +67,11 @@ public:
     [[nodiscard]] CloseUpTool* tool_for(const std::string& target_id) override;
     void companion_tap();  // two taps on the crow during a focus session
 
+    // The first meeting is not ended by anybody but the player and the crow.
+    [[nodiscard]] bool meeting_in_progress() const;
+    // Ends whatever the player and the crow are doing; false when that was nothing.
+    bool end_activity();
+
     bool auto_arrive = true;    // the crow comes by itself
     void start_arrival();       // a visit begins
     bool complete_box_entry();  // the crow has left its box; false when that cannot be saved

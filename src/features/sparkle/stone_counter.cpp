@@ -4,6 +4,7 @@
 #include "features/companionship/companionship.h"
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/sparkle_integration.h"
+#include "features/ui/world_ui.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "ui/stone_widget.h"
@@ -56,6 +57,8 @@ void StoneCounter::process(double) {
                     safe.top + pt(CORNER_PT)};
     widget->pinned = close && inspection && inspection->active_id == "peanut";
     widget->incoming = static_cast<int>(gameplay_->sparkles->collecting().size());
+    widget->set_visible(gameplay_->ui->shows(room_hud::Piece::STONES) || widget->spending() ||
+                        widget->incoming > 0 || widget->out());
 }
 
 // Each in its turn, so that the player sees them all.

@@ -14,9 +14,12 @@ constexpr float FADE_S = 0.28f, MOVE_S = 0.42f, ONE_AFTER_ANOTHER_S = 0.055f;
 constexpr float SCRIM_S = 0.2f;
 constexpr float SCRIM_REACH = 0.905f;  // share of its size at which it has thinned out
 
+constexpr std::string_view ORDER[]{"settings", "window", "camera", "arrange", "light"};
+
 }  // namespace
 
-RoomMenu::RoomMenu(ButtonsById& buttons, std::vector<Item> items) {
+RoomMenu::RoomMenu(ButtonsById& buttons) : buttons_(buttons) {
+    set_name("RoomMenu");
     set_pointer_mode(PointerMode::IGNORE);
     scrim_ = &make<Control>("MenuScrim");
     scrim_->set_visible(false);
@@ -26,27 +29,35 @@ RoomMenu::RoomMenu(ButtonsById& buttons, std::vector<Item> items) {
             set_open(false);
     });
     scrim_->on_draw = [this](Canvas& canvas) {
-        const auto shade = [this](float alpha) { return Tokens::SHADOW.with_alpha(alpha * dark_); };
+        // Brown: black would turn a golden afternoon into slate.
+        const auto shade = [this](float alpha) {
+            return Color::hex(0x422610).with_alpha(alpha * dark_);
+        };
         const Vec2 size = scrim_->size();
         canvas.glow(
             {size.x, 0}, size * SCRIM_REACH,
-            {{0.0f, shade(0.5f)}, {0.45f, shade(0.26f)}, {0.75f, shade(0.07f)}, {1.0f, shade(0)}});
+            {{0.0f, shade(0.62f)}, {0.45f, shade(0.33f)}, {0.75f, shade(0.09f)}, {1.0f, shade(0)}});
     };
 
     menu_ = &make<RoomButton>("menu", "menu");
     menu_->pressed.connect([this] { set_open(!open_); });
     buttons.insert_or_assign("menu", Ref<Button>(menu_));
-    for (Item& item : items) {
-        auto& button = make<RoomButton>(item.id, item.icon, 28);
-        button.set_caption(item.caption, RoomButton::Caption::LEFT);
-        button.set_visible(false);
-        button.pressed.connect([this, chosen = std::move(item.chosen)] {
-            set_open(false, true);
-            chosen();
-        });
-        buttons.insert_or_assign(item.id, Ref<Button>(&button));
-        rows_.push_back({&button, {}});
-    }
+}
+
+void RoomMenu::add_item(Item item) {
+    const auto place = [](const Item& of) { return std::ranges::find(ORDER, of.id); };
+    auto& button = make<RoomButton>(item.id, item.icon, 28);
+    button.set_caption(item.caption, RoomButton::Caption::LEFT);
+    button.set_visible(false);
+    button.pressed.connect([this, chosen = item.chosen] {
+        set_open(false, true);
+        chosen();
+    });
+    buttons_.insert_or_assign(std::string(item.id), Ref<Button>(&button));
+    const auto before =
+        std::ranges::find_if(rows_, [&](const Row& row) { return place(row.item) > place(item); });
+    rows_.insert(before, {std::move(item), &button, {}});
+    lay_out();
 }
 
 void RoomMenu::set_open(bool on, bool at_once) {
@@ -56,8 +67,12 @@ void RoomMenu::set_open(bool on, bool at_once) {
     since_s_ = at_once || reduce_motion ? 10.0f : 0.0f;
     if (!on && at_once)
         dark_ = 0.0f;
-    for (const Row& row : rows_)
-        row.button->set_visible(on);
+    for (const Row& row : rows_) {
+        row.button->set_visible(on && (!row.item.offered || row.item.offered()));
+        if (on && row.item.says)
+            row.button->set_caption(row.item.says(), RoomButton::Caption::LEFT);
+    }
+    lay_out();
     process(0.0);
 }
 
@@ -71,6 +86,8 @@ void RoomMenu::process(double dt) {
         return;
     float after = 0.0f;
     for (const Row& row : rows_) {
+        if (!row.button->visible())
+            continue;
         const float time = since_s_ - after;
         row.button->set_opacity(std::clamp(time / FADE_S, 0.0f, 1.0f));
         const float way = 1.0f - ease(Ease::back_out, std::clamp(time / MOVE_S, 0.0f, 1.0f));
@@ -92,6 +109,8 @@ void RoomMenu::lay_out() {
     const float gap = phone ? 2 : 12;
     Vec2 at = low ? corner - Vec2{4, 0} : corner + Vec2{0, TOUCH + (phone ? 6.0f : 14.0f)};
     for (Row& row : rows_) {
+        if (open_ && !row.button->visible())
+            continue;
         row.button->set_drawn_size(phone ? 24 : 28);
         if (low) {
             row.home = at - Vec2{TOUCH, 0};

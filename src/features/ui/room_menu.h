@@ -1,7 +1,7 @@
 #pragma once
 
 #include <functional>
-#include <string>
+#include <string_view>
 #include <vector>
 
 #include "ui/page_kit.h"
@@ -11,13 +11,17 @@
 // screen.
 class RoomMenu final : public Control {
 public:
+    // `id` also gives a row its place: see ORDER in the source.
     struct Item {
-        const char *id, *icon, *caption;
-        std::function<void()> chosen;  // the menu has closed by then
+        std::string_view id, icon, caption;
+        std::function<void()> chosen;                 // the menu has closed by then
+        std::function<bool()> offered;                // asked at each opening; unset: always
+        std::function<std::string_view()> says = {};  // a caption that changes
     };
 
-    RoomMenu(ButtonsById& buttons, std::vector<Item> items);
+    explicit RoomMenu(ButtonsById& buttons);
 
+    void add_item(Item item);
     void set_open(bool on, bool at_once = false);
     [[nodiscard]] bool open() const { return open_; }
     void lay_out();
@@ -29,9 +33,11 @@ protected:
 
 private:
     struct Row {
+        Item item;
         RoomButton* button;
         Vec2 home;
     };
+    ButtonsById& buttons_;
     std::vector<Row> rows_;
     RoomButton* menu_;
     Control* scrim_;

@@ -6,22 +6,23 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
+#include "features/gameplay/world_interactions.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/ui/result_words.h"
-#include "features/ui/room_menu.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/picture_box.h"
 #include "platform/device/arguments.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
+#include "room/navigation_hud.h"
 #include "ui/dev_tools.h"
 
 namespace {
 
 constexpr float SHEET_BLUR = 3.6f, WHOLE_BLUR = 4.2f;
 constexpr float TURN_S = 0.2f, TURN_WAY = 20;
-constexpr float CHROME_S = 0.2f;
+constexpr float EDGE = 24, TOP = 16;   // of the way back from the crow
 constexpr double FIRST_FROST_S = 0.1;  // as long as the opening still covers the room
 
 }  // namespace
@@ -50,14 +51,7 @@ void WorldUi::entered() {
     hud->fill_parent();
     hud->set_pointer_mode(PointerMode::IGNORE);
     hud->set_theme(Tokens::make_theme(*this));
-    menu_ = &hud->add(std::make_unique<RoomMenu>(
-        buttons,
-        std::vector<RoomMenu::Item>{
-            {"settings", "settings", "设置", [this] { open_panel("settings"); }},
-            {"window", "window", "窗外", [this] { gameplay_.inspection->enter_window_focus(); }},
-        }));
-    menu_->fill_parent();
-    menu_->set_visible(false);  // until the room is ready
+    build_hud();
     build_panel();
     question_ = &add(std::make_unique<Question>(buttons));
     toasts_ = &add(std::make_unique<Toasts>());
@@ -76,6 +70,26 @@ void WorldUi::entered() {
     });
     shape_ = shape();
     lay_out();
+}
+
+void WorldUi::build_hud() {
+    using enum room_hud::Piece;
+    menu_ = &hud->add(std::make_unique<RoomMenu>(buttons));
+    menu_->fill_parent();
+    show_by_rule(MENU, *menu_);
+    add_to_menu({"settings", "settings", "设置", [this] { open_panel("settings"); }});
+    add_to_menu(
+        {"window", "window", "窗外", [this] { gameplay_.inspection->enter_window_focus(); }});
+
+    row_ = &hud->add(std::make_unique<RoomButtons>(buttons));
+    row_->fill_parent();
+    show_by_rule(BOTTOM_ROW, *row_);
+
+    end_ = &hud->make<RoomButton>("follow_back", "close", 24);
+    end_->set_caption("结束");
+    end_->pressed.connect(this, &WorldUi::end_view);
+    buttons.insert_or_assign("follow_back", Ref<Button>(end_));
+    show_by_rule(END_VIEW, *end_);
 }
 
 void WorldUi::build_panel() {
@@ -106,6 +120,11 @@ void WorldUi::build_panel() {
 void WorldUi::offer(std::span<const PageRow> pages) {
     for (const PageRow& row : pages)
         offered_.insert_or_assign(row.id, row.make);
+    for (const auto& [place, id] : {std::pair{RoomButtons::RECORD, "record"},
+                                    {RoomButtons::SHOP, "shop"},
+                                    {RoomButtons::ACTIVITIES, "activities"}})
+        if (offered_.contains(id))
+            set_room_button(place, [this, id] { open_panel(id); });
 }
 
 WorldUi::Shape WorldUi::shape() const {
@@ -204,6 +223,11 @@ void WorldUi::ask(std::string_view question, std::function<void()> yes) {
 
 void WorldUi::lay_out() {
     menu_->lay_out();
+    row_->lay_out();
+    const Sides safe = Tokens::safe_insets(*this);
+    end_->set_drawn_size(shape().low || room().x < Sheet::SHORT ? 20 : 24);
+    end_->set_position(
+        {room().x - std::max(EDGE, safe.right) - RoomButton::LEAST_TOUCH, std::max(TOP, safe.top)});
     if (page.empty())
         return;
     const Page::Look look = shown_ ? shown_->look() : Page::Look{};
@@ -238,6 +262,54 @@ bool WorldUi::world_hud_available() const {
             !events.contains("box_opened"));
 }
 
+void WorldUi::tell(room_hud::Now what, bool on) {
+    told_ = on ? told_ | what : told_ & ~what;
+}
+
+void WorldUi::show_by_rule(room_hud::Piece piece, Control& control) {
+    control.set_visible(false);
+    shown_by_rule_.push_back({piece, Ref<Control>(&control)});
+}
+
+unsigned WorldUi::look_about() const {
+    using namespace room_hud;
+    unsigned now = told_;
+    const auto note = [&now](Now what, bool on) {
+        if (on)
+            now |= what;
+    };
+    note(NOT_MET, !world_hud_available());
+    note(PUT_AWAY, !chrome_expanded);
+    note(TALKING, gameplay_.director && gameplay_.director->is_busy());
+    note(MEETING, gameplay_.meeting_in_progress());
+    if (const Inspection* inspection = gameplay_.inspection) {
+        note(COVERED, !inspection->world_input_allowed());
+        note(MOVING, inspection->placing());
+        note(CLOSE_UP, inspection->rig().mode == CameraRig::Mode::OBJECT);
+        note(AT_WINDOW, inspection->rig().mode == CameraRig::Mode::WINDOW);
+        note(LISTENING, inspection->rig().mode == CameraRig::Mode::LISTEN);
+    }
+    if (const WorldInteractions* touches = gameplay_.interactions) {
+        note(FOCUS, touches->focusing());
+        note(FOLLOWING, (touches->camera && touches->camera->following()) ||
+                            (touches->window && touches->window->watching_with_crow()));
+        note(PLAYING, touches->play && touches->play->active());
+    }
+    return now;
+}
+
+// A quiet hour goes on when the player only wants to see the room again.
+void WorldUi::end_view() {
+    const bool focus = now_ & room_hud::FOCUS;
+    WorldInteractions& touches = *gameplay_.interactions;
+    if (!focus && gameplay_.end_activity())
+        return;
+    if (touches.camera && touches.camera->following())
+        touches.camera->exit_follow();
+    else if (touches.window && touches.window->watching_with_crow())
+        touches.window->stop_watching();
+}
+
 bool WorldUi::developers_may_enter() const {
     const auto* entry = gameplay_.world->find<Arrival>(Arrival::NODE);
     return gameplay_.initialized && !arguments().tool_run && !gameplay_.director->is_busy() &&
@@ -254,26 +326,36 @@ void WorldUi::process(double dt) {
     }
     if (!gameplay_.initialized)
         return;
-    const auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator");
-    const Inspection* inspection = gameplay_.inspection;
-    const bool chrome = chrome_expanded && (!input || input->allows_world_input()) &&
-                        world_hud_available() && inspection && !inspection->placing() &&
-                        inspection->rig().mode == CameraRig::Mode::ROOM;
-    if (!chrome)
+    now_ = look_about();
+    if (!shows(room_hud::Piece::MENU))
         menu_->set_open(false, true);
     menu_->reduce_motion = calm();
-    const float step = static_cast<float>(dt) / CHROME_S;
-    chrome_seen_ = std::clamp(chrome_seen_ + (chrome ? step : -step), 0.0f, 1.0f);
-    menu_->set_visible(chrome_seen_ > 0.0f);
-    menu_->set_opacity(chrome_seen_);
+    row_->allow(RoomButtons::ACTIVITIES,
+                shows(room_hud::Piece::ACTIVITIES) || !shows(room_hud::Piece::BOTTOM_ROW));
+    end_->set_caption(now_ & room_hud::FOCUS ? "回到屋里" : "结束");
+    if (auto* icons = gameplay_.world->find<NavigationHud>("NavigationHUD")) {
+        icons->set_only_back(now_ & room_hud::FOCUS);
+        icons->set_chrome_available(shows(room_hud::Piece::CLOSE_UP_ICONS));
+    }
+    const float step = static_cast<float>(dt) / Tokens::MOTION.hud;
+    std::erase_if(shown_by_rule_, [](const Shown& shown) { return !shown.control; });
+    for (Shown& shown : shown_by_rule_) {
+        shown.seen = std::clamp(shown.seen + (shows(shown.piece) ? step : -step), 0.0f, 1.0f);
+        shown.control->set_visible(shown.seen > 0.0f);
+        shown.control->set_opacity(shown.seen);
+    }
 }
 
 void WorldUi::unhandled_input(InputEvent& event) {
-    if (page.empty() || !event.is_cancel())
+    if (!event.is_cancel())
         return;
     if (question_->shown())
         question_->dismiss();
-    else
+    else if (!page.empty())
         close_panel();
+    else if (menu_->open())
+        menu_->set_open(false);
+    else
+        return;
     event.handled = true;
 }

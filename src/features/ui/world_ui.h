@@ -10,11 +10,12 @@
 #include "features/gameplay/touch_neighbours.h"
 #include "features/ui/page.h"
 #include "features/ui/question.h"
+#include "features/ui/room_buttons.h"
+#include "features/ui/room_hud.h"
+#include "features/ui/room_menu.h"
 #include "features/ui/toasts.h"
 #include "platform/canvas/canvas_stage.h"
 #include "ui/sheet.h"
-
-class RoomMenu;
 
 // All that lies over the room for the player to press: its buttons, the sheet with its pages, short
 // messages and questions. While a page is open, touches do not reach the room.
@@ -47,6 +48,19 @@ public:
 
     // Whether the room's buttons may show at all: not before the player has met the crow.
     [[nodiscard]] bool world_hud_available() const;
+
+    // What only its feature knows: that a quiet hour runs, that the room is being arranged.
+    void tell(room_hud::Now what, bool on);
+    [[nodiscard]] bool shows(room_hud::Piece piece) const { return room_hud::shows(piece, now_); }
+    // From now on it comes and goes as the piece's row says.
+    void show_by_rule(room_hud::Piece piece, Control& control);
+    void add_to_menu(RoomMenu::Item item) { menu_->add_item(std::move(item)); }
+    // A button of the lower edge is there once it has something to do.
+    void set_room_button(RoomButtons::Place place, std::function<void()> pressed) {
+        row_->set_action(place, std::move(pressed));
+    }
+    void end_view();  // back to the room, from wherever the camera went with the crow
+
     [[nodiscard]] Sheet& sheet() const { return *sheet_; }
 
     std::string page;          // the open one, or ""
@@ -75,6 +89,8 @@ private:
     [[nodiscard]] Control* focused_field() const;
     void tell_result(bool ok, std::string_view code);
     [[nodiscard]] bool developers_may_enter() const;
+    void build_hud();
+    [[nodiscard]] unsigned look_about() const;
     [[nodiscard]] Shape shape() const;
     [[nodiscard]] bool calm() const;  // the player wants less motion
 
@@ -87,9 +103,17 @@ private:
     Toasts* toasts_ = nullptr;
     Question* question_ = nullptr;
     RoomMenu* menu_ = nullptr;
+    RoomButtons* row_ = nullptr;
+    RoomButton* end_ = nullptr;
+    struct Shown {
+        room_hud::Piece piece;
+        Ref<Control> control;
+        float seen = 0.0f;
+    };
+    std::vector<Shown> shown_by_rule_;
+    unsigned told_ = 0, now_ = room_hud::COVERED;
     Control *gap_ = nullptr, *close_ = nullptr;  // of the sheet's head
     float keyboard_ = 0.0f;
-    float chrome_seen_ = 0.0f;
     bool building_ = false;
     Shape shape_;
     std::shared_ptr<Tween> turning_;
