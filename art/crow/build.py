@@ -30,6 +30,7 @@ MATERIALS = {  # colours as seen on screen
     "eye_black": PAINT["pupil"], "eye_glint": (1, 1, 1), "eye_line": PAINT["cream"], "eye_blush": PAINT["blush"]}
 DOUBLED = ("crow", "eye_black")      # where a tint of 0.5 is neutral
 POSED_BY_CODE = set(NECK)            # the game shares the head's motion out itself
+GET_UP = {"sits": "stand_up", "nods_off": "wake", "sleeps": "wake"}      # by pose, unless the clip names its own `rise`
 
 
 def model():
@@ -65,6 +66,8 @@ def baked(name):
     clip = CLIPS[name]()
     if "eyes_closed" not in clip and (spans := shut(clip)):
         clip = {"eyes_expression": "shut", **clip, "eyes_closed": spans}
+    if clip.get("pose") in GET_UP:
+        clip.setdefault("rise", GET_UP[clip["pose"]])
     row = {"seconds": round(frames(clip) / 24, 4), "loop": clip.pop("loop", False), "layer": clip.pop("layer", "base")}
     track = bake({**clip, "loop": row["loop"]})
     tears = run(clip.pop("tears"), track) if "tears" in clip else None

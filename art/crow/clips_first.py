@@ -34,7 +34,7 @@ def idle_still():
         (crane, 1, (9, left, "soft")),
         (left, 2, (6, rouse(0), "out"), (9, rouse(1), "soft"), (12, rouse(-1), "soft"), (15, rouse(.7), "soft"),
          (18, rouse(-.4), "soft"), (28, left, "soft")))
-    return dict(loop=True, inserts=["@peek", "@wag"], insert_every=[14, 40], fade_out=.22,
+    return dict(manner="calm", loop=True, inserts=["@peek", "@wag"], insert_every=[14, 40], fade_out=.22,
                 look_keys=glances(keys, own=.5), keys=keys)
 
 
@@ -85,7 +85,7 @@ def talk_tilt():
     def caw(p, beak, nod):
         return pose(p, jaw=dict(nod=beak), head=dict(nod=nod))
 
-    return dict(look_weight=.2, keys=[
+    return dict(manner="talks", look_weight=.2, keys=[
         (0, STAND, ""), (4, dip, "soft"), (7, ask, "snap"), (10, caw(ask, 22, -11), "out"), (13, caw(ask, 5, -6), "soft"),
         (16, caw(ask, 26, -12), "out"), (20, caw(ask, 2, -7), "soft"), (29, ask, "soft"), (32, other, "snap"),
         (35, caw(other, 13, -6), "out"), (38, other, "soft"), (45, other, "soft"), (52, STAND, "soft")])
@@ -98,7 +98,7 @@ def sleeping():
                crest=dict(nod=16, tilt=-8), tail=dict(nod=-8, yaw=-5), foot=dict(fwd=.014), wing=dict(lift=2))
     full = pose(out, belly=dict(size=.135, flat=.11), body=dict(up=-.041, nod=-6), head=dict(nod=14, up=-.028),
                 wing=dict(lift=7), tail=dict(nod=-4))
-    return dict(loop=True, eyes_closed="throughout", look_weight=0, breath_rate=.6,
+    return dict(pose="sleeps", loop=True, eyes_closed="throughout", look_weight=0, breath_rate=.6,
                 inserts=["sleep_stir", "sleep_mumble", "sleep_peek"], insert_every=[12, 30],
                 keys=[(0, out, ""), (38, full, "soft"), (46, full, "soft"), (96, out, "soft")])
 

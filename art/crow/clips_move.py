@@ -133,7 +133,7 @@ def idle_breath():
     out = pose(STAND, belly=dict(size=-.012, flat=.09), body=dict(up=-.014, nod=4), head=dict(nod=3, tilt=-9, up=-.004),
                wing=dict(lift=2), wing__R=dict(lift=0), crest=dict(nod=6), tail=dict(nod=-8), lid=dict(shut=.14),
                lid_low=dict(shut=.55))
-    return dict(eyes_closed=span((67, 76)), eyes_expression="shut", keys=[
+    return dict(manner="calm", eyes_closed=span((67, 76)), eyes_expression="shut", keys=[
         (0, STAND, ""), (26, full, "soft"), (36, top, "soft"), (58, out, "soft"), (64, out, "soft"),
         (68, pose(out, lid=dict(shut=1)), "soft"), (73, pose(out, lid=dict(shut=1), body=dict(up=-.012)), "soft"),
         (79, pose(out, lid=dict(shut=.1), lid_low=dict(shut=.2), body=dict(up=-.006)), "soft"), (92, STAND, "soft")])
@@ -152,7 +152,7 @@ def idle_message():
     aside = pose(STAND, body=dict(yaw=-6, nod=-3), head=dict(yaw=-44, nod=-13, tilt=6), crest=dict(nod=4),
                  tail=dict(yaw=8))
     peek = pose(aside, pupil=dict(yaw=5), head=dict(yaw=-17, nod=-5, tilt=13), body=dict(yaw=-7))
-    return dict(look_weight=.5, keys=[
+    return dict(manner="calm", look_weight=.5, keys=[
         (0, STAND, ""), (3, draw, "out"), (5, call, "snap"), (9, pose(call, jaw=dict(nod=20)), "soft"),
         (11, pose(toes, head=dict(nod=-5, fwd=.012)), "in"), (14, hark, "snap"), (30, alive(hark), "soft"),
         (33, hark2, "snap"), (46, alive(hark2), "soft"), (53, drop, "soft"),

@@ -103,7 +103,7 @@ def sit_down():
     spring = pose(SIT, body=dict(up=-.040, nod=-6), belly=dict(flat=.06), head=dict(up=-.020), wing=dict(lift=12), tail=dict(nod=-4))
     left = pose(SIT, body=dict(tilt=-12, side=.014, up=-.046), tail=dict(yaw=22), head=dict(tilt=7))
     right = pose(SIT, body=dict(tilt=9, side=-.012, up=-.046), tail=dict(yaw=-20), head=dict(tilt=-14))
-    return dict(next="sit_idle", keys=[
+    return dict(pose="sits", next="sit_idle", keys=[
         (0, STAND, ""), (5, check, "snap"), (15, check, "soft"), (20, tall, "soft"), (25, plop, "in"), (29, spring, "out"),
         (33, left, "soft"), (37, right, "soft"), (42, SIT, "soft"), (48, SIT, "soft")])
 
@@ -127,7 +127,7 @@ def sit_idle():
         (away, 2, (9, heavy, "soft")),
         (heavy, 1, (16, more(heavy, head=dict(nod=9, up=-.004)), "soft"), (20, pose(SIT, head=dict(nod=-8, up=-.020), crest=dict(nod=-16)), "snap"), (32, SIT, "soft")),
         (SIT, 1, (6, nest(1), "soft"), (12, nest(-1), "soft"), (18, nest(.7), "soft"), (26, SIT, "soft")))
-    return dict(loop=True, inserts=["@wag"], insert_every=[25, 80], look_keys=glances(keys), keys=keys)
+    return dict(pose="sits", loop=True, inserts=["@wag"], insert_every=[25, 80], look_keys=glances(keys), keys=keys)
 
 
 def stand_up():
@@ -138,7 +138,7 @@ def stand_up():
                 wing=dict(lift=14), lid=dict(shut=.4))
     tall = pose(STAND, body=dict(up=.010, nod=-6), belly=dict(flat=-.06), head=dict(nod=-2, up=.004), tail=dict(nod=10))
     wag = lambda yaw: pose(STAND, tail=dict(yaw=yaw * 1.5, nod=12), body=dict(yaw=yaw * .45, nod=2), head=dict(yaw=3 - yaw * .45))
-    return dict(keys=[
+    return dict(pose="rises", keys=[
         (0, SIT, ""), (6, fold, "soft"), (12, rump, "out"), (15, rump, "soft"), (20, tall, "soft"), (23, wag(22), "soft"),
         (26, wag(-20), "soft"), (29, wag(10), "soft"), (33, STAND, "soft"), (38, STAND, "soft")])
 
@@ -153,7 +153,7 @@ def fluff_sit():
 
     big = ball(3)
     shake = lambda s: more(big, body=dict(yaw=5 * s, tilt=2 * s), head=dict(yaw=-4 * s), tail=dict(yaw=9 * s))
-    return dict(next="sit_idle", keys=[
+    return dict(pose="sits", next="sit_idle", keys=[
         (0, SIT, ""), (4, more(ball(.2), body=dict(up=-.006)), "out"), (9, ball(1), "out"), (13, ball(.8), "soft"),
         (18, ball(2), "out"), (22, ball(1.7), "soft"), (28, ball(3.1), "out"), (38, big, "soft"), (40, shake(1), "soft"),
         (42, shake(-1), "soft"), (44, shake(1), "soft"), (46, shake(-.8), "soft"), (48, shake(.5), "soft"),
@@ -173,7 +173,7 @@ def sleep_enter():
                lid=dict(shut=.5), lid_low=dict(shut=.2), wing=dict(lift=14), crest=dict(nod=0))
     puff = pose(ASLEEP, body=dict(up=-.040, nod=-6), belly=dict(size=.10, flat=.03), head=dict(nod=6, tilt=-6, yaw=8, up=-.012),
                 wing=dict(lift=12), lid=dict(shut=.60), lid_low=dict(shut=.35), crest=dict(nod=8))
-    return dict(next="sleeping", look_keys=[[0, 1], [1.9, 0]], eyes_closed=[[3.5, 4.7]], keys=[
+    return dict(pose="nods_off", next="sleeping", look_keys=[[0, 1], [1.9, 0]], eyes_closed=[[3.5, 4.7]], keys=[
         (0, STAND, ""), (12, heavy, "soft"), (26, droop, "soft"), (30, awake, "snap"), (40, awake, "soft"),
         (44, pose(awake, lid=dict(shut=.45)), "soft"), (51, low, "in"), (60, puff, "out"), (70, puff, "soft"),
         (82, pose(ASLEEP, crest=dict(nod=4)), "soft"), (92, ASLEEP, "soft"), (104, ASLEEP, "soft")])
@@ -185,7 +185,7 @@ def sleep_stir():
     cold = pose(ASLEEP, head=dict(nod=18, yaw=-22, tilt=15, up=-.022), body=dict(tilt=-4, yaw=-4), crest=dict(tilt=12), belly=dict(flat=.11))
     shiver = lambda s: more(cold, body=dict(yaw=3.5 * s), head=dict(yaw=-5 * s, up=-.003), tail=dict(yaw=9 * s), wing=dict(lift=5))
     warm = pose(ASLEEP, head=dict(nod=21, yaw=12, tilt=-11, up=-.022), body=dict(tilt=5, up=-.050), belly=dict(flat=.13))
-    return dict(next="sleeping", look_weight=0, eyes_closed="throughout", keys=[
+    return dict(pose="sleeps", next="sleeping", look_weight=0, eyes_closed="throughout", keys=[
         (0, ASLEEP, ""), (10, lift, "soft"), (20, cold, "soft"), (33, cold, "soft"), (35, shiver(1), "soft"), (37, shiver(-1), "soft"),
         (39, shiver(1), "soft"), (41, shiver(-.6), "soft"), (48, pose(lift, head=dict(nod=8)), "soft"), (56, warm, "soft"), (68, warm, "soft"),
         (82, ASLEEP, "soft"), (88, ASLEEP, "soft")])
@@ -198,7 +198,7 @@ def sleep_mumble():
                 belly=dict(size=.07))
     stamp = pose(ASLEEP, foot__R=dict(up=0, fwd=.060, nod=0), body=dict(tilt=6, up=-.054, nod=3), belly=dict(flat=.17),
                  head=dict(nod=24, tilt=-5, yaw=6, up=-.020), wing=dict(lift=5))
-    return dict(next="sleeping", look_weight=0, eyes_closed="throughout", keys=[
+    return dict(pose="sleeps", next="sleeping", look_weight=0, eyes_closed="throughout", keys=[
         (0, ASLEEP, ""), (7, say(0), "soft"), (11, say(26), "out"), (15, say(3), "soft"), (19, say(22), "out"),
         (23, say(3), "soft"), (26, say(16), "out"), (29, say(0), "soft"), (36, lift, "soft"), (40, lift, "soft"),
         (43, stamp, "in"), (58, stamp, "soft"), (74, ASLEEP, "soft"), (80, ASLEEP, "soft")])
@@ -213,7 +213,7 @@ def sleep_peek():
     see = ajar("L", 1, crest=dict(nod=-2), head=dict(nod=13, yaw=10), pupil__L=dict(yaw=-3, nod=-3))
     also = ajar("R", 1, crest=dict(nod=-2), head=dict(nod=13, yaw=2, tilt=-6), pupil__R=dict(yaw=3, nod=-3))
     caught = pose(ASLEEP, head=dict(nod=20, yaw=8, tilt=-9, up=-.034), body=dict(tilt=4, up=-.049), belly=dict(flat=.16))
-    return dict(next="sleeping", look_weight=0, eyes_closed=[[0, .3], [2.4, 3.9]], eyes_expression="shut", keys=[
+    return dict(pose="sleeps", next="sleeping", look_weight=0, eyes_closed=[[0, .3], [2.4, 3.9]], eyes_expression="shut", keys=[
         (0, ASLEEP, ""), (7, ajar("L", 0), "soft"), (12, ajar("L", .5), "soft"), (20, ajar("L", .5), "soft"), (24, see, "snap"),
         (37, see, "soft"), (41, also, "snap"), (53, also, "soft"), (57, caught, "snap"), (70, caught, "soft"), (82, ASLEEP, "soft"), (88, ASLEEP, "soft")])
 
@@ -228,7 +228,7 @@ def wake():
                 wing__L=dict(spread=.56, lift=-3, sweep=-16), wing__R=dict(lift=14), tail=dict(nod=18, yaw=14),
                 lid=dict(shut=1), lid_low=dict(shut=.6), jaw=dict(nod=9), crest=dict(tilt=12))
     calm = pose(STAND, head=dict(tilt=0, yaw=0, nod=-3), crest=dict(tilt=6))
-    return dict(look_keys=[[0, 0], [3.0, 1]], eyes_closed=[[0, .28], [2.35, 2.9]], keys=[
+    return dict(pose="rises", look_keys=[[0, 0], [3.0, 1]], eyes_closed=[[0, .28], [2.35, 2.9]], keys=[
         (0, ASLEEP, ""), (5, more(ASLEEP, head=dict(nod=4)), "soft"), (9, up, "snap"), (22, up, "soft"), (26, turn, "snap"),
         (36, turn, "soft"), (39, pose(both, lid=dict(shut=.92)), "in"), (43, both, "snap"), (50, both, "soft"),
         (60, rise, "soft"), (67, rise, "soft"), (74, calm, "soft"), (82, STAND, "soft"), (88, STAND, "soft")])
@@ -281,7 +281,7 @@ def sunbathe():
     sigh = lambda p: more(p, belly=dict(size=-.03, flat=.03), head=dict(nod=6, up=-.008), jaw=dict(nod=6))
     toes = lambda p, k: more(p, foot__L=dict(nod=-34 * k, up=.012 * k, fwd=.036 * k))
     tips = lambda p, k: more(p, wing_flex1=dict(curl=-14 * k), wing_flex2=dict(curl=-20 * k))
-    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", eyes_expression="comfy", keys=stay(
+    return dict(pose="sits", look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", eyes_expression="comfy", keys=stay(
         breath,
         (left, 2, (14, more(left, belly=dict(size=.06), body=dict(up=.006)), "soft"), (24, sigh(left), "soft"), (46, left, "soft")),
         (left, 2, (8, tips(left, 1), "soft"), (13, tips(left, -.3), "soft"), (18, tips(left, .7), "soft"), (26, left, "soft")),
@@ -301,7 +301,7 @@ def rain_watch():
     lost = pose(at(0), lid=dict(shut=.45), crest=dict(nod=16), head=dict(tilt=-9, nod=24))
     won = pose(SILL, body=dict(up=-.030, nod=-8), belly=dict(size=.14), head=dict(nod=-10, up=-.020), crest=dict(nod=-16, size=.3), tail=dict(nod=36))
     wag = lambda s: pose(won, tail=dict(yaw=26 * s))
-    return dict(look_weight=.1, loop=True, keys=stay(
+    return dict(pose="sits", look_weight=.1, loop=True, keys=stay(
         breath,
         (SILL, 2, (5, at(1), "snap"), (24, at(.97), "soft"), (40, at(.68), "soft"), (58, at(.66), "soft"), (70, at(.42), "soft"), (96, at(.40), "soft"),
          (105, at(.02), "in"), (112, lost, "soft")),
@@ -322,7 +322,7 @@ def snow_watch():
     tschi = pose(SILL, head=dict(nod=26, fwd=.010, up=-.030), jaw=dict(nod=20), lid=dict(shut=.95), lid_low=dict(shut=.6), crest=dict(nod=22),
                  body=dict(up=-.036, nod=9), belly=dict(flat=.16), wing=dict(spread=.30, lift=34), tail=dict(nod=44))
     gone = pose(SILL, head=dict(yaw=38, nod=8, tilt=-8), crest=dict(nod=-10))
-    return dict(look_weight=.1, loop=True, keys=stay(
+    return dict(pose="sits", look_weight=.1, loop=True, keys=stay(
         breath,
         (SILL, 3, (5, at(0, -26, 0, 1), "snap"), (14, at(0, -26, 0, 1), "soft"), (36, at(18, -18, -12, .8), "soft"), (60, at(-16, -11, 11, .5), "soft"),
          (82, at(12, -5, -8, .2), "soft"), (97, at(0, 0, 0), "soft"), (101, here, "snap"), (124, here, "soft"), (133, tickle, "soft"),
@@ -340,7 +340,7 @@ def curl_up():
                 wing__R=dict(lift=8), tail=dict(nod=-6, yaw=16), foot=dict(fwd=.014))
     seal = lambda k: more(tuck, head=dict(nod=-9 * k, yaw=-8 * k, up=.010 * k), wing__L=dict(lift=12 * k), body=dict(up=.004 * k))
     deep = lambda p, k: breath(p, 1.3 * k)
-    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
+    return dict(pose="sits", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
         deep, (tuck, 4, (14, seal(1), "soft"), (22, seal(-.4), "soft"), (34, tuck, "soft")),
         (tuck, 3, (16, more(tuck, belly=dict(size=.07), body=dict(up=.006)), "soft"), (30, more(tuck, belly=dict(size=-.02, flat=.03)), "soft"), (52, tuck, "soft"))))
 
@@ -358,7 +358,7 @@ def cushion_settle():
     puff = pose(NEST, body=dict(up=-.038, nod=-8, tilt=4), belly=dict(size=.12, flat=.02), wing=dict(lift=20), head=dict(nod=-3, up=-.008),
                 lid=dict(shut=1), lid_low=dict(shut=.7), tail=dict(nod=6), crest=dict(nod=-6))
     wig = lambda s: pose(NEST, body=dict(tilt=5 * s, side=-.006 * s, up=-.050), tail=dict(yaw=16 * s, nod=-4), lid=dict(shut=1), lid_low=dict(shut=.7))
-    return dict(next="cushion_idle", eyes_closed=[[1.33, 2.25]], eyes_expression="comfy", keys=[
+    return dict(pose="sits", rise="cushion_rise", soft=True, next="cushion_idle", eyes_closed=[[1.33, 2.25]], eyes_expression="comfy", keys=[
         (0, STAND, ""), (6, knead(1), "soft"), (12, knead(-1), "soft"), (18, knead(1), "soft"), (22, pose(STAND, body=dict(up=.006)), "soft"),
         (27, plop, "in"), (36, puff, "out"), (41, wig(1), "soft"), (46, wig(-1), "soft"), (51, wig(.6), "soft"),
         (60, NEST, "soft"), (68, NEST, "soft")])
@@ -385,7 +385,7 @@ def cushion_idle():
         (heavy, 2, (18, more(heavy, head=dict(nod=10)), "in"), (21, pose(NEST, lid=dict(shut=0), head=dict(nod=-6, up=-.016), crest=dict(nod=-16)), "snap"), (36, NEST, "soft")),
         (NEST, 2, (9, puff, "out"), (14, more(puff, body=dict(yaw=6), tail=dict(yaw=14)), "soft"), (18, more(puff, body=dict(yaw=-6), tail=dict(yaw=-14)), "soft"),
          (22, puff, "soft"), (50, NEST, "soft")))
-    return dict(loop=True, inserts=["@wag"], insert_every=[30, 90], look_keys=glances(keys), keys=keys)
+    return dict(pose="sits", rise="cushion_rise", soft=True, loop=True, inserts=["@wag"], insert_every=[30, 90], look_keys=glances(keys), keys=keys)
 
 
 def cushion_sleep():
@@ -395,7 +395,7 @@ def cushion_sleep():
     back = more(SPILT, head=dict(nod=-9, tilt=8, up=.016), body=dict(up=.006))
     smack = lambda k: more(SPILT, jaw=dict(nod=k), head=dict(nod=-k * .2))
     walk = lambda a: more(SPILT, foot__L=dict(fwd=.022 * a, nod=-26 * a, up=.012 * abs(a)))
-    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
+    return dict(pose="sleeps", rise="cushion_rise", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
         deep,
         (SPILT, 4, (30, slid, "in"), (48, slid, "soft"), (56, back, "out"), (70, SPILT, "soft")),
         (SPILT, 2, (5, smack(12), "soft"), (9, smack(0), "soft"), (14, smack(15), "soft"), (18, smack(0), "soft")),
@@ -408,7 +408,7 @@ def cushion_belly_roll():
     arch = pose(NEST, body=dict(up=-.034, nod=-12, tilt=-9), head=dict(nod=-10, tilt=-14), wing=dict(lift=18), lid=dict(shut=.5))
     over = supine(.5, lid=dict(shut=.2), wing__L=dict(spread=.5, lift=40))
     rub = lambda s: supine(yaw=7 * s, tilt=6 * s, nod=4 * s, turn_L=26 + 20 * s, turn_R=40 - 20 * s, wing__L=dict(lift=62 + 10 * s))
-    return dict(next="cushion_belly_sleep", look_weight=0, eyes_closed=[[.9, 3.1]], eyes_expression="comfy", keys=[
+    return dict(pose="nods_off", rise="cushion_rise", leave_by="cushion_belly_rise", soft=True, next="cushion_belly_sleep", look_weight=0, eyes_closed=[[.9, 3.1]], eyes_expression="comfy", keys=[
         (0, NEST, ""), (9, arch, "soft"), (15, over, "in"), (21, supine(nod=-10, wing__L=dict(lift=20)), "out"), (27, rub(1), "soft"), (32, rub(-1), "soft"),
         (37, rub(1), "soft"), (42, rub(-.6), "soft"), (52, BACK, "soft"), (66, BACK, "soft")])
 
@@ -418,7 +418,7 @@ def cushion_belly_sleep():
     deep = lambda p, k: more(p, belly=dict(size=.05 * k), wing__L=dict(lift=6 * k), head=dict(tilt=-3 * k))
     step = lambda a, b: supine(L=(0, a, .8 * a), R=(0, b, .8 * b), turn_L=26 - 1500 * a, turn_R=40 - 1500 * b)
     slid = supine(wing__L=dict(lift=22), head=dict(yaw=-40, tilt=8))
-    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
+    return dict(pose="sleeps", rise="cushion_rise", leave_by="cushion_belly_rise", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
         deep,
         (BACK, 3, (5, step(.030, 0), "soft"), (10, step(0, .030), "soft"), (15, step(.030, 0), "soft"), (21, step(0, .022), "soft"), (28, BACK, "soft")),
         (BACK, 2, (24, slid, "in")), (slid, 2, (14, BACK, "soft")),
@@ -430,7 +430,7 @@ def cushion_belly_rise():
     awake = dict(lid=dict(shut=.1), lid_low=dict(shut=0))
     rock = lambda nod, **k: supine(nod=nod, wing__L=dict(spread=.5, lift=40), **awake, **k)
     plop = pose(NEST, body=dict(up=-.050, nod=8, tilt=0), belly=dict(flat=.25), head=dict(nod=2), wing=dict(lift=26), lid=dict(shut=.1), crest=dict(nod=-10))
-    return dict(next="cushion_idle", look_weight=0, eyes_closed=[[0, .2]], keys=[
+    return dict(pose="rises", soft=True, next="cushion_idle", look_weight=0, eyes_closed=[[0, .2]], keys=[
         (0, BACK, ""), (5, supine(lid=dict(shut=.6)), "soft"), (9, rock(16), "soft"), (15, rock(-14, turn_L=-10, turn_R=0), "soft"),
         (20, rock(30), "in"), (24, supine(.45, **awake), "soft"), (29, plop, "out"), (35, NEST, "soft"), (44, NEST, "soft")])
 
@@ -440,7 +440,7 @@ def cushion_rise():
     fold = pose(NEST, body=dict(up=-.052, nod=8), head=dict(nod=-4), belly=dict(flat=.17), wing=dict(lift=14))
     reach = pose(STAND, body=dict(up=.002, nod=14, tilt=7, side=-.010), head=dict(nod=-12, tilt=-8, up=.004), wing__L=dict(spread=.60, lift=-8, sweep=-34),
                  foot__L=dict(fwd=-.060, up=.036, nod=62, side=.040), tail=dict(nod=10, yaw=16), lid=dict(shut=1), lid_low=dict(shut=.6))
-    return dict(eyes_closed=[[.42, 1.02]], keys=[
+    return dict(pose="rises", eyes_closed=[[.42, 1.02]], keys=[
         (0, NEST, ""), (5, fold, "soft"), (14, reach, "out"), (22, reach, "soft"), (28, pose(STAND, body=dict(up=-.006), wing=dict(lift=14)), "soft"),
         (33, STAND, "soft"), (38, STAND, "soft")])
 
@@ -454,7 +454,7 @@ def beanbag_settle():
                 belly=dict(flat=.20), eye=dict(size=.06), crest=dict(nod=-10))
     up = lean(-22, body=dict(up=-.034, nod=-22), wing=dict(spread=.1, lift=22), belly=dict(flat=0), crest=dict(nod=10))
     low = lean(-30, body=dict(up=-.054, nod=-30), wing=dict(lift=18), belly=dict(flat=.13), lid=dict(shut=.4))
-    return dict(next="beanbag_idle", keys=[
+    return dict(pose="sits", rise="beanbag_rise", soft=True, next="beanbag_idle", keys=[
         (0, STAND, ""), (5, fall, "in"), (10, deep, "out"), (15, up, "soft"), (20, low, "soft"), (26, BAG, "soft"), (36, BAG, "soft")])
 
 
@@ -474,14 +474,14 @@ def beanbag_idle():
         (slid(1.05), 1, (8, slid(1.08), "soft"), (15, heave, "out"), (24, lean(-30, turn_L=-40), "soft"), (32, BAG, "soft")),
         (BAG, 1, (5, ceiling, "snap")),
         (ceiling, 2, (5, BAG, "snap")))
-    return dict(loop=True, inserts=["@wag"], insert_every=[35, 100], look_keys=glances(keys), keys=keys)
+    return dict(pose="sits", rise="beanbag_rise", soft=True, loop=True, inserts=["@wag"], insert_every=[35, 100], look_keys=glances(keys), keys=keys)
 
 
 def beanbag_back_in():
     """It tips over backwards in stages, like a deckchair."""
     one = lean(-36, head=dict(nod=12, tilt=-4), lid=dict(shut=.4), lid_low=dict(shut=.2), wing=dict(lift=18))
     two = lean(-50, L=(0, .024, .010), turn_L=-10, turn_R=-20, head=dict(nod=-4, tilt=6), wing=dict(lift=28, spread=.15), lid=dict(shut=.75), lid_low=dict(shut=.4), crest=dict(nod=-8))
-    return dict(look_weight=0, next="beanbag_sleep", eyes_closed=[[1.3, 2.6]], keys=[
+    return dict(pose="sits", rise="beanbag_back_out", soft=True, look_weight=0, next="beanbag_sleep", eyes_closed=[[1.3, 2.6]], keys=[
         (0, BAG, ""), (7, breath(BAG, 1.4), "soft"), (12, one, "in"), (18, one, "soft"), (25, two, "in"), (34, SNORE, "soft"), (44, breath(SNORE), "soft"), (58, SNORE, "soft")])
 
 
@@ -491,7 +491,7 @@ def beanbag_sleep():
     smack = lambda k: more(SNORE, jaw=dict(nod=k))
     roll = more(SNORE, body=dict(tilt=-9, yaw=7), head=dict(tilt=-16, yaw=12), wing__L=dict(lift=10))
     kick = more(SNORE, foot__R=dict(up=.018, fwd=.020, nod=-30))
-    return dict(look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
+    return dict(pose="sits", rise="beanbag_back_out", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
         deep,
         (SNORE, 3, (6, smack(-8), "in"), (10, smack(2), "soft"), (14, smack(-8), "soft"), (44, smack(-8), "soft"), (70, SNORE, "soft")),
         (SNORE, 2, (18, roll, "soft")),
@@ -503,7 +503,7 @@ def beanbag_back_out():
     """Awake, but the beanbag has not let go yet: it rows with its wings."""
     up = lean(-44, head=dict(nod=30, tilt=4, yaw=0), lid=dict(shut=.15), crest=dict(nod=-12, tilt=14))
     row = lambda k, lift: lean(k, wing=dict(spread=.6, lift=lift, sweep=6), head=dict(nod=26, tilt=0), belly=dict(flat=.02), lid=dict(shut=.1), turn_L=-40, turn_R=-30)
-    return dict(eyes_closed=[[0, .2]], next="beanbag_idle", keys=[
+    return dict(pose="rises", soft=True, eyes_closed=[[0, .2]], next="beanbag_idle", keys=[
         (0, SNORE, ""), (6, up, "snap"), (11, up, "soft"), (15, row(-42, 34), "soft"), (19, row(-35, -14), "soft"), (23, row(-34, 30), "soft"),
         (27, row(-24, -18), "soft"), (33, BAG, "soft"), (40, BAG, "soft")])
 
@@ -515,7 +515,7 @@ def beanbag_rise():
                tail=dict(nod=20), crest=dict(nod=-12))
     land = pose(STAND, body=dict(up=-.026, nod=20, fwd=.014), belly=dict(flat=.15), head=dict(nod=-6, fwd=.010), wing=dict(spread=.45, lift=52, sweep=-20), tail=dict(nod=26))
     back = pose(STAND, body=dict(up=.002, nod=-8), head=dict(nod=4), wing=dict(spread=.12, lift=14))
-    return dict(keys=[
+    return dict(pose="rises", soft=True, keys=[
         (0, BAG, ""), (7, press, "soft"), (12, out, "in"), (17, land, "out"), (21, land, "soft"), (27, back, "soft"), (33, STAND, "soft"), (38, STAND, "soft")])
 
 
@@ -525,7 +525,7 @@ def beanbag_boing():
     high = lambda k: lean(-20, L=(0, .010 * k, .006), R=(0, .004, .010 * k), body=dict(up=DROP + .046 * k, nod=-20), belly=dict(flat=-.07 * k), wing=dict(spread=.45 * k, lift=46 * k),
                           head=dict(nod=4, tilt=-7), jaw=dict(nod=16 * k), lid=dict(shut=.2), lid_low=dict(shut=.75), crest=dict(nod=-14 * k))
     stiff = lean(-25, head=dict(nod=12, tilt=0, yaw=-22), lid=dict(shut=.15))
-    return dict(next="beanbag_idle", eyes_expression="comfy", eyes_closed=[[.3, 1.45]], keys=[
+    return dict(pose="sits", rise="beanbag_rise", soft=True, next="beanbag_idle", eyes_expression="comfy", eyes_closed=[[.3, 1.45]], keys=[
         (0, BAG, ""), (4, low(.8), "out"), (9, high(.7), "out"), (14, low(1), "in"), (19, high(1), "out"), (24, low(1.2), "in"), (28, high(.45), "out"),
         (33, low(.5), "in"), (37, stiff, "soft"), (48, stiff, "soft"), (54, BAG, "soft"), (60, BAG, "soft")])
 
@@ -536,7 +536,7 @@ def beanbag_jolt():
                crest=dict(nod=-24, size=.15), jaw=dict(nod=12), belly=dict(flat=-.08), turn_L=-40, turn_R=-50)
     stiff = lean(-26, wing=dict(spread=.25, lift=36), head=dict(nod=16, up=-.002), eye=dict(size=.10), crest=dict(nod=-22))
     ask = lean(-22, body=dict(nod=-22, yaw=10, tilt=-8), head=dict(yaw=26, nod=33, tilt=-16), wing=dict(lift=4), lid=dict(shut=.12), crest=dict(nod=-6))
-    return dict(next="beanbag_idle", keys=[
+    return dict(pose="sits", rise="beanbag_rise", soft=True, next="beanbag_idle", keys=[
         (0, BAG, ""), (3, hit, "snap"), (8, stiff, "soft"), (24, stiff, "soft"), (29, ask, "snap"), (46, ask, "soft"), (50, pose(BAG, lid=dict(shut=.9)), "in"),
         (56, BAG, "soft"), (64, BAG, "soft")])
 
@@ -593,7 +593,7 @@ def sill_sit_in():
     wipe = lambda s: pose(STAND, body=dict(up=-.020, nod=-9, yaw=20 * s, tilt=3 * s, fwd=-.008), belly=dict(flat=.05), head=dict(yaw=3 - 20 * s, nod=7, tilt=-2),
                           tail=dict(yaw=34 * s, nod=-6), wing=dict(lift=12), lid=dict(shut=.30), lid_low=dict(shut=.2))
     plop = pose(SILL, body=dict(up=-.050, nod=2), belly=dict(flat=.23), wing=dict(lift=20), tail=dict(nod=12), lid=dict(shut=.45))
-    return dict(next="sill_view", keys=[
+    return dict(pose="sits", next="sill_view", keys=[
         (0, STAND, ""), (4, wipe(1), "soft"), (8, wipe(-1), "soft"), (12, wipe(.9), "soft"),
         (16, plop, "in"), (20, pose(SILL, body=dict(up=-.038, nod=-3), belly=dict(flat=.08)), "out"), (25, SILL, "soft"), (31, SILL, "soft")])
 
@@ -608,7 +608,7 @@ def sill_view():
     tok = pose(SILL, body=dict(nod=-10), head=dict(yaw=22, nod=5, up=-.050, fwd=-.018), lid=dict(shut=.92), crest=dict(nod=14), wing=dict(lift=12))
     preen = lambda k: pose(SILL, body=dict(yaw=6, tilt=-4), head=dict(yaw=-74, nod=24 + 7 * k, tilt=10, up=-.030), wing__R=dict(lift=18 + 6 * k, spread=.10),
                            jaw=dict(nod=8 * k), lid=dict(shut=.35))
-    return dict(look_weight=.6, loop=True, inserts=["@wag"], insert_every=[40, 110], keys=stay(
+    return dict(pose="sits", look_weight=.6, loop=True, inserts=["@wag"], insert_every=[40, 110], keys=stay(
         breath,
         (SILL, 3, (12, wag(1), "soft"), (28, wag(-1), "soft"), (44, wag(.7), "soft"), (60, SILL, "soft")),
         (SILL, 2, (4, far, "snap")),
@@ -625,7 +625,7 @@ def sill_sip():
     back = pose(SILL, body=dict(up=-.042, nod=-12), head=dict(nod=-38, tilt=3, up=-.014), jaw=dict(nod=6), lid=dict(shut=1), lid_low=dict(shut=.5), crest=dict(nod=-8))
     gulp = lambda k: more(back, head=dict(nod=5 * k), jaw=dict(nod=8 * k - 4), belly=dict(size=.02 * k))
     nod = pose(SILL, head=dict(nod=13, tilt=0), lid=dict(shut=.5), lid_low=dict(shut=.55), body=dict(up=-.048))
-    return dict(look_weight=.1, next="sill_view", events=dict(sip=13), keys=[
+    return dict(pose="sits", look_weight=.1, next="sill_view", events=dict(sip=13), keys=[
         (0, SILL, ""), (8, dip, "soft"), (11, more(dip, head=dict(nod=3)), "soft"), (14, dip, "soft"), (22, back, "soft"), (25, gulp(1), "soft"), (28, gulp(0), "soft"), (31, gulp(1), "soft"),
         (34, gulp(0), "soft"), (41, nod, "soft"), (46, nod, "soft"), (52, SILL, "soft"), (59, SILL, "soft")])
 

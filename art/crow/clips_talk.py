@@ -105,7 +105,7 @@ def talk_bob():
                tail=dict(nod=16), crest=dict(nod=12))
     word = more(STAND, body=dict(up=.018, nod=-8), belly=dict(flat=-.09), head=dict(up=.014, nod=-6, tilt=-9, yaw=6),
                 crest=dict(nod=-16, size=.35), wing=dict(lift=14), tail=dict(nod=-6))
-    return dict(keys=[
+    return dict(manner="talks", keys=[
         (0, STAND, ""), (3, tall, "out"), (7, say(dip, 20), "in"), (11, say(tall, 4), "out"),
         (15, say(more(dip, head=dict(tilt=8)), 14), "in"), (19, say(word, 28, -4), "out"), (23, say(word, 7), "soft"),
         (31, more(word, crest=dict(size=-.2), body=dict(up=-.008)), "soft"), (40, STAND, "soft"), (44, STAND, "soft")])
@@ -119,7 +119,7 @@ def talk_nod():
                  crest=dict(nod=10), wing=dict(lift=5), tail=dict(nod=8), lid=dict(shut=1))
     harder = more(press, head=dict(nod=4), body=dict(up=-.004))
     see = more(STAND, head=dict(nod=4, up=.006, tilt=-9, yaw=4), body=dict(nod=-2))
-    return dict(eyes_closed=[[.50, .88]], eyes_expression="shut", keys=[
+    return dict(manner="talks", eyes_closed=[[.50, .88]], eyes_expression="shut", keys=[
         (0, STAND, ""), (6, lift, "soft"), (12, press, "in"), (15, harder, "out"), (19, press, "soft"),
         (25, say(see, 15, -4), "snap"), (29, see, "soft"), (35, see, "soft"), (44, STAND, "soft")])
 
@@ -133,7 +133,7 @@ def talk_excited():
     flick = more(beg, wing=dict(lift=-16, spread=-.10), head=dict(tilt=-3))
     tuck = more(STAND, body=dict(nod=-8, up=.010), head=dict(nod=3, yaw=-10, up=.006), wing=dict(lift=-9),
                 crest=dict(nod=6), tail=dict(nod=-8))
-    return dict(events=dict(wing_flap=[8, 17]), eyes_expression="smile", keys=[
+    return dict(manner="talks", events=dict(wing_flap=[8, 17]), eyes_expression="smile", keys=[
         (0, STAND, ""), (4, low, "out"), (8, air(say(beg, 26), .026), "out"), (10, say(flick, 22), "soft"),
         (12, say(more(beg, body=dict(up=-.014)), 12), "soft"), (14, say(flick, 20), "soft"),
         (17, air(say(more(beg, head=dict(tilt=-12)), 28), .034), "out"), (19, say(more(flick, head=dict(tilt=-9)), 22),
@@ -155,7 +155,7 @@ def talk_wiggle():
     leak = more(hold, head=dict(nod=-20, yaw=-8, tilt=9), body=dict(up=.016, nod=-10),
                 belly=dict(size=-.09, flat=-.04))
     prim = more(STAND, head=dict(yaw=-12, nod=2), body=dict(nod=-5, up=.005), lid=dict(shut=.2))
-    return dict(eyes_closed=[[.20, 1.40]], eyes_expression="comfy", keys=[
+    return dict(manner="talks", eyes_closed=[[.20, 1.40]], eyes_expression="comfy", keys=[
         (0, STAND, ""), (6, hold, "soft"), (9, wag(9), "soft"), (13, wag(-12), "soft"), (17, wag(15), "soft"),
         (21, wag(-16), "soft"), (25, wag(11), "soft"), (28, say(leak, 24), "snap"),
         (32, say(leak, 8), "soft"), (37, prim, "soft"), (43, prim, "soft"), (52, STAND, "soft")])
@@ -171,7 +171,7 @@ def talk_shy():
     over = more(away, wing=dict(lift=-20), head=dict(nod=-12, tilt=4, up=.022), crest=dict(nod=-8))
     half = pose(more(STAND, body=dict(yaw=-4, nod=2), head=dict(nod=6, tilt=5), crest=dict(nod=6)),
                 wing=dict(spread=.42, lift=34, sweep=30))
-    return dict(eyes_expression="smile", keys=[
+    return dict(manner="talks", eyes_expression="smile", keys=[
         (0, STAND, ""), (3, more(STAND, head=dict(nod=-5, up=.004), body=dict(up=.004)), "soft"),
         (6, pose(half, wing=dict(lift=58)), "soft"), (10, away, "out"),
         (16, say(away, 12, -2), "soft"), (20, away, "soft"),
@@ -188,7 +188,7 @@ def talk_proud():
     catch = more(STAND, body=dict(nod=9, up=-.016, fwd=-.014), head=dict(nod=-4), wing=dict(spread=.34, lift=22),
                  foot__R=dict(fwd=-.034), tail=dict(nod=16), belly=dict(flat=.08), crest=dict(nod=-12))
     calm = more(CHIN, foot__R=dict(fwd=-.016), body=dict(fwd=-.006))
-    return dict(events=dict(foot_down=32), eyes_expression="smile", keys=[
+    return dict(manner="talks", events=dict(foot_down=32), eyes_expression="smile", keys=[
         (0, STAND, ""), (4, dip, "soft"), (11, CHIN, "soft"), (14, say(CHIN, 18, -4), "out"),
         (17, more(CHIN, head=dict(nod=-2)), "soft"),
         (20, say(top, 18, -4), "out"), (23, top, "soft"), (29, tip, "in"), (32, catch, "snap"), (36, catch, "soft"),
@@ -207,7 +207,7 @@ def talk_think():
                   belly=dict(flat=-.10), foot=dict(nod=20, up=.014))
     idea = more(idea, body=dict(up=.024, nod=-6), head=dict(up=.010, yaw=-12))
     told = more(idea, body=dict(up=-.022), foot=dict(nod=-20, up=-.014), jaw=dict(nod=-14))
-    return dict(events=dict(foot_down=42), keys=[
+    return dict(manner="talks", events=dict(foot_down=42), keys=[
         (0, STAND, ""), (6, more(leg, head=dict(nod=8)), "soft"), (10, up, "snap"),
         (22, more(up, head=dict(nod=-2, tilt=3)), "soft"),
         (26, over, "snap"), (30, say(over, 6, -1), "soft"), (34, over, "soft"),
@@ -223,7 +223,7 @@ def talk_soft():
                 wing=dict(lift=4), crest=dict(nod=10), lid=dict(shut=.22), lid_low=dict(shut=.45),
                 tail=dict(nod=8, yaw=-12))
     shut = more(near, lid=dict(shut=.78), lid_low=dict(shut=-.05), head=dict(nod=6, tilt=-3))
-    return dict(keys=[
+    return dict(manner="talks", keys=[
         (0, STAND, ""), (13, near, "soft"), (17, say(near, 13, -3), "soft"), (21, near, "soft"),
         (25, say(near, 10, -2), "soft"), (29, near, "soft"), (35, shut, "soft"), (45, shut, "soft"),
         (51, more(near, head=dict(tilt=-3)), "soft"), (57, near, "soft"), (68, STAND, "soft")])
@@ -240,7 +240,7 @@ def talk_shift():
     fold = more(b, wing__L=dict(lift=-4), wing__R=dict(lift=34, spread=.30), body=dict(up=.006, nod=4),
                 tail=dict(nod=12, yaw=24))
     done = at_you(b, nod=-6, tilt=-13, wing=dict(lift=2))
-    return dict(events=dict(foot_down=11, rustle=[17, 22]), keys=[
+    return dict(manner="talks", events=dict(foot_down=11, rustle=[17, 22]), keys=[
         (0, STAND, ""), (6, a, "soft"), (11, b, "in"), (14, b, "soft"), (18, shrug, "out"), (23, fold, "soft"),
         (27, more(fold, wing__R=dict(lift=-30, spread=-.30)), "soft"), (31, done, "snap"), (44, done, "soft"),
         (50, more(STAND, foot__L=dict(up=.014, nod=14, side=.010)), "soft"),

@@ -352,7 +352,7 @@ def read_sit():
     good = more(READ, body=dict(nod=-13, up=.006), head=dict(nod=4, up=.020), belly=dict(flat=-.07), crest=dict(nod=-20, size=.25), tail=dict(nod=-6))
     toes = lambda k: more(deep, foot__R=dict(nod=-34 * k, up=.012 * k, fwd=.045))
     tuck = lambda s: more(READ, body=dict(tilt=7 * s, side=-.006 * s, up=.003), tail=dict(yaw=18 * s), wing=dict(lift=4))
-    return dict(loop=True, breath_rate=.9, keys=stay(
+    return dict(pose="sits", loop=True, breath_rate=.9, keys=stay(
         breathe,
         (READ, 3), (more(READ, body=dict(nod=3)), 2), (deep, 3, (5, toes(1), "soft"), (9, toes(0), "soft"), (17, toes(1), "soft"), (21, toes(0), "soft"), (25, toes(1), "soft"), (30, toes(0), "soft")),
         (deep, 1, (5, good, "snap"), (34, good, "soft")),
@@ -366,7 +366,7 @@ def read_sit_think():
     still = pose(away, head=dict(nod=-17, yaw=-20, tilt=13), lid=dict(shut=.28))
     gulp = pose(READ, BLINK, body=dict(nod=-4, up=-.041), head=dict(nod=-19, yaw=-8, up=.008, tilt=2), belly=dict(size=.0, flat=-.02))
     down = pose(READ, body=dict(nod=1), head=dict(nod=9, yaw=-4), belly=dict(size=.07, flat=.09), lid=dict(shut=.35), lid_low=dict(shut=.4), wing=dict(lift=8))
-    return dict(next="read_sit", look_weight=.35, keys=[
+    return dict(pose="sits", next="read_sit", look_weight=.35, keys=[
         (0, READ, ""), (3, pose(READ, BLINK), "in"), (8, away, "snap"), (13, chew(15, 4), "out"), (17, chew(1, 1), "soft"), (21, chew(17, -5), "out"), (25, chew(1, -1), "soft"),
         (29, chew(13, 4), "out"), (33, chew(0, 0), "soft"), (40, still, "soft"), (54, still, "soft"), (60, gulp, "soft"), (67, down, "snap"), (80, down, "soft"), (94, READ, "soft"), (96, READ, "soft")])
 
@@ -378,7 +378,7 @@ def read_sit_yawn():
     half = pose(wing__L=dict(spread=.45, lift=62, sweep=26), wing_flex2__L=dict(curl=-10))                    # over the floor, not through it
     yawn = pose(READ, SHUT, wing, body=dict(nod=-10, up=-.040), head=dict(nod=-20, yaw=4, tilt=-7, up=.010), jaw=dict(nod=38), belly=dict(size=.07), crest=dict(nod=10))
     none = pose(READ, body=dict(nod=-5, up=-.042), head=dict(nod=1, yaw=0, tilt=2), crest=dict(nod=-12), belly=dict(flat=-.02))
-    return dict(next="read_sit", look_weight=.3, eyes_closed=spans((10, 33)), keys=[
+    return dict(pose="sits", next="read_sit", look_weight=.3, eyes_closed=spans((10, 33)), keys=[
         (0, READ, ""), (4, feel, "soft"), (8, pose(feel, half), "in"), (12, pose(feel, wing, BLINK), "out"), (17, yawn, "soft"), (25, more(yawn, jaw=dict(nod=4), head=dict(nod=-4, tilt=-4)), "soft"),
         (30, pose(READ, wing, BLINK, head=dict(nod=4), jaw=dict(nod=4)), "soft"), (34, pose(READ, half, head=dict(nod=3)), "in"), (39, none, "out"), (42, none, "soft"), (47, READ, "soft")])
 
@@ -387,7 +387,7 @@ def read_sit_shift():
     """A foot has gone to sleep: out with it, shaken, back under the feathers."""
     lean = pose(READ, body=dict(tilt=15, side=-.020, up=-.034, nod=-16, fwd=-.014), head=dict(tilt=-12, nod=27, yaw=16), wing__R=dict(lift=0), wing__L=dict(lift=16), tail=dict(yaw=-12, nod=4))
     out = lambda k: pose(lean, foot__L=dict(fwd=.155, up=.072 + .0012 * k, nod=-40 - k, yaw=k, side=.030))
-    return dict(next="read_sit", look_weight=.4, keys=[
+    return dict(pose="sits", next="read_sit", look_weight=.4, keys=[
         (0, READ, ""), (6, lean, "soft"), (11, out(0), "out"), (14, out(26), "soft"), (17, out(-26), "soft"), (20, out(26), "soft"), (23, out(-20), "soft"), (28, lean, "soft"),
         (32, more(READ, body=dict(tilt=-5, side=.006, up=-.004), belly=dict(flat=.06), wing=dict(lift=5)), "in"), (36, more(READ, body=dict(tilt=2)), "soft"), (41, READ, "soft")])
 
@@ -401,7 +401,7 @@ def read_sit_waft():
     slam = pose(READ, wings(1, 8, 18), body=dict(nod=17, up=-.030), head=dict(nod=2), tail=dict(nod=-4), lid=dict(shut=.6))
     blown = pose(READ, BLINK, wings(1, 26, 14), crest=dict(nod=-50, size=.1), head=dict(nod=-8, tilt=6, up=-.020), body=dict(nod=-6, up=-.040))
     follow = pose(READ, wings(.4, 34, 0), head=dict(yaw=20, nod=4, up=-.024), body=dict(nod=2, up=-.042), crest=dict(nod=-14))
-    return dict(next="read_sit", look_weight=.3, events=dict(page_flip=42), keys=[
+    return dict(pose="sits", next="read_sit", look_weight=.3, events=dict(page_flip=42), keys=[
         (0, READ, ""), (4, eye, "snap"), (9, back, "soft"), (13, fan, "in"), (17, back, "soft"), (21, fan, "in"), (27, more(eye, head=dict(tilt=14, yaw=10)), "snap"), (35, wide, "soft"),
         (38, wide, "soft"), (42, slam, "in"), (47, blown, "out"), (53, blown, "soft"), (57, follow, "snap"), (64, follow, "soft"), (72, READ, "soft")])
 
@@ -647,7 +647,7 @@ def tea_cup_sit_in():
     left = pose(CUP_SIT, body=dict(up=-.018, tilt=-9, side=.012, nod=4), head=dict(nod=10, tilt=4, yaw=0, up=0), lid=dict(shut=.2), lid_low=dict(shut=0))
     right = pose(left, body=dict(up=-.032, tilt=8, side=-.010), head=dict(tilt=-8))
     down = pose(CUP_SIT, lid=dict(shut=.4), lid_low=dict(shut=.4), belly=dict(size=.04, flat=.16), body=dict(up=-.048), head=dict(tilt=6, nod=12, yaw=-6), wing=dict(lift=16))
-    return dict(next="tea_cup_sit", look_weight=.2, eyes_closed=spans((50, 66)), keys=[
+    return dict(pose="sits", next="tea_cup_sit", look_weight=.2, eyes_closed=spans((50, 66)), keys=[
         (0, STAND, ""), (8, feel, "soft"), (18, warm, "soft"), (24, left, "soft"), (30, right, "soft"), (35, down, "in"), (42, more(down, belly=dict(flat=-.06)), "out"), (54, CUP_SIT, "soft"), (62, CUP_SIT, "soft")])
 
 
@@ -656,7 +656,7 @@ def tea_cup_sit():
     breath = lambda p: more(p, belly=dict(size=.035), body=dict(up=.003), wing=dict(lift=4), crest=dict(nod=-2))
     slip = more(CUP_SIT, head=dict(tilt=8, nod=5, side=-.006, up=-.006), crest=dict(nod=8))
     oh = pose(CUP_SIT, head=dict(nod=0, tilt=3, yaw=-12, up=-.004), lid=dict(shut=.10), lid_low=dict(shut=0), crest=dict(nod=-6))
-    return dict(loop=True, breath_rate=.7, look_weight=.2, eyes_closed=spans((0, 150), (168, 200)), keys=[
+    return dict(pose="sits", loop=True, breath_rate=.7, look_weight=.2, eyes_closed=spans((0, 150), (168, 200)), keys=[
         (0, CUP_SIT, ""), (32, breath(CUP_SIT), "soft"), (64, CUP_SIT, "soft"), (96, breath(more(slip, head=dict(tilt=-4))), "soft"), (130, slip, "soft"), (148, more(slip, head=dict(tilt=4, nod=3)), "soft"),
         (152, oh, "snap"), (160, oh, "soft"), (174, CUP_SIT, "soft"), (200, CUP_SIT, "soft")])
 

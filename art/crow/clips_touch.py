@@ -198,7 +198,7 @@ def pet_react():
     into = pose(STAND, body=dict(up=.007, nod=-5), belly=dict(flat=-.05), head=dict(up=.010, nod=-7, tilt=-11, yaw=6),
                 crest=HAND, foot=toes(14), wing=dict(lift=9), tail=dict(nod=8, yaw=8))
     more = pose(into, body=dict(up=.009, tilt=-4, side=.006), head=dict(tilt=-15, nod=-8))
-    return dict(look_weight=.45, eyes_closed=[[.13, 3.4]], eyes_expression="comfy",
+    return dict(manner="petted", look_weight=.45, eyes_closed=[[.13, 3.4]], eyes_expression="comfy",
                 keys=[
         (0, STAND, ""), (4, caught, "snap"), (15, caught, "soft"), (27, into, "soft"), (44, more, "soft"),
         (66, more, "soft"), (84, STAND, "soft"), (88, STAND, "soft")])
@@ -215,7 +215,7 @@ def pet_lean():
                 foot__R=dict(nod=40, up=.044, side=-.004, fwd=.006), wing__R=dict(spread=.42, lift=30),
                 tail=dict(nod=16, yaw=-14))
     pat = pose(lean, body=dict(tilt=-14, side=.020), foot__R=dict(nod=0, up=0, side=.012, fwd=.004))
-    return dict(loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.45,
+    return dict(manner="petted", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.45,
                 keys=[
         (0, lean, ""), (18, wave, "soft"), (34, lean, "soft"), (50, lean, "soft"), (60, slip, "in"),
         (64, slip, "soft"), (69, pat, "out"), (76, pat, "soft"),
@@ -232,7 +232,7 @@ def pet_bliss():
     soft = pose(BLISS, body=dict(up=-.036, nod=-5, tilt=-5), head=dict(nod=-4, tilt=-18, up=-.012),
                 wing=dict(spread=.36, lift=8), jaw=dict(nod=9))
     gone = pose(soft, body=dict(up=-.040, nod=2), head=dict(nod=17, tilt=-20, up=-.018), jaw=dict(nod=0))
-    return dict(loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.3, breath_rate=.6,
+    return dict(manner="petted", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.3, breath_rate=.6,
                 keys=[
         (0, BLISS, ""), (24, full, "soft"), (54, soft, "soft"), (64, soft, "soft"), (80, gone, "in"),
         (90, gone, "soft"), (95, pose(BLISS, head=dict(nod=-15), jaw=dict(nod=0)), "snap"), (112, BLISS, "soft"),
@@ -261,7 +261,7 @@ def pet_bliss_paddle():
                          belly=dict(size=.06)), base)
     keys += [(t, weight(1, 0), "soft"), (t + 11, spread, "soft"), (t + 23, spread, "soft"),
              (t + 33, weight(1, 0), "soft")]
-    return dict(loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.3, keys=keys,
+    return dict(manner="petted", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.3, keys=keys,
                 events={"foot_down": sorted(down["L"] + down["R"])})
 
 
@@ -274,7 +274,7 @@ def pet_chin():
     right = pose(chin, head=dict(nod=-24, yaw=-20, tilt=15), body=dict(tilt=3, side=-.005, up=.013))
     tall = pose(chin, body=dict(up=.040, nod=-12), belly=dict(flat=-.17), head=dict(nod=-23, up=.030, tilt=-3),
                 jaw=dict(nod=9), foot=toes(34), tail=dict(nod=-16), wing=dict(lift=14))
-    return dict(loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.2,
+    return dict(manner="petted", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.2,
                 keys=[
         (0, chin, ""), (12, left, "soft"), (28, left, "soft"), (40, right, "soft"), (52, right, "soft"),
         (64, tall, "soft"), (70, pose(tall, body=dict(tilt=3)), "soft"), (76, pose(tall, body=dict(tilt=-3)), "soft"),
@@ -295,7 +295,7 @@ def pet_belly_flop():
     keys = rolling([(0, STAND, ""), (8, sway, "soft"), (14, give, "in"), (24, hit, "in"), (30, bounce, "out"),
                     (38, ON_BACK, "soft"), (46, ON_BACK, "soft")], 15, 46, -.005,
                    {17: .008, 18: .016, 19: .024, 20: .028, 21: .024, 22: .014, 23: .005})
-    return dict(next="pet_belly", look_weight=0, exit_pose="lie", eyes_closed=[[.13, 9]], eyes_expression="comfy",
+    return dict(pose="lies", rise="pet_belly_rise", next="pet_belly", look_weight=0, eyes_closed=[[.13, 9]], eyes_expression="comfy",
                 events=dict(flop=24), keys=keys)
 
 
@@ -316,7 +316,7 @@ def pet_belly():
     keys += [(46 + 3 * i, kick(i % 2 == 0, 1 if i < 8 else .6), "soft") for i in range(1, 11)]
     keys += [(82, pose(joy, foot__L=dict(side=.030, up=-.010, nod=0)), "soft"),
              (90, pose(full, jaw=dict(nod=4)), "soft"), (104, ON_BACK, "soft"), (108, ON_BACK, "soft")]
-    return dict(loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=0, exit_pose="lie",
+    return dict(pose="lies", rise="pet_belly_rise", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=0,
                 breath_rate=.7, keys=rolling(keys, 0, 108, -.005))
 
 
@@ -336,7 +336,7 @@ def pet_belly_rise():
                     (39, sat, "out"), (44, sat, "soft"), (51, pose(bag, wing=dict(spread=0)), "snap"),
                     (62, bag, "soft"), *to_you(67, 14, nod=-5, tilt=2)], 0, 38, -.005,
                    {26: .005, 27: .012, 28: .019, 29: .024, 30: .026, 31: .023, 32: .016, 33: .008})
-    return dict(look_weight=.2, keys=keys)
+    return dict(pose="lies", look_weight=.2, keys=keys)
 
 
 def pet_ask():
@@ -548,7 +548,7 @@ def plop_sit():
     stun = wing_down(wing_down(pose(stun, wing=dict(spread=.34)), "L"), "R")
     feet = pose(stun, head=dict(nod=34, up=-.010, tilt=-4))
     you = at_you(SIT, nod=-8, tilt=-10)
-    return dict(next="sit_idle", look_weight=.1, exit_pose="sit", events=dict(flop=9),
+    return dict(pose="lies", rise="stand_up", next="sit_idle", look_weight=.1, events=dict(flop=9),
                 keys=[
         (0, STAND, ""), (3, hit, "snap"), (6, air, "soft"), (9, sat, "in"), (13, stun, "out"), (21, stun, "soft"),
         (23, pose(stun, lid=SHUT), "in"), (26, stun, "out"), (30, feet, "snap"), (37, feet, "soft"),
@@ -781,7 +781,7 @@ def pet_topple():
     bounce = pose(FELL, root=dict(tilt=78), head=dict(tilt=-10))
     keys = [(0, STAND, ""), (4, cross, "out"), (11, edge, "soft"), (20, FELL, "in"), (23, bounce, "out"),
             (27, FELL, "in"), (29, pose(FELL, root=dict(tilt=82)), "out"), (31, FELL, "in"), (42, FELL, "soft")]
-    return dict(next="lie_kick", look_weight=0, exit_pose="lie", events=dict(flop=20),
+    return dict(pose="lies", rise="fall_recover", next="lie_kick", look_weight=0, events=dict(flop=20),
                 keys=rolling(keys, 12, 42,
                              bounce={21: .009, 22: .014, 23: .016, 24: .014, 25: .009, 28: .003, 29: .004, 30: .003}))
 
@@ -798,7 +798,7 @@ def lie_kick():
             (20, step(1), "soft"), (27, step(-1), "soft"), (34, step(1), "soft"), (41, step(-1), "soft"),
             (47, step(1, .5), "soft"), (53, look, "snap"), (62, look, "soft"),
             (66, pose(look, foot__L=dict(fwd=.030, nod=-20)), "out"), (72, FELL, "soft"), (80, FELL, "soft")]
-    return dict(next="fall_recover", look_weight=0, exit_pose="lie", keys=rolling(keys, 0, 80))
+    return dict(pose="lies", rise="fall_recover", next="fall_recover", look_weight=0, keys=rolling(keys, 0, 80))
 
 
 @floor
@@ -819,7 +819,7 @@ def fall_recover():
                     (34, pose(STAND, body=dict(tilt=5), head=dict(tilt=-8)), "soft"), (39, see(1), "snap"),
                     (45, see(1), "soft"), (49, see(-1), "snap"), (55, see(-1), "soft"), (60, prim, "snap"),
                     (68, prim, "soft"), (76, STAND, "soft"), (80, STAND, "soft")], 0, 24)
-    return dict(look_weight=.1, events=dict(foot_down=28), keys=keys)
+    return dict(pose="lies", look_weight=.1, events=dict(foot_down=28), keys=keys)
 
 
 @floor
@@ -836,7 +836,7 @@ def fake_out_catch():
                    foot__R=dict(side=.020, up=.030, nod=30))
     sink = pose(lean, body=dict(tilt=-34, up=-.022), head=dict(tilt=20), belly=dict(flat=.06))
     cool = pose(lean, head=dict(tilt=18, yaw=-10, nod=-6), lid=dict(shut=.52))
-    return dict(look_weight=.1, events=dict(catch=12), keys=[
+    return dict(pose="lies", look_weight=.1, events=dict(catch=12), keys=[
         (0, STAND, ""), (4, trip, "out"), (9, falling, "in"), (12, sink, "in"), (17, lean, "out"), (25, lean, "soft"),
         (29, cool, "soft"), (36, cool, "soft"), (38, pose(cool, lid=SHUT), "soft"), (41, cool, "soft"),
         (50, cool, "soft"),
@@ -855,7 +855,7 @@ def lazy_lie():
     full = pose(FLAT_OUT, belly=dict(flat=.05, size=.04), body=dict(up=-.045, nod=9))
     off = pose(FLAT_OUT, lid__L=dict(shut=.30), lid__R=SHUT, lid_low=dict(shut=.3))
     shut = pose(FLAT_OUT, lid=dict(shut=1), lid_low=dict(shut=.5))
-    return dict(next="lazy_rise", look_weight=0, exit_pose="lie", eyes_closed=[[4.1, 9]], eyes_expression="shut",
+    return dict(pose="lies", rise="lazy_rise", next="lazy_rise", look_weight=0, eyes_closed=[[4.1, 9]], eyes_expression="shut",
                 breath_rate=.7, keys=[
         (0, STAND, ""), (8, sigh, "soft"), (18, knees, "soft"), (30, chin, "soft"), (42, FLAT_OUT, "soft"),
         (60, full, "soft"), (78, off, "soft"), (92, off, "soft"), (98, shut, "soft"),
@@ -873,7 +873,7 @@ def lazy_rise():
     stretch = pose(STAND, body=dict(up=.004, tilt=5, side=-.014, nod=8), head=dict(nod=-8, tilt=-8, fwd=.006),
                    wing__L=dict(spread=.60, lift=-12, sweep=-24, twist=-30), lid=dict(shut=.6),
                    foot__L=dict(fwd=-.070, side=.030, up=.030, nod=62), jaw=dict(nod=16), tail=dict(yaw=-12))
-    return dict(eyes_closed=[[0, .25]], eyes_expression="shut", look_weight=.1, events={"foot_down.L": 66}, keys=[
+    return dict(pose="lies", eyes_closed=[[0, .25]], eyes_expression="shut", look_weight=.1, events={"foot_down.L": 66}, keys=[
         (0, start, ""), (5, start, "soft"), (16, rump, "soft"), (21, wag, "soft"),
         (26, pose(rump, tail=dict(nod=30, yaw=-18)), "soft"), (31, rump, "soft"),
         (42, pose(STAND, body=dict(up=-.004, nod=4), head=dict(nod=6, tilt=-8), lid=dict(shut=.6)), "soft"),

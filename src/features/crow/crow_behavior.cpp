@@ -23,31 +23,12 @@
 
 namespace {
 
-using Clips = std::span<const std::string_view>;
-
-constexpr std::string_view SLEEPING[]{
-    "sleep_enter",         "sleeping",   "cushion_sleep", "cushion_belly_roll",
-    "cushion_belly_sleep", "sleep_stir", "sleep_mumble",  "sleep_peek"};
-constexpr std::string_view LYING[]{"pet_topple", "lie_kick",       "fall_recover", "lazy_lie",
-                                   "lazy_rise",  "fake_out_catch", "plop_sit",     "pet_belly_flop",
-                                   "pet_belly",  "pet_belly_rise"};
-constexpr std::string_view WAKING[]{"wake", "cushion_rise", "cushion_belly_rise", "beanbag_rise"};
-constexpr std::string_view PETTING[]{"pet_react", "pet_lean", "pet_bliss", "pet_bliss_paddle",
-                                     "pet_chin"};
-constexpr std::string_view CALM[]{"idle_still", "idle_message", "idle_breath"};
-constexpr std::string_view ON_THE_NEST[]{"cushion_sleep", "cushion_belly_roll",
-                                         "cushion_belly_sleep"};
-constexpr std::string_view SEATED_CLIPS[]{"sit_",       "sill_",     "sunbathe",    "rain_watch",
-                                          "snow_watch", "fluff_sit", "beanbag_",    "cushion_",
-                                          "read_sit",   "curl_up",   "tea_cup_sit", "sleep"};
+using Pose = CrowClip::Pose;
+using Manner = CrowClip::Manner;
 
 constexpr std::string_view NO_THINGS[]{"crow", "blanket", "window", "shelf"};  // parts of the room
 
 constexpr float LONGEST_STEP_S = 0.1f;  // one long frame drains no countdown
-
-bool one_of(Clips clips, std::string_view clip) {
-    return std::ranges::find(clips, clip) != clips.end();
-}
 
 }  // namespace
 
@@ -116,7 +97,8 @@ std::vector<CrowBehavior::Thing> CrowBehavior::things_within(float metres) const
         return near;
     for (const Inspection::Entry& entry : inspection->registry()) {
         const std::string& id = entry.target.target_id;
-        if (!entry.node || !entry.node->visible_in_tree() || one_of(NO_THINGS, id))
+        if (!entry.node || !entry.node->visible_in_tree() ||
+            std::ranges::find(NO_THINGS, id) != std::end(NO_THINGS))
             continue;
         const Vec3 at = entry.node->global_position();
         if (distance(at, position()) <= metres)
@@ -137,44 +119,12 @@ bool CrowBehavior::met() const {
            !arrival->introduces();
 }
 
-bool CrowBehavior::ambient_allowed() const {
-    if (claimed_kind(Kind::STAGED) || (nest && nest->controls_pose()) || touch_left > 0.0f ||
-        suspended || manipulating || claimed_kind(Kind::OBSERVE))
-        return false;
-    if (!companion_mode.empty() && !companion_settled)
-        return false;
-    if (!brain || !brain->enabled || petting || settling_left > 0.0f)
-        return false;
-    const Node* crow = anchor->find("Crow");
-    return met() && (!crow || crow->visible_in_tree()) && room_is_free();
-}
-
-bool CrowBehavior::room_is_free() const {
-    if (const auto* input = world().find<InputCoordinator>("InputCoordinator");
-        input && !input->allows_world_input())
-        return false;
-    if (const auto* placement = world().find<PlacementGestures>("Placement");
-        placement && placement->active())
-        return false;
-    if (const auto* words = world().find<DialogueDirector>("DialogueDirector");
-        words && words->is_busy())
-        return false;
-    const CameraRig* camera = rig();
-    if (camera && camera->mode != CameraRig::Mode::ROOM && camera->mode != CameraRig::Mode::FOLLOW)
-        return false;
-    const auto* inspection = world().find<Inspection>("Inspection");
-    return !inspection || !inspection->window_mode();
-}
-
 bool CrowBehavior::activity_allowed(std::string_view id) const {
     return companion_mode.empty() || (id != "wander" && id != "visit" && id != "tend");
 }
 
 // What it is doing.
 
-const std::string& CrowBehavior::clip() const {
-    return animator->current();
-}
 bool CrowBehavior::has_clip(std::string_view id) const {
     return animator->has_clip(id);
 }
@@ -182,18 +132,17 @@ bool CrowBehavior::is_moving() const {
     return locomotion && locomotion->moving();
 }
 bool CrowBehavior::is_sleeping() const {
-    return one_of(SLEEPING, clip());
+    const Pose pose = animator->playing().pose;
+    return pose == Pose::SLEEPS || pose == Pose::NODS_OFF;
 }
 bool CrowBehavior::lying_down() const {
-    return one_of(LYING, clip());
+    return animator->playing().pose == Pose::LIES;
 }
 bool CrowBehavior::is_waking() const {
-    return one_of(WAKING, clip());
+    return animator->playing().pose == Pose::RISES;
 }
-
 bool CrowBehavior::seated() const {
-    return !clip().ends_with("_rise") && !clip().ends_with("_out") &&
-           std::ranges::any_of(SEATED_CLIPS, [&](auto begin) { return clip().starts_with(begin); });
+    return animator->playing().pose == Pose::SITS || is_sleeping();
 }
 
 // What it can be asked to do.
@@ -219,9 +168,10 @@ bool CrowBehavior::request_sleep() {
 }
 
 bool CrowBehavior::wake() {
-    if (nest && one_of(ON_THE_NEST, clip()))
+    if (nest && is_sleeping() && nest->occupied())
         return nest->wake();
-    return is_sleeping() && has_clip("wake") && animator->play("wake");
+    const std::string rise = animator->playing().rise;
+    return is_sleeping() && has_clip(rise) && animator->play(rise);
 }
 
 void CrowBehavior::light_touch(Vec3 player) {
@@ -251,7 +201,7 @@ void CrowBehavior::end_petting() {
         return;
     petting = false;
     petting_left_ = 0.0f;
-    if (one_of(PETTING, clip()))
+    if (animator->playing().manner == Manner::PETTED)
         idle();
 }
 
@@ -289,18 +239,16 @@ bool CrowBehavior::prepare_for_dialogue() {
         wake();
         return false;
     }
-    if (is_waking() || is_moving() || petting || settling_left > 0.0f || lying_down())
+    if (is_now(CrowNow::RISES) || is_moving() || petting || lying_down())
         return false;
-    if (clip() == "sit_down" || clip() == "sit_idle") {
-        animator->play("stand_up");
-        settling_left = locomotion->seconds("stand_up");
+    if (const std::string rise = animator->playing().rise; has_clip(rise)) {
+        settling_left = animator->lead_in_seconds() + locomotion->seconds(rise);
+        animator->play(rise);
         return false;
     }
-    if (clip() == "stand_up")
-        return false;
     if (brain && !brain->activity.empty()) {
         brain->notice_user();
-        if (!one_of(CALM, clip()))
+        if (animator->playing().manner != Manner::CALM)
             idle();
     }
     return true;

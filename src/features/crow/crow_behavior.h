@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "features/crow/crow_claims.h"
+#include "features/crow/crow_freedom.h"
 #include "features/crow/crow_life_settings.h"
 #include "features/crow/crow_locomotion.h"
 #include "platform/tree/node.h"
@@ -32,8 +33,10 @@ public:
     void bind(SpaceNode& crow_anchor, CrowAnimator& crow_animator);
     void setup_life();  // once the room is complete
 
-    // Whether the crow may do as it likes now.
-    [[nodiscard]] bool ambient_allowed() const;
+    // Whether it may be asked for this now. Claims of `owner`, who asks, stand in nobody's way.
+    [[nodiscard]] bool free_for(CrowWish wish, std::string_view owner = "") const;
+    [[nodiscard]] bool is_now(CrowNow what, std::string_view owner = "") const;
+    [[nodiscard]] bool ambient_allowed() const { return free_for(CrowWish::OWN_LIFE); }
     [[nodiscard]] bool activity_allowed(std::string_view id) const;
 
     [[nodiscard]] bool has_clip(std::string_view clip) const;
@@ -106,8 +109,6 @@ protected:
 
 private:
     void add_spots();
-    [[nodiscard]] const std::string& clip() const;
-    [[nodiscard]] bool room_is_free() const;
 
     float petting_left_ = 0.0f;  // 0: until somebody ends it
 };

@@ -121,25 +121,24 @@ void CrowLocomotion::serve_pending() {
 }
 
 void CrowLocomotion::get_up(Tween& move) {
-    const std::string clip = animator_->current();
-    const auto play_out = [&](std::string_view rise, float more_s = 0.0f) {
-        add_clip(move, rise);
-        move.wait(seconds(rise) + more_s);
-    };
-    if (clip.starts_with("cushion_")) {
-        play_out("cushion_rise", animator_->lead_in_seconds());
-    } else if (clip == "beanbag_back_in" || clip == "beanbag_sleep") {
-        play_out("beanbag_back_out");
-    } else if (clip.starts_with("beanbag_") && clip != "beanbag_rise") {
-        move.call([this] {
-            if (auto* bag = tree()->first<Beanbag>("mossglade_beanbag"))
-                bag->play("beanbag_rise");
-        });
-        play_out("beanbag_rise");
-    } else if (clip == "wake") {
-        move.wait(seconds(clip));
-    } else if (clip == "sit_down" || clip == "sit_idle") {
-        play_out("stand_up");
+    const CrowManifest& clips = animator_->manifest;
+    const CrowClip* clip = &animator_->playing();
+    if (clip->pose == CrowClip::Pose::RISES) {
+        move.wait(std::max(0.0f, clip->seconds - animator_->clip_position()));
+        clip = clips.clip(clip->next);
+    }
+    // From deep in a seat it takes more than one.
+    float first_s = animator_->lead_in_seconds();
+    for (int steps = 0; steps < 3 && clip && clips.clip(clip->rise); ++steps) {
+        const CrowClip& rise = *clips.clip(clip->rise);
+        if (clip->soft)
+            move.call([this, id = rise.id] {
+                if (auto* bag = tree()->first<Beanbag>("mossglade_beanbag"))
+                    bag->play(id);
+            });
+        add_clip(move, rise.id);
+        move.wait(rise.seconds + std::exchange(first_s, 0.0f));
+        clip = clips.clip(rise.next);
     }
 }
 

@@ -1,9 +1,7 @@
 #include "features/crow/crow_stone_watch.h"
 
 #include "features/crow/crow_behavior.h"
-#include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/dialogue/dialogue_director.h"
 
 namespace {
 
@@ -53,24 +51,6 @@ bool CrowStoneWatch::behavior_holds() const {
     return behavior_ && behavior_->holds(OWNER);
 }
 
-bool CrowStoneWatch::crow_free() const {
-    const CrowBehavior* crow = behavior_.get();
-    if (!crow || crow->is_moving() || crow->is_sleeping() || crow->lying_down() ||
-        crow->is_waking())
-        return false;
-    if (crow->claimed_kind(CrowClaims::Kind::STAGED) || crow->petting || crow->manipulating ||
-        crow->suspended)
-        return false;
-    if (crow->touch_left > 0.0f || crow->settling_left > 0.0f)
-        return false;
-    if (!crow->companion_mode.empty() && !crow->companion_settled)
-        return false;
-    if (const CrowNest* nest = crow->nest.get(); nest && nest->controls_pose())
-        return false;
-    const auto* director = crow->world().find<DialogueDirector>("DialogueDirector");
-    return !director || !director->is_busy();
-}
-
 Vec3 CrowStoneWatch::watch_point(float t) const {
     const auto* ritual = as<StoneRitualView>(ritual_.get());
     if (!ritual)
@@ -107,7 +87,8 @@ void CrowStoneWatch::watch(StoneRitualView& ritual, float dt) {
         gaze_s_ += dt;
         if (t - gaze_from_ > gaze_s_ + SKIPPED_S)
             end();
-    } else if (t >= START_S && t <= START_S + START_WINDOW_S && !behavior_holds() && crow_free()) {
+    } else if (t >= START_S && t <= START_S + START_WINDOW_S && !behavior_holds() && behavior_ &&
+               behavior_->free_for(CrowWish::WATCH)) {
         begin_gaze(t);
     }
 }

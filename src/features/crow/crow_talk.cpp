@@ -31,7 +31,6 @@ constexpr std::string_view NOD[]{"嗯", "好", "对", "是", "ok", "yes", "sure"
 constexpr std::string_view QUESTION[]{"？", "?", "？！", "吗"};
 constexpr std::string_view TAIL[]{" ", "～", "~", "✨", "♪", "…"};
 
-constexpr std::string_view CALM[]{"idle_still", "idle_breath", "idle_message"};
 constexpr float WAITING_S = 600.0f;  // until the answer, however long it takes
 
 bool has_any(std::string_view text, Words words) {
@@ -42,9 +41,6 @@ bool begins(std::string_view text, Words words) {
 }
 bool ends(std::string_view text, Words words) {
     return std::ranges::any_of(words, [&](auto word) { return text.ends_with(word); });
-}
-bool calm(std::string_view clip) {
-    return std::ranges::find(CALM, clip) != std::end(CALM);
 }
 
 std::string_view without_tail(std::string_view text) {
@@ -82,10 +78,7 @@ std::string_view CrowTalk::gesture_for(std::string_view text, std::string_view t
 }
 
 bool CrowTalk::can_gesture() const {
-    const std::string& clip = actor_.animator->current();
-    return !actor_.is_moving() && !actor_.is_sleeping() && !actor_.is_waking() && !actor_.petting &&
-           !actor_.manipulating && !actor_.lying_down() && actor_.settling_left <= 0.0f &&
-           !actor_.animator->is_carried() && (calm(clip) || clip.starts_with("talk_"));
+    return actor_.free_for(CrowWish::GESTURE);
 }
 
 bool CrowTalk::reduced_motion() const {
@@ -227,7 +220,8 @@ void CrowTalk::process(double dt) {
     const bool waiting = step_type == "choice" || step_type == "input";
     if (waiting != was_waiting_)
         wait_for_you(was_waiting_ = waiting);
-    if (busy && (idle_s_ -= step) <= 0.0f && can_gesture() && calm(actor_.animator->current()))
+    if (busy && (idle_s_ -= step) <= 0.0f && can_gesture() &&
+        actor_.animator->playing().manner == CrowClip::Manner::CALM)
         fill_pause();
 }
 

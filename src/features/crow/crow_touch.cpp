@@ -27,13 +27,7 @@ constexpr float FORGIVE_S = 1.6f;                         // for one tap too man
 constexpr float TOO_FAST_PT = 1500.0f, SLOW_PT = 500.0f;  // per second
 constexpr float AWAY_S = 600.0f;  // its own life waits while it lies under the hand
 
-constexpr std::string_view LYING[]{"pet_topple",     "lie_kick",  "fall_recover",
-                                   "lazy_lie",       "lazy_rise", "fake_out_catch",
-                                   "pet_belly_flop", "pet_belly", "pet_belly_rise"};
-constexpr std::string_view SITTING[]{"plop_sit", "sit_down", "sit_idle", "stand_up"};
 constexpr std::string_view PET_CLIPS[]{"pet_react", "pet_lean", "pet_bliss"};  // by comfort
-constexpr std::string_view PET_ALL[]{"pet_react", "pet_lean", "pet_bliss", "pet_bliss_paddle",
-                                     "pet_chin"};
 
 struct Word {
     std::string_view clip, text;
@@ -55,11 +49,6 @@ PetPace pet_pace() {
     return quick ? PetPace{1.1f, 1.0f, 0.8f} : PetPace{0.55f, 0.3f, 0.3f};
 }
 
-template <typename List>
-bool one_of(const List& clips, std::string_view clip) {
-    return std::ranges::find(clips, clip) != std::end(clips);
-}
-
 float cooled(float left_s, float dt) {
     return std::max(0.0f, left_s - dt);
 }
@@ -74,29 +63,12 @@ CrowTouch::CrowTouch(CrowBehavior& actor, const CrowTouchTuning& tuning)
 CrowTouch::~CrowTouch() = default;
 
 bool CrowTouch::lying() const {
-    return one_of(LYING, actor_.animator->current());
+    return actor_.lying_down();
 }
 
 bool CrowTouch::reduced_motion() const {
     const auto* choices = actor_.world().find<Preferences>("Gameplay");
     return choices && choices->preference("reduce_motion", false).to_bool();
-}
-
-bool CrowTouch::free_to_react() const {
-    const Node* world = &actor_.world();
-    const auto* talk = world->find<DialogueDirector>("DialogueDirector");
-    const auto* placement = world->find<PlacementGestures>("Placement");
-    if (!actor_.animator->parent()->visible_in_tree() || actor_.manipulating ||
-        actor_.is_moving() || actor_.is_sleeping() || actor_.is_waking() ||
-        actor_.animator->is_carried() || (actor_.nest && actor_.nest->controls_pose()) ||
-        actor_.claimed_kind(CrowClaims::Kind::OBSERVE) ||
-        actor_.claimed_kind(CrowClaims::Kind::STAGED) || !actor_.companion_mode.empty() ||
-        (talk && talk->is_busy()) || (placement && placement->active()) || lying())
-        return false;
-    const std::string& clip = actor_.animator->current();
-    const CrowClip* playing = actor_.animator->manifest.clip(clip);
-    return !one_of(SITTING, clip) &&
-           (!playing || (playing->exit_pose == "stand" && playing->layer == "base"));
 }
 
 // Taps.
@@ -123,7 +95,7 @@ std::string CrowTouch::tap(Vec2 point) {
 }
 
 std::string CrowTouch::tap_zone(const CrowZone& zone) {
-    if (sulk_left_s_ > 0.0f || !free_to_react()) {
+    if (sulk_left_s_ > 0.0f || !actor_.free_for(CrowWish::ANSWER_TOUCH)) {
         light_answer();
         irritation_ = std::max(0.0f, irritation_ - 0.5f);
         return "";
@@ -280,6 +252,13 @@ void CrowTouch::stroke(float along, float way_pt, float seconds) {
                 (along > -0.2f ? 1.0f : pace.against);
 }
 
+// Nothing else plays that a stroke would cut off.
+bool CrowTouch::strokable() const {
+    const CrowAnimator& body = *actor_.animator;
+    return body.current() == body.default_clip() ||
+           body.playing().manner == CrowClip::Manner::PETTED;
+}
+
 void CrowTouch::set_pet_clip() {
     const std::string& current = actor_.animator->current();
     if (!actor_.petting || lying())
@@ -289,8 +268,7 @@ void CrowTouch::set_pet_clip() {
         wanted = "pet_bliss_paddle";
     if (on_chin_ && comfort_ >= 1.0f)
         wanted = "pet_chin";
-    if (wanted != current &&
-        (one_of(PET_ALL, current) || current == actor_.animator->default_clip()))
+    if (wanted != current && strokable())
         actor_.animator->play(wanted);
 }
 
@@ -331,8 +309,7 @@ void CrowTouch::end_pet() {
 
 void CrowTouch::ask_for_more() {
     CrowAnimator& body = *actor_.animator;
-    if (stroking_ || actor_.petting || lying() || actor_.is_moving() ||
-        (body.current() != body.default_clip() && !one_of(PET_ALL, body.current())))
+    if (stroking_ || actor_.petting || lying() || actor_.is_moving() || !strokable())
         return;
     actor_.touch_left = std::max(actor_.touch_left, actor_.locomotion->seconds("pet_ask") + 0.2f);
     body.play("pet_ask");

@@ -62,7 +62,7 @@ private:
         std::string_view clip;  // stand_up or preen
     };
 
-    [[nodiscard]] bool free_to_react() const;
+    [[nodiscard]] bool strokable() const;
     [[nodiscard]] bool reduced_motion() const;
     [[nodiscard]] std::string_view choose(const CrowZone& zone, Zone& state);
     void light_answer();

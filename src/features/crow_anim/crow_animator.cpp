@@ -21,12 +21,7 @@
 
 namespace {
 
-constexpr std::string_view BELLY_RISE = "cushion_belly_rise";
 constexpr int BUSY_SWITCHES = 6;  // more in one second: two features play over each other
-
-bool among(std::string_view clip, std::initializer_list<std::string_view> all) {
-    return std::ranges::find(all, clip) != all.end();
-}
 
 }  // namespace
 
@@ -35,13 +30,10 @@ CrowAnimator::CrowAnimator(CrowAnimatorSettings settings)
 
 CrowAnimator::~CrowAnimator() = default;
 
-bool CrowAnimator::belly_clip(std::string_view clip) {
-    return among(clip, {"cushion_belly_roll", "cushion_belly_sleep"});
-}
-
-bool CrowAnimator::sleep_clip(std::string_view clip) {
-    return among(clip, {"sleeping", "cushion_sleep", "cushion_belly_sleep", "sleep_stir",
-                        "sleep_mumble", "sleep_peek"});
+const CrowClip& CrowAnimator::playing() const {
+    static const CrowClip nothing;
+    const CrowClip* clip = manifest.clip(current_);
+    return clip ? *clip : nothing;
 }
 
 void CrowAnimator::entered() {
@@ -161,7 +153,7 @@ float CrowAnimator::clip_position() const {
 }
 
 float CrowAnimator::lead_in_seconds() const {
-    return belly_clip(current_) ? manifest.seconds(BELLY_RISE) : 0.0f;
+    return manifest.seconds(playing().leave_by);
 }
 
 bool CrowAnimator::play(std::string_view clip, float speed, bool cut) {
@@ -170,14 +162,16 @@ bool CrowAnimator::play(std::string_view clip, float speed, bool cut) {
         return false;
     }
     queue_.clear();
-    if (clip != BELLY_RISE)
-        after_rise_.clear();
-    if (belly_clip(current_) && !belly_clip(clip) && clip != BELLY_RISE && has_clip(BELLY_RISE)) {
-        switch_to(BELLY_RISE, 1.0f, false);
+    const std::string& first = playing().leave_by;
+    const bool leaves = clip != first && manifest.clip(clip)->leave_by != first;
+    if (has_clip(first) && leaves) {
+        switch_to(first, 1.0f, false);
         after_rise_ = clip;
-    } else {
-        switch_to(clip, speed, cut);
+        return true;
     }
+    if (clip != current_)
+        after_rise_.clear();
+    switch_to(clip, speed, cut);
     return true;
 }
 
@@ -392,7 +386,7 @@ void CrowAnimator::announce_events(const CrowClip& clip, float from, float to) {
 void CrowAnimator::hand_over(const CrowClip& clip) {
     const std::string finished = clip.id;
     std::string next = clip.next;
-    if (finished == BELLY_RISE && !after_rise_.empty()) {
+    if (!after_rise_.empty()) {
         next = std::exchange(after_rise_, "");
     } else {
         while (!queue_.empty()) {

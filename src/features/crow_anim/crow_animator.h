@@ -49,15 +49,13 @@ public:
     explicit CrowAnimator(CrowAnimatorSettings settings = {});
     ~CrowAnimator() override;
 
-    static bool belly_clip(std::string_view clip);  // lying on its back on the cushion
-    static bool sleep_clip(std::string_view clip);
-
     // Clips. Asking for the one that plays lets it go on, unless `cut` starts it again.
     // False when the crow knows no such clip: try another one.
     bool play(std::string_view clip, float speed = 1.0f, bool cut = false);
     bool play_action(std::string_view action);  // what dialogue and features call by name
     bool play_cue(std::string_view word);
     [[nodiscard]] const std::string& current() const { return current_; }
+    [[nodiscard]] const CrowClip& playing() const;  // what the manifest says about it
     [[nodiscard]] const std::string& default_clip() const { return settings_.default_clip; }
     [[nodiscard]] std::vector<std::string> base_clips() const;
     [[nodiscard]] bool has_clip(std::string_view clip) const;

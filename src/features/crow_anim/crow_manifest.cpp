@@ -31,6 +31,27 @@ std::vector<CrowClip::Event> events(const Json& table) {
     return all;
 }
 
+template <typename Value>
+Value one_of(const std::map<std::string_view, Value>& names, const Json& name) {
+    const auto found = names.find(name.to_text());
+    return found == names.end() ? Value{} : found->second;
+}
+
+CrowClip::Pose pose(const Json& name) {
+    using enum CrowClip::Pose;
+    return one_of<CrowClip::Pose>({{"sits", SITS},
+                                   {"lies", LIES},
+                                   {"nods_off", NODS_OFF},
+                                   {"sleeps", SLEEPS},
+                                   {"rises", RISES}},
+                                  name);
+}
+
+CrowClip::Manner manner(const Json& name) {
+    using enum CrowClip::Manner;
+    return one_of<CrowClip::Manner>({{"calm", CALM}, {"talks", TALKS}, {"petted", PETTED}}, name);
+}
+
 CrowClip clip_from(const std::string& id, const Json& row) {
     CrowClip clip{.id = id,
                   .seconds = row["seconds"].to_float(),
@@ -38,6 +59,11 @@ CrowClip clip_from(const std::string& id, const Json& row) {
                   .layer = row["layer"].to_text("base"),
                   .bones = texts(row["bones"]),
                   .next = row["next"].to_text(),
+                  .pose = pose(row["pose"]),
+                  .manner = manner(row["manner"]),
+                  .rise = row["rise"].to_text(),
+                  .leave_by = row["leave_by"].to_text(),
+                  .soft = row["soft"].to_bool(),
                   .fade_out_s = number(row["fade_out"]),
                   .look_weight = row["look_weight"].to_float(1.0f),
                   .breath_rate = number(row["breath_rate"]),
@@ -52,8 +78,7 @@ CrowClip clip_from(const std::string& id, const Json& row) {
                   .speed_mps = row["speed_mps"].to_float(),
                   .stride_m = row["stride_m"].to_float(0.22f),
                   .max_distance_m = row["max_distance_m"].to_float(),
-                  .max_height_m = row["max_height_m"].to_float(),
-                  .exit_pose = row["exit_pose"].to_text("stand")};
+                  .max_height_m = row["max_height_m"].to_float()};
     if (const Json& every = row["insert_every"]; every.size() == 2)
         clip.insert_every = {every[0].to_float(), every[1].to_float()};
     for (const Json& key : row["look_keys"].items())

@@ -28,6 +28,9 @@ struct CrowClip {
     struct Step {
         float from_s, to_s, forward_m, right_m;
     };
+    enum class Pose { STANDS, SITS, LIES, NODS_OFF, SLEEPS, RISES };
+    // CALM: it waits, and anything else may begin. TALKS: a gesture beside its words.
+    enum class Manner { ACTS, CALM, TALKS, PETTED };
 
     std::string id;
     float seconds = 0.0f;
@@ -35,6 +38,11 @@ struct CrowClip {
     std::string layer = "base";      // anything else is played on top of the body's clip
     std::vector<std::string> bones;  // that a layer may move
     std::string next;                // follows unless it loops; none: the default clip
+    Pose pose = Pose::STANDS;
+    Manner manner = Manner::ACTS;
+    std::string rise;      // how it gets up from here; none: it stands, or gets up by itself
+    std::string leave_by;  // the clip that any other one has to wait for
+    bool soft = false;     // its weight rests in whatever is below it
     std::optional<float> fade_out_s;
     float look_weight = 1.0f;  // how much of its gaze the head obeys
     std::vector<LookKey> look_keys;
@@ -56,7 +64,6 @@ struct CrowClip {
     float stride_m = 0.22f;
     float max_distance_m = 0.0f, max_height_m = 0.0f;  // of one hop
     std::vector<Step> step_travel;
-    std::string exit_pose = "stand";
 
     [[nodiscard]] const Event* event(std::string_view name) const;
     [[nodiscard]] bool closes_eyes_at(float position_s) const;

@@ -44,7 +44,7 @@ void CrowAnimator::show_props() {
     if (notes_)
         notes_->set_active(clip && clip->music_notes);
     if (zzz_)
-        zzz_->set_active(sleep_clip(current_));
+        zzz_->set_active(playing().pose == CrowClip::Pose::SLEEPS);
 }
 
 void CrowAnimator::route_tears(const CrowClip& clip) {

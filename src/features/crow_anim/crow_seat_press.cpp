@@ -8,11 +8,7 @@
 #include "platform/tree/scene_tree.h"
 
 bool CrowSeatPress::seated() const {
-    constexpr std::string_view CLIPS[] = {"beanbag_",     "cushion_belly_", "cushion_settle",
-                                          "cushion_idle", "cushion_sleep",  "curl_up"};
-    return animator_ && std::ranges::any_of(CLIPS, [&](std::string_view begin) {
-               return animator_->current().starts_with(begin);
-           });
+    return animator_ && animator_->playing().soft;
 }
 
 Vec3 CrowSeatPress::contact_point() const {

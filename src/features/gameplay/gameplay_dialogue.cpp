@@ -64,8 +64,7 @@ void let_crow_act(DialogueDirector& director, CrowBehavior& behavior, Node& worl
             crow.talk_pulse();
     });
     director.topic_started.connect(&behavior, [&behavior](const std::string&) {
-        if (!behavior.petting && !behavior.is_moving() && !behavior.is_sleeping() &&
-            !behavior.lying_down() && !behavior.seated())
+        if (behavior.free_for(CrowWish::FACE_PLAYER))
             behavior.present_to(behavior.viewer());
     });
     director.topic_finished.connect(
@@ -111,10 +110,7 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
         let_crow_act(director, *crow, world);
         director.talk_pulse = [crow] { crow->animator->talk_pulse(); };
         director.crow_ready = [crow] { return crow->prepare_for_dialogue(); };
-        director.can_remark = [crow] {
-            return !crow->animator->is_carried() && !crow->is_moving() && !crow->is_sleeping() &&
-                   !crow->is_waking() && !crow->lying_down();
-        };
+        director.can_remark = [crow] { return crow->free_for(CrowWish::REMARK); };
         director.make<PetThrough>("PetThrough", director, *crow);
         director.make<FoodPeanuts>("FoodPeanuts", director, *crow).give =
             [&gameplay](int amount, const std::string& gift, Vec3 from) {

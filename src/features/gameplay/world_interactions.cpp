@@ -155,14 +155,6 @@ void WorldInteractions::empty_follow_tap() {
         chrome->toggle_follow_bare();
 }
 
-bool WorldInteractions::crow_busy() const {
-    return crow_->is_sleeping() || crow_->lying_down() ||
-           crow_->claimed_kind(CrowClaims::Kind::STAGED) ||
-           crow_->claimed_kind(CrowClaims::Kind::OBSERVE) ||
-           (crow_->nest && crow_->nest->controls_pose()) || !crow_->companion_mode.empty() ||
-           crow_->animator->current().starts_with("beanbag_");
-}
-
 void WorldInteractions::crow_tap(Vec2 point) {
     tap_point_ = point;
     const bool second = std::exchange(tap_left_s_, 0.0) > 0.0;
@@ -183,7 +175,7 @@ void WorldInteractions::single_tap() {
         camera->start_follow();
     } else if (crow_->is_sleeping()) {
         crow_->light_touch(crow_->viewer());  // wakes it
-    } else if (!crow_busy()) {
+    } else {
         touch->tap(tap_point_);
     }
 }

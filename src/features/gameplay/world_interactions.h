@@ -45,7 +45,6 @@ public:
     void cancel() override;
 
     void crow_tap(Vec2 point);
-    [[nodiscard]] bool crow_busy() const;
     [[nodiscard]] std::string target_at(Vec2 point) const;  // "crow", another thing's id or ""
     [[nodiscard]] Vec2 pointer_pos() const { return press_.at; }
     [[nodiscard]] bool drags_past_edge() const;  // the finger holds something

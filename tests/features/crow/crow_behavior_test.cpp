@@ -21,6 +21,46 @@ TEST_F(CrowRoom, GetsUpBeforeItListens) {
     EXPECT_TRUE(crow->prepare_for_dialogue());
 }
 
+TEST_F(CrowRoom, IsFreeAsItsClipAndItsHoldersSay) {
+    struct {
+        const char* clip;
+        bool gesture, remark, touch;
+    } const cases[]{
+        {"idle_still", true, true, true},  {"talk_nod", true, true, true},
+        {"preen", false, true, true},      {"sit_idle", false, true, false},
+        {"sleeping", false, false, false}, {"pet_belly", false, false, false},
+        {"wake", false, false, false},
+    };
+    for (const auto& [clip, gesture, remark, touch] : cases) {
+        SCOPED_TRACE(clip);
+        crow->animator->play(clip);
+        EXPECT_EQ(crow->free_for(CrowWish::GESTURE), gesture);
+        EXPECT_EQ(crow->free_for(CrowWish::REMARK), remark);
+        EXPECT_EQ(crow->free_for(CrowWish::ANSWER_TOUCH), touch);
+    }
+    crow->animator->play("idle_still");
+    crow->claim("music", 10);
+    EXPECT_FALSE(crow->free_for(CrowWish::MUSIC));
+    EXPECT_TRUE(crow->free_for(CrowWish::MUSIC, "music")) << "its own claim is in nobody's way";
+}
+
+TEST_F(CrowRoom, GetsUpFromWhereverItSitsBeforeItGoes) {
+    for (const CrowClip& clip : crow->animator->manifest.clips) {
+        if (clip.pose != CrowClip::Pose::SITS || !clip.loop)
+            continue;
+        SCOPED_TRACE(clip.id);
+        crow->animator->play(clip.id);
+        run(0.5f);
+        crow->locomotion->restore_pose({}, 0.0f);
+        crow->move_to({0.0f, 0.0f, 0.3f});
+        float waited_s = 0.0f;
+        for (; crow->position().length() < 0.001f && waited_s < 8.0f; waited_s += 0.1f)
+            run(0.1f);
+        EXPECT_GT(waited_s, 1.7f) << "it took off from its seat";
+        EXPECT_TRUE(settle());
+    }
+}
+
 TEST_F(CrowRoom, APetEndsByItself) {
     EXPECT_TRUE(crow->react_to_pet(0.05f));
     run(0.1f);
