@@ -56,7 +56,6 @@ constexpr float SASH_OPEN_DEG = 100.0f;
 constexpr float HEAVY_BOOST = 1.0f;
 constexpr float HEAVY_OPEN_SHARE = 0.55f;  // heard through the panes all the same
 
-constexpr const char* TIERS[] = {"far", "mid", "close"};
 constexpr float THUNDER_CLOSED = 0.6f;
 
 constexpr std::string_view SETTINGS = "sound_mix";
@@ -128,19 +127,6 @@ void AmbienceAudio::make_players() {
     thunder_ = &make<VoicePool>("Thunder", 2, VoicePool::WhenBusy::CUT_FIRST, "Ambience");
 }
 
-void AmbienceAudio::load_thunder() {
-    SoundSystem* sounds = SoundSystem::current();
-    if (!sounds || !thunder_takes_[0].empty())
-        return;
-    const std::string folder = "features/audio/thunder/";
-    for (const std::string& file : sounds->list(folder)) {
-        for (std::size_t tier = 0; tier < std::size(TIERS); ++tier) {
-            if (file.starts_with(std::string("thunder_") + TIERS[tier]) && file.ends_with(".ogg"))
-                thunder_takes_[tier].add(sounds->load(folder + file));
-        }
-    }
-}
-
 // ---- what it hears of the room
 
 AmbienceAudio::Outside AmbienceAudio::outside() const {
@@ -157,7 +143,8 @@ void AmbienceAudio::look_about() {
     if (!lightning_ && sky_) {
         lightning_ = sky_->lightning();
         if (lightning_) {
-            load_thunder();
+            if (!thunder_takes_.has("far"))
+                thunder_takes_.gather("features/audio/thunder/", "thunder_");
             lightning_->thunder.connect(this, &AmbienceAudio::on_thunder);
         }
     }
@@ -252,14 +239,12 @@ void AmbienceAudio::process(double dt) {
 }
 
 void AmbienceAudio::on_thunder(float strength) {
-    const Takes& takes = thunder_takes_[strength < 0.55f ? 0 : strength < 0.85f ? 1 : 2];
-    if (takes.empty())
-        return;
+    const char* const near = strength < 0.55f ? "far" : strength < 0.85f ? "mid" : "close";
     float gain = background() * (THUNDER_CLOSED + (1.0f - THUNDER_CLOSED) * window_now_);
     if (mix_state("rain") != MixState::FOLLOW)
         gain *= std::clamp(2.0f * mix_value("rain"), 0.0f, 1.0f);
     const float pitch = random_.range(0.96f, 1.04f);
-    thunder_->play(takes[random_.whole(0, takes.count() - 1)], gain, 12.0f * std::log2(pitch));
+    thunder_->play(thunder_takes_.draw(near, random_), gain, 12.0f * std::log2(pitch));
 }
 
 // ---- the player's own mix

@@ -8,7 +8,7 @@
 
 #include "features/audio/neighbours.h"
 #include "platform/base/random.h"
-#include "platform/sound/takes.h"
+#include "platform/sound/sound_groups.h"
 #include "platform/tree/node.h"
 
 class HourLight;
@@ -65,7 +65,6 @@ private:
     [[nodiscard]] Outside outside() const;
     [[nodiscard]] std::array<float, LAYERS> targets(const Outside& air) const;
     void make_players();
-    void load_thunder();
     void look_about();
     void read_sashes();
     [[nodiscard]] float background() const;
@@ -86,7 +85,7 @@ private:
     std::array<SoundPlayer*, LAYERS> players_{};
     std::array<float, LAYERS> level_{};
     VoicePool* thunder_ = nullptr;
-    std::array<Takes, 3> thunder_takes_;  // far, mid, close
+    SoundGroups thunder_takes_;  // "far", "mid", "close"
     int bus_ = -1;
     Random random_;
 

@@ -1,7 +1,6 @@
 #include "features/audio/crow_audio.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 
 #include "core/preferences.h"
@@ -16,7 +15,6 @@
 
 namespace {
 
-constexpr std::string_view FOLDER = "features/audio/crow/";
 constexpr float UNIT_M = 1.5f;
 constexpr float REACH_M = 8.0f;
 constexpr int BODY_PLAYERS = 3;
@@ -37,18 +35,6 @@ float loop_gain(std::string_view group) {
     return group == "purr_slow_loop" ? SLOW_PURR_GAIN : 1.0f;
 }
 
-// "crow_talk_big_1.ogg" is a take of "talk_big".
-std::string group_of(std::string_view file) {
-    if (file.ends_with(".ogg"))
-        file.remove_suffix(4);
-    if (file.starts_with("crow_"))
-        file.remove_prefix(5);
-    if (file.size() > 2 && file[file.size() - 2] == '_' &&
-        std::isdigit(static_cast<unsigned char>(file.back())))
-        file.remove_suffix(2);
-    return std::string(file);
-}
-
 // "（拍翅膀）" is written as a stage direction.
 std::string_view stage_word(std::string_view word) {
     constexpr std::string_view OPEN = "（", CLOSE = "）";
@@ -67,7 +53,7 @@ void CrowAudio::bind(Node& gameplay) {
     gameplay_ = &gameplay;
     world_ = gameplay.parent();
     preferences_ = as<Preferences>(&gameplay);
-    load_groups();
+    groups_.gather("features/audio/crow/", "crow_");
     auto* crow = world_ ? world_->find<SpaceNode>("CrowAnchor/Crow") : nullptr;
     if (!crow)
         return;
@@ -93,26 +79,6 @@ void CrowAudio::bind(Node& gameplay) {
     }
 }
 
-void CrowAudio::load_groups() {
-    SoundSystem* sounds = SoundSystem::current();
-    if (!sounds)
-        return;
-    for (const std::string& file : sounds->list(std::string(FOLDER))) {
-        if (file.ends_with(".ogg"))
-            groups_[group_of(file)].add(sounds->load(std::string(FOLDER) + file));
-    }
-}
-
-bool CrowAudio::has(std::string_view group) const {
-    return groups_.contains(group);
-}
-
-const Sound* CrowAudio::draw(std::string_view group) {
-    const auto found = groups_.find(group);
-    return found != groups_.end() && !found->second.empty() ? &found->second.draw(random_)
-                                                            : nullptr;
-}
-
 // ---- what it can utter
 
 bool CrowAudio::say(std::string_view group, float chance) {
@@ -128,21 +94,21 @@ bool CrowAudio::call(std::string_view group) {
 }
 
 bool CrowAudio::speak(std::string_view group, float pitch) {
-    const Sound* take = voice_ ? draw(group) : nullptr;
+    const Sound take = voice_ ? groups_.draw(group, random_) : Sound();
     if (!take)
         return false;
     last_voice_s_ = tree()->time();
     voice_->stop();
     voice_->set_pitch(pitch);
     voice_->set_gain(level() * (group == "pickup" && music_playing() ? PICKUP_OVER_MUSIC : 1.0f));
-    voice_->play(*take);
+    voice_->play(take);
     return true;
 }
 
 void CrowAudio::thump(std::string_view group, float gain) {
     if (body_quiet_ || body_.empty())
         return;
-    const Sound* take = draw(group);
+    const Sound take = groups_.draw(group, random_);
     const auto idle = std::ranges::find_if(
         body_, [](const auto& player) { return player && !player->playing(); });
     const auto& player = idle != body_.end() ? *idle : body_.front();
@@ -151,7 +117,7 @@ void CrowAudio::thump(std::string_view group, float gain) {
     player->stop();
     player->set_pitch(pitch_of(random_.range(-1.5f, 1.5f)));
     player->set_gain(level() * gain * raise_over_music("body"));
-    player->play(*take);
+    player->play(take);
 }
 
 void CrowAudio::on_talk() {
@@ -164,14 +130,14 @@ void CrowAudio::talk(Size size) {
                                                          : "talk_normal";
     if (!talk_ || tree()->time() - last_talk_s_ < TALK_GAP_S)
         return;
-    const Sound* take = draw(group);
+    const Sound take = groups_.draw(group, random_);
     if (!take)
         return;
     last_talk_s_ = tree()->time();
     talk_->stop();
     talk_->set_pitch(pitch_of(random_.range(-0.5f, 0.5f)));
     talk_->set_gain(level() * raise_over_music(group));
-    talk_->play(*take);
+    talk_->play(take);
 }
 
 void CrowAudio::set_loop(std::string_view group) {
@@ -181,11 +147,10 @@ void CrowAudio::set_loop(std::string_view group) {
     if (!loop_)
         return;
     loop_->stop(LOOP_FADE_S);
-    if (!has(group))
+    if (!groups_.has(group))
         return;
     loop_->set_gain(level() * loop_gain(group));
-    loop_->play(groups_.find(group)->second[0].looping(), random_.range(0.0f, LOOP_OFFSET_S),
-                LOOP_FADE_S);
+    loop_->play(groups_.take(group).looping(), random_.range(0.0f, LOOP_OFFSET_S), LOOP_FADE_S);
 }
 
 // ---- how loud
@@ -290,7 +255,7 @@ void CrowAudio::call_line(int calls, bool asks, Size size) {
                         : size == Size::SMALL ? "wangsmall"
                         : size == Size::BIG   ? "wangbig"
                                               : "wang";
-    if (!has(group))
+    if (!groups_.has(group))
         group = "wang";
     const auto once = [this, group] {
         if (voice_)
@@ -306,7 +271,7 @@ void CrowAudio::call_line(int calls, bool asks, Size size) {
 
 bool CrowAudio::cue(std::string_view word) {
     const crow_sounds::OfWord* sound = crow_sounds::of_word(stage_word(word));
-    if (!sound || !has(sound->group))
+    if (!sound || !groups_.has(sound->group))
         return false;
     using Kind = crow_sounds::OfWord::Kind;
     switch (sound->kind) {

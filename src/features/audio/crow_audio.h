@@ -1,12 +1,11 @@
 #pragma once
 
-#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "platform/base/random.h"
-#include "platform/sound/takes.h"
+#include "platform/sound/sound_groups.h"
 #include "platform/tree/node.h"
 
 class CrowAnimator;
@@ -35,10 +34,6 @@ public:
 private:
     enum class Size { SMALL, NORMAL, BIG };
 
-    void load_groups();
-    const Sound* draw(std::string_view group);
-    [[nodiscard]] bool has(std::string_view group) const;
-
     bool say(std::string_view group, float chance = 1.0f);
     bool call(std::string_view group);  // on purpose: always the same pitch, and no waiting
     bool speak(std::string_view group, float pitch);
@@ -64,7 +59,7 @@ private:
     bool looked_for_record_ = false;
     const Preferences* preferences_ = nullptr;  // the gameplay node itself, above this one
 
-    std::map<std::string, Takes, std::less<>> groups_;
+    SoundGroups groups_;
     Ref<PlacedSoundPlayer> voice_, loop_, talk_;
     std::vector<Ref<PlacedSoundPlayer>> body_;
     Random random_;
