@@ -50,7 +50,8 @@ def chime(midi, sec=1.6, glass=.25, r=None, body="stone"):
     """The reward voice: a pebble that learnt to ring. Fundamental first, two short partials, a slow beat against itself."""
     f = float(hz(midi)); t = clock(sec); T = sec * .95 * (440 / f) ** .25
     y = np.sin(TAU * f * t) * np.exp(-6.91 * t / T) + .16 * np.sin(TAU * f * 1.0021 * t) * np.exp(-6.91 * t / (T * 1.1))
-    for k, a, q in ((2.003, .10, .5), (2.756, .34 * glass * 2, .22), (5.404, .16 * glass * 2, .09), (8.93, .05 * glass, .04)):
+    octave = .10 + .45 * max(0, 1 - f / 520)             # a telephone has nothing below 400 Hz: there the octave carries the note
+    for k, a, q in ((2.003, octave, .5), (2.756, .34 * glass * 2, .22), (5.404, .16 * glass * 2, .09), (8.93, .05 * glass, .04)):
         if k * f < 14000: y += a * np.sin(TAU * k * f * t + k) * np.exp(-6.91 * t / (T * q))
     return y * (1 - np.exp(-t / .0011)) / 1.35
 
@@ -304,7 +305,7 @@ def _(r, k): return chord(r, (65, 72, 69, 79), .055, 2.2)                 # F C 
 def _(r, k):
     """A bowl the size of a walnut, heard from inside."""
     out = np.zeros(N(4.2)); t = clock(4.2)
-    for q, a, T in ((1, 1, 4.0), (1.0026, .45, 4.2), (2.003, .16, 2.2), (2.83, .32, 1.6), (2.838, .15, 1.7), (5.42, .09, .6),
+    for q, a, T in ((1, 1, 4.0), (1.0026, .45, 4.2), (2.003, .34, 2.4), (2.83, .32, 1.6), (2.838, .15, 1.7), (5.42, .09, .6),
         (8.77, .03, .25)):
         out += a * np.sin(TAU * 349.23 * q * t + 2 * q) * np.exp(-6.91 * t / T)
     return together((0, 1, out * (1 - np.exp(-t / .003))), (0, .22, chime(60 + 12, 2.6, .1)),
@@ -316,7 +317,7 @@ def _(r, k):
     t = clock(2.3); e = np.where(t < .22, np.sin(np.pi * np.minimum(t, .22) / .44) ** 1.5, np.exp(-(t - .22) * 2.6)); y = np.zeros(len(t))
     for i, m in enumerate((53, 60, 65, 69, 79)):
         f = float(hz(m))
-        y += (.5, .7, 1, .7, .28)[i] * (np.sin(TAU * f * t + i) + .5 * np.sin(TAU * f * 1.003 * t) + .12
+        y += (.5, .7, 1, .7, .28)[i] * (np.sin(TAU * f * t + i) + .5 * np.sin(TAU * f * 1.003 * t) + .34
             * np.sin(TAU * 2 * f * t)) * np.roll(e, N(.03 * i))
     return fades(y, .02, .3)
 
@@ -349,7 +350,7 @@ def _(r, k):
     """A dry shell dropped among its fellows: husk first, and inside it a kalimba's worth of pitch, one rung up each time."""
     f = float(hz(house(k - 1)))
     t = clock(.5)
-    y = (np.sin(TAU * f * t) + .12 * np.sin(TAU * 2 * f * t)) * np.exp(-t * 11) + .30 * np.sin(TAU * 2.756 * f * t) * np.exp(-t * 45)
+    y = (np.sin(TAU * f * t) + (.12 + .5 * max(0, 1 - f / 560)) * np.sin(TAU * 2 * f * t)) * np.exp(-t * 11) + .30 * np.sin(TAU * 2.756 * f * t) * np.exp(-t * 45)
     husk = thing(r, "softwood", pick(r, 780, 980), plate(r, 9, 1.4), .6, .08, .2)
     return together((0, 1, y * (1 - np.exp(-t * 900))), (0, .55, husk), (pick(r, .045, .06), .14, husk))
 
@@ -383,7 +384,8 @@ def _(r, k):
 def spray(r, sec, f, rate):
     n = N(sec); bed = painted(sec, lambda t, q: hump(q, f, .95), r, True); n = len(bed)
     pat = crackle(n / SR, rate, r, 700, 3400, 2.0, 2.0, True); bub = bubbles(r, n / SR, rate * .12, 1.1, 3.2)
-    return (bed / bed.std() + .75 * pat / pat.std() + .35 * bub / bub.std()) * texture(n / SR, r, 6, .16, True)[:n]
+    y = bed / bed.std() + .60 * pat / pat.std() + .42 * bub / bub.std()
+    return shelf(np.tile(y, 2), 3400, -5)[n:] * texture(n / SR, r, 6, .16, True)[:n]
 
 def bubbles(r, sec, rate, small, big, power=1.6):
     """A crowd of bubbles on a circle; big ones are rarer and louder."""
@@ -482,7 +484,7 @@ def _(r, k): return soft(r, .62, [(0, 0), (.09, 1), (.25, .55), (.62, 0)], 900, 
 def _(r, k):
     t = clock(2.4)
     e = np.where(t < .5, np.sin(np.pi * t) ** 2, np.exp(-(t - .5) * 2.1))
-    y = sum(a * (np.sin(TAU * float(hz(m)) * t + m) + .6 * np.sin(TAU * float(hz(m)) * 1.004 * t)) for m,
+    y = sum(a * (np.sin(TAU * float(hz(m)) * t + m) + .6 * np.sin(TAU * float(hz(m)) * 1.004 * t) + .3 * np.sin(TAU * 2 * float(hz(m)) * t)) for m,
         a in ((60, 1), (65, .9), (69, .8), (74, .35)))
     return fades(y * e, .02, .4)
 @sound("tea/tea_lid_%d", 2, -29)

@@ -247,7 +247,7 @@ def tooth(midi, r, sec=None, soft=0.0):
     f = float(hz(midi)); T = np.interp(midi, [54, 66, 78, 96], [3.3, 2.8, 2.3, 1.3])
     sec = sec or T * 1.02; t = clock(sec); y = np.zeros(len(t))
     lowness = np.clip((76 - midi) / 22, 0, 1); bite = (1 - .55 * soft) * pick(r, .85, 1.15)
-    parts = [(1, 1 - .4 * lowness, T), (2.0, 0.03 + 0.30 * lowness, T * .55), (3.0, 0.01 + 0.20 * lowness, T * .4),
+    parts = [(1, 1 - .4 * lowness, T), (2.0, 0.03 + 0.46 * lowness, T * .55), (3.0, 0.01 + 0.30 * lowness, T * .4),
              (4.0 * pick(r, .999, 1.002), 0.34 * bite * np.interp(midi, [60, 96], [1.1, .6]), T * .42),
              (10.88, 0.075 * bite, .22), (20.6, 0.020 * bite, .09)]
     for k, a, t60 in parts:
