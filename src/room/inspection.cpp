@@ -9,6 +9,7 @@
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
+#include "room/finger_aim.h"
 #include "room/lamp_switch.h"
 #include "room/navigation_hud.h"
 #include "room/room_neighbours.h"
@@ -111,8 +112,7 @@ std::string Inspection::target_at(Vec2 screen_point) const {
     const SpaceWorld& space = SpaceWorld::main(*tree());
     if (!world_input_allowed() || !ready_for_input_ || placing() || !space.camera())
         return {};
-    const PickHit hit = space.pick(space.camera()->ray(screen_point));
-    const std::string id = hit ? hit.box->meta("target_id", std::string()) : std::string();
+    const std::string id = aimed_at(space, registry_, screen_point);
     if (id.empty() || id == "crow" || !window_mode_)
         return id;
     const auto* entry = const_cast<Inspection*>(this)->find_target(id);
