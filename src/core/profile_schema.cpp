@@ -4,7 +4,7 @@
 #include <cmath>
 #include <initializer_list>
 
-#include "core/room_environment.h"
+#include "core/room_clock_rules.h"
 #include "core/window_state.h"
 #include "platform/base/text.h"
 
@@ -369,7 +369,7 @@ constexpr SectionRule RULES[] = {
     {"garden", garden_error},         {"wallet", wallet_error},
     {"collection", collection_error}, {"inventory", inventory_error},
     {"collection", frames_error},     {"metadata", metadata_error},
-    {"layout", layout_extras_error},  {"metadata", RoomEnvironment::error},
+    {"layout", layout_extras_error},  {"metadata", room_clock_error},
     {"layout", items_error},
 };
 

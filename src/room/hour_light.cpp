@@ -195,7 +195,8 @@ void HourLight::dress(Node& room) {
         const std::string wanted = outside_model(hour_);
         const Node* model = outside->find("Model");
         if (!model || source_of(*model) != wanted) {
-            outside->free_children();
+            if (Node* old = outside->find("Model"))
+                old->free_later();
             outside->add(make_model(wanted));
         }
         each_material(*outside, [&](Material& m) { m.set("brightness", h.outside_brightness); });

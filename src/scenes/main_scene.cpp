@@ -22,6 +22,8 @@
 #include "room/room_furniture.h"
 #include "room/room_solids.h"
 #include "room/room_targets.h"
+#include "sky/atmosphere.h"
+#include "sky/outside_vista.h"
 
 namespace {
 
@@ -68,7 +70,8 @@ std::unique_ptr<Node> make_main_scene() {
     world->add(std::make_unique<DisplayContext>());
 
     world->add(std::make_unique<HourLight>(hour_now()));
-    world->make<SpaceNode>("OutsideVista");  // the light fills it
+    world->add(std::make_unique<OutsideVista>());
+    world->add(std::make_unique<Atmosphere>());
     furnish(*world, room,
             {{"PeanutPlanter", [] { return std::make_unique<PeanutPlanter>(); }},
              {"TinBox", [] { return std::make_unique<TinBox>(); }}});

@@ -12,7 +12,6 @@
 #include "platform/sound/sound_player.h"
 #include "platform/sound/voice_pool.h"
 #include "platform/tree/scene_tree.h"
-#include "room/hour_light.h"
 
 namespace {
 
@@ -71,18 +70,6 @@ std::string today() {
     return text;
 }
 
-std::string preset_at(RoomHour hour) {
-    switch (hour) {
-        case RoomHour::MORNING:
-            return "Sunny";
-        case RoomHour::GOLDEN:
-            return "Sunset";
-        case RoomHour::NIGHT:
-            return "Night";
-    }
-    return "";
-}
-
 std::string key(std::string_view layer, const char* what) {
     return std::string(layer) + what;
 }
@@ -92,11 +79,9 @@ std::string key(std::string_view layer, const char* what) {
 void AmbienceAudio::bind(Node& gameplay) {
     world_ = gameplay.parent();
     preferences_ = as<Preferences>(&gameplay);
-    if (world_) {
+    if (world_)
         sky_ = world_->find<OutsideWeather>("OutsideVista");
-        light_ = world_->first_below<HourLight>();
-    }
-    if (!sky_ && !light_) {
+    if (!sky_) {
         world_ = {};
         return;
     }
@@ -130,17 +115,15 @@ void AmbienceAudio::make_players() {
 // ---- what it hears of the room
 
 AmbienceAudio::Outside AmbienceAudio::outside() const {
-    if (sky_)
-        return {.preset = sky_->weather_preset(),
-                .weather = sky_->weather(),
-                .rain = std::clamp(sky_->weather_mix().z, 0.0f, 1.0f),
-                .heavy_rain = std::clamp(sky_->heavy_rain(), 0.0f, 1.0f)};
-    return {.preset = light_ ? preset_at(light_->hour()) : ""};
+    return {.preset = sky_->weather_preset(),
+            .weather = std::string(name_of(sky_->weather())),
+            .rain = sky_->weather_mix().z,
+            .heavy_rain = sky_->heavy_rain()};
 }
 
 // What may come later than this node, or come anew.
 void AmbienceAudio::look_about() {
-    if (!lightning_ && sky_) {
+    if (!lightning_) {
         lightning_ = sky_->lightning();
         if (lightning_) {
             if (!thunder_takes_.has("far"))

@@ -10,8 +10,9 @@
 #include "platform/base/random.h"
 #include "platform/sound/sound_groups.h"
 #include "platform/tree/node.h"
+#include "sky/lightning.h"
+#include "sky/outside_weather.h"
 
-class HourLight;
 class Preferences;
 class SoundPlayer;
 class SpaceNode;
@@ -57,7 +58,7 @@ private:
         bool pinned = false;
     };
     struct Outside {
-        std::string preset, weather = "clear";
+        std::string preset, weather;
         float rain = 0.0f;
         float heavy_rain = 0.0f;
     };
@@ -76,7 +77,6 @@ private:
 
     Ref<Node> world_;
     Ref<OutsideWeather> sky_;
-    Ref<HourLight> light_;  // knows the hour as long as there is no sky
     Ref<Lightning> lightning_;
     Ref<OpenedWindow> window_;
     std::array<Ref<SpaceNode>, 2> hinges_;      // tell how far it is open until there is one

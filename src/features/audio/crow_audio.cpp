@@ -12,6 +12,7 @@
 #include "platform/sound/sound_player.h"
 #include "platform/sound/voice_pool.h"
 #include "platform/tree/scene_tree.h"
+#include "sky/outside_weather.h"
 
 namespace {
 
@@ -181,7 +182,7 @@ bool CrowAudio::music_playing() {
 }
 
 float CrowAudio::rain() const {
-    const auto* outside = world_ ? world_->find<WeatherMix>("OutsideVista") : nullptr;
+    const auto* outside = world_ ? world_->find<OutsideWeather>("OutsideVista") : nullptr;
     return outside ? std::clamp(outside->weather_mix().z, 0.0f, 1.0f) : 0.0f;
 }
 

@@ -13,7 +13,6 @@ class PlacedSoundPlayer;
 class Preferences;
 class RecordMusic;
 class SpokenWords;
-class WeatherMix;
 
 // The crow's voice and the sounds of its body. It decides nothing: it hears which clip the crow
 // plays, what the crow says, and what others ask for through the group `crow_audio`.

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "platform/base/vec.h"
 #include "platform/tree/signal.h"
 
 // What the sounds of the room ask of the features around them. Each may be missing.
@@ -50,28 +49,6 @@ class DuckedSound {
 public:
     virtual ~DuckedSound() = default;
     virtual void set_duck(float level) = 0;  // eases to it by itself
-};
-
-// `OutsideVista`
-class WeatherMix {
-public:
-    virtual ~WeatherMix() = default;
-    [[nodiscard]] virtual Vec3 weather_mix() const = 0;  // the rain's share is z
-};
-
-class Lightning {
-public:
-    virtual ~Lightning() = default;
-    Signal<float> thunder;  // strength, 0 to 1; some time after the flash
-};
-// `OutsideVista`, once it has a sky.
-class OutsideWeather : public WeatherMix {
-public:
-    // "Sunny", "Sunset", "Rain", "BlueHour", "Snow", "Overcast" or "Night"
-    [[nodiscard]] virtual std::string weather_preset() const = 0;
-    [[nodiscard]] virtual std::string weather() const = 0;  // "clear", "overcast", "rain", "snow"
-    [[nodiscard]] virtual float heavy_rain() const = 0;     // 0 to 1
-    [[nodiscard]] virtual Lightning* lightning() = 0;
 };
 
 // First of the group `mossglade_window`.

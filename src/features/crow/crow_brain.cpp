@@ -13,6 +13,7 @@
 #include "platform/device/arguments.h"
 #include "platform/space/space_node.h"
 #include "room/camera_rig.h"
+#include "sky/sky_clock.h"
 #include "ui/dev_tools.h"
 
 namespace {
@@ -126,9 +127,9 @@ void CrowBrain::choose_activity() {
     if (LongStays* stays = tend(); stays && actor_->activity_allowed("tend") &&
                                    stays->wants_suggested() && start_activity("tend"))
         return;
-    const auto* sky = actor_->world().find<DayTime>("SkyClock");
-    const std::string time = sky ? sky->time_of_day() : "";
-    const bool quiet_time = time == "night" || time == "evening";
+    const auto* sky = actor_->world().find<SkyClock>("SkyClock");
+    const DayPhase time = sky ? sky->state().time : DayPhase::DAY;
+    const bool quiet_time = time == DayPhase::NIGHT || time == DayPhase::EVENING;
 
     struct Option {
         std::string id;

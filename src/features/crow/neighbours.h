@@ -24,13 +24,6 @@ public:
     [[nodiscard]] virtual const std::string& selected_id() const = 0;
 };
 
-// `SkyClock`
-class DayTime {
-public:
-    virtual ~DayTime() = default;
-    [[nodiscard]] virtual std::string time_of_day() const = 0;  // night dawn day dusk evening
-};
-
 // `CrowTend`, below the brain: the crow at its places of work and rest.
 class LongStays {
 public:

@@ -9,10 +9,10 @@
 #include "core/input_coordinator.h"
 #include "features/dialogue/dialogue_bubble.h"
 #include "features/dialogue/dialogue_scheduler.h"
-#include "features/dialogue/outside_sky.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "platform/device/system_info.h"
+#include "sky/outside_weather.h"
 
 using dialogue::change;
 using dialogue::Conditions;
@@ -609,7 +609,7 @@ void DialogueDirector::set_anchor_provider(
 }
 
 Json DialogueDirector::scene_facts() const {
-    const auto* sky = parent()->find<dialogue::OutsideSky>("OutsideVista");
+    const auto* sky = parent()->find<OutsideWeather>("OutsideVista");
     const std::string preset = sky ? sky->weather_preset() : "";
     Json facts = Json::object(
         {{"weather", preset.empty() ? fallback_weather : preset}, {"objects", objects}});

@@ -14,6 +14,7 @@
 #include "features/dialogue/dialogue_runner.h"
 #include "features/dialogue/speech_view.h"
 #include "platform/tree/node.h"
+#include "sky/story_calendar.h"
 
 class GameSession;
 class InputCoordinator;
@@ -24,7 +25,7 @@ struct InputEvent;
 // attention, and decides when the crow begins to speak by itself.
 //
 // It stands under the room's root beside `GameSession`, `InputCoordinator` and `OutsideVista`.
-class DialogueDirector : public Node, public SpokenWords {
+class DialogueDirector : public Node, public SpokenWords, public StoryCalendar {
 public:
     using Status = dialogue::Result::Status;
     using MakeView = std::function<dialogue::SpeechView&(DialogueDirector&)>;
@@ -158,7 +159,7 @@ public:
     [[nodiscard]] int story_day() const;  // 1 is the day of the first meeting, 0 comes before it
     [[nodiscard]] bool first_days_on() const;
     [[nodiscard]] std::vector<std::string> queued_mains() const;
-    [[nodiscard]] int content_day_today() const;
+    [[nodiscard]] int content_day_today() const override;
     [[nodiscard]] bool long_talk_today() const;
     virtual void play_opening_only();
 

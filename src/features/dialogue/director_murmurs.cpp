@@ -5,11 +5,11 @@
 #include "core/game_session.h"
 #include "features/dialogue/dialogue_director.h"
 #include "features/dialogue/dialogue_scheduler.h"
-#include "features/dialogue/outside_sky.h"
 #include "features/dialogue/profile_ops.h"
 #include "features/dialogue/topic_record.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
+#include "sky/outside_weather.h"
 
 using dialogue::change;
 using dialogue::Conditions;
@@ -166,8 +166,10 @@ void DialogueDirector::watch_sky(double dt) {
     if (sky_check_s_ < CHECK_EVERY_S)
         return;
     const double passed = std::exchange(sky_check_s_, 0.0);
-    const auto* outside = parent()->find<dialogue::OutsideSky>("OutsideVista");
-    const Sky sky = outside ? Sky{outside->weather(), outside->time_of_day()} : Sky{};
+    const auto* outside = parent()->find<OutsideWeather>("OutsideVista");
+    const Sky sky = outside ? Sky{std::string(name_of(outside->weather())),
+                                  std::string(name_of(outside->time_of_day()))}
+                            : Sky{};
     if (sky.weather.empty())
         return;
     if (sky_.weather.empty())

@@ -23,6 +23,7 @@ class PeanutPlanter;
 class ShopService;
 class TinBox;
 class PlantCare;
+class RoomEnvironment;
 class SparkleIntegration;
 class StoneCounter;
 class UsageHooks;
@@ -95,6 +96,7 @@ public:
     StoneCounter* stone_counter = nullptr;
     PlantCare* plant_care = nullptr;
     MusicCoordinator* music_coordinator = nullptr;
+    RoomEnvironment* room_environment = nullptr;
     UsageHooks* usage = nullptr;
     UsageUpload* usage_upload = nullptr;
     CrowBehavior* behavior = nullptr;

@@ -18,6 +18,7 @@
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/usage/usage_hooks.h"
 #include "room/inspection.h"
+#include "sky/room_environment.h"
 
 namespace {
 
@@ -53,6 +54,7 @@ constexpr GameplayModule ROOM_MODULES[]{
 };
 
 constexpr GameplayModule LATE_MODULES[]{
+    {"RoomEnvironment", join_gameplay<RoomEnvironment, &Gameplay::room_environment>},
     {"WorldInteractions", join_gameplay<WorldInteractions, &Gameplay::interactions>},
     {"ViewTaps", join_gameplay<ViewTaps>},
     {"Sparkles", join_gameplay<SparkleIntegration, &Gameplay::sparkles>},

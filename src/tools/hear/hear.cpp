@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <map>
 
 #include "features/audio/ambience_audio.h"
 #include "features/audio/crow_audio.h"
@@ -16,7 +15,7 @@
 #include "platform/sound/sound_system.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
-#include "room/hour_light.h"
+#include "sky/outside_vista.h"
 
 namespace {
 
@@ -26,7 +25,7 @@ constexpr const char* USAGE =
     "  a stage word           （拍翅膀）\n"
     "  a line that it says    汪？\n"
     "  seconds to wait        2.5\n"
-    "  the air of an hour     morning, golden, night\n"
+    "  the air of a weather   sunny, night, rain, snow and whatever else can be picked\n"
     "Without words it lives for a minute.\n";
 
 constexpr double FRAME_S = 1.0 / 60.0;
@@ -37,9 +36,6 @@ const std::vector<std::string> A_MINUTE = {
     "peck",        "preen",     "happy_hop",   "汪汪？",       "tail_startle", "（抖毛）",
     "book_summon", "page_turn", "count",       "book_dismiss", "pickup_start", "carried_drop",
     "shake",       "pet_bliss", "sleep_enter", "sleeping"};
-
-const std::map<std::string, RoomHour> HOURS = {
-    {"morning", RoomHour::MORNING}, {"golden", RoomHour::GOLDEN}, {"night", RoomHour::NIGHT}};
 
 class Speaker final : public Node, public SpokenWords {
 public:
@@ -87,8 +83,8 @@ public:
         const float wait_s = std::strtof(word.c_str(), &end);
         if (*end == '\0') {
             run(wait_s);
-        } else if (const auto hour = HOURS.find(word); hour != HOURS.end()) {
-            let_in_air(hour->second);
+        } else if (OutsideVista::pick_named(word)) {
+            let_in_air(word);
         } else if (animator_->has_clip(word)) {
             animator_->play(word);
             const CrowClip* clip = animator_->manifest.clip(word);
@@ -103,22 +99,18 @@ public:
     }
 
 private:
-    // Light and sashes stand as in the room at that hour.
-    void let_in_air(RoomHour hour) {
-        if (light_) {
-            light_->set_hour(hour);
-            return;
-        }
-        Node& room = tree_.root().make<SpaceNode>("Room");
-        room.make<SpaceNode>("Hinge_left");
-        room.make<SpaceNode>("Hinge_right");
-        light_ = &room.add(std::make_unique<HourLight>(hour));
-        gameplay_->make<AmbienceAudio>("AmbienceAudio").bind(*gameplay_);
+    void let_in_air(const std::string& weather) {
+        const bool first = !outside_;
+        if (first)
+            outside_ = &tree_.root().add(std::make_unique<OutsideVista>());
+        outside_->set_weather(weather, true);
+        if (first)
+            gameplay_->make<AmbienceAudio>("AmbienceAudio").bind(*gameplay_);
     }
 
     SceneTree tree_;
     Node* gameplay_;
-    HourLight* light_ = nullptr;
+    OutsideVista* outside_ = nullptr;
     CrowAnimator* animator_;
     Speaker* speaker_;
     CrowAudio* audio_;

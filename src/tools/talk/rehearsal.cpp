@@ -6,6 +6,7 @@
 #include "features/dialogue/profile_ops.h"
 #include "platform/base/text.h"
 #include "platform/device/clock.h"
+#include "sky/outside_weather.h"
 
 using dialogue::Step;
 
@@ -33,15 +34,20 @@ std::string pattern_of(const std::string& text) {
 
 }  // namespace
 
-class Rehearsal::Sky final : public Node, public dialogue::OutsideSky {
+class Rehearsal::Sky final : public Node, public OutsideWeather {
 public:
     std::string weather_preset() const override { return preset; }
-    std::string weather() const override {
-        return preset == "Rain" ? "rain" : preset == "Snow" ? "snow" : "clear";
+    Weather weather() const override {
+        return preset == "Rain" ? Weather::RAIN : preset == "Snow" ? Weather::SNOW : Weather::CLEAR_SKY;
     }
-    std::string time_of_day() const override { return time; }
+    DayPhase time_of_day() const override { return time; }
+    Vec3 weather_mix() const override { return {}; }
+    float heavy_rain() const override { return 0.0f; }
+    float night_amount() const override { return 0.0f; }
+    Lightning* lightning() override { return nullptr; }
 
-    std::string preset = "Sunny", time = "day";
+    std::string preset = "Sunny";
+    DayPhase time = DayPhase::DAY;
 };
 
 // Reads at its own pace and answers as it likes.
@@ -197,10 +203,10 @@ void Rehearsal::tick() {
     session_->now = midnight_ + static_cast<std::int64_t>(day_s_);
     Clock::advance(FRAME_S);
     const int hour = static_cast<int>(day_s_ / 3600.0) % 24;
-    sky_->time = hour < 5 || hour >= 21 ? "night"
-                 : hour < 17            ? "day"
-                 : hour < 19            ? "dusk"
-                                        : "evening";
+    sky_->time = hour < 5 || hour >= 21 ? DayPhase::NIGHT
+                 : hour < 17            ? DayPhase::DAY
+                 : hour < 19            ? DayPhase::DUSK
+                                        : DayPhase::EVENING;
     tree_.frame(FRAME_S);
     view_->tick(FRAME_S);
     if (!waiting_.empty() && day_s_ >= react_at_)

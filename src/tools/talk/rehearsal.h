@@ -6,7 +6,6 @@
 #include <string>
 
 #include "features/dialogue/dialogue_director.h"
-#include "features/dialogue/outside_sky.h"
 #include "features/dialogue/trial_session.h"
 #include "platform/tree/scene_tree.h"
 

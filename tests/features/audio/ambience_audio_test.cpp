@@ -9,23 +9,9 @@
 #include "platform/sound/sound_system.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
-#include "room/hour_light.h"
 #include "sound_stage.h"
 
 namespace {
-
-struct StageLightning final : Node, Lightning {};
-
-struct StageSky final : SpaceNode, OutsideWeather {
-    [[nodiscard]] Vec3 weather_mix() const override { return {0.0f, 0.0f, rain}; }
-    [[nodiscard]] std::string weather_preset() const override { return preset; }
-    [[nodiscard]] std::string weather() const override { return word; }
-    [[nodiscard]] float heavy_rain() const override { return heavy; }
-    [[nodiscard]] Lightning* lightning() override { return &bolt; }
-    std::string preset = "Sunny", word = "clear";
-    float rain = 0.0f, heavy = 0.0f;
-    StageLightning& bolt = make<StageLightning>("Lightning");
-};
 
 struct StageWindow final : Node, OpenedWindow {
     [[nodiscard]] float open_amount() const override { return amount; }
@@ -81,7 +67,7 @@ TEST_F(AmbienceTest, FollowsTheWeatherAndTheWindow) {
     struct Case {
         const char* what;
         const char* preset;
-        const char* word;
+        Weather word;
         float rain, heavy, open;
         float layers[6];  // rain, rain outside, leaves, night, wind, room
         float cutoff_hz;
@@ -89,7 +75,7 @@ TEST_F(AmbienceTest, FollowsTheWeatherAndTheWindow) {
     const Case cases[] = {
         {"a clear day, shut",
          "Sunny",
-         "clear",
+         Weather::CLEAR_SKY,
          0,
          0,
          0,
@@ -97,7 +83,7 @@ TEST_F(AmbienceTest, FollowsTheWeatherAndTheWindow) {
          4200},
         {"a clear night, wide open",
          "Night",
-         "clear",
+         Weather::CLEAR_SKY,
          0,
          0,
          1,
@@ -105,7 +91,7 @@ TEST_F(AmbienceTest, FollowsTheWeatherAndTheWindow) {
          18000},
         {"heavy rain comes through the panes",
          "Rain",
-         "rain",
+         Weather::RAIN,
          1,
          1,
          0,
@@ -113,13 +99,13 @@ TEST_F(AmbienceTest, FollowsTheWeatherAndTheWindow) {
          4200},
         {"rain, wide open",
          "Rain",
-         "rain",
+         Weather::RAIN,
          1,
          0,
          1,
          {0, 2 * 0.55f, 0, 0, 2 * 0.5f * 0.3f, 2 * 0.5f * 0.25f * 0.6f},
          18000},
-        {"snow swallows everything", "Snow", "snow", 0, 0, 0, {0, 0, 0, 0, 0, 0}, 4200},
+        {"snow swallows everything", "Snow", Weather::SNOW, 0, 0, 0, {0, 0, 0, 0, 0, 0}, 4200},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);
@@ -132,27 +118,6 @@ TEST_F(AmbienceTest, FollowsTheWeatherAndTheWindow) {
         const Mixer& mixer = sound.mixer();
         EXPECT_NEAR(mixer.cutoff(mixer.find_bus("Ambience"), 0), c.cutoff_hz, 1.0f);
     }
-}
-
-TEST_F(AmbienceTest, WithoutASkyItKnowsTheHourAndTheSashes) {
-    Node& casement = tree.root().make<SpaceNode>("WindowUnit");
-    casement.make<SpaceNode>("Hinge_left");
-    casement.make<SpaceNode>("Hinge_right");
-    HourLight& light = tree.root().add(std::make_unique<HourLight>(RoomHour::MORNING));
-    const AmbienceAudio& ambience = open_room();
-    hear(3.5);
-    EXPECT_NEAR(heard(ambience, "Leaves"), 0.12f * 1.8f, 1e-3f)
-        << "a sash stands open by 80 of 100";
-    EXPECT_EQ(heard(ambience, "Night"), 0.0f);
-
-    light.set_hour(RoomHour::NIGHT);
-    hear(1.25);
-    EXPECT_GT(heard(ambience, "Leaves"), 0.03f) << "one fades into the other";
-    EXPECT_GT(heard(ambience, "Night"), 0.05f);
-    hear(2.0);
-    EXPECT_EQ(heard(ambience, "Leaves"), 0.0f);
-    EXPECT_NEAR(heard(ambience, "Night"), 0.17f, 1e-4f);
-    EXPECT_EQ(heard(ambience, "Rain"), 0.0f) << "nobody has told of rain";
 }
 
 TEST_F(AmbienceTest, AHeldLevelLastsForThisWeatherAndThisDay) {
@@ -170,7 +135,7 @@ TEST_F(AmbienceTest, AHeldLevelLastsForThisWeatherAndThisDay) {
     ambience.set_mix("wind", 0.8f);
     ambience.set_mix("room", 1.7f);
     ambience.pin_mix("room", true);
-    sky.preset = "Rain", sky.word = "rain", sky.rain = 1.0f;
+    sky.preset = "Rain", sky.word = Weather::RAIN, sky.rain = 1.0f;
     hear(1.1);
     EXPECT_EQ(changes, 4);
     EXPECT_EQ(ambience.mix_state("wind"), FOLLOW);

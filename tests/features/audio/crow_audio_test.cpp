@@ -13,11 +13,6 @@ using testing::IsEmpty;
 
 namespace {
 
-struct StageWeather final : Node, WeatherMix {
-    [[nodiscard]] Vec3 weather_mix() const override { return {0.0f, 0.0f, rain}; }
-    float rain = 0.0f;
-};
-
 // The real crow with its real sounds, in a room whose time moves only when asked.
 class CrowAudioTest : public CrowStage {
 protected:
@@ -142,7 +137,7 @@ TEST_F(CrowAudioTest, LinesOfBarksAreCalledOutAndOthersMurmured) {
 
 TEST_F(CrowAudioTest, ItSpeaksUpOverMusicAndRain) {
     auto& record = tree.root().make<StageRecord>("TempRecordPlayer");
-    auto& weather = tree.root().make<StageWeather>("OutsideVista");
+    auto& weather = tree.root().make<StageSky>("OutsideVista");
     record.is_playing = true;
     words->speak({"嗯。", false, true});
     EXPECT_FLOAT_EQ(gain_of_last(), 2.2f);

@@ -6,6 +6,8 @@
 #include "core/preferences.h"
 #include "features/audio/neighbours.h"
 #include "platform/tree/node.h"
+#include "sky/lightning.h"
+#include "sky/outside_weather.h"
 
 // Stand-ins for what stands around the sounds in the room.
 
@@ -39,4 +41,19 @@ public:
     }
     Line line;
     bool is_saying = false;
+};
+
+class StageSky final : public Node, public OutsideWeather {
+public:
+    [[nodiscard]] std::string weather_preset() const override { return preset; }
+    [[nodiscard]] Weather weather() const override { return word; }
+    [[nodiscard]] DayPhase time_of_day() const override { return DayPhase::DAY; }
+    [[nodiscard]] Vec3 weather_mix() const override { return {0.0f, 0.0f, rain}; }
+    [[nodiscard]] float heavy_rain() const override { return heavy; }
+    [[nodiscard]] float night_amount() const override { return 0.0f; }
+    [[nodiscard]] Lightning* lightning() override { return &bolt; }
+    std::string preset = "Sunny";
+    Weather word = Weather::CLEAR_SKY;
+    float rain = 0.0f, heavy = 0.0f;
+    Lightning& bolt = add(std::make_unique<Lightning>());
 };

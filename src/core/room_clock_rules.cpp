@@ -1,4 +1,4 @@
-#include "core/room_environment.h"
+#include "core/room_clock_rules.h"
 
 #include <algorithm>
 #include <array>
@@ -13,7 +13,7 @@ constexpr int FULL_DAY_MINUTES = 1440;
 
 }  // namespace
 
-std::string RoomEnvironment::error(const Json& metadata) {
+std::string room_clock_error(const Json& metadata) {
     const Json* offset = metadata.find("room_time_offset_minutes");
     if (offset && !Schema::whole_number(*offset, -FULL_DAY_MINUTES, FULL_DAY_MINUTES))
         return "Invalid room time offset";

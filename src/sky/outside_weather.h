@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+#include "platform/base/vec.h"
+#include "sky/sky_state.h"
+
+class Lightning;
+
+// What it is like outside, for all who look out, listen or talk about it. `OutsideVista` offers it.
+class OutsideWeather {
+public:
+    virtual ~OutsideWeather() = default;
+
+    // "Sunny", "Sunset", "Rain", "BlueHour", "Snow", "Overcast" or "Night"
+    [[nodiscard]] virtual std::string weather_preset() const = 0;
+    [[nodiscard]] virtual Weather weather() const = 0;
+    [[nodiscard]] virtual DayPhase time_of_day() const = 0;
+
+    // Smoothed, each from 0 to 1.
+    [[nodiscard]] virtual Vec3 weather_mix() const = 0;  // wetness, snow that lies, falling rain
+    [[nodiscard]] virtual float heavy_rain() const = 0;  // counts only while it rains
+    [[nodiscard]] virtual float night_amount() const = 0;
+
+    [[nodiscard]] virtual Lightning* lightning() = 0;
+};

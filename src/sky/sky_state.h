@@ -1,0 +1,31 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string_view>
+
+enum class DayPhase { NIGHT, DAWN, DAY, DUSK, EVENING };
+enum class Weather { CLEAR_SKY, OVERCAST, RAIN, SNOW };
+
+// As files, topics and switches write them: "dawn", "overcast".
+[[nodiscard]] std::string_view name_of(DayPhase phase);
+[[nodiscard]] std::string_view name_of(Weather weather);
+[[nodiscard]] std::optional<DayPhase> phase_named(std::string_view name);
+[[nodiscard]] std::optional<Weather> weather_named(std::string_view name);
+
+// Hour and weather at one moment, each on its way from one to the next.
+struct SkyState {
+    DayPhase time_from = DayPhase::DAY, time_to = DayPhase::DAY;
+    float time_k = 0.0f;  // 0 outside a fade, when both are the same
+    Weather weather_from = Weather::CLEAR_SKY, weather_to = Weather::CLEAR_SKY;
+    float weather_k = 1.0f;  // 1 once settled
+    // What somebody would call it.
+    DayPhase time = DayPhase::DAY;
+    Weather weather = Weather::CLEAR_SKY;
+
+    bool operator==(const SkyState&) const = default;
+
+    static SkyState settled(DayPhase time, Weather weather) {
+        return {time, time, 0.0f, weather, weather, 1.0f, time, weather};
+    }
+};
