@@ -15,6 +15,7 @@
 #include "platform/base/log.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
+#include "platform/device/clock.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/space/space_node.h"
@@ -27,6 +28,11 @@ namespace {
 class CrowLife : public testing::Test {
 protected:
     CrowLife() {
+        // In the evening it would keep quiet.
+        Clock::start({.set_start = true,
+                      .start_unix = unix_time_of({2026, 5, 31, 14}, 480),
+                      .set_zone = true,
+                      .zone_minutes = 480});
         Arguments tool = given;
         tool.tool_run = true;
         set_arguments(tool);
@@ -37,7 +43,10 @@ protected:
             tree.frame(1.0 / 30);
         crow = room->find<Gameplay>("Gameplay")->behavior;
     }
-    ~CrowLife() override { set_arguments(given); }
+    ~CrowLife() override {
+        Clock::start({});
+        set_arguments(given);
+    }
 
     const Arguments given = arguments();
     SceneTree tree;
