@@ -1,6 +1,9 @@
 #include "platform/base/text.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdarg>
+#include <cstdint>
 #include <cstdio>
 
 namespace {
@@ -171,4 +174,56 @@ bool matches_pattern(std::string_view text, std::string_view pattern) {
     while (p < pattern.size() && pattern[p] == '*')
         ++p;
     return p == pattern.size();
+}
+
+std::size_t read_number(std::string_view text, double& value) {
+    std::size_t at = 0;
+    const auto digit = [&] { return at < text.size() && text[at] >= '0' && text[at] <= '9'; };
+    const bool negative = !text.empty() && text[0] == '-';
+    at += negative;
+
+    // 18 digits fit; what follows only moves the point.
+    std::uint64_t digits = 0;
+    int power = 0, seen = 0;
+    const auto take = [&](int before_point) {
+        for (; digit(); ++at, ++seen) {
+            const bool fits = digits < 100'000'000'000'000'000;
+            if (fits)
+                digits = digits * 10 + static_cast<std::uint64_t>(text[at] - '0');
+            power += fits ? before_point - 1 : before_point;
+        }
+    };
+    take(1);
+    if (at < text.size() && text[at] == '.') {
+        ++at;
+        take(0);
+    }
+    if (seen == 0)
+        return 0;
+    if (at + 1 < text.size() && (text[at] == 'e' || text[at] == 'E')) {
+        const std::size_t before = at++;
+        const bool down = text[at] == '-';
+        at += down || text[at] == '+';
+        if (!digit())
+            at = before;
+        int exponent = 0;
+        for (; at != before && digit(); ++at)
+            exponent = std::min(exponent * 10 + (text[at] - '0'), 9999);
+        power += down ? -exponent : exponent;
+    }
+    // Dividing by a whole power of ten keeps 0.1 what the compiler makes of it.
+    const double whole = static_cast<double>(digits);
+    const double size = digits == 0 ? 0.0
+                        : power < 0 ? whole / std::pow(10.0, -power)
+                                    : whole * std::pow(10.0, power);
+    value = negative ? -size : size;
+    return at;
+}
+
+bool is_number(std::string_view text, double& value) {
+    double number = 0.0;
+    if (text.empty() || read_number(text, number) != text.size() || !std::isfinite(number))
+        return false;
+    value = number;
+    return true;
 }

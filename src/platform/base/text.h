@@ -23,5 +23,10 @@
 [[nodiscard]] std::string join(const std::vector<std::string>& parts, std::string_view between);
 [[nodiscard]] std::string replace_all(std::string text, std::string_view from, std::string_view to);
 [[nodiscard]] std::string lower(std::string_view text);  // the Latin letters a to z
+// A decimal number at the start of the text, the same in every language. Returns how many
+// characters it takes; 0 leaves `value` alone. (Phones' C++ libraries lack std::from_chars for it.)
+[[nodiscard]] std::size_t read_number(std::string_view text, double& value);
+// The same for a text that holds nothing else.
+[[nodiscard]] bool is_number(std::string_view text, double& value);
 // `*` stands for any run of characters, `?` for one.
 [[nodiscard]] bool matches_pattern(std::string_view text, std::string_view pattern);

@@ -1,11 +1,11 @@
 #include "platform/canvas/icon.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <map>
 
 #include "platform/base/log.h"
+#include "platform/base/text.h"
 #include "platform/canvas/font_file.h"
 #include "platform/canvas/glyph_atlas.h"
 #include "platform/device/files.h"
@@ -26,9 +26,8 @@ std::string_view attribute(std::string_view tag, std::string_view name) {
 }
 
 float number(std::string_view text, float fallback) {
-    float value = fallback;
-    std::from_chars(text.data(), text.data() + text.size(), value);
-    return value;
+    double value = fallback;
+    return read_number(text, value) > 0 ? static_cast<float>(value) : fallback;
 }
 
 struct Pen {

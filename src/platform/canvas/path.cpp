@@ -1,10 +1,10 @@
 #include "platform/canvas/path.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 
 #include "platform/base/numbers.h"
+#include "platform/base/text.h"
 
 Path& Path::move(Vec2 to) {
     return steps.push_back({Kind::MOVE, to, {}, {}}), *this;
@@ -88,11 +88,9 @@ Path Path::parse(std::string_view text) {
     };
     const auto number = [&] {
         skip();
-        float value = 0.0f;
-        const auto read = std::from_chars(text.data() + at, text.data() + text.size(), value);
-        at = std::max(at + (read.ptr == text.data() + at),
-                      static_cast<std::size_t>(read.ptr - text.data()));
-        return value;
+        double value = 0.0;
+        at += std::max<std::size_t>(1, read_number(text.substr(at), value));
+        return static_cast<float>(value);
     };
     char command = 0;
     Vec2 now;

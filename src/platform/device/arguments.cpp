@@ -1,23 +1,23 @@
 #include "platform/device/arguments.h"
 
-#include <charconv>
+#include <cmath>
 #include <functional>
 #include <map>
+#include <type_traits>
 #include <utility>
 
+#include "platform/base/text.h"
 #include "platform/device/clock.h"
 
 namespace {
 
 template <typename Number>
-bool read_number(std::string_view text, Number low, Number high, Number& to) {
-    Number number{};
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc{} || end != text.data() + text.size())
+bool read_between(std::string_view text, Number low, Number high, Number& to) {
+    double number = 0.0;
+    if (!is_number(text, number) || number < low || number > high ||
+        (std::is_integral_v<Number> && number != std::floor(number)))
         return false;
-    if (!(number >= low && number <= high))
-        return false;
-    to = number;
+    to = static_cast<Number>(number);
     return true;
 }
 
@@ -25,8 +25,8 @@ bool read_size(std::string_view text, std::optional<Arguments::Size>& to) {
     const std::size_t cross = text.find('x');
     Arguments::Size size;
     if (cross == std::string_view::npos ||
-        !read_number(text.substr(0, cross), 16, 16384, size.width) ||
-        !read_number(text.substr(cross + 1), 16, 16384, size.height))
+        !read_between(text.substr(0, cross), 16, 16384, size.width) ||
+        !read_between(text.substr(cross + 1), 16, 16384, size.height))
         return false;
     to = size;
     return true;
@@ -36,11 +36,11 @@ bool read_time(std::string_view text, std::optional<double>& to) {
     DateTime t;
     if (text.size() != 16 || text[4] != '-' || text[7] != '-' || text[10] != 'T' || text[13] != ':')
         return false;
-    if (!read_number(text.substr(0, 4), 1970, 9999, t.year) ||
-        !read_number(text.substr(5, 2), 1, 12, t.month) ||
-        !read_number(text.substr(8, 2), 1, 31, t.day) ||
-        !read_number(text.substr(11, 2), 0, 23, t.hour) ||
-        !read_number(text.substr(14, 2), 0, 59, t.minute))
+    if (!read_between(text.substr(0, 4), 1970, 9999, t.year) ||
+        !read_between(text.substr(5, 2), 1, 12, t.month) ||
+        !read_between(text.substr(8, 2), 1, 31, t.day) ||
+        !read_between(text.substr(11, 2), 0, 23, t.hour) ||
+        !read_between(text.substr(14, 2), 0, 59, t.minute))
         return false;
     const double unix = unix_time_of(t, 0);
     if (date_time(unix, 0).day != t.day)  // 31 February
@@ -81,16 +81,16 @@ const std::map<std::string, Switch, std::less<>>& switches() {
           [](std::string_view value, Arguments& a) { return read_size(value, a.content); }}},
         {"--scale",
          {"pixels a point, 1 to 4",
-          [](std::string_view value, Arguments& a) { return read_number(value, 1, 4, a.scale); }}},
+          [](std::string_view value, Arguments& a) { return read_between(value, 1, 4, a.scale); }}},
         {"--fixed-fps",
          {"frames per second, 1 to 1000",
           [](std::string_view value, Arguments& a) {
-              return read_number(value, 1, 1000, a.fixed_fps);
+              return read_between(value, 1, 1000, a.fixed_fps);
           }}},
         {"--every",
          {"a number of frames",
           [](std::string_view value, Arguments& a) {
-              return read_number(value, 1, 1'000'000, a.every);
+              return read_between(value, 1, 1'000'000, a.every);
           }}},
         {"--start-time",
          {"a local time like 2026-05-31T18:30",
@@ -99,14 +99,14 @@ const std::map<std::string, Switch, std::less<>>& switches() {
          {"minutes east of UTC, -840 to 840",
           [](std::string_view value, Arguments& a) {
               int minutes = 0;
-              if (!read_number(value, -840, 840, minutes))
+              if (!read_between(value, -840, 840, minutes))
                   return false;
               a.zone_minutes = minutes;
               return true;
           }}},
         {"--quit-after",
          {"seconds", [](std::string_view value,
-                        Arguments& a) { return read_number(value, 0.001, 1e9, a.quit_after_s); }}},
+                        Arguments& a) { return read_between(value, 0.001, 1e9, a.quit_after_s); }}},
     };
     return all;
 }

@@ -1,8 +1,9 @@
 #include "platform/device/touch_script.h"
 
 #include <algorithm>
-#include <charconv>
+#include <cmath>
 #include <map>
+#include <type_traits>
 
 #include "platform/base/text.h"
 #include "platform/device/device.h"
@@ -41,10 +42,10 @@ public:
     }
     template <typename Number>
     Number number_in(std::string_view text) {
-        Number value{};
-        const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-        fine = fine && error == std::errc{} && end == text.data() + text.size();
-        return value;
+        double value = 0.0;
+        fine = fine && is_number(text, value) && std::abs(value) < 1e9 &&
+               (std::is_floating_point_v<Number> || value == std::floor(value));
+        return fine ? static_cast<Number>(value) : Number{};
     }
     [[nodiscard]] std::string_view rest() const { return rest_; }
 

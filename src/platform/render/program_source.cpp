@@ -1,7 +1,6 @@
 #include "platform/render/program_source.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstring>
 
 #include "platform/base/text.h"
@@ -39,10 +38,8 @@ std::vector<std::string_view> words_of(std::string_view line) {
 }
 
 std::optional<float> number(std::string_view word) {
-    float value = 0.0f;
-    const auto [end, problem] = std::from_chars(word.data(), word.data() + word.size(), value);
-    return problem == std::errc() && end == word.data() + word.size() ? std::optional(value)
-                                                                      : std::nullopt;
+    double value = 0.0;
+    return is_number(word, value) ? std::optional(static_cast<float>(value)) : std::nullopt;
 }
 
 Parameter fallback_of(ParameterType type, const std::vector<float>& v) {

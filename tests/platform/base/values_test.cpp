@@ -99,6 +99,26 @@ TEST(Text, CountsWhatAPlayerSees) {
     EXPECT_FALSE(matches_pattern("Tooth", "Tooth?"));
 }
 
+TEST(Text, ReadsNumbersAsTheCompilerDoes) {
+    Random random(3);
+    for (int i = 0; i < 20000; ++i) {
+        const double wanted = (random.unit() - 0.5) * std::pow(10.0, random.whole(-12, 12));
+        const std::string text = format(i % 2 ? "%.9g" : "%.6f", wanted);
+        double read = 0.0;
+        ASSERT_TRUE(is_number(text, read)) << text;
+        ASSERT_EQ(static_cast<float>(read), std::strtof(text.c_str(), nullptr)) << text;
+    }
+    double value = 7.0;
+    for (const char* none : {"", "-", ".", "e5", "+1", " 1", "nan", "inf", "1e999", "0x10", "1,5"})
+        EXPECT_FALSE(is_number(none, value)) << none;
+    EXPECT_EQ(value, 7.0);
+    // A path's numbers stand side by side.
+    EXPECT_EQ(read_number("12.5-3", value), 4u);
+    EXPECT_EQ(value, 12.5);
+    EXPECT_EQ(read_number(".5e", value), 2u);
+    EXPECT_EQ(value, 0.5);
+}
+
 TEST(Random, IsRepeatableAndEven) {
     Random a(7), b(7);
     int counts[6] = {};
