@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <optional>
+#include <utility>
 
 #include "app/frame_pace.h"
 #include "platform/base/image.h"
@@ -15,6 +16,7 @@
 #include "platform/device/clock.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/device/native.h"
 #include "platform/device/touch_script.h"
 #include "platform/device/window.h"
 #include "platform/render/frame_renderer.h"
@@ -146,6 +148,7 @@ int run_app(const std::vector<std::string>& words) {
             return 1;
         }
         use_device(&window);
+        use_screen_buffer(window.buffer());
     }
     if (switches.content)
         device().set_content_size(size_of(*switches.content));
@@ -161,6 +164,15 @@ int run_app(const std::vector<std::string>& words) {
         std::optional<FrameRenderer> renderer;
         if (!switches.headless)
             renderer.emplace();
+        const auto tell = [&](Notice notice) {
+            if (notice == Notice::paused)
+                sound.sleep();
+            if (notice == Notice::resumed)
+                sound.wake();
+            tree.notify(notice);
+        };
+        window.hear_pauses(tell);
+        bool hushed = false;
         const FrameSaver saver(switches.frames_to, switches.every);
         FramePace pace;
         std::vector<InputEvent> input;
@@ -174,14 +186,12 @@ int run_app(const std::vector<std::string>& words) {
 
             tree.resize(device().screen().viewport(), device().screen().window);
             for (const Notice notice : notices) {
-                if (notice == Notice::paused)
-                    sound.sleep();
-                if (notice == Notice::resumed) {
-                    sound.wake();
+                tell(notice);
+                if (notice == Notice::resumed)
                     pace.skip();
-                }
-                tree.notify(notice);
             }
+            if (const bool now = native().hushed(); std::exchange(hushed, now) != now)
+                now ? sound.sleep() : sound.wake();
             for (InputEvent& event : input)
                 tree.dispatch(event);
 
@@ -193,6 +203,8 @@ int run_app(const std::vector<std::string>& words) {
             const bool seen = !switches.offscreen || fixed_fps == 0 ||
                               saver.due(tree.frame_number()) ||
                               tree.frame_number() % UNSEEN_FRAMES == 0;
+            if (renderer && window.memory_short())
+                renderer->free_memory();
             if (!switches.headless && window.picture_lost()) {
                 begin_pictures_anew(tree);
                 renderer.reset();
@@ -217,6 +229,7 @@ int run_app(const std::vector<std::string>& words) {
                 tree.quit();
         }
         exit_code = tree.exit_code();
+        window.hear_pauses({});
     }
     use_device(nullptr);
     return exit_code;

@@ -15,6 +15,7 @@ struct Screen {
     Vec2 content;  // the least room the layout wants; the longer side gets more. Zero: the window
     float scale = 1.0f;  // pixels a point
     float dpi = 96.0f;
+    float text_scale = 1.0f;       // how much larger than usual the player has the system write
     Edges unsafe;                  // pixels under a notch, rounded corners or the home bar
     float keyboard_height = 0.0f;  // pixels that the on-screen keyboard covers
     bool visible = true;           // false in a headless run
@@ -52,7 +53,7 @@ public:
     [[nodiscard]] virtual std::string clipboard() const { return clipboard_; }
 
     // Frames per second at most; 0 leaves it to the display.
-    void set_frame_cap(int fps) { frame_cap_ = fps; }
+    virtual void set_frame_cap(int fps) { frame_cap_ = fps; }
     [[nodiscard]] int frame_cap() const { return frame_cap_; }
 
     [[nodiscard]] Turn allowed_turn() const { return turn_; }

@@ -10,6 +10,7 @@
 #include "platform/base/text.h"
 #include "platform/device/arguments.h"
 #include "platform/device/files.h"
+#include "platform/device/native.h"
 
 namespace {
 
@@ -25,6 +26,8 @@ std::string home_folder() {
 }
 
 std::string find_user_folder() {
+    if (std::string folder = native().user_folder(); !folder.empty())
+        return folder;
     const char* data_home = std::getenv("XDG_DATA_HOME");  // counts only when absolute
     const std::string base =
         data_home && *data_home == '/' ? std::string(data_home) : home_folder() + "/.local/share";
@@ -33,6 +36,8 @@ std::string find_user_folder() {
 
 // Beside the program or above it (a build tree), or where packages put it.
 std::string find_data_folder() {
+    if (std::string folder = native().data_folder(); !folder.empty())
+        return folder;
     char program[PATH_MAX];
     const ssize_t length = ::readlink("/proc/self/exe", program, sizeof program);
     const Files files;

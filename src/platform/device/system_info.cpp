@@ -1,7 +1,12 @@
 #include "platform/device/system_info.h"
 
+#include <SDL_locale.h>
+#include <SDL_stdinc.h>
 #include <sys/utsname.h>
 #include <unistd.h>
+#ifdef __APPLE__
+#include <TargetConditionals.h>
+#endif
 
 #include <cstdlib>
 #include <utility>
@@ -17,11 +22,24 @@ std::string first_line(const char* path) {
     return text.substr(0, text.find('\n'));
 }
 
+// Phones set no variables for it.
+std::string phone_locale() {
+    SDL_Locale* wanted = SDL_GetPreferredLocales();
+    std::string locale = wanted && wanted->language ? wanted->language : "";
+    if (!locale.empty() && wanted->country)
+        locale += std::string("_") + wanted->country;
+    SDL_free(wanted);
+    return locale;
+}
+
 SystemInfo ask_system() {
     SystemInfo info;
 #if defined(__ANDROID__)
     info.kind = SystemInfo::Kind::ANDROID;
     info.name = "Android";
+#elif defined(__APPLE__) && TARGET_OS_IPHONE
+    info.kind = SystemInfo::Kind::IOS;
+    info.name = "iOS";
 #elif defined(__APPLE__)
     info.kind = SystemInfo::Kind::MAC;
     info.name = "macOS";
@@ -45,6 +63,8 @@ SystemInfo ask_system() {
         }
     }
     info.locale = info.locale.substr(0, info.locale.find_first_of(".@"));
+    if (info.mobile())
+        info.locale = phone_locale();
     if (info.locale.empty() || info.locale == "C" || info.locale == "POSIX")
         info.locale = "en";
     return info;

@@ -8,6 +8,7 @@
 #include "platform/base/log.h"
 #include "platform/device/clock.h"
 #include "platform/device/files.h"
+#include "platform/device/native.h"
 #include "platform/device/system_info.h"
 
 namespace {
@@ -128,6 +129,7 @@ std::string Window::open(const std::string& title, Vec2 pixels, bool offscreen) 
     if (!context_)
         return std::string("No picture can be drawn: ") + SDL_GetError();
     SDL_GL_SetSwapInterval(offscreen ? 0 : 1);
+    SDL_AddEventWatch(on_event, this);
     SDL_StopTextInput();
     measure();
     return {};
@@ -139,7 +141,24 @@ SDL_Window* Window::make_window(Vec2 pixels) const {
                             static_cast<int>(pixels.x), static_cast<int>(pixels.y), flags);
 }
 
+unsigned Window::buffer() const {
+    return offscreen_ ? 0 : native().screen_buffer(window_);
+}
+
+// Called from inside the system's own call. Only iOS makes it on the main thread, and only there
+// the app may not run on long enough for `poll` to tell.
+int Window::on_event(void* self, SDL_Event* event) {
+    auto& window = *static_cast<Window*>(self);
+    if (system_info().kind == SystemInfo::Kind::IOS && window.hear_pause_ &&
+        event->type == SDL_APP_WILLENTERBACKGROUND) {
+        window.hear_pause_(Notice::paused);
+        window.pause_heard_ = true;
+    }
+    return 0;
+}
+
 Window::~Window() {
+    SDL_DelEventWatch(on_event, this);
     if (context_)
         SDL_GL_DeleteContext(context_);
     if (window_)
@@ -160,6 +179,20 @@ void Window::measure() {
                           nullptr) == 0 &&
         dpi > 0.0f)
         screen_.dpi = dpi;
+    if (!offscreen_) {
+        screen_.unsafe = native().unsafe_edges(window_);
+        screen_.text_scale = native().text_scale();
+    }
+}
+
+void Window::set_frame_cap(int fps) {
+    SDL_DisplayMode mode{};
+    if (system_info().mobile() &&
+        SDL_GetCurrentDisplayMode(std::max(0, SDL_GetWindowDisplayIndex(window_)), &mode) == 0) {
+        fps = even_rate(fps, mode.refresh_rate);
+        native().expect_rate(window_, fps);
+    }
+    Device::set_frame_cap(fps);
 }
 
 void Window::set_window_size(Vec2 pixels) {
@@ -317,9 +350,14 @@ void Window::take(const SDL_Event& event, std::vector<InputEvent>& input,
             break;
         case SDL_APP_WILLENTERBACKGROUND:
             std::ranges::move(fingers_.cancel_all(now_s()), std::back_inserter(input));
-            notices.push_back(Notice::paused);
+            if (!std::exchange(pause_heard_, false))
+                notices.push_back(Notice::paused);
+            break;
+        case SDL_APP_LOWMEMORY:
+            memory_short_ = true;
             break;
         case SDL_APP_DIDENTERFOREGROUND:
+            measure();  // text may have been set larger meanwhile
             notices.push_back(Notice::resumed);
             break;
         case SDL_RENDER_DEVICE_RESET:
@@ -355,6 +393,11 @@ void Window::allow_turn(Turn turn) {
     SDL_SetHint(SDL_HINT_ORIENTATIONS, turn == Turn::ANY        ? any
                                        : turn == Turn::PORTRAIT ? upright
                                                                 : sides);
+    // Android asks for the hint only when this changes.
+    if (system_info().kind == SystemInfo::Kind::ANDROID) {
+        SDL_SetWindowResizable(window_, SDL_FALSE);
+        SDL_SetWindowResizable(window_, SDL_TRUE);
+    }
 }
 
 void Window::keep_awake(bool on) {

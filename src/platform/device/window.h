@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -33,10 +34,21 @@ public:
     // True once after the system took the GPU's memory away: all that was drawn with is gone.
     [[nodiscard]] bool picture_lost() { return std::exchange(picture_lost_, false); }
 
+    // True once after the system asked for memory.
+    [[nodiscard]] bool memory_short() { return std::exchange(memory_short_, false); }
+
+    // The GL framebuffer that the player sees.
+    [[nodiscard]] unsigned buffer() const;
+
+    // Where the system gives no time after the app has gone out of sight, `hear` is called while it
+    // still waits; such a notice does not come again with `poll`.
+    void hear_pauses(std::function<void(Notice)> hear) { hear_pause_ = std::move(hear); }
+
     // Shows what was drawn; waits for the display, so that no more frames are drawn than seen.
     void present();
 
     void set_window_size(Vec2 pixels) override;
+    void set_frame_cap(int fps) override;
     void vibrate(int milliseconds, float strength) override;
     void allow_turn(Turn turn) override;
     void keep_awake(bool on) override;
@@ -49,6 +61,7 @@ public:
 
 private:
     [[nodiscard]] SDL_Window* make_window(Vec2 pixels) const;
+    static int on_event(void* self, SDL_Event* event);
     void measure();
     void take(const SDL_Event& event, std::vector<InputEvent>& input, std::vector<Notice>& notices);
     [[nodiscard]] Vec2 units(float share_x, float share_y) const;  // from shares of the window
@@ -61,5 +74,8 @@ private:
     void* context_ = nullptr;
     Fingers fingers_;
     bool picture_lost_ = false;
+    bool memory_short_ = false;
     int held_keys_ = 0;  // shift and its like
+    std::function<void(Notice)> hear_pause_;
+    bool pause_heard_ = false;
 };

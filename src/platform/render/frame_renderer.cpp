@@ -21,7 +21,8 @@ void FrameRenderer::draw(SceneTree& tree, Vec2 pixels) {
     space_views_.draw(tree);
     const int width = static_cast<int>(pixels.x), height = static_cast<int>(pixels.y);
     SpaceWorld& world = SpaceWorld::main(tree);
-    const ScenePicture::Output window{.width = width, .height = height};
+    const ScenePicture::Output window{
+        .framebuffer = screen_buffer(), .width = width, .height = height};
     if (world.covered) {
         // A scripted run must not depend on how fast the machine is.
         const double time = Clock::by_frames() ? 1e9 : world.ready_slice_s;
@@ -37,7 +38,9 @@ void FrameRenderer::draw(SceneTree& tree, Vec2 pixels) {
     if (stage) {
         canvas_.begin(tree.content_size(), pixels);
         stage->draw(canvas_);
-        canvas_renderer_.draw(canvas_, {.width = width, .height = height}, tree.time());
+        canvas_renderer_.draw(canvas_,
+                              {.framebuffer = screen_buffer(), .width = width, .height = height},
+                              tree.time());
     }
     if (++frames_ % TIDY_EVERY == 0)
         textures_.drop_unused();

@@ -17,6 +17,7 @@ public:
     ~FrameRenderer() override { use_picture_taker(nullptr); }
 
     void draw(SceneTree& tree, Vec2 pixels);
+    void free_memory() { textures_.drop_unused(); }
     [[nodiscard]] Image take(SceneTree& tree) override;
     [[nodiscard]] Facts facts(SceneTree& tree) const override;
 

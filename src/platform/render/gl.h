@@ -1,7 +1,13 @@
 #pragma once
 
+#ifdef __APPLE__  // phones link the functions themselves
+#include <OpenGLES/ES3/gl.h>
+#include <OpenGLES/ES3/glext.h>
+#else
 #include <epoxy/gl.h>
+#endif
 
+#include <string_view>
 #include <utility>
 
 // OpenGL ES 3.0 is all that this folder uses: the same on phones and desktop.
@@ -9,6 +15,15 @@
 // The time of all programs begins anew after so long: 2000 pi, where every wave whose speed has at
 // most three decimals is back at its start, so that nothing jumps.
 inline constexpr double PROGRAM_TIME_S = 6283.185307179586;
+
+[[nodiscard]] inline bool has_gl_extension(std::string_view name) {
+    GLint count = 0;
+    glGetIntegerv(GL_NUM_EXTENSIONS, &count);
+    for (GLuint i = 0; i < static_cast<GLuint>(count); ++i)
+        if (name == reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i)))
+            return true;
+    return false;
+}
 
 enum class GlKind { texture, buffer, framebuffer, renderbuffer, vertex_array, sampler };
 

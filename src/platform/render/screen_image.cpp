@@ -1,11 +1,25 @@
 #include "platform/render/screen_image.h"
 
-#include <epoxy/gl.h>
-
 #include <algorithm>
 
+#include "platform/render/gl.h"
+
+namespace {
+
+GLuint shown_buffer = 0;
+
+}  // namespace
+
+void use_screen_buffer(unsigned buffer) {
+    shown_buffer = buffer;
+}
+
+unsigned screen_buffer() {
+    return shown_buffer;
+}
+
 void clear_screen(Color color) {
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    glBindFramebuffer(GL_FRAMEBUFFER, shown_buffer);
     glDisable(GL_SCISSOR_TEST);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glClearColor(color.r, color.g, color.b, 1.0f);
@@ -14,7 +28,7 @@ void clear_screen(Color color) {
 
 Image read_screen(int width, int height) {
     Image image(width, height);
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    glBindFramebuffer(GL_FRAMEBUFFER, shown_buffer);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, image.pixels.data());
     // The bottom row comes first, and the screen has no alpha of its own.

@@ -3,6 +3,10 @@
 #include "platform/base/color.h"
 #include "platform/base/image.h"
 
+// The framebuffer that the window shows. Not every system calls it 0.
+void use_screen_buffer(unsigned buffer);
+[[nodiscard]] unsigned screen_buffer();
+
 // The picture that the window is about to show. Both need its context.
 void clear_screen(Color color);
 [[nodiscard]] Image read_screen(int width, int height);

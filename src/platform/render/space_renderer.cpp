@@ -51,8 +51,8 @@ ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
     const auto scaled = [&](int pixels) {
         return std::max(1, static_cast<int>(static_cast<float>(pixels) * quality.scale));
     };
-    static const bool floats = epoxy_has_gl_extension("GL_EXT_color_buffer_half_float") ||
-                               epoxy_has_gl_extension("GL_EXT_color_buffer_float");
+    static const bool floats = has_gl_extension("GL_EXT_color_buffer_half_float") ||
+                               has_gl_extension("GL_EXT_color_buffer_float");
     return {scaled(target.width), scaled(target.height), quality.samples,
             quality.half_float && floats};
 }

@@ -88,7 +88,7 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
                                  : GL_NEAREST);
         // A processor that draws needs three times as long for slanted reads.
         static const bool slanted =
-            epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") &&
+            has_gl_extension("GL_EXT_texture_filter_anisotropic") &&
             !std::strstr(reinterpret_cast<const char*>(glGetString(GL_RENDERER)), "llvmpipe");
         if (mipmaps && slanted)
             glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT, 4.0f);

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+
+#include "platform/device/device.h"
+
+struct SDL_Window;
+
+// What each system does in its own way. These answers are the desktop's; native_android.cpp and
+// native_ios.mm have a phone's. A test can set its own.
+class Native {
+public:
+    virtual ~Native() = default;
+
+    // Where files may be written, and where the app's own lie. Empty: found by the desktop's rules.
+    [[nodiscard]] virtual std::string user_folder() { return {}; }
+    [[nodiscard]] virtual std::string data_folder() { return {}; }
+
+    // What the notch, round corners and the home bar cover, in pixels. Asked at every turn.
+    [[nodiscard]] virtual Screen::Edges unsafe_edges(SDL_Window*) { return {}; }
+    // How much larger than usual the player has the system write, 1 and more.
+    [[nodiscard]] virtual float text_scale() { return 1.0f; }
+    // The GL framebuffer that the screen shows.
+    [[nodiscard]] virtual unsigned screen_buffer(SDL_Window*) { return 0; }
+
+    // Lets the display rest between pictures: no more than `fps` are coming.
+    virtual void expect_rate(SDL_Window*, int) {}
+    // Another app wants to be heard: a call, a film, or the headphones were pulled out.
+    [[nodiscard]] virtual bool hushed() { return false; }
+};
+
+[[nodiscard]] Native& native();
+void use_native(Native* stand_in);  // nullptr: back to the system's own
+
+// The rate nearest below `cap` at which a display of `refresh` hertz shows every picture equally
+// long: 60 on a display of 90 would stutter, 45 does not.
+[[nodiscard]] int even_rate(int cap, int refresh);

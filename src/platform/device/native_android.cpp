@@ -1,0 +1,134 @@
+#ifdef __ANDROID__
+
+#include <SDL.h>
+#include <SDL_syswm.h>
+#include <dlfcn.h>
+#include <jni.h>
+
+#include <algorithm>
+#include <atomic>
+
+#include "platform/device/app_data.h"
+#include "platform/device/native.h"
+
+Native& system_native();
+
+namespace {
+
+std::atomic<bool> others_speak = false;
+
+// Calls into the system's own objects; whatever fails answers with nothing.
+class Java {
+public:
+    Java() : env_(static_cast<JNIEnv*>(SDL_AndroidGetJNIEnv())) { env_->PushLocalFrame(32); }
+    ~Java() {
+        env_->ExceptionClear();
+        env_->PopLocalFrame(nullptr);
+    }
+
+    [[nodiscard]] static jobject activity() {
+        return static_cast<jobject>(SDL_AndroidGetActivity());
+    }
+    // `returns` is the result's type as Java writes it: "Landroid/view/Window;"
+    [[nodiscard]] jobject get(jobject from, const char* name, const char* returns) {
+        const jmethodID method = find(from, name, returns);
+        return method ? checked(env_->CallObjectMethod(from, method)) : nullptr;
+    }
+    [[nodiscard]] float number(jobject from, const char* name) {
+        const jmethodID method = find(from, name, "I");
+        return method ? static_cast<float>(env_->CallIntMethod(from, method)) : 0.0f;
+    }
+    [[nodiscard]] float field(jobject from, const char* name) {
+        if (!from)
+            return 0.0f;
+        const jfieldID id = env_->GetFieldID(env_->GetObjectClass(from), name, "F");
+        return clear() && id ? env_->GetFloatField(from, id) : 0.0f;
+    }
+
+private:
+    [[nodiscard]] jmethodID find(jobject from, const char* name, const char* returns) {
+        if (!from)
+            return nullptr;
+        const std::string takes_nothing = std::string("()") + returns;
+        const jmethodID method =
+            env_->GetMethodID(env_->GetObjectClass(from), name, takes_nothing.c_str());
+        return clear() ? method : nullptr;
+    }
+    [[nodiscard]] jobject checked(jobject found) { return clear() ? found : nullptr; }
+    [[nodiscard]] bool clear() {
+        const bool fine = !env_->ExceptionCheck();
+        env_->ExceptionClear();
+        return fine;
+    }
+
+    JNIEnv* env_;
+};
+
+class Android final : public Native {
+public:
+    std::string user_folder() override {
+        const char* folder = SDL_AndroidGetInternalStoragePath();
+        return folder ? std::string(folder) + "/player" : "";
+    }
+
+    // The package holds the app's files as one archive; its first start lays them out.
+    std::string data_folder() override {
+        const char* folder = SDL_AndroidGetInternalStoragePath();
+        return folder ? unpacked_data("data.zip", folder) : "";
+    }
+
+    Screen::Edges unsafe_edges(SDL_Window*) override {
+        Java java;
+        const jobject window = java.get(Java::activity(), "getWindow", "Landroid/view/Window;");
+        const jobject view = java.get(window, "getDecorView", "Landroid/view/View;");
+        const jobject insets = java.get(view, "getRootWindowInsets", "Landroid/view/WindowInsets;");
+        const jobject notch = java.get(insets, "getDisplayCutout", "Landroid/view/DisplayCutout;");
+        const auto side = [&](const char* bars, const char* cutout) {
+            return std::max(java.number(insets, bars), java.number(notch, cutout));
+        };
+        return {.left = side("getSystemWindowInsetLeft", "getSafeInsetLeft"),
+                .top = side("getSystemWindowInsetTop", "getSafeInsetTop"),
+                .right = side("getSystemWindowInsetRight", "getSafeInsetRight"),
+                .bottom = side("getSystemWindowInsetBottom", "getSafeInsetBottom")};
+    }
+
+    float text_scale() override {
+        Java java;
+        const jobject resources =
+            java.get(Java::activity(), "getResources", "Landroid/content/res/Resources;");
+        const float scale = java.field(
+            java.get(resources, "getConfiguration", "Landroid/content/res/Configuration;"),
+            "fontScale");
+        return std::max(1.0f, scale);
+    }
+
+    void expect_rate(SDL_Window* window, int fps) override {
+        SDL_SysWMinfo info;
+        SDL_VERSION(&info.version);
+        if (!SDL_GetWindowWMInfo(window, &info))
+            return;
+        // Newer than the oldest system that the app runs on.
+        using SetRate = int (*)(ANativeWindow*, float, std::int8_t);
+        static const auto set_rate =
+            reinterpret_cast<SetRate>(::dlsym(RTLD_DEFAULT, "ANativeWindow_setFrameRate"));
+        if (set_rate)
+            set_rate(info.info.android.window, static_cast<float>(fps), 0);
+    }
+
+    bool hushed() override { return others_speak; }
+};
+
+}  // namespace
+
+// The activity calls it as the system gives and takes the right to be heard.
+extern "C" JNIEXPORT void JNICALL Java_mossglade_app_MainActivity_hush(JNIEnv*, jclass,
+                                                                       jboolean on) {
+    others_speak = on != JNI_FALSE;
+}
+
+Native& system_native() {
+    static Android android;
+    return android;
+}
+
+#endif

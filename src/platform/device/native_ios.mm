@@ -1,0 +1,56 @@
+// Built for iOS only: CMake takes up .mm files there.
+#include <SDL.h>
+#include <SDL_syswm.h>
+#import <UIKit/UIKit.h>
+
+#include <algorithm>
+
+#include "platform/device/native.h"
+
+Native& system_native();
+
+namespace {
+
+SDL_SysWMinfo facts(SDL_Window* window) {
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    if (!SDL_GetWindowWMInfo(window, &info))
+        info = {};
+    return info;
+}
+
+class Ios final : public Native {
+public:
+    std::string user_folder() override {
+        char* folder = SDL_GetPrefPath("mossglade", "player");
+        std::string path = folder ? folder : "";
+        SDL_free(folder);
+        return path.ends_with('/') ? path.substr(0, path.size() - 1) : path;
+    }
+
+    Screen::Edges unsafe_edges(SDL_Window* window) override {
+        UIWindow* shown = facts(window).info.uikit.window;
+        const UIEdgeInsets points = shown.safeAreaInsets;
+        const auto scale = static_cast<float>(shown.screen.nativeScale);
+        return {.left = static_cast<float>(points.left) * scale,
+                .top = static_cast<float>(points.top) * scale,
+                .right = static_cast<float>(points.right) * scale,
+                .bottom = static_cast<float>(points.bottom) * scale};
+    }
+
+    float text_scale() override {
+        const UIFont* body = [UIFont preferredFontForTextStyle:UIFontTextStyleBody];
+        return std::max(1.0f, static_cast<float>(body.pointSize) / 17.0f);  // 17: the usual size
+    }
+
+    unsigned screen_buffer(SDL_Window* window) override {
+        return facts(window).info.uikit.framebuffer;
+    }
+};
+
+}  // namespace
+
+Native& system_native() {
+    static Ios ios;
+    return ios;
+}
