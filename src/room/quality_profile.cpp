@@ -14,11 +14,15 @@
 
 namespace {
 
+// Of the up to 4.6 million on a phone. More is not seen at arm's length, but felt in the pocket.
+constexpr int PHONE_PIXELS = 1'200'000;
 constexpr std::array<const char*, 3> CHOICES{"battery", "smooth", "low"};
 
 RenderQuality project_quality() {
     RenderQuality quality;
     quality.scale = project_setting("display/scale").to_float(1.0f);
+    if (system_info().mobile())
+        quality.most_pixels = PHONE_PIXELS;
     quality.samples = static_cast<int>(project_setting("display/samples").to_int(2));
     quality.shadow_size = static_cast<int>(project_setting("display/shadow_size").to_int(2048));
     return quality;

@@ -3,5 +3,5 @@ param color tint = #ffc966
 
 vec4 paint(vec4 drawn, vec2 uv) {
     float far = length(uv * 2. - 1.);
-    return vec4(tint.rgb, drawn.a * .7 * smoothstep(1., 0., far));
+    return vec4(tint.rgb, drawn.a * .7 * (1. - smoothstep(0., 1., far)));
 }

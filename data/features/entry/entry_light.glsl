@@ -9,11 +9,11 @@ vec4 paint(vec4 drawn, vec2 uv) {
     vec2 way = (uv - center) * vec2(aspect, 1.);
     float far = length(way);
     float edge = fill * (max(aspect, 1.) + .9);
-    float flood = fill >= 1. ? 1. : fill <= 0. ? 0. : smoothstep(edge, edge * .45, far);
+    float flood = fill >= 1. ? 1. : fill <= 0. ? 0. : (1. - smoothstep(edge * .45, edge, far));
 
     float angle = atan(way.x, -way.y);
     float comb = .5 + .3 * sin(angle * 9. + time * .35) + .2 * sin(angle * 17. - time * .5);
-    float beam = rays * comb * smoothstep(2.2, .2, abs(angle)) * exp(-far * 3.2);
+    float beam = rays * comb * (1. - smoothstep(.2, 2.2, abs(angle))) * exp(-far * 3.2);
 
     float white = flood * opacity;
     float a = max(white, beam * .7);

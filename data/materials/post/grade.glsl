@@ -7,6 +7,9 @@ uniform float exposure, glow, blur_pixels;
 uniform int curve, upside_down, clear;
 out vec4 result;
 
+// Small numbers only: some phones take the sine of large ones coarsely.
+float noise_at(vec2 p) { return fract(52.9829189 * fract(dot(p, vec2(0.06711056, 0.00583715)))); }
+
 const vec3 WEIGHT = vec3(0.25, 0.65, 0.10);
 vec3 to_srgb(vec3 x) {
     x = max(x, 0.0);
@@ -61,6 +64,6 @@ void main() {
         d = 0.5 + (d - 0.5) * adjust.y;
         d = mix(vec3(dot(d, WEIGHT)), d, adjust.z);
     }
-    d += 0.008 * (fract(sin(dot(gl_FragCoord.xy, vec2(12.9898, 78.233))) * 43758.5453) - 0.5);  // no bands
+    d += 0.008 * (noise_at(gl_FragCoord.xy) - 0.5);  // no bands
     result = vec4(d, there);
 }

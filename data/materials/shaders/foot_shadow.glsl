@@ -6,5 +6,5 @@ param float strength = .62
 void surface(inout Surface s) {
     float d = length(max(abs(s.uv) - s.paint.xy + .03, 0.));
     s.color = vec3(.46, .30, .28);
-    s.alpha = smoothstep(.065, 0., d) * strength;
+    s.alpha = (1. - smoothstep(0., .065, d)) * strength;
 }

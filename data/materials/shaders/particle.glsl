@@ -11,7 +11,7 @@ void place(inout Place w) {
 
 void surface(inout Surface s) {
     vec4 p = texture(picture, s.uv);
-    p.a *= mix(1., smoothstep(1., .25, length(s.uv * 2. - 1.)), round_dot);
+    p.a *= mix(1., (1. - smoothstep(.25, 1., length(s.uv * 2. - 1.))), round_dot);
     s.color = s.custom.rgb * p.rgb * brightness;
     s.alpha = s.custom.a * p.a;
 }

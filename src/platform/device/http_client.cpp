@@ -8,6 +8,8 @@
 #include <thread>
 #include <utility>
 
+#include "platform/device/system_info.h"
+
 // Shared with the thread, which may outlive a cancelled client by a name look-up.
 struct HttpClient::Request {
     std::string url;
@@ -63,6 +65,8 @@ bool HttpClient::post(const std::string& url, const std::vector<std::string>& he
         char reason[CURL_ERROR_SIZE] = "";
         curl_easy_setopt(curl, CURLOPT_URL, request->url.c_str());
         curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");
+        if (system_info().kind == SystemInfo::Kind::ANDROID)  // the library does not know its place
+            curl_easy_setopt(curl, CURLOPT_CAPATH, "/system/etc/security/cacerts");
         curl_easy_setopt(curl, CURLOPT_HTTPHEADER, lines);
         curl_easy_setopt(curl, CURLOPT_POST, 1L);
         curl_easy_setopt(curl, CURLOPT_POSTFIELDS, request->body.data());

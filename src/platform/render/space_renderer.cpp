@@ -48,8 +48,11 @@ std::size_t SpaceRenderer::gpu_bytes() const {
 
 ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
                                                const ScenePicture::Output& target) {
-    const auto scaled = [&](int pixels) {
-        return std::max(1, static_cast<int>(static_cast<float>(pixels) * quality.scale));
+    const auto pixels = static_cast<float>(target.width) * static_cast<float>(target.height);
+    const float most = quality.most_pixels > 0 ? static_cast<float>(quality.most_pixels) : pixels;
+    const float scale = std::min(quality.scale, std::sqrt(most / std::max(pixels, 1.0f)));
+    const auto scaled = [&](int length) {
+        return std::max(1, static_cast<int>(static_cast<float>(length) * scale));
     };
     static const bool floats = has_gl_extension("GL_EXT_color_buffer_half_float") ||
                                has_gl_extension("GL_EXT_color_buffer_float");

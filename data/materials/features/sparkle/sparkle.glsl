@@ -27,7 +27,7 @@ void surface(inout Surface s) {
 
     // White in the middle, honey around it: it has to be seen on a white sill and at night.
     float light = clamp((rays + core) * (.75 + .25 * twinkle), 0., 1.);
-    float fade = there * (1. - burst * burst) * smoothstep(1., .8, r);
+    float fade = there * (1. - burst * burst) * (1. - smoothstep(.8, 1., r));
     s.color = mix(vec3(1., .53, .09), vec3(1., .92, .7), smoothstep(.25, .8, light)) * (1. + 1.1 * light + .8 * glow);
     s.alpha = clamp((1.2 * light + halo * (.5 + .4 * glow) * twinkle + .5 * ring) * fade, 0., 1.);
 }

@@ -40,7 +40,7 @@ void vertex(inout Vertex v) {
 }
 
 #ifndef IN_VERTEX
-float band(float x, float at, float width) { return smoothstep(width + .012, width - .012, abs(x - at)); }
+float band(float x, float at, float width) { return (1. - smoothstep(width - .012, width + .012, abs(x - at))); }
 
 float star(vec2 p, float r) {                      // below 0 inside
     const vec2 k1 = vec2(.809017, -.587785), k2 = vec2(-.809017, -.587785);
@@ -58,8 +58,8 @@ float star(vec2 p, float r) {                      // below 0 inside
 float lace(vec2 q) {
     vec2 f = fract(q) - .5, g = fract(q + .5) - .5;
     float a = atan(f.y, f.x), b = atan(g.y, g.x);
-    float flower = smoothstep(.04, -.04, length(f) - .30 - .10 * cos(a * 8.)) * smoothstep(.04, .08, length(f));
-    float small = smoothstep(.04, -.04, length(g) - .15 - .05 * cos(b * 6.)) * smoothstep(.02, .05, length(g));
+    float flower = (1. - smoothstep(-.04, .04, length(f) - .30 - .10 * cos(a * 8.))) * smoothstep(.04, .08, length(f));
+    float small = (1. - smoothstep(-.04, .04, length(g) - .15 - .05 * cos(b * 6.))) * smoothstep(.02, .05, length(g));
     return max(flower, small);
 }
 #endif
@@ -78,7 +78,7 @@ void surface(inout Surface s) {
         }
         vec2 c = fract(m / repeat_m + .5) - .5;
         float d = min(star(f - .5, .13), star(c, .095));
-        cloth = mix(cloth, accent3.rgb, smoothstep(.012, -.012, d));
+        cloth = mix(cloth, accent3.rgb, (1. - smoothstep(-.012, .012, d)));
     } else if (pattern > 5.5) {
         float dense = lace(m / repeat_m);
         cloth *= mix(vec3(.80, .77, .72), vec3(1.05), dense);
