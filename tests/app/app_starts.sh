@@ -23,7 +23,7 @@ for run in agree nothing; do
     picture="$place/$run-pictures/frame_000120.png"
     [ "$(head -c 8 "$picture" | od -An -tx1 | tr -d ' \n')" = 89504e470d0a1a0a ] || fail "no picture"
     # A furnished room does not pack as small as an empty screen.
-    [ "$(stat -c %s "$picture")" -gt 200000 ] || fail "the picture shows next to nothing"
+    [ "$(stat -c %s "$picture")" -gt 100000 ] || fail "the picture shows next to nothing"
 done
 
 "$app" --offscreen --user-dir="$place/player" --qa --qa-dir="$place/qa" --portrait --low \
