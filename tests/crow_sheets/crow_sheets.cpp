@@ -2,6 +2,7 @@
 //
 //     crow_sheets OUT.png turn                     from all sides
 //     crow_sheets OUT.png faces                    every mood and expression
+//     crow_sheets OUT.png eyes                     looking up at you, from all sides and heights
 //     crow_sheets OUT.png clips [NAME ...]         a strip of twelve pictures for each clip
 //     crow_sheets OUT.png moves                    a look, a blink, a carry, a switch of far poses
 //
@@ -12,6 +13,7 @@
 #include <map>
 
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_anim/crow_eye_shape_modifier.h"
 #include "features/crow_anim/crow_mood.h"
 #include "platform/base/image.h"
 #include "platform/base/numbers.h"
@@ -160,6 +162,23 @@ std::vector<Row> turnaround(Stage& stage) {
     return {row};
 }
 
+std::vector<Row> eyes(Stage& stage) {
+    std::vector<Row> rows;
+    for (const float above : {5.0f, 30.0f, 50.0f, 70.0f}) {
+        Row& row = rows.emplace_back();
+        for (const float from : {-70.0f, -35.0f, 0.0f, 25.0f, 45.0f, 70.0f, 95.0f}) {
+            stage.view(from, above, 0.06f);
+            stage.animator->clear_look();
+            stage.animator->face_viewer(stage.camera->global_position());
+            stage.run_seconds(1.3f);
+            while (stage.animator->eye_shape()->blink > 0.0f)
+                stage.run(1);
+            row.push_back(stage.shoot());
+        }
+    }
+    return rows;
+}
+
 std::vector<Row> faces(Stage& stage) {
     CrowAnimator& crow = *stage.animator;
     std::vector<Row> rows(1);
@@ -264,7 +283,7 @@ int main(int count, char** words) {
     }
     if (names.size() < 2) {
         std::fprintf(stderr,
-                     "crow_sheets OUT.png turn|faces|clips|moves [NAME ...] [size=220 ...]\n");
+                     "crow_sheets OUT.png turn|faces|eyes|clips|moves [NAME ...] [size=220 ...]\n");
         return 2;
     }
     Window window;
@@ -282,6 +301,8 @@ int main(int count, char** words) {
         rows = turnaround(stage);
     } else if (what == "faces") {
         rows = faces(stage);
+    } else if (what == "eyes") {
+        rows = eyes(stage);
     } else if (what == "moves") {
         rows = moves(stage);
     } else {

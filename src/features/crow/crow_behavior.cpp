@@ -9,6 +9,7 @@
 #include "core/input_coordinator.h"
 #include "features/crow/crow_attention.h"
 #include "features/crow/crow_brain.h"
+#include "features/crow/crow_footing.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_stance.h"
 #include "features/crow/crow_talk.h"
@@ -48,6 +49,7 @@ void CrowBehavior::setup_life() {
     stance = &add(std::make_unique<CrowStance>(*this));
     attention = &add(std::make_unique<CrowAttention>(*this));
     talk = &add(std::make_unique<CrowTalk>(*this));
+    add(std::make_unique<CrowFooting>(*this));
     brain->restore_resting_pose();
 }
 
@@ -120,6 +122,9 @@ bool CrowBehavior::met() const {
 }
 
 bool CrowBehavior::activity_allowed(std::string_view id) const {
+    const CameraRig* camera = rig();
+    if (camera && camera->mode == CameraRig::Mode::FOLLOW && (id == "wander" || id == "visit"))
+        return false;  // not away from somebody who sits down beside it
     return companion_mode.empty() || (id != "wander" && id != "visit" && id != "tend");
 }
 
@@ -189,11 +194,15 @@ void CrowBehavior::light_touch(Vec3 player) {
 bool CrowBehavior::begin_petting() {
     if (petting)
         return true;
-    if (is_sleeping() || is_waking() || is_moving() || !prepare_for_dialogue() ||
-        !has_clip("pet_react"))
+    if (is_sleeping() || is_waking() || is_moving())
         return false;
+    const bool sits = seated() && !manipulating;
+    if (!sits && (!prepare_for_dialogue() || !has_clip("pet_react")))
+        return false;
+    if (brain)
+        brain->notice_user();
     petting_left_ = 0.0f;
-    return petting = animator->play("pet_react");
+    return petting = sits || animator->play("pet_react");
 }
 
 void CrowBehavior::end_petting() {

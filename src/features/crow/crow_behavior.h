@@ -50,6 +50,7 @@ public:
     bool request_sleep();
     bool wake();
     void light_touch(Vec3 player);
+    // A sitting crow is petted where it sits. A standing one shows it with its whole body.
     bool begin_petting();
     void end_petting();
     bool react_to_pet(float seconds = 0.85f);

@@ -80,11 +80,8 @@ void CrowBrain::process(double dt) {
     if (!enabled)
         return;
     elapsed += std::min(static_cast<float>(dt), LONGEST_STEP_S);
-    if (activity == "nap" && actor_->is_sleeping()) {
-        if ((left -= static_cast<float>(dt)) <= 0.0f)
-            actor_->wake();
+    if (activity == "nap" && nap(static_cast<float>(dt)))
         return;
-    }
     if (actor_->is_moving() || actor_->is_sleeping() || actor_->is_waking() ||
         !actor_->ambient_allowed())
         return;
@@ -110,6 +107,20 @@ void CrowBrain::process(double dt) {
     } else {
         choose_activity();
     }
+}
+
+// Whoever has the crow meanwhile may let it sleep. True while it does.
+bool CrowBrain::nap(float dt) {
+    if (actor_->is_sleeping()) {
+        if (actor_->ambient_allowed() && (left -= dt) <= 0.0f)
+            actor_->wake();
+        return true;
+    }
+    if (!actor_->is_waking()) {  // woken: the rest of the nap is no reason to stand about
+        last_activity = std::exchange(activity, "");
+        left = random_time(actor_->config.action_gap);
+    }
+    return false;
 }
 
 // Choosing.

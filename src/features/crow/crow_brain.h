@@ -59,6 +59,7 @@ protected:
 
 private:
     void arrived();
+    bool nap(float dt);
     void track_stay(double dt);
     bool go_somewhere(bool far);
     [[nodiscard]] std::vector<CrowSpot*> places_to_go(bool far) const;

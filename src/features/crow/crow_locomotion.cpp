@@ -234,7 +234,8 @@ CrowLocomotion::Move CrowLocomotion::move_to(Vec3 target, Kind preferred) {
         std::abs(target.y - from.y) <= one->max_height_m * scale().y &&
         clear(from, target, Wings::OPEN, HOP_ARC_M))
         way = {Kind::HOP};
-    if (preferred == Kind::WALK && way.kind == Kind::HOPS && flat_distance(from, target) <= 0.6f)
+    if (preferred == Kind::WALK && way.kind == Kind::HOPS && flat_distance(from, target) <= 0.6f &&
+        clear(from, target, Wings::FOLDED, 0.0f))
         way = {Kind::WALK};
 
     const Move move = begin();

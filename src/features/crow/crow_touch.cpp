@@ -10,6 +10,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_anim/crow_give_modifier.h"
 #include "features/crow_anim/crow_look_modifier.h"
 #include "features/dialogue/dialogue_director.h"
 #include "platform/base/numbers.h"
@@ -25,6 +26,8 @@ namespace {
 constexpr int WORD_LAYER = 4;
 constexpr float FORGIVE_S = 1.6f;                         // for one tap too many
 constexpr float TOO_FAST_PT = 1500.0f, SLOW_PT = 500.0f;  // per second
+constexpr float MIDDLE_M = 0.2f, RADIUS_M = 0.17f;        // of its body, at full size
+constexpr float HAND_S = 0.25f;                           // it feels a hand that rests so long
 constexpr float AWAY_S = 600.0f;  // its own life waits while it lies under the hand
 
 constexpr std::string_view PET_CLIPS[]{"pet_react", "pet_lean", "pet_bliss"};  // by comfort
@@ -73,19 +76,51 @@ bool CrowTouch::reduced_motion() const {
 
 // Taps.
 
-void CrowTouch::touch_down(Vec2) {
-    if (actor_.is_sleeping() || !actor_.animator->parent()->visible_in_tree() ||
-        actor_.animator->is_carried())
+Vec3 CrowTouch::side_of(Vec2 point) const {
+    const Camera* camera = SpaceWorld::of(*this).camera();
+    if (!camera)
+        return UP;
+    const float size = actor_.anchor->global_transform().basis.y.length();
+    const Vec3 middle = actor_.position() + UP * (MIDDLE_M * size);
+    const Ray ray = camera->ray(point);
+    // Where the ray meets a ball as wide as the crow.
+    const Vec3 past = ray.at(dot(middle - ray.from, ray.direction)) - middle;
+    const float aside = std::min(past.length() / (RADIUS_M * size), 1.0f);
+    return past.normalized() * aside - ray.direction * std::sqrt(1.0f - aside * aside);
+}
+
+void CrowTouch::touch_down(Vec2 point) {
+    CrowAnimator& body = *actor_.animator;
+    if (!body.parent()->visible_in_tree() || body.is_carried())
         return;
-    actor_.animator->blink();
-    actor_.animator->eyes_look_at(actor_.viewer());
+    if (CrowGiveModifier* give = body.give())
+        give->poke(side_of(point));
+    if (actor_.is_sleeping())
+        return;
+    body.blink();
+    body.eyes_look_at(actor_.viewer());
+}
+
+void CrowTouch::hand_at(Vec2 point) {
+    CrowAnimator& body = *actor_.animator;
+    if (body.is_carried() || !body.give())
+        return;
+    body.give()->lean(side_of(point));
+    hand_s_ = HAND_S;
+    if (actor_.seated() && !actor_.is_sleeping())
+        body.set_mood("happy", HAND_S);
 }
 
 void CrowTouch::light_answer() {
     actor_.animator->blink();
-    if (!lying()) {
-        const float angle = random_.range(8.0f, 13.0f);
-        actor_.animator->tilt_head(random_.chance(0.7f) ? angle : -angle, 0.8f);
+    if (lying())
+        return;
+    const float angle = random_.range(8.0f, 13.0f);
+    actor_.animator->tilt_head(random_.chance(0.7f) ? angle : -angle, 0.8f);
+    if (actor_.seated() && sulk_left_s_ <= 0.0f) {  // and it looks who that was
+        actor_.animator->set_mood("curious", 1.6f);
+        actor_.animator->face_viewer(actor_.viewer());
+        after(1.6, [this] { actor_.animator->clear_look(); });
     }
 }
 
@@ -95,6 +130,8 @@ std::string CrowTouch::tap(Vec2 point) {
 }
 
 std::string CrowTouch::tap_zone(const CrowZone& zone) {
+    if (actor_.is_moving())
+        actor_.stop_for_user();  // a walk or a turn can wait, a flight goes on
     if (sulk_left_s_ > 0.0f || !actor_.free_for(CrowWish::ANSWER_TOUCH)) {
         light_answer();
         irritation_ = std::max(0.0f, irritation_ - 0.5f);
@@ -281,6 +318,8 @@ void CrowTouch::pet(float dt) {
         return;
     if (!actor_.companion_mode.empty() || reduced_motion())
         comfort_ = std::min(comfort_, 2.95f);
+    if (!strokable())  // it sits, and stays where it is
+        comfort_ = std::min(comfort_, 2.95f);
     if (comfort_ >= pet_pace().flops_at)
         flop();
     else
@@ -321,6 +360,8 @@ void CrowTouch::ask_for_more() {
 void CrowTouch::process(double dt) {
     const float step = std::clamp(static_cast<float>(dt), 0.0f, 0.1f);
     time_s_ += step;
+    if (hand_s_ > 0.0f && (hand_s_ -= step) <= 0.0f)
+        actor_.animator->give()->lean({}, 0.0f);
     calm_down(step);
     pet(step);
     run_later();

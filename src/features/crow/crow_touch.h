@@ -27,7 +27,8 @@ public:
     explicit CrowTouch(CrowBehavior& actor, const CrowTouchTuning& tuning = {});
     ~CrowTouch() override;
 
-    void touch_down(Vec2 point);
+    void touch_down(Vec2 point);  // felt at once, whatever the crow does
+    void hand_at(Vec2 point);     // it leans into the hand for as long as this goes on
     // The clip that answers, "annoyed" for a sulk, "" for no more than a blink.
     std::string tap(Vec2 point);
     std::string tap_zone(const CrowZone& zone);
@@ -66,6 +67,7 @@ private:
     [[nodiscard]] bool reduced_motion() const;
     [[nodiscard]] std::string_view choose(const CrowZone& zone, Zone& state);
     void light_answer();
+    [[nodiscard]] Vec3 side_of(Vec2 point) const;  // where the finger is, from its middle
     void react(std::string_view clip, bool big);
     [[nodiscard]] float chain_seconds(std::string_view clip) const;
     void pop_word(std::string_view clip, float chance);
@@ -98,4 +100,5 @@ private:
     float fast_s_ = 0.0f;
     float ruffle_s_ = 0.0f, sneeze_s_ = 0.0f;  // until it minds again
     double last_move_s_ = 0.0;
+    float hand_s_ = 0.0f;  // until it no longer feels the hand
 };

@@ -7,6 +7,7 @@
 #include "features/crow_anim/crow_bag_modifier.h"
 #include "features/crow_anim/crow_carry_modifier.h"
 #include "features/crow_anim/crow_eye_shape_modifier.h"
+#include "features/crow_anim/crow_give_modifier.h"
 #include "features/crow_anim/crow_look_modifier.h"
 #include "features/crow_anim/crow_materials.h"
 #include "features/crow_anim/crow_neck_modifier.h"
@@ -114,6 +115,7 @@ void CrowAnimator::install_modifiers(SpaceNode& crow, Node& model) {
     eye_shape_ = &skeleton.make<CrowEyeShapeModifier>("CrowEyeShape");
     look_ = &skeleton.make<CrowLookModifier>("CrowLook");
     carry_ = &skeleton.make<CrowCarryModifier>("CrowCarry");
+    give_ = &skeleton.make<CrowGiveModifier>("CrowGive");
     neck_ = &skeleton.make<CrowNeckModifier>("CrowNeck");
     bag_ = &skeleton.make<CrowBagModifier>("CrowBag");
     wing_flex_ = &skeleton.make<CrowWingModifier>("CrowWingFlex");
@@ -128,6 +130,7 @@ void CrowAnimator::install_modifiers(SpaceNode& crow, Node& model) {
                                       radians(most->front_deg), radians(most->back_deg)};
     look_->setup(crow);
     carry_->setup(crow);
+    give_->setup(crow);
     neck_->setup(skeleton.rig(), runtime.neck, runtime.neck_front);
     bag_->setup(model);
     wing_flex_->setup();

@@ -17,6 +17,7 @@ class CrowBagModifier;
 class CrowBookFromBag;
 class CrowCarryModifier;
 class CrowEyeShapeModifier;
+class CrowGiveModifier;
 class CrowLookModifier;
 class CrowMusicNotes;
 class CrowNeckModifier;
@@ -130,6 +131,7 @@ public:
     [[nodiscard]] CrowEyeShapeModifier* eye_shape() const { return eye_shape_.get(); }
     [[nodiscard]] CrowLookModifier* look() const { return look_.get(); }
     [[nodiscard]] CrowCarryModifier* carry() const { return carry_.get(); }
+    [[nodiscard]] CrowGiveModifier* give() const { return give_.get(); }
     [[nodiscard]] CrowNeckModifier* neck() const { return neck_.get(); }
     [[nodiscard]] CrowBagModifier* bag() const { return bag_.get(); }
     [[nodiscard]] CrowWingModifier* wing_flex() const { return wing_flex_.get(); }
@@ -184,6 +186,7 @@ private:
     Ref<CrowEyeShapeModifier> eye_shape_;
     Ref<CrowLookModifier> look_;
     Ref<CrowCarryModifier> carry_;
+    Ref<CrowGiveModifier> give_;
     Ref<CrowNeckModifier> neck_;
     Ref<CrowBagModifier> bag_;
     Ref<CrowWingModifier> wing_flex_;

@@ -318,8 +318,12 @@ void CrowAnimator::begin_carry(std::optional<Vec3> grab_point) {
         return;
     if (grab_point)
         carry_->pivot_model = *grab_point;
-    if (!is_carried())
-        face_before_carry_ = face_.forced();
+    if (!is_carried()) {
+        // A face that was only lent for a moment is not given back after it.
+        face_before_carry_ = moment_left_s_ < 0.0f ? face_.forced() : "";
+        moment_left_s_ = -1.0f;
+        set_eye_shine("water");
+    }
     carry_->carrying = true;
     set_eye_expression("shut");
     play("pickup_start");

@@ -264,6 +264,7 @@ bool WorldInteractions::drag_pointer(Vec2 point) {
         return following();
     }
     press_.moved |= distance(point, press_.start) > Tokens::pt(*this, PET_SLOP_PT);
+    touch->hand_at(point);
     try_pet();
     if (petting_)
         touch->pet_move(movement, point);
@@ -271,13 +272,14 @@ bool WorldInteractions::drag_pointer(Vec2 point) {
 }
 
 void WorldInteractions::try_pet() {
-    if (petting_ || !press_.may_pet || !press_.moved || press_.seconds < PET_AFTER_S ||
-        !crow_->prepare_for_dialogue())
+    if (petting_ || !press_.may_pet || !press_.moved || press_.seconds < PET_AFTER_S)
+        return;
+    if (crow_->is_sleeping())
+        crow_->wake();
+    if (!crow_->begin_petting())
         return;
     if (touch_barks_ < TOUCH_BARKS && gameplay_->director)
         gameplay_->director->on_touch();
-    if (!crow_->begin_petting())
-        return;
     petting_ = true;
     touch->begin_pet(press_.at);
     ++touch_barks_;

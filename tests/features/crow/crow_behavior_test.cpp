@@ -92,6 +92,33 @@ TEST_F(CrowRoom, LivesByItselfOnlyWhileNobodyElseHasIt) {
     EXPECT_TRUE(crow->activity_allowed("preen"));
 }
 
+TEST_F(CrowRoom, DropsWhenItsSeatIsTakenAway) {
+    crow->setup_life();
+    block({0.0f, -0.05f, 0.0f}, {1.4f, 0.1f, 1.4f});
+    SpaceNode& seat = block({0.0f, 0.1f, 0.0f}, {0.4f, 0.2f, 0.4f});
+    crow->locomotion->restore_pose({0.0f, 0.2055f, 0.0f}, 0.0f);
+    run(1.0f);
+    EXPECT_NEAR(crow->position().y, 0.2055f, 0.001f);
+    seat.set_position({1.0f, 0.1f, 0.0f});
+    run(0.8f);
+    EXPECT_NEAR(crow->position().y, 0.0055f, 0.005f);
+    run(4.0f);
+    EXPECT_FALSE(crow->is_moving());
+}
+
+TEST_F(CrowRoom, SleepsOnWhileSomebodyElseHasIt) {
+    crow->setup_life();
+    crow->brain->enabled = true;
+    ASSERT_TRUE(crow->brain->start_activity("nap"));
+    crow->brain->left = 6.0f;
+    crow->claim("tea", 40, CrowClaims::Kind::STAGED, true);
+    run(20.0f);
+    EXPECT_TRUE(crow->is_sleeping());
+    crow->release("tea");
+    run(8.0f);
+    EXPECT_FALSE(crow->is_sleeping());
+}
+
 TEST_F(CrowRoom, SpotsComeAndGoWithTheirThings) {
     auto& spots = room->add(std::make_unique<CrowSpotRegistry>());
     auto& thing = room->make<SpaceNode>("Thing");

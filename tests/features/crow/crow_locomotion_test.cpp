@@ -45,6 +45,15 @@ TEST_F(CrowRoom, EveryKindOfMoveEndsOnItsTargetWhereItMayStand) {
     }
 }
 
+TEST_F(CrowRoom, DoesNotWalkThroughASaucer) {
+    crow->move_to({0.5f, 0, 0}, Kind::WALK);
+    EXPECT_EQ(crow->locomotion->kind, Kind::WALK);
+    ASSERT_TRUE(settle());
+    block({0.25f, 0.0075f, 0}, {0.04f, 0.015f, 0.3f});
+    crow->move_to({}, Kind::WALK);
+    EXPECT_NE(crow->locomotion->kind, Kind::WALK);
+}
+
 TEST_F(CrowRoom, GoesOnToWhatWasAskedLast) {
     crow->move_to({0.3f, 0, 0});
     run(0.5f);

@@ -2,6 +2,7 @@
 
 #include "core/game_session.h"
 #include "features/crow/crow_room.h"
+#include "platform/space/camera.h"
 
 namespace {
 
@@ -18,6 +19,45 @@ protected:
 };
 
 }  // namespace
+
+TEST_F(Touch, FeelsAFingerWithinATenthOfASecondWhateverItDoes) {
+    auto& camera = room->make<Camera>("Camera");
+    camera.set_transform(Transform::looking_at({0.5f, 0.4f, 1.0f}, {0.0f, 0.13f, 0.0f}));
+    camera.make_current();
+    Skeleton& body = *crow->animator->skeleton_node();
+    const int head = body.rig().find("head");
+    const Vec2 middle = camera.project({0.0f, 0.13f, 0.0f});
+    for (const char* clip : {"idle_still", "preen", "sit_idle", "sleeping", "flying", "read_sit"}) {
+        SCOPED_TRACE(clip);
+        const auto head_after = [&](bool touched) {
+            crow->animator->play(clip, 1.0f, true);
+            run(1.5f);
+            if (touched)
+                touch->touch_down(middle);
+            run(0.1f);
+            const Vec3 at = body.bone_in_world(head).origin;
+            run(1.0f);
+            return at;
+        };
+        const Vec3 alone = head_after(false);
+        EXPECT_GT(distance(head_after(true), alone), 0.008f);
+    }
+}
+
+TEST_F(Touch, IsPettedWhereItSits) {
+    crow->animator->play("sit_idle");
+    ASSERT_TRUE(crow->begin_petting());
+    touch->begin_pet({});
+    for (float t = 0.0f; t < 5.0f; t += 1.0f / 60) {
+        touch->stroke(1.0f, 10.0f, 1.0f / 60);
+        tree.frame(1.0 / 60);
+    }
+    EXPECT_EQ(crow->animator->current(), "sit_idle");
+    crow->end_petting();
+    touch->end_pet();
+    run(1.0f);
+    EXPECT_EQ(crow->animator->current(), "sit_idle");
+}
 
 TEST_F(Touch, ManyTapsOnOnePlaceGetABigAnswerOnce) {
     for (int i = 0; i < 2; ++i)

@@ -161,6 +161,13 @@ TEST_F(CrowBody, BeingCarriedLeavesNoTraceInItsFace) {
     animator->end_carry();
     run(4.0f);
     EXPECT_EQ(animator->expression(), "open");
+    animator->eye_moment("smile", 1.0f);  // only lent, and over long before it is set down
+    animator->begin_carry();
+    run(2.0f);
+    EXPECT_EQ(animator->expression(), "shut");
+    animator->end_carry();
+    run(4.0f);
+    EXPECT_EQ(animator->expression(), "open");
     animator->play("sleeping");
     run(1.0f);
     EXPECT_EQ(animator->expression(), "smile") << "the clip closes its eyes again";
