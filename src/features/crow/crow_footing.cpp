@@ -25,9 +25,12 @@ std::optional<float> CrowFooting::ground_below(Vec3 at) const {
 
 bool CrowFooting::should_look() const {
     using enum CrowNow;
-    return !actor_.animator->playing().soft &&
+    const CrowLocomotion& legs = *actor_.locomotion;
+    const bool on_the_spot =
+        !actor_.is_moving() || (legs.active && legs.kind == CrowLocomotion::Kind::TURN);
+    return on_the_spot && !actor_.animator->playing().soft &&
            std::ranges::none_of(
-               std::initializer_list<CrowNow>{MOVES, CARRIED, STAGED, IN_NEST, FOCUS, AWAY},
+               std::initializer_list<CrowNow>{CARRIED, STAGED, IN_NEST, FOCUS, AWAY},
                [this](CrowNow what) { return actor_.is_now(what); });
 }
 
@@ -44,7 +47,8 @@ void CrowFooting::process(double dt) {
         return;
     const Vec3 feet = actor_.position();
     const std::optional<float> ground = ground_below(feet);
-    if (!ground || feet.y - *ground < DEEP_M || !actor_.locomotion->begin_hold())
+    if (!ground || feet.y - *ground < DEEP_M || !actor_.locomotion->stop_here() ||
+        !actor_.locomotion->begin_hold())
         return;
     fall_ = CrowFall::between(feet, {feet.x, *ground + 0.0055f, feet.z});
     falling_s_ = 0.0f;
