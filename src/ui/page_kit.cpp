@@ -1,6 +1,7 @@
 #include "ui/page_kit.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/canvas/picture_box.h"
 #include "ui/sliding_tabs.h"
@@ -8,29 +9,8 @@
 namespace {
 
 constexpr float CARD_MARGIN = 16, ROW_HEIGHT = 46, SWITCH_HEIGHT = 52, BUTTON_HEIGHT = 52;
-constexpr float TILE_GAP = 12, SECTION_GAP = 10;
-
-IconPtr icon_named(std::string_view name) {
-    return Icon::load("ui/icons/" + std::string(name));
-}
-
-// As many tiles in a row as fit; together they fill the width.
-class TileGrid final : public Grid {
-public:
-    TileGrid() { set_gaps({TILE_GAP, 14}); }
-
-protected:
-    void arrange() override {
-        const int fitting =
-            std::max(3, static_cast<int>((size().x + TILE_GAP) / (TileButton::LEAST + TILE_GAP)));
-        if (std::exchange(in_a_row_, fitting) != fitting)
-            set_columns(fitting);
-        Grid::arrange();
-    }
-
-private:
-    int in_a_row_ = 0;
-};
+constexpr float SECTION_GAP = 10;
+constexpr Vec2 TILE_GAPS{12, 14};
 
 }  // namespace
 
@@ -40,6 +20,10 @@ const FontPtr& bold_font() {
         return voice ? voice->bold(0.6f) : voice;
     }();
     return font;
+}
+
+Graphic PageKit::icon(std::string_view name) {
+    return Icon::load("ui/icons/" + std::string(name));
 }
 
 // --- Words ---
@@ -134,7 +118,7 @@ ListButton& PageKit::choice(Column& list, const Choice& choice, Action action) {
     if (!choice.line.empty())
         text(words, choice.line, Tokens::TYPE.caption,
              choice.warns ? Tokens::PANEL_DANGER : Tokens::PANEL_INK3);
-    auto& tick = button.inside.make<PictureBox>("Tick", Graphic(icon_named("white/check")));
+    auto& tick = button.inside.make<PictureBox>("Tick", icon("white/check"));
     tick.set_color(choice.on ? Tokens::ACCENT : CLEAR);
     tick.set_min_size({20, 20});
     button.pressed.connect(std::move(action));
@@ -187,7 +171,7 @@ Button& PageKit::paper_button(Node& parent, std::string_view id, std::string_vie
 
 Button& PageKit::icon_button(Node& parent, std::string_view id, const char* icon, float size,
                              Action action) {
-    auto& button = parent.make<Button>(id, Graphic(icon_named(icon)));
+    auto& button = parent.make<Button>(id, PageKit::icon(icon));
     button.set_icon_size(size);
     button.set_min_size({44, 44});
     button.set_fit(Fit::CENTER, Fit::CENTER);
@@ -202,23 +186,64 @@ Button& PageKit::icon_button(Node& parent, std::string_view id, const char* icon
 
 // --- Tiles ---
 
-Grid& PageKit::tiles(Node& parent) {
+// Calls with each tile's place; answers the height of all.
+template <typename Place>
+float TileGrid::flow(float width, Place place) const {
+    const int in_a_row =
+        std::max(3, static_cast<int>((width + TILE_GAPS.x) / (TileButton::LEAST + TILE_GAPS.x)));
+    const float side = (width + TILE_GAPS.x) / static_cast<float>(in_a_row) - TILE_GAPS.x;
+    Vec2 at;
+    float bottom = 0.0f;
+    int column = 0;
+    for_each_control(*this, [&](Control& cell) {
+        if (column == in_a_row) {
+            column = 0;
+            at = {0.0f, bottom + TILE_GAPS.y};
+        }
+        const Vec2 size{side, cell.natural_size(side).y};
+        place(cell, Rect{at, size});
+        bottom = std::max(bottom, at.y + size.y);
+        at.x += side + TILE_GAPS.x;
+        ++column;
+    });
+    return bottom;
+}
+
+Vec2 TileGrid::measure(float width) const {
+    const float wide = std::isfinite(width) ? width : measure_narrow();
+    return {wide, flow(wide, [](Control&, const Rect&) {})};
+}
+
+void TileGrid::arrange() {
+    flow(size().x, [this](Control& cell, const Rect& place) { place_child(cell, place); });
+}
+
+float TileGrid::measure_narrow() const {
+    return 3 * TileButton::LEAST + 2 * TILE_GAPS.x;
+}
+
+TileGrid& PageKit::tiles(Node& parent) {
     return parent.make<TileGrid>("Tiles");
 }
 
-Button& PageKit::tile(Grid& tiles, const Tile& tile, Action action) {
+Button& PageKit::tile(TileGrid& tiles, const Tile& tile, Action action) {
     auto& cell = tiles.make<Column>("Cell");
-    cell.set_stretch(1, 0);
     cell.set_gap(2);
     auto& button = cell.make<TileButton>(tile.id);
-    button.make<PictureBox>("Picture", tile.picture).fill_parent(Sides::all(4));
+    auto& picture = button.make<PictureBox>("Picture", tile.picture);
+    picture.fill_parent(Sides::all(tile.picture.icon ? 10 : 4));
+    if (tile.dim)
+        picture.set_color(Tokens::PANEL_INK.with_alpha(0.35f));
     button.pressed.connect(std::move(action));
     keep(tile.id, button);
     const auto centred = [](Label& label) {
         label.set_wrap(false);
         label.set_align(Align::CENTER);
     };
-    centred(text(cell, tile.name, Tokens::TYPE.secondary, Tokens::PANEL_INK));
+    centred(text(cell, tile.name, Tokens::TYPE.secondary,
+                 tile.dim ? Tokens::PANEL_INK3 : Tokens::PANEL_INK));
+    if (tile.state.empty() && tile.price == 0)
+        return button;
     if (tile.state.empty())
         price(cell, tile.price, Tokens::TYPE.caption,
               tile.too_dear ? Tokens::PANEL_INK3 : Tokens::PANEL_INK2)
@@ -232,7 +257,7 @@ Row& PageKit::price(Node& parent, int peanuts, float size, Color color) {
     auto& row = parent.make<Row>("Price");
     row.set_gap(Tokens::SPACE.xs);
     text(row, std::to_string(peanuts), size, color).set_wrap(false);
-    auto& peanut = row.make<PictureBox>("Peanut", Graphic(icon_named("peanut")));
+    auto& peanut = row.make<PictureBox>("Peanut", icon("peanut"));
     peanut.set_color(Tokens::PEANUT);
     peanut.set_min_size({size, size});
     return row;

@@ -19,6 +19,21 @@ class SlidingTabs;
 
 using ButtonsById = std::map<std::string, Ref<Button>, std::less<>>;
 
+// As many tiles in a row as fit; a full row fills the width, and a short one keeps their size.
+class TileGrid final : public Control {
+public:
+    TileGrid() { set_pointer_mode(PointerMode::PASS); }
+
+protected:
+    [[nodiscard]] Vec2 measure(float width) const override;
+    [[nodiscard]] float measure_narrow() const override;
+    void arrange() override;
+
+private:
+    template <typename Place>
+    float flow(float width, Place place) const;
+};
+
 // The pieces that pages are made of, on cocoa glass. Each lands in the given parent and is handed
 // back, so that a page may still change it. Lengths are points.
 class PageKit {
@@ -27,6 +42,8 @@ public:
 
     PageKit(Column& its_column, ButtonsById& its_buttons)
         : column(its_column), buttons_(its_buttons) {}
+
+    static Graphic icon(std::string_view name);  // of "ui/icons"
 
     Column& column;
 
@@ -59,16 +76,17 @@ public:
     Button& icon_button(Node& parent, std::string_view id, const char* icon, float size,
                         Action action);
 
-    // Things to choose from, as many in a row as fit.
-    Grid& tiles(Node& parent);
+    // Things to choose from.
+    TileGrid& tiles(Node& parent);
     struct Tile {
         std::string_view id, name;
         Graphic picture;
         std::string_view state;  // instead of a price
-        int price = 0;
+        int price = 0;           // 0: no line for it
         bool too_dear = false;
+        bool dim = false;  // not yet the player's
     };
-    Button& tile(Grid& tiles, const Tile& tile, Action action);
+    Button& tile(TileGrid& tiles, const Tile& tile, Action action);
     Row& price(Node& parent, int peanuts, float size, Color color);
 
     void keep(std::string_view id, Button& button);  // under its id, for whoever looks it up

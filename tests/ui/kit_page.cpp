@@ -10,7 +10,7 @@ void KitPage::build(PageSpace& page) {
     page.price(column, 64, Tokens::TYPE.secondary, Tokens::PANEL_INK);
 
     page.section("格子", "4");
-    Grid& tiles = page.tiles(column);
+    TileGrid& tiles = page.tiles(column);
     const auto drawn = [](const char* name) {
         return Graphic(Icon::load(std::string("ui/icons/drawn/") + name));
     };

@@ -2,6 +2,7 @@
 
 #include "core/game_session.h"
 #include "core/usage_upload.h"
+#include "features/activities/activities.h"
 #include "features/audio/ambience_audio.h"
 #include "features/audio/crow_audio.h"
 #include "features/audio/music_coordinator.h"
@@ -61,6 +62,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},
     {"PlantCare", join_gameplay<PlantCare, &Gameplay::plant_care>},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
+    {"Activities", join_gameplay<Activities>},
     {"UsageHooks", join_usage},
     {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},
 };

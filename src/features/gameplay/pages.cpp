@@ -1,11 +1,13 @@
 #include "features/gameplay/pages.h"
 
+#include "features/activities/activities_page.h"
 #include "features/settings/settings_page.h"
 #include "features/ui/world_ui.h"
 
 namespace {
 
 constexpr PageRow PAGES[]{
+    {"activities", make_page<ActivitiesPage>},
     {"settings", make_page<SettingsPage>},
 };
 

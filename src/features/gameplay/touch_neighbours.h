@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "platform/base/json.h"
 #include "platform/base/vec.h"
 
 // Whom a touch in the room may concern. Each may be missing, and brings itself.
@@ -43,6 +44,7 @@ class PlayHub {
 public:
     virtual ~PlayHub() = default;
     [[nodiscard]] virtual bool active() const = 0;
+    virtual bool start(std::string_view game, const Json& options) = 0;
     [[nodiscard]] virtual bool finger_leads() const = 0;  // also beyond the picture's edge
     virtual bool tap(Vec2 point) = 0;
     virtual bool pointer_down(Vec2 point) = 0;  // true: the whole press is the game's

@@ -120,9 +120,8 @@ void WorldUi::build_panel() {
 void WorldUi::offer(std::span<const PageRow> pages) {
     for (const PageRow& row : pages)
         offered_.insert_or_assign(row.id, row.make);
-    for (const auto& [place, id] : {std::pair{RoomButtons::RECORD, "record"},
-                                    {RoomButtons::SHOP, "shop"},
-                                    {RoomButtons::ACTIVITIES, "activities"}})
+    for (const auto& [place, id] :
+         {std::pair{RoomButtons::RECORD, "record"}, {RoomButtons::SHOP, "shop"}})
         if (offered_.contains(id))
             set_room_button(place, [this, id] { open_panel(id); });
 }
@@ -219,6 +218,19 @@ void WorldUi::tell_result(bool ok, std::string_view code) {
 
 void WorldUi::ask(std::string_view question, std::function<void()> yes) {
     question_->ask(question, std::move(yes));
+}
+
+void WorldUi::wobble(std::string_view id) {
+    const auto found = buttons.find(id);
+    if (calm() || found == buttons.end() || !found->second)
+        return;
+    Button& button = *found->second;
+    button.set_pivot({0.5f, 0.5f});
+    const auto turn = button.tween();
+    for (const float angle : {-0.07f, 0.06f, -0.04f, 0.0f})
+        turn->to(
+            0.07f, Ease::sine_in_out, angle, [&button] { return button.rotation(); },
+            [&button](float now) { button.set_rotation(now); });
 }
 
 void WorldUi::lay_out() {

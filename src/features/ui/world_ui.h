@@ -59,6 +59,8 @@ public:
     void set_room_button(RoomButtons::Place place, std::function<void()> pressed) {
         row_->set_action(place, std::move(pressed));
     }
+    void greet(RoomButtons::Place place) { row_->greet(place, calm()); }
+    void wobble(std::string_view id);  // the button refuses
     void end_view();  // back to the room, from wherever the camera went with the crow
 
     [[nodiscard]] Sheet& sheet() const { return *sheet_; }

@@ -180,6 +180,8 @@ float Canvas::paint_size(float pixels) const {
 }
 
 // Boxes that stand straight get their edges on whole pixels.
+static constexpr float THINNEST = 0.3f;  // pixels
+
 Rect Canvas::snapped(const Rect& box) const {
     const State& state = now();
     if (!state.upright || state.scale <= 0.0f)
@@ -190,7 +192,12 @@ Rect Canvas::snapped(const Rect& box) const {
         return (Vec2{std::round(px.x), std::round(px.y)} - origin) / scale;
     };
     const Vec2 from = whole(box.position);
-    return {from, whole(box.end()) - from};
+    Vec2 size = whole(box.end()) - from;
+    // A hairline keeps its one pixel wherever it falls.
+    for (const auto axis : {&Vec2::x, &Vec2::y})
+        if (box.size.*axis * scale.*axis > THINNEST)
+            size.*axis = std::max(size.*axis, 1.0f / scale.*axis);
+    return {from, size};
 }
 
 void Canvas::rect(const Rect& box, Color color) {

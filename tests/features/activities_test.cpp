@@ -1,0 +1,83 @@
+#include "features/activities/activities.h"
+
+#include <gtest/gtest.h>
+
+#include "core/game_session.h"
+#include "features/gameplay/gameplay.h"
+#include "features/gameplay/world_interactions.h"
+#include "features/ui/world_ui.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/arguments.h"
+#include "platform/device/clock.h"
+#include "platform/tree/scene_tree.h"
+#include "scenes/main_scene.h"
+
+TEST(Activities, TellWhatIsNotLearnedYetAndBeginWhatIs) {
+    const Arguments given = arguments();
+    Arguments qa = given;
+    qa.user = {"--qa", "--gameplay-qa"};
+    set_arguments(qa);
+    Clock::start({.by_frames = true});
+    SceneTree tree;
+    tree.root().make<CanvasStage>("CanvasStage");
+    tree.resize({450, 975}, {450, 975});
+    Gameplay& gameplay = *tree.root().add(make_main_scene()).find<Gameplay>("Gameplay");
+    const auto run = [&](double seconds) {
+        for (int frame = 0; frame < seconds * 60; ++frame) {
+            Clock::advance(1.0 / 60);
+            tree.frame(1.0 / 60);
+        }
+    };
+    run(1);
+
+    struct Games final : Node, PlayHub {
+        std::string started;
+        [[nodiscard]] bool active() const override { return false; }
+        bool start(std::string_view game, const Json& options) override {
+            started = std::string(game) + options.dump();
+            return true;
+        }
+        [[nodiscard]] bool finger_leads() const override { return false; }
+        bool tap(Vec2) override { return false; }
+        bool pointer_down(Vec2) override { return false; }
+        void drag(Vec2) override {}
+        void pointer_up(Vec2) override {}
+        void stop() override {}
+    };
+    auto& games = gameplay.make<Games>("PlayHub");
+    gameplay.interactions->play = &games;
+    std::string asked;
+    bool free = false;
+    gameplay.find<Activities>(Activities::NODE)->start_together = [&](std::string_view mode) {
+        asked += mode;
+        return free;
+    };
+    WorldUi& ui = *gameplay.ui;
+    const auto press = [&](const char* id) {
+        run(0.1);
+        ui.buttons[id]->press();
+        run(0.1);
+    };
+
+    ui.open_panel("activities");
+    press("activity_breathe");
+    EXPECT_TRUE(ui.sheet().column->find("UnlockLine"));
+    press("activity_breathe");
+    EXPECT_FALSE(ui.sheet().column->find("UnlockLine"));
+
+    press("together_study");
+    EXPECT_EQ(ui.page, "activities") << "refused";
+    free = true;
+    press("together_relax");
+    EXPECT_EQ(ui.page, "");
+    EXPECT_EQ(asked, "studyrelax");
+
+    gameplay.session->commit_sections(
+        {{"events", Json::object({{"breath_learned", Json::object({{"at", 1}})}})}});
+    ui.open_panel("activities");
+    press("activity_breathe");
+    press("breath_5");
+    EXPECT_EQ(games.started, R"(breathe{"mode":"calm","seconds":300})");
+    Clock::start({});
+    set_arguments(given);
+}
