@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -46,6 +47,9 @@ public:
     // when the value is refused or cannot be saved.
     [[nodiscard]] Json preference(std::string_view key, const Json& fallback) const override;
     bool set_preference(std::string_view key, const Json& value);
+    // Counts at once and is saved later: for a finger that still moves a slider.
+    void try_preference(std::string_view key, const Json& value);
+    void save_tried();
 
     // A present of peanuts, paid once for each `gift_id`. It comes from a place in the room, or
     // from the crow.
@@ -129,6 +133,7 @@ private:
     void drop_button();
     Sequence mark_first_frames();
 
+    std::map<std::string, Json, std::less<>> tried_;
     double tick_ = 0.0;  // seconds since the last once-a-second tick
     int previous_unformed_ = -1;
 };

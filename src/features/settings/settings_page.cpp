@@ -2,6 +2,7 @@
 
 #include "core/device_settings.h"
 #include "features/gameplay/gameplay.h"
+#include "features/ui/sound_mix_rows.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/system_info.h"
 #include "room/quality_profile.h"
@@ -50,7 +51,13 @@ Page::Look SettingsPage::look() const {
         .title = section_ ? section_->title : "设置", .tall = true, .tint = Tokens::SETTINGS_BG};
 }
 
+// A slider may have gone from under the finger.
+void SettingsPage::closed() {
+    gameplay_.save_tried();
+}
+
 void SettingsPage::build(PageSpace& page) {
+    gameplay_.save_tried();
     if (!section_)
         return home(page);
     page.add_back("settings_back", [this] { go_to(nullptr); });
@@ -93,8 +100,15 @@ void SettingsPage::sound(PageSpace& page) {
         Slider& slider =
             page.slider(page.column, std::string("Volume_") + volume.key, volume.title, now);
         slider.set_range(0.0, 1.0, 0.1);
-        slider.changed.connect(
-            [this, &volume](double value) { gameplay_.set_preference(volume.key, value); });
+        slider.changed.connect([this, &slider, &volume](double value) {
+            slider.held() ? gameplay_.try_preference(volume.key, value)
+                          : void(gameplay_.set_preference(volume.key, value));
+        });
+        slider.released.connect([this] { gameplay_.save_tried(); });
+    }
+    if (auto* ambience = gameplay_.find<AmbienceAudio>("AmbienceAudio")) {
+        page.section("窗外和屋里的声音");
+        page.column.make<SoundMixRows>("SoundMix", *ambience);
     }
 }
 

@@ -10,6 +10,7 @@ public:
 
     [[nodiscard]] Look look() const override;
     void build(PageSpace& page) override;
+    void closed() override;
 
 private:
     struct Section {
