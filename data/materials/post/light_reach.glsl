@@ -6,14 +6,15 @@ uniform float near_share;
 out uvec4 result;
 void main() {
     ivec2 from = ivec2(gl_FragCoord.xy) * cell;
-    result = uvec4(0);
+    uvec4 slices = uvec4(0);
     for (int y = 0; y < cell; ++y)
         for (int x = 0; x < cell; ++x) {
             float depth = texelFetch(picture, from + ivec2(x, y), 0).r;
             float way = depth * near_share / (1.0 - depth * (1.0 - near_share));  // even metres
             if (depth < 1.0) {
                 uint slice = uint(min(way * 128.0, 127.0));
-                result[slice >> 5] |= 1u << (slice & 31u);
+                slices[slice >> 5] |= 1u << (slice & 31u);
             }
         }
+    result = slices;
 }

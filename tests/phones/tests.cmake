@@ -1,0 +1,5 @@
+# Every program, as the app puts it together, also pleases the reference compiler: phones' drivers
+# refuse what a desktop's lets pass.
+add_test(NAME ProgramsAreStrict
+    COMMAND ${CMAKE_CURRENT_LIST_DIR}/programs_are_strict.sh $<TARGET_FILE:all_programs>)
+set_tests_properties(ProgramsAreStrict PROPERTIES LABELS slow TIMEOUT 300)
