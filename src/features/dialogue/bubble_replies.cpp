@@ -278,7 +278,7 @@ void DialogueBubble::open_field(bool from_replies) {
 }
 
 void DialogueBubble::count_characters() {
-    const auto count = static_cast<int>(code_point_count(trim(field_->text())));
+    const auto count = static_cast<int>(code_point_count(trim_typed(field_->text())));
     counter_->set_text(format("%d/%d", count, step_.max_len));
     counter_->set_color(count >= step_.max_len ? Tokens::AMBER : Tokens::INK_FAINT);
 }

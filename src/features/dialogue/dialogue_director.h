@@ -250,6 +250,7 @@ private:
 
     // The story's days.
     void play_opening();
+    void settle_future_times();
     void migrate_seen_topics();
     void log_day();
     [[nodiscard]] const Json& days() const { return config()["first_days"]["days"]; }

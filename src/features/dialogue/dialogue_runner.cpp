@@ -206,16 +206,15 @@ void Runner::note_first_line() {
     if (trial || first_line_noted_ || !seen_at_first_line(topic()))
         return;
     Json state = session_.snapshot();
-    first_line_noted_ = true;
-    if (state["dialogue"]["seen_topics"].contains(topic_id))
-        return;
     const std::int64_t now = session_.clock.now_unix();
     Json dialogue = state["dialogue"];
-    dialogue.edit("seen_topics")
-        .set(topic_id, Json::object({{"count", 1},
-                                     {"first_at", now},
-                                     {"last_at", now},
-                                     {"version", topic()["version"].to_int(1)}}));
+    Json seen = dialogue["seen_topics"][topic_id];
+    if (!seen.is_object())
+        seen = Json::object({{"count", 1}, {"first_at", now}});
+    // Also when it was heard before: left early, it would come back every day.
+    seen.set("last_at", now);
+    seen.set("version", topic()["version"].to_int(1));
+    dialogue.edit("seen_topics").set(topic_id, seen);
     first_line_noted_ = session_.commit_sections(Json::object({{"dialogue", dialogue}}),
                                                  state["revision"].to_int());
 }
@@ -263,7 +262,7 @@ void Runner::ignore_choice() {
 std::string Runner::submit_input(std::string_view raw) {
     if (!at("input"))
         return "inactive";
-    const std::string text(trim(raw));
+    const std::string text(trim_typed(raw));
     const std::string& field = current["field"].to_text();
     if (text.empty())
         return "empty";

@@ -16,10 +16,32 @@ namespace {
 constexpr int RIPE_STAGE = 4;
 constexpr const char* CATCH_UP = "first_day_catch_up";
 
+// Changes every time below `value` that lies after `now`; false when there was none.
+bool bring_back(Json& value, std::int64_t now) {
+    bool changed = false;
+    for (std::size_t i = 0; i < value.items().size(); ++i) {
+        if (Json item = value[i]; bring_back(item, now)) {
+            value.edit(i) = item;
+            changed = true;
+        }
+    }
+    const std::vector<Json::Entry> entries(value.entries().begin(), value.entries().end());
+    for (const auto& [key, inner] : entries) {
+        const bool time = inner.is_number() && (key == "at" || key.ends_with("_at"));
+        Json item = inner;
+        if (time ? inner.to_int() > now : bring_back(item, now)) {
+            value.set(key, time ? Json(now) : item);
+            changed = true;
+        }
+    }
+    return changed;
+}
+
 }  // namespace
 
 void DialogueDirector::arrive() {
     if (writable()) {
+        settle_future_times();
         migrate_seen_topics();
         if (!std::exchange(visit_counted_, true))
             commit({change("visit", {{"hour", session->clock.local_datetime().hour}})});
@@ -48,6 +70,23 @@ void DialogueDirector::play_opening() {
         play_opening_only();
     else if (!play_moment("arrive"))
         consider_placed();
+}
+
+// A player who had set the clock ahead comes back to today: what happened "later" happened now, or
+// the crow would be silent until then.
+void DialogueDirector::settle_future_times() {
+    constexpr std::int64_t EARLIEST = 1'767'225'600;  // a clock before 2026 has lost its battery
+    const std::int64_t today = now();
+    if (today < EARLIEST)
+        return;
+    Json changes = Json::object();
+    for (const char* name : {"events", "dialogue"}) {
+        Json section = session->section(name);
+        if (bring_back(section, today))
+            changes.set(name, section);
+    }
+    if (!changes.empty())
+        session->commit_sections(changes);
 }
 
 // Older profiles know some topics by other names.

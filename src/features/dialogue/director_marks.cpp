@@ -146,14 +146,11 @@ void DialogueDirector::open_chat(bool prefer_hook) {
         play_moment("chat");
         return;
     }
-    const Json clear = change(mark["slot"].to_text() + "_clear");
-    const bool keep = mark["keep"].to_bool();
-    if (!keep)
-        commit({clear});
+    // A kept mark goes when its talk has ended: what is broken off stays on offer.
+    if (!mark["keep"].to_bool())
+        commit({change(mark["slot"].to_text() + "_clear")});
     if (mark["id"].to_text() == "hid_peanut")
         objects.set("hid_peanut", hidden_peanut()["marks"].to_int(1) > 1 ? "again" : "new");
     if (!start_topic(mark["topic"].to_text()))
         play_moment("chat");
-    else if (keep)
-        commit({clear});
 }

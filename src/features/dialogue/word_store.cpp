@@ -117,7 +117,7 @@ bool WordStore::has(const Json& state, std::string_view ref) {
 }
 
 bool WordStore::edit(GameSession& session, std::string_view ref, std::string_view text) {
-    const std::string words(trim(text));
+    const std::string words(trim_typed(text));
     if (words.empty())
         return false;
     Json state = session.snapshot();

@@ -157,6 +157,11 @@ void WorldInteractions::empty_follow_tap() {
 
 void WorldInteractions::crow_tap(Vec2 point) {
     tap_point_ = point;
+    if (gameplay_->director && gameplay_->director->waits_for("petted")) {
+        touch->tap(point);  // "Press here": who only taps has done it too
+        gameplay_->director->on_touch();
+        return;
+    }
     const bool second = std::exchange(tap_left_s_, 0.0) > 0.0;
     if (gameplay_->director && gameplay_->director->try_tap_scene())
         return;

@@ -118,6 +118,19 @@ std::string_view trim(std::string_view text) {
     return text;
 }
 
+std::string_view trim_typed(std::string_view text) {
+    constexpr std::string_view WIDE_BLANK = "\u3000";
+    for (text = trim(text);;) {
+        if (text.starts_with(WIDE_BLANK))
+            text.remove_prefix(WIDE_BLANK.size());
+        else if (text.ends_with(WIDE_BLANK))
+            text.remove_suffix(WIDE_BLANK.size());
+        else
+            return text;
+        text = trim(text);
+    }
+}
+
 std::vector<std::string_view> split(std::string_view text, char separator) {
     std::vector<std::string_view> parts;
     for (;;) {

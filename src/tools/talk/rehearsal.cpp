@@ -168,7 +168,9 @@ void Rehearsal::live(int days) {
             hours.push_back(23.2);
         for (const double hour : hours) {
             day_s_ = hour * 3600.0;
-            visit(random_.chance(0.1f) ? 110.0 : random_.range(15.0f, 75.0f));
+            visit(plan_.visit_min > 0.0  ? plan_.visit_min
+                  : random_.chance(0.1f) ? 110.0
+                                         : random_.range(15.0f, 75.0f));
         }
     }
 }

@@ -17,6 +17,7 @@ public:
         std::uint64_t seed = 1;
         bool print = false;      // all that is said, as a diary
         bool every_day = false;  // or miss one now and then
+        double visit_min = 0.0;  // each visit lasts so long; 0: as it happens
         std::string initiative;  // "full", "minimal" or as the content has it
     };
 

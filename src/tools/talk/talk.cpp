@@ -19,6 +19,7 @@ constexpr const char* USAGE =
     "talk --check         checks every file and walks every way through every topic\n"
     "talk --live=DAYS     lives with the crow for so many days and lists what was never said\n"
     "  --diary            prints all that is said instead\n"
+    "  --visit=MINUTES    comes for no longer\n"
     "  --lives=N          so many players, who answer differently\n"
     "  --initiative=MODE  \"full\" or \"minimal\"\n"
     "talk ID...           plays topics, or shows a pool, and saves nothing\n"
@@ -61,6 +62,7 @@ int live(const Arguments& given, int days) {
     };
     Rehearsal::Plan plan;
     plan.print = plan.every_day = given.has("--diary");
+    plan.visit_min = std::atof(given.value("--visit").value_or("0").c_str());
     plan.initiative = given.value("--initiative").value_or("");
     std::vector<std::string> unheard;
     bool ended = true;

@@ -146,6 +146,25 @@ TEST(DialogueDirector, ANewDayBeginsAfterAPauseAndAfterTheTalkThatItInterrupted)
     }
 }
 
+TEST(DialogueDirector, AClockThatWasAheadSilencesNobody) {
+    constexpr std::int64_t DAY_S = 86400;
+    Room room;
+    room.topic("open", say("a", "今天") + END,
+               R"("moment": "arrive", "manual": false, "repeat": {"daily_once": true}, )");
+    const std::int64_t today = room.session.now;
+    room.session.begin_at(today + 300 * DAY_S);
+    room.event("onboarding_done");
+    room.director.arrive();
+    room.page.continue_requested.emit();
+    EXPECT_EQ(room.heard(), "今天 ");
+    room.session.begin_at(today);  // set right, and the app started again
+    room.director.arrive();
+    EXPECT_EQ(room.director.story_day(), 1);
+    room.session.now += DAY_S;
+    room.director.arrive();
+    EXPECT_EQ(room.heard(), "今天 ");
+}
+
 TEST(DialogueDirector, AHookIsMurmuredAndItsMarkOpensTheScene) {
     Room room(R"({"hook_after_min": 1, "pacing": {"on": true, "idle_s": 0},
                   "mainline": [{"scene": "s_main", "hook": "s_hook"}]})");
@@ -168,6 +187,10 @@ TEST(DialogueDirector, AHookIsMurmuredAndItsMarkOpensTheScene) {
     EXPECT_TRUE(room.director.has_pending_hook());
     room.director.open_chat(true);
     EXPECT_EQ(room.heard(), "正题 ");
+    room.director.close();
+    EXPECT_TRUE(room.director.has_pending_hook()) << "what was broken off can be taken up again";
+    room.director.open_chat(true);
+    room.page.continue_requested.emit();
     EXPECT_FALSE(room.director.has_pending_hook());
     EXPECT_FALSE(room.director.main_due()) << "one a day";
 }

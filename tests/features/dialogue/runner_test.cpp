@@ -22,8 +22,11 @@ TEST(DialogueRunner, WhatThePlayerTypesIsSaidBackAndSavedAtTheEnd) {
     ASSERT_TRUE(stage.runner.start("meet"));
     EXPECT_FALSE(stage.runner.start("meet")) << "one talk at a time";
 
-    const std::pair<const char*, const char*> ANSWERS[] = {
-        {" \n ", "empty"}, {"小\n豆", "newline"}, {"一二三四五", "too_long"}, {"  小豆 ", ""}};
+    const std::pair<const char*, const char*> ANSWERS[] = {{" \n ", "empty"},
+                                                           {"小\n豆", "newline"},
+                                                           {"一二三四五", "too_long"},
+                                                           {"\u3000", "empty"},
+                                                           {" \u3000小豆\u3000", ""}};
     for (const auto& [typed, problem] : ANSWERS)
         EXPECT_EQ(stage.runner.submit_input(typed), problem) << typed;
 
