@@ -27,6 +27,7 @@ void LampSwitch::apply_state() {
 void LampSwitch::toggle() {
     is_on = !is_on;
     print_line(std::string("MOSSGLADE_LAMP on=") + (is_on ? "true" : "false"));
+    toggled.emit(is_on);
     if (fade_)
         fade_->stop();
     fade_ = tween();

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "platform/space/light.h"
+#include "room/light_switch.h"
 
 // The switch of the desk lamp, below `Lamp`: its bulb, its shade and the light that it throws.
-class LampSwitch final : public Node {
+class LampSwitch final : public Node, public LightSwitch {
 public:
     LampSwitch() : Node("Controller") {}
 
@@ -11,6 +12,7 @@ public:
     float light_energy = 1.0f;  // when on; the hour of the day sets it
     void apply_state();         // at once
     void toggle();              // warms up and fades
+    [[nodiscard]] SpaceNode* switch_node() override { return as<SpaceNode>(parent()); }
 
 protected:
     void ready() override;

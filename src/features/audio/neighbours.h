@@ -70,8 +70,4 @@ public:
     virtual void on_rustle(float strength) = 0;
     virtual void on_push(float strength) = 0;
 };
-class StoneSounds {
-public:
-    virtual ~StoneSounds() = default;
-    virtual void on_magic(float gain) = 0;
-};
+#include "features/sparkle/stone_sounds.h"
