@@ -5,6 +5,7 @@
 #include "features/entry/entry_flow.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/peanut_planter.h"
+#include "features/record_player/record_player.h"
 #include "features/room_set/tin_box.h"
 #include "lookdev/qa_capture.h"
 #include "platform/device/clock.h"
@@ -74,7 +75,8 @@ std::unique_ptr<Node> make_main_scene() {
     world->add(std::make_unique<Atmosphere>());
     furnish(*world, room,
             {{"PeanutPlanter", [] { return std::make_unique<PeanutPlanter>(); }},
-             {"TinBox", [] { return std::make_unique<TinBox>(); }}});
+             {"TinBox", [] { return std::make_unique<TinBox>(); }},
+             {RecordPlayer::NODE, [] { return std::make_unique<RecordPlayer>(); }}});
     world->add(std::make_unique<RoomSolids>());
     if (Node* window = world->find("WindowUnit"))
         window->make<SpaceNode>("PerchAnchor").set_position(PERCH);

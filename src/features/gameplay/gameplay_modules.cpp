@@ -5,13 +5,19 @@
 #include "features/activities/activities.h"
 #include "features/audio/ambience_audio.h"
 #include "features/audio/crow_audio.h"
+#include "features/audio/harvest_audio.h"
 #include "features/audio/music_coordinator.h"
+#include "features/audio/room_sfx_audio.h"
+#include "features/audio/watering_audio.h"
 #include "features/companionship/companionship.h"
 #include "features/crow_anim/crow_contact_shadow.h"
 #include "features/gameplay/view_taps.h"
 #include "features/gameplay/world_interactions.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/plant_care.h"
+#include "features/record_player/record_player.h"
+#include "features/record_player/record_songs.h"
+#include "features/record_player/record_tap_handler.h"
 #include "features/room_set/soft_beanbag.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/sparkle_integration.h"
@@ -47,11 +53,24 @@ void join_beanbag(Gameplay& gameplay, const char* name) {
         gameplay.make<SoftBeanbag>(name).setup(*piece);
 }
 
+void join_record_player(Gameplay& gameplay, const char*) {
+    auto* player = gameplay.world->find<RecordPlayer>(RecordPlayer::NODE);
+    if (!player)
+        return;
+    player->bind(gameplay);
+    gameplay.interactions->add_direct_handler(
+        player->add(std::make_unique<RecordTapHandler>(gameplay, *player)), 100);
+    player->songs = &gameplay.add(std::make_unique<RecordSongs>(gameplay, *player));
+}
+
 constexpr GameplayModule ROOM_MODULES[]{
     {"Beanbag", join_beanbag},
     {"CrowContactShadow", join_crow_shadow},
     {"CrowAudio", join_gameplay<CrowAudio>},
     {"AmbienceAudio", join_gameplay<AmbienceAudio>},
+    {"HarvestAudio", join_gameplay<HarvestAudio>},
+    {"WateringAudio", join_gameplay<WateringAudio>},
+    {"RoomSfxAudio", join_gameplay<RoomSfxAudio>},
 };
 
 constexpr GameplayModule LATE_MODULES[]{
@@ -61,6 +80,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"Sparkles", join_gameplay<SparkleIntegration, &Gameplay::sparkles>},
     {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},
     {"PlantCare", join_gameplay<PlantCare, &Gameplay::plant_care>},
+    {"RecordPlayer", join_record_player},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
     {"Activities", join_gameplay<Activities>},
     {"UsageHooks", join_usage},

@@ -1,0 +1,73 @@
+#include "features/record_player/record_catalog.h"
+
+#include <algorithm>
+
+#include "platform/base/json.h"
+#include "platform/base/log.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+
+namespace {
+
+const Color BARE_SLEEVE = Color::hex(0x8a7a6c);  // of a style whose colour cannot be read
+
+Json read_json(const char* name) {
+    std::string text;
+    const FileResult file = Files().read(data_path(name), text);
+    const Json::Parsed parsed = Json::parse(text);
+    if (file && parsed.ok)
+        return parsed.value;
+    log_error(std::string(name) + ": " + (file ? parsed.error : file.error));
+    return {};
+}
+
+}  // namespace
+
+RecordCatalog RecordCatalog::load() {
+    RecordCatalog catalog;
+    const Json file = read_json("features/audio/record/record_catalog.json");
+    const Json bars = read_json("features/audio/record/record_bars.json");
+    for (const Json& style : file["styles"].items())
+        catalog.styles.push_back(
+            {.id = style["id"].to_text(),
+             .name = style["name"].to_text(),
+             .sleeve = Color::parse(style["sleeve_color"].to_text(), BARE_SLEEVE)});
+    for (const Json& track : file["tracks"].items()) {
+        Track& made = catalog.tracks.emplace_back();
+        made.id = track["id"].to_text();
+        made.style = track["style"].to_text();
+        made.title = track["title"].to_text();
+        made.artist = track["artist"].to_text();
+        made.file = track["file"].to_text();
+        made.cover = track["cover"].to_text();
+        made.modern = track["modern"].to_bool(false);
+        made.beats_a_bar = std::max(1, static_cast<int>(bars[made.id]["beats"].to_int(4)));
+        for (const Json& bar : bars[made.id]["bars"].items())
+            made.bars.push_back(bar.to_float());
+    }
+    return catalog;
+}
+
+int RecordCatalog::find_style(std::string_view id) const {
+    const auto found = std::ranges::find(styles, id, &Style::id);
+    return found != styles.end() ? static_cast<int>(found - styles.begin()) : -1;
+}
+
+std::vector<const RecordCatalog::Track*> RecordCatalog::tracks_of(std::string_view style) const {
+    std::vector<const Track*> album;
+    for (const Track& track : tracks) {
+        if (track.style == style)
+            album.push_back(&track);
+    }
+    return album;
+}
+
+TextureRef RecordCatalog::cover_of(std::string_view style, TextureOptions options) const {
+    for (const Track* track : tracks_of(style)) {
+        if (track->cover.empty())
+            continue;
+        if (Image image = load_image(data_path(track->cover)); !image.empty())
+            return std::make_shared<Texture>(std::move(image), options);
+    }
+    return nullptr;
+}

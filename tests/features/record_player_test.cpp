@@ -1,0 +1,139 @@
+#include "features/record_player/record_player.h"
+
+#include <gmock/gmock.h>
+
+#include "core/device_settings.h"
+#include "features/gameplay/gameplay.h"
+#include "features/record_player/record_visual.h"
+#include "platform/device/folders.h"
+#include "platform/sound/sound_player.h"
+#include "platform/space/model_node.h"
+#include "platform/tree/scene_tree.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr const char* MODEL = "assets/generated/props/record_player_01";
+
+class RecordPlayerTest : public testing::Test {
+protected:
+    void SetUp() override {
+        DeviceSettings::use_path(user_path("record/settings.cfg")).reset();
+        sound.keep_log(true);
+    }
+    void TearDown() override { DeviceSettings::use_path(DeviceSettings::default_path()); }
+
+    RecordPlayer& open_room() {
+        auto& player = tree.root().make<RecordPlayer>(RecordPlayer::NODE);
+        player.add(make_model(MODEL)).set_name("Model");
+        player.bind(gameplay);
+        return player;
+    }
+    void run(double seconds) {
+        for (int frame = 0; frame < std::lround(seconds * 30.0); ++frame) {
+            tree.frame(1.0 / 30.0);
+            sound.update(1.0 / 30.0);
+        }
+    }
+    // The names of all sounds since the last call, without folder and ending.
+    std::vector<std::string> heard() {
+        std::vector<std::string> names;
+        for (; seen_ < sound.log().size(); ++seen_) {
+            std::string name = sound.log()[seen_].name;
+            name = name.substr(name.rfind('/') + 1);
+            names.push_back(name.substr(0, name.find('.')));
+        }
+        return names;
+    }
+
+    SoundSystem sound{{.pace = SoundOptions::Pace::FRAMES}};
+    SceneTree tree;
+    Gameplay gameplay;
+
+private:
+    std::size_t seen_ = 0;
+};
+
+}  // namespace
+
+TEST_F(RecordPlayerTest, AnAlbumPlaysToItsEndAndTheArmGoesHome) {
+    RecordPlayer& player = open_room();
+    player.toggle();
+    player.toggle();  // in the middle of it: nothing
+    run(1.3);
+    EXPECT_THAT(heard(), ElementsAre("record_switch_on", "record_needle_drop", "page_three",
+                                     "record_crackle_loop"));
+    EXPECT_TRUE(player.playing() && !player.busy());
+    EXPECT_FLOAT_EQ(player.visual().arm_pose().swing, 1.0f);
+
+    player.press_play_pause();
+    EXPECT_FALSE(player.heard_at());
+    player.press_play_pause();
+    EXPECT_NEAR(*player.heard_at(), 0.1, 0.1);
+
+    run(177.0 + 182.0 + 200.0 + 2.0);  // three records
+    EXPECT_FALSE(player.playing() || player.busy());
+    EXPECT_FLOAT_EQ(player.visual().arm_pose().swing, 0.0f);
+    EXPECT_EQ(player.track()->id, "page_three") << "the next start is the first one's";
+}
+
+TEST_F(RecordPlayerTest, AnotherStyleIsPutOnAndRemembered) {
+    RecordPlayer& player = open_room();
+    player.select_style("no_such_style");
+    EXPECT_FALSE(player.busy());
+    player.select_style("rain_tape");
+    run(2.0);
+    EXPECT_EQ(player.track()->id, "not_the_crow");
+    EXPECT_TRUE(player.playing());
+    player.select_style("rain_tape");
+    EXPECT_FALSE(player.busy()) << "it is on already";
+
+    EXPECT_EQ(open_room().style_id(), "rain_tape");
+    player.press_next();
+    run(3.0);
+    EXPECT_EQ(player.style_id(), "jazz_1920s") << "behind the last one stands the first";
+
+    struct Case {
+        Json saved;
+        const char* style;
+    };
+    for (const Case& c :
+         {Case{2, "swing_jazz"}, Case{9, "jazz_1920s"}, Case{"gone", "jazz_1920s"}}) {
+        DeviceSettings::shared().set_value("record", "style", c.saved);
+        EXPECT_EQ(open_room().style_id(), c.style);
+    }
+}
+
+TEST_F(RecordPlayerTest, StoppedItRunsDownAudibly) {
+    RecordPlayer& player = open_room();
+    player.start();
+    run(2.0);
+    player.stop();
+    EXPECT_FALSE(player.playing());
+    run(0.6);
+    const auto* music = player.find_below<PlacedSoundPlayer>("Music");
+    EXPECT_TRUE(music->playing());
+    EXPECT_LT(music->pitch(), 0.9f);
+    EXPECT_NEAR(music->gain(), 0.35f, 0.05f);
+    run(0.8);
+    EXPECT_FALSE(music->playing() || player.busy());
+}
+
+TEST_F(RecordPlayerTest, TheKnobIsWhereTheFingerPutsIt) {
+    RecordPlayer& player = open_room();
+    const SpaceNode& slot = *player.visual().anchor("VolumeSlider");
+    for (const float volume : {0.0f, 0.25f, 1.0f}) {
+        const Vec3 finger = slot.to_global({0.0f, 0.0f, (1.0f - 2.0f * volume) * 0.118f});
+        const Ray ray{finger + UP, -UP};
+        EXPECT_EQ(player.visual().part_at(ray), RecordVisual::Part::VOLUME);
+        EXPECT_NEAR(player.visual().volume_at(ray), volume, 1e-4f);
+    }
+    heard();
+    player.set_volume(0.5f);
+    player.set_volume(0.55f);
+    player.set_volume(0.6f);
+    player.set_volume(0.0f);
+    EXPECT_THAT(heard(), ElementsAre("record_slide", "record_slide", "record_slide"));
+    EXPECT_EQ(open_room().volume(), 0.0f);
+}
