@@ -164,7 +164,7 @@ void CameraRig::clamp_view() {
 }
 
 void CameraRig::focus_target(const InspectionTarget& target, SpaceNode& node) {
-    if (mode == Mode::ROOM)
+    if (!close_up.on())  // also from beside the crow: the room's own view has waited meanwhile
         bookmark_ = Bookmark{room_angles, room_seat, room_zoom};
     const bool window = target.kind == InspectionTarget::Kind::WINDOW;
     mode = window ? Mode::WINDOW : Mode::OBJECT;

@@ -65,6 +65,14 @@ protected:
             ->project(crow->position() + Vec3{0.0f, 0.14f, 0.0f});
     }
 
+    // The first tap only brings the player to the crow.
+    void sit_beside_it() {
+        tap(crow_point());
+        run(2.0f);
+        ASSERT_TRUE(gameplay->interactions->camera->following());
+        ASSERT_EQ(crow->animator->current(), "idle_still");
+    }
+
     [[nodiscard]] Node* world() const { return gameplay->world; }
     [[nodiscard]] Inspection* inspection() const { return gameplay->inspection; }
     [[nodiscard]] Vec2 point_of(std::string_view id) const {
@@ -110,6 +118,7 @@ TEST_F(RoomTouches, ATapOnTheCrowIsAnsweredByTheCrowAlone) {
     tap({300, 100});
     run(0.5f);
     EXPECT_EQ(crow->animator->current(), "idle_still");
+    sit_beside_it();
     tap(crow_point());
     run(0.4f);
     EXPECT_NE(crow->animator->current(), "idle_still");
@@ -124,6 +133,7 @@ TEST_F(RoomTouches, TwoTapsOpenTheTalk) {
 }
 
 TEST_F(RoomTouches, AStrokePetsItUntilTheFingerLifts) {
+    sit_beside_it();
     const Vec2 from = crow_point();
     touch(from, true);
     for (int i = 0; i < 60; ++i) {

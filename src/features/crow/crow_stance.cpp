@@ -73,7 +73,8 @@ bool CrowStance::free_to_turn() const {
     const CameraRig* rig = actor_.rig();
     return actor_.ambient_allowed() && !actor_.is_moving() &&
            actor_.animator->current() == actor_.animator->default_clip() &&
-           actor_.companion_mode.empty() && (!rig || rig->mode == CameraRig::Mode::ROOM);
+           actor_.companion_mode.empty() &&
+           (!rig || rig->mode == CameraRig::Mode::ROOM || rig->mode == CameraRig::Mode::FOLLOW);
 }
 
 void CrowStance::swivel_while(float seconds) {

@@ -11,6 +11,8 @@
 #include "features/audio/watering_audio.h"
 #include "features/companionship/companionship.h"
 #include "features/crow_anim/crow_contact_shadow.h"
+#include "features/crow_views/crow_camera_adapter.h"
+#include "features/crow_views/follow_view.h"
 #include "features/gameplay/view_taps.h"
 #include "features/gameplay/world_interactions.h"
 #include "features/garden/garden_service.h"
@@ -23,6 +25,7 @@
 #include "features/sparkle/sparkle_integration.h"
 #include "features/sparkle/stone_counter.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/ui/world_ui.h"
 #include "features/usage/usage_hooks.h"
 #include "room/inspection.h"
 #include "sky/room_environment.h"
@@ -46,6 +49,16 @@ void join_usage(Gameplay& gameplay, const char* name) {
 
 void join_crow_shadow(Gameplay& gameplay, const char*) {
     CrowContactShadow::make(*gameplay.world);
+}
+
+void join_crow_camera(Gameplay& gameplay, const char* name) {
+    auto& camera = gameplay.make<CrowCameraAdapter>(name);
+    camera.bind(gameplay);
+    gameplay.interactions->camera = &camera;
+    if (gameplay.ui)
+        gameplay.ui->add_to_menu({"camera", "camera", "跟着它",
+                                  [&camera] { camera.enter_follow_view(); },
+                                  &CrowFollowView::switched_on});
 }
 
 void join_beanbag(Gameplay& gameplay, const char* name) {
@@ -76,6 +89,7 @@ constexpr GameplayModule ROOM_MODULES[]{
 constexpr GameplayModule LATE_MODULES[]{
     {"RoomEnvironment", join_gameplay<RoomEnvironment, &Gameplay::room_environment>},
     {"WorldInteractions", join_gameplay<WorldInteractions, &Gameplay::interactions>},
+    {"CrowCamera", join_crow_camera},
     {"ViewTaps", join_gameplay<ViewTaps>},
     {"Sparkles", join_gameplay<SparkleIntegration, &Gameplay::sparkles>},
     {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},

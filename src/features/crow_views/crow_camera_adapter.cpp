@@ -1,0 +1,400 @@
+#include "features/crow_views/crow_camera_adapter.h"
+
+#include "core/arrival.h"
+#include "core/device_settings.h"
+#include "core/usage_log.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow_views/follow_view.h"
+#include "features/crow_views/free_view.h"
+#include "features/crow_views/listen_staging.h"
+#include "features/crow_views/view_room.h"
+#include "features/gameplay/gameplay.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "platform/base/numbers.h"
+#include "platform/space/space_node.h"
+
+namespace {
+
+constexpr float FOLLOW_DISTANCE = 2.0f, CLOSE_DISTANCE = 1.0f, AIM = 0.21f;  // times its scale
+constexpr float FOV_DEG = 40.0f, PITCH = radians(45.0f);
+constexpr float ORBIT_TURN = 1.7f, ORBIT_TILT = 0.9f;  // radians for a drag across the screen
+constexpr float LOWEST = radians(8.0f), HIGHEST = radians(75.0f);
+constexpr float LOWEST_EYE_M = 0.3f;
+
+constexpr float COMING = 5.0f, ALONG = 7.0f, ALONG_UP = 2.0f;  // shares a second
+constexpr float START_S = 0.4f;                                // it sets off softly
+constexpr float RETURN_S = 0.6f, GRACE_S = 1.0f;
+constexpr float WIDE_TURN = radians(90.0f);  // a way back that turns further is cut
+constexpr float FIRST_LINE_S = 0.65f, FIRST_LINE_MOST_S = 1.5f;
+
+// The horizon stays level on the way: between two upright views a plain blend would lean.
+Transform between(const Transform& from, const CameraRig::Pose& to, float w) {
+    const Vec3 before = -from.basis.z, after = (to.look - to.eye).normalized();
+    const Vec3 ahead = slerp({}, Quat::between(before, after), w) * before;
+    return {Basis::looking(ahead), lerp(from.origin, to.eye, w)};
+}
+
+}  // namespace
+
+void CrowCameraAdapter::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    crow_ = gameplay.behavior;
+    rig_ = gameplay.world->find<CameraRig>("CameraRig");
+    if (!crow_ || !rig_)
+        return;
+    follow_ = &make<CrowFollowView>("FollowView", *gameplay.world, *rig_);
+    free_ = &make<CrowFreeView>("FreeView", *gameplay.world);
+    staging_ = &make<ListenStaging>("ListenStaging", gameplay, *rig_);
+    if (WorldDialogueAdapter* director = gameplay.director) {
+        director->hold_first_line = true;
+        director->listening_changed.connect(this, &CrowCameraAdapter::listen);
+        director->waiting_for.connect(this, &CrowCameraAdapter::wait_for);
+        director->runner->presented.connect(
+            this, [this](const dialogue::Step& step) { staging_->stage(step); });
+    }
+}
+
+bool CrowCameraAdapter::reduced_motion() const {
+    return gameplay_->preference("reduce_motion", false).to_bool();
+}
+
+float CrowCameraAdapter::scale() const {
+    return crow_->anchor->global_transform().basis.y.length();
+}
+
+// Taking the camera and giving it back.
+
+void CrowCameraAdapter::take(CameraRig::Mode mode) {
+    if (!bookmark_)  // who leaves the room first keeps its view
+        bookmark_ = View{rig_->mode,     rig_->room_angles,  rig_->room_seat, rig_->room_zoom,
+                         rig_->close_up, rig_->focus_angles, rig_->focus_zoom};
+    if (idle())
+        crow_y_ = crow_->position().y;
+    returning_ = false;
+    since_s_ = 0.0f;
+    rig_->mode = mode;
+    rig_->hold_pose = true;
+}
+
+void CrowCameraAdapter::start_follow() {
+    if (!rig_ || listening_)
+        return;
+    if (!following_)
+        UsageLog::shared().record("follow_view");
+    take(CameraRig::Mode::FOLLOW);
+    following_ = true;
+    close_ = false;
+    bearing_ = {};
+    tilt_ = 0.0f;
+    if (follow_->enabled())
+        follow_->begin(crow_->position(), scale());
+}
+
+void CrowCameraAdapter::start_close() {
+    if (!rig_ || listening_)
+        return;
+    if (!following_)
+        start_follow();
+    close_ = true;
+    since_s_ = 0.0f;
+}
+
+void CrowCameraAdapter::enter_follow_view() {
+    if (!rig_ || listening_ || !CrowFollowView::switched_on())
+        return;
+    if (following_)
+        exit_follow();
+    follow_->active = true;
+    start_follow();
+}
+
+void CrowCameraAdapter::exit_follow() {
+    if (!following_ || listening_ || (meeting_pet_ && waits_for_pet()))
+        return;
+    following_ = close_ = false;
+    free_->end();
+    begin_return();
+}
+
+void CrowCameraAdapter::begin_return() {
+    follow_->active = false;
+    if (!bookmark_) {
+        rig_->hold_pose = false;
+        return;
+    }
+    const View& view = *bookmark_;
+    rig_->mode = view.mode;
+    rig_->room_angles = view.room_angles;
+    rig_->room_seat = view.room_seat;
+    rig_->room_zoom = view.room_zoom;
+    rig_->close_up = view.close_up;
+    rig_->focus_angles = view.focus_angles;
+    rig_->focus_zoom = view.focus_zoom;
+    since_s_ = 0.0f;
+    from_ = {rig_->camera->global_transform(), rig_->camera->fov_deg};
+    const CameraRig::Pose home = rig_->desired_pose();
+    const Vec3 ahead = -from_.place.basis.z;
+    if (dot((home.look - home.eye).normalized(), ahead) < std::cos(WIDE_TURN)) {
+        let_go();
+        rig_->request_cut();
+        return;
+    }
+    returning_ = rig_->hold_pose = true;
+}
+
+void CrowCameraAdapter::let_go() {
+    following_ = close_ = listening_ = returning_ = false;
+    bookmark_.reset();
+    goal_eye_ = Vec3::none();
+}
+
+// A close-up has opened, or another feature has taken the view to its own place.
+bool CrowCameraAdapter::taken_by_another() const {
+    using enum CameraRig::Mode;
+    return rig_->mode != (returning_ ? bookmark_->mode : listening_ ? LISTEN : FOLLOW);
+}
+
+void CrowCameraAdapter::glide_back() {
+    const bool smooth =
+        DeviceSettings::shared().get_value("camera", "smooth_return", true).to_bool(true);
+    const CameraRig::Pose home = rig_->desired_pose();
+    const float w = reduced_motion() ? 1.0f : smoothstep(0.0f, RETURN_S, since_s_);
+    if (smooth) {
+        rig_->camera->set_global_transform(between(from_.place, home, w));
+        rig_->camera->fov_deg = lerp(from_.fov, home.fov, w);
+    } else {
+        rig_->apply_pose(smooth_weight(COMING, 1.0f / 60.0f));
+    }
+    if (since_s_ >= (smooth ? RETURN_S : 0.9f)) {
+        let_go();
+        rig_->hold_pose = false;
+    }
+}
+
+// Talks.
+
+void CrowCameraAdapter::listen(bool on) {
+    if (!on) {
+        if (held_)
+            ended_while_held_ = true;
+        else if (listening_)
+            grace_s_ = GRACE_S;
+        return;
+    }
+    const auto* entry = gameplay_->world->find<Arrival>(Arrival::NODE);
+    if (entry && entry->in_the_dark()) {
+        defer([this] { gameplay_->director->release_first_line(); });
+        return;
+    }
+    grace_s_ = -1.0f;
+    ended_while_held_ = false;
+    glide_rate = 0.0f;
+    first_line_s_ = listening_ ? 0.0f : FIRST_LINE_S;
+    if (listening_)
+        return;
+    take(CameraRig::Mode::LISTEN);
+    follows_after_ = following_;
+    listening_ = true;
+    talk_s_ = 0.0f;
+    staging_->begin(follows_after_);
+}
+
+void CrowCameraAdapter::hold_talk(bool on) {
+    held_ = on;
+    if (on) {
+        if (grace_s_ >= 0.0f) {
+            grace_s_ = -1.0f;
+            ended_while_held_ = true;
+        }
+        staging_->shots.want(TalkCamera::Shot::BODY);
+    } else if (std::exchange(ended_while_held_, false)) {
+        grace_s_ = GRACE_S;
+    }
+}
+
+bool CrowCameraAdapter::waits_for_pet() const {
+    return gameplay_->director && gameplay_->director->waits_for("petted") &&
+           !gameplay_->session->view("events").find("onboarding_done");
+}
+
+void CrowCameraAdapter::wait_for(const std::string& event) {
+    if (event != "petted" || !waits_for_pet())
+        return;
+    meeting_pet_ = true;
+    if (!listening_ && !following_)
+        start_follow();
+}
+
+void CrowCameraAdapter::finish_listening() {
+    listening_ = close_ = false;
+    first_line_s_ = -1.0f;
+    staging_->end();
+    meeting_pet_ = meeting_pet_ && waits_for_pet();
+    if (follows_after_ || meeting_pet_) {
+        start_follow();
+    } else {
+        following_ = false;
+        begin_return();
+    }
+}
+
+// The words wait until the crow and the camera have turned to each other.
+void CrowCameraAdapter::release_first_line(float dt) {
+    if (first_line_s_ < 0.0f || (first_line_s_ -= dt) > 0.0f)
+        return;
+    first_line_s_ = 0.0f;
+    if (staging_->turned() || talk_s_ >= FIRST_LINE_MOST_S || !listening_) {
+        first_line_s_ = -1.0f;
+        gameplay_->director->release_first_line();
+    }
+}
+
+// Looking about beside the crow.
+
+void CrowCameraAdapter::pan(Vec2 movement) {
+    if (!following_ || listening_)
+        return;
+    const Vec2 view = rig_->viewport_size();
+    if (!close_ && free_->active()) {
+        free_->drag(movement, view);
+        return;
+    }
+    if (!close_ && follow_->enabled()) {
+        follow_->drag(movement, view);
+        return;
+    }
+    const Vec3 crow = crow_->position();
+    const Vec3 now = bearing_ != Vec3{}
+                         ? bearing_
+                         : (rig_->camera->global_position() - crow).flat().normalized();
+    const Vec3 turned = Quat::axis_angle(UP, -movement.x / view.x * ORBIT_TURN) * now;
+    const float tilted =
+        std::clamp(tilt_ + movement.y / view.y * ORBIT_TILT, LOWEST - PITCH, HIGHEST - PITCH);
+    const std::pair<Vec3, float> before{bearing_, tilt_};
+    for (const auto& [bearing, tilt] :
+         {std::pair{turned, tilted}, std::pair{turned, tilt_}, std::pair{now, tilted}}) {
+        bearing_ = bearing;
+        tilt_ = tilt;
+        const CameraRig::Pose pose = beside_pose();
+        if (ViewRoom::free(*gameplay_->world, pose.eye, pose.look))
+            return;
+        std::tie(bearing_, tilt_) = before;
+    }
+}
+
+bool CrowCameraAdapter::pinch_ends_it() const {
+    return !follow_->enabled() && !free_->active();
+}
+
+Vec3 CrowCameraAdapter::final_eye() const {
+    return goal_eye_.finite() ? goal_eye_ : rig_->camera->global_position();
+}
+
+bool CrowCameraAdapter::free_on() {
+    if (!following_ || listening_)
+        return false;
+    const Transform& now = rig_->camera->global_transform();
+    free_->begin(now.origin, now.origin - now.basis.z);
+    UsageLog::shared().record("camera_mode");
+    return true;
+}
+
+void CrowCameraAdapter::free_off() {
+    if (!free_->active())
+        return;
+    free_->end();
+    since_s_ = 0.0f;
+    if (follow_->enabled())
+        follow_->begin(crow_->position(), scale());
+}
+
+bool CrowCameraAdapter::is_free() const {
+    return free_ && free_->active();
+}
+
+bool CrowCameraAdapter::crow_in_view(float margin) const {
+    const Vec2 view = rig_->viewport_size();
+    const Rect inner = Rect{view * margin, view * (1.0f - 2.0f * margin)};
+    const auto seen = [&](float height) {
+        const Vec3 point = crow_->position() + UP * (height * scale());
+        return !rig_->camera->behind(point) && inner.contains(rig_->camera->project(point));
+    };
+    return seen(0.05f) || seen(0.3f);
+}
+
+// The picture.
+
+Vec3 CrowCameraAdapter::crow_seen() const {
+    const Vec3 at = crow_->position();
+    return {at.x, crow_y_, at.z};
+}
+
+CameraRig::Pose CrowCameraAdapter::beside_pose() const {
+    const Vec3 crow = crow_seen();
+    const Vec3 from = bookmark_ ? rig_->camera->global_position() : rig_->tuning.room_eye;
+    Vec3 bearing = bearing_ != Vec3{} ? bearing_ : (from - crow).flat();
+    bearing = bearing.length() < 0.05f ? Vec3{0.0f, 0.0f, 1.0f} : bearing.normalized();
+    const float pitch = PITCH + (close_ ? 0.0f : tilt_);
+    const Vec3 aim = crow + UP * (AIM * scale());
+    Vec3 eye = aim + (bearing * std::cos(pitch) + UP * std::sin(pitch)) *
+                         ((close_ ? CLOSE_DISTANCE : FOLLOW_DISTANCE) * scale());
+    eye.y = std::clamp(eye.y, LOWEST_EYE_M, rig_->tuning.object_eye_ceiling);
+    eye.z = std::min(eye.z, rig_->tuning.object_eye_front);
+    return {eye, aim, FOV_DEG};
+}
+
+CameraRig::Pose CrowCameraAdapter::framing(float dt) {
+    const bool at_once = reduced_motion();
+    if (listening_)
+        return staging_->pose(dt, at_once);
+    staging_->settle(dt);
+    if (!close_ && free_->active())
+        return free_->pose(dt, at_once);
+    const CameraRig::Pose pose =
+        !close_ && follow_->enabled() ? follow_->pose(crow_seen(), dt, at_once) : beside_pose();
+    return staging_->with_lying(pose, dt, at_once);
+}
+
+void CrowCameraAdapter::move_to(const CameraRig::Pose& pose, float dt) {
+    const float coming = COMING * smoothstep(0.0f, START_S, since_s_);
+    const float rate = glide_rate > 0.0f ? glide_rate : since_s_ < 1.0f ? coming : ALONG;
+    const float w = reduced_motion() ? 1.0f : smooth_weight(rate, dt);
+    Camera& camera = *rig_->camera;
+    camera.set_global_transform(between(camera.global_transform(), pose, w));
+    camera.fov_deg = lerp(camera.fov_deg, pose.fov, w);
+}
+
+void CrowCameraAdapter::process(double dt) {
+    if (!rig_)
+        return;
+    const float step = std::clamp(static_cast<float>(dt), 0.0f, 0.1f);
+    release_first_line(step);
+    if (grace_s_ >= 0.0f && (grace_s_ -= step) < 0.0f) {
+        grace_s_ = -1.0f;
+        finish_listening();
+    }
+    if (idle())
+        return;
+    if (taken_by_another()) {
+        staging_->end();
+        free_->end();
+        follow_->active = false;
+        let_go();
+        return;
+    }
+    rig_->hold_pose = true;
+    if (crow_->locomotion->held) {  // in the player's hand: the picture stands still
+        since_s_ = 0.0f;
+        return;
+    }
+    since_s_ += step;
+    talk_s_ += step;
+    crow_y_ = lerp(crow_y_, crow_->position().y, smooth_weight(ALONG_UP, step));
+    if (returning_) {
+        glide_back();
+        return;
+    }
+    const CameraRig::Pose pose = framing(step);
+    goal_eye_ = pose.eye;
+    move_to(pose, step);
+}

@@ -1,0 +1,101 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "features/gameplay/touch_neighbours.h"
+#include "platform/tree/node.h"
+#include "room/camera_rig.h"
+
+class CrowBehavior;
+class CrowFollowView;
+class CrowFreeView;
+class Gameplay;
+class ListenStaging;
+
+// Takes the room's camera to the crow: to sit beside it, to come close, and to listen when it
+// talks. It keeps the view from which it left, and glides back to exactly there.
+class CrowCameraAdapter final : public Node, public CrowCamera {
+public:
+    void bind(Gameplay& gameplay);
+
+    [[nodiscard]] bool following() const override { return following_; }
+    [[nodiscard]] bool listening() const { return listening_; }
+    [[nodiscard]] bool returning() const { return returning_; }
+    [[nodiscard]] bool close_view() const { return close_; }
+    // The plain follow view: neither close nor in a talk.
+    [[nodiscard]] bool beside() const { return following_ && !listening_ && !close_; }
+
+    void start_follow() override;
+    void start_close() override;
+    void exit_follow() override;
+    void pan(Vec2 movement) override;
+    [[nodiscard]] bool pinch_ends_it() const override;
+    [[nodiscard]] Vec3 final_eye() const override;
+
+    void enter_follow_view();  // goes along at the crow's own height
+    void hold_talk(bool on);   // something within the talk needs the view
+
+    bool free_on();  // the player flies about; false: not from here
+    void free_off();
+    [[nodiscard]] bool is_free() const;
+    [[nodiscard]] bool crow_in_view(float margin = 0.04f) const;
+
+    float glide_rate = 0.0f;  // per second; above 0 it replaces the usual speed
+
+protected:
+    void process(double dt) override;
+
+private:
+    struct View {  // all that the rig knows of what the player looked at
+        CameraRig::Mode mode;
+        Vec2 room_angles, room_seat;
+        float room_zoom;
+        CloseUp close_up;
+        Vec2 focus_angles;
+        float focus_zoom;
+    };
+    struct Start {
+        Transform place;
+        float fov;
+    };
+
+    void take(CameraRig::Mode mode);
+    void listen(bool on);
+    void finish_listening();
+    void wait_for(const std::string& event);
+    void begin_return();
+    void glide_back();
+    void let_go();
+    [[nodiscard]] bool idle() const { return !following_ && !listening_ && !returning_; }
+    [[nodiscard]] bool taken_by_another() const;
+    [[nodiscard]] bool waits_for_pet() const;
+    [[nodiscard]] bool reduced_motion() const;
+
+    void release_first_line(float dt);
+    [[nodiscard]] CameraRig::Pose framing(float dt);
+    [[nodiscard]] CameraRig::Pose beside_pose() const;
+    void move_to(const CameraRig::Pose& pose, float dt);
+    [[nodiscard]] Vec3 crow_seen() const;
+    [[nodiscard]] float scale() const;
+
+    Gameplay* gameplay_ = nullptr;
+    CrowBehavior* crow_ = nullptr;
+    CameraRig* rig_ = nullptr;
+    CrowFollowView* follow_ = nullptr;
+    CrowFreeView* free_ = nullptr;
+    ListenStaging* staging_ = nullptr;
+
+    bool following_ = false, close_ = false, listening_ = false, returning_ = false;
+    bool follows_after_ = false;  // the talk began beside the crow, and ends there
+    bool meeting_pet_ = false;    // the first meeting waits for the player's hand
+    std::optional<View> bookmark_;
+    Start from_;
+    float since_s_ = 0.0f;  // another picture was wanted
+    Vec3 goal_eye_ = Vec3::none();
+    float crow_y_ = 0.0f;  // follows slowly: a hop is no nod
+    Vec3 bearing_;         // chosen by a finger; none: where the camera is
+    float tilt_ = 0.0f;
+    bool held_ = false, ended_while_held_ = false;
+    float grace_s_ = -1.0f, first_line_s_ = -1.0f, talk_s_ = 0.0f;
+};

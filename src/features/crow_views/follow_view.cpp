@@ -1,0 +1,180 @@
+#include "features/crow_views/follow_view.h"
+
+#include "core/device_settings.h"
+#include "features/crow_views/view_room.h"
+#include "platform/base/numbers.h"
+
+namespace {
+
+constexpr float DISTANCE = 2.6f, AIM = 0.21f;  // times the crow's scale
+constexpr float FOV_DEG = 40.0f;
+constexpr float HOME_YAW = 0.44f;
+constexpr float PITCH_DEG = 1.15f, LOWEST_DEG = -2.0f, HIGHEST_DEG = 85.0f;  // lower are drawers
+constexpr float SOFT = radians(3.0f), STRETCH = radians(8.0f), GIVES = 0.45f, SPRING = 9.0f;
+constexpr float TURN = 3.2f, TILT = 2.4f;  // radians for a drag as long as the screen is high
+constexpr float FRICTION = 6.0f, HOLD_S = 0.06f, SLOWEST = 0.02f;
+constexpr float SLIDE_MOST_M = 0.8f, SLIDE_RATE = 10.0f;
+constexpr float NEAREST = 0.25f, FARTHEST = 3.2f / 1.35f;  // of the distance, by a pinch
+
+}  // namespace
+
+CrowFollowView::CrowFollowView(Node& world, CameraRig& rig) : world_(world), rig_(rig) {
+    join_group("mossglade_follow_view");
+}
+
+bool CrowFollowView::switched_on() {
+    return DeviceSettings::shared().get_value("follow_view", "enabled", true).to_bool(true);
+}
+
+void CrowFollowView::begin(Vec3 crow, float scale) {
+    crow_ = crow;
+    scale_ = scale;
+    slide_ = slide_goal_ = {};
+    over_ = aside_ = 0.0f;
+    spin_ = {};
+    last_drag_s_ = -1.0f;
+    rig_.focus_zoom = 1.0f;
+    const float pitch = radians(
+        DeviceSettings::shared().get_value("follow_view", "pitch", PITCH_DEG).to_float(PITCH_DEG));
+    at_ = {HOME_YAW, std::clamp(pitch, radians(LOWEST_DEG), radians(HIGHEST_DEG))};
+    for (const float yaw : {HOME_YAW, 0.0f, -HOME_YAW}) {
+        if (free({yaw, at_.pitch})) {
+            at_.yaw = yaw;
+            break;
+        }
+    }
+}
+
+float CrowFollowView::pitch_degrees() const {
+    return degrees(at_.pitch + over_);
+}
+
+float CrowFollowView::zoom() const {
+    const float v = std::clamp(rig_.focus_zoom, 0.75f, 1.5f);
+    return v < 1.0f ? std::pow(NEAREST, (1.0f - v) / 0.25f) : std::pow(FARTHEST, (v - 1.0f) / 0.5f);
+}
+
+Vec3 CrowFollowView::aim() const {
+    return crow_ + UP * (AIM * scale_);
+}
+
+Vec3 CrowFollowView::eye(Angles from) const {
+    const Vec3 flat{std::sin(from.yaw), 0.0f, std::cos(from.yaw)};
+    return aim() + slide_ +
+           (flat * std::cos(from.pitch) + UP * std::sin(from.pitch)) * (DISTANCE * scale_ * zoom());
+}
+
+bool CrowFollowView::free(Angles from) const {
+    return ViewRoom::free(world_, eye(from), aim() + slide_);
+}
+
+void CrowFollowView::drag(Vec2 movement, Vec2 view) {
+    const Vec2 step{-movement.x / view.y * TURN, movement.y / view.y * TILT};
+    const float gap = clock_s_ - last_drag_s_;
+    const bool flicks = last_drag_s_ >= 0.0f && gap > 0.0f && gap < 0.1f;
+    if (gap > 0.0f || last_drag_s_ < 0.0f)
+        spin_ = flicks ? lerp(spin_, step / gap, 0.5f) : Vec2{};
+    last_drag_s_ = clock_s_;
+    aside_ = 0.0f;
+    turn(step);
+}
+
+// What is blocked one way still goes the other.
+void CrowFollowView::turn(Vec2 step) {
+    const Angles before = at_;
+    const bool was_free = free(before);
+    const auto keep_if_free = [&] {
+        if (!was_free || free(at_))
+            return true;
+        at_ = before;
+        return false;
+    };
+    const float over = over_;
+    at_.yaw = wrap_angle(at_.yaw + step.x);
+    tilt(step.y);
+    if (keep_if_free())
+        return;
+    over_ = over;
+    at_.yaw = wrap_angle(at_.yaw + step.x);
+    if (keep_if_free()) {
+        spin_.y = 0.0f;
+        return;
+    }
+    tilt(step.y);
+    if (!keep_if_free())
+        over_ = over;
+    spin_.x = 0.0f;
+}
+
+// Toward a limit it goes slower and slower, and then gives a little.
+void CrowFollowView::tilt(float step) {
+    if (over_ * step < 0.0f) {
+        const float back = std::min(std::abs(step), std::abs(over_));
+        over_ += std::copysign(back, step);
+        step -= std::copysign(back, step);
+    }
+    const float gap =
+        step > 0.0f ? radians(HIGHEST_DEG) - at_.pitch : at_.pitch - radians(LOWEST_DEG);
+    const float wanted = std::abs(step);
+    const float taken = std::min(wanted * std::clamp(gap / SOFT, 0.0f, 1.0f), std::max(gap, 0.0f));
+    at_.pitch += std::copysign(taken, step);
+    const float give = std::clamp(1.0f - std::abs(over_) / STRETCH, 0.0f, 1.0f);
+    over_ = std::clamp(over_ + std::copysign((wanted - taken) * GIVES * give * give, step),
+                       -STRETCH, STRETCH);
+}
+
+void CrowFollowView::shift(Vec2 movement, Vec2 view) {
+    if (!rig_.camera)
+        return;
+    const Basis& axes = rig_.camera->global_transform().basis;
+    const float seen = 2.0f * DISTANCE * scale_ * zoom() * std::tan(radians(FOV_DEG / 2.0f));
+    slide_goal_ += (axes.x * -movement.x + axes.y * movement.y) * (seen / view.y);
+    if (const float far = slide_goal_.length(); far > SLIDE_MOST_M)
+        slide_goal_ *= SLIDE_MOST_M / far;
+}
+
+void CrowFollowView::swing_on(float dt) {
+    if (spin_.length() > 0.0f) {
+        turn(spin_ * dt);
+        spin_ = spin_ * std::exp(-FRICTION * dt);
+        if (spin_.length() < SLOWEST)
+            spin_ = {};
+    }
+    over_ *= std::exp(-SPRING * dt);
+    if (std::abs(over_) < 0.001f)
+        over_ = 0.0f;
+}
+
+// The crow has led it into something: it walks round, the shorter way.
+void CrowFollowView::make_way(float dt) {
+    constexpr float LOOK_S = 0.3f, STEP = radians(10.0f), RATE = 3.0f;
+    if ((look_s_ -= dt) <= 0.0f) {
+        look_s_ = LOOK_S;
+        aside_ = 0.0f;
+        if (!free(at_)) {
+            for (int i = 1; i <= 17 && aside_ == 0.0f; ++i)
+                for (const float way : {STEP, -STEP})
+                    if (aside_ == 0.0f &&
+                        free({wrap_angle(at_.yaw + way * static_cast<float>(i)), at_.pitch}))
+                        aside_ = way * static_cast<float>(i);
+        }
+    }
+    const float step = aside_ * smooth_weight(RATE, dt);
+    at_.yaw = wrap_angle(at_.yaw + step);
+    aside_ -= step;
+}
+
+CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
+    clock_s_ += dt;
+    crow_ = crow;
+    if (reduced_motion)
+        spin_ = {};
+    if (clock_s_ - last_drag_s_ > HOLD_S) {
+        swing_on(dt);
+        if (reduced_motion)
+            over_ = 0.0f;
+        make_way(dt);
+    }
+    slide_ = lerp(slide_, slide_goal_, reduced_motion ? 1.0f : smooth_weight(SLIDE_RATE, dt));
+    return {eye({at_.yaw, at_.pitch + over_}), aim() + slide_, FOV_DEG};
+}

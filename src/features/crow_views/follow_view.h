@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/tree/node.h"
+#include "room/camera_rig.h"
+#include "room/camera_views.h"
+
+// Goes along with the crow at its own height. A finger walks round it, two slide the picture, a
+// pinch comes nearer; it stops before furniture and walls.
+class CrowFollowView final : public Node, public FollowView {
+public:
+    CrowFollowView(Node& world, CameraRig& rig);
+
+    [[nodiscard]] static bool switched_on();  // the player's setting
+    [[nodiscard]] bool enabled() const { return active && switched_on(); }
+
+    void begin(Vec3 crow, float scale);
+    void drag(Vec2 movement, Vec2 view);
+    [[nodiscard]] bool wants_shift() const override { return enabled(); }
+    void shift(Vec2 movement, Vec2 view) override;
+    [[nodiscard]] CameraRig::Pose pose(Vec3 crow, float dt, bool reduced_motion);
+    [[nodiscard]] float pitch_degrees() const;
+
+    bool active = false;
+
+private:
+    struct Angles {
+        float yaw = 0.0f, pitch = 0.0f;
+    };
+    void turn(Vec2 step);
+    void tilt(float step);
+    void swing_on(float dt);
+    void make_way(float dt);
+    [[nodiscard]] float zoom() const;
+    [[nodiscard]] Vec3 eye(Angles from) const;
+    [[nodiscard]] Vec3 aim() const;
+    [[nodiscard]] bool free(Angles from) const;
+
+    Node& world_;
+    CameraRig& rig_;
+    Vec3 crow_;
+    float scale_ = 0.6f;
+    Angles at_;
+    float over_ = 0.0f;  // tilted past the limit, radians
+    Vec2 spin_;          // radians per second, after the finger has left
+    float clock_s_ = 0.0f, last_drag_s_ = -1.0f;
+    float look_s_ = 0.0f;  // until it looks again whether it stands in something
+    float aside_ = 0.0f;   // radians still to go round what came in the way
+    Vec3 slide_, slide_goal_;
+};

@@ -1,0 +1,275 @@
+#include "features/crow_views/listen_staging.h"
+
+#include <algorithm>
+
+#include "core/arrival.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/crow_views/view_room.h"
+#include "features/gameplay/gameplay.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "platform/base/numbers.h"
+#include "platform/figure/skeleton.h"
+#include "room/inspection.h"
+
+namespace {
+
+constexpr float OFF_BEAK = radians(43.0f);  // the crow shows itself from three quarters
+constexpr float TURN_FOR_S = 30.0f, TURNED = 0.15f, GAZE_S = 0.3f;
+constexpr float FROM_FRONT = radians(8.0f);  // at most, out of the room view
+constexpr float FARTHEST_M = 1.9f;           // of the talk's camera
+constexpr float SIDE_X = 1.65f, BACK_Z = -1.05f, FRONT_Z = 2.0f;
+constexpr float MOST_OF_SCREEN = 0.5f, MOST_BACK = 2.2f, SHARE_S = 0.15f;
+constexpr float AIR = 0.24f, AIR_BIG = 0.3f, AIR_UPRIGHT = 0.06f;  // of the height, for the words
+constexpr float CREST_M = 0.12f;                                   // above its bone
+constexpr float LIFT_MOST_M = 0.6f, LIFT_RATE = 6.0f, LIFT_BACK = 0.5f;
+constexpr float LYING_RATE = 3.6f, DRIFT_MOST_M = 0.14f, LYING_BACK = 0.22f;
+constexpr float NEAR_M = 0.55f, REACH_M = 0.8f, MARGIN = 1.2f, PLACE_RATE = 2.5f, ASIDE_M = 0.13f;
+constexpr float CROW_HALF_M = 0.13f;
+constexpr float NOMINAL = 0.65f;  // the crow's scale to which these lengths belong
+
+// Actions for which the talk says nothing itself.
+constexpr std::string_view LAND_ACTIONS[]{"eat", "offer", "count", "pounce"};
+constexpr std::string_view BODY_ACTIONS[]{
+    "puff_ball", "lie_down", "sit_down",  "doze_lean",   "stretch",     "step_back", "stomp",
+    "excited",   "bounce",   "happy",     "happy_hop",   "spin",        "celebrate", "pet_lean",
+    "flap",      "wobble",   "wing_over", "lean_by_you", "talk_excited"};
+
+bool one_of(std::span<const std::string_view> names, std::string_view name) {
+    return std::ranges::find(names, name) != names.end();
+}
+
+Vec3 toward(float angle) {
+    return {std::sin(angle), 0.0f, std::cos(angle)};
+}
+
+}  // namespace
+
+ListenStaging::ListenStaging(Gameplay& gameplay, CameraRig& rig)
+    : gameplay_(gameplay), crow_(*gameplay.behavior), rig_(rig) {}
+
+float ListenStaging::scale() const {
+    return crow_.anchor->global_transform().basis.y.length();
+}
+
+void ListenStaging::begin(bool followed) {
+    const Vec3 crow = crow_.position();
+    const Vec3 from = followed ? rig_.camera->global_position() : rig_.room_observer();
+    const Vec3 way = (from - crow).flat();
+    float angle = way.length() < 0.2f ? 0.0f : std::atan2(way.x, way.z);
+    if (!followed)
+        angle = std::clamp(angle, -FROM_FRONT, FROM_FRONT);
+
+    // Away from the walls, and from behind whatever stands in the way.
+    constexpr float STEP = radians(5.0f);
+    const Vec3 aim = crow + UP * (0.21f * scale());
+    for (int step = 0; step < 36; ++step) {
+        const Vec3 farthest = crow + toward(angle) * FARTHEST_M;
+        const Vec3 eye = aim + (toward(angle) + UP).normalized() * (1.3f * scale());
+        if (farthest.x > SIDE_X)
+            angle -= STEP;
+        else if (farthest.x < -SIDE_X)
+            angle += STEP;
+        else if (farthest.z > FRONT_Z || farthest.z < BACK_Z ||
+                 !ViewRoom::free(crow_.world(), eye, aim))
+            angle = move_toward(angle, 0.0f, STEP);
+        else
+            break;
+    }
+    bearing_ = toward(angle);
+    on_ = true;
+    turn_left_s_ = TURN_FOR_S;
+    turned_ = false;
+    gaze_left_s_ = share_left_s_ = 0.0f;
+    back_ = 1.0f;
+}
+
+void ListenStaging::end() {
+    on_ = false;
+    turn_left_s_ = 0.0f;
+    shots.reset();
+}
+
+void ListenStaging::stage(const dialogue::Step& step) {
+    using Shot = TalkCamera::Shot;
+    if (step.kind != dialogue::Step::Kind::SAY)
+        return;
+    const std::string& frame = gameplay_.director->content->actions[step.action]["frame"].to_text();
+    Shot shot = Shot::HEAD;
+    if (frame == "land" || (frame.empty() && one_of(LAND_ACTIONS, step.action)))
+        shot = Shot::LAND;
+    else if (frame == "body" || (frame.empty() && one_of(BODY_ACTIONS, step.action)))
+        shot = Shot::BODY;
+    shots.want(shot, step.style == "big");
+}
+
+// The crow turns to the player.
+
+bool ListenStaging::shows_its_back() const {
+    const auto* entry = crow_.world().find<Arrival>(Arrival::NODE);
+    return entry && entry->back_turned();
+}
+
+bool ListenStaging::try_turn() {
+    if (crow_.is_sleeping() || crow_.petting || crow_.manipulating || shows_its_back())
+        return false;
+    const Vec3 viewer = crow_.position() + bearing_ * 2.0f;
+    const float wanted = std::atan2(bearing_.x, bearing_.z) - OFF_BEAK;
+    if (std::abs(wrap_angle(wanted - crow_.anchor->rotation().y)) < TURNED) {
+        crow_.face_viewer(viewer);
+        turned_ = true;
+        return true;
+    }
+    const CrowLocomotion::Move turn = crow_.locomotion->hop_turn_to(wanted);
+    if (turn)
+        turn->finished.connect(this, [this, viewer] {
+            turned_ = true;
+            if (on_)
+                crow_.face_viewer(viewer);
+        });
+    return static_cast<bool>(turn);
+}
+
+void ListenStaging::turn_to_camera(float dt) {
+    if (turn_left_s_ > 0.0f)
+        turn_left_s_ = try_turn() ? 0.0f : turn_left_s_ - dt;
+    if ((gaze_left_s_ -= dt) > 0.0f)
+        return;
+    gaze_left_s_ = GAZE_S;
+    if (crow_.viewer_attention && !crow_.is_moving() && !crow_.petting && !shows_its_back())
+        crow_.animator->face_viewer(rig_.camera->global_position());
+}
+
+// Its place in the picture. Bones tell how tall it is now; the box of its mesh never follows.
+
+Vec3 ListenStaging::crow_top() const {
+    Vec3 top = crow_.position() + UP * (0.24f * scale());
+    if (const Skeleton* body = crow_.animator->skeleton_node()) {
+        for (int bone = 0; bone < body->rig().size(); ++bone)
+            if (const Vec3 at = body->bone_in_world(bone).origin; at.y + CREST_M * scale() > top.y)
+                top = at + UP * (CREST_M * scale());
+    }
+    return top;
+}
+
+float ListenStaging::share_of_screen() const {
+    const Camera& camera = *rig_.camera;
+    const Vec3 top = crow_top(), feet = crow_.position();
+    return camera.behind(top) || camera.behind(feet)
+               ? 0.0f
+               : std::abs(camera.project(feet).y - camera.project(top).y) / rig_.viewport_size().y;
+}
+
+void ListenStaging::keep_headroom(float dt) {
+    const Camera& camera = *rig_.camera;
+    const Vec3 top = crow_top();
+    if (camera.behind(top))
+        return;
+    const Vec2 view = rig_.viewport_size();
+    const float air = (shots.big_line() ? AIR_BIG : AIR) + (view.y > view.x ? AIR_UPRIGHT : 0.0f);
+    const float missing = air * view.y - camera.project(top).y;
+    const float depth = std::max(0.1f, distance(camera.global_position(), top));
+    const float metres = 2.0f * depth * std::tan(radians(camera.fov_deg / 2.0f)) / view.y;
+    lift_m_ =
+        std::clamp(lift_m_ + missing * metres * std::min(1.0f, LIFT_RATE * dt), 0.0f, LIFT_MOST_M);
+}
+
+CameraRig::Pose ListenStaging::pose(float dt, bool at_once) {
+    turn_to_camera(dt);
+    keep_headroom(dt);
+    if ((share_left_s_ -= dt) <= 0.0f) {
+        share_left_s_ = SHARE_S;
+        if (const float share = share_of_screen(); share > 0.01f) {
+            const float wanted = back_ * share / MOST_OF_SCREEN;
+            back_ = share > MOST_OF_SCREEN ? wanted : lerp(back_, std::max(1.0f, wanted), 0.2f);
+            back_ = std::clamp(back_, 1.0f, MOST_BACK);
+        }
+    }
+    CameraRig::Pose pose =
+        shots.pose({crow_.position(), scale(), bearing_, rig_.tuning.room_eye}, dt, at_once);
+    pose.look += UP * lift_m_;
+    pose.eye += UP * lift_m_;
+    pose.eye = pose.look + (pose.eye - pose.look) * back_;
+    return with_place(with_lying(pose, dt, at_once), dt, at_once);
+}
+
+void ListenStaging::settle(float dt) {
+    lift_m_ = move_toward(lift_m_, 0.0f, LIFT_BACK * dt);
+    place_ = move_toward(place_, 0.0f, PLACE_RATE * dt);
+}
+
+Vec3 ListenStaging::body_offset() const {
+    const Skeleton* body = crow_.animator->skeleton_node();
+    const int bone = body ? body->rig().find("body") : -1;
+    return bone < 0 ? Vec3{} : body->bone_in_world(bone).origin - crow_.position();
+}
+
+CameraRig::Pose ListenStaging::with_lying(CameraRig::Pose pose, float dt, bool at_once) {
+    const bool lies = crow_.lying_down();
+    const Vec3 offset = body_offset();
+    if (!lies)
+        rest_ = rest_ ? lerp(*rest_, offset, std::min(1.0f, 1.5f * dt)) : offset;
+    Vec3 drift = lies && rest_ ? offset - *rest_ : Vec3{};
+    const float most = DRIFT_MOST_M * scale() / NOMINAL;
+    if (const float far = drift.length(); far > most)
+        drift *= most / far;
+    const float k = at_once ? 1.0f : smooth_weight(LYING_RATE, dt);
+    drift_ = lerp(drift_, drift, k);
+    lying_ = lerp(lying_, lies ? 1.0f : 0.0f, k);
+    const Vec3 way = pose.eye - pose.look;
+    pose.look += drift_;
+    pose.eye = pose.look + way * (1.0f + LYING_BACK * lying_);
+    return pose;
+}
+
+// The thing that the talk is about.
+
+std::optional<Box> ListenStaging::place_box() const {
+    const std::string& place =
+        gameplay_.director->content->topics[gameplay_.director->current_topic()]["place"].to_text();
+    const Inspection::Entry* thing =
+        place.empty() || !gameplay_.inspection ? nullptr : gameplay_.inspection->find_target(place);
+    if (!thing || !thing->node || !thing->node->visible_in_tree())
+        return std::nullopt;
+    const Box box = thing->node->global_transform() * thing->target.bounds();
+    const float size = scale() / NOMINAL;
+    const Vec3 crow = crow_.position();
+    const float half = std::max(box.size().x, box.size().z) / 2.0f;
+    if ((box.center() - crow).flat().length() > NEAR_M * size + half)
+        return std::nullopt;
+    const Box reach = Box::around(crow, Vec3::all(2.0f * REACH_M * size));
+    const Box part{max(box.min, reach.min), min(box.max, reach.max)};
+    return part.empty() ? box : part;
+}
+
+// Never farther than the widest shot of the crow alone, or it becomes a dot beside its tin.
+CameraRig::Pose ListenStaging::with_place(CameraRig::Pose pose, float dt, bool at_once) {
+    const std::optional<Box> found = place_box();
+    if (found)
+        place_box_ = *found;
+    place_ = move_toward(place_, found ? 1.0f : 0.0f, at_once ? 1.0f : PLACE_RATE * dt);
+    if (place_ < 0.001f)
+        return pose;
+    const float k = smoothstep(0.0f, 1.0f, place_);
+    const Vec3 half{CROW_HALF_M * scale() / NOMINAL, 0.0f, CROW_HALF_M * scale() / NOMINAL};
+    Box both = place_box_;
+    both.add(crow_.position() - half).add(crow_.position() + half).add(crow_top());
+
+    const Vec2 view = rig_.viewport_size();
+    const float up = radians(pose.fov / 2.0f);
+    const float angle = std::min(up, std::atan(std::tan(up) * view.x / view.y));
+    const float now = distance(pose.eye, pose.look);
+    const float most = std::max(now, TalkCamera::LAND_DISTANCE * scale());
+    const float away =
+        std::clamp(both.size().length() / 2.0f * MARGIN / std::sin(angle), now, most);
+    Vec3 aside = both.center() - pose.look;
+    if (const float far = aside.length(); far > ASIDE_M)
+        aside *= ASIDE_M / far;
+    const Vec3 look = pose.look + aside;
+    const Vec3 eye = look + (pose.eye - pose.look).normalized() * away;
+    const float front = std::max(pose.eye.z, rig_.tuning.object_eye_front);
+    pose.eye = lerp(pose.eye, eye, k);
+    pose.eye.z = std::min(pose.eye.z, front);
+    pose.look = lerp(pose.look, look, k);
+    return pose;
+}

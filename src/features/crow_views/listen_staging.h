@@ -1,0 +1,61 @@
+#pragma once
+
+#include <optional>
+
+#include "features/crow_views/talk_camera.h"
+#include "platform/tree/node.h"
+
+class CrowBehavior;
+class Gameplay;
+namespace dialogue {
+struct Step;
+}
+
+// How a talk is put into the picture: from which side, the crow turned to the player, air for the
+// words above its crest, and the thing that it talks about beside it.
+class ListenStaging final : public Node {
+public:
+    ListenStaging(Gameplay& gameplay, CameraRig& rig);
+
+    void begin(bool followed);  // the camera was with the crow already
+    void end();
+    void stage(const dialogue::Step& step);
+    [[nodiscard]] CameraRig::Pose pose(float dt, bool at_once);  // while it talks
+    void settle(float dt);                                       // and afterwards
+
+    [[nodiscard]] bool turned() const { return turned_; }
+    [[nodiscard]] Vec3 bearing() const { return bearing_; }  // flat, from the crow to the camera
+    [[nodiscard]] Vec3 crow_top() const;
+
+    TalkCamera shots;
+
+    // The body of a lying crow is beside its feet: the picture goes along.
+    [[nodiscard]] CameraRig::Pose with_lying(CameraRig::Pose pose, float dt, bool at_once);
+
+private:
+    void turn_to_camera(float dt);
+    [[nodiscard]] bool try_turn();
+    [[nodiscard]] bool shows_its_back() const;  // it has not noticed the player yet
+    [[nodiscard]] float share_of_screen() const;
+    void keep_headroom(float dt);
+    [[nodiscard]] CameraRig::Pose with_place(CameraRig::Pose pose, float dt, bool at_once);
+    [[nodiscard]] std::optional<Box> place_box() const;
+    [[nodiscard]] Vec3 body_offset() const;
+    [[nodiscard]] float scale() const;
+
+    Gameplay& gameplay_;
+    CrowBehavior& crow_;
+    CameraRig& rig_;
+    bool on_ = false;
+    Vec3 bearing_;
+    float turn_left_s_ = 0.0f;  // as long as the crow may still turn to the player
+    bool turned_ = false;
+    float gaze_left_s_ = 0.0f;
+    float back_ = 1.0f, share_left_s_ = 0.0f;  // how far the camera backs off
+    float lift_m_ = 0.0f;                      // for the words above the crow
+    float place_ = 0.0f;                       // 1: the thing is in the picture too
+    Box place_box_;
+    Vec3 drift_;
+    std::optional<Vec3> rest_;  // where its body is while it does not lie
+    float lying_ = 0.0f;
+};

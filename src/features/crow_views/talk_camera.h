@@ -1,0 +1,31 @@
+#pragma once
+
+#include "room/camera_rig.h"
+
+// Where the camera stands while the crow talks: near its head, or further away for a while when a
+// line needs the whole body or the desk around it.
+class TalkCamera {
+public:
+    enum class Shot { HEAD, BODY, LAND };
+    static constexpr float LAND_DISTANCE = 2.6f;  // times the crow's scale, as all distances
+
+    [[nodiscard]] static bool enabled();
+
+    void want(Shot shot, bool big = false);  // of the line that is said now
+    void reset();
+    [[nodiscard]] bool big_line() const { return big_line_; }
+
+    struct Scene {
+        Vec3 crow;
+        float scale;
+        Vec3 bearing;  // flat, from the crow toward the camera
+        Vec3 seat;     // the player's, in the room
+    };
+    [[nodiscard]] CameraRig::Pose pose(const Scene& scene, float dt, bool at_once);
+
+private:
+    float wide_s_ = 0.0f;  // how long the wider shot still holds
+    bool land_ = false;
+    float mix_ = 0.0f;  // 0 head, 1 the wider shot
+    bool big_line_ = false;
+};

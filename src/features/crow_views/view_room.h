@@ -1,0 +1,15 @@
+#pragma once
+
+#include "platform/base/box.h"
+
+class Node;
+
+// Where an eye may be that looks at the crow: inside the walls, outside every thing, and with
+// nothing before the lens. What stands behind that may hide a little: a leaf in the foreground is
+// lovely, a leaf on the lens is not.
+struct ViewRoom {
+    static constexpr Box WALLS{{-1.7f, 0.78f, -0.7f}, {1.7f, 3.05f, 2.12f}};
+
+    // `world` is the room, `aim` what the eye looks at.
+    [[nodiscard]] static bool free(const Node& world, Vec3 eye, Vec3 aim);
+};

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/tree/signal.h"
+
+// The window that opens: first of the group `mossglade_window`.
+class OpenedWindow {
+public:
+    virtual ~OpenedWindow() = default;
+    [[nodiscard]] virtual float open_amount() const = 0;  // of the wider sash, 0 to 1
+    Signal<float> open_changed;
+};

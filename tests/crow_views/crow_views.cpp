@@ -1,0 +1,118 @@
+// Draws what the player sees while the camera goes to the crow and back:
+//
+//     crow_views OUT.png follow|along|close|talk|carry [SPOT] [screen=upright|lying|tablet]
+//                [every=6] [count=16] [size=150] [wait=90] [back=60]
+//
+// `wait` frames later it goes back to the room. Numbers of the camera's way go to the output: the
+// fastest turn, in degrees a second, and the fastest move.
+
+#include <algorithm>
+#include <cstdio>
+
+#include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow/crow_spot.h"
+#include "features/crow_views/crow_camera_adapter.h"
+#include "features/gameplay/gameplay.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "platform/base/image.h"
+#include "platform/base/numbers.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/arguments.h"
+#include "platform/device/window.h"
+#include "platform/render/screen_image.h"
+#include "platform/render/space_renderer.h"
+#include "platform/space/camera.h"
+#include "platform/tree/scene_tree.h"
+#include "scenes/main_scene.h"
+#include "support/film.h"
+
+int main(int count, char** words) {
+    FilmWords film(count, words);
+    if (film.names.size() < 2) {
+        std::fprintf(stderr, "crow_views OUT.png follow|along|close|talk [SPOT] [every=6 ...]\n");
+        return 2;
+    }
+    const std::string screen = film.options["screen"];
+    const int size = static_cast<int>(film.number("size", 150.0f));
+    const int width = screen == "lying"    ? size * 975 / 450
+                      : screen == "tablet" ? size * 4 / 3
+                                           : size;
+    const int height = screen == "lying" || screen == "tablet" ? size : size * 975 / 450;
+    Arguments given;
+    given.tool_run = true;
+    given.user_dir = "/tmp/mossglade_views";
+    given.user = {"--qa"};
+    set_arguments(given);
+    Window window;
+    if (const std::string problem = window.open("crow", {float(width), float(height)}, true);
+        !problem.empty()) {
+        std::fprintf(stderr, "%s\n", problem.c_str());
+        return 1;
+    }
+    SceneTree tree;
+    tree.root().make<CanvasStage>("CanvasStage");
+    const Vec2 view{float(width), float(height)};
+    tree.resize(view * 4.0f, view * 4.0f);
+    Node& room = tree.root().add(make_main_scene());
+    for (int frame = 0; frame < 30; ++frame)
+        tree.frame(1.0 / 60);
+    Gameplay& gameplay = *room.find<Gameplay>("Gameplay");
+    CrowBehavior& crow = *gameplay.behavior;
+    auto& camera = *gameplay.first_below<CrowCameraAdapter>();
+    crow.brain->enabled = false;
+    if (film.names.size() > 2)
+        if (const CrowSpot* spot = crow.spots->get_spot(film.names[2]))
+            crow.locomotion->restore_pose(spot->global_position(), radians(40.0f));
+    for (int frame = 0; frame < 60; ++frame)
+        tree.frame(1.0 / 60);
+
+    TextureStore textures;
+    SpaceRenderer renderer(textures);
+    const int pictures = static_cast<int>(film.number("count", 16.0f)),
+              every = static_cast<int>(film.number("every", 6.0f)),
+              wait = static_cast<int>(film.number("wait", 54.0f));
+    const int columns = std::max(1, std::min(pictures, 1400 / width));
+    Image sheet(width * columns, height * ((pictures + columns - 1) / columns));
+    const std::string& what = film.names[1];
+    const auto begin = [&] {
+        if (what == "follow")
+            camera.start_follow();
+        else if (what == "along")
+            camera.enter_follow_view();
+        else if (what == "close")
+            camera.start_close();
+        else if (what == "talk")
+            gameplay.director->start_topic("chat_hub");
+    };
+    const auto end = [&] {
+        if (what == "talk")
+            gameplay.director->close();
+        else
+            camera.exit_follow();
+    };
+    const Camera& eye = *crow.rig()->camera;
+    Transform before = eye.global_transform();
+    float fastest_turn = 0.0f, fastest_move = 0.0f;
+    begin();
+    for (int picture = 0, frame = 0; picture < pictures; ++picture) {
+        renderer.draw(SpaceWorld::main(tree), {0, width, height, false, false}, tree.time());
+        paste(read_screen(width, height), sheet, picture % columns * width,
+              picture / columns * height);
+        for (int i = 0; i < every; ++i, ++frame) {
+            if (frame == wait)
+                end();
+            tree.frame(1.0 / 60);
+            const Transform& now = eye.global_transform();
+            const Quat turn = now.basis.rotation() * before.basis.rotation().inverse();
+            fastest_turn = std::max(fastest_turn, degrees(turn.angle()) * 60.0f);
+            fastest_move = std::max(fastest_move, distance(now.origin, before.origin) * 60.0f);
+            before = now;
+        }
+    }
+    std::printf("%s %s %s: fastest turn %.0f deg/s, fastest move %.2f m/s\n", what.c_str(),
+                film.names.size() > 2 ? film.names[2].c_str() : "", screen.c_str(), fastest_turn,
+                fastest_move);
+    return save_png(sheet, film.names[0]) ? 0 : 1;
+}

@@ -1,0 +1,121 @@
+#include "features/crow_views/crow_camera_adapter.h"
+
+#include <gtest/gtest.h>
+
+#include "features/crow/crow_behavior.h"
+#include "features/crow_views/view_room.h"
+#include "features/gameplay/gameplay.h"
+#include "features/gameplay/world_interactions.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/arguments.h"
+#include "platform/tree/scene_tree.h"
+#include "room/inspection.h"
+#include "scenes/main_scene.h"
+
+namespace {
+
+class CrowCameraTest : public testing::Test {
+protected:
+    CrowCameraTest() : given(arguments()) {
+        Arguments qa = given;
+        qa.user = {"--qa", "--gameplay-qa"};
+        set_arguments(qa);
+        tree.root().make<CanvasStage>("CanvasStage");
+        tree.resize({900, 1950}, {900, 1950});
+        gameplay = tree.root().add(make_main_scene()).find<Gameplay>("Gameplay");
+        run(1.0f);
+        camera = gameplay->first_below<CrowCameraAdapter>();
+        rig = &gameplay->inspection->rig();
+        rig->room_angles = {0.12f, 0.05f};
+        run(0.5f);
+        home = rig->camera->global_transform();
+    }
+    ~CrowCameraTest() override { set_arguments(given); }
+
+    void run(float seconds) {
+        for (int frame = 0; frame < std::lround(seconds * 60.0f); ++frame) {
+            const Transform before = rig ? rig->camera->global_transform() : Transform();
+            tree.frame(1.0 / 60);
+            if (!rig)
+                continue;
+            const Transform& now = rig->camera->global_transform();
+            fastest_m = std::max(fastest_m, distance(now.origin, before.origin) * 60.0f);
+        }
+    }
+    [[nodiscard]] bool at_home() const {
+        const Transform& now = rig->camera->global_transform();
+        return !rig->hold_pose && distance(now.origin, home.origin) < 0.002f &&
+               distance(now.basis.z, home.basis.z) < 0.002f;
+    }
+    [[nodiscard]] bool crow_in_picture() const {
+        return rig->camera->in_view(gameplay->behavior->position() + UP * 0.12f);
+    }
+
+    const Arguments given;
+    SceneTree tree;
+    Gameplay* gameplay;
+    CrowCameraAdapter* camera;
+    CameraRig* rig = nullptr;
+    Transform home;
+    float fastest_m = 0.0f;
+};
+
+}  // namespace
+
+TEST_F(CrowCameraTest, GivesThePlayersOwnViewBack) {
+    camera->start_follow();
+    run(0.3f);
+    camera->start_close();  // in mid-flight
+    run(1.0f);
+    EXPECT_LT(distance(rig->camera->global_position(), gameplay->behavior->position()), 0.9f);
+    camera->exit_follow();
+    run(0.2f);
+    camera->start_follow();  // and again
+    run(1.5f);
+    camera->exit_follow();
+    run(1.0f);
+    EXPECT_TRUE(at_home());
+    EXPECT_LT(fastest_m, 4.0f) << "no jump";
+}
+
+TEST_F(CrowCameraTest, TurnsToTheCrowThatTalksAndStaysBesideIt) {
+    camera->start_follow();
+    run(1.0f);
+    ASSERT_TRUE(gameplay->director->start_topic("chat_hub"));
+    run(2.0f);
+    EXPECT_TRUE(camera->listening());
+    EXPECT_TRUE(crow_in_picture());
+    gameplay->director->close();
+    run(2.0f);
+    EXPECT_FALSE(camera->listening());
+    EXPECT_TRUE(camera->following());
+    camera->exit_follow();
+    run(1.0f);
+    EXPECT_TRUE(at_home());
+}
+
+TEST_F(CrowCameraTest, ACloseUpTakesTheViewAndTheRoomComesBackAfterIt) {
+    camera->start_follow();
+    run(1.0f);
+    EXPECT_TRUE(gameplay->open_closeup("lamp"));
+    run(1.0f);
+    EXPECT_EQ(rig->mode, CameraRig::Mode::OBJECT);
+    EXPECT_FALSE(camera->following());
+    gameplay->inspection->return_to_room();
+    run(1.0f);
+    EXPECT_TRUE(at_home());
+}
+
+TEST_F(CrowCameraTest, GoesRoundTheCrowWithoutEnteringAnything) {
+    camera->enter_follow_view();
+    run(1.5f);
+    for (int i = 0; i < 300; ++i) {
+        camera->pan({i < 150 ? 25.0f : -40.0f, i % 40 < 20 ? 9.0f : -9.0f});
+        run(1.0f / 60);
+        const Vec3 eye = rig->camera->global_position();
+        ASSERT_TRUE(ViewRoom::WALLS.grown(0.05f).contains(eye))
+            << eye.x << " " << eye.y << " " << eye.z;
+        ASSERT_TRUE(crow_in_picture());
+    }
+}
