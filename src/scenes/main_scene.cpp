@@ -6,6 +6,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/garden/peanut_planter.h"
 #include "features/record_player/record_player.h"
+#include "features/room_set/soft_cushion.h"
 #include "features/room_set/tin_box.h"
 #include "lookdev/qa_capture.h"
 #include "platform/device/clock.h"
@@ -22,6 +23,7 @@
 #include "room/room_arrangement.h"
 #include "room/room_furniture.h"
 #include "room/room_solids.h"
+#include "room/room_surfaces.h"
 #include "room/room_targets.h"
 #include "sky/atmosphere.h"
 #include "sky/outside_vista.h"
@@ -76,8 +78,10 @@ std::unique_ptr<Node> make_main_scene() {
     furnish(*world, room,
             {{"PeanutPlanter", [] { return std::make_unique<PeanutPlanter>(); }},
              {"TinBox", [] { return std::make_unique<TinBox>(); }},
-             {RecordPlayer::NODE, [] { return std::make_unique<RecordPlayer>(); }}});
+             {RecordPlayer::NODE, [] { return std::make_unique<RecordPlayer>(); }},
+             {SoftCushion::ID, [] { return std::make_unique<SoftCushion>(); }}});
     world->add(std::make_unique<RoomSolids>());
+    world->add(std::make_unique<RoomSurfaces>());
     if (Node* window = world->find("WindowUnit"))
         window->make<SpaceNode>("PerchAnchor").set_position(PERCH);
     if (Node* lamp = world->find("Lamp"))

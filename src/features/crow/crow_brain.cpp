@@ -8,6 +8,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
+#include "features/crow/crow_stays.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
 #include "platform/device/arguments.h"
@@ -31,6 +32,7 @@ void CrowBrain::bind(CrowBehavior& actor, CrowSpotRegistry& spots) {
     calm = DeviceSettings::shared().get_value("crow", "calm_life", true).to_bool(true);
     left = random_time(actor.config.first_action_delay);
     actor.locomotion->arrived.connect(this, [this](Vec3) { arrived(); });
+    make<CrowTend>("CrowTend").bind(actor, *this);
     add_page();
 }
 

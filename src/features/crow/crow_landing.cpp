@@ -10,6 +10,7 @@
 #include "platform/space/space_world.h"
 #include "room/placement_surface.h"
 #include "room/room_solids.h"
+#include "room/room_surfaces.h"
 
 namespace {
 
@@ -17,7 +18,7 @@ constexpr float TOUCH_M = 0.001f;  // shared room that is no collision
 const float LEVEL = std::cos(radians(25.0f));
 
 const PlacementSurfaces* surfaces_of(const Node& world) {
-    return world.find<PlacementSurfaces>("Placement");
+    return CrowLanding::surfaces(world);
 }
 
 bool owner_shown(const SpaceNode* owner) {
@@ -44,6 +45,11 @@ const PlacementSurface* level_surface(const Node& world, std::string_view id) {
 }
 
 }  // namespace
+
+const PlacementSurfaces* CrowLanding::surfaces(const Node& world) {
+    const auto* placement = world.find<PlacementSurfaces>("Placement");
+    return placement ? placement : world.find<PlacementSurfaces>(RoomSurfaces::NODE);
+}
 
 bool CrowLanding::clear(const Node& world, const CrowBehavior& actor, Vec3 point) {
     auto* solids = world.find<RoomSolids>("RoomSolids");

@@ -8,6 +8,7 @@
 
 class CrowBehavior;
 class Node;
+class PlacementSurfaces;
 
 // Where the crow may stand, and where on the room's surfaces it may be set down. Nothing is kept:
 // furniture that has just moved counts at once.
@@ -20,6 +21,7 @@ struct CrowLanding {
 
     static constexpr const char* ID = "user.placed";  // the spot where the player has set it down
 
+    [[nodiscard]] static const PlacementSurfaces* surfaces(const Node& world);  // null: none
     [[nodiscard]] static bool clear(const Node& world, const CrowBehavior& actor, Vec3 point);
     [[nodiscard]] static CrowLanding candidate(const Node& world, const CrowBehavior& actor,
                                                std::string_view surface_id, Vec2 uv);

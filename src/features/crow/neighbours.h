@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "platform/base/vec.h"
 
@@ -15,6 +16,28 @@ public:
     virtual bool prepare_to_leave() = 0;  // true: it may go now
     virtual bool sleep() = 0;
     virtual bool wake() = 0;
+
+    enum class Phase { IDLE, SETTLING, PERCHING, SLEEPING, RISING, STANDING };
+    [[nodiscard]] virtual Phase phase() const = 0;
+    [[nodiscard]] virtual bool available() const = 0;   // it stands there, and nobody moves it
+    [[nodiscard]] virtual Vec3 rest_point() const = 0;  // where the crow sits
+    virtual bool request_perch() = 0;                   // sends the crow there
+    virtual void stay_for(float seconds) = 0;           // the perching that runs
+};
+
+// The cushion itself. Its child `CrowSpot` is where the crow rests.
+class RestingCushion {
+public:
+    virtual ~RestingCushion() = default;
+    [[nodiscard]] virtual bool occupied() const = 0;
+    virtual void set_occupied(bool occupied) = 0;
+};
+
+// A toy that the crow can set going.
+class CrowToy {
+public:
+    virtual ~CrowToy() = default;
+    virtual void crow_use() = 0;
 };
 
 // `Placement`, while the player moves a thing about
@@ -28,7 +51,8 @@ public:
 class LongStays {
 public:
     virtual ~LongStays() = default;
-    virtual bool start() = 0;
+    // Begins, resumes or refuses a stay. A station that is named is preferred.
+    virtual bool start(std::string_view wanted = "") = 0;
     [[nodiscard]] virtual bool resumable() const = 0;
     [[nodiscard]] virtual bool wants_suggested() const = 0;
     virtual void did_small() = 0;  // the crow has done something small in between

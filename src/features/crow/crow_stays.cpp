@@ -1,0 +1,700 @@
+#include "features/crow/crow_stays.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/input_coordinator.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow/crow_station_marks.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/dialogue/dialogue_director.h"
+#include "features/room_set/open_book.h"
+#include "platform/base/numbers.h"
+#include "platform/device/clock.h"
+
+namespace {
+
+using Kind = CrowStation::Kind;
+using Range = CrowStation::Span;
+
+constexpr float LONGEST_STEP_S = 0.1f;
+constexpr double LONG_COOLDOWN_S = 600.0, STATION_COOLDOWN_S = 240.0;
+constexpr float LAST_LONG_FACTOR = 0.35f;  // it does not sit down again where it has just sat
+constexpr double RESUME_S = 60.0, PAUSE_MAX_S = 600.0;
+constexpr float CUT_WORTH_S = 20.0f;  // less of a rest than this is not taken up again
+constexpr float NIGHT_BED = 0.85f, EVENING_BED = 0.2f;
+constexpr double BED_AGAIN_S = 600.0, BED_AGAIN_USER_S = 40.0;
+constexpr int MAX_STEPS = 3;  // of a short stay
+constexpr float MAX_STEP_S = 7.0f;
+constexpr Range REST_S{25.0f, 90.0f};
+constexpr float ASK_AGAIN_S = 15.0f;
+constexpr float SUGGEST_S = 8.0f, SUGGEST_CHANCE = 0.6f;
+constexpr Range CUSHION_S{300.0f, 660.0f};
+constexpr float ARRIVED_M = 0.06f, ON_CUSHION_M = 0.08f;
+constexpr float PAGES_S = 20.0f, LEAVE_S = 12.0f, TO_NEST_S = 2.5f;
+constexpr float HOLD_BRAIN_S = 0.5f;
+constexpr std::size_t VISITS = 30;
+
+constexpr std::string_view TEND[]{"study.book",       "study.write",   "study.sort",  "study.sip",
+                                  "study.fetch_book", "study.clock",   "relax.plant", "relax.tea",
+                                  "relax.sunbathe",   "relax.beanbag", "relax.sill"};
+constexpr std::string_view SEATED[]{"sit_", "sill_", "sunbathe", "rain_watch", "snow_watch"};
+
+bool seated_clip(std::string_view clip) {
+    return std::ranges::any_of(SEATED, [&](auto begin) { return clip.starts_with(begin); });
+}
+
+CrowStation lamp_station() {
+    CrowStation lamp;
+    lamp.id = "rest.lamp";
+    lamp.props = {"lamp"};
+    lamp.exit = {"stand_up"};
+    lamp.loop = {
+        {.clips = {"sit_down", "idle_still"}, .look = "look", .once = true},
+        {.clips = {"sit_idle", "idle_still"}, .seconds = {25.0f, 50.0f}, .look = "look"},
+        {.clips = {"sit_idle"}, .seconds = {6.0f, 12.0f}, .look = "viewer", .chance = 0.4f}};
+    return lamp;
+}
+
+}  // namespace
+
+struct CrowTend::LongStay {
+    std::string id;
+    Range stay_s;
+    float base = 3.0f;
+    CrowStation::Factors by_time;
+    float weight_pm = 1.0f;  // in the afternoon
+    float nap_chance = 0.0f, nap_chance_pm = 0.0f;
+    std::vector<std::string> exit;
+    CrowStation::Loop loop;  // in place of the station's, unless it naps
+};
+
+std::span<const CrowTend::LongStay> CrowTend::long_table() const {
+    const auto table = [](Range book, Range seat, Range sun) {
+        return std::vector<LongStay>{
+            {.id = "study.book",
+             .stay_s = book,
+             .by_time = {{"day", 1.4f}, {"dusk", 0.8f}, {"evening", 0.4f}, {"night", 0.1f}}},
+            {.id = "relax.beanbag",
+             .stay_s = seat,
+             .by_time = {{"night", 0.3f}},
+             .weight_pm = 2.0f,
+             .nap_chance = 0.3f,
+             .nap_chance_pm = 0.65f,
+             .loop = {{.clips = {"beanbag_settle", "sit_down"}, .look = "look", .once = true},
+                      {.clips = {"beanbag_idle", "idle_still"},
+                       .seconds = {25.0f, 50.0f},
+                       .look = "look"}}},
+            {.id = "relax.sill", .stay_s = seat},
+            {.id = "relax.sunbathe", .stay_s = sun, .exit = {"stand_up"}}};
+    };
+    static const std::vector<LongStay> LIVELY =
+        table({180.0f, 480.0f}, {180.0f, 600.0f}, {180.0f, 480.0f});
+    static const std::vector<LongStay> CALM = [&] {
+        auto rows = table({300.0f, 600.0f}, CUSHION_S, CUSHION_S);
+        rows.push_back(
+            {.id = std::string(CUSHION), .stay_s = CUSHION_S, .by_time = {{"night", 0.0f}}});
+        rows.push_back({.id = "rest.lamp",
+                        .stay_s = {240.0f, 540.0f},
+                        .base = 2.0f,
+                        .by_time = {{"evening", 1.5f}, {"night", 0.5f}}});
+        return rows;
+    }();
+    return calm ? CALM : LIVELY;
+}
+
+const CrowTend::LongStay* CrowTend::long_stay(std::string_view id) const {
+    const auto table = long_table();
+    const auto row = std::ranges::find(table, id, &LongStay::id);
+    return row == table.end() ? nullptr : &*row;
+}
+
+void CrowTend::bind(CrowBehavior& actor, CrowBrain& brain) {
+    actor_ = &actor;
+    brain_ = &brain;
+    calm = brain.calm;
+    mark_stations(actor.world());
+    for (const char* mode : {"study", "relax"}) {
+        for (CrowStation& station : CrowStations::load(mode).stations) {
+            if (std::ranges::count(TEND, station.id) > 0 && station.needs.empty())
+                stations_.push_back(std::move(station));
+        }
+    }
+    stations_.push_back(lamp_station());
+    acts_ = &make<StationActs>("Acts");
+    acts_->bind(actor);
+    acts_->book().on_pages.connect(this, [this](OpenBook& book) {
+        if (phase != Phase::SUMMON)
+            return;
+        spot_.stand = acts_->book().stand;
+        spot_.look = spot_.contact = spot_.stand + book.seat_facing() * 0.3f;
+        spot_.prop = &book;
+        arrive();
+    });
+    acts_->book().left.connect(this, [this] {
+        if (phase == Phase::UNSUMMON)
+            finish(true);
+    });
+    // Where it stays anyway, there may be something to do.
+    brain.stay_started.connect(this, [this](const CrowBrain::Stay& stay) {
+        if (active())
+            return;
+        for (const CrowStation& station : stations_) {
+            const auto near = [&](const std::string& thing) {
+                return !thing.empty() && std::ranges::count(station.props, thing) > 0;
+            };
+            if ((near(stay.near_object) || near(stay.object_id)) &&
+                !used_within(station.id, STATION_COOLDOWN_S)) {
+                suggest(station.id, SUGGEST_S);
+                return;
+            }
+        }
+    });
+}
+
+// What the day is like.
+
+bool CrowTend::dark() const {
+    const std::string time = StationActs::sky(actor_->world()).time;
+    return time == "night" || time == "evening";
+}
+
+bool CrowTend::afternoon() const {
+    const int hour = date_time(Clock::unix_time(), Clock::zone_minutes()).hour;
+    return hour >= 12 && hour < 18;
+}
+
+// Choosing.
+
+bool CrowTend::used_within(std::string_view id, double seconds) const {
+    const auto used = used_at_.find(id);
+    return used != used_at_.end() && clock - used->second < seconds;
+}
+
+float CrowTend::weight_of(std::string_view id) const {
+    const CrowStation::Sky sky = StationActs::sky(actor_->world());
+    float weight = 1.0f;
+    const auto station = std::ranges::find(stations_, id, &CrowStation::id);
+    if (station != stations_.end())
+        weight *= station->sky_factor(sky);
+    if (const LongStay* row = long_stay(id)) {
+        CrowStation when;
+        when.by_time = row->by_time;
+        weight *= row->base * when.sky_factor(sky) * (afternoon() ? row->weight_pm : 1.0f);
+    }
+    return calm && id == last_long_ ? weight * LAST_LONG_FACTOR : weight;
+}
+
+std::vector<CrowTend::Offer> CrowTend::options(std::string_view include) const {
+    const double cooldown = calm ? LONG_COOLDOWN_S : STATION_COOLDOWN_S;
+    const StationResolver places(actor_->world(), *actor_);
+    std::vector<Offer> all;
+    if (const CrowNest* nest = actor_->nest.get();
+        nest && (calm || include == CUSHION) && !used_within(CUSHION, cooldown) &&
+        weight_of(CUSHION) > 0.0f && nest->available() &&
+        (nest->phase() == CrowNest::Phase::IDLE || nest->phase() == CrowNest::Phase::STANDING)) {
+        StationSpot spot;
+        spot.valid = true;
+        spot.stand = nest->rest_point();
+        all.push_back({nullptr, spot});
+    }
+    for (const CrowStation& station : stations_) {
+        const bool wanted = station.id == include;
+        const bool offered = calm ? long_stay(station.id) != nullptr : station.id != "rest.lamp";
+        if ((!offered && !wanted) || used_within(station.id, cooldown) ||
+            weight_of(station.id) <= 0.0f)
+            continue;
+        StationSpot spot = places.resolve(station);
+        if (spot.valid && !places.legs(actor_->position(), spot.stand).empty())
+            all.push_back({&station, std::move(spot)});
+    }
+    return all;
+}
+
+void CrowTend::suggest(std::string_view station, float seconds) {
+    suggested_ = station;
+    suggested_until_ = clock + seconds;
+}
+
+bool CrowTend::wants_suggested() const {
+    if (calm)
+        return small_left_ <= 0;
+    if (clock >= next_due_) {
+        next_due_ = clock + ASK_AGAIN_S;
+        return true;
+    }
+    return !suggested_.empty() && clock < suggested_until_ && random_.chance(SUGGEST_CHANCE);
+}
+
+void CrowTend::rest() {
+    next_due_ = clock + REST_S.draw(random_);
+    small_left_ = random_.whole(actor_->config.calm_small.first, actor_->config.calm_small.second);
+}
+
+bool CrowTend::start(std::string_view wished) {
+    if (phase == Phase::PAUSED || (!active() && cushion_cut_))
+        return resume();
+    if (active() || actor_->is_moving() || !actor_->ambient_allowed())
+        return false;
+    if (wished == NEST)
+        return go_to_bed();
+    if (wished.empty() && back_to_bed_ && dark())
+        return bedtime() && go_to_bed();
+    if (wished.empty() && bedtime() && go_to_bed())
+        return true;
+
+    std::vector<Offer> all = options(wished);
+    if (all.empty())
+        return false;
+    const auto id_of = [](const Offer& offer) {
+        return offer.station ? std::string_view(offer.station->id) : CUSHION;
+    };
+    float total = 0.0f;
+    for (const Offer& offer : all)
+        total += weight_of(id_of(offer));
+    float drawn = total * random_.unit();
+    Offer* chosen = &all.back();
+    for (Offer& offer : all) {
+        if ((drawn -= weight_of(id_of(offer))) <= 0.0f) {
+            chosen = &offer;
+            break;
+        }
+    }
+    std::string wish(wished);
+    if (wish.empty() && clock < suggested_until_)
+        wish = suggested_;
+    suggested_.clear();
+    for (Offer& offer : all) {
+        if (id_of(offer) == wish)
+            chosen = &offer;
+    }
+    if (!chosen->station)
+        return go_rest();
+
+    station_ = chosen->station;
+    station_id = station_->id;
+    spot_ = std::move(chosen->spot);
+    legs_ = StationResolver(actor_->world(), *actor_).legs(actor_->position(), spot_.stand);
+    used_at_[station_id] = clock;
+    steps_left_ = MAX_STEPS;
+    step_ = 0;
+    stay_left_s_ = 0.0f;
+    napping_ = resumed_ = false;
+    if (const LongStay* row = long_stay(station_id)) {
+        stay_left_s_ = row->stay_s.draw(random_);
+        napping_ = row->nap_chance > 0.0f &&
+                   random_.chance(afternoon() ? row->nap_chance_pm : row->nap_chance);
+        if (napping_)
+            stay_left_s_ *= 1.5f;
+    }
+    enter(Phase::TRAVEL);
+    return true;
+}
+
+// The stay.
+
+void CrowTend::enter(Phase next) {
+    phase = next;
+    phase_s_ = 0.0f;
+}
+
+void CrowTend::process(double frame_s) {
+    if (!actor_)
+        return;
+    const float dt = std::min(static_cast<float>(frame_s), LONGEST_STEP_S);
+    clock += dt;
+    watch_bed();
+    watch_cushion();
+    acts_->book().tick(dt, spot_.valid ? spot_.stand : Vec3::none());
+    if (!active())
+        return;
+    phase_s_ += dt;
+    if (phase == Phase::NEST) {
+        nest_step();
+    } else if (phase == Phase::PAUSED) {
+        wait_for_return();
+    } else if (!actor_->ambient_allowed() || brain_->activity != "tend") {
+        if (calm && phase == Phase::STEP && long_stay(station_id)) {
+            pause();
+            return;
+        }
+        if (calm && phase == Phase::TRAVEL)
+            used_at_.erase(station_id);  // it never got there
+        stop();
+    } else {
+        brain_->left = std::max(brain_->left, HOLD_BRAIN_S);
+        go_on(dt);
+    }
+}
+
+void CrowTend::go_on(float dt) {
+    switch (phase) {
+        case Phase::TRAVEL:
+            travel();
+            return;
+        case Phase::TURN:
+            if (!actor_->is_moving())
+                arrive();
+            return;
+        case Phase::SUMMON:
+            if (phase_s_ > PAGES_S)
+                finish(false);
+            return;
+        case Phase::UNSUMMON:
+            if (phase_s_ > LEAVE_S) {
+                acts_->book().stop_now();
+                finish(true);
+            }
+            return;
+        case Phase::STEP:
+            step(dt);
+            return;
+        default:
+            return;
+    }
+}
+
+void CrowTend::travel() {
+    if (actor_->is_moving())
+        return;
+    if (!legs_.empty()) {
+        actor_->move_to(legs_.front());
+        legs_.erase(legs_.begin());
+    } else if (distance(actor_->position(), spot_.stand) > ARRIVED_M) {
+        finish(false);
+    } else if (spot_.kind == Kind::SUMMON && !acts_->book().book()) {
+        enter(Phase::SUMMON);
+        acts_->book().begin(spot_.book, acts_->player());
+    } else {
+        enter(Phase::TURN);
+        actor_->face_body(StationResolver::face_of(spot_));
+    }
+}
+
+void CrowTend::arrive() {
+    enter(Phase::STEP);
+    left_s_ = 0.0f;
+    step_ = 0;
+    if (std::exchange(resumed_, false))
+        return;
+    note_visit(station_id, spot_.prop_id);
+    tended.emit(station_id, spot_.prop_id);
+}
+
+void CrowTend::note_visit(std::string_view station, std::string_view prop) {
+    visits.push_back({std::round(clock * 10.0) / 10.0, std::string(station), std::string(prop)});
+    if (visits.size() > VISITS)
+        visits.erase(visits.begin());
+}
+
+void CrowTend::step(float dt) {
+    if (actor_->is_moving()) {
+        if (!acts_->book().book())
+            finish(false);
+        return;
+    }
+    left_s_ -= dt;
+    stay_left_s_ -= dt;
+    if (left_s_ > 0.0f)
+        return;
+    const bool stays_long = long_stay(station_id) != nullptr;
+    if (stays_long ? stay_left_s_ <= 0.0f : steps_left_-- <= 0)
+        finish(true);
+    else
+        run_step();
+}
+
+const CrowStation::Loop& CrowTend::loop() const {
+    const LongStay* row = long_stay(station_id);
+    return row && !row->loop.empty() && !napping_
+               ? row->loop
+               : station_->loop_in(StationActs::sky(actor_->world()));
+}
+
+void CrowTend::run_step() {
+    const CrowStation::Loop& steps = loop();
+    const int count = static_cast<int>(steps.size());
+    const bool stays_long = long_stay(station_id) != nullptr;
+    left_s_ = 0.0f;
+    if (count == 0 || (!stays_long && step_ >= count)) {
+        steps_left_ = 0;
+        stay_left_s_ = 0.0f;
+        return;
+    }
+    const bool first_round = step_ < count;
+    const CrowStation::Step& now = steps[step_++ % count];
+    const std::string clip = acts_->first_known(now.clips);
+    if (acts_->skips(now, first_round, spot_, random_) || (clip == "sit_down" && !first_round))
+        return;
+    acts_->face(now.look, spot_, random_);
+    looking_ = looking_ || now.look == "view";
+    if (clip.empty())
+        return;
+    if (!now.timed() || !acts_->plays(clip))
+        acts_->play(clip);
+    left_s_ = now.timed() ? now.seconds.draw(random_) : seconds_of(clip, 1.5f);
+    if (!stays_long)
+        left_s_ = std::min(left_s_, MAX_STEP_S);
+    if (now.tilt_deg != 0.0f)
+        acts_->tilt(now.tilt_deg, left_s_, random_);
+}
+
+float CrowTend::seconds_of(std::string_view clip, float unknown) const {
+    const float seconds = actor_->animator->manifest.seconds(clip);
+    return seconds > 0.0f ? seconds : unknown;
+}
+
+void CrowTend::finish(bool done) {
+    if (acts_->book().book() && phase != Phase::UNSUMMON) {
+        enter(Phase::UNSUMMON);
+        acts_->book().leave(acts_->player());
+        return;
+    }
+    std::string exit;
+    if (const LongStay* row = long_stay(station_id)) {
+        exit = acts_->first_known(row->exit);
+        if (done)
+            last_long_ = station_id;
+    }
+    if (exit.empty() && station_)
+        exit = acts_->first_known(station_->exit);
+    stop();
+    rest();
+    if (brain_->activity == "tend")
+        leave_seat(exit);
+}
+
+void CrowTend::leave_seat(const std::string& exit) {
+    brain_->activity.clear();
+    brain_->last_activity = "tend";
+    const std::string& clip = actor_->animator->current();
+    if (in_beanbag()) {
+        brain_->left = climb_out();
+    } else if (seated_clip(clip)) {
+        actor_->animator->clear_look();
+        brain_->left = 0.6f;
+        if (!exit.empty() && clip != exit) {
+            acts_->play(exit);
+            brain_->left = seconds_of(exit, 0.5f) + 0.1f;
+        }
+    } else {
+        actor_->idle();
+        brain_->left = brain_->random_time(actor_->config.action_gap);
+    }
+}
+
+bool CrowTend::in_beanbag() const {
+    return actor_->animator->current().starts_with("beanbag_");
+}
+
+// Out of the beanbag: from its back first, then up. Seconds until it stands.
+float CrowTend::climb_out() {
+    const std::string& clip = actor_->animator->current();
+    float total = 0.0f;
+    const auto then = [&](const char* next) {
+        const auto play = [this, next] {
+            if (brain_->activity.empty() && in_beanbag())
+                acts_->play(next);
+        };
+        if (total == 0.0f)
+            play();
+        else
+            after(total, play);
+        total += seconds_of(next, 1.0f);
+    };
+    if (clip.starts_with("beanbag_back_in") || clip.starts_with("beanbag_sleep"))
+        then("beanbag_back_out");
+    then("beanbag_rise");
+    after(total, [this] {
+        if (brain_->activity.empty() && actor_->animator->current() == "beanbag_rise")
+            actor_->idle();
+    });
+    return total + 0.3f;
+}
+
+void CrowTend::stop() {
+    enter(Phase::NONE);
+    pause_.reset();
+    resumed_ = false;
+    legs_.clear();
+    station_ = nullptr;
+    station_id.clear();
+    spot_ = {};
+    acts_->book().stop_now();
+    if (std::exchange(looking_, false))
+        actor_->animator->clear_look();
+}
+
+// Interrupted, it comes back.
+
+void CrowTend::pause() {
+    enter(Phase::PAUSED);
+    pause_ = Pause{.since = clock};
+    if (std::exchange(looking_, false))
+        actor_->animator->clear_look();
+}
+
+void CrowTend::wait_for_return() {
+    pause_->carried = pause_->carried || actor_->locomotion->held || actor_->manipulating;
+    pause_->elsewhere = pause_->elsewhere || actor_->claimed_kind(CrowClaims::Kind::STAGED) ||
+                        actor_->claimed_kind(CrowClaims::Kind::OBSERVE) ||
+                        !actor_->companion_mode.empty() ||
+                        (actor_->nest && actor_->nest->controls_pose());
+    if (clock - pause_->since > PAUSE_MAX_S ||
+        (actor_->ambient_allowed() && !actor_->is_moving() && !resumable()))
+        give_up();
+}
+
+bool CrowTend::resumable() const {
+    if (phase != Phase::PAUSED)
+        return cut_resumable();
+    return !pause_->carried && !pause_->elsewhere && station_ && spot_.valid &&
+           (distance(actor_->position(), spot_.stand) <= ARRIVED_M ||
+            clock - pause_->since <= RESUME_S);
+}
+
+bool CrowTend::resume() {
+    if (phase != Phase::PAUSED) {
+        const std::optional<Cut> cut = std::exchange(cushion_cut_, std::nullopt);
+        return cut && !cut->carried && !actor_->is_moving() && go_rest(cut->left_s);
+    }
+    if (!resumable() || actor_->is_moving()) {
+        give_up();
+        return false;
+    }
+    pause_.reset();
+    if (distance(actor_->position(), spot_.stand) <= ARRIVED_M) {
+        enter(Phase::STEP);
+        left_s_ = 0.0f;
+        if (!actor_->seated())
+            step_ = 0;
+        return true;
+    }
+    legs_ = StationResolver(actor_->world(), *actor_).legs(actor_->position(), spot_.stand);
+    if (legs_.empty()) {
+        give_up();
+        return false;
+    }
+    resumed_ = true;
+    enter(Phase::TRAVEL);
+    return true;
+}
+
+void CrowTend::give_up() {
+    stop();
+    rest();
+}
+
+// The cushion, by day and by night.
+
+bool CrowTend::go_rest(float stay_s) {
+    if (!actor_->nest || !actor_->nest->request_perch())
+        return false;
+    brain_->activity = "tend";
+    stay_left_s_ = stay_s >= 0.0f ? stay_s : CUSHION_S.draw(random_);
+    station_id = CUSHION;
+    used_at_[station_id] = clock;
+    enter(Phase::NEST);
+    return true;
+}
+
+bool CrowTend::bedtime() {
+    const CrowNest* nest = actor_->nest.get();
+    if (!nest || bedded_ || clock < bed_after_ || !nest->available())
+        return false;
+    const std::string time = StationActs::sky(actor_->world()).time;
+    if (back_to_bed_ && dark())
+        return true;
+    back_to_bed_ = false;
+    return random_.chance(time == "night" ? NIGHT_BED : time == "evening" ? EVENING_BED : 0.0f);
+}
+
+bool CrowTend::go_to_bed() {
+    if (!actor_->nest || !actor_->nest->request_perch())
+        return false;
+    brain_->activity = "tend";
+    back_to_bed_ = false;
+    station_id = NEST;
+    enter(Phase::NEST);
+    return true;
+}
+
+void CrowTend::nest_step() {
+    CrowNest* nest = actor_->nest.get();
+    if (!nest || (brain_->activity != "tend" && !nest->controls_pose())) {
+        stop();
+        return;
+    }
+    brain_->left = std::max(brain_->left, HOLD_BRAIN_S);
+    if (nest->phase() == CrowNest::Phase::SETTLING)
+        return;
+    const bool to_bed = station_id == NEST;
+    const auto end = [&] {
+        stop();
+        brain_->activity.clear();
+        brain_->last_activity = "tend";
+        brain_->left = 1.0f;
+        rest();
+    };
+    if (nest->phase() == CrowNest::Phase::PERCHING) {
+        const std::string id = station_id;
+        if (to_bed) {
+            bedded_ = nest->sleep() || nest->phase() == CrowNest::Phase::SLEEPING;
+        } else {
+            nest->stay_for(stay_left_s_);
+            cushion_until_ = clock + stay_left_s_;
+            last_long_ = id;
+        }
+        note_visit(id, "cushion_nest_01");
+        tended.emit(id, "cushion_nest_01");
+        end();
+    } else if (actor_->is_moving()) {
+        phase_s_ = 0.0f;
+    } else if (phase_s_ > TO_NEST_S) {
+        end();
+    }
+}
+
+void CrowTend::watch_cushion() {
+    using enum CrowNest::Phase;
+    if (cushion_cut_) {
+        cushion_cut_->carried =
+            cushion_cut_->carried || actor_->locomotion->held || actor_->manipulating;
+        if (clock - cushion_cut_->since > PAUSE_MAX_S)
+            cushion_cut_.reset();
+    }
+    if (cushion_until_ < 0.0 || !actor_->nest)
+        return;
+    const CrowNest::Phase now = actor_->nest->phase();
+    if (now == SETTLING || now == PERCHING || now == SLEEPING)
+        return;
+    const auto left = static_cast<float>(std::exchange(cushion_until_, -1.0) - clock);
+    if (calm && left > CUT_WORTH_S)
+        cushion_cut_ = Cut{.left_s = left, .since = clock};
+}
+
+bool CrowTend::cut_resumable() const {
+    return !active() && cushion_cut_ && !cushion_cut_->carried && actor_->nest &&
+           (distance(actor_->position(), actor_->nest->rest_point()) <= ON_CUSHION_M ||
+            clock - cushion_cut_->since <= RESUME_S);
+}
+
+void CrowTend::watch_bed() {
+    if (!bedded_)
+        return;
+    if (!actor_->nest || actor_->nest->phase() != CrowNest::Phase::SLEEPING) {  // somebody woke it
+        bedded_ = false;
+        if (dark()) {
+            bed_after_ = clock + (calm ? BED_AGAIN_USER_S : BED_AGAIN_S);
+            back_to_bed_ = calm;
+        }
+        return;
+    }
+    const auto* words = actor_->world().find<DialogueDirector>("DialogueDirector");
+    const auto* input = actor_->world().find<InputCoordinator>("InputCoordinator");
+    if (!dark() && (!words || !words->is_busy()) && (!input || input->allows_world_input())) {
+        bedded_ = false;
+        actor_->wake();
+    }
+}

@@ -1,0 +1,93 @@
+// The crow's places of work and rest in the real room.
+
+#include <gtest/gtest.h>
+
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow/crow_spot.h"
+#include "features/crow/crow_station_resolver.h"
+#include "features/crow/crow_stays.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/arguments.h"
+#include "platform/tree/scene_tree.h"
+#include "scenes/main_scene.h"
+
+namespace {
+
+class CrowPlaces : public testing::Test {
+protected:
+    CrowPlaces() {
+        Arguments tool = given;
+        tool.tool_run = true;
+        set_arguments(tool);
+        tree.root().make<CanvasStage>("CanvasStage");
+        tree.resize({900, 1950}, {900, 1950});
+        room = &tree.root().add(make_main_scene());
+        run(1);
+        crow = room->find<Gameplay>("Gameplay")->behavior;
+        tend = crow->brain->find<CrowTend>("CrowTend");
+    }
+    ~CrowPlaces() override { set_arguments(given); }
+
+    void run(float seconds) {
+        for (int i = 0; i < std::lround(seconds * 10); ++i)
+            tree.frame(0.1);
+    }
+
+    const Arguments given = arguments();
+    SceneTree tree;
+    Node* room;
+    CrowBehavior* crow;
+    CrowTend* tend;
+};
+
+}  // namespace
+
+TEST_F(CrowPlaces, EveryStationHasARoomAndAWay) {
+    const StationResolver places(*room, *crow);
+    for (const char* mode : {"study", "relax"}) {
+        for (const CrowStation& station : CrowStations::load(mode).stations) {
+            SCOPED_TRACE(station.id);
+            const StationSpot spot = places.resolve(station);
+            ASSERT_TRUE(spot.valid);
+            EXPECT_FALSE(places.legs(crow->position(), spot.stand).empty());
+            if (spot.kind != CrowStation::Kind::SEAT)  // it sinks into it
+                EXPECT_LT(places.hidden(spot.stand), 0.5f);
+            for (const CrowStation::Step& step : station.loop)
+                EXPECT_TRUE(std::ranges::any_of(
+                    step.clips, [&](const auto& clip) { return crow->has_clip(clip); }));
+        }
+    }
+}
+
+TEST_F(CrowPlaces, ASecondBestStandsIn) {
+    const CrowStations study = CrowStations::load("study");
+    const StationResolver places(*room, *crow);
+    EXPECT_EQ(places.resolve(*study.find("study.sip")).prop_id, "cup_coaster_01");
+    room->find("cup_coaster_01")->set_visible(false);
+    const StationSpot other = places.resolve(*study.find("study.sip"));
+    EXPECT_TRUE(other.valid);
+    EXPECT_EQ(other.prop_id, "shop_teapot_01") << "the cup behind the lamp cannot be seen";
+}
+
+TEST_F(CrowPlaces, StaysForMinutesAndComesBackAfterATouch) {
+    std::vector<std::string> tended;
+    tend->tended.connect(
+        [&](const std::string& station, const std::string&) { tended.push_back(station); });
+    crow->brain->activity = "tend";
+    ASSERT_TRUE(tend->start("study.book"));
+    run(60);
+    ASSERT_EQ(tended, std::vector<std::string>{"study.book"});
+    ASSERT_EQ(tend->phase, CrowTend::Phase::STEP);
+
+    crow->light_touch(crow->viewer());
+    run(1);
+    EXPECT_EQ(tend->phase, CrowTend::Phase::PAUSED);
+    run(20);
+    EXPECT_EQ(tend->phase, CrowTend::Phase::STEP);
+    EXPECT_EQ(tended.size(), 1u) << "it is the same stay";
+    run(11 * 60);
+    EXPECT_NE(tend->station_id, "study.book") << "ten minutes are enough";
+}
