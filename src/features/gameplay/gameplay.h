@@ -12,6 +12,8 @@
 #include "room/room_gestures.h"
 #include "room/room_neighbours.h"
 
+class CompanionAudio;
+class CompanionSession;
 class Companionship;
 class CrowAnimator;
 class CrowBehavior;
@@ -77,6 +79,12 @@ public:
     // Ends whatever the player and the crow are doing; false when that was nothing.
     bool end_activity();
 
+    // The quiet hour; `mode` is "study" or "relax". False: not now.
+    bool request_companion(std::string_view mode, bool breathe = false);
+    bool companion_from_star(std::string_view mode);  // the crow says a word to it
+    void end_companion(std::string_view reason = "user");
+    [[nodiscard]] bool in_focus() const;
+
     bool auto_arrive = true;    // the crow comes by itself
     void start_arrival();       // a visit begins
     bool complete_box_entry();  // the crow has left its box; false when that cannot be saved
@@ -99,6 +107,8 @@ public:
     SparkleIntegration* sparkles = nullptr;
     StoneCounter* stone_counter = nullptr;
     PlantCare* plant_care = nullptr;
+    CompanionAudio* companion_audio = nullptr;
+    CompanionSession* companion_session = nullptr;
     MusicCoordinator* music_coordinator = nullptr;
     RoomEnvironment* room_environment = nullptr;
     UsageHooks* usage = nullptr;

@@ -9,6 +9,8 @@
 #include "features/audio/music_coordinator.h"
 #include "features/audio/room_sfx_audio.h"
 #include "features/audio/watering_audio.h"
+#include "features/companionship/companion_audio.h"
+#include "features/companionship/companion_session.h"
 #include "features/companionship/companionship.h"
 #include "features/crow_anim/crow_contact_shadow.h"
 #include "features/crow_views/crow_camera_adapter.h"
@@ -95,6 +97,8 @@ constexpr GameplayModule LATE_MODULES[]{
     {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},
     {"PlantCare", join_gameplay<PlantCare, &Gameplay::plant_care>},
     {"RecordPlayer", join_record_player},
+    {"CompanionAudio", join_gameplay<CompanionAudio, &Gameplay::companion_audio>},
+    {"CompanionSession", join_gameplay<CompanionSession, &Gameplay::companion_session>},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
     {"Activities", join_gameplay<Activities>},
     {"UsageHooks", join_usage},

@@ -1,0 +1,26 @@
+// How the rest of the room begins and ends a quiet hour.
+#include "features/companionship/companion_session.h"
+#include "features/gameplay/gameplay.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+
+bool Gameplay::request_companion(std::string_view mode, bool /*breathe*/) {
+    return companion_session && companion_session->request(mode);
+}
+
+bool Gameplay::companion_from_star(std::string_view mode) {
+    if ((mode != "study" && mode != "relax") || !companion_session ||
+        !companion_session->can_request())
+        return false;
+    if (!director->is_busy())
+        director->play_bark("companion_enter_" + std::string(mode));
+    return request_companion(mode);
+}
+
+void Gameplay::end_companion(std::string_view reason) {
+    if (companion_session)
+        companion_session->finish(reason);
+}
+
+bool Gameplay::in_focus() const {
+    return companion_session && !companion_session->mode().empty();
+}

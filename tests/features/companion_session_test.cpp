@@ -1,0 +1,181 @@
+// A quiet hour in the real room.
+
+#include <cstdio>
+#include <set>
+
+#include <gtest/gtest.h>
+
+#include "core/device_settings.h"
+#include "core/game_session.h"
+#include "features/companionship/companion_session.h"
+#include "features/companionship/study_activity.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/base/log.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/arguments.h"
+#include "platform/space/space_node.h"
+#include "platform/tree/scene_tree.h"
+#include "room/inspection.h"
+#include "scenes/main_scene.h"
+
+namespace {
+
+using Phase = CompanionSession::Phase;
+
+class QuietHour : public testing::Test {
+protected:
+    QuietHour() {
+        Arguments tool = given;
+        tool.tool_run = true;
+        set_arguments(tool);
+        open_app();
+    }
+    ~QuietHour() override {
+        DeviceSettings::shared().set_value("focus", "running", {});
+        set_arguments(given);
+    }
+
+    void open_app() {
+        tree = std::make_unique<SceneTree>();
+        tree->root().make<CanvasStage>("CanvasStage");
+        tree->resize({900, 1950}, {900, 1950});
+        room = &tree->root().add(make_main_scene());
+        tree->frame(0.1);
+        gameplay = room->find<Gameplay>("Gameplay");
+        crow = gameplay->behavior;
+        session = gameplay->companion_session;
+        session->ended.connect([this](const CompanionSession::Result& result) {
+            ends.push_back(result.mode + " " + result.reason);
+        });
+    }
+    // Ten frames a second.
+    void run(double seconds) {
+        for (int i = 0; i < std::lround(seconds * 10); ++i)
+            tree->frame(0.1);
+    }
+    void begin(const char* mode) {
+        ASSERT_TRUE(gameplay->companion_from_star(mode));
+        for (int i = 0; i < 300 && session->context().phase != Phase::ACTIVE; ++i)
+            tree->frame(0.1);
+        ASSERT_EQ(session->context().phase, Phase::ACTIVE);
+    }
+
+    const Arguments given = arguments();
+    std::unique_ptr<SceneTree> tree;
+    Node* room = nullptr;
+    Gameplay* gameplay = nullptr;
+    CrowBehavior* crow = nullptr;
+    CompanionSession* session = nullptr;
+    std::vector<std::string> ends;
+};
+
+}  // namespace
+
+// DIARY=1 tells what it does; MODE=relax looks at the other kind of company.
+TEST_F(QuietHour, TheCrowWorksAndIsQuiet) {
+    std::vector<std::string> complaints;
+    const int hook = add_log_hook([&](const LogEntry& entry) {
+        if (entry.kind != LogKind::info)
+            complaints.push_back(entry.text);
+    });
+    const char* mode = std::getenv("MODE");
+    begin(mode ? mode : "study");
+    const StudyActivity& study = *session->study_activity;
+    std::vector<std::string> stations;
+    std::set<std::string> clips;
+    std::string clip;
+    int moving = 0;
+    constexpr int FRAMES = 50 * 60 * 10;
+    for (int frame = 0; frame < FRAMES; ++frame) {
+        tree->frame(0.1);
+        if (stations.empty() || stations.back() != study.station_id())
+            stations.push_back(study.station_id());
+        if (clip != crow->animator->current()) {
+            clip = crow->animator->current();
+            clips.insert(clip);
+            if (std::getenv("DIARY"))
+                std::printf("%5.1f %-18s %s\n", session->time().minutes(),
+                            study.station_id().c_str(), clip.c_str());
+        }
+        moving += crow->is_moving() ? 1 : 0;
+    }
+    remove_log_hook(hook);
+    EXPECT_TRUE(complaints.empty()) << complaints.front();
+    if (mode)
+        return;
+    EXPECT_EQ(stations.front(), "study.book");
+    EXPECT_GE(stations.size(), 3u);
+    EXPECT_LE(stations.size(), 6u) << "it would draw the eye";
+    EXPECT_GT(clips.size(), 10u);
+    EXPECT_LT(moving, FRAMES / 50);
+    EXPECT_NEAR(session->time().minutes(), 50.0, 0.5);
+}
+
+TEST_F(QuietHour, AKilledAppTakesItUpAgain) {
+    gameplay->session->commit_sections(
+        {{"events", Json::object({{"met", Json::object({{"at", 1}})}})}});
+    begin("study");
+    run(17 * 60);
+    open_app();  // nobody has told the old one
+    run(20);
+    EXPECT_EQ(session->mode(), "study");
+    EXPECT_GT(session->time().minutes(), 16.0);
+    EXPECT_LT(session->time().minutes(), 17.6);
+
+    Json long_ago = DeviceSettings::shared().get_value("focus", "running");
+    long_ago.set("at", long_ago["at"].to_real() - 3600.0);
+    DeviceSettings::shared().set_value("focus", "running", long_ago);
+    open_app();
+    run(20);
+    EXPECT_EQ(session->mode(), "") << "that hour is over";
+}
+
+TEST_F(QuietHour, CountsOnlyWhileTheAppIsInFront) {
+    begin("study");
+    const double before = session->time().elapsed_s();
+    tree->notify(Notice::paused);
+    run(60);
+    tree->notify(Notice::resumed);
+    EXPECT_EQ(session->time().elapsed_s(), before);
+    tree->frame(500.0);  // the machine slept
+    EXPECT_NEAR(session->time().elapsed_s(), before + 1.0, 0.01);
+}
+
+TEST_F(QuietHour, TheOtherKindEndsItOrIsChangedTo) {
+    begin("study");
+    run(60);
+    EXPECT_TRUE(session->change_mode("relax"));
+    run(60);
+    EXPECT_TRUE(ends.empty());
+    EXPECT_NEAR(session->time().elapsed_s(), 120.0, 15.0) << "the time goes on";
+    EXPECT_FALSE(session->request("sleep"));
+    EXPECT_TRUE(session->request("relax"));
+    EXPECT_TRUE(ends.empty()) << "it runs already";
+
+    EXPECT_TRUE(session->request("study"));
+    EXPECT_EQ(ends, std::vector<std::string>{"relax switch"});
+    run(20);
+    EXPECT_EQ(session->mode(), "study");
+    EXPECT_LT(session->time().elapsed_s(), 21.0);
+    session->finish();
+    EXPECT_EQ(ends.back(), "study user");
+    EXPECT_TRUE(crow->companion_mode.empty());
+}
+
+TEST_F(QuietHour, FindsAnotherPlaceWhenItsOwnIsTakenAway) {
+    begin("study");
+    run(30);
+    StudyActivity& study = *session->study_activity;
+    ASSERT_TRUE(study.take("study.sip"));
+    study.go();
+    run(20);
+    ASSERT_EQ(study.station_id(), "study.sip");
+    room->find("cup_coaster_01")->set_visible(false);
+    run(30);
+    EXPECT_EQ(session->mode(), "study");
+    EXPECT_EQ(study.phase(), StudyActivity::Phase::LOOP);
+    const Vec3 cup = room->find<SpaceNode>("cup_coaster_01")->global_position();
+    EXPECT_GT(distance(crow->position(), cup), 0.2f);
+}
