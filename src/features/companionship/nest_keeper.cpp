@@ -141,13 +141,13 @@ bool NestKeeper::request_perch() {
     const Node& world = *gameplay_->world;
     const StationResolver places(world, *crow_);
     const auto can_go = [&](Vec3 from, Vec3 to) {
-        return crow_->locomotion->choose_kind(from, to) != CrowLocomotion::Kind::NONE;
+        return crow_->locomotion->choose_kind(from, to, false) != CrowLocomotion::Kind::NONE;
     };
     const Vec3 land = rest_point() + UP * (SINK_M + StationResolver::FIT_LIFT_M);
     if (!CrowLanding::clear(world, *crow_, land))
         return false;
     std::vector<Vec3> way{rest_point()};
-    if (away_m() > 0.03f && !can_go(crow_->position(), land)) {
+    if (away_m() > 0.03f) {
         way = places.legs(crow_->position(), land);
         if (way.empty() || way.size() > 2)
             return false;
