@@ -5,6 +5,7 @@
 #include "core/device_settings.h"
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
+#include "features/audio/music_coordinator.h"
 #include "features/audio/neighbours.h"
 #include "features/companionship/companion_session.h"
 #include "features/companionship/nest_keeper.h"
@@ -139,7 +140,7 @@ bool StudyActivity::missing_prop(const CrowStation& station) const {
 }
 
 bool StudyActivity::music_plays() const {
-    const auto* record = gameplay_->world->find_below<RecordMusic>("TempRecordPlayer");
+    const RecordMusic* record = gameplay_->music_coordinator->record();
     return record && record->playing();
 }
 

@@ -7,6 +7,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
+#include "sky/sky_clock.h"
 
 void StationActs::bind(CrowBehavior& actor) {
     actor_ = &actor;
@@ -14,14 +15,18 @@ void StationActs::bind(CrowBehavior& actor) {
     book_->bind(actor);
 }
 
-CrowStation::Sky StationActs::sky(const Node&) {
-    const int hour = date_time(Clock::unix_time(), Clock::zone_minutes()).hour;
-    const char* time = hour < 5 || hour >= 22 ? "night"
-                       : hour < 7             ? "dawn"
-                       : hour < 17            ? "day"
-                       : hour < 19            ? "dusk"
-                                              : "evening";
-    return {time, "clear"};
+CrowStation::Sky StationActs::sky(const Node& world) {
+    const auto* clock = world.find<SkyClock>("SkyClock");
+    const DayPhase time = clock ? clock->state().time : SkyClock::phase_at(room_minutes(world));
+    const Weather weather = clock ? clock->state().weather : Weather::CLEAR_SKY;
+    return {std::string(name_of(time)), std::string(name_of(weather))};
+}
+
+double StationActs::room_minutes(const Node& world) {
+    if (const auto* clock = world.find<SkyClock>("SkyClock"))
+        return clock->room_minutes();
+    const DateTime now = date_time(Clock::unix_time(), Clock::zone_minutes());
+    return now.hour * 60.0 + now.minute;
 }
 
 bool StationActs::skips(const CrowStation::Step& step, bool first_round, const StationSpot& spot,

@@ -16,6 +16,7 @@ public:
 
     // Hour and weather, as the file of stations names them.
     [[nodiscard]] static CrowStation::Sky sky(const Node& world);
+    [[nodiscard]] static double room_minutes(const Node& world);  // of the day
 
     // The step does not happen this time.
     [[nodiscard]] bool skips(const CrowStation::Step& step, bool first_round,

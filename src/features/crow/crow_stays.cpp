@@ -11,7 +11,6 @@
 #include "features/dialogue/dialogue_director.h"
 #include "features/room_set/open_book.h"
 #include "platform/base/numbers.h"
-#include "platform/device/clock.h"
 
 namespace {
 
@@ -161,8 +160,8 @@ bool CrowTend::dark() const {
 }
 
 bool CrowTend::afternoon() const {
-    const int hour = date_time(Clock::unix_time(), Clock::zone_minutes()).hour;
-    return hour >= 12 && hour < 18;
+    const double minutes = StationActs::room_minutes(actor_->world());
+    return minutes >= 720.0 && minutes < 1080.0;
 }
 
 // Choosing.
