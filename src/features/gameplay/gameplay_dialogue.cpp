@@ -1,17 +1,24 @@
 #include "features/gameplay/gameplay_dialogue.h"
 
+#include <cmath>
+
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
+#include "features/garden/plant_care.h"
 #include "features/sparkle/sparkle_integration.h"
+#include "features/talk_scenes/first_sparkle.h"
 #include "features/talk_scenes/food_peanuts.h"
 #include "features/talk_scenes/harvest_view.h"
 #include "features/talk_scenes/hook_mark.h"
 #include "features/talk_scenes/pet_through.h"
+#include "features/talk_scenes/stage_hint.h"
 #include "features/talk_scenes/talk_activity.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "platform/space/camera.h"
+#include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
@@ -22,9 +29,6 @@ namespace {
 
 constexpr Vec3 CROW_HEAD{0.0f, 0.46f, 0.0f};  // above its feet, in its own size
 constexpr double BLUSH_S = 3.5;
-constexpr const char* SPARKLE_CUE = "sparkle_now";
-constexpr double SPARKLE_AFTER_S = 0.6;
-constexpr float SPARKLE_WAY = 0.48f;  // from the crow to the planter
 
 std::optional<HeadPoint> head_on_screen(const Node& world) {
     const auto* crow = world.find<SpaceNode>("CrowAnchor");
@@ -71,27 +75,50 @@ void let_crow_act(DialogueDirector& director, CrowBehavior& behavior, Node& worl
         &crow, [&crow](const std::string&, DialogueDirector::Status) { crow.clear_look(); });
 }
 
-// The first sparkle comes when the crow announces it, and near enough to be seen.
-void let_sparkle_come(DialogueDirector& director, Gameplay& gameplay) {
-    director.cue_requested.connect(&director, [&director, &gameplay](const std::string& cue) {
-        if (cue != SPARKLE_CUE)
-            return;
-        director.after(SPARKLE_AFTER_S, [&director, &gameplay] {
-            SparkleIntegration* sparkles = gameplay.sparkles;  // joins later than the talk
-            if (!sparkles || !director.waits_for("sparkle_collected"))
-                return;
-            if (!sparkles->landed.connected(&director)) {
-                sparkles->landed.connect(
-                    &director, [&director] { director.report_scene_event("sparkle_collected"); });
-            }
-            const Vec3 crow = gameplay.behavior->position();
-            const Vec3 near = gameplay.planter
-                                  ? lerp(crow, gameplay.planter->global_position(), SPARKLE_WAY)
-                                  : crow;
-            if (const Vec3 place = sparkles->sparkle_now(near); place.finite())
-                gameplay.animator->look_at(place);
-        });
-    });
+// Beside the crow, where dark wood lies behind it: on the sunny sill nobody would see it.
+void let_sparkle_come(FirstSparkle& first, DialogueDirector& director, Gameplay& gameplay) {
+    constexpr float ASIDE_M = 0.2f, LOW_M = 0.1f;
+    first.let_come = [&director, &gameplay] {
+        SparkleIntegration* sparkles = gameplay.sparkles;  // joins later than the talk
+        if (!sparkles)
+            return Vec3::none();
+        if (!sparkles->landed.connected(&director)) {
+            sparkles->landed.connect(
+                &director, [&director] { director.report_scene_event("sparkle_collected"); });
+        }
+        const Vec3 crow = gameplay.behavior->position();
+        const Vec3 to_window =
+            gameplay.planter ? (gameplay.planter->global_position() - crow).flat() : Vec3{1, 0, 0};
+        const Vec3 aside{std::copysign(ASIDE_M, to_window.x), -LOW_M, 0.0f};
+        return sparkles->sparkle_now(crow + aside);
+    };
+    first.look = [&gameplay](Vec3 place) { gameplay.animator->look_at(place); };
+}
+
+void lead_to_harvest(HarvestView& harvest, Gameplay& gameplay) {
+    harvest.open = [&gameplay] {
+        if (gameplay.inspection)
+            gameplay.inspection->activate("peanut");
+    };
+    harvest.is_open = [&gameplay] {
+        return gameplay.inspection && gameplay.inspection->active_id == "peanut";
+    };
+    harvest.close = [&gameplay] {
+        if (gameplay.inspection && gameplay.inspection->active_id == "peanut")
+            gameplay.inspection->return_to_room();
+    };
+    harvest.in_sight = [&gameplay] {
+        const Camera* camera = SpaceWorld::of(*gameplay.world).camera();
+        return camera && gameplay.planter && camera->in_view(gameplay.planter->global_position());
+    };
+    harvest.set_awaited = [&gameplay](bool on) {
+        if (gameplay.plant_care)  // joins later than the talk
+            gameplay.plant_care->awaited = on;
+    };
+    harvest.set_glow = [&gameplay](bool on) {
+        if (gameplay.planter)
+            gameplay.planter->set_glow(on, gameplay.preference("reduce_motion", false).to_bool());
+    };
 }
 
 }  // namespace
@@ -101,8 +128,7 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
     auto made = std::make_unique<WorldDialogueAdapter>();
     made->set_name("DialogueDirector");
     made->auto_arrive = false;
-    made->supported_cues = {"tin_rattle", "tin_glow", "crow_tumble_out", "button_drop",
-                            SPARKLE_CUE};
+    made->supported_cues = {"tin_rattle", "tin_glow", "crow_tumble_out", "button_drop"};
     WorldDialogueAdapter& director = world.add(std::move(made));
     director.set_anchor_provider([&world] { return head_on_screen(world); });
     director.set_reduce_motion(gameplay.preference("reduce_motion", false).to_bool());
@@ -118,16 +144,10 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
             };
     }
     director.make<TalkActivity>("TalkActivity", director);
-    let_sparkle_come(director, gameplay);
-    auto& harvest = director.make<HarvestView>("HarvestView", director);
-    harvest.open = [&gameplay] {
-        if (gameplay.inspection)
-            gameplay.inspection->activate("peanut");
-    };
-    harvest.close = [&gameplay] {
-        if (gameplay.inspection && gameplay.inspection->active_id == "peanut")
-            gameplay.inspection->return_to_room();
-    };
+    auto& hint = director.make<StageHint>("StageHint");
+    let_sparkle_come(director.make<FirstSparkle>("FirstSparkle", director, hint), director,
+                     gameplay);
+    lead_to_harvest(director.make<HarvestView>("HarvestView", director, hint), gameplay);
     gameplay.add(std::make_unique<HookMark>(director)).reduce_motion =
         director.bubble->reduce_motion;
     return director;

@@ -24,7 +24,8 @@ bool Gameplay::closeup_switch_locked() const {
 }
 
 CloseUpTool* Gameplay::tool_for(const std::string& target_id) {
-    return target_id == PlantCare::TARGET ? plant_care : nullptr;
+    // A ripe plant wants a hand, not a can.
+    return target_id == PlantCare::TARGET && !plant_care->ripe() ? plant_care : nullptr;
 }
 
 void Gameplay::join_room_things() {

@@ -4,6 +4,8 @@
 #include <string>
 
 #include "platform/base/log.h"
+#include "platform/space/visual.h"
+#include "ui/tokens.h"
 
 void PeanutPlanter::ready() {
     const Node* model = find("Model");
@@ -27,4 +29,33 @@ void PeanutPlanter::refresh() {
             stage_nodes_[stage]->set_visible(planted_ && stage == growth_stage_);
     }
     presentation_changed.emit(growth_stage_, planted_);
+}
+
+void PeanutPlanter::set_glow(bool on, bool calm) {
+    constexpr float CALM = 0.22f, LOW = 0.06f, HIGH = 0.3f, HALF_S = 0.9f;
+    const auto shine = [this](float strength) {
+        glow_->set_color(Tokens::GLOW.with_alpha(strength));
+    };
+    if (pulse_)
+        pulse_->stop();
+    pulse_ = nullptr;
+    if (!on) {
+        if (glow_)
+            shine(0.0f);
+        return;
+    }
+    if (!glow_) {
+        glow_ =
+            Material::plain(Tokens::GLOW.with_alpha(0.0f), {.blend = Blend::ADD, .unshaded = true});
+        visit([this](Node& below) {
+            if (auto* mesh = as<MeshNode>(&below))
+                mesh->set_overlay(glow_);
+        });
+    }
+    if (calm)
+        return shine(CALM);
+    pulse_ = tween();
+    pulse_->run(HALF_S, Ease::sine_in_out, [=](float t) { shine(lerp(LOW, HIGH, t)); });
+    pulse_->run(HALF_S, Ease::sine_in_out, [=](float t) { shine(lerp(HIGH, LOW, t)); });
+    pulse_->loop();
 }

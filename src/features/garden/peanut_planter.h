@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "platform/space/material.h"
 #include "platform/space/space_node.h"
 
 // The pot on the window sill. Its model holds the plant in every stage; one of them shows.
@@ -10,6 +11,8 @@ public:
     static constexpr int STAGES = 5;
 
     void show_growth(int stage, bool is_planted = true);
+
+    void set_glow(bool on, bool calm = false);  // it wants to be touched
 
     [[nodiscard]] int growth_stage() const { return growth_stage_; }
     [[nodiscard]] bool planted() const { return planted_; }
@@ -24,6 +27,8 @@ private:
     void refresh();
 
     std::array<SpaceNode*, STAGES> stage_nodes_{};  // parts of its own model
+    MaterialRef glow_;                              // laid over all of its meshes
+    std::shared_ptr<Tween> pulse_;
     int growth_stage_ = 0;
     bool planted_ = true;
 };

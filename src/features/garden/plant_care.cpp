@@ -69,8 +69,8 @@ void PlantCare::pull() {
 
 bool PlantCare::tap(Vec2 point) {
     const Inspection* inspection = gameplay_->inspection;
-    if (!inspection || inspection->active_id != TARGET || inspection->target_at(point) != TARGET ||
-        !ripe())
+    if (!inspection || (inspection->active_id != TARGET && !awaited) ||
+        inspection->target_at(point) != TARGET || !ripe())
         return false;
     pull();
     return true;

@@ -22,7 +22,9 @@ public:
 
     [[nodiscard]] bool ripe() const override;
     void pull() override;
-    bool tap(Vec2 point) override;  // in the close-up
+    bool tap(Vec2 point) override;
+
+    bool awaited = false;  // the crow asks for it: a tap from across the room counts as well
 
 private:
     void show_peanuts(int amount, Vec3 from);

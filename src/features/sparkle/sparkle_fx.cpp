@@ -101,8 +101,9 @@ Vec2 SparkleFX::screen_position(int id) const {
                                                          : Vec2::none();
 }
 
-int SparkleFX::spawn(Vec3 place) {
-    live_.push_back({.id = next_id_, .at = place, .home = place, .seed = random_.unit()});
+int SparkleFX::spawn(Vec3 place, float size) {
+    live_.push_back(
+        {.id = next_id_, .at = place, .home = place, .seed = random_.unit(), .size = size});
     return next_id_++;
 }
 
@@ -303,9 +304,10 @@ void SparkleFX::draw() {
     const auto put = [&](const Spark& light, float size, float there, float burst, float glow) {
         const float t = static_cast<float>(clock_s_) + 50.0f * light.seed;
         const Vec3 drift{std::sin(0.7f * t), 1.5f * std::sin(0.9f * t), std::cos(0.6f * t)};
-        copies.push_back(
-            {{{}, light.at + drift * (reduce_motion_ ? 0.0f : DRIFT_M), Vec3::all(size)},
-             {light.seed, there, burst, glow}});
+        copies.push_back({{{},
+                           light.at + drift * (reduce_motion_ ? 0.0f : DRIFT_M),
+                           Vec3::all(size * light.size)},
+                          {light.seed, there, burst, glow}});
     };
     const auto glow_of = [&](const Spark& light) {
         return light.flash_left > 0.0f ? light.flash * light.flash_left : wave_glow(light);

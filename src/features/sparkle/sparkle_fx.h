@@ -17,7 +17,7 @@ class SparkleFX final : public SpaceNode {
 public:
     static constexpr double CHIME_CLIMB_S = 0.7;  // a slower hand begins anew
 
-    int spawn(Vec3 place);  // its id, counted from 1
+    int spawn(Vec3 place, float size = 1.0f);  // its id, counted from 1
     // An id is no longer alive from the moment it is taken or removed, though it still fades.
     [[nodiscard]] std::vector<int> ids() const;
     [[nodiscard]] bool has(int id) const { return find(id) != nullptr; }
@@ -43,7 +43,7 @@ private:
     struct Spark {
         int id = 0;
         Vec3 at, home;
-        float seed = 0.0f, there = 0.0f;
+        float seed = 0.0f, there = 0.0f, size = 1.0f;
         float flash = 0.0f, flash_left = 0.0f;  // a startle: its strength, and how much is left
     };
     struct Companion {  // a smaller light that keeps a spark company

@@ -25,6 +25,7 @@ constexpr int MAX_VISIBLE_DEFAULT = 24, MOST_SPOTS = 60;
 constexpr double GATHER_DEFAULT_S = 60.0, AWAY_KEEP_DEFAULT_S = 300.0;
 constexpr float HIT_PT = 28.0f;
 constexpr float APART_M = 0.08f;
+constexpr float PRESENT_SIZE = 1.8f;  // nobody knows yet what to look for
 constexpr float PRESENT_NEAR_M = 0.6f, PRESENT_ABOVE_M = 0.22f;
 constexpr double PAGE_EVERY_S = 0.5;
 
@@ -184,7 +185,7 @@ Vec3 SparkleIntegration::sparkle_now(Vec3 near) {
     if (!saved)
         return Vec3::none();
     last_pending_ = service_->pending_count();
-    fx->spawn(place);
+    fx->spawn(place, PRESENT_SIZE);
     return place;
 }
 

@@ -3,9 +3,11 @@
 #include "features/dialogue/dialogue_director.h"
 #include "features/dialogue/page.h"
 #include "features/dialogue/stage.h"
+#include "features/talk_scenes/first_sparkle.h"
 #include "features/talk_scenes/food_peanuts.h"
 #include "features/talk_scenes/harvest_view.h"
 #include "features/talk_scenes/pet_through.h"
+#include "features/talk_scenes/stage_hint.h"
 
 namespace {
 
@@ -98,16 +100,50 @@ TEST_F(TalkStaging, PettingGoesOnWhileTheCrowTalks) {
 }
 
 TEST_F(TalkStaging, ThePlanterComesCloseUntilThePeanutIsPulled) {
-    auto& view = director->make<HarvestView>("HarvestView", *director);
-    bool close_up = false;
+    auto& hint = director->make<StageHint>("StageHint");
+    auto& view = director->make<HarvestView>("HarvestView", *director, hint);
+    bool close_up = false, seen = false;
     view.open = [&] { close_up = true; };
     view.close = [&] { close_up = false; };
-    topic("s_onb_3", R"({"id": "w", "type": "wait", "event": "plant_harvested"},)");
+    view.is_open = [&] { return close_up; };
+    view.in_sight = [&] { return seen; };
+    topic("s_onb_3", R"({"id": "w", "type": "wait", "event": "plant_harvested"},
+                        {"id": "a", "type": "say", "text": {"zh": "嘎。"}},)");
     run(1.0f);
     EXPECT_FALSE(close_up);
     run(1.0f);
-    EXPECT_TRUE(close_up);
+    EXPECT_TRUE(close_up && hint.shown());
+    close_up = false;  // the player went back
+    run(7.0f);
+    EXPECT_TRUE(!close_up && hint.shown());
+    run(2.0f);
+    EXPECT_TRUE(close_up) << "from here it cannot be seen";
+    close_up = false;
+    seen = true;
+    run(20.0f);
+    EXPECT_FALSE(close_up) << "the player may look at it from afar";
+
+    close_up = true;
     director->report_scene_event("plant_harvested");
     run(0.5f);
-    EXPECT_FALSE(close_up);
+    EXPECT_TRUE(close_up && !hint.shown()) << "the peanuts fly out";
+    run(2.0f);
+    EXPECT_FALSE(close_up) << "and the crow is seen while it rejoices";
+    EXPECT_TRUE(director->is_busy());
+}
+
+TEST_F(TalkStaging, TheFirstSparkleIsPointedOut) {
+    auto& hint = director->make<StageHint>("StageHint");
+    auto& first = director->make<FirstSparkle>("FirstSparkle", *director, hint);
+    first.let_come = [] { return Vec3{1, 2, 3}; };
+    Vec3 seen;
+    first.look = [&](Vec3 place) { seen = place; };
+    topic("spark", R"({"id": "w", "type": "wait", "event": "sparkle_collected",
+                       "cue": "sparkle_now"},)");
+    run(1.0f);
+    EXPECT_EQ(seen, Vec3(1, 2, 3));
+    EXPECT_TRUE(hint.shown());
+    director->report_scene_event("sparkle_collected");
+    run(0.1f);
+    EXPECT_FALSE(hint.shown() || first.place().finite());
 }

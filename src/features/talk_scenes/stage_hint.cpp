@@ -1,0 +1,41 @@
+#include "features/talk_scenes/stage_hint.h"
+
+#include <utility>
+
+#include "platform/canvas/containers.h"
+#include "platform/canvas/label.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr float ABOVE_BOTTOM = 112;  // clear of a close-up's button
+
+}  // namespace
+
+StageHint::StageHint() : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS) {
+    pill_ = &make<Panel>("Pill");
+    pill_->set_pointer_mode(PointerMode::IGNORE);
+    // White letters alone are lost on the pale things of a sunny room.
+    StyleBox glass;
+    glass.fill = Tokens::MENU_BG;
+    glass.set_radius(Tokens::RADIUS.pill);
+    glass.margin = Sides{16, 8, 16, 8};
+    pill_->set_style(glass);
+    text_ = &pill_->make<Label>("Text");
+    text_->set_align(Align::CENTER, Align::CENTER);
+    text_->set_color(Tokens::ON_ROOM);
+    text_->set_font_size(Tokens::TYPE.body);
+    pill_->set_opacity(0.0f);
+}
+
+void StageHint::show(std::string_view text) {
+    if (!text.empty())
+        text_->set_text(text);
+    if (std::exchange(shown_, !text.empty()) != shown_)
+        pill_->fade_to(shown_ ? 1.0f : 0.0f, Tokens::MOTION.hud);
+}
+
+void StageHint::process(double) {
+    const Vec2 size = pill_->natural_size();
+    pill_->set_rect({{(room().x - size.x) / 2.0f, room().y - ABOVE_BOTTOM - size.y}, size});
+}
