@@ -77,7 +77,7 @@ void let_crow_act(DialogueDirector& director, CrowBehavior& behavior, Node& worl
 
 // Beside the crow, where dark wood lies behind it: on the sunny sill nobody would see it.
 void let_sparkle_come(FirstSparkle& first, DialogueDirector& director, Gameplay& gameplay) {
-    constexpr float ASIDE_M = 0.2f, LOW_M = 0.1f;
+    constexpr float ASIDE_M = 0.2f;
     first.let_come = [&director, &gameplay] {
         SparkleIntegration* sparkles = gameplay.sparkles;  // joins later than the talk
         if (!sparkles)
@@ -89,7 +89,7 @@ void let_sparkle_come(FirstSparkle& first, DialogueDirector& director, Gameplay&
         const Vec3 crow = gameplay.behavior->position();
         const Vec3 to_window =
             gameplay.planter ? (gameplay.planter->global_position() - crow).flat() : Vec3{1, 0, 0};
-        const Vec3 aside{std::copysign(ASIDE_M, to_window.x), -LOW_M, 0.0f};
+        const Vec3 aside{std::copysign(ASIDE_M, to_window.x), 0.0f, 0.0f};
         return sparkles->sparkle_now(crow + aside);
     };
     first.look = [&gameplay](Vec3 place) { gameplay.animator->look_at(place); };
@@ -132,19 +132,19 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
     WorldDialogueAdapter& director = world.add(std::move(made));
     director.set_anchor_provider([&world] { return head_on_screen(world); });
     director.set_reduce_motion(gameplay.preference("reduce_motion", false).to_bool());
+    auto& hint = director.make<StageHint>("StageHint");
     if (CrowBehavior* crow = gameplay.behavior) {
         let_crow_act(director, *crow, world);
         director.talk_pulse = [crow] { crow->animator->talk_pulse(); };
         director.crow_ready = [crow] { return crow->prepare_for_dialogue(); };
         director.can_remark = [crow] { return crow->free_for(CrowWish::REMARK); };
-        director.make<PetThrough>("PetThrough", director, *crow);
+        director.make<PetThrough>("PetThrough", director, *crow, hint);
         director.make<FoodPeanuts>("FoodPeanuts", director, *crow).give =
             [&gameplay](int amount, const std::string& gift, Vec3 from) {
                 gameplay.give_peanuts(amount, gift, from);
             };
     }
     director.make<TalkActivity>("TalkActivity", director);
-    auto& hint = director.make<StageHint>("StageHint");
     let_sparkle_come(director.make<FirstSparkle>("FirstSparkle", director, hint), director,
                      gameplay);
     lead_to_harvest(director.make<HarvestView>("HarvestView", director, hint), gameplay);

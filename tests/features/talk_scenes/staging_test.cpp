@@ -83,16 +83,16 @@ TEST_F(TalkStaging, TheCrowGivesThreePeanutsOnce) {
 }
 
 TEST_F(TalkStaging, PettingGoesOnWhileTheCrowTalks) {
-    auto& pet = director->make<PetThrough>("PetThrough", *director, *crow);
-    const auto* hint = pet.find<Control>("PetHint");
+    auto& hint = director->make<StageHint>("StageHint");
+    director->make<PetThrough>("PetThrough", *director, *crow, hint);
     topic("s_onb_2", R"({"id": "w", "type": "wait", "event": "petted"},
                         {"id": "a", "type": "say", "text": {"zh": "盖歪了。"}},)");
     run(0.5f);
-    EXPECT_EQ(hint->opacity(), 1.0f);
+    EXPECT_TRUE(hint.shown());
     crow->petting = true;
     run(0.5f);
     EXPECT_EQ(page.shown, "盖歪了。");
-    EXPECT_EQ(hint->opacity(), 0.0f);
+    EXPECT_FALSE(hint.shown());
     EXPECT_TRUE(input->allows_world_input()) << "the hand is still on the crow";
     crow->petting = false;
     run(0.1f);
