@@ -5,7 +5,10 @@
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/gameplay/pages.h"
+#include "features/ui/help/help_page.h"
 #include "platform/canvas/stage_fixture.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
 
 namespace {
 
@@ -90,6 +93,37 @@ TEST_F(WorldUiTest, MessagesComeOneAfterAnother) {
     EXPECT_EQ(message(), "");
 }
 
+TEST_F(WorldUiTest, HelpLiesOverThePageAndGoesFirst) {
+    ui->open_panel("settings");
+    look(1);
+    tap(*ui->buttons["settings_booklet"]);
+    look(1);
+    tap(*ui->buttons["booklet_planter"]);
+    look(1);
+    const auto* page = ui->find_below<HelpPage>("HelpPop");
+    ASSERT_TRUE(page);
+    EXPECT_EQ(page->card_id(), "planter");
+    tap({200, 400});
+    look(1);
+    EXPECT_FALSE(ui->find_below<HelpPage>("HelpPop"));
+    EXPECT_EQ(ui->page, "settings");
+}
+
+TEST(HelpCards, AreWholeAndLeadToEachOther) {
+    const std::vector<HelpCard> cards = HelpCard::all();
+    ASSERT_FALSE(cards.empty());
+    for (const HelpCard& card : cards) {
+        SCOPED_TRACE(card.id);
+        EXPECT_FALSE(card.steps.empty());
+        EXPECT_TRUE(card.next.empty() || !HelpCard::find(card.next).id.empty());
+        for (const HelpCard::Step& step : card.steps) {
+            EXPECT_EQ(step.line.find('{'), step.line.npos) << step.line;
+            for (const std::string& name : step.pictures)
+                EXPECT_TRUE(Files().exists(data_path("features/ui/help/pics/" + name + ".jpg")));
+        }
+    }
+}
+
 TEST(RoomHud, EachMomentHasItsButtons) {
     using namespace room_hud;
     using enum Piece;
@@ -108,6 +142,7 @@ TEST(RoomHud, EachMomentHasItsButtons) {
         {"a quiet hour", FOCUS, {TIMER, HOLD_TO_END, FOCUS_SHUTTER}},
         {"its record player in view", FOCUS | CLOSE_UP, {CLOSE_UP_ICONS}},
         {"it at the window", FOCUS | AT_WINDOW, {TIMER, HOLD_TO_END, FOCUS_SHUTTER}},
+        {"the planter in view", CLOSE_UP | AT_PLANTER, {STONES, CLOSE_UP_ICONS, PLANTER_HELP}},
         {"arranging the room", EDITING, {EDIT_BAR}},
         {"a thing in hand", EDITING | MOVING, {EDIT_BAR}},
     };

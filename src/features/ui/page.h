@@ -18,6 +18,7 @@ struct PageSpace : PageKit {
 
     // The way back to the page's own first list, before the heading.
     void add_back(std::string_view id, Action action);
+    Button& add_help(Action action);  // a "?" beside the heading
 };
 
 // One page of the sheet. It stands with its feature, keeps its own state, and is offered to the

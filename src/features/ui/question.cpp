@@ -19,7 +19,7 @@ Question::Question(ButtonsById& buttons)
     scrim_->set_visible(false);
 }
 
-void Question::ask(std::string_view question, std::function<void()> yes) {
+void Question::ask(const Words& words, std::function<void()> yes) {
     scrim_->free_children();
     scrim_->set_theme(Tokens::make_panel_theme(*this));
     auto& card = scrim_->make<Panel>("Card");
@@ -28,18 +28,23 @@ void Question::ask(std::string_view question, std::function<void()> yes) {
     auto& column = card.make<Column>("Column");
     column.set_gap(Tokens::SPACE.lg);
     PageKit kit(column, buttons_);
-    kit.text(column, question);
+    if (!words.title.empty())
+        kit.heading(column, words.title);
+    kit.text(column, words.question, Tokens::TYPE.body,
+             words.title.empty() ? Tokens::PANEL_INK : Tokens::PANEL_INK2);
     auto& answers = column.make<Row>("Answers");
     answers.set_gap(Tokens::SPACE.md);
-    kit.button(answers, "", "取消", [this] { dismiss(); });
-    kit.button(
-        answers, "confirm", "确认",
+    kit.button(answers, "cancel", words.no, [this] { dismiss(); });
+    Button& agree = kit.button(
+        answers, "confirm", words.yes,
         [this, yes = std::move(yes)] {
             const auto act = yes;  // what it does may ask again
             dismiss();
             act();
         },
-        true);
+        !words.warns);
+    if (words.warns)
+        agree.set_text_color(Tokens::PANEL_DANGER);
     card_ = &card;
     seen_ = 0.0f;
     scrim_->set_visible(true);

@@ -1,17 +1,23 @@
 #pragma once
 
 #include <functional>
-#include <string_view>
+#include <string>
 
 #include "platform/canvas/canvas_stage.h"
 #include "ui/page_kit.h"
 
-// A card with a question, "取消" and "确认". One at a time: a new question drops the one before.
+// A card with a question and two answers. One at a time: a new question drops the one before.
 class Question final : public CanvasLayer {
 public:
+    struct Words {
+        std::string question, title;
+        const char *yes = "确认", *no = "取消";
+        bool warns = false;  // what is done cannot be undone
+    };
+
     explicit Question(ButtonsById& buttons);
 
-    void ask(std::string_view question, std::function<void()> yes);
+    void ask(const Words& words, std::function<void()> yes);
     void dismiss();
     [[nodiscard]] bool shown() const { return scrim_->visible(); }
 

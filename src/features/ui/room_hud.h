@@ -19,8 +19,9 @@ enum Now : unsigned {
     PLAYING = 1 << 10,   // a game with the crow
     WATERING = 1 << 11,
     TALKING = 1 << 12,
-    LISTENING = 1 << 13,  // the camera has turned to the crow that talks
-    SNAPPING = 1 << 14,   // a photo of the room is being taken
+    LISTENING = 1 << 13,   // the camera has turned to the crow that talks
+    SNAPPING = 1 << 14,    // a photo of the room is being taken
+    AT_PLANTER = 1 << 15,  // its close-up
 };
 
 enum class Piece {
@@ -29,6 +30,7 @@ enum class Piece {
     ACTIVITIES,
     STONES,
     CLOSE_UP_ICONS,
+    PLANTER_HELP,
     END_VIEW,
     TIMER,
     HOLD_TO_END,
@@ -56,6 +58,7 @@ inline constexpr Rule RULES[]{
     {.piece = Piece::CLOSE_UP_ICONS,
      .needs = AT_WINDOW,
      .never = NOT_MET | FOLLOWING | WATERING | FOCUS},
+    {.piece = Piece::PLANTER_HELP, .needs = AT_PLANTER, .never = NEVER | FOLLOWING | WATERING},
     {.piece = Piece::END_VIEW, .needs = FOLLOWING, .never = NEVER | MEETING},
     {.piece = Piece::TIMER, .needs = FOCUS, .never = NEVER | FOLLOWING | CLOSE_UP},
     {.piece = Piece::HOLD_TO_END, .needs = FOCUS, .never = NEVER | FOLLOWING | CLOSE_UP},

@@ -8,7 +8,7 @@ namespace {
 
 // Design points.
 constexpr float MARGIN = 24, TOUCH = 44, LOW_SCREEN = 500;
-constexpr float SCRIM_WIDTH = 360, SCRIM_BELOW = 80;
+constexpr float SCRIM_WIDTH = 360, SCRIM_BELOW = 80, SCRIM_BELOW_LOW = 50;
 constexpr Vec2 COMES_FROM{22, -8};
 constexpr float FADE_S = 0.28f, MOVE_S = 0.42f, ONE_AFTER_ANOTHER_S = 0.055f;
 constexpr float SCRIM_S = 0.2f;
@@ -34,9 +34,15 @@ RoomMenu::RoomMenu(ButtonsById& buttons) : buttons_(buttons) {
             return Color::hex(0x422610).with_alpha(alpha * dark_);
         };
         const Vec2 size = scrim_->size();
-        canvas.glow(
-            {size.x, 0}, size * SCRIM_REACH,
-            {{0.0f, shade(0.62f)}, {0.45f, shade(0.33f)}, {0.75f, shade(0.09f)}, {1.0f, shade(0)}});
+        if (low_)
+            canvas.gradient({{}, size},
+                            {{0.0f, shade(0.62f)}, {0.55f, shade(0.34f)}, {1.0f, shade(0)}});
+        else
+            canvas.glow({size.x, 0}, size * SCRIM_REACH,
+                        {{0.0f, shade(0.62f)},
+                         {0.45f, shade(0.33f)},
+                         {0.75f, shade(0.09f)},
+                         {1.0f, shade(0)}});
     };
 
     menu_ = &make<RoomButton>("menu", "menu");
@@ -121,9 +127,9 @@ void RoomMenu::lay_out() {
         }
         row.button->set_position(row.home);
     }
-    // On a low screen the row may be longer: its last caption, too, stands on some shade.
-    const float width = low ? std::max(SCRIM_WIDTH, (view.x - at.x) * 1.4f) : SCRIM_WIDTH;
-    const float bottom = (low ? corner.y + TOUCH : at.y) + SCRIM_BELOW;
-    const Vec2 size{std::min(view.x, width), std::min(view.y, bottom)};
+    // Above a low screen the row lies on a band of shade, so that its last caption has some too.
+    low_ = low;
+    const float bottom = (low ? corner.y + TOUCH : at.y) + (low ? SCRIM_BELOW_LOW : SCRIM_BELOW);
+    const Vec2 size{low ? view.x : std::min(view.x, SCRIM_WIDTH), std::min(view.y, bottom)};
     scrim_->set_rect({{view.x - size.x, 0}, size});
 }

@@ -41,7 +41,7 @@ private:
     std::vector<Row> rows_;
     RoomButton* menu_;
     Control* scrim_;
-    bool open_ = false;
+    bool open_ = false, low_ = false;
     float since_s_ = 0.0f;  // it opened
     float dark_ = 0.0f;
 };

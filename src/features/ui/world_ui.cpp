@@ -22,8 +22,9 @@ namespace {
 
 constexpr float SHEET_BLUR = 3.6f, WHOLE_BLUR = 4.2f;
 constexpr float TURN_S = 0.2f, TURN_WAY = 20;
-constexpr float EDGE = 24, TOP = 16;   // of the way back from the crow
-constexpr double FIRST_FROST_S = 0.1;  // as long as the opening still covers the room
+constexpr float EDGE = 24, TOP = 16;      // of the way back from the crow
+constexpr double READY_FOR_HELP_S = 1.2;  // the camera has arrived
+constexpr double FIRST_FROST_S = 0.1;     // as long as the opening still covers the room
 
 }  // namespace
 
@@ -53,6 +54,7 @@ void WorldUi::entered() {
     hud->set_theme(Tokens::make_theme(*this));
     build_hud();
     build_panel();
+    help_ = &add(std::make_unique<HelpLayer>());
     question_ = &add(std::make_unique<Question>(buttons));
     toasts_ = &add(std::make_unique<Toasts>());
     toasts_->crow_speaks = [this] { return gameplay_.director && gameplay_.director->is_busy(); };
@@ -90,6 +92,11 @@ void WorldUi::build_hud() {
     end_->pressed.connect(this, &WorldUi::end_view);
     buttons.insert_or_assign("follow_back", Ref<Button>(end_));
     show_by_rule(END_VIEW, *end_);
+
+    planter_help_ = &hud->make<RoomButton>("help_planter", "help", 24);
+    planter_help_->pressed.connect([this] { open_help_pop("planter", {"stones"}); });
+    buttons.insert_or_assign("help_planter", Ref<Button>(planter_help_));
+    show_by_rule(PLANTER_HELP, *planter_help_);
 }
 
 void WorldUi::build_panel() {
@@ -216,10 +223,6 @@ void WorldUi::tell_result(bool ok, std::string_view code) {
     refresh_page();
 }
 
-void WorldUi::ask(std::string_view question, std::function<void()> yes) {
-    question_->ask(question, std::move(yes));
-}
-
 void WorldUi::wobble(std::string_view id) {
     const auto found = buttons.find(id);
     if (calm() || found == buttons.end() || !found->second)
@@ -274,6 +277,12 @@ bool WorldUi::world_hud_available() const {
             !events.contains("box_opened"));
 }
 
+// In a close-up nobody would see what the tap has done until much later.
+void WorldUi::toggle_chrome() {
+    if (!(now_ & (room_hud::CLOSE_UP | room_hud::AT_WINDOW)))
+        chrome_expanded = !chrome_expanded;
+}
+
 void WorldUi::tell(room_hud::Now what, bool on) {
     told_ = on ? told_ | what : told_ & ~what;
 }
@@ -298,6 +307,7 @@ unsigned WorldUi::look_about() const {
         note(COVERED, !inspection->world_input_allowed());
         note(MOVING, inspection->placing());
         note(CLOSE_UP, inspection->rig().mode == CameraRig::Mode::OBJECT);
+        note(AT_PLANTER, now & CLOSE_UP && inspection->active_id == "peanut");
         note(AT_WINDOW, inspection->rig().mode == CameraRig::Mode::WINDOW);
         note(LISTENING, inspection->rig().mode == CameraRig::Mode::LISTEN);
     }
@@ -308,6 +318,32 @@ unsigned WorldUi::look_about() const {
         note(PLAYING, touches->play && touches->play->active());
     }
     return now;
+}
+
+// Across from the way back, beside the icon that moves the planter.
+void WorldUi::place_planter_help() {
+    const auto* icons = gameplay_.world->find<NavigationHud>("NavigationHUD");
+    if (!icons || !icons->back || !planter_help_->visible())
+        return;
+    const Sides safe = Tokens::safe_insets(*this);
+    float right = room().x - std::max(EDGE, safe.right);
+    if (icons->move_button->visible_in_tree())
+        right = from_screen(icons->move_button->screen_rect().position).x - 8;
+    const float middle = from_screen(icons->back->screen_rect().center()).y;
+    planter_help_->set_position(Vec2{right, middle} - planter_help_->size() * Vec2{1.0f, 0.5f});
+}
+
+void WorldUi::help_once(std::string_view card, const std::vector<std::string>& more) {
+    const Json& events = gameplay_.session->view("events");
+    if (!events.contains("onboarding_done") || events["help_seen"].contains(card))
+        return;
+    Json changed = events;
+    const std::int64_t now = gameplay_.session->clock.now_unix();
+    changed.edit("help_seen").set(card, now);
+    for (const std::string& further : more)
+        changed.edit("help_seen").set(further, now);
+    if (gameplay_.session->commit_sections({{"events", changed}}))
+        open_help_pop(card, more);
 }
 
 // A quiet hour goes on when the player only wants to see the room again.
@@ -338,7 +374,12 @@ void WorldUi::process(double dt) {
     }
     if (!gameplay_.initialized)
         return;
-    now_ = look_about();
+    const unsigned before = std::exchange(now_, look_about());
+    if (now_ & ~before & room_hud::AT_PLANTER)
+        after(READY_FOR_HELP_S, [this] {
+            if (shows(room_hud::Piece::PLANTER_HELP) && !(now_ & room_hud::TALKING))
+                help_once("planter", {"stones"});
+        });
     if (!shows(room_hud::Piece::MENU))
         menu_->set_open(false, true);
     menu_->reduce_motion = calm();
@@ -349,6 +390,7 @@ void WorldUi::process(double dt) {
         icons->set_only_back(now_ & room_hud::FOCUS);
         icons->set_chrome_available(shows(room_hud::Piece::CLOSE_UP_ICONS));
     }
+    place_planter_help();
     const float step = static_cast<float>(dt) / Tokens::MOTION.hud;
     std::erase_if(shown_by_rule_, [](const Shown& shown) { return !shown.control; });
     for (Shown& shown : shown_by_rule_) {
@@ -363,6 +405,8 @@ void WorldUi::unhandled_input(InputEvent& event) {
         return;
     if (question_->shown())
         question_->dismiss();
+    else if (help_->shown())
+        help_->dismiss();
     else if (!page.empty())
         close_panel();
     else if (menu_->open())

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "features/gameplay/touch_neighbours.h"
+#include "features/ui/help/help_layer.h"
 #include "features/ui/page.h"
 #include "features/ui/question.h"
 #include "features/ui/room_buttons.h"
@@ -37,13 +38,24 @@ public:
 
     void toast(std::string_view text) override { toasts_->toast(text); }
     void toast_now(std::string_view text) { toasts_->toast_now(text); }
-    void ask(std::string_view question, std::function<void()> yes);
+    void ask(std::string_view question, std::function<void()> yes) {
+        ask(Question::Words{.question = std::string(question)}, std::move(yes));
+    }
+    void ask(const Question::Words& words, std::function<void()> yes) {
+        question_->ask(words, std::move(yes));
+    }
+    // A page of help, with further cards to leaf to; the same card again closes it.
+    void open_help_pop(std::string_view card, const std::vector<std::string>& more = {}) {
+        help_->open_page(card, more);
+    }
+    // By itself, the first time that somebody needs it.
+    void help_once(std::string_view card, const std::vector<std::string>& more = {});
     template <typename Result>
     void show_result(const Result& result) {
         tell_result(result.ok, result.code);
     }
 
-    void toggle_chrome() override { chrome_expanded = !chrome_expanded; }
+    void toggle_chrome() override;
     void toggle_follow_bare() override {}
 
     // Whether the room's buttons may show at all: not before the player has met the crow.
@@ -92,6 +104,7 @@ private:
     void tell_result(bool ok, std::string_view code);
     [[nodiscard]] bool developers_may_enter() const;
     void build_hud();
+    void place_planter_help();
     [[nodiscard]] unsigned look_about() const;
     [[nodiscard]] Shape shape() const;
     [[nodiscard]] bool calm() const;  // the player wants less motion
@@ -104,6 +117,8 @@ private:
     Sheet* sheet_ = nullptr;
     Toasts* toasts_ = nullptr;
     Question* question_ = nullptr;
+    HelpLayer* help_ = nullptr;
+    Button* planter_help_ = nullptr;
     RoomMenu* menu_ = nullptr;
     RoomButtons* row_ = nullptr;
     RoomButton* end_ = nullptr;
