@@ -2,12 +2,12 @@
 
 #include "core/device_settings.h"
 #include "features/gameplay/gameplay.h"
+#include "features/ui/help/help_cards.h"
 #include "features/ui/sound_mix_rows.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/system_info.h"
 #include "room/quality_profile.h"
 #include "ui/about_info.h"
-#include "ui/legal_reader.h"
 
 namespace {
 
@@ -42,8 +42,10 @@ const SettingsPage::Section SettingsPage::SECTIONS[]{
     {"words", "你教给它的词", &SettingsPage::words},
     {"sound", "声音", &SettingsPage::sound},
     {"screen", "画面与动作", &SettingsPage::screen},
+    {"booklet", "小手册", &SettingsPage::booklet},
     {"privacy", "隐私政策", nullptr},
     {"terms", "用户协议", nullptr},
+    {"about", "关于", &SettingsPage::about},
 };
 
 Page::Look SettingsPage::look() const {
@@ -70,18 +72,24 @@ void SettingsPage::go_to(const Section* section) {
 }
 
 void SettingsPage::home(PageSpace& page) {
+    page.add_help([this] { ui_.open_help_pop("stones"); });
+    feedback_card(page);
     Column& list = page.list("SettingsList");
     for (const Section& section : SECTIONS)
-        page.row(list, std::string("settings_") + section.id, section.title,
-                 [this, &section] { section.build ? go_to(&section) : read_law(section); });
+        page.row(list, std::string("settings_") + section.id, section.title, [this, &section] {
+            section.build ? go_to(&section) : read(section.title, AboutInfo::text(section.id));
+        });
+    consent_card(page);
+    developer_row(page);
+    foot(page);
 }
 
-void SettingsPage::read_law(const Section& section) {
-    auto* reader = ui_.find<LegalReader>("LegalReader");
-    if (!reader)
-        reader = &ui_.make<LegalReader>("LegalReader");
-    const std::string text = AboutInfo::text(section.id);
-    reader->open(section.title, text.empty() ? LegalReader::NO_TEXT : text);
+void SettingsPage::booklet(PageSpace& page) {
+    Column& list = page.list("Booklet");
+    for (const HelpCard& card : HelpCard::all())
+        if (!card.bubble)
+            page.row(list, "booklet_" + card.id, card.title,
+                     [this, id = card.id] { ui_.open_help_pop(id); });
 }
 
 void SettingsPage::preference(PageSpace& page, const char* name, const char* title, const char* key,

@@ -23,13 +23,22 @@ private:
     void words(PageSpace& page);
     void sound(PageSpace& page);
     void screen(PageSpace& page);
+    void booklet(PageSpace& page);
+    void about(PageSpace& page);
+
+    void feedback_card(PageSpace& page);
+    void send_feedback();
+    void consent_card(PageSpace& page);
+    void developer_row(PageSpace& page);
+    void foot(PageSpace& page, const std::string& more = {});
+    void erase_all();
 
     void word_card(PageSpace& page, Grid& grid, const dialogue::WordStore::Entry& word);
     void edit_word(PageSpace& page, Panel& card, const dialogue::WordStore::Entry& word);
     void save_word(dialogue::WordStore::Entry word, std::string text);
 
     void go_to(const Section* section);
-    void read_law(const Section& section);
+    void read(const std::string& title, const std::string& text);
     // A switch of the player's own choices.
     void preference(PageSpace& page, const char* name, const char* title, const char* key,
                     bool usual);

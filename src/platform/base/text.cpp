@@ -160,6 +160,19 @@ std::string replace_all(std::string text, std::string_view from, std::string_vie
     return text;
 }
 
+std::string uri_encoded(std::string_view text, std::string_view spared) {
+    constexpr std::string_view PLAIN =
+        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_.~";
+    std::string encoded;
+    for (const char c : text) {
+        if (PLAIN.find(c) != PLAIN.npos || spared.find(c) != spared.npos)
+            encoded += c;
+        else
+            encoded += format("%%%02X", static_cast<unsigned char>(c));
+    }
+    return encoded;
+}
+
 std::string lower(std::string_view text) {
     std::string result(text);
     for (char& c : result) {

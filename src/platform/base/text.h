@@ -24,6 +24,8 @@
 [[nodiscard]] std::vector<std::string_view> split(std::string_view text, char separator);
 [[nodiscard]] std::string join(const std::vector<std::string>& parts, std::string_view between);
 [[nodiscard]] std::string replace_all(std::string text, std::string_view from, std::string_view to);
+// As a part of a link; characters of `spared` stay.
+[[nodiscard]] std::string uri_encoded(std::string_view text, std::string_view spared = {});
 [[nodiscard]] std::string lower(std::string_view text);  // the Latin letters a to z
 // A decimal number at the start of the text, the same in every language. Returns how many
 // characters it takes; 0 leaves `value` alone. (Phones' C++ libraries lack std::from_chars for it.)

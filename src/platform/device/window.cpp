@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "platform/base/log.h"
+#include "platform/base/text.h"
 #include "platform/device/clock.h"
 #include "platform/device/files.h"
 #include "platform/device/native.h"
@@ -82,19 +83,6 @@ MouseButton held_button(Uint32 state) {
 
 bool touches_the_screen(SDL_TouchID id) {
     return SDL_GetTouchDeviceType(id) == SDL_TOUCH_DEVICE_DIRECT;
-}
-
-std::string file_link(const std::string& path) {
-    std::string link = "file://";
-    static const char* const digits = "0123456789ABCDEF";
-    for (const char c : path) {
-        const auto byte = static_cast<unsigned char>(c);
-        if (std::isalnum(byte) || std::string_view("/-_.~").find(c) != std::string_view::npos)
-            link += c;
-        else
-            link.append({'%', digits[byte >> 4], digits[byte & 15]});
-    }
-    return link;
 }
 
 }  // namespace
@@ -416,7 +404,7 @@ bool Window::open_link(const std::string& url) {
 }
 
 bool Window::show_file(const std::string& path) {
-    return open_link(file_link(folder_of(path)));
+    return open_link("file://" + uri_encoded(folder_of(path), "/"));
 }
 
 void Window::start_text_input(Vec2 field_position, Vec2 field_size) {

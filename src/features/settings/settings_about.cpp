@@ -1,0 +1,165 @@
+// What the settings say about the app itself, and the way to leave nothing behind.
+#include "core/trial_profile.h"
+#include "core/usage_log.h"
+#include "features/gameplay/gameplay.h"
+#include "features/settings/settings_page.h"
+#include "features/ui/world_ui.h"
+#include "platform/base/text.h"
+#include "platform/device/device.h"
+#include "platform/device/system_info.h"
+#include "ui/about_info.h"
+#include "ui/dev_tools.h"
+#include "ui/legal_reader.h"
+
+namespace {
+
+constexpr const char* CONSENT_WORDS =
+    "开着时，会把用了哪些功能、用了多久，连同设备型号、系统版本、语言和一个随机安装编号，发到我们的"
+    "服务器，帮我们改进苔苔盒子。不含照片、你写的字、起的名字和教它的词。关掉后不再发送，还没发出的"
+    "也会删掉。";
+
+// "苔苔盒子 版本 1.0（12）"
+std::string name_and_version() {
+    const std::string version = AboutInfo::version_line();
+    const std::string name = AboutInfo::field("name");
+    return version.empty() ? "" : name.empty() ? version : name + " " + version;
+}
+
+}  // namespace
+
+void SettingsPage::read(const std::string& title, const std::string& text) {
+    auto* reader = ui_.find<LegalReader>("LegalReader");
+    if (!reader)
+        reader = &ui_.make<LegalReader>("LegalReader");
+    reader->open(title, text.empty() ? LegalReader::NO_TEXT : text);
+}
+
+// --- A letter to us ---
+
+void SettingsPage::feedback_card(PageSpace& page) {
+    Column& card = page.card("Feedback");
+    card.set_gap(Tokens::SPACE.xs);
+    page.heading(card, "意见反馈");
+    page.text(card, "用着哪里不顺、遇到问题、有想法，都可以直接告诉我们。", Tokens::TYPE.secondary,
+              Tokens::PANEL_INK2);
+    card.make<Control>("Gap").set_min_size({0, 6});
+    page.paper_button(card, "settings_feedback", "写给我们", [this] { send_feedback(); });
+}
+
+void SettingsPage::send_feedback() {
+    const std::string address = AboutInfo::email();
+    if (address.empty()) {
+        ui_.toast("还没有可以写信的地址。");
+        return;
+    }
+    constexpr const char* SUBJECT = "苔苔盒子 意见反馈";
+    const std::string body = "\n\n——\n" + AboutInfo::version_line() + " · " + system_info().model +
+                             " " + system_info().name;
+    if (device().open_link("mailto:" + address + "?subject=" + uri_encoded(SUBJECT) +
+                           "&body=" + uri_encoded(body)))
+        return;
+    ui_.ask({.question = "没有找到能写信的应用。把地址和内容复制下来，换个地方写？", .yes = "复制"},
+            [this, text = address + "\n" + SUBJECT + body] {
+                device().set_clipboard(text);
+                ui_.toast("复制好了。");
+            });
+}
+
+// --- The first list's foot ---
+
+void SettingsPage::consent_card(PageSpace& page) {
+    if (!UsageLog::build_enabled())
+        return;
+    Column& card = page.card("UsageConsent");
+    SwitchRow& row = page.toggle(card, "UsageConsentSwitch", "发送使用统计",
+                                 UsageLog::shared().upload_consent() == "yes");
+    row.toggled.connect([](bool on) { UsageLog::shared().set_upload_consent(on); });
+    page.keep("settings_usage_consent", row);
+    page.text(page.column, CONSENT_WORDS, Tokens::TYPE.caption, Tokens::PANEL_INK2)
+        .set_name("UsageConsentNote");
+}
+
+void SettingsPage::developer_row(PageSpace& page) {
+    if (!DevTools::available())
+        return;
+    page.row(page.list("Developers"), "settings_debug",
+             Trial::active() ? "调试（新用户临时存档）" : "调试", [this] {
+                 DevTools::set_shown(true);
+                 ui_.close_panel();
+                 ui_.defer([] { DevTools::open_panel(); });
+             });
+}
+
+void SettingsPage::foot(PageSpace& page, const std::string& more) {
+    const std::string words = name_and_version();
+    if (words.empty())
+        return;
+    Label& line = page.text(page.column, more.empty() ? words : words + "\n" + more,
+                            Tokens::TYPE.caption, Tokens::PANEL_INK3);
+    line.set_name("Version");
+    line.set_align(Align::CENTER);
+}
+
+// --- About ---
+
+void SettingsPage::about(PageSpace& page) {
+    Column& list = page.list("AboutCard");
+    const auto text_row = [&](const std::string& id, const char* title, const std::string& text) {
+        if (!text.empty())
+            page.row(list, "about_" + id, title, [this, title, text] { read(title, text); });
+    };
+    for (const AboutInfo::Document& document : AboutInfo::DOCS)
+        if (document.id != std::string_view("privacy") && document.id != std::string_view("terms"))
+            text_row(document.id, document.title, AboutInfo::text(document.id));
+    if (AboutInfo::is_beta())
+        text_row("beta", "测试版说明", AboutInfo::text("beta"));
+    page.row(list, "about_licenses", "开源许可与致谢",
+             [this] { read("开源许可与致谢", AboutInfo::licenses()); });
+    if (const std::string address = AboutInfo::email(); !address.empty())
+        page.row(
+            list, "about_contact", "联系我们",
+            [address] { device().open_link("mailto:" + address); }, address);
+
+    Button& erase =
+        page.button(page.column, "about_erase", "删除全部数据", [this] { erase_all(); });
+    erase.set_text_color(Tokens::PANEL_DANGER);
+
+    const std::string who = AboutInfo::field("operator");
+    foot(page, who.empty() ? "" : "运营者：" + who);
+    if (const std::string filing = AboutInfo::filing(); !filing.empty()) {
+        auto& button = page.column.make<Button>("about_filing", filing);
+        button.set_flat(true);
+        button.set_min_size({0, 32});
+        button.set_font_size(Tokens::TYPE.caption);
+        button.set_text_color(Tokens::PANEL_INK3);
+        button.pressed.connect([] { device().open_link(AboutInfo::field("filing_lookup")); });
+        page.keep("about_filing", button);
+    }
+}
+
+// Asked twice; then the app begins anew.
+void SettingsPage::erase_all() {
+    const Question::Words what{.question =
+                                   "会删掉这台设备上的：\n"
+                                   "· 房间的摆放和你买的东西\n"
+                                   "· 乌鸦记得的事、亮亮石和花生\n"
+                                   "· 收进来的照片和记录\n"
+                                   "· 你教它的词\n"
+                                   "声音和画面这些设置会留下。",
+                               .title = "删除全部数据",
+                               .yes = "继续",
+                               .warns = true};
+    const Question::Words really{
+        .question = "删了就找不回来了。删除后 App 会回到第一次打开的样子。",
+        .title = "真的删除吗？",
+        .yes = "删除",
+        .no = "先不删",
+        .warns = true};
+    ui_.ask(what, [this, really] {
+        ui_.ask(really, [&ui = ui_, &gameplay = gameplay_] {
+            ui.close_panel();
+            if (!gameplay.erase_all_data().ok)
+                ui.toast("有些没删掉，请再试一次。");
+        });
+    });
+}
