@@ -30,12 +30,13 @@ vec3 light(Surface s) {
     vec3 sum = s.color * tone * room;
 
     float facing = dot(n, sun_direction.xyz), sun = sun_shadow(p, n);
-    sum += s.color * sun_color.rgb * clamp(facing / .37, 0., 1.) * sun * .6;
+    sum += s.color * sunlight.rgb * clamp(facing / .37, 0., 1.) * sun * .6;
     float grazing = 1. - abs(dot(n, s.view));
     float rim = edge_(grazing, .68, .05) * edge_(facing, .30, .12) * s.paint.a * sun_rim;
-    sum = mix(sum, vec3(1., .507, .214) * (sun_color.rgb * (.25 + .75 * sun) + room * .15), rim);
+    sum = mix(sum, vec3(1., .507, .214) * (sunlight.rgb * (.25 + .75 * sun) + room * .15), rim);
 
     float moon = smoothstep(1. - rim_width * 2., 1. - rim_width, grazing) * s.paint.a * rim_strength;
     moon *= mix(1., clamp(dot(n, rim_dir), 0., 1.), rim_dir_amount);
-    return mix(sum, rim_color.rgb * .8, moon * .8) * tone_tint.rgb;
+    // The room's own light has dimmed it already: of the hour's tint only the hue and a little more.
+    return mix(sum, rim_color.rgb * .8, moon * .8) * mix(vec3(1.), tone_tint.rgb, .35);
 }

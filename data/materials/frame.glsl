@@ -14,7 +14,7 @@ layout(std140) uniform Frame {
     vec4 clip_range;       // near and far end of both depth ranges
     mat4 sun_matrix;
     vec4 sun_direction;    // toward the sun; w: metres of one texel of its map
-    vec4 sun_color;        // w: spread of the shadow's edge for each metre
+    vec4 sunlight;        // w: spread of the shadow's edge for each metre
     vec4 sun_more;         // depth of the map in metres, shadows on, layers it reaches, one texel
     vec4 sky, ground, fill, window, window_at, through, bounce, bounce_tilt;  // window_at.w: reach, fill.w: rim
     mat4 spot_matrix;      // of the one lamp that throws shadows

@@ -35,7 +35,7 @@ struct Surface {
 const vec3 FILL_FROM = vec3(0.4514, 0.5517, 0.7022), GLINT_FROM = vec3(-0.3522, 0.7547, 0.5534);
 
 bool reached_(float layers) { return (uint(layers) & uint(object_[4].w)) != 0u; }
-float noise_at_(vec2 p) { return fract(52.9829189 * fract(dot(p, vec2(0.06711056, 0.00583715)))); }
+float grain_at(vec2 p) { return fract(52.9829189 * fract(dot(p, vec2(0.06711056, 0.00583715)))); }
 
 const mat2 TURN = mat2(-0.7374, 0.6755, -0.6755, -0.7374);  // by the golden angle
 
@@ -48,7 +48,7 @@ float sun_shadow_(vec3 position, vec3 normal, bool wanted) {
     vec3 c = (sun_matrix * vec4(at, 1.0)).xyz * 0.5 + 0.5;
     int taps = wanted && sun_more.y > 0.5 && all(lessThan(abs(c - 0.5), vec3(0.5))) ? 12 : 0;
     float texel = sun_more.w;
-    float turn = noise_at_(gl_FragCoord.xy) * 6.2832;
+    float turn = grain_at(gl_FragCoord.xy) * 6.2832;
     vec2 spoke = vec2(cos(turn), sin(turn));
     float radius = 2.2 * texel;
     float gap = 0.0, hits = 5.0;
@@ -62,7 +62,7 @@ float sun_shadow_(vec3 position, vec3 normal, bool wanted) {
     }
     if (hits < 0.5)
         taps = 0;
-    radius = clamp(gap / max(hits, 1.0) * sun_more.x * sun_color.w / sun_direction.w, 1.3, 9.0) * texel;
+    radius = clamp(gap / max(hits, 1.0) * sun_more.x * sunlight.w / sun_direction.w, 1.3, 9.0) * texel;
 #endif
     // From the rim inward: deep in the shade the first four tell enough.
     float lit = 0.0, tried = 0.0;
@@ -131,7 +131,7 @@ vec3 painted_light(Surface s) {
     float sun = clamp((facing - s.band.x) / max(s.band.y - s.band.x, 1e-3), 0.0, 1.0) + s.back * max(-facing, 0.0);
     sun *= float(reached_(sun_more.z));
     sun *= clamp((sun_shadow_(p, n, sun > 0.0) - 0.5) * s.shadow_edge + 0.5, 0.0, 1.0);
-    light += sun_color.rgb * sun;
+    light += sunlight.rgb * sun;
     light += through.rgb * s.back * near_window(p);
     float rim = s.rim * smoothstep(s.rim_from, 1.0, 1.0 - abs(dot(n, s.view)));
     rim *= mix(1.0, sun, s.rim_lit);

@@ -2,14 +2,11 @@
 
 #include "platform/base/log.h"
 #include "platform/base/numbers.h"
+#include "room/lamp_paint.h"
 
 namespace {
 
 constexpr float ON_S = 0.16f, OFF_S = 0.1f;
-
-float paint_energy(std::string_view material) {
-    return material == "LampGlow" ? 3.0f : material == "Shade" ? 1.35f : 0.0f;
-}
 
 }  // namespace
 
@@ -22,6 +19,12 @@ void LampSwitch::apply_state() {
     if (fade_)
         fade_->stop();
     show(is_on ? 1.0f : 0.0f);
+}
+
+void LampSwitch::set_light_energy(float energy) {
+    light_energy_ = energy;
+    if (light_)
+        light_->energy = energy * level_;
 }
 
 void LampSwitch::toggle() {
@@ -39,21 +42,9 @@ void LampSwitch::toggle() {
 void LampSwitch::show(float level) {
     level_ = level;
     if (light_) {
-        light_->energy = light_energy * level;
+        light_->energy = light_energy_ * level;
         light_->set_visible(level > 0.0f);
     }
-    Node* model = parent()->find("Model");
-    if (!model)
-        return;
-    model->visit([&](Node& node) {
-        const auto* mesh = as<MeshNode>(&node);
-        if (!mesh || !mesh->mesh())
-            return;
-        for (const Surface& surface : mesh->mesh()->surfaces) {
-            if (const float energy = paint_energy(surface.material->name); energy > 0.0f) {
-                surface.material->set("energy", energy);
-                surface.material->set("glow", level);
-            }
-        }
-    });
+    if (Node* model = parent()->find("Model"))
+        set_lamp_glow(*model, level);
 }

@@ -9,9 +9,9 @@ public:
     LampSwitch() : Node("Controller") {}
 
     bool is_on = false;
-    float light_energy = 1.0f;  // when on; the hour of the day sets it
-    void apply_state();         // at once
-    void toggle();              // warms up and fades
+    void set_light_energy(float energy);  // when on; the hour of the day sets it
+    void apply_state();                   // at once
+    void toggle();                        // warms up and fades
     [[nodiscard]] SpaceNode* switch_node() override { return as<SpaceNode>(parent()); }
 
 protected:
@@ -21,6 +21,7 @@ private:
     void show(float level);
 
     PointLight* light_ = nullptr;
+    float light_energy_ = 1.0f;
     float level_ = 0.0f;
     std::shared_ptr<Tween> fade_;
 };

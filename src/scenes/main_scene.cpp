@@ -8,14 +8,14 @@
 #include "features/record_player/record_player.h"
 #include "features/room_set/soft_cushion.h"
 #include "features/room_set/tin_box.h"
+#include "features/window/curtain_wind.h"
 #include "lookdev/qa_capture.h"
-#include "platform/device/clock.h"
+#include "platform/device/arguments.h"
 #include "platform/figure/skeleton.h"
 #include "platform/space/model_library.h"
 #include "room/camera_rig.h"
 #include "room/display_context.h"
 #include "room/gesture_router.h"
-#include "room/hour_light.h"
 #include "room/inspection.h"
 #include "room/lamp_switch.h"
 #include "room/navigation_hud.h"
@@ -26,7 +26,9 @@
 #include "room/room_surfaces.h"
 #include "room/room_targets.h"
 #include "sky/atmosphere.h"
+#include "sky/lighting_rig.h"
 #include "sky/outside_vista.h"
+#include "sky/sky_pictures.h"
 
 namespace {
 
@@ -35,14 +37,6 @@ constexpr float CROW_SCALE = 0.6f;
 constexpr Vec3 CROW_HOME{0.0f, 0.7055f, 0.267f};  // on the blanket, before the player
 constexpr Vec3 PERCH{-0.36f, 0.9055f, -0.95f};    // on the sill
 const Color LAMP_COLOR = Color{1.0f, 0.60f, 0.28f}.to_srgb();
-
-// The light that fits the player's own time of day.
-RoomHour hour_now() {
-    const int hour = date_time(Clock::unix_time(), Clock::zone_minutes()).hour;
-    if (hour >= 5 && hour < 15)
-        return RoomHour::MORNING;
-    return hour >= 15 && hour < 20 ? RoomHour::GOLDEN : RoomHour::NIGHT;
-}
 
 void add_crow(Node& world) {
     auto& anchor = world.make<SpaceNode>("CrowAnchor");
@@ -72,8 +66,8 @@ std::unique_ptr<Node> make_main_scene() {
     world->make<InputCoordinator>("InputCoordinator");
     world->add(std::make_unique<DisplayContext>());
 
-    world->add(std::make_unique<HourLight>(hour_now()));
-    world->add(std::make_unique<OutsideVista>());
+    world->add(std::make_unique<LightingRig>());
+    world->add(std::make_unique<OutsideVista>()).build(arguments().has("--low"));
     world->add(std::make_unique<Atmosphere>());
     furnish(*world, room,
             {{"PeanutPlanter", [] { return std::make_unique<PeanutPlanter>(); }},
@@ -87,6 +81,7 @@ std::unique_ptr<Node> make_main_scene() {
     if (Node* lamp = world->find("Lamp"))
         add_lamp_light(*lamp);
     add_crow(*world);
+    world->add(std::make_unique<CurtainWind>());
 
     world->add(std::make_unique<CameraRig>());
     world->add(std::make_unique<NavigationHud>());
@@ -100,8 +95,8 @@ std::unique_ptr<Node> make_main_scene() {
 }
 
 std::vector<std::string> main_scene_models() {
-    std::vector<std::string> models{CROW_MODEL, TinBox::TRINKETS,
-                                    HourLight::outside_model(hour_now())};
+    request_sky_pictures();
+    std::vector<std::string> models{CROW_MODEL, TinBox::TRINKETS, OutsideVista::MODEL};
     for (const RoomArrangement::Object& object : RoomArrangement::read().objects)
         models.push_back(object.model);
     return models;

@@ -1,15 +1,319 @@
 #include "sky/atmosphere.h"
 
+#include <cmath>
+
+#include "platform/base/numbers.h"
+#include "platform/device/arguments.h"
+#include "platform/device/clock.h"
+#include "room/lamp_switch.h"
+#include "sky/far_scenery.h"
+#include "sky/lighting_rig.h"
 #include "sky/outside_vista.h"
+#include "sky/room_lights.h"
 #include "sky/sky_clock.h"
+#include "sky/sky_pictures.h"
+
+namespace {
+
+// The sun's path: 0 is straight out of the window, positive to the left.
+struct SunKey {
+    float minute, azimuth_deg, elevation_deg;
+};
+constexpr SunKey SUN_KEYS[]{{305, 155, -8}, {345, 150, 0}, {450, 120, 14}, {600, 80, 28},
+                            {720, 45, 35},  {800, 28, 34}, {930, 24, 24},  {1062, 20, 9},
+                            {1095, 18, 0},  {1135, 16, -8}};
+constexpr float KEY_LINGER = 0.6f;
+// From dawn to early afternoon the key light turns from high outside the window to the sun itself.
+constexpr float KEY_TURN_FROM = 345.0f, KEY_TURN_TO = 780.0f;
+constexpr Vec3 KEY_AT_DAWN{0.0f, 0.64f, -0.77f};
+constexpr float KEY_LOWEST_DEG = 7.0f;
+constexpr float SHARP_SUN_DEG = 1.2f, CLOUDED_SUN_DEG = 6.0f;
+
+// Steps too small to be seen, but rare: each one draws the whole picture anew.
+constexpr double MINUTE_STEP = 0.5;
+constexpr double DRIFT_STEP_S = 0.5, HOUR_S = 3600.0;
+constexpr float STORM_STEP = 0.02f;
+
+// The least that is left at night while the room's lights are on.
+constexpr float NIGHT_AMBIENT = 0.22f, NIGHT_FILL = 0.16f, NIGHT_COLOR_SHARE = 0.5f;
+constexpr Color NIGHT_AMBIENT_COLOR = Color::hex(0x5E6A92);
+
+constexpr float LAMP_UNIT = 0.52f;  // this renderer's lamp beside the look's
+
+double pinned_minutes(DayPhase time) {
+    switch (time) {
+        case DayPhase::DAWN:
+            return 375.0;
+        case DayPhase::DAY:
+            return 800.0;
+        case DayPhase::DUSK:
+            return 1062.0;
+        case DayPhase::EVENING:
+            return 1150.0;
+        case DayPhase::NIGHT:
+            return 0.0;
+    }
+    return 800.0;
+}
+
+Vec3 toward(float azimuth_deg, float elevation_deg) {
+    const float az = radians(azimuth_deg), el = radians(elevation_deg);
+    return {-std::sin(az) * std::cos(el), std::sin(el), -std::cos(az) * std::cos(el)};
+}
+
+SunKey sun_at(float minute) {
+    constexpr auto LAST = std::size(SUN_KEYS) - 1;
+    if (minute <= SUN_KEYS[0].minute)
+        return SUN_KEYS[0];
+    for (std::size_t i = 0; i < LAST; ++i) {
+        const SunKey &a = SUN_KEYS[i], &b = SUN_KEYS[i + 1];
+        if (minute >= b.minute)
+            continue;
+        const float u = unlerp(a.minute, b.minute, minute);
+        const float k = lerp(u, smoothstep(0.0f, 1.0f, u), KEY_LINGER);
+        return {minute, lerp(a.azimuth_deg, b.azimuth_deg, k),
+                lerp(a.elevation_deg, b.elevation_deg, k)};
+    }
+    return SUN_KEYS[LAST];
+}
+
+// The moon crosses the window from left to right while the night lasts.
+Vec3 moon_at(double minutes) {
+    constexpr double RISES = 1230.0, SETS = 1740.0;
+    const double into = minutes < 720.0 ? minutes + 1440.0 : minutes;
+    const float u = std::clamp(static_cast<float>((into - RISES) / (SETS - RISES)), 0.0f, 1.0f);
+    return toward(lerp(10.5f, -11.0f, u), 6.5f + 5.0f * std::sin(PI * u));
+}
+
+// A low sun would pass over the desk.
+Vec3 raised(Vec3 sun) {
+    const float least = radians(KEY_LOWEST_DEG);
+    if (sun.y >= std::sin(least))
+        return sun;
+    return sun.flat().normalized() * std::cos(least) + UP * std::sin(least);
+}
+
+Look::Room night_lift(Look::Room room, float lit) {
+    if (room.ambient < NIGHT_AMBIENT) {
+        const float k = std::clamp((NIGHT_AMBIENT - room.ambient) / 0.1f, 0.0f, 1.0f);
+        room.ambient_color =
+            lerp(room.ambient_color, NIGHT_AMBIENT_COLOR, NIGHT_COLOR_SHARE * k * lit);
+        room.ambient = lerp(room.ambient, NIGHT_AMBIENT, lit);
+    }
+    room.fill = std::max(room.fill, lerp(room.fill, NIGHT_FILL, lit));
+    return room;
+}
+
+Look::Room stormy_room(Look::Room room, float storm) {
+    room.ambient *= lerp(1.0f, 0.52f, storm);
+    room.ambient_color = lerp(room.ambient_color, Color::hex(0x56667C), 0.7f * storm);
+    room.sun *= lerp(1.0f, 0.45f, storm);
+    room.sun_color = lerp(room.sun_color, Color::hex(0x7A8898), 0.7f * storm);
+    room.fill *= lerp(1.0f, 0.5f, storm);
+    return room;
+}
+
+}  // namespace
 
 void Atmosphere::ready() {
     defer([this] { set_up(); });
 }
 
 void Atmosphere::set_up() {
-    if (parent()->find<OutsideVista>("OutsideVista"))
-        parent()->add(std::make_unique<SkyClock>());
+    rig_ = parent()->find<LightingRig>("LightingRig");
+    outside_ = parent()->find<OutsideVista>("OutsideVista");
+    if (!outside_)
+        return;
+    if (const auto hour = arguments().value("--sun-hour="))
+        sun_override_minutes_ = std::strtod(hour->c_str(), nullptr) * 60.0;
+    const auto material = [](const char* program) {
+        auto made = std::make_shared<Material>(program);
+        made->set("tile", sky_picture("sky_tile"));
+        made->set("heaps", sky_picture("sky_heaps"));
+        return made;
+    };
+    sky_mat_ = material("materials/shaders/atmo_sky");
+    cloud_mat_ = material("materials/shaders/atmo_cloud");
+    mtn_mat_ = material("materials/shaders/atmo_mountain");
+    scenery_ = &outside_->add(
+        std::make_unique<FarScenery>(FarScenery::Materials{sky_mat_, mtn_mat_, cloud_mat_},
+                                     arguments().has("--low"), cloud_day));
+    clock_ = &parent()->add(std::make_unique<SkyClock>());
 }
 
-void Atmosphere::set_sky(const SkyState&, bool) {}
+void Atmosphere::set_preset(std::string_view name, bool immediate) {
+    if (outside_)
+        outside_->set_weather(name, immediate);
+}
+
+double Atmosphere::sun_minutes() const {
+    if (sun_override_minutes_)
+        return *sun_override_minutes_;
+    if (!clock_)
+        return pinned_minutes(DayPhase::DAY);
+    const auto pinned = clock_->manual_time();
+    return pinned ? pinned_minutes(*pinned) : clock_->room_minutes();
+}
+
+void Atmosphere::set_sky(const SkyState& state, bool immediate) {
+    if (!sky_mat_)
+        return;
+    clock_ = parent()->find<SkyClock>("SkyClock");
+    // Another name without a fade is a leap, and so is a fade that begins anew half-way.
+    const bool settled = state.time_k == 0.0f && state.weather_k >= 1.0f;
+    const bool renamed = state_ && (state_->time != state.time || state_->weather != state.weather);
+    const bool turned = state_ && state_->weather_k < 1.0f && state.weather_k < 1.0f &&
+                        state_->weather_to != state.weather_to;
+    const bool leap = !immediate && told_ && ((settled && renamed) || turned);
+    state_ = state;
+    minutes_ = sun_minutes();
+    target_ = Presets::shared().compose(state, minutes_);
+    if (leap) {
+        from_ = current_;
+        t_ = 0.0f;
+    } else if (immediate || !told_) {
+        t_ = 1.0f;
+    }
+    told_ = true;
+    if (t_ >= 1.0f) {
+        current_ = target_;
+        push();
+    }
+}
+
+void Atmosphere::process(double dt) {
+    if (!told_)
+        return;
+    const double minutes = std::floor(sun_minutes() / MINUTE_STEP) * MINUTE_STEP;
+    if (std::abs(minutes - minutes_) >= MINUTE_STEP) {
+        minutes_ = minutes;
+        target_ = Presets::shared().compose(*state_, minutes_);
+        if (t_ >= 1.0f) {
+            current_ = target_;
+            push();
+        }
+    }
+    if (t_ < 1.0f) {
+        t_ = std::min(t_ + static_cast<float>(dt) / transition_seconds, 1.0f);
+        current_ = mix(from_, target_, smoothstep(0.0f, 1.0f, t_));
+        push();
+    }
+    follow_storm();
+    const double now = static_cast<double>(Clock::ticks_us()) * 1e-6;
+    if (const double step = std::floor(now / DRIFT_STEP_S) * DRIFT_STEP_S; step != drift_s_) {
+        drift_s_ = step;
+        scenery_->drift(step);
+        const auto hour = static_cast<float>(std::fmod(step, HOUR_S));
+        sky_mat_->set("drift_s", hour);
+        cloud_mat_->set("drift_s", hour);
+    }
+    const float flash = outside_->lightning()->flash();
+    for (const MaterialRef& m : {sky_mat_, cloud_mat_, mtn_mat_})
+        m->set("flash", flash);
+}
+
+// Storms swell and the room's lights fade in their own time.
+void Atmosphere::follow_storm() {
+    const float storm = outside_->heavy_rain() * outside_->weather_mix().z;
+    const float lit = rig_ ? rig_->room_lights->level() : 0.0f;
+    const bool arrived = (storm == 0.0f || storm >= 1.0f) && storm != storm_;
+    if (std::abs(storm - storm_) < STORM_STEP && !arrived && lit == lit_)
+        return;
+    storm_ = storm;
+    lit_ = lit;
+    push();
+}
+
+void Atmosphere::find_sun() {
+    const auto minute = static_cast<float>(minutes_);
+    const SunKey at = sun_at(minute);
+    sun_to_ = toward(at.azimuth_deg, at.elevation_deg);
+    sun_day_ = smoothstep(-3.0f, 5.0f, at.elevation_deg);
+}
+
+void Atmosphere::push() {
+    find_sun();
+    push_outside(current_);
+    if (rig_)
+        push_room(current_);
+}
+
+void Atmosphere::push_outside(const Look& look) {
+    const float rain = outside_->weather_mix().z, day = 1.0f - outside_->night_amount();
+    const Parameter* own = value_of(look.sky, "sun_dir");
+    const Vec3* preset = own ? std::get_if<Vec3>(own) : nullptr;
+    const Vec3 sun = lerp(preset ? preset->normalized() : UP, sun_to_, sun_day_).normalized();
+    const auto hand_over = [](const MaterialRef& to, const ParameterGroup& group) {
+        for (const auto& [name, value] : group)
+            to->set(name, value);
+    };
+
+    hand_over(sky_mat_, look.sky);
+    hand_over(cloud_mat_, look.cloud);
+    hand_over(mtn_mat_, look.mtn);
+    sky_mat_->set("moon_dir", moon_at(minutes_));
+    if (const Parameter* stars = value_of(look.sky, "stars"))
+        sky_mat_->set("moon", smoothstep(0.4f, 1.0f, std::get<float>(*stars)));
+    if (const Parameter* presence = value_of(look.cloud, "presence"))
+        cloud_mat_->set("presence", std::get<float>(*presence) * (1.0f - 0.75f * storm_));
+
+    // A storm takes the colour out of everything.
+    ParameterGroup mood = look.mood;
+    for (auto& [name, value] : mood) {
+        Color* color = std::get_if<Color>(&value);
+        if (!color || storm_ <= 0.0f)
+            continue;
+        if (name == "mood_horizon") {
+            const Color grey = lerp(Color{0.06f, 0.1f, 0.17f}, Color{0.38f, 0.43f, 0.47f}, day);
+            *color = lerp(*color, grey.with_alpha(std::max(color->a, 0.85f)), storm_);
+        } else if (name == "mood_grade") {
+            const Color slate = lerp(Color{0.3f, 0.38f, 0.58f}, Color{0.56f, 0.62f, 0.68f}, day);
+            *color = lerp(*color, slate.with_alpha(0.6f), storm_);
+        } else if (name == "mood_ground") {
+            *color = (*color * lerp(1.0f, 0.7f, storm_)).with_alpha(1.0f);
+        }
+    }
+    for (const MaterialRef& m : {sky_mat_, cloud_mat_, mtn_mat_}) {
+        hand_over(m, mood);
+        m->set("sun_dir", sun);
+        m->set("rain", rain);
+        m->set("storm", storm_);
+        m->set("storm_dim", storm_);
+        m->set("day_k", day);
+    }
+    for (const MaterialRef& m : outside_->live_materials())
+        hand_over(m, mood);
+}
+
+void Atmosphere::push_room(const Look& look) {
+    Look shown = look;
+    shown.room = night_lift(stormy_room(look.room, storm_), lit_);
+    const float dim = lerp(1.0f, 0.62f, storm_);
+    PaintedLight& p = shown.paint.light;
+    for (Vec3* part : {&p.sky, &p.ground, &p.fill, &p.window, &p.through, &p.bounce})
+        *part = *part * dim;
+
+    const Vec3 deg = look.room.sun_rot;
+    const Quat preset = Quat::from_euler({radians(deg.x), radians(deg.y), radians(deg.z)});
+    Quat key = preset;
+    if (sun_day_ > 0.01f) {
+        const float k = std::clamp(unlerp(KEY_TURN_FROM, KEY_TURN_TO, static_cast<float>(minutes_)),
+                                   0.0f, 1.0f);
+        const Vec3 from = lerp(KEY_AT_DAWN, raised(sun_to_), k).normalized();
+        key = slerp(preset, Basis::looking(-from).rotation(), sun_day_);
+    }
+    const float clouded = 1.0f - outside_->daylight();
+    rig_->show(shown, key,
+               sun_day_ > 0.0f ? lerp(SHARP_SUN_DEG, CLOUDED_SUN_DEG, clouded) : SHARP_SUN_DEG);
+
+    // The hour's own wish switches the lamp, and what the player does then stands until the next.
+    auto* lamp = parent()->find<LampSwitch>("Lamp/Controller");
+    if (!lamp)
+        return;
+    lamp->set_light_energy(look.room.lamp_energy * LAMP_UNIT);
+    if (lamp_wish_ != look.room.lamp) {
+        lamp_wish_ = look.room.lamp;
+        lamp->is_on = look.room.lamp;
+        lamp->apply_state();
+    }
+}

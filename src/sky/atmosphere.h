@@ -1,19 +1,65 @@
 #pragma once
 
-#include "platform/tree/node.h"
-#include "sky/sky_state.h"
+#include <optional>
 
-// Turns what the sky clock says into the look of the outside and the light of the room. It makes
-// the clock, as soon as there is an outside.
+#include "platform/space/material.h"
+#include "platform/tree/node.h"
+#include "sky/presets.h"
+
+class FarScenery;
+class LightingRig;
+class OutsideVista;
+class SkyClock;
+
+// Turns what the sky clock says into the look of the outside and the light of the room, and lets
+// the sun go its way. It makes the sky and the clock, as soon as there is an outside.
+//
+// What it changes is drawn anew everywhere, so slow things move on in small steps.
 class Atmosphere final : public Node {
 public:
     Atmosphere() : Node("Atmosphere") {}
 
     void set_sky(const SkyState& state, bool immediate = false);
+    // A developer's pick of weather and hour, by name.
+    void set_preset(std::string_view name, bool immediate = false);
+    // The room's minute by which sun and night go.
+    [[nodiscard]] double sun_minutes() const;
+
+    float transition_seconds = 4.0f;  // of a leap in time or weather
+    int cloud_day = -1;               // arranges the clouds; -1: today
+
+    [[nodiscard]] Vec3 sun_to() const { return sun_to_; }
+    [[nodiscard]] float sun_day() const { return sun_day_; }  // 0 to 1: how far it is up
+    [[nodiscard]] const MaterialRef& sky_material() const { return sky_mat_; }
 
 protected:
     void ready() override;
+    void process(double dt) override;
 
 private:
     void set_up();
+    void find_sun();
+    void push();
+    void push_outside(const Look& look);
+    void push_room(const Look& look);
+    void follow_storm();
+
+    OutsideVista* outside_ = nullptr;
+    LightingRig* rig_ = nullptr;
+    SkyClock* clock_ = nullptr;
+    FarScenery* scenery_ = nullptr;
+    MaterialRef sky_mat_, cloud_mat_, mtn_mat_;
+
+    std::optional<SkyState> state_;
+    Look from_, target_, current_;
+    float t_ = 1.0f;  // of a leap
+    bool told_ = false;
+
+    double minutes_ = -1.0;  // as last shown
+    Vec3 sun_to_ = UP;
+    float sun_day_ = 1.0f;
+    float storm_ = 0.0f, lit_ = 0.0f;  // of which the room knows
+    double drift_s_ = -1.0;
+    std::optional<bool> lamp_wish_;
+    std::optional<double> sun_override_minutes_;
 };

@@ -4,9 +4,16 @@
 #include <cctype>
 #include <cmath>
 
+#include "platform/base/log.h"
 #include "platform/base/numbers.h"
 #include "platform/device/arguments.h"
+#include "platform/space/model_node.h"
+#include "platform/space/space_world.h"
+#include "sky/meadow_distribution.h"
+#include "sky/meadow_grid.h"
+#include "sky/presets.h"
 #include "sky/sky_clock.h"
+#include "sky/sky_pictures.h"
 
 namespace {
 
@@ -24,6 +31,27 @@ constexpr OutsideVista::Pick PICKS[]{
 
 constexpr float FOLLOW = 1.6f;  // share of the way a second, about
 constexpr float HEAVY_FADE_S = 4.0f;
+
+// The room's inside, and where one sees out of it.
+constexpr Box ROOM{{-1.849f, 0.0f, -0.79f}, {1.849f, 3.3f, 2.37f}},
+    WINDOW{{-1.6f, 0.8f, -1.35f}, {1.6f, 2.8f, -0.75f}},
+    BACK{{-2.0f, -0.1f, 2.3f}, {2.0f, 3.4f, 2.45f}};
+
+constexpr float WIND_STRENGTH = 1.0f;
+constexpr Vec2 WIND_DIRECTION{0.9326f, 0.3610f};
+constexpr float ARRIVED = 0.002f;  // what has come so close stands still, and costs nothing
+
+constexpr struct {
+    const char* name;
+    Color color;
+    float glow;
+} FLOWERS[]{{"Ivory", {0.88f, 0.89f, 0.69f}, 0.35f},
+            {"Lilac", {0.73f, 0.67f, 0.9f}, 0.5f},
+            {"Glow", {0.48f, 0.87f, 0.77f}, 0.5f}};
+
+float eased(float from, float to, float share) {
+    return std::abs(to - from) < ARRIVED ? to : lerp(from, to, share);
+}
 
 struct PhaseLight {
     float sun, night;
@@ -79,11 +107,156 @@ OutsideVista::OutsideVista()
     apply_sky(state_, true);
 }
 
+// ---- what there is to see
+
+void OutsideVista::build(bool low_quality) {
+    prepare_palette();
+    SpaceNode& model = add(make_model(MODEL));
+    model.set_name("Model");
+    apply_materials(model, palette_, false);
+    build_ground_round();
+
+    Node& grass = make<SpaceNode>("GrassPatches");
+    Node& flowers = make<SpaceNode>("Flowers");
+    if (!arguments().has("--no-grass"))
+        plants_ = MeadowPlants::plant(
+            grass, flowers, {material("ExteriorGrass"), material("ExteriorFlowers")}, low_quality);
+    Random random(487);
+    fields_.build(make<SpaceNode>("WeatherFX"), random, low_quality, live_);
+    built_ = true;
+    if (arguments().has("--freeze-wind"))
+        frozen_ = material("ExteriorGrass");
+    set_flower_palette(0);
+    apply_weather();
+    tell_ready();
+}
+
+// Grass wears the ground's colours, so that both are one field.
+void OutsideVista::prepare_palette() {
+    for (const auto& [name, look] : Presets::shared().palette().entries()) {
+        auto made = std::make_shared<Material>("materials/shaders/" + look["program"].to_text());
+        made->name = name;
+        for (const auto& [key, value] : look.entries()) {
+            if (key != "program")
+                made->set(key, value.is_text() ? Parameter(Color::parse(value.to_text()))
+                                               : Parameter(value.to_float()));
+        }
+        made->set("tile", sky_picture("sky_tile"));
+        made->set("wind_direction", WIND_DIRECTION);
+        palette_[name] = made;
+        live_.push_back(made);
+    }
+    const Parameters& ground = material("ExteriorGround")->parameters();
+    Material& grass = *material("ExteriorGrass");
+    grass.set("field_warm", ground.color("field_warm"));
+    grass.set("field_cool", ground.color("field_cool"));
+    grass.set("ground_tint", ground.color("tint_color"));
+}
+
+MaterialRef OutsideVista::material(std::string_view name) const {
+    const auto found = palette_.find(name);
+    return found == palette_.end() ? nullptr : found->second;
+}
+
+// The ground beside and behind the house, where the model has none.
+void OutsideVista::build_ground_round() {
+    const auto* front = find_below<MeshNode>("FieldGroundMesh");
+    float grey = 1.0f;
+    if (front && front->mesh() && !front->mesh()->surfaces[0].colors.empty()) {
+        const std::vector<Vec4>& colors = front->mesh()->surfaces[0].colors;
+        grey = 0.0f;
+        for (const Vec4& c : colors)
+            grey += c.x / static_cast<float>(colors.size());
+    }
+    constexpr auto COLUMNS = static_cast<std::uint32_t>(std::size(meadow::FIELD_X));
+    Surface s;
+    for (int row = 0; row < meadow::BACK_ROWS; ++row) {
+        const float z = meadow::FIELD_ZS[row];
+        for (const float x : meadow::FIELD_X) {
+            s.positions.push_back({x, meadow::raw_height(x, z), z});
+            s.uvs.push_back({x / 40.0f, z / 40.0f});
+        }
+    }
+    s.colors.assign(s.positions.size(), {grey, grey, grey, 1.0f});
+    for (std::uint32_t a = 0; a + COLUMNS < s.positions.size(); ++a) {
+        if (a % COLUMNS + 1 < COLUMNS)
+            s.indices.insert(s.indices.end(),
+                             {a, a + 1, a + COLUMNS, a + COLUMNS + 1, a + COLUMNS, a + 1});
+    }
+    s.material = material("ExteriorGround");
+    auto& ground = make<MeshNode>("FieldGroundBack");
+    ground.set_mesh(meadow::mesh_of(std::move(s)));
+    ground.set_casts_shadow(false);
+}
+
+// For tools: the same line on every start.
+void OutsideVista::tell_ready() const {
+    int triangles = 0, surfaces = 0;
+    find("Model")->visit([&](Node& node) {
+        if (const auto* mesh = as<MeshNode>(&node); mesh && mesh->mesh()) {
+            for (const Surface& surface : mesh->mesh()->surfaces)
+                triangles += static_cast<int>(surface.indices.size() / 3), ++surfaces;
+        }
+    });
+    const auto copies = [this](const std::vector<BatchNode*>& batches) {
+        int count = 0;
+        for (const BatchNode* batch : batches) {
+            if (!std::ranges::count(plants_.ring, batch))
+                count += static_cast<int>(batch->copies().size());
+        }
+        return count;
+    };
+    int ring = 0;
+    for (const BatchNode* batch : plants_.ring)
+        ring += static_cast<int>(batch->copies().size() *
+                                 batch->mesh()->surfaces[0].indices.size() / 3);
+    const int tufts = copies(plants_.grass), flowers = copies(plants_.flowers);
+    const Json counts = Json::object({
+        {"cloud_triangles", 0},
+        {"exterior_draw_batches_max", surfaces + 3 + std::ssize(plants_.grass) +
+                                          std::ssize(plants_.flowers) - std::ssize(plants_.ring)},
+        {"flower_triangles", flowers * 2},
+        {"flowers", flowers},
+        {"grass_triangles", tufts * 7},
+        {"grass_tufts", tufts},
+        {"mote_triangles", fields_.motes->copies().size() * 2},
+        {"rain_instances", fields_.rain->copies().size()},
+        {"ring_batches", plants_.ring.size()},
+        {"ring_triangles", ring},
+        {"snow_instances", fields_.snow->copies().size()},
+        {"static_surfaces", surfaces},
+        {"static_triangles", triangles},
+    });
+    print_line("MEADOW_READY " + counts.dump());
+}
+
+void OutsideVista::set_flower_palette(int index) {
+    constexpr int COUNT = std::size(FLOWERS);
+    flowers_ = (index % COUNT + COUNT) % COUNT;
+    if (const MaterialRef flowers = material("ExteriorFlowers")) {
+        flowers->set("flower_color", FLOWERS[flowers_].color);
+        flowers->set("glow_strength", FLOWERS[flowers_].glow);
+    }
+}
+
+const char* OutsideVista::flower_colour() const {
+    return FLOWERS[flowers_].name;
+}
+
+void OutsideVista::set_window_open(float amount) {
+    if (std::abs(amount - window_open_) >= 0.01f)
+        window_open_ = std::clamp(amount, 0.0f, 1.0f);
+}
+
+// ---- the weather
+
 void OutsideVista::entered() {
     if (arguments().has("--heavy-rain"))
         set_heavy_rain(1.0f, true);
     if (const auto name = arguments().value("--weather="))
         set_weather(*name, true);
+    if (built_)
+        world()->outlook = {ROOM, {WINDOW, BACK}};
 }
 
 void OutsideVista::apply_sky(const SkyState& state, bool immediate) {
@@ -165,10 +338,60 @@ void OutsideVista::process(double dt) {
     const auto seconds = static_cast<float>(dt);
     const float response = 1.0f - std::exp(-FOLLOW * seconds);
     const Targets wanted = targets();
-    weather_mix_ = lerp(weather_mix_, wanted.mix, response);
+    for (int i = 0; i < 3; ++i)
+        weather_mix_[i] = eased(weather_mix_[i], wanted.mix[i], response);
     heavy_rain_ = move_toward(heavy_rain_, heavy_target_, seconds / HEAVY_FADE_S);
     storm_clock_ += dt;
-    snowfall_ = lerp(snowfall_, wanted.snowfall, response);
-    daylight_ = lerp(daylight_, wanted.daylight, response);
-    night_amount_ = lerp(night_amount_, wanted.night, response);
+    snowfall_ = eased(snowfall_, wanted.snowfall, response);
+    daylight_ = eased(daylight_, wanted.daylight, response);
+    night_amount_ = eased(night_amount_, wanted.night, response);
+    if (built_) {
+        follow_camera();
+        apply_weather();
+    }
+}
+
+// What grows before the window would stand in the view of who sits inside.
+void OutsideVista::follow_camera() {
+    const Camera* camera = world() ? world()->camera() : nullptr;
+    if (!camera)
+        return;
+    camera_at_ = camera->global_position();
+    const bool outside = meadow::house_gap(camera_at_.xz()) > 0.0f;
+    for (BatchNode* batch : {plants_.ring_front, plants_.ring_band}) {
+        if (batch)
+            batch->set_visible(outside);
+    }
+}
+
+void OutsideVista::apply_weather() {
+    const float heavy = heavy_rain_ * weather_mix_.z;
+    const float gusts = heavy > 0.0f
+                            ? heavy * (1.3f + 1.1f * storm_swell() +
+                                       0.15f * static_cast<float>(std::sin(1.9 * storm_clock_)))
+                            : 0.0f;
+    const float day = 1.0f - night_amount_;
+    for (const MaterialRef& m : live_) {
+        m->set("daylight", daylight_);
+        m->set("night_amount", night_amount_);
+        m->set("rain_amount", weather_mix_.z);
+        m->set("overcast_amount", 1.0f - daylight_ - night_amount_);
+        m->set("wind_strength", WIND_STRENGTH * (1.0f + gusts));
+        m->set("wind_time_scale", m == frozen_ ? 0.0f : 1.0f + 0.8f * heavy);
+        m->set("snow_cover", weather_mix_.y);
+        m->set("wetness", weather_mix_.x);
+        m->set("fog_amount", heavy * lerp(0.25f, 0.5f, day));
+        m->set("fog_color", lerp(Color{0.06f, 0.1f, 0.17f}, Color{0.4f, 0.44f, 0.48f}, day));
+    }
+    fields_.show({.rain = weather_mix_.z,
+                  .snow = snowfall_,
+                  .heavy = heavy,
+                  .wind = WIND_STRENGTH,
+                  .storm_clock = storm_clock_,
+                  .camera_z = camera_at_.z,
+                  .night = night_amount_});
+    const float flash = lightning_->flash();
+    for (const auto& [name, m] : palette_)
+        m->set("flash", flash);
+    fields_.set_flash(flash);
 }

@@ -6,8 +6,11 @@
 #include <string_view>
 
 #include "platform/space/space_node.h"
+#include "room/material_binding.h"
 #include "sky/lightning.h"
+#include "sky/meadow_plants.h"
 #include "sky/outside_weather.h"
+#include "sky/weather_fields.h"
 
 // All that lies beyond the window, and what the weather is like there. `SkyClock` tells it the
 // time and the weather; it eases towards them.
@@ -24,7 +27,11 @@ public:
     // "RainNight", "rain night" and RAIN_NIGHT are the same.
     [[nodiscard]] static const Pick* pick_named(std::string_view name);
 
+    static constexpr const char* MODEL = "assets/generated/props/outside";
+
     OutsideVista();
+    // Everything there is to see. Without it there is only the weather.
+    void build(bool low_quality = false);
 
     void apply_sky(const SkyState& state, bool immediate = false);
     void set_weather(std::string_view pick, bool immediate = false);
@@ -47,6 +54,18 @@ public:
     [[nodiscard]] float storm_swell() const;
     [[nodiscard]] double storm_clock() const { return storm_clock_; }
 
+    // How far the window stands open: no glass, no rain on it.
+    void set_window_open(float amount);
+    [[nodiscard]] float window_open() const { return window_open_; }
+    void set_flower_palette(int index);  // goes round
+    [[nodiscard]] const char* flower_colour() const;
+
+    // What wears the light and air of the hour.
+    [[nodiscard]] const std::vector<MaterialRef>& live_materials() const { return live_; }
+    [[nodiscard]] MaterialRef material(std::string_view name) const;
+    [[nodiscard]] const MeadowPlants& plants() const { return plants_; }
+    [[nodiscard]] const WeatherFields& fields() const { return fields_; }
+
 protected:
     void entered() override;
     void process(double dt) override;
@@ -57,6 +76,11 @@ private:
         float snowfall, daylight, night;
     };
     [[nodiscard]] Targets targets() const;
+    void prepare_palette();
+    void build_ground_round();
+    void tell_ready() const;
+    void apply_weather();
+    void follow_camera();
 
     SkyState state_;
     const Pick* pick_ = nullptr;
@@ -65,4 +89,14 @@ private:
     float heavy_target_ = 0.0f, heavy_rain_ = 0.0f;
     double storm_clock_ = 0.0;
     Lightning* lightning_ = nullptr;
+
+    Palette palette_;
+    std::vector<MaterialRef> live_;
+    MeadowPlants plants_;
+    WeatherFields fields_;
+    bool built_ = false;
+    MaterialRef frozen_;  // stands still for pictures that are compared
+    float window_open_ = 0.0f;
+    int flowers_ = 0;
+    Vec3 camera_at_{0.0f, 1.4f, 1.8f};
 };

@@ -32,7 +32,7 @@
 #include "platform/render/space_renderer.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
-#include "room/hour_light.h"
+#include "sky/outside_vista.h"
 #include "scenes/main_scene.h"
 #include "support/film.h"
 
@@ -124,7 +124,7 @@ int main(int count, char** words) {
     Node& room = tree.root().add(make_main_scene());
     tree.frame(1.0 / 60);
     if (options["hour"] == "night")
-        room.first_below<HourLight>()->set_hour(RoomHour::NIGHT);
+        room.find<OutsideVista>("OutsideVista")->set_weather("Night", true);
     CrowBehavior& crow = *room.find<Gameplay>("Gameplay")->behavior;
     crow.claim("things", 100, CrowClaims::Kind::STAGED, true);
     crow.locomotion->restore_pose(crow.position(), radians(number("yaw", 40.0f)));

@@ -1,6 +1,7 @@
 #include "gallery/stages.h"
 
 #include "features/crow_anim/crow_materials.h"
+#include "features/window/curtain_wind.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/space_view.h"
@@ -11,9 +12,11 @@
 #include "platform/space/model_library.h"
 #include "platform/space/model_node.h"
 #include "platform/space/particles.h"
-#include "room/hour_light.h"
 #include "room/room_arrangement.h"
 #include "room/room_furniture.h"
+#include "sky/atmosphere.h"
+#include "sky/lighting_rig.h"
+#include "sky/outside_vista.h"
 
 namespace {
 
@@ -65,11 +68,15 @@ MaterialRef plain(Color color, const std::function<void(Material&)>& change = {}
 }
 
 // The game's own room.
-void room(Node& root, RoomHour hour) {
+void room(Node& root, std::string_view weather) {
     auto world = std::make_unique<SpaceNode>("Room");
-    world->add(std::make_unique<HourLight>(hour));
-    world->make<SpaceNode>("OutsideVista");
+    world->add(std::make_unique<LightingRig>());
+    auto& outside = world->add(std::make_unique<OutsideVista>());
+    outside.build();
+    outside.set_weather(weather, true);
+    world->add(std::make_unique<Atmosphere>());
     furnish(*world, RoomArrangement::read());
+    world->add(std::make_unique<CurtainWind>());
     root.add(std::move(world));
 }
 
@@ -91,13 +98,13 @@ SpaceNode& crow(Node& root, Vec3 at, float yaw_deg) {
 constexpr Vec3 SEAT{0, 1.46f, 1.8f}, SEAT_LOOK{0, 1.17f, 0.237f};
 
 void room_golden(Node& root) {
-    room(root, RoomHour::GOLDEN);
+    room(root, "Sunset");
     crow(root, {0, 0.7062f, 0.235f}, 14);
     look(root, SEAT, SEAT_LOOK, 50);
 }
 
 void room_night(Node& root) {
-    room(root, RoomHour::NIGHT);
+    room(root, "Night");
     crow(root, {0, 0.7062f, 0.235f}, 14);
     look(root, SEAT, SEAT_LOOK, 50);
 }
@@ -361,7 +368,7 @@ void broken(Node& root) {
 }
 
 void grade(Node& root, Environment::Curve curve) {
-    room(root, RoomHour::GOLDEN);
+    room(root, "Sunset");
     look(root, {0.2f, 1.25f, 1.0f}, {0.1f, 1.05f, -0.7f}, 40);
     auto& last = root.make<EnvironmentNode>("Grade");
     last.environment.curve = curve;

@@ -6,21 +6,20 @@
 
 #include "platform/space/visual.h"
 #include "platform/tree/scene_tree.h"
-#include "room/hour_light.h"
+#include "sky/lighting_rig.h"
 
 TEST(RoomFurniture, StandsUnderItsNamesAndDarkensWhatItStandsOn) {
     SceneTree tree;
     auto built = std::make_unique<SpaceNode>("Room");
     SpaceNode& room = *built;
-    room.add(std::make_unique<HourLight>(RoomHour::NIGHT));
-    room.make<SpaceNode>("OutsideVista");
+    room.add(std::make_unique<LightingRig>());
     const RoomArrangement plan = RoomArrangement::read();
     furnish(room, plan);
     tree.root().add(std::move(built));
 
-    for (const char* path : {"Desk/Model", "ActivityBlanket/Model", "Lamp/Model", "TinBox/Model",
-                             "PeanutPlanter/Model", "WindowUnit/Model", "WindowUnit/Curtains/Model",
-                             "OutsideVista/Model"})
+    for (const char* path :
+         {"Desk/Model", "ActivityBlanket/Model", "Lamp/Model", "TinBox/Model",
+          "PeanutPlanter/Model", "WindowUnit/Model", "WindowUnit/Curtains/Model"})
         EXPECT_TRUE(room.find(path)) << path;
 
     const auto quads = [&] {

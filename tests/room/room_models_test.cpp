@@ -12,8 +12,8 @@
 #include "platform/device/folders.h"
 #include "platform/space/material.h"
 #include "platform/space/model_data.h"
-#include "room/hour_light.h"
 #include "room/room_arrangement.h"
+#include "sky/outside_vista.h"
 
 // The game looks parts of the room's models up by name. A recipe that renames one breaks a feature
 // far away, so the names stand here, once.
@@ -205,8 +205,7 @@ TEST(RoomModels, WearTheSamePictures) {
 TEST(RoomModels, KeepWithinTheirBudgets) {
     RoomArrangement room = RoomArrangement::read();
     ASSERT_GT(room.objects.size(), 40u);
-    room.objects.push_back(
-        {.name = "OutsideVista", .model = HourLight::outside_model(RoomHour::GOLDEN)});
+    room.objects.push_back({.name = "OutsideVista", .model = OutsideVista::MODEL});
     std::size_t triangles = 0;
     for (const RoomArrangement::Object& object : room.objects) {
         std::string error;

@@ -12,7 +12,7 @@ struct FrameBlock {
     Vec4 screen;
     Vec4 clip_range;
     Mat4 sun_matrix;
-    Vec4 sun_direction, sun_color, sun_more;
+    Vec4 sun_direction, sunlight, sun_more;
     Vec4 sky, ground, fill, window, window_at, through, bounce, bounce_tilt;
     Mat4 spot_matrix;
     Vec4 spot_more;

@@ -141,14 +141,14 @@ void SceneList::collect_changes() {
             continue;
         thing->changed = false;
         for (const Box& box : thing->drawn)
-            changes_.push_back({box, thing->drawn_throws});
+            changes_.push_back({box, thing->drawn_throws, thing->far});
         thing->drawn.clear();
         if (!thing->shown)
             continue;
         thing->drawn = thing->limbs.empty() ? std::vector{thing->bounds} : thing->limbs;
         thing->drawn_throws = thing->throws;
         for (const Box& box : thing->drawn)
-            changes_.push_back({box, thing->throws});
+            changes_.push_back({box, thing->throws, thing->far});
     }
 }
 

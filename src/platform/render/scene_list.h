@@ -93,6 +93,7 @@ public:
     struct Change {
         Box box;
         bool throws;  // a shadow
+        bool far = false;
     };
     [[nodiscard]] const std::vector<Change>& changes() const { return changes_; }
     [[nodiscard]] std::uint64_t updates() const { return updates_; }  // so far

@@ -235,7 +235,7 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
     frame_.bounce = with(p.bounce * ambient);
     frame_.bounce_tilt = with(p.bounce_tilt);
     frame_.far_blur = {e.far_blur_from, e.far_blur_to, e.far_blur, 0.0f};
-    frame_.sun_color = frame_.sun_more = {};
+    frame_.sunlight = frame_.sun_more = {};
     frame_.spot_more = {-1.0f, 0.0f, 0.0f, 0.0f};
 
     const SunLight* sun = nullptr;
@@ -275,8 +275,8 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
         }
         frame_.sun_matrix = stage.sun_matrix;
         frame_.sun_direction = with(from, stage.sun_texel_m);
-        frame_.sun_color = with(linear(sun->color) * sun->energy,
-                                std::tan(radians(sun->size_deg)) * 0.5f * sun->shadow_blur);
+        frame_.sunlight = with(linear(sun->color) * sun->energy,
+                               std::tan(radians(sun->size_deg)) * 0.5f * sun->shadow_blur);
         frame_.sun_more = {stage.sun_depth_m, sun->shadows ? 1.0f : 0.0f,
                            static_cast<float>(sun->layers),
                            1.0f / static_cast<float>(quality.shadow_size)};
@@ -406,8 +406,24 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
         return area.settle();
 
     constexpr float OVERLAY_M = 0.004f;  // outlines and pictures laid over things stand off so far
-    for (const SceneList::Change& change : stage.list.changes())
-        area.add(seen_in(frame_.near_view, change.box.grown(OVERLAY_M)));
+    const bool inside = world.outlook && world.outlook->room.contains(eye_.place.origin);
+    std::vector<Box> openings;
+    if (inside) {
+        for (const Box& opening : world.outlook->openings)
+            openings.push_back(seen_in(frame_.near_view, opening));
+    }
+    for (const SceneList::Change& change : stage.list.changes()) {
+        const Box seen = seen_in(frame_.near_view, change.box.grown(OVERLAY_M));
+        if (!change.far || !inside) {
+            area.add(seen);
+            continue;
+        }
+        for (const Box& opening : openings) {
+            if (const Box part{max(seen.min, opening.min), min(seen.max, opening.max)};
+                !opening.empty() && part.min.x < part.max.x && part.min.y < part.max.y)
+                area.add({{part.min.x, part.min.y, 0.0f}, {part.max.x, part.max.y, 0.0f}});
+        }
+    }
     if (frame_.sun_more.y > 0.5f)
         add_shadows(stage, stage.sun_reach, frame_.sun_matrix, stage.sun.size());
     if (frame_.spot_more.x >= 0.0f)

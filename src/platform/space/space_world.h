@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "platform/space/camera.h"
@@ -27,6 +28,13 @@ public:
     float ready_slice_s = 0.006f;  // of each frame until then
     Signal<> drawing;              // just before each picture; runs without pictures never hear it
     bool draw_whole = false;       // each picture from scratch, not only what changed
+    // While the camera stands in `room`, what lies outdoors shows only through these openings.
+    // Clouds that drift and grass that sways then ask for no more than that to be drawn again.
+    struct Outlook {
+        Box room;
+        std::vector<Box> openings;
+    };
+    std::optional<Outlook> outlook;
     RenderQuality quality;
     RenderCounts counts;  // of the last picture
     Vec2 view_size;       // set for views of their own

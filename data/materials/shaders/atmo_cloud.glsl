@@ -1,0 +1,56 @@
+// A heaped cloud on one quad. The picture holds the way its face is turned (red, green), its creases
+// (blue) and how much of it is there (alpha), so any sun can light it.
+draw alpha both_faces unshaded
+param color lit = 1 1 1
+param color shade = #b7cadb
+param color rim = 1 1 1
+param float rim_strength = .35
+param color fog_color = #b9dbea
+param float fog_density = .0005
+param float presence = 1
+param vec3 sun_dir = -.7 .45 .45
+param float storm_dim = 0
+param float drift_s = 0         // time in seconds, anew every hour; moved on in slow steps
+param float flash = 0
+param texture heaps
+param texture tile
+
+void place(inout Place w) {
+    // The mesh's paint is data: a draw of its own, its weight, its size in kilometres.
+    float own = w.paint.r, size = w.paint.b * 1000.;
+    vec3 away = normalize(vec3(w.center.x - eye.x, 0., w.center.z - eye.z));
+    vec3 right = vec3(-away.z, 0., away.x);
+    float turned = fract(own * 37.) > .5 ? 1. : -1.;
+    // Heavy clouds tower, light ones are small heaps; all stand well above the ranges.
+    float pick = floor(fract(own * 7.13) * 4.), heavy = step(.5, w.paint.g);
+    float cell = heavy > .5 ? (pick < 1. ? 0. : pick < 2. ? 1. : pick < 3. ? 3. : 5.) : (pick < 2. ? 2. : 4.);
+    w.position = w.center + (right * w.offset.x * .70 + vec3(0., .62 * w.offset.y + .12 + .25 * (1. - heavy), 0.)) * size;
+    vec2 uv = vec2(turned > 0. ? w.uv.x : 1. - w.uv.x, w.uv.y);
+    w.uv = (vec2(mod(cell, 2.), floor(cell * .5)) + clamp(uv, .004, .996)) * vec2(512., 340.) / 1024.;
+    // The sun as this quad sees it: right, up, toward the eye.
+    w.normal = vec3(dot(sun_dir, right), sun_dir.y, -dot(sun_dir, away));
+    float haze = 1. - exp(-fog_density * distance(w.position, eye.xyz));
+    w.paint = vec4(turned, w.paint.g, haze, 1. - w.offset.y * .5);
+}
+
+void surface(inout Surface s) {
+    vec3 sun = s.normal * (s.front ? 1. : -1.);
+    vec2 stir = (texture(tile, s.uv * 1.7 + drift_s * 4. / 3600.).rg - .5) * .006;
+    vec4 p = texture(heaps, s.uv + stir);
+    vec2 n = (p.rg * 2. - 1.) * vec2(s.paint.r, 1.);
+    float face = dot(vec3(n, sqrt(max(1. - dot(n, n), 0.))), sun);
+    float light = smoothstep(-.30, .62, face) * (.45 + .55 * p.b);
+    vec3 c = mix(shade.rgb, lit.rgb, light);
+    // Against the sun the thin edges shine.
+    vec3 off = -s.view - sun_dir;
+    float close = exp(-dot(off, off) * 22.);
+    float edge = .6 * smoothstep(.50, .95, length(n)) + close * (1. - smoothstep(.30, .98, p.a));
+    c += rim.rgb * rim_strength * edge * (.12 + .50 * (1. - smoothstep(-.8, .2, sun.z)) + 1.5 * close) * smoothstep(-.5, .6, dot(n, sun.xy) + close) * .55;
+    c = mix(c, shade.rgb * .55, storm_dim * .5) + vec3(.6, .7, 1.) * flash * .3;
+    float foot = smoothstep(.80, 1., s.paint.a);
+    c = mix(c, fog_color.rgb, clamp(s.paint.b + .35 * foot, 0., 1.));
+    s.color = c * 1.08;
+    // Less of it: thin places go first.
+    float worn = (1. - presence) * .62;
+    s.alpha = smoothstep(worn + .03, worn + .55, p.a * (.74 + .26 * p.b)) * mix(.62, 1., s.paint.g) * min(presence * 2., 1.);
+}

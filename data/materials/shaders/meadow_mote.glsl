@@ -1,0 +1,25 @@
+// Seeds that float in the sun by day, fireflies at night.
+draw add both_faces unshaded
+param vec2 wind_direction = .933 .361
+param float daylight = 1
+param float night_amount = 0
+param float rain_amount = 0
+
+void vertex(inout Vertex v) {
+    v.paint = vec4(v.custom.xy, 0., 1.);
+}
+
+void place(inout Place w) {
+    float a = w.paint.r, b = w.paint.g, t = seconds();
+    vec3 at = w.center + vec3(sin(t * .11 + a * 40.) * 1.1 + wind_direction.x * sin(t * .05 + b * 9.) * .8, sin(t * .17 + b * 30.) * .35, cos(t * .09 + a * 20.) * .7);
+    w.position = at + (camera_x.xyz * w.offset.x + camera_y.xyz * w.offset.y) * mix(.035, .055, b);
+    float pulse = smoothstep(.1, .9, .5 + .5 * sin(t * (.5 + a) + b * 50.));
+    vec3 seed = vec3(1., .86, .58) * .55 * daylight, fly = vec3(1.1, 1.25, .38) * 1.6 * pulse * smoothstep(.6, 1., night_amount);
+    w.paint = vec4((seed + fly) * (1. - rain_amount), 1.);
+}
+
+void surface(inout Surface s) {
+    float r = length(s.uv * 2. - 1.);
+    s.color = s.paint.rgb;
+    s.alpha = exp(-5. * r * r) * (1. - smoothstep(.8, 1., r));
+}

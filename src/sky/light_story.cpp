@@ -1,0 +1,111 @@
+#include "sky/light_story.h"
+
+#include "platform/base/numbers.h"
+#include "platform/base/random.h"
+#include "platform/space/mesh_shapes.h"
+#include "sky/sky_pictures.h"
+
+namespace {
+
+constexpr float WINDOW_Z = -1.2f;
+constexpr struct {
+    float x, y, width_m, gain;
+} BEAMS[]{{-0.45f, 1.9f, 0.8f, 1.0f}, {0.4f, 1.7f, 0.65f, 0.7f}};
+constexpr float BEAM_M = 2.2f;
+
+constexpr int MOTES = 30;
+constexpr float MOTE_M = 0.011f;
+constexpr Vec3 DUST_BOX{2.0f, 0.6f, 0.6f};
+
+}  // namespace
+
+LightStory::LightStory(const SunLight& sun)
+    : SpaceNode("LightStory"),
+      sun_(sun),
+      dust_(&make<BatchNode>("Dust")),
+      dust_look_(std::make_shared<Material>("materials/shaders/dust_mote")),
+      spill_light_(&make<SpotLight>("WindowSpill")) {
+    for (const auto& place : BEAMS) {
+        auto look = std::make_shared<Material>("materials/shaders/light_shaft");
+        look->set("seed", place.x + 1.0f);
+        look->set("width_m", place.width_m);
+        look->set("length_m", BEAM_M);
+        look->set("tile", sky_picture("sky_tile"));
+        Surface quad;
+        quad.positions = {{-0.5f, 0, 0}, {0.5f, 0, 0}, {0.5f, 1, 0}, {-0.5f, 1, 0}};
+        quad.uvs = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+        quad.indices = {0, 1, 2, 0, 2, 3};
+        quad.make_normals();
+        quad.material = look;
+        auto mesh = std::make_shared<Mesh>();
+        mesh->surfaces.push_back(std::move(quad));
+        mesh->changed();
+        auto& beam = make<MeshNode>("Beam" + std::to_string(beams_.size()));
+        beam.set_mesh(std::move(mesh));
+        beam.set_position({place.x, place.y, WINDOW_Z});
+        beam.set_casts_shadow(false);
+        beam.set_bounds({{-1.0f, -2.2f, -0.2f}, {1.0f, 0.6f, 2.2f}});
+        beams_.push_back({&beam, std::move(look), place.gain});
+    }
+    dust_->set_position({0.0f, 1.0f, -0.75f});
+    dust_look_->set("box", DUST_BOX);
+    dust_->set_mesh(make_quad({MOTE_M, MOTE_M}, dust_look_));
+    dust_->set_casts_shadow(false);
+    dust_->set_bounds(Box::around({}, DUST_BOX + Vec3::all(0.5f)));
+    Random random(11);
+    for (int i = 0; i < MOTES; ++i) {
+        const float first = random.unit();
+        dust_->write().push_back({Transform{}, {first, random.unit(), 0.0f, 1.0f}});
+    }
+    spill_light_->set_position({0.0f, 2.4f, -1.35f});
+    spill_light_->set_rotation({radians(-62.0f), PI, 0.0f});
+    spill_light_->range = 3.4f;
+    spill_light_->angle_deg = 58.0f;
+    spill_light_->angle_attenuation = 2.2f;
+    spill_light_->attenuation = 0.8f;
+    spill_light_->specular = 0.0f;
+    apply();
+}
+
+void LightStory::apply_room(const Look::Room& room) {
+    spill_ = room.spill;
+    shafts_ = room.shafts;
+    follow_sun();
+    apply();
+}
+
+void LightStory::set_cover(float share) {
+    cover_ = std::clamp(share, 0.0f, 1.0f);
+    apply();
+}
+
+void LightStory::process(double) {
+    follow_sun();
+}
+
+void LightStory::follow_sun() {
+    const Color c = sun_.color;
+    const bool warm = c.r >= c.b;
+    if (shafts_ > 0.001f) {
+        for (const Beam& beam : beams_) {
+            beam.look->set("axis", -sun_.transform().basis.z.normalized());
+            beam.look->set("color", Color{c.r, 0.85f * c.g, 0.6f * c.b});
+        }
+    }
+    const Color air = warm ? Color{c.r, 0.9f * c.g, 0.72f * c.b} : c;
+    dust_look_->set("color", air);
+    spill_light_->color = air;
+}
+
+void LightStory::apply() {
+    for (const Beam& beam : beams_) {
+        beam.look->set("strength", shafts_ * (1.0f - 0.8f * cover_) * 0.12f * beam.gain);
+        beam.mesh->set_visible(shafts_ > 0.001f);
+    }
+    const float lit = spill_ * (1.0f - 0.7f * cover_);
+    const bool shines = spill_ > 0.001f;
+    dust_look_->set("strength", 0.55f * lit);
+    dust_->set_visible(shines);
+    spill_light_->energy = 1.1f * lit;
+    spill_light_->set_visible(shines);
+}

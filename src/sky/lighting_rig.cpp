@@ -1,0 +1,143 @@
+#include "sky/lighting_rig.h"
+
+#include "platform/base/numbers.h"
+#include "platform/space/model_node.h"
+#include "sky/candles.h"
+#include "sky/crow_key.h"
+#include "sky/light_story.h"
+#include "sky/room_lights.h"
+
+namespace {
+
+// This renderer's lights beside the look's.
+constexpr float SUN_UNIT = 0.54f;
+constexpr std::uint32_t LAYER_FLOOR = 1u << 18;  // the desk keeps the sun off it; see `Floor`
+
+// What is left of the room's light while the player looks out.
+constexpr float FOCUS_S = 0.5f;
+constexpr float FOCUS_AMBIENT = 0.26f, FOCUS_FILL = 0.15f, FOCUS_SUN = 0.64f;
+constexpr Color BACKDROP{0.025f, 0.02f, 0.016f};
+constexpr float CLEAR_SUN_DEG = 1.2f;
+
+}  // namespace
+
+ViewLighting::ViewLighting(EnvironmentNode& environment, SunLight& sun, PointLight& desk_bounce)
+    : Node("ViewLighting"), environment_(environment), sun_(sun), desk_bounce_(desk_bounce) {
+    sun_.layers = ALL_LAYERS & ~LAYER_FLOOR;
+}
+
+void ViewLighting::ready() {
+    build_backdrop();
+    // The wall below the window keeps the sun off the floor; its shadows end above.
+    if (auto* floor = parent()->parent()->find_below<Visual>("Floor"))
+        floor->set_layers(LAYER_FLOOR);
+}
+
+void ViewLighting::build_backdrop() {
+    auto* window = parent()->parent()->find<SpaceNode>("WindowUnit");
+    Node* model = window ? window->find("Model") : nullptr;
+    if (!model)
+        return;
+    const Box hole = bounds_below(*model, window->transform().inverse()).grown(0.005f);
+    const float left = hole.min.x, right = hole.max.x, low = hole.min.y, high = hole.max.y;
+    const float z = hole.min.z - 0.055f;
+    Surface s;
+    const auto close_off = [&](Vec2 from, Vec2 to) {
+        const auto a = static_cast<std::uint32_t>(s.positions.size());
+        s.positions.insert(
+            s.positions.end(),
+            {{from.x, from.y, z}, {to.x, from.y, z}, {to.x, to.y, z}, {from.x, to.y, z}});
+        s.indices.insert(s.indices.end(), {a, a + 1, a + 2, a, a + 2, a + 3});
+    };
+    close_off({-30, -20}, {left, 30});
+    close_off({right, -20}, {30, 30});
+    close_off({left, -20}, {right, low});
+    close_off({left, high}, {right, 30});
+    s.make_normals();
+    s.material = Material::plain(BACKDROP, {.faces = Faces::BOTH, .unshaded = true});
+    auto mesh = std::make_shared<Mesh>();
+    mesh->surfaces.push_back(std::move(s));
+    mesh->changed();
+    auto& backdrop = window->make<MeshNode>("WindowFocusBackdrop");
+    backdrop.set_mesh(std::move(mesh));
+    backdrop.set_casts_shadow(false);
+    backdrop.set_visible(false);
+    backdrop_ = &backdrop;
+}
+
+void ViewLighting::set_mood(const Look::Room& room, const Look::Paint& paint, Color behind) {
+    room_ = room;
+    paint_ = paint;
+    behind_ = behind;
+    apply();
+}
+
+void ViewLighting::set_sun(Quat rotation, float size_deg) {
+    sun_.set_transform(Transform(rotation, {}));
+    sun_.size_deg = size_deg;
+}
+
+void ViewLighting::set_window_focus(bool on) {
+    if (transition_)
+        transition_->stop();
+    if (on && backdrop_)
+        backdrop_->set_visible(true);
+    transition_ = tween();
+    transition_->run(FOCUS_S, Ease::sine_in_out, [this, from = focus_, on](float t) {
+        focus_ = lerp(from, on ? 1.0f : 0.0f, t);
+        apply();
+    });
+    if (!on)
+        transition_->call([this] {
+            if (backdrop_)
+                backdrop_->set_visible(false);
+        });
+}
+
+void ViewLighting::apply() {
+    const auto left = [this](float share) { return lerp(1.0f, share, focus_); };
+    Environment& e = environment_.environment;
+    e.painted = paint_.light;
+    e.painted.fill = paint_.light.fill * left(FOCUS_FILL / FOCUS_AMBIENT);
+    e.ambient_energy = left(FOCUS_AMBIENT);
+    e.background = behind_;
+    e.exposure = paint_.exposure;
+    e.glow_intensity = paint_.glow;
+    e.glow_threshold = paint_.glow_from;
+    e.dark_tint = paint_.dark_tint;
+    e.light_tint = paint_.light_tint;
+    sun_.color = room_.sun_color;
+    sun_.energy = room_.sun * SUN_UNIT * left(FOCUS_SUN);
+    desk_bounce_.color = room_.sun_color;
+    desk_bounce_.energy = paint_.desk_bounce * left(FOCUS_AMBIENT);
+    desk_bounce_.set_visible(desk_bounce_.energy > 0.0f);
+}
+
+LightingRig::LightingRig() : SpaceNode("LightingRig") {
+    auto& environment = make<EnvironmentNode>("WorldEnvironment");
+    auto& sun = make<SunLight>("WindowLight");
+    // The sunlit desk throws its colour back at the fronts of things.
+    auto& bounce = make<PointLight>("DeskBounce");
+    bounce.set_position({0.35f, 0.743f, 0.50f});
+    bounce.range = 2.2f;
+    view = &add(std::make_unique<ViewLighting>(environment, sun, bounce));
+    story = &add(std::make_unique<LightStory>(sun));
+    room_lights = &add(std::make_unique<RoomLights>());
+    crow_key = &add(std::make_unique<CrowKey>());
+    add(std::make_unique<Candles>());
+    show(Presets::shared().compose(DayPhase::DAY, Weather::CLEAR_SKY, 960.0));
+}
+
+void LightingRig::show(const Look& look) {
+    const Vec3 deg = look.room.sun_rot;
+    show(look, Quat::from_euler({radians(deg.x), radians(deg.y), radians(deg.z)}), CLEAR_SUN_DEG);
+}
+
+void LightingRig::show(const Look& look, Quat sun, float sun_size_deg) {
+    const Parameter* horizon = value_of(look.sky, "horizon");
+    const Color* behind = horizon ? std::get_if<Color>(horizon) : nullptr;
+    view->set_sun(sun, sun_size_deg);
+    view->set_mood(look.room, look.paint, behind ? *behind : WHITE);
+    story->apply_room(look.room);
+    crow_key->apply_room(look.room);
+}

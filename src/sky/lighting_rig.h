@@ -1,0 +1,54 @@
+#pragma once
+
+#include "platform/space/environment.h"
+#include "platform/space/light.h"
+#include "room/room_neighbours.h"
+#include "sky/presets.h"
+
+class CrowKey;
+class LightStory;
+class RoomLights;
+
+// `ViewLighting`: the light that falls in from outside and what the painted room makes of it.
+// While the player looks out of the window, the room steps back into the dark.
+class ViewLighting final : public Node, public ViewLight {
+public:
+    ViewLighting(EnvironmentNode& environment, SunLight& sun, PointLight& desk_bounce);
+
+    void set_mood(const Look::Room& room, const Look::Paint& paint, Color behind);
+    void set_sun(Quat rotation, float size_deg);
+    void set_window_focus(bool on) override;
+    [[nodiscard]] const SunLight& sun() const { return sun_; }
+
+protected:
+    void ready() override;
+
+private:
+    void build_backdrop();
+    void apply();
+
+    EnvironmentNode& environment_;
+    SunLight& sun_;
+    PointLight& desk_bounce_;
+    Look::Room room_;
+    Look::Paint paint_;
+    Color behind_;
+    Ref<Node> backdrop_;  // closes all but the window
+    float focus_ = 0.0f;
+    std::shared_ptr<Tween> transition_;
+};
+
+// All light in the room. `Atmosphere` tells it the look of the hour.
+class LightingRig final : public SpaceNode {
+public:
+    LightingRig();
+
+    // Everything at once; `sun` turns the key light elsewhere than the look does.
+    void show(const Look& look);
+    void show(const Look& look, Quat sun, float sun_size_deg);
+
+    ViewLighting* view = nullptr;
+    LightStory* story = nullptr;
+    RoomLights* room_lights = nullptr;
+    CrowKey* crow_key = nullptr;
+};

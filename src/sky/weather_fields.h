@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/base/random.h"
+#include "platform/space/batch_node.h"
+
+// What falls and floats outdoors: drops, flakes, curtains of heavy rain, and motes in the sun.
+class WeatherFields {
+public:
+    struct Air {
+        float rain = 0.0f, snow = 0.0f, heavy = 0.0f;  // heavy: of the rain that falls
+        float wind = 1.0f;
+        double storm_clock = 0.0;
+        float camera_z = 1.8f;
+        float night = 0.0f;
+    };
+
+    // Adds everything below `into`, and the materials that follow the weather to `live`.
+    void build(Node& into, Random& random, bool low_quality, std::vector<MaterialRef>& live);
+    void show(const Air& air);
+    void set_flash(float flash);
+
+    BatchNode *rain = nullptr, *snow = nullptr, *motes = nullptr;
+    std::vector<MeshNode*> rain_sheets;  // nearest first
+
+private:
+    MaterialRef rain_look_, snow_look_;
+    std::vector<MaterialRef> sheet_looks_;
+};

@@ -1,0 +1,123 @@
+// Draws the room as the player sees it at many hours and in many weathers:
+//
+//     skies OUT.png [hours=5:10,7:40,13,17:50,23] [weather=clear,overcast,rain,storm,snow]
+//
+// Hours run across, weathers down. size=160 is the width of one picture, shape=2.17 its height
+// beside that (0.46: a phone that lies). lights=1 turns the room's lights on; at=x,y,z and
+// to=x,y,z place the eye elsewhere, fov=50 is its lens. columns=12 breaks the rows.
+
+#include <algorithm>
+#include <cstdio>
+
+#include "platform/base/image.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/arguments.h"
+#include "platform/device/clock.h"
+#include "platform/device/window.h"
+#include "platform/render/screen_image.h"
+#include "platform/render/space_renderer.h"
+#include "platform/space/camera.h"
+#include "platform/tree/scene_tree.h"
+#include "scenes/main_scene.h"
+#include "sky/lighting_rig.h"
+#include "sky/outside_vista.h"
+#include "sky/room_lights.h"
+#include "sky/sky_clock.h"
+#include "support/film.h"
+
+namespace {
+
+std::vector<std::string> parts_of(const std::string& text, char between) {
+    const auto parts = split(text, between);
+    return {parts.begin(), parts.end()};
+}
+
+float minutes_of(const std::string& text) {
+    const auto parts = parts_of(text, ':');
+    return std::stof(parts[0]) * 60.0f + (parts.size() > 1 ? std::stof(parts[1]) : 0.0f);
+}
+
+Vec3 point(const std::string& text) {
+    const auto parts = parts_of(text, ',');
+    return {std::stof(parts[0]), std::stof(parts[1]), std::stof(parts[2])};
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    FilmWords film(count, words);
+    auto& [names, options] = film;
+    if (names.empty()) {
+        std::fprintf(stderr, "skies OUT.png [hours=7:40,13] [weather=clear,rain,storm] ...\n");
+        return 2;
+    }
+    Arguments given;
+    given.tool_run = true;
+    given.user_dir = "/tmp/mossglade_skies";
+    given.user = {"--qa"};
+    if (film.number("shape", 2.17f) > 1.4f)
+        given.user.push_back("--portrait");
+    set_arguments(given);
+    Clock::start({.by_frames = true, .set_start = true, .start_unix = 1780200000.0});
+    const auto text = [&](const char* key, const char* otherwise) {
+        return options.contains(key) ? options[key] : std::string(otherwise);
+    };
+    const auto hours =
+        parts_of(text("hours", "5:10,6,7:40,10,13,16:20,17:50,18:45,19:40,20:45,23,3:30"), ',');
+    const auto weathers = parts_of(text("weather", "clear"), ',');
+    const int width = static_cast<int>(film.number("size", 160.0f));
+    const int height = static_cast<int>(static_cast<float>(width) * film.number("shape", 2.17f));
+    const Vec2 view{static_cast<float>(width), static_cast<float>(height)};
+    Window window;
+    if (const std::string problem = window.open("skies", view, true); !problem.empty()) {
+        std::fprintf(stderr, "%s\n", problem.c_str());
+        return 1;
+    }
+
+    SceneTree tree;
+    tree.root().make<CanvasStage>("CanvasStage");
+    tree.resize(view, view);
+    Node& room = tree.root().add(make_main_scene());
+    const auto run = [&](int frames) {
+        for (int frame = 0; frame < frames; ++frame) {
+            Clock::advance(1.0 / 30);
+            tree.frame(1.0 / 30);
+        }
+    };
+    run(40);
+    auto& sky = *room.find<SkyClock>("SkyClock");
+    auto& outside = *room.find<OutsideVista>("OutsideVista");
+    if (options.contains("lights"))
+        room.find<LightingRig>("LightingRig")->room_lights->toggle();
+    if (options.contains("at")) {
+        auto& camera = room.make<Camera>("Eye");
+        camera.set_transform(
+            Transform::looking_at(point(options["at"]), point(text("to", "0,1.2,-3"))));
+        camera.fov_deg = film.number("fov", 50.0f);
+        camera.make_current();
+    }
+
+    TextureStore textures;
+    SpaceRenderer space(textures);
+    const int all = static_cast<int>(hours.size() * weathers.size());
+    const int columns =
+        std::min(all, static_cast<int>(film.number("columns", static_cast<float>(hours.size()))));
+    Image sheet(width * columns, height * ((all + columns - 1) / columns));
+    int picture = 0;
+    for (const std::string& weather : weathers) {
+        const bool storm = weather == "storm";
+        outside.set_heavy_rain(storm ? 1.0f : 0.0f, true);
+        for (const std::string& hour : hours) {
+            sky.set_preview(static_cast<double>(minutes_of(hour)), {2026, 6, 10});
+            sky.set_wish(storm ? Weather::RAIN : weather_named(weather), true);
+            run(100);  // sashes and lamps need a moment
+            space.draw(SpaceWorld::main(tree), {0, width, height, false, false}, tree.time());
+            paste(read_screen(width, height), sheet, picture % columns * width,
+                  picture / columns * height);
+            ++picture;
+        }
+    }
+    return save_png(sheet, names[0]) ? 0 : 1;
+}
