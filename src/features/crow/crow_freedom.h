@@ -59,7 +59,7 @@ struct CrowRules {
                                      IN_NEST | FOCUS | TALKS | PLACING | AWAY},
         {CrowWish::WATCH, MOVES | SLEEPS | LIES | RISES | PETTED | CARRIED | TOUCHED | STAGED |
                               IN_NEST | FOCUS_BEGINS | TALKS | AWAY},
-        {CrowWish::MUSIC,
-         SLEEPS | RISES | PETTED | CARRIED | WATCHES | FOCUS | TALKS | PLACING | COVERED | AWAY},
+        {CrowWish::MUSIC, SLEEPS | RISES | PETTED | CARRIED | STAGED | WATCHES | FOCUS | TALKS |
+                              PLACING | COVERED | AWAY},
     };
 };

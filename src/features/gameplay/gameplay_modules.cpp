@@ -19,6 +19,7 @@
 #include "features/gameplay/world_interactions.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/plant_care.h"
+#include "features/record_player/crow_music_reaction.h"
 #include "features/record_player/record_player.h"
 #include "features/record_player/record_songs.h"
 #include "features/record_player/record_tap_handler.h"
@@ -99,6 +100,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"RecordPlayer", join_record_player},
     {"CompanionAudio", join_gameplay<CompanionAudio, &Gameplay::companion_audio>},
     {"CompanionSession", join_gameplay<CompanionSession, &Gameplay::companion_session>},
+    {"CrowMusicReaction", join_gameplay<CrowMusicReaction>},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
     {"Activities", join_gameplay<Activities>},
     {"UsageHooks", join_usage},

@@ -37,6 +37,7 @@ constexpr std::array OLD_STYLES{"jazz_1920s", "lounge_jazz",     "swing_jazz",  
 void RecordPlayer::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
     join_group(GROUP);
+    join_group(MusicSource::GROUP);
     catalog_ = RecordCatalog::load();
     style_ = saved_style();
     volume_ = volume_mark_ =
@@ -124,6 +125,25 @@ const RecordCatalog::Track* RecordPlayer::track() const {
 std::optional<double> RecordPlayer::heard_at() const {
     const bool sounds = playing_ && !busy_ && !paused_ && !suspended_ && music_->playing();
     return sounds ? std::optional(music_->position_s()) : std::nullopt;
+}
+
+std::optional<MusicSource::Beat> RecordPlayer::beat() const {
+    const auto at = heard_at();
+    const RecordCatalog::Track* now = track();
+    if (!at || !now || now->bars.size() < 2)
+        return {};
+    const std::vector<float>& bars = now->bars;
+    const auto next = std::clamp(std::ranges::upper_bound(bars, static_cast<float>(*at)),
+                                 bars.begin() + 1, bars.end() - 1);
+    const float from = *(next - 1), length = *next - from;
+    const double bar = static_cast<double>(next - 1 - bars.begin()) + (*at - from) / length;
+    const auto in_bar = static_cast<float>(now->beats_a_bar);
+    return Beat{bar * in_bar, in_bar / length, now->beats_a_bar};
+}
+
+std::optional<Vec3> RecordPlayer::listening_place() const {
+    const SpaceNode* place = visual_->anchor("CrowListen");
+    return place ? std::optional(place->global_position()) : std::nullopt;
 }
 
 // ---- what the player does

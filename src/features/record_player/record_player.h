@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "features/audio/neighbours.h"
+#include "features/record_player/music_source.h"
 #include "features/record_player/record_catalog.h"
 #include "platform/sound/sound_groups.h"
 #include "platform/space/space_node.h"
@@ -27,7 +28,7 @@ struct RecordPlayerTuning {
 
 // The turntable in the room. Each style is an album: its tracks play one after another, then the
 // arm goes home by itself. It remembers style and volume, never whether it played.
-class RecordPlayer final : public SpaceNode, public RecordMusic {
+class RecordPlayer final : public SpaceNode, public RecordMusic, public MusicSource {
 public:
     static constexpr const char* NODE = "TempRecordPlayer";
     static constexpr const char* GROUP = "record_player";
@@ -55,10 +56,13 @@ public:
     [[nodiscard]] bool paused() const { return paused_; }
     [[nodiscard]] const RecordCatalog& catalog() const { return catalog_; }
     [[nodiscard]] int style() const { return style_; }
-    [[nodiscard]] std::string style_id() const;
+    [[nodiscard]] std::string style_id() const override;
     [[nodiscard]] const RecordCatalog::Track* track() const;  // null: the style has none
     // Seconds into the track that is heard; nothing while none is.
     [[nodiscard]] std::optional<double> heard_at() const;
+    [[nodiscard]] std::optional<Beat> beat() const override;
+    [[nodiscard]] Vec3 place() const override { return global_position(); }
+    [[nodiscard]] std::optional<Vec3> listening_place() const override;
 
     void wind_down() override { stop(true); }
     void set_music_selected(bool selected) override { selected_ = selected; }
