@@ -6,7 +6,8 @@
 #include <string>
 #include <string_view>
 
-// How a mood shows in the tail and in the face. Angles in degrees, times in seconds.
+// How a mood shows in the tail, in the outline and in the face. Angles in degrees, times in
+// seconds.
 struct CrowMood {
     enum class Style {
         SWAY,   // slowly, never quite the same
@@ -24,6 +25,10 @@ struct CrowMood {
     float burst = 0.0f, rest = 0.0f;  // swinging and pausing in turn; no burst: without pause
     float arc = 0.0f;                 // sinks at the ends of its swing
     float twist = 0.0f;               // rolls with it
+    // The outline: all that is seen of a crow as small as a thumb.
+    float crest = 0.0f;    // up; flat on the head below zero
+    float head_cm = 0.0f;  // stretched up, or sunk between the shoulders
+    float lean = 0.0f;     // forward
     Style style = Style::SWAY;
     std::string_view eyes;        // shape of the open eye
     std::optional<float> closed;  // shows the smile, its arcs turned so far

@@ -10,10 +10,18 @@
 #include "platform/figure/skeleton.h"
 #include "ui/dev_tools.h"
 
+namespace {
+
+constexpr float OUTLINE_RATE = 7.0f;  // a second
+
+}  // namespace
+
 void CrowTailWagModifier::setup(CrowAnimator& animator) {
     animator_ = &animator;
     if (const Skeleton* skeleton = this->skeleton())
-        tail_ = skeleton->rig().find("tail");
+        for (const auto& [bone, name] : {std::pair{&tail_, "tail"}, std::pair{&crest_, "crest"},
+                                         std::pair{&head_, "head"}, std::pair{&body_, "body"}})
+            *bone = skeleton->rig().find(name);
     CrowMood::load_tuned();
     if (DevTools::available())
         register_crow_mood_page(*this);
@@ -41,6 +49,7 @@ void CrowTailWagModifier::process(double dt) {
     }
     choose_mood();
     ease_motion();
+    ease_outline();
     run_bursts();
     follow_body();
     if (animator_ && !animator_->face_held()) {
@@ -73,6 +82,29 @@ void CrowTailWagModifier::ease_motion() {
     phase_ = std::fmod(phase_ + dt_ / std::max(shown_.period, 0.05f), 1.0f);
     flick_s_ += dt_;
     jolt_s_ += dt_;
+}
+
+// A clip with a mood of its own shows it with the whole body already.
+void CrowTailWagModifier::ease_outline() {
+    const bool own = animator_ && CrowMood::for_clip(animator_->current()) != "calm";
+    const float share = own || (animator_ && animator_->is_carried()) ? 0.0f : 1.0f;
+    const float k = smooth_weight(OUTLINE_RATE, dt_);
+    outline_.crest = lerp(outline_.crest, spec_.crest * share, k);
+    outline_.head = lerp(outline_.head, 0.01f * spec_.head_cm * share, k);
+    outline_.lean = lerp(outline_.lean, spec_.lean * share, k);
+}
+
+void CrowTailWagModifier::bend_outline(RigPose& pose) const {
+    constexpr Vec3 LEFT{1.0f, 0.0f, 0.0f};
+    if (crest_ < 0 || head_ < 0 || body_ < 0)
+        return;
+    const auto nod = [](float deg) { return Quat::axis_angle(LEFT, radians(deg)); };
+    pose.turn(body_, nod(outline_.lean));
+    pose.turn(head_, nod(-0.6f * outline_.lean));  // it still looks where it looked
+    Transform head = pose.at(head_);
+    head.origin += pose.at(body_).basis.y.normalized() * outline_.head;
+    pose.place(head_, head);
+    pose.turn(crest_, nod(outline_.crest));
 }
 
 void CrowTailWagModifier::run_bursts() {
@@ -165,6 +197,7 @@ float CrowTailWagModifier::swing_now() {
 }
 
 void CrowTailWagModifier::modify(RigPose& pose) {
+    bend_outline(pose);
     if (tail_ < 0)
         return;
     const int above = pose.rig()[tail_].parent;

@@ -9,7 +9,8 @@
 
 class CrowAnimator;
 
-// The crow's mood: what its tail does on top of the clip, and which face goes with it. The mood is
+// The crow's mood: what its tail, its crest and its back do on top of the clip, and which face goes
+// with it. The mood is
 // that of the clip being played, unless somebody has asked for another one for a while.
 class CrowTailWagModifier final : public PoseModifier {
 public:
@@ -30,12 +31,14 @@ private:
     void ease_motion();
     void run_bursts();
     void follow_body();
+    void ease_outline();
+    void bend_outline(RigPose& pose) const;
     void show_eyes();
     void show_face();
     [[nodiscard]] float swing_now();  // -1 to 1
 
     CrowAnimator* animator_ = nullptr;
-    int tail_ = -1;
+    int tail_ = -1, crest_ = -1, head_ = -1, body_ = -1;
     float dt_ = 1.0f / 60.0f;
     double time_ = 0.0;
 
@@ -43,6 +46,9 @@ private:
     float asked_left_s_ = 0.0f;
     CrowMood spec_ = CrowMood::spec("calm");
     CrowMood shown_{.period = 3.4f, .arc = 0.3f, .twist = 0.25f};  // eases after it
+    struct Outline {  // degrees up, metres up, degrees forward
+        float crest = 0.0f, head = 0.0f, lean = 0.0f;
+    } outline_;
     float amount_ = 0.0f;
     struct Bend {  // of the tail, radians
         float swing = 0.0f, lift = 0.0f;
