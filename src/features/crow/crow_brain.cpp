@@ -70,6 +70,7 @@ CrowLifeSettings::Range CrowBrain::idle_duration() const {
 }
 
 void CrowBrain::notice_user() {
+    awake_until_ = elapsed + actor_->config.awake_s;
     left = std::max(left, WAIT_S);
     if (!actor_->is_moving() && !actor_->is_sleeping() && !actor_->is_waking())
         activity.clear();
@@ -136,12 +137,39 @@ float CrowBrain::score(const CrowLifeSettings::Weight& option, bool quiet_time) 
     return drawn * (quiet ? 2.0f : 0.7f);
 }
 
+DayPhase CrowBrain::time_of_day() const {
+    const auto* sky = actor_->world().find<SkyClock>("SkyClock");
+    return sky ? sky->state().time : DayPhase::DAY;
+}
+
+bool CrowBrain::fits_in(const std::string& id) const {
+    if (!calm)
+        return true;
+    const auto rests = [](std::string_view what) { return what == "idle" || what == "sit"; };
+    if (id == "wander" || id == "visit")
+        return elapsed >= settled_until_;
+    return rests(id) || last_activity.empty() || rests(last_activity);
+}
+
+// At night it sleeps, and without long stays it still has its places for the hour.
+bool CrowBrain::follow_habit() {
+    if (!calm)
+        return false;
+    if (time_of_day() == DayPhase::NIGHT && elapsed >= awake_until_ && start_activity("nap")) {
+        left = random_time(actor_->config.night_duration);
+        return true;
+    }
+    return !tend() && elapsed >= settled_until_ && start_activity("visit") && !activity.empty() &&
+           activity != "idle";
+}
+
 void CrowBrain::choose_activity() {
     if (LongStays* stays = tend(); stays && actor_->activity_allowed("tend") &&
                                    stays->wants_suggested() && start_activity("tend"))
         return;
-    const auto* sky = actor_->world().find<SkyClock>("SkyClock");
-    const DayPhase time = sky ? sky->state().time : DayPhase::DAY;
+    if (follow_habit())
+        return;
+    const DayPhase time = time_of_day();
     const bool quiet_time = time == DayPhase::NIGHT || time == DayPhase::EVENING;
 
     struct Option {
@@ -152,7 +180,7 @@ void CrowBrain::choose_activity() {
     for (const CrowLifeSettings::Weight& option : weights()) {
         const std::string& id = option.activity;
         const auto cooldown = cooldowns.find(id);
-        if (option.weight <= 0.0f || !actor_->activity_allowed(id) ||
+        if (option.weight <= 0.0f || !actor_->activity_allowed(id) || !fits_in(id) ||
             (id == last_activity && id != "idle") ||
             (cooldown != cooldowns.end() && cooldown->second > elapsed))
             continue;
@@ -212,6 +240,7 @@ bool CrowBrain::start_activity(std::string_view wanted) {
     }
     if (id == "nap") {
         left = random_time(actor_->config.nap_duration);
+        cooldowns[id] = elapsed + actor_->config.nap_gap;
         return actor_->request_sleep();
     }
     if (actor_->has_clip(id)) {  // a small thing that is just this clip
@@ -249,7 +278,12 @@ std::vector<CrowSpot*> CrowBrain::places_to_go(bool far) const {
 
 bool CrowBrain::go_somewhere(bool far) {
     std::vector<CrowSpot*> places = places_to_go(far);
-    random_.shuffle(places);
+    const std::string_view time = name_of(time_of_day());
+    std::vector<std::pair<float, CrowSpot*>> wishes;
+    for (CrowSpot* spot : places)
+        wishes.emplace_back(actor_->config.liking(time, spot->spot_id) * random_.unit(), spot);
+    std::ranges::sort(wishes, std::greater{}, &std::pair<float, CrowSpot*>::first);
+    std::ranges::transform(wishes, places.begin(), &std::pair<float, CrowSpot*>::second);
     // By itself it only goes where a way leads round the furniture.
     const auto reachable = std::ranges::find_if(places, [&](const CrowSpot* spot) {
         return actor_->locomotion->choose_kind(actor_->position(), spot->global_position(),
@@ -290,6 +324,7 @@ void CrowBrain::arrived() {
             if (current_spot != goal)
                 spots_->release(current_spot);
             current_spot = goal;
+            settled_until_ = elapsed + random_time(actor_->config.stay_duration);
         } else {
             spots_->release(goal);
         }

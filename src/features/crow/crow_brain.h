@@ -8,6 +8,7 @@
 #include "features/crow/crow_life_settings.h"
 #include "platform/base/random.h"
 #include "platform/tree/node.h"
+#include "sky/sky_state.h"
 
 class CrowBehavior;
 class CrowSpot;
@@ -60,6 +61,10 @@ protected:
 private:
     void arrived();
     bool nap(float dt);
+    [[nodiscard]] DayPhase time_of_day() const;
+    // In calm life it stays for minutes and rests between two small things.
+    [[nodiscard]] bool fits_in(const std::string& activity) const;
+    bool follow_habit();
     void track_stay(double dt);
     bool go_somewhere(bool far);
     [[nodiscard]] std::vector<CrowSpot*> places_to_go(bool far) const;
@@ -74,6 +79,7 @@ private:
     Random random_;
     std::map<std::string, double, std::less<>> spot_cooldowns_;
     std::string destination_spot_;
+    double settled_until_ = 0.0, awake_until_ = 0.0;  // its own time
     double last_save_ = -100.0;
     Stay stay_;
     bool staying_ = false;

@@ -43,6 +43,13 @@ float CrowLifeSettings::Range::draw(Random& random) const {
     return from + (to - from) * std::pow(random.unit(), 1.6f);
 }
 
+float CrowLifeSettings::liking(std::string_view time, const std::string& spot) const {
+    const auto hour = likes.find(time);
+    const auto found = hour == likes.end() ? std::map<std::string, float>::const_iterator{}
+                                           : hour->second.find(spot);
+    return hour == likes.end() || found == hour->second.end() ? 1.0f : found->second;
+}
+
 CrowLifeSettings CrowLifeSettings::from(const Json& file) {
     CrowLifeSettings s;
     read(file["action_gap"], s.action_gap);
@@ -50,6 +57,10 @@ CrowLifeSettings CrowLifeSettings::from(const Json& file) {
     read(file["idle_duration"], s.idle_duration);
     read(file["calm_idle_duration"], s.calm_idle_duration);
     read(file["nap_duration"], s.nap_duration);
+    read(file["night_duration"], s.night_duration);
+    read(file["stay_duration"], s.stay_duration);
+    read(file["nap_gap"], s.nap_gap);
+    read(file["awake_s"], s.awake_s);
     read(file["attention_gap"], s.attention_gap);
     read(file["attention_duration"], s.attention_duration);
     read(file["activity_cooldown"], s.activity_cooldown);
@@ -65,6 +76,9 @@ CrowLifeSettings CrowLifeSettings::from(const Json& file) {
                     static_cast<int>(small[1].to_int(s.calm_small.second))};
     for (const Json& json : file["perches"].items())
         s.perches.push_back(perch(json));
+    for (const Json::Entry& time : file["likes"].entries())
+        for (const Json::Entry& spot : time.value.entries())
+            s.likes[time.key][spot.key] = spot.value.to_float();
     return s;
 }
 

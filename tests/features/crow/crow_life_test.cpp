@@ -43,6 +43,7 @@ protected:
         for (int i = 0; i < 30; ++i)
             tree.frame(1.0 / 30);
         crow = room->find<Gameplay>("Gameplay")->behavior;
+        crow->brain->calm = false;  // it goes about more than it usually would
     }
     ~CrowLife() override {
         Clock::start({});

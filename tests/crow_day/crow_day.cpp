@@ -1,0 +1,117 @@
+// Lets the crow live by itself in its room and tells what it did:
+//
+//     crow_day [hours=24] [from=6] [seed=1] [diary]
+//
+// `diary` also prints each change of place, with the time of day.
+
+#include <algorithm>
+#include <cstdio>
+#include <map>
+#include <vector>
+
+#include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/base/text.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/arguments.h"
+#include "platform/device/clock.h"
+#include "platform/tree/scene_tree.h"
+#include "scenes/main_scene.h"
+#include "sky/sky_clock.h"
+#include "support/film.h"
+
+int main(int count, char** words) {
+    FilmWords film(count, words);
+    const bool diary = std::ranges::count(film.names, "diary") > 0;
+    const int from = static_cast<int>(film.number("from", 6.0f));
+    const float hours = film.number("hours", 24.0f);
+    constexpr double DT = 0.1;
+
+    Arguments given;
+    given.tool_run = true;
+    given.user_dir = "/tmp/mossglade_day";
+    set_arguments(given);
+    constexpr double MIDNIGHT = 1781049600.0;  // 10 June 2026
+    Clock::start({.by_frames = true,
+                  .set_start = true,
+                  .start_unix = MIDNIGHT + 3600.0 * from,
+                  .set_zone = true});
+    SceneTree tree;
+    tree.root().make<CanvasStage>("CanvasStage");
+    tree.resize({900, 1950}, {900, 1950});
+    Node& room = tree.root().add(make_main_scene());
+    const auto run = [&] {
+        Clock::advance(DT);
+        tree.frame(DT);
+    };
+    for (int frame = 0; frame < 30; ++frame)
+        run();
+    CrowBehavior& crow = *room.find<Gameplay>("Gameplay")->behavior;
+    const auto* sky = room.find<SkyClock>("SkyClock");
+
+    struct Stay {
+        std::string where;
+        float seconds;
+    };
+    std::vector<Stay> stays;
+    std::map<std::string, int> activities, clips;
+    std::map<std::string, std::map<std::string, float>> places;  // by time of day
+    std::map<std::string, float> asleep, awake;
+    std::string activity, clip;
+    float still_s = 0.0f;
+    for (double t = 0.0; t < hours * 3600.0; t += DT) {
+        run();
+        const std::string phase(sky ? name_of(sky->state().time) : "day");
+        const CrowBrain::Stay stay = crow.brain->stay_info();
+        const std::string where = !stay.spot_id.empty()       ? stay.spot_id
+                                  : !stay.near_object.empty() ? "by " + stay.near_object
+                                                              : "elsewhere";
+        if (crow.is_moving()) {
+            if (still_s > 5.0f)
+                stays.push_back({where, still_s});
+            still_s = 0.0f;
+        } else {
+            if (diary && still_s == 0.0f)
+                std::printf("%05.2f %-8s %-22s %s\n", std::fmod(from + t / 3600.0, 24.0),
+                            phase.c_str(), where.c_str(), crow.brain->activity.c_str());
+            still_s += static_cast<float>(DT);
+            places[phase][where] += static_cast<float>(DT);
+        }
+        (crow.is_sleeping() ? asleep : awake)[phase] += static_cast<float>(DT);
+        if (crow.brain->activity != activity)
+            ++activities[activity = crow.brain->activity];
+        if (crow.animator->current() != clip)
+            ++clips[clip = crow.animator->current()];
+    }
+    std::vector<float> lengths;
+    for (const Stay& stay : stays)
+        lengths.push_back(stay.seconds);
+    std::ranges::sort(lengths);
+    if (lengths.empty())
+        lengths.push_back(still_s);
+    std::printf("%.1f changes of place an hour; median stay %.0f s, longest %.1f min\n",
+                static_cast<float>(stays.size()) / hours, lengths[lengths.size() / 2],
+                lengths.back() / 60.0f);
+    for (const auto& [phase, there] : places) {
+        float total = 0.0f;
+        for (const auto& [where, seconds] : there)
+            total += seconds;
+        std::printf("%-8s asleep %2.0f %%:", phase.c_str(),
+                    100.0f * asleep[phase] / (asleep[phase] + awake[phase]));
+        std::vector<std::pair<float, std::string>> order;
+        for (const auto& [where, seconds] : there)
+            order.emplace_back(seconds, where);
+        std::ranges::sort(order, std::greater{});
+        for (std::size_t i = 0; i < std::min<std::size_t>(order.size(), 6); ++i)
+            std::printf("  %s %.0f %%", order[i].second.c_str(), 100.0f * order[i].first / total);
+        std::printf("\n");
+    }
+    std::printf("activities:");
+    for (const auto& [id, times] : activities)
+        std::printf(" %s %d", id.empty() ? "-" : id.c_str(), times);
+    std::printf("\nclips: %zu different\n", clips.size());
+    return 0;
+}
