@@ -6,7 +6,6 @@
 #include "platform/device/folders.h"
 #include "platform/device/system_info.h"
 #include "platform/tree/scene_tree.h"
-#include "ui/dev_tools.h"
 
 bool Trial::assume_no_dev_tools = false;
 
@@ -23,7 +22,6 @@ void choose(const std::string& kind) {
 }
 
 void reload(SceneTree* tree) {
-    DevTools::close_panel();
     if (tree && tree->current_scene())
         tree->reload_scene();
 }
@@ -71,7 +69,7 @@ void Trial::leave(SceneTree* tree) {
 }
 
 bool Trial::leave_if_unreachable() {
-    if (!active() || (DevTools::available() && !assume_no_dev_tools))
+    if (!active() || !assume_no_dev_tools)  // it is only active where there are such tools
         return false;
     choose(PLAYER);
     clear();

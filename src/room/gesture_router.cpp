@@ -9,6 +9,7 @@
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/camera_views.h"
+#include "room/placing.h"
 #include "room/room_gestures.h"
 
 namespace {
@@ -71,9 +72,9 @@ RoomGestures* GestureRouter::room() const {
     return host ? host->room_gestures() : nullptr;
 }
 
-PlacementGestures* GestureRouter::placement() const {
-    auto* placement = parent()->find<PlacementGestures>("Placement");
-    return placement && placement->active() ? placement : nullptr;
+Placing* GestureRouter::placement() const {
+    auto* placement = parent()->find<Placing>(Placing::NODE);
+    return placement && placement->active ? placement : nullptr;
 }
 
 CameraRig* GestureRouter::rig() const {
@@ -181,7 +182,7 @@ bool GestureRouter::close_pointer(bool cancelled, Vec2 point) {
 }
 
 void GestureRouter::drag(Vec2 point, Vec2 movement) {
-    if (PlacementGestures* item = placement())
+    if (Placing* item = placement())
         item->move_screen(point);
     else
         pull_or_turn(point, movement);
@@ -196,7 +197,7 @@ void GestureRouter::pull_or_turn(Vec2 point, Vec2 movement) {
 }
 
 void GestureRouter::deliver_tap(Vec2 point) {
-    if (PlacementGestures* item = placement()) {
+    if (Placing* item = placement()) {
         item->move_screen(point);
         return;
     }
@@ -354,7 +355,7 @@ void GestureRouter::begin_pair(int first, int second) {
     const bool free_to_choose =
         !camera || camera->mode == CameraRig::Mode::ROOM || free_view() || follow_slides();
     pair_.intent = free_to_choose ? Intent::OPEN : Intent::ZOOM;
-    if (PlacementGestures* item = placement()) {
+    if (Placing* item = placement()) {
         pair_.intent = Intent::OPEN;
         item->begin_twist();
     }
@@ -362,7 +363,7 @@ void GestureRouter::begin_pair(int first, int second) {
 
 void GestureRouter::twist(float angle) {
     // Fingers turn the way the thing turns; the screen's y points down.
-    if (PlacementGestures* item = placement())
+    if (Placing* item = placement())
         item->rotate_by(-turned_deg(pair_.last_angle, angle));
 }
 
@@ -379,7 +380,7 @@ void GestureRouter::flush_pair() {
 
     Vec2 reference = pair_.last_middle;
     if (pair_.intent == Intent::OPEN) {
-        const PlacementGestures* item = placement();
+        const Placing* item = placement();
         if (item && item->can_turn() &&
             std::abs(turned_deg(pair_.angle, angle)) > TWIST_START_DEG) {
             pair_.intent = Intent::TWIST;
@@ -453,9 +454,9 @@ void GestureRouter::mouse_motion(const InputEvent& event) {
 void GestureRouter::wheel(const InputEvent& event) {
     if (event.relative.y == 0.0f)
         return;
-    PlacementGestures* item = placement();
+    Placing* item = placement();
     if (item && item->can_turn())
-        item->rotate_by(std::copysign(PlacementGestures::SNAP_DEG, event.relative.y));
+        item->rotate_by(std::copysign(Placing::SNAP_DEG, event.relative.y));
     else if (CameraRig* camera = rig())
         camera->zoom_by(std::pow(WHEEL_FACTOR, event.relative.y));
 }

@@ -10,7 +10,7 @@
 class CameraRig;
 class FollowView;
 class FreeView;
-class PlacementGestures;
+class Placing;
 class RoomGestures;
 
 // Turns what no control on the screen took into the room's gestures: taps, drags, and pairs of
@@ -87,7 +87,7 @@ private:
     [[nodiscard]] int movers() const;
     [[nodiscard]] bool world_input_allowed() const;
     [[nodiscard]] RoomGestures* room() const;
-    [[nodiscard]] PlacementGestures* placement() const;  // only while an item is being placed
+    [[nodiscard]] Placing* placement() const;  // only while an item is being placed
     [[nodiscard]] CameraRig* rig() const;
     [[nodiscard]] FreeView* free_view() const;
     [[nodiscard]] bool follow_slides() const;

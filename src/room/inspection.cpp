@@ -12,8 +12,10 @@
 #include "room/finger_aim.h"
 #include "room/lamp_switch.h"
 #include "room/navigation_hud.h"
+#include "room/placing.h"
 #include "room/room_neighbours.h"
 #include "room/tap_feedback.h"
+#include "room/view_light.h"
 
 namespace {
 
@@ -104,8 +106,8 @@ bool Inspection::world_input_allowed() const {
 }
 
 bool Inspection::placing() const {
-    const auto* placement = parent()->find<PlacementGestures>("Placement");
-    return placement && placement->active();
+    const auto* placement = parent()->find<Placing>(Placing::NODE);
+    return placement && placement->active;
 }
 
 std::string Inspection::target_at(Vec2 screen_point) const {

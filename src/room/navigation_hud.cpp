@@ -6,6 +6,7 @@
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
+#include "room/placing.h"
 #include "room/room_neighbours.h"
 #include "ui/tokens.h"
 
@@ -77,7 +78,7 @@ void NavigationHud::bind_controller(Inspection& inspection) {
     previous->pressed.connect(&inspection, [&inspection] { inspection.navigate(-1); });
     next->pressed.connect(&inspection, [&inspection] { inspection.navigate(1); });
     move_button->pressed.connect(&inspection, [&inspection] {
-        if (auto* placement = inspection.parent()->find<ThingMover>("Placement"))
+        if (auto* placement = inspection.parent()->find<Placing>(Placing::NODE))
             placement->begin(inspection.active_id);
     });
     primary->pressed.connect(this, &NavigationHud::run_primary);

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <memory>
 #include <string>
-#include <vector>
 
 #include "platform/space/space_node.h"
 
@@ -50,13 +48,4 @@ struct PlacementSurface {
 
 private:
     [[nodiscard]] bool whole() const { return reach_min == Vec2{} && reach_max == Vec2{}; }
-};
-
-// What `Placement` tells of them.
-class PlacementSurfaces {
-public:
-    virtual ~PlacementSurfaces() = default;
-    [[nodiscard]] virtual const std::vector<std::shared_ptr<PlacementSurface>>& surfaces()
-        const = 0;
-    [[nodiscard]] virtual bool surface_available(const PlacementSurface& surface) const = 0;
 };

@@ -2,8 +2,8 @@
 
 #include "platform/base/vec.h"
 
-// What the gesture router hands the room's gestures to, and asks first. `Gameplay`, `Placement`
-// and `Inspection` offer these; each may be missing.
+// What the gesture router hands the room's gestures to, and asks first, beside `Placing`.
+// `Gameplay` and `Inspection` offer these; each may be missing.
 
 class RoomGestures {
 public:
@@ -23,18 +23,6 @@ public:
     [[nodiscard]] virtual RoomGestures* room_gestures() = 0;  // null until the room is ready
     // The player's finger holds something that should reach beyond the picture's edge.
     [[nodiscard]] virtual bool drags_past_edge() const = 0;
-};
-
-class PlacementGestures {
-public:
-    static constexpr float SNAP_DEG = 15.0f;
-
-    virtual ~PlacementGestures() = default;
-    [[nodiscard]] virtual bool active() const = 0;
-    [[nodiscard]] virtual bool can_turn() const = 0;
-    virtual void move_screen(Vec2 point) = 0;
-    virtual void begin_twist() = 0;
-    virtual void rotate_by(float degrees) = 0;
 };
 
 class TapTarget {

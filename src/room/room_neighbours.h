@@ -6,13 +6,6 @@
 
 // What looking closely at things asks of the features around it. Each may be missing.
 
-// `LightingRig/ViewLighting`
-class ViewLight {
-public:
-    virtual ~ViewLight() = default;
-    virtual void set_window_focus(bool on) = 0;  // darker inside while the player looks out
-};
-
 // What can be done with the thing in view: water it, make tea, choose a photo.
 class CloseUpTool {
 public:
@@ -38,11 +31,4 @@ class CrowMover {
 public:
     virtual ~CrowMover() = default;
     virtual void send_to(Vec3 point) = 0;
-};
-
-// `Placement`, asked to begin moving a thing.
-class ThingMover {
-public:
-    virtual ~ThingMover() = default;
-    virtual bool begin(const std::string& target_id) = 0;
 };

@@ -1,9 +1,10 @@
 #pragma once
 
-#include "room/placement_surface.h"
+#include "platform/tree/node.h"
+#include "room/placing.h"
 
 // The desk and the window sill, for a room in which nothing can be moved yet.
-class RoomSurfaces final : public Node, public PlacementSurfaces {
+class RoomSurfaces final : public Node, public Placing {
 public:
     static constexpr const char* NODE = "RoomSurfaces";
 
@@ -12,12 +13,15 @@ public:
         add("window_sill", "ledge", {0.0f, 0.903f, -1.0f}, {2.8f, 0.4f});
     }
 
-    [[nodiscard]] const std::vector<std::shared_ptr<PlacementSurface>>& surfaces() const override {
-        return surfaces_;
-    }
+    void begin(std::string) override {}
+    void move_screen(Vec2) override {}
+    [[nodiscard]] bool can_turn() const override { return false; }
+    void begin_twist() override {}
+    void rotate_by(float) override {}
     [[nodiscard]] bool surface_available(const PlacementSurface&) const override { return true; }
+
     void add_surface(PlacementSurface surface) {
-        surfaces_.push_back(std::make_shared<PlacementSurface>(std::move(surface)));
+        surfaces.push_back(std::make_shared<PlacementSurface>(std::move(surface)));
     }
 
 private:
@@ -29,6 +33,4 @@ private:
         surface.extent = extent;
         add_surface(std::move(surface));
     }
-
-    std::vector<std::shared_ptr<PlacementSurface>> surfaces_;
 };

@@ -2,7 +2,7 @@
 
 #include "platform/space/environment.h"
 #include "platform/space/light.h"
-#include "room/room_neighbours.h"
+#include "room/view_light.h"
 #include "sky/presets.h"
 
 class CrowKey;

@@ -4,7 +4,7 @@
 
 #include "core/game_session.h"
 #include "features/gameplay/gameplay.h"
-#include "features/gameplay/world_interactions.h"
+#include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
@@ -30,7 +30,7 @@ TEST(Activities, TellWhatIsNotLearnedYetAndBeginWhatIs) {
     };
     run(1);
 
-    struct Games final : Node, PlayHub {
+    struct Games final : Node, PlayTouch {
         std::string started;
         [[nodiscard]] bool active() const override { return false; }
         bool start(std::string_view game, const Json& options) override {

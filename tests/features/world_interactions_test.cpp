@@ -1,4 +1,4 @@
-#include "features/gameplay/world_interactions.h"
+#include "features/touch/world_interactions.h"
 
 #include <gtest/gtest.h>
 

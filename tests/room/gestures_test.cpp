@@ -7,6 +7,7 @@
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/room_gestures.h"
+#include "support/stage_placement.h"
 
 namespace {
 
@@ -31,19 +32,6 @@ public:
     int taps = 0, pinches = 0, ended_well = 0;
 };
 
-class Item final : public Node, public PlacementGestures {
-public:
-    bool active() const override { return placing; }
-    bool can_turn() const override { return turns; }
-    void move_screen(Vec2 point) override { at = point; }
-    void begin_twist() override {}
-    void rotate_by(float degrees) override { turned += degrees; }
-
-    bool placing = false, turns = true;
-    Vec2 at;
-    float turned = 0.0f;
-};
-
 class Gestures : public testing::Test {
 protected:
     void SetUp() override {
@@ -52,7 +40,7 @@ protected:
         Node& root = tree.root().make<Node>("Room");
         rig = &root.add(std::make_unique<CameraRig>());
         room = &root.make<Room>("Gameplay");
-        item = &root.make<Item>("Placement");
+        item = &root.make<StagePlacement>(Placing::NODE);
         router = &root.add(std::make_unique<GestureRouter>());
         frame(3);
     }
@@ -85,7 +73,7 @@ protected:
     SceneTree tree;
     CameraRig* rig = nullptr;
     Room* room = nullptr;
-    Item* item = nullptr;
+    StagePlacement* item = nullptr;
     GestureRouter* router = nullptr;
     Vec2 where[4];
 };
@@ -240,7 +228,7 @@ TEST_F(Gestures, AReleaseThatAControlTookStillEndsThePress) {
 }
 
 TEST_F(Gestures, WhatIsPlacedFollowsTheFingersTwist) {
-    item->placing = true;
+    item->active = true;
     down(0, {700, 500});
     down(1, {900, 500});
     for (int i = 0; i < 3; ++i) {  // clockwise on the screen

@@ -4,9 +4,9 @@
 
 #include "features/dialogue/word_store.h"
 #include "features/gameplay/gameplay.h"
-#include "features/gameplay/world_interactions.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 
 namespace {

@@ -6,7 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "features/audio/neighbours.h"
+#include "features/audio/music_sources.h"
+#include "features/window/opened_window.h"
 #include "platform/base/random.h"
 #include "platform/sound/sound_groups.h"
 #include "platform/tree/node.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "features/audio/effect_sounds.h"
-#include "features/audio/neighbours.h"
+#include "features/room_set/beanbag.h"
 
 struct BeanbagAudioTuning {
     double press_gap_s = 0.06;  // between two presses that are both heard

@@ -5,9 +5,12 @@
 
 #include "core/preferences.h"
 #include "features/audio/crow_sounds.h"
-#include "features/audio/neighbours.h"
+#include "features/audio/music_sources.h"
 #include "features/audio/sound_mix.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/dialogue/spoken_words.h"
+#include "features/room_set/beanbag.h"
+#include "features/sparkle/stone_sounds.h"
 #include "platform/base/text.h"
 #include "platform/sound/sound_player.h"
 #include "platform/sound/voice_pool.h"

@@ -3,7 +3,8 @@
 #include <string>
 #include <string_view>
 
-#include "features/audio/neighbours.h"
+#include "features/audio/music_sources.h"
+#include "features/dialogue/spoken_words.h"
 #include "platform/tree/node.h"
 
 // Lets one source of music sound at a time, lowers the record while the crow speaks and tells the

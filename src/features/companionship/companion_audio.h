@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "features/audio/neighbours.h"
+#include "features/audio/music_sources.h"
 #include "platform/tree/node.h"
 
 class Gameplay;

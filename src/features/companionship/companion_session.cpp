@@ -14,8 +14,8 @@
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
-#include "features/gameplay/world_interactions.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/log.h"
 #include "platform/device/arguments.h"
@@ -220,7 +220,7 @@ void CompanionSession::advance(double dt) {
     if (mode_.empty())  // that was the end of it
         return;
     if (carried_) {
-        const CrowCarry* carry = gameplay_->interactions->carry.get();
+        const CarryTouch* carry = gameplay_->interactions->carry.get();
         if ((!carry || !carry->active()) && !crow_->is_moving() && !crow_->manipulating) {
             carried_ = false;
             go_to_station();

@@ -11,13 +11,14 @@
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
-#include "features/gameplay/world_interactions.h"
 #include "features/room_set/soft_cushion.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/arguments.h"
 #include "platform/space/space_node.h"
 #include "room/inspection.h"
+#include "room/placing.h"
 #include "room/room_surfaces.h"
 
 namespace {
@@ -174,7 +175,7 @@ void NestKeeper::process(double frame_s) {
         } else if (rests && away_m() > LEFT_M) {
             move_waits_ = false;
             release();
-            if (auto* mover = gameplay_->world->find<ThingMover>("Placement"))
+            if (auto* mover = gameplay_->world->find<Placing>(Placing::NODE))
                 mover->begin(SoftCushion::ID);
         } else if (rests && move_wait_s_ > STEP_OFF_S) {
             move_waits_ = false;

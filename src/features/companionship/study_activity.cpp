@@ -6,7 +6,7 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/audio/music_coordinator.h"
-#include "features/audio/neighbours.h"
+#include "features/audio/music_sources.h"
 #include "features/companionship/companion_session.h"
 #include "features/companionship/nest_keeper.h"
 #include "features/companionship/sit_reading.h"

@@ -12,6 +12,7 @@
 #include "features/crow/crow_footing.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_stance.h"
+#include "features/crow/crow_stone_watch.h"
 #include "features/crow/crow_talk.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
@@ -20,7 +21,7 @@
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
-#include "room/room_gestures.h"
+#include "room/placing.h"
 
 namespace {
 
@@ -39,6 +40,7 @@ void CrowBehavior::bind(SpaceNode& crow_anchor, CrowAnimator& crow_animator) {
     config = CrowLifeSettings::load();
     locomotion = &add(std::make_unique<CrowLocomotion>());
     locomotion->bind(crow_anchor, crow_animator, config);
+    crow_animator.make<CrowStoneWatch>("CrowStoneWatch").setup(crow_animator);
 }
 
 void CrowBehavior::setup_life() {

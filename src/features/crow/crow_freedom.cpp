@@ -12,7 +12,7 @@
 #include "platform/space/space_node.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
-#include "room/room_gestures.h"
+#include "room/placing.h"
 
 bool CrowBehavior::free_for(CrowWish wish, std::string_view owner) const {
     const auto* rule = std::ranges::find(CrowRules::ROWS, wish, &CrowRules::Row::wish);
@@ -63,8 +63,8 @@ bool CrowBehavior::is_now(CrowNow what, std::string_view owner) const {
             return words && words->is_busy();
         }
         case PLACING: {
-            const auto* placement = world().find<PlacementGestures>("Placement");
-            return placement && placement->active();
+            const auto* placement = world().find<Placing>(Placing::NODE);
+            return placement && placement->active;
         }
         case COVERED: {
             const auto* input = world().find<InputCoordinator>("InputCoordinator");

@@ -8,7 +8,7 @@
 #include "features/crow/crow_spot.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_world.h"
-#include "room/placement_surface.h"
+#include "room/placing.h"
 #include "room/room_solids.h"
 #include "room/room_surfaces.h"
 
@@ -17,7 +17,7 @@ namespace {
 constexpr float TOUCH_M = 0.001f;  // shared room that is no collision
 const float LEVEL = std::cos(radians(25.0f));
 
-const PlacementSurfaces* surfaces_of(const Node& world) {
+const Placing* placement_of(const Node& world) {
     return CrowLanding::surfaces(world);
 }
 
@@ -34,21 +34,21 @@ bool within(Vec2 uv, Vec2 radii) {
 
 // The named surface, if the crow could stand on one like it.
 const PlacementSurface* level_surface(const Node& world, std::string_view id) {
-    const PlacementSurfaces* placement = surfaces_of(world);
+    const Placing* placement = placement_of(world);
     if (!placement)
         return nullptr;
     const auto found = std::ranges::find_if(
-        placement->surfaces(), [&](const auto& surface) { return surface->surface_id == id; });
-    if (found == placement->surfaces().end() || !placement->surface_available(**found))
+        placement->surfaces, [&](const auto& surface) { return surface->surface_id == id; });
+    if (found == placement->surfaces.end() || !placement->surface_available(**found))
         return nullptr;
     return (*found)->frame(world).n.y >= LEVEL ? found->get() : nullptr;
 }
 
 }  // namespace
 
-const PlacementSurfaces* CrowLanding::surfaces(const Node& world) {
-    const auto* placement = world.find<PlacementSurfaces>("Placement");
-    return placement ? placement : world.find<PlacementSurfaces>(RoomSurfaces::NODE);
+const Placing* CrowLanding::surfaces(const Node& world) {
+    const auto* placement = world.find<Placing>(Placing::NODE);
+    return placement ? placement : world.find<Placing>(RoomSurfaces::NODE);
 }
 
 bool CrowLanding::clear(const Node& world, const CrowBehavior& actor, Vec3 point) {
@@ -99,13 +99,13 @@ CrowLanding CrowLanding::candidate(const Node& world, const CrowBehavior& actor,
 
 CrowLanding CrowLanding::probe(const Node& world, const CrowBehavior& actor, Vec2 screen) {
     const Camera* camera = SpaceWorld::of(world).camera();
-    const PlacementSurfaces* placement = surfaces_of(world);
+    const Placing* placement = placement_of(world);
     if (!camera || !placement)
         return {};
     const Ray ray = camera->ray(screen);
     float nearest = std::numeric_limits<float>::infinity();
     CrowLanding found;
-    for (const auto& surface : placement->surfaces()) {
+    for (const auto& surface : placement->surfaces) {
         const PlacementSurface::Frame frame = surface->frame(world);
         const float slope = dot(frame.n, ray.direction);
         if (frame.n.y < LEVEL || std::abs(slope) < 0.0001f ||
@@ -181,13 +181,13 @@ void CrowLanding::register_spot(Node& world, const CrowBehavior& actor,
 
 bool CrowLanding::owns_safe_bay(const Node& world, const CrowBehavior& actor, const Node* owner,
                                 Vec3 point) {
-    const PlacementSurfaces* placement = surfaces_of(world);
+    const Placing* placement = placement_of(world);
     if (!placement || !owner_shown(as<const SpaceNode>(owner)))
         return false;
     Box body = actor.boxes().standing(point);
     body.min = body.min - Vec3{0.001f, 0.0f, 0.001f};
     body.max = body.max + Vec3{0.001f, 0.0f, 0.001f};
-    return std::ranges::any_of(placement->surfaces(), [&](const auto& surface) {
+    return std::ranges::any_of(placement->surfaces, [&](const auto& surface) {
         if (surface->support_owner.get() != owner || surface->inner_ellipse == Vec2{})
             return false;
         const PlacementSurface::Frame frame = surface->frame(world);

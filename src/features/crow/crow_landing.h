@@ -8,7 +8,7 @@
 
 class CrowBehavior;
 class Node;
-class PlacementSurfaces;
+class Placing;
 
 // Where the crow may stand, and where on the room's surfaces it may be set down. Nothing is kept:
 // furniture that has just moved counts at once.
@@ -21,7 +21,7 @@ struct CrowLanding {
 
     static constexpr const char* ID = "user.placed";  // the spot where the player has set it down
 
-    [[nodiscard]] static const PlacementSurfaces* surfaces(const Node& world);  // null: none
+    [[nodiscard]] static const Placing* surfaces(const Node& world);  // null: none
     [[nodiscard]] static bool clear(const Node& world, const CrowBehavior& actor, Vec3 point);
     [[nodiscard]] static CrowLanding candidate(const Node& world, const CrowBehavior& actor,
                                                std::string_view surface_id, Vec2 uv);

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "features/crow/crow_paths.h"
-#include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/room_set/beanbag.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"

@@ -2,10 +2,9 @@
 
 #include <algorithm>
 
-#include "features/crow/neighbours.h"
 #include "platform/base/log.h"
 #include "platform/tree/scene_tree.h"
-#include "room/room_gestures.h"
+#include "room/placing.h"
 
 void CrowSpotRegistry::entered() {
     for (Node* member : tree()->group(CrowSpot::GROUP))
@@ -50,16 +49,14 @@ CrowSpot* CrowSpotRegistry::get_spot(std::string_view id) const {
 }
 
 std::vector<CrowSpot*> CrowSpotRegistry::spots(const Filter& filter) const {
-    const auto* placement = parent() ? parent()->find("Placement") : nullptr;
-    const auto* session = as<const PlacementGestures>(placement);
-    const auto* placed =
-        session && session->active() ? as<const ThingBeingPlaced>(placement) : nullptr;
+    const auto* placement = parent() ? parent()->find<Placing>(Placing::NODE) : nullptr;
+    const bool placing = placement && placement->active;
 
     std::vector<CrowSpot*> found;
     for (const Entry& e : entries_) {
         CrowSpot* spot = e.spot.get();
         if (spot && spot->visible_in_tree() &&
-            (!placed || placed->selected_id() != spot->object_id) &&
+            (!placing || placement->selected_id != spot->object_id) &&
             (filter.surface.empty() || filter.surface == spot->surface) &&
             (filter.activity.empty() ||
              std::ranges::find(spot->activities, filter.activity) != spot->activities.end()))

@@ -5,6 +5,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/room_set/beanbag.h"
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
 #include "sky/sky_clock.h"

@@ -1,6 +1,7 @@
 #include "features/crow/crow_station_marks.h"
 
 #include "features/crow/neighbours.h"
+#include "features/room_set/beanbag.h"
 #include "platform/base/json.h"
 #include "platform/base/log.h"
 #include "platform/device/files.h"

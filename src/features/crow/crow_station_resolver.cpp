@@ -8,12 +8,13 @@
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow/neighbours.h"
+#include "features/room_set/beanbag.h"
 #include "features/room_set/open_book.h"
 #include "platform/base/numbers.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
-#include "room/placement_surface.h"
+#include "room/placing.h"
 
 namespace {
 
@@ -46,7 +47,7 @@ float view_score(Vec3 stand, Vec3 look, Vec3 eye, Vec3 here, float gap) {
     return 2.0f * seen - 0.8f * distance(here, stand) - 3.0f * gap;
 }
 
-const PlacementSurfaces* surfaces_of(const Node& world) {
+const Placing* surfaces_of(const Node& world) {
     return CrowLanding::surfaces(world);
 }
 
@@ -184,14 +185,14 @@ Box StationResolver::bounds(std::string_view id, const SpaceNode& node) const {
 }
 
 std::string StationResolver::support_of(const Box& box) const {
-    const PlacementSurfaces* placement = surfaces_of(world_);
+    const Placing* placement = surfaces_of(world_);
     if (!placement)
         return "";
     constexpr float REACH_M = 0.04f, OVERHANG_M = 0.02f;
     const Vec3 foot{box.center().x, box.min.y, box.center().z};
     float nearest = REACH_M;
     std::string found;
-    for (const auto& surface : placement->surfaces()) {
+    for (const auto& surface : placement->surfaces) {
         if (surface->surface_kind == "crow_rest" || !placement->surface_available(*surface))
             continue;
         const PlacementSurface::Frame frame = surface->frame(world_);
@@ -208,10 +209,10 @@ std::string StationResolver::support_of(const Box& box) const {
 }
 
 Vec3 StationResolver::landing(std::string_view surface_id, Vec3 point) const {
-    const PlacementSurfaces* placement = surfaces_of(world_);
+    const Placing* placement = surfaces_of(world_);
     if (!placement)
         return Vec3::none();
-    for (const auto& surface : placement->surfaces()) {
+    for (const auto& surface : placement->surfaces) {
         if (surface->surface_id != surface_id)
             continue;
         const CrowLanding found =

@@ -18,7 +18,7 @@
 #include "platform/canvas/label.h"
 #include "platform/device/clock.h"
 #include "platform/space/space_world.h"
-#include "room/room_gestures.h"
+#include "room/placing.h"
 #include "ui/tokens.h"
 
 namespace {

@@ -40,13 +40,6 @@ public:
     virtual void crow_use() = 0;
 };
 
-// `Placement`, while the player moves a thing about
-class ThingBeingPlaced {
-public:
-    virtual ~ThingBeingPlaced() = default;
-    [[nodiscard]] virtual const std::string& selected_id() const = 0;
-};
-
 // `CrowTend`, below the brain: the crow at its places of work and rest.
 class LongStays {
 public:
@@ -57,15 +50,4 @@ public:
     [[nodiscard]] virtual bool wants_suggested() const = 0;
     virtual void did_small() = 0;  // the crow has done something small in between
     virtual void set_calm(bool calm) = 0;
-};
-
-// The beanbag: group `mossglade_beanbag`.
-class Beanbag {
-public:
-    virtual ~Beanbag() = default;
-    virtual void play(const std::string& clip) = 0;  // together with the crow's
-    [[nodiscard]] virtual bool soft() const = 0;     // its bag stands in the room
-    [[nodiscard]] virtual Vec3 seat_point() const = 0;
-    virtual void rest_at(Vec3 point, float weight) = 0;  // the crow's body, every frame
-    virtual void rest_release() = 0;
 };

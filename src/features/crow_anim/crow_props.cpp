@@ -1,6 +1,5 @@
 // What the crow's animator brings along beside the body: signs in the air, tears.
 
-#include "features/crow/crow_stone_watch.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_book_from_bag.h"
 #include "features/crow_anim/crow_music_notes.h"
@@ -14,7 +13,6 @@
 
 void CrowAnimator::make_props(SpaceNode& crow) {
     make<CrowSeatPress>("CrowSeatPress").setup(*this);
-    make<CrowStoneWatch>("CrowStoneWatch").setup(*this);
     thought_bubble_ = &make<CrowThoughtBubble>("CrowThoughtBubble");
     thought_bubble_->setup(*this);
     reader_ = &make<CrowReader>("CrowReader");

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/room_set/beanbag.h"
 #include "platform/figure/skeleton.h"
 #include "platform/tree/scene_tree.h"
 

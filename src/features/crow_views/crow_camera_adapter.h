@@ -3,9 +3,9 @@
 #include <optional>
 #include <string>
 
-#include "features/gameplay/touch_neighbours.h"
 #include "platform/tree/node.h"
 #include "room/camera_rig.h"
+#include "room/touch.h"
 
 class CrowBehavior;
 class CrowFollowView;

@@ -9,10 +9,10 @@
 #include <string_view>
 #include <vector>
 
-#include "features/audio/neighbours.h"
 #include "features/dialogue/dialogue_content.h"
 #include "features/dialogue/dialogue_runner.h"
 #include "features/dialogue/speech_view.h"
+#include "features/dialogue/spoken_words.h"
 #include "platform/tree/node.h"
 #include "sky/story_calendar.h"
 

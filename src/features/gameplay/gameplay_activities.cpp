@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "features/gameplay/gameplay.h"
-#include "features/gameplay/world_interactions.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
 
 bool Gameplay::meeting_in_progress() const {
     static constexpr std::string_view TOPICS[]{"onb_meet", "s_onb_2", "s_onb_3", "s_onb_sparkle"};
@@ -15,7 +15,7 @@ bool Gameplay::end_activity() {
     if (meeting_in_progress())
         return true;
     bool ended = false, scene = false;
-    if (PlayHub* play = interactions->play.get(); play && play->active()) {
+    if (PlayTouch* play = interactions->play.get(); play && play->active()) {
         play->stop();
         ended = true;
     } else if (director->is_busy() && !interactions->focusing()) {

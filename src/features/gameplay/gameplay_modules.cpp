@@ -1,7 +1,6 @@
 #include "features/gameplay/gameplay_modules.h"
 
 #include "core/game_session.h"
-#include "core/usage_upload.h"
 #include "features/activities/activities.h"
 #include "features/audio/ambience_audio.h"
 #include "features/audio/crow_audio.h"
@@ -15,8 +14,6 @@
 #include "features/crow_anim/crow_contact_shadow.h"
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/crow_views/follow_view.h"
-#include "features/gameplay/view_taps.h"
-#include "features/gameplay/world_interactions.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/plant_care.h"
 #include "features/record_player/crow_music_reaction.h"
@@ -28,8 +25,11 @@
 #include "features/sparkle/sparkle_integration.h"
 #include "features/sparkle/stone_counter.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/view_taps.h"
+#include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "features/usage/usage_hooks.h"
+#include "features/usage/usage_upload.h"
 #include "room/inspection.h"
 #include "sky/room_environment.h"
 

@@ -5,6 +5,7 @@
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
 #include "features/sparkle/stone_counter.h"
+#include "features/touch/world_interactions.h"
 #include "platform/base/text.h"
 #include "platform/canvas/containers.h"
 #include "platform/canvas/label.h"

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "features/gameplay/touch_neighbours.h"
-#include "features/gameplay/world_interactions.h"
+#include "platform/tree/node.h"
 #include "room/room_neighbours.h"
+#include "room/touch.h"
 
 class Gameplay;
 

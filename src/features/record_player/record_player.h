@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "features/audio/neighbours.h"
+#include "features/audio/music_sources.h"
 #include "features/record_player/music_source.h"
 #include "features/record_player/record_catalog.h"
 #include "platform/sound/sound_groups.h"

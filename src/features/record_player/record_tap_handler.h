@@ -1,6 +1,6 @@
 #pragma once
 
-#include "features/gameplay/world_interactions.h"
+#include "features/touch/world_interactions.h"
 
 class Gameplay;
 class RecordPlayer;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "features/audio/neighbours.h"
 #include "platform/base/numbers.h"
 #include "platform/tree/scene_tree.h"
 

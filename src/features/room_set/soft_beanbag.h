@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "features/crow/neighbours.h"
+#include "features/room_set/beanbag.h"
 #include "platform/space/visual.h"
 
 class BeanbagSounds;

@@ -3,9 +3,9 @@
 #include <functional>
 #include <set>
 
-#include "features/gameplay/touch_neighbours.h"
 #include "features/sparkle/sparkle_fx.h"
 #include "platform/base/json.h"
+#include "room/touch.h"
 
 class Column;
 class Companionship;

@@ -7,7 +7,6 @@
 #include <string>
 #include <string_view>
 
-#include "features/gameplay/touch_neighbours.h"
 #include "features/ui/help/help_layer.h"
 #include "features/ui/page.h"
 #include "features/ui/question.h"
@@ -16,6 +15,7 @@
 #include "features/ui/room_menu.h"
 #include "features/ui/toasts.h"
 #include "platform/canvas/canvas_stage.h"
+#include "room/touch.h"
 #include "ui/sheet.h"
 
 // All that lies over the room for the player to press: its buttons, the sheet with its pages, short

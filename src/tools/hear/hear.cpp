@@ -6,8 +6,9 @@
 
 #include "features/audio/ambience_audio.h"
 #include "features/audio/crow_audio.h"
-#include "features/audio/neighbours.h"
+#include "features/audio/music_sources.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/dialogue/spoken_words.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/device/folders.h"

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/device_settings.h"
+#include "features/window/opened_window.h"
 #include "platform/device/clock.h"
 #include "platform/device/folders.h"
 #include "platform/sound/sound_player.h"

@@ -8,6 +8,7 @@
 #include "features/audio/tea_audio.h"
 #include "features/audio/watering_audio.h"
 #include "features/garden/garden_service.h"
+#include "features/window/opened_window.h"
 #include "features/window/window_signals.h"
 #include "platform/tree/scene_tree.h"
 #include "room/light_switch.h"

@@ -4,7 +4,8 @@
 #include <string>
 
 #include "core/preferences.h"
-#include "features/audio/neighbours.h"
+#include "features/audio/music_sources.h"
+#include "features/dialogue/spoken_words.h"
 #include "platform/tree/node.h"
 #include "sky/lightning.h"
 #include "sky/outside_weather.h"

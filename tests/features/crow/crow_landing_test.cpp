@@ -4,33 +4,17 @@
 #include "features/crow/crow_spot.h"
 #include "platform/base/numbers.h"
 #include "platform/space/camera.h"
-#include "room/placement_surface.h"
+#include "support/stage_placement.h"
 
 namespace {
 
-class Surfaces final : public Node, public PlacementSurfaces {
-public:
-    PlacementSurface& put(const char* id, Vec3 origin, Vec2 extent) {
-        list.push_back(std::make_shared<PlacementSurface>());
-        list.back()->surface_id = id;
-        list.back()->origin = origin;
-        list.back()->extent = extent;
-        return *list.back();
-    }
-    [[nodiscard]] const std::vector<std::shared_ptr<PlacementSurface>>& surfaces() const override {
-        return list;
-    }
-    [[nodiscard]] bool surface_available(const PlacementSurface&) const override { return true; }
-    std::vector<std::shared_ptr<PlacementSurface>> list;
-};
-
 class Landing : public CrowRoom {
 protected:
-    Landing() { surfaces = &room->make<Surfaces>("Placement"); }
+    Landing() { surfaces = &room->make<StagePlacement>(Placing::NODE); }
     [[nodiscard]] CrowLanding at(const char* id, Vec2 uv) const {
         return CrowLanding::candidate(*room, *crow, id, uv);
     }
-    Surfaces* surfaces;
+    StagePlacement* surfaces;
 };
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "features/crow/crow_stays.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
+#include "features/room_set/beanbag.h"
 #include "platform/base/log.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"

@@ -1,7 +1,7 @@
 #include "features/crow/crow_room.h"
 #include "features/crow/crow_stone_watch.h"
-#include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_seat_press.h"
+#include "features/room_set/beanbag.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "core/usage_upload.h"
+#include "features/usage/usage_upload.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,4 +1,4 @@
-#include "features/gameplay/view_taps.h"
+#include "features/touch/view_taps.h"
 
 #include "features/gameplay/gameplay.h"
 

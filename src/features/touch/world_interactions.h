@@ -3,25 +3,13 @@
 #include <string>
 #include <vector>
 
-#include "features/gameplay/touch_neighbours.h"
 #include "platform/tree/node.h"
 #include "room/room_gestures.h"
+#include "room/touch.h"
 
 class CrowBehavior;
 class CrowTouch;
 class Gameplay;
-
-// A feature that answers touches in the room by itself. It stands in the tree and joins with
-// `add_direct_handler`.
-class DirectHandler {
-public:
-    virtual ~DirectHandler() = default;
-    virtual bool tap(Vec2 /*point*/) { return false; }  // true: nobody after it hears of it
-    virtual void begin_pointer(Vec2 /*point*/) {}
-    virtual bool drag_pointer(Vec2 /*point*/) { return false; }       // true: the move is its own
-    virtual bool end_pointer(bool /*cancelled*/) { return false; }    // true: so was the press
-    [[nodiscard]] virtual bool has_pointer() const { return false; }  // while it holds a press
-};
 
 // Decides what a touch in the room means. Each one is offered in this order: to the sparkles, the
 // running game, the features that asked for it, the crow, and the room's things.
@@ -55,8 +43,8 @@ public:
 
     CrowTouch* touch = nullptr;
     Ref<CrowCamera> camera;
-    Ref<CrowCarry> carry;
-    Ref<PlayHub> play;
+    Ref<CarryTouch> carry;
+    Ref<PlayTouch> play;
     Ref<HarvestPull> harvest;
     Ref<RoomChrome> chrome;
     Ref<WindowTouch> window;

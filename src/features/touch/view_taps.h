@@ -1,6 +1,6 @@
 #pragma once
 
-#include "features/gameplay/world_interactions.h"
+#include "features/touch/world_interactions.h"
 
 // While the player looks out of the window with the crow, a tap on a thing in the room turns back
 // to it.

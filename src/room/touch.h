@@ -5,7 +5,19 @@
 #include "platform/base/json.h"
 #include "platform/base/vec.h"
 
-// Whom a touch in the room may concern. Each may be missing, and brings itself.
+// Whom a touch in the room may concern. Each may be missing, and joins `WorldInteractions` itself.
+
+// A feature that answers touches in the room by itself. It stands in the tree and joins with
+// `add_direct_handler`.
+class DirectHandler {
+public:
+    virtual ~DirectHandler() = default;
+    virtual bool tap(Vec2 /*point*/) { return false; }  // true: nobody after it hears of it
+    virtual void begin_pointer(Vec2 /*point*/) {}
+    virtual bool drag_pointer(Vec2 /*point*/) { return false; }       // true: the move is its own
+    virtual bool end_pointer(bool /*cancelled*/) { return false; }    // true: so was the press
+    [[nodiscard]] virtual bool has_pointer() const { return false; }  // while it holds a press
+};
 
 // The camera that follows the crow and comes close to it.
 class CrowCamera {
@@ -21,9 +33,9 @@ public:
 };
 
 // The player carries the crow.
-class CrowCarry {
+class CarryTouch {
 public:
-    virtual ~CrowCarry() = default;
+    virtual ~CarryTouch() = default;
     [[nodiscard]] virtual bool active() const = 0;
     virtual bool begin(Vec2 point) = 0;
     virtual void drag(Vec2 point) = 0;
@@ -40,9 +52,9 @@ public:
 };
 
 // The game that the player has with the crow.
-class PlayHub {
+class PlayTouch {
 public:
-    virtual ~PlayHub() = default;
+    virtual ~PlayTouch() = default;
     [[nodiscard]] virtual bool active() const = 0;
     virtual bool start(std::string_view game, const Json& options) = 0;
     [[nodiscard]] virtual bool finger_leads() const = 0;  // also beyond the picture's edge
