@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <ctime>
 #include <optional>
 #include <utility>
 
@@ -31,6 +32,7 @@ namespace {
 
 constexpr int BAD_SWITCH = 2;
 constexpr int HEADLESS_FPS = 60;
+constexpr int FREE_FPS = 240;  // where only the display holds frames apart: not all are shown
 constexpr std::uint64_t UNSEEN_FRAMES = 60;
 
 int refuse(const std::string& reason) {
@@ -172,6 +174,7 @@ int run_app(const std::vector<std::string>& words) {
             tree.notify(notice);
         };
         window.hear_pauses(tell);
+        const bool counts_pictures = switches.has("--count-pictures");
         bool hushed = false;
         const FrameSaver saver(switches.frames_to, switches.every);
         FramePace pace;
@@ -195,12 +198,15 @@ int run_app(const std::vector<std::string>& words) {
             for (InputEvent& event : input)
                 tree.dispatch(event);
 
-            const double dt = fixed_fps > 0 ? 1.0 / fixed_fps : pace.next(device().frame_cap());
+            const double dt =
+                fixed_fps > 0
+                    ? 1.0 / fixed_fps
+                    : pace.next(device().frame_cap() > 0 ? device().frame_cap() : FREE_FPS);
             Clock::advance(dt);
             tree.frame(dt);
             sound.update(dt);
             // Nobody sees a frame of a scripted run that is not saved; a few keep it honest.
-            const bool seen = !switches.offscreen || fixed_fps == 0 ||
+            const bool seen = !switches.offscreen || fixed_fps == 0 || counts_pictures ||
                               saver.due(tree.frame_number()) ||
                               tree.frame_number() % UNSEEN_FRAMES == 0;
             if (renderer && window.memory_short())
@@ -211,13 +217,16 @@ int run_app(const std::vector<std::string>& words) {
                 renderer.emplace();
             }
             if (!switches.headless && seen && !window.minimized()) {
-                renderer->draw(tree, device().screen().window);
+                // What the window shows already costs nothing; a picture that is saved is drawn.
+                const bool must = window.uncovered() || saver.due(tree.frame_number());
+                const bool drawn = renderer->draw(tree, device().screen().window, must);
                 if (saver.due(tree.frame_number()) &&
                     !saver.save(tree.frame_number(), device().screen().window)) {
                     log_error("A picture of the run could not be saved");
                     tree.quit(1);
                 }
-                window.present();
+                if (drawn)
+                    window.present();
                 if (tree.frame_number() == 1)
                     pace.skip();  // setting up is no part of the show
             }
@@ -230,6 +239,13 @@ int run_app(const std::vector<std::string>& words) {
         }
         exit_code = tree.exit_code();
         window.hear_pauses({});
+        if (counts_pictures && renderer) {
+            const FrameRenderer::Tally& tally = renderer->tally();
+            print_line(format("MOSSGLADE_PICTURES frames %llu shown %llu drawn %.1f cpu_s %.2f",
+                              static_cast<unsigned long long>(tally.frames),
+                              static_cast<unsigned long long>(tally.shown), tally.pictures,
+                              static_cast<double>(std::clock()) / CLOCKS_PER_SEC));
+        }
     }
     use_device(nullptr);
     return exit_code;

@@ -325,6 +325,7 @@ void Window::take(const SDL_Event& event, std::vector<InputEvent>& input,
         case SDL_WINDOWEVENT:
             if (event.window.windowID != SDL_GetWindowID(window_))
                 break;  // of a window that a resize has replaced
+            uncovered_ = true;
             if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
                 measure();
             } else if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
@@ -345,6 +346,7 @@ void Window::take(const SDL_Event& event, std::vector<InputEvent>& input,
             memory_short_ = true;
             break;
         case SDL_APP_DIDENTERFOREGROUND:
+            uncovered_ = true;
             measure();  // text may have been set larger meanwhile
             notices.push_back(Notice::resumed);
             break;

@@ -34,6 +34,9 @@ public:
     // True once after the system took the GPU's memory away: all that was drawn with is gone.
     [[nodiscard]] bool picture_lost() { return std::exchange(picture_lost_, false); }
 
+    // True once after what the window showed may have been lost: it was hidden, or has a new size.
+    [[nodiscard]] bool uncovered() { return std::exchange(uncovered_, false); }
+
     // True once after the system asked for memory.
     [[nodiscard]] bool memory_short() { return std::exchange(memory_short_, false); }
 
@@ -74,7 +77,7 @@ private:
     void* context_ = nullptr;
     Fingers fingers_;
     bool picture_lost_ = false;
-    bool memory_short_ = false;
+    bool memory_short_ = false, uncovered_ = true;
     int held_keys_ = 0;  // shift and its like
     std::function<void(Notice)> hear_pause_;
     bool pause_heard_ = false;

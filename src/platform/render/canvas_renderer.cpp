@@ -1,7 +1,9 @@
 #include "platform/render/canvas_renderer.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstring>
 
 #include "platform/canvas/glyph_atlas.h"
 
@@ -193,6 +195,48 @@ void CanvasRenderer::set_values(CanvasProgram& program, const Material& material
         glActiveTexture(GL_TEXTURE0 + unit++);
         glBindTexture(GL_TEXTURE_2D, texture);
     }
+}
+
+std::uint64_t CanvasRenderer::mark(const Canvas& canvas) {
+    std::uint64_t mark = 14695981039346656037u;
+    const auto mix = [&](std::uint64_t value) {
+        mark = (mark ^ value) * 0x9e3779b97f4a7c15u;
+        mark ^= mark >> 32;
+    };
+    const auto mix_all = [&](const auto& values) {
+        const auto* bytes = reinterpret_cast<const char*>(std::data(values));
+        const std::size_t size = std::size(values) * sizeof(*std::data(values));
+        for (std::size_t at = 0; at + 4 <= size; at += 8) {
+            std::uint64_t piece = 0;
+            std::memcpy(&piece, bytes + at, std::min<std::size_t>(8, size - at));
+            mix(piece);
+        }
+    };
+    static_assert(sizeof(Canvas::Vertex) == 28, "no gaps, or the same picture had many marks");
+    mix_all(canvas.vertices());
+    mix_all(canvas.indices());
+    for (const Canvas::Batch& batch : canvas.batches()) {
+        const Rect& clip = batch.clip.pixels;
+        mix_all(std::array{clip.position.x, clip.position.y, clip.size.x, clip.size.y,
+                           batch.clip.half.x, batch.clip.half.y, batch.control_size.x,
+                           batch.control_size.y, batch.clip.pixel});
+        mix_all(batch.clip.radius);
+        mix(std::uint64_t{batch.count} << 8 | static_cast<std::uint64_t>(batch.step));
+        mix(batch.texture ? batch.texture->id() : 0);
+        mix(textures_.revision(batch.texture));
+        if (!batch.material)
+            continue;
+        const Parameters& values = batch.material->parameters();
+        mix(batch.material->id());
+        mix(values.revision());
+        const CanvasProgram& program = program_for(batch.material.get());
+        if (program.time >= 0)
+            mix(++marks_);
+        for (const ProgramParameter& parameter : program.source.parameters)
+            if (parameter.type == ParameterType::TEXTURE)
+                mix(textures_.revision(values.texture(parameter.name)));
+    }
+    return mark;
 }
 
 void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double time_s) {

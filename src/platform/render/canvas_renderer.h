@@ -23,6 +23,9 @@ public:
 
     void draw(const Canvas& canvas, const Target& target, double time_s);
 
+    // Stays the same as long as this canvas would be drawn alike.
+    [[nodiscard]] std::uint64_t mark(const Canvas& canvas);
+
     [[nodiscard]] int draw_calls() const { return draw_calls_; }  // of the last drawing
 
 private:
@@ -54,6 +57,7 @@ private:
     int atlas_layers_ = 0;
     Picture screen_, blurred_screen_, coarse_;
     double time_s_ = 0.0;
+    std::uint64_t marks_ = 0;
     std::unordered_map<std::string, std::unique_ptr<CanvasProgram>> programs_;
     std::unordered_map<std::uint64_t, Block> blocks_;  // by material
     std::vector<Picture> groups_;                      // by depth

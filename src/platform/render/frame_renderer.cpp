@@ -13,7 +13,7 @@ constexpr std::uint64_t TIDY_EVERY = 600;  // frames
 
 }  // namespace
 
-void FrameRenderer::draw(SceneTree& tree, Vec2 pixels) {
+bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     CanvasStage* stage = CanvasStage::of(tree.root());
     if (stage)
         stage->settle();
@@ -23,27 +23,42 @@ void FrameRenderer::draw(SceneTree& tree, Vec2 pixels) {
     SpaceWorld& world = SpaceWorld::main(tree);
     const ScenePicture::Output window{
         .framebuffer = screen_buffer(), .width = width, .height = height};
+    const bool open = !world.covered && world.camera();
+    bool changed = !open;
     if (world.covered) {
         // A scripted run must not depend on how fast the machine is.
         const double time = Clock::by_frames() ? 1e9 : world.ready_slice_s;
         do
             world.getting_ready = !space_renderer_.prepare(world, window, time);
         while (world.getting_ready && world.camera() && Clock::by_frames());
-        clear_screen(BEHIND_ALL);
-    } else if (world.camera()) {
-        space_renderer_.draw(world, window, tree.time());
-    } else {
-        clear_screen(BEHIND_ALL);
+    } else if (open) {
+        changed = space_renderer_.renew(world, window, tree.time());
+        tally_.pictures += static_cast<double>(world.counts.redrawn);
     }
+    std::uint64_t mark = 0;
     if (stage) {
         canvas_.begin(tree.content_size(), pixels);
         stage->draw(canvas_);
+        mark = canvas_renderer_.mark(canvas_);
+    }
+    if (++tally_.frames % TIDY_EVERY == 0)
+        textures_.drop_unused();
+    must |= changed || mark != canvas_mark_ || pixels != shown_pixels_;
+    canvas_mark_ = mark;
+    shown_pixels_ = pixels;
+    if (!must)
+        return false;
+    ++tally_.shown;
+
+    if (open)
+        space_renderer_.show(world, window, changed);
+    else
+        clear_screen(BEHIND_ALL);
+    if (stage)
         canvas_renderer_.draw(canvas_,
                               {.framebuffer = screen_buffer(), .width = width, .height = height},
                               tree.time());
-    }
-    if (++frames_ % TIDY_EVERY == 0)
-        textures_.drop_unused();
+    return true;
 }
 
 Image FrameRenderer::take(SceneTree& tree) {

@@ -16,7 +16,16 @@ public:
     FrameRenderer() { use_picture_taker(this); }
     ~FrameRenderer() override { use_picture_taker(nullptr); }
 
-    void draw(SceneTree& tree, Vec2 pixels);
+    // False when the window shows all of it already, and nothing was drawn. `must`: what it shows
+    // may be gone.
+    bool draw(SceneTree& tree, Vec2 pixels, bool must = true);
+    // What the run has cost so far.
+    struct Tally {
+        std::uint64_t frames = 0, shown = 0;
+        double pictures = 0.0;  // whole ones that the pixels drawn of the world would make
+    };
+    [[nodiscard]] const Tally& tally() const { return tally_; }
+
     void free_memory() { textures_.drop_unused(); }
     [[nodiscard]] Image take(SceneTree& tree) override;
     [[nodiscard]] Facts facts(SceneTree& tree) const override;
@@ -28,5 +37,7 @@ private:
     SpaceRenderer space_renderer_{textures_};
     SpaceViews space_views_{textures_, space_renderer_};
     Canvas canvas_;
-    std::uint64_t frames_ = 0;
+    Tally tally_;
+    std::uint64_t canvas_mark_ = 0;
+    Vec2 shown_pixels_;
 };

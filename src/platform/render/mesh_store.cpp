@@ -163,12 +163,9 @@ void describe_vertices() {
         glEnableVertexAttribArray(i);
 }
 
-void GpuMesh::posed(const BonePalette& bones, const Transform& place,
-                    std::vector<Box>& boxes) const {
-    constexpr float ROUND = 0.05f;  // of its size may bulge out between the corners
-    boxes.clear();
-    for (std::size_t i = 0; i < corners.size(); ++i) {
-        const Corner& corner = corners[i];
+void GpuMesh::posed(const BonePalette& bones, const Transform& place, std::vector<Vec3>& to) const {
+    to.clear();
+    for (const Corner& corner : corners) {
         const float weights[4] = {corner.weights.x, corner.weights.y, corner.weights.z,
                                   corner.weights.w};
         Vec3 at;
@@ -176,9 +173,17 @@ void GpuMesh::posed(const BonePalette& bones, const Transform& place,
             if (weights[k] > 0.0f && corner.joints[k] < bones.joints.size())
                 at += (bones.joints[corner.joints[k]] * corner.at) * weights[k];
         }
+        to.push_back(place * at);
+    }
+}
+
+void GpuMesh::box_limbs(const std::vector<Vec3>& points, std::vector<Box>& boxes) {
+    constexpr float ROUND = 0.05f;  // of its size may bulge out between the corners
+    boxes.clear();
+    for (std::size_t i = 0; i < points.size(); ++i) {
         if (i % SIDES == 0)
             boxes.emplace_back();
-        boxes.back().add(place * at);
+        boxes.back().add(points[i]);
         if (i % SIDES == SIDES - 1)
             boxes.back() = boxes.back().grown(boxes.back().size().length() * ROUND);
     }

@@ -40,8 +40,9 @@ struct GpuMesh {
     };
     std::vector<Corner> corners;
 
-    // Boxes around it as it stands now, one for each joint.
-    void posed(const BonePalette& bones, const Transform& place, std::vector<Box>& boxes) const;
+    // Where the corners are now, and boxes around those of each joint.
+    void posed(const BonePalette& bones, const Transform& place, std::vector<Vec3>& to) const;
+    static void box_limbs(const std::vector<Vec3>& points, std::vector<Box>& boxes);
 };
 
 // The GPU's copies of meshes, shared by all that show them. A mesh that blend shapes bend gets a

@@ -182,17 +182,18 @@ void ScenePicture::keep(const RedrawArea::Part& part) {
     glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, done + 1);
 }
 
-void ScenePicture::finish(const Environment& look, ProgramStore& programs, const Output& output) {
+void ScenePicture::finish(const Environment& look, ProgramStore& programs, const Output& output,
+                          bool changed) {
     draw_calls_ = 0;
     glDisable(GL_BLEND);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
     glBindVertexArray(nothing_);
     const bool glow = look.glow && look.glow_intensity > 0.0f;
-    if (glow)
+    if (glow && changed)
         make_glow(look, programs);
 
-    if (size_.samples <= 1) {
+    if (size_.samples <= 1 && changed) {
         if (!smooth_.texture)
             make_layer(smooth_, size_.width, size_.height);
         const GLuint edges = programs.post("edges");

@@ -34,7 +34,9 @@ public:
         bool upside_down = false;  // a texture counts rows from above
         bool clear = false;        // what nothing covers can be seen through
     };
-    void finish(const Environment& look, ProgramStore& programs, const Output& output);
+    // `changed`: since it was last finished.
+    void finish(const Environment& look, ProgramStore& programs, const Output& output,
+                bool changed = true);
 
     [[nodiscard]] int draw_calls() const { return draw_calls_; }  // of the last finish
     [[nodiscard]] std::size_t bytes() const;

@@ -57,8 +57,10 @@ void SceneList::take_changes(SpaceWorld& world) {
         list_revision_ = world.list_revision();
         sweep(world);
     }
-    for (Visual* visual : world.take_changes())
-        waiting_.emplace_back(visual);
+    for (Visual* visual : world.take_changes()) {
+        if (std::ranges::find(waiting_, visual, &Ref<Visual>::get) == waiting_.end())
+            waiting_.emplace_back(visual);
+    }
 }
 
 Thing& SceneList::take(Visual& visual) {
@@ -68,7 +70,10 @@ Thing& SceneList::take(Visual& visual) {
         thing = things_.back().get();
         thing->visual = &visual;
     }
+    thing->touch_revision = visual.touch_revision();
     place(*thing);
+    if (thing->bones)
+        bones_[thing->bones].placed = true;
     still_.drop(*thing);
     thing->changed = true;
     thing->still_frames = 0;
@@ -103,15 +108,19 @@ bool SceneList::prepare(SpaceWorld& world, std::int64_t until_us) {
     return true;
 }
 
-void SceneList::update(SpaceWorld& world, bool time_moved) {
+void SceneList::update(SpaceWorld& world, bool time_moved, const Sight& sight) {
     changes_.clear();
     ++updates_;
     take_changes(world);
-    for (const Ref<Visual>& visual : waiting_) {
-        if (visual && visual->inside_tree())
+    std::erase_if(waiting_, [&](const Ref<Visual>& visual) {
+        if (visual && visual->inside_tree()) {
+            if (barely_moved(*visual, sight))
+                return false;  // and is asked again
             take(*visual);
-    }
-    waiting_.clear();
+        }
+        return true;
+    });
+    hold_poses(sight);
     for (const auto& thing : things_)
         update_thing(*thing);
     for (const auto& [id, material] : materials_)
@@ -180,8 +189,11 @@ void SceneList::place(Thing& thing) {
     thing.place = thing.visual->global_transform();
     thing.bounds = thing.visual->global_bounds();
     thing.limbs.clear();
-    if (const auto* node = as<const MeshNode>(thing.visual); node && node->bones() && node->mesh())
-        meshes_.get(node->mesh()).posed(*node->bones(), thing.place, thing.limbs);
+    if (const auto* node = as<const MeshNode>(thing.visual);
+        node && node->bones() && node->mesh()) {
+        meshes_.get(node->mesh()).posed(*node->bones(), thing.place, thing.points);
+        GpuMesh::box_limbs(thing.points, thing.limbs);
+    }
     if (!thing.limbs.empty()) {
         thing.bounds = {};
         for (const Box& limb : thing.limbs)
@@ -195,7 +207,9 @@ void SceneList::place(Thing& thing) {
 
 void SceneList::update_thing(Thing& thing) {
     const Visual& visual = *thing.visual;
-    const bool shown = visual.visible_in_tree() && visual.transparency() < 1.0f;
+    const auto* copies = as<const BatchNode>(&visual);
+    const bool shown = visual.visible_in_tree() && visual.transparency() < 1.0f &&
+                       (!copies || copies->count() > 0);
     if (shown != thing.shown) {
         thing.shown = shown;
         thing.changed = true;
@@ -207,7 +221,8 @@ void SceneList::update_thing(Thing& thing) {
         thing.changed = true;
     }
     if (const auto* node = as<const MeshNode>(&visual)) {
-        if (node->bones() && node->bones()->revision != thing.bones_revision) {
+        if (node->bones() && node->bones()->revision != thing.bones_revision &&
+            !bones_[node->bones().get()].held) {
             thing.bones_revision = node->bones()->revision;
             place(thing);
             thing.changed = true;
@@ -459,12 +474,49 @@ void SceneList::upload_copies(Thing& thing, const BatchNode& batch) {
     glBindVertexArray(0);
 }
 
+bool SceneList::barely_moved(const Visual& visual, const Sight& sight) const {
+    const auto known = by_visual_.find(&visual);
+    if (known == by_visual_.end() || sight.pixel == 0.0f)
+        return false;
+    const Thing& thing = *known->second;
+    if (!thing.shown || thing.bones || thing.bounds.empty() ||
+        thing.look_revision != visual.look_revision() ||
+        thing.touch_revision != visual.touch_revision() || !visual.visible_in_tree())
+        return false;
+    const Transform way = visual.global_transform() * thing.place.inverse();
+    for (int i = 0; i < 8; ++i) {
+        const Vec3 at = thing.bounds.corner(i);
+        if (distance(way * at, at) >= sight.seen_step(at))
+            return false;
+    }
+    return true;
+}
+
+void SceneList::hold_poses(const Sight& sight) {
+    for (auto& [palette, bones] : bones_)
+        bones.held = !bones.placed && sight.pixel > 0.0f;
+    static thread_local std::vector<Vec3> now;
+    for (const auto& thing : things_) {
+        const auto* node = thing->bones ? as<const MeshNode>(thing->visual) : nullptr;
+        if (!node || !thing->shown || !node->mesh() || !node->bones())
+            continue;
+        Bones& bones = bones_[node->bones().get()];
+        if (!bones.held || node->bones()->revision == thing->bones_revision)
+            continue;
+        meshes_.get(node->mesh()).posed(*node->bones(), thing->place, now);
+        bones.held = now.size() == thing->points.size() && !now.empty();
+        for (std::size_t i = 0; i < now.size() && bones.held; ++i)
+            bones.held = distance(now[i], thing->points[i]) < sight.seen_step(now[i]);
+    }
+}
+
 void SceneList::upload_bones() {
     std::erase_if(bones_, [](const auto& item) { return item.second.palette.expired(); });
     std::vector<float> rows;
     for (auto& [palette, bones] : bones_) {
-        if (bones.buffer && bones.revision == palette->revision)
+        if (bones.buffer && (bones.revision == palette->revision || bones.held))
             continue;
+        bones.placed = false;
         bones.revision = palette->revision;
         const std::size_t count = std::min(palette->joints.size(), MAX_BONES);
         rows.assign(MAX_BONES * 12, 0.0f);

@@ -32,16 +32,17 @@ struct GpuMaterial {
 struct Thing {
     Visual* visual = nullptr;
     std::uint64_t look_revision = 0, mesh_revision = 0, copies_revision = 0, shapes_revision = 0;
-    std::uint64_t bones_revision = 0, instance_revision = 0;
+    std::uint64_t bones_revision = 0, instance_revision = 0, touch_revision = 0;
     int copies_count = 0;
     Transform place;
     Box bounds;        // in the world
     bool far = false;  // belongs to the outdoors' depth range
     bool shown = false;
     bool mirrored = false;
-    bool changed = true;     // it looks different since the last picture
-    std::vector<Box> limbs;  // of a figure, which fills little of its bounds
-    std::vector<Box> drawn;  // what it covered in the last picture; none when it was not shown
+    bool changed = true;       // it looks different since the last picture
+    std::vector<Box> limbs;    // of a figure, which fills little of its bounds
+    std::vector<Vec3> points;  // what sticks out of them
+    std::vector<Box> drawn;    // what it covered in the last picture; none when it was not shown
     bool drawn_throws = false;
     bool throws = false;  // a shadow
     bool lit = false;     // may lie in one
@@ -71,6 +72,14 @@ struct Draw {
     float object[20] = {};  // what the program calls object_
 };
 
+struct Sight {
+    Vec3 eye;
+    float pixel = 0.0f;  // how wide one is at a distance of a metre; 0: every move counts
+
+    // The least way that shows at a place.
+    [[nodiscard]] float seen_step(Vec3 at) const { return 0.25f * pixel * distance(at, eye); }
+};
+
 // Everything in a world, ready to be drawn. Between frames only what the world reports as changed
 // is looked at again.
 class SceneList {
@@ -78,8 +87,9 @@ public:
     SceneList(ProgramStore& programs, MeshStore& meshes, TextureStore& textures)
         : programs_(programs), meshes_(meshes), textures_(textures) {}
 
-    // `time_moved`: programs that read the time will draw something else.
-    void update(SpaceWorld& world, bool time_moved = true);
+    // `time_moved`: programs that read the time will draw something else. What has moved by less
+    // than can be seen stays as it was drawn: breath and balance need no picture of their own.
+    void update(SpaceWorld& world, bool time_moved = true, const Sight& sight = {});
     // Uploads and compiles ahead what the next update would need, until the time is up. True when
     // nothing is left to do.
     bool prepare(SpaceWorld& world, std::int64_t until_us);
@@ -117,6 +127,8 @@ private:
     void prepare(StillBatch::Group& group);
     GpuMaterial& gpu(const MaterialRef& material);
     void upload_copies(Thing& thing, const BatchNode& batch);
+    [[nodiscard]] bool barely_moved(const Visual& visual, const Sight& sight) const;
+    void hold_poses(const Sight& sight);
     void upload_bones();
     void collect_changes();
     static void write_object(Draw& draw);
@@ -131,6 +143,8 @@ private:
         std::weak_ptr<const BonePalette> palette;
         GlBuffer buffer;
         std::uint64_t revision = 0;
+        bool placed = true;  // anew since its pose was taken
+        bool held = false;
     };
     std::unordered_map<const BonePalette*, Bones> bones_;
     std::vector<Draw> solid_, blended_;

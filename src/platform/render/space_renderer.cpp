@@ -111,7 +111,7 @@ bool SpaceRenderer::try_programs(Stage& stage, std::int64_t until_us) {
     return true;
 }
 
-void SpaceRenderer::draw(SpaceWorld& world, const ScenePicture::Output& target, double time_s) {
+bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target, double time_s) {
     world.drawing.emit();
     const RenderQuality& quality = world.quality;
     counts_ = {};
@@ -127,14 +127,18 @@ void SpaceRenderer::draw(SpaceWorld& world, const ScenePicture::Output& target, 
         stage.list.forget_programs();
     }
     const double slow_time_s = std::floor(time_s * SLOW_HZ) / SLOW_HZ;
-    stage.list.update(world, std::exchange(stage.slow_time_s, slow_time_s) != slow_time_s);
-
     const Environment& environment = world.environment();
     const ScenePicture::Size size = picture_size(quality, target);
     const Camera* camera = world.camera();
+    Sight sight;
     if (camera) {
         look(*camera, {static_cast<float>(size.width), static_cast<float>(size.height)},
              slow_time_s);
+        if (!eye_.flat)
+            sight = {eye_.place.origin, 2.0f * eye_.half.y / static_cast<float>(size.height)};
+    }
+    stage.list.update(world, std::exchange(stage.slow_time_s, slow_time_s) != slow_time_s, sight);
+    if (camera) {
         glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
         const auto upload = [&] {
             glBindBuffer(GL_UNIFORM_BUFFER, frame_buffer_);
@@ -159,11 +163,16 @@ void SpaceRenderer::draw(SpaceWorld& world, const ScenePicture::Output& target, 
     glDepthRangef(0.0f, 1.0f);
     glDepthMask(GL_TRUE);
     glFrontFace(GL_CCW);
-    stage.picture.finish(environment, programs_, target);
+    world.counts = counts_;
+    return !stage.area.empty();
+}
+
+void SpaceRenderer::show(SpaceWorld& world, const ScenePicture::Output& target, bool changed) {
+    Stage& stage = stage_of(world);
+    stage.picture.finish(world.environment(), programs_, target, changed);
     if (arguments().has("--show-redrawn"))
         show_area(stage.area, target);
-    counts_.draw_calls += stage.picture.draw_calls();
-    world.counts = counts_;
+    world.counts.draw_calls += stage.picture.draw_calls();
 }
 
 void SpaceRenderer::look(const Camera& camera, Vec2 size, double time_s) {

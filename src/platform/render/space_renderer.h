@@ -26,7 +26,13 @@ public:
     // shadows. True when nothing is left.
     bool prepare(SpaceWorld& world, const ScenePicture::Output& target, double seconds);
 
-    void draw(SpaceWorld& world, const ScenePicture::Output& target, double time_s);
+    void draw(SpaceWorld& world, const ScenePicture::Output& target, double time_s) {
+        show(world, target, renew(world, target, time_s));
+    }
+    // Its halves: what changed in the world is drawn into the picture that is kept of it, and that
+    // is put on the target. `renew` answers whether anything did.
+    [[nodiscard]] bool renew(SpaceWorld& world, const ScenePicture::Output& target, double time_s);
+    void show(SpaceWorld& world, const ScenePicture::Output& target, bool changed);
 
     [[nodiscard]] std::size_t gpu_bytes() const;
 

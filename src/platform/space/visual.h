@@ -46,6 +46,7 @@ public:
     // Bookkeeping of the world and whoever draws it.
     [[nodiscard]] std::uint64_t look_revision() const { return look_revision_; }
     [[nodiscard]] std::uint64_t place_revision() const { return place_revision_; }
+    [[nodiscard]] std::uint64_t touch_revision() const { return touch_revision_; }
 
 protected:
     void entered() final;
@@ -54,7 +55,10 @@ protected:
     [[nodiscard]] virtual Box mesh_bounds() const = 0;
     void look_changed();
     // The same surfaces, drawn a little differently: costs far less than a new look.
-    void touched() { Visual::placed(); }
+    void touched() {
+        ++touch_revision_;
+        Visual::placed();
+    }
 
     template <typename T>
     void change(T& field, std::type_identity_t<T> value) {
@@ -74,7 +78,7 @@ private:
     std::optional<Box> own_bounds_;
     MaterialRef material_, overlay_;
     Parameters instance_;
-    std::uint64_t look_revision_ = 1, place_revision_ = 1;
+    std::uint64_t look_revision_ = 1, place_revision_ = 1, touch_revision_ = 1;
     bool listed_ = false;  // among the world's changes
 };
 
