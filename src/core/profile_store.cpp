@@ -125,7 +125,10 @@ bool ProfileStore::save_profile(const Json& state) {
     if (!files_.rename(next, path)) {
         // With the name already changed, the new profile is in place but might not outlast a power
         // cut. The caller hears that it was not saved, so the old one returns.
-        if (!files_.exists(next)) {
+        // Unless another run of the app has saved its own since.
+        std::string standing;
+        const bool ours = files_.read(path, standing, MAX_BYTES) && standing == text;
+        if (!files_.exists(next) && ours) {
             const bool back = before.status == Status::valid
                                   ? files_.replace(path, before.text).ok
                                   : before.status == Status::missing && files_.remove(path).ok;

@@ -117,8 +117,9 @@ Json setting(const char* key, Json fallback = {}) {
 
 }  // namespace
 
-UsageLog::UsageLog(std::string root, bool forced)
+UsageLog::UsageLog(std::string root, bool forced, Files files)
     : address(project_setting("mossglade/usage_upload/url").to_text()),
+      files_(files),
       root_(std::move(root)),
       forced_(forced) {}
 
@@ -128,8 +129,8 @@ UsageLog& UsageLog::shared() {
     return *shared_log;
 }
 
-UsageLog& UsageLog::use_root(std::string path) {
-    shared_log.reset(new UsageLog(std::move(path), true));
+UsageLog& UsageLog::use_root(std::string path, Files files) {
+    shared_log.reset(new UsageLog(std::move(path), true, files));
     return *shared_log;
 }
 
@@ -181,9 +182,14 @@ void UsageLog::set_upload_consent(bool yes) {
 
 std::string UsageLog::upload_url() const {
     const std::string url(::trim(address));
-    // A developer's own machine may do without encryption.
-    for (const char* start : {"https://", "http://127.0.0.1:", "http://localhost:"}) {
-        if (url.starts_with(start))
+    if (url.starts_with("https://"))
+        return url;
+    // A developer's own machine may do without encryption: its name, a port, and nothing more.
+    for (const std::string_view start : {"http://127.0.0.1:", "http://localhost:"}) {
+        if (!url.starts_with(start))
+            continue;
+        const std::size_t end = url.find_first_not_of("0123456789", start.size());
+        if (end > start.size() && (end == std::string::npos || url[end] == '/'))
             return url;
     }
     return "";
@@ -215,10 +221,22 @@ bool UsageLog::append(const std::string& name, std::vector<std::string>& lines) 
     if (lines.empty())
         return false;
     files_.make_folder(root_);
-    if (!files_.append(path(name), join(lines, "\n") + "\n"))
-        return false;
-    lines.clear();
-    return true;
+    const std::uint64_t before = files_.facts(path(name)).size;
+    const std::string start = torn_.erase(name) > 0 ? "\n" : "";
+    if (files_.append(path(name), start + join(lines, "\n") + "\n")) {
+        lines.clear();
+        return true;
+    }
+    // A full disk took the first of them; half a line may stand at the end.
+    std::uint64_t fitted = files_.facts(path(name)).size - before;
+    if (fitted > 0 || !start.empty())
+        torn_.insert(name);
+    fitted -= std::min<std::uint64_t>(fitted, start.size());
+    while (!lines.empty() && fitted > lines.front().size()) {
+        fitted -= lines.front().size() + 1;
+        lines.erase(lines.begin());
+    }
+    return false;
 }
 
 void UsageLog::flush() {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <initializer_list>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,7 +24,7 @@ public:
 
     static UsageLog& shared();
     // A harness records into a folder of its own, whatever the player has agreed to.
-    static UsageLog& use_root(std::string path);
+    static UsageLog& use_root(std::string path, Files files = Files());
 
     // False when it was not taken. Fields that the event does not know are left out.
     bool record(std::string_view event, const Json& fields = {});
@@ -65,7 +66,7 @@ public:
     [[nodiscard]] const std::string& root() const { return root_; }
 
 private:
-    UsageLog(std::string root, bool forced);
+    UsageLog(std::string root, bool forced, Files files = Files());
 
     [[nodiscard]] std::string path(std::string_view name) const { return join_path(root_, name); }
     [[nodiscard]] std::vector<std::string> day_files() const;
@@ -78,4 +79,5 @@ private:
     bool forced_;  // neither the privacy notice nor a --qa run stops it
     std::string install_id_;
     std::vector<std::string> buffer_, outbox_;  // lines that wait for their files
+    std::set<std::string> torn_;                // files that a full disk left in mid-line
 };

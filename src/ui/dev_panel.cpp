@@ -71,11 +71,13 @@ void DevPanel::build_controls() {
     body_ = &column.make<TouchScroll>("Body");
     body_->set_stretch(0.0f, 1.0f);
 
-    auto quick = std::make_unique<WrapRow>();
-    quick->set_name("Quick");
-    quick->set_gaps({pt(8), pt(8)});
-    quick_ = quick.get();
-    built_.push_back({DevTools::QUICK, quick.get(), std::move(quick)});
+    pages_ = &body_->make<Column>("Pages");
+
+    auto& quick = pages_->make<WrapRow>("Quick");
+    quick.set_gaps({pt(8), pt(8)});
+    quick.set_visible(false);
+    quick_ = &quick;
+    built_.push_back({DevTools::QUICK, &quick});
 }
 
 void DevPanel::layout() {
@@ -140,26 +142,16 @@ void DevPanel::rebuild() {
     entry_->set_visible(wanted() && !all.empty());
 }
 
-void DevPanel::empty_body() {
-    while (!body_->children().empty()) {
-        Node& shown = *body_->children().front();
-        std::unique_ptr<Node> taken = body_->take(shown);
-        for (Page& page : built_)
-            if (page.control.get() == &shown)
-                page.stored = std::move(taken);
-    }
-}
-
 Control& DevPanel::page_for(const std::string& title) {
     for (const Page& page : built_)
         if (page.title == title && page.control)
             return *page.control;
     std::erase_if(built_, [&](const Page& page) { return page.title == title; });
-    auto column = std::make_unique<Column>();
-    column->set_name("Page_" + title);
-    column->set_gap(Tokens::pt(*this, 8));
-    Column& page = *column;
-    built_.push_back({title, &page, std::move(column)});
+    // Built where it stands, and hidden rather than taken out: its timers go on.
+    auto& page = pages_->make<Column>("Page_" + title);
+    page.set_gap(Tokens::pt(*this, 8));
+    page.set_visible(false);
+    built_.push_back({title, &page});
     const auto& entries = DevTools::registry().pages;
     const auto entry = std::ranges::find(entries, title, &DevTools::PageEntry::title);
     if (entry != entries.end() && !entry->owner.gone()) {
@@ -172,16 +164,13 @@ Control& DevPanel::page_for(const std::string& title) {
 void DevPanel::show_page(const std::string& title) {
     const std::string wanted_title = title;  // `title` may belong to a tab that goes
     current_ = wanted_title;
-    empty_body();
     for (const auto& child : tabs_->children())
         if (auto* tab = as<Button>(child.get()))
             tab->set_on(tab->text() == wanted_title);
-    if (wanted_title.empty())
-        return;
-    const Control& shown = page_for(wanted_title);
-    for (Page& page : built_)
-        if (page.control == &shown && page.stored)
-            body_->add(std::move(page.stored));
+    const Control* shown = wanted_title.empty() ? nullptr : &page_for(wanted_title);
+    for (const Page& page : built_)
+        if (page.control)
+            page.control->set_visible(page.control.get() == shown);
     body_->settle();
     body_->set_offset({});
 }

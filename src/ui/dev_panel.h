@@ -35,10 +35,8 @@ private:
     struct Page {
         std::string title;
         Ref<Control> control;
-        std::unique_ptr<Node> stored;  // while another one is shown
     };
     void build_controls();
-    void empty_body();
     Control& page_for(const std::string& title);
     [[nodiscard]] bool has_entries() const;
 
@@ -47,6 +45,7 @@ private:
     Panel* sheet_ = nullptr;
     Row* tabs_ = nullptr;
     TouchScroll* body_ = nullptr;
+    Control* pages_ = nullptr;
     Ref<WrapRow> quick_;
     std::vector<Page> built_;  // the quick page is one of them
     std::string current_;

@@ -100,6 +100,9 @@ void StoneWidget::update_wallet(int drops, int sparkles, int per_drop) {
     const int cost = std::max(1, per_drop);
     goal_ = std::clamp(static_cast<float>(sparkles) / static_cast<float>(cost), 0.0f, 1.0f);
     const int total = drops * cost + sparkles;
+    if (last_total_ >= 0)  // another price alone brings nothing
+        last_total_ += last_drops_ * (cost - last_cost_);
+    last_cost_ = cost;
     const int more = last_drops_ < 0 ? 0 : drops - last_drops_;
     if (!core_owned_ && more > 0 && !spending_)
         waiting_ += more;

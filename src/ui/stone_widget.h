@@ -59,7 +59,7 @@ private:
     Label* label_ = nullptr;
     std::shared_ptr<Tween> bump_;
     int waiting_ = 0, number_ = 0, spent_preview_ = 0, counted_ = 0, speed_ = 0;
-    int last_drops_ = -1, last_total_ = -1;
+    int last_drops_ = -1, last_total_ = -1, last_cost_ = 1;
     bool core_owned_ = false, spending_ = false;
     float goal_ = 0.0f, level_ = 0.0f, settled_ = 0.0f;
     float brim_s_ = 0.0f, warmth_ = 0.0f, warm_hold_s_ = 0.0f, wobble_ = 0.0f, breath_s_ = 0.0f;

@@ -48,8 +48,11 @@ void TouchScroll::apply(float value) {
 }
 
 void TouchScroll::input(InputEvent& event) {
-    if (!visible_in_tree())
+    if (!visible_in_tree()) {
+        touch_index_ = NONE;  // its lift may be among what is not heard now
+        dragging_ = false;
         return;
+    }
     const auto pointer = pointer_of(event);
     if (!pointer || pointer->finger < (counts_from_press_ ? Pointer::MOUSE : 0))
         return;

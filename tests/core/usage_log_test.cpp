@@ -7,6 +7,7 @@
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/device/folders.h"
+#include "support/test_disk.h"
 
 namespace {
 
@@ -98,6 +99,39 @@ TEST_F(UsageLogTest, StaysSmall) {
     log.flush();
     ASSERT_EQ(log.events().size(), 2u);
     EXPECT_EQ(log.events().front()["n"], 3);
+}
+
+TEST(UsageLogDisk, AFullDiskCountsNothingTwice) {
+    TestDisk disk;
+    ASSERT_TRUE(Files(disk).make_folder("usage"));
+    UsageLog& log = UsageLog::use_root("usage", Files(disk));
+    log.clock = [] { return 1'780'000'000; };
+    log.ensure_install();
+    for (int i = 0; i < 9; ++i)
+        log.record("watered", {{"buff", std::to_string(i)}});
+    disk.calls = 0;
+    disk.fail_at = 2;  // the folder is there, the file opens, half of the lines fit
+    log.flush();
+    disk.fail_at = -1;
+    log.record("pet");
+    log.flush();
+    ASSERT_EQ(log.events().size(), 10u);
+    for (int i = 0; i < 9; ++i)
+        EXPECT_EQ(log.events()[i]["buff"].to_text(), std::to_string(i));
+    UsageLog::use_root(user_path("usage_test"));
+}
+
+TEST_F(UsageLogTest, GoesOutUnencryptedOnlyToThisMachine) {
+    for (const char* good :
+         {"https://example.org/u", "http://localhost:80", "http://127.0.0.1:8/u"}) {
+        log.address = good;
+        EXPECT_EQ(log.upload_url(), good);
+    }
+    for (const char* bad : {"http://example.org/", "http://localhost:80@example.org/",
+                            "http://localhost:/", "http://localhost.example.org:80/"}) {
+        log.address = bad;
+        EXPECT_EQ(log.upload_url(), "") << bad;
+    }
 }
 
 TEST(UsageLogConsent, NothingIsRecordedWithoutThePlayersYes) {

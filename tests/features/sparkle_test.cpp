@@ -5,8 +5,10 @@
 #include "core/device_settings.h"
 #include "features/companionship/companionship.h"
 #include "features/gameplay/gameplay.h"
+#include "features/sparkle/stone_counter.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
+#include "ui/stone_widget.h"
 
 namespace {
 
@@ -69,6 +71,26 @@ TEST_F(SparkleTest, GathersAlongAFingersWayAndLandsEachOnce) {
     EXPECT_EQ(landed.size(), 3u);
     EXPECT_TRUE(sparkles->collecting().empty());
     EXPECT_EQ(sparkles->visual_wallet()["sparkles"], 3);
+}
+
+TEST_F(SparkleTest, TheCounterHoldsItsNumberUntilTheLastHasLanded) {
+    Json wallet = session->section("wallet");
+    wallet.set("golden_drops", 2);
+    wallet.set("sparkles", gameplay->companionship->sparkles_per_drop() - 1);
+    ASSERT_TRUE(session->commit_sections({{"wallet", wallet}}));
+    earn(1);
+    StoneWidget& counter = *gameplay->stone_counter->widget;
+    std::string heard;
+    counter.received.connect([&](int count) { heard += "+" + std::to_string(count); });
+    counter.became_full.connect([&] { heard += "full"; });
+    ASSERT_TRUE(sparkles->collect_at(place(1)));
+    EXPECT_EQ(session->view("wallet")["golden_drops"], 3);
+    EXPECT_EQ(counter.shown_count(), 2);
+    EXPECT_EQ(heard, "") << "it has not arrived yet";
+    for (int frame = 0; frame < 60; ++frame)
+        tree.frame(1.0 / 60.0);
+    EXPECT_EQ(heard, "+1full");
+    EXPECT_EQ(counter.shown_count(), 2) << "the third waits to be seen forming";
 }
 
 TEST_F(SparkleTest, LeavesARefusedOneWhereItIs) {

@@ -55,16 +55,27 @@ TEST_F(DevPanelTest, APageIsBuiltOnceAndKeptAsItWasLeft) {
     page("拍摄", 160);
     tap(*panel->find<Control>("DevEntry"));
     EXPECT_EQ(panel->current(), "台词");
-    Node* note = panel->find_below("note");
-    ASSERT_NE(note, nullptr);
+    const auto* note = panel->find_below<Label>("note");
+    ASSERT_TRUE(note && note->visible_in_tree());
 
     tap(*panel->find_below<Control>("Tab_拍摄"));
-    EXPECT_EQ(panel->find_below("note"), nullptr);
+    EXPECT_FALSE(note->visible_in_tree());
     DevTools::open_panel("台词");
-    EXPECT_EQ(panel->find_below("note"), note);
+    EXPECT_TRUE(note->visible_in_tree());
     DevTools::open_panel("没有这一页");
     EXPECT_EQ(panel->current(), "台词") << "an unknown title shows the page shown last";
     EXPECT_EQ(built, 1);
+}
+
+TEST_F(DevPanelTest, APageMayUseTimersWhileItIsBuilt) {
+    int ticks = 0;
+    DevTools::register_page(nullptr, "微光", [&](Column& column) {
+        column.make<Label>("state").every(0.01, [&] { ++ticks; });
+    });
+    frames(1);
+    DevTools::open_panel("微光");
+    frames(10);
+    EXPECT_GT(ticks, 0);
 }
 
 TEST_F(DevPanelTest, EntriesGoWithTheirOwnersAndAreReplacedByTitle) {

@@ -56,6 +56,12 @@ TEST_F(StoneWidgetTest, WaitsForATapUntilItsDropsAreFormed) {
     EXPECT_EQ(stone->shown_count(), 2);
 }
 
+TEST_F(StoneWidgetTest, ADearerDropAloneBringsNothing) {
+    stone->update_wallet(2, 5, 15);
+    stone->update_wallet(2, 5, 30);
+    EXPECT_EQ(heard, "");
+}
+
 TEST_F(StoneWidgetTest, GivesASpentDropBackWhenNothingCameOfIt) {
     stone->update_wallet(3, 0, 15);
     bool landed = false;

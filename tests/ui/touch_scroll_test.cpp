@@ -56,6 +56,19 @@ TEST_F(TouchScrollTest, ASidewaysSwipeAndASecondFingerAreNotItsOwn) {
     EXPECT_FALSE(scroll.dragging());
 }
 
+TEST_F(TouchScrollTest, AListThatClosedUnderAFingerScrollsAgain) {
+    TouchScroll& scroll = list(20);
+    press({100, 150}, 1);
+    scroll.set_visible(false);
+    lift({100, 150}, 1);
+    scroll.set_visible(true);
+    stage->settle();
+    press({100, 150});
+    move({100, 138});
+    move({100, 78});
+    EXPECT_FLOAT_EQ(scroll.position_now(), 60);
+}
+
 TEST_F(TouchScrollTest, ACardAboveItKeepsItsOwnTouches) {
     TouchScroll& scroll = list(20);
     auto& card = tree.root().make<CanvasLayer>("above", 20).make<Control>("card");

@@ -30,7 +30,7 @@ void StoneCounter::bind(Gameplay& gameplay) {
         refresh();
     });
     gameplay.session->state_changed.connect(this, [this](const auto&) { refresh(); });
-    gameplay.unformed_changed.connect(widget, &StoneWidget::set_unformed);
+    gameplay.unformed_changed.connect(this, [this](int) { refresh(); });
     widget->form_requested.connect(this, [this] { start(forming_, form_waiting()); });
     refresh();
 }
@@ -38,11 +38,15 @@ void StoneCounter::bind(Gameplay& gameplay) {
 // While sparkles fly, it shows what there was before the first of them left.
 void StoneCounter::refresh() {
     const SparkleIntegration& sparkles = *gameplay_->sparkles;
-    const Json& wallet = sparkles.collecting().empty() ? gameplay_->session->view("wallet")
-                                                       : sparkles.visual_wallet();
+    const bool flying = !sparkles.collecting().empty();
+    if (!flying) {  // a drop that the last one fills also changes these two
+        unformed_ = gameplay_->unformed_drops();
+        per_drop_ = gameplay_->companionship->sparkles_per_drop();
+    }
+    const Json& wallet = flying ? sparkles.visual_wallet() : gameplay_->session->view("wallet");
+    widget->set_unformed(unformed_);
     widget->update_wallet(static_cast<int>(wallet["golden_drops"].to_int()),
-                          static_cast<int>(wallet["sparkles"].to_int()),
-                          gameplay_->companionship->sparkles_per_drop());
+                          static_cast<int>(wallet["sparkles"].to_int()), per_drop_);
     widget->set_speed(gameplay_->companionship->speed_tier());
     widget->reduce_motion = gameplay_->preference("reduce_motion", false).to_bool();
 }

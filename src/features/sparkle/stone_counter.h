@@ -21,5 +21,6 @@ private:
     Sequence form_waiting();
 
     Gameplay* gameplay_ = nullptr;
+    int unformed_ = 0, per_drop_ = 1;
     Ticket forming_;
 };

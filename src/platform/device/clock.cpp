@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <cstdio>
@@ -57,6 +58,14 @@ State& state() {
 double system_unix_time() {
     return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch())
         .count();
+}
+
+// The zone follows a traveller's system: looked up anew now and then, for it reads a file.
+void look_up_zone() {
+    static std::atomic<std::int64_t> looked_s{-1};
+    const std::int64_t now_s = Clock::real_us() / 1'000'000;
+    if (looked_s.exchange(now_s) != now_s)
+        ::tzset();
 }
 
 }  // namespace
@@ -129,6 +138,7 @@ int Clock::zone_minutes() {
 int Clock::zone_minutes_at(double unix_time) {
     if (state().setup.set_zone)
         return state().setup.zone_minutes;
+    look_up_zone();
     const auto seconds = static_cast<std::time_t>(unix_time);
     std::tm local{};
     return ::localtime_r(&seconds, &local) ? static_cast<int>(local.tm_gmtoff / 60) : 0;
@@ -136,6 +146,7 @@ int Clock::zone_minutes_at(double unix_time) {
 
 std::string Clock::zone_name() {
     if (!state().setup.set_zone) {
+        look_up_zone();
         const auto seconds = static_cast<std::time_t>(unix_time());
         std::tm local{};
         return ::localtime_r(&seconds, &local) && local.tm_zone ? local.tm_zone : "UTC";

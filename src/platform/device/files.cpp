@@ -161,11 +161,13 @@ FileResult Files::remove_all(const std::string& path) const {
     FileResult result = remove(path);
     if (result || (result.code != ENOTEMPTY && result.code != EEXIST))
         return result;
+    // One that refuses to go keeps none of the others.
+    FileResult refused{.ok = true};
     for (const std::string& name : list(path)) {
-        if (FileResult inner = remove_all(join_path(path, name)); !inner)
-            return inner;
+        if (FileResult inner = remove_all(join_path(path, name)); !inner && refused)
+            refused = inner;
     }
-    return remove(path);
+    return refused ? remove(path) : refused;
 }
 
 std::vector<std::string> Files::list(const std::string& path) const {

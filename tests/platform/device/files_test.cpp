@@ -55,6 +55,18 @@ TEST(Files, TellsWhatWentWrong) {
     EXPECT_TRUE(files.read("long", found, 5));
 }
 
+TEST(Files, OneThatRefusesToGoKeepsNoOther) {
+    TestDisk disk;
+    const Files files(disk);
+    ASSERT_TRUE(files.make_folder("days"));
+    for (const char* name : {"days/1", "days/2", "days/3"})
+        ASSERT_TRUE(files.write(name, "x"));
+    disk.calls = 0;
+    disk.fail_at = 1;  // the folder itself is asked first
+    EXPECT_FALSE(files.remove_all("days"));
+    EXPECT_EQ(files.list("days"), std::vector<std::string>{"1"});
+}
+
 TEST(Files, WorksOnARealDisk) {
     char place[] = "/tmp/mossglade_files_XXXXXX";
     const std::string root = ::mkdtemp(place);
