@@ -9,6 +9,7 @@
 #include "app/frame_pace.h"
 #include "platform/base/image.h"
 #include "platform/base/log.h"
+#include "platform/base/random.h"
 #include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/canvas_view.h"
@@ -34,6 +35,12 @@ constexpr int BAD_SWITCH = 2;
 constexpr int HEADLESS_FPS = 60;
 constexpr int FREE_FPS = 240;  // where only the display holds frames apart: not all are shown
 constexpr std::uint64_t UNSEEN_FRAMES = 60;
+
+constexpr const char* GAME_SWITCHES =
+    "  --portrait, --tablet          a window the size of a phone or a tablet\n"
+    "  --low                         as on a weak phone\n"
+    "  --pan-left, --pan-right       begins with the gaze at one side\n"
+    "  --qa --view=NAME --qa-dir=DIR a picture of one view with its report\n";
 
 int refuse(const std::string& reason) {
     std::fprintf(stderr, "mossglade: %s\n", reason.c_str());
@@ -112,6 +119,11 @@ private:
 }  // namespace
 
 int run_app(const std::vector<std::string>& words) {
+    if (std::ranges::find(words, "--help") != words.end()) {
+        std::printf("./run [switches]; docs/running.md tells more.\n\n%s\n%s",
+                    switches_help().c_str(), GAME_SWITCHES);
+        return 0;
+    }
     Arguments read;
     if (const std::string problem = read_arguments(words, read); !problem.empty())
         return refuse(problem);
@@ -130,6 +142,7 @@ int run_app(const std::vector<std::string>& words) {
     const int fixed_fps =
         switches.fixed_fps == 0 && switches.headless ? HEADLESS_FPS : switches.fixed_fps;
     start_clock(switches, fixed_fps);
+    Random::repeat(fixed_fps > 0 ? 1 : 0);
 
     if (!switches.headless)
         BootLoader::read_ahead();

@@ -78,6 +78,8 @@ Sequence QaCapture::prepare() {
         const auto* display = parent()->find<DisplayContext>("DisplayContext");
         return display && display->startup_complete && rig() && rig()->initialized;
     });
+    if (arguments().has("--qa-checks"))
+        check(false, "the named checks are built");
     stage_view();
     if (arguments().has("--qa-landscape"))
         co_await turn_screen(true);
@@ -95,7 +97,7 @@ void QaCapture::stage_view() {
     else if (inspection() && inspection()->find_target(scenario_))
         inspection()->activate(scenario_);
     else if (scenario_ != "room")
-        log_warning("There is nothing called " + scenario_ + " to look at: the room is shown");
+        check(false, "there is a view called " + scenario_);
 }
 
 Sequence QaCapture::turn_screen(bool landscape) {

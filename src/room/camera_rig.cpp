@@ -48,6 +48,8 @@ CameraRig::CameraRig(const CameraRigTuning& t) : tuning(t) {
 
 void CameraRig::preview_screen() {
     const Arguments& given = arguments();
+    if (given.window)
+        return;  // somebody knows better
     if (given.has("--portrait")) {
         device().set_window_size({450, 975});
         device().set_content_size({900, 1950});

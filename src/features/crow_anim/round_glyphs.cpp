@@ -90,14 +90,25 @@ const MeshRef& z_mesh() {
     return mesh;
 }
 
+namespace {
+
+MeshRef bang(float wider) {
+    std::vector<Vec2> outline;
+    add_arc(outline, 0.135f + wider, -0.365f, -90.0f, 90.0f);  // the dot
+    add_arc(outline, 0.1f + wider, 0.04f, -90.0f, 0.0f);       // the bar, wider at its top
+    add_arc(outline, 0.15f + wider, 0.35f, 0.0f, 90.0f);
+    return make_turned(outline, nullptr, 20);
+}
+
+}  // namespace
+
 const MeshRef& bang_mesh() {
-    static const MeshRef mesh = [] {
-        std::vector<Vec2> outline;
-        add_arc(outline, 0.135f, -0.365f, -90.0f, 90.0f);  // the dot
-        add_arc(outline, 0.1f, 0.04f, -90.0f, 0.0f);       // the bar, wider at its top
-        add_arc(outline, 0.15f, 0.35f, 0.0f, 90.0f);
-        return make_turned(outline, nullptr, 20);
-    }();
+    static const MeshRef mesh = bang(0.0f);
+    return mesh;
+}
+
+const MeshRef& bang_rim() {
+    static const MeshRef mesh = bang(0.045f);
     return mesh;
 }
 

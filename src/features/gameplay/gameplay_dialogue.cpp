@@ -131,7 +131,6 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
     made->supported_cues = {"tin_rattle", "tin_glow", "crow_tumble_out", "button_drop"};
     WorldDialogueAdapter& director = world.add(std::move(made));
     director.set_anchor_provider([&world] { return head_on_screen(world); });
-    director.set_reduce_motion(gameplay.preference("reduce_motion", false).to_bool());
     auto& hint = director.make<StageHint>("StageHint");
     if (CrowBehavior* crow = gameplay.behavior) {
         let_crow_act(director, *crow, world);
@@ -148,7 +147,12 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
     let_sparkle_come(director.make<FirstSparkle>("FirstSparkle", director, hint), director,
                      gameplay);
     lead_to_harvest(director.make<HarvestView>("HarvestView", director, hint), gameplay);
-    gameplay.add(std::make_unique<HookMark>(director)).reduce_motion =
-        director.bubble->reduce_motion;
+    HookMark& mark = gameplay.add(std::make_unique<HookMark>(director));
+    const auto take_motion = [&director, &mark, &gameplay](const std::vector<std::string>&) {
+        mark.reduce_motion = gameplay.preference("reduce_motion", false).to_bool();
+        director.set_reduce_motion(mark.reduce_motion);
+    };
+    take_motion({});
+    gameplay.session->state_changed.connect(&mark, take_motion);
     return director;
 }

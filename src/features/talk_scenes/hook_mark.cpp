@@ -43,6 +43,13 @@ void HookMark::entered() {
     glyph.set_material(paint_);
     glyph.set_casts_shadow(false);
     glyph.set_visible(false);
+    glyph.set_sort_offset(0.02f);
+    // White alone is lost before a bright window.
+    rim_ = round_glyphs::material(0.0f);
+    auto& rim = glyph.make<MeshNode>("Rim");
+    rim.set_mesh(round_glyphs::bang_rim());
+    rim.set_material(rim_);
+    rim.set_casts_shadow(false);
     glyph_ = &glyph;
 }
 
@@ -117,6 +124,7 @@ void HookMark::place_glyph() {
     glyph_->set_rotation({0.0f, std::atan2(toward.x, toward.z), -area_->rotation()});
     glyph_->set_scale({height, height, height * round_glyphs::FLAT});
     paint_->set_color(WHITE.with_alpha(area_->opacity()));
+    rim_->set_color(Tokens::SPEECH_OUTLINE.with_alpha(0.7f * area_->opacity()));
 }
 
 void HookMark::input(InputEvent& event) {

@@ -35,7 +35,7 @@ private:
     WorldDialogueAdapter& director_;
     Control* area_ = nullptr;  // what a finger may hit; it carries the sign
     Ref<MeshNode> glyph_;
-    std::shared_ptr<Material> paint_;
+    std::shared_ptr<Material> paint_, rim_;
     std::shared_ptr<Tween> fade_;
     bool shown_ = false;
     double clock_s_ = 0.0;

@@ -1,10 +1,15 @@
 #include "platform/base/random.h"
 
+#include <atomic>
 #include <random>
 
 namespace {
 
+std::atomic<std::uint64_t> course{0};  // 0: nobody asked for the same draws again
+
 std::uint64_t fresh_seed() {
+    if (course != 0)
+        return course += 0x9E3779B97F4A7C15ull;
     std::random_device device;
     return static_cast<std::uint64_t>(device()) << 32 | device();
 }
@@ -12,6 +17,10 @@ std::uint64_t fresh_seed() {
 }  // namespace
 
 Random::Random() : Random(fresh_seed()) {}
+
+void Random::repeat(std::uint64_t seed) {
+    course = seed;
+}
 
 Random::Random(std::uint64_t seed) : state_(seed) {
     bits();  // neighbouring seeds part at once

@@ -12,6 +12,8 @@ class Random {
 public:
     Random();  // a new course every time
     explicit Random(std::uint64_t seed);
+    // From now on also those without a seed take the same courses in every run; 0: no longer.
+    static void repeat(std::uint64_t seed);
 
     std::uint32_t bits();
     float unit();  // 0 up to, not including, 1

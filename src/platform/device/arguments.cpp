@@ -1,5 +1,6 @@
 #include "platform/device/arguments.h"
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <map>
@@ -50,6 +51,7 @@ bool read_time(std::string_view text, std::optional<double>& to) {
 }
 
 struct Switch {
+    const char* does;
     const char* wants;  // what its value looks like; nothing when it takes none
     std::function<bool(std::string_view, Arguments&)> read;
 };
@@ -65,38 +67,42 @@ const std::map<std::string, Switch, std::less<>>& switches() {
         return [field](std::string_view, Arguments& a) { return a.*field = true; };
     };
     static const std::map<std::string, Switch, std::less<>> all{
-        {"--headless", {nullptr, flag(&Arguments::headless)}},
-        {"--offscreen", {nullptr, flag(&Arguments::offscreen)}},
-        {"--tool-run", {nullptr, flag(&Arguments::tool_run)}},
-        {"--user-dir", {"a folder", text(&Arguments::user_dir)}},
-        {"--frames-to", {"a folder", text(&Arguments::frames_to)}},
-        {"--touches", {"a file", text(&Arguments::touches)}},
-        {"--sound-to", {"a file", text(&Arguments::sound_to)}},
-        {"--sound-log", {"a file", text(&Arguments::sound_log)}},
+        {"--headless",
+         {"no window and no GPU, as fast as the machine can", nullptr, flag(&Arguments::headless)}},
+        {"--offscreen",
+         {"draws real pictures without a display", nullptr, flag(&Arguments::offscreen)}},
+        {"--tool-run",
+         {"a tool is at work: nobody is asked for anything", nullptr, flag(&Arguments::tool_run)}},
+        {"--user-dir", {"where the player's data lies", "a folder", text(&Arguments::user_dir)}},
+        {"--frames-to", {"saves pictures there", "a folder", text(&Arguments::frames_to)}},
+        {"--touches", {"plays a file of touches", "a file", text(&Arguments::touches)}},
+        {"--sound-to",
+         {"writes what a player would hear as a WAV file", "a file", text(&Arguments::sound_to)}},
+        {"--sound-log", {"writes a line for each sound", "a file", text(&Arguments::sound_log)}},
         {"--window",
-         {"a size like 900x1950",
+         {"the window's size in pixels", "a size like 900x1950",
           [](std::string_view value, Arguments& a) { return read_size(value, a.window); }}},
         {"--content",
-         {"a size like 900x1950",
+         {"the least room that the layout gets, in its own units", "a size like 900x1950",
           [](std::string_view value, Arguments& a) { return read_size(value, a.content); }}},
         {"--scale",
-         {"pixels a point, 1 to 4",
+         {"pixels that make a point on a screen that nobody sees", "pixels a point, 1 to 4",
           [](std::string_view value, Arguments& a) { return read_between(value, 1, 4, a.scale); }}},
         {"--fixed-fps",
-         {"frames per second, 1 to 1000",
+         {"every frame lasts exactly so long", "frames per second, 1 to 1000",
           [](std::string_view value, Arguments& a) {
               return read_between(value, 1, 1000, a.fixed_fps);
           }}},
         {"--every",
-         {"a number of frames",
+         {"saves only every so many pictures", "a number of frames",
           [](std::string_view value, Arguments& a) {
               return read_between(value, 1, 1'000'000, a.every);
           }}},
         {"--start-time",
-         {"a local time like 2026-05-31T18:30",
+         {"when the app believes to start", "a local time like 2026-05-31T18:30",
           [](std::string_view value, Arguments& a) { return read_time(value, a.start_time); }}},
         {"--zone",
-         {"minutes east of UTC, -840 to 840",
+         {"its time zone", "minutes east of UTC, -840 to 840",
           [](std::string_view value, Arguments& a) {
               int minutes = 0;
               if (!read_between(value, -840, 840, minutes))
@@ -105,8 +111,10 @@ const std::map<std::string, Switch, std::less<>>& switches() {
               return true;
           }}},
         {"--quit-after",
-         {"seconds", [](std::string_view value,
-                        Arguments& a) { return read_between(value, 0.001, 1e9, a.quit_after_s); }}},
+         {"ends the run after so much time of its own", "seconds",
+          [](std::string_view value, Arguments& a) {
+              return read_between(value, 0.001, 1e9, a.quit_after_s);
+          }}},
     };
     return all;
 }
@@ -167,6 +175,20 @@ std::string read_arguments(const std::vector<std::string>& words, Arguments& int
     if (into.headless && (into.offscreen || !into.frames_to.empty()))
         return "--headless draws nothing: leave out --offscreen and --frames-to";
     return {};
+}
+
+std::string switches_help() {
+    constexpr std::size_t COLUMN = 16;
+    std::string text;
+    for (const auto& [name, known] : switches()) {
+        text += "  " + name + (known.wants ? "=" : "");
+        text.append(COLUMN - std::min(COLUMN - 1, name.size() + (known.wants ? 1 : 0)), ' ');
+        text += known.does;
+        if (known.wants)
+            text += std::string("; wants ") + known.wants;
+        text += "\n";
+    }
+    return text;
 }
 
 const Arguments& arguments() {

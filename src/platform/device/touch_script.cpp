@@ -181,8 +181,9 @@ void TouchScript::play(double time_s, Vec2 viewport, std::vector<InputEvent>& in
                 event.text = step.text;
                 break;
             case Act::TURN: {
-                const Vec2 window = device().screen().window;
+                const Vec2 window = device().screen().window, content = device().screen().content;
                 device().set_window_size({window.y, window.x});
+                device().set_content_size({content.y, content.x});
                 continue;
             }
             case Act::NOTICE:

@@ -61,7 +61,10 @@ ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
 }
 
 bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& target, double seconds) {
-    const std::int64_t until_us = Clock::real_us() + static_cast<std::int64_t>(seconds * 1e6);
+    // A scripted run must not depend on how quick the machine is.
+    const std::int64_t until_us = Clock::by_frames()
+                                      ? std::numeric_limits<std::int64_t>::max()
+                                      : Clock::real_us() + static_cast<std::int64_t>(seconds * 1e6);
     programs_.set_options(
         {picture_size(world.quality, target).half_float, world.quality.soft_shadows});
     Stage& stage = stage_of(world);
