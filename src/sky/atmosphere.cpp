@@ -5,13 +5,17 @@
 #include "platform/base/numbers.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
+#include "platform/space/visual.h"
 #include "room/lamp_switch.h"
+#include "sky/back_portal.h"
 #include "sky/far_scenery.h"
 #include "sky/lighting_rig.h"
+#include "sky/meadow_controls.h"
 #include "sky/outside_vista.h"
 #include "sky/room_lights.h"
 #include "sky/sky_clock.h"
 #include "sky/sky_pictures.h"
+#include "ui/dev_tools.h"
 
 namespace {
 
@@ -38,6 +42,7 @@ constexpr float STORM_STEP = 0.02f;
 constexpr float NIGHT_AMBIENT = 0.22f, NIGHT_FILL = 0.16f, NIGHT_COLOR_SHARE = 0.5f;
 constexpr Color NIGHT_AMBIENT_COLOR = Color::hex(0x5E6A92);
 
+constexpr float FILL_GAIN = 1.2f;   // of the sky on the house
 constexpr float LAMP_UNIT = 0.52f;  // this renderer's lamp beside the look's
 
 double pinned_minutes(DayPhase time) {
@@ -138,7 +143,25 @@ void Atmosphere::set_up() {
     scenery_ = &outside_->add(
         std::make_unique<FarScenery>(FarScenery::Materials{sky_mat_, mtn_mat_, cloud_mat_},
                                      arguments().has("--low"), cloud_day));
+    for (const char* outdoors : {"ExteriorShell01", "flower_bed", "climbing_rose"}) {
+        Node* node = parent()->find(outdoors);
+        if (!node)
+            continue;
+        node->visit([this](Node& below) {
+            const auto* mesh = as<MeshNode>(&below);
+            if (!mesh || !mesh->mesh())
+                return;
+            for (const Surface& surface : mesh->mesh()->surfaces) {
+                surface.material->set_program("materials/shaders/house_toon");
+                house_.push_back(surface.material);
+            }
+        });
+    }
+    if (!arguments().has("--no-back-portal"))
+        portal_ = &parent()->add(std::make_unique<BackPortal>());
     clock_ = &parent()->add(std::make_unique<SkyClock>());
+    if (DevTools::available() && !arguments().headless && !arguments().has("--no-weather-ui"))
+        add(std::make_unique<MeadowControls>(*outside_));
 }
 
 void Atmosphere::set_preset(std::string_view name, bool immediate) {
@@ -234,6 +257,7 @@ void Atmosphere::find_sun() {
 void Atmosphere::push() {
     find_sun();
     push_outside(current_);
+    push_house(current_);
     if (rig_)
         push_room(current_);
 }
@@ -251,9 +275,11 @@ void Atmosphere::push_outside(const Look& look) {
     hand_over(sky_mat_, look.sky);
     hand_over(cloud_mat_, look.cloud);
     hand_over(mtn_mat_, look.mtn);
-    sky_mat_->set("moon_dir", moon_at(minutes_));
-    if (const Parameter* stars = value_of(look.sky, "stars"))
-        sky_mat_->set("moon", smoothstep(0.4f, 1.0f, std::get<float>(*stars)));
+    const Parameter* stars = value_of(look.sky, "stars");
+    for (const MaterialRef& m : {sky_mat_, cloud_mat_}) {
+        m->set("moon_dir", moon_at(minutes_));
+        m->set("moon", stars ? smoothstep(0.4f, 1.0f, std::get<float>(*stars)) : 0.0f);
+    }
     if (const Parameter* presence = value_of(look.cloud, "presence"))
         cloud_mat_->set("presence", std::get<float>(*presence) * (1.0f - 0.75f * storm_));
 
@@ -283,6 +309,41 @@ void Atmosphere::push_outside(const Look& look) {
     }
     for (const MaterialRef& m : outside_->live_materials())
         hand_over(m, mood);
+    if (portal_)
+        portal_->update_light(1.0f - day);
+}
+
+// The house from outside takes its shade from the sky.
+void Atmosphere::push_house(const Look& look) {
+    const auto color = [&look](const char* name) {
+        const Parameter* value = value_of(look.sky, name);
+        const Color* found = value ? std::get_if<Color>(value) : nullptr;
+        return found ? *found : WHITE;
+    };
+    const auto dim = [](Color c, float by) { return (c * by).with_alpha(1.0f); };
+    const float rain = outside_->weather_mix().z, day = 1.0f - outside_->night_amount();
+    const float overcast = std::get<float>(*value_of(look.sky, "overcast"));
+    const Color lid = color("overcast_color"), horizon = color("horizon");
+    const Color wet = dim(lerp(Color{0.52f, 0.58f, 0.64f}, Color{0.32f, 0.38f, 0.48f}, storm_),
+                          lerp(0.35f, 1.0f, day));
+    Color top = lerp(lerp(color("zenith"), lid, overcast), horizon, 0.35f),
+          side = lerp(lerp(horizon, color("low"), 0.5f), lid, 0.6f * overcast);
+    top = lerp(top, wet, 0.8f * rain);
+    side = lerp(side, wet, 0.8f * rain);
+    const auto at_least = [](Color c, float share) {  // moonlight
+        return Color{std::max(c.r, 0.17f * share), std::max(c.g, 0.21f * share),
+                     std::max(c.b, 0.33f * share)};
+    };
+    top = at_least(top, 1.0f);
+    side = at_least(side, 0.85f);
+    const float bright = std::clamp(1.3f * (side.r + side.g + side.b) / 3.0f, 0.08f, 1.0f);
+    for (const MaterialRef& m : house_) {
+        m->set("sky_fill", FILL_GAIN * (m->name == "ExteriorHedge" ? lerp(2.8f, 1.0f, day) : 1.0f));
+        m->set("fill_top", top);
+        m->set("fill_side", side);
+        m->set("fill_ground", dim({0.36f, 0.44f, 0.3f}, bright));
+        m->set("snow_cover", outside_->weather_mix().y);
+    }
 }
 
 void Atmosphere::push_room(const Look& look) {

@@ -6,6 +6,7 @@
 #include "platform/tree/node.h"
 #include "sky/presets.h"
 
+class BackPortal;
 class FarScenery;
 class LightingRig;
 class OutsideVista;
@@ -41,6 +42,7 @@ private:
     void find_sun();
     void push();
     void push_outside(const Look& look);
+    void push_house(const Look& look);
     void push_room(const Look& look);
     void follow_storm();
 
@@ -48,7 +50,9 @@ private:
     LightingRig* rig_ = nullptr;
     SkyClock* clock_ = nullptr;
     FarScenery* scenery_ = nullptr;
+    BackPortal* portal_ = nullptr;
     MaterialRef sky_mat_, cloud_mat_, mtn_mat_;
+    std::vector<MaterialRef> house_;  // from outside
 
     std::optional<SkyState> state_;
     Look from_, target_, current_;

@@ -57,6 +57,12 @@ void add_blade(Surface& to, Vec3 left, Vec3 right, const std::function<Vec3(floa
     }
 }
 
+// Blades take the light as the meadow does, however they are turned.
+MeshRef grown(Surface s) {
+    s.normals.assign(s.positions.size(), UP);
+    return mesh_of(std::move(s));
+}
+
 MeshRef grass_mesh() {
     Surface s;
     add_blade(
@@ -67,7 +73,7 @@ MeshRef grass_mesh() {
         [](Vec3 at, float) {
             return Vec2{at.x / 0.064f + 0.5f, at.y / 0.426f};
         });
-    return mesh_of(std::move(s));
+    return grown(std::move(s));
 }
 
 MeshRef clump_mesh() {
@@ -91,7 +97,7 @@ MeshRef clump_mesh() {
                 return Vec2{0.5f + 0.5f * std::cos(a), at.y / full};
             });
     }
-    return mesh_of(std::move(s));
+    return grown(std::move(s));
 }
 
 MeshRef flower_mesh() {

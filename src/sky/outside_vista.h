@@ -58,6 +58,7 @@ public:
     void set_window_open(float amount);
     [[nodiscard]] float window_open() const { return window_open_; }
     void set_flower_palette(int index);  // goes round
+    void next_flowers() { set_flower_palette(flowers_ + 1); }
     [[nodiscard]] const char* flower_colour() const;
 
     // What wears the light and air of the hour.

@@ -9,6 +9,8 @@ param color fog_color = #b9dbea
 param float fog_density = .0005
 param float presence = 1
 param vec3 sun_dir = -.7 .45 .45
+param vec3 moon_dir = 0 .15 -1
+param float moon = 0
 param float storm_dim = 0
 param float drift_s = 0         // time in seconds, anew every hour; moved on in slow steps
 param float flash = 0
@@ -28,7 +30,8 @@ void place(inout Place w) {
     vec2 uv = vec2(turned > 0. ? w.uv.x : 1. - w.uv.x, w.uv.y);
     w.uv = (vec2(mod(cell, 2.), floor(cell * .5)) + clamp(uv, .004, .996)) * vec2(512., 340.) / 1024.;
     // The sun as this quad sees it: right, up, toward the eye.
-    w.normal = vec3(dot(sun_dir, right), sun_dir.y, -dot(sun_dir, away));
+    vec3 from = normalize(mix(sun_dir, moon_dir, moon));
+    w.normal = vec3(dot(from, right), from.y, -dot(from, away));
     float haze = 1. - exp(-fog_density * distance(w.position, eye.xyz));
     w.paint = vec4(turned, w.paint.g, haze, 1. - w.offset.y * .5);
 }
@@ -41,8 +44,9 @@ void surface(inout Surface s) {
     float face = dot(vec3(n, sqrt(max(1. - dot(n, n), 0.))), sun);
     float light = smoothstep(-.30, .62, face) * (.45 + .55 * p.b);
     vec3 c = mix(shade.rgb, lit.rgb, light);
+    c += vec3(.07, .11, .24) * moon * (.45 + .55 * light);  // the moon finds more in them than the night's paint
     // Against the sun the thin edges shine.
-    vec3 off = -s.view - sun_dir;
+    vec3 off = -s.view - mix(sun_dir, moon_dir, moon);
     float close = exp(-dot(off, off) * 22.);
     float edge = .6 * smoothstep(.50, .95, length(n)) + close * (1. - smoothstep(.30, .98, p.a));
     c += rim.rgb * rim_strength * edge * (.12 + .50 * (1. - smoothstep(-.8, .2, sun.z)) + 1.5 * close) * smoothstep(-.5, .6, dot(n, sun.xy) + close) * .55;

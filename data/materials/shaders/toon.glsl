@@ -14,11 +14,6 @@ param float rim_lit = 1
 param color rim_color = 1 .92 .78
 param float spec_size = .05
 param float key_only = 0
-// The house's shell outdoors takes its shade from the sky.
-param color sky_fill = 0 0 0
-param float fill_top = 0
-param float fill_side = 0
-param float fill_ground = 0
 
 void surface(inout Surface s) {
     vec4 p = texture(picture, s.uv);
@@ -33,6 +28,4 @@ void surface(inout Surface s) {
     s.spec_size = spec_size;
     s.shadow_edge = max(.25 / max(shadow_soft, .01), 1.);  // .25 is as soft as shadows fall
     s.lamps = 1. - key_only;
-    float up = s.normal.y;
-    s.emission = s.color * sky_fill.rgb * (up > 0. ? mix(fill_side, fill_top, up) : mix(fill_side, fill_ground, -up));
 }

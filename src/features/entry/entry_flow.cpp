@@ -22,6 +22,8 @@
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/lamp_switch.h"
+#include "sky/room_lights.h"
+#include "sky/sky_clock.h"
 #include "ui/dev_tools.h"
 #include "ui/tokens.h"
 
@@ -444,9 +446,9 @@ void EntryFlow::move_camera() {
 void EntryFlow::night_lights() {
     if (!gameplay_ || no_player())
         return;
-    const LocalTime now = gameplay_->session->clock.local_datetime();
-    const int minute = now.hour * 60 + now.minute;
-    if (minute >= 19 * 60 || minute < 6 * 60 + 30)
+    const auto* sky = gameplay_->world->find<SkyClock>("SkyClock");
+    const DayPhase now = sky ? sky->state().time : DayPhase::DAY;
+    if (now != DayPhase::DAY && now != DayPhase::DUSK)
         turn_lights_on();
 }
 
@@ -454,6 +456,9 @@ void EntryFlow::turn_lights_on() {
     auto* lamp = gameplay_->world->find<LampSwitch>("Lamp/Controller");
     if (lamp && !lamp->is_on)
         lamp->toggle();
+    auto* lights = gameplay_->world->find<RoomLights>("LightingRig/RoomLights");
+    if (lights && !lights->is_on())
+        lights->toggle();
 }
 
 // --- For developers ---

@@ -16,6 +16,7 @@
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
+#include "sky/room_lights.h"
 #include "ui/dev_tools.h"
 
 namespace {
@@ -82,6 +83,14 @@ void WorldUi::build_hud() {
     add_to_menu({"settings", "settings", "设置", [this] { open_panel("settings"); }});
     add_to_menu(
         {"window", "window", "窗外", [this] { gameplay_.inspection->enter_window_focus(); }});
+    if (auto* lights = gameplay_.world->find<RoomLights>("LightingRig/RoomLights")) {
+        add_to_menu({"light",
+                     "light",
+                     "开灯",
+                     [lights] { lights->toggle(); },
+                     {},
+                     [lights] { return std::string_view(lights->is_on() ? "关灯" : "开灯"); }});
+    }
 
     row_ = &hud->add(std::make_unique<RoomButtons>(buttons));
     row_->fill_parent();

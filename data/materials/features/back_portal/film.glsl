@@ -1,0 +1,46 @@
+// A film like that of a soap bubble, stretched where the room stands open: what lies behind it
+// swims, tinted by slow bands of colour.
+draw both_faces unshaded
+reads scene
+reads depth
+param float light = 1
+param float back_z = 2.37
+
+#ifndef IN_VERTEX
+float draw_of(vec2 p) {
+    p = fract(p * vec2(123.34, 456.21));
+    p += dot(p, p + 45.32);
+    return fract(p.x * p.y);
+}
+float soft_(vec2 p) {
+    vec2 i = floor(p), f = fract(p);
+    f = f * f * (3. - 2. * f);
+    return mix(mix(draw_of(i), draw_of(i + vec2(1., 0.)), f.x), mix(draw_of(i + vec2(0., 1.)), draw_of(i + 1.), f.x), f.y);
+}
+float layers(vec2 p) { return .55 * soft_(p) + .3 * soft_(p * 2.1 + 3.) + .15 * soft_(p * 4.3 + 7.); }
+#endif
+
+void surface(inout Surface s) {
+    float t = seconds();
+    // The picture goes on around the corners of the box.
+    vec2 q = vec2(s.position.x, s.position.y - 1.6);
+    float r = max(length(q), 1e-3);
+    q += q / r * max(back_z - s.position.z, 0.);
+    float turn = .35 * sin(1.4 * r - .25 * t);
+    q = mat2(cos(turn), sin(turn), -sin(turn), cos(turn)) * q;
+
+    float first = layers(q * .9 + vec2(.04, -.03) * t);
+    float second = layers(q * 1.7 + vec2(-.05, -.02) * t + 1.5 * first);
+    float way = 6.2831853 * second;
+    vec2 here = screen_place(), moved = clamp(here + .014 * vec2(cos(way), sin(way)), .001, .999);
+    if (scene_depth(moved) < depth_of(s.position))
+        moved = here;  // what stands before the film keeps its shape
+    vec3 behind = scene(moved, 1.);
+
+    float grazing = 1. - abs(dot(s.normal, s.view));
+    vec3 bands = .5 + .5 * cos(6.2831853 * (2.6 * second + 1.2 * first + .03 * t + vec3(0., .33, .67)));
+    float weight = (.07 + .08 * smoothstep(.5, .85, first) + .14 * grazing) * mix(.55, 1., light);
+    vec3 c = mix(behind, .85 * behind + .3 * mix(vec3(1.), bands, .55), weight);
+    float gleam = smoothstep(.64, .8, second);
+    s.color = c + gleam * gleam * gleam * .05 * light;
+}

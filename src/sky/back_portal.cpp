@@ -1,0 +1,119 @@
+#include "sky/back_portal.h"
+
+#include "platform/base/numbers.h"
+#include "platform/base/random.h"
+#include "platform/space/mesh_shapes.h"
+#include "sky/sky_pictures.h"
+
+namespace {
+
+constexpr float LEFT = -2.0f, RIGHT = 2.0f, LOW = -0.1f, HIGH = 3.4f;
+constexpr float BACK_Z = 2.37f, DEPTH = 1.2f;
+constexpr int FILM = 5;
+constexpr float WALL_X = 1.849f, CEILING = 3.3f;  // the room's inside
+constexpr int SPECKS = 80;
+
+struct Panel {
+    const char* name;
+    Vec2 size;
+    Vec3 at, turned_deg;
+};
+constexpr Panel PANELS[]{
+    {"Back", {4.12f, 3.62f}, {0.0f, 1.65f, 2.38f}, {}},
+    {"Left", {1.2f, 3.62f}, {-2.06f, 1.65f, 1.77f}, {0, 90, 0}},
+    {"Right", {1.2f, 3.62f}, {2.06f, 1.65f, 1.77f}, {0, -90, 0}},
+    {"Top", {4.12f, 1.2f}, {0.0f, 3.46f, 1.77f}, {90, 0, 0}},
+    {"Bottom", {4.12f, 1.2f}, {0.0f, -0.108f, 1.77f}, {90, 0, 0}},
+};
+
+MeshNode& add_quad(Node& to, const char* name, Vec2 size, Vec3 at, Vec3 turned_deg,
+                   const MaterialRef& material) {
+    auto& quad = to.make<MeshNode>(name);
+    quad.set_mesh(make_quad(size, material));
+    quad.set_position(at);
+    quad.set_rotation({radians(turned_deg.x), radians(turned_deg.y), radians(turned_deg.z)});
+    quad.set_casts_shadow(false);
+    return quad;
+}
+
+}  // namespace
+
+BackPortal::BackPortal(int style, bool edge_dissolve)
+    : SpaceNode("BackPortal"),
+      style_(style),
+      picture_(std::make_shared<Material>("features/back_portal/picture")),
+      film_(std::make_shared<Material>("features/back_portal/film")) {
+    build_panels();
+    if (edge_dissolve) {
+        build_edge();
+        build_specks();
+    }
+    update_light(0.0f);
+}
+
+void BackPortal::set_style(int style) {
+    if (style_ == style)
+        return;
+    style_ = style;
+    build_panels();
+}
+
+void BackPortal::build_panels() {
+    for (const Ref<MeshNode>& panel : panels_) {
+        if (panel)
+            take(*panel);
+    }
+    panels_.clear();
+    if (style_ <= 0)
+        return;
+    picture_->set("kind", static_cast<float>(style_));
+    for (const Panel& panel : PANELS)
+        panels_.emplace_back(&add_quad(*this, panel.name, panel.size, panel.at, panel.turned_deg,
+                                       style_ == FILM ? film_ : picture_));
+}
+
+// Laid over the room's own surfaces, which know nothing of it.
+void BackPortal::build_edge() {
+    constexpr float OFF = 0.004f, BAND = DEPTH - 0.1f;
+    edge_ = std::make_shared<Material>("features/back_portal/edge");
+    edge_->set("tile", sky_picture("sky_tile"));
+    edge_->set("back_z", BACK_Z - 0.02f);
+    edge_->set("back_band", BAND);
+    const float z = BACK_Z - BAND * 0.5f;
+    for (const float side : {-1.0f, 1.0f})
+        add_quad(*this, side < 0.0f ? "EdgeLeft" : "EdgeRight", {BAND, CEILING},
+                 {side * (WALL_X - OFF), CEILING * 0.5f, z}, {0, -90.0f * side, 0}, edge_);
+    add_quad(*this, "EdgeTop", {2 * WALL_X, BAND}, {0, CEILING - OFF, z}, {90, 0, 0}, edge_);
+    add_quad(*this, "EdgeBottom", {2 * WALL_X, BAND}, {0, OFF, z}, {-90, 0, 0}, edge_);
+}
+
+void BackPortal::build_specks() {
+    speck_ = std::make_shared<Material>("features/back_portal/speck");
+    auto& specks = make<BatchNode>("Specks");
+    specks.set_mesh(make_quad({0.03f, 0.03f}, speck_));
+    specks.set_casts_shadow(false);
+    specks.set_bounds(
+        {{LEFT - 0.3f, LOW - 0.2f, BACK_Z - 1.1f}, {RIGHT + 0.3f, HIGH + 0.4f, BACK_Z + 0.5f}});
+    Random random(2411);
+    for (int i = 0; i < SPECKS; ++i) {
+        const float edge = random.unit(), along = random.unit(), deep = random.unit();
+        const Vec3 at = edge < 0.3f    ? Vec3{LEFT, lerp(LOW, HIGH, along), 0}
+                        : edge < 0.6f  ? Vec3{RIGHT, lerp(LOW, HIGH, along), 0}
+                        : edge < 0.85f ? Vec3{lerp(LEFT, RIGHT, along), HIGH, 0}
+                                       : Vec3{lerp(LEFT, RIGHT, along), LOW + 0.02f, 0};
+        const float first = random.unit();
+        specks.write().push_back({Transform::at({at.x, at.y, BACK_Z - deep * deep}),
+                                  {first, random.unit(), 0.0f, 1.0f}});
+    }
+}
+
+void BackPortal::update_light(float night) {
+    for (const MaterialRef& m : {picture_, film_})
+        m->set("light", 1.0f - 0.65f * night);
+    if (speck_)
+        speck_->set("night", night);
+    if (edge_) {
+        edge_->set("light", 1.0f - night);
+        edge_->set("back_glow", lerp(Color{1.0f, 0.93f, 0.8f}, Color{0.55f, 0.6f, 0.8f}, night));
+    }
+}
