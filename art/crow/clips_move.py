@@ -655,7 +655,7 @@ def stretch():
                 lid=dict(shut=.5))
     put = pose(STAND, body=dict(up=-.006, tilt=-3), head=dict(nod=5, tilt=-8), wing__L=dict(lift=-2), lid=dict(shut=.3))
     shoulders = pose(put, body=dict(up=.006), wing=dict(lift=20), head=dict(nod=0, tilt=-4))
-    return dict(look_weight=.3, eyes_closed=span((20, 53)), eyes_expression="shut",
+    return dict(side="left", look_weight=.3, eyes_closed=span((20, 53)), eyes_expression="shut",
                 keys=[
         (0, STAND, ""), (8, gather, "soft"), (24, far, "soft"), (36, shiver(0), "soft"), (38, shiver(1), "soft"),
         (40, shiver(-1), "soft"), (42, shiver(1), "soft"), (44, shiver(-1), "soft"), (46, shiver(1), "soft"),
@@ -751,7 +751,7 @@ def busy_wait():
     pat = pose(hand, wing__L=dict(lift=44, sweep=-4))
     tired = pose(grip, wing__L=dict(lift=4), lid=dict(shut=.5), body=dict(up=-.018))
     held = lambda p: biting(p, GRIP)
-    return dict(next="drag_pull", look_weight=0, keys=[
+    return dict(side="left", next="drag_pull", look_weight=0, keys=[
         (0, grip, ""), (3, held(pose(grip, body=dict(up=-.016))), "out"), (8, held(hand), "snap"),
         (12, held(pat), "out"), (15, held(hand), "soft"), (19, held(pat), "out"), (22, held(hand), "soft"),
         (32, held(hand), "soft"), (39, held(tired), "soft"), (44, grip, "soft")])

@@ -408,7 +408,7 @@ def cushion_belly_roll():
     arch = pose(NEST, body=dict(up=-.034, nod=-12, tilt=-9), head=dict(nod=-10, tilt=-14), wing=dict(lift=18), lid=dict(shut=.5))
     over = supine(.5, lid=dict(shut=.2), wing__L=dict(spread=.5, lift=40))
     rub = lambda s: supine(yaw=7 * s, tilt=6 * s, nod=4 * s, turn_L=26 + 20 * s, turn_R=40 - 20 * s, wing__L=dict(lift=62 + 10 * s))
-    return dict(pose="nods_off", rise="cushion_rise", leave_by="cushion_belly_rise", soft=True, next="cushion_belly_sleep", look_weight=0, eyes_closed=[[.9, 3.1]], eyes_expression="comfy", keys=[
+    return dict(side="left", pose="nods_off", rise="cushion_rise", leave_by="cushion_belly_rise", soft=True, next="cushion_belly_sleep", look_weight=0, eyes_closed=[[.9, 3.1]], eyes_expression="comfy", keys=[
         (0, NEST, ""), (9, arch, "soft"), (15, over, "in"), (21, supine(nod=-10, wing__L=dict(lift=20)), "out"), (27, rub(1), "soft"), (32, rub(-1), "soft"),
         (37, rub(1), "soft"), (42, rub(-.6), "soft"), (52, BACK, "soft"), (66, BACK, "soft")])
 
@@ -418,7 +418,7 @@ def cushion_belly_sleep():
     deep = lambda p, k: more(p, belly=dict(size=.05 * k), wing__L=dict(lift=6 * k), head=dict(tilt=-3 * k))
     step = lambda a, b: supine(L=(0, a, .8 * a), R=(0, b, .8 * b), turn_L=26 - 1500 * a, turn_R=40 - 1500 * b)
     slid = supine(wing__L=dict(lift=22), head=dict(yaw=-40, tilt=8))
-    return dict(pose="sleeps", rise="cushion_rise", leave_by="cushion_belly_rise", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
+    return dict(side="left", pose="sleeps", rise="cushion_rise", leave_by="cushion_belly_rise", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
         deep,
         (BACK, 3, (5, step(.030, 0), "soft"), (10, step(0, .030), "soft"), (15, step(.030, 0), "soft"), (21, step(0, .022), "soft"), (28, BACK, "soft")),
         (BACK, 2, (24, slid, "in")), (slid, 2, (14, BACK, "soft")),

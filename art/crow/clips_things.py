@@ -335,7 +335,7 @@ def scribble():
     cover = pose(STAND, body=dict(nod=19, up=.002, fwd=.010, tilt=6, yaw=-4), head=dict(nod=-14, yaw=40, tilt=-6), lid=dict(shut=.30), lid_low=dict(shut=.3),
                  wing__L=dict(spread=1, lift=4, sweep=88), crest=dict(nod=18), tail=dict(nod=8), bag=dict(nod=19))
     half = pose(STAND, wing__L=dict(spread=1, lift=44, sweep=60), body=dict(nod=6), head=dict(nod=0, yaw=36))
-    return dict(events=dict(rustle=12, peck=95), look_weight=.15, keys=[
+    return dict(side="left", events=dict(rustle=12, peck=95), look_weight=.15, keys=[
         (0, STAND, ""), (4, pose(STAND, head=dict(nod=-4, tilt=6), body=dict(nod=-4)), "soft"), (11, a, "soft"), (15, b, "soft"), (18, c, "soft"),
         (22, d, "soft"), (25, e, "soft"), (29, f, "soft"), (34, high, "soft"), (40, a, "soft"), (44, b, "soft"), (47, c, "soft"),
         (53, think, "out"), (63, think, "soft"), (66, pose(think, head=dict(yaw=8, tilt=12, nod=-22)), "snap"), (75, pose(think, head=dict(yaw=8, tilt=10, nod=-20)), "soft"),
@@ -833,7 +833,7 @@ def wing_cover():
     cover = pose(STAND, low, wing(5, 88), head=dict(nod=2, yaw=12, tilt=-4), lid=dict(shut=.15))
     sure = pose(cover, head=dict(nod=-14, yaw=-10, tilt=4), lid=dict(shut=.32), crest=dict(nod=-8))
     peek = pose(STAND, low, wing(22, 90), head=dict(nod=30, yaw=26, tilt=24, up=-.012), crest=dict(nod=-10), eye=dict(size=.04))
-    return dict(events=dict(cover=12, peek=38), look_weight=.2, keys=[
+    return dict(side="left", events=dict(cover=12, peek=38), look_weight=.2, keys=[
         (0, STAND, ""), (8, raise_, "soft"), (12, cover, "in"), (15, more(cover, body=dict(up=-.004)), "out"), (20, sure, "snap"), (31, sure, "soft"), (38, peek, "soft"), (49, peek, "soft"), (52, cover, "in"), (62, cover, "soft"), (72, STAND, "soft")])
 
 

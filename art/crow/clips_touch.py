@@ -295,7 +295,7 @@ def pet_belly_flop():
     keys = rolling([(0, STAND, ""), (8, sway, "soft"), (14, give, "in"), (24, hit, "in"), (30, bounce, "out"),
                     (38, ON_BACK, "soft"), (46, ON_BACK, "soft")], 15, 46, -.005,
                    {17: .008, 18: .016, 19: .024, 20: .028, 21: .024, 22: .014, 23: .005})
-    return dict(pose="lies", rise="pet_belly_rise", next="pet_belly", look_weight=0, eyes_closed=[[.13, 9]], eyes_expression="comfy",
+    return dict(side="left", pose="lies", rise="pet_belly_rise", next="pet_belly", look_weight=0, eyes_closed=[[.13, 9]], eyes_expression="comfy",
                 events=dict(flop=24), keys=keys)
 
 
@@ -316,7 +316,7 @@ def pet_belly():
     keys += [(46 + 3 * i, kick(i % 2 == 0, 1 if i < 8 else .6), "soft") for i in range(1, 11)]
     keys += [(82, pose(joy, foot__L=dict(side=.030, up=-.010, nod=0)), "soft"),
              (90, pose(full, jaw=dict(nod=4)), "soft"), (104, ON_BACK, "soft"), (108, ON_BACK, "soft")]
-    return dict(pose="lies", rise="pet_belly_rise", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=0,
+    return dict(side="left", pose="lies", rise="pet_belly_rise", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=0,
                 breath_rate=.7, keys=rolling(keys, 0, 108, -.005))
 
 
@@ -781,7 +781,7 @@ def pet_topple():
     bounce = pose(FELL, root=dict(tilt=78), head=dict(tilt=-10))
     keys = [(0, STAND, ""), (4, cross, "out"), (11, edge, "soft"), (20, FELL, "in"), (23, bounce, "out"),
             (27, FELL, "in"), (29, pose(FELL, root=dict(tilt=82)), "out"), (31, FELL, "in"), (42, FELL, "soft")]
-    return dict(pose="lies", rise="fall_recover", next="lie_kick", look_weight=0, events=dict(flop=20),
+    return dict(side="left", pose="lies", rise="fall_recover", next="lie_kick", look_weight=0, events=dict(flop=20),
                 keys=rolling(keys, 12, 42,
                              bounce={21: .009, 22: .014, 23: .016, 24: .014, 25: .009, 28: .003, 29: .004, 30: .003}))
 
@@ -798,7 +798,7 @@ def lie_kick():
             (20, step(1), "soft"), (27, step(-1), "soft"), (34, step(1), "soft"), (41, step(-1), "soft"),
             (47, step(1, .5), "soft"), (53, look, "snap"), (62, look, "soft"),
             (66, pose(look, foot__L=dict(fwd=.030, nod=-20)), "out"), (72, FELL, "soft"), (80, FELL, "soft")]
-    return dict(pose="lies", rise="fall_recover", next="fall_recover", look_weight=0, keys=rolling(keys, 0, 80))
+    return dict(side="left", pose="lies", rise="fall_recover", next="fall_recover", look_weight=0, keys=rolling(keys, 0, 80))
 
 
 @floor

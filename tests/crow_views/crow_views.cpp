@@ -1,6 +1,7 @@
 // Draws what the player sees while the camera goes to the crow and back:
 //
-//     crow_views OUT.png follow|along|close|talk|carry [SPOT] [screen=upright|lying|tablet]
+//     crow_views OUT.png follow|along|close|talk|carry [SPOT] [to=SPOT]
+//     [screen=upright|lying|tablet]
 //                [every=6] [count=16] [size=150] [wait=90] [back=60]
 //
 // `wait` frames later it goes back to the room. Numbers of the camera's way go to the output: the
@@ -13,6 +14,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
+#include "features/crow_interaction/crow_carry.h"
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
@@ -27,6 +29,16 @@
 #include "platform/tree/scene_tree.h"
 #include "scenes/main_scene.h"
 #include "support/film.h"
+#include "support/stage_placement.h"
+
+namespace {
+
+Vec3 goal_of(const std::string& spot, const CrowBehavior& crow) {
+    const CrowSpot* found = crow.spots->get_spot(spot);
+    return found ? found->global_position() : crow.position();
+}
+
+}  // namespace
 
 int main(int count, char** words) {
     FilmWords film(count, words);
@@ -59,6 +71,12 @@ int main(int count, char** words) {
     for (int frame = 0; frame < 30; ++frame)
         tree.frame(1.0 / 60);
     Gameplay& gameplay = *room.find<Gameplay>("Gameplay");
+    if (!room.find("Placement")) {
+        auto& placement = room.make<StagePlacement>("Placement");
+        placement.put("desk", {0.0f, 0.703f, -0.165f}, {3.7f, 1.28f});
+        placement.put("window_sill", {0.0f, 0.903f, -1.0f}, {2.8f, 0.4f});
+    }
+    auto& carry = *gameplay.first_below<CrowCarry>();
     CrowBehavior& crow = *gameplay.behavior;
     auto& camera = *gameplay.first_below<CrowCameraAdapter>();
     crow.brain->enabled = false;
@@ -76,6 +94,7 @@ int main(int count, char** words) {
     const int columns = std::max(1, std::min(pictures, 1400 / width));
     Image sheet(width * columns, height * ((pictures + columns - 1) / columns));
     const std::string& what = film.names[1];
+    const Camera& eye = *crow.rig()->camera;
     const auto begin = [&] {
         if (what == "follow")
             camera.start_follow();
@@ -85,14 +104,23 @@ int main(int count, char** words) {
             camera.start_close();
         else if (what == "talk")
             gameplay.director->start_topic("chat_hub");
+        else if (what == "carry")
+            carry.begin(eye.project(crow.position() + UP * 0.14f));
+    };
+    // Where the finger is, on its way to the spot `to`.
+    const Vec3 start = crow.position(), goal = goal_of(film.options["to"], crow);
+    const auto finger = [&](float t) {
+        return eye.project(lerp(start, goal, smoothstep(0.0f, 1.0f, t))) +
+               eye.project(start + UP * 0.14f) - eye.project(start);
     };
     const auto end = [&] {
         if (what == "talk")
             gameplay.director->close();
+        else if (what == "carry")
+            carry.release();
         else
             camera.exit_follow();
     };
-    const Camera& eye = *crow.rig()->camera;
     Transform before = eye.global_transform();
     float fastest_turn = 0.0f, fastest_move = 0.0f;
     begin();
@@ -103,6 +131,8 @@ int main(int count, char** words) {
         for (int i = 0; i < every; ++i, ++frame) {
             if (frame == wait)
                 end();
+            if (carry.active())
+                carry.drag(finger(static_cast<float>(frame - 30) / static_cast<float>(wait - 50)));
             tree.frame(1.0 / 60);
             const Transform& now = eye.global_transform();
             const Quat turn = now.basis.rotation() * before.basis.rotation().inverse();

@@ -234,6 +234,18 @@ void CrowBehavior::present_to(Vec3 viewer_at, float off_beak_deg) {
         face_viewer(viewer_at);
 }
 
+bool CrowBehavior::shows_left_side() const {
+    const Vec3 way = viewer() - position();
+    const float aside = wrap_angle(std::atan2(way.x, way.z) - anchor->rotation().y);
+    return aside > 0.0f && aside < radians(120.0f);
+}
+
+void CrowBehavior::show_left_side(float seconds) {
+    const Vec3 way = viewer() - position();
+    if (!shows_left_side())
+        locomotion->swivel_to(std::atan2(way.x, way.z) - radians(43.0f), seconds);
+}
+
 bool CrowBehavior::stop_for_user() {
     if (lying_down())
         return false;

@@ -56,6 +56,8 @@ public:
     bool react_to_pet(float seconds = 0.85f);
     // Shows itself to the viewer, its beak so far to the side.
     void present_to(Vec3 viewer, float off_beak_deg = 43.0f);
+    [[nodiscard]] bool shows_left_side() const;  // to the player
+    void show_left_side(float seconds);          // smoothly, while a clip begins
     bool stop_for_user();
     // Ask until it is true: the crow wakes, gets up and turns to whoever speaks to it.
     bool prepare_for_dialogue();

@@ -143,6 +143,9 @@ DayPhase CrowBrain::time_of_day() const {
 }
 
 bool CrowBrain::fits_in(const std::string& id) const {
+    const CrowClip* clip = actor_->animator->manifest.clip(id);
+    if (clip && clip->one_sided && !actor_->shows_left_side())
+        return false;
     if (!calm)
         return true;
     const auto rests = [](std::string_view what) { return what == "idle" || what == "sit"; };

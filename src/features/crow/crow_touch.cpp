@@ -28,6 +28,7 @@ constexpr float FORGIVE_S = 1.6f;                         // for one tap too man
 constexpr float TOO_FAST_PT = 1500.0f, SLOW_PT = 500.0f;  // per second
 constexpr float MIDDLE_M = 0.2f, RADIUS_M = 0.17f;        // of its body, at full size
 constexpr float HAND_S = 0.25f;                           // it feels a hand that rests so long
+constexpr float TO_SIDE_S = 0.4f;                         // to show its better side
 constexpr float AWAY_S = 600.0f;  // its own life waits while it lies under the hand
 
 constexpr std::string_view PET_CLIPS[]{"pet_react", "pet_lean", "pet_bliss"};  // by comfort
@@ -192,6 +193,8 @@ void CrowTouch::react(std::string_view clip, bool big) {
     actor_.touch_left = std::max(actor_.touch_left, chain_seconds(clip) + 0.2f);
     CrowAnimator& body = *actor_.animator;
     body.clear_look(0.15f);
+    if (body.manifest.clip(clip)->one_sided)
+        actor_.show_left_side(TO_SIDE_S);
     body.play(clip, 1.0f, body.current() == body.default_clip());
     if (big)
         note_first(clip);
@@ -329,6 +332,7 @@ void CrowTouch::pet(float dt) {
 void CrowTouch::flop() {
     belly_ = true;
     note_first("pet_belly_flop");
+    actor_.show_left_side(TO_SIDE_S);
     actor_.animator->play("pet_belly_flop");
     pop_word("pet_topple", 1.0f);
     actor_.touch_left = AWAY_S;

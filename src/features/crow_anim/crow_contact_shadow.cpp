@@ -45,11 +45,15 @@ CrowContactShadow* CrowContactShadow::make(Node& world) {
     return &world.add(std::move(shadow));
 }
 
+TextureRef CrowContactShadow::picture() {
+    static const TextureRef soft = soft_dark();
+    return soft;
+}
+
 void CrowContactShadow::ready() {
-    static const TextureRef picture = soft_dark();
     dark_ = &Node::make<Decal>("Dark");
     dark_->set_top_level(true);
-    dark_->set_picture(picture);
+    dark_->set_picture(picture());
     dark_->set_color(WHITE.with_alpha(OPACITY));
     dark_->set_fades(FADE, FADE);
 }

@@ -5,6 +5,8 @@
 // The soft dark under the crow. It follows, turns and grows with it.
 class CrowContactShadow final : public Node {
 public:
+    [[nodiscard]] static TextureRef picture();  // round and soft
+
     // Null when the room has no crow.
     static CrowContactShadow* make(Node& world);
 

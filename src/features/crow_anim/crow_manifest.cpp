@@ -64,6 +64,7 @@ CrowClip clip_from(const std::string& id, const Json& row) {
                   .rise = row["rise"].to_text(),
                   .leave_by = row["leave_by"].to_text(),
                   .soft = row["soft"].to_bool(),
+                  .one_sided = row["side"].to_text() == "left",
                   .fade_out_s = number(row["fade_out"]),
                   .look_weight = row["look_weight"].to_float(1.0f),
                   .breath_rate = number(row["breath_rate"]),

@@ -40,9 +40,10 @@ struct CrowClip {
     std::string next;                // follows unless it loops; none: the default clip
     Pose pose = Pose::STANDS;
     Manner manner = Manner::ACTS;
-    std::string rise;      // how it gets up from here; none: it stands, or gets up by itself
-    std::string leave_by;  // the clip that any other one has to wait for
-    bool soft = false;     // its weight rests in whatever is below it
+    std::string rise;        // how it gets up from here; none: it stands, or gets up by itself
+    std::string leave_by;    // the clip that any other one has to wait for
+    bool soft = false;       // its weight rests in whatever is below it
+    bool one_sided = false;  // from its right one sees a ball of feathers
     std::optional<float> fade_out_s;
     float look_weight = 1.0f;  // how much of its gaze the head obeys
     std::vector<LookKey> look_keys;

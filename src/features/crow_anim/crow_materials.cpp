@@ -41,7 +41,7 @@ CrowMaterials make() {
         .wear_cloth = feathered(
             {"wear_cloth", {0.80f, 0.69f, 0.70f}, {0.54f, 0.43f, 0.53f}, 0.3f, INK_M * 0.7f}),
         .eye_white = eye("eye_white", 0.35f),
-        .eye_black = eye("eye_black", 0.0f),
+        .eye_black = eye("eye_black", 0.45f),
         .eye_glint = eye("eye_glint", 0.8f),
         .eye_line = eye("eye_line", 0.4f)};
     all.eye_white->set("stroke", 0.09f);

@@ -12,8 +12,11 @@
 #include "features/companionship/companion_session.h"
 #include "features/companionship/companionship.h"
 #include "features/crow_anim/crow_contact_shadow.h"
+#include "features/crow_interaction/crow_carry.h"
+#include "features/crow_interaction/send_crow.h"
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/crow_views/follow_view.h"
+#include "features/crow_views/free_view_hud.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/plant_care.h"
 #include "features/record_player/crow_music_reaction.h"
@@ -62,6 +65,31 @@ void join_crow_camera(Gameplay& gameplay, const char* name) {
         gameplay.ui->add_to_menu({"camera", "camera", "跟着它",
                                   [&camera] { camera.enter_follow_view(); },
                                   &CrowFollowView::switched_on});
+    if (WorldUi* ui = gameplay.ui) {
+        auto& hud = ui->hud->add(std::make_unique<FreeViewHud>(camera, *gameplay.session));
+        ui->show_by_rule(room_hud::Piece::FREE_VIEW, hud);
+        for (const char* id : {"free_lock", "free_back"})
+            ui->buttons.insert_or_assign(id, Ref<Button>(hud.find<Button>(id)));
+    }
+}
+
+void join_carry(Gameplay& gameplay, const char* name) {
+    auto& carry = gameplay.make<CrowCarry>(name);
+    carry.bind(gameplay);
+    carry.failed = [&gameplay](std::string_view why) { gameplay.ui->toast(why); };
+    carry.taken_from_work = [&gameplay] {
+        if (gameplay.in_focus() && CompanionSession::keep_on_touch())
+            gameplay.companion_session->hold_for_carry();
+        else if (gameplay.in_focus())
+            gameplay.end_companion("carried");
+    };
+    gameplay.interactions->carry = &carry;
+}
+
+void join_send(Gameplay& gameplay, const char* name) {
+    auto& send = gameplay.make<SendCrow>(name);
+    send.bind(gameplay, *gameplay.first_below<CrowCameraAdapter>());
+    gameplay.interactions->add_direct_handler(send, SendCrow::PRIORITY);
 }
 
 void join_beanbag(Gameplay& gameplay, const char* name) {
@@ -93,6 +121,8 @@ constexpr GameplayModule LATE_MODULES[]{
     {"RoomEnvironment", join_gameplay<RoomEnvironment, &Gameplay::room_environment>},
     {"WorldInteractions", join_gameplay<WorldInteractions, &Gameplay::interactions>},
     {"CrowCamera", join_crow_camera},
+    {"CrowCarry", join_carry},
+    {"SendCrow", join_send},
     {"ViewTaps", join_gameplay<ViewTaps>},
     {"Sparkles", join_gameplay<SparkleIntegration, &Gameplay::sparkles>},
     {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},

@@ -1,0 +1,326 @@
+#include "features/crow_interaction/crow_carry.h"
+
+#include <algorithm>
+
+#include "core/device_settings.h"
+#include "core/game_session.h"
+#include "core/input_coordinator.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow/crow_spot.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/crow_anim/crow_contact_shadow.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/base/numbers.h"
+#include "platform/device/device.h"
+#include "platform/space/decal.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr Box REACH{{-1.74f, 0.76f, -0.91f}, {1.74f, 2.8f, 1.8f}};  // of the hand
+constexpr float LIFT_M = 0.08f;                                     // at once, off the ground
+constexpr float PLANE_UP_M = 0.15f;
+constexpr float FOLLOW = 14.0f, FOLLOW_UP = 9.0f, FEEL = 12.0f;  // shares a second
+constexpr float WOBBLE_S = 0.5f;
+constexpr float GRIP = 0.35f;  // where the finger has it, times its height
+constexpr const char* NOT_SAVED = "没有保存好，先把鸦放回原处。";
+
+}  // namespace
+
+bool CrowCarry::natural() {
+    return DeviceSettings::shared().get_value("carry", "natural", true).to_bool(true);
+}
+
+void CrowCarry::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    crow_ = gameplay.behavior;
+    rig_ = gameplay.world->find<CameraRig>("CameraRig");
+}
+
+// Taking hold.
+
+bool CrowCarry::may_begin(Vec2 finger) const {
+    using enum CrowNow;
+    return phase_ == Phase::IDLE && !suspended_ && crow_ && rig_ && !crow_->is_now(COVERED) &&
+           !crow_->is_now(PLACING) && !crow_->is_now(TALKS) && gameplay_->inspection &&
+           gameplay_->inspection->target_at(finger) == "crow";
+}
+
+bool CrowCarry::begin(Vec2 finger) {
+    if (!may_begin(finger) || !crow_->prepare_for_dialogue() || !crow_->locomotion->begin_hold())
+        return false;
+    crow_->manipulating = true;
+    if (crow_->brain)
+        crow_->brain->notice_user();
+    crow_->end_petting();
+    crow_->animator->clear_look();
+    if (taken_from_work)
+        taken_from_work();
+
+    start_ = crow_->position();
+    finger_ = finger;
+    foot_offset_ = rig_->camera->project(start_) - finger;
+    across_ = -rig_->camera->global_transform().basis.z;
+    press_ = on_plane(finger);
+    wanted_ = start_ + UP * LIFT_M;
+    camera_was_held_ = std::exchange(rig_->hold_pose, true);
+    support_y_ = start_.y;
+    speed_ = {};
+    held_s_ = 0.0f;
+    found_ = {};
+    phase_ = Phase::HELD;
+    crow_->animator->begin_carry(Vec3{0.0f, GRIP, 0.0f});
+    device().vibrate(30, 0.3f);
+    return true;
+}
+
+// Following the finger.
+
+Vec3 CrowCarry::on_plane(Vec2 finger) const {
+    const Ray ray = rig_->camera->ray(finger);
+    const float slope = dot(across_, ray.direction);
+    if (std::abs(slope) < 0.0001f)
+        return press_;
+    const Vec3 middle = start_ + UP * PLANE_UP_M;
+    return ray.at(std::max(0.0f, dot(across_, middle - ray.from) / slope));
+}
+
+void CrowCarry::drag(Vec2 finger) {
+    finger_ = finger;
+    if (phase_ != Phase::HELD)
+        return;
+    if (natural())
+        hang_above_place();
+    else
+        slide_on_plane();
+}
+
+void CrowCarry::slide_on_plane() {
+    const Vec3 target = start_ + UP * LIFT_M + on_plane(finger_) - press_;
+    const Vec3 within = max(REACH.min, min(REACH.max, target));
+    if (CrowLanding::clear(*gameplay_->world, *crow_, within))
+        wanted_ = within;
+}
+
+// What the finger points at, or the same height beside it.
+std::optional<Vec3> CrowCarry::place_below() const {
+    if (found_.hit)
+        return found_.point;
+    const Ray ray = rig_->camera->ray(finger_ + foot_offset_);
+    const float away = (support_y_ - ray.from.y) / ray.direction.y;
+    if (std::abs(ray.direction.y) < 0.01f || away <= 0.0f)
+        return std::nullopt;
+    return ray.at(away);
+}
+
+void CrowCarry::hang_above_place() {
+    found_ = CrowLanding::probe(*gameplay_->world, *crow_, finger_ + foot_offset_);
+    if (found_.hit)
+        support_y_ = found_.point.y;
+    std::optional<Vec3> ground = place_below();
+    if (!ground)
+        return;
+    ground->x = std::clamp(ground->x, REACH.min.x, REACH.max.x);
+    ground->z = std::clamp(ground->z, REACH.min.z, REACH.max.z);
+
+    // High enough to be seen above the finger, if there is room so high.
+    const Camera& camera = *rig_->camera;
+    const float seen = Tokens::pt(*this, tuning_.finger_pt);
+    std::optional<Vec3> lowest;
+    for (const float height : tuning_.hovers_m) {
+        const Vec3 place = *ground + UP * height;
+        if (!CrowLanding::clear(*gameplay_->world, *crow_, place))
+            continue;
+        lowest = lowest.value_or(place);
+        if (distance(camera.project(place), camera.project(*ground)) >= seen) {
+            wanted_ = place;
+            return;
+        }
+    }
+    if (lowest)
+        wanted_ = *lowest;
+}
+
+void CrowCarry::hold(float dt) {
+    held_s_ += dt;
+    const Vec3 before = wanted_;
+    drag(finger_);  // the view may move below a resting finger
+    speed_ = lerp(speed_, (wanted_ - before) / std::max(dt, 0.001f), smooth_weight(FEEL, dt));
+    const Vec3 now = crow_->position();
+    Vec3 next = lerp(now, wanted_, smooth_weight(FOLLOW, dt));
+    if (natural())
+        next.y = lerp(now.y, wanted_.y, smooth_weight(FOLLOW_UP, dt));
+    if (CrowLanding::clear(*gameplay_->world, *crow_, next))
+        crow_->locomotion->hold_at(next);
+    if (held_s_ > tuning_.struggles_after_s && crow_->animator->current() != "carried_struggle")
+        crow_->animator->set_struggle(true);
+    if (natural())
+        show_shadow({crow_->position().x, support_y_, crow_->position().z}, found_.valid);
+}
+
+void CrowCarry::show_shadow(Vec3 ground, bool valid) {
+    if (!shadow_) {
+        shadow_ = &gameplay_->world->make<Decal>("CarryShadow");
+        shadow_->set_picture(CrowContactShadow::picture());
+    }
+    constexpr Vec3 SIZE{0.3f, 0.05f, 0.3f};
+    const float scale = crow_->anchor->global_transform().basis.y.length();
+    const float above = std::clamp((crow_->position().y - ground.y) / 0.3f, 0.0f, 1.0f);
+    const float wide = lerp(1.0f, 1.5f, above) * scale / 0.6f;
+    shadow_->set_size({SIZE.x * wide, SIZE.y, SIZE.z * wide});
+    shadow_->set_color(WHITE.with_alpha(valid ? 0.62f : 0.2f));
+    shadow_->set_global_position(ground);
+}
+
+// Letting go.
+
+bool CrowCarry::keep(const CrowLanding& landing) {
+    GameSession& session = *gameplay_->session;
+    Json metadata = session.section("metadata");
+    metadata.set("crow_state", Json::object({{"spot_id", CrowLanding::ID},
+                                             {"surface_id", landing.surface_id},
+                                             {"uv", Json::array({landing.uv.x, landing.uv.y})},
+                                             {"yaw", crow_->anchor->rotation().y},
+                                             {"saved_at", session.clock.now_unix()}}));
+    if (!session.commit_sections({{"metadata", metadata}}))
+        return false;
+    CrowLanding::register_spot(*gameplay_->world, *crow_, landing);
+    if (crow_->brain)
+        crow_->brain->current_spot = CrowLanding::ID;
+    return true;
+}
+
+void CrowCarry::give_camera_back() {
+    rig_->hold_pose = camera_was_held_;
+}
+
+void CrowCarry::release() {
+    if (phase_ != Phase::HELD)
+        return;
+    const Node& world = *gameplay_->world;
+    CrowLanding landing = CrowLanding::probe(world, *crow_, finger_ + foot_offset_);
+    if (!landing.valid && natural())
+        landing = CrowLanding::nearest_valid(world, *crow_, landing);
+    if (landing.valid && !keep(landing)) {
+        cancel();
+        if (failed)
+            failed(NOT_SAVED);
+        return;
+    }
+    give_camera_back();
+    if (natural()) {
+        fall_ =
+            CrowFall::between(crow_->position(), landing.valid ? landing.point : start_, speed_);
+        left_s_ = 0.0f;
+        phase_ = Phase::DROPPING;
+        if (!crow_->animator->play("carried_drop"))
+            crow_->animator->set_struggle(true);
+    } else if (landing.valid) {
+        set_down(landing.point);
+    } else {
+        crow_->animator->end_carry(false);
+        left_s_ = std::min(WOBBLE_S, crow_->locomotion->seconds("placed_wobble"));
+        phase_ = Phase::RECOVERING;
+    }
+}
+
+void CrowCarry::fall(float dt) {
+    left_s_ += dt;
+    crow_->locomotion->hold_at(fall_.at(left_s_));
+    show_shadow(fall_.to, true);
+    if (left_s_ >= fall_.seconds)
+        set_down(fall_.to);
+}
+
+void CrowCarry::set_down(Vec3 at) {
+    crow_->locomotion->end_hold(at);
+    crow_->animator->end_carry(true);
+    left_s_ = crow_->locomotion->seconds("placed_land");
+    phase_ = Phase::LANDING;
+    if (shadow_)
+        shadow_->free_later();
+}
+
+void CrowCarry::go_back_to_safety() {
+    const Vec3 here = crow_->position();
+    crow_->locomotion->end_hold(here);
+    std::vector<Vec3> places{start_};
+    for (const CrowSpot* spot : crow_->spots->spots())
+        places.push_back(spot->global_position());
+    std::ranges::sort(places, {}, [&](Vec3 place) { return distance(place, here); });
+    for (const Vec3 place : places) {
+        if (CrowLanding::clear(*gameplay_->world, *crow_, place) &&
+            crow_->locomotion->choose_kind(here, place) != CrowLocomotion::Kind::NONE) {
+            crow_->move_to(place);
+            phase_ = Phase::RETURNING;
+            return;
+        }
+    }
+    crow_->locomotion->restore_pose(start_, crow_->anchor->rotation().y);
+    finish();
+}
+
+void CrowCarry::cancel() {
+    const bool in_hand = phase_ == Phase::HELD || phase_ == Phase::RECOVERING;
+    if (phase_ == Phase::IDLE || phase_ == Phase::RETURNING)
+        return;
+    if (phase_ != Phase::LANDING) {
+        crow_->locomotion->end_hold(in_hand ? start_ : fall_.to);
+        crow_->animator->end_carry(true);
+    }
+    if (phase_ == Phase::HELD)
+        give_camera_back();
+    finish();
+}
+
+void CrowCarry::finish() {
+    phase_ = Phase::IDLE;
+    if (shadow_)
+        shadow_->free_later();
+    crow_->manipulating = false;
+    if (crow_->brain) {
+        crow_->brain->notice_user();
+        crow_->brain->left = std::max(crow_->brain->left, tuning_.rest_after_s);
+    }
+    crow_->idle();
+}
+
+void CrowCarry::process(double dt) {
+    if (suspended_ || phase_ == Phase::IDLE)
+        return;
+    const float step = std::clamp(static_cast<float>(dt), 0.0f, 0.1f);
+    switch (phase_) {
+        case Phase::HELD:
+            hold(step);
+            break;
+        case Phase::DROPPING:
+            fall(step);
+            break;
+        case Phase::LANDING:
+            if ((left_s_ -= step) <= 0.0f)
+                finish();
+            break;
+        case Phase::RECOVERING:
+            if ((left_s_ -= step) <= 0.0f)
+                go_back_to_safety();
+            break;
+        case Phase::RETURNING:
+            if (!crow_->is_moving())
+                finish();
+            break;
+        case Phase::IDLE:
+            break;
+    }
+}
+
+void CrowCarry::notice(Notice what) {
+    if (what == Notice::paused) {
+        cancel();
+        suspended_ = true;
+    } else if (what == Notice::resumed) {
+        suspended_ = false;
+    }
+}

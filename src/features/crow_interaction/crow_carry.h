@@ -1,0 +1,84 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string_view>
+
+#include "features/crow/crow_fall.h"
+#include "features/crow/crow_landing.h"
+#include "platform/tree/node.h"
+#include "room/touch.h"
+
+class CameraRig;
+class CrowBehavior;
+class Decal;
+class Gameplay;
+
+struct CrowCarryTuning {
+    float hovers_m[4]{0.1f, 0.2f, 0.32f, 0.46f};  // above the pointed place; tried in this order
+    float finger_pt = 44.0f;                      // as much of it has to show above the finger
+    float struggles_after_s = 4.0f;
+    float rest_after_s = 6.0f;  // before it does anything by itself again
+};
+
+// The player holds the crow up by its neck and sets it down somewhere else. It hangs above the
+// place at which the finger points, and falls straight onto it; where it cannot stand it lands as
+// near as it can, and however the carry ends, the crow stands on something.
+class CrowCarry final : public Node, public CarryTouch {
+public:
+    enum class Phase { IDLE, HELD, DROPPING, LANDING, RECOVERING, RETURNING };
+
+    void bind(Gameplay& gameplay);
+
+    // Or it slides on a plane before the camera, and hops back when it is let go over nothing.
+    [[nodiscard]] static bool natural();
+
+    [[nodiscard]] bool active() const override { return phase_ == Phase::HELD; }
+    [[nodiscard]] Phase phase() const { return phase_; }
+
+    std::function<void()> taken_from_work;         // a quiet hour runs, and waits for it
+    std::function<void(std::string_view)> failed;  // says why it was put back
+    bool begin(Vec2 finger) override;
+    void drag(Vec2 finger) override;
+    void release() override;
+    void cancel() override;
+
+protected:
+    void process(double dt) override;
+    void notice(Notice what) override;
+
+private:
+    [[nodiscard]] bool may_begin(Vec2 finger) const;
+    void hang_above_place();
+    void slide_on_plane();
+    [[nodiscard]] Vec3 on_plane(Vec2 finger) const;
+    [[nodiscard]] std::optional<Vec3> place_below() const;
+
+    void hold(float dt);
+    void fall(float dt);
+    [[nodiscard]] bool keep(const CrowLanding& landing);  // in the profile
+    void let_fall(const CrowLanding& landing);
+    void go_back_to_safety();
+    void set_down(Vec3 at);
+    void finish();
+    void give_camera_back();
+    void show_shadow(Vec3 ground, bool valid);
+
+    CrowCarryTuning tuning_;
+    Gameplay* gameplay_ = nullptr;
+    CrowBehavior* crow_ = nullptr;
+    CameraRig* rig_ = nullptr;
+    Ref<Decal> shadow_;
+
+    Phase phase_ = Phase::IDLE;
+    Vec2 finger_, foot_offset_;  // its feet are not where the finger took hold
+    Vec3 start_, wanted_;
+    Vec3 press_, across_;  // where the first touch met the plane, and the plane's normal
+    CrowLanding found_;
+    float support_y_ = 0.0f;  // height of what the finger last pointed at
+    Vec3 speed_;              // of the finger, in the room
+    float held_s_ = 0.0f, left_s_ = 0.0f;
+    CrowFall fall_;
+    bool camera_was_held_ = false;
+    bool suspended_ = false;
+};
