@@ -2,11 +2,11 @@
 
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
+#include "features/companionship/soft_cushion.h"
 #include "features/entry/entry_flow.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/peanut_planter.h"
 #include "features/record_player/record_player.h"
-#include "features/room_set/soft_cushion.h"
 #include "features/room_set/tin_box.h"
 #include "features/window/curtain_wind.h"
 #include "lookdev/qa_capture.h"

@@ -32,8 +32,8 @@
 #include "platform/render/space_renderer.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
-#include "sky/outside_vista.h"
 #include "scenes/main_scene.h"
+#include "sky/outside_vista.h"
 #include "support/film.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "core/device_settings.h"
-#include "features/companionship/companionship.h"
 #include "features/gameplay/gameplay.h"
+#include "features/sparkle/companionship.h"
 #include "features/sparkle/stone_counter.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"

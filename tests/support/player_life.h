@@ -3,9 +3,9 @@
 #include <memory>
 
 #include "core/game_session.h"
-#include "features/companionship/companionship.h"
 #include "features/garden/garden_service.h"
 #include "features/shop/shop_service.h"
+#include "features/sparkle/companionship.h"
 #include "platform/tree/scene_tree.h"
 #include "support/test_disk.h"
 

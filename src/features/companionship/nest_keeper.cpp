@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/input_coordinator.h"
+#include "features/companionship/soft_cushion.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_landing.h"
@@ -11,7 +12,6 @@
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
-#include "features/room_set/soft_cushion.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"

@@ -7,7 +7,6 @@
 
 #include "core/arrival.h"
 #include "core/boot_mark.h"
-#include "features/companionship/companionship.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_wear/crow_wardrobe.h"
@@ -17,6 +16,7 @@
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
 #include "features/shop/shop_service.h"
+#include "features/sparkle/companionship.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"

@@ -2,8 +2,8 @@
 
 #include "core/device_settings.h"
 #include "features/gameplay/gameplay.h"
+#include "features/settings/sound_mix_rows.h"
 #include "features/ui/help/help_cards.h"
-#include "features/ui/sound_mix_rows.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/system_info.h"
 #include "room/quality_profile.h"

@@ -1,8 +1,8 @@
 #include "features/sparkle/stone_counter.h"
 
 #include "core/game_session.h"
-#include "features/companionship/companionship.h"
 #include "features/gameplay/gameplay.h"
+#include "features/sparkle/companionship.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/ui/world_ui.h"
 #include "room/camera_rig.h"

@@ -38,7 +38,9 @@ class Rehearsal::Sky final : public Node, public OutsideWeather {
 public:
     std::string weather_preset() const override { return preset; }
     Weather weather() const override {
-        return preset == "Rain" ? Weather::RAIN : preset == "Snow" ? Weather::SNOW : Weather::CLEAR_SKY;
+        return preset == "Rain"   ? Weather::RAIN
+               : preset == "Snow" ? Weather::SNOW
+                                  : Weather::CLEAR_SKY;
     }
     DayPhase time_of_day() const override { return time; }
     Vec3 weather_mix() const override { return {}; }

@@ -1,4 +1,4 @@
-#include "features/companionship/companionship.h"
+#include "features/sparkle/companionship.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "features/room_set/soft_cushion.h"
+#include "features/companionship/soft_cushion.h"
 
 #include <algorithm>
 

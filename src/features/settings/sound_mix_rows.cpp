@@ -1,4 +1,4 @@
-#include "features/ui/sound_mix_rows.h"
+#include "features/settings/sound_mix_rows.h"
 
 #include <algorithm>
 
