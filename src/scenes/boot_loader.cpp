@@ -5,6 +5,7 @@
 
 #include "core/boot_mark.h"
 #include "features/gameplay/gameplay.h"
+#include "features/gameplay/gameplay_qa.h"
 #include "platform/base/log.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/button.h"
@@ -70,7 +71,10 @@ void BootLoader::enter_directly() {
         tree()->quit(1);
         return;
     }
-    tree()->set_current_scene(&tree()->root().add(std::move(room)));
+    Node& entered = tree()->root().add(std::move(room));
+    tree()->set_current_scene(&entered);
+    if (auto* gameplay = entered.find<Gameplay>("Gameplay"); gameplay && GameplayQa::wanted())
+        gameplay->add(std::make_unique<GameplayQa>(*gameplay));
     free_later();
 }
 

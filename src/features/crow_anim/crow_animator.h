@@ -86,6 +86,7 @@ public:
     void blink(bool slow = false);
     void blink_double();
     void set_blinking(bool on);  // now and then, by itself
+    [[nodiscard]] bool blinking() const { return face_.blinks_by_itself; }
     void set_eye_shape(std::string_view shape, float hold_s = 0.0f);
     void set_eye_shine(std::string_view shine);
     void set_eye_expression(std::string_view expression);  // none: the clip's own

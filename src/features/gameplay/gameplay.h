@@ -62,6 +62,14 @@ public:
     [[nodiscard]] int unformed_drops() const;
     bool form_drop();  // one has been seen
 
+    // What the player writes down; false when it cannot be kept.
+    bool update_player_name(std::string_view name);
+    bool update_identity(std::string_view name);  // the crow's
+    bool teach_greeting(std::string_view text);
+
+    void pet();         // as a page or a run asks for it, without a finger
+    void record_pet();  // the crow has been petted
+
     // Removes all that the player has made; when that worked, the app opens anew.
     GameSession::EraseResult erase_all_data(const std::string& root = user_folder());
 

@@ -288,18 +288,8 @@ void WorldInteractions::try_pet() {
     petting_ = true;
     touch->begin_pet(press_.at);
     ++touch_barks_;
-    note_petting();
+    gameplay_->record_pet();
     device().vibrate(35, 0.3f);
-}
-
-void WorldInteractions::note_petting() {
-    UsageLog::shared().record("pet");
-    GameSession& session = *gameplay_->session;
-    if (session.view("events").find("first_petted"))
-        return;
-    Json profile = session.snapshot();
-    session.mark_first(profile, "first_petted");
-    session.commit_snapshot(profile);
 }
 
 bool WorldInteractions::end_pointer(bool cancelled, Vec2 last) {

@@ -82,7 +82,6 @@ private:
     void double_tap();
     void present_when_still();
     void open_menu_when_ready(double dt);
-    void note_petting();
 
     Gameplay* gameplay_ = nullptr;
     CrowBehavior* crow_ = nullptr;
