@@ -4,7 +4,6 @@
 
 #include "core/input_coordinator.h"
 #include "core/profile_schema.h"
-#include "features/companionship/companionship.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/dialogue/dialogue_bubble.h"
@@ -12,6 +11,7 @@
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
 #include "features/shop/shop_service.h"
+#include "features/sparkle/companionship.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/log.h"
