@@ -23,6 +23,10 @@ constexpr float LONGEST_STEP_S = 0.1f;
 constexpr float AT_SPOT_M = 0.02f, STAY_M = 0.03f, SAVE_M = 0.04f;
 constexpr float WAIT_S = 3.0f;  // after the user, and until an arrival decides
 
+bool rests(std::string_view activity) {
+    return activity == "idle" || activity == "sit";
+}
+
 }  // namespace
 
 void CrowBrain::bind(CrowBehavior& actor, CrowSpotRegistry& spots) {
@@ -148,7 +152,6 @@ bool CrowBrain::fits_in(const std::string& id) const {
         return false;
     if (!calm)
         return true;
-    const auto rests = [](std::string_view what) { return what == "idle" || what == "sit"; };
     if (id == "wander" || id == "visit")
         return elapsed >= settled_until_;
     return rests(id) || last_activity.empty() || rests(last_activity);
@@ -211,7 +214,11 @@ bool CrowBrain::start_activity(std::string_view wanted) {
         return false;
     const std::string id(wanted);
     activity = id;
-    cooldowns[id] = elapsed + actor_->config.activity_cooldown;
+    // In calm life it may always rest again, and its small things take turns.
+    const CrowLifeSettings& rhythm = actor_->config;
+    cooldowns[id] = elapsed + (!calm       ? rhythm.activity_cooldown
+                               : rests(id) ? 0.0f
+                                           : rhythm.calm_cooldown);
     LongStays* stays = tend();
     if (stays && id != "tend")
         stays->did_small();

@@ -64,6 +64,7 @@ CrowLifeSettings CrowLifeSettings::from(const Json& file) {
     read(file["attention_gap"], s.attention_gap);
     read(file["attention_duration"], s.attention_duration);
     read(file["activity_cooldown"], s.activity_cooldown);
+    read(file["calm_cooldown"], s.calm_cooldown);
     read(file["visit_cooldown"], s.visit_cooldown);
     read(file["save_interval_s"], s.save_interval_s);
     read(file["prepare_move_s"], s.prepare_move_s);

@@ -40,6 +40,7 @@ struct CrowLifeSettings {
     Range attention_gap{4.0f, 8.0f};         // between glances
     Range attention_duration{1.5f, 3.5f};    // of a glance
     float activity_cooldown = 35.0f;         // until it may be chosen again
+    float calm_cooldown = 2400.0f;           // ... in calm life, for all but resting
     float visit_cooldown = 70.0f;            // until it may go back to a spot
     float save_interval_s = 10.0f;           // between savings of where it rests
     float prepare_move_s = 0.4f;             // it looks where it will go first

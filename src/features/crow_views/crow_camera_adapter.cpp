@@ -7,6 +7,7 @@
 #include "features/crow_views/follow_view.h"
 #include "features/crow_views/free_view.h"
 #include "features/crow_views/listen_staging.h"
+#include "features/crow_views/view_pages.h"
 #include "features/crow_views/view_room.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
@@ -45,6 +46,7 @@ void CrowCameraAdapter::bind(Gameplay& gameplay) {
     follow_ = &make<CrowFollowView>("FollowView", *gameplay.world, *rig_);
     free_ = &make<CrowFreeView>("FreeView", *gameplay.world);
     staging_ = &make<ListenStaging>("ListenStaging", gameplay, *rig_);
+    register_view_pages(*this, *staging_);
     if (WorldDialogueAdapter* director = gameplay.director) {
         director->hold_first_line = true;
         director->listening_changed.connect(this, &CrowCameraAdapter::listen);
@@ -368,6 +370,7 @@ void CrowCameraAdapter::process(double dt) {
     if (!rig_)
         return;
     const float step = std::clamp(static_cast<float>(dt), 0.0f, 0.1f);
+    staging_->watch();
     release_first_line(step);
     if (grace_s_ >= 0.0f && (grace_s_ -= step) < 0.0f) {
         grace_s_ = -1.0f;

@@ -82,9 +82,24 @@ void ListenStaging::begin(bool followed) {
     turned_ = false;
     gaze_left_s_ = share_left_s_ = 0.0f;
     back_ = 1.0f;
+    talk_s_ = 0.0f;
+    log_ = {.start_deg = angle_to_camera(), .event = "started"};
+}
+
+float ListenStaging::angle_to_camera() const {
+    const float yaw = crow_.anchor->rotation().y;
+    return degrees(std::abs(wrap_angle(std::atan2(bearing_.x, bearing_.z) - yaw)));
+}
+
+void ListenStaging::note(const char* event) {
+    log_.event = event;
+    log_.at_s = talk_s_;
+    log_.end_deg = angle_to_camera();
 }
 
 void ListenStaging::end() {
+    if (on_ && !turned_)
+        note("talk ended before the turn finished");
     on_ = false;
     turn_left_s_ = 0.0f;
     shots.reset();
@@ -118,12 +133,14 @@ bool ListenStaging::try_turn() {
     if (std::abs(wrap_angle(wanted - crow_.anchor->rotation().y)) < TURNED) {
         crow_.face_viewer(viewer);
         turned_ = true;
+        note("already facing");
         return true;
     }
     const CrowLocomotion::Move turn = crow_.locomotion->hop_turn_to(wanted);
     if (turn)
         turn->finished.connect(this, [this, viewer] {
             turned_ = true;
+            note("turned");
             if (on_)
                 crow_.face_viewer(viewer);
         });
@@ -131,8 +148,16 @@ bool ListenStaging::try_turn() {
 }
 
 void ListenStaging::turn_to_camera(float dt) {
-    if (turn_left_s_ > 0.0f)
+    talk_s_ += dt;
+    if (turn_left_s_ > 0.0f && flicker_.flips() >= FlickerWatch::ALARM) {
+        turn_left_s_ = 0.0f;
+        turned_ = true;
+        note("gave up: something keeps flipping the crow back");
+    }
+    if (turn_left_s_ > 0.0f) {
+        ++log_.tries;
         turn_left_s_ = try_turn() ? 0.0f : turn_left_s_ - dt;
+    }
     if ((gaze_left_s_ -= dt) > 0.0f)
         return;
     gaze_left_s_ = GAZE_S;

@@ -2,10 +2,11 @@
 
 #include <optional>
 
+#include "features/crow/crow_behavior.h"
+#include "features/crow_views/flicker_watch.h"
 #include "features/crow_views/talk_camera.h"
-#include "platform/tree/node.h"
+#include "platform/space/space_node.h"
 
-class CrowBehavior;
 class Gameplay;
 namespace dialogue {
 struct Step;
@@ -27,6 +28,16 @@ public:
     [[nodiscard]] Vec3 bearing() const { return bearing_; }  // flat, from the crow to the camera
     [[nodiscard]] Vec3 crow_top() const;
 
+    // How the crow's last turn to the player went, for whoever looks for the reason.
+    struct TurnLog {
+        float start_deg = -1.0f, end_deg = -1.0f, at_s = -1.0f;
+        const char* event = "还没有对白";
+        int tries = 0;
+    };
+    [[nodiscard]] const TurnLog& turn_log() const { return log_; }
+    [[nodiscard]] int flips() const { return flicker_.flips(); }
+    void watch() { flicker_.see(crow_.position(), crow_.anchor->rotation().y); }
+
     TalkCamera shots;
 
     // The body of a lying crow is beside its feet: the picture goes along.
@@ -35,7 +46,9 @@ public:
 private:
     void turn_to_camera(float dt);
     [[nodiscard]] bool try_turn();
-    [[nodiscard]] bool shows_its_back() const;  // it has not noticed the player yet
+    void note(const char* event);
+    [[nodiscard]] float angle_to_camera() const;  // degrees, off its beak
+    [[nodiscard]] bool shows_its_back() const;    // it has not noticed the player yet
     [[nodiscard]] float share_of_screen() const;
     void keep_headroom(float dt);
     [[nodiscard]] CameraRig::Pose with_place(CameraRig::Pose pose, float dt, bool at_once);
@@ -56,6 +69,9 @@ private:
     float place_ = 0.0f;                       // 1: the thing is in the picture too
     Box place_box_;
     Vec3 drift_;
+    float talk_s_ = 0.0f;
+    TurnLog log_;
+    FlickerWatch flicker_;
     std::optional<Vec3> rest_;  // where its body is while it does not lie
     float lying_ = 0.0f;
 };
