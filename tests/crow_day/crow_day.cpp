@@ -1,8 +1,9 @@
 // Lets the crow live by itself in its room and tells what it did:
 //
-//     crow_day [hours=24] [from=6] [seed=1] [diary]
+//     crow_day [hours=24] [from=6] [diary] [touch]
 //
-// `diary` also prints each change of place, with the time of day.
+// `diary` also prints each change of place, with the time of day. `touch` sits down beside it and
+// taps and strokes it by turns, each 20 seconds, and tells how many of them it felt at once.
 
 #include <algorithm>
 #include <cstdio>
@@ -13,12 +14,17 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_anim/crow_give_modifier.h"
 #include "features/gameplay/gameplay.h"
+#include "features/touch/world_interactions.h"
+#include "platform/base/random.h"
 #include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
+#include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
 #include "scenes/main_scene.h"
 #include "sky/sky_clock.h"
 #include "support/film.h"
@@ -52,6 +58,44 @@ int main(int count, char** words) {
     CrowBehavior& crow = *room.find<Gameplay>("Gameplay")->behavior;
     const auto* sky = room.find<SkyClock>("SkyClock");
 
+    const bool touches = std::ranges::count(film.names, "touch") > 0;
+    WorldInteractions& fingers = *room.find<Gameplay>("Gameplay")->interactions;
+    const auto felt = [&] { return crow.animator->give()->tilt_degrees() > 2.0f; };
+    Random random;
+    int taps = 0, taps_felt = 0, answered = 0, strokes = 0, strokes_felt = 0, petted = 0;
+    const auto touch = [&](bool stroke) {
+        if (!fingers.camera->following())
+            fingers.camera->start_follow();
+        const Camera& camera = *crow.rig()->camera;
+        const Vec2 at = camera.project(
+            crow.position() + Vec3{random.range(-0.04f, 0.04f), random.range(0.04f, 0.2f), 0.0f});
+        if (fingers.target_at(at) != "crow")
+            return;
+        const std::string before = crow.animator->current();
+        fingers.begin_pointer(at);
+        bool at_once = false, pets = false;
+        for (int frame = 0; frame < (stroke ? 90 : 6); ++frame) {
+            if (stroke)
+                fingers.drag_pointer(at + Vec2{60.0f * std::sin(static_cast<float>(frame) / 8), 0});
+            Clock::advance(1.0 / 60);
+            tree.frame(1.0 / 60);
+            at_once |= frame < 6 && felt();
+            pets |= crow.petting;
+        }
+        const bool used = fingers.end_pointer(false, at);
+        if (stroke) {
+            ++strokes, strokes_felt += at_once, petted += pets;
+            return;
+        }
+        if (!used)
+            fingers.handle_tap(at);
+        for (int frame = 0; frame < 30; ++frame) {
+            Clock::advance(1.0 / 60);
+            tree.frame(1.0 / 60);
+        }
+        ++taps, taps_felt += at_once, answered += crow.animator->current() != before;
+    };
+
     struct Stay {
         std::string where;
         float seconds;
@@ -64,6 +108,8 @@ int main(int count, char** words) {
     float still_s = 0.0f;
     for (double t = 0.0; t < hours * 3600.0; t += DT) {
         run();
+        if (touches && std::fmod(t, 20.0) < DT)
+            touch(std::fmod(t, 40.0) > 20.0);
         const std::string phase(sky ? name_of(sky->state().time) : "day");
         const CrowBrain::Stay stay = crow.brain->stay_info();
         const std::string where = !stay.spot_id.empty()       ? stay.spot_id
@@ -113,5 +159,10 @@ int main(int count, char** words) {
     for (const auto& [id, times] : activities)
         std::printf(" %s %d", id.empty() ? "-" : id.c_str(), times);
     std::printf("\nclips: %zu different\n", clips.size());
+    if (touches)
+        std::printf(
+            "%d taps, %d felt within 0.1 s, %d answered by another clip\n"
+            "%d strokes of 1.5 s, %d felt within 0.1 s, %d became petting\n",
+            taps, taps_felt, answered, strokes, strokes_felt, petted);
     return 0;
 }
