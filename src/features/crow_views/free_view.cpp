@@ -17,13 +17,21 @@ constexpr float BALL_M = 0.06f, STEP_M = 0.05f;
 constexpr float FRICTION = 6.0f, HOLD_S = 0.06f, SLOWEST = 0.02f;
 
 // The room's walls, its window's opening, and how far one gets outside.
-constexpr Box ROOM{{-1.7f, 0.82f, -0.92f}, {1.7f, 3.05f, 2.4f}};
-constexpr Box OPENING{{-0.95f, 1.0f, -1.45f}, {0.95f, 2.35f, -0.92f}};
+constexpr Box ROOM{{-1.78f, 0.82f, -0.81f}, {1.78f, 3.25f, 2.22f}};
+constexpr Box OPENING{{-1.21f, 1.1f, -1.4f}, {1.21f, 2.4f, -0.81f}};
 constexpr Box HOUSE{{-2.51f, -1.0f, -1.45f}, {2.51f, 6.0f, 2.66f}};
 constexpr Box OUTSIDE{{-6.0f, 0.3f, -9.0f}, {6.0f, 5.0f, 2.4f}};
 constexpr float WALL_GAP_M = 0.4f;
 constexpr float CURTAIN_DEEP_M = 0.55f, CURTAIN_WIDE_M = 0.1f;
 constexpr float OPEN_ENOUGH = 0.3f;
+
+// Walls and windows, about which `allowed` knows more than their boxes do.
+bool part_of_house(const Node& thing) {
+    for (const Node* node = &thing; node; node = node->parent())
+        if (node->name() == "WindowUnit" || node->name() == "RoomShell")
+            return true;
+    return false;
+}
 
 bool in_opening(Vec3 p) {
     return p.x > OPENING.min.x && p.x < OPENING.max.x && p.y > OPENING.min.y && p.y < OPENING.max.y;
@@ -137,7 +145,8 @@ bool CrowFreeView::allowed(Vec3 p) const {
 bool CrowFreeView::in_a_piece(Vec3 p) const {
     auto* room = world_.find<RoomSolids>("RoomSolids");
     return room && std::ranges::any_of(room->solids(), [&](const RoomSolids::Solid& solid) {
-               return solid.box.grown(BALL_M).contains(p);
+               return solid.box.grown(BALL_M).contains(p) &&
+                      !part_of_house(*room->things()[solid.thing]);
            });
 }
 

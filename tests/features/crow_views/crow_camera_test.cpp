@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "features/crow/crow_behavior.h"
+#include "features/crow_views/free_view.h"
 #include "features/crow_views/view_room.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
+#include "features/window/opened_window.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/tree/scene_tree.h"
@@ -62,6 +64,29 @@ protected:
 };
 
 }  // namespace
+
+TEST_F(CrowCameraTest, FliesOutOnlyThroughAnOpenWindow) {
+    struct Sash final : Node, OpenedWindow {
+        float open_amount() const override { return amount; }
+        float amount = 0.0f;
+    };
+    auto& sash = gameplay->world->make<Sash>("Sash");
+    auto& free = *gameplay->first_below<CrowFreeView>();
+    const auto fly = [&](Vec3 from, Vec3 way) {
+        free.begin(from, from + way);
+        for (int i = 0; i < 200; ++i)
+            free.push(1.05f);
+        return free.pose(0.016f, true).eye;
+    };
+    for (Node* other : tree.group("mossglade_window"))
+        other->leave_group("mossglade_window");
+    sash.join_group("mossglade_window");
+    EXPECT_GT(fly({0.3f, 1.8f, 0.5f}, {0, 0, -1}).z, -0.82f);
+    sash.amount = 1.0f;
+    EXPECT_LT(fly({0.3f, 1.8f, 0.5f}, {0, 0, -1}).z, -3.0f);
+    EXPECT_GT(fly({0.3f, 1.8f, -4.0f}, {1, 0, 1}).x, 2.5f) << "along the house, not into it";
+    EXPECT_LT(fly({0.0f, 1.8f, 0.5f}, {1, 0, 0}).x, 1.8f);
+}
 
 TEST_F(CrowCameraTest, GivesThePlayersOwnViewBack) {
     camera->start_follow();
