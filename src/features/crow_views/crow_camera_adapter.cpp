@@ -13,6 +13,8 @@
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_node.h"
+#include "platform/tree/scene_tree.h"
+#include "room/camera_views.h"
 
 namespace {
 
@@ -134,6 +136,11 @@ void CrowCameraAdapter::begin_return() {
     rig_->focus_zoom = view.focus_zoom;
     since_s_ = 0.0f;
     from_ = {rig_->camera->global_transform(), rig_->camera->fov_deg};
+    if (const auto* hour = tree()->first<FocusOrbitView>("mossglade_focus_orbit");
+        hour && hour->wants()) {
+        let_go();  // it comes from here to its own view, not by way of the room
+        return;
+    }
     const CameraRig::Pose home = rig_->desired_pose();
     const Vec3 ahead = -from_.place.basis.z;
     if (dot((home.look - home.eye).normalized(), ahead) < std::cos(WIDE_TURN)) {
