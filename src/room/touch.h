@@ -30,6 +30,8 @@ public:
     virtual void start_close() = 0;
     virtual void pan(Vec2 movement) = 0;
     [[nodiscard]] virtual Vec3 final_eye() const = 0;  // where it will come to rest
+
+    float glide_rate = 0.0f;  // per second, until the next talk; above 0 it replaces the usual pace
 };
 
 // The player carries the crow.

@@ -41,8 +41,6 @@ public:
     [[nodiscard]] bool is_free() const;
     [[nodiscard]] bool crow_in_view(float margin = 0.04f) const;
 
-    float glide_rate = 0.0f;  // per second; above 0 it replaces the usual speed
-
 protected:
     void process(double dt) override;
 

@@ -375,6 +375,7 @@ void EntryFlow::start_push() {
     if (auto* rig = gameplay_->world->find<CameraRig>("CameraRig"))
         rig->hold_pose = false;
     camera_held_ = false;
+    camera->glide_rate = 1.0f / std::max(0.1f, 0.45f * times_.push);
     camera->start_follow();
 }
 
