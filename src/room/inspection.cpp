@@ -10,11 +10,11 @@
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/finger_aim.h"
-#include "room/lamp_switch.h"
 #include "room/navigation_hud.h"
 #include "room/placing.h"
 #include "room/room_neighbours.h"
 #include "room/tap_feedback.h"
+#include "room/touch.h"
 #include "room/view_light.h"
 
 namespace {
@@ -96,6 +96,27 @@ void Inspection::refresh_navigation() {
         navigation_.push_back(target->target_id);
 }
 
+void Inspection::answer_for(std::string_view target_id, Node& owner, ThingAnswers answers) {
+    answers_.push_back({std::string(target_id), &owner, std::move(answers)});
+}
+
+CloseUpTool* Inspection::tool_for(std::string_view target_id) const {
+    for (const Answer& answer : answers_)
+        if (answer.owner && answer.target_id == target_id && answer.does.tool &&
+            answer.does.tool->offered())
+            return answer.does.tool;
+    return nullptr;
+}
+
+std::vector<const ThingAnswers*> Inspection::touch_answers() const {
+    std::vector<const ThingAnswers*> heard;
+    for (const Answer& answer : answers_)
+        if (answer.owner && answer.does.touches &&
+            (answer.target_id == active_id || answer.does.touches->has_pointer()))
+            heard.push_back(&answer.does);
+    return heard;
+}
+
 CameraRig& Inspection::rig() const {
     return *parent()->find<CameraRig>("CameraRig");
 }
@@ -142,9 +163,10 @@ void Inspection::answer(Entry& entry, bool user_tap) {
     const InspectionTarget& target = entry.target;
     if (entry.feedback)
         entry.feedback->play(target.kind == InspectionTarget::Kind::CROW);
-    if (user_tap && target.action_id == InspectionTarget::Action::LAMP_TOGGLE) {
-        if (auto* lamp = parent()->find<LampSwitch>("Lamp/Controller"))
-            lamp->toggle();
+    for (std::size_t i = 0; user_tap && i < answers_.size(); ++i) {
+        const Answer& answer = answers_[i];
+        if (answer.owner && answer.target_id == target.target_id && answer.does.tapped)
+            answer.does.tapped();
     }
     target_activated.emit(target.target_id, user_tap);
 }

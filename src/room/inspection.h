@@ -9,6 +9,7 @@
 #include "platform/tree/node.h"
 #include "room/inspection_target.h"
 #include "room/room_gestures.h"
+#include "room/thing_answers.h"
 
 class CameraRig;
 class NavigationHud;
@@ -31,6 +32,13 @@ public:
     void register_target(InspectionTarget target);
     [[nodiscard]] Entry* find_target(std::string_view id);
     [[nodiscard]] std::deque<Entry>& registry() { return registry_; }
+
+    // What a thing does when the player touches it, until `owner` is gone. Several may answer for
+    // one thing; they do so in the order in which they came.
+    void answer_for(std::string_view target_id, Node& owner, ThingAnswers answers);
+    [[nodiscard]] CloseUpTool* tool_for(std::string_view target_id) const;  // null: none
+    // Those with `touches` for what is in view, or that still hold a press.
+    [[nodiscard]] std::vector<const ThingAnswers*> touch_answers() const;
 
     // After nodes were shown or hidden.
     void refresh_navigation();
@@ -60,6 +68,11 @@ protected:
     void unhandled_input(InputEvent& event) override;
 
 private:
+    struct Answer {
+        std::string target_id;
+        Ref<Node> owner;
+        ThingAnswers does;
+    };
     void add_pick_box(Entry& entry);
     void answer(Entry& entry, bool user_tap);
     void look_at(Entry& entry);
@@ -67,6 +80,7 @@ private:
     void refresh_hud();
 
     std::vector<InspectionTarget> fixed_;
+    std::deque<Answer> answers_;  // stay in place while one of them is called
     std::deque<Entry> registry_;  // in order of registration; entries keep their place
     std::vector<std::string> navigation_;
     bool ready_for_input_ = false;

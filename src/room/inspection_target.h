@@ -13,14 +13,12 @@ struct PlacementRule;
 // are in the space of its node, which has a child `Model`.
 struct InspectionTarget {
     enum class Kind { OBJECT, WINDOW, CROW };
-    enum class Action { NONE, LAMP_TOGGLE };
 
     std::string target_id;
     std::string display_name;
     int order_index = 0;    // place among the close-ups that the player leafs through
     std::string node_path;  // from the room
     Kind kind = Kind::OBJECT;
-    Action action_id = Action::NONE;                      // when the player taps it
     std::shared_ptr<const PlacementRule> placement_rule;  // none: it cannot be moved
     bool allow_window_interaction = false;                // can be tapped while looking out
     bool focus_on_tap = true;

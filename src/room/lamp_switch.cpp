@@ -2,6 +2,7 @@
 
 #include "platform/base/log.h"
 #include "platform/base/numbers.h"
+#include "room/inspection.h"
 #include "room/lamp_paint.h"
 
 namespace {
@@ -13,6 +14,10 @@ constexpr float ON_S = 0.16f, OFF_S = 0.1f;
 void LampSwitch::ready() {
     light_ = parent()->find<PointLight>("LampLight");
     apply_state();
+    defer([this] {  // the room's last nodes are still to come
+        if (auto* inspection = parent()->parent()->find<Inspection>("Inspection"))
+            inspection->answer_for("lamp", *this, {.tapped = [this] { toggle(); }});
+    });
 }
 
 void LampSwitch::apply_state() {

@@ -127,9 +127,8 @@ void NavigationHud::process(double) {
 }
 
 CloseUpTool* NavigationHud::tool() const {
-    auto* host = parent()->find<CloseUpHost>("Gameplay");
-    const bool wanted = host && !only_back_ && focused() && !controller_->window_mode();
-    return wanted ? host->tool_for(controller_->active_id) : nullptr;
+    const bool wanted = !only_back_ && focused() && !controller_->window_mode();
+    return wanted ? controller_->tool_for(controller_->active_id) : nullptr;
 }
 
 void NavigationHud::sync_primary() {

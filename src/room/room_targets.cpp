@@ -48,8 +48,6 @@ InspectionTarget target(const Json& json, const Node& room) {
     t.kind = kind == "crow"     ? InspectionTarget::Kind::CROW
              : kind == "window" ? InspectionTarget::Kind::WINDOW
                                 : InspectionTarget::Kind::OBJECT;
-    if (json["action"].to_text() == "lamp_toggle")
-        t.action_id = InspectionTarget::Action::LAMP_TOGGLE;
     t.focus_on_tap = json["focus_on_tap"].to_bool(true);
 
     if (const Node* node = room.find(t.node_path)) {

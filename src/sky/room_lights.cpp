@@ -178,11 +178,8 @@ void RoomLights::join_inspection() {
         target.framing_size_override = fixture.framing;
         target.view_direction = fixture.view;
         inspection->register_target(std::move(target));
+        inspection->answer_for(fixture.id, *this, {.tapped = [this] { toggle(); }});
     }
-    inspection->target_activated.connect(this, [this](const std::string& id, bool user_tap) {
-        if (user_tap && std::ranges::count(FIXTURES, id, &Fixture::id))
-            toggle();
-    });
 }
 
 void RoomLights::toggle() {

@@ -31,7 +31,6 @@ public:
 class Host final : public Node, public CloseUpHost {
 public:
     bool closeup_switch_locked() const override { return locked; }
-    CloseUpTool* tool_for(const std::string& id) override { return id == "tin" ? &tool : nullptr; }
 
     bool locked = false;
     Tool tool;
@@ -54,6 +53,7 @@ protected:
         inspection = &room->add(std::make_unique<Inspection>(read_room_targets(*room)));
         room->add(std::make_unique<GestureRouter>());
         host = &room->make<Host>("Gameplay");
+        inspection->answer_for("tin", *host, {.tool = &host->tool});
         frames(3);
     }
     void frames(int count) {

@@ -79,7 +79,6 @@ public:
     // Turns to a thing from whatever the player looks at now. False when that is impossible.
     bool open_closeup(const std::string& id);
     [[nodiscard]] bool closeup_switch_locked() const override;
-    [[nodiscard]] CloseUpTool* tool_for(const std::string& target_id) override;
     void companion_tap();  // two taps on the crow during a focus session
 
     // The first meeting is not ended by anybody but the player and the crow.
@@ -145,7 +144,7 @@ private:
     void announce_unformed();
     void refresh_scene();
     void join_room_things();
-    void on_target(const std::string& id, bool user_tap);
+    void lamp_switched();
     void on_cue(const std::string& cue);
     void open_tin();
     void drop_button();

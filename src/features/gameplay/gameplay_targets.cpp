@@ -2,7 +2,6 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
-#include "features/garden/plant_care.h"
 #include "features/room_set/tin_box.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
@@ -23,16 +22,19 @@ bool Gameplay::closeup_switch_locked() const {
     return interactions && interactions->focusing();
 }
 
-CloseUpTool* Gameplay::tool_for(const std::string& target_id) {
-    // A ripe plant wants a hand, not a can.
-    return target_id == PlantCare::TARGET && !plant_care->ripe() ? plant_care : nullptr;
-}
-
 void Gameplay::join_room_things() {
     inspection = world->find<Inspection>("Inspection");
     tin = world->find<TinBox>("TinBox");
-    if (inspection)
-        inspection->target_activated.connect(this, &Gameplay::on_target);
+    if (!inspection)
+        return;
+    inspection->answer_for("tin", *this, {.tapped = [this] { open_tin(); }});
+    inspection->answer_for("lamp", *this, {.tapped = [this] { lamp_switched(); }});
+    if (behavior)
+        inspection->answer_for(
+            "crow", *behavior, {.tapped = [this] {
+                inspection->find_target("crow")->feedback->reset();  // it answers with its own body
+                behavior->light_touch(behavior->viewer());
+            }});
 }
 
 bool Gameplay::open_closeup(const std::string& id) {
@@ -47,24 +49,14 @@ bool Gameplay::open_closeup(const std::string& id) {
     return true;
 }
 
-void Gameplay::on_target(const std::string& id, bool user_tap) {
-    if (!user_tap)
-        return;
-    if (id == "crow") {
-        if (!behavior)
-            return;
-        inspection->find_target(id)->feedback->reset();  // it answers with its own body
-        behavior->light_touch(behavior->viewer());
-    } else if (id == "tin") {
-        open_tin();
-    } else if (id == "lamp") {
-        const auto* lamp = world->find<LampSwitch>("Lamp/Controller");
-        const bool on = lamp && lamp->is_on;
-        director->objects.set("lamp", on ? "on" : "off");
-        if (on)
-            director->report_scene_event("lamp_on");
-        director->on_object("lamp");
-    }
+// The crow may have something to say about that.
+void Gameplay::lamp_switched() {
+    const auto* lamp = world->find<LampSwitch>("Lamp/Controller");
+    const bool on = lamp && lamp->is_on;
+    director->objects.set("lamp", on ? "on" : "off");
+    if (on)
+        director->report_scene_event("lamp_on");
+    director->on_object("lamp");
 }
 
 // A story may wait for the player to look inside.

@@ -24,6 +24,8 @@ void PlantCare::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
     gameplay.interactions->add_direct_handler(*this);
     gameplay.interactions->harvest = this;
+    if (gameplay.inspection)
+        gameplay.inspection->answer_for(TARGET, *this, {.tool = this});
     gameplay.peanuts_given.connect(this, &PlantCare::show_peanuts);
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/tree/node.h"
-#include "room/room_neighbours.h"
+#include "room/thing_answers.h"
 #include "room/touch.h"
 
 class Gameplay;
@@ -15,6 +15,7 @@ public:
     void bind(Gameplay& gameplay);
 
     [[nodiscard]] std::string icon() const override { return "water"; }
+    [[nodiscard]] bool offered() const override { return !ripe(); }  // then it wants a hand
     [[nodiscard]] bool spends_drop() const override { return true; }
     [[nodiscard]] bool enabled(const std::string& target_id) const override;
     [[nodiscard]] int wait_s(const std::string& target_id) const override;

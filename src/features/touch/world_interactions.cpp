@@ -42,11 +42,15 @@ void WorldInteractions::bind(Gameplay& gameplay) {
 
 // Handlers.
 
+std::vector<WorldInteractions::Handler>::const_iterator WorldInteractions::place_for(
+    const std::vector<Handler>& all, int priority) {
+    return std::ranges::find_if(all,
+                                [&](const Handler& other) { return other.priority < priority; });
+}
+
 void WorldInteractions::add_direct_handler(DirectHandler& handler, int priority) {
     remove_direct_handler(handler);
-    const auto weaker = std::ranges::find_if(
-        handlers_, [&](const Handler& other) { return other.priority < priority; });
-    handlers_.insert(weaker, {&handler, priority});
+    handlers_.insert(place_for(handlers_, priority), {&handler, priority});
 }
 
 void WorldInteractions::remove_direct_handler(const DirectHandler& handler) {
@@ -54,8 +58,13 @@ void WorldInteractions::remove_direct_handler(const DirectHandler& handler) {
 }
 
 std::vector<DirectHandler*> WorldInteractions::direct_handlers() const {
+    std::vector<Handler> all = handlers_;
+    if (const Inspection* inspection = gameplay_ ? gameplay_->inspection : nullptr) {
+        for (const ThingAnswers* thing : inspection->touch_answers())
+            all.insert(place_for(all, thing->priority), {thing->touches, thing->priority});
+    }
     std::vector<DirectHandler*> present;
-    for (const Handler& h : handlers_) {
+    for (const Handler& h : all) {
         if (h.handler)
             present.push_back(h.handler.get());
     }

@@ -23,6 +23,7 @@ public:
     // Higher priorities are asked first, of equal ones the earlier. Joining again moves it back.
     void add_direct_handler(DirectHandler& handler, int priority = 0);
     void remove_direct_handler(const DirectHandler& handler);
+    // Those that joined, and the one of the thing that is looked at closely.
     [[nodiscard]] std::vector<DirectHandler*> direct_handlers() const;
 
     bool handle_tap(Vec2 point) override;
@@ -57,6 +58,8 @@ private:
         Ref<DirectHandler> handler;
         int priority;
     };
+    static std::vector<Handler>::const_iterator place_for(const std::vector<Handler>& all,
+                                                          int priority);
     enum class Taker { NOBODY, GAME, SPARKLES, HARVEST };
     struct Press {
         bool down = false;
