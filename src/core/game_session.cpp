@@ -1,10 +1,10 @@
 #include "core/game_session.h"
 
 #include <algorithm>
-#include <array>
 
 #include "core/device_settings.h"
 #include "core/erase.h"
+#include "core/preferences.h"
 #include "core/profile_schema.h"
 #include "core/trial_profile.h"
 #include "core/usage_log.h"
@@ -15,8 +15,6 @@
 namespace {
 
 constexpr const char* KEPT_SECTION = "kept_preferences";
-constexpr std::array KEPT_PREFERENCES{"sound_enabled", "sfx_volume", "background_volume",
-                                      "crow_volume", "reduce_motion"};
 
 // A tool's run must not leave marks in the device's settings, nor take any from there.
 bool qa_on_real_settings() {
@@ -142,9 +140,9 @@ void GameSession::take_kept_preferences() {
         return;
     const Json kept = DeviceSettings::shared().section(KEPT_SECTION);
     Json next = live_;
-    for (const char* name : KEPT_PREFERENCES) {
-        if (const Json* value = kept.find(name))
-            next.edit("metadata").edit("preferences").set(name, *value);
+    for (const PreferenceRow& row : PREFERENCES) {
+        if (const Json* value = row.kept ? kept.find(row.key) : nullptr)
+            next.edit("metadata").edit("preferences").set(row.key, *value);
     }
     // They reach the file with the first commit.
     if (Schema::validate(next, live_).empty())
@@ -216,9 +214,9 @@ bool GameSession::keep_preferences() {
 
     const Json& preferences = view("metadata")["preferences"];
     bool any = false;
-    for (const char* name : KEPT_PREFERENCES) {
-        if (const Json* value = preferences.find(name)) {
-            settings.file.set(KEPT_SECTION, name, *value);
+    for (const PreferenceRow& row : PREFERENCES) {
+        if (const Json* value = row.kept ? preferences.find(row.key) : nullptr) {
+            settings.file.set(KEPT_SECTION, row.key, *value);
             any = true;
         }
     }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <initializer_list>
 
+#include "core/preferences.h"
 #include "core/room_clock_rules.h"
 #include "core/window_state.h"
 #include "platform/base/text.h"
@@ -288,22 +289,6 @@ bool photo_request(const Json& request) {
            whole(request["at"]);
 }
 
-std::string preferences_error(const Json& preferences) {
-    if (!preferences.is_object())
-        return "Invalid preferences";
-    if (!hold_if_present(preferences, {"reduce_motion", "sound_enabled"}, flag))
-        return "Invalid preference toggle";
-    if (!hold_if_present(preferences, {"companion_segment_min", "companion_rest_min"},
-                         [](const Json& m) { return Schema::whole_number(m, 0, 120); }))
-        return "Invalid companion minutes";
-    if (!hold_if_present(preferences, {"companion_count_up"}, flag))
-        return "Invalid companion count up";
-    if (!hold_if_present(preferences, {"sfx_volume", "background_volume", "crow_volume"},
-                         [](const Json& volume) { return number_within(volume, 0.0, 1.0); }))
-        return "Invalid sound volume";
-    return "";
-}
-
 std::string metadata_error(const Json& metadata) {
     if (!flag(metadata["legacy_layout_imported"]))
         return "Invalid migration metadata";
@@ -315,7 +300,7 @@ std::string metadata_error(const Json& metadata) {
     if (!hold_if_present(metadata, {"photo_import_request"}, photo_request))
         return "Invalid photo request";
     const Json* preferences = metadata.find("preferences");
-    return preferences ? preferences_error(*preferences) : "";
+    return preferences ? Preferences::error(*preferences) : "";
 }
 
 // An optional table of at most 40 rows with short keys.

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/device_settings.h"
 #include "core/game_session.h"
+#include "core/setting.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "platform/device/arguments.h"
@@ -12,8 +12,10 @@
 
 namespace {
 
+constexpr Setting<bool> MEETING_PORTRAIT{"display", "meeting_portrait", true};
+
 bool stored_meeting() {
-    return DeviceSettings::shared().get_value("display", "meeting_portrait", true).to_bool(true);
+    return MEETING_PORTRAIT.get();
 }
 
 }  // namespace
@@ -99,5 +101,5 @@ void DisplayContext::refresh_meeting() {
     }
     // The next start has to know before it can open the profile.
     if (system_info().mobile() && !arguments().has("--qa") && stored_meeting() != now)
-        DeviceSettings::shared().set_value("display", "meeting_portrait", now);
+        MEETING_PORTRAIT.set(now);
 }

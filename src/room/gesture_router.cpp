@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/device_settings.h"
+#include "core/setting.h"
 #include "platform/base/numbers.h"
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
@@ -14,6 +14,7 @@
 
 namespace {
 
+constexpr Setting<bool> RESTING_TOUCHES{"input", "resting_touches", true};
 constexpr Vec2 NOWHERE{-1.0f, -1.0f};
 constexpr float LEAST_DISTANCE = 5.0f;  // between fingers, for a ratio that means something
 constexpr float TRACKPAD_SCALE = 24.0f;
@@ -42,7 +43,7 @@ void GestureRouter::entered() {
 }
 
 bool GestureRouter::resting_touches() {
-    return DeviceSettings::shared().get_value("input", "resting_touches", true).to_bool(true);
+    return RESTING_TOUCHES.get();
 }
 
 Vec2 GestureRouter::view() const {

@@ -45,7 +45,7 @@ void Lightning::strike() {
 
 void Lightning::strike(float strength) {
     const auto* preferences = tree()->root().first_below<Preferences>();
-    if (preferences && preferences->preference("reduce_motion", false).to_bool()) {
+    if (preferences && preferences->reduce_motion()) {
         shape_ = {{0.0f, 0.0f}, {0.35f, 0.45f * strength}, {1.4f, 0.0f}};
     } else {
         const float gap = random_.range(0.09f, 0.2f);

@@ -5,6 +5,7 @@
 #include "core/arrival.h"
 #include "core/device_settings.h"
 #include "core/input_coordinator.h"
+#include "core/setting.h"
 #include "features/companionship/companion_audio.h"
 #include "features/companionship/nest_keeper.h"
 #include "features/companionship/study_activity.h"
@@ -24,6 +25,8 @@
 #include "room/inspection.h"
 
 namespace {
+
+constexpr Setting<bool> KEEP_ON_TOUCH{"focus", "keep_on_touch", true};
 
 using Kind = CrowLocomotion::Kind;
 
@@ -60,7 +63,7 @@ void CompanionSession::bind(Gameplay& gameplay) {
 }
 
 bool CompanionSession::keep_on_touch() {
-    return DeviceSettings::shared().get_value("focus", "keep_on_touch", true).to_bool(true);
+    return KEEP_ON_TOUCH.get();
 }
 
 FocusPlan CompanionSession::plan() const {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/device_settings.h"
 #include "core/game_session.h"
+#include "core/setting.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
@@ -19,6 +19,7 @@
 
 namespace {
 
+constexpr Setting<bool> CALM_LIFE{"crow", "calm_life", true};
 constexpr float LONGEST_STEP_S = 0.1f;
 constexpr float AT_SPOT_M = 0.02f, STAY_M = 0.03f, SAVE_M = 0.04f;
 constexpr float WAIT_S = 3.0f;  // after the user, and until an arrival decides
@@ -33,7 +34,7 @@ void CrowBrain::bind(CrowBehavior& actor, CrowSpotRegistry& spots) {
     actor_ = &actor;
     spots_ = &spots;
     enabled = !arguments().has("--qa");
-    calm = DeviceSettings::shared().get_value("crow", "calm_life", true).to_bool(true);
+    calm = CALM_LIFE.get();
     left = random_time(actor.config.first_action_delay);
     actor.locomotion->arrived.connect(this, [this](Vec3) { arrived(); });
     make<CrowTend>("CrowTend").bind(actor, *this);
@@ -58,7 +59,7 @@ void CrowBrain::set_calm(bool on) {
     calm = on;
     if (LongStays* stays = tend())
         stays->set_calm(on);
-    DeviceSettings::shared().set_value("crow", "calm_life", on);
+    CALM_LIFE.set(on);
 }
 
 LongStays* CrowBrain::tend() const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/setting.h"
 #include "features/crow/crow_paths.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/room_set/beanbag.h"
@@ -11,6 +12,8 @@
 #include "platform/tree/scene_tree.h"
 
 namespace {
+
+constexpr Setting<bool> FLY_THROUGH{"crow", "fly_through", true};
 
 float yaw_toward(Vec3 from, Vec3 to) {
     return std::atan2(to.x - from.x, to.z - from.z);
@@ -47,7 +50,7 @@ CrowBoxes CrowLocomotion::boxes() const {
 }
 
 bool CrowLocomotion::through_allowed() {
-    return DeviceSettings::shared().get_value("crow", "fly_through", true).to_bool(true);
+    return FLY_THROUGH.get();
 }
 
 float CrowLocomotion::seconds(std::string_view clip) const {

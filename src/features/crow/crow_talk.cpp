@@ -83,7 +83,7 @@ bool CrowTalk::can_gesture() const {
 
 bool CrowTalk::reduced_motion() const {
     const auto* choices = actor_.world().find<Preferences>("Gameplay");
-    return choices && choices->preference("reduce_motion", false).to_bool();
+    return choices && choices->reduce_motion();
 }
 
 float CrowTalk::either_way(float from_deg, float to_deg, float first_chance) {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/device_settings.h"
 #include "core/game_session.h"
 #include "core/preferences.h"
+#include "core/setting.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/neighbours.h"
@@ -23,6 +23,7 @@
 
 namespace {
 
+constexpr Setting<bool> QUICK_ROLL{"pet", "quick_roll", true};
 constexpr int WORD_LAYER = 4;
 constexpr float FORGIVE_S = 1.6f;                         // for one tap too many
 constexpr float TOO_FAST_PT = 1500.0f, SLOW_PT = 500.0f;  // per second
@@ -49,7 +50,7 @@ struct PetPace {
     float slow, normal, against, flops_at = 3.0f;
 };
 PetPace pet_pace() {
-    const bool quick = DeviceSettings::shared().get_value("pet", "quick_roll", true).to_bool(true);
+    const bool quick = QUICK_ROLL.get();
     return quick ? PetPace{1.1f, 1.0f, 0.8f} : PetPace{0.55f, 0.3f, 0.3f};
 }
 
@@ -72,7 +73,7 @@ bool CrowTouch::lying() const {
 
 bool CrowTouch::reduced_motion() const {
     const auto* choices = actor_.world().find<Preferences>("Gameplay");
-    return choices && choices->preference("reduce_motion", false).to_bool();
+    return choices && choices->reduce_motion();
 }
 
 // Taps.

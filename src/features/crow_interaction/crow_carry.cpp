@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "core/device_settings.h"
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
+#include "core/setting.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
@@ -20,6 +20,7 @@
 
 namespace {
 
+constexpr Setting<bool> NATURAL{"carry", "natural", true};
 constexpr Box REACH{{-1.74f, 0.76f, -0.91f}, {1.74f, 2.8f, 1.8f}};  // of the hand
 constexpr float LIFT_M = 0.08f;                                     // at once, off the ground
 constexpr float PLANE_UP_M = 0.15f;
@@ -31,7 +32,7 @@ constexpr const char* NOT_SAVED = "没有保存好，先把鸦放回原处。";
 }  // namespace
 
 bool CrowCarry::natural() {
-    return DeviceSettings::shared().get_value("carry", "natural", true).to_bool(true);
+    return NATURAL.get();
 }
 
 void CrowCarry::bind(Gameplay& gameplay) {

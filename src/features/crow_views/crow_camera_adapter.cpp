@@ -1,7 +1,7 @@
 #include "features/crow_views/crow_camera_adapter.h"
 
 #include "core/arrival.h"
-#include "core/device_settings.h"
+#include "core/setting.h"
 #include "core/usage_log.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_views/follow_view.h"
@@ -18,6 +18,7 @@
 
 namespace {
 
+constexpr Setting<bool> SMOOTH_RETURN{"camera", "smooth_return", true};
 constexpr float FOLLOW_DISTANCE = 2.0f, CLOSE_DISTANCE = 1.0f, AIM = 0.21f;  // times its scale
 constexpr float FOV_DEG = 40.0f, PITCH = radians(45.0f);
 constexpr float ORBIT_TURN = 1.7f, ORBIT_TILT = 0.9f;  // radians for a drag across the screen
@@ -59,7 +60,7 @@ void CrowCameraAdapter::bind(Gameplay& gameplay) {
 }
 
 bool CrowCameraAdapter::reduced_motion() const {
-    return gameplay_->preference("reduce_motion", false).to_bool();
+    return gameplay_->reduce_motion();
 }
 
 float CrowCameraAdapter::scale() const {
@@ -164,8 +165,7 @@ bool CrowCameraAdapter::taken_by_another() const {
 }
 
 void CrowCameraAdapter::glide_back() {
-    const bool smooth =
-        DeviceSettings::shared().get_value("camera", "smooth_return", true).to_bool(true);
+    const bool smooth = SMOOTH_RETURN.get();
     const CameraRig::Pose home = rig_->desired_pose();
     const float w = reduced_motion() ? 1.0f : smoothstep(0.0f, RETURN_S, since_s_);
     if (smooth) {

@@ -1,11 +1,13 @@
 #include "features/crow_views/follow_view.h"
 
 #include "core/device_settings.h"
+#include "core/setting.h"
 #include "features/crow_views/view_room.h"
 #include "platform/base/numbers.h"
 
 namespace {
 
+constexpr Setting<bool> ENABLED{"follow_view", "enabled", true};
 constexpr float DISTANCE = 2.6f, AIM = 0.21f;  // times the crow's scale
 constexpr float FOV_DEG = 40.0f;
 constexpr float HOME_YAW = 0.44f;
@@ -23,7 +25,7 @@ CrowFollowView::CrowFollowView(Node& world, CameraRig& rig) : world_(world), rig
 }
 
 bool CrowFollowView::switched_on() {
-    return DeviceSettings::shared().get_value("follow_view", "enabled", true).to_bool(true);
+    return ENABLED.get();
 }
 
 void CrowFollowView::begin(Vec3 crow, float scale) {

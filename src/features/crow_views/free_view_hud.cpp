@@ -1,7 +1,7 @@
 #include "features/crow_views/free_view_hud.h"
 
-#include "core/device_settings.h"
 #include "core/game_session.h"
+#include "core/setting.h"
 #include "features/crow_views/crow_camera_adapter.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/tree/scene_tree.h"
@@ -9,6 +9,7 @@
 
 namespace {
 
+constexpr Setting<bool> LOCK_OFFERED{"ui", "free_view_lock", true};
 constexpr float EDGE = 16, TOP = 16, BOTTOM = 20, LIFE_S = 6;
 constexpr float TIP_WIDE = 520, TIP_UP = 120;
 constexpr const char* TIP_SEEN = "free_view_tip_seen";
@@ -71,8 +72,7 @@ void FreeViewHud::lay_out() {
 
 void FreeViewHud::process(double) {
     lay_out();
-    const bool offered =
-        DeviceSettings::shared().get_value("ui", "free_view_lock", true).to_bool(true);
+    const bool offered = LOCK_OFFERED.get();
     lock_->set_visible(offered);
     back_->set_visible(camera_.is_free() && !camera_.crow_in_view());
     tip_->set_visible(camera_.is_free());

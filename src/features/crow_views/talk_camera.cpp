@@ -1,11 +1,13 @@
 #include "features/crow_views/talk_camera.h"
 
 #include "core/device_settings.h"
+#include "core/setting.h"
 #include "features/crow_views/view_room.h"
 #include "platform/base/numbers.h"
 
 namespace {
 
+constexpr Setting<bool> ENABLED{"talk_camera", "enabled", true};
 constexpr float FOV_DEG = 40.0f, PITCH_DEG = 45.0f;
 constexpr float HOLD_S = 10.0f, BLEND_S = 1.2f;
 struct Distance {
@@ -16,7 +18,7 @@ constexpr Distance HEAD{1.3f, 0.21f}, BODY{2.0f, 0.13f}, LAND{TalkCamera::LAND_D
 }  // namespace
 
 bool TalkCamera::enabled() {
-    return DeviceSettings::shared().get_value("talk_camera", "enabled", true).to_bool(true);
+    return ENABLED.get();
 }
 
 void TalkCamera::want(Shot shot, bool big) {

@@ -109,7 +109,7 @@ void EntryFlow::begin(Gameplay& gameplay) {
 void EntryFlow::set_state(EntryState state) {
     now_.state = state;
     now_.state_s = 0.0f;
-    now_.reduced_motion = gameplay_->preference("reduce_motion", false).to_bool();
+    now_.reduced_motion = gameplay_->reduce_motion();
     times_ = EntryTimes::of(now_.reduced_motion);
     hand_ = {};
 

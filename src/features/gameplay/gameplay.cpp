@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cassert>
-#include <cmath>
 #include <optional>
 
 #include "core/arrival.h"
@@ -23,31 +22,6 @@
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/privacy_notice.h"
-
-namespace {
-
-// What may be stored under a key; nothing when the value cannot stand there.
-std::optional<Json> checked_preference(std::string_view key, const Json& value) {
-    const auto number = [&](double low, double high, bool whole) -> std::optional<Json> {
-        const double given = value.to_real(NAN);
-        if (!std::isfinite(given))
-            return std::nullopt;
-        if (whole)
-            return Json(static_cast<std::int64_t>(std::clamp(std::round(given), low, high)));
-        return Json(std::clamp(given, low, high));
-    };
-    if (key == "sfx_volume" || key == "background_volume" || key == "crow_volume")
-        return number(0.0, 1.0, false);
-    if (key == "companion_segment_min")
-        return number(5.0, 120.0, true);
-    if (key == "companion_rest_min")
-        return number(0.0, 30.0, true);
-    if (key == "sound_enabled" || key == "reduce_motion" || key == "companion_count_up")
-        return value.is_bool() ? std::optional(value) : std::nullopt;
-    return std::nullopt;
-}
-
-}  // namespace
 
 void Gameplay::ready() {
     world = parent();
@@ -193,7 +167,7 @@ Json Gameplay::preference(std::string_view key, const Json& fallback) const {
 }
 
 bool Gameplay::set_preference(std::string_view key, const Json& value) {
-    const std::optional<Json> checked = checked_preference(key, value);
+    const std::optional<Json> checked = Preferences::checked(key, value);
     if (const auto tried = tried_.find(key); tried != tried_.end())
         tried_.erase(tried);
     if (!checked || !session)
@@ -206,7 +180,7 @@ bool Gameplay::set_preference(std::string_view key, const Json& value) {
 }
 
 void Gameplay::try_preference(std::string_view key, const Json& value) {
-    if (const std::optional<Json> checked = checked_preference(key, value))
+    if (const std::optional<Json> checked = Preferences::checked(key, value))
         tried_.insert_or_assign(std::string(key), *checked);
 }
 

@@ -117,7 +117,7 @@ void lead_to_harvest(HarvestView& harvest, Gameplay& gameplay) {
     };
     harvest.set_glow = [&gameplay](bool on) {
         if (gameplay.planter)
-            gameplay.planter->set_glow(on, gameplay.preference("reduce_motion", false).to_bool());
+            gameplay.planter->set_glow(on, gameplay.reduce_motion());
     };
 }
 
@@ -149,7 +149,7 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
     lead_to_harvest(director.make<HarvestView>("HarvestView", director, hint), gameplay);
     HookMark& mark = gameplay.add(std::make_unique<HookMark>(director));
     const auto take_motion = [&director, &mark, &gameplay](const std::vector<std::string>&) {
-        mark.reduce_motion = gameplay.preference("reduce_motion", false).to_bool();
+        mark.reduce_motion = gameplay.reduce_motion();
         director.set_reduce_motion(mark.reduce_motion);
     };
     take_motion({});

@@ -91,7 +91,7 @@ Vec3 SparkleIntegration::free_spot() const {
 void SparkleIntegration::sync() {
     if (!fx || suppress_sync_)
         return;
-    fx->set_reduce_motion(gameplay_->preference("reduce_motion", false).to_bool());
+    fx->set_reduce_motion(gameplay_->reduce_motion());
     const double volume = gameplay_->preference("sfx_volume", 1.0).to_real();
     fx->sound = gameplay_->preference("sound_enabled", true).to_bool() && volume > 0.0;
     fx->sound_volume_db =

@@ -48,7 +48,7 @@ void StoneCounter::refresh() {
     widget->update_wallet(static_cast<int>(wallet["golden_drops"].to_int()),
                           static_cast<int>(wallet["sparkles"].to_int()), per_drop_);
     widget->set_speed(gameplay_->companionship->speed_tier());
-    widget->reduce_motion = gameplay_->preference("reduce_motion", false).to_bool();
+    widget->reduce_motion = gameplay_->reduce_motion();
 }
 
 void StoneCounter::process(double) {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "core/device_settings.h"
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
+#include "core/setting.h"
 #include "core/usage_log.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_touch.h"
@@ -20,6 +20,8 @@
 
 namespace {
 
+constexpr Setting<bool> TAP_HIDES{"follow", "tap_hides", true};
+constexpr Setting<bool> SOUND_PIECES{"focus", "sound_pieces", true};
 constexpr float PET_AFTER_S = 0.18f, PET_SLOP_PT = 6.0f;
 constexpr float CARRY_AFTER_S = 0.45f, CARRY_SLOP_PT = 8.0f;
 constexpr int TOUCH_BARKS = 3;  // strokes that the crow comments on
@@ -28,7 +30,7 @@ constexpr const char* RECORD_PLAYER = "temp_record_player";
 
 // Whether the record player may be used during a focus session.
 bool focus_sound_pieces() {
-    return DeviceSettings::shared().get_value("focus", "sound_pieces", true).to_bool(true);
+    return SOUND_PIECES.get();
 }
 
 }  // namespace
@@ -158,7 +160,7 @@ bool WorldInteractions::focus_tap(Vec2 point) {
 }
 
 void WorldInteractions::empty_follow_tap() {
-    if (!DeviceSettings::shared().get_value("follow", "tap_hides", true).to_bool(true))
+    if (!TAP_HIDES.get())
         camera->exit_follow();
     else if (press_.seconds <= SHORT_PRESS_S && chrome)
         chrome->toggle_follow_bare();

@@ -147,7 +147,7 @@ WorldUi::Shape WorldUi::shape() const {
 }
 
 bool WorldUi::calm() const {
-    return gameplay_.preference("reduce_motion", false).to_bool();
+    return gameplay_.reduce_motion();
 }
 
 // --- Pages ---

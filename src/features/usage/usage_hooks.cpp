@@ -6,6 +6,7 @@
 
 #include "core/device_settings.h"
 #include "core/game_session.h"
+#include "core/preferences.h"
 #include "core/usage_log.h"
 #include "features/garden/garden_service.h"
 #include "platform/device/clock.h"
@@ -143,12 +144,10 @@ void UsageHooks::compare_profiles() {
         record("mood_answered");
     const Json& volume = now["metadata"]["preferences"];
     const Json& old_volume = before["metadata"]["preferences"];
-    for (const char* key : {"sound_enabled", "sfx_volume", "background_volume", "crow_volume"}) {
-        if (volume[key] != old_volume[key]) {
-            setting_changed("volume");
-            break;
-        }
-    }
+    if (std::ranges::any_of(PREFERENCES, [&](const PreferenceRow& row) {
+            return row.heard && volume[row.key] != old_volume[row.key];
+        }))
+        setting_changed("volume");
 }
 
 void UsageHooks::setting_changed(const std::string& what) {
