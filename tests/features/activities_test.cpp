@@ -3,31 +3,17 @@
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
-#include "features/gameplay/gameplay.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
-#include "platform/device/clock.h"
-#include "platform/tree/scene_tree.h"
-#include "scenes/main_scene.h"
+#include "support/played_room.h"
 
-TEST(Activities, TellWhatIsNotLearnedYetAndBeginWhatIs) {
-    const Arguments given = arguments();
-    Arguments qa = given;
-    qa.user = {"--qa", "--gameplay-qa"};
-    set_arguments(qa);
-    Clock::start({.by_frames = true});
-    SceneTree tree;
-    tree.root().make<CanvasStage>("CanvasStage");
-    tree.resize({450, 975}, {450, 975});
-    Gameplay& gameplay = *tree.root().add(make_main_scene()).find<Gameplay>("Gameplay");
-    const auto run = [&](double seconds) {
-        for (int frame = 0; frame < seconds * 60; ++frame) {
-            Clock::advance(1.0 / 60);
-            tree.frame(1.0 / 60);
-        }
-    };
+namespace {
+
+class ActivitiesTest : public testing::Test, protected PlayedRoom {};
+
+}  // namespace
+
+TEST_F(ActivitiesTest, TellWhatIsNotLearnedYetAndBeginWhatIs) {
     run(1);
 
     struct Games final : Node, PlayTouch {
@@ -44,15 +30,15 @@ TEST(Activities, TellWhatIsNotLearnedYetAndBeginWhatIs) {
         void pointer_up(Vec2) override {}
         void stop() override {}
     };
-    auto& games = gameplay.make<Games>("PlayHub");
-    gameplay.interactions->play = &games;
+    auto& games = gameplay->make<Games>("PlayHub");
+    gameplay->interactions->play = &games;
     std::string asked;
     bool free = false;
-    gameplay.find<Activities>(Activities::NODE)->start_together = [&](std::string_view mode) {
+    gameplay->find<Activities>(Activities::NODE)->start_together = [&](std::string_view mode) {
         asked += mode;
         return free;
     };
-    WorldUi& ui = *gameplay.ui;
+    WorldUi& ui = *gameplay->ui;
     const auto press = [&](const char* id) {
         run(0.1);
         ui.buttons[id]->press();
@@ -72,12 +58,10 @@ TEST(Activities, TellWhatIsNotLearnedYetAndBeginWhatIs) {
     EXPECT_EQ(ui.page, "");
     EXPECT_EQ(asked, "studyrelax");
 
-    gameplay.session->commit_sections(
+    gameplay->session->commit_sections(
         {{"events", Json::object({{"breath_learned", Json::object({{"at", 1}})}})}});
     ui.open_panel("activities");
     press("activity_breathe");
     press("breath_5");
     EXPECT_EQ(games.started, R"(breathe{"mode":"calm","seconds":300})");
-    Clock::start({});
-    set_arguments(given);
 }

@@ -7,62 +7,29 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_wear/crow_wardrobe.h"
-#include "features/gameplay/gameplay.h"
 #include "features/room_set/tin_box.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/space/space_world.h"
-#include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
-#include "scenes/main_scene.h"
+#include "support/played_room.h"
 
 namespace {
 
 // Fingers on the real room.
-class RoomTouches : public testing::Test {
+class RoomTouches : public testing::Test, protected PlayedRoom {
 protected:
-    RoomTouches() : given(arguments()) {
-        Arguments qa = given;
-        qa.user = {"--qa", "--gameplay-qa"};
-        set_arguments(qa);
-        Clock::start({.by_frames = true});
-        tree.root().make<CanvasStage>("CanvasStage");
-        tree.resize({900, 1950}, {900, 1950});
-        gameplay = tree.root().add(make_main_scene()).find<Gameplay>("Gameplay");
-        run(1.0f);
+    RoomTouches() {
+        run(1.0);
         crow = gameplay->behavior;
     }
-    ~RoomTouches() override {
-        Clock::start({});
-        set_arguments(given);
-    }
 
-    void run(float seconds) {
-        for (int frame = 0; frame < std::lround(seconds * 60.0f); ++frame) {
-            Clock::advance(1.0 / 60);
-            tree.frame(1.0 / 60);
-        }
-    }
-    void touch(Vec2 point, bool pressed) {
-        InputEvent event{.kind = InputEvent::Kind::touch, .position = point, .pressed = pressed};
-        tree.dispatch(event);
-    }
-    void tap(Vec2 point) {
-        touch(point, true);
-        run(0.05f);
-        touch(point, false);
-        run(0.05f);
-    }
     [[nodiscard]] Vec2 crow_point() const {
-        return SpaceWorld::main(*tree.root().tree())
-            .camera()
-            ->project(crow->position() + Vec3{0.0f, 0.14f, 0.0f});
+        return on_screen(crow->position() + Vec3{0.0f, 0.14f, 0.0f});
     }
 
     // The first tap only brings the player to the crow.
@@ -75,16 +42,7 @@ protected:
 
     [[nodiscard]] Node* world() const { return gameplay->world; }
     [[nodiscard]] Inspection* inspection() const { return gameplay->inspection; }
-    [[nodiscard]] Vec2 point_of(std::string_view id) const {
-        const auto* thing = inspection()->find_target(id);
-        return SpaceWorld::main(*gameplay->tree())
-            .camera()
-            ->project(thing->node->to_global(thing->target.focus_point));
-    }
 
-    Arguments given;
-    SceneTree tree;
-    Gameplay* gameplay;
     CrowBehavior* crow;
 };
 
@@ -140,7 +98,7 @@ TEST_F(RoomTouches, AStrokePetsItUntilTheFingerLifts) {
         InputEvent drag{.kind = InputEvent::Kind::drag,
                         .position = from + Vec2{40.0f * std::sin(static_cast<float>(i) / 5.0f), 0}};
         drag.relative = {1, 0};
-        tree.dispatch(drag);
+        tree->dispatch(drag);
         run(1.0f / 60);
     }
     EXPECT_TRUE(crow->petting);
@@ -158,7 +116,7 @@ TEST_F(RoomTouches, OneSweepGathersAllLightsOnItsWay) {
     touch({300, 600}, true);
     for (float x = 310; x <= 700; x += 10) {
         InputEvent drag{.kind = InputEvent::Kind::drag, .position = {x, 600}, .relative = {10, 0}};
-        tree.dispatch(drag);
+        tree->dispatch(drag);
     }
     touch({700, 600}, false);
     EXPECT_EQ(lights.places.size(), 1u);

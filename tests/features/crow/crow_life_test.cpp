@@ -18,12 +18,11 @@
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
-#include "platform/device/files.h"
-#include "platform/device/folders.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
 #include "room/room_solids.h"
 #include "scenes/main_scene.h"
+#include "support/played_room.h"
 
 namespace {
 
@@ -137,34 +136,21 @@ TEST_F(CrowLife, EverySpotCanBeReachedFromEveryOther) {
     }
 }
 
-TEST(CrowRests, WhereItWasWhenTheRoomOpensAgain) {
-    const Arguments before = arguments();
-    Arguments given = before;
-    given.user = {"--qa", "--gameplay-qa"};
-    set_arguments(given);
-    Files().remove_all(user_path("profiles/qa"));
-    Vec3 rested;
-    for (const bool first : {true, false}) {
-        SceneTree tree;
-        tree.root().make<CanvasStage>("CanvasStage");
-        tree.resize({900, 1950}, {900, 1950});
-        const auto* gameplay = tree.root().add(make_main_scene()).find<Gameplay>("Gameplay");
-        tree.frame(1.0 / 60);
-        CrowBehavior& crow = *gameplay->behavior;
-        if (!first) {
-            EXPECT_EQ(crow.position(), rested);
-            EXPECT_NEAR(crow.anchor->rotation().y, 1.0f, 1e-4f);
-            EXPECT_EQ(crow.brain->current_spot, "window.perch");
-            break;
-        }
-        EXPECT_FALSE(crow.brain->save_resting_pose(true)) << "they have not met yet";
-        gameplay->session->commit_sections(
-            {{"events", Json::object({{"met", Json::object({{"at", 1}})}})}});
-        rested = crow.spots->get_spot("window.perch")->global_position();
-        crow.locomotion->restore_pose(rested + Vec3{0.05f, 0, 0}, 1.0f);
-        EXPECT_FALSE(crow.brain->save_resting_pose(true)) << "that is no place of its own";
-        crow.locomotion->restore_pose(rested, 1.0f);
-        tree.notify(Notice::paused);
-    }
-    set_arguments(before);
+class CrowRests : public testing::Test, protected PlayedRoom {};
+
+TEST_F(CrowRests, WhereItWasWhenTheRoomOpensAgain) {
+    CrowBehavior* crow = gameplay->behavior;
+    EXPECT_FALSE(crow->brain->save_resting_pose(true)) << "they have not met yet";
+    gameplay->session->commit_sections(
+        {{"events", Json::object({{"met", Json::object({{"at", 1}})}})}});
+    const Vec3 rested = crow->spots->get_spot("window.perch")->global_position();
+    crow->locomotion->restore_pose(rested + Vec3{0.05f, 0, 0}, 1.0f);
+    EXPECT_FALSE(crow->brain->save_resting_pose(true)) << "that is no place of its own";
+    crow->locomotion->restore_pose(rested, 1.0f);
+
+    open_again();
+    crow = gameplay->behavior;
+    EXPECT_EQ(crow->position(), rested);
+    EXPECT_NEAR(crow->anchor->rotation().y, 1.0f, 1e-4f);
+    EXPECT_EQ(crow->brain->current_spot, "window.perch");
 }

@@ -8,37 +8,18 @@
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow/crow_stays.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
-#include "platform/tree/scene_tree.h"
-#include "scenes/main_scene.h"
+#include "support/played_room.h"
 
 namespace {
 
-class CrowPlaces : public testing::Test {
+class CrowPlaces : public testing::Test, protected PlayedRoom {
 protected:
-    CrowPlaces() {
-        Arguments tool = given;
-        tool.tool_run = true;
-        set_arguments(tool);
-        tree.root().make<CanvasStage>("CanvasStage");
-        tree.resize({900, 1950}, {900, 1950});
-        room = &tree.root().add(make_main_scene());
-        run(1);
-        crow = room->find<Gameplay>("Gameplay")->behavior;
+    CrowPlaces() : PlayedRoom({.switches = {}, .tool_run = true, .frame_s = 0.1}) {
+        run(0.9);  // before it sets out by itself
+        crow = gameplay->behavior;
         tend = crow->brain->find<CrowTend>("CrowTend");
     }
-    ~CrowPlaces() override { set_arguments(given); }
 
-    void run(float seconds) {
-        for (int i = 0; i < std::lround(seconds * 10); ++i)
-            tree.frame(0.1);
-    }
-
-    const Arguments given = arguments();
-    SceneTree tree;
-    Node* room;
     CrowBehavior* crow;
     CrowTend* tend;
 };

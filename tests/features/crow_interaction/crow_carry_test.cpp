@@ -6,54 +6,35 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
-#include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
-#include "scenes/main_scene.h"
+#include "support/played_room.h"
 #include "support/stage_placement.h"
 
 namespace {
 
-class Carry : public testing::Test {
+class Carry : public testing::Test, protected PlayedRoom {
 protected:
-    Carry() : given(arguments()) {
-        Arguments qa = given;
-        qa.user = {"--qa", "--gameplay-qa"};
-        set_arguments(qa);
-        tree.root().make<CanvasStage>("CanvasStage");
-        tree.resize({900, 1950}, {900, 1950});
-        gameplay = tree.root().add(make_main_scene()).find<Gameplay>("Gameplay");
+    Carry() {
         if (!gameplay->world->find("Placement")) {
             auto& placement = gameplay->world->make<StagePlacement>("Placement");
             placement.put("desk", {0.0f, 0.703f, -0.165f}, {3.6f, 1.28f});
         }
-        run(1.0f);
+        run(1.0);
         crow = gameplay->behavior;
         carry = gameplay->first_below<CrowCarry>();
         home = crow->position();
     }
-    ~Carry() override { set_arguments(given); }
 
-    void run(float seconds) {
-        for (int frame = 0; frame < std::lround(seconds * 60.0f); ++frame)
-            tree.frame(1.0 / 60);
-    }
-    [[nodiscard]] Vec2 finger_at(Vec3 point) const { return crow->rig()->camera->project(point); }
-    bool pick_up() { return carry->begin(finger_at(home + UP * 0.14f)); }
+    bool pick_up() { return carry->begin(on_screen(home + UP * 0.14f)); }
     void carry_to(Vec3 place) {
-        const Vec2 from = finger_at(home), to = finger_at(place);
-        const Vec2 grip = finger_at(home + UP * 0.14f) - from;
+        const Vec2 from = on_screen(home), to = on_screen(place);
+        const Vec2 grip = on_screen(home + UP * 0.14f) - from;
         for (int i = 1; i <= 60; ++i) {
             carry->drag(lerp(from, to, static_cast<float>(i) / 60) + grip);
             run(1.0f / 60);
         }
     }
 
-    const Arguments given;
-    SceneTree tree;
-    Gameplay* gameplay;
     CrowBehavior* crow;
     CrowCarry* carry;
     Vec3 home;
@@ -93,7 +74,7 @@ TEST_F(Carry, EndsOnSomethingHoweverItEnds) {
 
     ASSERT_TRUE(pick_up());
     run(0.3f);
-    tree.notify(Notice::paused);
+    tree->notify(Notice::paused);
     EXPECT_EQ(crow->position(), home);
     EXPECT_FALSE(crow->manipulating);
     EXPECT_FALSE(crow->rig()->hold_pose);

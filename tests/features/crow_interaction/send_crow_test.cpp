@@ -6,49 +6,31 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_views/crow_camera_adapter.h"
-#include "features/gameplay/gameplay.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
-#include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
-#include "scenes/main_scene.h"
+#include "support/played_room.h"
 
 namespace {
 
-class Send : public testing::Test {
+class Send : public testing::Test, protected PlayedRoom {
 protected:
-    Send() : given(arguments()) {
-        Arguments qa = given;
-        qa.user = {"--qa", "--gameplay-qa"};
-        set_arguments(qa);
-        tree.root().make<CanvasStage>("CanvasStage");
-        tree.resize({900, 1950}, {900, 1950});
-        gameplay = tree.root().add(make_main_scene()).find<Gameplay>("Gameplay");
-        run(1.0f);
+    Send() {
+        run(1.0);
         crow = gameplay->behavior;
         camera = gameplay->first_below<CrowCameraAdapter>();
         send = gameplay->first_below<SendCrow>();
         camera->start_follow();
-        run(2.0f);
+        run(2.0);
     }
-    ~Send() override { set_arguments(given); }
 
-    void run(float seconds) {
-        for (int frame = 0; frame < std::lround(seconds * 60.0f); ++frame)
-            tree.frame(1.0 / 60);
-    }
     // Rests there until the ring shows, then lifts.
     bool press_at(Vec3 place) {
-        send->begin_pointer(crow->rig()->camera->project(place));
+        send->begin_pointer(on_screen(place));
         run(0.6f);
         const bool aimed = send->end_pointer(false);
         run(0.1f);
         return aimed;
     }
 
-    const Arguments given;
-    SceneTree tree;
-    Gameplay* gameplay;
     CrowBehavior* crow;
     CrowCameraAdapter* camera;
     SendCrow* send;

@@ -5,44 +5,30 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow_views/free_view.h"
 #include "features/crow_views/view_room.h"
-#include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "features/window/opened_window.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
-#include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
-#include "scenes/main_scene.h"
+#include "support/played_room.h"
 
 namespace {
 
-class CrowCameraTest : public testing::Test {
+class CrowCameraTest : public testing::Test, protected PlayedRoom {
 protected:
-    CrowCameraTest() : given(arguments()) {
-        Arguments qa = given;
-        qa.user = {"--qa", "--gameplay-qa"};
-        set_arguments(qa);
-        tree.root().make<CanvasStage>("CanvasStage");
-        tree.resize({900, 1950}, {900, 1950});
-        gameplay = tree.root().add(make_main_scene()).find<Gameplay>("Gameplay");
-        run(1.0f);
+    CrowCameraTest() {
+        PlayedRoom::run(1.0);
         camera = gameplay->first_below<CrowCameraAdapter>();
         rig = &gameplay->inspection->rig();
         rig->room_angles = {0.12f, 0.05f};
-        run(0.5f);
+        run(0.5);
         home = rig->camera->global_transform();
     }
-    ~CrowCameraTest() override { set_arguments(given); }
 
-    void run(float seconds) {
-        for (int frame = 0; frame < std::lround(seconds * 60.0f); ++frame) {
-            const Transform before = rig ? rig->camera->global_transform() : Transform();
-            tree.frame(1.0 / 60);
-            if (!rig)
-                continue;
-            const Transform& now = rig->camera->global_transform();
-            fastest_m = std::max(fastest_m, distance(now.origin, before.origin) * 60.0f);
+    void run(double seconds) {
+        for (int frame = 0; frame < std::lround(seconds * 60.0); ++frame) {
+            const Vec3 before = rig->camera->global_position();
+            PlayedRoom::run(1.0 / 60);
+            fastest_m = std::max(fastest_m, distance(rig->camera->global_position(), before) * 60);
         }
     }
     [[nodiscard]] bool at_home() const {
@@ -54,9 +40,6 @@ protected:
         return rig->camera->in_view(gameplay->behavior->position() + UP * 0.12f);
     }
 
-    const Arguments given;
-    SceneTree tree;
-    Gameplay* gameplay;
     CrowCameraAdapter* camera;
     CameraRig* rig = nullptr;
     Transform home;

@@ -1,0 +1,81 @@
+#include "support/played_room.h"
+
+#include <cmath>
+
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/clock.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+#include "platform/space/space_world.h"
+#include "room/inspection.h"
+#include "scenes/main_scene.h"
+
+PlayedRoom::PlayedRoom(const Options& options) : options_(options) {
+    Arguments given = before_;
+    given.user = options.switches;
+    given.tool_run = options.tool_run;
+    set_arguments(given);
+    Clock::start({.by_frames = true,
+                  .set_start = options.start_unix > 0,
+                  .start_unix = static_cast<double>(options.start_unix),
+                  .set_zone = options.start_unix > 0,
+                  .zone_minutes = 480});
+    Files().remove_all(user_path("profiles"));
+    open();
+}
+
+PlayedRoom::~PlayedRoom() {
+    tree.reset();
+    Clock::start({});
+    set_arguments(before_);
+}
+
+void PlayedRoom::open() {
+    tree = std::make_unique<SceneTree>();
+    tree->root().make<CanvasStage>("CanvasStage");
+    tree->resize(options_.screen, options_.screen);
+    room = &tree->root().add(make_main_scene());
+    gameplay = room->find<Gameplay>("Gameplay");
+    run(options_.frame_s);
+}
+
+void PlayedRoom::open_again() {
+    tree->notify(Notice::paused);
+    tree.reset();
+    open();
+}
+
+void PlayedRoom::run(double seconds) {
+    for (long left = std::lround(seconds / options_.frame_s); left > 0; --left) {
+        Clock::advance(options_.frame_s);
+        tree->frame(options_.frame_s);
+    }
+}
+
+bool PlayedRoom::until(const std::function<bool()>& condition, double seconds) {
+    for (double passed = 0.0; passed < seconds && !condition(); passed += options_.frame_s)
+        run(options_.frame_s);
+    return condition();
+}
+
+void PlayedRoom::touch(Vec2 point, bool pressed, int finger) {
+    InputEvent event{.kind = InputEvent::Kind::touch, .position = point, .pressed = pressed};
+    event.index = finger;
+    tree->dispatch(event);
+}
+
+void PlayedRoom::tap(Vec2 point) {
+    touch(point, true);
+    run(0.05);
+    touch(point, false);
+    run(0.05);
+}
+
+Vec2 PlayedRoom::point_of(std::string_view thing) const {
+    const auto* found = gameplay->inspection->find_target(thing);
+    return on_screen(found->node->to_global(found->target.focus_point));
+}
+
+Vec2 PlayedRoom::on_screen(Vec3 point) const {
+    return SpaceWorld::main(*tree).camera()->project(point);
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "features/gameplay/gameplay.h"
+#include "platform/device/arguments.h"
+#include "platform/tree/scene_tree.h"
+
+// The whole room without a picture, on a phone held upright, as a player uses it. It runs on time
+// of its own and gives everything back at its end. A fixture derives from it:
+//
+//     class Tea : public testing::Test, protected PlayedRoom {};
+//     TEST_F(Tea, Steams) {
+//         tap("teapot");
+//         EXPECT_TRUE(until([&] { return gameplay->find("Steam"); }, 10));
+//     }
+class PlayedRoom {
+protected:
+    struct Options {
+        std::vector<std::string> switches{"--qa", "--gameplay-qa"};
+        bool tool_run = false;  // nobody asks the crow to talk
+        Vec2 screen{900.0f, 1950.0f};
+        double frame_s = 1.0 / 60;
+        std::int64_t start_unix = 0;  // in a room eight hours east; 0: now
+    };
+    PlayedRoom() : PlayedRoom(Options{}) {}
+    explicit PlayedRoom(const Options& options);
+    ~PlayedRoom();
+
+    void run(double seconds);
+    // False when it has not come true by then.
+    bool until(const std::function<bool()>& condition, double seconds = 10.0);
+    void open_again();  // the app ends, and starts with what it has saved
+
+    void touch(Vec2 point, bool pressed, int finger = 0);
+    void tap(Vec2 point);
+    void tap(std::string_view thing) { tap(point_of(thing)); }
+    [[nodiscard]] Vec2 point_of(std::string_view thing) const;  // by its id, on the screen
+    [[nodiscard]] Vec2 on_screen(Vec3 point) const;
+
+    std::unique_ptr<SceneTree> tree;
+    Node* room = nullptr;
+    Gameplay* gameplay = nullptr;
+
+private:
+    void open();
+
+    const Arguments before_ = arguments();
+    const Options options_;
+};
