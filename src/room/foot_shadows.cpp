@@ -47,6 +47,7 @@ void add_quad(Surface& to, const Transform& place, const Box& foot) {
 
 FootShadows::FootShadows() {
     set_casts_shadow(false);
+    set_layers(LAYER_BARE);
     set_top_level(true);
     auto mesh = std::make_shared<Mesh>();
     mesh->surfaces.resize(1);

@@ -24,6 +24,7 @@ class CrowCamera {
 public:
     virtual ~CrowCamera() = default;
     [[nodiscard]] virtual bool following() const = 0;
+    [[nodiscard]] virtual bool returning() const = 0;  // glides back to where it was before
     [[nodiscard]] virtual bool pinch_ends_it() const { return true; }
     virtual void start_follow() = 0;
     virtual void exit_follow() = 0;

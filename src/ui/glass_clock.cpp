@@ -30,9 +30,9 @@ GlassClock::GlassClock(float font_size)
         rim.color = WHITE.with_alpha(0.0f);
         rim.outline = RIM;
         rim.outline_color = WHITE.with_alpha(0.75f);
-        rim.shadow = GLOW.with_alpha(0.3f);
+        rim.shadow = GLOW.with_alpha(shade_.shadow);
         rim.shadow_offset = {0, 1};
-        rim.shadow_blur = 3;
+        rim.shadow_blur = shade_.blur;
         write(canvas, rim);
     });
     add("Glass", glass, [this](Canvas& canvas) { write(canvas, {}); });
@@ -61,8 +61,8 @@ void GlassClock::write(Canvas& canvas, const TextPaint& paint) const {
 
 // A warm shade sets the glass off from the sky.
 void GlassClock::draw(Canvas& canvas) {
-    const auto shade = [](float alpha) { return GLOW.with_alpha(alpha); };
+    const auto shade = [this](float share) { return GLOW.with_alpha(share * shade_.glow); };
     canvas.glow(
         size() / 2, size() * Vec2{0.66f, 0.72f},
-        {{0.0f, shade(0.3f)}, {0.45f, shade(0.22f)}, {0.78f, shade(0.08f)}, {1.0f, shade(0)}});
+        {{0.0f, shade(1.0f)}, {0.45f, shade(0.73f)}, {0.78f, shade(0.27f)}, {1.0f, shade(0)}});
 }

@@ -15,6 +15,15 @@ public:
 
     void set_time(std::string_view digits);  // "24:36"
 
+    // White digits before a white sky stand on a warm shade of their own; at night on less of it.
+    struct Shade {
+        float glow = 0.4f, shadow = 0.85f;  // strengths
+        float blur = 12.0f;                 // points
+        bool operator==(const Shade&) const = default;
+    };
+    static constexpr Shade BY_NIGHT{0.25f, 0.5f, 8.0f};
+    void set_shade(const Shade& shade) { shade_ = shade; }
+
 protected:
     void draw(Canvas& canvas) override;
     [[nodiscard]] Vec2 measure(float) const override { return {width_, font_size_ * line_}; }
@@ -32,4 +41,5 @@ private:
     std::string digits_;
     std::vector<Sign> signs_;
     float width_ = 0.0f;
+    Shade shade_;
 };

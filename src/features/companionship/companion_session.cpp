@@ -7,6 +7,7 @@
 #include "core/input_coordinator.h"
 #include "core/setting.h"
 #include "features/companionship/companion_audio.h"
+#include "features/companionship/focus_hud.h"
 #include "features/companionship/nest_keeper.h"
 #include "features/companionship/study_activity.h"
 #include "features/crow/crow_behavior.h"
@@ -49,6 +50,8 @@ bool is_mode(std::string_view mode) {
 
 void CompanionSession::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
+    if (!gameplay.inspection)  // nobody could see them
+        return;
     crow_ = gameplay.behavior;
     nest = &make<NestKeeper>("NestKeeper");
     nest->bind(gameplay);
@@ -59,6 +62,8 @@ void CompanionSession::bind(Gameplay& gameplay) {
         speed_ = std::max(1.0, std::atof(speed->c_str()));
     hear_unhandled_input();
 #endif
+    hud = &make<FocusHud>("FocusHud");
+    hud->bind(gameplay, *this);
     take_up();
 }
 

@@ -7,7 +7,7 @@
 #include "platform/base/vec.h"
 #include "platform/tree/node.h"
 
-class CompanionAudio;
+class FocusHud;
 class Gameplay;
 class NestKeeper;
 class StudyActivity;
@@ -51,6 +51,7 @@ public:
     [[nodiscard]] Context context() const;
     [[nodiscard]] FocusPlan plan() const;
     [[nodiscard]] const FocusClock& time() const { return clock_; }
+    [[nodiscard]] Phase phase() const { return phase_; }
     [[nodiscard]] const std::string& mode() const { return mode_; }
     [[nodiscard]] const std::string& pending_mode() const { return pending_mode_; }
     [[nodiscard]] double debug_speed() const { return speed_; }
@@ -64,6 +65,7 @@ public:
 
     StudyActivity* study_activity = nullptr;
     NestKeeper* nest = nullptr;
+    FocusHud* hud = nullptr;
 
     Signal<const std::string&> started;  // mode
     Signal<const Result&> ended;         // also when none ran

@@ -21,7 +21,7 @@ public:
 
     [[nodiscard]] bool following() const override { return following_; }
     [[nodiscard]] bool listening() const { return listening_; }
-    [[nodiscard]] bool returning() const { return returning_; }
+    [[nodiscard]] bool returning() const override { return returning_; }
     [[nodiscard]] bool close_view() const { return close_; }
     // The plain follow view: neither close nor in a talk.
     [[nodiscard]] bool beside() const { return following_ && !listening_ && !close_; }

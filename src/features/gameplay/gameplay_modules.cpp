@@ -53,6 +53,13 @@ void join_usage(Gameplay& gameplay, const char* name) {
     };
 }
 
+void join_activities(Gameplay& gameplay, const char* name) {
+    join_gameplay<Activities>(gameplay, name);
+    gameplay.find<Activities>(name)->start_together = [&gameplay](std::string_view mode) {
+        return gameplay.companion_from_star(mode);
+    };
+}
+
 void join_crow_shadow(Gameplay& gameplay, const char*) {
     CrowContactShadow::make(*gameplay.world);
 }
@@ -132,7 +139,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"CompanionSession", join_gameplay<CompanionSession, &Gameplay::companion_session>},
     {"CrowMusicReaction", join_gameplay<CrowMusicReaction>},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
-    {"Activities", join_gameplay<Activities>},
+    {"Activities", join_activities},
     {"UsageHooks", join_usage},
     {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},
 };

@@ -1,6 +1,7 @@
 #include "features/gameplay/pages.h"
 
 #include "features/activities/activities_page.h"
+#include "features/companionship/focus_page.h"
 #include "features/settings/settings_page.h"
 #include "features/ui/world_ui.h"
 
@@ -8,6 +9,8 @@ namespace {
 
 constexpr PageRow PAGES[]{
     {"activities", make_page<ActivitiesPage>},
+    {"focus", make_page<FocusPage>},
+    {"focus_now", make_page<FocusPage>},
     {"settings", make_page<SettingsPage>},
 };
 

@@ -46,6 +46,11 @@ void OpenBook::entered() {
         right_base_ = right_half_->position();
     spread_ = PI;
     take_leaf();
+    // It comes and goes while the crow stands still, and what lay on its pages would stay behind.
+    visit([](Node& part) {
+        if (auto* visual = as<Visual>(&part))
+            visual->set_layers(LAYER_BARE);
+    });
     PaperLight::dress(*this);
 }
 

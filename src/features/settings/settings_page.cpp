@@ -1,8 +1,8 @@
 #include "features/settings/settings_page.h"
 
 #include "core/device_settings.h"
+#include "features/audio/sound_mix_rows.h"
 #include "features/gameplay/gameplay.h"
-#include "features/settings/sound_mix_rows.h"
 #include "features/ui/help/help_cards.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/system_info.h"

@@ -35,6 +35,6 @@ private:
     MaterialRef look_;
     Vec3 size_;
     float normal_fade_ = 0.5f, upper_fade_ = 0.3f, lower_fade_ = 0.3f;
-    std::uint32_t receivers_ = ALL_LAYERS;
+    std::uint32_t receivers_ = ALL_LAYERS & ~LAYER_BARE;
     bool due_ = true;
 };

@@ -10,6 +10,7 @@
 
 // Layers choose which lights reach a thing and which cameras see it: 20 bits.
 inline constexpr std::uint32_t LAYER_MAIN = 1;
+inline constexpr std::uint32_t LAYER_BARE = 1 << 10;  // like the main one, but no decal lies on it
 inline constexpr std::uint32_t ALL_LAYERS = 0xFFFFF;
 
 // Anything that draws triangles in the world.

@@ -1,4 +1,4 @@
-#include "features/settings/sound_mix_rows.h"
+#include "features/audio/sound_mix_rows.h"
 
 #include <algorithm>
 

@@ -1,0 +1,201 @@
+#include "features/companionship/companion_timer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "features/audio/sound_mix_rows.h"
+#include "platform/base/text.h"
+#include "platform/canvas/canvas_stage.h"
+#include "ui/room_button.h"
+#include "ui/sheet.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr float STRIP_STAYS_S = 5.0f;
+
+// Points.
+constexpr float MARGIN = 16, STRIP_BELOW = 16, ITEMS_APART = 46, ROWS_WIDE = 340;
+constexpr float STANDBY_LEFT = 54, STANDBY_TOP = 40;
+constexpr float STANDBY_SHARE = 0.62f;  // of the width, at most
+constexpr float HAIRLINE = 1.6f;
+
+const Color SHADE = Color::hex(0x4a2c12);
+
+}  // namespace
+
+std::string CompanionTimer::clock(double seconds) {
+    const int s = std::max(0, static_cast<int>(seconds));
+    return s >= 3600 ? format("%d:%02d:%02d", s / 3600, s / 60 % 60, s % 60)
+                     : format("%02d:%02d", s / 60, s % 60);
+}
+
+CompanionTimer::CompanionTimer(AmbienceAudio* ambience) : ambience_(ambience) {
+    set_pointer_mode(PointerMode::IGNORE);
+    caption_ = &make<Label>("Caption");
+    caption_->set_pointer_mode(PointerMode::IGNORE);
+    caption_->set_wrap(false);
+    caption_->set_font(Font::load(Tokens::FONT_UI)->spaced(0.2f));
+    caption_->set_color(WHITE);
+    caption_->set_shadow(SHADE.with_alpha(0.85f), {0, 1}, 0, 8);
+    press_ = &make<Button>("CompanionTimer");
+    press_->set_style(StyleBox{});
+    press_->set_focusable(false);
+    press_->pressed.connect([this] { strip_open() ? close_strip() : open_strip(); });
+
+    strip_ = &make<Control>("CompanionTimerCard");
+    strip_->set_pointer_mode(PointerMode::IGNORE);
+    strip_->set_visible(false);
+    edit_ = &item("Edit", "edit", "调一下");
+    edit_->pressed.connect([this] {
+        close_strip();
+        edit_asked.emit();
+    });
+    sound_ = &item("Sound", "record", "声音");
+    sound_->pressed.connect([this] { show_sound(); });
+    sound_->set_visible(ambience != nullptr);
+}
+
+Button& CompanionTimer::item(const char* id, const char* icon, const char* word) {
+    auto& button = strip_->make<RoomButton>(id, icon, 30);
+    button.set_caption(word);
+    return button;
+}
+
+void CompanionTimer::entered() {
+    Control::entered();
+    hear_input();
+}
+
+void CompanionTimer::visible_set() {
+    if (!visible())
+        close_strip();
+}
+
+void CompanionTimer::open_strip() {
+    strip_->set_visible(true);
+    strip_left_s_ = STRIP_STAYS_S;
+    if (rows_)
+        rows_->set_visible(false);
+    lay_out();
+}
+
+void CompanionTimer::close_strip() {
+    strip_->set_visible(false);
+}
+
+void CompanionTimer::show_sound() {
+    strip_left_s_ = std::numeric_limits<float>::infinity();
+    if (rows_) {
+        rows_->set_visible(!rows_->visible());
+    } else {
+        rows_ =
+            &strip_->make<SoundMixRows>("FocusSoundMix", *ambience_, SoundMixRows::Ground::ROOM);
+    }
+    lay_out();
+}
+
+// A touch beside it closes it, and does whatever else it does.
+void CompanionTimer::input(InputEvent& event) {
+    const auto pointer = pointer_of(event);
+    if (!pointer || pointer->phase != Pointer::Phase::PRESS || !strip_open())
+        return;
+    const auto on = [&](const Control& control) {
+        return control.visible() && control.holds(pointer->point);
+    };
+    if (!on(*press_) && !on(*edit_) && !on(*sound_) && !(rows_ && on(*rows_)))
+        close_strip();
+}
+
+void CompanionTimer::process(double dt) {
+    if (strip_open() && (strip_left_s_ -= static_cast<float>(dt)) <= 0.0f)
+        close_strip();
+}
+
+void CompanionTimer::show(const CompanionSession::Context& now, std::string_view name) {
+    const std::string text = clock(now.resting         ? now.rest_left_s
+                                   : now.plan.count_up ? now.elapsed_s
+                                                       : now.segment_left_s);
+    caption_->set_text(name);
+    // Another number of digits, or another screen, may need another size.
+    const Vec2 view = CanvasLayer::of(*this)->room();
+    const bool small = std::min(view.x, view.y)<Sheet::SHORT, lies = view.x> view.y;
+    const Sides safe = Tokens::safe_insets(*this);
+    const float edge = std::max(MARGIN, std::max(safe.left, safe.right) + 8);
+    const float left = std::max(STANDBY_LEFT, safe.left + 16);
+    const float room = small && lies ? view.x * STANDBY_SHARE - left : view.x - 2 * edge;
+    const float usual = small ? Tokens::TYPE.clock : Tokens::TYPE.clock_large;
+    std::string widest = text;
+    std::ranges::replace_if(
+        widest, [](char c) { return c != ':'; }, '0');
+    const float width = text_width(widest, Font::load(Tokens::FONT_UI), usual);
+    const float fitting = width > room ? std::floor(usual * room / width) : usual;
+    if (!clock_ || fitting != size_) {
+        size_ = fitting;
+        if (clock_)
+            clock_->free_later();
+        clock_ = &make<GlassClock>("Clock", fitting);
+        clock_->set_shade(shade_);
+        move_child(*clock_, 0);
+    }
+    clock_->set_time(text);
+    lay_out();
+}
+
+void CompanionTimer::set_shade(const GlassClock::Shade& shade) {
+    shade_ = shade;
+    if (clock_)
+        clock_->set_shade(shade);
+}
+
+void CompanionTimer::lay_out() {
+    if (!clock_)
+        return;
+    const Vec2 view = CanvasLayer::of(*this)->room();
+    const Sides safe = Tokens::safe_insets(*this);
+    const bool small = std::min(view.x, view.y)<Sheet::SHORT, lies = view.x> view.y;
+    const bool standby = small && lies;
+    const Vec2 digits = clock_->natural_size();
+    const Vec2 at = standby ? Vec2{std::max(STANDBY_LEFT, safe.left + 16),
+                                   std::max(STANDBY_TOP, safe.top) + 0.08f * view.y}
+                            : Vec2{(view.x - digits.x) / 2,
+                                   std::max(safe.top + 12, (small ? 0.14f : 0.11f) * view.y)};
+    clock_->set_rect({at, digits});
+    press_->set_rect({at, digits});
+    caption_->set_font_size(Tokens::TYPE.large * (small ? 0.85f : 1.1f));
+    const Vec2 words = caption_->natural_size();
+    const float middle = at.x + digits.x / 2;
+    caption_->set_rect({{middle - words.x / 2, at.y + digits.y - 2}, words});
+    if (!strip_open())
+        return;
+    const float below = at.y + digits.y + words.y + STRIP_BELOW;
+    const float centre = std::clamp(standby ? middle : view.x / 2, MARGIN + ROWS_WIDE / 2,
+                                    view.x - MARGIN - ROWS_WIDE / 2);
+    strip_->set_rect({{0, below}, {view.x, view.y - below}});
+    const float half = (ITEMS_APART + RoomButton::LEAST_TOUCH) / 2;
+    const float shift = sound_->visible() ? half : 0;
+    edit_->set_position({centre - shift - RoomButton::LEAST_TOUCH / 2, 0});
+    sound_->set_position({centre + shift - RoomButton::LEAST_TOUCH / 2, 0});
+    if (rows_) {
+        const float wide = std::min(ROWS_WIDE, view.x - 2 * MARGIN);
+        rows_->set_rect({{centre - wide / 2, RoomButton::LEAST_TOUCH + 32},
+                         {wide, rows_->natural_size(wide).y}});
+    }
+}
+
+// Two hairlines beside the words.
+void CompanionTimer::draw(Canvas& canvas) {
+    const Rect words{caption_->position(), caption_->size()};
+    if (!clock_ || words.size.x < 1.0f)
+        return;
+    const auto shade = [this](float share) { return SHADE.with_alpha(share * shade_.glow); };
+    canvas.glow(words.center(), words.size * Vec2{1.0f, 1.1f},
+                {{0.0f, shade(1.0f)}, {0.5f, shade(0.6f)}, {1.0f, shade(0.0f)}});
+    const float length = words.size.y * 0.9f, gap = words.size.y * 0.4f;
+    const float y = words.position.y + words.size.y * 0.54f;
+    for (const float x : {words.position.x - gap - length, words.end().x + gap}) {
+        canvas.rect({{x - 1, y - 1}, {length + 2, HAIRLINE + 2}}, SHADE.with_alpha(0.2f));
+        canvas.rect({{x, y}, {length, HAIRLINE}}, WHITE.with_alpha(0.85f));
+    }
+}

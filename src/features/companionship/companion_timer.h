@@ -1,0 +1,51 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "features/companionship/companion_session.h"
+#include "platform/canvas/button.h"
+#include "platform/canvas/label.h"
+#include "ui/glass_clock.h"
+
+class AmbienceAudio;
+
+// The hour in digits of glass before the sky, with a name below it. A tap on the clock shows for a
+// moment what can be changed.
+class CompanionTimer final : public Control {
+public:
+    explicit CompanionTimer(AmbienceAudio* ambience);
+
+    static std::string clock(double seconds);  // "24:36", "1:02:05"
+
+    void show(const CompanionSession::Context& now, std::string_view name);
+    void set_shade(const GlassClock::Shade& shade);
+    void close_strip();
+    [[nodiscard]] bool strip_open() const { return strip_->visible(); }
+
+    Signal<> edit_asked;
+
+protected:
+    void entered() override;
+    void process(double dt) override;
+    void input(InputEvent& event) override;
+    void visible_set() override;
+    void draw(Canvas& canvas) override;
+
+private:
+    void lay_out();
+    void open_strip();
+    void show_sound();
+    Button& item(const char* id, const char* icon, const char* word);
+
+    AmbienceAudio* ambience_;
+    GlassClock* clock_ = nullptr;
+    Button* press_;
+    Label* caption_;
+    Control* strip_;
+    Button *edit_, *sound_;
+    Control* rows_ = nullptr;    // of the sounds, once asked for
+    float strip_left_s_ = 0.0f;  // infinite while the sounds show
+    float size_ = 0.0f;          // of the digits
+    GlassClock::Shade shade_;
+};

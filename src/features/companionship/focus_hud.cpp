@@ -1,0 +1,169 @@
+#include "features/companionship/focus_hud.h"
+
+#include "features/audio/ambience_audio.h"
+#include "features/companionship/companion_timer.h"
+#include "features/companionship/focus_hold.h"
+#include "features/companionship/focus_orbit.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_station_acts.h"
+#include "features/gameplay/gameplay.h"
+#include "features/sparkle/stone_sounds.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
+#include "platform/base/text.h"
+#include "platform/device/device.h"
+#include "platform/tree/scene_tree.h"
+#include "room/inspection.h"
+
+namespace {
+
+constexpr double WORTH_A_WORD_S = 600.0;
+constexpr double LOOKS_FIRST_S = 1.2;  // the crow looks up, and then it speaks
+
+}  // namespace
+
+void FocusHud::bind(Gameplay& gameplay, CompanionSession& session) {
+    gameplay_ = &gameplay;
+    session_ = &session;
+    make<FocusOrbit>("FocusOrbit").bind(gameplay);
+    add_controls();
+    join_talks();
+    session.started.connect(this, [this](const std::string&) { session_began(); });
+    session.ended.connect(this, &FocusHud::session_ended);
+    session.segment_done.connect(this, [this](int) {
+        if (current_.how == FocusTimer::How::COUNTDOWN && current_.mode == session_->mode())
+            gameplay_->end_companion("done");
+    });
+}
+
+void FocusHud::add_controls() {
+    WorldUi& ui = *gameplay_->ui;
+    ui.set_room_button(RoomButtons::FOCUS, [&ui] { ui.open_panel("focus"); });
+
+    timer_ =
+        &ui.hud->make<CompanionTimer>("Timer", gameplay_->find<AmbienceAudio>("AmbienceAudio"));
+    timer_->fill_parent();
+    timer_->edit_asked.connect(this, [&ui] { ui.open_panel("focus_now"); });
+    ui.show_by_rule(room_hud::Piece::TIMER, *timer_);
+
+    hold_ = &ui.hud->make<FocusHold>("Hold");
+    hold_->fill_parent();
+    hold_->may_hold = [this](Vec2 point) {
+        return gameplay_->in_focus() && gameplay_->inspection->target_at(point) != "crow" &&
+               !CanvasStage::of(*this)->control_at(point);
+    };
+    hold_->on_nothing = [this](Vec2 point) {
+        return gameplay_->inspection->target_at(point).empty();
+    };
+    hold_->begun.connect(this, [this] { look_up(); });
+    hold_->ended.connect(this, [this] { gameplay_->end_companion("user"); });
+    hold_->tapped_empty.connect(this, [this](Vec2) { bare_ = !bare_; });
+    ui.show_by_rule(room_hud::Piece::HOLD_TO_END, *hold_);
+}
+
+// The crow may propose an hour, and the player may ask it to end one.
+void FocusHud::join_talks() {
+    gameplay_->director->request_made.connect(this, [this](const std::string& request) {
+        if (request == "companion_study" || request == "companion_relax")
+            gameplay_->request_companion(request.substr(10), true);
+        else if (request == "companion_end")
+            gameplay_->end_companion("user");
+    });
+}
+
+// Beginning.
+
+void FocusHud::begin(const FocusTimer& timer) {
+    const bool switching = gameplay_->in_focus();
+    if (switching)
+        gameplay_->end_companion("switch");
+    if (timer.breath_of().on && !switching && gameplay_->interactions->play)
+        Node::start(breathing_, breathe_first(timer));
+    else
+        start(timer);
+}
+
+Sequence FocusHud::breathe_first(FocusTimer timer) {
+    const FocusTimer::Breath breath = timer.breath_of();
+    const char* unit = focus_timers::in_rounds(breath.kind) ? "rounds" : "seconds";
+    const int amount = focus_timers::in_rounds(breath.kind) ? breath.amount : breath.amount * 60;
+    const Ref<PlayTouch>& play = gameplay_->interactions->play;
+    if (!play->active() &&
+        play->start("breathe", Json::object({{"mode", breath.kind}, {unit, amount}}))) {
+        while (play && play->active())
+            co_await frames(1);
+    }
+    start(timer);
+}
+
+void FocusHud::start(const FocusTimer& timer) {
+    if (focus_timers::start(*gameplay_, timer))
+        tree()->tell<StoneSounds>("stone_audio", [](StoneSounds& s) { s.on_focus_start(); });
+}
+
+void FocusHud::read_timer() {
+    current_ = focus_timers::find(focus_timers::current_id());
+}
+
+void FocusHud::session_began() {
+    read_timer();
+    device().keep_awake(true);  // the hour counts only while it is seen
+}
+
+// The end.
+
+void FocusHud::look_up() {
+    CrowBehavior* crow = gameplay_->behavior;
+    if (!crow->is_moving() && !crow->is_sleeping())
+        crow->face_viewer(crow->viewer());
+}
+
+void FocusHud::session_ended(const CompanionSession::Result& result) {
+    device().keep_awake(false);
+    if (result.mode.empty() || result.reason == "switch")
+        return;
+    tree()->tell<StoneSounds>("stone_audio", [](StoneSounds& s) { s.on_focus_end(); });
+    look_up();
+    talk_about(result);
+}
+
+void FocusHud::talk_about(const CompanionSession::Result& result) {
+    const std::string topic = result.reason == "done"   ? "focus_done"
+                              : result.reason == "user" ? "focus_early"
+                                                        : "";
+    if (topic.empty() || result.elapsed_s < WORTH_A_WORD_S ||
+        !gameplay_->director->content->is_available(topic))
+        return;
+    after(LOOKS_FIRST_S, [this, topic] {
+        if (!gameplay_->in_focus() && !gameplay_->director->is_busy())
+            gameplay_->director->start_topic(topic);
+    });
+}
+
+// While it runs.
+
+std::string FocusHud::caption(const CompanionSession::Context& now) const {
+    const bool known = !current_.id.empty() && current_.mode == now.mode;
+    const std::string name = known ? current_.name : now.mode == "relax" ? "放松" : "学习";
+    if (now.resting)
+        return name + " · 歇一会";
+    if (known && !now.plan.count_up && current_.how == FocusTimer::How::POMODORO)
+        return format("%s · 第 %d 段", name.c_str(), now.segments_done + 1);
+    return name;
+}
+
+void FocusHud::process(double) {
+    if (!gameplay_->in_focus()) {
+        bare_ = false;
+        return;
+    }
+    const CompanionSession::Context now = session_->context();
+    const bool night = StationActs::sky(*gameplay_->world).time == "night";
+    timer_->set_shade(night ? GlassClock::BY_NIGHT : GlassClock::Shade());
+    timer_->show(now, caption(now));
+    hold_->set_words_shown(!bare_);
+    hold_->lay_out();
+    if (bare_)
+        timer_->close_strip();
+}

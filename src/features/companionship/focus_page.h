@@ -1,0 +1,37 @@
+#pragma once
+
+#include "features/companionship/focus_timers.h"
+#include "features/ui/page.h"
+
+// Where a quiet hour begins: the player's timers, and one of them in the making. Opened as
+// "focus_now" it shows the timer that runs, and saving it changes the running hour.
+class FocusPage final : public Page {
+public:
+    FocusPage(Gameplay& gameplay, WorldUi& ui);
+
+    [[nodiscard]] Look look() const override;
+    void build(PageSpace& page) override;
+
+private:
+    void list(PageSpace& page);
+    void timer_row(PageSpace& page, Column& list, const FocusTimer& timer);
+    void editor(PageSpace& page);
+    void kinds(PageSpace& page);
+    void minutes(PageSpace& page, const char* title, int& value, int from, int to, int step);
+    void breath(PageSpace& page);
+    void sounds(PageSpace& page);
+    template <typename Chosen>
+    void words(PageSpace& page, const char* name, const std::vector<std::string>& words, int chosen,
+               Chosen choose);
+
+    void edit(const FocusTimer& timer, bool is_new);
+    void back();
+    void save();
+    void start(const FocusTimer& timer);
+
+    Gameplay& gameplay_;
+    WorldUi& ui_;
+    FocusTimer editing_;  // without an id: the list shows
+    bool new_ = false;
+    bool live_ = false;
+};
