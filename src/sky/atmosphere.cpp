@@ -129,7 +129,7 @@ void Atmosphere::set_up() {
     outside_ = parent()->find<OutsideVista>("OutsideVista");
     if (!outside_)
         return;
-    if (const auto hour = arguments().value("--sun-hour="))
+    if (const auto hour = arguments().value("--sun-hour"))
         sun_override_minutes_ = std::strtod(hour->c_str(), nullptr) * 60.0;
     const auto material = [](const char* program) {
         auto made = std::make_shared<Material>(program);

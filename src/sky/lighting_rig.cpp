@@ -16,6 +16,8 @@ constexpr std::uint32_t LAYER_FLOOR = 1u << 18;  // the desk keeps the sun off i
 // What is left of the room's light while the player looks out.
 constexpr float FOCUS_S = 0.5f;
 constexpr float FOCUS_AMBIENT = 0.26f, FOCUS_FILL = 0.15f, FOCUS_SUN = 0.64f;
+// What drawn curtains leave of the window's own light, and of the room's.
+constexpr float COVERED_WINDOW = 0.35f, COVERED_ROOM = 0.78f;
 constexpr Color BACKDROP{0.025f, 0.02f, 0.016f};
 constexpr float CLEAR_SUN_DEG = 1.2f;
 
@@ -77,6 +79,11 @@ void ViewLighting::set_sun(Quat rotation, float size_deg) {
     sun_.size_deg = size_deg;
 }
 
+void ViewLighting::set_cover(float share) {
+    cover_ = share;
+    apply();
+}
+
 void ViewLighting::set_window_focus(bool on) {
     if (transition_)
         transition_->stop();
@@ -99,6 +106,8 @@ void ViewLighting::apply() {
     Environment& e = environment_.environment;
     e.painted = paint_.light;
     e.painted.fill = paint_.light.fill * left(FOCUS_FILL / FOCUS_AMBIENT);
+    e.painted.window = paint_.light.window * lerp(1.0f, COVERED_WINDOW, cover_);
+    e.painted.sky = paint_.light.sky * lerp(1.0f, COVERED_ROOM, cover_);
     e.ambient_energy = left(FOCUS_AMBIENT);
     e.background = behind_;
     e.exposure = paint_.exposure;
@@ -140,4 +149,9 @@ void LightingRig::show(const Look& look, Quat sun, float sun_size_deg) {
     view->set_mood(look.room, look.paint, behind ? *behind : WHITE);
     story->apply_room(look.room);
     crow_key->apply_room(look.room);
+}
+
+void LightingRig::set_cover(float share) {
+    view->set_cover(share);
+    story->set_cover(share);
 }

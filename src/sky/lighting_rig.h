@@ -17,6 +17,7 @@ public:
 
     void set_mood(const Look::Room& room, const Look::Paint& paint, Color behind);
     void set_sun(Quat rotation, float size_deg);
+    void set_cover(float share);  // of the window, by curtains
     void set_window_focus(bool on) override;
     [[nodiscard]] const SunLight& sun() const { return sun_; }
 
@@ -34,7 +35,7 @@ private:
     Look::Paint paint_;
     Color behind_;
     Ref<Node> backdrop_;  // closes all but the window
-    float focus_ = 0.0f;
+    float focus_ = 0.0f, cover_ = 0.0f;
     std::shared_ptr<Tween> transition_;
 };
 
@@ -46,6 +47,7 @@ public:
     // Everything at once; `sun` turns the key light elsewhere than the look does.
     void show(const Look& look);
     void show(const Look& look, Quat sun, float sun_size_deg);
+    void set_cover(float share);
 
     ViewLighting* view = nullptr;
     LightStory* story = nullptr;

@@ -253,7 +253,7 @@ void OutsideVista::set_window_open(float amount) {
 void OutsideVista::entered() {
     if (arguments().has("--heavy-rain"))
         set_heavy_rain(1.0f, true);
-    if (const auto name = arguments().value("--weather="))
+    if (const auto name = arguments().value("--weather"))
         set_weather(*name, true);
     if (built_)
         world()->outlook = {ROOM, {WINDOW, BACK}};

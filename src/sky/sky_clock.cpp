@@ -78,7 +78,7 @@ double minutes_of(const std::string& text) {
 // ---- the time of day
 
 void SkyClock::entered() {
-    if (const auto given = arguments().value("--clock="))
+    if (const auto given = arguments().value("--clock"))
         forced_minutes_ = minutes_of(*given);
     if (const auto* outside = parent()->find<OutsideVista>("OutsideVista")) {
         if (const auto pick = outside->picked())

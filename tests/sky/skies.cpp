@@ -4,11 +4,14 @@
 //
 // Hours run across, weathers down. size=160 is the width of one picture, shape=2.17 its height
 // beside that (0.46: a phone that lies). lights=1 turns the room's lights on; at=x,y,z and
-// to=x,y,z place the eye elsewhere, fov=50 is its lens. columns=12 breaks the rows.
+// to=x,y,z place the eye elsewhere, fov=50 is its lens. columns=12 breaks the rows. curtains=0.8
+// draws them so far, style=lace_sheer hangs others.
 
 #include <algorithm>
 #include <cstdio>
 
+#include "features/window/curtain.h"
+#include "features/window/curtain_wind.h"
 #include "platform/base/image.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -89,8 +92,15 @@ int main(int count, char** words) {
     run(40);
     auto& sky = *room.find<SkyClock>("SkyClock");
     auto& outside = *room.find<OutsideVista>("OutsideVista");
-    if (options.contains("lights"))
-        room.find<LightingRig>("LightingRig")->room_lights->toggle();
+    auto& lights = *room.find<LightingRig>("LightingRig")->room_lights;
+    if (lights.is_on() != options.contains("lights"))
+        lights.toggle();
+    if (options.contains("curtains")) {
+        auto& wind = *room.find<CurtainWind>("CurtainWind");
+        wind.set_preview(text("style", ""));
+        for (const bool left : {true, false})
+            wind.curtain(left)->set_amount(film.number("curtains", 0.0f));
+    }
     if (options.contains("at")) {
         auto& camera = room.make<Camera>("Eye");
         camera.set_transform(

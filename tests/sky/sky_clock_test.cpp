@@ -142,6 +142,20 @@ TEST_F(SkyClockTest, WhoeverStandsHigherDecides) {
     EXPECT_EQ(sky.state().time, DayPhase::NIGHT);
 }
 
+TEST_F(SkyClockTest, ADevelopersHourStandsStill) {
+    const Arguments before = arguments();
+    for (const auto& [word, minutes] : {std::pair("7:30", 450.0), {"7", 420.0}, {"soon", 0.0}}) {
+        Arguments given = before;
+        given.user = {std::string("--clock=") + word};
+        set_arguments(given);
+        SkyClock& sky = open_at({2026, 6, 10, 12});
+        pass(60.0);
+        EXPECT_EQ(sky.room_minutes(), minutes) << word;
+        tree.root().take(sky);
+    }
+    set_arguments(before);
+}
+
 TEST_F(SkyClockTest, TheOutsideEasesAfterTheClockAndKeepsAPick) {
     auto& outside = tree.root().add(std::make_unique<OutsideVista>());
     tree.root().add(std::make_unique<Atmosphere>());

@@ -58,7 +58,7 @@ void CompanionSession::bind(Gameplay& gameplay) {
     study_activity = &make<StudyActivity>("StudyActivity");
     study_activity->bind(gameplay, *this);
 #ifdef MOSSGLADE_DEBUG
-    if (const auto speed = arguments().value("--companion-speed="))
+    if (const auto speed = arguments().value("--companion-speed"))
         speed_ = std::max(1.0, std::atof(speed->c_str()));
     hear_unhandled_input();
 #endif

@@ -19,6 +19,7 @@
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
+#include "features/window/curtain_wind.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/privacy_notice.h"
@@ -148,6 +149,8 @@ void Gameplay::follow_profile(const std::vector<std::string>& sections) {
 void Gameplay::refresh_scene() {
     if (wardrobe)
         wardrobe->set_outfit(shop->worn_ids());
+    if (auto* wind = world->find<CurtainWind>("CurtainWind"))
+        wind->use_saved_style(shop->current_curtain_style());
     const Json& plant = session->view("garden");
     if (planter)
         planter->show_growth(static_cast<int>(plant["stage"].to_int()), plant["planted"].to_bool());

@@ -33,6 +33,10 @@
 #include "features/ui/world_ui.h"
 #include "features/usage/usage_hooks.h"
 #include "features/usage/usage_upload.h"
+#include "features/window/glass_fog.h"
+#include "features/window/weather_doll.h"
+#include "features/window/weather_dolls.h"
+#include "features/window/window_interaction.h"
 #include "room/inspection.h"
 #include "sky/room_environment.h"
 
@@ -114,6 +118,13 @@ void join_record_player(Gameplay& gameplay, const char*) {
     player->songs = &gameplay.add(std::make_unique<RecordSongs>(gameplay, *player));
 }
 
+void join_weather_dolls(Gameplay& gameplay, const char*) {
+    if (arguments().has("--no-weather-doll"))
+        return;
+    for (const WeatherDollKind& kind : WEATHER_DOLLS)
+        gameplay.world->add(std::make_unique<WeatherDoll>(gameplay, kind));
+}
+
 constexpr GameplayModule ROOM_MODULES[]{
     {"Beanbag", join_beanbag},
     {"CrowContactShadow", join_crow_shadow},
@@ -131,6 +142,9 @@ constexpr GameplayModule LATE_MODULES[]{
     {"CrowCarry", join_carry},
     {"SendCrow", join_send},
     {"ViewTaps", join_gameplay<ViewTaps>},
+    {"WindowInteraction", join_gameplay<WindowInteraction>},
+    {"GlassFog", join_gameplay<GlassFog>},
+    {"WeatherDoll", join_weather_dolls},
     {"Sparkles", join_gameplay<SparkleIntegration, &Gameplay::sparkles>},
     {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},
     {"PlantCare", join_gameplay<PlantCare, &Gameplay::plant_care>},

@@ -1,64 +1,165 @@
 #include "features/window/curtain_wind.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "core/preferences.h"
+#include "features/window/curtain.h"
+#include "features/window/curtain_styles.h"
+#include "features/window/opened_window.h"
 #include "platform/base/numbers.h"
+#include "platform/device/arguments.h"
+#include "platform/tree/scene_tree.h"
+#include "sky/lighting_rig.h"
 #include "sky/outside_vista.h"
 
 namespace {
 
-constexpr float WIND_M = 0.02f;  // how far the cloth swings out of its mesh
-constexpr float OPENS_S = 3.0f;
-constexpr float OPEN_DEG[]{27.0f, -82.0f};  // left, right
-constexpr float WIND_SHUT = 0.04f, WIND_OPEN = 0.35f;
-
-void dress(Material& cloth) {
-    cloth.set("paint_tex", cloth.parameters().texture("picture"));
-    cloth.set_program("features/window_fx/curtain_cloth");
+struct OpenWind {
+    float wind, billow;      // at a fully open window
+    float gap_from, gap_to;  // seconds between gusts
+};
+OpenWind wind_in(Weather weather) {
+    switch (weather) {
+        case Weather::CLEAR_SKY:
+            return {0.6f, 0.07f, 6.0f, 12.0f};
+        case Weather::OVERCAST:
+            return {0.75f, 0.095f, 4.0f, 9.0f};
+        case Weather::RAIN:
+            return {1.05f, 0.15f, 2.5f, 6.0f};
+        case Weather::SNOW:
+            return {0.8f, 0.1f, 5.0f, 10.0f};
+    }
+    return {0.6f, 0.07f, 6.0f, 12.0f};
 }
+
+constexpr float GUST_S = 2.6f, GUSTS_FROM = 0.15f;  // of opening
+constexpr float SETTLE_S = 1.5f;
+constexpr float FAR_SASH = 0.3f;  // of the other sash's opening
+// Cloth that only breathes moves on ten times a second, as its program does.
+constexpr float BREATH_S = 0.1f;
 
 }  // namespace
 
+CurtainWind::CurtainWind()
+    : Node("CurtainWind"),
+      cloth_(std::make_shared<Material>("features/window_fx/curtain_cloth")),
+      style_(&CURTAIN_STYLES[0]) {}
+
 void CurtainWind::ready() {
     outside_ = parent()->find<OutsideVista>("OutsideVista");
-    hinges_ = {parent()->find_below<SpaceNode>("Hinge_left"),
-               parent()->find_below<SpaceNode>("Hinge_right")};
-    for (Node* node : parent()->find_all_below("Cloth_*")) {
-        auto* cloth = as<MeshNode>(node);
-        if (!cloth || !cloth->mesh())
-            continue;
-        for (const Surface& surface : cloth->mesh()->surfaces) {
-            if (surface.material && surface.material_name == "CurtainCloth")
-                dress(*surface.material);
-        }
-        cloth->set_bounds(cloth->mesh()->bounds().grown(WIND_M));
-        cloth->set_instance("side", cloth->name() == "Cloth_left" ? -1.0f : 1.0f);
-        cloths_.emplace_back(cloth);
+    lights_ = parent()->find<LightingRig>("LightingRig");
+    preview_ = arguments().value("--curtain").value_or("");
+    hang_curtains();
+    show_style();
+}
+
+void CurtainWind::hang_curtains() {
+    auto* pair = parent()->find<SpaceNode>("WindowUnit/Curtains");
+    if (!pair)
+        return;
+    for (const bool left : {true, false})
+        curtains_[left ? 0 : 1] = &pair->add(std::make_unique<Curtain>(*pair, left));
+}
+
+void CurtainWind::use_saved_style(const std::string& id) {
+    saved_ = id;
+    show_style();
+}
+
+void CurtainWind::set_preview(const std::string& id) {
+    preview_ = id;
+    show_style();
+}
+
+void CurtainWind::show_style() {
+    const CurtainStyle& wanted = curtain_style(preview_.empty() ? saved_ : preview_);
+    const bool other = &wanted != style_;
+    style_ = &wanted;
+    apply_curtain_style(*cloth_, wanted);
+    for (Curtain* curtain : curtains_) {
+        if (curtain)
+            curtain->wear(cloth_, wanted);
     }
-    show();
+    cover_ = -1.0f;
+    if (other)
+        style_changed.emit(wanted.id);
 }
 
 void CurtainWind::process(double dt) {
-    if (!outside_)
+    waited_s_ += std::min(static_cast<float>(dt), 0.1f);
+    const bool drawn = std::ranges::any_of(
+        curtains_, [](const Curtain* curtain) { return curtain && curtain->moving(); });
+    if (!curtains_[0] || !curtains_[1] || (!drawn && waited_s_ < BREATH_S))
         return;
-    const bool dry = outside_->weather_mix().z < 0.2f && outside_->snowfall() < 0.2f;
-    const float wanted = dry && outside_->night_amount() < 0.4f ? 1.0f : 0.0f;
-    if (open_ == wanted)
-        return;
-    open_ = move_toward(open_, wanted, static_cast<float>(dt) / OPENS_S);
-    show();
+    const float seconds = std::exchange(waited_s_, 0.0f);
+
+    if (!window_)
+        window_ = tree()->first<OpenedWindow>("mossglade_window");
+    open_now_ = window_ ? window_->open_amount() : 0.0f;
+    const std::array<float, 2> sashes = window_ ? window_->part_open() : std::array<float, 2>{};
+    for (std::size_t side = 0; side < 2; ++side)
+        open_[side] = std::clamp(sashes[side] + FAR_SASH * sashes[1 - side], 0.0f, 1.0f);
+
+    const auto* preferences = tree()->root().first_below<Preferences>();
+    const bool calm = preferences && preferences->preference("reduce_motion", false).to_bool();
+    const Weather weather = outside_ ? outside_->weather() : Weather::CLEAR_SKY;
+    const float heavy = outside_ && weather == Weather::RAIN ? outside_->heavy_rain() : 0.0f;
+    if (outside_)
+        outside_->set_window_open(open_now_);
+    step_gust(open_now_, heavy, seconds);
+
+    const OpenWind air = wind_in(weather);
+    const float share = 1.0f - std::exp(-seconds / SETTLE_S);
+    const float wind = open_now_ * air.wind * (1.0f + 1.1f * heavy) * (calm ? 0.3f : 1.0f),
+                billow = open_now_ * air.billow * (1.0f + 1.3f * heavy) * (calm ? 0.5f : 1.0f);
+    wind_ = std::abs(wind - wind_) < 0.002f ? wind : lerp(wind_, wind, share);
+    billow_ = std::abs(billow - billow_) < 0.001f ? billow : lerp(billow_, billow, share);
+
+    const float moves = calm ? 0.4f : 1.0f;
+    for (std::size_t side = 0; side < 2; ++side) {
+        const float own = open_now_ > 0.001f ? open_[side] / open_now_ : 0.0f;
+        curtains_[side]->hang({.wind = wind_ * own,
+                               .billow = billow_ * own,
+                               .gust = gust_ * open_[side] * moves * (1.0f + 0.8f * heavy),
+                               .storm_lift = open_[side] * heavy * (0.35f + 0.75f * gust_),
+                               .sway_share = moves},
+                              seconds);
+    }
+    set_cover();
 }
 
-void CurtainWind::show() {
-    const float eased = smoothstep(0.0f, 1.0f, open_);
-    for (std::size_t side = 0; side < hinges_.size(); ++side) {
-        if (hinges_[side])
-            hinges_[side]->set_yaw(radians(OPEN_DEG[side] * eased));
+void CurtainWind::step_gust(float open, float heavy, float seconds) {
+    if (gust_s_ >= 0.0f) {
+        gust_s_ += seconds;
+        const float u = std::clamp(gust_s_ / GUST_S, 0.0f, 1.0f), swell = std::sin(PI * u);
+        gust_ = swell * swell * (0.7f + 0.3f * std::sin(9.0f * gust_s_));
+        if (u >= 1.0f)
+            gust_s_ = -1.0f, gust_ = 0.0f;
+    } else if (open >= GUSTS_FROM && (gust_in_s_ -= seconds) <= 0.0f) {
+        const OpenWind air = wind_in(outside_ ? outside_->weather() : Weather::CLEAR_SKY);
+        gust_in_s_ = random_.range(air.gap_from, air.gap_to) * (1.0f - 0.6f * heavy);
+        gust_s_ = 0.0f;
     }
-    for (const Ref<MeshNode>& cloth : cloths_) {
-        if (cloth)
-            cloth->set_instance("wind", lerp(WIND_SHUT, WIND_OPEN, eased));
+    if (heavy > 0.0f && outside_) {  // a storm blows as it swells
+        const float storm =
+            std::clamp((outside_->storm_swell() + 0.45f) / 0.9f, 0.0f, 1.0f) *
+            (0.85f + 0.15f * static_cast<float>(std::sin(2.3 * outside_->storm_clock())));
+        gust_ = lerp(gust_, storm, heavy);
     }
-    if (outside_)
-        outside_->set_window_open(eased);
+}
+
+CurtainWind::Wind CurtainWind::wind_at(float x) const {
+    const float open = lerp(open_[0], open_[1], smoothstep(-0.45f, 0.45f, x));
+    const float share = open_now_ > 0.001f ? open / open_now_ : 0.0f;
+    return {wind_ * share, gust_ * open, open};
+}
+
+void CurtainWind::set_cover() {
+    const float cover = (curtains_[0]->amount() + curtains_[1]->amount()) * 0.5f * style_->block;
+    if (std::abs(cover - cover_) < 0.005f)
+        return;
+    cover_ = cover;
+    if (lights_)
+        lights_->set_cover(cover);
 }

@@ -28,7 +28,7 @@ vec4 runner(vec2 m, float lane_m, float seed) {
 void surface(inout Surface s) {
     vec2 m = mix(vec2(uv_a.x, uv_b.y), vec2(uv_b.x, uv_a.y), s.uv) * win_size;
     vec4 d = texture(drops, m / .40);
-    float there = smoothstep(0., .12, amount * (.50 + .18 * heavy) - abs(fract(d.a * 7. + time_s * .013) * 2. - 1.) * .92);
+    float there = smoothstep(0., .12, amount * (.48 + .08 * heavy) - abs(fract(d.a * 7. + time_s * .013) * 2. - 1.) * .92);
     vec2 lean = d.rg * 2. - 1.;
     float body = smoothstep(.12, .45, d.b) * there;
     vec4 run = runner(m, .075, 1.);

@@ -1,0 +1,128 @@
+#include "features/window/curtain.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "features/window/curtain_styles.h"
+#include "platform/base/numbers.h"
+
+namespace {
+
+// The pair's own space: the rod runs along x, each cloth is gathered at its outer end.
+constexpr float GATHERED_M = 0.3f, DRAWN_M = 1.72f;
+constexpr float GATHERED_AT = 1.56f, DRAWN_AT = 0.86f;
+constexpr float TOP_Y = 1.72f, HEM_Y = 0.02f, CLOTH_Z = 0.06f;
+
+constexpr float SPAN = 0.7f;  // how far its middle goes
+constexpr float TIED_BELOW = 0.08f, STILL_SPEED = 0.05f;
+constexpr float OUT_OF_TIE_S = 0.12f, INTO_TIE_S = 0.35f;
+
+float middle(float amount) {
+    return lerp(GATHERED_AT, DRAWN_AT, amount);
+}
+float width(float amount) {
+    return lerp(GATHERED_M, DRAWN_M, amount);
+}
+
+// Steps too small to be seen would have the cloth drawn anew in every frame.
+float rounded(float value) {
+    return std::round(value * 400.0f) / 400.0f;
+}
+
+}  // namespace
+
+Curtain::Curtain(SpaceNode& pair, bool left)
+    : SpaceNode(left ? "Curtain_left" : "Curtain_right"),
+      side_(left ? -1.0f : 1.0f),
+      area_(&make<PickBox>("Area")) {
+    const std::string which = left ? "left" : "right";
+    cloth_ = pair.find_below<MeshNode>("Cloth_" + which);
+    tie_ = pair.find_below("Tie_" + which);
+    for (std::size_t i = 0; i < rings_.size(); ++i)
+        rings_[i] = pair.find_below<SpaceNode>("Ring_" + which + "_" + std::to_string(i));
+    area_->layers = 0;  // only the window's own rays find it
+    join_group(GROUP);
+    if (cloth_)
+        cloth_->set_instance("side", side_);
+    show();
+}
+
+void Curtain::set_amount(float amount, bool announce) {
+    const float clamped = std::clamp(amount, 0.0f, 1.0f);
+    if (clamped == amount_)
+        return;
+    amount_ = clamped;
+    show();
+    if (announce)
+        curtain_moved.emit(amount_);
+}
+
+void Curtain::wear(const MaterialRef& cloth, const CurtainStyle& style) {
+    weight_ = style.weight;
+    length_ = style.length;
+    if (cloth_)
+        cloth_->set_surface_material(0, cloth);
+    show();
+}
+
+void Curtain::show() {
+    const float x = side_ * middle(amount_), wide = width(amount_);
+    const float high = (TOP_Y - HEM_Y) * length_;
+    area_->set_position({x, TOP_Y - high * 0.5f, CLOTH_Z});
+    area_->size = {wide, high, 0.14f};
+    for (std::size_t i = 0; i < rings_.size(); ++i) {
+        if (!rings_[i])
+            continue;
+        const float share = static_cast<float>(i) / (rings_.size() - 1) - 0.5f;
+        const Vec3 at = rings_[i]->position();
+        rings_[i]->set_position({side_ * (middle(amount_) + share * wide), at.y, at.z});
+    }
+    if (tie_)
+        tie_->set_visible(tied_ > 0.5f);
+    if (!cloth_)
+        return;
+    cloth_->set_shape("Close", amount_);
+    cloth_->set_shape("Tied", tied_ * (1.0f - amount_));
+    cloth_->set_instance("tied", tied_);
+    // A gathered cloth falls wide before its tie catches it; wind and storm swing it farther.
+    const float reach = wide * 0.5f + 0.14f * tied_ + 0.05f + std::abs(sway_);
+    const float deep = 0.1f + 0.2f * lift_;
+    cloth_->set_bounds({{x - reach, HEM_Y - 0.02f, CLOTH_Z - deep},
+                        {x + reach, TOP_Y + 0.03f, CLOTH_Z + deep + 0.1f + 0.4f * lift_}});
+}
+
+bool Curtain::moving() const {
+    return amount_ != last_amount_ || std::abs(sway_) > 0.002f || std::abs(sway_speed_) > 0.01f ||
+           (tied_ > 0.0f && tied_ < 1.0f);
+}
+
+void Curtain::hang(const Air& air, float seconds) {
+    const float moved = (amount_ - last_amount_) / std::max(seconds, 0.001f) * -SPAN * side_;
+    last_amount_ = amount_;
+
+    const bool rests = amount_ < TIED_BELOW && std::abs(moved) < STILL_SPEED;
+    const float tied =
+        move_toward(tied_, rests ? 1.0f : 0.0f, seconds / (rests ? INTO_TIE_S : OUT_OF_TIE_S));
+    const float light = 1.0f / std::sqrt(weight_);
+    const float lift_to = air.storm_lift * air.sway_share * light;
+    lift_speed_ += (9.0f * (lift_to - lift_) - 2.2f * lift_speed_) * seconds;
+    lift_ = std::clamp(lift_ + lift_speed_ * seconds, 0.0f, 1.1f);
+    // The cloth swings back against the way it is drawn, and settles.
+    const float sway_to = std::clamp(-0.07f * moved, -0.11f, 0.11f) * air.sway_share * light;
+    sway_speed_ += (55.0f * (sway_to - sway_) - 6.5f * sway_speed_) * seconds;
+    sway_ += sway_speed_ * seconds;
+
+    const bool reshape = tied != tied_ || lift_ > 0.01f;
+    tied_ = tied;
+    if (reshape)
+        show();
+    if (!cloth_)
+        return;
+    const float spread = (0.55f + 0.45f * amount_) / weight_;  // a drawn one catches more
+    cloth_->set_instance("wind",
+                         rounded((air.wind + std::min(0.6f * std::abs(moved), 0.5f)) * spread));
+    cloth_->set_instance("billow", rounded(air.billow * spread));
+    cloth_->set_instance("gust", rounded(air.gust));
+    cloth_->set_instance("sway", rounded(sway_));
+    cloth_->set_instance("lift", rounded(lift_));
+}

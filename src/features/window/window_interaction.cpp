@@ -1,0 +1,355 @@
+#include "features/window/window_interaction.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
+#include "features/gameplay/gameplay.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
+#include "features/window/curtain.h"
+#include "features/window/curtain_wind.h"
+#include "platform/base/numbers.h"
+#include "platform/space/space_world.h"
+#include "room/inspection.h"
+#include "sky/outside_vista.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr const char* SAVE_FAILED = "没有保存成功，请再试一次。";
+constexpr float OPEN_DEG[]{100.0f, -100.0f};  // left, right
+constexpr float SASH_S = 0.8f, CURTAIN_S = 0.9f;
+constexpr float REACH_M = 40.0f;
+constexpr float CURTAIN_SPAN_M = 0.7f;
+// A drag, in points.
+constexpr float BEGINS_PT = 6.0f, LEAST_WAY_PT = 88.0f, LEAST_TRAVEL_PT = 4.0f;
+constexpr float ACROSS = 1.2f;  // so much more across than along: it was meant for the view
+
+// How the sashes stand on a dry day before the player has touched them.
+constexpr std::array<float, 2> DRY_DAY{0.27f, 0.82f};
+constexpr float LOOK_S = 1.0f;
+
+constexpr float VISIT_FROM_S = 45.0f, VISIT_TO_S = 100.0f, VISIT_OPEN = 0.1f;
+
+const char* group_of(WindowInteraction::Part part) {
+    return part.kind == WindowInteraction::Kind::SASH ? "open" : "curtains";
+}
+const char* side_of(WindowInteraction::Part part) {
+    return part.left ? "left" : "right";
+}
+std::size_t place_of(WindowInteraction::Part part) {
+    return (part.kind == WindowInteraction::Kind::SASH ? 0u : 2u) + (part.left ? 0u : 1u);
+}
+
+constexpr WindowInteraction::Part PARTS[]{{WindowInteraction::Kind::SASH, true},
+                                          {WindowInteraction::Kind::SASH, false},
+                                          {WindowInteraction::Kind::CURTAIN, true},
+                                          {WindowInteraction::Kind::CURTAIN, false}};
+
+}  // namespace
+
+void WindowInteraction::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    join_group("mossglade_window");
+    Node& world = *gameplay.world;
+    if (const auto* unit = world.find<SpaceNode>("WindowUnit"))
+        set_position(unit->global_position());
+    for (const bool left : {true, false}) {
+        const std::string side = left ? "left" : "right";
+        const std::size_t i = left ? 0 : 1;
+        hinges_[i] = world.find_below<SpaceNode>("Hinge_" + side);
+        handles_[i] = world.find_below<SpaceNode>("Handle_" + side);
+        const auto* glass = world.find_below<MeshNode>("Glass_" + side);
+        if (!hinges_[i] || !glass)
+            continue;
+        constexpr float BARS = 0.05f;
+        const Box pane = (glass->transform() * glass->local_bounds()).grown(BARS);
+        panes_[i] = &hinges_[i]->make<PickBox>("SashArea");
+        panes_[i]->layers = 0;  // only these rays find it
+        panes_[i]->set_position(pane.center());
+        panes_[i]->size = pane.size();
+    }
+    gameplay.session->state_changed.connect(this, [this](const std::vector<std::string>& sections) {
+        if (std::ranges::count(sections, "layout"))
+            sync();
+    });
+    gameplay.interactions->add_direct_handler(*this, 50);
+    gameplay.interactions->window = this;
+    sync(true);
+}
+
+// ---- what it shows
+
+float WindowInteraction::open_amount() const {
+    return std::max(open_[0], open_[1]);
+}
+
+Curtain* WindowInteraction::curtain(bool left) const {
+    const auto* wind = gameplay_->world->find<CurtainWind>("CurtainWind");
+    return wind ? wind->curtain(left) : nullptr;
+}
+
+float WindowInteraction::current(Part part) const {
+    if (part.kind == Kind::SASH)
+        return open_[part.left ? 0 : 1];
+    const Curtain* drawn = curtain(part.left);
+    return drawn ? drawn->amount() : 0.0f;
+}
+
+void WindowInteraction::sync(bool silent) {
+    const Json* stored = gameplay_->session->view("layout").find("window");
+    const Json record = stored ? *stored : Json();
+    if (record == committed_ && !silent)
+        return;
+    committed_ = record;
+    // The room's own window opens, whatever an earlier version wrote of a fixed one.
+    untouched_ = record["frame_id"].to_text() != FRAME;
+    for (const Part part : PARTS) {
+        if (part.kind == Kind::CURTAIN || !untouched_)
+            animate(part, record[group_of(part)][side_of(part)].to_float(), silent);
+    }
+    if (silent)
+        look_after_itself();
+}
+
+void WindowInteraction::look_after_itself() {
+    const auto* outside = gameplay_->world->find<OutsideVista>("OutsideVista");
+    if (!untouched_ || !outside)
+        return;
+    const bool pleasant = outside->weather_mix().z < 0.2f && outside->snowfall() < 0.2f &&
+                          outside->night_amount() < 0.4f;
+    for (const Part part : {PARTS[0], PARTS[1]}) {
+        const float wanted = pleasant ? DRY_DAY[part.left ? 0 : 1] : 0.0f;
+        if (current(part) != wanted && !(moving_[place_of(part)]))
+            animate(part, wanted, gameplay_->initialized == false);
+    }
+}
+
+void WindowInteraction::show(Part part, float amount, bool silent) {
+    if (part.kind == Kind::CURTAIN) {
+        if (Curtain* drawn = curtain(part.left))
+            drawn->set_amount(amount, !silent);
+        return;
+    }
+    const std::size_t side = part.left ? 0 : 1;
+    const float before = open_amount();
+    open_[side] = amount;
+    if (hinges_[side])
+        hinges_[side]->set_yaw(radians(OPEN_DEG[side] * amount));
+    if (open_amount() != before && !silent)
+        open_changed.emit(open_amount());
+}
+
+void WindowInteraction::animate(Part part, float amount, bool silent) {
+    std::shared_ptr<Tween>& moving = moving_[place_of(part)];
+    if (moving)
+        moving->stop();
+    moving.reset();
+    const float from = current(part);
+    if (from == amount)
+        return;
+    if (silent || gameplay_->preference("reduce_motion", false).to_bool()) {
+        show(part, amount, silent);
+        return;
+    }
+    moving = tween();
+    moving->run(part.kind == Kind::SASH ? SASH_S : CURTAIN_S, Ease::sine_in_out,
+                [this, part, from, amount](float t) { show(part, lerp(from, amount, t)); });
+    moving->call([this, part] { moving_[place_of(part)].reset(); });
+}
+
+bool WindowInteraction::save_amount(Part part, float amount) {
+    const bool opens = part.kind == Kind::SASH && current(part) <= 0.001f && amount > 0.001f;
+    Json record = WindowState::read(*gameplay_->session);
+    if (untouched_) {  // from now on it stands as the player leaves it
+        record = WindowState::defaults();
+        record.set("frame_id", FRAME);
+        for (const Part sash : {PARTS[0], PARTS[1]})
+            record.edit("open").set(side_of(sash), current(sash));
+        for (const char* side : {"left", "right"})
+            record.edit("curtains").set(side, committed_["curtains"][side].to_real());
+    }
+    record.edit(group_of(part)).set(side_of(part), std::clamp(amount, 0.0f, 1.0f));
+    if (!WindowState::save(*gameplay_->session, record)) {
+        animate(part, untouched_ && part.kind == Kind::SASH
+                          ? current(part)
+                          : committed_[group_of(part)][side_of(part)].to_float());
+        if (gameplay_->ui)
+            gameplay_->ui->toast(SAVE_FAILED);
+        return false;
+    }
+    animate(part, amount);  // also when it was stored so already, and only shown elsewhere
+    if (opens && gameplay_->director)
+        gameplay_->director->remark("window");
+    return true;
+}
+
+// ---- the player's hand
+
+bool WindowInteraction::allowed() const {
+    const Inspection* inspection = gameplay_->inspection;
+    return gameplay_->initialized && !suspended_ && inspection &&
+           inspection->world_input_allowed() && !inspection->placing();
+}
+
+std::optional<WindowInteraction::Part> WindowInteraction::part_at(Vec2 point) const {
+    const Camera* camera = allowed() ? SpaceWorld::of(*this).camera() : nullptr;
+    if (!camera)
+        return std::nullopt;
+    const Ray ray = camera->ray(point);
+    std::optional<Part> found;
+    float nearest = REACH_M;
+    for (const Part part : PARTS) {
+        const Curtain* drawn = part.kind == Kind::CURTAIN ? curtain(part.left) : nullptr;
+        const PickBox* area = drawn                     ? &drawn->area()
+                              : part.kind == Kind::SASH ? panes_[part.left ? 0 : 1]
+                                                        : nullptr;
+        const auto hit = area ? area->hit(ray, nearest) : std::nullopt;
+        if (hit && *hit < nearest)
+            nearest = *hit, found = part;
+    }
+    if (!found)
+        return std::nullopt;
+    // Whatever else the finger would get there stands in front.
+    const std::string other = gameplay_->interactions->target_at(point);
+    return other.empty() || other == "window" ? found : std::nullopt;
+}
+
+bool WindowInteraction::tap(Vec2 point) {
+    const auto part = part_at(point);
+    if (!part)
+        return false;
+    save_amount(*part, current(*part) > 0.5f ? 0.0f : 1.0f);
+    return true;
+}
+
+// The whole way of a part on the screen, to the right.
+float WindowInteraction::way_in_pixels(Part part) const {
+    const Camera& camera = *SpaceWorld::of(*this).camera();
+    const float least = Tokens::pt(*this, LEAST_WAY_PT);
+    if (part.kind == Kind::CURTAIN) {
+        const Vec3 at = curtain(part.left)->area().global_position();
+        const float way =
+            std::abs(camera.project(at + Vec3{CURTAIN_SPAN_M, 0, 0}).x - camera.project(at).x);
+        return std::max(way, least) * (part.left ? 1.0f : -1.0f);
+    }
+    const std::size_t side = part.left ? 0 : 1;
+    SpaceNode& hinge = *hinges_[side];
+    const float yaw = hinge.rotation().y;
+    hinge.set_yaw(0.0f);
+    const float shut = camera.project(handles_[side]->global_position()).x;
+    hinge.set_yaw(radians(OPEN_DEG[side]));
+    const float open = camera.project(handles_[side]->global_position()).x;
+    hinge.set_yaw(yaw);
+    const float way = std::abs(open - shut) > Tokens::pt(*this, LEAST_TRAVEL_PT) ? open - shut
+                      : part.left                                                ? -least
+                                                                                 : least;
+    return std::copysign(std::max(std::abs(way), least), way);
+}
+
+void WindowInteraction::begin_pointer(Vec2 point) {
+    end_pointer(true);
+    const auto part = part_at(point);
+    if (!part)
+        return;
+    if (part->kind == Kind::SASH) {
+        // From across the room a drag over the glass is meant for the view.
+        constexpr float HOLD_PT = 30.0f;
+        const std::size_t side = part->left ? 0 : 1;
+        const bool looks_out = gameplay_->inspection->active_id == "window";
+        if (!looks_out || !handles_[side])
+            return;
+        const Vec2 handle =
+            SpaceWorld::of(*this).camera()->project(handles_[side]->global_position());
+        if (distance(handle, point) > Tokens::pt(*this, HOLD_PT))
+            return;
+    }
+    drag_ = Drag{*part, point, current(*part), way_in_pixels(*part)};
+}
+
+bool WindowInteraction::drag_pointer(Vec2 point) {
+    if (!drag_ || drag_->yielded)
+        return false;
+    const Vec2 moved = point - drag_->start;
+    if (!drag_->active) {
+        if (moved.length() < Tokens::pt(*this, BEGINS_PT))
+            return true;
+        if (std::abs(moved.y) > ACROSS * std::abs(moved.x)) {
+            drag_->yielded = true;
+            return false;
+        }
+        drag_->active = true;
+        if (auto& moving = moving_[place_of(drag_->part)]) {
+            moving->stop();
+            moving.reset();
+        }
+    }
+    show(drag_->part, std::clamp(drag_->amount + moved.x / drag_->pixels, 0.0f, 1.0f));
+    return true;
+}
+
+bool WindowInteraction::end_pointer(bool cancelled) {
+    const auto drag = std::exchange(drag_, std::nullopt);
+    if (!drag || !drag->active)
+        return false;
+    if (cancelled)
+        show(drag->part, drag->amount, true);
+    else
+        save_amount(drag->part, current(drag->part));
+    return true;
+}
+
+bool WindowInteraction::focus_toggle(Vec2 point) {
+    const auto part = part_at(point);
+    if (!part)
+        return false;
+    if (part->kind == Kind::CURTAIN)
+        return save_amount(*part, current(*part) > 0.5f ? 0.0f : 1.0f);
+    const float wanted = open_amount() > 0.5f ? 0.0f : 1.0f;
+    const bool left = save_amount(PARTS[0], wanted), right = save_amount(PARTS[1], wanted);
+    return left && right;
+}
+
+void WindowInteraction::notice(Notice what) {
+    if (what == Notice::paused || what == Notice::resumed)
+        suspended_ = what == Notice::paused;
+    if (suspended_)
+        end_pointer(true);
+}
+
+// ---- by itself
+
+void WindowInteraction::process(double dt) {
+    if (!gameplay_ || !gameplay_->initialized || suspended_)
+        return;
+    if (drag_ && !allowed())
+        end_pointer(true);
+    const auto seconds = std::min(static_cast<float>(dt), 0.1f);
+    look_s_ += seconds;
+    if (look_s_ >= LOOK_S) {
+        look_s_ = 0.0f;
+        look_after_itself();
+    }
+    if (open_amount() >= VISIT_OPEN && (crow_wait_s_ -= seconds) <= 0.0f) {
+        crow_wait_s_ = random_.range(VISIT_FROM_S, VISIT_TO_S);
+        visit_by_crow();
+    }
+}
+
+// Now and then the crow comes to the open window and looks out.
+void WindowInteraction::visit_by_crow() {
+    constexpr float THERE_M = 0.04f;
+    CrowBehavior* crow = gameplay_->behavior;
+    const auto* perch = gameplay_->world->find<SpaceNode>("WindowUnit/PerchAnchor");
+    if (!crow || !perch || !allowed() || !crow->free_for(CrowWish::OWN_LIFE) || crow->is_moving() ||
+        crow->is_sleeping() || (gameplay_->director && gameplay_->director->is_busy()))
+        return;
+    const Vec3 at = perch->global_position();
+    if (distance(crow->position(), at) < THERE_M)
+        crow->face_point(at + Vec3{0.0f, 0.15f, -1.0f});
+    else if (crow->prepare_for_dialogue())
+        crow->move_to(at);
+}

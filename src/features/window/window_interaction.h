@@ -1,0 +1,84 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "core/window_state.h"
+#include "features/window/opened_window.h"
+#include "platform/base/random.h"
+#include "platform/space/pick_box.h"
+#include "room/touch.h"
+
+class Curtain;
+class Gameplay;
+
+// The window under the player's hands: two sashes that swing and two curtains that are drawn, by a
+// tap or with the finger. What it shows is what the profile keeps; until the player has touched it,
+// the sashes look after themselves and stand open on dry days.
+class WindowInteraction final : public SpaceNode,
+                                public DirectHandler,
+                                public OpenedWindow,
+                                public WindowTouch {
+public:
+    static constexpr const char* FRAME = "casement_window_01";
+    enum class Kind { SASH, CURTAIN };
+    struct Part {
+        Kind kind;
+        bool left;
+        bool operator==(const Part&) const = default;
+    };
+
+    void bind(Gameplay& gameplay);
+
+    [[nodiscard]] float open_amount() const override;
+    [[nodiscard]] std::array<float, 2> part_open() const override { return open_; }
+    [[nodiscard]] float current(Part part) const;
+    // Keeps it and moves there; false when it cannot be kept, and then it goes back.
+    bool save_amount(Part part, float amount);
+    [[nodiscard]] std::optional<Part> part_at(Vec2 point) const;
+
+    bool tap(Vec2 point) override;
+    void begin_pointer(Vec2 point) override;
+    bool drag_pointer(Vec2 point) override;
+    bool end_pointer(bool cancelled) override;
+    [[nodiscard]] bool has_pointer() const override { return drag_ && drag_->active; }
+
+    [[nodiscard]] bool watching_with_crow() const override { return false; }
+    void stop_watching() override {}
+    bool focus_toggle(Vec2 point) override;
+
+protected:
+    void process(double dt) override;
+    void notice(Notice what) override;
+
+private:
+    struct Drag {
+        Part part;
+        Vec2 start;
+        float amount;  // when it began
+        float pixels;  // for the whole way; negative to the left
+        bool active = false;
+        bool yielded = false;  // it was meant for the view
+    };
+    [[nodiscard]] bool allowed() const;
+    [[nodiscard]] Curtain* curtain(bool left) const;
+    [[nodiscard]] float way_in_pixels(Part part) const;
+    void sync(bool silent = false);
+    void look_after_itself();
+    void show(Part part, float amount, bool silent = false);
+    void animate(Part part, float amount, bool silent = false);
+    void visit_by_crow();
+
+    Gameplay* gameplay_ = nullptr;
+    std::array<Ref<SpaceNode>, 2> hinges_, handles_;  // left, right
+    std::array<PickBox*, 2> panes_{};
+    std::array<float, 2> open_{};
+    Json committed_;
+    bool untouched_ = true;
+    std::array<std::shared_ptr<Tween>, 4> moving_;
+    std::optional<Drag> drag_;
+    bool suspended_ = false;
+    float look_s_ = 0.0f;
+    float crow_wait_s_ = 45.0f;
+    Random random_;
+};
