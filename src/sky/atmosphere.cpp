@@ -15,6 +15,8 @@
 #include "sky/room_lights.h"
 #include "sky/sky_clock.h"
 #include "sky/sky_pictures.h"
+#include "sky/sun_patch.h"
+#include "sky/warm_glow.h"
 #include "ui/dev_tools.h"
 
 namespace {
@@ -159,6 +161,9 @@ void Atmosphere::set_up() {
     }
     if (!arguments().has("--no-back-portal"))
         portal_ = &parent()->add(std::make_unique<BackPortal>());
+    if (!arguments().has("--no-warm-glow"))
+        parent()->add(std::make_unique<WarmGlow>());
+    parent()->add(std::make_unique<SunPatch>());
     clock_ = &parent()->add(std::make_unique<SkyClock>());
     if (DevTools::available() && !arguments().headless && !arguments().has("--no-weather-ui"))
         add(std::make_unique<MeadowControls>(*outside_));

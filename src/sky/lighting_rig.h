@@ -18,6 +18,7 @@ public:
     void set_mood(const Look::Room& room, const Look::Paint& paint, Color behind);
     void set_sun(Quat rotation, float size_deg);
     void set_cover(float share);  // of the window, by curtains
+    [[nodiscard]] float cover() const { return cover_; }
     void set_window_focus(bool on) override;
     [[nodiscard]] const SunLight& sun() const { return sun_; }
 

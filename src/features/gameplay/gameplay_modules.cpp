@@ -2,6 +2,9 @@
 
 #include "core/game_session.h"
 #include "features/activities/activities.h"
+#include "features/at_window/glass_fog.h"
+#include "features/at_window/weather_doll.h"
+#include "features/at_window/window_interaction.h"
 #include "features/audio/ambience_audio.h"
 #include "features/audio/crow_audio.h"
 #include "features/audio/harvest_audio.h"
@@ -33,10 +36,7 @@
 #include "features/ui/world_ui.h"
 #include "features/usage/usage_hooks.h"
 #include "features/usage/usage_upload.h"
-#include "features/window/glass_fog.h"
-#include "features/window/weather_doll.h"
 #include "features/window/weather_dolls.h"
-#include "features/window/window_interaction.h"
 #include "room/inspection.h"
 #include "sky/room_environment.h"
 

@@ -5,6 +5,8 @@
 
 #include "features/window/curtain_styles.h"
 #include "platform/base/numbers.h"
+#include "platform/space/model_library.h"
+#include "platform/space/model_node.h"
 
 namespace {
 
@@ -12,6 +14,9 @@ namespace {
 constexpr float GATHERED_M = 0.3f, DRAWN_M = 1.72f;
 constexpr float GATHERED_AT = 1.56f, DRAWN_AT = 0.86f;
 constexpr float TOP_Y = 1.72f, HEM_Y = 0.02f, CLOTH_Z = 0.06f;
+
+constexpr float HOOK_X = 1.66f;
+const std::string ASSETS = "assets/generated/room_set/";
 
 constexpr float SPAN = 0.7f;  // how far its middle goes
 constexpr float TIED_BELOW = 0.08f, STILL_SPEED = 0.05f;
@@ -37,13 +42,16 @@ Curtain::Curtain(SpaceNode& pair, bool left)
       area_(&make<PickBox>("Area")) {
     const std::string which = left ? "left" : "right";
     cloth_ = pair.find_below<MeshNode>("Cloth_" + which);
-    tie_ = pair.find_below("Tie_" + which);
+    if (Node* own = pair.find_below("Tie_" + which))
+        own->set_visible(false);  // each style brings its own
     for (std::size_t i = 0; i < rings_.size(); ++i)
         rings_[i] = pair.find_below<SpaceNode>("Ring_" + which + "_" + std::to_string(i));
     area_->layers = 0;  // only the window's own rays find it
     join_group(GROUP);
-    if (cloth_)
+    if (cloth_) {
+        linen_ = cloth_->mesh();
         cloth_->set_instance("side", side_);
+    }
     show();
 }
 
@@ -60,9 +68,44 @@ void Curtain::set_amount(float amount, bool announce) {
 void Curtain::wear(const MaterialRef& cloth, const CurtainStyle& style) {
     weight_ = style.weight;
     length_ = style.length;
-    if (cloth_)
-        cloth_->set_surface_material(0, cloth);
+    if (!cloth_)
+        return;
+    cloth_->set_mesh(folded_cloth(style));
+    cloth_->set_surface_material(0, cloth);
+    tie_with(style);
     show();
+}
+
+MeshRef Curtain::folded_cloth(const CurtainStyle& style) const {
+    const ModelRef model = style.fabric.model ? models().get(ASSETS + style.fabric.model) : nullptr;
+    const int node = model ? model->find_node(left() ? "Cloth_left" : "Cloth_right") : -1;
+    if (node < 0)
+        return linen_;
+    const int mesh = model->nodes[static_cast<std::size_t>(node)].mesh;
+    return mesh < 0 ? linen_ : model->meshes[static_cast<std::size_t>(mesh)];
+}
+
+void Curtain::tie_with(const CurtainStyle& style) {
+    const std::string wanted = style.tie ? style.tie : "";
+    if (wanted == tie_model_)
+        return;
+    tie_model_ = wanted;
+    for (Ref<SpaceNode>* old : {&tie_, &hook_}) {
+        if (*old)
+            (*old)->free_later();
+        *old = {};
+    }
+    if (wanted.empty())
+        return;
+    const auto hang = [this](const std::string& model, Vec3 at) {
+        SpaceNode& made = add(make_model(ASSETS + model));
+        made.set_position(at);
+        made.set_scale({-side_, 1.0f, 1.0f});
+        return &made;
+    };
+    tie_ = hang(wanted, {side_ * style.tie_x, style.tie_y, CLOTH_Z});
+    if (style.hook)
+        hook_ = hang("holdback_01", {side_ * HOOK_X, style.tie_y, 0.0f});
 }
 
 void Curtain::show() {
@@ -100,7 +143,7 @@ void Curtain::hang(const Air& air, float seconds) {
     const float moved = (amount_ - last_amount_) / std::max(seconds, 0.001f) * -SPAN * side_;
     last_amount_ = amount_;
 
-    const bool rests = amount_ < TIED_BELOW && std::abs(moved) < STILL_SPEED;
+    const bool rests = can_be_tied() && amount_ < TIED_BELOW && std::abs(moved) < STILL_SPEED;
     const float tied =
         move_toward(tied_, rests ? 1.0f : 0.0f, seconds / (rests ? INTO_TIE_S : OUT_OF_TIE_S));
     const float light = 1.0f / std::sqrt(weight_);

@@ -37,10 +37,15 @@ public:
 
 private:
     void show();
+    [[nodiscard]] MeshRef folded_cloth(const CurtainStyle& style) const;
+    void tie_with(const CurtainStyle& style);
+    [[nodiscard]] bool can_be_tied() const { return tie_ != nullptr; }
 
     float side_;  // -1 left, 1 right
     Ref<MeshNode> cloth_;
-    Ref<Node> tie_;
+    MeshRef linen_;  // the pair's own
+    Ref<SpaceNode> tie_, hook_;
+    std::string tie_model_;
     std::array<Ref<SpaceNode>, 9> rings_;
     PickBox* area_;
 

@@ -10,6 +10,7 @@ class Material;
 struct CurtainStyle {
     enum class Pattern { LINEN = 0, LACE = 6, STAR_GINGHAM = 8 };  // as the cloth's program counts
     struct Fabric {
+        const char* model;  // its two cloths, as they fold; null: those of the pair
         const char* paint;
         float sheen = 0.0f, print_back = 0.0f;
     };
@@ -29,10 +30,16 @@ struct CurtainStyle {
     float weight = 1.0f;  // light cloth moves more
     float shadow = 0.55f;
     float length = 1.0f;  // of the full drop
+
+    const char* tie = nullptr;  // a model; without one it hangs free
+    float tie_x = 1.56f, tie_y = 0.734f;
+    bool hook = true;  // on the wall behind the tie
+    bool valance = false;
 };
 
-inline constexpr CurtainStyle::Fabric LINEN_CLOTH{"curtain_paint_linen"},
-    VOILE_CLOTH{"curtain_paint_voile", 0.06f, 0.5f}, LACE_CLOTH{"curtain_paint_lace", 0.04f};
+inline constexpr CurtainStyle::Fabric LINEN_CLOTH{nullptr, "curtain_paint_linen"},
+    VOILE_CLOTH{"curtain_cloth_voile_star", "curtain_paint_voile", 0.06f, 0.5f},
+    LACE_CLOTH{"curtain_cloth_lace", "curtain_paint_lace", 0.04f};
 
 inline constexpr CurtainStyle CURTAIN_STYLES[]{
     {.id = "linen_natural",
@@ -45,7 +52,8 @@ inline constexpr CurtainStyle CURTAIN_STYLES[]{
      .accent = 0xD8C19C,
      .accent2 = 0xB07C4F,
      .repeat_m = 0.012f,
-     .backlight = 0.35f},
+     .backlight = 0.35f,
+     .tie = "tieback_rope_01"},
     {.id = "star_gingham",
      .name = "星星格纹",
      .price = 55,
@@ -61,7 +69,12 @@ inline constexpr CurtainStyle CURTAIN_STYLES[]{
      .backlight = 0.6f,
      .block = 0.6f,
      .weight = 0.85f,
-     .shadow = 0.4f},
+     .shadow = 0.4f,
+     .tie = "tieback_band_01",
+     .tie_x = 1.6f,
+     .tie_y = 0.16f,
+     .hook = false,
+     .valance = true},
     {.id = "lace_sheer",
      .name = "镂空蕾丝",
      .price = 80,
@@ -76,7 +89,8 @@ inline constexpr CurtainStyle CURTAIN_STYLES[]{
      .backlight = 0.7f,
      .block = 0.5f,
      .weight = 0.7f,
-     .shadow = 0.4f},
+     .shadow = 0.4f,
+     .tie = "tieback_jute_01"},
     {.id = "cafe_lace",
      .name = "短帘·蕾丝",
      .price = 45,

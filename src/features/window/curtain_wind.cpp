@@ -9,6 +9,7 @@
 #include "features/window/opened_window.h"
 #include "platform/base/numbers.h"
 #include "platform/device/arguments.h"
+#include "platform/space/model_node.h"
 #include "platform/tree/scene_tree.h"
 #include "sky/lighting_rig.h"
 #include "sky/outside_vista.h"
@@ -32,6 +33,9 @@ OpenWind wind_in(Weather weather) {
     }
     return {0.6f, 0.07f, 6.0f, 12.0f};
 }
+
+constexpr Vec3 VALANCE_AT{0.0f, 2.65f, -0.78f};
+constexpr float VALANCE_SCALE = 0.8268f;
 
 constexpr float GUST_S = 2.6f, GUSTS_FROM = 0.15f;  // of opening
 constexpr float SETTLE_S = 1.5f;
@@ -81,9 +85,37 @@ void CurtainWind::show_style() {
         if (curtain)
             curtain->wear(cloth_, wanted);
     }
+    show_valance();
     cover_ = -1.0f;
     if (other)
         style_changed.emit(wanted.id);
+}
+
+void CurtainWind::show_valance() {
+    if (!valance_ && style_->valance) {
+        valance_ = &parent()->add(make_model("assets/generated/room_set/valance_01"));
+        valance_->set_name("valance_01");
+        valance_->set_position(VALANCE_AT);
+        valance_->set_scale(VALANCE_SCALE);
+        valance_cloth_ = cloth_->copy();
+        valance_->visit([this](Node& node) {
+            auto* mesh = as<MeshNode>(&node);
+            if (!mesh || !mesh->mesh())
+                return;
+            mesh->set_surface_material(0, valance_cloth_);
+            mesh->set_casts_shadow(false);
+            mesh->set_instance("tied", 0.0f);
+            mesh->set_bounds(mesh->mesh()->bounds().grown(0.03f));
+        });
+    }
+    if (!valance_)
+        return;
+    valance_->set_visible(style_->valance);
+    apply_curtain_style(*valance_cloth_, *style_);
+    // It hangs before glass only, and ends where its own hem is.
+    valance_cloth_->set("window_half", 9.0f);
+    valance_cloth_->set("top_y", -0.025f);
+    valance_cloth_->set("hem_y", -0.52f);
 }
 
 void CurtainWind::process(double dt) {

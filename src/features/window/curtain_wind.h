@@ -5,6 +5,7 @@
 
 #include "platform/base/random.h"
 #include "platform/space/material.h"
+#include "platform/space/space_node.h"
 #include "platform/tree/node.h"
 
 class Curtain;
@@ -40,6 +41,7 @@ protected:
 private:
     void hang_curtains();
     void show_style();
+    void show_valance();
     void step_gust(float open, float heavy, float seconds);
     void set_cover();
 
@@ -47,7 +49,8 @@ private:
     LightingRig* lights_ = nullptr;
     OpenedWindow* window_ = nullptr;
     std::array<Curtain*, 2> curtains_{};  // left, right
-    MaterialRef cloth_;
+    MaterialRef cloth_, valance_cloth_;
+    Ref<SpaceNode> valance_;  // gathered cloth above the window
     const CurtainStyle* style_;
     std::string saved_, preview_;
 

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "features/window/wipe_field.h"
+#include "features/at_window/wipe_field.h"
 #include "platform/base/random.h"
 #include "platform/space/visual.h"
 #include "room/touch.h"

@@ -1,4 +1,4 @@
-#include "features/window/weather_doll.h"
+#include "features/at_window/weather_doll.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "features/window/window_interaction.h"
+#include "features/at_window/window_interaction.h"
 
 #include <gtest/gtest.h>
 

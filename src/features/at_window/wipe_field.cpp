@@ -1,4 +1,4 @@
-#include "features/window/wipe_field.h"
+#include "features/at_window/wipe_field.h"
 
 #include <algorithm>
 #include <cmath>

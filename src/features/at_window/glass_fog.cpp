@@ -1,4 +1,4 @@
-#include "features/window/glass_fog.h"
+#include "features/at_window/glass_fog.h"
 
 #include <algorithm>
 #include <cmath>
