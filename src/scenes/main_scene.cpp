@@ -9,6 +9,7 @@
 #include "features/record_player/record_player.h"
 #include "features/room_set/tin_box.h"
 #include "features/window/curtain_wind.h"
+#include "features/window/hanging_decor.h"
 #include "lookdev/qa_capture.h"
 #include "platform/device/arguments.h"
 #include "platform/figure/skeleton.h"
@@ -82,6 +83,7 @@ std::unique_ptr<Node> make_main_scene() {
         add_lamp_light(*lamp);
     add_crow(*world);
     world->add(std::make_unique<CurtainWind>());
+    world->add(std::make_unique<HangingDecor>());
 
     world->add(std::make_unique<CameraRig>());
     world->add(std::make_unique<NavigationHud>());

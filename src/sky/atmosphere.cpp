@@ -89,7 +89,7 @@ Vec3 moon_at(double minutes) {
     constexpr double RISES = 1230.0, SETS = 1740.0;
     const double into = minutes < 720.0 ? minutes + 1440.0 : minutes;
     const float u = std::clamp(static_cast<float>((into - RISES) / (SETS - RISES)), 0.0f, 1.0f);
-    return toward(lerp(10.5f, -11.0f, u), 6.5f + 5.0f * std::sin(PI * u));
+    return toward(lerp(11.0f, -5.0f, u), 8.0f + 5.0f * std::sin(PI * u));
 }
 
 // A low sun would pass over the desk.

@@ -29,10 +29,6 @@ void Gameplay::economy_setup() {
         session->load_status == "new" && profile["inventory"].empty() && profile["events"].empty();
     if (fresh) {
         Json& layout = profile.edit("layout");
-        if (!ShopService::unlock_all()) {
-            layout.set("hangings", Json::object());
-            layout.set("hang_owned", Json::object());
-        }
         if (const std::string frame = ShopService::default_frame(); frame != WindowState::FIXED) {
             Json window = WindowState::read(*session);
             window.set("frame_id", frame);

@@ -3,6 +3,7 @@
 #include "core/game_session.h"
 #include "features/activities/activities.h"
 #include "features/at_window/glass_fog.h"
+#include "features/at_window/hangings.h"
 #include "features/at_window/weather_doll.h"
 #include "features/at_window/window_interaction.h"
 #include "features/audio/ambience_audio.h"
@@ -144,6 +145,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"ViewTaps", join_gameplay<ViewTaps>},
     {"WindowInteraction", join_gameplay<WindowInteraction>},
     {"GlassFog", join_gameplay<GlassFog>},
+    {"Hangings", join_gameplay<Hangings>},
     {"WeatherDoll", join_weather_dolls},
     {"Sparkles", join_gameplay<SparkleIntegration, &Gameplay::sparkles>},
     {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},
