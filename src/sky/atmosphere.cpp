@@ -37,7 +37,7 @@ constexpr float SHARP_SUN_DEG = 1.2f, CLOUDED_SUN_DEG = 6.0f;
 
 // Steps too small to be seen, but rare: each one draws the whole picture anew.
 constexpr double MINUTE_STEP = 0.5;
-constexpr double DRIFT_STEP_S = 0.5, HOUR_S = 3600.0;
+constexpr double DRIFT_STEP_S = 2.0 * AIR_STEP_S;
 constexpr float STORM_STEP = 0.02f;
 
 // The least that is left at night while the room's lights are on.
@@ -227,13 +227,11 @@ void Atmosphere::process(double dt) {
         push();
     }
     follow_storm();
-    const double now = static_cast<double>(Clock::ticks_us()) * 1e-6;
-    if (const double step = std::floor(now / DRIFT_STEP_S) * DRIFT_STEP_S; step != drift_s_) {
-        drift_s_ = step;
-        scenery_->drift(step);
-        const auto hour = static_cast<float>(std::fmod(step, HOUR_S));
-        sky_mat_->set("drift_s", hour);
-        cloud_mat_->set("drift_s", hour);
+    if (const float drift_s = air_seconds(DRIFT_STEP_S); drift_s != drift_s_) {
+        drift_s_ = drift_s;
+        scenery_->drift(static_cast<double>(Clock::ticks_us()) * 1e-6);
+        sky_mat_->set("drift_s", drift_s);
+        cloud_mat_->set("drift_s", drift_s);
     }
     const float flash = outside_->lightning()->flash();
     for (const MaterialRef& m : {sky_mat_, cloud_mat_, mtn_mat_})

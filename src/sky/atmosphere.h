@@ -63,7 +63,7 @@ private:
     Vec3 sun_to_ = UP;
     float sun_day_ = 1.0f;
     float storm_ = 0.0f, lit_ = 0.0f;  // of which the room knows
-    double drift_s_ = -1.0;
+    float drift_s_ = -1.0f;
     std::optional<bool> lamp_wish_;
     std::optional<double> sun_override_minutes_;
 };

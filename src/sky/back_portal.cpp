@@ -75,7 +75,8 @@ void BackPortal::build_panels() {
 // Laid over the room's own surfaces, which know nothing of it.
 void BackPortal::build_edge() {
     constexpr float OFF = 0.004f, BAND = DEPTH - 0.1f;
-    edge_ = std::make_shared<Material>("features/back_portal/edge");
+    edge_ =
+        std::make_shared<Material>("features/back_portal/edge", DrawState{.blend = Blend::ALPHA});
     edge_->set("tile", sky_picture("sky_tile"));
     edge_->set("back_z", BACK_Z - 0.02f);
     edge_->set("back_band", BAND);
@@ -88,7 +89,8 @@ void BackPortal::build_edge() {
 }
 
 void BackPortal::build_specks() {
-    speck_ = std::make_shared<Material>("features/back_portal/speck");
+    speck_ =
+        std::make_shared<Material>("features/back_portal/speck", DrawState{.blend = Blend::ALPHA});
     auto& specks = make<BatchNode>("Specks");
     specks.set_mesh(make_quad({0.03f, 0.03f}, speck_));
     specks.set_casts_shadow(false);

@@ -3,6 +3,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/random.h"
 #include "platform/space/mesh_shapes.h"
+#include "sky/outside_weather.h"
 #include "sky/sky_pictures.h"
 
 namespace {
@@ -23,10 +24,12 @@ LightStory::LightStory(const SunLight& sun)
     : SpaceNode("LightStory"),
       sun_(sun),
       dust_(&make<BatchNode>("Dust")),
-      dust_look_(std::make_shared<Material>("materials/shaders/dust_mote")),
+      dust_look_(std::make_shared<Material>("materials/shaders/dust_mote",
+                                            DrawState{.blend = Blend::ADD})),
       spill_light_(&make<SpotLight>("WindowSpill")) {
     for (const auto& place : BEAMS) {
-        auto look = std::make_shared<Material>("materials/shaders/light_shaft");
+        auto look = std::make_shared<Material>("materials/shaders/light_shaft",
+                                               DrawState{.blend = Blend::ADD});
         look->set("seed", place.x + 1.0f);
         look->set("width_m", place.width_m);
         look->set("length_m", BEAM_M);
@@ -81,6 +84,13 @@ void LightStory::set_cover(float share) {
 
 void LightStory::process(double) {
     follow_sun();
+    const float air_s = air_seconds();
+    if (dust_->visible())
+        dust_look_->set("air_s", air_s);
+    for (const Beam& beam : beams_) {
+        if (beam.mesh->visible())
+            beam.look->set("air_s", air_s);
+    }
 }
 
 void LightStory::follow_sun() {

@@ -371,7 +371,9 @@ void OutsideVista::apply_weather() {
                                        0.15f * static_cast<float>(std::sin(1.9 * storm_clock_)))
                             : 0.0f;
     const float day = 1.0f - night_amount_;
+    const float air_s = air_seconds(heavy > 0.0f ? AIR_STEP_S / 2.0 : AIR_STEP_S);
     for (const MaterialRef& m : live_) {
+        m->set("air_s", air_s);
         m->set("daylight", daylight_);
         m->set("night_amount", night_amount_);
         m->set("rain_amount", weather_mix_.z);

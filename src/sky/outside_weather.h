@@ -7,6 +7,11 @@
 
 class Lightning;
 
+// The air outdoors and in the sunlight moves on in steps: each one draws the whole window anew.
+constexpr double AIR_STEP_S = 0.2;
+// Of an hour, after which the programs' time begins anew.
+[[nodiscard]] float air_seconds(double step_s = AIR_STEP_S);
+
 // What it is like outside, for all who look out, listen or talk about it. `OutsideVista` offers it.
 class OutsideWeather {
 public:

@@ -50,7 +50,8 @@ void WarmGlow::build() {
 }
 
 void WarmGlow::add_halo(SpaceNode& on, Vec3 at, float size_m, Kind kind, float gain, Color tint) {
-    auto look = std::make_shared<Material>("features/window_fx/halo");
+    auto look =
+        std::make_shared<Material>("features/window_fx/halo", DrawState{.blend = Blend::ADD});
     look->set("tint", tint);
     auto& halo = on.make<MeshNode>("Halo");
     halo.set_mesh(make_quad({size_m, size_m}, look));
@@ -67,7 +68,8 @@ void WarmGlow::dress_shade() {
         return;
     const Box bounds = shade->mesh()->bounds();
     shade_ = shade;
-    shade_glow_ = std::make_shared<Material>("features/window_fx/shade_glow");
+    shade_glow_ =
+        std::make_shared<Material>("features/window_fx/shade_glow", DrawState{.blend = Blend::ADD});
     shade_glow_->set("span", Vec2{bounds.min.y, bounds.max.y});
 }
 

@@ -46,7 +46,8 @@ void WeatherFields::build(Node& into, Random& random, bool low_quality,
                           std::vector<MaterialRef>& live) {
     const Box field{{-18, -4, -28}, {18, 6, 2}};
     const auto look = [&](float is_snow) {
-        auto material = std::make_shared<Material>("materials/shaders/meadow_weather");
+        auto material = std::make_shared<Material>("materials/shaders/meadow_weather",
+                                                   DrawState{.blend = Blend::ALPHA});
         material->set("snow", is_snow);
         live.push_back(material);
         return material;
@@ -74,7 +75,8 @@ void WeatherFields::build(Node& into, Random& random, bool low_quality,
 
     for (std::size_t i = low_quality ? 1 : 0; i < std::size(SHEETS); ++i) {
         const auto& sheet = SHEETS[i];
-        auto material = std::make_shared<Material>("materials/shaders/meadow_rain_sheet");
+        auto material = std::make_shared<Material>("materials/shaders/meadow_rain_sheet",
+                                                   DrawState{.blend = Blend::ALPHA});
         material->set("density", sheet.density);
         material->set("alpha_k", sheet.alpha);
         material->set("seed", sheet.seed);
@@ -90,7 +92,8 @@ void WeatherFields::build(Node& into, Random& random, bool low_quality,
         rain_sheets.push_back(&made);
     }
 
-    auto mote = std::make_shared<Material>("materials/shaders/meadow_mote");
+    auto mote =
+        std::make_shared<Material>("materials/shaders/meadow_mote", DrawState{.blend = Blend::ADD});
     live.push_back(mote);
     motes = &meadow::batch(into, "WarmMotes", upright(0.5f, 0.5f, false), mote,
                            {{-4, -1, -10}, {4, 4, 0}});

@@ -4,6 +4,7 @@ draw add both_faces unshaded
 param color color = 1 .85 .6
 param float strength = 0
 param vec3 box = 2 .6 .6
+param float air_s = 0            // time in seconds, anew every hour, in steps
 
 void vertex(inout Vertex v) {
     v.paint = vec4(v.custom.xy, 0., 1.);
@@ -18,7 +19,7 @@ vec3 draws(float of) {
 #endif
 
 void place(inout Place w) {
-    float life = seconds() / 10. + w.paint.r, age = fract(life), turn = floor(life) + w.paint.g * 17.;
+    float life = air_s / 10. + w.paint.r, age = fract(life), turn = floor(life) + w.paint.g * 17.;
     vec3 draw = draws(turn) - .5, way = draws(turn + 5.) - .5;
     vec3 at = w.center + draw * box + (way * .025 - vec3(0., .012, 0.)) * age * 10.;
     w.position = at + (camera_x.xyz * w.offset.x + camera_y.xyz * w.offset.y) * mix(.6, 1.1, w.paint.g);

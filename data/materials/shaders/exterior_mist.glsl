@@ -6,9 +6,10 @@ param float fog_amount = 0
 param color fog_color = .4 .44 .48
 param float flash = 0
 param texture tile
+param float air_s = 0            // time in seconds, anew every hour, in steps
 
 void surface(inout Surface s) {
-    float own = s.paint.r, t = seconds();
+    float own = s.paint.r, t = air_s;
     float body = texture(tile, vec2(s.uv.x * (1.1 + own) + t * (3. + floor(own * 4.)) / 3600. + own * 3., s.uv.y * .30 + own)).g;
     float soft = texture(tile, vec2(s.uv.x * .43 - t * 2. / 3600. + own, .2 + own)).g;
     float top = .35 + .65 * soft;

@@ -7,6 +7,7 @@ param vec3 axis = 0 -.5 .85
 param color color = 1 .8 .5
 param float strength = 0
 param texture tile
+param float air_s = 0            // time in seconds, anew every hour, in steps
 
 void place(inout Place w) {
     vec3 along = normalize(axis);
@@ -16,7 +17,7 @@ void place(inout Place w) {
 }
 
 void surface(inout Surface s) {
-    float t = seconds();
+    float t = air_s;
     // Combed into a few rays that wander.
     float rays = texture(tile, vec2(.23 * seed + t * 6. / 3600., s.uv.x * .31 + seed + t * 11. / 3600.)).b;
     float across = smoothstep(0., .30, s.uv.x) * (1. - smoothstep(.70, 1., s.uv.x));

@@ -4,13 +4,14 @@ param vec2 wind_direction = .933 .361
 param float daylight = 1
 param float night_amount = 0
 param float rain_amount = 0
+param float air_s = 0            // time in seconds, anew every hour, in steps
 
 void vertex(inout Vertex v) {
     v.paint = vec4(v.custom.xy, 0., 1.);
 }
 
 void place(inout Place w) {
-    float a = w.paint.r, b = w.paint.g, t = seconds();
+    float a = w.paint.r, b = w.paint.g, t = air_s;
     vec3 at = w.center + vec3(sin(t * .11 + a * 40.) * 1.1 + wind_direction.x * sin(t * .05 + b * 9.) * .8, sin(t * .17 + b * 30.) * .35, cos(t * .09 + a * 20.) * .7);
     w.position = at + (camera_x.xyz * w.offset.x + camera_y.xyz * w.offset.y) * mix(.035, .055, b);
     float pulse = smoothstep(.1, .9, .5 + .5 * sin(t * (.5 + a) + b * 50.));

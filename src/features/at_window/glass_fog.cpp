@@ -85,7 +85,7 @@ void GlassFog::add_sheets(SpaceNode& on, const MeshNode& glass, bool fogs) {
     const Vec2 upper_left = in_window({shut.x - half.x, shut.y + half.y}),
                lower_right = in_window({shut.x + half.x, shut.y - half.y});
     const auto sheet = [&](const char* name, const char* program, float out_m, float sort) {
-        auto look = std::make_shared<Material>(program);
+        auto look = std::make_shared<Material>(program, DrawState{.blend = Blend::ALPHA});
         look->set("uv_a", upper_left);
         look->set("uv_b", lower_right);
         look->set("win_size", window_size_);
