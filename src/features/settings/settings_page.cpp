@@ -4,7 +4,9 @@
 #include "features/audio/sound_mix_rows.h"
 #include "features/gameplay/gameplay.h"
 #include "features/ui/help/help_cards.h"
+#include "features/ui/photo/room_photo.h"
 #include "features/ui/world_ui.h"
+#include "platform/device/device.h"
 #include "platform/device/system_info.h"
 #include "room/quality_profile.h"
 #include "ui/about_info.h"
@@ -42,6 +44,7 @@ const SettingsPage::Section SettingsPage::SECTIONS[]{
     {"words", "你教给它的词", &SettingsPage::words},
     {"sound", "声音", &SettingsPage::sound},
     {"screen", "画面与动作", &SettingsPage::screen},
+    {"photo", "照片", &SettingsPage::photo},
     {"booklet", "小手册", &SettingsPage::booklet},
     {"privacy", "隐私政策", nullptr},
     {"terms", "用户协议", nullptr},
@@ -75,13 +78,49 @@ void SettingsPage::home(PageSpace& page) {
     page.add_help([this] { ui_.open_help_pop("stones"); });
     feedback_card(page);
     Column& list = page.list("SettingsList");
-    for (const Section& section : SECTIONS)
+    for (const Section& section : SECTIONS) {
+        if (section.build == &SettingsPage::photo && !ui_.photo().has_tin())
+            continue;  // nowhere to choose from yet
         page.row(list, std::string("settings_") + section.id, section.title, [this, &section] {
             section.build ? go_to(&section) : read(section.title, AboutInfo::text(section.id));
         });
+    }
     consent_card(page);
     developer_row(page);
     foot(page);
+}
+
+// Where pictures of the room go: at least to one place.
+void SettingsPage::photo(PageSpace& page) {
+    const RoomPhoto& photo = ui_.photo();
+    page.section("拍的照片存到");
+    Column& list = page.list("PhotoTo");
+    page.choice(list, {"photo_tin", "铁盒", "收进小铁盒，成为一条记录。", photo.to_tin()},
+                [this] { choose_photo_place("to_tin"); });
+    if (!photo.album_possible())
+        return;
+    const bool denied = DeviceSettings::shared().get_value("photo", "album_denied").to_bool();
+    page.choice(
+        list,
+        {"photo_album", "手机相册",
+         denied ? "没有权限：点这里去系统设置打开。" : "存一份到手机相册，照片上什么也不加。",
+         photo.to_album(), denied},
+        [this, denied] {
+            denied ? void(device().open_link("app-settings:")) : choose_photo_place("to_album");
+        });
+}
+
+void SettingsPage::choose_photo_place(const char* place) {
+    const RoomPhoto& photo = ui_.photo();
+    const bool tin = place == std::string_view("to_tin");
+    const bool on = tin ? photo.to_tin() : photo.to_album();
+    if (on && !(tin ? photo.to_album() : photo.to_tin())) {
+        ui_.wobble(tin ? "photo_tin" : "photo_album");
+        ui_.toast("至少要存到一个地方。");
+        return;
+    }
+    DeviceSettings::shared().set_value("photo", place, !on);
+    ui_.refresh_page();
 }
 
 void SettingsPage::booklet(PageSpace& page) {

@@ -23,6 +23,8 @@ private:
     void words(PageSpace& page);
     void sound(PageSpace& page);
     void screen(PageSpace& page);
+    void photo(PageSpace& page);
+    void choose_photo_place(const char* place);
     void booklet(PageSpace& page);
     void about(PageSpace& page);
 

@@ -20,7 +20,7 @@ enum Now : unsigned {
     WATERING = 1 << 11,
     TALKING = 1 << 12,
     LISTENING = 1 << 13,   // the camera has turned to the crow that talks
-    SNAPPING = 1 << 14,    // a photo of the room is being taken
+    BARE = 1 << 14,        // a tap has left nothing over the view but the time
     AT_PLANTER = 1 << 15,  // its close-up
 };
 
@@ -34,8 +34,8 @@ enum class Piece {
     END_VIEW,
     TIMER,
     HOLD_TO_END,
-    FOCUS_SHUTTER,
-    FREE_VIEW,  // lock and shutter while the camera is with the crow
+    SHUTTER,
+    FREE_VIEW,  // to look about while the camera is with the crow
     EDIT_BAR,
 };
 
@@ -62,10 +62,9 @@ inline constexpr Rule RULES[]{
     {.piece = Piece::END_VIEW, .needs = FOLLOWING, .never = NEVER | MEETING},
     {.piece = Piece::TIMER, .needs = FOCUS, .never = NEVER | FOLLOWING | CLOSE_UP},
     {.piece = Piece::HOLD_TO_END, .needs = FOCUS, .never = NEVER | FOLLOWING | CLOSE_UP},
-    {.piece = Piece::FOCUS_SHUTTER,
-     .needs = FOCUS,
-     .never = NEVER | FOLLOWING | CLOSE_UP | SNAPPING},
-    {.piece = Piece::FREE_VIEW, .needs = FOLLOWING, .never = NEVER | FOCUS | TALKING | SNAPPING},
+    {.piece = Piece::SHUTTER, .needs = FOCUS, .never = NEVER | FOLLOWING | CLOSE_UP | BARE},
+    {.piece = Piece::SHUTTER, .needs = FOLLOWING, .never = NEVER | FOCUS | TALKING},
+    {.piece = Piece::FREE_VIEW, .needs = FOLLOWING, .never = NEVER | FOCUS | TALKING},
     {.piece = Piece::EDIT_BAR, .needs = EDITING},
 };
 

@@ -6,8 +6,12 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
+#include "features/room_set/tin_box.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
+#include "features/ui/free_view_buttons.h"
+#include "features/ui/photo/room_photo.h"
+#include "features/ui/photo/shutter.h"
 #include "features/ui/result_words.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/picture_box.h"
@@ -106,6 +110,37 @@ void WorldUi::build_hud() {
     planter_help_->pressed.connect([this] { open_help_pop("planter", {"stones"}); });
     buttons.insert_or_assign("help_planter", Ref<Button>(planter_help_));
     show_by_rule(PLANTER_HELP, *planter_help_);
+    build_view_buttons();
+}
+
+void WorldUi::build_view_buttons() {
+    photo_ = &make<RoomPhoto>(RoomPhoto::NODE);
+    photo_->told.connect(this, &WorldUi::toast);
+    photo_->failed.connect(this, [this](std::string_view code) { tell_result(false, code); });
+    shutter_ = &hud->add(std::make_unique<Shutter>(buttons, *photo_));
+    shutter_->open_tin = [this] {
+        if (!photo_->to_tin())
+            toast("照片存在手机相册里。");
+        else if (offered_.contains("collection"))
+            open_panel("collection");
+        else
+            toast("照片都收好了。");
+    };
+    shutter_->tin_in_room = [this] {
+        const SpaceNode* tin = gameplay_.tin;
+        const auto* camera = gameplay_.inspection->rig().camera;
+        if (!tin || !tin->visible_in_tree() || camera->behind(tin->global_position()))
+            return Vec2{40, 40};
+        const Vec2 at = from_screen(camera->project(tin->global_position()));
+        return Rect{{}, room()}.contains(at) ? at : Vec2{40, 40};
+    };
+    show_by_rule(room_hud::Piece::SHUTTER, *shutter_);
+    free_view_ = &hud->add(std::make_unique<FreeViewButtons>(gameplay_, buttons));
+    show_by_rule(room_hud::Piece::FREE_VIEW, *free_view_);
+}
+
+float WorldUi::shutter_top() const {
+    return shutter_->visible() ? shutter_->top() : room().y;
 }
 
 void WorldUi::build_panel() {
@@ -183,6 +218,7 @@ void WorldUi::close_panel() {
         field->drop_focus();  // and the keyboard goes
     if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
         input->release(std::exchange(token, 0));
+    lay_out_hud();  // a choice may have changed it
 }
 
 void WorldUi::refresh_page() {
@@ -246,12 +282,7 @@ void WorldUi::wobble(std::string_view id) {
 }
 
 void WorldUi::lay_out() {
-    menu_->lay_out();
-    row_->lay_out();
-    const Sides safe = Tokens::safe_insets(*this);
-    end_->set_drawn_size(shape().low || room().x < Sheet::SHORT ? 20 : 24);
-    end_->set_position(
-        {room().x - std::max(EDGE, safe.right) - RoomButton::LEAST_TOUCH, std::max(TOP, safe.top)});
+    lay_out_hud();
     if (page.empty())
         return;
     const Page::Look look = shown_ ? shown_->look() : Page::Look{};
@@ -260,6 +291,20 @@ void WorldUi::lay_out() {
                     : view.x > view.y ? Sheet::Form::SIDE
                                       : Sheet::Form::BOTTOM,
                     look.tall);
+}
+
+void WorldUi::lay_out_hud() {
+    menu_->lay_out();
+    row_->lay_out();
+    const Sides safe = Tokens::safe_insets(*this);
+    const bool phone = shape().low || room().x < Sheet::SHORT;
+    end_->set_drawn_size(phone ? 20 : 24);
+    end_->set_position(
+        {room().x - std::max(EDGE, safe.right) - RoomButton::LEAST_TOUCH, std::max(TOP, safe.top)});
+    const float below =
+        now_ & room_hud::FOCUS ? std::max(12.0f, safe.bottom) + 16 : std::max(EDGE, safe.bottom);
+    shutter_->lay_out(room().y - below, phone);
+    free_view_->lay_out(phone);
 }
 
 Control* WorldUi::focused_field() const {
@@ -389,9 +434,14 @@ void WorldUi::process(double dt) {
             if (shows(room_hud::Piece::PLANTER_HELP) && !(now_ & room_hud::TALKING))
                 help_once("planter", {"stones"});
         });
+    if ((before ^ now_) & room_hud::FOCUS)
+        lay_out_hud();
+    if (!(now_ & room_hud::FOLLOWING))
+        follow_bare_ = false;
+    hud->set_visible(!follow_bare_);
     if (!shows(room_hud::Piece::MENU))
         menu_->set_open(false, true);
-    menu_->reduce_motion = calm();
+    menu_->reduce_motion = shutter_->reduce_motion = calm();
     row_->allow(RoomButtons::ACTIVITIES,
                 shows(room_hud::Piece::ACTIVITIES) || !shows(room_hud::Piece::BOTTOM_ROW));
     end_->set_caption(now_ & room_hud::FOCUS ? "回到屋里" : "结束");

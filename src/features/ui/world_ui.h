@@ -20,6 +20,10 @@
 
 // All that lies over the room for the player to press: its buttons, the sheet with its pages, short
 // messages and questions. While a page is open, touches do not reach the room.
+class FreeViewButtons;
+class RoomPhoto;
+class Shutter;
+
 class WorldUi final : public CanvasLayer, public RoomChrome {
 public:
     static constexpr const char* NODE = "GameplayUI";
@@ -56,7 +60,7 @@ public:
     }
 
     void toggle_chrome() override;
-    void toggle_follow_bare() override {}
+    void toggle_follow_bare() override { follow_bare_ = !follow_bare_; }
 
     // Whether the room's buttons may show at all: not before the player has met the crow.
     [[nodiscard]] bool world_hud_available() const;
@@ -76,6 +80,8 @@ public:
     void end_view();  // back to the room, from wherever the camera went with the crow
 
     [[nodiscard]] Sheet& sheet() const { return *sheet_; }
+    [[nodiscard]] RoomPhoto& photo() const { return *photo_; }
+    [[nodiscard]] float shutter_top() const;  // points; the view's lower edge while it is away
 
     std::string page;          // the open one, or ""
     std::string frame_target;  // what `open_panel` was given with it
@@ -104,6 +110,8 @@ private:
     void tell_result(bool ok, std::string_view code);
     [[nodiscard]] bool developers_may_enter() const;
     void build_hud();
+    void build_view_buttons();
+    void lay_out_hud();
     void place_planter_help();
     [[nodiscard]] unsigned look_about() const;
     [[nodiscard]] Shape shape() const;
@@ -117,6 +125,9 @@ private:
     Sheet* sheet_ = nullptr;
     Toasts* toasts_ = nullptr;
     Question* question_ = nullptr;
+    RoomPhoto* photo_ = nullptr;
+    Shutter* shutter_ = nullptr;
+    FreeViewButtons* free_view_ = nullptr;
     HelpLayer* help_ = nullptr;
     Button* planter_help_ = nullptr;
     RoomMenu* menu_ = nullptr;
@@ -132,6 +143,7 @@ private:
     Control *gap_ = nullptr, *close_ = nullptr;  // of the sheet's head
     float keyboard_ = 0.0f;
     bool building_ = false;
+    bool follow_bare_ = false;  // nothing lies over the view of the crow
     Shape shape_;
     std::shared_ptr<Tween> turning_;
 };

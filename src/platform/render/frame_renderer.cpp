@@ -67,6 +67,16 @@ Image FrameRenderer::take(SceneTree& tree) {
     return read_screen(static_cast<int>(pixels.x), static_cast<int>(pixels.y));
 }
 
+Image FrameRenderer::take_world(SceneTree& tree) {
+    const Vec2 pixels = tree.window_pixels();
+    const int width = static_cast<int>(pixels.x), height = static_cast<int>(pixels.y);
+    space_renderer_.draw(SpaceWorld::main(tree),
+                         {.framebuffer = screen_buffer(), .width = width, .height = height},
+                         tree.time());
+    shown_pixels_ = {};  // the window has to be drawn again
+    return read_screen(width, height);
+}
+
 PictureTaker::Facts FrameRenderer::facts(SceneTree& tree) const {
     const auto name = [](GLenum what) {
         const auto* text = reinterpret_cast<const char*>(glGetString(what));

@@ -28,6 +28,7 @@ public:
 
     void free_memory() { textures_.drop_unused(); }
     [[nodiscard]] Image take(SceneTree& tree) override;
+    [[nodiscard]] Image take_world(SceneTree& tree) override;
     [[nodiscard]] Facts facts(SceneTree& tree) const override;
 
 private:

@@ -19,6 +19,8 @@ public:
 
     virtual ~PictureTaker() = default;
     [[nodiscard]] virtual Image take(SceneTree& tree) = 0;  // draws the present moment first
+    // Only the world, without anything that lies on the screen.
+    [[nodiscard]] virtual Image take_world(SceneTree& tree) = 0;
     [[nodiscard]] virtual Facts facts(SceneTree& tree) const = 0;
 };
 

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Where pictures of the room go. Each may be missing.
+
+// The player's collection.
+class PhotoTin {
+public:
+    virtual ~PhotoTin() = default;
+    // A copy as a record of its own. Empty when that worked, else the code of what went wrong.
+    virtual std::string_view add_picture(const std::string& path) = 0;
+};
+
+// The phone's own album, behind its native layer.
+class PhotoAlbum {
+public:
+    virtual ~PhotoAlbum() = default;
+    [[nodiscard]] virtual bool available() const = 0;
+    virtual bool save(const std::string& path) = 0;        // false: refused at once
+    [[nodiscard]] virtual std::string result() const = 0;  // "saved", "denied", "error"; "" so far
+};

@@ -1,0 +1,130 @@
+#include "features/ui/photo/room_photo.h"
+
+#include <future>
+
+#include "core/device_settings.h"
+#include "core/trial_profile.h"
+#include "core/usage_log.h"
+#include "platform/base/log.h"
+#include "platform/base/text.h"
+#include "platform/device/clock.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+#include "platform/space/picture_taker.h"
+
+namespace {
+
+constexpr double ALBUM_WAIT_S = 20.0;
+constexpr const char* WAITING = "snap_";  // the beginning of its name while nobody else holds it
+constexpr const char* HELD = "held_";
+
+std::string folder() {
+    return user_path("snapshots");
+}
+
+bool chosen(const char* place, bool usual = true) {
+    return DeviceSettings::shared().get_value("photo", place, usual).to_bool(usual);
+}
+
+bool save(const Image& image, const std::string& path) {
+    return Files().make_folder(folder()) && Files().replace(path, encode_png(image));
+}
+
+std::string free_path() {
+    std::int64_t number = static_cast<std::int64_t>(Clock::unix_time() * 1000.0);
+    const auto path = [&] {
+        return join_path(folder(), WAITING + std::to_string(number) + ".png");
+    };
+    while (Files().exists(path()))
+        ++number;
+    return path();
+}
+
+}  // namespace
+
+bool RoomPhoto::album_possible() const {
+    return (album_ && album_->available()) || chosen("album_test", false);
+}
+
+bool RoomPhoto::to_album() const {
+    return album_possible() && chosen("to_album") && !Trial::active();
+}
+
+bool RoomPhoto::to_tin() const {
+    return chosen("to_tin") || !to_album();
+}
+
+void RoomPhoto::set_tin(PhotoTin& tin) {
+    tin_ = &tin;
+    for (const std::string& name : Files().list(folder())) {
+        const std::string path = join_path(folder(), name);
+        if (name.starts_with(HELD) || (name.starts_with(WAITING) && into_tin(path)))
+            Files().remove(path);
+    }
+}
+
+Image RoomPhoto::take() {
+    PictureTaker* taker = picture_taker();
+    if (taking_ || !taker)
+        return {};
+    Image image = taker->take_world(*tree());
+    taking_ = true;
+    start(develop(image));
+    return image;
+}
+
+// Packing takes longer than a frame, so another thread does it.
+Sequence RoomPhoto::develop(Image image) {
+    const std::string path = free_path();
+    std::future<bool> saved = std::async(std::launch::async, save, std::move(image), path);
+    while (!Clock::by_frames() &&
+           saved.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+        co_await frames(1);
+    const bool ok = saved.get();
+    taking_ = false;
+    if (!ok) {
+        log_warning("A picture of the room could not be saved");
+        failed.emit("image_write_failed");
+        co_return;
+    }
+    UsageLog::shared().record("snapshot_taken");
+    const bool in_tin = to_tin() && into_tin(path);
+    if (to_album())
+        co_await to_the_album(path, in_tin);
+    else if (in_tin)
+        Files().remove(path);
+}
+
+bool RoomPhoto::into_tin(const std::string& path) {
+    if (!tin_)
+        return false;
+    const std::string_view problem = tin_->add_picture(path);
+    if (!problem.empty())
+        failed.emit(problem);
+    return problem.empty();
+}
+
+Sequence RoomPhoto::to_the_album(std::string path, bool in_tin) {
+    if (in_tin) {
+        // Should the app end meanwhile, the tin is not given it twice.
+        std::string held = replace_all(path, WAITING, HELD);
+        if (Files().rename(path, held))
+            path = std::move(held);
+    }
+    std::string answer;
+    if (album_ && album_->save(path)) {
+        const std::int64_t since = Clock::ticks_ms();
+        while (album_ && (answer = album_->result()).empty() &&
+               static_cast<double>(Clock::ticks_ms() - since) < ALBUM_WAIT_S * 1000.0)
+            co_await frames(1);
+    } else if (album_) {
+        answer = album_->result();
+    }
+    const bool in_album = answer == "saved";
+    if (in_album || answer == "denied")
+        DeviceSettings::shared().set_value("photo", "album_denied", !in_album);
+    if (!in_album)
+        told.emit(answer == "denied" ? "存不了相册，可以在系统设置里打开。" : "这次没能存到相册。");
+    if (in_album || in_tin || into_tin(path))
+        Files().remove(path);
+}

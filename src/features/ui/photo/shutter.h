@@ -1,0 +1,35 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/base/texture.h"
+#include "ui/page_kit.h"
+#include "ui/room_button.h"
+
+class RoomPhoto;
+
+// The shutter with the little tin beside it. Each picture flies into the tin, whose lid lets it in.
+class Shutter final : public Control {
+public:
+    Shutter(ButtonsById& buttons, RoomPhoto& photo);
+
+    // The shutter's lower edge; it stands in the middle of the view.
+    void lay_out(float bottom, bool phone);
+    [[nodiscard]] float top() const { return shutter_->position().y; }  // points
+
+    std::function<void()> open_tin;
+    std::function<Vec2()> tin_in_room;  // where the real one stands on the screen
+    bool reduce_motion = false;
+
+private:
+    void snap();
+    void flash();
+    void fly(const TextureRef& picture);
+    void fly_star();
+    void turn_lid(Tween& tween, float seconds, Ease curve, float angle);
+    void sync_look();
+
+    RoomPhoto& photo_;
+    RoomButton *shutter_, *tin_;
+    Control *camera_, *lid_;
+};
