@@ -155,7 +155,7 @@ int run_app(const std::vector<std::string>& words) {
         stand_in.set_screen(screen);
         use_device(&stand_in);
     } else {
-        window.pretend_scale(static_cast<float>(switches.scale));
+        window.pretend_scale(static_cast<float>(switches.scale), switches.text_scale);
         const std::string problem = window.open(project_setting("app/name").to_text(),
                                                 first_window_size(switches), switches.offscreen);
         if (!problem.empty()) {

@@ -19,7 +19,7 @@ constexpr float TEXT_DOWN_PT = 56.0f;  // from the title's top
 
 }  // namespace
 
-LegalReader::LegalReader() : CanvasLayer(Tokens::LAYERS.panel + 2, Unit::POINTS) {
+LegalReader::LegalReader() : CanvasLayer(Tokens::LAYERS.panel + 2, Unit::READING) {
     set_visible(false);
 }
 

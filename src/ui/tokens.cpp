@@ -56,7 +56,7 @@ float border(const Node& node, float points) {
 
 float Tokens::scale(const Node& node) {
     const CanvasLayer* layer = CanvasLayer::of(node);
-    return layer && layer->unit() == CanvasLayer::Unit::POINTS ? 1.0f : point_size(node);
+    return layer && layer->unit() != CanvasLayer::Unit::SCREEN ? 1.0f : point_size(node);
 }
 
 float Tokens::pt_whole(const Node& node, float points) {

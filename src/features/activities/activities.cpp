@@ -18,6 +18,9 @@ constexpr double LOOK_EVERY_S = 0.5, AFTER_FAILURE_S = 60.0;
 
 void Activities::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
+    start_together = [&gameplay](std::string_view mode) {
+        return gameplay.companion_from_star(mode);
+    };
 }
 
 // The button waits until there is something to do.

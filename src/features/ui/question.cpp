@@ -12,7 +12,7 @@ constexpr float COMES_S = 0.16f;
 }  // namespace
 
 Question::Question(ButtonsById& buttons)
-    : CanvasLayer(Tokens::LAYERS.confirmation, Unit::POINTS),
+    : CanvasLayer(Tokens::LAYERS.confirmation, Unit::READING),
       buttons_(buttons),
       scrim_(&make<ColorBox>("Scrim", Tokens::SCRIM)) {
     scrim_->fill_parent();

@@ -12,7 +12,7 @@ constexpr float RISE = 10, COMES_S = 0.18f, GOES_S = 0.22f;
 
 }  // namespace
 
-Toasts::Toasts() : CanvasLayer(Tokens::LAYERS.toast, Unit::POINTS) {
+Toasts::Toasts() : CanvasLayer(Tokens::LAYERS.toast, Unit::READING) {
     pill = &make<Panel>("Toast");
     pill->set_pointer_mode(PointerMode::IGNORE);
     message = &pill->make<Label>("Message");

@@ -16,6 +16,7 @@
 #include "platform/base/numbers.h"
 #include "platform/canvas/picture_box.h"
 #include "platform/device/arguments.h"
+#include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
@@ -28,6 +29,7 @@ namespace {
 constexpr float SHEET_BLUR = 3.6f, WHOLE_BLUR = 4.2f;
 constexpr float TURN_S = 0.2f, TURN_WAY = 20;
 constexpr float EDGE = 24, TOP = 16;      // of the way back from the crow
+constexpr float HIDES_ROOM = 0.6f;        // of the view
 constexpr double READY_FOR_HELP_S = 1.2;  // the camera has arrived
 constexpr double FIRST_FROST_S = 0.1;     // as long as the opening still covers the room
 
@@ -144,7 +146,7 @@ float WorldUi::shutter_top() const {
 }
 
 void WorldUi::build_panel() {
-    auto& layer = make<CanvasLayer>("Panel", Tokens::LAYERS.panel, Unit::POINTS);
+    auto& layer = make<CanvasLayer>("Panel", Tokens::LAYERS.panel, Unit::READING);
     shade_ = &layer.make<Shade>("Shade");
     shade_->fill_parent();
     shade_->set_theme(Tokens::make_panel_theme(*shade_));
@@ -420,7 +422,16 @@ bool WorldUi::developers_may_enter() const {
             gameplay_.inspection->window_mode());
 }
 
+// Behind a sheet that hides most of it, the room lives on in half as many pictures.
+void WorldUi::spare_room() {
+    const Rect seen = sheet_->rect();
+    const Vec2 view = shade_->size();
+    const bool hidden = !page.empty() && seen.size.x * seen.size.y > HIDES_ROOM * view.x * view.y;
+    SpaceWorld::main(*tree()).every = hidden ? 2 : 1;
+}
+
 void WorldUi::process(double dt) {
+    spare_room();
     const float keyboard = Tokens::keyboard_height(*this);
     if (std::exchange(keyboard_, keyboard) != keyboard) {
         lay_out();

@@ -112,6 +112,7 @@ private:
     void build_hud();
     void build_view_buttons();
     void lay_out_hud();
+    void spare_room();
     void place_planter_help();
     [[nodiscard]] unsigned look_about() const;
     [[nodiscard]] Shape shape() const;

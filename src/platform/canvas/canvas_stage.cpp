@@ -41,7 +41,9 @@ const CanvasLayer* CanvasLayer::of(const Node& node) {
 }
 
 float CanvasLayer::scale() const {
-    return unit_ == Unit::POINTS ? point_size(*this) : 1.0f;
+    return unit_ == Unit::SCREEN    ? 1.0f
+           : unit_ == Unit::READING ? point_size(*this) * reading_growth(*this)
+                                    : point_size(*this);
 }
 
 Vec2 CanvasLayer::room() const {

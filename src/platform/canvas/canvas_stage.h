@@ -8,8 +8,9 @@
 class CanvasLayer : public Node {
 public:
     enum class Unit {
-        POINTS,  // as large on every screen: 44 are a fingertip
-        SCREEN,  // those of the screen's content
+        POINTS,   // as large on every screen: 44 are a fingertip
+        READING,  // points that grow for players who have the system write larger
+        SCREEN,   // those of the screen's content
     };
     explicit CanvasLayer(int layer = 1, Unit unit = Unit::SCREEN) : layer_(layer), unit_(unit) {}
 

@@ -21,6 +21,15 @@ float android_scale(float dpi) {
     return dpi >= 80.0f ? dpi / 160.0f : 1.0f;
 }
 
+float reading_growth(const Node& node) {
+    constexpr float NARROWEST = 280.0f;  // points that a page needs
+    if (!node.tree())
+        return 1.0f;
+    const Vec2 view = node.tree()->content_size() / point_size(node);
+    const float most = std::max(1.0f, std::min(view.x, view.y) / NARROWEST);
+    return std::clamp(device().screen().text_scale, 1.0f, most);
+}
+
 float point_size(const Node& node) {
     // What a scripted run may pretend about the screen.
     if (node.tree() && arguments().has("--qa"))

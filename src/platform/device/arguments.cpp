@@ -88,6 +88,11 @@ const std::map<std::string, Switch, std::less<>>& switches() {
         {"--scale",
          {"pixels that make a point on a screen that nobody sees", "pixels a point, 1 to 4",
           [](std::string_view value, Arguments& a) { return read_between(value, 1, 4, a.scale); }}},
+        {"--text-scale",
+         {"how much larger the system writes on a screen that nobody sees", "a number, 1 to 3",
+          [](std::string_view value, Arguments& a) {
+              return read_between(value, 1.0f, 3.0f, a.text_scale);
+          }}},
         {"--fixed-fps",
          {"every frame lasts exactly so long", "frames per second, 1 to 1000",
           [](std::string_view value, Arguments& a) {

@@ -19,6 +19,7 @@ struct Arguments {
     std::optional<Size> window;        // pixels
     std::optional<Size> content;       // logical size, when it differs from the window's
     int scale = 1;                     // pixels a point, of a screen that nobody sees
+    float text_scale = 1.0f;           // how much larger the system writes there
     int fixed_fps = 0;                 // 0: real time
     std::optional<double> start_time;  // Unix time with the zone's offset still in it: local time
     std::optional<int> zone_minutes;   // east of UTC

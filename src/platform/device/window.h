@@ -22,7 +22,10 @@ public:
     Window& operator=(const Window&) = delete;
 
     // How dense a screen an offscreen run has, in pixels a point.
-    void pretend_scale(float scale) { pretended_scale_ = scale; }
+    void pretend_scale(float scale, float text = 1.0f) {
+        pretended_scale_ = scale;
+        screen_.text_scale = text;
+    }
     // Empty, or why no window could be opened.
     [[nodiscard]] std::string open(const std::string& title, Vec2 pixels, bool offscreen);
 

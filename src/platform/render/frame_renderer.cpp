@@ -31,7 +31,8 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
         do
             world.getting_ready = !space_renderer_.prepare(world, window, time);
         while (world.getting_ready && world.camera() && Clock::by_frames());
-    } else if (open) {
+    } else if (open && (must || ++old_ >= world.every)) {
+        old_ = 0;
         changed = space_renderer_.renew(world, window, tree.time());
         tally_.pictures += static_cast<double>(world.counts.redrawn);
     }

@@ -41,4 +41,5 @@ private:
     Tally tally_;
     std::uint64_t canvas_mark_ = 0;
     Vec2 shown_pixels_;
+    int old_ = 0;  // frames since the world was drawn
 };

@@ -27,6 +27,7 @@ public:
     bool getting_ready = false;
     float ready_slice_s = 0.006f;  // of each frame until then
     Signal<> drawing;              // just before each picture; runs without pictures never hear it
+    int every = 1;                 // new only in each n-th frame: most of it is hidden
     bool draw_whole = false;       // each picture from scratch, not only what changed
     // While the camera stands in `room`, what lies outdoors shows only through these openings.
     // Clouds that drift and grass that sways then ask for no more than that to be drawn again.

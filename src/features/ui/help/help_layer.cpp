@@ -15,7 +15,7 @@ constexpr float GOES_S = 0.15f;
 
 }  // namespace
 
-HelpLayer::HelpLayer() : CanvasLayer(Tokens::LAYERS.confirmation, Unit::POINTS) {
+HelpLayer::HelpLayer() : CanvasLayer(Tokens::LAYERS.confirmation, Unit::READING) {
     set_name("HelpLayer");
 }
 
