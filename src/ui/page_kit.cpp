@@ -190,7 +190,7 @@ Button& PageKit::icon_button(Node& parent, std::string_view id, const char* icon
 template <typename Place>
 float TileGrid::flow(float width, Place place) const {
     const int in_a_row =
-        std::max(3, static_cast<int>((width + TILE_GAPS.x) / (TileButton::LEAST + TILE_GAPS.x)));
+        std::max(3, static_cast<int>((width + TILE_GAPS.x) / (least_ + TILE_GAPS.x)));
     const float side = (width + TILE_GAPS.x) / static_cast<float>(in_a_row) - TILE_GAPS.x;
     Vec2 at;
     float bottom = 0.0f;
@@ -219,11 +219,11 @@ void TileGrid::arrange() {
 }
 
 float TileGrid::measure_narrow() const {
-    return 3 * TileButton::LEAST + 2 * TILE_GAPS.x;
+    return 3 * TileButton::LEAST + 2 * TILE_GAPS.x;  // three must always fit
 }
 
-TileGrid& PageKit::tiles(Node& parent) {
-    return parent.make<TileGrid>("Tiles");
+TileGrid& PageKit::tiles(Node& parent, float least) {
+    return parent.make<TileGrid>("Tiles", least);
 }
 
 Button& PageKit::tile(TileGrid& tiles, const Tile& tile, Action action) {
@@ -240,8 +240,11 @@ Button& PageKit::tile(TileGrid& tiles, const Tile& tile, Action action) {
         label.set_wrap(false);
         label.set_align(Align::CENTER);
     };
-    centred(text(cell, tile.name, Tokens::TYPE.secondary,
-                 tile.dim ? Tokens::PANEL_INK3 : Tokens::PANEL_INK));
+    Label& name = text(cell, tile.name, Tokens::TYPE.secondary,
+                       tile.dim ? Tokens::PANEL_INK3 : Tokens::PANEL_INK);
+    name.set_align(Align::CENTER);
+    name.set_max_lines(2);
+    name.set_ellipsis(true);
     if (tile.state.empty() && tile.price == 0)
         return button;
     if (tile.state.empty())

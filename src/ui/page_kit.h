@@ -22,7 +22,9 @@ using ButtonsById = std::map<std::string, Ref<Button>, std::less<>>;
 // As many tiles in a row as fit; a full row fills the width, and a short one keeps their size.
 class TileGrid final : public Control {
 public:
-    TileGrid() { set_pointer_mode(PointerMode::PASS); }
+    explicit TileGrid(float least = TileButton::LEAST) : least_(least) {
+        set_pointer_mode(PointerMode::PASS);
+    }
 
 protected:
     [[nodiscard]] Vec2 measure(float width) const override;
@@ -32,6 +34,8 @@ protected:
 private:
     template <typename Place>
     float flow(float width, Place place) const;
+
+    float least_;  // width of a tile
 };
 
 // The pieces that pages are made of, on cocoa glass. Each lands in the given parent and is handed
@@ -77,7 +81,7 @@ public:
                         Action action);
 
     // Things to choose from.
-    TileGrid& tiles(Node& parent);
+    TileGrid& tiles(Node& parent, float least = TileButton::LEAST);
     struct Tile {
         std::string_view id, name;
         Graphic picture;

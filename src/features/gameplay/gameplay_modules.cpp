@@ -52,6 +52,9 @@ void join_usage(Gameplay& gameplay, const char* name) {
     gameplay.director->topic_started.connect(usage, &UsageHooks::topic_started);
     if (gameplay.inspection)
         gameplay.inspection->target_activated.connect(usage, &UsageHooks::target_activated);
+    usage->shop_view = [&ui = *gameplay.ui] {
+        return UsageHooks::ShopView{ui.page, ui.page_detail()};
+    };
     usage->price_of = [shop = Ref(gameplay.shop)](const std::string& id) {
         const CatalogItem* item = shop ? shop->item(id) : nullptr;
         return item ? item->price : 0;

@@ -3,6 +3,7 @@
 #include "features/activities/activities_page.h"
 #include "features/companionship/focus_page.h"
 #include "features/settings/settings_page.h"
+#include "features/shop/shop_page.h"
 #include "features/ui/world_ui.h"
 
 namespace {
@@ -11,6 +12,7 @@ constexpr PageRow PAGES[]{
     {"activities", make_page<ActivitiesPage>},
     {"focus", make_page<FocusPage>},
     {"focus_now", make_page<FocusPage>},
+    {"shop", make_page<ShopPage>},
     {"settings", make_page<SettingsPage>},
 };
 

@@ -88,6 +88,12 @@ bool ShopService::bought(std::string_view id) const {
     return record(id)["owned"].to_bool();
 }
 
+bool ShopService::on_sale(const CatalogItem& item) const {
+    const bool stands =
+        item.kind == CatalogItem::Kind::PLAIN || item.kind == CatalogItem::Kind::ROOM;
+    return item.available && ((stands && take_out) || std::ranges::count(shown_kinds, item.kind));
+}
+
 bool ShopService::owns(std::string_view id) const {
     if (bought(id))
         return true;

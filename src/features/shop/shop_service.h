@@ -66,9 +66,15 @@ public:
     ShopResult hang_buy(const std::string& item);
     bool hang_decor(const std::string& slot, const std::string& item);
 
+    // What the room or the crow can show; the shop keeps everything else back.
+    std::vector<CatalogItem::Kind> shown_kinds{CatalogItem::Kind::WEAR};
+    [[nodiscard]] bool on_sale(const CatalogItem& item) const;
+
     // Set by the features that know.
     std::function<bool(const std::string& id)> window_frame_ready;
     std::function<bool(const std::string& id)> can_store_item;  // nothing stands on it
+    std::function<void(const std::string& id)> take_out;  // into the player's hand, to place it
+    std::function<ShopResult(const std::string& id)> put_away;  // into the drawer, sets as well
     std::function<bool(const std::string& slot, const std::string& item)> hang_decor_handler;
     std::function<int(const std::string& item)> hang_count_handler;
     std::function<ShopResult(const std::string& item)> hang_buy_handler;

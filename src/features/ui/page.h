@@ -37,6 +37,7 @@ public:
     [[nodiscard]] virtual Look look() const = 0;
     virtual void build(PageSpace& page) = 0;  // anew at each refresh
     virtual void closed() {}
+    [[nodiscard]] virtual std::string detail() const { return {}; }  // the one thing it shows
 };
 
 using MakePage = std::unique_ptr<Page> (*)(Gameplay&, WorldUi&);

@@ -52,6 +52,9 @@ public:
     void open_help_pop(std::string_view card, const std::vector<std::string>& more = {}) {
         help_->open_page(card, more);
     }
+    void open_help_bubble(std::string_view card, Button& anchor) {
+        help_->open_bubble(card, anchor);
+    }
     // By itself, the first time that somebody needs it.
     void help_once(std::string_view card, const std::vector<std::string>& more = {});
     template <typename Result>
@@ -79,6 +82,9 @@ public:
     void wobble(std::string_view id);  // the button refuses
     void end_view();  // back to the room, from wherever the camera went with the crow
 
+    [[nodiscard]] std::string page_detail() const {
+        return shown_ && !page.empty() ? shown_->detail() : "";
+    }
     [[nodiscard]] Sheet& sheet() const { return *sheet_; }
     [[nodiscard]] RoomPhoto& photo() const { return *photo_; }
     [[nodiscard]] float shutter_top() const;  // points; the view's lower edge while it is away

@@ -1,0 +1,110 @@
+#include "features/shop/item_stage.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "features/crow_anim/crow_materials.h"
+#include "features/crow_wear/crow_wardrobe.h"
+#include "features/shop/catalog.h"
+#include "platform/base/numbers.h"
+#include "platform/figure/skeleton.h"
+#include "platform/space/light.h"
+#include "platform/space/model_library.h"
+#include "platform/space/model_node.h"
+
+namespace {
+
+constexpr float FOV_DEG = 24.0f, ROOM_AROUND = 1.09f;
+constexpr float TURN_SPEED = 0.45f, SWING = 0.6f;  // radians: what is flat never shows its back
+constexpr Color SUN = Color::hex(0xfff1da);
+constexpr Vec3 USUAL_VIEW{0.38f, 0.32f, 1.0f};
+const Box CROW_BOX{{-0.16f, 0.0f, -0.16f}, {0.16f, 0.44f, 0.2f}};  // with a hat
+constexpr const char* OTHER_EYES[]{"eye_smile*", "eye_closed*", "eye_comfy*",
+                                   "eye_star*",  "eye_water*",  "eye_blush*"};
+
+Vec3 view_of(const CatalogItem& item) {
+    const auto part = item.entry["preview_direction"].items();
+    if (part.size() != 3)
+        return USUAL_VIEW;
+    return Vec3{part[0].to_float(), part[1].to_float(), part[2].to_float()};
+}
+
+}  // namespace
+
+ItemStage::ItemStage(const CatalogItem& item, Show show)
+    : show_(show), thing_(&make<SpaceNode>("Thing")) {
+    set_live(show == Show::LIVE);
+    set_clear(true);
+    add_light();
+    item.kind == CatalogItem::Kind::WEAR ? show_worn(item) : show_thing(item);
+}
+
+void ItemStage::add_light() {
+    auto& air = make<EnvironmentNode>("Air").environment;
+    air.glow = false;
+    air.far_blur = 0.0f;
+    air.ambient_energy = 0.9f;
+    auto& sun = make<SunLight>("Sun");
+    sun.set_rotation({radians(-40.0f), radians(-20.0f), 0.0f});
+    sun.color = SUN;
+    sun.energy = 1.2f;
+    sun.shadows = false;
+}
+
+// Everything turns about its own middle.
+void ItemStage::centre(SpaceNode& model, const Box& box) {
+    model.set_position(model.position() - box.center());
+}
+
+void ItemStage::show_thing(const CatalogItem& item) {
+    SpaceNode& model = thing_->add(make_model(item.scene));
+    const Box box = bounds_of(*thing_);
+    centre(model, box);
+    frame(box.size(), view_of(item));
+}
+
+void ItemStage::show_worn(const CatalogItem& item) {
+    SpaceNode& crow = thing_->add(make_figure(models().get(item.scene)));
+    CrowMaterials::shared().wear(crow);
+    auto& wardrobe = crow.make<CrowWardrobe>("CrowWardrobe");
+    wardrobe.wear(item.id);
+    const MeshNode* worn = wardrobe.node_of(item.id);
+    if (!worn)
+        return;
+    if (show_ == Show::CARD) {
+        for (Node* mesh : crow.find_all_below("*"))
+            if (as<MeshNode>(mesh) && mesh != worn)
+                mesh->set_visible(false);
+    } else {
+        for (const char* eyes : OTHER_EYES)
+            for (Node* eye : crow.find_all_below(eyes))
+                eye->set_visible(false);
+    }
+    const Box box = show_ == Show::CARD ? worn->global_bounds() : CROW_BOX;
+    centre(crow, box);
+    frame(box.size(), USUAL_VIEW);
+}
+
+// The camera goes as near as the thing allows, however it may turn.
+void ItemStage::frame(Vec3 size, Vec3 direction) {
+    const Vec3 way = direction.normalized();
+    const float turned = show_ == Show::CARD ? std::atan2(way.x, way.z) : SWING;
+    const float reach = std::sin(std::min(std::abs(turned), 1.5f));
+    const Vec3 half = size * 0.5f;
+    const float wide = half.x * std::cos(reach) + half.z * reach;
+    const float high =
+        half.y * std::sqrt(1.0f - way.y * way.y) + std::max(half.x, half.z) * std::abs(way.y);
+    const float deep = std::max(half.x * reach, half.z);
+    const float away = deep + std::max(wide, high) * ROOM_AROUND / std::tan(radians(FOV_DEG) / 2);
+    auto& camera = make<Camera>("Camera");
+    camera.fov_deg = FOV_DEG;
+    camera.near_m = std::max(0.005f, away - 3 * (wide + deep));
+    camera.set_transform(Transform::looking_at(way * away, {}));
+}
+
+void ItemStage::process(double dt) {
+    if (show_ != Show::LIVE)
+        return;
+    turned_ += static_cast<float>(dt) * TURN_SPEED;
+    thing_->set_yaw(SWING * std::sin(turned_));
+}
