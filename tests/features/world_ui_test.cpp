@@ -38,7 +38,7 @@ protected:
 }  // namespace
 
 TEST_F(WorldUiTest, AnOpenPageKeepsTheRoomUntilItIsClosed) {
-    ui->open_panel("shop");
+    ui->open_panel("somewhere");
     const int token = ui->token;
     EXPECT_FALSE(input.allows_world_input());
     ui->open_panel("crow");
