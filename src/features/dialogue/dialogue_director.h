@@ -270,6 +270,7 @@ private:
     void play_first_day();
 
     // The main line and the mood.
+    [[nodiscard]] bool can_stage(const std::string& topic_id) const;
     [[nodiscard]] const Json& main_next() const;
     [[nodiscard]] const Json& main_candidate() const;
     [[nodiscard]] const Json& first_low_open() const;

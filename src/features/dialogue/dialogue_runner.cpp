@@ -168,16 +168,28 @@ void Runner::present_say() {
     presented.emit(step);
 }
 
+// Whether somebody would do what the player asks for with it.
+bool Runner::answerable(const Json& option) const {
+    return !can_do || std::ranges::all_of(option["writes"].items(), [&](const Json& write) {
+        return write["op"].to_text() != "request" || can_do(write["id"].to_text());
+    });
+}
+
 void Runner::present_choice() {
     Step step = step_of(Step::Kind::CHOICE);
     step.ignorable = current.contains("on_ignore");
     const Context facts = context();
-    for (const Json& option : current["options"].items()) {
-        if (Conditions::evaluate(option["when"], facts))
-            step.options.push_back({option["id"].to_text(),
-                                    fill_variables(localized(option["text"]), facts.state),
-                                    option["kind"].to_text("say")});
-    }
+    const auto offer = [&](bool all) {
+        for (const Json& option : current["options"].items()) {
+            if (Conditions::evaluate(option["when"], facts) && (all || answerable(option)))
+                step.options.push_back({option["id"].to_text(),
+                                        fill_variables(localized(option["text"]), facts.state),
+                                        option["kind"].to_text("say")});
+        }
+    };
+    offer(false);
+    if (step.options.empty())
+        offer(true);  // better an empty promise than no way on
     presented.emit(step);
 }
 

@@ -114,6 +114,9 @@ public:
     std::vector<std::string> fallback_langs = {"en", "zh"};
     std::function<Json()> scene_facts;  // `weather`, `objects` and more
     std::function<bool(std::string_view field, std::string_view text)> input_filter;
+    // Whether anybody answers a request; unset: all are answered. Answers that nobody would carry
+    // out are not offered.
+    std::function<bool(const std::string& request)> can_do;
     Json session_memory = Json::object();  // of this run of the app; shared with the director
     Random random;
 
@@ -130,6 +133,7 @@ private:
     [[nodiscard]] Step step_of(Step::Kind kind) const;
     void present_say();
     void present_choice();
+    [[nodiscard]] bool answerable(const Json& option) const;
     void present_input();
     void present_wait();
     void note_first_line();

@@ -17,11 +17,21 @@ const Json NONE;
 
 }  // namespace
 
+// A scene that waits for what nobody here can begin is kept for later.
+bool DialogueDirector::can_stage(const std::string& id) const {
+    return supported_cues.empty() ||
+           std::ranges::none_of(topic(id)["nodes"].items(), [&](const Json& node) {
+               const std::string& cue = node["cue"].to_text();
+               return node["type"].to_text() == "wait" && !cue.empty() &&
+                      std::ranges::find(supported_cues, cue) == supported_cues.end();
+           });
+}
+
 const Json& DialogueDirector::main_next() const {
     const dialogue::Context context = runner->context();
     for (const Json& entry : mainline().items()) {
         const std::string& scene = entry["scene"].to_text();
-        if (!seen(scene) && content->is_available(scene) &&
+        if (!seen(scene) && content->is_available(scene) && can_stage(scene) &&
             Conditions::evaluate(entry["when"], context) &&
             Conditions::evaluate(topic(scene)["when"], context) &&
             Conditions::evaluate(topic(entry["hook"].to_text())["when"], context))

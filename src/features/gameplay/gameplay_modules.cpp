@@ -20,6 +20,7 @@
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/crow_views/follow_view.h"
 #include "features/crow_views/free_view_hud.h"
+#include "features/gameplay/talk_hookup.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/plant_care.h"
 #include "features/record_player/crow_music_reaction.h"
@@ -159,6 +160,8 @@ constexpr GameplayModule LATE_MODULES[]{
     {"CrowMusicReaction", join_gameplay<CrowMusicReaction>},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
     {"Activities", join_activities},
+    {"Activities", join_gameplay<Activities>},
+    {"TalkHookup", join_gameplay<TalkHookup>},
     {"UsageHooks", join_usage},
     {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},
 };

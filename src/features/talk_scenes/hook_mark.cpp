@@ -63,8 +63,9 @@ bool HookMark::wanted() const {
     if (director_.bubble->is_showing())
         return false;
     return director_.has_pending_hook() && !director_.is_busy() && !director_.is_listening() &&
-           director_.queued_moment.empty() && (!director_.can_remark || director_.can_remark()) &&
-           (!allowed || allowed()) && !(director_.placing && director_.placing()) &&
+           director_.queued_moment.empty() && director_.place_pending.empty() &&
+           (!director_.can_remark || director_.can_remark()) && (!allowed || allowed()) &&
+           !(director_.placing && director_.placing()) &&
            (!director_.input_access || director_.input_access->allows_world_input()) &&
            (!view || view->mode == CameraRig::Mode::ROOM);
 }

@@ -1,0 +1,161 @@
+#include "features/gameplay/talk_hookup.h"
+
+#include <algorithm>
+
+#include "core/game_session.h"
+#include "core/input_coordinator.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow/crow_stays.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/dialogue/profile_ops.h"
+#include "features/gameplay/gameplay.h"
+#include "features/sparkle/sparkle_fx.h"
+#include "features/sparkle/sparkle_integration.h"
+#include "features/talk_scenes/scene_moments.h"
+#include "features/talk_scenes/scene_staging.h"
+#include "features/talk_scenes/stage_hint.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+
+namespace {
+
+constexpr double MID_S = 600.0, LONG_S = 2700.0;  // of a quiet hour
+constexpr const char* MENU = "companion_check";
+
+}  // namespace
+
+void TalkHookup::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    director_ = gameplay.director;
+    director_->request_made.connect(this, &TalkHookup::on_request);
+    director_->topic_finished.connect(this,
+                                      [this](const std::string& topic, DialogueDirector::Status) {
+                                          if (topic == MENU)
+                                              director_->objects.erase("companion_menu");
+                                      });
+    if (CompanionSession* session = gameplay.companion_session) {
+        session->ended.connect(this, [this](const CompanionSession::Result& result) {
+            focus_stopped(result.elapsed_s);
+        });
+        session->segment_done.connect(
+            this, [this, session](int) { focus_stopped(session->context().elapsed_s); });
+    }
+    director_->user_free = [me = Ref(this)] { return !me || me->user_free(); };
+    director_->later_place = [me = Ref(this)](const std::string& place) {
+        return !me || me->crow_at(place);
+    };
+
+    // What nobody here can do yet is not offered.
+    const bool plays = gameplay.interactions && gameplay.interactions->play;
+    director_->runner->can_do = [plays](const std::string& request) {
+        return plays || !(request.starts_with("play_") || request == "find_hid_peanut" ||
+                          request == "tea_time");
+    };
+    if (!plays)
+        director_->content->config.set("hidden_peanut_off", true);
+
+    auto* hint = director_->find<StageHint>("StageHint");
+    if (!gameplay.behavior || !hint)
+        return;
+    auto& moments = make<SceneMoments>("SceneMoments");
+    moments.bind(gameplay);
+    moments.take_touches = [&moments, touches = Ref(gameplay.interactions)](bool on) {
+        constexpr int FIRST = 120;
+        if (touches && on)
+            touches->add_direct_handler(moments, FIRST);
+        else if (touches)
+            touches->remove_direct_handler(moments);
+    };
+    auto& staging = make<SceneStaging>("SceneStaging");
+    staging.bind(gameplay, *hint);
+    staging.camera = gameplay.interactions->camera;
+}
+
+void TalkHookup::on_request(const std::string& request) {
+    if (request == "companion_study" || request == "companion_relax")
+        gameplay_->request_companion(request.substr(std::string_view("companion_").size()), true);
+    else if (request == "companion_end")
+        gameplay_->end_companion("user");
+}
+
+// A long hour is remembered; after the first ones the crow wants to breathe with the player.
+void TalkHookup::focus_stopped(double elapsed_s) {
+    const Json& config = director_->content->config;
+    if (elapsed_s >= 60.0 * config["focus_long_min"].to_real(LONG_S / 60.0))
+        director_->runner->commit_ops({dialogue::change("today", {{"id", "focus_long"}})});
+    const Json& rest = config["rest_breathe"];
+    const std::string& scene = rest["scene"].to_text();
+    if (!director_->initiative_allows("rest_breathe") || !director_->content->is_available(scene) ||
+        gameplay_->session->view("events").contains("breath_learned") ||
+        elapsed_s < rest["min_elapsed_s"].to_real(MID_S) ||
+        director_->records()["visits"].to_real() > rest["max_visits"].to_real(3.0))
+        return;
+    director_->tap_scene = scene;
+    if (const std::string& pose = rest["pose"].to_text(); !pose.empty())
+        director_->perform(pose, "", "");
+}
+
+void TalkHookup::open_companion_menu() {
+    const CompanionSession* session = gameplay_->companion_session;
+    if (!session || session->mode().empty()) {
+        director_->open_chat();
+        return;
+    }
+    const double elapsed_s = session->context().elapsed_s;
+    director_->objects.set("companion", session->mode());
+    director_->objects.set("companion_time", elapsed_s >= LONG_S  ? "long"
+                                             : elapsed_s >= MID_S ? "mid"
+                                                                  : "short");
+    if (director_->is_busy())
+        return;
+    director_->objects.set("companion_menu", "open");
+    if (!director_->start_topic(MENU))
+        director_->objects.erase("companion_menu");
+}
+
+// Nothing has the player's hands.
+bool TalkHookup::user_free() const {
+    const auto* rig = gameplay_->world->find<CameraRig>("CameraRig");
+    const Inspection* inspection = gameplay_->inspection;
+    const WorldInteractions* touches = gameplay_->interactions;
+    const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
+    const bool elsewhere =
+        !rig || (rig->mode != CameraRig::Mode::ROOM && rig->mode != CameraRig::Mode::FOLLOW);
+    return !elsewhere &&
+           !(inspection && (inspection->window_mode() || !inspection->active_id.empty() ||
+                            inspection->placing())) &&
+           !(touches && ((touches->carry && touches->carry->active()) ||
+                         (touches->play && touches->play->active()))) &&
+           (!input || input->allows_world_input());
+}
+
+// Some murmurs belong to the window sill: until the crow is there, it is drawn to it.
+bool TalkHookup::crow_at(const std::string& place) const {
+    constexpr const char* SILL = "relax.sill";
+    constexpr float DRAWN_S = 30.0f;
+    const CrowBehavior* crow = gameplay_->behavior;
+    auto* stays = crow && crow->brain ? crow->brain->find<CrowTend>("CrowTend") : nullptr;
+    if (place != "sill")
+        return true;
+    if (!stays)
+        return false;
+    if (stays->station_id == SILL && stays->phase == CrowTend::Phase::STEP && !crow->is_moving())
+        return true;
+    if (!stays->active())
+        stays->suggest(SILL, DRAWN_S);
+    return false;
+}
+
+void TalkHookup::process(double) {
+    if (sparkle_told_ || !gameplay_->sparkles || !gameplay_->sparkles->fx ||
+        !gameplay_->session->view("events").contains("onboarding_done"))
+        return;
+    const SparkleFX& lights = *gameplay_->sparkles->fx;
+    if (lights.visible() && !lights.ids().empty())
+        sparkle_told_ = director_->first_sparkle_seen() ||
+                        gameplay_->session->view("dialogue")["seen_topics"].contains(
+                            director_->content->config["first_sparkle"].to_text());
+}

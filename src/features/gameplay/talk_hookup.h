@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+
+#include "features/companionship/companion_session.h"
+#include "platform/tree/node.h"
+
+class DialogueDirector;
+class Gameplay;
+
+// Joins the crow's talk to the features that stand once the room is complete: what the player
+// chose in a talk happens, and the talk knows what goes on.
+class TalkHookup final : public Node {
+public:
+    void bind(Gameplay& gameplay);
+
+    // Asks in the middle of a quiet hour whether to go on.
+    void open_companion_menu();
+
+protected:
+    void process(double dt) override;
+
+private:
+    void on_request(const std::string& request);
+    void focus_stopped(double elapsed_s);
+    [[nodiscard]] bool user_free() const;
+    [[nodiscard]] bool crow_at(const std::string& place) const;
+
+    Gameplay* gameplay_ = nullptr;
+    DialogueDirector* director_ = nullptr;
+    bool sparkle_told_ = false;
+};

@@ -1,0 +1,138 @@
+#include "features/talk_scenes/scene_moments.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_landing.h"
+#include "features/crow/crow_station_resolver.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay.h"
+#include "features/talk_scenes/dark_room.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "platform/space/camera.h"
+#include "platform/space/space_world.h"
+#include "room/lamp_switch.h"
+
+namespace {
+
+constexpr float EYE_TAP_PX = 70.0f;
+constexpr float DARKEN_S = 1.2f, BRIGHTEN_S = 1.0f;
+constexpr double DARK_AFTER_S = 1.3;
+constexpr float ASIDE_M[]{0.13f, -0.13f, 0.15f, -0.15f, 0.12f, -0.12f};
+constexpr const char* CUES[]{"dark_on", "eyes_move", "find_eyes", "dark_lamp"};
+
+LampSwitch* lamp_of(const Gameplay& gameplay) {
+    return gameplay.world->find<LampSwitch>("Lamp/Controller");
+}
+
+}  // namespace
+
+void SceneMoments::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    director_ = gameplay.director;
+    for (const char* cue : CUES) {
+        if (std::ranges::find(director_->supported_cues, cue) == director_->supported_cues.end())
+            director_->supported_cues.emplace_back(cue);
+    }
+    director_->cue_requested.connect(this, &SceneMoments::on_cue);
+    director_->topic_finished.connect(
+        this, [this](const std::string&, DialogueDirector::Status) { end_all(); });
+}
+
+void SceneMoments::on_cue(const std::string& cue) {
+    if (cue == "dark_on") {
+        darken();
+    } else if (cue == "eyes_move") {
+        move_eyes();
+    } else if (cue == "find_eyes") {
+        seeks_eyes_ = true;
+    } else if (cue == "dark_lamp") {
+        wants_lamp_ = true;
+    }
+}
+
+void SceneMoments::darken() {
+    if (dark_)
+        return;
+    LampSwitch* lamp = lamp_of(*gameplay_);
+    lamp_was_on_ = lamp && lamp->is_on;
+    if (lamp_was_on_)
+        lamp->toggle();
+    dark_ = &gameplay_->world->make<DarkRoom>("SceneDarkRoom");
+    dark_->enter(DARKEN_S);
+    after(DARK_AFTER_S, [this] { director_->report_scene_event("room_dark"); });
+    if (take_touches)
+        take_touches(true);
+}
+
+void SceneMoments::move_eyes() {
+    CrowBehavior& crow = *gameplay_->behavior;
+    const Vec3 here = crow.position();
+    const Vec3 side = crow.anchor->global_transform().basis.x.flat().normalized();
+    for (const float step : ASIDE_M) {
+        const Vec3 there = here + side * step;
+        if (!CrowLanding::clear(*gameplay_->world, crow,
+                                there + UP * StationResolver::FIT_LIFT_M) ||
+            crow.locomotion->choose_kind(here, there) == CrowLocomotion::Kind::NONE)
+            continue;
+        hops_ = true;
+        crow.move_to(there, CrowLocomotion::Kind::HOP);
+        return;
+    }
+    // Nowhere to go. The talk is only about to wait for it.
+    defer([this] { director_->report_scene_event("eyes_moved"); });
+}
+
+void SceneMoments::landed() {
+    CrowBehavior& crow = *gameplay_->behavior;
+    hops_ = false;
+    held_ = dark_ && crow.locomotion->begin_hold();
+    crow.animator->play_action("blink");
+    director_->report_scene_event("eyes_moved");
+}
+
+bool SceneMoments::tap(Vec2 point) {
+    const Camera* camera = SpaceWorld::of(*gameplay_->world).camera();
+    if (!seeks_eyes_ || !dark_ || !camera)
+        return false;
+    const std::vector<Vec2> eyes = dark_->eye_screen_points(*camera);
+    if (std::ranges::any_of(eyes, [&](Vec2 eye) { return distance(eye, point) <= EYE_TAP_PX; })) {
+        seeks_eyes_ = false;
+        director_->report_scene_event("eyes_found");
+    }
+    return true;
+}
+
+bool SceneMoments::drag_pointer(Vec2) {
+    return seeks_eyes_;
+}
+
+void SceneMoments::process(double) {
+    if (hops_ && !gameplay_->behavior->is_moving())
+        landed();
+    const LampSwitch* lamp = lamp_of(*gameplay_);
+    if (wants_lamp_ && dark_ &&
+        ((director_->is_busy() && !director_->waits_for("lamp_on")) || (lamp && lamp->is_on)))
+        brighten();
+}
+
+void SceneMoments::brighten() {
+    if (std::exchange(held_, false))
+        gameplay_->behavior->locomotion->end_hold(gameplay_->behavior->position());
+    seeks_eyes_ = wants_lamp_ = false;
+    if (take_touches)
+        take_touches(false);
+    if (!dark_)
+        return;
+    dark_->exit(BRIGHTEN_S);
+    dark_ = nullptr;
+    if (LampSwitch* lamp = lamp_of(*gameplay_); lamp && lamp->is_on != lamp_was_on_)
+        lamp->toggle();
+}
+
+void SceneMoments::end_all() {
+    hops_ = false;
+    if (dark_ || seeks_eyes_ || held_)
+        brighten();
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/tree/node.h"
+#include "room/touch.h"
+
+class DarkRoom;
+class DialogueDirector;
+class Gameplay;
+
+// Scenes in which the room takes part: it goes dark until only the crow's eyes are left, the eyes
+// move, the player finds them, and the lamp ends it. However a talk ends, light and crow are as
+// they were.
+class SceneMoments final : public Node, public DirectHandler {
+public:
+    void bind(Gameplay& gameplay);
+    // Touches in the room come here first.
+    std::function<void(bool on)> take_touches;
+
+    bool tap(Vec2 point) override;
+    bool drag_pointer(Vec2 point) override;  // in the dark a finger only searches
+
+    [[nodiscard]] bool dark() const { return static_cast<bool>(dark_); }
+
+protected:
+    void process(double dt) override;
+
+private:
+    void on_cue(const std::string& cue);
+    void darken();
+    void move_eyes();
+    void landed();
+    void brighten();
+    void end_all();
+
+    Gameplay* gameplay_ = nullptr;
+    DialogueDirector* director_ = nullptr;
+    Ref<DarkRoom> dark_;
+    bool lamp_was_on_ = false;
+    bool seeks_eyes_ = false, wants_lamp_ = false;
+    bool hops_ = false, held_ = false;
+};

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/base/vec.h"
+#include "platform/tree/node.h"
+#include "room/touch.h"
+
+class CrowBehavior;
+class DialogueDirector;
+class Gameplay;
+class StageHint;
+
+// Where a talk is held: takes the crow there before it begins, lets it go, look and turn while it
+// speaks, and does what the player chose in the end. A talk never waits for long: what cannot be
+// reached is told from where the crow is.
+class SceneStaging final : public Node {
+public:
+    void bind(Gameplay& gameplay, StageHint& hint);
+    Ref<CrowCamera> camera;
+
+    // Places: "you" on the desk before the player, "sill", or the id of a thing.
+    [[nodiscard]] bool at_place(std::string_view place) const;
+    bool go_beside(std::string_view place);  // false: it stays where it is
+    [[nodiscard]] bool on_its_way() const { return !legs_.empty() || !go_next_.empty(); }
+
+protected:
+    void process(double dt) override;
+
+private:
+    struct Spot {
+        Vec3 stand = Vec3::none(), look = Vec3::none();
+    };
+    [[nodiscard]] Spot spot_of(std::string_view place) const;
+    void on_cue(const std::string& cue);
+    void look(std::string_view at);
+    bool place_gate(const std::string& topic);
+    void begin_pending();
+    void walk(double dt);
+    bool face_you();
+    void stop_walking();
+
+    void on_request(const std::string& request);
+    void stay(double dt);
+    void hook_now();
+    void show_back_and_hook();
+    void start_tour();
+    void tour(double dt);
+
+    Gameplay* gameplay_ = nullptr;
+    DialogueDirector* director_ = nullptr;
+    CrowBehavior* crow_ = nullptr;
+    StageHint* hint_ = nullptr;
+
+    std::vector<Vec3> legs_;
+    std::string go_next_;     // once the crow stands still
+    double face_left_ = 0.0;  // seconds that it may still turn to the player
+    std::string pending_, arrived_for_;
+    bool pending_trial_ = false;
+    double pending_s_ = 0.0;
+
+    std::vector<std::string> stay_;  // stations, the best first
+    double stay_left_ = 0.0;
+    bool hook_due_ = false;
+    std::string hook_pose_;
+    bool touring_ = false;
+    double toured_s_ = 0.0;
+};

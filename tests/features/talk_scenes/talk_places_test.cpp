@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+
+#include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/gameplay/gameplay.h"
+#include "features/talk_scenes/scene_moments.h"
+#include "features/talk_scenes/scene_staging.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "platform/device/arguments.h"
+#include "platform/device/clock.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+#include "platform/tree/scene_tree.h"
+#include "room/lamp_switch.h"
+#include "scenes/main_scene.h"
+
+namespace {
+
+// The real room, with a crow that the player knows.
+class TalkPlaces : public testing::Test {
+protected:
+    void SetUp() override {
+        Arguments alone = given;  // nobody arrives
+        alone.tool_run = true;
+        set_arguments(alone);
+        Clock::start({.by_frames = true});
+        Files().remove_all(user_path("profiles"));
+        tree.resize({900, 1950}, {900, 1950});
+        room = &tree.root().add(make_main_scene());
+        gameplay = room->find<Gameplay>("Gameplay");
+        run(0.1);
+        director = gameplay->director;
+        gameplay->behavior->brain->enabled = false;
+        staging = gameplay->first_below<SceneStaging>();
+        ASSERT_TRUE(staging);
+    }
+    void TearDown() override { set_arguments(given); }
+    void run(double seconds) {
+        for (double passed = 0.0; passed < seconds; passed += 1.0 / 30) {
+            Clock::advance(1.0 / 30);
+            tree.frame(1.0 / 30);
+        }
+    }
+    // Until the talk has begun; its place, seconds later.
+    double begin(const std::string& topic) {
+        EXPECT_TRUE(director->start_topic(topic)) << topic;
+        for (double passed = 0.0; passed < 30.0; passed += 0.1) {
+            if (director->current_topic() == topic)
+                return passed;
+            run(0.1);
+        }
+        ADD_FAILURE() << topic << " never began";
+        return 30.0;
+    }
+
+    const Arguments given = arguments();
+    SceneTree tree;
+    Node* room = nullptr;
+    Gameplay* gameplay = nullptr;
+    WorldDialogueAdapter* director = nullptr;
+    SceneStaging* staging = nullptr;
+};
+
+}  // namespace
+
+TEST_F(TalkPlaces, AStoryBeginsWhereItBelongs) {
+    for (const char* place : {"sill", "tin", "peanut", "you"}) {
+        SCOPED_TRACE(place);
+        const std::string topic = std::string("story_") + place;
+        Json story = Json::parse(R"({"nodes": [{"id": "a", "type": "say", "text": {"zh": "嘎"}},
+                                               {"id": "end", "type": "end"}]})")
+                         .value;
+        story.set("place", place);
+        director->content->topics.set(topic, story);
+        EXPECT_LT(begin(topic), 15.0);
+        EXPECT_TRUE(staging->at_place(place));
+        EXPECT_EQ(director->place_pending, "");
+        director->close();
+        run(1.0);
+    }
+}
+
+TEST_F(TalkPlaces, APlaceThatIsNotThereHoldsNothingUp) {
+    director->content->topics.set(
+        "lost", Json::parse(R"({"place": "moon", "nodes": [{"id": "end", "type": "end"},
+                                {"id": "a", "type": "say", "text": {"zh": "嘎"}}], "start": "a"})")
+                    .value);
+    EXPECT_TRUE(director->start_topic("lost"));
+    EXPECT_EQ(director->current_topic(), "lost");
+}
+
+TEST_F(TalkPlaces, ADarkSceneThatIsBrokenOffLeavesTheLightAsItWas) {
+    auto* lamp = room->find<LampSwitch>("Lamp/Controller");
+    auto* moments = gameplay->first_below<SceneMoments>();
+    for (const bool lit : {true, false}) {
+        if (lamp->is_on != lit)
+            lamp->toggle();
+        director->content->topics.set(
+            "dark", Json::parse(R"({"nodes": [{"id": "w", "type": "wait", "event": "room_dark",
+                                               "cue": "dark_on"},
+                                    {"id": "m", "type": "wait", "event": "eyes_moved",
+                                     "cue": "eyes_move"},
+                                    {"id": "f", "type": "wait", "event": "eyes_found",
+                                     "cue": "find_eyes"}, {"id": "end", "type": "end"}]})")
+                        .value);
+        ASSERT_TRUE(director->start_topic("dark"));
+        run(6.0);
+        EXPECT_TRUE(director->waits_for("eyes_found"));
+        EXPECT_TRUE(moments->dark() && !lamp->is_on);
+        director->close();
+        run(2.0);
+        EXPECT_FALSE(moments->dark());
+        EXPECT_EQ(lamp->is_on, lit);
+        EXPECT_FALSE(gameplay->behavior->is_moving()) << "the crow is free again";
+    }
+}
