@@ -268,6 +268,7 @@ GpuMaterial& SceneList::gpu(const MaterialRef& wanted) {
     if (!found) {
         found = std::make_unique<GpuMaterial>();
         found->material = material;
+        found->number = ++last_material_;
         refresh(*found);
     }
     return *found;
@@ -341,7 +342,8 @@ void SceneList::list_draws() {
     std::ranges::sort(solid_, {}, [](const Draw& d) {
         // Walls come last: most of them is hidden by then.
         const bool wide = d.thing->bounds.size().length() > WIDE_M;
-        return std::tuple(d.thing->far, wide, d.program, d.material, d.array, d.first);
+        // By number, not by address: equal runs draw in equal order.
+        return std::tuple(d.thing->far, wide, d.program->gl, d.material->number, d.array, d.first);
     });
 }
 

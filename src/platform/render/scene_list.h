@@ -14,6 +14,7 @@
 // A material as the GPU wants it.
 struct GpuMaterial {
     MaterialRef material;
+    int number = 0;  // in the order in which they came
     const ProgramSource* source = nullptr;
     DrawState state;
     MaterialRef next;
@@ -139,6 +140,7 @@ private:
     std::vector<std::unique_ptr<Thing>> things_;
     std::unordered_map<const Visual*, Thing*> by_visual_;
     std::unordered_map<std::uint64_t, std::unique_ptr<GpuMaterial>> materials_;
+    int last_material_ = 0;
     struct Bones {
         std::weak_ptr<const BonePalette> palette;
         GlBuffer buffer;
