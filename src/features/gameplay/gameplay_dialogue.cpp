@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
@@ -17,6 +18,7 @@
 #include "features/talk_scenes/stage_hint.h"
 #include "features/talk_scenes/talk_activity.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
@@ -86,11 +88,12 @@ void let_sparkle_come(FirstSparkle& first, DialogueDirector& director, Gameplay&
             sparkles->landed.connect(
                 &director, [&director] { director.report_scene_event("sparkle_collected"); });
         }
-        const Vec3 crow = gameplay.behavior->position();
-        const Vec3 to_window =
-            gameplay.planter ? (gameplay.planter->global_position() - crow).flat() : Vec3{1, 0, 0};
-        const Vec3 aside{std::copysign(ASIDE_M, to_window.x), 0.0f, 0.0f};
-        return sparkles->sparkle_now(crow + aside);
+        // Where the player will look while the talk waits: at the desk, or still at the crow.
+        const CrowCamera* camera = gameplay.interactions->camera.get();
+        const CrowSpot* home = gameplay.behavior->spots->get_spot("desk.home");
+        const Vec3 near = home && !(camera && camera->following()) ? home->global_position()
+                                                                   : gameplay.behavior->position();
+        return sparkles->sparkle_now(near + Vec3{ASIDE_M, 0.0f, 0.0f});
     };
     first.look = [&gameplay](Vec3 place) { gameplay.animator->look_at(place); };
 }

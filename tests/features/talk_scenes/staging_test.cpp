@@ -140,7 +140,7 @@ TEST_F(TalkStaging, TheFirstSparkleIsPointedOut) {
     first.look = [&](Vec3 place) { seen = place; };
     topic("spark", R"({"id": "w", "type": "wait", "event": "sparkle_collected",
                        "cue": "sparkle_now"},)");
-    run(1.0f);
+    run(2.0f);
     EXPECT_EQ(seen, Vec3(1, 2, 3));
     EXPECT_TRUE(hint.shown());
     director->report_scene_event("sparkle_collected");
