@@ -32,6 +32,7 @@
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/sparkle/stone_counter.h"
+#include "features/talk_scenes/dialogue_dev.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/view_taps.h"
 #include "features/touch/world_interactions.h"
@@ -162,6 +163,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"Activities", join_activities},
     {"Activities", join_gameplay<Activities>},
     {"TalkHookup", join_gameplay<TalkHookup>},
+    {"DialogueDev", join_gameplay<DialogueDev>},
     {"UsageHooks", join_usage},
     {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},
 };

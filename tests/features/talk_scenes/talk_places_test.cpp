@@ -4,6 +4,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/gameplay/gameplay.h"
+#include "features/talk_scenes/dialogue_dev.h"
 #include "features/talk_scenes/scene_moments.h"
 #include "features/talk_scenes/scene_staging.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
@@ -114,4 +115,30 @@ TEST_F(TalkPlaces, ADarkSceneThatIsBrokenOffLeavesTheLightAsItWas) {
         EXPECT_EQ(lamp->is_on, lit);
         EXPECT_FALSE(gameplay->behavior->is_moving()) << "the crow is free again";
     }
+}
+
+TEST_F(TalkPlaces, DevelopersPlayAChainOfTalksAndSaveNothing) {
+    auto& dev = *gameplay->first_below<DialogueDev>();
+    EXPECT_FALSE(dev.playable({"", {"bark:no such pool"}}));
+    EXPECT_GT(dev.entries().size(), 500u);
+    const auto groups = dev.flows();
+    const DialogueDev::Flow& greeting = groups[0].flows[11];  // murmured first, then told
+    ASSERT_TRUE(dev.playable(greeting) && greeting.parts.size() == 2);
+    const Json before = gameplay->session->snapshot();
+    std::vector<std::string> told;
+    director->topic_finished.connect(
+        [&](const std::string& topic, DialogueDirector::Status) { told.push_back(topic); });
+    EXPECT_TRUE(dev.play_flow(greeting));
+    for (int i = 0; i < 600 && told.size() < 2; ++i) {
+        run(0.2);
+        const Json& now = director->runner->current;
+        if (now["type"] == "choice")
+            director->runner->choose(now["options"][0]["id"].to_text());
+        else if (now["type"] == "input")
+            director->runner->submit_input("豆");
+        else
+            director->runner->advance();
+    }
+    EXPECT_EQ(told, greeting.parts);
+    EXPECT_EQ(gameplay->session->view("dialogue"), before["dialogue"]);
 }
