@@ -16,6 +16,7 @@ namespace {
 
 constexpr std::string_view BARK = "bark:";
 constexpr std::size_t LABEL_LETTERS = 18;
+constexpr std::size_t WIDE = 20, HALF = 9;
 constexpr float LIST_HEIGHT = 520.0f;
 
 std::string first_line(const Json& topic) {
@@ -24,6 +25,12 @@ std::string first_line(const Json& topic) {
             return node["text"]["zh"].to_text();
     }
     return {};
+}
+
+// What fits on the panel; its buttons do not break their text.
+std::string shortened(const std::string& text, std::size_t letters) {
+    return code_point_count(text) <= letters ? text
+                                             : std::string(first_code_points(text, letters)) + "…";
 }
 
 // Items that play the topic which their label ends with.
@@ -188,10 +195,13 @@ bool DialogueDev::play_next() {
 
 void DialogueDev::build(Column& page) {
     const auto choice = [&page](const char* text, bool on, std::function<void(bool)> set) {
-        auto& button = page.make<Button>("Choice", text);
+        const std::string whole = text;
+        const std::size_t more = whole.find("（");
+        auto& button = page.make<Button>("Choice", shortened(whole.substr(0, more), WIDE));
         button.set_toggle(true);
         button.set_on(on);
         button.toggled.connect(std::move(set));
+        page.make<Label>("Meaning", whole.substr(more)).set_wrap(true);
     };
     DeviceSettings& settings = DeviceSettings::shared();
     choice("试播不存档（关掉＝真的写进存档）", trial, [this](bool on) { trial = on; });
@@ -219,19 +229,21 @@ void DialogueDev::build(Column& page) {
 }
 
 void DialogueDev::build_flows(Column& page) {
-    page.make<Label>("Title", "对话测试：点一下从头演这一段，不看条件和冷却，不写进存档");
+    page.make<Label>("Title", "对话测试：点一下从头演这一段，不看条件和冷却，不写进存档")
+        .set_wrap(true);
     for (const FlowGroup& group : flows()) {
-        auto& header = page.make<Button>("Group", "▸ " + group.title);
+        auto& header = page.make<Button>("Group", "＋ " + shortened(group.title, WIDE - 2));
         auto& items = page.make<Grid>("Items");
         items.set_gaps({Tokens::pt(*this, 6), Tokens::pt(*this, 6)});
         items.set_visible(false);
-        header.pressed.connect([&header, &items, title = group.title] {
+        header.pressed.connect([&header, &items, title = shortened(group.title, WIDE - 2)] {
             items.set_visible(!items.visible());
-            header.set_text((items.visible() ? "▾ " : "▸ ") + title);
+            header.set_text((items.visible() ? "－ " : "＋ ") + title);
         });
         for (const Flow& flow : group.flows) {
             const bool there = playable(flow);
-            auto& button = items.make<Button>("Flow", flow.label + (there ? "" : "（没有）"));
+            auto& button = items.make<Button>(
+                "Flow", shortened(flow.label, there ? HALF : HALF - 4) + (there ? "" : "（没有）"));
             button.set_disabled(!there);
             button.pressed.connect(this, [this, flow] { play_flow(flow); });
         }
@@ -243,7 +255,7 @@ void DialogueDev::refill(Control& list, const std::string& filter) {
     for (const Entry& entry : entries()) {
         if (entry.label.find(filter) == std::string::npos)
             continue;
-        auto& button = list.make<Button>("Entry", entry.label);
+        auto& button = list.make<Button>("Entry", shortened(entry.label, WIDE + 6));
         button.pressed.connect(this, [this, entry] { play(entry); });
     }
 }
