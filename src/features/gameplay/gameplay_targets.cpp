@@ -27,6 +27,10 @@ void Gameplay::join_room_things() {
     tin = world->find<TinBox>("TinBox");
     if (!inspection)
         return;
+    inspection->target_activated.connect(this, [this](const std::string& id, bool user_tap) {
+        if (user_tap)
+            director->on_object(id);  // for some the crow has a word
+    });
     inspection->answer_for("tin", *this, {.tapped = [this] { open_tin(); }});
     inspection->answer_for("lamp", *this, {.tapped = [this] { lamp_switched(); }});
     if (behavior)
@@ -49,14 +53,12 @@ bool Gameplay::open_closeup(const std::string& id) {
     return true;
 }
 
-// The crow may have something to say about that.
 void Gameplay::lamp_switched() {
     const auto* lamp = world->find<LampSwitch>("Lamp/Controller");
     const bool on = lamp && lamp->is_on;
     director->objects.set("lamp", on ? "on" : "off");
     if (on)
         director->report_scene_event("lamp_on");
-    director->on_object("lamp");
 }
 
 // A story may wait for the player to look inside.

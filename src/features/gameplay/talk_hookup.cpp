@@ -75,9 +75,14 @@ void TalkHookup::bind(Gameplay& gameplay) {
 }
 
 void TalkHookup::on_request(const std::string& request) {
-    if (request == "companion_study" || request == "companion_relax")
-        gameplay_->request_companion(request.substr(std::string_view("companion_").size()), true);
-    else if (request == "companion_end")
+    if (request == "companion_study" || request == "companion_relax") {
+        const std::string mode = request.substr(std::string_view("companion_").size());
+        // Chosen from the menu it would begin without a word.
+        if (director_->runner->topic_id == "chat_hub")
+            gameplay_->companion_from_star(mode);
+        else
+            gameplay_->request_companion(mode, true);
+    } else if (request == "companion_end")
         gameplay_->end_companion("user");
 }
 
