@@ -153,11 +153,27 @@ void DarkRoom::leaving() {
     environment_ = nullptr;
 }
 
+namespace {
+
+// Where the bones have taken it: the box of a mesh never follows them.
+Vec3 middle_now(const MeshNode& node) {
+    Vec3 middle = node.local_bounds().center();
+    if (node.bones() && node.mesh() && !node.mesh()->surfaces.empty()) {
+        const Surface& surface = node.mesh()->surfaces[0];
+        const std::vector<Transform>& joints = node.bones()->joints;
+        if (!surface.joints.empty() && surface.joints[0][0] < joints.size())
+            middle = joints[surface.joints[0][0]] * middle;
+    }
+    return node.to_global(middle);
+}
+
+}  // namespace
+
 std::vector<Vec2> DarkRoom::eye_screen_points(const Camera& camera) const {
     std::vector<Vec2> points;
     for (const Ref<MeshNode>& eye : eyes_)
         if (eye)
-            if (const Vec3 middle = eye->global_bounds().center(); !camera.behind(middle))
+            if (const Vec3 middle = middle_now(*eye); !camera.behind(middle))
                 points.push_back(camera.project(middle));
     return points;
 }

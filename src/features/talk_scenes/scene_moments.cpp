@@ -86,8 +86,7 @@ void SceneMoments::move_eyes() {
 
 void SceneMoments::landed() {
     CrowBehavior& crow = *gameplay_->behavior;
-    hops_ = false;
-    held_ = dark_ && crow.locomotion->begin_hold();
+    hops_ = false;  // it stays there: while it talks it has no life of its own
     crow.animator->play_action("blink");
     director_->report_scene_event("eyes_moved");
 }
@@ -118,8 +117,6 @@ void SceneMoments::process(double) {
 }
 
 void SceneMoments::brighten() {
-    if (std::exchange(held_, false))
-        gameplay_->behavior->locomotion->end_hold(gameplay_->behavior->position());
     seeks_eyes_ = wants_lamp_ = false;
     if (take_touches)
         take_touches(false);
@@ -133,6 +130,6 @@ void SceneMoments::brighten() {
 
 void SceneMoments::end_all() {
     hops_ = false;
-    if (dark_ || seeks_eyes_ || held_)
+    if (dark_ || seeks_eyes_)
         brighten();
 }

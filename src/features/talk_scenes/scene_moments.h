@@ -39,5 +39,5 @@ private:
     Ref<DarkRoom> dark_;
     bool lamp_was_on_ = false;
     bool seeks_eyes_ = false, wants_lamp_ = false;
-    bool hops_ = false, held_ = false;
+    bool hops_ = false;
 };

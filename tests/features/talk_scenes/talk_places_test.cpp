@@ -4,14 +4,18 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/gameplay/gameplay.h"
+#include "features/talk_scenes/dark_room.h"
 #include "features/talk_scenes/dialogue_dev.h"
 #include "features/talk_scenes/scene_moments.h"
 #include "features/talk_scenes/scene_staging.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/space/camera.h"
+#include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/lamp_switch.h"
 #include "scenes/main_scene.h"
@@ -103,14 +107,23 @@ TEST_F(TalkPlaces, ADarkSceneThatIsBrokenOffLeavesTheLightAsItWas) {
                                     {"id": "m", "type": "wait", "event": "eyes_moved",
                                      "cue": "eyes_move"},
                                     {"id": "f", "type": "wait", "event": "eyes_found",
-                                     "cue": "find_eyes"}, {"id": "end", "type": "end"}]})")
+                                     "cue": "find_eyes"},
+                                    {"id": "s", "type": "say", "text": {"zh": "这儿"}}, {"id": "end", "type": "end"}]})")
                         .value);
         ASSERT_TRUE(director->start_topic("dark"));
         run(6.0);
         EXPECT_TRUE(director->waits_for("eyes_found"));
         EXPECT_TRUE(moments->dark() && !lamp->is_on);
+        const Camera& camera = *SpaceWorld::main(tree).camera();
+        const auto eyes = room->find<DarkRoom>("SceneDarkRoom")->eye_screen_points(camera);
+        ASSERT_FALSE(eyes.empty());
+        EXPECT_TRUE(gameplay->interactions->handle_tap(eyes[0] + Vec2{0, 90}));
+        EXPECT_TRUE(director->waits_for("eyes_found"));
+        if (lit)
+            gameplay->interactions->handle_tap(eyes[0] + Vec2{0, 60});
+        EXPECT_NE(director->waits_for("eyes_found"), lit);
         director->close();
-        run(2.0);
+        run(5.0);
         EXPECT_FALSE(moments->dark());
         EXPECT_EQ(lamp->is_on, lit);
         EXPECT_FALSE(gameplay->behavior->is_moving()) << "the crow is free again";
