@@ -61,7 +61,7 @@ TEST_F(CrowCameraTest, FliesOutOnlyThroughAnOpenWindow) {
             free.push(1.05f);
         return free.pose(0.016f, true).eye;
     };
-    for (Node* other : tree.group("mossglade_window"))
+    for (Node* other : tree->group("mossglade_window"))
         other->leave_group("mossglade_window");
     sash.join_group("mossglade_window");
     EXPECT_GT(fly({0.3f, 1.8f, 0.5f}, {0, 0, -1}).z, -0.82f);
