@@ -22,6 +22,7 @@ using Tokens::pt;
 
 void PlantCare::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
+    join_group(HarvestSignals::GROUP);
     gameplay.interactions->add_direct_handler(*this);
     gameplay.interactions->harvest = this;
     if (gameplay.inspection)
@@ -68,6 +69,19 @@ void PlantCare::pull() {
         return;
     device().vibrate(20, 0.4f);
     show_peanuts(harvest.peanuts_earned, gameplay_->planter->to_global({0.0f, 0.2f, 0.0f}));
+    pulled.emit(gameplay_->planter->global_position());
+    start(let_pods_fly());
+}
+
+Sequence PlantCare::let_pods_fly() {
+    constexpr int PODS = 9;  // three plants with three each
+    co_await seconds(0.2);
+    for (int pod = 0; pod < PODS; ++pod) {
+        pod_flown.emit(pod);
+        co_await seconds(0.06);
+    }
+    co_await seconds(0.3);
+    finished.emit();
 }
 
 bool PlantCare::tap(Vec2 point) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/tree/node.h"
+#include "features/garden/garden_signals.h"
 #include "room/thing_answers.h"
 #include "room/touch.h"
 
@@ -8,7 +9,11 @@ class Gameplay;
 
 // What the player does for the peanut plant: a button waters it when it is looked at closely, and a
 // touch pulls it when it is ripe.
-class PlantCare final : public Node, public CloseUpTool, public HarvestPull, public DirectHandler {
+class PlantCare final : public Node,
+                        public CloseUpTool,
+                        public HarvestPull,
+                        public DirectHandler,
+                        public HarvestSignals {
 public:
     static constexpr const char* TARGET = "peanut";
 
@@ -29,6 +34,7 @@ public:
 
 private:
     void show_peanuts(int amount, Vec3 from);
+    Sequence let_pods_fly();
 
     Gameplay* gameplay_ = nullptr;
     bool watering_ = false;  // the drop is on its way

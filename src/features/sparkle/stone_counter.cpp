@@ -4,7 +4,9 @@
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/sparkle_integration.h"
+#include "features/sparkle/stone_sounds.h"
 #include "features/ui/world_ui.h"
+#include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "ui/stone_widget.h"
@@ -31,6 +33,12 @@ void StoneCounter::bind(Gameplay& gameplay) {
     });
     gameplay.session->state_changed.connect(this, [this](const auto&) { refresh(); });
     gameplay.unformed_changed.connect(this, [this](int) { refresh(); });
+    const auto sound = [this](auto call) {
+        return [this, call](auto...) { tree()->tell<StoneSounds>("stone_audio", call); };
+    };
+    widget->received.connect(this, sound([](StoneSounds& stones) { stones.on_received(1); }));
+    widget->became_full.connect(this, sound([](StoneSounds& stones) { stones.on_full(); }));
+    widget->condensed.connect(this, sound([](StoneSounds& stones) { stones.on_condense(); }));
     widget->form_requested.connect(this, [this] { start(forming_, form_waiting()); });
     refresh();
 }
