@@ -15,7 +15,8 @@
 namespace {
 
 constexpr float NEAR_M[]{0.16f, 0.22f, 0.28f};
-constexpr float AGAIN = 0.3f;  // how likely a mood follows itself
+constexpr float AGAIN = 0.3f;       // how likely a mood follows itself
+constexpr float AHEAD_DEG = 25.0f;  // no further off it need not turn to listen
 constexpr float LONGEST_STEP_S = 0.1f;
 
 struct Style {
@@ -103,6 +104,10 @@ void CrowMusicReaction::let_go(Phase then) {
     left_s_ = draw(tuning_.notice_s) + (then == Phase::WAITING ? tuning_.retry_s : 0.0f);
 }
 
+float CrowMusicReaction::yaw() const {
+    return crow_->anchor->rotation().y;
+}
+
 bool CrowMusicReaction::in_own_clip() const {
     const std::string& clip = animator_->current();
     return clip == "music_listen" || clip.starts_with("dance");
@@ -171,6 +176,8 @@ float CrowMusicReaction::bearing() const {
 void CrowMusicReaction::enjoy(float dt) {
     if (crow_->is_moving())
         return;
+    if (!std::exchange(begun_, true))
+        begin_mood();
     if (mood_ == Mood::DANCE) {
         if (dance_.empty() || last_style_ != source_->style_id())
             begin_dance();
@@ -207,6 +214,15 @@ void CrowMusicReaction::next_mood() {
     while (pick + 1 < weights.size() && (roll -= weights[pick]) > 0.0f)
         ++pick;
     mood_ = static_cast<Mood>(pick);
+    begun_ = false;
+    // It listens to the music, and dances for whoever looks on.
+    if (mood_ == Mood::LISTEN && std::abs(wrap_angle(bearing() - yaw())) > radians(AHEAD_DEG))
+        crow_->locomotion->hop_turn_to(bearing());
+    else if (mood_ == Mood::DANCE)
+        crow_->present_to(crow_->viewer());
+}
+
+void CrowMusicReaction::begin_mood() {
     switch (mood_) {
         case Mood::LISTEN:
             left_s_ = draw(tuning_.listen_s);
@@ -217,7 +233,6 @@ void CrowMusicReaction::next_mood() {
             dance_.clear();
             if (!in_own_clip())
                 animator_->play("music_listen");  // until the bar begins
-            begin_dance();
             break;
         case Mood::HOP_ROUND:
             left_s_ = 0.3f;

@@ -51,6 +51,7 @@ private:
     void turn();
     void enjoy(float dt);
     void next_mood();
+    void begin_mood();
     void hop_round();
     void begin_dance();
     void keep_time();
@@ -59,6 +60,7 @@ private:
 
     [[nodiscard]] std::optional<Vec3> spot_near(const MusicSource& source) const;
     [[nodiscard]] float bearing() const;  // from the crow to the music
+    [[nodiscard]] float yaw() const;
     [[nodiscard]] bool in_own_clip() const;
     float draw(CrowMusicTuning::Range range) { return random_.range(range.least, range.most); }
 
@@ -71,6 +73,7 @@ private:
     Phase phase_ = Phase::OFF;
     Mood mood_ = Mood::LISTEN;
     float left_s_ = 0.0f;  // of the wait, later of the mood
+    bool begun_ = false;   // the mood, once the crow has turned for it
     bool leads_ = false;
     std::string dance_;       // the clip; "" before its first beat
     std::string last_style_;  // so that a change of records changes the dance
