@@ -6,6 +6,10 @@
 #include "features/entry/entry_flow.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/peanut_planter.h"
+#include "features/play/music_box.h"
+#include "features/play/snow_globe.h"
+#include "features/play/spinning_top.h"
+#include "features/play/water_dish.h"
 #include "features/record_player/record_player.h"
 #include "features/room_set/tin_box.h"
 #include "features/window/curtain_wind.h"
@@ -73,6 +77,10 @@ std::unique_ptr<Node> make_main_scene() {
     furnish(*world, room,
             {{"PeanutPlanter", [] { return std::make_unique<PeanutPlanter>(); }},
              {"TinBox", [] { return std::make_unique<TinBox>(); }},
+             {"water_dish", [] { return std::make_unique<WaterDish>(); }},
+             {"snow_globe", [] { return std::make_unique<SnowGlobe>(); }},
+             {"spinning_top", [] { return std::make_unique<SpinningTop>(); }},
+             {"music_box", [] { return std::make_unique<MusicBox>(); }},
              {RecordPlayer::NODE, [] { return std::make_unique<RecordPlayer>(); }},
              {SoftCushion::ID, [] { return std::make_unique<SoftCushion>(); }}});
     world->add(std::make_unique<RoomSolids>());

@@ -17,6 +17,11 @@ bool EffectSounds::play(const Sound& sound, float gain, float semitones) {
     return voices_ && voices_->play(sound, gain * level(), semitones);
 }
 
+void EffectSounds::silence() {
+    if (voices_)
+        voices_->stop();
+}
+
 SoundPlayer& EffectSounds::make_loop(std::string_view group) {
     auto& loop = make<SoundPlayer>(group);
     loop.set_sound(sounds.take(group).looping());

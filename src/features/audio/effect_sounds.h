@@ -27,6 +27,7 @@ protected:
     bool play(std::string_view group, float gain, float semitones = 0.0f) {
         return play(sounds.draw(group, random), gain, semitones);
     }
+    void silence();  // whatever still rings
     float around(float semitones) { return random.range(-semitones, semitones); }
 
     // A player of its own for a sound that goes on and on.

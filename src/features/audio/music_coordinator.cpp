@@ -67,6 +67,12 @@ void MusicCoordinator::retire_record() {
         record_->set_music_selected(false);
 }
 
+void MusicCoordinator::retire_others() {
+    retire_record();
+    if (companion_ && companion_->has_music())
+        companion_->stop_at_once();
+}
+
 void MusicCoordinator::process(double dt) {
     if (!gameplay_)
         return;

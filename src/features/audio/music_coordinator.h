@@ -21,6 +21,8 @@ public:
     void release(std::string_view source);
     // The record makes way: it runs down and is heard doing so, and only then falls silent.
     void retire_record();
+    // For the music box, which takes the music by itself: the record and the companion make way.
+    void retire_others();
 
     // Who owns the music: a source's name, "music_box" or nothing. The music box writes it itself.
     std::string selected;

@@ -11,6 +11,7 @@ enum class CrowWish {
     ANSWER_TOUCH,  // a clip that answers a tap
     WATCH,         // look at something that happens in the room, for a moment
     MUSIC,         // listen and dance
+    PLAY,          // with a toy, or watch one
 };
 
 enum class CrowNow : unsigned {
@@ -61,5 +62,7 @@ struct CrowRules {
                               IN_NEST | FOCUS_BEGINS | TALKS | AWAY},
         {CrowWish::MUSIC, SLEEPS | RISES | PETTED | CARRIED | STAGED | WATCHES | FOCUS | TALKS |
                               PLACING | COVERED | AWAY},
+        {CrowWish::PLAY, SLEEPS | RISES | PETTED | CARRIED | STAGED | WATCHES | FOCUS | TALKS |
+                             PLACING | COVERED | AWAY},
     };
 };

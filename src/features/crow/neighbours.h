@@ -37,7 +37,7 @@ public:
 class CrowToy {
 public:
     virtual ~CrowToy() = default;
-    virtual void crow_use() = 0;
+    virtual bool crow_use() = 0;  // false: it had no effect
 };
 
 // `CrowTend`, below the brain: the crow at its places of work and rest.

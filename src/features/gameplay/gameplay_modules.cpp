@@ -11,6 +11,7 @@
 #include "features/audio/harvest_audio.h"
 #include "features/audio/music_coordinator.h"
 #include "features/audio/room_sfx_audio.h"
+#include "features/audio/toy_audio.h"
 #include "features/audio/watering_audio.h"
 #include "features/companionship/companion_audio.h"
 #include "features/companionship/companion_session.h"
@@ -23,6 +24,7 @@
 #include "features/gameplay/talk_hookup.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/plant_care.h"
+#include "features/play/play_toys.h"
 #include "features/record_player/crow_music_reaction.h"
 #include "features/record_player/record_player.h"
 #include "features/record_player/record_songs.h"
@@ -158,9 +160,11 @@ constexpr GameplayModule LATE_MODULES[]{
     {"RecordPlayer", join_record_player},
     {"CompanionAudio", join_gameplay<CompanionAudio, &Gameplay::companion_audio>},
     {"CompanionSession", join_gameplay<CompanionSession, &Gameplay::companion_session>},
+    {PlayToys::NODE, join_gameplay<PlayToys>},
     {"CrowMusicReaction", join_gameplay<CrowMusicReaction>},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
     {"Activities", join_activities},
+    {"ToyAudio", join_gameplay<ToyAudio>},
     {"Activities", join_gameplay<Activities>},
     {"TalkHookup", join_gameplay<TalkHookup>},
     {"DialogueDev", join_gameplay<DialogueDev>},

@@ -14,6 +14,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/beanbag.h"
+#include "features/play/play_toy.h"
 #include "platform/base/log.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
@@ -108,8 +109,9 @@ TEST_F(CrowLife, LivesHalfAnHourWithoutASlip) {
         body.min.y = at.y + 0.06f;
         for (const RoomSolids::Solid& solid : solids->solids()) {
             const Node* thing = solids->things()[solid.thing].get();
-            if (thing->name() == "cushion_nest_01" || thing->name() == "beanbag_01")
-                continue;  // soft
+            if (thing->name() == "cushion_nest_01" || thing->name() == "beanbag_01" ||
+                as<const PlayToy>(thing))
+                continue;  // soft, or touched in play
             ASSERT_FALSE(solid.box.overlaps(body))
                 << "inside " << solids->things()[solid.thing]->name() << " at " << frame / 10.0
                 << " s";

@@ -1,0 +1,646 @@
+#include "features/play/toy_watcher.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay.h"
+#include "features/play/play_toys.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+
+namespace {
+
+constexpr std::string_view NOT_MINE[]{"cushion"};  // what it never minds
+
+// What the crow does with a toy: clips by how much it likes them, and perhaps once more.
+struct Use {
+    std::string_view toy;
+    struct Way {
+        std::string_view clip;
+        float weight;
+    };
+    std::array<Way, 2> ways;
+    float again_chance = 0.0f;
+    float likes = 1.0f;  // among all toys
+};
+constexpr Use USES[]{
+    {"water_dish", {{{"drink", 3.0f}, {"splash", 1.0f}}}, 0.5f, 3.0f},
+    {"snow_globe", {{{"toy_nudge", 1.0f}}}},
+    {"spinning_top", {{{"toy_flick", 1.0f}}}},
+    {"newton_cradle", {{{"toy_nudge", 1.0f}}}},
+    {"music_box", {{{"wind_crank", 1.0f}}}},
+    {"flip_book", {{{"page_turn", 1.0f}}}},
+};
+const Use* use_of(std::string_view toy) {
+    const auto* found = std::ranges::find(USES, toy, &Use::toy);
+    return found != std::end(USES) ? found : nullptr;
+}
+
+std::string_view trick_of(std::string_view toy) {
+    return toy == "spinning_top" ? "trick_top" : "";
+}
+constexpr float TRICK_CHANCE = 0.4f;  // once it has been shown
+
+constexpr float LONGEST_STEP_S = 0.1f;
+constexpr float THERE_M = 0.04f;
+constexpr float LEVEL_M = 0.03f;
+constexpr float LOOK_EVERY_S = 0.4f, GLANCE_EVERY_S = 3.0f;
+constexpr float LOOK_STEP_M = 0.03f;
+constexpr float TRY_AGAIN_S = 20.0f;
+constexpr float RETRY_S = 2.0f;
+
+template <typename List, typename Value>
+bool holds(const List& list, const Value& value) {
+    return std::ranges::find(list, value) != std::end(list);
+}
+
+}  // namespace
+
+ToyWatcher::ToyWatcher(Gameplay& gameplay, PlayToys& toys)
+    : Node("ToyWatcher"), gameplay_(gameplay), toys_(toys) {}
+
+void ToyWatcher::ready() {
+    crow_ = gameplay_.behavior;
+    animator_ = gameplay_.animator;
+    quiet_left_ = draw(tuning_.quiet_s);
+    for (const Ref<PlayToy>& toy : toys_.toys()) {
+        if (toy)
+            watch(*toy);
+    }
+}
+
+void ToyWatcher::watch(PlayToy& toy) {
+    if (holds(known_, &toy))
+        return;
+    known_.emplace_back(&toy);
+    toy.started.connect(this, [this, &toy](float) { toy_started(toy); });
+    toy.hit.connect(this, [this, &toy](const std::string& kind, float) { toy_hit(toy, kind); });
+    toy.stopped.connect(this, [this, &toy] { toy_stopped(toy); });
+}
+
+// ---- what the toys tell
+
+void ToyWatcher::toy_started(PlayToy& toy) {
+    std::erase(sated_, &toy);
+    if (!holds(live_, &toy))
+        live_.push_back(&toy);
+    if (!toy.by_crow)
+        player_touched(toy);
+}
+
+void ToyWatcher::toy_hit(PlayToy& toy, const std::string& kind) {
+    if (!toy.by_crow)
+        player_touched(toy);
+    if (target_ == &toy) {
+        last_event_ = clock_;
+        react(kind);
+    }
+}
+
+void ToyWatcher::toy_stopped(PlayToy& toy) {
+    std::erase(live_, &toy);
+    std::erase(sated_, &toy);
+    if (target_ != &toy)
+        return;
+    last_event_ = -1000.0f;
+    if (phase_ == Phase::WAITING) {
+        target_ = nullptr;
+        phase_ = Phase::IDLE;
+        take_queued();
+    } else if (phase_ != Phase::USING && phase_ != Phase::LINGERING && phase_ != Phase::IDLE) {
+        linger();
+    }
+}
+
+void ToyWatcher::player_touched(PlayToy& toy) {
+    quiet_left_ = draw(tuning_.quiet_s);
+    if (suspended_ || holds(NOT_MINE, toy.toy_id) || sated(toy))
+        return;
+    if (target_ == &toy) {
+        last_event_ = clock_;
+        if (phase_ == Phase::LINGERING)
+            phase_ = leads_ ? Phase::WATCHING : Phase::GLANCING;
+    } else if (!target_ || phase_ == Phase::IDLE || phase_ == Phase::WAITING) {
+        notice_toy(toy);
+    } else if (clock_ - engaged_at_ >= tuning_.switch_gap_s) {
+        release();
+        notice_toy(toy);
+    } else {
+        queued_ = &toy;
+    }
+}
+
+void ToyWatcher::notice_toy(PlayToy& toy) {
+    target_ = &toy;
+    queued_ = nullptr;
+    own_play_ = false;
+    phase_ = Phase::WAITING;
+    last_event_ = clock_;
+    left_s_ = draw(tuning_.interest_s);
+}
+
+void ToyWatcher::take_queued() {
+    const Ref<PlayToy> next = std::exchange(queued_, {});
+    if (next && alive(*next) && !sated(*next))
+        notice_toy(*next);
+}
+
+// ---- may it, can it
+
+bool ToyWatcher::sated(const PlayToy& toy) const {
+    return holds(sated_, &toy);
+}
+
+bool ToyWatcher::alive(const PlayToy& toy) const {
+    return toy.visible_in_tree() &&
+           (toy.active() || holds(live_, &toy) ||
+            (target_ == &toy && clock_ - last_event_ < tuning_.hit_lasts_s));
+}
+
+bool ToyWatcher::safe() const {
+    return !suspended_ && crow_->free_for(CrowWish::PLAY, OWNER);
+}
+
+bool ToyWatcher::can_use(const PlayToy& toy) const {
+    const auto used = used_at_.find(toy.toy_id);
+    return !holds(NOT_MINE, toy.toy_id) && toy.crow_can_use() && !alive(toy) &&
+           (used == used_at_.end() || clock_ - used->second >= tuning_.toy_cooldown_s) &&
+           toy.visible_in_tree() && approach_point(toy, true).finite();
+}
+
+Vec3 ToyWatcher::look_point(const PlayToy& toy) const {
+    const SpaceNode* look = toy.anchor("CrowLookAt");
+    return (look ? *look : toy).global_position();
+}
+
+Vec3 ToyWatcher::approach_point(const PlayToy& toy, bool may_fly) const {
+    const SpaceNode* beside = toy.anchor("CrowApproach");
+    if (!beside)
+        return Vec3::none();
+    const Vec3 here = crow_->position();
+    Vec3 there = beside->global_position();
+    if (std::abs(there.y - here.y) <= LEVEL_M)
+        there.y = here.y;
+    if (distance(here, there) <= THERE_M)
+        return here;
+    using Kind = CrowLocomotion::Kind;
+    const Kind way = crow_->locomotion->choose_kind(here, there, false);
+    const bool on_foot = way == Kind::HOPS || way == Kind::WALK || way == Kind::HOP;
+    return on_foot || (may_fly && way == Kind::FLY) ? there : Vec3::none();
+}
+
+// ---- taking the crow, and giving it back
+
+void ToyWatcher::lead() {
+    crow_->claim(OWNER, CrowBehavior::PRIORITY_OBSERVE, CrowBehavior::Kind::OBSERVE, true);
+    leads_ = true;
+}
+
+void ToyWatcher::release(bool retry) {
+    forced_trick_.clear();
+    playing_trick_.clear();
+    if (std::exchange(leads_, false)) {
+        const std::string& clip = animator_->current();
+        if (clip == my_clip_ || clip == "idle_still")
+            crow_->idle();
+        crow_->release(OWNER);
+        if (crow_->brain)
+            crow_->brain->notice_user();
+    } else if (looked_at_.finite() && !gameplay_.director->is_busy()) {
+        animator_->clear_look();
+    }
+    my_clip_.clear();
+    own_play_ = false;
+    looked_at_ = Vec3::none();
+    if (retry && target_ && alive(*target_) && !sated(*target_)) {
+        phase_ = Phase::WAITING;
+        left_s_ = draw(tuning_.interest_s) + RETRY_S;
+    } else {
+        target_ = nullptr;
+        phase_ = Phase::IDLE;
+    }
+}
+
+void ToyWatcher::linger() {
+    phase_ = Phase::LINGERING;
+    left_s_ = draw(tuning_.linger_s);
+}
+
+// ---- frame by frame
+
+void ToyWatcher::process(double dt) {
+    if (suspended_ || !crow_ || !animator_)
+        return;
+    const float step = std::min(static_cast<float>(dt), LONGEST_STEP_S);
+    clock_ += step;
+    if (phase_ != Phase::IDLE && !target_)
+        release();
+    if (leads_ && !crow_->holds(OWNER)) {  // the crow belongs to somebody else now
+        leads_ = own_play_ = false;
+        my_clip_.clear();
+        target_ = queued_ = nullptr;
+        phase_ = Phase::IDLE;
+    }
+    const bool may_switch = phase_ == Phase::APPROACHING || phase_ == Phase::WATCHING ||
+                            phase_ == Phase::GLANCING || phase_ == Phase::LINGERING;
+    if (queued_ && may_switch && clock_ - engaged_at_ >= tuning_.switch_gap_s) {
+        const Ref<PlayToy> next = std::exchange(queued_, {});
+        if (alive(*next) && !sated(*next)) {
+            release();
+            notice_toy(*next);
+        }
+    }
+    switch (phase_) {
+        case Phase::IDLE:
+            idle(step);
+            break;
+        case Phase::WAITING:
+            wait(step);
+            break;
+        case Phase::APPROACHING:
+            approach();
+            break;
+        case Phase::TURNING:
+            turn();
+            break;
+        case Phase::WATCHING:
+            look_on(step);
+            break;
+        case Phase::USING:
+            use(step);
+            break;
+        case Phase::GLANCING:
+            glance(step);
+            break;
+        case Phase::LINGERING:
+            stay(step);
+            break;
+    }
+}
+
+void ToyWatcher::idle(float dt) {
+    if (queued_) {
+        take_queued();
+        return;
+    }
+    if (!live_.empty() || crow_->is_moving() || !safe() || !crow_->ambient_allowed())
+        return;
+    quiet_left_ -= dt;
+    if (quiet_left_ <= 0.0f)
+        quiet_left_ = start_own_play() ? draw(tuning_.quiet_s) : TRY_AGAIN_S;
+}
+
+void ToyWatcher::wait(float dt) {
+    if (!alive(*target_) || sated(*target_)) {
+        target_ = nullptr;
+        phase_ = Phase::IDLE;
+        return;
+    }
+    if (!safe())
+        return;
+    left_s_ -= dt;
+    if (left_s_ > 0.0f || crow_->is_moving())
+        return;
+    const Vec3 there = approach_point(*target_, false);
+    if (!there.finite()) {
+        engaged_at_ = clock_;
+        look_left_ = 0.0f;
+        phase_ = Phase::GLANCING;
+        return;
+    }
+    if (!crow_->prepare_for_dialogue())
+        return;
+    lead();
+    engaged_at_ = clock_;
+    if (distance(crow_->position(), there) > THERE_M)
+        crow_->move_to(there, CrowLocomotion::Kind::HOPS);
+    phase_ = Phase::APPROACHING;
+}
+
+void ToyWatcher::approach() {
+    if (!safe()) {
+        release(true);
+        return;
+    }
+    if (crow_->is_moving())
+        return;
+    crow_->turn_to(look_point(*target_));
+    phase_ = Phase::TURNING;
+}
+
+void ToyWatcher::turn() {
+    if (!safe()) {
+        release(true);
+        return;
+    }
+    if (crow_->is_moving())
+        return;
+    crow_->face_point(look_point(*target_));
+    looked_at_ = look_point(*target_);
+    if (own_play_) {
+        used_at_[target_->toy_id] = clock_;
+        uses_ = 0;
+        const std::string_view trick = trick_of(target_->toy_id);
+        const bool shows = !trick.empty() && crow_->has_clip(trick) &&
+                           (forced_trick_ == target_->toy_id ||
+                            (trick_shown(target_->toy_id) && random_.chance(TRICK_CHANCE)));
+        if (shows)
+            playing_trick_ = target_->toy_id;
+        if (begin_use(shows ? trick : ""))
+            return;
+        if (!target_->crow_use()) {
+            release();
+            return;
+        }
+    }
+    phase_ = Phase::WATCHING;
+    clip_left_ = 0.0f;
+    if (!own_play_ && !alive(*target_))
+        linger();
+}
+
+void ToyWatcher::look_on(float dt) {
+    if (!safe()) {
+        release(true);
+    } else if (crow_->is_moving()) {
+        release();
+    } else if (!alive(*target_)) {
+        linger();
+    } else if (clock_ - engaged_at_ > tuning_.longest_watch_s) {
+        sated_.push_back(target_.get());
+        linger();
+    } else {
+        follow_look(dt);
+        clip_left_ -= dt;
+        if (clip_left_ <= 0.0f)
+            next_watch_clip();
+    }
+}
+
+void ToyWatcher::use(float dt) {
+    if (!safe()) {
+        release(true);
+        return;
+    }
+    if (crow_->is_moving()) {
+        release();
+        return;
+    }
+    contact_left_ -= dt;
+    left_s_ -= dt;
+    if (!use_fired_ && contact_left_ <= 0.0f) {
+        use_fired_ = true;
+        if (target_->crow_use()) {
+            last_event_ = clock_;
+            if (uses_ == 1)
+                count_play(target_->toy_id);
+        } else if (uses_ == 1) {
+            release();
+            return;
+        }
+    }
+    if (left_s_ <= 0.0f)
+        end_use();
+}
+
+void ToyWatcher::glance(float dt) {
+    if (!safe()) {
+        release(true);
+    } else if (!alive(*target_)) {
+        linger();
+    } else if (clock_ - engaged_at_ > tuning_.longest_watch_s) {
+        sated_.push_back(target_.get());
+        linger();
+    } else if ((look_left_ -= dt) <= 0.0f && !crow_->is_moving()) {
+        look_left_ = GLANCE_EVERY_S;
+        looked_at_ = look_point(*target_);
+        crow_->face_point(looked_at_);
+    }
+}
+
+void ToyWatcher::stay(float dt) {
+    if (!safe()) {
+        release();
+        return;
+    }
+    if (crow_->is_moving() || (left_s_ -= dt) > 0.0f)
+        return;
+    if (!own_play_ && random_.chance(tuning_.remark_chance))
+        gameplay_.director->remark("toy");
+    release();
+    take_queued();
+}
+
+// ---- watching
+
+void ToyWatcher::follow_look(float dt) {
+    look_left_ -= dt;
+    if (look_left_ > 0.0f)
+        return;
+    look_left_ = LOOK_EVERY_S;
+    const Vec3 point = look_point(*target_);
+    if (looked_at_.finite() && distance(looked_at_, point) <= LOOK_STEP_M)
+        return;
+    looked_at_ = point;
+    animator_->look_at(point);
+}
+
+void ToyWatcher::next_watch_clip() {
+    std::vector<std::string> clips = target_->watch_clips();
+    std::erase_if(clips, [&](const std::string& clip) { return !crow_->has_clip(clip); });
+    if (clips.size() > 1)
+        std::erase(clips, last_watch_clip_);
+    clip_left_ = 3.0f;
+    if (clips.empty())
+        return;
+    const std::string clip = random_.pick(clips);
+    if (!animator_->play(clip))
+        return;
+    my_clip_ = last_watch_clip_ = clip;
+    const CrowClip* about = animator_->manifest.clip(clip);
+    clip_left_ =
+        about->loop ? draw(tuning_.loop_hold_s) : about->seconds + draw(tuning_.between_clips_s);
+}
+
+void ToyWatcher::react(const std::string& kind) {
+    if (phase_ != Phase::WATCHING || !leads_ || clock_ < react_until_)
+        return;
+    const std::string clip = target_->react_clip(kind);
+    if (clip.empty() || !crow_->has_clip(clip))
+        return;
+    const auto since = [&](const auto& table, const std::string& key) {
+        const auto found = table.find(key);
+        return found == table.end() ? 1000.0f : clock_ - found->second;
+    };
+    if (since(rolled_at_, kind) < tuning_.react_roll_s)
+        return;
+    rolled_at_[kind] = clock_;
+    if (since(reacted_at_, clip) < tuning_.react_repeat_s || !random_.chance(tuning_.react_chance))
+        return;
+    if (!animator_->play(clip))
+        return;
+    my_clip_ = clip;
+    reacted_at_[clip] = clock_;
+    const CrowClip* about = animator_->manifest.clip(clip);
+    const float lasts = about->loop ? 2.0f : about->seconds;
+    react_until_ = clock_ + lasts;
+    clip_left_ = lasts + random_.range(0.3f, 0.8f);
+}
+
+// ---- playing by itself
+
+bool ToyWatcher::start_own_play(PlayToy* toy) {
+    if (phase_ != Phase::IDLE || !safe() || crow_->is_moving())
+        return false;
+    if (!toy) {
+        std::vector<PlayToy*> usable;
+        float total = 0.0f;
+        const auto likes = [](const PlayToy& one) {
+            const Use* known = use_of(one.toy_id);
+            return known ? known->likes : 1.0f;
+        };
+        for (const Ref<PlayToy>& one : known_) {
+            if (one && can_use(*one)) {
+                usable.push_back(one.get());
+                total += likes(*one);
+            }
+        }
+        if (usable.empty())
+            return false;
+        float roll = random_.range(0.0f, total);
+        std::size_t pick = 0;
+        while (pick + 1 < usable.size() && (roll -= likes(*usable[pick])) > 0.0f)
+            ++pick;
+        toy = usable[pick];
+    } else if (!can_use(*toy)) {
+        return false;
+    }
+    if (!crow_->prepare_for_dialogue())
+        return false;
+    target_ = toy;
+    own_play_ = true;
+    lead();
+    engaged_at_ = last_event_ = clock_;
+    const Vec3 there = approach_point(*toy, true);
+    if (distance(crow_->position(), there) > THERE_M)
+        crow_->move_to(there);
+    phase_ = Phase::APPROACHING;
+    return true;
+}
+
+bool ToyWatcher::begin_use(std::string_view given) {
+    std::string clip(given);
+    if (const Use* known = use_of(target_->toy_id); clip.empty() && known) {
+        float total = 0.0f;
+        for (const Use::Way& way : known->ways)
+            total += way.weight;
+        float roll = random_.range(0.0f, total);
+        for (const Use::Way& way : known->ways) {
+            clip = way.clip;
+            if ((roll -= way.weight) <= 0.0f)
+                break;
+        }
+    }
+    if (clip.empty() || !crow_->has_clip(clip) || !animator_->play(clip))
+        return false;
+    my_clip_ = clip;
+    ++uses_;
+    use_fired_ = false;
+    const CrowClip& about = *animator_->manifest.clip(clip);
+    int first = -1;
+    for (const CrowClip::Event& event : about.events) {
+        for (const int frame : event.frames)
+            first = first < 0 ? frame : std::min(first, frame);
+    }
+    const float fps = animator_->manifest.fps > 0.0f ? animator_->manifest.fps : 24.0f;
+    contact_left_ = first >= 0 ? static_cast<float>(first) / fps : 0.4f * about.seconds;
+    left_s_ = about.seconds;
+    phase_ = Phase::USING;
+    return true;
+}
+
+void ToyWatcher::end_use() {
+    if (!playing_trick_.empty()) {
+        const std::string id = std::exchange(playing_trick_, {});
+        if (std::exchange(forced_trick_, {}) == id)
+            note_trick(id);
+        trick_done.emit(id);
+    }
+    if (!target_)
+        return;
+    const Use* known = use_of(target_->toy_id);
+    if (uses_ == 1 && known && random_.chance(known->again_chance) &&
+        begin_use(known->ways[0].clip))
+        return;
+    phase_ = Phase::WATCHING;
+    clip_left_ = random_.range(0.4f, 1.0f);
+}
+
+bool ToyWatcher::perform_trick(std::string_view id) {
+    for (const Ref<PlayToy>& toy : known_) {
+        if (!toy || toy->toy_id != id)
+            continue;
+        if (phase_ != Phase::IDLE)
+            release();
+        used_at_.erase(toy->toy_id);
+        forced_trick_ = id;
+        if (start_own_play(toy.get()))
+            return true;
+        forced_trick_.clear();
+        return false;
+    }
+    return false;
+}
+
+std::string ToyWatcher::trick_ready() const {
+    for (const Ref<PlayToy>& toy : known_) {
+        if (toy && !trick_of(toy->toy_id).empty() && plays(toy->toy_id) >= LEARN_AFTER &&
+            !trick_shown(toy->toy_id) && toy->visible_in_tree() &&
+            approach_point(*toy, true).finite())
+            return toy->toy_id;
+    }
+    return "";
+}
+
+// ---- what the profile remembers
+
+int ToyWatcher::plays(std::string_view id) const {
+    return static_cast<int>(gameplay_.session->view("events")["toy_plays"][id].to_int());
+}
+
+bool ToyWatcher::trick_shown(std::string_view id) const {
+    return gameplay_.session->view("events").contains("trick_" + std::string(id));
+}
+
+void ToyWatcher::write_events(const std::string& key, Json value) {
+    Json events = gameplay_.session->section("events");
+    events.set(key, std::move(value));
+    gameplay_.session->commit_sections({{"events", std::move(events)}});
+}
+
+void ToyWatcher::count_play(const std::string& id) {
+    Json counts = gameplay_.session->view("events")["toy_plays"];
+    if (!counts.is_object())
+        counts = Json::object();
+    counts.set(id, plays(id) + 1);
+    write_events("toy_plays", std::move(counts));
+}
+
+void ToyWatcher::note_trick(const std::string& id) {
+    if (!trick_shown(id))
+        write_events("trick_" + id, Json::object({{"at", gameplay_.session->clock.now_unix()}}));
+}
+
+void ToyWatcher::notice(Notice what) {
+    if (what == Notice::paused && crow_) {
+        release();
+        queued_ = nullptr;
+        suspended_ = true;
+    } else if (what == Notice::resumed) {
+        suspended_ = false;
+        quiet_left_ = draw(tuning_.quiet_s);
+    }
+}

@@ -1,0 +1,132 @@
+#include <gmock/gmock.h>
+
+#include "features/play/music_box.h"
+#include "features/play/snow_globe.h"
+#include "features/play/spinning_top.h"
+#include "features/play/water_dish.h"
+#include "platform/space/model_node.h"
+#include "platform/tree/scene_tree.h"
+
+namespace {
+
+class Toys : public testing::Test {
+protected:
+    template <typename T>
+    T& make_toy(const char* model) {
+        T& toy = tree.root().make<T>("Toy");
+        toy.add(make_model(std::string("assets/generated/play_toys/") + model)).set_name("Model");
+        toy.setup();
+        toy.hit.connect(
+            [this](const std::string& kind, float strength) { hits.emplace_back(kind, strength); });
+        return toy;
+    }
+    void run(double seconds) {
+        for (int frame = 0; frame < std::lround(seconds * 60.0); ++frame)
+            tree.frame(1.0 / 60.0);
+    }
+    [[nodiscard]] int heard(const std::string& kind) const {
+        return static_cast<int>(
+            std::ranges::count(hits, kind, &std::pair<std::string, float>::first));
+    }
+    static ToyTouch flick(float speed) {
+        return {.velocity = {speed, 0.0f}, .speed = std::abs(speed)};
+    }
+
+    SceneTree tree;
+    std::vector<std::pair<std::string, float>> hits;
+};
+
+}  // namespace
+
+TEST_F(Toys, WaterRingsWhereItIsTouchedAndComesToRest) {
+    WaterDish& dish = make_toy<WaterDish>("water_dish");
+    for (int tap = 0; tap < 9; ++tap) {
+        dish.tap({.local = {0.02f, 0.05f, 0.0f}});
+        run(0.1);
+    }
+    dish.tap({.local = {0.5f, 0.05f, 0.0f}});  // beside it: in the middle
+    EXPECT_FLOAT_EQ(dish.ripples()[1].x, 0.5f);
+    EXPECT_GT(dish.ripples()[0].x, 0.6f) << "the ninth took the place of the first";
+    EXPECT_FALSE(dish.crow_use()) << "while it still moves";
+    run(2.7);
+    EXPECT_FALSE(dish.active() || dish.processing());
+
+    EXPECT_TRUE(dish.crow_use());
+    run(0.3);
+    dish.set_visible(false);
+    dish.cancel(PlayToy::Reason::PUT_AWAY);
+    run(1.0);
+    EXPECT_EQ(heard("sip"), 1) << "nobody drinks from a dish that is put away";
+}
+
+TEST_F(Toys, AShakenGlobeSnowsAndSettles) {
+    SnowGlobe& globe = make_toy<SnowGlobe>("snow_globe");
+    const auto settle_s = [&] {
+        double seconds = 0.0;
+        for (; globe.active() && seconds < 60.0; seconds += 0.1)
+            run(0.1);
+        return seconds;
+    };
+    globe.tap({});
+    const int tapped = globe.airborne();
+    EXPECT_GT(settle_s(), 4.0);
+    globe.drag_begin({});
+    for (const float way : {1.0f, 1.2f, -1.0f, 1.5f, -1.5f, 0.2f}) {
+        globe.drag(flick(way));
+        run(0.1);
+    }
+    EXPECT_EQ(heard("shake"), 1 + 4) << "one for each change of direction";
+    EXPECT_GT(globe.airborne(), tapped + 10);
+    globe.cancel(PlayToy::Reason::MODAL);
+    EXPECT_TRUE(globe.active()) << "a page over the room does not stop the snow";
+    EXPECT_LT(settle_s(), 20.0);
+    EXPECT_EQ(heard("settle"), 2);
+    EXPECT_FALSE(globe.processing());
+}
+
+TEST_F(Toys, ATopSpinsAsItWasFlickedStaggersAndFalls) {
+    SpinningTop& top = make_toy<SpinningTop>("spinning_top");
+    const auto spun_s = [&](float speed) {
+        top.drag_begin({});
+        top.drag(flick(speed));
+        top.drag(flick(speed));  // whips once
+        double seconds = 0.0;
+        for (; top.active(); seconds += 0.1)
+            run(0.1);
+        return seconds;
+    };
+    const double soft = spun_s(0.5f);
+    EXPECT_EQ(heard("whip"), 1);
+    EXPECT_GT(spun_s(2.5f), soft + 2.0);
+    EXPECT_GT(heard("knock"), 2);
+    EXPECT_EQ(heard("fall"), 2);
+    top.tap({});
+    EXPECT_NEAR(top.turning(), 25.0f, 0.1f);
+    run(0.5);
+    top.tap({});
+    EXPECT_EQ(top.phase(), SpinningTop::Phase::FALL) << "a finger stops it";
+}
+
+TEST_F(Toys, AMusicBoxPlaysWhatWasWoundAndGoesOnWhereItWasShut) {
+    MusicBox& box = make_toy<MusicBox>("music_box");
+    EXPECT_TRUE(box.crow_use());  // a third of a tune
+    run(5.0);
+    const int played = heard("note");
+    EXPECT_GT(played, 4);
+    const float beat = box.beat();
+    box.tap({});
+    run(1.0);
+    EXPECT_FALSE(box.active());
+    EXPECT_EQ(heard("note"), played);
+    box.tap({});
+    EXPECT_FLOAT_EQ(box.beat(), beat);
+    run(60.0);
+    EXPECT_FALSE(box.active()) << "its spring has run down";
+    EXPECT_NEAR(box.beat(), 64.0f / 3.0f, 0.1f);
+
+    for (const MusicBox::Tune& tune : MusicBox::read_tunes()) {
+        EXPECT_FLOAT_EQ(tune.length(), 64.0f) << tune.name;
+        for (const MusicBox::Note& note : tune.notes)
+            EXPECT_TRUE(note.midi >= 55 && note.midi <= 84) << tune.name;
+    }
+}
