@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/tree/node.h"
 #include "features/garden/garden_signals.h"
+#include "platform/tree/node.h"
 #include "room/thing_answers.h"
 #include "room/touch.h"
 

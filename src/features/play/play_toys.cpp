@@ -4,9 +4,9 @@
 
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
-#include "features/gameplay/world_interactions.h"
 #include "features/play/toy_input.h"
 #include "features/play/toy_watcher.h"
+#include "features/touch/world_interactions.h"
 #include "platform/device/arguments.h"
 #include "platform/device/folders.h"
 #include "room/inspection.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "features/gameplay/world_interactions.h"
 #include "features/play/play_toy.h"
+#include "room/touch.h"
 
 class Gameplay;
 class PlayToys;
