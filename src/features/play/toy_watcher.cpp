@@ -6,6 +6,7 @@
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
+#include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/play_toys.h"
@@ -168,7 +169,7 @@ bool ToyWatcher::can_use(const PlayToy& toy) const {
     const auto used = used_at_.find(toy.toy_id);
     return !holds(NOT_MINE, toy.toy_id) && toy.crow_can_use() && !alive(toy) &&
            (used == used_at_.end() || clock_ - used->second >= tuning_.toy_cooldown_s) &&
-           toy.visible_in_tree() && approach_point(toy, true).finite();
+           toy.visible_in_tree() && !way_to(toy, true).empty();
 }
 
 Vec3 ToyWatcher::look_point(const PlayToy& toy) const {
@@ -176,20 +177,48 @@ Vec3 ToyWatcher::look_point(const PlayToy& toy) const {
     return (look ? *look : toy).global_position();
 }
 
-Vec3 ToyWatcher::approach_point(const PlayToy& toy, bool may_fly) const {
+// Straight moves to the place beside it; none: there is no way. To watch, one side is as good as
+// the other; to play with it, the crow needs the one where the toy is touched.
+std::vector<Vec3> ToyWatcher::way_to(const PlayToy& toy, bool to_play) const {
     const SpaceNode* beside = toy.anchor("CrowApproach");
     if (!beside)
-        return Vec3::none();
+        return {};
     const Vec3 here = crow_->position();
-    Vec3 there = beside->global_position();
-    if (std::abs(there.y - here.y) <= LEVEL_M)
-        there.y = here.y;
-    if (distance(here, there) <= THERE_M)
-        return here;
-    using Kind = CrowLocomotion::Kind;
-    const Kind way = crow_->locomotion->choose_kind(here, there, false);
-    const bool on_foot = way == Kind::HOPS || way == Kind::WALK || way == Kind::HOP;
-    return on_foot || (may_fly && way == Kind::FLY) ? there : Vec3::none();
+    const auto can_go = [this, to_play](Vec3 from, Vec3 to) {
+        using Kind = CrowLocomotion::Kind;
+        const Kind way = crow_->locomotion->choose_kind(from, to, false);
+        return way == Kind::HOPS || way == Kind::WALK || way == Kind::HOP ||
+               (to_play && way == Kind::FLY);
+    };
+    const StationResolver ways(crow_->world(), *crow_);
+    const Vec3 at = beside->position();
+    std::vector<Vec3> shortest;
+    for (const Vec3 side : {at, Vec3{-at.x, at.y, at.z}}) {
+        Vec3 there = toy.to_global(side);
+        if (std::abs(there.y - here.y) <= LEVEL_M)
+            there.y = here.y;
+        if (distance(here, there) <= THERE_M)
+            return {here};
+        std::vector<Vec3> legs = ways.legs(here, there, can_go);
+        if (!legs.empty() && (shortest.empty() || legs.size() < shortest.size()))
+            shortest = std::move(legs);
+        if (to_play)
+            break;
+    }
+    return shortest;
+}
+
+bool ToyWatcher::go_on() {
+    while (!legs_.empty()) {
+        const Vec3 next = legs_.front();
+        legs_.erase(legs_.begin());
+        if (distance(crow_->position(), next) > THERE_M) {
+            crow_->move_to(next,
+                           own_play_ ? CrowLocomotion::Kind::NONE : CrowLocomotion::Kind::HOPS);
+            return true;
+        }
+    }
+    return false;
 }
 
 // ---- taking the crow, and giving it back
@@ -213,6 +242,7 @@ void ToyWatcher::release(bool retry) {
         animator_->clear_look();
     }
     my_clip_.clear();
+    legs_.clear();
     own_play_ = false;
     looked_at_ = Vec3::none();
     if (retry && target_ && alive(*target_) && !sated(*target_)) {
@@ -304,8 +334,8 @@ void ToyWatcher::wait(float dt) {
     left_s_ -= dt;
     if (left_s_ > 0.0f || crow_->is_moving())
         return;
-    const Vec3 there = approach_point(*target_, false);
-    if (!there.finite()) {
+    legs_ = way_to(*target_, false);
+    if (legs_.empty()) {
         engaged_at_ = clock_;
         look_left_ = 0.0f;
         phase_ = Phase::GLANCING;
@@ -315,8 +345,7 @@ void ToyWatcher::wait(float dt) {
         return;
     lead();
     engaged_at_ = clock_;
-    if (distance(crow_->position(), there) > THERE_M)
-        crow_->move_to(there, CrowLocomotion::Kind::HOPS);
+    go_on();
     phase_ = Phase::APPROACHING;
 }
 
@@ -325,7 +354,7 @@ void ToyWatcher::approach() {
         release(true);
         return;
     }
-    if (crow_->is_moving())
+    if (crow_->is_moving() || go_on())
         return;
     crow_->turn_to(look_point(*target_));
     phase_ = Phase::TURNING;
@@ -524,9 +553,8 @@ bool ToyWatcher::start_own_play(PlayToy* toy) {
     own_play_ = true;
     lead();
     engaged_at_ = last_event_ = clock_;
-    const Vec3 there = approach_point(*toy, true);
-    if (distance(crow_->position(), there) > THERE_M)
-        crow_->move_to(there);
+    legs_ = way_to(*toy, true);
+    go_on();
     phase_ = Phase::APPROACHING;
     return true;
 }
@@ -598,8 +626,7 @@ bool ToyWatcher::perform_trick(std::string_view id) {
 std::string ToyWatcher::trick_ready() const {
     for (const Ref<PlayToy>& toy : known_) {
         if (toy && !trick_of(toy->toy_id).empty() && plays(toy->toy_id) >= LEARN_AFTER &&
-            !trick_shown(toy->toy_id) && toy->visible_in_tree() &&
-            approach_point(*toy, true).finite())
+            !trick_shown(toy->toy_id) && toy->visible_in_tree() && !way_to(*toy, true).empty())
             return toy->toy_id;
     }
     return "";

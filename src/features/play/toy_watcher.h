@@ -96,7 +96,8 @@ private:
     [[nodiscard]] bool safe() const;
     [[nodiscard]] bool can_use(const PlayToy& toy) const;
     [[nodiscard]] Vec3 look_point(const PlayToy& toy) const;
-    [[nodiscard]] Vec3 approach_point(const PlayToy& toy, bool may_fly) const;  // none(): no way
+    [[nodiscard]] std::vector<Vec3> way_to(const PlayToy& toy, bool to_play) const;
+    bool go_on();  // the next leg of its way; false: it is there
     float draw(ToyWatcherTuning::Range range) { return random_.range(range.least, range.most); }
 
     ToyWatcherTuning tuning_;
@@ -117,6 +118,7 @@ private:
     float clip_left_ = 0.0f, look_left_ = 0.0f, quiet_left_ = 0.0f, contact_left_ = 0.0f;
     float engaged_at_ = -1000.0f, last_event_ = -1000.0f, react_until_ = 0.0f;
     Vec3 looked_at_ = Vec3::none();
+    std::vector<Vec3> legs_;
     std::string my_clip_, last_watch_clip_;
     int uses_ = 0;
     bool use_fired_ = false;
