@@ -7,6 +7,7 @@
 #include "features/at_window/weather_doll.h"
 #include "features/at_window/window_interaction.h"
 #include "features/audio/ambience_audio.h"
+#include "features/audio/clap_audio.h"
 #include "features/audio/crow_audio.h"
 #include "features/audio/harvest_audio.h"
 #include "features/audio/music_coordinator.h"
@@ -24,6 +25,8 @@
 #include "features/gameplay/talk_hookup.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/plant_care.h"
+#include "features/play/play_hub.h"
+#include "features/play/play_together.h"
 #include "features/play/play_toys.h"
 #include "features/record_player/crow_music_reaction.h"
 #include "features/record_player/record_player.h"
@@ -161,10 +164,13 @@ constexpr GameplayModule LATE_MODULES[]{
     {"CompanionAudio", join_gameplay<CompanionAudio, &Gameplay::companion_audio>},
     {"CompanionSession", join_gameplay<CompanionSession, &Gameplay::companion_session>},
     {PlayToys::NODE, join_gameplay<PlayToys>},
+    {"PlayHub", join_gameplay<PlayHub>},
+    {PlayTogether::NODE, join_gameplay<PlayTogether>},
     {"CrowMusicReaction", join_gameplay<CrowMusicReaction>},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
     {"Activities", join_activities},
     {"ToyAudio", join_gameplay<ToyAudio>},
+    {"ClapAudio", join_gameplay<ClapAudio>},
     {"Activities", join_gameplay<Activities>},
     {"TalkHookup", join_gameplay<TalkHookup>},
     {"DialogueDev", join_gameplay<DialogueDev>},

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "features/play/flat_disc.h"
 #include "platform/base/numbers.h"
 #include "platform/space/visual.h"
 
@@ -12,28 +13,6 @@ constexpr Vec3 BESIDE{-0.118f, 0.0f, -0.075f};  // where the crow hides nothing 
 constexpr float FULL_SPEED = 1.1f;              // heights of the screen a second
 constexpr float RING_EVERY_M = 0.012f, RING_EVERY_S = 0.07f, SWISH_EVERY_S = 0.08f;
 constexpr double SECOND_SIP_S = 0.8;
-
-// A disc whose picture lies on it flat, as the water's program wants it.
-MeshRef make_water(float radius, MaterialRef look) {
-    constexpr std::uint32_t AROUND = 40;
-    auto mesh = std::make_shared<Mesh>();
-    Surface& disc = mesh->surfaces.emplace_back();
-    const auto add = [&](float x, float z) {
-        disc.positions.push_back({x * radius, 0.0f, z * radius});
-        disc.normals.push_back(UP);
-        disc.uvs.push_back({0.5f + 0.5f * x, 0.5f + 0.5f * z});
-    };
-    add(0.0f, 0.0f);
-    for (std::uint32_t i = 0; i < AROUND; ++i) {
-        const float angle = TAU * static_cast<float>(i) / static_cast<float>(AROUND);
-        add(std::cos(angle), std::sin(angle));
-        for (const std::uint32_t corner : {0u, 1 + (i + 1) % AROUND, 1 + i})
-            disc.indices.push_back(corner);
-    }
-    disc.material = std::move(look);
-    mesh->changed();
-    return mesh;
-}
 
 }  // namespace
 
@@ -46,7 +25,7 @@ void WaterDish::setup() {
     water_ = std::make_shared<Material>("features/play_toys/shaders/water_ripple",
                                         DrawState{.blend = Blend::ALPHA, .unshaded = true});
     auto& disc = make<MeshNode>("Water");
-    disc.set_mesh(make_water(radius_, water_));
+    disc.set_mesh(make_flat_disc(radius_, water_));
     disc.set_casts_shadow(false);
     disc.set_position({0.0f, level_, 0.0f});
     add_anchor("CrowApproach", BESIDE);

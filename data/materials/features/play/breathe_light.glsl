@@ -19,5 +19,5 @@ void surface(inout Surface s) {
     vec3 pool = mix(mix(vec3(2., 1.18, .34), vec3(1.62, .98, .26), day), vec3(2.6, 2.2, 1.4), heart * .6 + vein * .35);
 
     s.color = mix(mix(pool, line, edge), line, ring);
-    s.alpha = amount * mix(max(fill * (mix(.42, .50, day) + .30 * heart), edge), .65, ring);
+    s.alpha = amount * mix(max(fill * (mix(.42, .50, day) + .30 * heart), edge), .65 * smoothstep(.016 + soft, .005, abs(d - .975)), ring);
 }

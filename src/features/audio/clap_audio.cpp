@@ -1,0 +1,29 @@
+#include "features/audio/clap_audio.h"
+
+#include <cmath>
+
+#include "features/gameplay/gameplay.h"
+#include "features/play/play_together.h"
+#include "features/play/together_clap.h"
+
+namespace {
+
+constexpr int CLAPS = 6;
+constexpr double SECOND_POP_S = 0.045;
+
+}  // namespace
+
+void ClapAudio::bind(Gameplay& gameplay) {
+    auto* together = gameplay.find<PlayTogether>(PlayTogether::NODE);
+    if (!together)
+        return;
+    open(&gameplay, "clap", 4);
+    together->clap->clapped.connect(this, [this] {
+        next_ = next_ % CLAPS + 1;
+        play(sounds.take("clap", next_), 0.9f, around(0.5f));
+    });
+    together->clap->burst.connect(this, [this] {
+        play("confetti_pop", 0.8f, around(0.9f));
+        after(SECOND_POP_S, [this] { play("confetti_pop", 0.8f, around(0.9f)); });
+    });
+}

@@ -1,0 +1,239 @@
+#include "features/play/play_hub.h"
+
+#include <algorithm>
+
+#include "core/game_session.h"
+#include "core/input_coordinator.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow/crow_touch.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay.h"
+#include "features/play/breathe_game.h"
+#include "features/play/find_game.h"
+#include "features/play/light_chase.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
+#include "platform/canvas/button.h"
+#include "platform/canvas/label.h"
+#include "platform/device/clock.h"
+#include "sky/outside_weather.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr int LAYER = 5;
+constexpr float LONGEST_STEP_S = 0.1f;
+constexpr float FACTS_EVERY_S = 2.0f;
+constexpr float CAPTION_TOP = 84.0f, BUTTON_ABOVE = 96.0f;  // points from the screen's edges
+constexpr std::string_view REQUEST = "play_", BREATHE = "breathe_";
+
+std::unique_ptr<PlayGame> make_game(std::string_view id, Gameplay& gameplay, PlayHub& hub) {
+    if (id == "breathe")
+        return std::make_unique<BreatheGame>(gameplay, hub);
+    if (id == "find")
+        return std::make_unique<FindGame>(gameplay, hub);
+    if (id == "light")
+        return std::make_unique<LightChase>(gameplay, hub);
+    return nullptr;
+}
+
+}  // namespace
+
+void PlayHub::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    gameplay.interactions->play = this;
+    layer_ = &make<CanvasLayer>("PlayHubUI", LAYER, CanvasLayer::Unit::POINTS);
+    caption_ = &layer_->make<Label>("Caption");
+    caption_->set_pointer_mode(PointerMode::IGNORE);
+    caption_->set_align(Align::CENTER, Align::CENTER);
+    caption_->set_font_size(20.0f);
+    caption_->set_color(Tokens::ON_ROOM);
+    caption_->set_shadow(Tokens::ON_ROOM_SHADOW, {0.0f, 1.0f}, 0.0f, 5.0f);
+    caption_->set_wrap(true);
+    caption_->set_visible(false);
+    if (gameplay.director)
+        gameplay.director->request_made.connect(this, &PlayHub::on_request);
+    hear_unhandled_input();
+}
+
+// ---- a game
+
+bool PlayHub::start(std::string_view game, const Json& options) {
+    if (game_ || gameplay_->interactions->focusing() ||
+        (gameplay_->interactions->carry && gameplay_->interactions->carry->active()))
+        return false;
+    std::unique_ptr<PlayGame> made = make_game(game, *gameplay_, *this);
+    if (!made)
+        return false;
+    if (CrowBehavior* crow = gameplay_->behavior) {
+        if (crow->is_sleeping())
+            crow->wake();
+        crow->claim(OWNER, CrowBehavior::PRIORITY_PLAY, CrowBehavior::Kind::STAGED, true);
+        if (crow->brain)
+            crow->brain->notice_user();
+    }
+    game_id_ = game;
+    made->set_name("Play_" + game_id_);
+    game_ = &add(std::move(made));
+    game_->begin(options);
+    const std::string& mode = options["mode"].to_text();
+    remember("first_play_" + game_id_ + (mode.empty() ? "" : "_" + mode));
+    game_started.emit(game_id_);
+    return true;
+}
+
+void PlayHub::stop() {
+    if (!game_)
+        return;
+    const std::string ended = std::exchange(game_id_, {});
+    PlayGame* const game = std::exchange(game_, nullptr);
+    game->finish();
+    game->free_later();
+    if (CrowBehavior* crow = gameplay_->behavior) {
+        crow->release(OWNER);
+        crow->animator->set_breath_rate(1.0f);
+        crow->animator->set_breathing(true);
+    }
+    show_caption("");
+    take_button_away();
+    game_finished.emit(ended);
+}
+
+void PlayHub::drag(Vec2 point) {
+    if (game_)
+        game_->drag(point);
+}
+
+void PlayHub::pointer_up(Vec2 point) {
+    if (game_)
+        game_->pointer_up(point);
+}
+
+void PlayHub::process(double dt) {
+    if (!gameplay_)
+        return;
+    const float step = std::clamp(static_cast<float>(dt), 0.0f, LONGEST_STEP_S);
+    facts_left_ -= step;
+    if (facts_left_ <= 0.0f) {
+        facts_left_ = FACTS_EVERY_S;
+        publish_suggestion();
+    }
+    if (caption_left_ > 0.0f && (caption_left_ -= step) <= 0.0f)
+        show_caption("");
+    const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
+    if (!game_ || (input && !input->allows_world_input()))
+        return;
+    game_->step(step);
+    if (game_ && game_->done)
+        stop();
+}
+
+void PlayHub::unhandled_input(InputEvent& event) {
+    if (game_ && event.is_cancel()) {
+        event.handled = true;
+        stop();
+    }
+}
+
+// ---- what would do good
+
+bool PlayHub::sunny() const {
+    const auto* sky = gameplay_->world->find<OutsideWeather>("OutsideVista");
+    const int hour = date_time(Clock::unix_time(), Clock::zone_minutes()).hour;
+    return (!sky || sky->weather() == Weather::CLEAR_SKY) && hour >= 7 && hour < 18;
+}
+
+std::vector<PlayHub::Suggestion> PlayHub::suggestions() const {
+    const auto* director = gameplay_->director;
+    const std::string mood =
+        director ? director->runner->session_memory["mood"].to_text() : std::string();
+    const auto* sky = gameplay_->world->find<OutsideWeather>("OutsideVista");
+    const bool sun = sunny();
+    const int hour = date_time(Clock::unix_time(), Clock::zone_minutes()).hour;
+    const Suggestion relax{"relax", ""}, calm{"breathe", "calm"};
+    if (mood == "low" || mood == "tired")
+        return sun ? std::vector{relax, calm} : std::vector{calm, relax};
+    if (mood == "good")
+        return {sun ? relax : Suggestion{"breathe", "box"}};
+    if (hour >= 21)
+        return {{"breathe", "scrunch"}};
+    if (sky && sky->weather() == Weather::RAIN)
+        return {calm};
+    return {sun ? relax : calm};
+}
+
+void PlayHub::publish_suggestion() {
+    if (!gameplay_->director)
+        return;
+    const auto [activity, mode] = suggestions().front();
+    gameplay_->director->objects.set("play_suggest", activity);
+    gameplay_->director->objects.set("play_suggest_mode", mode);
+}
+
+void PlayHub::on_request(const std::string& request) {
+    if (!request.starts_with(REQUEST))
+        return;
+    std::string id = request.substr(REQUEST.size());
+    if (id == "suggested") {
+        const auto [activity, mode] = suggestions().front();
+        if (activity == "relax") {
+            gameplay_->request_companion("relax");
+            return;
+        }
+        id = activity + (mode.empty() ? "" : "_" + mode);
+    }
+    if (id.starts_with(BREATHE))
+        start("breathe", Json::object({{"mode", id.substr(BREATHE.size())}}));
+    else
+        defer([this, id] { start(id, {}); });
+}
+
+// ---- for the games
+
+void PlayHub::show_caption(std::string_view text, float seconds) {
+    caption_left_ = seconds;
+    caption_->set_visible(!text.empty());
+    caption_->set_text(text);
+    if (text.empty())
+        return;
+    const float width = std::min(layer_->room().x - 48.0f, 420.0f);
+    const Vec2 size{width, caption_->natural_size(width).y};
+    caption_->set_rect(
+        {{(layer_->room().x - width) / 2.0f, Tokens::safe_insets(*caption_).top + CAPTION_TOP},
+         size});
+}
+
+void PlayHub::say(std::string_view text, float seconds) {
+    if (gameplay_->interactions->touch)
+        gameplay_->interactions->touch->float_text(text, 20.0f, seconds, 0.32f);
+}
+
+void PlayHub::offer_button(std::string_view text, std::function<void()> action) {
+    take_button_away();
+    auto& button = layer_->make<Button>("Offer", text);
+    button.set_font_size(16.0f);
+    button.set_style(StyleBox{.fill = Tokens::MENU_BG}.set_radius(22.0f));
+    button.set_text_color(Tokens::PANEL_INK);
+    const Vec2 size = max(button.natural_size() + Vec2{32.0f, 0.0f}, Vec2{84.0f, 44.0f});
+    button.set_rect(
+        {{(layer_->room().x - size.x) / 2.0f, layer_->room().y - BUTTON_ABOVE - size.y}, size});
+    button_ = &button;
+    button.pressed.connect(this, [this, action = std::move(action)] {
+        take_button_away();
+        action();
+    });
+}
+
+void PlayHub::take_button_away() {
+    if (button_)
+        std::exchange(button_, {})->free_later();
+}
+
+void PlayHub::remember(const std::string& key) {
+    Json events = gameplay_->session->section("events");
+    if (events.contains(key))
+        return;
+    events.set(key, Json::object({{"at", gameplay_->session->clock.now_unix()}}));
+    gameplay_->session->commit_sections({{"events", std::move(events)}});
+}

@@ -1,0 +1,103 @@
+#include "core/input_coordinator.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/play/breathe_game.h"
+#include "features/play/light_chase.h"
+#include "features/play/play_hub.h"
+#include "features/play/play_together.h"
+#include "features/play/together_breathe.h"
+#include "features/play/together_clap.h"
+#include "living_room.h"
+#include "platform/space/camera.h"
+#include "platform/space/space_world.h"
+
+namespace {
+
+class CrowPlays : public LivingRoom {
+protected:
+    [[nodiscard]] CrowBehavior& crow() const { return *gameplay->behavior; }
+
+    PlayHub* hub = tree.root().find_below<PlayHub>("PlayHub");
+    PlayTogether* together = tree.root().find_below<PlayTogether>(PlayTogether::NODE);
+    InputCoordinator* input = tree.root().find_below<InputCoordinator>("InputCoordinator");
+};
+
+}  // namespace
+
+TEST_F(CrowPlays, OneGameAtATimeAndGivesEverythingBack) {
+    EXPECT_FALSE(hub->start("chess", {}));
+    ASSERT_TRUE(hub->start("breathe", Json::object({{"mode", "sigh"}})));
+    EXPECT_FALSE(hub->start("find", {}));
+    EXPECT_EQ(crow().holder(), PlayHub::OWNER);
+    EXPECT_TRUE(within(90.0, [&] { return !hub->active(); })) << "after five breaths";
+    EXPECT_NE(crow().holder(), PlayHub::OWNER);
+    ASSERT_TRUE(hub->start("find", {}));
+    hub->stop();
+    EXPECT_FALSE(hub->active());
+}
+
+TEST_F(CrowPlays, BreathesAtThePaceOfTheFinger) {
+    ASSERT_TRUE(hub->start("breathe", {}));
+    const auto& game = *as<BreatheGame>(hub->game());
+    ASSERT_TRUE(within(20.0, [&] { return game.phase() == BreatheGame::Phase::OUT; }));
+    hub->pointer_down({});
+    EXPECT_EQ(game.phase(), BreatheGame::Phase::IN);
+    run(2.0);
+    hub->pointer_up({});
+    EXPECT_EQ(game.phase(), BreatheGame::Phase::OUT);
+    EXPECT_NEAR(game.pace_in(), 2.0f, 0.1f);
+}
+
+TEST_F(CrowPlays, CatchesTheSpotOfLightUntilItIsTired) {
+    ASSERT_TRUE(hub->start("light", {}));
+    auto& game = *as<LightChase>(hub->game());
+    int catches = 0;
+    game.spot_event.connect([&](const std::string& event) { catches += event == "catch"; });
+    const Camera& camera = *SpaceWorld::of(*gameplay->world).camera();
+    const Vec3 start = crow().position();
+    for (int way = 0; way < 24 && game.state() != LightChase::State::TIRED; ++way) {
+        const Vec3 aim = start + Vec3{way % 2 ? 0.15f : -0.15f, 0.0f, 0.05f};
+        hub->pointer_down(camera.project(aim));
+        run(4.0);
+    }
+    EXPECT_GT(catches, 3);
+    EXPECT_EQ(game.state(), LightChase::State::TIRED);
+    EXPECT_TRUE(within(5.0, [&] { return !hub->active(); }));
+}
+
+TEST_F(CrowPlays, ClapsUntilThePlayerGrowsQuiet) {
+    TogetherClap& clap = *together->clap;
+    int claps = -1;
+    clap.finished.connect([&](int count) { claps = count; });
+    ASSERT_TRUE(clap.start());
+    EXPECT_FALSE(input->allows_world_input());
+    run(11.0);
+    EXPECT_TRUE(clap.running()) << "it waits for the first one";
+    for (int i = 0; i < 3; ++i) {
+        for (const bool down : {true, false}) {
+            InputEvent touch{
+                .kind = InputEvent::Kind::touch, .position = {200.0f, 200.0f}, .pressed = down};
+            tree.dispatch(touch);
+        }
+        run(0.5);
+    }
+    EXPECT_EQ(gameplay->animator->current(), "wing_clap_tap");
+    run(1.6);
+    EXPECT_FALSE(clap.running());
+    EXPECT_FALSE(clap.start()) << "while the confetti falls";
+    run(1.3);
+    EXPECT_EQ(claps, 3);
+    EXPECT_TRUE(input->allows_world_input());
+}
+
+TEST_F(CrowPlays, BreathesForAsLongAsWasChosen) {
+    TogetherBreathe& breathe = *together->breathe;
+    std::vector<bool> ends;
+    breathe.finished.connect([&](bool done) { ends.push_back(done); });
+    ASSERT_TRUE(breathe.begin("calm", 1));
+    ASSERT_TRUE(within(75.0, [&] { return !breathe.running(); }));
+    ASSERT_TRUE(breathe.begin("sigh", 3));
+    run(3.0);
+    breathe.stop();
+    EXPECT_EQ(ends, (std::vector{true, false}));
+    EXPECT_TRUE(input->allows_world_input());
+}
