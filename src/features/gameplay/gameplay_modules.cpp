@@ -25,6 +25,7 @@
 #include "features/gameplay/talk_hookup.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/plant_care.h"
+#include "features/play/beanbag_hands.h"
 #include "features/play/play_hub.h"
 #include "features/play/play_together.h"
 #include "features/play/play_toys.h"
@@ -164,6 +165,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"CompanionAudio", join_gameplay<CompanionAudio, &Gameplay::companion_audio>},
     {"CompanionSession", join_gameplay<CompanionSession, &Gameplay::companion_session>},
     {PlayToys::NODE, join_gameplay<PlayToys>},
+    {"BeanbagHands", join_gameplay<BeanbagHands>},
     {"PlayHub", join_gameplay<PlayHub>},
     {PlayTogether::NODE, join_gameplay<PlayTogether>},
     {"CrowMusicReaction", join_gameplay<CrowMusicReaction>},

@@ -17,6 +17,7 @@ public:
     void setup(SpaceNode& piece);
 
     [[nodiscard]] bool soft() const override { return bag_ && bag_->inside_tree(); }
+    [[nodiscard]] MeshNode* cloth() const { return bag_.get(); }
     [[nodiscard]] Vec3 seat_point() const override { return on_bag({0.0f, 0.117f, 0.05f}); }
     [[nodiscard]] Vec3 back_point() const { return on_bag({0.0f, 0.18f, -0.025f}); }
     [[nodiscard]] Vec3 lip_point() const { return on_bag({0.0f, 0.125f, 0.11f}); }

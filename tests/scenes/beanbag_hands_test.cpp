@@ -1,0 +1,75 @@
+#include "features/room_set/soft_beanbag.h"
+#include "living_room.h"
+#include "platform/space/camera.h"
+#include "platform/space/space_world.h"
+#include "room/inspection.h"
+
+namespace {
+
+class Ear final : public Node, public BeanbagSounds {
+public:
+    using Node::Node;
+    void on_press(float strength) override { pressed = strength; }
+    void on_squeeze(float amount, float) override { squeezed = amount; }
+    void on_release(float) override { ++releases; }
+    void on_rustle(float) override {}
+    void on_push(float strength) override { pushed = strength; }
+
+    float pressed = 0.0f, squeezed = 0.0f, pushed = 0.0f;
+    int releases = 0;
+};
+
+class KneadedBeanbag : public LivingRoom {
+protected:
+    KneadedBeanbag() {
+        ear.join_group("beanbag_audio");
+        gameplay->inspection->activate("beanbag_01");
+        run(2.0);
+        const auto* bag = tree.first<SoftBeanbag>(SoftBeanbag::GROUP);
+        middle = SpaceWorld::of(*gameplay->world).camera()->project(bag->seat_point());
+    }
+    void touch(int finger, Vec2 at, bool down) {
+        send({.kind = InputEvent::Kind::touch, .position = at, .index = finger, .pressed = down});
+    }
+    void drag(int finger, Vec2 to) {
+        send({.kind = InputEvent::Kind::drag, .position = to, .index = finger});
+    }
+    void send(InputEvent event) {
+        tree.dispatch(event);
+        run(0.05);
+    }
+
+    Ear& ear = tree.root().make<Ear>("Ear");
+    Vec2 middle;
+};
+
+}  // namespace
+
+TEST_F(KneadedBeanbag, GivesWayUnderAFingerTheLongerTheMore) {
+    touch(0, {5.0f, 5.0f}, true);
+    EXPECT_EQ(ear.pressed, 0.0f) << "beside it";
+    touch(0, {5.0f, 5.0f}, false);
+    touch(0, middle, true);
+    EXPECT_NEAR(ear.pressed, 0.35f, 0.05f);
+    run(1.2);
+    EXPECT_FLOAT_EQ(ear.squeezed, 1.0f);
+    gameplay->inspection->return_to_room();
+    run(0.1);
+    EXPECT_EQ(ear.releases, 1) << "the player has left it";
+}
+
+TEST_F(KneadedBeanbag, SwaysAfterASwipeAndIsSqueezedByTwoFingers) {
+    touch(0, middle, true);
+    drag(0, middle + Vec2{130.0f, 0.0f});
+    touch(0, middle + Vec2{130.0f, 0.0f}, false);
+    EXPECT_FLOAT_EQ(ear.pushed, 0.5f);
+
+    touch(0, middle, true);
+    touch(1, middle + Vec2{100.0f, 0.0f}, true);
+    drag(1, middle + Vec2{75.0f, 0.0f});
+    EXPECT_FLOAT_EQ(ear.squeezed, 0.5f);
+    touch(1, middle, false);
+    const int releases = ear.releases;
+    touch(0, middle, false);
+    EXPECT_EQ(ear.releases, releases);
+}
