@@ -1,9 +1,11 @@
 #include <gmock/gmock.h>
 
+#include "features/play/cushion_toy.h"
 #include "features/play/music_box.h"
 #include "features/play/snow_globe.h"
 #include "features/play/spinning_top.h"
 #include "features/play/water_dish.h"
+#include "features/room_set/soft_cushion.h"
 #include "platform/space/model_node.h"
 #include "platform/tree/scene_tree.h"
 
@@ -129,4 +131,29 @@ TEST_F(Toys, AMusicBoxPlaysWhatWasWoundAndGoesOnWhereItWasShut) {
         for (const MusicBox::Note& note : tune.notes)
             EXPECT_TRUE(note.midi >= 55 && note.midi <= 84) << tune.name;
     }
+}
+
+TEST_F(Toys, ACushionIsPattedPlumpAfterSomebodySatOnIt) {
+    SoftCushion& cushion = tree.root().make<SoftCushion>("Cushion");
+    cushion.add(make_model(std::string("assets/generated/props/cushion_nest_01")));
+    CushionToy& toy = cushion.add(std::make_unique<CushionToy>(cushion));
+    toy.setup();
+    std::vector<float> pats;
+    toy.hit.connect([&](const std::string& kind, float strength) {
+        if (kind == "pat")
+            pats.push_back(strength);
+    });
+    cushion.set_occupied(true);
+    toy.tap({});
+    cushion.set_occupied(false);
+    run(1.0);
+    EXPECT_FLOAT_EQ(toy.slump(), 1.0f) << "the dent stays";
+    toy.tap({});
+    run(0.5);
+    EXPECT_NEAR(toy.slump(), 0.4f, 0.01f);
+    toy.tap({});
+    run(1.5);
+    toy.tap({});
+    EXPECT_THAT(pats, testing::Pointwise(testing::FloatNear(0.001f), {0.57f, 0.69f, 0.57f}));
+    EXPECT_FLOAT_EQ(toy.slump(), 0.0f);
 }

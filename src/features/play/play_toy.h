@@ -48,6 +48,8 @@ public:
     enum class Reason { MODAL, PUT_AWAY, PLACED, MUSIC_REPLACED };
     virtual void cancel(Reason) { finish(); }
 
+    [[nodiscard]] virtual bool drags() const { return true; }  // else a drag turns the view
+
     virtual void setup() {}  // once, when its model stands below it
     virtual void tap(const ToyTouch&) {}
     virtual void drag_begin(const ToyTouch&) {}

@@ -4,8 +4,10 @@
 
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
+#include "features/play/cushion_toy.h"
 #include "features/play/toy_input.h"
 #include "features/play/toy_watcher.h"
+#include "features/room_set/soft_cushion.h"
 #include "features/touch/world_interactions.h"
 #include "platform/device/arguments.h"
 #include "platform/device/folders.h"
@@ -39,6 +41,11 @@ void PlayToys::bind(Gameplay& gameplay) {
         if (keeps_file() && !file.get("out", row.id, true).to_bool(true))
             away_.emplace_back(row.id);
         refresh(row.id);
+    }
+    if (auto* cushion = gameplay.world->find<SoftCushion>(SoftCushion::ID)) {
+        auto& toy = cushion->add(std::make_unique<CushionToy>(*cushion));
+        toy.setup();
+        add(toy, SoftCushion::ID);
     }
     Inspection* const inspection = gameplay.inspection;
     inspection->refresh_navigation();

@@ -66,7 +66,8 @@ void ToyInput::tap_toy(PlayToy& toy) {
 
 void ToyInput::begin_pointer(Vec2 point) {
     end_pointer(true);
-    candidate_ = toy_at(point);
+    PlayToy* const toy = toy_at(point);
+    candidate_ = toy && toy->drags() ? toy : nullptr;
     start_ = last_ = point;
     moved_s_ = now_s_;
     velocity_ = {};
