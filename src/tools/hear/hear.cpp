@@ -13,7 +13,9 @@
 #include "platform/device/clock.h"
 #include "platform/device/folders.h"
 #include "platform/figure/skeleton.h"
+#include "platform/sound/sound_groups.h"
 #include "platform/sound/sound_system.h"
+#include "platform/sound/voice_pool.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
 #include "sky/outside_vista.h"
@@ -25,6 +27,7 @@ constexpr const char* USAGE =
     "  a clip of the crow     hop_chain\n"
     "  a stage word           （拍翅膀）\n"
     "  a line that it says    汪？\n"
+    "  a small sound          tea/tea_sip\n"
     "  seconds to wait        2.5\n"
     "  the air of a weather   sunny, night, rain, snow and whatever else can be picked\n"
     "Without words it lives for a minute.\n";
@@ -69,6 +72,7 @@ public:
         gameplay_ = &tree_.root().make<Node>("Gameplay");
         audio_ = &gameplay_->make<CrowAudio>("CrowAudio");
         audio_->bind(*gameplay_);
+        voices_ = &tree_.root().make<VoicePool>("Voices", 8);
     }
 
     void run(float seconds) {
@@ -90,6 +94,8 @@ public:
             animator_->play(word);
             const CrowClip* clip = animator_->manifest.clip(word);
             run(clip->loop ? LOOP_S : clip->seconds);
+        } else if (const std::size_t slash = word.find('/'); slash != std::string::npos) {
+            play_small(word.substr(0, slash + 1), word.substr(slash + 1));
         } else if (word.starts_with("（")) {
             audio_->cue(word);
             run(1.0f);
@@ -100,6 +106,12 @@ public:
     }
 
 private:
+    void play_small(const std::string& folder, const std::string& group) {
+        SoundGroups sounds;
+        sounds.gather("features/audio/" + folder);
+        voices_->play(sounds.draw(group, random_), 1.0f);
+        run(1.0f);
+    }
     void let_in_air(const std::string& weather) {
         const bool first = !outside_;
         if (first)
@@ -115,6 +127,8 @@ private:
     CrowAnimator* animator_;
     Speaker* speaker_;
     CrowAudio* audio_;
+    VoicePool* voices_;
+    Random random_;
 };
 
 }  // namespace
