@@ -36,7 +36,8 @@ float meets(const Ray& ray, Vec3 a, Vec3 b, Vec3 c) {
 
 void BeanbagHands::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
-    hear_unhandled_input();
+    if (gameplay.inspection)
+        hear_unhandled_input();
 }
 
 SoftBeanbag* BeanbagHands::focused() {
@@ -95,7 +96,7 @@ void BeanbagHands::unhandled_input(InputEvent& event) {
     const bool button =
         event.kind == InputEvent::Kind::touch ||
         (event.kind == InputEvent::Kind::mouse_button && event.button == MouseButton::left);
-    if (!gameplay_ || (!moves && !button))
+    if (!moves && !button)
         return;
     SoftBeanbag* const bag = focused();
     if (!bag) {

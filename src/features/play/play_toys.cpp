@@ -29,6 +29,9 @@ const std::vector<PlayToys::Row>& PlayToys::rows() {
 }
 
 void PlayToys::bind(Gameplay& gameplay) {
+    Inspection* const inspection = gameplay.inspection;
+    if (!inspection)  // nothing can be touched
+        return;
     gameplay_ = &gameplay;
     join_group(GROUP);
     const SettingsFile file = keeps_file() ? SettingsFile(user_path(FILE_NAME)) : SettingsFile("");
@@ -47,7 +50,6 @@ void PlayToys::bind(Gameplay& gameplay) {
         toy.setup();
         add(toy, SoftCushion::ID);
     }
-    Inspection* const inspection = gameplay.inspection;
     inspection->refresh_navigation();
     inspection->target_activated.connect(this, &PlayToys::on_target);
     if (auto* coordinator = gameplay.world->find<InputCoordinator>("InputCoordinator"))
