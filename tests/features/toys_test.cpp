@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
+#include "features/companionship/soft_cushion.h"
 #include "features/play/cushion_toy.h"
 #include "features/play/music_box.h"
 #include "features/play/snow_globe.h"
 #include "features/play/spinning_top.h"
 #include "features/play/water_dish.h"
-#include "features/room_set/soft_cushion.h"
 #include "platform/space/model_node.h"
 #include "platform/tree/scene_tree.h"
 
@@ -136,7 +136,7 @@ TEST_F(Toys, AMusicBoxPlaysWhatWasWoundAndGoesOnWhereItWasShut) {
 TEST_F(Toys, ACushionIsPattedPlumpAfterSomebodySatOnIt) {
     SoftCushion& cushion = tree.root().make<SoftCushion>("Cushion");
     cushion.add(make_model(std::string("assets/generated/props/cushion_nest_01")));
-    CushionToy& toy = cushion.add(std::make_unique<CushionToy>(cushion));
+    CushionToy& toy = cushion.make<CushionToy>("CushionToy");
     toy.setup();
     std::vector<float> pats;
     toy.hit.connect([&](const std::string& kind, float strength) {

@@ -14,11 +14,10 @@ public:
     [[nodiscard]] bool occupied() const override { return occupied_; }
     void set_occupied(bool occupied) override;
     void set_compression(float amount);  // 0 to 1
-    void pat();
+    void pat() override;
     void reset_pose();
 
     Signal<float> compression_changed;
-    Signal<bool> occupancy_changed;
 
 protected:
     void ready() override;

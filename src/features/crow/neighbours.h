@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "platform/base/vec.h"
+#include "platform/tree/signal.h"
 
 // What the crow's life asks of the features around it. Each may be missing.
 
@@ -31,6 +32,8 @@ public:
     virtual ~RestingCushion() = default;
     [[nodiscard]] virtual bool occupied() const = 0;
     virtual void set_occupied(bool occupied) = 0;
+    virtual void pat() = 0;
+    Signal<bool> occupancy_changed;
 };
 
 // A toy that the crow can set going.

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "features/room_set/soft_cushion.h"
 #include "platform/base/numbers.h"
 #include "platform/space/visual.h"
 
@@ -14,12 +13,9 @@ constexpr float PLUMPER = 0.6f;          // by each pat
 
 }  // namespace
 
-CushionToy::CushionToy(SoftCushion& cushion) : PlayToy("cushion", 0.03f), cushion_(cushion) {
-    set_name("CushionToy");
-}
-
 void CushionToy::setup() {
-    cushion_.occupancy_changed.connect(this, &CushionToy::on_occupied);
+    cushion_ = as<RestingCushion>(parent());
+    cushion_->occupancy_changed.connect(this, &CushionToy::on_occupied);
     set_processing(true);
 }
 
@@ -29,9 +25,9 @@ void CushionToy::process(double dt) {
 
 void CushionToy::show(float amount) {
     slump_ = amount;
-    if (auto* soft = cushion_.find_below<MeshNode>("SoftCushion"))
+    if (auto* soft = parent()->find_below<MeshNode>("SoftCushion"))
         soft->set_shape("Slump", amount);
-    if (auto* model = cushion_.find<SpaceNode>("Model"))
+    if (auto* model = parent()->find<SpaceNode>("Model"))
         model->set_rotation({0.0f, radians(ASKEW_DEG) * amount, 0.0f});
 }
 
@@ -52,12 +48,12 @@ void CushionToy::on_occupied(bool occupied) {
 }
 
 void CushionToy::tap(const ToyTouch&) {
-    if (cushion_.occupied())
+    if (cushion_->occupied())
         return;
     pats_ = since_pat_s_ < PATS_IN_A_ROW_S ? pats_ + 1 : 1;
     since_pat_s_ = 0.0;
     begin(0.5f);
-    cushion_.pat();
+    cushion_->pat();
     tell("pat", std::min(0.45f + 0.12f * static_cast<float>(pats_), 1.0f));
     haptic(10, 0.12f);
     if (slump_ > 0.0f)

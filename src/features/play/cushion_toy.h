@@ -2,12 +2,12 @@
 
 #include "features/play/play_toy.h"
 
-class SoftCushion;
-
 // Rides the crow's cushion: whoever sat on it leaves a dent, and the player pats it plump again.
 class CushionToy final : public PlayToy {
 public:
-    explicit CushionToy(SoftCushion& cushion);
+    static constexpr const char* CUSHION = "cushion_nest_01";  // below which it stands
+
+    CushionToy() : PlayToy("cushion", 0.03f) {}
 
     void setup() override;
     void tap(const ToyTouch&) override;
@@ -23,7 +23,7 @@ private:
     void slump_to(float amount, float seconds);
     void show(float amount);
 
-    SoftCushion& cushion_;
+    RestingCushion* cushion_ = nullptr;  // its parent
     bool was_occupied_ = false;
     float slump_ = 0.0f;
     int pats_ = 0;

@@ -7,7 +7,6 @@
 #include "features/play/cushion_toy.h"
 #include "features/play/toy_input.h"
 #include "features/play/toy_watcher.h"
-#include "features/room_set/soft_cushion.h"
 #include "features/touch/world_interactions.h"
 #include "platform/device/arguments.h"
 #include "platform/device/folders.h"
@@ -45,10 +44,10 @@ void PlayToys::bind(Gameplay& gameplay) {
             away_.emplace_back(row.id);
         refresh(row.id);
     }
-    if (auto* cushion = gameplay.world->find<SoftCushion>(SoftCushion::ID)) {
-        auto& toy = cushion->add(std::make_unique<CushionToy>(*cushion));
+    if (Node* cushion = gameplay.world->find(CushionToy::CUSHION); as<RestingCushion>(cushion)) {
+        auto& toy = cushion->make<CushionToy>("CushionToy");
         toy.setup();
-        add(toy, SoftCushion::ID);
+        add(toy, CushionToy::CUSHION);
     }
     inspection->refresh_navigation();
     inspection->target_activated.connect(this, &PlayToys::on_target);
