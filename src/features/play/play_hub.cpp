@@ -17,6 +17,7 @@
 #include "platform/canvas/button.h"
 #include "platform/canvas/label.h"
 #include "platform/device/clock.h"
+#include "platform/tree/scene_tree.h"
 #include "sky/outside_weather.h"
 #include "ui/tokens.h"
 
@@ -52,6 +53,7 @@ void PlayHub::bind(Gameplay& gameplay) {
     caption_->set_shadow(Tokens::ON_ROOM_SHADOW, {0.0f, 1.0f}, 0.0f, 5.0f);
     caption_->set_wrap(true);
     caption_->set_visible(false);
+    tree()->resized.connect(this, &PlayHub::lay_out);
     if (gameplay.director)
         gameplay.director->request_made.connect(this, &PlayHub::on_request);
     hear_unhandled_input();
@@ -195,13 +197,19 @@ void PlayHub::show_caption(std::string_view text, float seconds) {
     caption_left_ = seconds;
     caption_->set_visible(!text.empty());
     caption_->set_text(text);
-    if (text.empty())
-        return;
-    const float width = std::min(layer_->room().x - 48.0f, 420.0f);
-    const Vec2 size{width, caption_->natural_size(width).y};
+    lay_out();
+}
+
+void PlayHub::lay_out() {
+    const Vec2 screen = layer_->room();
+    const float width = std::min(screen.x - 48.0f, 420.0f);
     caption_->set_rect(
-        {{(layer_->room().x - width) / 2.0f, Tokens::safe_insets(*caption_).top + CAPTION_TOP},
-         size});
+        {{(screen.x - width) / 2.0f, Tokens::safe_insets(*caption_).top + CAPTION_TOP},
+         {width, caption_->natural_size(width).y}});
+    if (!button_)
+        return;
+    const Vec2 size = max(button_->natural_size() + Vec2{32.0f, 0.0f}, Vec2{84.0f, 44.0f});
+    button_->set_rect({{(screen.x - size.x) / 2.0f, screen.y - BUTTON_ABOVE - size.y}, size});
 }
 
 void PlayHub::say(std::string_view text, float seconds) {
@@ -215,10 +223,8 @@ void PlayHub::offer_button(std::string_view text, std::function<void()> action) 
     button.set_font_size(16.0f);
     button.set_style(StyleBox{.fill = Tokens::MENU_BG}.set_radius(22.0f));
     button.set_text_color(Tokens::PANEL_INK);
-    const Vec2 size = max(button.natural_size() + Vec2{32.0f, 0.0f}, Vec2{84.0f, 44.0f});
-    button.set_rect(
-        {{(layer_->room().x - size.x) / 2.0f, layer_->room().y - BUTTON_ABOVE - size.y}, size});
     button_ = &button;
+    lay_out();
     button.pressed.connect(this, [this, action = std::move(action)] {
         take_button_away();
         action();

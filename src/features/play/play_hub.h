@@ -79,6 +79,7 @@ private:
     void on_request(const std::string& request);
     void publish_suggestion();
     void take_button_away();
+    void lay_out();
     [[nodiscard]] bool sunny() const;
 
     Gameplay* gameplay_ = nullptr;
