@@ -56,7 +56,6 @@ TEST_F(Toys, WaterRingsWhereItIsTouchedAndComesToRest) {
     EXPECT_TRUE(dish.crow_use());
     run(0.3);
     dish.set_visible(false);
-    dish.cancel(PlayToy::Reason::PUT_AWAY);
     run(1.0);
     EXPECT_EQ(heard("sip"), 1) << "nobody drinks from a dish that is put away";
 }

@@ -7,6 +7,11 @@
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
 
+void PlayToy::visible_set() {
+    if (!visible())
+        cancel(Reason::PUT_AWAY);
+}
+
 void PlayToy::begin(float strength, bool crow) {
     by_crow = crow;
     active_ = true;

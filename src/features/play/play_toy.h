@@ -57,6 +57,8 @@ public:
     virtual void drag_end(const ToyTouch&, bool /*cancelled*/) {}
 
 protected:
+    void visible_set() override;  // put away, it stops
+
     void begin(float strength = 1.0f, bool crow = false);
     void finish();
     void tell(const std::string& kind, float strength = 1.0f) { hit.emit(kind, strength); }

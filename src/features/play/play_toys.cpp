@@ -8,24 +8,14 @@
 #include "features/play/toy_input.h"
 #include "features/play/toy_watcher.h"
 #include "features/touch/world_interactions.h"
-#include "platform/device/arguments.h"
-#include "platform/device/folders.h"
 #include "room/inspection.h"
 #include "room/tap_feedback.h"
 
 namespace {
 
-constexpr const char* FILE_NAME = "mossglade_play_toys.cfg";
+constexpr const char* TOYS[]{"water_dish", "snow_globe", "spinning_top", "music_box"};
 
 }  // namespace
-
-const std::vector<PlayToys::Row>& PlayToys::rows() {
-    static const std::vector<Row> ROWS{{"water_dish", "小水盘"},
-                                       {"snow_globe", "雪花球"},
-                                       {"spinning_top", "小陀螺"},
-                                       {"music_box", "音乐盒"}};
-    return ROWS;
-}
 
 void PlayToys::bind(Gameplay& gameplay) {
     Inspection* const inspection = gameplay.inspection;
@@ -33,16 +23,11 @@ void PlayToys::bind(Gameplay& gameplay) {
         return;
     gameplay_ = &gameplay;
     join_group(GROUP);
-    const SettingsFile file = keeps_file() ? SettingsFile(user_path(FILE_NAME)) : SettingsFile("");
-    for (const Row& row : rows()) {
-        auto* toy = gameplay.world->find<PlayToy>(row.id);
-        if (!toy)
-            continue;
-        toy->setup();
-        add(*toy, row.id);
-        if (keeps_file() && !file.get("out", row.id, true).to_bool(true))
-            away_.emplace_back(row.id);
-        refresh(row.id);
+    for (const char* id : TOYS) {
+        if (auto* toy = gameplay.world->find<PlayToy>(id)) {
+            toy->setup();
+            add(*toy, id);
+        }
     }
     if (Node* cushion = gameplay.world->find(CushionToy::CUSHION); as<RestingCushion>(cushion)) {
         auto& toy = cushion->make<CushionToy>("CushionToy");
@@ -61,10 +46,6 @@ void PlayToys::bind(Gameplay& gameplay) {
     watcher = &Node::add(std::make_unique<ToyWatcher>(gameplay, *this));
 }
 
-bool PlayToys::keeps_file() const {
-    return !arguments().tool_run;
-}
-
 void PlayToys::add(PlayToy& toy, std::string_view target_id) {
     toys_.emplace_back(&toy);
     targets_.push_back({std::string(target_id), &toy});
@@ -79,40 +60,6 @@ PlayToy* PlayToys::toy(std::string_view id) const {
 PlayToy* PlayToys::of_target(std::string_view target_id) const {
     const auto found = std::ranges::find(targets_, target_id, &Target::id);
     return found != targets_.end() ? found->toy.get() : nullptr;
-}
-
-bool PlayToys::wanted(std::string_view id) const {
-    return toy(id) && std::ranges::find(away_, id) == away_.end();
-}
-
-bool PlayToys::shown(std::string_view id) const {
-    const PlayToy* found = toy(id);
-    return found && found->visible_in_tree();
-}
-
-void PlayToys::refresh(const std::string& id) {
-    if (PlayToy* found = toy(id))
-        found->set_visible(wanted(id));
-}
-
-void PlayToys::set_out(std::string_view id, bool out) {
-    if (!toy(id) || wanted(id) == out)
-        return;
-    if (out) {
-        std::erase(away_, id);
-    } else {
-        toy(id)->cancel(PlayToy::Reason::PUT_AWAY);
-        away_.emplace_back(id);
-    }
-    const std::string name(id);
-    refresh(name);
-    gameplay_->inspection->refresh_navigation();
-    if (keeps_file()) {
-        SettingsFile file(user_path(FILE_NAME));
-        file.set("out", name, out);
-        file.save();
-    }
-    toy_shown.emit(name, shown(id));
 }
 
 void PlayToys::cancel_all(PlayToy::Reason reason) {

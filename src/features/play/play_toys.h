@@ -5,14 +5,13 @@
 #include <vector>
 
 #include "features/play/play_toy.h"
-#include "platform/device/settings_file.h"
 
 class Gameplay;
 class ToyInput;
 class ToyWatcher;
 
-// Knows the toys of the room: sets them up, hands taps to them, remembers which ones the player has
-// put away, and stops them when something covers the room.
+// Knows the toys of the room: sets them up, hands taps to them, and stops them when something
+// covers the room.
 class PlayToys final : public Node {
 public:
     static constexpr const char* NODE = "PlayToys";
@@ -24,19 +23,7 @@ public:
     [[nodiscard]] PlayToy* toy(std::string_view id) const;
     [[nodiscard]] PlayToy* of_target(std::string_view target_id) const;
 
-    // Those that can be put away, with their names.
-    struct Row {
-        const char* id;
-        const char* title;
-    };
-    [[nodiscard]] static const std::vector<Row>& rows();
-    void set_out(std::string_view id, bool out);
-    [[nodiscard]] bool wanted(std::string_view id) const;
-    [[nodiscard]] bool shown(std::string_view id) const;
-
     void cancel_all(PlayToy::Reason reason);
-
-    Signal<const std::string&, bool> toy_shown;
 
     ToyInput* input = nullptr;
     ToyWatcher* watcher = nullptr;
@@ -44,8 +31,6 @@ public:
 private:
     void add(PlayToy& toy, std::string_view target_id);
     void on_target(const std::string& id, bool user_tap);
-    void refresh(const std::string& id);
-    [[nodiscard]] bool keeps_file() const;
 
     struct Target {
         std::string id;
@@ -54,5 +39,4 @@ private:
     Gameplay* gameplay_ = nullptr;
     std::vector<Ref<PlayToy>> toys_;
     std::vector<Target> targets_;
-    std::vector<std::string> away_;
 };
