@@ -1,3 +1,4 @@
+#include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/play/breathe_game.h"
@@ -6,6 +7,7 @@
 #include "features/play/play_together.h"
 #include "features/play/together_breathe.h"
 #include "features/play/together_clap.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "living_room.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
@@ -15,6 +17,13 @@ namespace {
 class CrowPlays : public LivingRoom {
 protected:
     [[nodiscard]] CrowBehavior& crow() const { return *gameplay->behavior; }
+    void tap_screen() {
+        for (const bool down : {true, false}) {
+            InputEvent touch{
+                .kind = InputEvent::Kind::touch, .position = {200.0f, 200.0f}, .pressed = down};
+            tree.dispatch(touch);
+        }
+    }
 
     PlayHub* hub = tree.root().find_below<PlayHub>("PlayHub");
     PlayTogether* together = tree.root().find_below<PlayTogether>(PlayTogether::NODE);
@@ -73,11 +82,7 @@ TEST_F(CrowPlays, ClapsUntilThePlayerGrowsQuiet) {
     run(11.0);
     EXPECT_TRUE(clap.running()) << "it waits for the first one";
     for (int i = 0; i < 3; ++i) {
-        for (const bool down : {true, false}) {
-            InputEvent touch{
-                .kind = InputEvent::Kind::touch, .position = {200.0f, 200.0f}, .pressed = down};
-            tree.dispatch(touch);
-        }
+        tap_screen();
         run(0.5);
     }
     EXPECT_EQ(gameplay->animator->current(), "wing_clap_tap");
@@ -100,4 +105,20 @@ TEST_F(CrowPlays, BreathesForAsLongAsWasChosen) {
     breathe.stop();
     EXPECT_EQ(ends, (std::vector{true, false}));
     EXPECT_TRUE(input->allows_world_input());
+}
+
+TEST_F(CrowPlays, ATalkGoesOnAfterTheClapping) {
+    dialogue::Runner& talk = *gameplay->director->runner;
+    ASSERT_TRUE(gameplay->director->start_topic("s_clap"));
+    ASSERT_TRUE(within(30.0, [&] {
+        if (!talk.choose("name"))
+            talk.advance();
+        return together->clap->running();
+    }));
+    tap_screen();
+    run(4.0);
+    EXPECT_TRUE(within(10.0, [&] {
+        talk.advance();
+        return gameplay->session->view("events").contains("user_clapped");
+    }));
 }

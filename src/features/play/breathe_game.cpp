@@ -32,9 +32,12 @@ const BreatheGame::Mode& BreatheGame::mode_of(std::string_view id) {
 
 void BreatheGame::begin(const Json& options) {
     mode_ = mode_of(options["mode"].to_text("calm"));
-    if (const float chosen = options["seconds"].to_float(0.0f); chosen > 0.0f) {
-        mode_.seconds = chosen;
-        mode_.breaths = 0;
+    const float seconds = options["seconds"].to_float(0.0f);
+    const auto rounds = static_cast<int>(options["rounds"].to_int());
+    chosen_ = seconds > 0.0f || rounds > 0;
+    if (chosen_) {
+        mode_.seconds = seconds;
+        mode_.breaths = rounds;
     }
     pace_in_ = mode_.first_in_s;
     pace_out_ = mode_.first_out_s;
@@ -208,7 +211,8 @@ void BreatheGame::end() {
             body.blink_double();
             hub.say("……嗯。", 2.0f);
         } else {
-            hub.offer_button("开始学习", [this] { gameplay.request_companion("study"); });
+            if (!chosen_)
+                hub.offer_button("开始学习", [this] { gameplay.request_companion("study"); });
             hub.say("准备好了。", 2.0f);
         }
     } else if (id == "sigh") {

@@ -40,6 +40,7 @@ private:
     [[nodiscard]] float level() const;
 
     Mode mode_ = mode_of("calm");
+    bool chosen_ = false;  // how long
     Phase phase_ = Phase::SETTLE;
     float phase_s_ = 0.0f, phase_length_s_ = 0.0f;
     float pace_in_ = 3.0f, pace_out_ = 4.0f;

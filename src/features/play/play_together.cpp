@@ -1,5 +1,6 @@
 #include "features/play/play_together.h"
 
+#include "features/crow_views/crow_camera_adapter.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/play_hub.h"
 #include "features/play/together_breathe.h"
@@ -13,10 +14,25 @@ using Outcome = TalkActivity::Outcome;
 void PlayTogether::bind(Gameplay& gameplay) {
     clap = &add(std::make_unique<TogetherClap>(gameplay));
     breathe = &add(std::make_unique<TogetherBreathe>(gameplay));
-    auto* talk = gameplay.director ? gameplay.director->first_below<TalkActivity>() : nullptr;
-    if (!talk)
+    if (!gameplay.director)
         return;
-    talk->clap = [this](const TalkActivity::Over& over) {
+    gameplay.director->request_made.connect(this, [this](const std::string& request) {
+        if (request == "play_clap")
+            defer([this] { clap->start(); });
+        else if (request == "breathe_setup")
+            defer([this] { breathe->open_setup(); });
+    });
+    if (auto* talk = gameplay.director->first_below<TalkActivity>())
+        join_talk(gameplay, *talk);
+}
+
+void PlayTogether::join_talk(Gameplay& gameplay, TalkActivity& talk) {
+    if (auto* camera = as<CrowCameraAdapter>(gameplay.interactions->camera.get()))
+        talk.hold_talk = [camera = Ref(camera)](bool on) {
+            if (camera)
+                camera->hold_talk(on);
+        };
+    talk.clap = [this](const TalkActivity::Over& over) {
         if (!clap->start()) {
             over(Outcome::REFUSED);
             return;
@@ -24,7 +40,7 @@ void PlayTogether::bind(Gameplay& gameplay) {
         clap->finished.connect_once(
             this, [over](int claps) { over(claps > 0 ? Outcome::DONE : Outcome::UNTOUCHED); });
     };
-    talk->breathe = [this](const std::string& rhythm, const TalkActivity::Over& over) {
+    talk.breathe = [this](const std::string& rhythm, const TalkActivity::Over& over) {
         if (!breathe->open_setup(rhythm)) {
             over(Outcome::REFUSED);
             return;
@@ -33,7 +49,7 @@ void PlayTogether::bind(Gameplay& gameplay) {
         breathe->finished.connect_once(
             this, [over](bool done) { over(done ? Outcome::DONE : Outcome::STOPPED); });
     };
-    talk->breathe_along = [this, &gameplay](double longest_s, const TalkActivity::Over& over) {
+    talk.breathe_along = [this, &gameplay](double longest_s, const TalkActivity::Over& over) {
         PlayTouch* const games = gameplay.interactions->play.get();
         if (!games || !games->start("breathe", Json::object({{"mode", "calm"}}))) {
             over(Outcome::REFUSED);

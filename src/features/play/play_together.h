@@ -3,10 +3,11 @@
 #include "platform/tree/node.h"
 
 class Gameplay;
+class TalkActivity;
 class TogetherBreathe;
 class TogetherClap;
 
-// What the player and the crow do together in the middle of a talk: brings both screens, and lets
+// What the player and the crow do together in a talk, or after it: brings both screens, and lets
 // the talk know how they ended.
 class PlayTogether final : public Node {
 public:
@@ -16,4 +17,7 @@ public:
 
     TogetherClap* clap = nullptr;
     TogetherBreathe* breathe = nullptr;
+
+private:
+    void join_talk(Gameplay& gameplay, TalkActivity& talk);
 };
