@@ -19,7 +19,9 @@ class LivingRoom : public testing::Test {
 protected:
     LivingRoom() {
         Files().remove_all(user_path("profiles"));
-        set_arguments({.headless = true, .tool_run = true});
+        Arguments quiet = before;
+        quiet.headless = quiet.tool_run = true;
+        set_arguments(quiet);
         tree.resize({844.0f, 390.0f}, {844.0f, 390.0f});
         tree.root().make<CanvasStage>("CanvasStage");
         tree.root().add(make_main_scene());
@@ -27,7 +29,7 @@ protected:
         gameplay = tree.root().find_below<Gameplay>("Gameplay");
         tree.root().find_below("CrowAnchor")->find("Crow")->set_visible(true);
     }
-    ~LivingRoom() override { set_arguments({}); }
+    ~LivingRoom() override { set_arguments(before); }
 
     void run(double seconds) {
         for (int frame = 0; frame < std::lround(seconds * 30.0); ++frame) {
@@ -45,6 +47,7 @@ protected:
         return condition();
     }
 
+    const Arguments before = arguments();
     SoundSystem sound{{.pace = SoundOptions::Pace::FRAMES}};
     SceneTree tree;
     Gameplay* gameplay;
