@@ -3,11 +3,13 @@
 #include "features/companionship/soft_cushion.h"
 #include "features/play/cushion_toy.h"
 #include "features/play/music_box.h"
+#include "features/play/photo_stand.h"
 #include "features/play/snow_globe.h"
 #include "features/play/spinning_top.h"
 #include "features/play/water_dish.h"
 #include "platform/space/model_node.h"
 #include "platform/tree/scene_tree.h"
+#include "support/player_life.h"
 
 namespace {
 
@@ -130,6 +132,33 @@ TEST_F(Toys, AMusicBoxPlaysWhatWasWoundAndGoesOnWhereItWasShut) {
         for (const MusicBox::Note& note : tune.notes)
             EXPECT_TRUE(note.midi >= 55 && note.midi <= 84) << tune.name;
     }
+}
+
+TEST_F(Toys, APictureStaysAskewAndANewOneSlidesIn) {
+    PlayerLife life;
+    SpaceNode& frame = life.tree->root().make<SpaceNode>("polaroid");
+    frame.add(make_model(std::string("assets/generated/play_toys/photo_stand")));
+    PhotoStand& stand = frame.make<PhotoStand>("Stand");
+    stand.setup();
+    stand.bind(*life.session);
+    std::vector<std::string> heard;
+    stand.hit.connect([&](const std::string& kind, float) { heard.push_back(kind); });
+
+    stand.drag_begin({});
+    stand.drag({.total = {-0.05f, 0.0f}});
+    stand.drag_end({}, false);
+    stand.drag_begin({});
+    stand.drag({.total = {1.0f, 0.0f}});
+    stand.drag_end({}, true);
+    EXPECT_FLOAT_EQ(stand.skew(), 0.07f) << "a call took the second one away";
+
+    life.set("collection", "photos",
+             Json::object({{"p1", Json::object({{"width", 8}, {"height", 8}, {"added_at", 9}})}}));
+    life.set("collection", "frame_bindings", Json::object({{"polaroid", "p1"}}));
+    for (int frame_no = 0; frame_no < 30; ++frame_no)
+        life.tree->frame(1.0 / 60.0);
+    EXPECT_THAT(heard, testing::ElementsAre("slide_in"));
+    EXPECT_TRUE(stand.active());
 }
 
 TEST_F(Toys, ACushionIsPattedPlumpAfterSomebodySatOnIt) {

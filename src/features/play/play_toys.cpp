@@ -5,6 +5,7 @@
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/cushion_toy.h"
+#include "features/play/photo_stand.h"
 #include "features/play/toy_input.h"
 #include "features/play/toy_watcher.h"
 #include "features/touch/world_interactions.h"
@@ -33,6 +34,12 @@ void PlayToys::bind(Gameplay& gameplay) {
         auto& toy = cushion->make<CushionToy>("CushionToy");
         toy.setup();
         add(toy, CushionToy::CUSHION);
+    }
+    if (Node* frame = gameplay.world->find(PhotoStand::CARRIER)) {
+        auto& toy = frame->make<PhotoStand>("PhotoStandToy");
+        toy.setup();
+        toy.bind(*gameplay.session);
+        add(toy, PhotoStand::CARRIER);
     }
     inspection->refresh_navigation();
     inspection->target_activated.connect(this, &PlayToys::on_target);
