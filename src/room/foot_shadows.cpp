@@ -63,7 +63,8 @@ void FootShadows::process(double) {
     bool changed = false;
     for (Foot& foot : feet_) {
         const SpaceNode* thing = foot.thing.get();
-        const bool shown = thing && thing->visible_in_tree();
+        const Node* model = thing ? thing->find("Model") : nullptr;
+        const bool shown = thing && thing->visible_in_tree() && (!model || model->visible());
         changed |= shown != foot.shown;
         foot.shown = shown;
         if (!shown || (foot.place == thing->global_transform() && !foot.box.empty()))

@@ -61,6 +61,7 @@ void Inspection::register_target(InspectionTarget target) {
             entry.feedback->configure(*model);
     }
     refresh_navigation();
+    target_registered.emit(entry);
 }
 
 void Inspection::add_pick_box(Entry& entry) {

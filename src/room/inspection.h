@@ -61,6 +61,7 @@ public:
 
     std::string active_id;  // in close-up; "" in the room view
 
+    Signal<const Entry&> target_registered;
     Signal<const std::string&, bool> target_activated;  // id, user_tap; before the camera moves
 
 protected:

@@ -22,6 +22,7 @@ struct InspectionTarget {
     std::shared_ptr<const PlacementRule> placement_rule;  // none: it cannot be moved
     bool allow_window_interaction = false;                // can be tapped while looking out
     bool focus_on_tap = true;
+    bool placement_ignores = false;  // things may be put where it is
 
     Vec3 bounds_center, bounds_size = Vec3::all(1.0f);  // what a tap finds
     std::vector<Box> touch_boxes;  // instead, for a shape that leaves much of its bounds empty

@@ -18,7 +18,8 @@ struct PlacementSurface {
     Vec2 reach_min, reach_max;  // the part that can be used; both zero: all of it
 
     // Marks of those who add surfaces while the game runs.
-    Ref<SpaceNode> furniture_owner;    // its top: gone when that is gone or hidden
+    bool on_furniture = false;         // the top of something that can be moved,
+    Ref<SpaceNode> furniture_owner;    // which is this: gone when that is gone or hidden
     std::string inventory_id;          // ... or when the shop does not show it
     Ref<SpaceNode> support_owner;      // does not block a crow that stands in its safe bay,
     Vec2 inner_ellipse;                // the half sizes of which these are;

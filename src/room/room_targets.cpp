@@ -5,6 +5,7 @@
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/space/visual.h"
+#include "room/placement_rule.h"
 
 namespace {
 
@@ -48,6 +49,9 @@ InspectionTarget target(const Json& json, const Node& room) {
     t.kind = kind == "crow"     ? InspectionTarget::Kind::CROW
              : kind == "window" ? InspectionTarget::Kind::WINDOW
                                 : InspectionTarget::Kind::OBJECT;
+    const std::string rule = json["rule"].to_text("decor");
+    if (t.kind == InspectionTarget::Kind::OBJECT && rule != "fixed")
+        t.placement_rule = PlacementRule::named(rule);
     t.focus_on_tap = json["focus_on_tap"].to_bool(true);
 
     if (const Node* node = room.find(t.node_path)) {

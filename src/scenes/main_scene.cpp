@@ -24,11 +24,11 @@
 #include "room/inspection.h"
 #include "room/lamp_switch.h"
 #include "room/navigation_hud.h"
+#include "room/placement.h"
 #include "room/quality_profile.h"
 #include "room/room_arrangement.h"
 #include "room/room_furniture.h"
 #include "room/room_solids.h"
-#include "room/room_surfaces.h"
 #include "room/room_targets.h"
 #include "sky/atmosphere.h"
 #include "sky/lighting_rig.h"
@@ -84,7 +84,6 @@ std::unique_ptr<Node> make_main_scene() {
              {RecordPlayer::NODE, [] { return std::make_unique<RecordPlayer>(); }},
              {SoftCushion::ID, [] { return std::make_unique<SoftCushion>(); }}});
     world->add(std::make_unique<RoomSolids>());
-    world->add(std::make_unique<RoomSurfaces>());
     if (Node* window = world->find("WindowUnit"))
         window->make<SpaceNode>("PerchAnchor").set_position(PERCH);
     if (Node* lamp = world->find("Lamp"))
@@ -96,6 +95,7 @@ std::unique_ptr<Node> make_main_scene() {
     world->add(std::make_unique<CameraRig>());
     world->add(std::make_unique<NavigationHud>());
     world->add(std::make_unique<Inspection>(read_room_targets(*world)));
+    world->add(std::make_unique<Placement>());
     world->add(std::make_unique<GestureRouter>());
     world->add(std::make_unique<EntryFlow>());
     world->add(std::make_unique<Gameplay>());

@@ -18,8 +18,7 @@
 #include "platform/device/arguments.h"
 #include "platform/space/space_node.h"
 #include "room/inspection.h"
-#include "room/placing.h"
-#include "room/room_surfaces.h"
+#include "room/placement.h"
 
 namespace {
 
@@ -41,7 +40,7 @@ void NestKeeper::bind(Gameplay& gameplay) {
     spot_->set_position(spot_->position() - UP * SINK_M);
     crow_->nest = this;
 
-    if (auto* surfaces = gameplay.world->find<RoomSurfaces>(RoomSurfaces::NODE)) {
+    if (auto* placement = gameplay.world->find<Placement>(Placement::NODE)) {
         PlacementSurface top;
         top.surface_id = SURFACE;
         top.display_name = "软窝顶面";
@@ -52,7 +51,9 @@ void NestKeeper::bind(Gameplay& gameplay) {
         top.support_owner = prop_.get();
         top.inner_ellipse = RADII;
         top.snap_to_rest_center = true;
-        surfaces->add_surface(std::move(top));
+        placement->add_surface(std::move(top));
+        placement->begin_guards.push_back(
+            [this](const std::string& id) { return may_be_moved(id); });
     }
     // Now that the cushion can be rested on, the crow may be found there again.
     defer([this] {

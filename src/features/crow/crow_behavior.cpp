@@ -10,6 +10,7 @@
 #include "features/crow/crow_attention.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_footing.h"
+#include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_stance.h"
 #include "features/crow/crow_stone_watch.h"
@@ -121,6 +122,23 @@ bool CrowBehavior::met() const {
     const auto* arrival = world().find<Arrival>(Arrival::NODE);
     return !profile || profile->read_only || profile->view("events").find("met") || !arrival ||
            !arrival->introduces();
+}
+
+bool CrowBehavior::in_room() const {
+    return anchor && anchor->visible_in_tree();
+}
+
+bool CrowBehavior::keeps_its_place() const {
+    const auto* words = world().find<DialogueDirector>("DialogueDirector");
+    return is_sleeping() || claimed_kind(Kind::STAGED) || (words && words->is_busy());
+}
+
+Vec3 CrowBehavior::destination() const {
+    return is_moving() ? locomotion->destination : position();
+}
+
+bool CrowBehavior::may_stand(Vec3 point) const {
+    return CrowLanding::clear(world(), *this, point);
 }
 
 bool CrowBehavior::activity_allowed(std::string_view id) const {

@@ -10,6 +10,7 @@
 #include "features/crow/crow_life_settings.h"
 #include "features/crow/crow_locomotion.h"
 #include "platform/tree/node.h"
+#include "room/placement_neighbours.h"
 #include "room/room_neighbours.h"
 
 class CameraRig;
@@ -25,7 +26,7 @@ class SpaceNode;
 
 // The one controller of the crow. A feature that wants the crow claims it here, asks here what it
 // is doing, and moves it from here; between features it lives its own life.
-class CrowBehavior final : public Node, public CrowClaims, public CrowMover {
+class CrowBehavior final : public Node, public CrowClaims, public CrowMover, public CrowAround {
 public:
     CrowBehavior() : Node("CrowBehavior") {}
     using CrowClaims::release;
@@ -65,6 +66,17 @@ public:
     CrowLocomotion::Move move_to(Vec3 destination,
                                  CrowLocomotion::Kind preferred = CrowLocomotion::Kind::NONE);
     void send_to(Vec3 point) override { move_to(point); }
+
+    // For what is put where it stands.
+    [[nodiscard]] bool in_room() const override;
+    [[nodiscard]] bool keeps_its_place() const override;
+    [[nodiscard]] bool on_its_way() const override { return is_moving(); }
+    [[nodiscard]] Vec3 place() const override { return position(); }
+    [[nodiscard]] Vec3 destination() const override;
+    [[nodiscard]] Box body_at(Vec3 point) const override { return boxes().standing(point); }
+    [[nodiscard]] bool may_stand(Vec3 point) const override;
+    void step_aside(Vec3 point) override { move_to(point); }
+
     CrowLocomotion::Move turn_to(Vec3 point);
     // Turns its body there, then looks. False when it only looks.
     bool face_body(Vec3 point, std::function<void()> then = {});

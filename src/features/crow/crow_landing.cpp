@@ -10,7 +10,6 @@
 #include "platform/space/space_world.h"
 #include "room/placing.h"
 #include "room/room_solids.h"
-#include "room/room_surfaces.h"
 
 namespace {
 
@@ -47,8 +46,7 @@ const PlacementSurface* level_surface(const Node& world, std::string_view id) {
 }  // namespace
 
 const Placing* CrowLanding::surfaces(const Node& world) {
-    const auto* placement = world.find<Placing>(Placing::NODE);
-    return placement ? placement : world.find<Placing>(RoomSurfaces::NODE);
+    return world.find<Placing>(Placing::NODE);
 }
 
 bool CrowLanding::clear(const Node& world, const CrowBehavior& actor, Vec3 point) {

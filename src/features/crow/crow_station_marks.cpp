@@ -7,17 +7,17 @@
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/tree/scene_tree.h"
-#include "room/room_surfaces.h"
+#include "room/placement.h"
 
 namespace {
 
 // The crow may sink into the beanbag, which is in its way otherwise.
 void open_beanbag(const Node& world) {
     constexpr float RADIUS_M = 0.18f, BELOW_M = 0.02f;
-    auto* surfaces = world.find<RoomSurfaces>(RoomSurfaces::NODE);
+    auto* placement = world.find<Placement>(Placement::NODE);
     const auto* bag = world.tree()->first<Beanbag>("mossglade_beanbag");
     auto* piece = world.find<SpaceNode>("beanbag_01");
-    if (!surfaces || !bag || !piece || !bag->soft())
+    if (!placement || !bag || !piece || !bag->soft())
         return;
     PlacementSurface top;
     top.surface_id = "crow.beanbag.rest";
@@ -28,7 +28,7 @@ void open_beanbag(const Node& world) {
     top.support_owner = piece;
     top.inner_ellipse = {RADIUS_M, RADIUS_M};
     top.snap_to_rest_center = true;
-    surfaces->add_surface(std::move(top));
+    placement->add_surface(std::move(top));
 }
 
 }  // namespace

@@ -189,11 +189,14 @@ std::string StationResolver::support_of(const Box& box) const {
     if (!placement)
         return "";
     constexpr float REACH_M = 0.04f, OVERHANG_M = 0.02f;
+    constexpr float TRAY_M =
+        0.3f;  // on less the crow cannot stand beside the thing: it stands below
     const Vec3 foot{box.center().x, box.min.y, box.center().z};
     float nearest = REACH_M;
     std::string found;
     for (const auto& surface : placement->surfaces) {
-        if (surface->surface_kind == "crow_rest" || !placement->surface_available(*surface))
+        if (surface->surface_kind == "crow_rest" || !placement->surface_available(*surface) ||
+            (surface->on_furniture && std::min(surface->extent.x, surface->extent.y) < TRAY_M))
             continue;
         const PlacementSurface::Frame frame = surface->frame(world_);
         const float height = std::abs(dot(foot - frame.origin, frame.n));

@@ -1,0 +1,295 @@
+#include "room/placement.h"
+
+#include <gtest/gtest.h>
+
+#include "core/game_session.h"
+#include "platform/device/clock.h"
+#include "platform/space/mesh_shapes.h"
+#include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "room/placement_neighbours.h"
+#include "support/test_disk.h"
+
+namespace {
+
+using Reason = PlacementEvaluation::Reason;
+
+// Saves when it may, and remembers what it was told.
+class Host final : public Node, public PlacementHost {
+public:
+    bool shows_item(const std::string&) const override { return false; }
+    bool commit_placement(const std::string& id, Json layout) override {
+        last = id;
+        return saves && session->commit_sections({{"layout", layout}});
+    }
+    void tell(std::string_view text) override { told = text; }
+
+    GameSession* session = nullptr;
+    bool saves = true;
+    std::string last, told;
+};
+
+class Crow final : public Node, public CrowAround {
+public:
+    void step_aside(Vec3 point) override { at = point; }
+    bool in_room() const override { return true; }
+    bool keeps_its_place() const override { return asleep; }
+    bool on_its_way() const override { return false; }
+    Vec3 place() const override { return at; }
+    Vec3 destination() const override { return at; }
+    Box body_at(Vec3 point) const override {
+        return Box::at(point - Vec3{0.08f, 0, 0.08f}, {0.16f, 0.26f, 0.16f});
+    }
+    bool may_stand(Vec3) const override { return true; }
+
+    Vec3 at{-0.6f, 0.7f, 0.0f};
+    bool asleep = false;
+};
+
+// A table of 2 by 1 metres, 0.7 m above the ground, with a wall behind it.
+struct Room {
+    explicit Room(TestDisk& disk) {
+        Clock::start({.by_frames = true});
+        tree.resize({1600, 1000}, {1600, 1000});
+        world = &tree.root().make<SpaceNode>("Room");
+        auto opened = std::make_unique<GameSession>();
+        opened->initialize("profile.json", "", {}, {}, Files(disk));
+        opened->set_name("GameSession");
+        session = &world->add(std::move(opened));
+        world->add(std::make_unique<CameraRig>());
+        inspection = &world->add(std::make_unique<Inspection>());
+        placement = &world->add(std::make_unique<Placement>());
+        placement->surfaces.clear();
+        placement->add_surface({.surface_id = "table", .origin = {0, 0.7f, 0}, .extent = {2, 1}});
+        placement->add_surface({.surface_id = "wall",
+                                .surface_kind = "wall",
+                                .origin = {0, 1.5f, -0.6f},
+                                .axis_v = UP,
+                                .extent = {2, 1}});
+        host = &world->make<Node>("Gameplay").make<Host>("RoomThings");
+        host->session = session;
+        frame(3);
+    }
+    void frame(int count = 1) {
+        for (int i = 0; i < count; ++i) {
+            Clock::advance(1.0 / 60);
+            tree.frame(1.0 / 60);
+        }
+    }
+    // A block that stands on its origin.
+    SpaceNode& add(const std::string& id, Vec3 size, const PlacementRule& rule = {},
+                   Vec3 at = {0, -5, 0}) {
+        auto& node = world->make<SpaceNode>(id);
+        node.set_position(at);
+        auto& mesh = node.make<SpaceNode>("Model").make<MeshNode>("Block");
+        mesh.set_mesh(make_box(size));
+        mesh.set_position({0, size.y / 2, 0});
+        InspectionTarget target;
+        target.target_id = target.node_path = id;
+        target.placement_rule = std::make_shared<PlacementRule>(rule);
+        target.bounds_center = {0, size.y / 2, 0};
+        target.bounds_size = size;
+        inspection->register_target(std::move(target));
+        return node;
+    }
+    PlacementEvaluation ask(std::string_view id, std::string_view surface, Vec2 uv) {
+        return placement->evaluate({.id = id, .surface_id = surface, .uv = uv});
+    }
+    void put(const std::string& id, std::string_view surface, Vec2 uv) {
+        const PlacementEvaluation there = ask(id, surface, uv);
+        ASSERT_TRUE(there.valid()) << id << ": " << PlacementEvaluation::code_of(there.reason);
+        placement->apply_placement(id, there);
+    }
+    // The player takes a thing and drops it there.
+    bool move(const std::string& id, std::string_view surface, Vec2 uv) {
+        placement->begin(id);
+        placement->set_candidate(ask(id, surface, uv));
+        return placement->confirm();
+    }
+    // A shelf whose top carries things, and takes them along.
+    void add_shelf() {
+        add("shelf", {0.5f, 0.2f, 0.3f});
+        put("shelf", "table", {-0.6f, 0});
+        PlacementSurface top;
+        top.surface_id = "shelf_top";
+        top.surface_kind = "shelf";
+        top.anchor_path = "shelf";
+        top.origin = {0, 0.2f, 0};
+        top.extent = {0.5f, 0.3f};
+        top.on_furniture = true;
+        top.furniture_owner = world->find<SpaceNode>("shelf");
+        placement->add_surface(std::move(top));
+        placement->thing("shelf")->carries_along = true;
+    }
+    const Json& saved(const char* id) const { return session->view("layout")["items"][id]; }
+    Vec3 place_of(const char* id) const { return world->find<SpaceNode>(id)->global_position(); }
+
+    SceneTree tree;
+    SpaceNode* world = nullptr;
+    GameSession* session = nullptr;
+    Inspection* inspection = nullptr;
+    Placement* placement = nullptr;
+    Host* host = nullptr;
+};
+
+constexpr Vec3 CUBE{0.2f, 0.2f, 0.2f};
+
+}  // namespace
+
+TEST(Placement, SaysWhatMayStandWhereAndWhyNot) {
+    TestDisk disk;
+    Room room(disk);
+    room.add("cube", CUBE);
+    room.add("tall", {0.2f, 2.1f, 0.2f});
+    room.add("picture", {0.3f, 0.3f, 0.02f}, {.allowed_surface_kinds = {"wall"}});
+    room.add("neighbour", CUBE);
+    room.put("neighbour", "table", {0.5f, 0});
+    room.add("tin", CUBE);
+    room.put("tin", "table", {0.5f, 0.35f});
+
+    const struct {
+        const char* what;
+        const char *id, *surface;
+        Vec2 uv;
+        Reason reason;
+    } cases[]{
+        {"free", "cube", "table", {0, 0}, Reason::READY},
+        {"no such surface", "cube", "ceiling", {0, 0}, Reason::NO_SURFACE},
+        {"no such thing", "ball", "table", {0, 0}, Reason::NO_SURFACE},
+        {"of another kind", "cube", "wall", {0, 0}, Reason::CANNOT_ATTACH},
+        {"a quarter reaches over", "cube", "table", {0.949f, 0}, Reason::READY},
+        {"more than a quarter", "cube", "table", {0.951f, 0}, Reason::EDGE},
+        {"too tall", "tall", "table", {0, 0}, Reason::SHELF_HEIGHT},
+        {"side by side", "cube", "table", {0.3f, 0}, Reason::READY},
+        {"a little into each other", "cube", "table", {0.334f, 0}, Reason::READY},
+        {"too deep", "cube", "table", {0.336f, 0}, Reason::TOO_CLOSE},
+        {"beside the tin", "cube", "table", {0.299f, 0.35f}, Reason::READY},
+        {"touching the tin", "cube", "table", {0.31f, 0.35f}, Reason::KEEP_PLANTER_TIN},
+        {"on the wall", "picture", "wall", {0.8f, 0}, Reason::READY},
+        {"too near the wall's end", "picture", "wall", {0.84f, 0}, Reason::EDGE},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const PlacementEvaluation found = room.ask(c.id, c.surface, c.uv);
+        EXPECT_STREQ(PlacementEvaluation::code_of(found.reason),
+                     PlacementEvaluation::code_of(c.reason));
+    }
+    EXPECT_EQ(room.ask("cube", "table", {0.45f, 0}).blocker_id, "neighbour");
+    EXPECT_NEAR(room.ask("cube", "table", {0, 0}).transform->origin.y, 0.703f, 0.0001f);
+}
+
+TEST(Placement, SleepingCrowsStayAndWakefulOnesStepAside) {
+    TestDisk disk;
+    Room room(disk);
+    auto& crow = room.world->make<Crow>("CrowBehavior");
+    room.add("cube", CUBE);
+    crow.asleep = true;
+    EXPECT_EQ(room.ask("cube", "table", {-0.6f, 0}).reason, Reason::CROW_RESTS);
+    crow.asleep = false;
+    ASSERT_TRUE(room.move("cube", "table", {-0.6f, 0}));
+    EXPECT_GT(distance(crow.at.xz(), {-0.6f, 0}), 0.17f);
+}
+
+TEST(Placement, TurnsInStepsOfFifteenDegrees) {
+    TestDisk disk;
+    Room room(disk);
+    room.add("cube", CUBE);
+    Placement& placement = *room.placement;
+    placement.begin("cube");
+    placement.set_candidate(room.ask("cube", "table", {0, 0}));
+    for (const auto& [twisted, angle] :
+         {std::pair{7.0f, 0.0f}, {8.0f, 15.0f}, {22.0f, 15.0f}, {23.0f, 30.0f}}) {
+        placement.set_angle(0);
+        placement.begin_twist();
+        placement.rotate_by(twisted - 5);
+        placement.rotate_by(5);
+        EXPECT_FLOAT_EQ(placement.angle(), angle) << twisted;
+    }
+    placement.set_angle(190);
+    EXPECT_FLOAT_EQ(placement.angle(), -170);
+    EXPECT_FLOAT_EQ(placement.candidate->yaw_offset_deg, -170);
+}
+
+TEST(Placement, MovesOnlyWhatIsSaved) {
+    TestDisk disk;
+    Room room(disk);
+    room.add("cube", CUBE);
+    room.put("cube", "table", {0, 0});
+    room.host->saves = false;
+    EXPECT_FALSE(room.move("cube", "table", {0.5f, 0}));
+    EXPECT_TRUE(room.placement->active);
+    EXPECT_EQ(room.placement->status_code, "save_failed");
+    EXPECT_NEAR(room.place_of("cube").x, 0.0f, 0.001f);
+    room.host->saves = true;
+    EXPECT_TRUE(room.placement->confirm());
+    EXPECT_NEAR(room.place_of("cube").x, 0.5f, 0.001f);
+    EXPECT_TRUE(room.world->find("cube/Model")->visible());
+}
+
+TEST(Placement, ShelvesTakeAlongWhatStandsOnThem) {
+    TestDisk disk;
+    Room room(disk);
+    room.add_shelf();
+    room.add("cube", {0.1f, 0.1f, 0.1f});
+    room.put("cube", "shelf_top", {0.1f, 0});
+    Placement& placement = *room.placement;
+    placement.begin("shelf");
+    placement.set_candidate(room.ask("shelf", "table", {0.5f, 0.2f}));
+    EXPECT_NEAR(room.place_of("cube").x, 0.6f, 0.001f);
+    placement.cancel();
+    EXPECT_NEAR(room.place_of("cube").x, -0.5f, 0.001f);
+    ASSERT_TRUE(room.move("shelf", "table", {0.5f, 0.2f}));
+    EXPECT_NEAR(room.place_of("cube").x, 0.6f, 0.001f);
+    EXPECT_NEAR(room.saved("cube")["uv"][0].to_float(), 0.1f, 0.001f);
+
+    placement.thing("shelf")->carries_along = false;
+    placement.begin("shelf");
+    EXPECT_FALSE(placement.active);
+    EXPECT_FALSE(room.host->told.empty());
+}
+
+// One thing that fits nowhere any more costs nothing but its own place today.
+TEST(Placement, BringsBackWhatItCanAndForgetsNothing) {
+    TestDisk disk;
+    {
+        Room room(disk);
+        room.add("cube", {0.1f, 0.1f, 0.1f});  // before the shelf on which it will stand
+        room.add_shelf();
+        room.add("ball", CUBE);
+        room.add("lamp", CUBE);
+        ASSERT_TRUE(room.move("cube", "shelf_top", {0.1f, 0}));
+        ASSERT_TRUE(room.move("ball", "table", {0.2f, 0}));
+        ASSERT_TRUE(room.move("lamp", "table", {0.6f, 0.2f}));
+        ASSERT_TRUE(room.move("shelf", "table", {-0.2f, 0.1f}));
+    }
+    Room room(disk);
+    room.add("cube", {0.1f, 0.1f, 0.1f});
+    room.add_shelf();
+    room.add("ball", CUBE, {.allowed_surface_kinds = {"wall"}});  // its rule has changed
+    room.placement->load_layout();
+    EXPECT_NEAR(room.place_of("shelf").x, -0.2f, 0.001f);
+    EXPECT_NEAR(room.place_of("cube").x, -0.1f, 0.001f);
+    ASSERT_TRUE(room.move("cube", "table", {0.5f, 0}));
+    EXPECT_EQ(room.saved("ball")["surface_id"], "table");
+    EXPECT_EQ(room.saved("lamp")["surface_id"], "table") << "a thing that is not in this room";
+}
+
+TEST(Footprints, AreCutNearTheGroundAndCompared) {
+    SceneTree tree;
+    auto& table = tree.root().make<SpaceNode>("Table");
+    auto& model = table.make<SpaceNode>("Model");
+    model.make<MeshNode>("Top").set_mesh(make_box({1, 0.02f, 1}));
+    model.find<SpaceNode>("Top")->set_position({0, 0.5f, 0});
+    model.make<MeshNode>("Leg").set_mesh(make_box({0.1f, 1, 0.1f}));
+    const Footprint feet = footprints::cut({}, model, {.bottom = 0, .height = 0.5f});
+    ASSERT_EQ(feet.size(), 1u) << "the top does not touch the ground";
+    EXPECT_NEAR(footprints::bounds(feet).size.x, 0.1f, 1e-5f);
+
+    const auto square = [](float x) { return footprints::of_box(Box::at({x, 0, 0}, {1, 1, 1})); };
+    EXPECT_FLOAT_EQ(footprints::min_gap(square(0), square(1)), 0.0f);
+    EXPECT_NEAR(footprints::min_gap(square(0), square(1.2f)), 0.2f, 1e-5f);
+    EXPECT_NEAR(footprints::penetration(square(0), square(0.9f)), 0.1f, 1e-5f);
+    EXPECT_FLOAT_EQ(footprints::penetration(square(0), square(1.2f)), 0.0f);
+    EXPECT_TRUE(std::isinf(footprints::min_gap(square(0), {})));
+}
