@@ -1,0 +1,50 @@
+#include "features/collection/photo_print.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cmath>
+
+#include "platform/base/image.h"
+#include "platform/device/digest.h"
+
+namespace {
+
+constexpr float QUALITY = 0.9f, QUALITY_THUMB = 0.85f;
+
+Image within(const Image& image, int longest) {
+    const int side = std::max(image.width, image.height);
+    if (side <= longest)
+        return image;
+    const auto scaled = [&](int length) {
+        const double share = static_cast<double>(length) * longest / side;
+        return std::max(1, static_cast<int>(std::lround(share)));
+    };
+    return image.resized(scaled(image.width), scaled(image.height));
+}
+
+}  // namespace
+
+PhotoPrint PhotoPrint::make(const std::string& path, const Files& files) {
+    if (!files.exists(path) || files.is_folder(path))
+        return {"missing_image"};
+    std::string bytes;
+    if (!files.read(path, bytes, MOST_BYTES))
+        return {"image_too_large"};
+    // Its header says how much memory it wants.
+    const ImageSize size = image_size(bytes);
+    if (size.width < 1 || size.height < 1)
+        return {"invalid_image"};
+    if (static_cast<std::size_t>(size.width) * static_cast<std::size_t>(size.height) > MOST_PIXELS)
+        return {"image_too_large"};
+    Image image = decode_image(bytes, MOST_PIXELS);
+    if (image.empty())
+        return {"invalid_image"};
+    image = within(image.converted(Image::Format::RGB), LONGEST);
+    PhotoPrint print;
+    print.width = image.width;
+    print.height = image.height;
+    print.sha256 = sha256_hex(bytes);
+    print.full = encode_jpeg(image, QUALITY);
+    print.thumb = encode_jpeg(within(image, LONGEST_THUMB), QUALITY_THUMB);
+    return print;
+}

@@ -1,0 +1,153 @@
+#include "features/collection/collection_service.h"
+
+#include <gtest/gtest.h>
+
+#include "core/game_session.h"
+#include "features/collection/photo_import_queue.h"
+#include "platform/device/clock.h"
+#include "platform/tree/scene_tree.h"
+#include "support/test_disk.h"
+
+namespace {
+
+// A player with a disk of their own. The app can end at any moment and open again.
+struct Keeper {
+    explicit Keeper(TestDisk& of) : disk(of) { open(); }
+    void open() {
+        Clock::start({.by_frames = true});
+        tree = std::make_unique<SceneTree>();
+        auto opened = std::make_unique<GameSession>();
+        opened->initialize(
+            "profile.json", "", [this] { return now; },
+            [] {
+                return GameClock::Zone{480, "CST"};
+            },
+            Files(disk));
+        session = &tree->root().add(std::move(opened));
+        collection = &tree->root().make<CollectionService>("CollectionService");
+        collection->bind_session(*session, Files(disk));
+        queue = &tree->root().make<PhotoImportQueue>("PhotoImportQueue");
+        queue->bind(*session, *collection, Files(disk));
+    }
+    void picture(const std::string& path, int width, int height) {
+        Files(disk).write(path, encode_jpeg(Image(width, height, Image::Format::RGB), 0.5f));
+    }
+    CollectionService::Result bring(const std::string& path, const std::string& id = "") {
+        CollectionService::Result result;
+        queue->import_selected(path, id, [&](const auto& told) { result = told; });
+        tree->frame(1.0 / 60);
+        return result;
+    }
+    [[nodiscard]] std::vector<std::string> files() const {
+        return Files(disk).list(collection->folder());
+    }
+    [[nodiscard]] const Json& photos() const { return session->view("collection")["photos"]; }
+
+    TestDisk& disk;
+    double now = 1'767'585'600;
+    std::unique_ptr<SceneTree> tree;
+    GameSession* session = nullptr;
+    CollectionService* collection = nullptr;
+    PhotoImportQueue* queue = nullptr;
+};
+
+constexpr const char* REQUEST = "0123456789abcdef01234567";
+
+}  // namespace
+
+TEST(Collection, KeepsPhotosInASensibleSizeAndOnlyOnce) {
+    TestDisk disk;
+    Keeper player(disk);
+    const struct {
+        int width, height, kept_width, kept_height;
+    } cases[]{{4000, 3000, 2048, 1536}, {100, 50, 100, 50}, {1, 5000, 1, 2048}};
+    for (const auto& c : cases) {
+        player.picture("p.jpg", c.width, c.height);
+        const auto result = player.collection->import_photo("p.jpg");
+        ASSERT_TRUE(result.ok) << result.code;
+        EXPECT_EQ(player.photos()[result.id]["width"], c.kept_width);
+        EXPECT_EQ(player.photos()[result.id]["height"], c.kept_height);
+    }
+    const auto first = player.bring("p.jpg", REQUEST), second = player.bring("p.jpg", REQUEST);
+    EXPECT_EQ(first.id, second.id);
+    EXPECT_EQ(player.photos().size(), 4u);
+    EXPECT_TRUE(player.queue->pending().empty());
+
+    Files(disk).write("bad.jpg", "not a picture");
+    EXPECT_EQ(player.bring("bad.jpg").code, "invalid_image");
+    ASSERT_EQ(player.queue->pending().size(), 1u) << "it waits for another try";
+    EXPECT_TRUE(player.queue->discard(player.queue->pending()[0].id));
+    EXPECT_EQ(player.bring("none.jpg").code, "missing_image");
+}
+
+TEST(Collection, TakesADeletedPhotoOutOfEveryFrameAndRecord) {
+    TestDisk disk;
+    Keeper player(disk);
+    player.picture("p.jpg", 40, 30);
+    const std::string photo = player.collection->import_photo("p.jpg").id;
+    const auto entry = player.collection->add_entry({.text = "  晴  ", .photo_id = photo});
+    ASSERT_TRUE(entry.ok);
+    for (const char* frame : {"photo_left", "polaroid"})
+        EXPECT_TRUE(player.collection->bind_frame(frame, photo).ok);
+    EXPECT_EQ(player.collection->bind_frame("window", photo).code, "invalid_binding");
+    ASSERT_EQ(player.collection->records().size(), 1u);
+    EXPECT_EQ(player.collection->records()[0].text, "晴");
+
+    EXPECT_TRUE(player.collection->delete_photo(photo).ok);
+    EXPECT_TRUE(player.session->view("collection")["frame_bindings"].empty());
+    EXPECT_EQ(player.collection->records()[0].photo_id, "");
+    EXPECT_TRUE(player.files().empty());
+    EXPECT_EQ(player.collection->add_entry({.text = "   "}).code, "empty_entry");
+}
+
+TEST(Collection, AnEditedPhotoBecomesARecord) {
+    TestDisk disk;
+    Keeper player(disk);
+    player.picture("p.jpg", 40, 30);
+    const std::string photo = player.collection->import_photo("p.jpg").id;
+    player.now += 86400;
+    player.collection->add_entry({.text = "第二天"});
+    ASSERT_EQ(player.collection->records_by_date().size(), 2u);
+    const auto edited = player.collection->update_entry("photo:" + photo, "那天");
+    ASSERT_TRUE(edited.ok);
+    const auto days = player.collection->records_by_date();
+    EXPECT_EQ(days[1].records[0].id, edited.id);
+    EXPECT_FALSE(days[1].records[0].legacy);
+    EXPECT_TRUE(player.collection->delete_entry(edited.id).ok);
+    EXPECT_TRUE(player.photos().empty());
+}
+
+// The app dies at any call to the disk while a photo comes in or goes. Afterwards each photo has
+// both its files, each file its photo, and nothing that the player had picked is gone.
+TEST(Collection, NoKillLosesAPhotoOrLeavesAFile) {
+    for (const TestDisk::Names names :
+         {TestDisk::Names::AS_FLUSHED, TestDisk::Names::AS_LAST_SEEN}) {
+        for (int at = 0; at < 60; ++at) {
+            SCOPED_TRACE(at);
+            TestDisk disk;
+            std::string old;
+            {
+                Keeper player(disk);
+                player.picture("old.jpg", 40, 30);
+                player.picture("new.jpg", 30, 40);
+                Files(disk).make_folder("photos");
+                old = player.collection->import_photo("old.jpg").id;
+                disk.calls = 0;
+                disk.fail_at = at;
+                disk.cut = true;
+                if (player.bring("new.jpg", REQUEST).ok)
+                    player.collection->delete_photo(old);
+            }
+            disk.restart(names);
+            Keeper player(disk);
+            ASSERT_NE(player.session->load_status, "blocked");
+            for (const auto& item : player.queue->pending())
+                player.queue->retry(item.id, [](const auto&) {});
+            player.tree->frame(1.0 / 60);
+            EXPECT_EQ(player.files().size(), 2 * player.photos().size());
+            for (const auto& [id, photo] : player.photos().entries())
+                EXPECT_TRUE(player.collection->texture(id));
+            EXPECT_TRUE(player.queue->pending().empty());
+        }
+    }
+}
