@@ -9,11 +9,13 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_wear/crow_wardrobe.h"
+#include "features/edit_mode/room_things.h"
 #include "features/gameplay/gameplay_dialogue.h"
 #include "features/gameplay/gameplay_modules.h"
 #include "features/gameplay/pages.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
+#include "features/room_set/room_defaults.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
@@ -58,6 +60,9 @@ void Gameplay::initialize() {
     join_room_things();
     add_room_modules(*this);
     economy_setup();
+    things->refresh();
+    room_defaults->install();
+    things->bring_back();
     boot_mark("room_ready");
 
     director = &add_dialogue(*this);
@@ -141,12 +146,15 @@ void Gameplay::notice(Notice what) {
 
 void Gameplay::follow_profile(const std::vector<std::string>& sections) {
     refresh_scene();
+    if (std::ranges::count(sections, "layout") || std::ranges::count(sections, "inventory"))
+        things->layout_changed.emit();
     if (std::ranges::count(sections, "metadata") || std::ranges::count(sections, "wallet"))
         announce_unformed();
 }
 
 // Brings the room in line with the profile.
 void Gameplay::refresh_scene() {
+    things->refresh();
     if (wardrobe)
         wardrobe->set_outfit(shop->worn_ids());
     if (auto* wind = world->find<CurtainWind>("CurtainWind"))

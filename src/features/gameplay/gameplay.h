@@ -22,7 +22,11 @@ class GardenService;
 struct GardenResult;
 class Inspection;
 class MusicCoordinator;
+class EditMode;
 class PeanutPlanter;
+class Placement;
+class RoomDefaults;
+class RoomThings;
 class ShopService;
 class TinBox;
 class PlantCare;
@@ -101,6 +105,8 @@ public:
     GameSession* session = nullptr;
     Inspection* inspection = nullptr;
 
+    Placement* placement = nullptr;
+
     PeanutPlanter* planter = nullptr;
     TinBox* tin = nullptr;
 
@@ -123,6 +129,9 @@ public:
     CrowBehavior* behavior = nullptr;
     WorldUi* ui = nullptr;
     WorldInteractions* interactions = nullptr;
+    RoomThings* things = nullptr;
+    RoomDefaults* room_defaults = nullptr;
+    EditMode* edit_mode = nullptr;
 
     bool initialized = false;
 

@@ -14,6 +14,7 @@
 #include "features/audio/room_sfx_audio.h"
 #include "features/audio/toy_audio.h"
 #include "features/audio/watering_audio.h"
+#include "features/clocks/clock_hands.h"
 #include "features/companionship/companion_audio.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow_anim/crow_contact_shadow.h"
@@ -23,6 +24,8 @@
 #include "features/crow_views/follow_view.h"
 #include "features/crow_views/free_view_hud.h"
 #include "features/gameplay/talk_hookup.h"
+#include "features/edit_mode/edit_mode.h"
+#include "features/edit_mode/room_things.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/plant_care.h"
 #include "features/play/beanbag_hands.h"
@@ -33,6 +36,8 @@
 #include "features/record_player/record_player.h"
 #include "features/record_player/record_songs.h"
 #include "features/record_player/record_tap_handler.h"
+#include "features/room_set/room_defaults.h"
+#include "features/room_set/room_set_core.h"
 #include "features/room_set/soft_beanbag.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
@@ -138,6 +143,9 @@ void join_weather_dolls(Gameplay& gameplay, const char*) {
 }
 
 constexpr GameplayModule ROOM_MODULES[]{
+    {"RoomThings", join_gameplay<RoomThings, &Gameplay::things>},
+    {"RoomSetCore", join_gameplay<RoomSetCore>},
+    {"RoomDefaults", join_gameplay<RoomDefaults, &Gameplay::room_defaults>},
     {"Beanbag", join_beanbag},
     {"CrowContactShadow", join_crow_shadow},
     {"CrowAudio", join_gameplay<CrowAudio>},
@@ -153,6 +161,8 @@ constexpr GameplayModule LATE_MODULES[]{
     {"CrowCamera", join_crow_camera},
     {"CrowCarry", join_carry},
     {"SendCrow", join_send},
+    {"ClockHands", join_gameplay<ClockHands>},
+    {"EditMode", join_gameplay<EditMode, &Gameplay::edit_mode>},
     {"ViewTaps", join_gameplay<ViewTaps>},
     {"WindowInteraction", join_gameplay<WindowInteraction>},
     {"GlassFog", join_gameplay<GlassFog>},

@@ -8,6 +8,7 @@
 #include "platform/space/mesh_shapes.h"
 #include "room/inspection.h"
 #include "room/lamp_switch.h"
+#include "room/placement.h"
 #include "room/tap_feedback.h"
 
 RoomGestures* Gameplay::room_gestures() {
@@ -24,6 +25,7 @@ bool Gameplay::closeup_switch_locked() const {
 
 void Gameplay::join_room_things() {
     inspection = world->find<Inspection>("Inspection");
+    placement = world->find<Placement>(Placement::NODE);
     tin = world->find<TinBox>("TinBox");
     if (!inspection)
         return;

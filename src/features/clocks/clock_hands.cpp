@@ -1,0 +1,199 @@
+#include "features/clocks/clock_hands.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "features/gameplay/gameplay.h"
+#include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
+#include "platform/base/numbers.h"
+#include "platform/device/device.h"
+#include "platform/space/model_node.h"
+#include "platform/space/space_world.h"
+#include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "sky/room_environment.h"
+#include "sky/sky_clock.h"
+
+namespace {
+
+constexpr int HALF_DAY = 720, STEP = 15, MOST = 1440;  // minutes
+constexpr float NEAREST_M = 0.012f, SKIPS_M = 0.01f;   // to the middle, where angles mean little
+constexpr float FACE = 0.48f, BESIDE_HAND = 0.09f;     // shares of the clock's width
+constexpr float SLOP_PT = 5.0f;
+constexpr float RUN_BACK_S = 0.8f;
+constexpr Vec2 BUTTON{180, 52};
+constexpr float BUTTON_ABOVE = 32;
+
+}  // namespace
+
+float ClockHands::hour_angle(int minutes) {
+    return TAU * static_cast<float>((minutes % HALF_DAY + HALF_DAY) % HALF_DAY) / HALF_DAY;
+}
+float ClockHands::minute_angle(int minutes) {
+    return TAU * static_cast<float>((minutes % 60 + 60) % 60) / 60.0f;
+}
+
+void ClockHands::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    sky_ = gameplay.world->find<SkyClock>("SkyClock");
+    if (!sky_ || !gameplay.inspection)
+        return;
+    for (const Inspection::Entry& entry : gameplay.inspection->registry()) {
+        SpaceNode* node = entry.node.get();
+        if (auto* hour = node ? node->find_below<SpaceNode>("HourHand") : nullptr)
+            clocks_.push_back({entry.target.target_id, node, hour,
+                               node->find_below<SpaceNode>("MinuteHand"),
+                               node->find_below<SpaceNode>("DialCenter"),
+                               node->find_below<SpaceNode>("TimeGlow"), bounds_of(*node).size().x});
+    }
+    gameplay.interactions->add_direct_handler(*this);
+    auto& layer = make<CanvasLayer>("TimeReset", Tokens::LAYERS.hud, CanvasLayer::Unit::POINTS);
+    auto& root = layer.make<Control>("Root");
+    root.fill_parent();
+    root.set_pointer_mode(PointerMode::IGNORE);
+    root.set_theme(Tokens::make_theme(layer));
+    reset_ = &root.make<Button>("BackToNow", "回到现在");
+    Tokens::style_button(layer, *reset_, Tokens::Kind::secondary);
+    reset_->set_visible(false);
+    reset_->pressed.connect(this, &ClockHands::reset_time);
+}
+
+const ClockHands::Clock* ClockHands::in_view() const {
+    const Inspection& inspection = *gameplay_->inspection;
+    if (inspection.rig().mode != CameraRig::Mode::OBJECT)
+        return nullptr;
+    const auto found = std::ranges::find(clocks_, inspection.active_id, &Clock::id);
+    return found == clocks_.end() || !found->node || !found->node->visible_in_tree() ? nullptr
+                                                                                     : &*found;
+}
+
+bool ClockHands::may_turn() const {
+    return gameplay_->inspection->world_input_allowed() && !gameplay_->inspection->placing();
+}
+
+Vec2 ClockHands::on_face(const Clock& clock, Vec2 point) const {
+    const Ray ray = SpaceWorld::main(*tree()).camera()->ray(point);
+    const Vec3 middle = clock.dial->global_position();
+    const Vec3 normal = clock.node->global_transform().basis.z.normalized();
+    const float slope = dot(ray.direction, normal), way = dot(middle - ray.from, normal) / slope;
+    if (std::abs(slope) < 0.0001f || way < 0.0f)
+        return Vec2::none();
+    return (clock.node->to_local(ray.at(way)) - clock.node->to_local(middle)).xy();
+}
+
+void ClockHands::begin_pointer(Vec2 point) {
+    end_pointer(true);
+    const Clock* clock = in_view();
+    if (!clock || !may_turn() || gameplay_->inspection->target_at(point) != clock->id)
+        return;
+    const Vec2 at = on_face(*clock, point);
+    const int offset = gameplay_->room_environment->context().room_time_offset_minutes;
+    const float angle = hour_angle(static_cast<int>(sky_->room_minutes()));
+    const Vec2 hand{std::sin(angle), std::cos(angle)};
+    const float from_middle = at.length();
+    if (!at.finite() || from_middle < NEAREST_M || from_middle > FACE * clock->width_m ||
+        dot(at, hand) <= 0.0f || std::abs(cross(at, hand)) > BESIDE_HAND * clock->width_m)
+        return;
+    if (running_back_)
+        running_back_->stop();
+    running_back_ = nullptr;
+    shown_offset_ = 0.0f;
+    drag_ = {.on = true,
+             .clock = clock,
+             .start = point,
+             .last = std::atan2(at.x, at.y),
+             .base = offset,
+             .offset = offset};
+}
+
+// A turn of the hour hand is half a day, in quarters of an hour.
+bool ClockHands::drag_pointer(Vec2 point) {
+    if (!drag_.on)
+        return false;
+    if (!may_turn()) {
+        end_pointer(true);
+        return true;
+    }
+    if (!drag_.active && distance(point, drag_.start) < Tokens::pt(*this, SLOP_PT))
+        return true;
+    const Vec2 at = on_face(*drag_.clock, point);
+    if (!at.finite() || at.length() < SKIPS_M)
+        return true;
+    drag_.active = true;
+    const float angle = std::atan2(at.x, at.y);
+    drag_.turned += wrap_angle(angle - std::exchange(drag_.last, angle));
+    const int steps = static_cast<int>(std::lround(drag_.turned / TAU * HALF_DAY / STEP));
+    const int offset = std::clamp(drag_.base + steps * STEP, -MOST, MOST);
+    if (std::exchange(drag_.offset, offset) != offset) {
+        sky_->room_time_offset_minutes = offset;
+        sky_->tick(false);
+        device().vibrate(12, 0.2f);
+        show_time();
+    }
+    return true;
+}
+
+bool ClockHands::end_pointer(bool cancelled) {
+    if (!drag_.on)
+        return false;
+    const Drag drag = std::exchange(drag_, {});
+    RoomEnvironment& room = *gameplay_->room_environment;
+    if (drag.active && !cancelled && !room.set_room_time_offset_minutes(drag.offset))
+        gameplay_->ui->toast_now("没有保存成功，请再试一次。");
+    room.sync();  // what was not kept falls back
+    show_time();
+    return drag.active;
+}
+
+void ClockHands::reset_time() {
+    const int before = gameplay_->room_environment->context().room_time_offset_minutes;
+    if (!gameplay_->room_environment->reset_room_time()) {
+        gameplay_->ui->toast_now("没有保存成功，请再试一次。");
+        return;
+    }
+    if (gameplay_->preference("reduce_motion", false).to_bool())
+        return;
+    // The room is back at once; its hands take their time.
+    running_back_ = tween();
+    running_back_->run(RUN_BACK_S, Ease::sine_in_out, [this, before](float t) {
+        shown_offset_ = static_cast<float>(before) * (1.0f - t);
+    });
+}
+
+void ClockHands::show_time() {
+    const int minutes = static_cast<int>(std::floor(sky_->room_minutes() + shown_offset_));
+    if (std::exchange(shown_minutes_, minutes) == minutes)
+        return;
+    for (const Clock& clock : clocks_) {
+        if (!clock.node)
+            continue;
+        clock.hour->set_rotation({0, 0, -hour_angle(minutes)});
+        if (clock.minute)
+            clock.minute->set_rotation({0, 0, -minute_angle(minutes)});
+        if (clock.glow)
+            clock.glow->set_visible(sky_->room_time_offset_minutes != 0);
+    }
+}
+
+void ClockHands::process(double) {
+    if (!gameplay_ || !gameplay_->initialized || clocks_.empty())
+        return;
+    if (drag_.on && !gameplay_->inspection->world_input_allowed())
+        end_pointer(true);
+    show_time();
+    const bool moved = gameplay_->room_environment->context().room_time_offset_minutes != 0;
+    const bool shown = moved && !drag_.on && in_view() && may_turn();
+    if (shown != reset_->visible()) {
+        reset_->set_visible(shown);
+        lay_out();
+    }
+}
+
+void ClockHands::lay_out() {
+    const CanvasLayer& layer = *CanvasLayer::of(*reset_);
+    const Vec2 view = layer.room();
+    const float bottom = view.y - BUTTON_ABOVE - Tokens::safe_insets(*reset_).bottom;
+    reset_->set_rect({{(view.x - BUTTON.x) / 2, bottom - BUTTON.y}, BUTTON});
+}

@@ -1,0 +1,152 @@
+#include "features/edit_mode/edit_mode.h"
+
+#include "core/game_session.h"
+#include "features/companionship/companionship.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/edit_mode/edit_mode_ui.h"
+#include "features/edit_mode/room_things.h"
+#include "features/gameplay/gameplay.h"
+#include "features/room_set/room_defaults.h"
+#include "features/shop/shop_service.h"
+#include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "room/placement.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr int PRIORITY = 1000;  // before anything else in the room answers
+constexpr float TAKES_AFTER_PT = 6.0f;
+
+}  // namespace
+
+void EditMode::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    gameplay.interactions->add_direct_handler(*this, PRIORITY);
+    gameplay.ui->add_to_menu({"arrange", "arrange", "摆放", [this] { begin(); }});
+    gameplay.ui->add(std::make_unique<EditModeUi>(gameplay, *gameplay.ui));
+}
+
+void EditMode::begin() {
+    if (on_)
+        return;
+    const Json profile = gameplay_->session->snapshot();
+    layout_before_ = profile["layout"];
+    inventory_before_ = profile["inventory"];
+    on_ = true;
+    if (CrowBehavior* crow = gameplay_->behavior) {
+        brain_was_on_ = crow->brain->enabled;
+        crow->brain->enabled = false;
+        crow->idle();
+    }
+    gameplay_->companionship->paused = true;
+    gameplay_->ui->tell(room_hud::EDITING, true);
+    changed.emit(true);
+}
+
+bool EditMode::end(bool keep) {
+    if (!on_)
+        return true;
+    if (gameplay_->placement->active)
+        gameplay_->placement->cancel();
+    const bool done = keep || take_back();
+    on_ = false;
+    layout_before_ = inventory_before_ = {};
+    if (CrowBehavior* crow = gameplay_->behavior)
+        crow->brain->enabled = brain_was_on_;
+    gameplay_->companionship->paused = false;
+    gameplay_->ui->tell(room_hud::EDITING, false);
+    changed.emit(false);
+    return done;
+}
+
+// What was bought meanwhile stays bought.
+bool EditMode::take_back() {
+    Json profile = gameplay_->session->snapshot();
+    Json& layout = profile.edit("layout");
+    layout.set("items",
+               layout_before_["items"].is_object() ? layout_before_["items"] : Json::object());
+    layout.set("stored",
+               layout_before_["stored"].is_array() ? layout_before_["stored"] : Json::array());
+    Json& inventory = profile.edit("inventory");
+    for (const auto& [id, before] : inventory_before_.entries()) {
+        if (!before.is_object() || !inventory.contains(id))
+            continue;
+        const bool now = inventory[id]["displayed"].to_bool();
+        inventory.edit(id).set("displayed", before["displayed"].to_bool(now));
+    }
+    if (!gameplay_->session->commit_snapshot(profile))
+        return false;
+    gameplay_->room_defaults->install();
+    gameplay_->things->bring_back();
+    return true;
+}
+
+bool EditMode::restore_default_layout() {
+    Placement& placement = *gameplay_->placement;
+    if (placement.active)
+        placement.cancel();
+    Json profile = gameplay_->session->snapshot();
+    Json& layout = profile.edit("layout");
+    Json stored = Json::array();
+    for (const std::string& piece : gameplay_->shop->sold_pieces()) {
+        if (!gameplay_->shop->piece_locked(piece))
+            stored.push(piece);
+    }
+    layout.set("items", Json::object());
+    layout.set("stored", std::move(stored));
+    if (!gameplay_->session->commit_snapshot(profile))
+        return false;
+    gameplay_->room_defaults->install();
+    gameplay_->things->refresh();
+    gameplay_->things->layout_changed.emit();
+    return true;
+}
+
+// --- A finger on a thing takes it along ---
+
+bool EditMode::movable(const std::string& id) const {
+    const auto* thing = gameplay_->placement->thing(id);
+    return thing && thing->node && thing->node->visible_in_tree();
+}
+
+bool EditMode::tap(Vec2 point) {
+    if (!on_)
+        return false;
+    if (const std::string id = gameplay_->inspection->target_at(point); movable(id))
+        gameplay_->things->begin_item_placement(id);
+    return true;
+}
+
+void EditMode::begin_pointer(Vec2 point) {
+    Placement& placement = *gameplay_->placement;
+    if (placement.active)
+        placement.grasp(point);
+    pressed_at_ = point;
+    under_finger_.clear();
+    if (on_ && !placement.active)
+        if (const std::string id = gameplay_->inspection->target_at(point); movable(id))
+            under_finger_ = id;
+}
+
+bool EditMode::drag_pointer(Vec2 point) {
+    if (under_finger_.empty() || distance(point, pressed_at_) < Tokens::pt(*this, TAKES_AFTER_PT))
+        return !under_finger_.empty();
+    CameraRig& rig = gameplay_->inspection->rig();
+    const Vec2 gaze = rig.room_angles;
+    gameplay_->things->begin_item_placement(std::exchange(under_finger_, ""));
+    rig.room_angles = gaze;  // it is in sight: the finger lies on it
+    Placement& placement = *gameplay_->placement;
+    took_ = placement.active;
+    placement.grasp(pressed_at_);
+    placement.move_screen(point);
+    return true;
+}
+
+bool EditMode::end_pointer(bool) {
+    under_finger_.clear();
+    return std::exchange(took_, false);
+}

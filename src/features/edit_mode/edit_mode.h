@@ -1,0 +1,45 @@
+#pragma once
+
+#include <string>
+
+#include "platform/base/json.h"
+#include "platform/tree/node.h"
+#include "platform/tree/signal.h"
+#include "room/touch.h"
+
+class Gameplay;
+
+// The player arranges the room. The crow waits, a finger on a thing takes it along, and in the end
+// everything stays or the whole visit is taken back.
+class EditMode final : public Node, public DirectHandler {
+public:
+    void bind(Gameplay& gameplay);
+
+    [[nodiscard]] bool on() const { return on_; }
+    void begin();
+    // False when taking it back could not be saved; what was done then stays.
+    bool end(bool keep = true);
+    // Everything to its first place, what is put away comes out. False when it cannot be saved.
+    bool restore_default_layout();
+
+    Signal<bool> changed;  // on or off
+
+    bool tap(Vec2 point) override;
+    void begin_pointer(Vec2 point) override;
+    bool drag_pointer(Vec2 point) override;
+    bool end_pointer(bool cancelled) override;
+    [[nodiscard]] bool has_pointer() const override { return !under_finger_.empty() || took_; }
+
+private:
+    [[nodiscard]] bool movable(const std::string& id) const;
+    bool take_back();
+
+    Gameplay* gameplay_ = nullptr;
+    bool on_ = false;
+    Json layout_before_, inventory_before_;
+    bool brain_was_on_ = true;
+
+    std::string under_finger_;  // a thing that a move would take along
+    Vec2 pressed_at_;
+    bool took_ = false;  // this press has taken a thing up
+};

@@ -1,0 +1,285 @@
+#include "features/edit_mode/edit_mode_ui.h"
+
+#include <algorithm>
+
+#include "features/edit_mode/edit_mode.h"
+#include "features/gameplay/gameplay.h"
+#include "features/shop/shop_service.h"
+#include "features/ui/world_ui.h"
+#include "platform/base/numbers.h"
+#include "platform/canvas/picture_box.h"
+#include "platform/space/model_node.h"
+#include "platform/space/space_world.h"
+#include "platform/tree/scene_tree.h"
+#include "room/inspection.h"
+#include "room/placement.h"
+#include "ui/model_picture.h"
+#include "ui/sliding_tabs.h"
+#include "ui/touch_scroll.h"
+
+namespace {
+
+constexpr float MARGIN = 24, BUTTON = 44, STORE_ICON = 34, CORNER_ICON = 28;
+constexpr float HANDLE = 48, PHONE = 500, CORNER = 18;
+constexpr float OPEN_SHARE = 0.55f, OPEN_SHARE_LYING = 0.5f, TALLEST = 320, TALLEST_PHONE = 360;
+constexpr float TILE = 76, NAME = 20, TILE_WIDTH = 92;
+constexpr Vec2 TILE_GAPS{16, 14};
+constexpr float OPENS_PER_S = 14, BLUR = 3.6f;
+constexpr float DOT = 5, LIT_S = 2.4f;
+
+struct Kind {
+    std::string_view id, label;
+};
+constexpr Kind KINDS[]{{"", "全部"}, {"furniture", "家具"}, {"toy", "玩具"}, {"shop", "小店买的"}};
+
+struct Refusal {
+    std::string_view code, says;
+};
+constexpr Refusal CANT[]{{"supporting_items", "上面还放着东西呢。"},
+                         {"tin_stays", "铁盒要留在桌上。"},
+                         {"crow_needs_it", "这是乌鸦的窝。"}};
+
+}  // namespace
+
+EditModeUi::EditModeUi(Gameplay& gameplay, WorldUi& ui)
+    : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS),
+      gameplay_(gameplay),
+      ui_(ui),
+      frost_(std::make_shared<Material>("ui/shaders/frost")) {
+    set_name("EditModeUI");
+    frost_->set("tint", Tokens::MENU_BG);
+    frost_->set("blur", BLUR);
+}
+
+void EditModeUi::ready() {
+    root_ = &make<Control>("Root");
+    root_->fill_parent();
+    root_->set_pointer_mode(PointerMode::IGNORE);
+    root_->set_theme(Tokens::make_panel_theme(*this));
+    root_->set_visible(false);
+    shade = &root_->make<ColorBox>("Shade", Tokens::SHADOW.with_alpha(0.2f));
+    dots = &root_->make<Control>("Dots");
+    for (Control* over : {shade, dots}) {
+        over->fill_parent();
+        over->set_pointer_mode(PointerMode::IGNORE);  // the room stays in reach
+    }
+    dots->on_draw = [this](Canvas& canvas) { draw_dots(canvas); };
+
+    const auto add = [&](const char* id, const char* icon, float side, const char* words) {
+        auto& button = root_->make<RoomButton>(id, icon, side);
+        button.set_caption(words);
+        ui_.buttons.insert_or_assign(id, Ref<Button>(&button));
+        return &button;
+    };
+    top_undo = add("edit_undo", "undo", CORNER_ICON, "撤回");
+    top_done = add("edit_done", "check", CORNER_ICON, "完成");
+    store_button = add("edit_store", "store", STORE_ICON, "收起");
+    EditMode& mode = *gameplay_.edit_mode;
+    top_undo->pressed.connect(&mode, [this, &mode] {
+        ui_.ask("这次摆的都不算，回到进来时的样子？", [&mode] { mode.end(false); });
+    });
+    top_done->pressed.connect(&mode, [&mode] { mode.end(true); });
+    store_button->pressed.connect(this, &EditModeUi::store_held);
+    build_drawer();
+
+    mode.changed.connect(this, &EditModeUi::show);
+    gameplay_.things->layout_changed.connect(this, &EditModeUi::refresh);
+    tree()->resized.connect(this, &EditModeUi::refresh);
+}
+
+void EditModeUi::build_drawer() {
+    drawer = &root_->make<Control>("StoreDrawer");
+    auto& glass = drawer->make<Control>("Glass");
+    glass.fill_parent();
+    glass.set_material(frost_);
+    glass.on_draw = [&glass](Canvas& canvas) {
+        StyleBox pane;
+        pane.fill = WHITE;
+        pane.radius = {CORNER, CORNER, 0, 0};
+        canvas.style(pane, {{}, glass.size()});
+    };
+    handle_ = &drawer->make<Button>("Handle");
+    handle_->set_flat(true);
+    handle_->on_draw = [this](Canvas& canvas) {
+        const float middle = handle_->size().x / 2;
+        canvas.round_rect({{middle - 18, 7}, {36, 4}}, 2, Tokens::PANEL_INK3);
+    };
+    handle_->pressed.connect([this] { open_drawer(!drawer_open); });
+    PageKit kit(drawer->make<Column>("Column"), ui_.buttons);
+    column_ = &kit.column;
+    auto& title = handle_->make<Row>("DrawerTitle");
+    title.set_pointer_mode(PointerMode::IGNORE);
+    title.set_gap(Tokens::SPACE.sm);
+    title.set_align(Align::CENTER);
+    title.fill_parent({0, 16, 0, 0});
+    kit.text(title, "收纳", Tokens::TYPE.body).set_wrap(false);
+    count_ = &kit.text(title, "", Tokens::TYPE.body, Tokens::PANEL_INK2);
+    count_->set_wrap(false);
+
+    std::vector<std::string> words;
+    for (const Kind& kind : KINDS)
+        words.emplace_back(kind.label);
+    SlidingTabs& tabs = kit.tabs(words);
+    tabs.chosen.connect(this, [this](int index) {
+        kind_ = index;
+        refresh();
+    });
+    auto& scroll = column_->make<TouchScroll>("Scroll");
+    scroll.set_counts_from_press(true);
+    scroll.set_stretch(0, 1);
+    tiles_ = &scroll.make<Grid>("Tiles");
+    tiles_->set_gaps(TILE_GAPS);
+}
+
+void EditModeUi::show(bool on) {
+    root_->set_visible(on);
+    drawer_open = false;
+    open_ = 0.0f;
+    lit_.clear();
+    if (on)
+        refresh();
+}
+
+void EditModeUi::open_drawer(bool on) {
+    drawer_open = on;
+    refresh();
+}
+
+// --- The drawer ---
+
+void EditModeUi::refresh() {
+    if (!root_->visible())
+        return;
+    items_ = gameplay_.things->room_items();
+    const auto stored = std::ranges::count_if(items_, &RoomThings::Item::stored);
+    count_->set_text(std::to_string(stored));
+    tiles_->free_children();
+    if (drawer_open) {
+        const std::string_view kind = KINDS[kind_].id;
+        for (const RoomThings::Item& item : items_) {
+            if (item.stored && (kind.empty() || item.kind == kind))
+                add_tile(item.id, item.name, gameplay_.things->model_of(item.id), "store",
+                         [this, id = item.id] {
+                             open_drawer(false);
+                             gameplay_.things->begin_item_placement(id);
+                         });
+        }
+        add_tile("restore", "恢复默认", "", "restore", [this] {
+            ui_.ask("恢复成一开始的样子？家具回到原来的位置，收起来的都摆出来；买的东西还在。",
+                    [this] {
+                        gameplay_.edit_mode->restore_default_layout();
+                        refresh();
+                    });
+        });
+    }
+    lay_out();
+}
+
+void EditModeUi::add_tile(std::string_view id, std::string_view name, const std::string& model,
+                          const char* icon, PageKit::Action action) {
+    auto& cell = tiles_->make<Control>("Cell");
+    cell.set_pointer_mode(PointerMode::PASS);
+    cell.set_min_size({TILE, TILE + NAME});
+    auto& button = cell.make<Button>(id);
+    StyleBox ground;
+    ground.fill = Tokens::PANEL_TILE;
+    ground.radius = {10, 10, 10, 10};
+    button.set_style(ground);
+    button.set_rect({{}, {TILE, TILE}});
+    button.pressed.connect(std::move(action));
+    if (!model.empty())
+        button.make<ModelPicture>("Picture", model).fill_parent(Sides::all(4));
+    else
+        button.make<PictureBox>("Icon", Graphic(Icon::load("ui/icons/white/" + std::string(icon))))
+            .fill_parent(Sides::all(TILE / 4));
+    ui_.buttons.insert_or_assign("stored_" + std::string(id), Ref<Button>(&button));
+    auto& label = cell.make<Label>("Name", name);
+    label.set_font_size(Tokens::TYPE.caption);
+    label.set_color(Tokens::PANEL_INK);
+    label.set_align(Align::CENTER);
+    label.set_ellipsis(true);
+    label.set_max_lines(1);
+    label.set_rect({{-TILE_GAPS.x / 4, TILE + 3}, {TILE + TILE_GAPS.x / 2, NAME}});
+}
+
+void EditModeUi::store_held() {
+    Placement& placement = *gameplay_.placement;
+    if (!placement.active)
+        return;
+    const std::string id = placement.selected_id;
+    placement.cancel();
+    const RoomThings::Result result = gameplay_.things->store_item(id);
+    if (result.ok) {
+        refresh();
+        return;
+    }
+    for (const std::string& above : result.blocking)
+        lit_.insert_or_assign(above, LIT_S);
+    const auto found = std::ranges::find(CANT, result.code, &Refusal::code);
+    ui_.toast_now(found == std::end(CANT) ? "这件现在收不了。" : found->says);
+}
+
+// --- Places ---
+
+float EditModeUi::drawer_height() const {
+    const Vec2 view = room();
+    const bool phone = std::min(view.x, view.y) < PHONE;
+    const float share = view.x > view.y ? OPEN_SHARE_LYING : OPEN_SHARE;
+    return std::min(view.y * share, phone ? TALLEST_PHONE : TALLEST);
+}
+
+void EditModeUi::lay_out() {
+    const Vec2 view = room();
+    const Sides safe = Tokens::safe_insets(*this);
+    const float top = std::max(MARGIN, safe.top);
+    top_undo->set_rect({{std::max(MARGIN, safe.left), top}, {BUTTON, BUTTON}});
+    top_done->set_rect({{view.x - std::max(MARGIN, safe.right) - BUTTON, top}, {BUTTON, BUTTON}});
+    store_button->set_rect({{(view.x - BUTTON) / 2, top}, {BUTTON, BUTTON}});
+
+    const float height = lerp(HANDLE, drawer_height(), open_) + safe.bottom;
+    drawer->set_rect({{0, view.y - height}, {view.x, height}});
+    handle_->set_rect({{0, 0}, {view.x, HANDLE}});
+    const float side = std::max(MARGIN, std::max(safe.left, safe.right));
+    const float inner = view.x - 2 * side;
+    column_->set_rect({{side, HANDLE}, {inner, std::max(0.0f, drawer_height() - HANDLE - 14)}});
+    column_->set_visible(open_ > 0.0f);
+    tiles_->set_columns(std::max(2, static_cast<int>((view.x - 48) / TILE_WIDTH)));
+}
+
+void EditModeUi::process(double dt) {
+    if (!root_->visible())
+        return;
+    const bool holds = gameplay_.placement->active;
+    for (Control* control : std::initializer_list<Control*>{top_undo, top_done, drawer})
+        control->set_visible(!holds);
+    store_button->set_visible(holds);
+    for (auto at = lit_.begin(); at != lit_.end();)
+        at = (at->second -= static_cast<float>(dt)) <= 0.0f ? lit_.erase(at) : std::next(at);
+    const float aim = drawer_open ? 1.0f : 0.0f;
+    if (open_ != aim) {
+        open_ =
+            std::abs(open_ - aim) < 0.005f ? aim : lerp(open_, aim, smooth_weight(OPENS_PER_S, dt));
+        lay_out();
+    }
+}
+
+void EditModeUi::draw_dots(Canvas& canvas) const {
+    const Camera* camera = SpaceWorld::main(*tree()).camera();
+    if (!camera)
+        return;
+    for (const RoomThings::Item& item : items_) {
+        const Inspection::Entry* entry = gameplay_.inspection->find_target(item.id);
+        if (item.stored || !entry || !entry->node || !entry->node->visible_in_tree() ||
+            (gameplay_.placement->active && gameplay_.placement->selected_id == item.id))
+            continue;
+        const Vec3 at = entry->node->to_global(entry->target.focus_point);
+        if (camera->behind(at))
+            continue;
+        const Vec2 point = from_screen(camera->project(at));
+        const bool lit = lit_.contains(item.id);
+        const float size = lit ? 1.6f * DOT : DOT;
+        const Color color = lit ? Tokens::GLOW : Tokens::ON_ROOM;
+        canvas.circle(point, lit ? 3.2f * DOT : 1.7f * DOT, color.with_alpha(lit ? 0.35f : 0.22f));
+        canvas.circle(point, size, color);
+    }
+}

@@ -1,0 +1,380 @@
+#include "features/edit_mode/room_things.h"
+
+#include <algorithm>
+
+#include "core/game_session.h"
+#include "features/gameplay/gameplay.h"
+#include "features/shop/shop_service.h"
+#include "features/ui/world_ui.h"
+#include "platform/device/arguments.h"
+#include "platform/space/model_library.h"
+#include "platform/space/model_node.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "room/placement.h"
+#include "room/room_furniture.h"
+
+namespace {
+
+constexpr const char* COMMON_RULE = "decor";
+constexpr Vec3 FIRST_PLACE{0.82f, 0.703f, 0.38f};
+constexpr Vec3 WALL_IN_VIEW{1.8f, 1.5f, -0.1f};
+constexpr int LAST_IN_ORDER = 1000;  // among the close-ups: after the room's own things
+constexpr float LEAST_TOUCH_M = 0.07f;
+
+// Once sold, no longer part of the room.
+constexpr std::string_view GONE[]{"little_cup", "xmas_tree", "desk_clock_01", "wall_clock_01"};
+
+constexpr std::string_view TOYS[]{"music_box", "snow_globe", "spinning_top", "water_dish"};
+
+struct Stays {
+    std::string_view id, code;
+};
+constexpr Stays ROOM_STAYS[]{{"tin", "tin_stays"}, {"cushion_nest_01", "crow_needs_it"}};
+
+const Stays* stays(std::string_view id) {
+    const auto found = std::ranges::find(ROOM_STAYS, id, &Stays::id);
+    return found == std::end(ROOM_STAYS) ? nullptr : found;
+}
+
+// Sold one by one, to stand in the room.
+bool stands_alone(const CatalogItem& item) {
+    return item.kind == CatalogItem::Kind::PLAIN && !std::ranges::count(GONE, item.id);
+}
+
+const std::string& instance_of(const CatalogItem& item) {
+    return item.instance_id.empty() ? item.id : item.instance_id;
+}
+
+bool listed(const Json& list, std::string_view id) {
+    return std::ranges::count(list.items(), Json(id)) > 0;
+}
+
+}  // namespace
+
+void RoomThings::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    shop_ = gameplay.shop;
+    placement_ = gameplay.placement;
+    if (!placement_)
+        return;
+    placement_->excluded = [this](const std::string& id) { return shop_->piece_locked(id); };
+    placement_->placement_finished.connect(
+        this, [this](const std::string& id, bool) { placement_finished(id); });
+    placement_->begin_guards.push_back([this](const std::string& id) {
+        const CatalogItem* item = shop_->item(catalog_of(id));
+        if (!item || item->kind != CatalogItem::Kind::PLAIN || stands(*item) ||
+            shop_->owns(item->id))
+            return true;
+        tell("先在商店收好这件物品，再摆放吧。");
+        return false;
+    });
+    shop_->can_store_item = [this](const std::string& id) {
+        const CatalogItem* item = shop_->item(id);
+        const auto* thing = item ? placement_->thing(instance_of(*item)) : nullptr;
+        return !thing || placement_->dependents(*thing).empty();
+    };
+    shop_->take_out = [this](const std::string& id) { begin_item_placement(id); };
+    shop_->put_away = [this](const std::string& id) {
+        const Result result = store_item(id);
+        return ShopResult{result.ok, result.code};
+    };
+    // Read side by side, then built one after the other.
+    for (const CatalogItem& item : shop_->catalog) {
+        if (stands_alone(item) && stands(item) && !node_of(instance_of(item)))
+            models().request(item.scene);
+    }
+    for (const CatalogItem& item : shop_->catalog) {
+        if (stands_alone(item) && (stands(item) || node_of(instance_of(item))))
+            make_node(item);
+    }
+}
+
+void RoomThings::bring_back() {
+    if (placement_ && !arguments().has("--qa"))
+        placement_->load_layout();
+    refresh();
+}
+
+SpaceNode* RoomThings::node_of(std::string_view id) const {
+    const auto* entry = gameplay_->inspection->find_target(id);
+    return entry ? entry->node.get() : gameplay_->world->find<SpaceNode>(id);
+}
+
+SpaceNode* RoomThings::make_node(const CatalogItem& item) {
+    const std::string& id = instance_of(item);
+    SpaceNode* node = node_of(id);
+    if (!node) {
+        RoomArrangement::Object object;
+        object.name = id;
+        object.model = item.scene;
+        object.position = FIRST_PLACE;
+        node = &add_furniture(*gameplay_->world, object);
+    }
+    if (gameplay_->inspection->find_target(id))
+        return node;
+    const std::string rule = item.entry["placement_rule"].to_text();
+    const Box box = bounds_of(*node);
+    InspectionTarget target;
+    target.target_id = target.node_path = id;
+    target.display_name = item.name;
+    target.order_index = LAST_IN_ORDER + static_cast<int>(gameplay_->inspection->registry().size());
+    target.focus_point = target.bounds_center = box.center();
+    target.bounds_size = max(box.size(), Vec3::all(LEAST_TOUCH_M));
+    target.framing_size_override = box.size();
+    target.view_from_room = target.front_view = true;
+    target.placement_rule = PlacementRule::named(rule.empty() ? COMMON_RULE : rule);
+    gameplay_->inspection->register_target(std::move(target));
+    return node;
+}
+
+// --- What shows ---
+
+// Runs of tests and tools have the whole room from the start, without buying it.
+bool RoomThings::stands(const CatalogItem& item) const {
+    if (std::ranges::count(GONE, item.id))
+        return false;
+    if (shop_->displayed(item.id) || (!taken_out_.empty() && taken_out_ == instance_of(item)))
+        return true;
+    return !ShopService::real_rules() && !shop_->bought(item.id) &&
+           gameplay_->world->find(instance_of(item));
+}
+
+bool RoomThings::shows_item(const std::string& catalog_id) const {
+    const CatalogItem* item = shop_->item(catalog_id);
+    return item && stands(*item);
+}
+
+bool RoomThings::stored(std::string_view id) const {
+    return listed(gameplay_->session->view("layout")["stored"], id) || shop_->piece_locked(id);
+}
+
+void RoomThings::refresh() {
+    if (!placement_)
+        return;
+    for (const CatalogItem& item : shop_->catalog) {
+        if (!stands_alone(item))
+            continue;
+        const bool shown = stands(item);
+        if (SpaceNode* node = shown ? make_node(item) : node_of(instance_of(item)))
+            node->set_visible(shown);
+    }
+    const auto put_away = [&](const std::string& id) {
+        if (id != taken_out_ && !(placement_->active && placement_->selected_id == id))
+            if (SpaceNode* node = node_of(id))
+                node->set_visible(false);
+    };
+    for (const Json& id : gameplay_->session->view("layout")["stored"].items())
+        put_away(id.to_text());
+    for (const std::string& id : shop_->locked_pieces())
+        put_away(id);
+    gameplay_->inspection->refresh_navigation();
+}
+
+std::string RoomThings::catalog_of(std::string_view id) const {
+    if (const CatalogItem* item = shop_->item(id))
+        return item->id;
+    const auto found = std::ranges::find(shop_->catalog, id, &CatalogItem::instance_id);
+    return found == shop_->catalog.end() || id.empty() ? "" : found->id;
+}
+
+std::string RoomThings::model_of(std::string_view id) const {
+    const CatalogItem* item = shop_->item(catalog_of(id));
+    if (item && stands_alone(*item))
+        return item->scene;
+    const SpaceNode* node = node_of(id);
+    const Node* model = node ? node->find("Model") : nullptr;
+    return model ? source_of(*model) : "";
+}
+
+std::vector<RoomThings::Item> RoomThings::room_items() const {
+    std::vector<Item> items;
+    for (const Inspection::Entry& entry : gameplay_->inspection->registry()) {
+        const InspectionTarget& target = entry.target;
+        if (!target.placement_rule || shop_->piece_locked(target.target_id))
+            continue;
+        const CatalogItem* sold = shop_->item(catalog_of(target.target_id));
+        if (sold && stands_alone(*sold)) {
+            if (shop_->owns(sold->id) || stands(*sold))
+                items.push_back({target.target_id, target.display_name, "shop", !stands(*sold),
+                                 sold->entry["icon"].to_text()});
+        } else if (!sold && !stays(target.target_id)) {
+            items.push_back({target.target_id, target.display_name,
+                             std::ranges::count(TOYS, target.target_id) ? "toy" : "furniture",
+                             stored(target.target_id)});
+        }
+    }
+    // What was bought and never stood in the room has no place there yet.
+    for (const CatalogItem& item : shop_->catalog) {
+        if (stands_alone(item) && shop_->owns(item.id) && !node_of(instance_of(item)))
+            items.push_back(
+                {instance_of(item), item.name, "shop", true, item.entry["icon"].to_text()});
+    }
+    return items;
+}
+
+// --- Out of the drawer ---
+
+void RoomThings::begin_item_placement(std::string_view wanted) {
+    const CatalogItem* item = shop_->item(wanted);
+    std::string id(wanted);
+    if (item)
+        id = item->pieces.empty() ? instance_of(*item) : item->pieces.front();
+    else
+        item = shop_->item(catalog_of(wanted));
+    if (!placement_ || placement_->active || shop_->piece_locked(id))
+        return;
+    if (item && stands_alone(*item))
+        make_node(*item);
+    SpaceNode* node = node_of(id);
+    if (!node || !gameplay_->inspection->find_target(id))
+        return;
+    gameplay_->ui->close_panel();
+    taken_out_ = id;
+    node->set_visible(true);
+    placement_->begin(id);
+    if (!placement_->active) {
+        taken_out_.clear();
+        refresh();
+    } else if (!placement_->thing(id)->placement) {
+        propose_place();
+    }
+}
+
+// What comes out of the drawer begins where it would stand well: its old place, or the nearest free
+// one in front of the player.
+void RoomThings::propose_place() {
+    const auto* thing = placement_->thing(placement_->selected_id);
+    const bool only_hangs = !thing->rule->allows("desk") && !thing->placement;
+    const Vec3 at = only_hangs ? WALL_IN_VIEW : thing->node->global_position();
+    std::optional<PlacementEvaluation> best;
+    float nearest = std::numeric_limits<float>::infinity();
+    for (const auto& surface : placement_->surfaces) {
+        if (!thing->rule->allows(surface->surface_kind) || !placement_->surface_available(*surface))
+            continue;
+        const PlacementSurface::Frame frame = surface->frame(*gameplay_->world);
+        constexpr float STEP_M = 0.12f;
+        const Vec2 lo = surface->lo(), hi = surface->hi();
+        for (float u = lo.x + STEP_M / 2; u < hi.x; u += STEP_M) {
+            for (float v = lo.y + STEP_M / 2; v < hi.y; v += STEP_M) {
+                const float way = distance(frame.at({u, v}), at);
+                if (way >= nearest)
+                    continue;
+                PlacementEvaluation there = placement_->evaluate(
+                    {.id = thing->id, .surface_id = surface->surface_id, .uv = {u, v}});
+                if (there.valid()) {
+                    nearest = way;
+                    best = std::move(there);
+                }
+            }
+        }
+    }
+    if (!best)
+        return;
+    gameplay_->inspection->rig().look_at_room_point(best->occupied.center());
+    placement_->set_candidate(std::move(best));
+}
+
+void RoomThings::placement_finished(const std::string&) {
+    taken_out_.clear();
+    refresh();
+}
+
+bool RoomThings::commit_placement(const std::string& id, Json layout) {
+    if (shop_->piece_locked(id))
+        return false;
+    Json profile = gameplay_->session->snapshot();
+    if (listed(layout["stored"], id)) {
+        Json rest = Json::array();
+        for (const Json& other : layout["stored"].items()) {
+            if (other.to_text() != id)
+                rest.push(other);
+        }
+        layout.set("stored", std::move(rest));
+    }
+    const CatalogItem* item = id.empty() ? nullptr : shop_->item(catalog_of(id));
+    if (item && stands_alone(*item) && (shop_->owns(item->id) || ShopService::real_rules())) {
+        if (!shop_->owns(item->id))
+            return false;
+        Json& inventory = profile.edit("inventory");
+        if (!inventory.contains(item->id))
+            inventory.set(item->id,
+                          Json::object({{"owned", true},
+                                        {"displayed", false},
+                                        {"purchased_at", gameplay_->session->clock.now_unix()}}));
+        inventory.edit(item->id).set("displayed", true);
+        gameplay_->session->mark_first(profile, "item_placed");
+    }
+    profile.set("layout", std::move(layout));
+    return gameplay_->session->commit_snapshot(profile);
+}
+
+void RoomThings::tell(std::string_view text) {
+    if (gameplay_->ui)
+        gameplay_->ui->toast_now(text);
+}
+
+// --- Into the drawer ---
+
+std::vector<std::string> RoomThings::blockers(std::string_view id) const {
+    std::vector<std::string> ids;
+    if (const auto* thing = placement_->thing(id)) {
+        for (const auto* above : placement_->resting_on(*thing))
+            ids.push_back(above->id);
+    }
+    return ids;
+}
+
+RoomThings::Result RoomThings::store_item(std::string_view id) {
+    const CatalogItem* item = shop_->item(catalog_of(id));
+    if (const Stays* stay = stays(id))
+        return {false, stay->code};
+    if (!item)
+        return store_room_item(id);
+    if (item->kind == CatalogItem::Kind::ROOM) {
+        Result answer{true, "item_stored"};
+        for (const std::string& piece : item->pieces) {
+            if (Result one = store_room_item(piece); !one.ok)
+                answer = std::move(one);
+        }
+        return answer;
+    }
+    const std::string instance = instance_of(*item);
+    if (std::vector<std::string> above = blockers(instance); !above.empty())
+        return {false, "supporting_items", std::move(above)};
+    const ShopResult stored = shop_->set_displayed(item->id, false);
+    if (stored.ok) {
+        if (auto* thing = placement_->thing(instance))
+            thing->placement.reset();
+        refresh();
+    }
+    return {stored.ok, stored.code};
+}
+
+RoomThings::Result RoomThings::store_room_item(std::string_view id) {
+    if (const Stays* stay = stays(id))
+        return {false, stay->code};
+    auto* thing = placement_->thing(id);
+    const auto* entry = gameplay_->inspection->find_target(id);
+    if (!thing || !entry || !entry->target.placement_rule)
+        return {false, "not_owned"};
+    if (stored(id))
+        return {true, "item_stored"};
+    if (placement_->carries(*thing)) {
+        for (const auto* rider : placement_->dependents(*thing)) {
+            if (!store_item(rider->id).ok)
+                return {false, "supporting_items", {rider->id}};
+        }
+    }
+    if (std::vector<std::string> above = blockers(id); !above.empty())
+        return {false, "supporting_items", std::move(above)};
+    Json profile = gameplay_->session->snapshot();
+    Json& layout = profile.edit("layout");
+    layout.edit("stored").push(id);
+    layout.edit("items").erase(id);
+    if (!gameplay_->session->commit_snapshot(profile))
+        return {false, "save_failed"};
+    thing->placement.reset();
+    refresh();
+    return {true, "item_stored"};
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/tree/node.h"
+#include "platform/tree/signal.h"
+#include "room/placement_neighbours.h"
+
+class Gameplay;
+class Placement;
+class ShopService;
+class SpaceNode;
+struct CatalogItem;
+
+// What the player owns, has put away or moves is what stands in the room. The shop and the drawer
+// ask here; every answer is saved at once.
+class RoomThings final : public Node, public PlacementHost {
+public:
+    struct Item {
+        std::string id;  // of its target
+        std::string name;
+        std::string_view kind;  // "furniture", "toy" or "shop"
+        bool stored = false;
+        std::string icon;  // of the shop's entry, or empty
+    };
+    struct Result {
+        bool ok = false;
+        std::string_view code;              // "item_stored", "supporting_items" ...
+        std::vector<std::string> blocking;  // what rests on it
+    };
+
+    void bind(Gameplay& gameplay);
+    void bring_back();  // the player's layout, once everything is there
+
+    // All that the player may move, in the order in which it came to the room.
+    [[nodiscard]] std::vector<Item> room_items() const;
+    [[nodiscard]] bool stored(std::string_view id) const;
+
+    [[nodiscard]] std::string model_of(std::string_view id) const;  // its file, for a picture
+
+    // A thing by its own id or the shop's comes out of the drawer into the player's hand.
+    void begin_item_placement(std::string_view id);
+    Result store_item(std::string_view id);
+    [[nodiscard]] std::string catalog_of(std::string_view id) const;  // "": nothing that is sold
+
+    void refresh();  // shows what the profile says
+
+    [[nodiscard]] bool shows_item(const std::string& catalog_id) const override;
+    bool commit_placement(const std::string& id, Json layout) override;
+    void tell(std::string_view text) override;
+
+    Signal<> layout_changed;
+
+private:
+    [[nodiscard]] bool stands(const CatalogItem& item) const;
+    [[nodiscard]] SpaceNode* node_of(std::string_view id) const;
+    SpaceNode* make_node(const CatalogItem& item);  // when it shows for the first time
+    [[nodiscard]] std::vector<std::string> blockers(std::string_view id) const;
+    Result store_room_item(std::string_view id);
+    void propose_place();
+    void placement_finished(const std::string& id);
+
+    Gameplay* gameplay_ = nullptr;
+    Placement* placement_ = nullptr;
+    ShopService* shop_ = nullptr;
+    std::string taken_out_;  // shown while it is being placed, though it is still stored
+};

@@ -1,0 +1,208 @@
+#include "features/room_set/room_defaults.h"
+
+#include <algorithm>
+#include <array>
+
+#include "core/game_session.h"
+#include "core/profile_schema.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/base/log.h"
+#include "platform/base/numbers.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+
+namespace {
+
+using Reason = PlacementEvaluation::Reason;
+
+constexpr float SEEN = 0.985f;            // share of the picture that counts as within
+constexpr float NEAREST_M = 0.03f;        // before the eye
+constexpr float AROUND_BLANKET_M = 0.6f;  // height of its surroundings
+// Behind this line and so near the middle nothing tall stands by itself.
+constexpr float BACK_Z = -0.4f, BACK_HALF = 0.5f, TALL_M = 0.15f;
+
+}  // namespace
+
+void RoomDefaults::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    std::string text;
+    const FileResult file = Files().read(data_path("content/configs/room_defaults.json"), text);
+    const Json::Parsed parsed = Json::parse(text);
+    if (!file || !parsed.ok)
+        log_error("The room has no first places: " + (file ? parsed.error : file.error));
+    spec_ = parsed.value;
+    if (!gameplay.placement)
+        return;
+    for (const Json& entry : spec_["items"].items()) {
+        if (const Thing* thing = gameplay.placement->thing(entry["id"].to_text()))
+            composed_.insert_or_assign(thing->id, PlacementJudge::pose_of(*thing->node));
+    }
+}
+
+void RoomDefaults::install() {
+    if (!gameplay_->placement)
+        return;
+    Placement& placement = *gameplay_->placement;
+    const Json saved = gameplay_->session->view("layout")["items"];
+    results_.clear();
+    reserve_saved(saved);
+
+    std::vector<std::pair<Thing*, const Json*>> proposed;
+    for (const Json& entry : spec_["items"].items()) {
+        Thing* thing = placement.thing(entry["id"].to_text());
+        if (!thing || !thing->node || !thing->node->visible())
+            continue;
+        if (saved.contains(thing->id) || (entry["legacy"].to_bool() && !saved.empty())) {
+            results_.insert_or_assign(thing->id, Outcome::KEPT);
+            continue;
+        }
+        thing->placement.reset();
+        thing->node->set_visible(false);  // what has no place yet is in nobody's way
+        proposed.emplace_back(thing, &entry);
+    }
+    for (const auto& [thing, entry] : proposed) {
+        const Outcome outcome = place(*thing, *entry);
+        results_.insert_or_assign(thing->id, outcome);
+        thing->node->set_visible(true);
+        if (outcome == Outcome::NO_PLACE)
+            log_info("room_defaults: " + thing->id + " stays where the room was composed with it");
+    }
+    for (Thing& thing : placement.things())
+        thing.reserved.reset();
+    gameplay_->inspection->refresh_navigation();
+}
+
+// No default lands where a saved thing is about to come back.
+void RoomDefaults::reserve_saved(const Json& saved) {
+    if (!Schema::layout_error(saved).empty())
+        return;
+    Placement& placement = *gameplay_->placement;
+    for (const auto& [id, stored] : saved.entries()) {
+        Thing* thing = placement.thing(id);
+        if (!thing)
+            continue;
+        const PlacementEvaluation there =
+            placement.evaluate(Placement::question_for(thing->id, stored));
+        if (there.transform)
+            thing->reserved = there.occupied;
+    }
+}
+
+RoomDefaults::Outcome RoomDefaults::place(Thing& thing, const Json& entry) {
+    const std::string surface = entry["surface"].to_text("desk");
+    if (!entry.contains("points") && put_as_composed(thing, surface))
+        return Outcome::APPLIED;
+    const float yaw = entry["yaw"].to_float();
+    std::vector<Json> groups{entry};
+    std::ranges::copy(entry["also"].items(), std::back_inserter(groups));
+    for (const Json& group : groups) {
+        const Outcome found = search(thing, group, group["yaw"].to_float(yaw));
+        if (found != Outcome::NO_PLACE)
+            return found;
+    }
+    return Outcome::NO_PLACE;
+}
+
+// At most a little nearer to the surface's middle, when it would reach over the edge.
+bool RoomDefaults::put_as_composed(Thing& thing, std::string_view surface_id) {
+    Placement& placement = *gameplay_->placement;
+    const PlacementSurface* surface = placement.surface(surface_id);
+    const auto composed = composed_.find(thing.id);
+    if (!surface || composed == composed_.end())
+        return false;
+    const Transform& pose = composed->second;
+    thing.node->set_position(pose.origin);
+    thing.node->set_rotation(pose.basis.euler());
+    const PlacementSurface::Frame frame = surface->frame(*gameplay_->world);
+    const Basis upright =
+        surface->hanging() ? Basis(frame.u, frame.v, frame.n) : Basis(frame.u, frame.n, -frame.v);
+    const Vec3 turned = (upright.transposed() * pose.basis).euler();
+    const Vec2 uv = frame.uv_of(pose * thing.box.center());
+    const Vec2 inward = uv.length() > 0.0f ? uv.normalized() * -1.0f : Vec2{};
+    for (const float step : {0.0f, 0.01f, 0.02f, 0.03f, 0.04f, 0.05f}) {
+        const PlacementEvaluation there = placement.evaluate(
+            {.id = thing.id,
+             .surface_id = surface_id,
+             .uv = uv + inward * step,
+             .yaw_offset_deg = degrees(surface->hanging() ? turned.z : turned.y)});
+        if (there.valid()) {
+            placement.apply_placement(thing.id, there);
+            return true;
+        }
+        if (there.reason != Reason::EDGE) {
+            log_info("room_defaults: " + thing.id + " / " +
+                     PlacementEvaluation::code_of(there.reason) + " / " + there.blocker_id);
+            break;
+        }
+    }
+    return false;
+}
+
+RoomDefaults::Outcome RoomDefaults::search(Thing& thing, const Json& group, float yaw_deg) {
+    constexpr std::array AROUND{0.12f, 0.24f, 0.36f};
+    Placement& placement = *gameplay_->placement;
+    const std::string surface_id = group["surface"].to_text("desk");
+    const PlacementSurface* surface = placement.surface(surface_id);
+    if (!surface)
+        return Outcome::NO_PLACE;
+    std::vector<Vec2> points;
+    for (const Json& point : group["points"].items())
+        points.push_back({point[0].to_float(), point[1].to_float()});
+    if (points.empty())
+        points.push_back(thing.node->position().xz());
+    for (const float away : AROUND)
+        for (const Vec2 side : {Vec2{-1, 0}, Vec2{1, 0}, Vec2{0, -1}, Vec2{0, 1}})
+            points.push_back(points.front() + side * away);
+
+    const PlacementSurface::Frame frame = surface->frame(*gameplay_->world);
+    std::optional<PlacementEvaluation> aside;
+    for (const Vec2 point : points) {
+        const Vec2 uv = frame.uv_of({point.x, frame.origin.y, point.y});
+        PlacementEvaluation there = placement.evaluate(
+            {.id = thing.id, .surface_id = surface_id, .uv = uv, .yaw_offset_deg = yaw_deg});
+        if (!there.valid() || !respects_space(there.occupied, *thing.rule))
+            continue;
+        if (visible_at_start(there.occupied)) {
+            placement.apply_placement(thing.id, there);
+            return Outcome::APPLIED;
+        }
+        if (!aside)
+            aside = std::move(there);
+    }
+    if (!aside)
+        return Outcome::NO_PLACE;
+    placement.apply_placement(thing.id, *aside);
+    return Outcome::ASIDE;
+}
+
+bool RoomDefaults::visible_at_start(const Box& box) const {
+    const CameraRigTuning& seat = gameplay_->inspection->rig().tuning;
+    const Vec3 forward = (seat.room_look - seat.room_eye).normalized();
+    const Vec3 right = cross(forward, UP).normalized(), up = cross(right, forward);
+    const float reach = std::tan(radians(seat.room_fov) / 2) * SEEN;
+    for (int i = 0; i < 8; ++i) {
+        const Vec3 way = box.corner(i) - seat.room_eye;
+        const float depth = dot(way, forward);
+        if (depth <= NEAREST_M ||
+            std::abs(dot(way, right)) > depth * reach * CameraRig::CROP_ASPECT ||
+            std::abs(dot(way, up)) > depth * reach)
+            return false;
+    }
+    return true;
+}
+
+bool RoomDefaults::respects_space(const Box& box, const PlacementRule& rule) const {
+    const Inspection::Entry* blanket = gameplay_->inspection->find_target("blanket");
+    if (!rule.allow_activity_area && blanket && blanket->node) {
+        const float clear = spec_["blanket_clearance_m"].to_float();
+        Box around = blanket->node->global_transform() * blanket->target.bounds();
+        around.min -= Vec3{clear, 0.0f, clear};
+        around.max = {around.max.x + clear, around.min.y + AROUND_BLANKET_M, around.max.z + clear};
+        if (box.overlaps(around, PlacementJudge::TOUCH_M))
+            return false;
+    }
+    return !(box.size().y > TALL_M && box.min.z < BACK_Z && box.min.x < BACK_HALF &&
+             box.max.x > -BACK_HALF);
+}
