@@ -117,24 +117,43 @@ CollectionService::Result CollectionService::import_photo(const std::string& pat
 
 void CollectionService::import_later(const std::string& path, const std::string& request_id,
                                      std::function<void(const Result&)> done) {
-    if (const Result before = known(request_id); !before.code.empty() || pending_) {
-        done(pending_ ? Result{false, "not_available"} : before);
-        return;
-    }
+    if (const Result before = known(request_id); !before.code.empty())
+        return done(before);
+    read_later(path, [this, request_id, done = std::move(done)](const PhotoPrint& print) {
+        const Result before = known(request_id);  // asked twice meanwhile
+        done(before.code.empty() ? keep(print, request_id) : before);
+    });
+}
+
+void CollectionService::preview(const std::string& path,
+                                std::function<void(const TextureRef&)> done) {
+    read_later(path, [done = std::move(done)](const PhotoPrint& print) {
+        Image image = decode_image(print.full);
+        done(image.empty()
+                 ? nullptr
+                 : std::make_shared<Texture>(std::move(image), TextureOptions{.repeat = false}));
+    });
+}
+
+void CollectionService::read_later(const std::string& path,
+                                   std::function<void(const PhotoPrint&)> done) {
     // In a scripted run nothing may depend on how fast the machine is.
     const auto how = Clock::by_frames() ? std::launch::deferred : std::launch::async;
-    pending_ =
-        Pending{std::async(how, [path, files = files_] { return PhotoPrint::make(path, files); }),
-                request_id, std::move(done)};
+    readings_.push_back(
+        {std::async(how, [path, files = files_] { return PhotoPrint::make(path, files); }),
+         std::move(done)});
 }
 
 void CollectionService::process(double) {
-    if (!pending_ ||
-        pending_->print.wait_for(std::chrono::seconds(0)) == std::future_status::timeout)
-        return;
-    Pending ready = std::move(*pending_);
-    pending_.reset();
-    ready.done(keep(ready.print.get(), ready.request_id));
+    for (std::size_t i = 0; i < readings_.size();) {
+        if (readings_[i].print.wait_for(std::chrono::seconds(0)) == std::future_status::timeout) {
+            ++i;
+            continue;
+        }
+        Reading ready = std::move(readings_[i]);
+        readings_.erase(readings_.begin() + static_cast<std::ptrdiff_t>(i));
+        ready.done(ready.print.get());
+    }
 }
 
 // First the files, then the entry that makes them count.

@@ -49,7 +49,8 @@ public:
     // The same, while the room lives on.
     void import_later(const std::string& path, const std::string& request_id,
                       std::function<void(const Result&)> done);
-    [[nodiscard]] bool importing() const { return pending_.has_value(); }
+    // Reads a picked photo as it would be kept; null when it cannot be.
+    void preview(const std::string& path, std::function<void(const TextureRef&)> done);
 
     struct NewEntry {
         std::string_view text;
@@ -82,11 +83,11 @@ protected:
     void process(double dt) override;
 
 private:
-    struct Pending {
+    struct Reading {
         std::future<PhotoPrint> print;
-        std::string request_id;
-        std::function<void(const Result&)> done;
+        std::function<void(const PhotoPrint&)> done;
     };
+    void read_later(const std::string& path, std::function<void(const PhotoPrint&)> done);
     [[nodiscard]] const Json& photos() const;
     [[nodiscard]] Result known(const std::string& request_id) const;
     Result keep(const PhotoPrint& print, const std::string& request_id);
@@ -98,6 +99,6 @@ private:
     GameSession* session_ = nullptr;
     Files files_;
     std::string folder_;
-    std::optional<Pending> pending_;
+    std::vector<Reading> readings_;
     mutable std::map<std::string, std::weak_ptr<Texture>> textures_;
 };

@@ -6,6 +6,8 @@
 
 #include "core/arrival.h"
 #include "core/boot_mark.h"
+#include "features/collection/collection_service.h"
+#include "features/companionship/companionship.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_wear/crow_wardrobe.h"
@@ -47,6 +49,7 @@ T& Gameplay::make_service(const char* label) {
 void Gameplay::initialize() {
     garden = &make_service<GardenService>("GardenService");
     shop = &make_service<ShopService>("ShopService");
+    collection = &make_service<CollectionService>("CollectionService");
     companionship = &make_service<Companionship>("Companionship");
     auto* anchor = world->find<SpaceNode>("CrowAnchor");
     if (Node* crow = anchor ? anchor->find("Crow") : nullptr) {

@@ -15,6 +15,7 @@
 #include "features/audio/toy_audio.h"
 #include "features/audio/watering_audio.h"
 #include "features/clocks/clock_hands.h"
+#include "features/collection/photo_picking.h"
 #include "features/companionship/companion_audio.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow_anim/crow_contact_shadow.h"
@@ -162,6 +163,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"CrowCarry", join_carry},
     {"SendCrow", join_send},
     {"ClockHands", join_gameplay<ClockHands>},
+    {"PhotoPicking", join_gameplay<PhotoPicking, &Gameplay::photos>},
     {"EditMode", join_gameplay<EditMode, &Gameplay::edit_mode>},
     {"ViewTaps", join_gameplay<ViewTaps>},
     {"WindowInteraction", join_gameplay<WindowInteraction>},

@@ -1,11 +1,16 @@
 // What `Gameplay` does about the things that the player taps and looks at.
+#include <algorithm>
+
+#include "features/collection/collection_service.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/tin_box.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
 #include "platform/space/mesh_shapes.h"
+#include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/lamp_switch.h"
 #include "room/placement.h"
@@ -35,6 +40,15 @@ void Gameplay::join_room_things() {
     });
     inspection->answer_for("tin", *this, {.tapped = [this] { open_tin(); }});
     inspection->answer_for("lamp", *this, {.tapped = [this] { lamp_switched(); }});
+    for (const std::string_view frame : CollectionService::FRAMES) {
+        const std::string id(frame);
+        // The first tap brings it close, the next one asks for a photo.
+        inspection->answer_for(id, *this, {.tapped = [this, id] {
+                                   if (inspection->active_id == id &&
+                                       inspection->rig().mode == CameraRig::Mode::OBJECT)
+                                       ui->open_panel("collection", id);
+                               }});
+    }
     if (behavior)
         inspection->answer_for(
             "crow", *behavior, {.tapped = [this] {
@@ -68,13 +82,15 @@ void Gameplay::open_tin() {
     if (!tin)
         return;
     const bool awaited = director->is_busy() && director->runner->current["type"] == "wait";
-    if (tin->opened() && !awaited) {
+    if (tin->opened() && !awaited && ui->page.empty()) {
         tin->shut();
         return;
     }
     tin->open();
     if (awaited)
         director->report_scene_event("tin_opened");
+    else
+        ui->open_panel("collection");
 }
 
 // What happens in the room while the crow speaks.

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "features/collection/collection_service.h"
+#include "features/ui/page.h"
+
+// What the player has kept, day by day, and one record at a time.
+class DiaryPage final : public Page {
+public:
+    // Opened with this and a record's id as its frame, it shows that record.
+    static constexpr std::string_view RECORD = "record:";
+
+    DiaryPage(Gameplay& gameplay, WorldUi& ui);
+
+    [[nodiscard]] Look look() const override;
+    void build(PageSpace& page) override;
+    void closed() override;
+
+private:
+    using Record = CollectionService::Record;
+
+    void pending_imports(PageSpace& page);
+    void days(PageSpace& page);
+    void card(PageSpace& page, Node& list, const Record& record);
+    void detail(PageSpace& page, const Record& record);
+    void editor(PageSpace& page, const Record& record);
+    void open(const std::string& id);
+    void ask_delete(const std::string& id);
+    [[nodiscard]] std::string frame() const;  // that waits for a photo
+
+    Gameplay& gameplay_;
+    WorldUi& ui_;
+    CollectionService& collection_;
+    std::string selected_, draft_;
+    bool editing_ = false, menu_open_ = false;
+};

@@ -1,0 +1,157 @@
+#include "features/collection/photo_chooser.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdlib>
+#include <thread>
+
+#include "features/collection/photo_print.h"
+#include "platform/base/text.h"
+#include "platform/device/clock.h"
+#include "platform/tree/scene_tree.h"
+#include "ui/touch_scroll.h"
+
+namespace {
+
+constexpr std::size_t MOST = 60;
+constexpr float WIDEST = 520, MARGIN = 20, TILE = 104, GAP = 10, HEAD = 56;
+constexpr int SMALL = 208;  // pixels of a tile's picture
+
+Image small_picture(const std::string& path) {
+    std::string bytes;
+    if (!Files().read(path, bytes, PhotoPrint::MOST_BYTES))
+        return {};
+    const Image image = decode_image(bytes, PhotoPrint::MOST_PIXELS);
+    if (image.empty())
+        return {};
+    const int side = std::min(image.width, image.height);
+    return image.cropped((image.width - side) / 2, (image.height - side) / 2, side, side)
+        .resized(SMALL, SMALL);
+}
+
+}  // namespace
+
+std::vector<std::string> PhotoChooser::usual_folders() {
+    const char* home = std::getenv("HOME");
+    std::vector<std::string> folders;
+    for (const char* name : {"Pictures", "图片", "Downloads", "下载", "Desktop", "桌面"})
+        folders.push_back(join_path(home ? home : "/", name));
+    return folders;
+}
+
+std::vector<std::string> PhotoChooser::pictures(const std::vector<std::string>& folders) {
+    struct Found {
+        double at;
+        std::string path;
+    };
+    std::vector<Found> found;
+    const Files files;
+    for (const std::string& folder : folders) {
+        for (const std::string& name : files.list(folder)) {
+            const std::string end = lower(name.substr(std::min(name.size(), name.rfind('.'))));
+            const std::string path = join_path(folder, name);
+            if (end == ".jpg" || end == ".jpeg" || end == ".png" || end == ".webp")
+                found.push_back({files.facts(path).modified_unix, path});
+        }
+    }
+    std::ranges::sort(found, std::ranges::greater(), &Found::at);
+    std::vector<std::string> paths;
+    for (std::size_t i = 0; i < std::min(found.size(), MOST); ++i)
+        paths.push_back(std::move(found[i].path));
+    return paths;
+}
+
+PhotoChooser::PhotoChooser(ButtonsById& buttons, std::function<void(const std::string&)> chosen,
+                           std::function<void()> closed)
+    : CanvasLayer(Tokens::LAYERS.confirmation, Unit::POINTS),
+      buttons_(buttons),
+      chosen_(std::move(chosen)),
+      closed_(std::move(closed)) {
+    set_name("PhotoChooser");
+    hear_unhandled_input();
+}
+
+void PhotoChooser::ready() {
+    auto& scrim = make<ColorBox>("Scrim", Tokens::SCRIM);
+    scrim.fill_parent();
+    scrim.set_theme(Tokens::make_panel_theme(*this));
+    card_ = &scrim.make<Panel>("Card");
+    card_->set_style(Tokens::card(*card_, Tokens::DIALOG_BG, Tokens::RADIUS.sm, MARGIN));
+    auto& column = card_->make<Column>("Column");
+    column.set_gap(Tokens::SPACE.md);
+    PageKit kit(column, buttons_);
+    auto& head = column.make<Row>("Head");
+    kit.heading(head, "选一张照片");
+    head.make<Spacer>("Gap");
+    kit.icon_button(head, "chooser_close", "close", 20, [this] { closed_(); });
+    const std::vector<std::string> paths = pictures(usual_folders());
+    if (paths.empty()) {
+        kit.text(column, "“图片”和“下载”文件夹里还没有照片。", Tokens::TYPE.secondary,
+                 Tokens::PANEL_INK2);
+    } else {
+        auto& scroll = column.make<TouchScroll>("Scroll");
+        scroll.set_counts_from_press(true);
+        scroll.set_stretch(0, 1);
+        tiles_ = &scroll.make<Grid>("Tiles");
+        tiles_->set_gaps({GAP, GAP});
+        for (std::size_t i = 0; i < paths.size(); ++i) {
+            auto& button = tiles_->make<Button>("Photo");
+            StyleBox ground;
+            ground.fill = Tokens::PANEL_TILE;
+            ground.radius = {8, 8, 8, 8};
+            button.set_style(ground);
+            button.set_min_size({TILE, TILE});
+            button.pressed.connect([this, path = paths[i]] { chosen_(path); });
+            kit.keep("chooser_" + std::to_string(i), button);
+            auto& picture = button.make<PictureBox>("Picture", Graphic());
+            picture.fill_parent();
+            picture.set_pointer_mode(PointerMode::IGNORE);
+            waiting_.insert(waiting_.begin(), {paths[i], &picture});
+        }
+    }
+    tree()->resized.connect(this, &PhotoChooser::lay_out);
+    lay_out();
+}
+
+void PhotoChooser::lay_out() {
+    const Vec2 view = room();
+    const float width = std::min(view.x - 2 * MARGIN, WIDEST);
+    float height = card_->natural_size(width).y;
+    if (tiles_) {
+        const int across =
+            std::max(2, static_cast<int>((width - 2 * MARGIN + GAP) / (TILE + GAP)));
+        const auto down = (tiles_->children().size() + across - 1) / across;
+        tiles_->set_columns(across);
+        height = std::min(view.y * 0.78f,
+                          2 * MARGIN + HEAD + static_cast<float>(down) * (TILE + GAP));
+    }
+    card_->set_rect({{(view.x - width) / 2, (view.y - height) / 2}, {width, height}});
+}
+
+// One after the other on a thread of their own: the list is there at once.
+void PhotoChooser::process(double) {
+    if (reading_.valid()) {
+        if (reading_.wait_for(std::chrono::seconds(0)) == std::future_status::timeout)
+            return;
+        if (Image image = reading_.get(); !image.empty())
+            for_->set_graphic(Graphic(std::make_shared<Texture>(
+                std::move(image), TextureOptions{.to_linear = false, .repeat = false})));
+    }
+    if (waiting_.empty())
+        return;
+    for_ = waiting_.back().picture;
+    std::packaged_task<Image()> read([path = waiting_.back().path] { return small_picture(path); });
+    waiting_.pop_back();
+    reading_ = read.get_future();
+    if (Clock::by_frames())
+        read();
+    else
+        std::thread(std::move(read)).detach();  // whoever closes the list does not wait for it
+}
+
+void PhotoChooser::unhandled_input(InputEvent& event) {
+    if (event.is_cancel()) {
+        event.handled = true;
+        closed_();
+    }
+}

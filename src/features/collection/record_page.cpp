@@ -1,0 +1,196 @@
+#include "features/collection/record_page.h"
+
+#include <functional>
+
+#include "core/game_session.h"
+#include "features/collection/collection_service.h"
+#include "features/collection/photo_import_queue.h"
+#include "features/collection/photo_picking.h"
+#include "features/collection/printed_photo.h"
+#include "features/gameplay/gameplay.h"
+#include "features/ui/world_ui.h"
+#include "platform/base/text.h"
+#include "platform/canvas/picture_box.h"
+#include "platform/canvas/text_field.h"
+#include "platform/device/system_info.h"
+
+namespace {
+
+constexpr Vec2 FLYING{180, 140};
+constexpr float FLY_S = 0.42f, SMALLEST = 0.12f;
+constexpr Vec2 BOW{-46, -30};
+constexpr float LEAN = 0.47f;
+
+// Until the phone says that it has none.
+bool camera_works = true;
+
+}  // namespace
+
+Page::Look RecordPage::look() const {
+    return {.whole_screen = true, .tint = Tokens::LOG_BG};
+}
+
+void RecordPage::closed() {
+    if (!keeping_ && !photo_.empty())
+        gameplay_.photos->release_record_photo(photo_);
+    photo_.clear();
+}
+
+void RecordPage::build(PageSpace& page) {
+    const LocalTime now = gameplay_.session->clock.local_datetime();
+    page.title.set_text(format("%d月%d日  %02d:%02d", now.month, now.day, now.hour, now.minute));
+    tin_button_ = &page.icon_button(page.header, "record_tin", "tin", 24,
+                                    [this] { ui_.open_panel("collection"); });
+    page.header.move_child(*page.header.children().back(), page.header.children().size() - 2);
+
+    const CanvasLayer* layer = CanvasLayer::of(page.column);
+    const bool wide = layer && layer->room().x >= 600;
+    LineBox& body = wide ? static_cast<LineBox&>(page.column.make<Row>("Body"))
+                         : static_cast<LineBox&>(page.column.make<Column>("Body"));
+    body.set_gap(wide ? 24 : 16);
+    auto& left = body.make<Column>("PhotoSide");
+    left.set_stretch(1.1f, 0);
+    left.set_gap(8);
+    photo_side(page, left);
+
+    auto& right = body.make<Column>("WordsSide");
+    right.set_stretch(1, 0);
+    right.set_gap(14);
+    auto& field = right.make<TextArea>("RecordWords");
+    field.set_text(words_);
+    field.set_max_length(static_cast<int>(CollectionService::LONGEST_TEXT));
+    field.set_min_size({0, wide ? 260.0f : 140.0f});
+    field.set_font_size(Tokens::TYPE.title);
+    field.set_text_color(Tokens::PANEL_INK);
+    field.set_caret_color(Tokens::ACCENT);
+    field.changed.connect([this](const std::string& text) {
+        words_ = text;
+        update_keep();
+    });
+    auto& actions = right.make<Row>("Actions");
+    actions.set_align(Align::END);
+    keep_button_ = &page.icon_button(actions, "record_keep", "check", 28, [this] { keep(); });
+    update_keep();
+    field.take_focus();
+}
+
+void RecordPage::photo_side(PageSpace& page, Node& parent) {
+    if (picture_)
+        parent.make<PrintedPhoto>(
+            "RecordPicture", picture_,
+            PrintedPhoto::Look{.widest = 420, .upright = {0.7f, 0.9f}, .ink = 0.4f},
+            std::hash<std::string>()(photo_));
+    auto& frame = parent.make<Panel>("RecordPhoto");
+    StyleBox style;
+    if (!picture_) {
+        style.border = Sides::all(1);
+        style.border_color = Tokens::PANEL_LINE;
+    }
+    frame.set_style(style.set_radius(12));
+    frame.set_min_size({0, picture_ ? 52.0f : 180.0f});
+    auto& buttons = frame.make<Row>("Sources");
+    buttons.set_align(Align::CENTER);
+    buttons.set_gap(22);
+    if (camera_works && system_info().kind == SystemInfo::Kind::IOS)
+        page.icon_button(buttons, "record_camera", "camera", 26, [this] { pick(true); });
+    page.icon_button(buttons, "record_album", "album", 26, [this] { pick(false); });
+}
+
+void RecordPage::update_keep() {
+    if (Button* button = keep_button_.get())
+        button->set_disabled(keeping_ || (trim(words_).empty() && photo_.empty()));
+}
+
+void RecordPage::pick(bool camera) {
+    const std::weak_ptr<int> life = life_;
+    gameplay_.photos->pick_photo_for(
+        [this, life](const std::string& path) {
+            if (life.expired())
+                return;
+            if (folder_of(photo_) == gameplay_.photos->queue->inbox() && photo_ != path)
+                Files().remove(photo_);
+            photo_ = path;
+            gameplay_.collection->preview(path, [this, life](const TextureRef& picture) {
+                if (life.expired())
+                    return;
+                picture_ = picture;
+                ui_.refresh_page();
+            });
+        },
+        camera ? PhotoPicker::Source::CAMERA : PhotoPicker::Source::LIBRARY,
+        [this, life](std::string_view code) {
+            camera_works = camera_works && code != "camera_unavailable";
+            if (!life.expired())
+                ui_.refresh_page();
+        });
+}
+
+void RecordPage::keep() {
+    if (keeping_ || (trim(words_).empty() && photo_.empty()))
+        return;
+    keeping_ = true;
+    update_keep();
+    if (photo_.empty())
+        return kept("");
+    gameplay_.photos->queue->import_selected(
+        photo_, gameplay_.photos->record_request_id(),
+        [this, life = std::weak_ptr<int>(life_)](const auto& result) {
+            if (life.expired())
+                return;  // the photo is kept all the same
+            if (result.ok)
+                return kept(result.id);
+            keeping_ = false;  // words and photo stay for another try
+            ui_.show_result(result);
+        });
+}
+
+void RecordPage::kept(const std::string& photo_id) {
+    const auto result = gameplay_.collection->add_entry(
+        {.text = words_, .photo_id = photo_id, .mood = std::string()});
+    if (!result.ok) {
+        keeping_ = false;
+        ui_.show_result(result);
+        return;
+    }
+    if (!photo_.empty())
+        gameplay_.photos->release_record_photo(photo_);
+    fly_into_tin();
+}
+
+// The record itself flies, over everything, and the page goes when it has arrived.
+void RecordPage::fly_into_tin() {
+    WorldUi& ui = ui_;
+    const Button* tin = tin_button_.get();
+    if (!tin || gameplay_.preference("reduce_motion", false).to_bool()) {
+        ui.close_panel();
+        return;
+    }
+    auto& layer = ui.make<CanvasLayer>("RecordFlying", Tokens::LAYERS.confirmation,
+                                       CanvasLayer::Unit::POINTS);
+    auto& card = layer.make<ColorBox>("Card", Tokens::SURFACE);
+    card.set_pointer_mode(PointerMode::IGNORE);
+    card.set_clip(true, 4);
+    card.set_pivot({0.5f, 0.5f});
+    card.set_size(FLYING);
+    if (picture_)
+        card.make<PictureBox>("Photo", Graphic(picture_), PictureBox::Fill::COVER)
+            .set_rect({{7, 7}, {FLYING.x - 14, 97}});
+    auto& words = card.make<Label>("Words", words_);
+    words.set_color(Tokens::TEXT);
+    words.set_font_size(14);
+    words.set_max_lines(picture_ ? 1 : 5);
+    words.set_ellipsis(true);
+    words.set_rect({{8, picture_ ? 112.0f : 10.0f}, {FLYING.x - 16, picture_ ? 22.0f : 120.0f}});
+    const Vec2 from = layer.room() * 0.5f, to = layer.from_screen(tin->screen_rect().center());
+    const auto flight = layer.tween();
+    flight->run(FLY_S, Ease::cubic_in, [&card, from, to](float t) {
+        card.set_position(lerp(from, to, t) + BOW * (4 * t * (1 - t)) - FLYING * 0.5f);
+        card.set_scale(lerp(1.0f, SMALLEST, t));
+        card.set_rotation(LEAN * t);
+    });
+    flight->call([&ui, &layer, closes = Ref<Button>(tin_button_)] {
+        layer.free_later();
+        if (closes && ui.page == "record")
+            ui.close_panel();
+    });
+}

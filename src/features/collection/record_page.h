@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+
+#include "features/ui/page.h"
+
+// A few words or a photo of today, to keep in the tin.
+class RecordPage final : public Page {
+public:
+    RecordPage(Gameplay& gameplay, WorldUi& ui) : gameplay_(gameplay), ui_(ui) {}
+
+    [[nodiscard]] Look look() const override;
+    void build(PageSpace& page) override;
+    void closed() override;
+
+private:
+    void photo_side(PageSpace& page, Node& parent);
+    void pick(bool camera);
+    void keep();
+    void kept(const std::string& photo_id);
+    void fly_into_tin();
+    void update_keep();
+
+    Gameplay& gameplay_;
+    WorldUi& ui_;
+    std::string photo_, words_;
+    TextureRef picture_;
+    bool keeping_ = false;
+    std::shared_ptr<int> life_ = std::make_shared<int>();  // who answers late asks whether it ended
+    Ref<Button> keep_button_, tin_button_;
+};
