@@ -40,6 +40,7 @@
 #include "features/room_set/room_defaults.h"
 #include "features/room_set/room_set_core.h"
 #include "features/room_set/soft_beanbag.h"
+#include "features/room_set/tear_calendar.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/sparkle_integration.h"
@@ -141,6 +142,13 @@ void join_weather_dolls(Gameplay& gameplay, const char*) {
         return;
     for (const WeatherDollKind& kind : WEATHER_DOLLS)
         gameplay.world->add(std::make_unique<WeatherDoll>(gameplay, kind));
+void join_calendar(Gameplay& gameplay, const char* name) {
+    auto* piece = gameplay.world->find<SpaceNode>(TearCalendar::PIECE);
+    if (!piece || !gameplay.inspection)
+        return;
+    auto& calendar = gameplay.make<TearCalendar>(name);
+    calendar.setup(*piece, *gameplay.session, *gameplay.inspection);
+    gameplay.interactions->add_direct_handler(calendar, 100);
 }
 
 constexpr GameplayModule ROOM_MODULES[]{
@@ -163,6 +171,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"CrowCarry", join_carry},
     {"SendCrow", join_send},
     {"ClockHands", join_gameplay<ClockHands>},
+    {"TearCalendar", join_calendar},
     {"PhotoPicking", join_gameplay<PhotoPicking, &Gameplay::photos>},
     {"EditMode", join_gameplay<EditMode, &Gameplay::edit_mode>},
     {"ViewTaps", join_gameplay<ViewTaps>},
