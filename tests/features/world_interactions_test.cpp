@@ -11,6 +11,7 @@
 #include "features/shop/shop_service.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/ui/world_ui.h"
 #include "platform/device/clock.h"
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
@@ -155,13 +156,14 @@ TEST_F(RoomTouches, TheTinOpensWhereItStands) {
     run(1.0f);
     EXPECT_NEAR(lid->position().y - closed.origin.y, 0.06f, 1e-4f);
     EXPECT_EQ(inspection()->active_id, "");
-    tap(point_of("tin"));
+    EXPECT_EQ(gameplay->ui->page, "collection");
+    gameplay->ui->close_panel();
     run(0.1f);
     tap(point_of("tin"));  // again, on its way down
     run(1.0f);
     EXPECT_TRUE(gameplay->tin->opened());
     EXPECT_NEAR(lid->position().y - closed.origin.y, 0.06f, 1e-4f);
-    tap(point_of("tin"));
+    gameplay->ui->close_panel();
     run(0.5f);
     EXPECT_EQ(lid->transform(), closed);
 }

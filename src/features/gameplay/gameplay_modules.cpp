@@ -16,6 +16,7 @@
 #include "features/audio/watering_audio.h"
 #include "features/clocks/clock_hands.h"
 #include "features/collection/photo_picking.h"
+#include "features/collection/room_photos.h"
 #include "features/companionship/companion_audio.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow_anim/crow_contact_shadow.h"
@@ -152,6 +153,7 @@ void join_calendar(Gameplay& gameplay, const char* name) {
 }
 
 constexpr GameplayModule ROOM_MODULES[]{
+    {"RoomPhotos", join_gameplay<RoomPhotos>},
     {"RoomThings", join_gameplay<RoomThings, &Gameplay::things>},
     {"RoomSetCore", join_gameplay<RoomSetCore>},
     {"RoomDefaults", join_gameplay<RoomDefaults, &Gameplay::room_defaults>},

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "platform/space/visual.h"
+#include "platform/tree/node.h"
+
+class Gameplay;
+
+// The player's photos in the room's frames, and the instant picture on the desk. Each hangs there
+// as a print behind glass, in the room's own light.
+class RoomPhotos final : public Node {
+public:
+    void bind(Gameplay& gameplay);
+    void refresh();
+
+private:
+    struct Frame;
+    void add_polaroid();
+    void show(const Frame& frame, const std::string& photo_id);
+
+    Gameplay* gameplay_ = nullptr;
+    bool came_ = false;  // a frame that was not in the room before
+    std::map<std::string, std::string, std::less<>> shown_;  // photo by frame
+};
