@@ -100,7 +100,7 @@ private:
         std::optional<PlacementEvaluation> before;
     };
     std::optional<Press> press_;
-    Transform eye_;                         // when the finger was last followed
+    Transform eye_;  // when the finger was last followed
     Ref<SpaceNode> ghost_, guides_;
     Transform model_from_pose_;  // of the thing's model
     MaterialRef ghost_material_;

@@ -118,12 +118,11 @@ void PhotoChooser::lay_out() {
     const float width = std::min(view.x - 2 * MARGIN, WIDEST);
     float height = card_->natural_size(width).y;
     if (tiles_) {
-        const int across =
-            std::max(2, static_cast<int>((width - 2 * MARGIN + GAP) / (TILE + GAP)));
+        const int across = std::max(2, static_cast<int>((width - 2 * MARGIN + GAP) / (TILE + GAP)));
         const auto down = (tiles_->children().size() + across - 1) / across;
         tiles_->set_columns(across);
-        height = std::min(view.y * 0.78f,
-                          2 * MARGIN + HEAD + static_cast<float>(down) * (TILE + GAP));
+        height =
+            std::min(view.y * 0.78f, 2 * MARGIN + HEAD + static_cast<float>(down) * (TILE + GAP));
     }
     card_->set_rect({{(view.x - width) / 2, (view.y - height) / 2}, {width, height}});
 }

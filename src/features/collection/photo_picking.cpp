@@ -4,8 +4,8 @@
 #include "features/collection/collection_service.h"
 #include "features/collection/photo_chooser.h"
 #include "features/collection/photo_import_queue.h"
-#include "features/companionship/companionship.h"
 #include "features/gameplay/gameplay.h"
+#include "features/sparkle/companionship.h"
 #include "features/ui/world_ui.h"
 
 void PhotoPicking::bind(Gameplay& gameplay) {

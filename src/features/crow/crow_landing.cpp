@@ -56,9 +56,10 @@ bool CrowLanding::clear(const Node& world, const CrowBehavior& actor, Vec3 point
     const CrowBoxes boxes = actor.boxes();
     Box test = boxes.standing(point).grown(0.008f);
     if (CrowBoxes::stand_by_feet()) {
-        const float head = test.max.y;
+        const float head = test.max.y, soles = boxes.feet(point).min.y;
         test = boxes.feet(point).grown(0.004f);
-        test.max.y = head;  // solids are hollow: under a tin there is no room either
+        test.min.y = soles;  // it stands on the blanket
+        test.max.y = head;   // solids are hollow: under a tin there is no room either
     }
     return std::ranges::none_of(solids->solids(), [&](const RoomSolids::Solid& solid) {
         return solid.box.overlaps(test, TOUCH_M) &&

@@ -1,7 +1,6 @@
 #include "features/edit_mode/edit_mode.h"
 
 #include "core/game_session.h"
-#include "features/companionship/companionship.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/edit_mode/edit_mode_ui.h"
@@ -9,6 +8,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/room_defaults.h"
 #include "features/shop/shop_service.h"
+#include "features/sparkle/companionship.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "room/camera_rig.h"

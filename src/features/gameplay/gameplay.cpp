@@ -7,7 +7,6 @@
 #include "core/arrival.h"
 #include "core/boot_mark.h"
 #include "features/collection/collection_service.h"
-#include "features/companionship/companionship.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_wear/crow_wardrobe.h"
