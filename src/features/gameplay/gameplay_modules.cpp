@@ -25,9 +25,9 @@
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/crow_views/follow_view.h"
 #include "features/crow_views/free_view_hud.h"
-#include "features/gameplay/talk_hookup.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/edit_mode/room_things.h"
+#include "features/gameplay/talk_hookup.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/plant_care.h"
 #include "features/play/beanbag_hands.h"
@@ -143,6 +143,8 @@ void join_weather_dolls(Gameplay& gameplay, const char*) {
         return;
     for (const WeatherDollKind& kind : WEATHER_DOLLS)
         gameplay.world->add(std::make_unique<WeatherDoll>(gameplay, kind));
+}
+
 void join_calendar(Gameplay& gameplay, const char* name) {
     auto* piece = gameplay.world->find<SpaceNode>(TearCalendar::PIECE);
     if (!piece || !gameplay.inspection)
@@ -196,7 +198,6 @@ constexpr GameplayModule LATE_MODULES[]{
     {"Activities", join_activities},
     {"ToyAudio", join_gameplay<ToyAudio>},
     {"ClapAudio", join_gameplay<ClapAudio>},
-    {"Activities", join_gameplay<Activities>},
     {"TalkHookup", join_gameplay<TalkHookup>},
     {"DialogueDev", join_gameplay<DialogueDev>},
     {"UsageHooks", join_usage},

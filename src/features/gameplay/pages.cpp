@@ -1,9 +1,9 @@
 #include "features/gameplay/pages.h"
 
 #include "features/activities/activities_page.h"
-#include "features/companionship/focus_page.h"
 #include "features/collection/diary_page.h"
 #include "features/collection/record_page.h"
+#include "features/companionship/focus_page.h"
 #include "features/settings/settings_page.h"
 #include "features/shop/shop_page.h"
 #include "features/ui/world_ui.h"
@@ -11,12 +11,9 @@
 namespace {
 
 constexpr PageRow PAGES[]{
-    {"activities", make_page<ActivitiesPage>},
-    {"focus", make_page<FocusPage>},
-    {"focus_now", make_page<FocusPage>},
-    {"shop", make_page<ShopPage>},
-    {"collection", make_page<DiaryPage>},
-    {"record", make_page<RecordPage>},
+    {"activities", make_page<ActivitiesPage>}, {"focus", make_page<FocusPage>},
+    {"focus_now", make_page<FocusPage>},       {"shop", make_page<ShopPage>},
+    {"collection", make_page<DiaryPage>},      {"record", make_page<RecordPage>},
     {"settings", make_page<SettingsPage>},
 };
 

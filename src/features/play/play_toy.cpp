@@ -8,7 +8,7 @@
 #include "platform/space/space_world.h"
 
 void PlayToy::visible_set() {
-    if (!visible())
+    if (!visible() && active_)
         cancel(Reason::PUT_AWAY);
 }
 
