@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "app/frame_pace.h"
+#include "features/shop/item_pictures.h"
 #include "platform/base/image.h"
 #include "platform/base/log.h"
 #include "platform/base/random.h"
@@ -86,6 +87,7 @@ SoundOptions sound_options(const Arguments& switches) {
 // After the system took the GPU's memory away.
 void begin_pictures_anew(SceneTree& tree) {
     SpaceWorld::main(tree).forget_drawn();
+    tree.tell<ItemPictures>(ItemPictures::GROUP, [](ItemPictures& kept) { kept.forget(); });
     for (Node* node : tree.group(SPACE_VIEWS)) {
         if (auto* view = as<SpaceView>(node)) {
             view->own_world().forget_drawn();

@@ -16,6 +16,7 @@ constexpr float SIDE = 76;  // points; as large as a card gets
 
 ItemPictures::ItemPictures() : CanvasLayer(0, Unit::POINTS) {
     set_name(NODE);
+    join_group(GROUP);
 }
 
 TextureRef ItemPictures::picture(const CatalogItem& item) {
@@ -53,4 +54,9 @@ void ItemPictures::process(double) {
     stage.set_shown(false);
     stage.set_size({SIDE, SIDE});
     stage_ = &stage;
+}
+
+void ItemPictures::forget() {
+    kept_.clear();
+    forgotten.emit();
 }

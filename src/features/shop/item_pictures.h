@@ -14,14 +14,17 @@ struct CatalogItem;
 // been read, and kept; the thing itself goes again.
 class ItemPictures final : public CanvasLayer {
 public:
-    static constexpr const char* NODE = "ItemPictures";
+    static constexpr const char *NODE = "ItemPictures", *GROUP = "item_pictures";
 
     ItemPictures();
+
+    void forget();  // the system has taken them from the screen's memory
 
     // Null until it is drawn; then `drawn` tells.
     [[nodiscard]] TextureRef picture(const CatalogItem& item);
 
     Signal<const std::string&, const TextureRef&> drawn;
+    Signal<> forgotten;
 
 protected:
     void process(double dt) override;

@@ -19,8 +19,8 @@ constexpr float TURN_SPEED = 0.45f, SWING = 0.6f;  // radians: what is flat neve
 constexpr Color SUN = Color::hex(0xfff1da);
 constexpr Vec3 USUAL_VIEW{0.38f, 0.32f, 1.0f};
 const Box CROW_BOX{{-0.16f, 0.0f, -0.16f}, {0.16f, 0.44f, 0.2f}};  // with a hat
-constexpr const char* OTHER_EYES[]{"eye_smile*", "eye_closed*", "eye_comfy*",
-                                   "eye_star*",  "eye_water*",  "eye_blush*"};
+constexpr const char* OTHER_EYES[]{"eye_smile*", "eye_closed*", "eye_comfy*", "eye_star*",
+                                   "eye_blush*"};
 
 Vec3 view_of(const CatalogItem& item) {
     const auto part = item.entry["preview_direction"].items();

@@ -81,6 +81,7 @@ void ShopPage::build(PageSpace& page) {
     item_.clear();
     Button& help = page.add_help([] {});
     help.pressed.connect([this, &help] { ui_.open_help_bubble("shop", help); });
+    pictures_.forgotten.connect(&help, [this] { ui_.refresh_page(); });
     shelves(page);
 }
 
