@@ -154,6 +154,8 @@ std::string FocusHud::caption(const CompanionSession::Context& now) const {
 }
 
 void FocusHud::process(double) {
+    WorldUi& ui = *gameplay_->ui;
+    ui.tell(room_hud::BARE, bare_ && gameplay_->in_focus());
     if (!gameplay_->in_focus()) {
         bare_ = false;
         return;
@@ -163,6 +165,7 @@ void FocusHud::process(double) {
     timer_->set_shade(night ? GlassClock::BY_NIGHT : GlassClock::Shade());
     timer_->show(now, caption(now));
     hold_->set_words_shown(!bare_);
+    hold_->over_buttons = ui.shutter_top();
     hold_->lay_out();
     if (bare_)
         timer_->close_strip();

@@ -142,7 +142,7 @@ void WorldUi::build_view_buttons() {
 }
 
 float WorldUi::shutter_top() const {
-    return shutter_->visible() ? shutter_->top() : room().y;
+    return shutter_->visible() ? shutter_->top() - 10 : -1;
 }
 
 void WorldUi::build_panel() {
@@ -260,6 +260,7 @@ void WorldUi::build_page() {
     if (shown_) {
         PageSpace space(*sheet_->column, buttons, *sheet_->header, *sheet_->heading);
         shown_->build(space);
+        sheet_->header->move_child(*close_, sheet_->header->children().size() - 1);
     }
     building_ = false;
     lay_out();

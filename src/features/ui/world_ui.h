@@ -87,7 +87,7 @@ public:
     }
     [[nodiscard]] Sheet& sheet() const { return *sheet_; }
     [[nodiscard]] RoomPhoto& photo() const { return *photo_; }
-    [[nodiscard]] float shutter_top() const;  // points; the view's lower edge while it is away
+    [[nodiscard]] float shutter_top() const;  // points; -1 while there is none
 
     std::string page;          // the open one, or ""
     std::string frame_target;  // what `open_panel` was given with it
