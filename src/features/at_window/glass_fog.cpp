@@ -228,9 +228,10 @@ void GlassFog::show_fog() {
 
 bool GlassFog::usable() const {
     const Inspection* inspection = gameplay_->inspection;
+    const WindowTouch* window = gameplay_->interactions->window.get();
     return gameplay_->initialized && amount_ > USABLE && !fog_sheets_.empty() && inspection &&
-           inspection->active_id == "window" && inspection->world_input_allowed() &&
-           !inspection->placing();
+           (inspection->active_id == "window" || (window && window->watching_with_crow())) &&
+           inspection->world_input_allowed() && !inspection->placing();
 }
 
 std::optional<GlassFog::GlassPoint> GlassFog::glass_at(Vec2 point) const {

@@ -78,6 +78,9 @@ void WindowInteraction::bind(Gameplay& gameplay) {
     });
     gameplay.interactions->add_direct_handler(*this, 50);
     gameplay.interactions->window = this;
+    watch_ = &add(std::make_unique<WindowWatch>(gameplay));
+    if (gameplay.ui)
+        gameplay.ui->add_to_menu({"watch", "heart", "一起看", [this] { watch_->begin(); }});
     sync(true);
 }
 
@@ -259,7 +262,8 @@ void WindowInteraction::begin_pointer(Vec2 point) {
         // From across the room a drag over the glass is meant for the view.
         constexpr float HOLD_PT = 30.0f;
         const std::size_t side = part->left ? 0 : 1;
-        const bool looks_out = gameplay_->inspection->active_id == "window";
+        const bool looks_out =
+            gameplay_->inspection->active_id == "window" || watching_with_crow();
         if (!looks_out || !handles_[side])
             return;
         const Vec2 handle =

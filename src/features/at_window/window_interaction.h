@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "core/window_state.h"
+#include "features/at_window/window_watch.h"
 #include "features/window/opened_window.h"
 #include "platform/base/random.h"
 #include "platform/space/pick_box.h"
@@ -43,8 +44,8 @@ public:
     bool end_pointer(bool cancelled) override;
     [[nodiscard]] bool has_pointer() const override { return drag_ && drag_->active; }
 
-    [[nodiscard]] bool watching_with_crow() const override { return false; }
-    void stop_watching() override {}
+    [[nodiscard]] bool watching_with_crow() const override { return watch_ && watch_->on(); }
+    void stop_watching() override { watch_->end(); }
     bool focus_toggle(Vec2 point) override;
 
 protected:
@@ -70,6 +71,7 @@ private:
     void visit_by_crow();
 
     Gameplay* gameplay_ = nullptr;
+    WindowWatch* watch_ = nullptr;
     std::array<Ref<SpaceNode>, 2> hinges_, handles_;  // left, right
     std::array<PickBox*, 2> panes_{};
     std::array<float, 2> open_{};

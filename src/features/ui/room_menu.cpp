@@ -14,7 +14,7 @@ constexpr float FADE_S = 0.28f, MOVE_S = 0.42f, ONE_AFTER_ANOTHER_S = 0.055f;
 constexpr float SCRIM_S = 0.2f;
 constexpr float SCRIM_REACH = 0.905f;  // share of its size at which it has thinned out
 
-constexpr std::string_view ORDER[]{"settings", "window", "camera", "arrange", "light"};
+constexpr std::string_view ORDER[]{"settings", "window", "watch", "camera", "arrange", "light"};
 
 }  // namespace
 

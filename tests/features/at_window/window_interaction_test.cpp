@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
 #include "features/gameplay/gameplay.h"
 #include "features/window/curtain.h"
 #include "features/window/curtain_wind.h"
@@ -12,6 +14,7 @@
 #include "platform/device/folders.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "scenes/main_scene.h"
 #include "sky/outside_vista.h"
@@ -139,4 +142,26 @@ TEST_F(WindowTest, ASashIsHeldByItsHandleWhileThePlayerLooksOut) {
     EXPECT_TRUE(window->end_pointer(false));
     EXPECT_NEAR(seen(handle.global_position()).x, hand, 2.0f)
         << "it stays where the finger left it";
+}
+
+TEST_F(WindowTest, TheCrowSitsDownAtTheWindowAndThePlayerBesideIt) {
+    CrowBehavior& crow = *room->find<CrowBehavior>("CrowBehavior");
+    const Vec3 perch = room->find<SpaceNode>("WindowUnit/PerchAnchor")->global_position();
+    crow.brain->enabled = true;
+    window->find<WindowWatch>("WindowWatch")->begin();
+    EXPECT_TRUE(window->watching_with_crow());
+    EXPECT_FALSE(crow.brain->enabled) << "it stays";
+    for (int s = 0; s < 20 && !crow.seated(); ++s)
+        pass(1.0f);
+    EXPECT_TRUE(crow.seated());
+    EXPECT_LT(distance(crow.position(), perch), 0.05f);
+    const Transform& eye = SpaceWorld::main(*tree).camera()->global_transform();
+    EXPECT_LT(distance(eye.origin, perch), 1.8f);
+    EXPECT_LT((-eye.basis.z).z, -0.7f) << "both look out";
+
+    ASSERT_TRUE(room->find<Gameplay>("Gameplay")->end_activity());
+    EXPECT_FALSE(window->watching_with_crow());
+    EXPECT_TRUE(crow.brain->enabled);
+    pass(2.0f);
+    EXPECT_EQ(room->find<CameraRig>("CameraRig")->mode, CameraRig::Mode::ROOM);
 }

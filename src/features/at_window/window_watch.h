@@ -1,0 +1,34 @@
+#pragma once
+
+#include "platform/tree/node.h"
+
+class CrowCameraAdapter;
+class Gameplay;
+
+// The player and the crow look out together: the crow sits down on the sill, and the view comes
+// along behind it. Meanwhile the window stays under the player's hand.
+class WindowWatch final : public Node {
+public:
+    explicit WindowWatch(Gameplay& gameplay);
+
+    void begin();
+    void end();  // back to the room; the crow stays where it sits
+    [[nodiscard]] bool on() const { return phase_ != Phase::OFF; }
+
+protected:
+    void process(double dt) override;
+
+private:
+    enum class Phase { OFF, CALLED, ON_THE_WAY, SITTING };
+    void step(float seconds);
+    void sit_down();
+    void let_go();
+    void shine(bool on);
+    [[nodiscard]] CrowCameraAdapter* camera() const;
+
+    Gameplay& gameplay_;
+    bool asked_;  // by the switch --watch
+    Phase phase_ = Phase::OFF;
+    bool had_own_life_ = true;
+    float up_s_ = 0.0f;  // since it stood up, for a talk or a hand
+};
