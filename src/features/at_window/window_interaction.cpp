@@ -6,6 +6,7 @@
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/gameplay/gameplay.h"
+#include "features/shop/shop_service.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
@@ -79,6 +80,8 @@ void WindowInteraction::bind(Gameplay& gameplay) {
     gameplay.interactions->add_direct_handler(*this, 50);
     gameplay.interactions->window = this;
     watch_ = &add(std::make_unique<WindowWatch>(gameplay));
+    for (const auto kind : {CatalogItem::Kind::CURTAIN, CatalogItem::Kind::WEATHER_DOLL})
+        gameplay.shop->shown_kinds.push_back(kind);
     if (gameplay.ui)
         gameplay.ui->add_to_menu({"watch", "heart", "一起看", [this] { watch_->begin(); }});
     sync(true);
@@ -262,8 +265,7 @@ void WindowInteraction::begin_pointer(Vec2 point) {
         // From across the room a drag over the glass is meant for the view.
         constexpr float HOLD_PT = 30.0f;
         const std::size_t side = part->left ? 0 : 1;
-        const bool looks_out =
-            gameplay_->inspection->active_id == "window" || watching_with_crow();
+        const bool looks_out = gameplay_->inspection->active_id == "window" || watching_with_crow();
         if (!looks_out || !handles_[side])
             return;
         const Vec2 handle =

@@ -6,6 +6,8 @@
 #include "features/crow_anim/crow_materials.h"
 #include "features/crow_wear/crow_wardrobe.h"
 #include "features/shop/catalog.h"
+#include "features/window/curtain.h"
+#include "features/window/curtain_styles.h"
 #include "platform/base/numbers.h"
 #include "platform/figure/skeleton.h"
 #include "platform/space/light.h"
@@ -36,7 +38,16 @@ ItemStage::ItemStage(const CatalogItem& item, Show show)
     set_live(show == Show::LIVE);
     set_clear(true);
     add_light();
-    item.kind == CatalogItem::Kind::WEAR ? show_worn(item) : show_thing(item);
+    switch (item.kind) {
+        case CatalogItem::Kind::WEAR:
+            show_worn(item);
+            break;
+        case CatalogItem::Kind::CURTAIN:
+            show_curtain(item);
+            break;
+        default:
+            show_thing(item);
+    }
 }
 
 void ItemStage::add_light() {
@@ -61,6 +72,26 @@ void ItemStage::show_thing(const CatalogItem& item) {
     const Box box = bounds_of(*thing_);
     centre(model, box);
     frame(box.size(), view_of(item));
+}
+
+// One of the pair, half drawn: it shows its cloth and how that folds.
+void ItemStage::show_curtain(const CatalogItem& item) {
+    SpaceNode& pair = thing_->add(make_model(item.scene));
+    for (const char* other : {"*_left*", "Rod"})
+        for (Node* part : pair.find_all_below(other))
+            part->set_visible(false);
+    const CurtainStyle& style = curtain_style(item.style);
+    const auto cloth = std::make_shared<Material>(CurtainStyle::PROGRAM);
+    apply_curtain_style(*cloth, style);
+    cloth->set("backlight", 0.0f);  // there is no window behind it
+    auto& curtain = pair.add(std::make_unique<Curtain>(pair, false));
+    curtain.wear(cloth, style);
+    curtain.set_amount(0.45f, false);
+    for (int step = 0; step < 90; ++step)
+        curtain.hang({}, 1.0f / 30);  // out of its tie, and until it is still
+    const PickBox& area = curtain.area();
+    centre(pair, Box::around(area.position(), area.size));
+    frame(area.size, {0.0f, 0.0f, 1.0f});
 }
 
 void ItemStage::show_worn(const CatalogItem& item) {

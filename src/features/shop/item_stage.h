@@ -24,6 +24,7 @@ private:
     void add_light();
     void show_thing(const CatalogItem& item);
     void show_worn(const CatalogItem& item);
+    void show_curtain(const CatalogItem& item);
     static void centre(SpaceNode& model, const Box& box);
     void frame(Vec3 size, Vec3 direction);
 

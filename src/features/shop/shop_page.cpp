@@ -65,10 +65,14 @@ std::string effect_words(const CatalogItem& item, std::string_view mark) {
 }  // namespace
 
 ShopPage::ShopPage(Gameplay& gameplay, WorldUi& ui)
-    : gameplay_(gameplay), ui_(ui), shop_(*gameplay.shop), pictures_([&]() -> ItemPictures& {
+    : gameplay_(gameplay),
+      ui_(ui),
+      shop_(*gameplay.shop),
+      pictures_([&]() -> ItemPictures& {
           auto* pictures = gameplay.find<ItemPictures>(ItemPictures::NODE);
           return pictures ? *pictures : gameplay.add(std::make_unique<ItemPictures>());
-      }()) {}
+      }()),
+      hangings_(gameplay, ui) {}
 
 Page::Look ShopPage::look() const {
     const CatalogItem* item = shop_.item(item_);
@@ -110,13 +114,20 @@ void ShopPage::shelves(PageSpace& page) {
             ids.emplace_back(shelf.id);
         }
     }
+    if (hangings_.offered()) {
+        names.emplace_back(HangingShelf::NAME);
+        ids.emplace_back(HangingShelf::ID);
+    }
     const auto at = std::ranges::find(ids, last_shelf);
     const auto chosen = at == ids.end() ? 0 : at - ids.begin();
     page.tabs(names, static_cast<int>(chosen)).chosen.connect([this, ids](int index) {
         last_shelf = ids[static_cast<std::size_t>(index)];
+        hangings_.forget();
         ui_.turn_page(0);
     });
     balance(page, page.column);
+    if (chosen > 0 && last_shelf == HangingShelf::ID)
+        return hangings_.build(page);
     for (const Shelf& shelf : SHELVES) {
         const auto count = on(shelf.id);
         if (count == 0 || (chosen > 0 && last_shelf != shelf.id))
@@ -288,6 +299,9 @@ void ShopPage::use(PageKit& page, const CatalogItem& item) {
         const bool worn = shop_.worn(id);
         action(page, (worn ? "unwear_" : "wear_") + id, worn ? "取下来" : "给小鸦戴上",
                act([id, worn](ShopService& shop) { return shop.set_worn(id, !worn); }), !worn);
+    } else if (item.kind == Kind::WEATHER_DOLL) {
+        page.text(page.column, "它已经挂在窗边了。", Tokens::TYPE.secondary, Tokens::PANEL_INK2)
+            .set_align(Align::CENTER);
     } else {
         if (shop_.take_out)
             action(page, "place_" + id, in_use ? "换个位置" : "摆出来", [this, id] {

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "features/shop/hanging_shelf.h"
 #include "features/ui/page.h"
 
 class ItemPictures;
@@ -38,6 +39,7 @@ private:
     WorldUi& ui_;
     ShopService& shop_;
     ItemPictures& pictures_;
+    HangingShelf hangings_;
     std::string item_;         // the one looked at; "": the shelves
     float shelves_at_ = 0.0f;  // how far they were scrolled
     bool just_bought_ = false;

@@ -8,6 +8,7 @@ class Material;
 
 // The curtains that the window can have. The first belongs to every room.
 struct CurtainStyle {
+    static constexpr const char* PROGRAM = "features/window_fx/curtain_cloth";
     enum class Pattern { LINEN = 0, LACE = 6, STAR_GINGHAM = 8 };  // as the cloth's program counts
     struct Fabric {
         const char* model;  // its two cloths, as they fold; null: those of the pair

@@ -47,7 +47,7 @@ constexpr float BREATH_S = 0.1f;
 
 CurtainWind::CurtainWind()
     : Node("CurtainWind"),
-      cloth_(std::make_shared<Material>("features/window_fx/curtain_cloth")),
+      cloth_(std::make_shared<Material>(CurtainStyle::PROGRAM)),
       style_(&CURTAIN_STYLES[0]) {}
 
 void CurtainWind::ready() {
