@@ -11,6 +11,7 @@ namespace {
 
 constexpr Color WARM{1.0f, 0.76f, 0.5f};
 constexpr Color LINEN{0.86f, 0.8f, 0.68f};
+constexpr Color RIM{0.52f, 0.34f, 0.2f};
 constexpr Color PLATE{0.93f, 0.89f, 0.8f}, ROCKER{0.97f, 0.94f, 0.87f};
 constexpr float ON_S = 0.35f, OFF_S = 0.25f;
 constexpr float ROCKER_DEG = 14.0f;
@@ -95,10 +96,15 @@ void RoomLights::build_pendant() {
         make_cylinder({.bottom_radius = 0.3f, .top_radius = 0.3f, .height = 0.11f, .lids = false},
                       glowing("Shade")),
         {0, -0.065f, 0});
+    for (const float rim : {-0.016f, -0.114f})
+        add_part(pendant, "Rim",
+                 make_cylinder({.bottom_radius = 0.304f, .top_radius = 0.304f, .height = 0.014f},
+                               Material::plain(RIM, {.faces = Faces::BOTH})),
+                 {0, rim, 0});
     add_part(pendant, "Diffuser",
              make_cylinder({.bottom_radius = 0.295f, .top_radius = 0.295f, .height = 0.004f},
                            glowing("Shade")),
-             {0, -0.118f, 0});
+             {0, -0.123f, 0});
     fixtures_.emplace_back(&pendant);
 
     auto& all_round = pendant.make<PointLight>("Light");
