@@ -13,10 +13,11 @@
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
 #include "room/lamp_switch.h"
+#include "ui/tokens.h"
 
 namespace {
 
-constexpr float EYE_TAP_PX = 70.0f;
+constexpr float EYE_TAP_PX = 70.0f, SLOP_PT = 12.0f;
 constexpr float DARKEN_S = 1.2f, BRIGHTEN_S = 1.0f;
 constexpr double DARK_AFTER_S = 1.3;
 constexpr float ASIDE_M[]{0.13f, -0.13f, 0.15f, -0.15f, 0.12f, -0.12f};
@@ -103,8 +104,9 @@ bool SceneMoments::tap(Vec2 point) {
     return true;
 }
 
-bool SceneMoments::drag_pointer(Vec2) {
-    return seeks_eyes_;
+// A lift also comes as a last move: one that went nowhere is a tap.
+bool SceneMoments::drag_pointer(Vec2 point) {
+    return seeks_eyes_ && distance(point, start_) > Tokens::pt(*this, SLOP_PT);
 }
 
 void SceneMoments::process(double) {

@@ -19,6 +19,7 @@ public:
     std::function<void(bool on)> take_touches;
 
     bool tap(Vec2 point) override;
+    void begin_pointer(Vec2 point) override { start_ = point; }
     bool drag_pointer(Vec2 point) override;  // in the dark a finger only searches
 
     [[nodiscard]] bool dark() const { return static_cast<bool>(dark_); }
@@ -37,6 +38,7 @@ private:
     Gameplay* gameplay_ = nullptr;
     DialogueDirector* director_ = nullptr;
     Ref<DarkRoom> dark_;
+    Vec2 start_;  // of the press
     bool lamp_was_on_ = false;
     bool seeks_eyes_ = false, wants_lamp_ = false;
     bool hops_ = false;

@@ -119,8 +119,12 @@ TEST_F(TalkPlaces, ADarkSceneThatIsBrokenOffLeavesTheLightAsItWas) {
         ASSERT_FALSE(eyes.empty());
         EXPECT_TRUE(gameplay->interactions->handle_tap(eyes[0] + Vec2{0, 90}));
         EXPECT_TRUE(director->waits_for("eyes_found"));
-        if (lit)
-            gameplay->interactions->handle_tap(eyes[0] + Vec2{0, 60});
+        if (lit) {
+            for (const bool down : {true, false}) {
+                InputEvent finger{.position = eyes[0] + Vec2{0, 60}, .pressed = down};
+                tree.dispatch(finger);
+            }
+        }
         EXPECT_NE(director->waits_for("eyes_found"), lit);
         director->close();
         run(5.0);
