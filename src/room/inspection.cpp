@@ -156,7 +156,9 @@ void Inspection::activate(const std::string& id, bool user_tap) {
     if (!world_input_allowed() || !entry || !entry->node)
         return;
     answer(*entry, user_tap);
-    if (entry->target.kind != InspectionTarget::Kind::CROW && entry->target.focus_on_tap)
+    // It may have been what somebody waited for, who now has the player's attention.
+    const bool free = world_input_allowed();
+    if (free && entry->target.kind != InspectionTarget::Kind::CROW && entry->target.focus_on_tap)
         look_at(*entry);
 }
 
