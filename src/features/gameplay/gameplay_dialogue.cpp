@@ -69,8 +69,9 @@ void let_crow_act(DialogueDirector& director, CrowBehavior& behavior, Node& worl
         if (step.kind == dialogue::Step::Kind::SAY)
             crow.talk_pulse();
     });
-    director.topic_started.connect(&behavior, [&behavior](const std::string&) {
-        if (behavior.free_for(CrowWish::FACE_PLAYER))
+    // Where a camera comes to listen, the crow turns to that instead.
+    director.topic_started.connect(&behavior, [&behavior, &director](const std::string&) {
+        if (!director.is_listening() && behavior.free_for(CrowWish::FACE_PLAYER))
             behavior.present_to(behavior.viewer());
     });
     director.topic_finished.connect(
