@@ -11,6 +11,7 @@ namespace {
 
 using Entry = Inspection::Entry;
 
+constexpr float OUTSIDE_Z = -1.35f;  // beyond the window
 constexpr float ROOMY = 4.0f;  // so much larger is a thing that can spare its neighbour's fingertip
 
 const Entry* owner(const std::deque<Entry>& things, const Visual& visual) {
@@ -52,6 +53,8 @@ std::string aimed_at(const SpaceWorld& space, const std::deque<Entry>& things, V
     const float pt = Tokens::scale(camera), fingertip = pt * tuning.fingertip_pt;
 
     const auto hides = [&](const Visual& visual, const Material* material) {
+        if (visual.global_bounds().max.z < OUTSIDE_Z)
+            return false;  // the meadow has many leaves, and hides nothing in here
         const DrawState state = material ? material->state : DrawState{};
         if (state.blend == Blend::SOLID || state.blend == Blend::CUT_OUT)
             return state.depth_test;

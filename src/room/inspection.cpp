@@ -83,6 +83,7 @@ Inspection::Entry* Inspection::find_target(std::string_view id) {
 }
 
 void Inspection::refresh_navigation() {
+    aim_ = {};
     std::vector<const InspectionTarget*> shown;
     for (const Entry& entry : registry_) {
         if (entry.target.kind == InspectionTarget::Kind::OBJECT && entry.node &&
@@ -136,7 +137,10 @@ std::string Inspection::target_at(Vec2 screen_point) const {
     const SpaceWorld& space = SpaceWorld::main(*tree());
     if (!world_input_allowed() || !ready_for_input_ || placing() || !space.camera())
         return {};
-    const std::string id = aimed_at(space, registry_, screen_point);
+    // Each of those who hear of a touch asks anew.
+    if (aim_.frame != tree()->frame_number() || aim_.point != screen_point)
+        aim_ = {tree()->frame_number(), screen_point, aimed_at(space, registry_, screen_point)};
+    const std::string& id = aim_.id;
     if (id.empty() || id == "crow" || !window_mode_)
         return id;
     const auto* entry = const_cast<Inspection*>(this)->find_target(id);

@@ -84,6 +84,12 @@ private:
     std::deque<Answer> answers_;  // stay in place while one of them is called
     std::deque<Entry> registry_;  // in order of registration; entries keep their place
     std::vector<std::string> navigation_;
+    struct Aim {
+        std::uint64_t frame = 0;
+        Vec2 point = Vec2::none();
+        std::string id;
+    };
+    mutable Aim aim_;  // what the last question found
     bool ready_for_input_ = false;
     bool window_mode_ = false;
     std::int64_t looked_ms_ = -1000;  // when the last close-up began
