@@ -25,7 +25,10 @@ TurnedCrow::TurnedCrow(Node& world, CrowAnimator& body, DialogueDirector& direct
 void TurnedCrow::entered() {
     hear_input();
     body_.discovered.connect(this, &TurnedCrow::discovered);
-    director_.line_gate = [crow = Ref(this)](const dialogue::Step& line) {
+    director_.line_gate = [crow = Ref(this),
+                           before = director_.line_gate](const dialogue::Step& line) {
+        if (before && before(line))
+            return true;
         return crow && crow->holds_back(line);
     };
 }

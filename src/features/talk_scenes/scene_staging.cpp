@@ -25,6 +25,7 @@ namespace {
 
 constexpr float AT_PLACE_M = 0.06f;
 constexpr double LONGEST_WAY_S = 15.0;
+constexpr double LONGEST_PAUSE_S = 6.0;  // of a talk, while the crow is under way
 constexpr double FACE_S = 2.0;
 constexpr float OFF_BEAK_DEG = 43.0f, FACING = 0.15f;  // radians that nobody sees
 constexpr const char* CLAIM = "talk_staging";
@@ -46,9 +47,19 @@ void SceneStaging::bind(Gameplay& gameplay, StageHint& hint) {
     }
     director_->cue_requested.connect(this, &SceneStaging::on_cue);
     director_->request_made.connect(this, &SceneStaging::on_request);
+    director_->line_gate = [me = Ref(this), before = director_->line_gate](const auto& line) {
+        return (before && before(line)) || (me && me->hold_line());
+    };
     director_->place_gate = [me = Ref(this)](const std::string& topic) {
         return !me || me->place_gate(topic);
     };
+}
+
+bool SceneStaging::hold_line() {
+    const bool under_way = crow_ && crow_->holds(CLAIM) && (on_its_way() || crow_->is_moving());
+    if (under_way)
+        held_s_ = 0.0;
+    return under_way;
 }
 
 // Places.
@@ -146,6 +157,13 @@ void SceneStaging::process(double dt) {
             stop_walking();
         } else if (pending_s_ > LONGEST_WAY_S && !crow_->manipulating) {
             begin_pending();
+        }
+    }
+    if (held_s_ >= 0.0) {
+        held_s_ += dt;
+        if (held_s_ > LONGEST_PAUSE_S || (!crow_->is_moving() && !on_its_way())) {
+            held_s_ = -1.0;
+            director_->release_gated();
         }
     }
     if (!crow_->is_moving())

@@ -39,6 +39,8 @@ private:
     bool place_gate(const std::string& topic);
     void begin_pending();
     void walk(double dt);
+    // The next line waits until the crow has landed.
+    bool hold_line();
     bool face_you();
     void stop_walking();
 
@@ -56,6 +58,7 @@ private:
 
     std::vector<Vec3> legs_;
     std::string go_next_;     // once the crow stands still
+    double held_s_ = -1.0;    // since a line waits; below 0: none does
     double face_left_ = 0.0;  // seconds that it may still turn to the player
     std::string pending_, arrived_for_;
     bool pending_trial_ = false;

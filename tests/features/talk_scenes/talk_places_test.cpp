@@ -86,6 +86,22 @@ TEST_F(TalkPlaces, AStoryBeginsWhereItBelongs) {
     }
 }
 
+TEST_F(TalkPlaces, ALineWaitsUntilTheCrowHasLanded) {
+    director->content->topics.set("enter", Json::parse(R"({"nodes": [
+            {"id": "a", "type": "say", "text": {"zh": "重新进来"}, "cue": "go:sill"},
+            {"id": "b", "type": "say", "text": {"zh": "刚到"}}, {"id": "end", "type": "end"}]})")
+                                               .value);
+    ASSERT_TRUE(director->start_topic("enter"));
+    run(3.0);  // the camera has come, the first line shows, and off it goes
+    EXPECT_EQ(director->shown_line().text, "重新进来");
+    director->bubble->continue_requested.emit();  // by a hasty player
+    director->bubble->continue_requested.emit();
+    for (double passed = 0.0; passed < 12.0 && director->shown_line().text != "刚到"; passed += 0.1)
+        run(0.1);
+    EXPECT_EQ(director->shown_line().text, "刚到");
+    EXPECT_TRUE(staging->at_place("sill"));
+}
+
 TEST_F(TalkPlaces, APlaceThatIsNotThereHoldsNothingUp) {
     director->content->topics.set(
         "lost", Json::parse(R"({"place": "moon", "nodes": [{"id": "end", "type": "end"},
