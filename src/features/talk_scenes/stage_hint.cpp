@@ -8,7 +8,9 @@
 
 namespace {
 
-constexpr float ABOVE_BOTTOM = 112;  // clear of a close-up's button
+constexpr float ABOVE_BOTTOM = 112;  // clear of a close-up's button ...
+constexpr float LOW = 500,
+                ABOVE_LOW = 28;  // ... but not over the thing itself on a phone that lies
 
 }  // namespace
 
@@ -37,5 +39,6 @@ void StageHint::show(std::string_view text) {
 
 void StageHint::process(double) {
     const Vec2 size = pill_->natural_size();
-    pill_->set_rect({{(room().x - size.x) / 2.0f, room().y - ABOVE_BOTTOM - size.y}, size});
+    const float above = room().y < LOW ? ABOVE_LOW : ABOVE_BOTTOM;
+    pill_->set_rect({{(room().x - size.x) / 2.0f, room().y - above - size.y}, size});
 }
