@@ -245,7 +245,8 @@ std::vector<std::string> DialogueDirector::queued_mains() const {
     std::vector<std::string> mains;
     for (const Json& day : days().items()) {
         const std::string& main = day["main"].to_text();
-        if (content->is_available(main) && !seen(main) && (day_seen(day) || day_played_today(day)))
+        if (content->is_available(main) && !seen(main) && can_stage(main) &&
+            (day_seen(day) || day_played_today(day)))
             mains.push_back(main);
     }
     return mains;
@@ -259,8 +260,8 @@ bool DialogueDirector::first_days_main(const std::string& id) const {
 std::string DialogueDirector::catch_up_due() const {
     for (const Json& day : days().items()) {
         const std::string& main = day["main"].to_text();
-        if (day["whole"].to_bool() && content->is_available(main) && day_seen(day) && !seen(main) &&
-            !day_played_today(day))
+        if (day["whole"].to_bool() && content->is_available(main) && can_stage(main) &&
+            day_seen(day) && !seen(main) && !day_played_today(day))
             return main;
     }
     const std::vector<std::string> queued =

@@ -108,6 +108,8 @@ void UsageUpload::leaving() {
 
 void UsageUpload::send_now() {
     UsageLog& log = UsageLog::shared();
+    // A clock that was years ahead when the last one failed must not silence it for years.
+    next_try_at = std::min(next_try_at, log.now() + BACKOFF_MAX_S);
     if (!sending_.empty() || !log.uploading() || log.now() < next_try_at)
         return;
     log.flush();
