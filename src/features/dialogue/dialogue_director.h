@@ -67,6 +67,7 @@ public:
     std::function<bool()> petting_through;  // a line goes on while the player pets
     std::function<bool(const std::string& topic_id)> place_gate;  // false: starts it later
     std::function<bool(const dialogue::Step&)> line_gate;         // true: holds the line back
+    std::function<bool(const std::string& cue)> cue_ready;        // somebody performs it today
     std::function<bool()> user_free;  // nothing else has the player's hands
     std::function<bool(const std::string& place)> later_place;  // the crow is there
 

@@ -23,7 +23,8 @@ bool DialogueDirector::can_stage(const std::string& id) const {
            std::ranges::none_of(topic(id)["nodes"].items(), [&](const Json& node) {
                const std::string& cue = node["cue"].to_text();
                return node["type"].to_text() == "wait" && !cue.empty() &&
-                      std::ranges::find(supported_cues, cue) == supported_cues.end();
+                      (std::ranges::find(supported_cues, cue) == supported_cues.end() ||
+                       (cue_ready && !cue_ready(cue)));
            });
 }
 
@@ -144,7 +145,7 @@ std::string DialogueDirector::after_mood_due(const std::string& mood) const {
         return {};
     const dialogue::Context context = runner->context();
     for (const Json& id : config()["after_mood"][mood].items()) {
-        if (content->is_available(id.to_text()) &&
+        if (content->is_available(id.to_text()) && can_stage(id.to_text()) &&
             Scheduler::eligible(topic(id.to_text()), context))
             return id.to_text();
     }

@@ -147,7 +147,8 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
                 gameplay.give_peanuts(amount, gift, from);
             };
     }
-    director.make<TalkActivity>("TalkActivity", director);
+    auto& activity = director.make<TalkActivity>("TalkActivity", director);
+    director.cue_ready = [&activity](const std::string& cue) { return activity.can_play(cue); };
     let_sparkle_come(director.make<FirstSparkle>("FirstSparkle", director, hint), director,
                      gameplay);
     lead_to_harvest(director.make<HarvestView>("HarvestView", director, hint), gameplay);

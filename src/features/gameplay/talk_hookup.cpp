@@ -8,6 +8,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_stays.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_views/crow_camera_adapter.h"
 #include "features/dialogue/profile_ops.h"
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/sparkle_fx.h"
@@ -15,6 +16,7 @@
 #include "features/talk_scenes/scene_moments.h"
 #include "features/talk_scenes/scene_staging.h"
 #include "features/talk_scenes/stage_hint.h"
+#include "features/talk_scenes/talk_activity.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "room/camera_rig.h"
@@ -56,6 +58,14 @@ void TalkHookup::bind(Gameplay& gameplay) {
     };
     if (!plays)
         director_->content->config.set("hidden_peanut_off", true);
+
+    if (auto* activity = director_->find<TalkActivity>("TalkActivity")) {
+        activity->hold_talk = [camera =
+                                   Ref(gameplay.find<CrowCameraAdapter>("CrowCamera"))](bool on) {
+            if (camera)
+                camera->hold_talk(on);
+        };
+    }
 
     auto* hint = director_->find<StageHint>("StageHint");
     if (!gameplay.behavior || !hint)

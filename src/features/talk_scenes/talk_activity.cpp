@@ -18,6 +18,13 @@ TalkActivity::TalkActivity(DialogueDirector& director) : director_(director) {
     director.cue_requested.connect(this, &TalkActivity::on_cue);
 }
 
+bool TalkActivity::can_play(std::string_view cue) const {
+    return cue == "act:clap"           ? bool(clap)
+           : cue == "breathe_together" ? bool(breathe_along)
+           : cue.starts_with(BREATHE)  ? bool(breathe)
+                                       : true;
+}
+
 void TalkActivity::on_cue(const std::string& cue) {
     const bool in_rhythm = cue.starts_with(BREATHE);
     const bool along = cue == "breathe_together";

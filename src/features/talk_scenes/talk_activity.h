@@ -29,6 +29,8 @@ public:
 
     std::function<void(bool)> hold_talk;  // the camera stays with the talk meanwhile
 
+    [[nodiscard]] bool can_play(std::string_view cue) const;
+
 private:
     void on_cue(const std::string& cue);
     [[nodiscard]] Over ending(const std::string& event);
