@@ -21,7 +21,9 @@ constexpr float EYE_TAP_PX = 70.0f, SLOP_PT = 12.0f;
 constexpr float DARKEN_S = 1.2f, BRIGHTEN_S = 1.0f;
 constexpr double DARK_AFTER_S = 1.3;
 constexpr float ASIDE_M[]{0.13f, -0.13f, 0.15f, -0.15f, 0.12f, -0.12f};
-constexpr const char* CUES[]{"dark_on", "eyes_move", "find_eyes", "dark_lamp"};
+constexpr double BLINK_S = 0.7;
+constexpr const char* CUES[]{"dark_on",   "eyes_move",  "find_eyes",
+                             "dark_lamp", "lamp_blink", "lamp_off"};
 
 LampSwitch* lamp_of(const Gameplay& gameplay) {
     return gameplay.world->find<LampSwitch>("Lamp/Controller");
@@ -50,16 +52,38 @@ void SceneMoments::on_cue(const std::string& cue) {
         seeks_eyes_ = true;
     } else if (cue == "dark_lamp") {
         wants_lamp_ = true;
+    } else if (cue == "lamp_blink") {
+        const LampSwitch* lamp = lamp_of(*gameplay_);
+        set_lamp(lamp && !lamp->is_on);
+        after(BLINK_S, [this] {
+            if (!dark_)
+                give_lamp_back();
+        });
+    } else if (cue == "lamp_off") {
+        set_lamp(false);
     }
+}
+
+void SceneMoments::set_lamp(bool on) {
+    LampSwitch* lamp = lamp_of(*gameplay_);
+    if (!lamp)
+        return;
+    if (!lamp_before_)
+        lamp_before_ = lamp->is_on;
+    if (lamp->is_on != on)
+        lamp->toggle();
+}
+
+void SceneMoments::give_lamp_back() {
+    if (lamp_before_)
+        set_lamp(*lamp_before_);
+    lamp_before_.reset();
 }
 
 void SceneMoments::darken() {
     if (dark_)
         return;
-    LampSwitch* lamp = lamp_of(*gameplay_);
-    lamp_was_on_ = lamp && lamp->is_on;
-    if (lamp_was_on_)
-        lamp->toggle();
+    set_lamp(false);
     dark_ = &gameplay_->world->make<DarkRoom>("SceneDarkRoom");
     dark_->enter(DARKEN_S);
     after(DARK_AFTER_S, [this] { director_->report_scene_event("room_dark"); });
@@ -126,12 +150,12 @@ void SceneMoments::brighten() {
         return;
     dark_->exit(BRIGHTEN_S);
     dark_ = nullptr;
-    if (LampSwitch* lamp = lamp_of(*gameplay_); lamp && lamp->is_on != lamp_was_on_)
-        lamp->toggle();
+    give_lamp_back();
 }
 
 void SceneMoments::end_all() {
     hops_ = false;
     if (dark_ || seeks_eyes_)
         brighten();
+    give_lamp_back();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "platform/tree/node.h"
 #include "room/touch.h"
@@ -31,6 +32,8 @@ private:
     void on_cue(const std::string& cue);
     void darken();
     void move_eyes();
+    void set_lamp(bool on);  // until the scene gives it back
+    void give_lamp_back();
     void landed();
     void brighten();
     void end_all();
@@ -39,7 +42,7 @@ private:
     DialogueDirector* director_ = nullptr;
     Ref<DarkRoom> dark_;
     Vec2 start_;  // of the press
-    bool lamp_was_on_ = false;
+    std::optional<bool> lamp_before_;
     bool seeks_eyes_ = false, wants_lamp_ = false;
     bool hops_ = false;
 };

@@ -31,8 +31,10 @@ constexpr float OFF_BEAK_DEG = 43.0f, FACING = 0.15f;  // radians that nobody se
 constexpr const char* CLAIM = "talk_staging";
 constexpr const char* TOUR_HINT = "点一下打开";
 constexpr double TOUR_AFTER_S = 1.4, TOUR_BACK_S = 2.2, STAY_WITHIN_S = 40.0, POSE_AFTER_S = 0.8;
-constexpr const char* CUES[]{"go:peanut",   "go:tin",       "go:sill",      "look:desk",
-                             "look:peanut", "look:counter", "look:sparkle", "face:you"};
+constexpr const char* CUES[]{
+    "go:peanut",    "go:tin",       "go:sill",   "look:desk", "look:peanut",
+    "look:counter", "look:sparkle", "look:lamp", "look:cup",  "look:tear_calendar_01",
+    "face:you"};
 
 }  // namespace
 
