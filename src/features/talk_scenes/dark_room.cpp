@@ -81,9 +81,9 @@ void DarkRoom::collect(Node& world) {
         eyes_glowed_ = glow_->parameters().number("glow");
 }
 
-void DarkRoom::enter(float seconds) {
+void DarkRoom::enter(float seconds, float depth) {
     show_eyes(true);
-    go(1.0f, seconds);
+    go(depth, seconds);
 }
 
 void DarkRoom::exit(float seconds) {
@@ -94,6 +94,7 @@ void DarkRoom::go(float to, float seconds) {
     if (turning_)
         turning_->stop();
     turning_ = nullptr;
+    goal_ = to;
     if (seconds <= 0.0f) {
         k_ = to;
         arrive();
@@ -105,7 +106,7 @@ void DarkRoom::go(float to, float seconds) {
 
 void DarkRoom::arrive() {
     apply();
-    if (k_ >= 1.0f) {
+    if (goal_ > 0.0f) {
         entered_dark.emit();
     } else {
         show_eyes(false);

@@ -12,8 +12,8 @@ class Camera;
 // crow's eyes are left. Gives everything back at its end, however that comes.
 class DarkRoom final : public Node {
 public:
-    void enter(float seconds = 1.2f);
-    void exit(float seconds = 1.0f);  // and goes
+    void enter(float seconds = 1.2f, float depth = 1.0f);  // less than 1: dim
+    void exit(float seconds = 1.0f);                       // and goes
 
     [[nodiscard]] std::vector<Vec2> eye_screen_points(const Camera& camera) const;
     [[nodiscard]] float darkness() const { return k_; }
@@ -43,6 +43,7 @@ private:
     void show_eyes(bool on);
 
     float k_ = 0.0f;  // 1 is dark
+    float goal_ = 0.0f;
     Ref<EnvironmentNode> environment_;
     float ambient_base_ = 1.0f, ambient_written_ = 1.0f;
     std::vector<Dimmed> lights_;

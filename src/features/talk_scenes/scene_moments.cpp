@@ -21,7 +21,8 @@ constexpr float EYE_TAP_PX = 70.0f, SLOP_PT = 12.0f;
 constexpr float DARKEN_S = 1.2f, BRIGHTEN_S = 1.0f;
 constexpr double DARK_AFTER_S = 1.3;
 constexpr float ASIDE_M[]{0.13f, -0.13f, 0.15f, -0.15f, 0.12f, -0.12f};
-constexpr double BLINK_S = 0.7;
+constexpr double BLINK_S = 0.6;
+constexpr float BLINK_FADE_S = 0.12f, BLINK_DEPTH = 0.8f, SECRET_DEPTH = 0.55f;
 constexpr const char* CUES[]{"dark_on",   "eyes_move",  "find_eyes",
                              "dark_lamp", "lamp_blink", "lamp_off"};
 
@@ -53,15 +54,27 @@ void SceneMoments::on_cue(const std::string& cue) {
     } else if (cue == "dark_lamp") {
         wants_lamp_ = true;
     } else if (cue == "lamp_blink") {
-        const LampSwitch* lamp = lamp_of(*gameplay_);
-        set_lamp(lamp && !lamp->is_on);
-        after(BLINK_S, [this] {
-            if (!dark_)
-                give_lamp_back();
-        });
+        dim(BLINK_FADE_S, BLINK_DEPTH);
+        after(BLINK_S, [this] { undim(BLINK_FADE_S); });
     } else if (cue == "lamp_off") {
-        set_lamp(false);
+        dim(DARKEN_S, SECRET_DEPTH);
     }
+}
+
+void SceneMoments::dim(float seconds, float depth) {
+    if (dark_ || dim_)
+        return;
+    set_lamp(false);
+    dim_ = &gameplay_->world->make<DarkRoom>("SceneDimRoom");
+    dim_->enter(seconds, depth);
+}
+
+void SceneMoments::undim(float seconds) {
+    if (!dim_)
+        return;
+    dim_->exit(seconds);
+    dim_ = nullptr;
+    give_lamp_back();
 }
 
 void SceneMoments::set_lamp(bool on) {
@@ -157,5 +170,5 @@ void SceneMoments::end_all() {
     hops_ = false;
     if (dark_ || seeks_eyes_)
         brighten();
-    give_lamp_back();
+    undim(BRIGHTEN_S);
 }

@@ -32,6 +32,8 @@ private:
     void on_cue(const std::string& cue);
     void darken();
     void move_eyes();
+    void dim(float seconds, float depth);
+    void undim(float seconds);
     void set_lamp(bool on);  // until the scene gives it back
     void give_lamp_back();
     void landed();
@@ -40,7 +42,7 @@ private:
 
     Gameplay* gameplay_ = nullptr;
     DialogueDirector* director_ = nullptr;
-    Ref<DarkRoom> dark_;
+    Ref<DarkRoom> dark_, dim_;
     Vec2 start_;  // of the press
     std::optional<bool> lamp_before_;
     bool seeks_eyes_ = false, wants_lamp_ = false;
