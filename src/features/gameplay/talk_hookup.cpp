@@ -8,15 +8,15 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_stays.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/crow_views/crow_camera_adapter.h"
 #include "features/dialogue/profile_ops.h"
 #include "features/gameplay/gameplay.h"
+#include "features/play/light_chase.h"
+#include "features/play/play_hub.h"
 #include "features/sparkle/sparkle_fx.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/talk_scenes/scene_moments.h"
 #include "features/talk_scenes/scene_staging.h"
 #include "features/talk_scenes/stage_hint.h"
-#include "features/talk_scenes/talk_activity.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "room/camera_rig.h"
@@ -50,22 +50,15 @@ void TalkHookup::bind(Gameplay& gameplay) {
         return !me || me->crow_at(place);
     };
 
-    // What nobody here can do yet is not offered.
-    const bool plays = gameplay.interactions && gameplay.interactions->play;
-    director_->runner->can_do = [plays](const std::string& request) {
-        return plays || !(request.starts_with("play_") || request == "find_hid_peanut" ||
-                          request == "tea_time");
+    // What nobody here can do yet is not offered: the hunt for the hidden peanut, and tea.
+    games_ = as<PlayHub>(gameplay.interactions->play.get());
+    director_->runner->can_do = [games = games_](const std::string& request) {
+        return request != "find_hid_peanut" && request != "tea_time" &&
+               (games || !request.starts_with("play_"));
     };
-    if (!plays)
-        director_->content->config.set("hidden_peanut_off", true);
-
-    if (auto* activity = director_->find<TalkActivity>("TalkActivity")) {
-        activity->hold_talk = [camera =
-                                   Ref(gameplay.find<CrowCameraAdapter>("CrowCamera"))](bool on) {
-            if (camera)
-                camera->hold_talk(on);
-        };
-    }
+    director_->content->config.set("hidden_peanut_off", true);
+    if (games_)
+        join_light_chase();
 
     auto* hint = director_->find<StageHint>("StageHint");
     if (!gameplay.behavior || !hint)
@@ -82,6 +75,36 @@ void TalkHookup::bind(Gameplay& gameplay) {
     auto& staging = make<SceneStaging>("SceneStaging");
     staging.bind(gameplay, *hint);
     staging.camera = gameplay.interactions->camera;
+}
+
+// In one story both chase a spot of light, until the player lets it go and the crow has lost it.
+void TalkHookup::join_light_chase() {
+    director_->supported_cues.emplace_back("light_chase");
+    director_->cue_requested.connect(this, [this](const std::string& cue) {
+        if (cue != "light_chase")
+            return;
+        steered_ = false;
+        chasing_ = games_->start("light", {});
+        if (!chasing_)
+            defer([this] { director_->report_scene_event("light_done"); });
+    });
+    games_->game_finished.connect(this, [this](const std::string& game) {
+        if (game == "light" && std::exchange(chasing_, false))
+            defer([this] { director_->report_scene_event("light_done"); });
+    });
+    director_->topic_finished.connect(this, [this](const std::string&, DialogueDirector::Status) {
+        if (std::exchange(chasing_, false) && games_)
+            games_->stop();
+    });
+}
+
+void TalkHookup::watch_light_chase() {
+    const auto* chase = chasing_ && games_ ? as<LightChase>(games_->game()) : nullptr;
+    if (!chase)
+        return;
+    steered_ |= chase->finger;
+    if (steered_ && chase->state() == LightChase::State::SEARCH)
+        games_->stop();
 }
 
 void TalkHookup::on_request(const std::string& request) {
@@ -165,6 +188,7 @@ bool TalkHookup::crow_at(const std::string& place) const {
 }
 
 void TalkHookup::process(double) {
+    watch_light_chase();
     if (sparkle_told_ || !gameplay_->sparkles || !gameplay_->sparkles->fx ||
         !gameplay_->session->view("events").contains("onboarding_done"))
         return;

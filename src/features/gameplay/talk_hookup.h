@@ -7,6 +7,7 @@
 
 class DialogueDirector;
 class Gameplay;
+class PlayHub;
 
 // Joins the crow's talk to the features that stand once the room is complete: what the player
 // chose in a talk happens, and the talk knows what goes on.
@@ -22,11 +23,15 @@ protected:
 
 private:
     void on_request(const std::string& request);
+    void join_light_chase();
+    void watch_light_chase();
     void focus_stopped(double elapsed_s);
     [[nodiscard]] bool user_free() const;
     [[nodiscard]] bool crow_at(const std::string& place) const;
 
     Gameplay* gameplay_ = nullptr;
     DialogueDirector* director_ = nullptr;
+    Ref<PlayHub> games_;
+    bool chasing_ = false, steered_ = false;  // the light, and with the player's finger
     bool sparkle_told_ = false;
 };
