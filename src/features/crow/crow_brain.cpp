@@ -36,6 +36,7 @@ void CrowBrain::bind(CrowBehavior& actor, CrowSpotRegistry& spots) {
     enabled = !arguments().has("--qa");
     calm = CALM_LIFE.get();
     left = random_time(actor.config.first_action_delay);
+    awake_until_ = actor.config.awake_s / 4.0f;  // whoever comes at night still meets it
     actor.locomotion->arrived.connect(this, [this](Vec3) { arrived(); });
     make<CrowTend>("CrowTend").bind(actor, *this);
     add_page();
@@ -162,9 +163,16 @@ bool CrowBrain::fits_in(const std::string& id) const {
 bool CrowBrain::follow_habit() {
     if (!calm)
         return false;
-    if (time_of_day() == DayPhase::NIGHT && elapsed >= awake_until_ && start_activity("nap")) {
-        left = random_time(actor_->config.night_duration);
-        return true;
+    if (time_of_day() == DayPhase::NIGHT && elapsed >= awake_until_) {
+        if (LongStays* stays = tend(); stays && stays->start("nest")) {
+            activity = "tend";
+            left = 1.0f;
+            return true;
+        }
+        if (start_activity("nap")) {  // where it is, without a bed
+            left = random_time(actor_->config.night_duration);
+            return true;
+        }
     }
     return !tend() && elapsed >= settled_until_ && start_activity("visit") && !activity.empty() &&
            activity != "idle";
