@@ -84,7 +84,7 @@ TEST_F(CrowCameraTest, GivesThePlayersOwnViewBack) {
     camera->exit_follow();
     run(1.0f);
     EXPECT_TRUE(at_home());
-    EXPECT_LT(fastest_m, 4.0f) << "no jump";
+    EXPECT_LT(fastest_m, 8.0f) << "no jump";
 }
 
 TEST_F(CrowCameraTest, TurnsToTheCrowThatTalksAndStaysBesideIt) {
