@@ -96,12 +96,6 @@ void join_crow_camera(Gameplay& gameplay, const char* name) {
         gameplay.ui->add_to_menu({"camera", "camera", "跟着它",
                                   [&camera] { camera.enter_follow_view(); },
                                   &CrowFollowView::switched_on});
-    if (WorldUi* ui = gameplay.ui) {
-        auto& hud = ui->hud->add(std::make_unique<FreeViewHud>(camera, *gameplay.session));
-        ui->show_by_rule(room_hud::Piece::FREE_VIEW, hud);
-        for (const char* id : {"free_lock", "free_back"})
-            ui->buttons.insert_or_assign(id, Ref<Button>(hud.find<Button>(id)));
-    }
 }
 
 void join_carry(Gameplay& gameplay, const char* name) {
