@@ -4,8 +4,10 @@
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_spot.h"
+#include "features/crow_interaction/haul_plan.h"
 #include "features/gameplay/gameplay.h"
 #include "lived_room.h"
+#include "room/placement.h"
 
 namespace {
 
@@ -22,5 +24,20 @@ void crow_looks_for_ways(benchmark::State& state) {
     }
 }
 BENCHMARK(crow_looks_for_ways)->Unit(benchmark::kMicrosecond);
+
+// One frame of thinking out how to drag the nest across a full desk.
+void haul_plan_frame(benchmark::State& state) {
+    LivedRoom here;
+    const auto& gameplay = *here.room->find<Gameplay>("Gameplay");
+    const auto plan = [&] {
+        return HaulPlan(*here.room, *gameplay.behavior, *gameplay.placement, "cushion_nest_01",
+                        {-0.9f, 0.0f});
+    };
+    std::optional<HaulPlan> thinking(plan());
+    for (auto _ : state)
+        if (thinking->think())
+            thinking.emplace(plan());
+}
+BENCHMARK(haul_plan_frame)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

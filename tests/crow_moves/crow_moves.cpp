@@ -3,6 +3,8 @@
 //     crow_moves OUT.png desk.home window.perch [every=5] [count=24] [wide=0.7] [size=260] [skip=0]
 //     crow_moves OUT.png desk.home turn=120
 //     crow_moves OUT.png desk.home walk=desk.left     also hop=
+//     crow_moves OUT.png desk.right haul=左边          drags its nest there
+//     crow_moves OUT.png desk.home stay=study.book      at one of its places of work and rest
 //     crow_moves OUT.png desk.home life=5             its own life, a picture every five seconds
 //
 // `every` counts frames of 1/60 s, `wide` the metres that fit into a picture.
@@ -14,6 +16,8 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
+#include "features/crow/crow_stays.h"
+#include "features/crow_interaction/crow_haul.h"
 #include "features/gameplay/gameplay.h"
 #include "platform/base/image.h"
 #include "platform/base/numbers.h"
@@ -94,8 +98,18 @@ int main(int count, char** words) {
         tree.frame(1.0 / 60);
 
     crow.brain->enabled = options.contains("life");
-    if (crow.brain->enabled)
+    if (options.contains("stay")) {
+        crow.brain->enabled = true;
+        crow.brain->left = 600.0f;
+        crow.brain->activity = "tend";
+        if (!crow.brain->find<CrowTend>("CrowTend")->start(options["stay"]))
+            std::fprintf(stderr, "it does not go there now\n");
+    } else if (crow.brain->enabled)
         options["every"] = std::to_string(60.0f * number("life", 5.0f));
+    else if (options.contains("haul"))
+        room.find<Gameplay>("Gameplay")
+            ->first_below<CrowHaul>()
+            ->go("cushion_nest_01", options["haul"]);
     else if (options.contains("turn"))
         crow.locomotion->hop_turn_to(crow.anchor->rotation().y + radians(number("turn", 0.0f)));
     else

@@ -21,10 +21,11 @@
 #include "features/companionship/companion_session.h"
 #include "features/crow_anim/crow_contact_shadow.h"
 #include "features/crow_interaction/crow_carry.h"
+#include "features/crow_interaction/crow_haul.h"
+#include "features/crow_interaction/interaction_pages.h"
 #include "features/crow_interaction/send_crow.h"
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/crow_views/follow_view.h"
-#include "features/crow_views/free_view_hud.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/edit_mode/room_things.h"
 #include "features/gameplay/talk_hookup.h"
@@ -109,12 +110,20 @@ void join_carry(Gameplay& gameplay, const char* name) {
             gameplay.end_companion("carried");
     };
     gameplay.interactions->carry = &carry;
+    register_carry_page(carry);
 }
 
 void join_send(Gameplay& gameplay, const char* name) {
     auto& send = gameplay.make<SendCrow>(name);
     send.bind(gameplay, *gameplay.first_below<CrowCameraAdapter>());
     gameplay.interactions->add_direct_handler(send, SendCrow::PRIORITY);
+}
+
+void join_haul(Gameplay& gameplay, const char* name) {
+    auto& haul = gameplay.make<CrowHaul>(name);
+    haul.bind(gameplay);
+    gameplay.interactions->add_direct_handler(haul, CrowHaul::PRIORITY);
+    register_haul_page(haul);
 }
 
 void join_beanbag(Gameplay& gameplay, const char* name) {
@@ -168,6 +177,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"CrowCamera", join_crow_camera},
     {"CrowCarry", join_carry},
     {"SendCrow", join_send},
+    {"CrowHaul", join_haul},
     {"ClockHands", join_gameplay<ClockHands>},
     {"TearCalendar", join_calendar},
     {"PhotoPicking", join_gameplay<PhotoPicking, &Gameplay::photos>},

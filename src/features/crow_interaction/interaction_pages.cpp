@@ -1,0 +1,61 @@
+#include "features/crow_interaction/interaction_pages.h"
+
+#include "core/device_settings.h"
+#include "features/crow_interaction/crow_carry.h"
+#include "features/crow_interaction/crow_haul.h"
+#include "platform/canvas/label.h"
+#include "ui/dev_tools.h"
+
+void register_carry_page(CrowCarry& carry) {
+    DevTools::register_page(
+        &carry, "拎起",
+        [](Column& page) {
+            auto& natural = page.make<Button>(
+                "Natural",
+                "新的拎起（手指指桌面上的点，鸦悬在上面，松手直接落下；关掉就是原来的）");
+            natural.set_toggle(true);
+            natural.set_on(CrowCarry::natural());
+            natural.toggled.connect(
+                &page, [](bool on) { DeviceSettings::shared().set_value("carry", "natural", on); });
+        },
+        170);
+}
+
+void register_haul_page(CrowHaul& haul) {
+    DevTools::register_page(
+        &haul, "挪东西",
+        [&haul](Column& page) {
+            auto& status = page.make<Label>(
+                "Status",
+                "点一个位置，鸦自己把它拖过去（只在桌面上）。拖的时候双击鸦：它先说等一下。");
+            status.set_wrap(true);
+            std::string_view last;
+            Row* row = nullptr;
+            const auto offer = [&](std::string_view id, std::string_view where,
+                                   std::string_view text) {
+                auto& button = row->make<Button>(where, text);
+                button.pressed.connect(
+                    &page, [&haul, &status, id = std::string(id), where = std::string(where)] {
+                        const std::string why = haul.go(id, where);
+                        status.set_text(why.empty() ? "开始挪了" : "没挪：" + why);
+                    });
+            };
+            for (const CrowHaul::Place& place : CrowHaul::places()) {
+                if (place.id != last) {
+                    last = place.id;
+                    page.make<Label>("Title", place.title);
+                    row = &page.make<Row>("Places");
+                    offer(place.id, "sun", "有阳光的地方");
+                }
+                offer(place.id, place.name, place.name);
+            }
+            page.make<Button>("Stop", "停下").pressed.connect(&haul, &CrowHaul::cancel);
+            page.make<Button>("Wait", "等一下（等于双击鸦）")
+                .pressed.connect(&haul, &CrowHaul::ask_to_wait);
+            haul.finished.connect(&page, [&haul, &status](const std::string&, bool) {
+                if (!haul.last_reason().empty())
+                    status.set_text("没挪：" + haul.last_reason());
+            });
+        },
+        175);
+}
