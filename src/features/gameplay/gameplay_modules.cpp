@@ -43,6 +43,7 @@
 #include "features/room_set/room_set_core.h"
 #include "features/room_set/soft_beanbag.h"
 #include "features/room_set/tear_calendar.h"
+#include "features/shop/rules_dev.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/sparkle_integration.h"
@@ -204,6 +205,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"ClapAudio", join_gameplay<ClapAudio>},
     {"TalkHookup", join_gameplay<TalkHookup>},
     {"DialogueDev", join_gameplay<DialogueDev>},
+    {"RulesDev", join_gameplay<RulesDev>},
     {"UsageHooks", join_usage},
     {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},
 };

@@ -49,4 +49,5 @@ private:
     WorldUi& ui_;
     const Section* section_ = nullptr;  // none: the list of sections
     std::string word_editing_;          // the word in hand, by its `ref`
+    std::string word_draft_;            // as far as it is written: turning the device keeps it
 };

@@ -85,8 +85,9 @@ void SettingsPage::word_card(PageSpace& page, Grid& grid, const WordStore::Entry
     page.text(lines, kind_label(word) + used, Tokens::TYPE.caption, Tokens::PANEL_INK2)
         .set_max_lines(1);
     page.text(lines, word.text).set_max_lines(1);
-    text.pressed.connect([this, ref = word.ref] {
+    text.pressed.connect([this, ref = word.ref, now = word.text] {
         word_editing_ = ref;
+        word_draft_ = now;
         ui_.refresh_page();
     });
     page.keep("word_" + word.ref, text);
@@ -117,7 +118,8 @@ void SettingsPage::edit_word(PageSpace& page, Panel& card, const WordStore::Entr
     auto& field = column.make<TextField>("WordEdit");
     field.set_min_size({0, 48});
     field.set_max_length(word.kind == "name" ? LONGEST_NAME : LONGEST_WORD);
-    field.set_text(word.text);
+    field.set_text(word_draft_);
+    field.changed.connect([this](const std::string& text) { word_draft_ = text; });
     field.submitted.connect([this, word](const std::string& text) { save_word(word, text); });
     field.after(SEEN_AFTER_S, [&field] { field.take_focus(); });
     auto& answers = column.make<Row>("Answers");

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/canvas/containers.h"
+#include "platform/tree/node.h"
+
+class Gameplay;
+
+// Two pages for developers: the game as a new player meets it, and the shop's rules, which a
+// developer may put aside to own everything.
+class RulesDev final : public Node {
+public:
+    void bind(Gameplay& gameplay);
+
+    struct Missing {
+        std::string id, name;
+        const char* what;  // how it is in use now
+    };
+    // What stands or is worn now and would go with the players' rules.
+    [[nodiscard]] std::vector<Missing> unlock_only() const;
+    [[nodiscard]] std::string report_text() const;
+    static std::string trial_text();
+
+private:
+    void build_trial_page(Column& page);
+    void build_page(Column& page);
+
+    Gameplay* gameplay_ = nullptr;
+};
