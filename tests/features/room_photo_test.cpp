@@ -22,11 +22,10 @@ struct Painter final : PictureTaker {
 struct Tin final : Node, PhotoTin {
     bool full = false;
     int pictures = 0;
-    std::string_view add_picture(const std::string& path) override {
-        if (full || !Files().exists(path))
-            return "save_failed";
-        ++pictures;
-        return {};
+    void add_picture(const std::string& path, std::function<void(std::string_view)> done) override {
+        const bool taken = !full && Files().exists(path);
+        pictures += taken;
+        done(taken ? "" : "save_failed");
     }
 };
 
@@ -80,6 +79,7 @@ TEST(RoomPhoto, APictureIsOnlyGoneWhenSomebodyHoldsIt) {
         // What is left gets its place as soon as there is one.
         tin.full = false;
         photo.set_tin(tin);
+        tree.frame(1.0 / 60);
         EXPECT_TRUE(Files().list(user_path("snapshots")).empty());
         EXPECT_EQ(tin.pictures, c.in_tin + c.left);
     }

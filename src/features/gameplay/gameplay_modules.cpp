@@ -16,6 +16,7 @@
 #include "features/audio/watering_audio.h"
 #include "features/clocks/clock_hands.h"
 #include "features/collection/photo_picking.h"
+#include "features/collection/picture_tin.h"
 #include "features/collection/room_photos.h"
 #include "features/companionship/companion_audio.h"
 #include "features/companionship/companion_session.h"
@@ -205,6 +206,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"ClapAudio", join_gameplay<ClapAudio>},
     {"TalkHookup", join_gameplay<TalkHookup>},
     {"DialogueDev", join_gameplay<DialogueDev>},
+    {"PictureTin", join_gameplay<PictureTin>},
     {"RulesDev", join_gameplay<RulesDev>},
     {"UsageHooks", join_usage},
     {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -9,8 +10,10 @@
 class PhotoTin {
 public:
     virtual ~PhotoTin() = default;
-    // A copy as a record of its own. Empty when that worked, else the code of what went wrong.
-    virtual std::string_view add_picture(const std::string& path) = 0;
+    // Makes a copy, as a record of its own, and tells when it is safe: with nothing, or with the
+    // code of what went wrong. The same picture is kept once, however often it comes.
+    virtual void add_picture(const std::string& path,
+                             std::function<void(std::string_view problem)> done) = 0;
 };
 
 // The phone's own album, behind its native layer.

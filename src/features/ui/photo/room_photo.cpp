@@ -1,6 +1,7 @@
 #include "features/ui/photo/room_photo.h"
 
 #include <future>
+#include <optional>
 
 #include "core/device_settings.h"
 #include "core/trial_profile.h"
@@ -56,9 +57,16 @@ bool RoomPhoto::to_tin() const {
 
 void RoomPhoto::set_tin(PhotoTin& tin) {
     tin_ = &tin;
+    start(hand_over_waiting());
+}
+
+Sequence RoomPhoto::hand_over_waiting() {
     for (const std::string& name : Files().list(folder())) {
         const std::string path = join_path(folder(), name);
-        if (name.starts_with(HELD) || (name.starts_with(WAITING) && into_tin(path)))
+        const auto held = std::make_shared<bool>(name.starts_with(HELD));
+        if (name.starts_with(WAITING))
+            co_await into_tin(path, held);
+        if (*held)
             Files().remove(path);
     }
 }
@@ -88,20 +96,24 @@ Sequence RoomPhoto::develop(Image image) {
         co_return;
     }
     UsageLog::shared().record("snapshot_taken");
-    const bool in_tin = to_tin() && into_tin(path);
+    const auto in_tin = std::make_shared<bool>(false);
+    if (to_tin())
+        co_await into_tin(path, in_tin);
     if (to_album())
-        co_await to_the_album(path, in_tin);
-    else if (in_tin)
+        co_await to_the_album(path, *in_tin);
+    else if (*in_tin)
         Files().remove(path);
 }
 
-bool RoomPhoto::into_tin(const std::string& path) {
-    if (!tin_)
-        return false;
-    const std::string_view problem = tin_->add_picture(path);
-    if (!problem.empty())
-        failed.emit(problem);
-    return problem.empty();
+Sequence RoomPhoto::into_tin(std::string path, std::shared_ptr<bool> held) {
+    const auto answer = std::make_shared<std::optional<std::string>>();
+    if (tin_)
+        tin_->add_picture(path, [answer](std::string_view problem) { *answer = problem; });
+    while (tin_ && !*answer)
+        co_await frames(1);
+    *held = *answer && (*answer)->empty();
+    if (*answer && !*held)
+        failed.emit(**answer);
 }
 
 Sequence RoomPhoto::to_the_album(std::string path, bool in_tin) {
@@ -125,6 +137,9 @@ Sequence RoomPhoto::to_the_album(std::string path, bool in_tin) {
         DeviceSettings::shared().set_value("photo", "album_denied", !in_album);
     if (!in_album)
         told.emit(answer == "denied" ? "存不了相册，可以在系统设置里打开。" : "这次没能存到相册。");
-    if (in_album || in_tin || into_tin(path))
+    const auto held = std::make_shared<bool>(in_album || in_tin);
+    if (!*held)
+        co_await into_tin(path, held);
+    if (*held)
         Files().remove(path);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -33,7 +33,9 @@ public:
 private:
     Sequence develop(Image image);
     Sequence to_the_album(std::string path, bool in_tin);
-    bool into_tin(const std::string& path);
+    // `held` becomes true when the tin has it.
+    Sequence into_tin(std::string path, std::shared_ptr<bool> held);
+    Sequence hand_over_waiting();
 
     Ref<PhotoTin> tin_;
     Ref<PhotoAlbum> album_;
