@@ -92,8 +92,9 @@ bool EditMode::restore_default_layout() {
     Json profile = gameplay_->session->snapshot();
     Json& layout = profile.edit("layout");
     Json stored = Json::array();
-    for (const std::string& piece : gameplay_->shop->sold_pieces()) {
-        if (!gameplay_->shop->piece_locked(piece))
+    const ShopService& shop = *gameplay_->shop;
+    for (const std::string& piece : shop.sold_pieces()) {
+        if (shop.bought(shop.sold_with(piece)))
             stored.push(piece);
     }
     layout.set("items", Json::object());
