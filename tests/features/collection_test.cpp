@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
+#include "features/collection/cork_board.h"
 #include "features/collection/photo_import_queue.h"
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
@@ -150,4 +151,17 @@ TEST(Collection, NoKillLosesAPhotoOrLeavesAFile) {
             EXPECT_TRUE(player.queue->pending().empty());
         }
     }
+}
+
+TEST(CorkBoardTest, CardsThatStayNeverMove) {
+    const auto photo = [](const char* id) { return CorkBoard::Record{.id = id, .photo_id = id}; };
+    const auto first = CorkBoard::arrange({}, {photo("a"), photo("b"), photo("c")}, {});
+    EXPECT_EQ(first, (CorkBoard::Cards{{"P3", "c"}, {"P1", "b"}, {"P2", "a"}}));
+    const std::vector<CorkBoard::Record> more{photo("d"), photo("a"), photo("b"), photo("c")};
+    EXPECT_EQ(CorkBoard::arrange(first, more, {}),
+              (CorkBoard::Cards{{"P3", "d"}, {"P1", "b"}, {"P2", "a"}}));
+    EXPECT_EQ(CorkBoard::arrange(first, more, {"c", "b"}),
+              (CorkBoard::Cards{{"P3", "c"}, {"P1", "b"}, {"P2", "d"}}))
+        << "pinned ones stay";
+    EXPECT_TRUE(CorkBoard::arrange(first, {{.id = "blank", .text = " \n"}}, {"blank"}).empty());
 }

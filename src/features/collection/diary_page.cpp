@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "core/game_session.h"
+#include "features/collection/cork_board.h"
 #include "features/collection/photo_import_queue.h"
 #include "features/collection/photo_picking.h"
 #include "features/collection/printed_photo.h"
@@ -203,6 +204,8 @@ void DiaryPage::detail(PageSpace& page, const Record& record) {
         editor(page, record);
     else if (!record.text.empty())
         page.text(page.column, record.text, WORDS_SIZE).set_line_spacing(6);
+    if (!editing_)
+        board_switch(page, record);
     if (!record.photo_id.empty() && !frame().empty())
         page.button(
             page.column, "bind_target", "放进这个相框",
@@ -210,6 +213,17 @@ void DiaryPage::detail(PageSpace& page, const Record& record) {
                 ui_.show_result(collection_.bind_frame(frame(), photo));
             },
             true);
+}
+
+void DiaryPage::board_switch(PageSpace& page, const Record& record) {
+    auto* board = gameplay_.first_below<CorkBoard>();
+    if (!board || CorkBoard::kind_of(record) == CorkBoard::Kind::NONE)
+        return;
+    page.toggle(page.column, "BoardSwitch", "放到纸卡板上", board->is_pinned(record.id))
+        .toggled.connect([this, board, id = record.id](bool on) {
+            if (const auto result = board->pin(id, on); !result.ok)
+                ui_.show_result(result);
+        });
 }
 
 void DiaryPage::editor(PageSpace& page, const Record& record) {

@@ -22,6 +22,7 @@ private:
     void days(PageSpace& page);
     void card(PageSpace& page, Node& list, const Record& record);
     void detail(PageSpace& page, const Record& record);
+    void board_switch(PageSpace& page, const Record& record);
     void editor(PageSpace& page, const Record& record);
     void open(const std::string& id);
     void ask_delete(const std::string& id);

@@ -15,6 +15,7 @@
 #include "features/audio/toy_audio.h"
 #include "features/audio/watering_audio.h"
 #include "features/clocks/clock_hands.h"
+#include "features/collection/cork_board.h"
 #include "features/collection/photo_picking.h"
 #include "features/collection/picture_tin.h"
 #include "features/collection/room_photos.h"
@@ -161,6 +162,7 @@ void join_calendar(Gameplay& gameplay, const char* name) {
 
 constexpr GameplayModule ROOM_MODULES[]{
     {"RoomPhotos", join_gameplay<RoomPhotos>},
+    {"CorkBoard", join_gameplay<CorkBoard>},
     {"RoomThings", join_gameplay<RoomThings, &Gameplay::things>},
     {"RoomSetCore", join_gameplay<RoomSetCore>},
     {"RoomDefaults", join_gameplay<RoomDefaults, &Gameplay::room_defaults>},
