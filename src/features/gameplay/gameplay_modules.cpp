@@ -38,6 +38,7 @@
 #include "features/play/play_together.h"
 #include "features/play/play_toys.h"
 #include "features/record_player/crow_music_reaction.h"
+#include "features/record_player/kept_light.h"
 #include "features/record_player/record_player.h"
 #include "features/record_player/record_songs.h"
 #include "features/record_player/record_tap_handler.h"
@@ -201,6 +202,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"BeanbagHands", join_gameplay<BeanbagHands>},
     {"PlayHub", join_gameplay<PlayHub>},
     {PlayTogether::NODE, join_gameplay<PlayTogether>},
+    {"KeptLight", join_gameplay<KeptLight>},
     {"CrowMusicReaction", join_gameplay<CrowMusicReaction>},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
     {"Activities", join_activities},

@@ -1,0 +1,54 @@
+#include "features/record_player/kept_light.h"
+
+#include "core/game_session.h"
+#include "core/input_coordinator.h"
+#include "features/gameplay/gameplay.h"
+#include "features/record_player/record_light.h"
+#include "features/room_set/tin_box.h"
+#include "platform/space/camera.h"
+#include "platform/space/space_world.h"
+
+namespace {
+
+constexpr Vec3 FROM{0.0f, -0.08f, -0.5f};  // before the eye
+constexpr double GLOWS_S = 3.5, FADES_S = 3.0;
+
+}  // namespace
+
+void KeptLight::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    set_processing(false);
+    const auto kept = [&gameplay] {
+        return gameplay.session->view("collection")["entries"].size();
+    };
+    kept_ = kept();
+    gameplay.session->state_changed.connect(this, [this, kept](const auto&) {
+        const std::size_t now = kept();
+        if (std::exchange(kept_, now) < now)
+            set_processing(true);
+    });
+}
+
+void KeptLight::process(double) {
+    const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
+    if (input && !input->allows_world_input())
+        return;
+    set_processing(false);
+    start(flight_, fly());
+}
+
+Sequence KeptLight::fly() {
+    auto* tin = gameplay_->world->find<TinBox>("TinBox");
+    const Camera* camera = SpaceWorld::of(*gameplay_->world).camera();
+    if (!tin || !camera)
+        co_return;
+    const Ref light = &gameplay_->world->make<RecordLight>("RecordLight");
+    light->setup(*tin);
+    light->gather(camera->to_global(FROM));
+    co_await seconds(GLOWS_S);
+    if (light)
+        light->set_count(0);
+    co_await seconds(FADES_S);
+    if (light)
+        light->free_later();
+}
