@@ -1,7 +1,5 @@
 #include "features/room_set/soft_beanbag.h"
 #include "living_room.h"
-#include "platform/space/camera.h"
-#include "platform/space/space_world.h"
 #include "room/inspection.h"
 
 namespace {
@@ -25,31 +23,26 @@ protected:
         ear.join_group("beanbag_audio");
         gameplay->inspection->activate("beanbag_01");
         run(2.0);
-        const auto* bag = tree.first<SoftBeanbag>(SoftBeanbag::GROUP);
-        middle = SpaceWorld::of(*gameplay->world).camera()->project(bag->seat_point());
-    }
-    void touch(int finger, Vec2 at, bool down) {
-        send({.kind = InputEvent::Kind::touch, .position = at, .index = finger, .pressed = down});
+        const auto* bag = tree->first<SoftBeanbag>(SoftBeanbag::GROUP);
+        middle = on_screen(bag->seat_point());
     }
     void drag(int finger, Vec2 to) {
-        send({.kind = InputEvent::Kind::drag, .position = to, .index = finger});
-    }
-    void send(InputEvent event) {
-        tree.dispatch(event);
+        InputEvent event{.kind = InputEvent::Kind::drag, .position = to, .index = finger};
+        tree->dispatch(event);
         run(0.05);
     }
 
-    Ear& ear = tree.root().make<Ear>("Ear");
+    Ear& ear = tree->root().make<Ear>("Ear");
     Vec2 middle;
 };
 
 }  // namespace
 
 TEST_F(KneadedBeanbag, GivesWayUnderAFingerTheLongerTheMore) {
-    touch(0, {5.0f, 5.0f}, true);
+    touch({5.0f, 5.0f}, true);
     EXPECT_EQ(ear.pressed, 0.0f) << "beside it";
-    touch(0, {5.0f, 5.0f}, false);
-    touch(0, middle, true);
+    touch({5.0f, 5.0f}, false);
+    touch(middle, true);
     EXPECT_NEAR(ear.pressed, 0.35f, 0.05f);
     run(1.2);
     EXPECT_FLOAT_EQ(ear.squeezed, 1.0f);
@@ -59,17 +52,17 @@ TEST_F(KneadedBeanbag, GivesWayUnderAFingerTheLongerTheMore) {
 }
 
 TEST_F(KneadedBeanbag, SwaysAfterASwipeAndIsSqueezedByTwoFingers) {
-    touch(0, middle, true);
+    touch(middle, true);
     drag(0, middle + Vec2{130.0f, 0.0f});
-    touch(0, middle + Vec2{130.0f, 0.0f}, false);
+    touch(middle + Vec2{130.0f, 0.0f}, false);
     EXPECT_FLOAT_EQ(ear.pushed, 0.5f);
 
-    touch(0, middle, true);
-    touch(1, middle + Vec2{100.0f, 0.0f}, true);
+    touch(middle, true);
+    touch(middle + Vec2{100.0f, 0.0f}, true, 1);
     drag(1, middle + Vec2{75.0f, 0.0f});
     EXPECT_FLOAT_EQ(ear.squeezed, 0.5f);
-    touch(1, middle, false);
+    touch(middle, false, 1);
     const int releases = ear.releases;
-    touch(0, middle, false);
+    touch(middle, false);
     EXPECT_EQ(ear.releases, releases);
 }

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/record_player/crow_music_reaction.h"
 #include "features/record_player/record_player.h"
@@ -16,15 +17,15 @@ protected:
         return gameplay->animator->current().starts_with("dance_swing_jazz");
     }
 
-    RecordPlayer* record = tree.root().find_below<RecordPlayer>(RecordPlayer::NODE);
-    CrowMusicReaction* reaction = tree.root().find_below<CrowMusicReaction>("CrowMusicReaction");
+    RecordPlayer* record = tree->root().find_below<RecordPlayer>(RecordPlayer::NODE);
+    CrowMusicReaction* reaction = tree->root().find_below<CrowMusicReaction>("CrowMusicReaction");
 };
 
 }  // namespace
 
 TEST_F(CrowDances, InTheStyleAndOnTheBeatAsLongAsTheRecordPlays) {
     record->select_style("swing_jazz");
-    ASSERT_TRUE(within(90.0, [&] { return dances(); }));
+    ASSERT_TRUE(until([&] { return dances(); }, 90.0));
     EXPECT_LT(distance(gameplay->behavior->position().flat(), record->global_position().flat()),
               0.5f)
         << "it has come closer";
@@ -45,7 +46,7 @@ TEST_F(CrowDances, ButNeverOutOfAGameAndItTakesNothingFromOthers) {
     using Kind = CrowBehavior::Kind;
     CrowBehavior& crow = *gameplay->behavior;
     record->start();
-    ASSERT_TRUE(within(30.0, [&] { return reaction->phase() == Phase::ENJOYING; }));
+    ASSERT_TRUE(until([&] { return reaction->phase() == Phase::ENJOYING; }, 30.0));
     crow.claim("toy", CrowBehavior::PRIORITY_OBSERVE, Kind::OBSERVE, true);
     run(0.1);
     EXPECT_EQ(reaction->phase(), Phase::WAITING);
@@ -56,5 +57,5 @@ TEST_F(CrowDances, ButNeverOutOfAGameAndItTakesNothingFromOthers) {
     EXPECT_EQ(reaction->phase(), Phase::WAITING);
     EXPECT_TRUE(crow.holds("game"));
     crow.release("game");
-    EXPECT_TRUE(within(20.0, [&] { return reaction->phase() == Phase::ENJOYING; }));
+    EXPECT_TRUE(until([&] { return reaction->phase() == Phase::ENJOYING; }, 20.0));
 }

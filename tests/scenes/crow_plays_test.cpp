@@ -1,5 +1,6 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
+#include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/play/breathe_game.h"
 #include "features/play/light_chase.h"
@@ -9,25 +10,16 @@
 #include "features/play/together_clap.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "living_room.h"
-#include "platform/space/camera.h"
-#include "platform/space/space_world.h"
 
 namespace {
 
 class CrowPlays : public LivingRoom {
 protected:
     [[nodiscard]] CrowBehavior& crow() const { return *gameplay->behavior; }
-    void tap_screen() {
-        for (const bool down : {true, false}) {
-            InputEvent touch{
-                .kind = InputEvent::Kind::touch, .position = {200.0f, 200.0f}, .pressed = down};
-            tree.dispatch(touch);
-        }
-    }
 
-    PlayHub* hub = tree.root().find_below<PlayHub>("PlayHub");
-    PlayTogether* together = tree.root().find_below<PlayTogether>(PlayTogether::NODE);
-    InputCoordinator* input = tree.root().find_below<InputCoordinator>("InputCoordinator");
+    PlayHub* hub = tree->root().find_below<PlayHub>("PlayHub");
+    PlayTogether* together = tree->root().find_below<PlayTogether>(PlayTogether::NODE);
+    InputCoordinator* input = tree->root().find_below<InputCoordinator>("InputCoordinator");
 };
 
 }  // namespace
@@ -37,7 +29,7 @@ TEST_F(CrowPlays, OneGameAtATimeAndGivesEverythingBack) {
     ASSERT_TRUE(hub->start("breathe", Json::object({{"mode", "sigh"}})));
     EXPECT_FALSE(hub->start("find", {}));
     EXPECT_EQ(crow().holder(), PlayHub::OWNER);
-    EXPECT_TRUE(within(90.0, [&] { return !hub->active(); })) << "after five breaths";
+    EXPECT_TRUE(until([&] { return !hub->active(); }, 90.0)) << "after five breaths";
     EXPECT_NE(crow().holder(), PlayHub::OWNER);
     ASSERT_TRUE(hub->start("find", {}));
     hub->stop();
@@ -47,7 +39,7 @@ TEST_F(CrowPlays, OneGameAtATimeAndGivesEverythingBack) {
 TEST_F(CrowPlays, BreathesAtThePaceOfTheFinger) {
     ASSERT_TRUE(hub->start("breathe", {}));
     const auto& game = *as<BreatheGame>(hub->game());
-    ASSERT_TRUE(within(20.0, [&] { return game.phase() == BreatheGame::Phase::OUT; }));
+    ASSERT_TRUE(until([&] { return game.phase() == BreatheGame::Phase::OUT; }, 20.0));
     hub->pointer_down({});
     EXPECT_EQ(game.phase(), BreatheGame::Phase::IN);
     run(2.0);
@@ -61,16 +53,15 @@ TEST_F(CrowPlays, CatchesTheSpotOfLightUntilItIsTired) {
     auto& game = *as<LightChase>(hub->game());
     int catches = 0;
     game.spot_event.connect([&](const std::string& event) { catches += event == "catch"; });
-    const Camera& camera = *SpaceWorld::of(*gameplay->world).camera();
     const Vec3 start = crow().position();
     for (int way = 0; way < 24 && game.state() != LightChase::State::TIRED; ++way) {
         const Vec3 aim = start + Vec3{way % 2 ? 0.15f : -0.15f, 0.0f, 0.05f};
-        hub->pointer_down(camera.project(aim));
+        hub->pointer_down(on_screen(aim));
         run(4.0);
     }
     EXPECT_GT(catches, 3);
     EXPECT_EQ(game.state(), LightChase::State::TIRED);
-    EXPECT_TRUE(within(5.0, [&] { return !hub->active(); }));
+    EXPECT_TRUE(until([&] { return !hub->active(); }, 5.0));
 }
 
 TEST_F(CrowPlays, ClapsUntilThePlayerGrowsQuiet) {
@@ -82,8 +73,8 @@ TEST_F(CrowPlays, ClapsUntilThePlayerGrowsQuiet) {
     run(11.0);
     EXPECT_TRUE(clap.running()) << "it waits for the first one";
     for (int i = 0; i < 3; ++i) {
-        tap_screen();
-        run(0.5);
+        tap({200.0f, 200.0f});
+        run(0.4);
     }
     EXPECT_EQ(gameplay->animator->current(), "wing_clap_tap");
     run(1.6);
@@ -99,7 +90,7 @@ TEST_F(CrowPlays, BreathesForAsLongAsWasChosen) {
     std::vector<bool> ends;
     breathe.finished.connect([&](bool done) { ends.push_back(done); });
     ASSERT_TRUE(breathe.begin("calm", 1));
-    ASSERT_TRUE(within(75.0, [&] { return !breathe.running(); }));
+    ASSERT_TRUE(until([&] { return !breathe.running(); }, 75.0));
     ASSERT_TRUE(breathe.begin("sigh", 3));
     run(3.0);
     breathe.stop();
@@ -110,15 +101,19 @@ TEST_F(CrowPlays, BreathesForAsLongAsWasChosen) {
 TEST_F(CrowPlays, ATalkGoesOnAfterTheClapping) {
     dialogue::Runner& talk = *gameplay->director->runner;
     ASSERT_TRUE(gameplay->director->start_topic("s_clap"));
-    ASSERT_TRUE(within(30.0, [&] {
-        if (!talk.choose("name"))
-            talk.advance();
-        return together->clap->running();
-    }));
-    tap_screen();
+    ASSERT_TRUE(until(
+        [&] {
+            if (!talk.choose("name"))
+                talk.advance();
+            return together->clap->running();
+        },
+        30.0));
+    tap({200.0f, 200.0f});
     run(4.0);
-    EXPECT_TRUE(within(10.0, [&] {
-        talk.advance();
-        return gameplay->session->view("events").contains("user_clapped");
-    }));
+    EXPECT_TRUE(until(
+        [&] {
+            talk.advance();
+            return gameplay->session->view("events").contains("user_clapped");
+        },
+        10.0));
 }

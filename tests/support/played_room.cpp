@@ -6,6 +6,7 @@
 #include "platform/device/clock.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/sound/sound_system.h"
 #include "platform/space/space_world.h"
 #include "room/inspection.h"
 #include "scenes/main_scene.h"
@@ -49,6 +50,8 @@ void PlayedRoom::run(double seconds) {
     for (long left = std::lround(seconds / options_.frame_s); left > 0; --left) {
         Clock::advance(options_.frame_s);
         tree->frame(options_.frame_s);
+        if (SoundSystem* sound = SoundSystem::current())
+            sound->update(options_.frame_s);
     }
 }
 

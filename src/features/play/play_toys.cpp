@@ -19,30 +19,21 @@ constexpr const char* TOYS[]{"water_dish", "snow_globe", "spinning_top", "music_
 }  // namespace
 
 void PlayToys::bind(Gameplay& gameplay) {
-    Inspection* const inspection = gameplay.inspection;
-    if (!inspection)  // nothing can be touched
+    if (!gameplay.inspection)  // nothing can be touched
         return;
     gameplay_ = &gameplay;
     join_group(GROUP);
     for (const char* id : TOYS) {
-        if (auto* toy = gameplay.world->find<PlayToy>(id)) {
-            toy->setup();
+        if (auto* toy = gameplay.world->find<PlayToy>(id))
             add(*toy, id);
-        }
     }
-    if (Node* cushion = gameplay.world->find(CushionToy::CUSHION); as<RestingCushion>(cushion)) {
-        auto& toy = cushion->make<CushionToy>("CushionToy");
-        toy.setup();
-        add(toy, CushionToy::CUSHION);
-    }
+    if (Node* cushion = gameplay.world->find(CushionToy::CUSHION); as<RestingCushion>(cushion))
+        add(cushion->make<CushionToy>("CushionToy"), CushionToy::CUSHION);
     if (Node* frame = gameplay.world->find(PhotoStand::CARRIER)) {
         auto& toy = frame->make<PhotoStand>("PhotoStandToy");
-        toy.setup();
-        toy.bind(*gameplay.session);
         add(toy, PhotoStand::CARRIER);
+        toy.bind(*gameplay.session);
     }
-    inspection->refresh_navigation();
-    inspection->target_activated.connect(this, &PlayToys::on_target);
     if (auto* coordinator = gameplay.world->find<InputCoordinator>("InputCoordinator"))
         coordinator->input_access_changed.connect(this, [this](bool allowed) {
             if (!allowed)
@@ -54,8 +45,16 @@ void PlayToys::bind(Gameplay& gameplay) {
 }
 
 void PlayToys::add(PlayToy& toy, std::string_view target_id) {
+    toy.setup();
     toys_.emplace_back(&toy);
     targets_.push_back({std::string(target_id), &toy});
+    const auto tapped = [this, id = std::string(target_id), toy = Ref(&toy)] {
+        if (const auto* entry = gameplay_->inspection->find_target(id); entry && entry->feedback)
+            entry->feedback->reset();  // it answers by itself
+        if (toy && toy->visible_in_tree() && input->allowed())
+            input->tap_toy(*toy);
+    };
+    gameplay_->inspection->answer_for(target_id, *this, {.tapped = tapped});
 }
 
 PlayToy* PlayToys::toy(std::string_view id) const {
@@ -76,14 +75,4 @@ void PlayToys::cancel_all(PlayToy::Reason reason) {
         if (toy)
             toy->cancel(reason);
     }
-}
-
-void PlayToys::on_target(const std::string& id, bool user_tap) {
-    PlayToy* const toy = of_target(id);
-    if (!toy)
-        return;
-    if (auto* entry = gameplay_->inspection->find_target(id); entry && entry->feedback)
-        entry->feedback->reset();  // it answers by itself
-    if (user_tap && input->allowed() && toy->visible_in_tree())
-        input->tap_toy(*toy);
 }

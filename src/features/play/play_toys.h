@@ -30,7 +30,6 @@ public:
 
 private:
     void add(PlayToy& toy, std::string_view target_id);
-    void on_target(const std::string& id, bool user_tap);
 
     struct Target {
         std::string id;
