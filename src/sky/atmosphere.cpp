@@ -9,6 +9,7 @@
 #include "room/lamp_switch.h"
 #include "sky/back_portal.h"
 #include "sky/far_scenery.h"
+#include "sky/lens.h"
 #include "sky/lighting_rig.h"
 #include "sky/meadow_controls.h"
 #include "sky/outside_vista.h"
@@ -166,7 +167,13 @@ void Atmosphere::set_up() {
     parent()->add(std::make_unique<SunPatch>());
     clock_ = &parent()->add(std::make_unique<SkyClock>());
     if (DevTools::available() && !arguments().headless && !arguments().has("--no-weather-ui"))
-        add(std::make_unique<MeadowControls>(*outside_));
+        add_developer_tools();
+}
+
+void Atmosphere::add_developer_tools() {
+    add(std::make_unique<MeadowControls>(*outside_));
+    if (auto* rig = parent()->find<LightingRig>("LightingRig"))
+        add(std::make_unique<Lens>(*rig->view, *clock_));
 }
 
 void Atmosphere::set_preset(std::string_view name, bool immediate) {

@@ -38,6 +38,7 @@ protected:
     void process(double dt) override;
 
 private:
+    void add_developer_tools();
     void set_up();
     void find_sun();
     void push();

@@ -1,5 +1,8 @@
 #include "sky/lighting_rig.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "platform/base/numbers.h"
 #include "platform/space/model_node.h"
 #include "sky/candles.h"
@@ -19,6 +22,7 @@ constexpr float FOCUS_AMBIENT = 0.26f, FOCUS_FILL = 0.15f, FOCUS_SUN = 0.64f;
 // What drawn curtains leave of the window's own light, and of the room's.
 constexpr float COVERED_WINDOW = 0.35f, COVERED_ROOM = 0.78f;
 constexpr Color BACKDROP{0.025f, 0.02f, 0.016f};
+constexpr float NOON_SUN = 2.25f;
 constexpr float CLEAR_SUN_DEG = 1.2f;
 
 }  // namespace
@@ -116,10 +120,36 @@ void ViewLighting::apply() {
     e.dark_tint = paint_.dark_tint;
     e.light_tint = paint_.light_tint;
     sun_.color = room_.sun_color;
-    sun_.energy = room_.sun * SUN_UNIT * left(FOCUS_SUN);
+    sun_.energy = room_.sun * SUN_UNIT * left(FOCUS_SUN) * tuning_.window;
     desk_bounce_.color = room_.sun_color;
     desk_bounce_.energy = paint_.desk_bounce * left(FOCUS_AMBIENT);
     desk_bounce_.set_visible(desk_bounce_.energy > 0.0f);
+    apply_tuning();
+}
+
+void ViewLighting::tune(const Tuning& tuning) {
+    if (tuning_ == tuning)
+        return;
+    tuning_ = tuning;
+    apply();
+}
+
+void ViewLighting::apply_tuning() {
+    constexpr Vec3 COOL{0.45f, 0.55f, 0.95f}, WARM{0.05f, 0.01f, -0.05f};
+    constexpr float GLOW = 0.5f;
+    Environment& e = environment_.environment;
+    const Vec3 ambient = lerp(Vec3{1, 1, 1}, COOL, tuning_.cool) * tuning_.ambient;
+    e.painted.sky = e.painted.sky * ambient;
+    e.painted.ground = e.painted.ground * ambient;
+    e.painted.fill *= tuning_.fill;
+    e.painted.window *= tuning_.window;
+    e.exposure *= std::exp2(tuning_.exposure);
+    e.glow_intensity += GLOW * tuning_.glow;
+    e.far_blur = tuning_.far_blur;
+    e.adjust = tuning_.contrast != 1.0f || tuning_.saturation != 1.0f;
+    e.contrast = tuning_.contrast;
+    e.saturation = tuning_.saturation;
+    e.light_tint += WARM * tuning_.warmth;
 }
 
 LightingRig::LightingRig() : SpaceNode("LightingRig") {
@@ -149,6 +179,7 @@ void LightingRig::show(const Look& look, Quat sun, float sun_size_deg) {
     view->set_mood(look.room, look.paint, behind ? *behind : WHITE);
     story->apply_room(look.room);
     crow_key->apply_room(look.room);
+    room_lights->set_sunlight(std::min(1.0f, look.room.sun / NOON_SUN));
 }
 
 void LightingRig::set_cover(float share) {

@@ -13,6 +13,16 @@ class RoomLights;
 // While the player looks out of the window, the room steps back into the dark.
 class ViewLighting final : public Node, public ViewLight {
 public:
+    // What a developer's sliders make of the hour's light and picture.
+    struct Tuning {
+        float exposure = 0.0f;  // in steps of twice the light
+        float contrast = 1.0f, saturation = 1.0f;
+        float warmth = 0.0f, glow = 0.0f;
+        float far_blur = 1.0f;
+        float ambient = 1.0f, cool = 0.0f, fill = 1.0f, window = 1.0f;
+        bool operator==(const Tuning&) const = default;
+    };
+
     ViewLighting(EnvironmentNode& environment, SunLight& sun, PointLight& desk_bounce);
 
     void set_mood(const Look::Room& room, const Look::Paint& paint, Color behind);
@@ -20,6 +30,7 @@ public:
     void set_cover(float share);  // of the window, by curtains
     [[nodiscard]] float cover() const { return cover_; }
     void set_window_focus(bool on) override;
+    void tune(const Tuning& tuning);
     [[nodiscard]] const SunLight& sun() const { return sun_; }
 
 protected:
@@ -28,6 +39,7 @@ protected:
 private:
     void build_backdrop();
     void apply();
+    void apply_tuning();
 
     EnvironmentNode& environment_;
     SunLight& sun_;
@@ -35,6 +47,7 @@ private:
     Look::Room room_;
     Look::Paint paint_;
     Color behind_;
+    Tuning tuning_;
     Ref<Node> backdrop_;  // closes all but the window
     float focus_ = 0.0f, cover_ = 0.0f;
     std::shared_ptr<Tween> transition_;

@@ -1,5 +1,7 @@
 #include "sky/room_lights.h"
 
+#include <cmath>
+
 #include "platform/base/numbers.h"
 #include "platform/device/folders.h"
 #include "platform/device/settings_file.h"
@@ -11,9 +13,10 @@ namespace {
 
 constexpr Color WARM{1.0f, 0.76f, 0.5f};
 constexpr Color LINEN{0.86f, 0.8f, 0.68f};
-constexpr Color RIM{0.52f, 0.34f, 0.2f};
+constexpr Color MILK{0.95f, 0.92f, 0.85f}, RIM{0.52f, 0.34f, 0.2f};
 constexpr Color PLATE{0.93f, 0.89f, 0.8f}, ROCKER{0.97f, 0.94f, 0.87f};
 constexpr float ON_S = 0.35f, OFF_S = 0.25f;
+constexpr float BY_DAY = 0.4f;
 constexpr float ROCKER_DEG = 14.0f;
 
 // This renderer's lamps beside the energies by which the lights are described.
@@ -67,8 +70,8 @@ MeshNode& add_part(Node& to, const char* name, MeshRef mesh, Vec3 at) {
     return part;
 }
 
-MaterialRef glowing(const char* name) {
-    auto material = Material::plain(LINEN, {.faces = Faces::BOTH});
+MaterialRef glowing(const char* name, Color color = LINEN) {
+    auto material = Material::plain(color, {.faces = Faces::BOTH});
     material->name = name;
     return material;
 }
@@ -103,7 +106,7 @@ void RoomLights::build_pendant() {
                  {0, rim, 0});
     add_part(pendant, "Diffuser",
              make_cylinder({.bottom_radius = 0.295f, .top_radius = 0.295f, .height = 0.004f},
-                           glowing("Shade")),
+                           glowing("Shade", MILK)),
              {0, -0.123f, 0});
     fixtures_.emplace_back(&pendant);
 
@@ -216,11 +219,19 @@ void RoomLights::process(double) {
     }
 }
 
+void RoomLights::set_sunlight(float share) {
+    if (std::abs(share - sunlight_) < 0.01f)
+        return;
+    sunlight_ = share;
+    show(level_);
+}
+
 void RoomLights::show(float level) {
     level_ = level;
+    const float beside_sun = lerp(1.0f, BY_DAY, sunlight_);
     for (std::size_t i = 0; i < lights_.size(); ++i) {
         const bool there = !(hidden_ >> i & 1u);
-        lights_[i].light->energy = lights_[i].energy * level;
+        lights_[i].light->energy = lights_[i].energy * level * beside_sun;
         lights_[i].light->set_visible(there && level > 0.001f);
     }
     for (const Ref<Node>& fixture : fixtures_) {

@@ -17,6 +17,8 @@ public:
     [[nodiscard]] bool is_on() const { return is_on_; }
     [[nodiscard]] float level() const { return level_; }  // 0 to 1, in between while it fades
 
+    void set_sunlight(float share);  // beside it lamps seem weaker
+
     struct Lit {
         PointLight* light;
         float energy;           // at full level
@@ -41,7 +43,7 @@ private:
     std::vector<Ref<Node>> fixtures_;  // whose shades and bulbs glow
     SpaceNode *switch_ = nullptr, *rocker_ = nullptr;
     bool is_on_ = false;
-    float level_ = 0.0f;
+    float level_ = 0.0f, sunlight_ = 0.0f;
     std::uint32_t hidden_ = 0;  // which of the lights' models are
     std::shared_ptr<Tween> fade_;
 };
