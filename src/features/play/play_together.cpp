@@ -1,6 +1,5 @@
 #include "features/play/play_together.h"
 
-#include "features/crow_views/crow_camera_adapter.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/play_hub.h"
 #include "features/play/together_breathe.h"
@@ -27,11 +26,6 @@ void PlayTogether::bind(Gameplay& gameplay) {
 }
 
 void PlayTogether::join_talk(Gameplay& gameplay, TalkActivity& talk) {
-    if (auto* camera = as<CrowCameraAdapter>(gameplay.interactions->camera.get()))
-        talk.hold_talk = [camera = Ref(camera)](bool on) {
-            if (camera)
-                camera->hold_talk(on);
-        };
     talk.clap = [this](const TalkActivity::Over& over) {
         if (!clap->start()) {
             over(Outcome::REFUSED);
