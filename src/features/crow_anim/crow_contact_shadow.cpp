@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr Vec2 SIZE{0.42f, 0.34f};  // metres under a crow of the scale below
+constexpr Vec2 SIZE{0.27f, 0.25f};  // metres under a crow of the scale below
 constexpr float SCALE = 0.52f;
 constexpr float ABOVE_M = 0.045f, BELOW_M = 0.03f;  // how far it reaches from the ground
-constexpr float OPACITY = 0.72f;
+constexpr float OPACITY = 0.6f;
 constexpr float FADE = 0.4f;
 
 TextureRef soft_dark() {
