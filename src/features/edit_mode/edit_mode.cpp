@@ -80,6 +80,7 @@ bool EditMode::take_back() {
     }
     if (!gameplay_->session->commit_snapshot(profile))
         return false;
+    gameplay_->things->refresh();  // what comes out needs a place
     gameplay_->room_defaults->install();
     gameplay_->things->bring_back();
     return true;
@@ -101,6 +102,7 @@ bool EditMode::restore_default_layout() {
     layout.set("stored", std::move(stored));
     if (!gameplay_->session->commit_snapshot(profile))
         return false;
+    gameplay_->things->refresh();  // what comes out needs a place
     gameplay_->room_defaults->install();
     gameplay_->things->refresh();
     gameplay_->things->layout_changed.emit();

@@ -1,6 +1,7 @@
 #include "features/edit_mode/room_things.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/game_session.h"
 #include "features/gameplay/gameplay.h"
@@ -159,15 +160,24 @@ void RoomThings::refresh() {
         if (SpaceNode* node = shown ? make_node(item) : node_of(instance_of(item)))
             node->set_visible(shown);
     }
+    const std::set<std::string> hidden = std::exchange(hidden_, {});
     const auto put_away = [&](const std::string& id) {
-        if (id != taken_out_ && !(placement_->active && placement_->selected_id == id))
-            if (SpaceNode* node = node_of(id))
-                node->set_visible(false);
+        if (id == taken_out_ || (placement_->active && placement_->selected_id == id))
+            return;
+        if (auto* thing = placement_->thing(id))
+            thing->placement.reset();
+        if (SpaceNode* node = node_of(id)) {
+            node->set_visible(false);
+            hidden_.insert(id);
+        }
     };
     for (const Json& id : gameplay_->session->view("layout")["stored"].items())
         put_away(id.to_text());
     for (const std::string& id : shop_->locked_pieces())
         put_away(id);
+    for (const std::string& id : hidden)
+        if (SpaceNode* node = node_of(id); node && !hidden_.contains(id))
+            node->set_visible(true);
     gameplay_->inspection->refresh_navigation();
 }
 
@@ -374,7 +384,6 @@ RoomThings::Result RoomThings::store_room_item(std::string_view id) {
     layout.edit("items").erase(id);
     if (!gameplay_->session->commit_snapshot(profile))
         return {false, "save_failed"};
-    thing->placement.reset();
     refresh();
     return {true, "item_stored"};
 }

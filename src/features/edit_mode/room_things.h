@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -65,5 +66,6 @@ private:
     Gameplay* gameplay_ = nullptr;
     Placement* placement_ = nullptr;
     ShopService* shop_ = nullptr;
-    std::string taken_out_;  // shown while it is being placed, though it is still stored
+    std::set<std::string> hidden_;  // because they are put away
+    std::string taken_out_;         // shown while it is being placed, though it is still stored
 };

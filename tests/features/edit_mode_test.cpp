@@ -1,0 +1,101 @@
+#include "features/edit_mode/edit_mode.h"
+
+#include <map>
+#include <random>
+
+#include <gtest/gtest.h>
+
+#include "core/game_session.h"
+#include "features/edit_mode/room_things.h"
+#include "platform/space/space_node.h"
+#include "room/placement.h"
+#include "support/played_room.h"
+
+namespace {
+
+class ArrangedRoom : public testing::Test, protected PlayedRoom {
+protected:
+    ArrangedRoom() : PlayedRoom({.switches = {}, .tool_run = true}) {}
+
+    struct Stand {
+        bool stored, shown;
+        Vec3 at;
+    };
+    // Frames without a photo are not there at all.
+    [[nodiscard]] std::map<std::string, Stand> stands() const {
+        std::map<std::string, Stand> all;
+        for (const RoomThings::Item& item : gameplay->things->room_items()) {
+            const auto* thing = gameplay->placement->thing(item.id);
+            const SpaceNode* node = thing ? thing->node.get() : nullptr;
+            if (item.id != "polaroid" && !item.id.starts_with("photo_"))
+                all[item.id] = {item.stored, node && node->visible_in_tree(),
+                                node ? node->global_position() : Vec3{}};
+        }
+        return all;
+    }
+
+    float between(float low, float high) {
+        return std::uniform_real_distribution(low, high)(random);
+    }
+
+    std::mt19937 random{7};
+};
+
+}  // namespace
+
+// Takes things up, drags them anywhere, turns, drops, stores, takes back, starts over.
+TEST_F(ArrangedRoom, LosesNothingUnderAHastyHand) {
+    run(1.0);
+    EditMode& edit = *gameplay->edit_mode;
+    Placement& placement = *gameplay->placement;
+    const std::size_t things = stands().size();
+    ASSERT_GT(things, 20u);
+    int placed = 0;
+    for (int step = 0; step < 400; ++step) {
+        if (!edit.on())
+            edit.begin();
+        const auto here = stands();
+        const std::string id = std::next(here.begin(), random() % here.size())->first;
+        const unsigned what = random() % 20;
+        if (what < 12) {
+            gameplay->things->begin_item_placement(id);
+            for (int i = 0; i < 3 && placement.active; ++i) {
+                placement.move_screen(
+                    on_screen({between(-1.7f, 1.7f), 0.7f, between(-1.0f, 0.4f)}));
+                if (random() % 3 == 0)
+                    placement.rotate_item();
+                run(0.02);
+            }
+            placed += placement.active && placement.confirm();
+        } else if (what < 15) {
+            gameplay->things->store_item(id);
+        } else if (what < 17) {
+            tap(Vec2{static_cast<float>(random() % 900), static_cast<float>(random() % 1950)});
+        } else if (what < 19) {
+            edit.end(random() % 2 == 0);
+        } else {
+            EXPECT_TRUE(edit.restore_default_layout());
+        }
+        if (placement.active)
+            placement.cancel();
+        run(0.02);
+        const auto now = stands();
+        ASSERT_EQ(now.size(), things) << "step " << step;
+        for (const auto& [thing, stand] : now)
+            ASSERT_NE(stand.stored, stand.shown) << thing << " in step " << step << ", " << what;
+    }
+    EXPECT_GT(placed, 20);
+    if (edit.on())
+        edit.end();
+    run(0.5);
+    const auto before = stands();
+    open_again();
+    run(1.0);
+    const auto after = stands();
+    for (const auto& [id, stand] : before) {
+        ASSERT_TRUE(after.contains(id)) << id;
+        EXPECT_EQ(after.at(id).stored, stand.stored) << id;
+        if (!stand.stored)
+            EXPECT_LT(distance(after.at(id).at, stand.at), 0.005f) << id;
+    }
+}
