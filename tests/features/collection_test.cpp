@@ -5,8 +5,10 @@
 #include "core/game_session.h"
 #include "features/collection/cork_board.h"
 #include "features/collection/photo_import_queue.h"
+#include "features/ui/world_ui.h"
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
+#include "support/played_room.h"
 #include "support/test_disk.h"
 
 namespace {
@@ -164,4 +166,40 @@ TEST(CorkBoardTest, CardsThatStayNeverMove) {
               (CorkBoard::Cards{{"P3", "c"}, {"P1", "b"}, {"P2", "d"}}))
         << "pinned ones stay";
     EXPECT_TRUE(CorkBoard::arrange(first, {{.id = "blank", .text = " \n"}}, {"blank"}).empty());
+}
+
+namespace {
+class KeptThings : public testing::Test, protected PlayedRoom {};
+}  // namespace
+
+TEST_F(KeptThings, AFrameGivesItsPhotoBack) {
+    GameSession& session = *gameplay->session;
+    Json kept = session.section("collection");
+    kept.set("photos",
+             Json::object(
+                 {{"p1", Json::object({{"width", 8}, {"height", 8}, {"added_at", 1780000000}})}}));
+    ASSERT_TRUE(session.commit_sections({{"collection", kept}}));
+    ASSERT_TRUE(gameplay->collection->bind_frame("poster_frame_01", "p1").ok);
+    run(0.1);
+    gameplay->ui->open_panel("collection", "poster_frame_01");
+    run(0.5);
+    gameplay->ui->buttons["clear_frame"]->press();
+    run(0.1);
+    EXPECT_TRUE(session.view("collection")["frame_bindings"].empty());
+    EXPECT_FALSE(gameplay->ui->buttons["clear_frame"]) << "nothing is left to take out";
+}
+
+TEST_F(KeptThings, TheCorkBoardHasRoomForTwoPinnedNotes) {
+    CorkBoard& board = *gameplay->first_below<CorkBoard>();
+    std::vector<std::string> notes;
+    for (const char* text : {"风", "茶", "雨"})
+        notes.push_back(gameplay->collection->add_entry({.text = text}).id);
+    EXPECT_EQ(board.pin("nobody").code, "unknown_record");
+    EXPECT_EQ(board.pin(notes[0]).code, "pinned");
+    EXPECT_EQ(board.pin(notes[0]).code, "unchanged");
+    EXPECT_EQ(board.pin(notes[1]).code, "pinned");
+    EXPECT_EQ(board.pin(notes[2]).code, "board_full");
+    ASSERT_TRUE(gameplay->collection->delete_entry(notes[0]).ok);
+    EXPECT_FALSE(board.is_pinned(notes[0]));
+    EXPECT_EQ(board.pin(notes[2]).code, "pinned");
 }

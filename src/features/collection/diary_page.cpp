@@ -94,6 +94,15 @@ void DiaryPage::build(PageSpace& page) {
     page.icon_button(page.header, "timeline_add", "plus", 22, [this] { ui_.open_panel("record"); });
     page.header.move_child(*page.header.children().back(), page.header.children().size() - 2);
     pending_imports(page);
+    const Json& framed = gameplay_.session->view("collection")["frame_bindings"];
+    if (!frame().empty() && !framed[frame()].to_text().empty())
+        page.button(page.column, "clear_frame", "从相框里取出照片", [this] {
+            const auto result = collection_.bind_frame(frame(), "");
+            if (!result.ok)
+                return ui_.show_result(result);
+            ui_.toast("照片取出来了。");
+            ui_.refresh_page();
+        });
     days(page);
 }
 
