@@ -29,4 +29,6 @@ void surface(inout Surface s) {
     vec2 hit = eye.xy + d.xy * ((-1.15 - eye.z) / min(d.z, -1e-3));
     vec2 inside = 1. - smoothstep(vec2(1.15, .62), vec2(1.50, .86), abs(hit - vec2(0., 1.70)));
     s.alpha *= 1. - inside.x * inside.y;
+    // Nor does it lie like milk over what somebody looks at closely.
+    s.alpha *= smoothstep(1.0, 1.6, length(d));
 }

@@ -52,7 +52,7 @@ CompanionTimer::CompanionTimer(AmbienceAudio* ambience) : ambience_(ambience) {
         close_strip();
         edit_asked.emit();
     });
-    sound_ = &item("Sound", "record", "声音");
+    sound_ = &item("Sound", "sound", "声音");
     sound_->pressed.connect([this] { show_sound(); });
     sound_->set_visible(ambience != nullptr);
 }
@@ -192,6 +192,17 @@ void CompanionTimer::draw(Canvas& canvas) {
     const auto shade = [this](float share) { return SHADE.with_alpha(share * shade_.glow); };
     canvas.glow(words.center(), words.size * Vec2{1.0f, 1.1f},
                 {{0.0f, shade(1.0f)}, {0.5f, shade(0.6f)}, {1.0f, shade(0.0f)}});
+    if (strip_open()) {
+        Rect items =
+            Rect{edit_->position(), edit_->size()}.merged({sound_->position(), sound_->size()});
+        if (rows_ && rows_->visible())
+            items = items.merged({rows_->position(), rows_->size()});
+        canvas.glow(strip_->position() + items.center() + Vec2{0, 10},
+                    items.size * 0.65f + Vec2{60, 40},
+                    {{0.0f, SHADE.with_alpha(0.72f)},
+                     {0.6f, SHADE.with_alpha(0.6f)},
+                     {1.0f, SHADE.with_alpha(0.0f)}});
+    }
     const float length = words.size.y * 0.9f, gap = words.size.y * 0.4f;
     const float y = words.position.y + words.size.y * 0.54f;
     for (const float x : {words.position.x - gap - length, words.end().x + gap}) {

@@ -1,5 +1,6 @@
 #include "features/companionship/focus_hud.h"
 
+#include "core/input_coordinator.h"
 #include "features/audio/ambience_audio.h"
 #include "features/companionship/companion_timer.h"
 #include "features/companionship/focus_hold.h"
@@ -57,7 +58,12 @@ void FocusHud::add_controls() {
         return gameplay_->inspection->target_at(point).empty();
     };
     hold_->begun.connect(this, [this] { look_up(); });
-    hold_->ended.connect(this, [this] { gameplay_->end_companion("user"); });
+    hold_->ended.connect(this, [this] {
+        // The finger still rests there: its lifting must not touch anything.
+        if (auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator"))
+            input->reset_gestures();
+        gameplay_->end_companion("user");
+    });
     hold_->tapped_empty.connect(this, [this](Vec2) { bare_ = !bare_; });
     ui.show_by_rule(room_hud::Piece::HOLD_TO_END, *hold_);
 }

@@ -148,6 +148,10 @@ void FocusPage::words(PageSpace& page, const char* name, const std::vector<std::
 
 void FocusPage::editor(PageSpace& page) {
     page.add_back("focus_back", [this] { back(); });
+    const auto before_close = [&page](Button& button) {
+        if (const Node* close = page.header.find("close"))
+            page.header.move_child(button, close->place());
+    };
     if (!new_ && !live_ && focus_timers::all().size() > 1) {
         Button& away = page.button(page.header, "focus_delete", "删掉", [this] {
             focus_timers::remove(editing_.id);
@@ -155,9 +159,10 @@ void FocusPage::editor(PageSpace& page) {
         });
         away.set_flat(true);
         away.set_text_color(Tokens::PANEL_DANGER);
+        before_close(away);
     }
-    page.button(
-        page.header, "focus_save", "保存", [this] { save(); }, true);
+    before_close(page.button(
+        page.header, "focus_save", "保存", [this] { save(); }, true));
 
     page.section("类别");
     kinds(page);
