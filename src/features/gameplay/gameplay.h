@@ -19,6 +19,7 @@ class CrowAnimator;
 class CrowBehavior;
 class CrowWardrobe;
 class GardenService;
+class HarvestPop;
 struct GardenResult;
 class Inspection;
 class MusicCoordinator;
@@ -122,6 +123,7 @@ public:
     SparkleIntegration* sparkles = nullptr;
     StoneCounter* stone_counter = nullptr;
     PlantCare* plant_care = nullptr;
+    HarvestPop* harvest = nullptr;
     CompanionAudio* companion_audio = nullptr;
     CompanionSession* companion_session = nullptr;
     MusicCoordinator* music_coordinator = nullptr;

@@ -7,8 +7,8 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
+#include "features/garden/harvest_pop.h"
 #include "features/garden/peanut_planter.h"
-#include "features/garden/plant_care.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/talk_scenes/first_sparkle.h"
 #include "features/talk_scenes/food_peanuts.h"
@@ -116,8 +116,8 @@ void lead_to_harvest(HarvestView& harvest, Gameplay& gameplay) {
         return camera && gameplay.planter && camera->in_view(gameplay.planter->global_position());
     };
     harvest.set_awaited = [&gameplay](bool on) {
-        if (gameplay.plant_care)  // joins later than the talk
-            gameplay.plant_care->awaited = on;
+        if (gameplay.harvest)  // joins later than the talk
+            gameplay.harvest->awaited = on;
     };
     harvest.set_glow = [&gameplay](bool on) {
         if (gameplay.planter)

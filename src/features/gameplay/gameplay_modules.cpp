@@ -32,6 +32,9 @@
 #include "features/edit_mode/room_things.h"
 #include "features/gameplay/talk_hookup.h"
 #include "features/garden/garden_service.h"
+#include "features/garden/harvest_fx.h"
+#include "features/garden/harvest_pop.h"
+#include "features/garden/harvest_reaction.h"
 #include "features/garden/plant_care.h"
 #include "features/play/beanbag_hands.h"
 #include "features/play/play_hub.h"
@@ -195,6 +198,9 @@ constexpr GameplayModule LATE_MODULES[]{
     {"Sparkles", join_gameplay<SparkleIntegration, &Gameplay::sparkles>},
     {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},
     {"PlantCare", join_gameplay<PlantCare, &Gameplay::plant_care>},
+    {"HarvestPop", join_gameplay<HarvestPop, &Gameplay::harvest>},
+    {"HarvestFX", join_gameplay<HarvestFX>},
+    {"HarvestReaction", join_gameplay<HarvestReaction>},
     {"RecordPlayer", join_record_player},
     {"CompanionAudio", join_gameplay<CompanionAudio, &Gameplay::companion_audio>},
     {"CompanionSession", join_gameplay<CompanionSession, &Gameplay::companion_session>},

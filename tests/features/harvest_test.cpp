@@ -1,0 +1,81 @@
+// The harvest by hand in the real room.
+
+#include <gtest/gtest.h>
+
+#include "core/game_session.h"
+#include "features/gameplay/gameplay.h"
+#include "features/garden/garden_service.h"
+#include "features/garden/harvest_fx.h"
+#include "features/garden/harvest_pop.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/arguments.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+#include "platform/tree/scene_tree.h"
+#include "scenes/main_scene.h"
+
+namespace {
+
+class Harvest : public testing::Test {
+protected:
+    Harvest() {
+        Arguments tool = given;
+        tool.tool_run = true;
+        set_arguments(tool);
+        Files().remove_all(user_path("profiles"));
+        tree.root().make<CanvasStage>("CanvasStage");
+        tree.resize({900, 1950}, {900, 1950});
+        room = &tree.root().add(make_main_scene());
+        run(0.5f);
+        gameplay = room->find<Gameplay>("Gameplay");
+        gameplay->garden->ripen_for_first_harvest();
+        run(0.2f);
+        pop = gameplay->harvest;
+        pop->pulled.connect([this](Vec3) { ++pulls; });
+        pop->pod_flown.connect([this](int pod) { pods.push_back(pod); });
+        pop->finished.connect([this] { ++ends; });
+    }
+    ~Harvest() override { set_arguments(given); }
+
+    void run(float seconds) {
+        for (int i = 0; i < std::lround(seconds * 30); ++i)
+            tree.frame(1.0 / 30);
+    }
+    [[nodiscard]] std::int64_t peanuts() const {
+        return gameplay->session->view("wallet")["peanuts"].to_int();
+    }
+
+    const Arguments given = arguments();
+    SceneTree tree;
+    Node* room;
+    Gameplay* gameplay;
+    HarvestPop* pop;
+    int pulls = 0, ends = 0;
+    std::vector<int> pods;
+};
+
+}  // namespace
+
+TEST_F(Harvest, IsInTheWalletWithTheFirstPull) {
+    ASSERT_TRUE(pop->harvestable());
+    const std::int64_t before = peanuts();
+    pop->pull();
+    EXPECT_EQ(peanuts(), before + gameplay->garden->rules.peanuts_per_harvest);
+    run(0.1f);
+    EXPECT_EQ(pulls, 1);
+    EXPECT_EQ(pop->remaining(), 2);
+    run(3.0f);
+    EXPECT_EQ(pulls, 3);
+    EXPECT_EQ(pods, (std::vector<int>{0, 1, 2, 3, 4, 5, 6, 7, 8}));
+    EXPECT_EQ(ends, 1);
+    EXPECT_FALSE(pop->harvestable());
+    EXPECT_EQ(peanuts(), before + gameplay->garden->rules.peanuts_per_harvest);
+    const auto* earth = gameplay->first_below<HarvestFX>();
+    EXPECT_EQ(earth->holes(), 0u) << "they have closed";
+    EXPECT_EQ(earth->crumbs(), 0u);
+}
+
+TEST_F(Harvest, SharesWhatThereIs) {
+    EXPECT_EQ(HarvestPop::split_shares(20, 3), (std::vector<int>{7, 7, 6}));
+    EXPECT_EQ(HarvestPop::split_shares(2, 3), (std::vector<int>{1, 1, 0}));
+}
