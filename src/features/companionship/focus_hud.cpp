@@ -22,12 +22,17 @@ namespace {
 constexpr double WORTH_A_WORD_S = 600.0;
 constexpr double LOOKS_FIRST_S = 1.2;  // the crow looks up, and then it speaks
 
+// A crow that reads is drawn less often while nobody touches anything: that is most of the hour.
+constexpr int CALM_FPS = 20;
+constexpr double CALM_AFTER_S = 5.0;
+
 }  // namespace
 
 void FocusHud::bind(Gameplay& gameplay, CompanionSession& session) {
     gameplay_ = &gameplay;
     session_ = &session;
     make<FocusOrbit>("FocusOrbit").bind(gameplay);
+    hear_input();
     add_controls();
     join_talks();
     session.started.connect(this, [this](const std::string&) { session_began(); });
@@ -159,13 +164,37 @@ std::string FocusHud::caption(const CompanionSession::Context& now) const {
     return name;
 }
 
-void FocusHud::process(double) {
+void FocusHud::input(InputEvent&) {
+    wake_up();
+}
+
+void FocusHud::wake_up() {
+    untouched_s_ = 0.0;
+    if (usual_fps_ > 0)
+        device().set_frame_cap(std::exchange(usual_fps_, 0));
+}
+
+void FocusHud::save_power(double dt) {
+    if (session_->phase() != CompanionSession::Phase::ACTIVE || gameplay_->behavior->is_moving()) {
+        wake_up();
+        return;
+    }
+    untouched_s_ += dt;
+    if (untouched_s_ > CALM_AFTER_S && usual_fps_ == 0 && device().frame_cap() > CALM_FPS) {
+        usual_fps_ = device().frame_cap();
+        device().set_frame_cap(CALM_FPS);
+    }
+}
+
+void FocusHud::process(double dt) {
     WorldUi& ui = *gameplay_->ui;
     ui.tell(room_hud::BARE, bare_ && gameplay_->in_focus());
     if (!gameplay_->in_focus()) {
         bare_ = false;
+        wake_up();
         return;
     }
+    save_power(dt);
     const CompanionSession::Context now = session_->context();
     const bool night = StationActs::sky(*gameplay_->world).time == "night";
     timer_->set_shade(night ? GlassClock::BY_NIGHT : GlassClock::Shade());

@@ -17,6 +17,7 @@ public:
 
 protected:
     void process(double dt) override;
+    void input(InputEvent& event) override;
 
 private:
     void add_controls();
@@ -28,6 +29,8 @@ private:
     [[nodiscard]] std::string caption(const CompanionSession::Context& now) const;
     Sequence breathe_first(FocusTimer timer);
     void start(const FocusTimer& timer);
+    void save_power(double dt);
+    void wake_up();
 
     Gameplay* gameplay_ = nullptr;
     CompanionSession* session_ = nullptr;
@@ -36,4 +39,6 @@ private:
     Ticket breathing_;
     FocusTimer current_;  // the one that runs
     bool bare_ = false;   // the player has tapped the words away
+    double untouched_s_ = 0.0;
+    int usual_fps_ = 0;  // 0: it is drawn as often as usual
 };

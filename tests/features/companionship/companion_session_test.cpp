@@ -15,6 +15,7 @@
 #include "platform/base/log.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
+#include "platform/device/device.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
@@ -141,6 +142,21 @@ TEST_F(QuietHour, CountsOnlyWhileTheAppIsInFront) {
     EXPECT_EQ(session->time().elapsed_s(), before);
     tree->frame(500.0);  // the machine slept
     EXPECT_NEAR(session->time().elapsed_s(), before + 1.0, 0.01);
+}
+
+TEST_F(QuietHour, IsDrawnLessOftenWhileNobodyTouchesAnything) {
+    device().set_frame_cap(60);
+    begin("study");
+    run(30);
+    EXPECT_EQ(device().frame_cap(), 20);
+    InputEvent touch{.position = {10, 10}};
+    touch.pressed = true;
+    tree->dispatch(touch);
+    EXPECT_EQ(device().frame_cap(), 60);
+    run(30);
+    session->finish();
+    run(1);
+    EXPECT_EQ(device().frame_cap(), 60);
 }
 
 TEST_F(QuietHour, TheOtherKindEndsItOrIsChangedTo) {
