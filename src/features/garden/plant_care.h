@@ -1,6 +1,5 @@
 #pragma once
 
-#include "features/garden/garden_signals.h"
 #include "platform/tree/node.h"
 #include "room/thing_answers.h"
 
@@ -14,7 +13,6 @@ public:
     void bind(Gameplay& gameplay);
 
     [[nodiscard]] std::string icon() const override { return "water"; }
-    [[nodiscard]] bool offered() const override { return !ripe(); }  // then it wants a hand
     [[nodiscard]] bool offered() const override;  // a ripe plant wants a hand, not a can
     [[nodiscard]] bool spends_drop() const override { return true; }
     [[nodiscard]] bool enabled(const std::string& target_id) const override;

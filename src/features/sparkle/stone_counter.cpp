@@ -1,11 +1,15 @@
 #include "features/sparkle/stone_counter.h"
 
 #include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/sparkle_integration.h"
+#include "features/sparkle/stone_ritual.h"
 #include "features/sparkle/stone_sounds.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/ui/world_ui.h"
+#include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
@@ -16,7 +20,10 @@ namespace {
 
 constexpr float CORNER_PT = 14.0f;
 constexpr float BESIDE_BACK_PT = 60.0f;  // in a close-up, whose way back stands in the corner
-constexpr double FORM_EVERY_S = 0.55;
+constexpr double FORM_EVERY_S = 0.42;
+
+// Metres, for a crow of this size.
+constexpr float CROW_M = 0.275f, ABOVE_CROW_M = 0.17f, TOWARD_EYE_M = 0.1f;
 
 }  // namespace
 
@@ -39,7 +46,7 @@ void StoneCounter::bind(Gameplay& gameplay) {
     widget->received.connect(this, sound([](StoneSounds& stones) { stones.on_received(1); }));
     widget->became_full.connect(this, sound([](StoneSounds& stones) { stones.on_full(); }));
     widget->condensed.connect(this, sound([](StoneSounds& stones) { stones.on_condense(); }));
-    widget->form_requested.connect(this, [this] { start(forming_, form_waiting()); });
+    widget->form_requested.connect(this, &StoneCounter::form);
     refresh();
 }
 
@@ -73,10 +80,49 @@ void StoneCounter::process(double) {
                         widget->incoming > 0 || widget->out());
 }
 
+void StoneCounter::form() {
+    if (ritual_)
+        ritual_->skip();
+    else if (widget->reduce_motion || !play_ritual())
+        start(forming_, form_waiting());
+}
+
+// Over the crow's head, and a little nearer than that.
+bool StoneCounter::play_ritual() {
+    const CrowBehavior* crow = gameplay_->behavior;
+    const Camera* camera = SpaceWorld::of(*gameplay_->world).camera();
+    if (!crow || !camera || !crow->anchor->visible_in_tree())
+        return false;
+    const Vec3 feet = crow->position();
+    const Vec3 toward = (camera->global_position() - feet).flat().normalized();
+    ritual_ = &gameplay_->world->make<StoneRitual>("StoneRitual");
+    ritual_->stone_arrived.connect(this, &StoneCounter::formed);
+    ritual_->finished.connect(this, [this] {
+        ritual_->free_later();
+        ritual_ = nullptr;
+        seen();
+    });
+    ritual_->play({.at = feet + UP * (CROW_M + ABOVE_CROW_M) + toward * TOWARD_EYE_M,
+                   .desk_height = feet.y,
+                   .counter = widget->target_position()},
+                  std::max(1, gameplay_->unformed_drops()));
+    return true;
+}
+
+void StoneCounter::formed() {
+    if (gameplay_->form_drop())
+        widget->formed_one();
+}
+
+void StoneCounter::seen() {
+    gameplay_->director->note_event("stone_formed_seen");
+}
+
 // Each in its turn, so that the player sees them all.
 Sequence StoneCounter::form_waiting() {
     while (gameplay_->form_drop()) {
         widget->formed_one();
         co_await seconds(FORM_EVERY_S);
     }
+    seen();
 }

@@ -3,6 +3,7 @@
 #include "platform/canvas/canvas_stage.h"
 
 class Gameplay;
+class StoneRitual;
 class StoneWidget;
 
 // Tells the counter in the room's corner what becomes of the player's sparkles and drops.
@@ -18,9 +19,14 @@ protected:
 
 private:
     void refresh();
+    void form();
+    bool play_ritual();
+    void formed();
+    void seen();
     Sequence form_waiting();
 
     Gameplay* gameplay_ = nullptr;
     int unformed_ = 0, per_drop_ = 1;
     Ticket forming_;
+    Ref<StoneRitual> ritual_;
 };
