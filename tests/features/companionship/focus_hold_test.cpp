@@ -18,13 +18,13 @@ struct Holding : testing::Test {
         hold->ended.connect([this] { ++ends; });
         hold->tapped_empty.connect([this](Vec2) { ++taps; });
     }
-    void touch(int finger, Vec2 at, bool pressed) {
-        InputEvent event{.kind = InputEvent::Kind::touch, .position = at, .index = finger};
+    void touch(int finger, Vec2 point, bool pressed) {
+        InputEvent event{.kind = InputEvent::Kind::touch, .position = point, .index = finger};
         event.pressed = pressed;
         tree.dispatch(event);
     }
-    void drag(int finger, Vec2 at) {
-        InputEvent event{.kind = InputEvent::Kind::drag, .position = at, .index = finger};
+    void drag(int finger, Vec2 point) {
+        InputEvent event{.kind = InputEvent::Kind::drag, .position = point, .index = finger};
         tree.dispatch(event);
     }
     void wait(float seconds) {
