@@ -40,6 +40,7 @@
 #include "features/play/play_hub.h"
 #include "features/play/play_together.h"
 #include "features/play/play_toys.h"
+#include "features/garden/watering_fx.h"
 #include "features/record_player/crow_music_reaction.h"
 #include "features/record_player/kept_light.h"
 #include "features/record_player/record_player.h"
@@ -198,6 +199,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"Sparkles", join_gameplay<SparkleIntegration, &Gameplay::sparkles>},
     {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},
     {"PlantCare", join_gameplay<PlantCare, &Gameplay::plant_care>},
+    {"WateringFX", join_gameplay<WateringFX>},
     {"HarvestPop", join_gameplay<HarvestPop, &Gameplay::harvest>},
     {"HarvestFX", join_gameplay<HarvestFX>},
     {"HarvestReaction", join_gameplay<HarvestReaction>},

@@ -4,6 +4,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_pop.h"
+#include "features/garden/watering_mode.h"
 #include "features/sparkle/stone_counter.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
@@ -13,6 +14,10 @@ void PlantCare::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
     if (gameplay.inspection)
         gameplay.inspection->answer_for(TARGET, *this, {.tool = this});
+    watering_ = &make<WateringMode>("WateringMode");
+    watering_->bind(gameplay);
+    watering_->cancelled.connect(
+        this, [this] { gameplay_->stone_counter->widget->spend_undo(); });
 }
 
 bool PlantCare::offered() const {
@@ -21,7 +26,7 @@ bool PlantCare::offered() const {
 
 bool PlantCare::enabled(const std::string&) const {
     const GardenStatus plant = gameplay_->garden->status();
-    return !watering_ && plant.planted && !plant.ready && plant.seconds_to_water <= 0 &&
+    return !paying_ && !watering_->active() && plant.planted && !plant.ready && plant.seconds_to_water <= 0 &&
            gameplay_->session->view("wallet")["golden_drops"].to_int() > 0;
 }
 
@@ -35,15 +40,15 @@ void PlantCare::run(const std::string&) {
     }
     StoneWidget& counter = *gameplay_->stone_counter->widget;
     auto* hud = gameplay_->world->find<NavigationHud>("NavigationHUD");
-    watering_ = true;
+    paying_ = true;
     if (hud)
         hud->pay_into_primary();
     counter.spend(1, hud ? hud->primary_centre() : counter.target_position(),
                   [this, hud, &counter] {
-                      watering_ = false;
-                      if (!gameplay_->garden->water().ok)
-                          counter.spend_undo();
+                      paying_ = false;
                       if (hud)
                           hud->primary_landed();
+                      if (!watering_->begin())
+                          counter.spend_undo();
                   });
 }

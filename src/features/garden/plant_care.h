@@ -4,8 +4,10 @@
 #include "room/thing_answers.h"
 
 class Gameplay;
+class WateringMode;
 
-// What the player does for the peanut plant: a button waters it when it is looked at closely.
+// What the player does for the peanut plant: a button brings the can when it is looked at
+// closely.
 class PlantCare final : public Node, public CloseUpTool {
 public:
     static constexpr const char* TARGET = "peanut";
@@ -21,5 +23,6 @@ public:
 
 private:
     Gameplay* gameplay_ = nullptr;
-    bool watering_ = false;  // the drop is on its way
+    WateringMode* watering_ = nullptr;
+    bool paying_ = false;  // the drop is on its way
 };
