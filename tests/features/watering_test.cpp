@@ -59,7 +59,7 @@ protected:
     [[nodiscard]] Vec2 finger_for(Vec2 share) const {
         const Vec3 at = gameplay->planter->to_global(watering->bed().at(share));
         return SpaceWorld::of(*room).camera()->project(at) +
-               Vec2{0, 40 * watering->first_below<CanvasLayer>()->scale()};
+               Vec2{0, 24 * watering->first_below<CanvasLayer>()->scale()};
     }
     void wipe(float down) {
         touch(finger_for({0.0f, down}), true);

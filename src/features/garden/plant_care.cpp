@@ -16,8 +16,7 @@ void PlantCare::bind(Gameplay& gameplay) {
         gameplay.inspection->answer_for(TARGET, *this, {.tool = this});
     watering_ = &make<WateringMode>("WateringMode");
     watering_->bind(gameplay);
-    watering_->cancelled.connect(
-        this, [this] { gameplay_->stone_counter->widget->spend_undo(); });
+    watering_->cancelled.connect(this, [this] { gameplay_->stone_counter->widget->spend_undo(); });
 }
 
 bool PlantCare::offered() const {
@@ -26,7 +25,8 @@ bool PlantCare::offered() const {
 
 bool PlantCare::enabled(const std::string&) const {
     const GardenStatus plant = gameplay_->garden->status();
-    return !paying_ && !watering_->active() && plant.planted && !plant.ready && plant.seconds_to_water <= 0 &&
+    return !paying_ && !watering_->active() && plant.planted && !plant.ready &&
+           plant.seconds_to_water <= 0 &&
            gameplay_->session->view("wallet")["golden_drops"].to_int() > 0;
 }
 

@@ -11,7 +11,7 @@ namespace {
 constexpr float HIGH_M = 0.08f, NEARER_M = 0.09f;  // over the earth, and then toward the eye
 constexpr float SIZE = 0.22f, SIZE_PER_M = 0.42f;  // of the camera's distance
 const float TIPPED = radians(30.0f), RESTS = radians(4.0f), ASKEW = radians(18.0f);
-constexpr float TURNS_BEFORE = 0.4f, TURNS_AFTER = 0.6f;  // of the bed's width
+constexpr float TURNS_BEFORE = 0.4f, TURNS_AFTER = 0.6f;       // of the bed's width
 constexpr float FOLLOWS = 26.0f, TURNS = 11.0f, TIPS = 12.0f;  // per second
 constexpr float COMES_S = 0.22f, GOES_S = 0.25f;
 

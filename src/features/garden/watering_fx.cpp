@@ -140,12 +140,11 @@ void WateringFX::run_sweep(float dt) {
     glow_->set_position(planter.to_global(bed.at({way, 0.5f}) + UP * 0.09f));
     for (; !calm && sweep_sparks_ < static_cast<int>(way * SWEEP_SPARKS); ++sweep_sparks_) {
         const float along = (static_cast<float>(sweep_sparks_) + random_.unit()) / SWEEP_SPARKS;
-        sparks_.push_back(
-            {.at = planter.to_global(bed.at({along, random_.unit()}) + UP * 0.003f),
-             .speed = {random_.range(-0.01f, 0.01f), random_.range(0.05f, 0.1f),
-                       random_.range(-0.01f, 0.01f)},
-             .life = random_.range(0.7f, 1.0f),
-             .size = random_.range(0.005f, 0.008f)});
+        sparks_.push_back({.at = planter.to_global(bed.at({along, random_.unit()}) + UP * 0.003f),
+                           .speed = {random_.range(-0.01f, 0.01f), random_.range(0.05f, 0.1f),
+                                     random_.range(-0.01f, 0.01f)},
+                           .life = random_.range(0.7f, 1.0f),
+                           .size = random_.range(0.005f, 0.008f)});
     }
     if (way >= 1.0f)
         sweep_s_ = -1.0f;
@@ -160,12 +159,12 @@ void WateringFX::splash(Vec3 at) {
     sparks += random_.chance(0.35f) ? 1 : 0;
     for (; sparks > 0 && sparks_.size() < MAX_SPARKS; --sparks) {
         const float way = random_.range(0.0f, TAU), speed = random_.range(0.03f, 0.07f);
-        sparks_.push_back({.at = at + UP * 0.002f,
-                           .speed = {std::cos(way) * speed, random_.range(0.08f, 0.16f),
-                                     std::sin(way) * speed},
-                           .life = random_.range(0.28f, 0.45f),
-                           .size = random_.range(0.004f, 0.0065f),
-                           .gravity = 0.9f});
+        sparks_.push_back(
+            {.at = at + UP * 0.002f,
+             .speed = {std::cos(way) * speed, random_.range(0.08f, 0.16f), std::sin(way) * speed},
+             .life = random_.range(0.28f, 0.45f),
+             .size = random_.range(0.004f, 0.0065f),
+             .gravity = 0.9f});
     }
 }
 

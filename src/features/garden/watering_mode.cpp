@@ -32,15 +32,18 @@ constexpr float FILLS = 0.7f, FILLS_PHONE = 0.76f;  // of the picture's width
 constexpr float LEAST_DROPS = 40.0f, MOST_DROPS = 95.0f, DROPS_PER_PACE = 3.5f;  // a second
 constexpr float CALM_SHARE = 0.5f;  // of the drops, and each wets so much more
 constexpr std::size_t POOL = 160;
-constexpr float ABOVE_FINGER = 40.0f;  // points
-constexpr float BESIDE_M = 0.02f, GRAVITY = 2.6f;
+constexpr float ABOVE_FINGER = 24.0f;  // points
+constexpr float GRAVITY = 2.6f;
+// A finger cannot aim at so narrow a bed: the water stays within it, and spreads across.
+constexpr Vec2 EDGE{0.005f, 0.018f}, SPREAD{0.011f, 0.02f};
 
 }  // namespace
 
 void WateringMode::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
     join_group(WateringSignals::GROUP);
-    pad_ = &make<CanvasLayer>("Watering", LAYER, CanvasLayer::Unit::POINTS).make<WateringPad>("WateringPad");
+    pad_ = &make<CanvasLayer>("Watering", LAYER, CanvasLayer::Unit::POINTS)
+                .make<WateringPad>("WateringPad");
     pad_->fill_parent();
     pad_->set_visible(false);
     pad_->left.connect(this, &WateringMode::cancel);
@@ -127,7 +130,8 @@ void WateringMode::process(double frame_s) {
             if (phase_s_ >= (still ? CALM_S : LEAVES_S))
                 return close();
             break;
-        default: break;
+        default:
+            break;
     }
     follow_finger();
     pour(dt);
@@ -154,8 +158,8 @@ WateringMode::View WateringMode::watering_view() const {
     const float wide = distance(planter.to_global(bed_.at({0.0f, 0.5f})),
                                 planter.to_global(bed_.at({1.0f, 0.5f}))) /
                        (rig.phone() ? FILLS_PHONE : FILLS) / 2;
-    const float away = std::clamp(wide / (std::tan(radians(LENS_DEG) / 2) * aspect), NEAREST_M,
-                                  FARTHEST_M);
+    const float away =
+        std::clamp(wide / (std::tan(radians(LENS_DEG) / 2) * aspect), NEAREST_M, FARTHEST_M);
     const Vec3 front = (planter.global_transform().basis.z * Vec3{1.0f, 0.0f, 1.0f}).normalized();
     const Vec3 middle = planter.to_global(bed_.at({0.5f, 0.5f}));
     const Vec3 eye = middle + (front * std::cos(PITCH) + UP * std::sin(PITCH)) * away;
@@ -211,9 +215,8 @@ void WateringMode::follow_finger() {
     if (ray.direction.y > -0.001f || high <= 0.0f)
         return;
     const Vec3 at = planter.to_local(ray.at(high / -ray.direction.y));
-    const Vec2 beside{BESIDE_M, BESIDE_M};
     const Vec2 flat =
-        min(max(Vec2{at.x, at.z}, bed_.corner - beside), bed_.corner + bed_.size + beside);
+        min(max(Vec2{at.x, at.z}, bed_.corner + EDGE), bed_.corner + bed_.size - EDGE);
     aim_ = Vec3{flat.x, bed_.top, flat.y};
     const float a_second =
         std::clamp(LEAST_DROPS + DROPS_PER_PACE * pad_->pace(), LEAST_DROPS, MOST_DROPS);
@@ -225,8 +228,8 @@ void WateringMode::pour(float dt) {
         return;
     spraying.emit(spray_);
     for (due_ += spray_ * MOST_DROPS * dt; due_ >= 1.0f && drops_.size() < POOL; due_ -= 1.0f) {
-        const Vec3 lands =
-            *aim_ + Vec3{random_.range(-0.011f, 0.011f), 0.0f, random_.range(-0.008f, 0.008f)};
+        const Vec3 lands = *aim_ + Vec3{random_.range(-SPREAD.x, SPREAD.x), 0.0f,
+                                        random_.range(-SPREAD.y, SPREAD.y)};
         const float aside = random_.range(-0.004f, 0.004f);
         drops_.push_back({lands + Vec3{aside, random_.range(0.05f, 0.075f), 0.0f},
                           {-6.0f * aside, -0.35f, 0.0f}});

@@ -21,7 +21,7 @@ public:
     void show_wetness(float share) { wetness_ = share; }
     void brighten();
 
-    [[nodiscard]] std::optional<Vec2> finger() const;  // on the screen; the only one
+    [[nodiscard]] std::optional<Vec2> finger() const;   // on the screen; the only one
     [[nodiscard]] float pace() const { return pace_; }  // of it, in points for a sixtieth second
 
     Signal<> left;   // by the button, or by a second finger
