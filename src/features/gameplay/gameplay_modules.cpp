@@ -36,11 +36,12 @@
 #include "features/garden/harvest_pop.h"
 #include "features/garden/harvest_reaction.h"
 #include "features/garden/plant_care.h"
+#include "features/garden/pot_boosts.h"
+#include "features/garden/watering_fx.h"
 #include "features/play/beanbag_hands.h"
 #include "features/play/play_hub.h"
 #include "features/play/play_together.h"
 #include "features/play/play_toys.h"
-#include "features/garden/watering_fx.h"
 #include "features/record_player/crow_music_reaction.h"
 #include "features/record_player/kept_light.h"
 #include "features/record_player/record_player.h"
@@ -200,6 +201,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},
     {"PlantCare", join_gameplay<PlantCare, &Gameplay::plant_care>},
     {"WateringFX", join_gameplay<WateringFX>},
+    {"PotBoosts", join_gameplay<PotBoosts>},
     {"HarvestPop", join_gameplay<HarvestPop, &Gameplay::harvest>},
     {"HarvestFX", join_gameplay<HarvestFX>},
     {"HarvestReaction", join_gameplay<HarvestReaction>},

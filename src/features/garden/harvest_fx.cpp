@@ -57,7 +57,7 @@ Vec3 HarvestFX::any_way() {
 }
 
 void HarvestFX::pop(Vec3 at) {
-    const bool calm = gameplay_->preference("reduce_motion", false).to_bool();
+    const bool calm = gameplay_->reduce_motion();
     const Vec3 root{at.x, soil_height(at.y), at.z};
     for (int left = calm ? 3 : random_.whole(6, 10); left > 0; --left) {
         if (crumbs_.size() == MAX_CRUMBS)

@@ -64,7 +64,7 @@ void HarvestPop::bind(Gameplay& gameplay) {
 }
 
 bool HarvestPop::calm() const {
-    return gameplay_->preference("reduce_motion", false).to_bool();
+    return gameplay_->reduce_motion();
 }
 
 // The plants.

@@ -23,6 +23,7 @@ constexpr int LAYER = 95;  // over the room, under pages
 constexpr float COMES_S = 0.8f, LEAVES_S = 0.6f, CALM_S = 0.3f;
 constexpr float SOAKS_S = 0.4f, SOAKS = 8.0f;  // per second
 constexpr float STAYS_S = 1.2f;                // with what it has done
+constexpr float PAD_FADES_S = 0.3f;
 constexpr float DRIES_S = 1.5f, DRIES_LAST_S = 8.0f, LOOKS_EVERY_S = 0.25f;
 
 const float PITCH = radians(52.0f);  // steeper, and the leaves hide the earth
@@ -51,7 +52,7 @@ void WateringMode::bind(Gameplay& gameplay) {
 }
 
 bool WateringMode::calm() const {
-    return gameplay_->preference("reduce_motion", false).to_bool();
+    return gameplay_->reduce_motion();
 }
 
 MeshNode* WateringMode::earth() const {
@@ -88,6 +89,8 @@ void WateringMode::enter(Phase phase) {
     from_ = {camera.global_transform(), camera.fov_deg};
     pad_->listen(phase == Phase::WATERS);
     pad_->show_retry(phase == Phase::ASKS_AGAIN);
+    if (phase == Phase::DONE || phase == Phase::LEAVES)
+        pad_->fade_to(0.0f, PAD_FADES_S);
 }
 
 void WateringMode::cancel() {
@@ -137,7 +140,8 @@ void WateringMode::process(double frame_s) {
     pour(dt);
     fall(dt);
     move_camera();
-    place_bar();
+    if (phase_ != Phase::DONE && phase_ != Phase::LEAVES)
+        place_bar();
     pad_->show_wetness(soil_.coverage());
 }
 
@@ -267,10 +271,11 @@ void WateringMode::land(const Drop& drop) {
 
 void WateringMode::spend() {
     constexpr int PULSE_MS = 60;
+    const int stage = gameplay_->planter->growth_stage();
     const GardenResult done = gameplay_->garden->water();
     if (done.ok) {
         device().vibrate(PULSE_MS, 0.6f);
-        plant_breathes();
+        plant_breathes(gameplay_->planter->growth_stage() > stage);
         enter(Phase::DONE);
         finished.emit(done);
         return;
@@ -281,17 +286,20 @@ void WateringMode::spend() {
         cancelled.emit();
 }
 
-void WateringMode::plant_breathes() {
-    constexpr float GROWS = 0.06f;
+// It swells and settles; one that has grown a stage comes up to its new size.
+void WateringMode::plant_breathes(bool has_grown) {
+    constexpr float SWELLS = 1.06f, SMALLER = 0.7f;
     SpaceNode* plant = gameplay_->planter->stage_node(gameplay_->planter->growth_stage());
     if (calm() || !plant)
         return;
-    const auto size = [plant, full = plant->scale()](float more) {
-        plant->set_scale(full * (1.0f + GROWS * more));
-    };
-    plant->tween()->run(0.25f, Ease::back_out, size).run(0.35f, Ease::sine_in_out, [size](float t) {
-        size(1.0f - t);
-    });
+    const Vec3 full = plant->scale();
+    const float first = has_grown ? SMALLER : 1.0f;
+    plant->set_scale(full * first);
+    plant->tween()
+        ->run(has_grown ? 0.45f : 0.25f, Ease::back_out,
+              [=](float t) { plant->set_scale(full * lerp(first, SWELLS, t)); })
+        .run(0.35f, Ease::sine_in_out,
+             [=](float t) { plant->set_scale(full * lerp(SWELLS, 1.0f, t)); });
 }
 
 // Between times: the earth is dark until the plant may be watered again.

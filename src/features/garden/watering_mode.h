@@ -66,7 +66,7 @@ private:
     void fall(float dt);
     void land(const Drop& drop);
     void spend();
-    void plant_breathes();
+    void plant_breathes(bool has_grown);
     void close();
     void dry(float dt);
 

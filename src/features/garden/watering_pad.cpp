@@ -38,6 +38,7 @@ void WateringPad::begin() {
     has_moved_ = false;
     hint_->set_opacity(0.0f);
     show_retry(false);
+    set_opacity(1.0f);
     set_visible(true);
 }
 
