@@ -3,53 +3,29 @@
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
-#include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_fx.h"
 #include "features/garden/harvest_pop.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
-#include "platform/device/files.h"
-#include "platform/device/folders.h"
-#include "platform/tree/scene_tree.h"
-#include "scenes/main_scene.h"
+#include "support/played_room.h"
 
 namespace {
 
-class Harvest : public testing::Test {
+class Harvest : public testing::Test, protected PlayedRoom {
 protected:
-    Harvest() {
-        Arguments tool = given;
-        tool.tool_run = true;
-        set_arguments(tool);
-        Files().remove_all(user_path("profiles"));
-        tree.root().make<CanvasStage>("CanvasStage");
-        tree.resize({900, 1950}, {900, 1950});
-        room = &tree.root().add(make_main_scene());
-        run(0.5f);
-        gameplay = room->find<Gameplay>("Gameplay");
+    Harvest() : PlayedRoom({.tool_run = true, .frame_s = 1.0 / 30}) {
+        run(0.5);
         gameplay->garden->ripen_for_first_harvest();
-        run(0.2f);
-        pop = gameplay->harvest;
+        run(0.2);
         pop->pulled.connect([this](Vec3) { ++pulls; });
         pop->pod_flown.connect([this](int pod) { pods.push_back(pod); });
         pop->finished.connect([this] { ++ends; });
     }
-    ~Harvest() override { set_arguments(given); }
 
-    void run(float seconds) {
-        for (int i = 0; i < std::lround(seconds * 30); ++i)
-            tree.frame(1.0 / 30);
-    }
     [[nodiscard]] std::int64_t peanuts() const {
         return gameplay->session->view("wallet")["peanuts"].to_int();
     }
 
-    const Arguments given = arguments();
-    SceneTree tree;
-    Node* room;
-    Gameplay* gameplay;
-    HarvestPop* pop;
+    HarvestPop* pop = gameplay->harvest;
     int pulls = 0, ends = 0;
     std::vector<int> pods;
 };
@@ -61,10 +37,10 @@ TEST_F(Harvest, IsInTheWalletWithTheFirstPull) {
     const std::int64_t before = peanuts();
     pop->pull();
     EXPECT_EQ(peanuts(), before + gameplay->garden->rules.peanuts_per_harvest);
-    run(0.1f);
+    run(0.1);
     EXPECT_EQ(pulls, 1);
     EXPECT_EQ(pop->remaining(), 2);
-    run(3.0f);
+    run(3.0);
     EXPECT_EQ(pulls, 3);
     EXPECT_EQ(pods, (std::vector<int>{0, 1, 2, 3, 4, 5, 6, 7, 8}));
     EXPECT_EQ(ends, 1);

@@ -4,61 +4,34 @@
 
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
-#include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
 #include "features/garden/watering_mode.h"
 #include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
-#include "platform/device/files.h"
-#include "platform/device/folders.h"
-#include "platform/space/camera.h"
-#include "platform/space/space_world.h"
-#include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
-#include "scenes/main_scene.h"
+#include "room/navigation_hud.h"
+#include "support/played_room.h"
 
 namespace {
 
-class Watering : public testing::Test {
+class Watering : public testing::Test, protected PlayedRoom {
 protected:
-    Watering() {
-        Arguments tool = given;
-        tool.tool_run = true;
-        set_arguments(tool);
-        Files().remove_all(user_path("profiles"));
-        tree.root().make<CanvasStage>("CanvasStage");
-        tree.resize({900, 1950}, {900, 1950});
-        room = &tree.root().add(make_main_scene());
-        run(0.5f);
-        gameplay = room->find<Gameplay>("Gameplay");
+    Watering() : PlayedRoom({.tool_run = true, .frame_s = 1.0 / 30}) {
+        run(0.5);
         gameplay->garden->sync_growth();
         Json profile = gameplay->session->snapshot();
         profile.edit("wallet").set("golden_drops", 2);
+        profile.edit("events").set("met", Json::object({{"at", 1}}));
         gameplay->session->commit_snapshot(profile);
         gameplay->inspection->activate("peanut");
-        run(1.0f);
-        watering = gameplay->first_below<WateringMode>();
+        run(1.0);
         watering->patch_filled.connect([this](int) { ++quarters; });
         watering->cancelled.connect([this] { ++cancels; });
     }
-    ~Watering() override { set_arguments(given); }
 
-    void run(float seconds) {
-        for (int i = 0; i < std::lround(seconds * 30); ++i)
-            tree.frame(1.0 / 30);
-    }
-    void touch(Vec2 at, bool down, int finger = 0) {
-        InputEvent event;
-        event.index = finger;
-        event.position = at;
-        event.pressed = down;
-        tree.dispatch(event);
-    }
     // So that the water falls there, in shares of the bed.
     [[nodiscard]] Vec2 finger_for(Vec2 share) const {
-        const Vec3 at = gameplay->planter->to_global(watering->bed().at(share));
-        return SpaceWorld::of(*room).camera()->project(at) +
+        return on_screen(gameplay->planter->to_global(watering->bed().at(share))) +
                Vec2{0, 24 * watering->first_below<CanvasLayer>()->scale()};
     }
     void wipe(float down) {
@@ -67,8 +40,8 @@ protected:
             InputEvent move;
             move.kind = InputEvent::Kind::drag;
             move.position = finger_for({x, down});
-            tree.dispatch(move);
-            run(0.1f);
+            tree->dispatch(move);
+            run(0.1);
         }
         touch(finger_for({1.0f, down}), false);
     }
@@ -76,11 +49,7 @@ protected:
         return gameplay->session->view("wallet")["golden_drops"].to_int();
     }
 
-    const Arguments given = arguments();
-    SceneTree tree;
-    Node* room;
-    Gameplay* gameplay;
-    WateringMode* watering;
+    WateringMode* watering = gameplay->first_below<WateringMode>();
     int quarters = 0, cancels = 0;
 };
 
@@ -91,32 +60,34 @@ TEST_F(Watering, SpendsADropOnceAllTheEarthIsWet) {
     ASSERT_TRUE(watering->begin());
     EXPECT_FALSE(input->allows_world_input());
     EXPECT_FALSE(watering->begin()) << "once at a time";
-    run(1.0f);
+    run(1.0);
     for (int i = 0; i < 12 && watering->waters(); ++i)
         wipe(i % 3 == 0 ? 0.2f : i % 3 == 1 ? 0.5f : 0.8f);
     EXPECT_EQ(quarters, 4);
     EXPECT_EQ(drops(), 2) << "not before it has sunk in";
-    run(0.6f);
+    run(0.6);
     EXPECT_EQ(drops(), 1);
-    run(2.5f);
+    run(2.5);
     EXPECT_FALSE(watering->active());
     EXPECT_TRUE(input->allows_world_input());
     EXPECT_EQ(cancels, 0);
     EXPECT_FLOAT_EQ(watering->wetness(), 1.0f) << "it stays dark";
     EXPECT_FALSE(watering->begin()) << "it is still wet";
+    run(0.5);
+    EXPECT_TRUE(room->find<NavigationHud>("NavigationHUD")->countdown->visible_in_tree());
 }
 
 TEST_F(Watering, CostsNothingWhenASecondFingerEndsIt) {
     ASSERT_TRUE(watering->begin());
-    run(1.0f);
+    run(1.0);
     wipe(0.5f);
     touch(finger_for({0.4f, 0.5f}), true, 0);
     touch(finger_for({0.6f, 0.5f}), true, 1);
-    run(1.0f);
+    run(1.0);
     EXPECT_EQ(cancels, 1);
     EXPECT_FALSE(watering->active());
     EXPECT_EQ(drops(), 2);
-    run(2.0f);
+    run(2.0);
     EXPECT_FLOAT_EQ(watering->wetness(), 0.0f) << "the earth dries";
 }
 

@@ -7,6 +7,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_wear/crow_wardrobe.h"
+#include "features/garden/watering_mode.h"
 #include "features/room_set/tin_box.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/sparkle_integration.h"
@@ -179,9 +180,9 @@ TEST_F(RoomTouches, APlantInViewCanBeWateredForADrop) {
     ASSERT_TRUE(hud->primary->visible_in_tree());
     hud->primary->press();
     run(1.0f);  // the drop flies to the plant
-    EXPECT_EQ(gameplay->session->view("wallet")["golden_drops"], 0);
+    EXPECT_TRUE(gameplay->first_below<WateringMode>()->active());
     EXPECT_TRUE(hud->primary->disabled());
-    EXPECT_TRUE(hud->countdown->visible_in_tree());
+    EXPECT_EQ(gameplay->session->view("wallet")["golden_drops"], 1) << "spent when all is wet";
 }
 
 TEST_F(RoomTouches, FeaturesAreAskedInTheirOrder) {
