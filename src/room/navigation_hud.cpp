@@ -26,7 +26,7 @@ IconPtr white_icon(const std::string& name) {
 
 }  // namespace
 
-NavigationHud::NavigationHud() : CanvasLayer(Tokens::LAYERS.hud) {
+NavigationHud::NavigationHud() : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS) {
     set_name("NavigationHUD");
 }
 
@@ -182,49 +182,45 @@ Vec2 NavigationHud::primary_centre() const {
 // White icons stand out against a sunny window by the soft dark behind them; one that cannot be
 // pressed has less of it.
 void NavigationHud::shade(Button& button) const {
-    const auto pt = [this](float points) { return Tokens::pt(*this, points); };
     const float strength = button.disabled() ? 0.25f : 1.0f;
-    button.set_icon_shade(
-        {Tokens::SHADOW.with_alpha(0.34f * strength), {0, pt(1.5f)}, 1.6f, pt(2.5f)});
-    button.add_icon_shade({Tokens::SHADOW.with_alpha(0.2f * strength), {0, pt(1)}, 2.6f, pt(8)});
+    button.set_icon_shade({Tokens::SHADOW.with_alpha(0.34f * strength), {0, 1.5f}, 1.6f, 2.5f});
+    button.add_icon_shade({Tokens::SHADOW.with_alpha(0.2f * strength), {0, 1}, 2.6f, 8});
 }
 
 void NavigationHud::layout() {
-    const auto pt = [this](float points) { return Tokens::pt(*this, points); };
-    const Vec2 view = tree()->content_size();
+    const Vec2 view = room();
     const Sides safe = Tokens::safe_insets(*this);
-    const bool small = std::min(view.x, view.y) < pt(500);
+    const bool small = std::min(view.x, view.y) < 500;
 
     const auto place = [&](Button& button, Vec2 at, float size, float icon) {
-        button.set_rect({at, {pt(size), pt(size)}});
-        button.set_icon_size(pt(icon));
+        button.set_rect({at, {size, size}});
+        button.set_icon_size(icon);
     };
-    const float top = pt(INSET) + safe.top, corner_icon = small ? 24 : 28;
-    const float left = std::max(pt(INSET), safe.left);
-    const float right = view.x - std::max(pt(INSET), safe.right);
+    const float top = INSET + safe.top, corner_icon = small ? 24 : 28;
+    const float left = std::max(INSET, safe.left);
+    const float right = view.x - std::max(INSET, safe.right);
     place(*back, {left, top}, CORNER, corner_icon);
-    place(*move_button, {right - pt(CORNER), top}, CORNER, corner_icon);
+    place(*move_button, {right - CORNER, top}, CORNER, corner_icon);
 
-    const float middle = view.y * SIDE_HEIGHT - pt(SIDE) / 2;
-    place(*previous, {std::max(pt(INSET) / 2, safe.left), middle}, SIDE, 40);
-    place(*next, {view.x - std::max(pt(INSET) / 2, safe.right) - pt(SIDE), middle}, SIDE, 40);
+    const float middle = view.y * SIDE_HEIGHT - SIDE / 2;
+    place(*previous, {std::max(INSET / 2, safe.left), middle}, SIDE, 40);
+    place(*next, {view.x - std::max(INSET / 2, safe.right) - SIDE, middle}, SIDE, 40);
 
-    const float bottom = view.y - pt(INSET) - safe.bottom - pt(PRIMARY_ABOVE);
-    place(*primary, {(view.x - pt(SIDE)) / 2, bottom - pt(SIDE)}, SIDE, small ? 40 : 50);
-    price->set_rect(
-        {{(view.x - pt(SIDE)) / 2, bottom - pt(PRICE_OVERLAP)}, {pt(SIDE), pt(PRICE_HEIGHT)}});
-    countdown->set_rect({{(view.x - pt(COUNTDOWN.x)) / 2, bottom - pt(SIDE) - pt(COUNTDOWN_ABOVE)},
-                         {pt(COUNTDOWN.x), pt(COUNTDOWN.y)}});
+    const float bottom = view.y - INSET - safe.bottom - PRIMARY_ABOVE;
+    place(*primary, {(view.x - SIDE) / 2, bottom - SIDE}, SIDE, small ? 40 : 50);
+    price->set_rect({{(view.x - SIDE) / 2, bottom - PRICE_OVERLAP}, {SIDE, PRICE_HEIGHT}});
+    countdown->set_rect({{(view.x - COUNTDOWN.x) / 2, bottom - SIDE - COUNTDOWN_ABOVE},
+                         {COUNTDOWN.x, COUNTDOWN.y}});
 
     for (Button* button : {back, previous, next, move_button, primary})
         shade(*button);
     auto& row = static_cast<Row&>(*price);
-    row.set_gap(pt(4));
-    row.find<Control>("Stone")->set_min_size({pt(16), pt(16)});
-    const float size = Tokens::pt_whole(*this, Tokens::TYPE.secondary);
+    row.set_gap(4);
+    row.find<Control>("Stone")->set_min_size({16, 16});
+    const float size = Tokens::TYPE.secondary;
     auto& cost = *row.find<Label>("Cost");
     cost.set_font_size(size);
-    cost.set_shadow(Tokens::ON_ROOM_SHADOW, {}, pt(3), pt(1));
+    cost.set_shadow(Tokens::ON_ROOM_SHADOW, {}, 3, 1);
     countdown->set_font_size(size);
-    countdown->set_shadow(Tokens::ON_ROOM_SHADOW, {}, pt(4), pt(1));
+    countdown->set_shadow(Tokens::ON_ROOM_SHADOW, {}, 4, 1);
 }

@@ -24,7 +24,7 @@ constexpr float FADE_IN_S = 0.25f, RISE_S = 0.3f, FADE_OUT_S = 0.2f;
 
 }  // namespace
 
-PrivacyNotice::PrivacyNotice() : CanvasLayer(LAYER) {
+PrivacyNotice::PrivacyNotice() : CanvasLayer(LAYER, Unit::READING) {
     set_name("PrivacyNotice");
     set_visible(false);
 }
@@ -65,9 +65,9 @@ void PrivacyNotice::build() {
     card_->set_theme(Tokens::make_theme(*this));
     card_->set_style(Tokens::card(*this, Tokens::SETTINGS_BG, Tokens::RADIUS.lg, MARGIN_PT));
     auto& column = card_->make<Column>("Column");
-    column.set_gap(Tokens::pt(*this, 16));
+    column.set_gap(16);
 
-    const float size = Tokens::pt_whole(*this, Tokens::TYPE.body);
+    const float size = Tokens::TYPE.body;
     const auto words = [&](Node& parent, const char* text) -> Label& {
         auto& label = parent.make<Label>("", text);
         label.set_font_size(size);
@@ -76,7 +76,7 @@ void PrivacyNotice::build() {
         return label;
     };
     auto& text = column.make<Column>("Words");
-    text.set_gap(Tokens::pt(*this, 6));
+    text.set_gap(6);
     words(text, "欢迎来到苔苔盒子。");
     words(text, "继续使用，即表示你同意");
     auto& links = text.make<WrapRow>("Links");
@@ -101,15 +101,12 @@ void PrivacyNotice::build() {
 }
 
 void PrivacyNotice::lay_out() {
-    const Vec2 view = tree()->content_size();
+    const Vec2 view = room();
     const Sides safe = Tokens::safe_insets(*this);
-    const float width = std::min(view.x - Tokens::pt(*this, 2 * SIDE_PT) - safe.left - safe.right,
-                                 Tokens::pt(*this, WIDEST_PT));
+    const float width = std::min(view.x - 2 * SIDE_PT - safe.left - safe.right, WIDEST_PT);
     const float height = card_->natural_size(width).y;
-    const float bottom =
-        view.y - std::max(safe.bottom, Tokens::pt(*this, SIDE_PT)) - Tokens::pt(*this, BOTTOM_PT);
-    card_->set_rect(
-        {{(view.x - width) / 2, bottom - height + Tokens::pt(*this, lowered_)}, {width, height}});
+    const float bottom = view.y - std::max(safe.bottom, SIDE_PT) - BOTTOM_PT;
+    card_->set_rect({{(view.x - width) / 2, bottom - height + lowered_}, {width, height}});
 }
 
 Sequence PrivacyNotice::show() {

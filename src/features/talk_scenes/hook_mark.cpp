@@ -12,8 +12,6 @@
 #include "room/camera_rig.h"
 #include "ui/tokens.h"
 
-using Tokens::pt;
-
 namespace {
 
 constexpr float SIDE_PT = 84, LIFT_PT = 30, SLOP_PT = 8;
@@ -23,7 +21,7 @@ constexpr double SWAY_S = 3.2;
 }  // namespace
 
 HookMark::HookMark(WorldDialogueAdapter& director)
-    : CanvasLayer(Tokens::LAYERS.hud), director_(director) {
+    : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS), director_(director) {
     set_name("HookMark");
 }
 
@@ -100,9 +98,9 @@ void HookMark::process(double dt) {
 
     clock_s_ += dt;
     const auto swing = static_cast<float>(std::sin(clock_s_ * 2.0 * PI / SWAY_S));
-    const float side = pt(*this, SIDE_PT);
     area_->set_rotation(reduce_motion ? 0.0f : radians(SWAY_DEG) * swing);
-    area_->set_rect({head->point - Vec2{side / 2.0f, side + pt(*this, LIFT_PT)}, {side, side}});
+    const Vec2 at = from_screen(head->point);
+    area_->set_rect({at - Vec2{SIDE_PT / 2.0f, SIDE_PT + LIFT_PT}, {SIDE_PT, SIDE_PT}});
     place_glyph();
 }
 
@@ -115,7 +113,8 @@ void HookMark::place_glyph() {
         return;
     const Vec3 eye = view->camera->global_position();
     const float depth = (crow->global_position() - eye).length();
-    const Rect area = area_->rect();
+    const Vec2 corner = area_->rect().position * scale(), size = area_->rect().size * scale();
+    const Rect area{corner, size};  // on the screen
     const Vec2 foot{area.center().x, area.end().y};
     const Vec3 low = view->camera->at_depth(foot, depth);
     const Vec3 high = view->camera->at_depth(foot - Vec2{0.0f, SHARE * area.size.y}, depth);
@@ -144,7 +143,7 @@ void HookMark::input(InputEvent& event) {
         press_ = {};
         return;
     }
-    const bool near = (pointer->point - press_.point).length() <= pt(*this, SLOP_PT);
+    const bool near = (pointer->point - press_.point).length() <= SLOP_PT * scale();
     switch (pointer->phase) {
         case Pointer::Phase::PRESS:
             press_ = {area_->screen_rect().contains(pointer->point), false, pointer->point};
