@@ -18,23 +18,12 @@
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_stays.h"
 #include "features/crow_interaction/crow_haul.h"
-#include "features/gameplay/gameplay.h"
-#include "platform/base/image.h"
 #include "platform/base/numbers.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
-#include "platform/device/window.h"
-#include "platform/render/screen_image.h"
-#include "platform/render/space_renderer.h"
-#include "platform/space/camera.h"
-#include "platform/tree/scene_tree.h"
-#include "scenes/main_scene.h"
-#include "support/film.h"
+#include "support/film_room.h"
 
 namespace {
 
 constexpr int COLUMNS = 8;
-constexpr Vec3 SEAT{0.0f, 1.46f, 1.8f};
 
 }  // namespace
 
@@ -49,25 +38,9 @@ int main(int count, char** words) {
                      "crow_moves OUT.png FROM [TO] [turn=DEGREES] [walk=TO] [every=5 ...]\n");
         return 2;
     }
-    Arguments given;
-    given.tool_run = true;
-    given.user_dir = "/tmp/mossglade_moves";
-    given.user = {"--qa"};
-    set_arguments(given);
     const int size = static_cast<int>(number("size", 260.0f));
-    const Vec2 view{static_cast<float>(size), static_cast<float>(size)};
-    Window window;
-    if (const std::string problem = window.open("crow", view, true); !problem.empty()) {
-        std::fprintf(stderr, "%s\n", problem.c_str());
-        return 1;
-    }
-
-    SceneTree tree;
-    tree.root().make<CanvasStage>("CanvasStage");
-    tree.resize(view, view);
-    Node& room = tree.root().add(make_main_scene());
-    tree.frame(1.0 / 60);
-    CrowBehavior& crow = *room.find<Gameplay>("Gameplay")->behavior;
+    FilmRoom stage({.name = "moves", .width = size, .height = size});
+    CrowBehavior& crow = *stage.gameplay->behavior;
     const auto place = [&](const std::string& id) {
         const CrowSpot* spot = crow.spots->get_spot(id);
         return spot ? spot->global_position() : Vec3::none();
@@ -88,14 +61,9 @@ int main(int count, char** words) {
     }
     crow.locomotion->restore_pose(from, radians(number("yaw", 40.0f)));
 
-    auto& camera = room.make<Camera>("Close");
-    const Vec3 middle = (from + to) * 0.5f + UP * 0.16f;
-    const float wide = number("wide", std::max(0.42f, 1.25f * distance(from, to)));
-    camera.set_transform(Transform::looking_at(SEAT, middle));
-    camera.fov_deg = degrees(2.0f * std::atan(wide / 2.0f / distance(SEAT, middle)));
-    camera.make_current();
-    for (int frame = 0; frame < 60; ++frame)
-        tree.frame(1.0 / 60);
+    stage.look_at((from + to) * 0.5f + UP * 0.16f,
+                  number("wide", std::max(0.42f, 1.25f * distance(from, to))));
+    stage.run(60);
 
     crow.brain->enabled = options.contains("life");
     if (options.contains("stay")) {
@@ -107,27 +75,19 @@ int main(int count, char** words) {
     } else if (crow.brain->enabled)
         options["every"] = std::to_string(60.0f * number("life", 5.0f));
     else if (options.contains("haul"))
-        room.find<Gameplay>("Gameplay")
-            ->first_below<CrowHaul>()
-            ->go("cushion_nest_01", options["haul"]);
+        stage.gameplay->first_below<CrowHaul>()->go("cushion_nest_01", options["haul"]);
     else if (options.contains("turn"))
         crow.locomotion->hop_turn_to(crow.anchor->rotation().y + radians(number("turn", 0.0f)));
     else
         crow.move_to(to, preferred);
     std::printf("kind %d\n", static_cast<int>(crow.locomotion->kind));
-    for (int frame = 0; frame < static_cast<int>(number("skip", 0.0f)); ++frame)
-        tree.frame(1.0 / 60);
+    stage.run(static_cast<int>(number("skip", 0.0f)));
 
-    TextureStore textures;
-    SpaceRenderer renderer(textures);
-    const int pictures = static_cast<int>(number("count", 24.0f)),
-              every = static_cast<int>(number("every", 5.0f));
-    Image sheet(size * COLUMNS, size * ((pictures + COLUMNS - 1) / COLUMNS));
+    const int pictures = static_cast<int>(number("count", 24.0f));
+    stage.lay_sheet(pictures, COLUMNS);
     for (int picture = 0; picture < pictures; ++picture) {
-        for (int frame = 0; frame < every; ++frame)
-            tree.frame(1.0 / 60);
-        renderer.draw(SpaceWorld::main(tree), {0, size, size, false, false}, tree.time());
-        paste(read_screen(size, size), sheet, picture % COLUMNS * size, picture / COLUMNS * size);
+        stage.run(static_cast<int>(number("every", 5.0f)));
+        stage.shoot();
     }
-    return save_png(sheet, names[0]) ? 0 : 1;
+    return stage.save(names[0]);
 }

@@ -17,24 +17,13 @@
 #include "features/crow_anim/crow_book_from_bag.h"
 #include "features/crow_anim/crow_reader.h"
 #include "features/crow_wear/crow_wardrobe.h"
-#include "features/gameplay/gameplay.h"
 #include "features/room_set/open_book.h"
 #include "features/room_set/soft_beanbag.h"
 #include "features/talk_scenes/dark_room.h"
-#include "platform/base/image.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
-#include "platform/device/window.h"
-#include "platform/render/canvas_renderer.h"
-#include "platform/render/screen_image.h"
-#include "platform/render/space_renderer.h"
-#include "platform/space/camera.h"
-#include "platform/tree/scene_tree.h"
-#include "scenes/main_scene.h"
 #include "sky/outside_vista.h"
-#include "support/film.h"
+#include "support/film_room.h"
 
 namespace {
 
@@ -103,65 +92,31 @@ int main(int count, char** words) {
             "[wide=0.5 ...]\n");
         return 2;
     }
-    Arguments given;
-    given.tool_run = true;
-    given.user_dir = "/tmp/mossglade_things";
-    given.user = {"--qa"};
-    set_arguments(given);
     const bool close = options.contains("wide");
     const int width = static_cast<int>(number("size", 260.0f)),
               height = close ? width : width * 844 / 390;
-    const Vec2 view{static_cast<float>(width), static_cast<float>(height)};
-    Window window;
-    if (const std::string problem = window.open("crow", view, true); !problem.empty()) {
-        std::fprintf(stderr, "%s\n", problem.c_str());
-        return 1;
-    }
-
-    SceneTree tree;
-    auto& stage = tree.root().make<CanvasStage>("CanvasStage");
-    tree.resize(view, view);
-    Node& room = tree.root().add(make_main_scene());
-    tree.frame(1.0 / 60);
+    FilmRoom stage({.name = "things", .width = width, .height = height});
+    Node& room = *stage.room;
     if (options["hour"] == "night")
         room.find<OutsideVista>("OutsideVista")->set_weather("Night", true);
-    CrowBehavior& crow = *room.find<Gameplay>("Gameplay")->behavior;
+    CrowBehavior& crow = *stage.gameplay->behavior;
     crow.claim("things", 100, CrowClaims::Kind::STAGED, true);
     crow.locomotion->restore_pose(crow.position(), radians(number("yaw", 40.0f)));
-    if (close) {
-        auto& camera = room.make<Camera>("Close");
-        const Vec3 middle = crow.position() + UP * number("up", 0.16f);
-        camera.set_transform(Transform::looking_at(SEAT, middle));
-        camera.fov_deg =
-            degrees(2.0f * std::atan(number("wide", 0.5f) / 2.0f / distance(SEAT, middle)));
-        camera.make_current();
-    }
-    const auto run = [&](int frames) {
-        for (int frame = 0; frame < frames; ++frame)
-            tree.frame(1.0 / 60);
-    };
+    if (close)
+        stage.look_at(crow.position() + UP * number("up", 0.16f), number("wide", 0.5f));
     const auto outfit = split(options["wear"], ',');
     crow.animator->parent()
         ->find<CrowWardrobe>("CrowWardrobe")
         ->set_outfit({outfit.begin(), outfit.end()});
-    run(60);
+    stage.run(60);
     ACTS.at(names[1])({room, crow, *crow.animator});
-    run(static_cast<int>(number("skip", 0.0f)));
+    stage.run(static_cast<int>(number("skip", 0.0f)));
 
-    TextureStore textures;
-    SpaceRenderer space(textures);
-    CanvasRenderer screen(textures);
-    Canvas canvas;
-    const int pictures = static_cast<int>(number("count", 16.0f)), columns = std::min(pictures, 8);
-    Image sheet(width * columns, height * ((pictures + columns - 1) / columns));
+    const int pictures = static_cast<int>(number("count", 16.0f));
+    stage.lay_sheet(pictures, std::min(pictures, 8));
     for (int picture = 0; picture < pictures; ++picture) {
-        run(static_cast<int>(number("every", 10.0f)));
-        space.draw(SpaceWorld::main(tree), {0, width, height, false, false}, tree.time());
-        canvas.begin(view, view);
-        stage.draw(canvas);
-        screen.draw(canvas, {0, width, height, true}, tree.time());
-        paste(read_screen(width, height), sheet, picture % columns * width,
-              picture / columns * height);
+        stage.run(static_cast<int>(number("every", 10.0f)));
+        stage.shoot(true);
     }
-    return save_png(sheet, names[0]) ? 0 : 1;
+    return stage.save(names[0]);
 }

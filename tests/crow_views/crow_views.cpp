@@ -16,19 +16,9 @@
 #include "features/crow/crow_spot.h"
 #include "features/crow_interaction/crow_carry.h"
 #include "features/crow_views/crow_camera_adapter.h"
-#include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
-#include "platform/base/image.h"
 #include "platform/base/numbers.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
-#include "platform/device/window.h"
-#include "platform/render/screen_image.h"
-#include "platform/render/space_renderer.h"
-#include "platform/space/camera.h"
-#include "platform/tree/scene_tree.h"
-#include "scenes/main_scene.h"
-#include "support/film.h"
+#include "support/film_room.h"
 #include "support/stage_placement.h"
 
 namespace {
@@ -52,25 +42,10 @@ int main(int count, char** words) {
                       : screen == "tablet" ? size * 4 / 3
                                            : size;
     const int height = screen == "lying" || screen == "tablet" ? size : size * 975 / 450;
-    Arguments given;
-    given.tool_run = true;
-    given.user_dir = "/tmp/mossglade_views";
-    given.user = {"--qa"};
-    set_arguments(given);
-    Window window;
-    if (const std::string problem = window.open("crow", {float(width), float(height)}, true);
-        !problem.empty()) {
-        std::fprintf(stderr, "%s\n", problem.c_str());
-        return 1;
-    }
-    SceneTree tree;
-    tree.root().make<CanvasStage>("CanvasStage");
-    const Vec2 view{float(width), float(height)};
-    tree.resize(view * 4.0f, view * 4.0f);
-    Node& room = tree.root().add(make_main_scene());
-    for (int frame = 0; frame < 30; ++frame)
-        tree.frame(1.0 / 60);
-    Gameplay& gameplay = *room.find<Gameplay>("Gameplay");
+    FilmRoom stage({.name = "views", .width = width, .height = height, .units = 4.0f});
+    Node& room = *stage.room;
+    Gameplay& gameplay = *stage.gameplay;
+    stage.run(30);
     if (!room.find("Placement")) {
         auto& placement = room.make<StagePlacement>("Placement");
         placement.put("desk", {0.0f, 0.703f, -0.165f}, {3.7f, 1.28f});
@@ -83,16 +58,13 @@ int main(int count, char** words) {
     if (film.names.size() > 2)
         if (const CrowSpot* spot = crow.spots->get_spot(film.names[2]))
             crow.locomotion->restore_pose(spot->global_position(), radians(40.0f));
-    for (int frame = 0; frame < 60; ++frame)
-        tree.frame(1.0 / 60);
+    stage.run(60);
 
-    TextureStore textures;
-    SpaceRenderer renderer(textures);
     const int pictures = static_cast<int>(film.number("count", 16.0f)),
               every = static_cast<int>(film.number("every", 6.0f)),
               wait = static_cast<int>(film.number("wait", 54.0f));
     const int columns = std::max(1, std::min(pictures, 1400 / width));
-    Image sheet(width * columns, height * ((pictures + columns - 1) / columns));
+    stage.lay_sheet(pictures, columns);
     const std::string& what = film.names[1];
     const Camera& eye = *crow.rig()->camera;
     const auto begin = [&] {
@@ -125,15 +97,13 @@ int main(int count, char** words) {
     float fastest_turn = 0.0f, fastest_move = 0.0f;
     begin();
     for (int picture = 0, frame = 0; picture < pictures; ++picture) {
-        renderer.draw(SpaceWorld::main(tree), {0, width, height, false, false}, tree.time());
-        paste(read_screen(width, height), sheet, picture % columns * width,
-              picture / columns * height);
+        stage.shoot();
         for (int i = 0; i < every; ++i, ++frame) {
             if (frame == wait)
                 end();
             if (carry.active())
                 carry.drag(finger(static_cast<float>(frame - 30) / static_cast<float>(wait - 50)));
-            tree.frame(1.0 / 60);
+            stage.run(1);
             const Transform& now = eye.global_transform();
             const Quat turn = now.basis.rotation() * before.basis.rotation().inverse();
             fastest_turn = std::max(fastest_turn, degrees(turn.angle()) * 60.0f);
@@ -144,5 +114,5 @@ int main(int count, char** words) {
     std::printf("%s %s %s: fastest turn %.0f deg/s, fastest move %.2f m/s\n", what.c_str(),
                 film.names.size() > 2 ? film.names[2].c_str() : "", screen.c_str(), fastest_turn,
                 fastest_move);
-    return save_png(sheet, film.names[0]) ? 0 : 1;
+    return stage.save(film.names[0]);
 }

@@ -12,23 +12,14 @@
 
 #include "features/window/curtain.h"
 #include "features/window/curtain_wind.h"
-#include "platform/base/image.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
 #include "platform/device/clock.h"
-#include "platform/device/window.h"
-#include "platform/render/screen_image.h"
-#include "platform/render/space_renderer.h"
-#include "platform/space/camera.h"
-#include "platform/tree/scene_tree.h"
-#include "scenes/main_scene.h"
 #include "sky/lighting_rig.h"
 #include "sky/outside_vista.h"
 #include "sky/room_lights.h"
 #include "sky/sky_clock.h"
-#include "support/film.h"
+#include "support/film_room.h"
 
 namespace {
 
@@ -56,13 +47,6 @@ int main(int count, char** words) {
         std::fprintf(stderr, "skies OUT.png [hours=7:40,13] [weather=clear,rain,storm] ...\n");
         return 2;
     }
-    Arguments given;
-    given.tool_run = true;
-    given.user_dir = "/tmp/mossglade_skies";
-    given.user = {"--qa"};
-    if (film.number("shape", 2.17f) > 1.4f)
-        given.user.push_back("--portrait");
-    set_arguments(given);
     Clock::start({.by_frames = true, .set_start = true, .start_unix = 1780200000.0});
     const auto text = [&](const char* key, const char* otherwise) {
         return options.contains(key) ? options[key] : std::string(otherwise);
@@ -72,24 +56,16 @@ int main(int count, char** words) {
     const auto weathers = parts_of(text("weather", "clear"), ',');
     const int width = static_cast<int>(film.number("size", 160.0f));
     const int height = static_cast<int>(static_cast<float>(width) * film.number("shape", 2.17f));
-    const Vec2 view{static_cast<float>(width), static_cast<float>(height)};
-    Window window;
-    if (const std::string problem = window.open("skies", view, true); !problem.empty()) {
-        std::fprintf(stderr, "%s\n", problem.c_str());
-        return 1;
-    }
-
-    SceneTree tree;
-    tree.root().make<CanvasStage>("CanvasStage");
-    tree.resize(view, view);
-    Node& room = tree.root().add(make_main_scene());
-    const auto run = [&](int frames) {
-        for (int frame = 0; frame < frames; ++frame) {
-            Clock::advance(1.0 / 30);
-            tree.frame(1.0 / 30);
-        }
-    };
-    run(40);
+    std::vector<std::string> switches{"--qa"};
+    if (film.number("shape", 2.17f) > 1.4f)
+        switches.emplace_back("--portrait");
+    FilmRoom stage({.name = "skies",
+                    .width = width,
+                    .height = height,
+                    .switches = switches,
+                    .frame_s = 1.0 / 30});
+    Node& room = *stage.room;
+    stage.run(40);
     auto& sky = *room.find<SkyClock>("SkyClock");
     auto& outside = *room.find<OutsideVista>("OutsideVista");
     auto& lights = *room.find<LightingRig>("LightingRig")->room_lights;
@@ -109,25 +85,19 @@ int main(int count, char** words) {
         camera.make_current();
     }
 
-    TextureStore textures;
-    SpaceRenderer space(textures);
     const int all = static_cast<int>(hours.size() * weathers.size());
     const int columns =
         std::min(all, static_cast<int>(film.number("columns", static_cast<float>(hours.size()))));
-    Image sheet(width * columns, height * ((all + columns - 1) / columns));
-    int picture = 0;
+    stage.lay_sheet(all, columns);
     for (const std::string& weather : weathers) {
         const bool storm = weather == "storm";
         outside.set_heavy_rain(storm ? 1.0f : 0.0f, true);
         for (const std::string& hour : hours) {
             sky.set_preview(static_cast<double>(minutes_of(hour)), {2026, 6, 10});
             sky.set_wish(storm ? Weather::RAIN : weather_named(weather), true);
-            run(100);  // sashes and lamps need a moment
-            space.draw(SpaceWorld::main(tree), {0, width, height, false, false}, tree.time());
-            paste(read_screen(width, height), sheet, picture % columns * width,
-                  picture / columns * height);
-            ++picture;
+            stage.run(100);  // sashes and lamps need a moment
+            stage.shoot();
         }
     }
-    return save_png(sheet, names[0]) ? 0 : 1;
+    return stage.save(names[0]);
 }

@@ -1,0 +1,116 @@
+#pragma once
+
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include "features/gameplay/gameplay.h"
+#include "platform/base/numbers.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/arguments.h"
+#include "platform/device/clock.h"
+#include "platform/device/window.h"
+#include "platform/render/canvas_renderer.h"
+#include "platform/render/screen_image.h"
+#include "platform/render/space_renderer.h"
+#include "platform/space/camera.h"
+#include "platform/tree/scene_tree.h"
+#include "scenes/main_scene.h"
+#include "support/film.h"
+
+// The real room before a camera, and the sheet that its pictures go to, for programs that show
+// people what something looks like. Without anything to draw with, it ends the program.
+class FilmRoom {
+public:
+    struct Options {
+        const char* name;  // of the program; its player's folder is called so
+        int width, height;
+        std::vector<std::string> switches{"--qa"};
+        float units = 1.0f;  // of the layout, for each pixel
+        double frame_s = 1.0 / 60;
+    };
+    explicit FilmRoom(const Options& options) : options_(options), opened_(options) {
+        stage_ = &tree.root().make<CanvasStage>("CanvasStage");
+        tree.resize(size() * options.units, size() * options.units);
+        room = &tree.root().add(make_main_scene());
+        gameplay = room->find<Gameplay>("Gameplay");
+        run(1);
+    }
+
+    void run(int frames) {
+        for (int frame = 0; frame < frames; ++frame) {
+            if (Clock::by_frames())
+                Clock::advance(options_.frame_s);
+            tree.frame(options_.frame_s);
+        }
+    }
+    // From the player's seat, so that `wide` metres fill the picture.
+    void look_at(Vec3 middle, float wide) {
+        constexpr Vec3 SEAT{0.0f, 1.46f, 1.8f};
+        auto& camera = room->make<Camera>("Close");
+        camera.set_transform(Transform::looking_at(SEAT, middle));
+        camera.fov_deg = degrees(2.0f * std::atan(wide / 2.0f / distance(SEAT, middle)));
+        camera.make_current();
+    }
+
+    void lay_sheet(int pictures, int columns) {
+        columns_ = columns;
+        sheet_ =
+            Image(options_.width * columns, options_.height * ((pictures + columns - 1) / columns));
+    }
+    void shoot(bool with_screen = false) {  // also what lies over the room
+        const int width = options_.width, height = options_.height;
+        space_.draw(SpaceWorld::main(tree), {0, width, height, false, false}, tree.time());
+        if (with_screen) {
+            canvas_.begin(size(), size());
+            stage_->draw(canvas_);
+            screen_.draw(canvas_, {0, width, height, true}, tree.time());
+        }
+        paste(read_screen(width, height), sheet_, shot_ % columns_ * width,
+              shot_ / columns_ * height);
+        ++shot_;
+    }
+    // What main() returns.
+    [[nodiscard]] int save(const std::string& file) const { return save_png(sheet_, file) ? 0 : 1; }
+
+private:
+    // Before all that draws with it.
+    struct Opened {
+        explicit Opened(const Options& options) {
+            Arguments given;
+            given.tool_run = true;
+            given.user_dir = std::string("/tmp/mossglade_") + options.name;
+            given.user = options.switches;
+            set_arguments(given);
+            const Vec2 size{static_cast<float>(options.width), static_cast<float>(options.height)};
+            if (const std::string problem = window.open(options.name, size, true);
+                !problem.empty()) {
+                std::fprintf(stderr, "%s\n", problem.c_str());
+                std::exit(1);
+            }
+        }
+        Window window;
+    };
+    [[nodiscard]] Vec2 size() const {
+        return {static_cast<float>(options_.width), static_cast<float>(options_.height)};
+    }
+
+    const Options options_;
+    Opened opened_;
+
+public:
+    SceneTree tree;
+    Node* room = nullptr;
+    Gameplay* gameplay = nullptr;
+
+private:
+    CanvasStage* stage_ = nullptr;
+    TextureStore textures_;
+    SpaceRenderer space_{textures_};
+    CanvasRenderer screen_{textures_};
+    Canvas canvas_;
+    Image sheet_;
+    int columns_ = 1, shot_ = 0;
+};
