@@ -10,20 +10,18 @@
 
 namespace {
 
+// One row a line.
+// clang-format off
 constexpr PageRow PAGES[]{
-    {"activities", make_page<ActivitiesPage>}, {"focus", make_page<FocusPage>},
-    {"focus_now", make_page<FocusPage>},       {"shop", make_page<ShopPage>},
-    {"collection", make_page<DiaryPage>},      {"record", make_page<RecordPage>},
     {"activities", make_page<ActivitiesPage>},
     {"focus", make_page<FocusPage>},
     {"focus_now", make_page<FocusPage>},
     {"shop", make_page<ShopPage>},
     {"collection", make_page<DiaryPage>},
     {"record", make_page<RecordPage>},
-    {"activities", make_page<ActivitiesPage>}, {"focus", make_page<FocusPage>},
-    {"focus_now", make_page<FocusPage>},       {"shop", make_page<ShopPage>},
     {"settings", make_page<SettingsPage>},
 };
+// clang-format on
 
 }  // namespace
 
