@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "platform/base/log.h"
 #include "platform/base/text.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 
 namespace {
@@ -13,14 +11,8 @@ namespace {
 std::optional<Json> table;
 
 Json read_table() {
-    std::string text;
-    if (Files().read(data_path("content/configs/economy.json"), text)) {
-        Json::Parsed parsed = Json::parse(text);
-        if (parsed.ok && parsed.value.is_object())
-            return parsed.value;
-    }
-    log_error("economy.json could not be read");
-    return Json::object();
+    const Json file = read_data("content/configs/economy.json");
+    return file.is_object() ? file : Json::object();
 }
 
 int whole(const Json& value, int fallback, int least, int most) {

@@ -1,7 +1,5 @@
 // The surfaces and fixed furniture of the room itself, from the data folder.
 #include "platform/base/json.h"
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "room/placement_judge.h"
 
@@ -15,14 +13,8 @@ Vec3 vector(const Json& json, Vec3 fallback = {}) {
 }  // namespace
 
 void PlacementJudge::read_room(const std::string& file) {
-    std::string text;
-    const FileResult read = Files().read(data_path(file + ".json"), text);
-    const Json::Parsed room = Json::parse(text);
-    if (!read || !room.ok) {
-        log_error("Nothing can be put anywhere: " + (read ? room.error : read.error));
-        return;
-    }
-    for (const Json& json : room.value["surfaces"].items()) {
+    const Json room = read_data(file + ".json");
+    for (const Json& json : room["surfaces"].items()) {
         PlacementSurface surface;
         surface.surface_id = json["id"].to_text();
         surface.display_name = json["name"].to_text();
@@ -35,7 +27,7 @@ void PlacementJudge::read_room(const std::string& file) {
         surface.max_height = json["max_height"].to_float(surface.max_height);
         add_surface(std::move(surface));
     }
-    for (const Json& json : room.value["obstacles"].items())
+    for (const Json& json : room["obstacles"].items())
         obstacles_.push_back({json["id"].to_text(),
                               json["under"].to_text(),
                               {vector(json["from"]), vector(json["to"])}});

@@ -4,23 +4,15 @@
 #include <map>
 
 #include "platform/base/json.h"
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 
 namespace {
 
 std::shared_ptr<const PlacementRule> read(const std::string& name) {
-    std::string text;
-    const FileResult file = Files().read(
-        data_path((name.find('/') == name.npos ? "placement/rules/" + name : name) + ".json"),
-        text);
-    const Json::Parsed parsed = Json::parse(text);
-    if (!file || !parsed.ok) {
-        log_error("No placement rule " + name + ": " + (file ? parsed.error : file.error));
+    const Json json =
+        read_data((name.find('/') == name.npos ? "placement/rules/" + name : name) + ".json");
+    if (json.is_null())
         return nullptr;
-    }
-    const Json& json = parsed.value;
     auto rule = std::make_shared<PlacementRule>();
     if (json.contains("allowed_surface_kinds")) {
         rule->allowed_surface_kinds.clear();

@@ -1,8 +1,6 @@
 #include "room/room_arrangement.h"
 
 #include "platform/base/json.h"
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 
 namespace {
@@ -36,16 +34,12 @@ RoomArrangement::Object object(const Json& json) {
 
 RoomArrangement RoomArrangement::read() {
     RoomArrangement room;
-    std::string text;
-    const FileResult file = Files().read(data_path("scenes/main.json"), text);
-    const Json::Parsed scene = Json::parse(text);
-    if (!file || !scene.ok) {
-        log_error("No room: " + (file ? scene.error : file.error));
+    const Json scene = read_data("scenes/main.json");
+    if (scene.is_null())
         return room;
-    }
-    const Json& seat = scene.value["seat"];
+    const Json& seat = scene["seat"];
     room.seat = {vector(seat["eye"]), vector(seat["look_at"]), seat["fov_deg"].to_float(50.0f)};
-    for (const Json& json : scene.value["objects"].items())
+    for (const Json& json : scene["objects"].items())
         room.objects.push_back(object(json));
     return room;
 }

@@ -1,8 +1,6 @@
 #include "room/room_targets.h"
 
 #include "platform/base/json.h"
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/space/visual.h"
 #include "room/placement_rule.h"
@@ -83,14 +81,8 @@ InspectionTarget target(const Json& json, const Node& room) {
 
 std::vector<InspectionTarget> read_room_targets(const Node& room) {
     std::vector<InspectionTarget> targets;
-    std::string text;
-    const FileResult file = Files().read(data_path("scenes/targets.json"), text);
-    const Json::Parsed list = Json::parse(text);
-    if (!file || !list.ok) {
-        log_error("Nothing can be tapped: " + (file ? list.error : file.error));
-        return targets;
-    }
-    for (const Json& json : list.value.items()) {
+    const Json list = read_data("scenes/targets.json");
+    for (const Json& json : list.items()) {
         targets.push_back(target(json, room));
         targets.back().order_index = ORDER_STEP * static_cast<int>(targets.size());
     }

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cassert>
 
-#include "platform/base/log.h"
 #include "platform/base/numbers.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 
 namespace {
@@ -164,15 +162,7 @@ const Parameter* value_of(const ParameterGroup& group, std::string_view name) {
 }
 
 const Presets& Presets::shared() {
-    static const Presets presets([] {
-        const std::string path = data_path("features/sky/looks.json");
-        std::string text;
-        Files().read(path, text);
-        const Json::Parsed parsed = Json::parse(text);
-        if (!parsed.ok)
-            log_error("The looks of the sky cannot be read: " + path + " " + parsed.error);
-        return parsed.value;
-    }());
+    static const Presets presets(read_data("features/sky/looks.json"));
     return presets;
 }
 

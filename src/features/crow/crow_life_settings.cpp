@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 
 namespace {
@@ -84,11 +82,5 @@ CrowLifeSettings CrowLifeSettings::from(const Json& file) {
 }
 
 CrowLifeSettings CrowLifeSettings::load() {
-    std::string text;
-    if (!Files().read(data_path("content/configs/crow_life.json"), text))
-        return {};
-    const Json::Parsed parsed = Json::parse(text);
-    if (!parsed.ok)
-        log_error("crow_life.json: " + parsed.error);
-    return from(parsed.value);
+    return from(read_data("content/configs/crow_life.json"));
 }

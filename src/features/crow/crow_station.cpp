@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 
 namespace {
@@ -121,12 +119,6 @@ CrowStations CrowStations::from(const Json& json) {
 }
 
 CrowStations CrowStations::load(std::string_view mode) {
-    std::string text;
-    const FileResult file = Files().read(data_path(FILE_NAME), text);
-    const Json::Parsed all = Json::parse(text);
-    if (!file || !all.ok) {
-        log_error("The crow finds no place to work: " + (file ? all.error : file.error));
-        return {};
-    }
-    return from(all.value[mode]);
+    const Json all = read_data(FILE_NAME);
+    return all.is_null() ? CrowStations() : from(all[mode]);
 }

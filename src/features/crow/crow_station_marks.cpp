@@ -3,8 +3,6 @@
 #include "features/crow/neighbours.h"
 #include "features/room_set/beanbag.h"
 #include "platform/base/json.h"
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/tree/scene_tree.h"
 #include "room/placement.h"
@@ -35,15 +33,8 @@ void open_beanbag(const Node& world) {
 
 void mark_stations(const Node& world) {
     open_beanbag(world);
-    std::string text;
-    const FileResult file =
-        Files().read(data_path("features/companionship/station_marks.json"), text);
-    const Json::Parsed marks = Json::parse(text);
-    if (!file || !marks.ok) {
-        log_error("The crow's places have no marks: " + (file ? marks.error : file.error));
-        return;
-    }
-    for (const Json::Entry& row : marks.value.entries()) {
+    const Json marks = read_data("features/companionship/station_marks.json");
+    for (const Json::Entry& row : marks.entries()) {
         auto* thing = world.find_below<SpaceNode>(row.key);
         if (!thing)
             continue;

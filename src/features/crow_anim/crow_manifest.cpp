@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 
 namespace {
@@ -163,13 +161,5 @@ CrowManifest CrowManifest::from(const Json& file) {
 }
 
 CrowManifest CrowManifest::load() {
-    std::string text;
-    if (const FileResult read = Files().read(data_path(FILE), text); !read) {
-        log_error(read.error);
-        return {};
-    }
-    const Json::Parsed parsed = Json::parse(text);
-    if (!parsed.ok)
-        log_error(std::string(FILE) + ": " + parsed.error);
-    return from(parsed.value);
+    return from(read_data(FILE));
 }

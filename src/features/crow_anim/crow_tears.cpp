@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "features/crow_anim/crow_animator.h"
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/figure/skeleton.h"
 #include "platform/space/mesh_shapes.h"
@@ -38,12 +36,7 @@ Transform CrowTears::to_transform(const Json& numbers) {
 void CrowTears::setup(CrowAnimator& animator, const std::string& file, std::string_view clip) {
     animator_ = &animator;
     clip_ = clip;
-    std::string text;
-    if (!Files().read(data_path(file), text)) {
-        log_warning("No tears for " + clip_ + ": " + file);
-        return;
-    }
-    const Json track = Json::parse(text).value;
+    const Json track = read_data(file);
     first_ = track["first"].to_float();
     fps_ = track["fps"].to_float(24.0f);
     static const MeshRef ball = make_sphere(1.0f, nullptr, 20, 10);

@@ -2,17 +2,13 @@
 
 #include <algorithm>
 
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/space/model_library.h"
 
 namespace {
 
 std::vector<Json> read_definitions() {
-    std::string text;
-    if (!Files().read(data_path("content/items/wearables.json"), text))
-        return {};
-    const Json file = Json::parse(text).value;
+    const Json file = read_data("content/items/wearables.json");
     std::vector<Json> all;
     for (const Json& item : file["items"].items()) {
         if (!item["id"].is_text() || !file["slots"].contains(item["slot"].to_text()))

@@ -7,8 +7,6 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/touch/world_interactions.h"
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
@@ -25,13 +23,9 @@ constexpr float ABOVE_M = 0.03f;
 }  // namespace
 
 void FindGame::begin(const Json&) {
-    std::string text;
-    const FileResult file = Files().read(data_path("features/play/find_tags.json"), text);
-    const Json::Parsed tags = Json::parse(text);
-    if (!file || !tags.ok)
-        log_warning("Nothing to look for: " + (file ? tags.error : file.error));
-    items_ = tags.value["items"];
-    prompts_ = tags.value["prompts"];
+    const Json tags = read_data("features/play/find_tags.json");
+    items_ = tags["items"];
+    prompts_ = tags["prompts"];
     if (gameplay.interactions->camera && gameplay.interactions->camera->following())
         gameplay.interactions->camera->exit_follow();
     gameplay.behavior->stop_for_user();

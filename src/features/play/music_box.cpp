@@ -4,9 +4,7 @@
 #include <cmath>
 
 #include "platform/base/json.h"
-#include "platform/base/log.h"
 #include "platform/base/numbers.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 
 namespace {
@@ -34,12 +32,8 @@ float MusicBox::Tune::length() const {
 
 std::vector<MusicBox::Tune> MusicBox::read_tunes() {
     std::vector<Tune> tunes;
-    std::string text;
-    const FileResult file = Files().read(data_path(TUNES), text);
-    const Json::Parsed parsed = Json::parse(text);
-    if (!file || !parsed.ok)
-        log_warning("The music box plays from memory: " + (file ? parsed.error : file.error));
-    for (const Json& json : parsed.value.items()) {
+    const Json file = read_data(TUNES);
+    for (const Json& json : file.items()) {
         Tune& tune = tunes.emplace_back();
         tune.name = json["name"].to_text();
         tune.bpm = std::max(1.0f, json["bpm"].to_float(76.0f));

@@ -3,30 +3,18 @@
 #include <algorithm>
 
 #include "platform/base/json.h"
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 
 namespace {
 
 const Color BARE_SLEEVE = Color::hex(0x8a7a6c);  // of a style whose colour cannot be read
 
-Json read_json(const char* name) {
-    std::string text;
-    const FileResult file = Files().read(data_path(name), text);
-    const Json::Parsed parsed = Json::parse(text);
-    if (file && parsed.ok)
-        return parsed.value;
-    log_error(std::string(name) + ": " + (file ? parsed.error : file.error));
-    return {};
-}
-
 }  // namespace
 
 RecordCatalog RecordCatalog::load() {
     RecordCatalog catalog;
-    const Json file = read_json("features/audio/record/record_catalog.json");
-    const Json bars = read_json("features/audio/record/record_bars.json");
+    const Json file = read_data("features/audio/record/record_catalog.json");
+    const Json bars = read_data("features/audio/record/record_bars.json");
     for (const Json& style : file["styles"].items())
         catalog.styles.push_back(
             {.id = style["id"].to_text(),

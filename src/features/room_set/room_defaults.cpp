@@ -8,7 +8,6 @@
 #include "features/gameplay/gameplay.h"
 #include "platform/base/log.h"
 #include "platform/base/numbers.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
@@ -27,12 +26,7 @@ constexpr float BACK_Z = -0.4f, BACK_HALF = 0.5f, TALL_M = 0.15f;
 
 void RoomDefaults::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
-    std::string text;
-    const FileResult file = Files().read(data_path("content/configs/room_defaults.json"), text);
-    const Json::Parsed parsed = Json::parse(text);
-    if (!file || !parsed.ok)
-        log_error("The room has no first places: " + (file ? parsed.error : file.error));
-    spec_ = parsed.value;
+    spec_ = read_data("content/configs/room_defaults.json");
     if (!gameplay.placement)
         return;
     for (const Json& entry : spec_["items"].items()) {

@@ -6,7 +6,6 @@
 #include "core/game_session.h"
 #include "features/gameplay/gameplay.h"
 #include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/visual.h"
@@ -45,12 +44,8 @@ void RoomSetCore::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
     if (!gameplay.placement)
         return;
-    std::string text;
-    const FileResult file = Files().read(data_path("features/room_set/pieces/pieces.json"), text);
-    const Json::Parsed parsed = Json::parse(text);
-    if (!file || !parsed.ok)
-        log_error("No furniture carries anything: " + (file ? parsed.error : file.error));
-    for (const auto& [id, record] : parsed.value["pieces"].entries()) {
+    const Json pieces = read_data("features/room_set/pieces/pieces.json");
+    for (const auto& [id, record] : pieces["pieces"].entries()) {
         auto* thing = gameplay.placement->thing(id);
         if (!thing || !thing->node)
             continue;

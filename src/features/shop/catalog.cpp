@@ -9,8 +9,6 @@
 #include "features/crow_wear/wearables.h"
 #include "features/window/curtain_styles.h"
 #include "features/window/weather_dolls.h"
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/space/model_library.h"
 
@@ -79,13 +77,8 @@ public:
     }
 
     void add_plain() {
-        std::string text;
-        if (!Files().read(data_path("content/items/catalog.json"), text))
-            return;
-        const Json::Parsed file = Json::parse(text);
-        if (!file.ok)
-            log_error("catalog.json: " + file.error);
-        for (const Json& entry : file.value.items()) {
+        const Json file = read_data("content/items/catalog.json");
+        for (const Json& entry : file.items()) {
             if (CatalogItem item = read_catalog_item(entry); !item.id.empty())
                 add(std::move(item));
         }

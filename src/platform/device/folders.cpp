@@ -55,20 +55,6 @@ std::string find_data_folder() {
     return "data";
 }
 
-Json read_project() {
-    std::string text;
-    const std::string path = data_path(PROJECT_FILE);
-    const FileResult result = Files().read(path, text);
-    if (!result) {
-        log_error(result.error);
-        return {};
-    }
-    Json::Parsed parsed = Json::parse(text);
-    if (!parsed.ok)
-        log_error(path + ": " + parsed.error);
-    return parsed.value;
-}
-
 }  // namespace
 
 const std::string& user_folder() {
@@ -89,8 +75,20 @@ std::string data_path(std::string_view name) {
     return join_path(data_folder(), name);
 }
 
+Json read_data(std::string_view name) {
+    std::string text;
+    const std::string path = data_path(name);
+    const FileResult read = Files().read(path, text);
+    Json::Parsed parsed = Json::parse(text);
+    if (!read || !parsed.ok) {
+        log_error(read ? path + ": " + parsed.error : read.error);
+        return {};
+    }
+    return parsed.value;
+}
+
 const Json& project_setting(std::string_view path) {
-    static const Json project = read_project();
+    static const Json project = read_data(PROJECT_FILE);
     const Json* value = &project;
     for (const std::string_view part : split(path, '/'))
         value = &(*value)[part];

@@ -13,5 +13,8 @@
 [[nodiscard]] std::string user_path(std::string_view name);  // "profiles/player"
 [[nodiscard]] std::string data_path(std::string_view name);  // "assets/room.glb"
 
+// One of the app's own JSON files. Null, and a line in the log, when it is missing or damaged.
+[[nodiscard]] Json read_data(std::string_view name);  // "scenes/main.json"
+
 // A value of data/project.json by path: "app/version".
 [[nodiscard]] const Json& project_setting(std::string_view path);

@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "core/economy.h"
-#include "platform/base/log.h"
-#include "platform/device/files.h"
 #include "platform/device/folders.h"
 
 namespace {
@@ -34,11 +32,7 @@ HelpCard::Step read_step(const Json& step) {
 }  // namespace
 
 std::vector<HelpCard> HelpCard::all() {
-    std::string text;
-    Files().read(data_path("features/ui/help/help_cards.json"), text);
-    const Json file = Json::parse(text).value;
-    if (!file["cards"].is_array())
-        log_warning("help: the cards cannot be read");
+    const Json file = read_data("features/ui/help/help_cards.json");
     std::vector<HelpCard> cards;
     for (const Json& card : file["cards"].items()) {
         HelpCard& made = cards.emplace_back(HelpCard{.id = card["id"].to_text(),
