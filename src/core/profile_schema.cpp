@@ -218,7 +218,7 @@ std::string session_marks_error(const Json& metadata) {
 }
 
 std::string garden_error(const Json& garden) {
-    if (!flag(garden["planted"]) || !Schema::whole_number(garden["stage"], 0, 4) ||
+    if (!flag(garden["planted"]) || !Schema::whole_number(garden["stage"], 0, Schema::RIPE_STAGE) ||
         !whole(garden["last_growth_at"]))
         return "Invalid garden state";
     return hold_if_present(garden, {"last_watered_at"}, whole) ? "" : "Invalid last watering time";

@@ -14,6 +14,7 @@ struct Schema {
     static constexpr std::array<std::string_view, 10> SECTIONS{
         "identity", "events",    "dialogue", "memories",   "garden",
         "wallet",   "inventory", "layout",   "collection", "metadata"};
+    static constexpr int RIPE_STAGE = 4;                             // of the peanut plant
     static constexpr std::int64_t LARGEST_WHOLE = 9007199254740991;  // above it reals have gaps
 
     // Empty for a valid profile, else the first rule that it breaks, in English, for the log.

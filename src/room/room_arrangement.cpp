@@ -1,25 +1,19 @@
 #include "room/room_arrangement.h"
 
 #include "platform/base/json.h"
+#include "platform/base/json_values.h"
 #include "platform/device/folders.h"
 
 namespace {
-
-Vec3 vector(const Json& json, Vec3 fallback = {}) {
-    if (json.is_number())
-        return Vec3::all(json.to_float());
-    return json.size() == 3 ? Vec3{json[0].to_float(), json[1].to_float(), json[2].to_float()}
-                            : fallback;
-}
 
 RoomArrangement::Object object(const Json& json) {
     RoomArrangement::Object o;
     o.name = json["name"].to_text();
     o.model = "assets/generated/" + json["model"].to_text();
     o.under = json["under"].to_text();
-    o.position = vector(json["at"]);
+    o.position = to_vec3(json["at"]);
     o.yaw_deg = json["yaw_deg"].to_float();
-    o.scale = vector(json["scale"], o.scale);
+    o.scale = to_vec3(json["scale"], o.scale);
     for (const Json& node : json["hidden"].items())
         o.hidden.push_back(node.to_text());
     for (const Json::Entry& shape : json["shapes"].entries())
@@ -38,7 +32,7 @@ RoomArrangement RoomArrangement::read() {
     if (scene.is_null())
         return room;
     const Json& seat = scene["seat"];
-    room.seat = {vector(seat["eye"]), vector(seat["look_at"]), seat["fov_deg"].to_float(50.0f)};
+    room.seat = {to_vec3(seat["eye"]), to_vec3(seat["look_at"]), seat["fov_deg"].to_float(50.0f)};
     for (const Json& json : scene["objects"].items())
         room.objects.push_back(object(json));
     return room;

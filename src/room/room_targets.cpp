@@ -1,6 +1,7 @@
 #include "room/room_targets.h"
 
 #include "platform/base/json.h"
+#include "platform/base/json_values.h"
 #include "platform/device/folders.h"
 #include "platform/space/visual.h"
 #include "room/placement_rule.h"
@@ -9,11 +10,6 @@ namespace {
 
 constexpr int ORDER_STEP = 10;          // leaves room for those who join later
 constexpr float LEAST_TOUCH_M = 0.07f;  // of a tap box: thin things can be hit as well
-
-Vec3 vector(const Json& json, Vec3 fallback) {
-    return json.size() == 3 ? Vec3{json[0].to_float(), json[1].to_float(), json[2].to_float()}
-                            : fallback;
-}
 
 InspectionTarget::ByScreen by_screen(const Json& json, const std::string& key) {
     const auto value = [&](const std::string& name) {
@@ -59,15 +55,16 @@ InspectionTarget target(const Json& json, const Node& room) {
             t.framing_size_override = box.size();
         }
     }
-    t.bounds_center = vector(json["center"], t.bounds_center);
-    t.bounds_size = vector(json["size"], t.bounds_size);
+    t.bounds_center = to_vec3(json["center"], t.bounds_center);
+    t.bounds_size = to_vec3(json["size"], t.bounds_size);
     for (const Json& part : json["touch"].items())
-        t.touch_boxes.push_back(Box::around(vector(part["center"], {}), vector(part["size"], {})));
-    t.focus_point = vector(json["focus"], t.bounds_center);
-    t.framing_size_override = vector(json["framing"], t.framing_size_override);
+        t.touch_boxes.push_back(
+            Box::around(to_vec3(part["center"], {}), to_vec3(part["size"], {})));
+    t.focus_point = to_vec3(json["focus"], t.bounds_center);
+    t.framing_size_override = to_vec3(json["framing"], t.framing_size_override);
     t.framing_padding = json["padding"].to_float(t.framing_padding);
 
-    t.view_direction = vector(json["view"], t.view_direction);
+    t.view_direction = to_vec3(json["view"], t.view_direction);
     // Its front when that can be seen, unless the file knows better.
     t.view_from_room = t.front_view = !json.contains("view");
     t.front_zoom = by_screen(json, "front_zoom");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/base/json_values.h"
 #include "platform/device/folders.h"
 
 namespace {
@@ -20,15 +21,6 @@ Kind kind_named(std::string_view name) {
     return row == std::end(KINDS) ? Kind::OTHER : row->second;
 }
 
-std::vector<std::string> texts(const Json& json) {
-    if (json.is_text())
-        return {json.to_text()};
-    std::vector<std::string> all;
-    for (const Json& item : json.items())
-        all.push_back(item.to_text());
-    return all;
-}
-
 CrowStation::Span span(const Json& json, CrowStation::Span otherwise) {
     return json.size() == 2 ? CrowStation::Span{json[0].to_float(), json[1].to_float()} : otherwise;
 }
@@ -43,7 +35,7 @@ CrowStation::Factors factors(const Json& json) {
 CrowStation::Loop loop(const Json& json) {
     CrowStation::Loop steps;
     for (const Json& item : json.items()) {
-        steps.push_back({.clips = texts(item["clip"]),
+        steps.push_back({.clips = to_texts(item["clip"]),
                          .seconds = span(item["s"], {0.0f, 0.0f}),
                          .look = item["look"].to_text(),
                          .once = item["once"].to_bool(),
@@ -51,7 +43,7 @@ CrowStation::Loop loop(const Json& json) {
                          .chance = item["chance"].to_float(1.0f),
                          .tilt_deg = item["tilt"].to_float(),
                          .speed = item["speed"].to_float(1.0f),
-                         .times = texts(item["time"])});
+                         .times = to_texts(item["time"])});
     }
     return steps;
 }
@@ -77,7 +69,7 @@ CrowStation CrowStation::from(std::string_view id, const Json& json) {
     CrowStation s;
     s.id = id;
     s.kind = kind_named(json["kind"].to_text("stand"));
-    s.props = texts(json["props"]);
+    s.props = to_texts(json["props"]);
     s.group = json["group"].to_text();
     s.anchor = json["anchor"].to_text(s.anchor);
     s.weight = json["weight"].to_float();
@@ -86,11 +78,11 @@ CrowStation CrowStation::from(std::string_view id, const Json& json) {
     s.fatigue = json["fatigue"].to_float();
     s.needs = json["needs"].to_text();
     s.focus = json["focus"].to_bool(true);
-    s.focus_without = texts(json["focus_without"]);
+    s.focus_without = to_texts(json["focus_without"]);
     s.by_time = factors(json["when"]["time"]);
     s.by_weather = factors(json["when"]["weather"]);
     s.stay_s = span(json["stay_s"], s.stay_s);
-    s.exit = texts(json["exit"]);
+    s.exit = to_texts(json["exit"]);
     s.loop = ::loop(json["loop"]);
     s.loop_standing = ::loop(json["loop_by_pose"]["stand"]);
     for (const Json::Entry& entry : json["loop_by_weather"].entries())
@@ -107,14 +99,14 @@ CrowStations CrowStations::from(const Json& json) {
     CrowStations all;
     for (const Json::Entry& entry : json["stations"].entries())
         all.stations.push_back(CrowStation::from(entry.key, entry.value));
-    all.first = texts(json["first"]);
-    all.signature = texts(json["signature"]);
+    all.first = to_texts(json["first"]);
+    all.signature = to_texts(json["signature"]);
     all.signature_boost = json["signature_boost"].to_float(all.signature_boost);
     all.station_cooldown_s = json["station_cooldown_s"].to_float(all.station_cooldown_s);
     all.glance_s = span(json["glance_s"], all.glance_s);
     for (const Json& item : json["interludes"].items())
         all.interludes.push_back(
-            {item["chance"].to_float(), item["fatigue"].to_float(), texts(item["clip"])});
+            {item["chance"].to_float(), item["fatigue"].to_float(), to_texts(item["clip"])});
     return all;
 }
 

@@ -2,16 +2,10 @@
 
 #include <algorithm>
 
+#include "platform/base/json_values.h"
 #include "platform/device/folders.h"
 
 namespace {
-
-std::vector<std::string> texts(const Json& list) {
-    std::vector<std::string> all;
-    for (const Json& item : list.items())
-        all.push_back(item.to_text());
-    return all;
-}
 
 std::optional<float> number(const Json& value) {
     return value.is_number() ? std::optional(value.to_float()) : std::nullopt;
@@ -55,7 +49,7 @@ CrowClip clip_from(const std::string& id, const Json& row) {
                   .seconds = row["seconds"].to_float(),
                   .loop = row["loop"].to_bool(),
                   .layer = row["layer"].to_text("base"),
-                  .bones = texts(row["bones"]),
+                  .bones = to_texts(row["bones"]),
                   .next = row["next"].to_text(),
                   .pose = pose(row["pose"]),
                   .manner = manner(row["manner"]),
@@ -67,7 +61,7 @@ CrowClip clip_from(const std::string& id, const Json& row) {
                   .look_weight = row["look_weight"].to_float(1.0f),
                   .breath_rate = number(row["breath_rate"]),
                   .events = events(row["events"]),
-                  .inserts = texts(row["inserts"]),
+                  .inserts = to_texts(row["inserts"]),
                   .always_closed = row["eyes_closed"].is_text(),
                   .eyes_expression = row["eyes_expression"].to_text("smile"),
                   .blush = row["blush"].to_bool(),
@@ -151,9 +145,9 @@ CrowManifest CrowManifest::from(const Json& file) {
     for (const auto& [action, clip] : file["dialogue_actions"].entries())
         manifest.dialogue_actions[action] = clip.to_text();
     for (const auto& [action, clips] : file["sequences"].entries())
-        manifest.sequences[action] = texts(clips);
+        manifest.sequences[action] = to_texts(clips);
     for (const auto& [clip, clips] : file["variants"].entries())
-        manifest.variants[clip] = texts(clips);
+        manifest.variants[clip] = to_texts(clips);
     for (const auto& [word, action] : file["cue_words"].entries())
         manifest.cue_words[word] = action.to_text();
     manifest.runtime = runtime_from(file["runtime"]);

@@ -5,6 +5,7 @@
 #include <span>
 #include <tuple>
 
+#include "core/profile_schema.h"
 #include "features/dialogue/dialogue_registry.h"
 #include "platform/base/text.h"
 
@@ -14,7 +15,6 @@ namespace {
 
 constexpr double SECONDS_PER_HOUR = 3600.0;
 constexpr std::int64_t SECONDS_PER_DAY = 86400;
-constexpr int RIPE_STAGE = 4;
 
 double hours_since(std::int64_t then, const Context& context) {
     return static_cast<double>(std::max<std::int64_t>(0, context.now - then)) / SECONDS_PER_HOUR;
@@ -265,7 +265,7 @@ constexpr Predicate PREDICATES[] = {
     {"garden_ready", shape_bool,
      [](const Json& wanted, const Context& c) {
          const Json& garden = c.state["garden"];
-         return (garden["planted"].to_bool() && garden["stage"].to_int() >= RIPE_STAGE) ==
+         return (garden["planted"].to_bool() && garden["stage"].to_int() >= Schema::RIPE_STAGE) ==
                 wanted.to_bool();
      }},
     {"mood_last", shape_mood,

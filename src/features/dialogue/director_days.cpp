@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/game_session.h"
+#include "core/profile_schema.h"
 #include "features/dialogue/dialogue_director.h"
 #include "features/dialogue/dialogue_scheduler.h"
 #include "features/dialogue/profile_ops.h"
@@ -13,7 +14,6 @@ using dialogue::Conditions;
 
 namespace {
 
-constexpr int RIPE_STAGE = 4;
 constexpr const char* CATCH_UP = "first_day_catch_up";
 
 // Changes every time below `value` that lies after `now`; false when there was none.
@@ -128,7 +128,7 @@ void DialogueDirector::log_day() {
     const Json& garden = session->view("garden");
     const std::int64_t stage = garden["stage"].to_int();
     if (garden["planted"].to_bool() && stage > before["garden_stage"].to_int())
-        note(stage >= RIPE_STAGE ? "peanut_ready" : "peanut_grew");
+        note(stage >= Schema::RIPE_STAGE ? "peanut_ready" : "peanut_grew");
     const auto more = [](const Json& things, const Json& than) {
         return static_cast<std::int64_t>(things.size()) > than.to_int();
     };

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/profile_schema.h"
 #include "platform/base/json.h"
 #include "platform/base/random.h"
 #include "platform/tree/node.h"
@@ -57,7 +58,7 @@ struct GardenResult {
 // and never withers. All of it lives in the profile; each step is saved whole or not at all.
 class GardenService final : public Node {
 public:
-    static constexpr int RIPE = 4;
+    static constexpr int RIPE = Schema::RIPE_STAGE;
 
     void bind_session(GameSession& session);
 

@@ -9,6 +9,7 @@
 #include "features/crow_wear/wearables.h"
 #include "features/window/curtain_styles.h"
 #include "features/window/weather_dolls.h"
+#include "platform/base/json_values.h"
 #include "platform/device/folders.h"
 #include "platform/space/model_library.h"
 
@@ -57,8 +58,8 @@ CatalogItem read(const Json& entry) {
     item.available = entry["available"].to_bool(true);
     item.slot = entry["slot"].to_text();
     item.frame = entry["frame"].to_text();
-    item.pieces = texts(entry["pieces"]);
-    item.with = texts(entry["with"]);
+    item.pieces = to_texts(entry["pieces"]);
+    item.with = to_texts(entry["with"]);
     item.entry = entry;
     return item;
 }
@@ -144,7 +145,7 @@ public:
         for (const auto& [id, pieces] : sets["also_with"].entries()) {
             CatalogItem* item = find(id);
             if (item && item->with.empty())
-                item->with = texts(pieces);
+                item->with = to_texts(pieces);
         }
     }
 
@@ -171,17 +172,8 @@ public:
 
 }  // namespace
 
-std::vector<std::string> texts(const Json& list) {
-    std::vector<std::string> found;
-    for (const Json& item : list.items()) {
-        if (item.is_text())
-            found.push_back(item.to_text());
-    }
-    return found;
-}
-
 std::vector<std::string> economy_list(std::string_view section, std::string_view key) {
-    return texts(Economy::data()[section][key]);
+    return to_texts(Economy::data()[section][key]);
 }
 
 CatalogItem read_catalog_item(const Json& entry) {
@@ -196,7 +188,7 @@ CatalogItem read_catalog_item(const Json& entry) {
 void apply_economy(CatalogItem& item) {
     item.price = Economy::price(item.id, item.price);
     item.shelf = shelf_of(item);
-    item.effects = texts(Economy::data()["shop_display"]["effects"][item.id]);
+    item.effects = to_texts(Economy::data()["shop_display"]["effects"][item.id]);
 }
 
 std::vector<CatalogItem> build_catalog(bool real_rules) {

@@ -45,4 +45,3 @@ void apply_economy(CatalogItem& item);
 
 // A list of the economy table, as "default_owned" "ids".
 [[nodiscard]] std::vector<std::string> economy_list(std::string_view section, std::string_view key);
-[[nodiscard]] std::vector<std::string> texts(const Json& list);
