@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr const char *PICTURE = "PersonalPhoto", *POLAROID = "polaroid";
+constexpr const char* POLAROID = "polaroid";
 constexpr Vec3 POLAROID_PLACE{-0.72f, 0.703f, -0.37f};
 
 }  // namespace

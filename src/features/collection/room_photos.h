@@ -12,6 +12,8 @@ class Gameplay;
 // as a print behind glass, in the room's own light.
 class RoomPhotos final : public Node {
 public:
+    static constexpr const char* PICTURE = "PersonalPhoto";  // a photo's node in its frame
+
     void bind(Gameplay& gameplay);
     void refresh();
 

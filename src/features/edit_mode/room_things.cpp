@@ -26,6 +26,12 @@ constexpr float LEAST_TOUCH_M = 0.07f;
 // Once sold, no longer part of the room.
 constexpr std::string_view GONE[]{"little_cup", "xmas_tree", "desk_clock_01", "wall_clock_01"};
 
+// A scripted run buys and places one of them.
+bool gone(std::string_view id) {
+    const bool qa = arguments().has("--qa") && !arguments().has("--qa-no-cups");
+    return !qa && std::ranges::count(GONE, id) > 0;
+}
+
 constexpr std::string_view TOYS[]{"music_box", "snow_globe", "spinning_top", "water_dish"};
 
 struct Stays {
@@ -40,7 +46,7 @@ const Stays* stays(std::string_view id) {
 
 // Sold one by one, to stand in the room.
 bool stands_alone(const CatalogItem& item) {
-    return item.kind == CatalogItem::Kind::PLAIN && !std::ranges::count(GONE, item.id);
+    return item.kind == CatalogItem::Kind::PLAIN && !gone(item.id);
 }
 
 const std::string& instance_of(const CatalogItem& item) {
@@ -133,7 +139,7 @@ SpaceNode* RoomThings::make_node(const CatalogItem& item) {
 
 // Runs of tests and tools have the whole room from the start, without buying it.
 bool RoomThings::stands(const CatalogItem& item) const {
-    if (std::ranges::count(GONE, item.id))
+    if (gone(item.id))
         return false;
     if (shop_->displayed(item.id) || (!taken_out_.empty() && taken_out_ == instance_of(item)))
         return true;

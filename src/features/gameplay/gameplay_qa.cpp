@@ -4,9 +4,12 @@
 
 #include "core/input_coordinator.h"
 #include "core/profile_schema.h"
+#include "features/collection/collection_service.h"
+#include "features/collection/room_photos.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/dialogue/dialogue_bubble.h"
+#include "features/edit_mode/room_things.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
@@ -24,11 +27,14 @@
 #include "platform/device/folders.h"
 #include "platform/device/system_info.h"
 #include "platform/space/picture_taker.h"
+#include "platform/space/visual.h"
 #include "platform/tree/scene_tree.h"
+#include "room/placement.h"
 
 namespace {
 
 constexpr const char* CUP = "little_cup";
+constexpr const char* CUP_NODE = "shop_little_cup";
 constexpr const char* CROW_NAME = "小花生";
 constexpr const char* GREETING = "嘎早";
 constexpr int QA_FINGER = 7;
@@ -41,6 +47,11 @@ public:
         return false;
     }
 };
+
+const MeshNode* picture_in(const Node& room, const char* frame) {
+    const Node* node = room.find(frame);
+    return node ? node->find_below<MeshNode>(RoomPhotos::PICTURE) : nullptr;
+}
 
 }  // namespace
 
@@ -113,6 +124,8 @@ Sequence GameplayQa::play() {
     spend_time_together();
     grow_and_harvest();
     co_await buy_a_cup();
+    place_the_cup();
+    keep_photos();
     read_anew();
     co_await show_pages();
     verify(game.find<InputCoordinator>("../InputCoordinator")->allows_world_input(),
@@ -127,7 +140,23 @@ Sequence GameplayQa::find_again() {
            "app_restart_restores_crow_name");
     verify(session.view("dialogue")["seen_topics"].contains("onb_meet"),
            "app_restart_keeps_completed_topic");
-    verify(gameplay_->shop->owns(CUP), "app_restart_restores_owned_and_displayed_purchase");
+    verify(gameplay_->shop->owns(CUP) && gameplay_->shop->displayed(CUP),
+           "app_restart_restores_owned_and_displayed_purchase");
+    std::string text;
+    Files().read(join_path(folder_, "expected_state.json"), text);
+    const Json expected = Json::parse(text).value["collection"];
+    const Json& collection = session.view("collection");
+    verify(expected == collection && collection["frame_bindings"].size() == 3,
+           "app_restart_restores_actual_photo_ids_and_bindings");
+    bool shown = true;
+    for (const char* frame : {"photo_left", "photo_right", "polaroid"}) {
+        const MeshNode* picture = picture_in(*gameplay_->world, frame);
+        shown &= picture && picture->visible();
+    }
+    verify(shown, "app_restart_reloads_real_photo_textures");
+    gameplay_->placement->load_layout();
+    const PlacementJudge::Thing* cup = gameplay_->placement->thing(CUP_NODE);
+    verify(cup && cup->placement, "app_restart_applies_saved_purchase_position");
     gameplay_->ui->open_panel("collection");
     co_await frames(1);
     capture("resume_collection");
@@ -330,6 +359,105 @@ Sequence GameplayQa::buy_a_cup() {
     verify(!shop.purchase(CUP).ok && peanuts() == 10, "repeat_purchase_cannot_charge_twice");
 }
 
+void GameplayQa::place_the_cup() {
+    Gameplay& game = *gameplay_;
+    Placement& placement = *game.placement;
+    const auto in_layout = [&game] {
+        return game.session->view("layout")["items"].contains(CUP_NODE);
+    };
+    game.things->begin_item_placement(CUP);
+    std::optional<PlacementEvaluation> place;
+    for (const float x : {-0.75f, 0.75f, 1.1f, -1.25f}) {
+        for (const float y : {-0.3f, -0.15f, 0.1f, 0.3f}) {
+            const PlacementEvaluation tried =
+                placement.evaluate({.id = CUP_NODE, .surface_id = "desk", .uv = {x, y}});
+            if (!place && tried.valid())
+                place = tried;
+        }
+    }
+    verify(place.has_value(), "purchased_cup_has_a_real_valid_desk_position");
+    if (place) {
+        placement.set_candidate(place);
+        verify(placement.confirm() && game.shop->displayed(CUP) && in_layout(),
+               "placement_confirmation_saves_ownership_and_pose_together");
+    }
+    const bool put_away = game.things->store_item(CUP).ok;
+    const Node* cup = game.world->find(CUP_NODE);
+    verify(put_away && (!cup || !cup->visible_in_tree()) && !in_layout(),
+           "storing_removes_world_item_and_active_layout");
+    game.things->begin_item_placement(CUP);
+    placement.set_candidate(place);
+    if (!place || !placement.confirm())
+        placement.cancel();
+}
+
+// A sky, a field and a sun.
+Image GameplayQa::test_photo() {
+    Image photo(600, 400, Image::Format::RGB);
+    const auto fill = [&photo](int left, int top, int width, int height, Color color) {
+        for (int y = top; y < top + height; ++y)
+            for (int x = left; x < left + width; ++x)
+                for (const int part : {0, 1, 2}) {
+                    const float value = part == 0 ? color.r : part == 1 ? color.g : color.b;
+                    photo.at(x, y)[part] = static_cast<std::uint8_t>(std::lround(value * 255.0f));
+                }
+    };
+    fill(0, 0, 600, 400, Color::hex(0x97b4c4));
+    fill(0, 230, 600, 170, Color::hex(0xb5c58e));
+    fill(80, 70, 90, 90, Color::hex(0xf5d485));
+    return photo;
+}
+
+void GameplayQa::keep_photos() {
+    GameSession& session = *gameplay_->session;
+    CollectionService& collection = *gameplay_->collection;
+    const std::string fixture = join_path(folder_, "generated_test_photo.png");
+    save_png(test_photo(), fixture);
+    const Files files;
+    const auto bindings = [&session] { return session.section("collection")["frame_bindings"]; };
+    {
+        files.make_folder(collection.folder());
+        const std::size_t before = files.list(collection.folder()).size();
+        const NoSaving broken(session);
+        verify(!collection.import_photo(fixture).ok &&
+                   session.view("collection")["photos"].empty() &&
+                   files.list(collection.folder()).size() == before,
+               "failed_photo_commit_cleans_unreferenced_images");
+    }
+    const CollectionService::Result first = collection.import_photo(fixture);
+    verify(first.ok && collection.texture(first.id),
+           "real_photo_import_creates_managed_image_and_thumbnail");
+    if (!first.ok)
+        return;
+    bool bound = true;
+    for (const char* frame : {"photo_left", "photo_right", "polaroid"})
+        bound &= collection.bind_frame(frame, first.id).ok;
+    verify(bound, "one_photo_can_bind_two_frames_and_polaroid");
+    const MeshNode* left = picture_in(*gameplay_->world, "photo_left");
+    const MeshNode* right = picture_in(*gameplay_->world, "photo_right");
+    const MeshNode* polaroid = picture_in(*gameplay_->world, "polaroid");
+    verify(left && left->visible() && polaroid && polaroid->visible(),
+           "room_displays_personal_photo_in_furniture");
+    verify(left && right && left->active_material(0) != right->active_material(0),
+           "each_frame_uses_an_independent_material");
+    {
+        const NoSaving broken(session);
+        verify(!collection.delete_photo(first.id).ok &&
+                   files.exists(collection.image_path(first.id, CollectionService::Size::FULL)) &&
+                   bindings().size() == 3,
+               "failed_delete_preserves_files_and_all_bindings");
+    }
+    const CollectionService::Result second = collection.import_photo(fixture);
+    if (second.ok) {
+        collection.bind_frame("photo_left", second.id);
+        const std::string file = collection.image_path(second.id, CollectionService::Size::FULL);
+        verify(collection.delete_photo(second.id).ok && !bindings().contains("photo_left") &&
+                   !files.exists(file),
+               "confirmed_delete_clears_bindings_before_removing_managed_files");
+    }
+    collection.bind_frame("photo_left", first.id);
+}
+
 void GameplayQa::read_anew() {
     const GameSession& live = *gameplay_->session;
     GameSession fresh;
@@ -346,8 +474,9 @@ Sequence GameplayQa::show_pages() {
     co_await seconds(0.8);
     capture("room_with_photo");
     for (const char* page : {"garden", "shop", "collection"}) {
+        gameplay_->director->close();  // while the crow speaks, no page opens
         ui.open_panel(page);
-        co_await frames(1);
+        co_await seconds(0.8);
         capture(page);
     }
     ui.close_panel();
@@ -371,6 +500,8 @@ void GameplayQa::capture(const std::string& name) {
 }
 
 Sequence GameplayQa::press(std::string id) {
+    if (device().screen().visible)
+        co_await seconds(0.6);  // a page glides in
     const auto found = gameplay_->ui->buttons.find(id);
     if (found == gameplay_->ui->buttons.end() || !found->second) {
         log_error("There is no button " + id);

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "platform/base/image.h"
 #include "platform/base/json.h"
 #include "platform/tree/node.h"
 
@@ -36,6 +37,8 @@ private:
     void spend_time_together();
     void grow_and_harvest();
     Sequence buy_a_cup();
+    void place_the_cup();
+    void keep_photos();
     void read_anew();
     Sequence show_pages();
 
@@ -47,6 +50,8 @@ private:
     Sequence tap_control(Ref<Button> control);
     Sequence press(std::string id);  // a button of the open page
     void finish(const std::string& filename);
+
+    static Image test_photo();
 
     // While one lives, nothing can be saved.
     class NoSaving;
