@@ -30,6 +30,13 @@ void DialogueDirector::entered() {
     session = parent()->find<GameSession>("GameSession");
     input_access = parent()->find<InputCoordinator>("InputCoordinator");
     assert(session && "DialogueDirector needs a GameSession");
+    if (input_access) {
+        // What was bought on a page is spoken of once the page is closed.
+        input_access->input_access_changed.connect(this, [this](bool free) {
+            if (free)
+                defer([this] { consider_placed(); });
+        });
+    }
 
     content = std::make_unique<dialogue::Content>(content_root);
     content->load_all();

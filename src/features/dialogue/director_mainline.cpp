@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/game_session.h"
+#include "core/input_coordinator.h"
 #include "features/dialogue/dialogue_director.h"
 #include "features/dialogue/dialogue_scheduler.h"
 #include "features/dialogue/profile_ops.h"
@@ -191,7 +192,8 @@ void DialogueDirector::after_opening() {
 // --- Others ---
 
 bool DialogueDirector::consider_placed() {
-    if (!writable() || runner->active || !initiative_allows("placed"))
+    const bool covered = input_access && !input_access->allows_world_input() && token_ == 0;
+    if (!writable() || runner->active || covered || !initiative_allows("placed"))
         return false;
     const dialogue::Context context = runner->context();
     for (const Json& id : config()["on_placed"].items()) {

@@ -1,6 +1,7 @@
 #include "features/gameplay/gameplay_qa.h"
 
 #include <cmath>
+#include <set>
 
 #include "core/input_coordinator.h"
 #include "core/profile_schema.h"
@@ -223,8 +224,12 @@ void GameplayQa::skip_the_first_story() {
     Json dialogue = game.session->section("dialogue");
     Json& seen = dialogue.edit("seen_topics");
     const std::int64_t now = game.session->clock.now_unix();
+    // The run owns the whole room: the crow would speak of each thing.
+    std::set<std::string, std::less<>> placed;
+    for (const Json& id : game.director->content->config["on_placed"].items())
+        placed.insert(id.to_text());
     for (const auto& [id, topic] : game.director->content->topics.entries())
-        if (id.starts_with("s_onb_") || id.starts_with("s_day"))
+        if (id.starts_with("s_onb_") || id.starts_with("s_day") || placed.contains(id))
             seen.set(id, Json::object({{"count", 1}, {"first_at", now}, {"last_at", now}}));
     game.session->commit_sections({{"dialogue", dialogue}});
 }
