@@ -33,7 +33,7 @@ void DialogueDirector::entered() {
     if (input_access) {
         // What was bought on a page is spoken of once the page is closed.
         input_access->input_access_changed.connect(this, [this](bool free) {
-            if (free)
+            if (free && inside_tree())  // a room that is closed frees it, too
                 defer([this] { consider_placed(); });
         });
     }
