@@ -64,6 +64,10 @@ void ActivitiesPage::build(PageSpace& page) {
 }
 
 void ActivitiesPage::choose_breath(PageSpace& page) {
+    page.add_back("activities_back", [this] {
+        chooses_breath_ = false;
+        ui_.turn_page(-1);
+    });
     auto& row = page.column.make<Row>("Lengths");
     row.set_fit(Fit::CENTER, Fit::START);
     row.set_gap(22);
