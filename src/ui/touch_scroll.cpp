@@ -15,6 +15,7 @@ constexpr float STILL = 0.5f;             // units of stretch that nobody sees
 constexpr float SLOWEST = 20.0f;          // points per second
 constexpr float BOUNCE_S = 0.02f;         // of the speed at the end
 constexpr float FURTHEST_BOUNCE = 14.0f;  // points
+constexpr float TOO_FAST_TO_AIM = 60.0f;  // points per second
 constexpr float REST_S = 0.1f;            // a finger that rested so long throws nothing
 
 }  // namespace
@@ -63,12 +64,15 @@ void TouchScroll::input(InputEvent& event) {
         press_ = pointer->point;
         from_ = position_now();
         dragging_ = gave_up_ = false;
+        caught_ = std::abs(velocity_) > pt(TOO_FAST_TO_AIM);
         velocity_ = 0.0f;
     } else if (pointer->finger != touch_index_) {
         return;
     } else if (pointer->phase != Pointer::Phase::MOVE) {
         touch_index_ = NONE;
         dragging_ = false;
+        if (caught_)  // it was to stop the list
+            disarm_buttons(*this, press_);
         if (rested_s_ > REST_S)
             velocity_ = 0.0f;
     } else if (!gave_up_) {

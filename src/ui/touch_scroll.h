@@ -46,6 +46,7 @@ private:
     Vec2 press_;         // where the finger went down, later where its drag began
     float from_ = 0.0f;  // the position at that moment
     bool dragging_ = false;
+    bool caught_ = false;   // this touch stopped a list that rolled
     bool gave_up_ = false;  // this touch runs across and is left to others
     bool counts_from_press_ = false;
     float rested_s_ = 0.0f;  // since the finger moved

@@ -132,6 +132,10 @@ TEST_F(TouchScrollTest, AFingerStopsAFling) {
     press({200, 100});
     frames(5);
     EXPECT_FLOAT_EQ(scroll.position_now(), moving);
+    lift({200, 100});
+    EXPECT_EQ(presses, 0) << "it did not aim at a button";
+    tap({200, 100});
+    EXPECT_EQ(presses, 1);
 }
 
 TEST_F(TouchScrollTest, AFingerThatRestedThrowsNothing) {
