@@ -12,10 +12,10 @@
 #include "features/play/breathe_game.h"
 #include "features/play/find_game.h"
 #include "features/play/light_chase.h"
+#include "features/talk_scenes/stage_hint.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "platform/canvas/button.h"
-#include "platform/canvas/label.h"
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
 #include "sky/outside_weather.h"
@@ -26,7 +26,7 @@ namespace {
 constexpr int LAYER = 5;
 constexpr float LONGEST_STEP_S = 0.1f;
 constexpr float FACTS_EVERY_S = 2.0f;
-constexpr float CAPTION_TOP = 84.0f, BUTTON_ABOVE = 96.0f;  // points from the screen's edges
+constexpr float BUTTON_ABOVE = 96.0f;  // points from the lower edge
 constexpr std::string_view REQUEST = "play_", BREATHE = "breathe_";
 
 std::unique_ptr<PlayGame> make_game(std::string_view id, Gameplay& gameplay, PlayHub& hub) {
@@ -45,14 +45,7 @@ void PlayHub::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
     gameplay.interactions->play = this;
     layer_ = &make<CanvasLayer>("PlayHubUI", LAYER, CanvasLayer::Unit::POINTS);
-    caption_ = &layer_->make<Label>("Caption");
-    caption_->set_pointer_mode(PointerMode::IGNORE);
-    caption_->set_align(Align::CENTER, Align::CENTER);
-    caption_->set_font_size(20.0f);
-    caption_->set_color(Tokens::ON_ROOM);
-    caption_->set_shadow(Tokens::ON_ROOM_SHADOW, {0.0f, 1.0f}, 0.0f, 5.0f);
-    caption_->set_wrap(true);
-    caption_->set_visible(false);
+    caption_ = &add(std::make_unique<StageHint>());
     tree()->resized.connect(this, &PlayHub::lay_out);
     if (gameplay.director)
         gameplay.director->request_made.connect(this, &PlayHub::on_request);
@@ -195,19 +188,13 @@ void PlayHub::on_request(const std::string& request) {
 
 void PlayHub::show_caption(std::string_view text, float seconds) {
     caption_left_ = seconds;
-    caption_->set_visible(!text.empty());
-    caption_->set_text(text);
-    lay_out();
+    caption_->show(text);
 }
 
 void PlayHub::lay_out() {
-    const Vec2 screen = layer_->room();
-    const float width = std::min(screen.x - 48.0f, 420.0f);
-    caption_->set_rect(
-        {{(screen.x - width) / 2.0f, Tokens::safe_insets(*caption_).top + CAPTION_TOP},
-         {width, caption_->natural_size(width).y}});
     if (!button_)
         return;
+    const Vec2 screen = layer_->room();
     const Vec2 size = max(button_->natural_size() + Vec2{32.0f, 0.0f}, Vec2{84.0f, 44.0f});
     button_->set_rect({{(screen.x - size.x) / 2.0f, screen.y - BUTTON_ABOVE - size.y}, size});
 }

@@ -12,8 +12,8 @@
 
 class Button;
 class Gameplay;
-class Label;
 class PlayHub;
+class StageHint;
 
 // A small game with the crow. The hub makes a new one for each start and frees it at its end.
 // Whatever takes the finger returns true.
@@ -86,7 +86,7 @@ private:
     PlayGame* game_ = nullptr;
     std::string game_id_;
     CanvasLayer* layer_ = nullptr;
-    Label* caption_ = nullptr;
+    StageHint* caption_ = nullptr;
     float caption_left_ = 0.0f;
     Ref<Button> button_;
     float facts_left_ = 0.0f;

@@ -9,8 +9,8 @@
 namespace {
 
 constexpr float ABOVE_BOTTOM = 112;  // clear of a close-up's button ...
-constexpr float LOW = 500,
-                ABOVE_LOW = 28;  // ... but not over the thing itself on a phone that lies
+constexpr float LOW = 500, ABOVE_LOW = 28,
+                BESIDE = 16;  // ... but not over the thing itself on a phone that lies
 
 }  // namespace
 
@@ -26,6 +26,7 @@ StageHint::StageHint() : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS) {
     text_ = &pill_->make<Label>("Text");
     text_->set_align(Align::CENTER, Align::CENTER);
     text_->set_color(Tokens::ON_ROOM);
+    text_->set_wrap(true);
     text_->set_font_size(Tokens::TYPE.body);
     pill_->set_opacity(0.0f);
 }
@@ -38,7 +39,9 @@ void StageHint::show(std::string_view text) {
 }
 
 void StageHint::process(double) {
-    const Vec2 size = pill_->natural_size();
+    Vec2 size = pill_->natural_size();
+    if (const float widest = room().x - 2.0f * BESIDE; size.x > widest)
+        size = {widest, pill_->natural_size(widest).y};
     const float above = room().y < LOW ? ABOVE_LOW : ABOVE_BOTTOM;
     pill_->set_rect({{(room().x - size.x) / 2.0f, room().y - above - size.y}, size});
 }
