@@ -1,5 +1,5 @@
 """The outside as one model for all hours: colours as at noon, without haze; light, weather and air are the
-program's. Lies in art/room beside the old recipe; `python3 outside_noon.py FILE.glb`."""
+program's. `python3 outside_noon.py FILE.glb`"""
 import json
 import math
 import os

@@ -7,14 +7,13 @@ from keepsakes import *
 from lamps import *
 from odd_pots import *
 from open_book import open_book
-from outside import climbing_rose, flower_bed, outside
+from outside import climbing_rose, flower_bed
 from pictures import *
 from planter import *
 from plants import *
 from records import *
 from seats import *
 from shell import *
-from sky import HOURS
 from styles import STYLES
 from tea import *
 from tea_flowers import tea_flower
@@ -157,6 +156,5 @@ PIECES = {
         'window_art_portrait_01': window_art,
         'window_frame': window_frame,
         **{'flower_' + season: lambda season=season: tea_flower(season) for season in ('spring', 'summer', 'autumn', 'winter')},
-        **{'outside_' + hour: lambda hour=hour: outside(hour) for hour in HOURS},
     },
 }
