@@ -65,13 +65,14 @@ void CloseUp::fit(const CameraRig& rig, Vec3 direction) {
     const float t = std::tan(radians(rig.tuning.focus_fov) * 0.5f);
     distance_ = std::max(extents_.y / t, extents_.x / (t * aspect)) * target_.framing_padding;
     distance_ = std::max(NEAREST, distance_ + extents_.z);
-    if (!fixed_) {  // the eye stays in the room
-        const auto keep_within = [&](float way, float room) {
-            if (way > 0.001f)
-                distance_ = std::min(distance_, std::max(NEAREST, room / way));
-        };
+    // The eye stays in the room.
+    const auto keep_within = [&](float way, float room) {
+        if (way > 0.001f)
+            distance_ = std::min(distance_, std::max(NEAREST, room / way));
+    };
+    keep_within(direction.z, rig.tuning.object_eye_front - center_.z);
+    if (!fixed_) {
         keep_within(direction.y, rig.tuning.object_eye_ceiling - center_.y);
-        keep_within(direction.z, rig.tuning.object_eye_front - center_.z);
         const float side = std::copysign(1.0f, direction.x);
         keep_within(direction.x * side, EYE_SIDE - center_.x * side);
     }

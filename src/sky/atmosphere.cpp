@@ -18,6 +18,7 @@
 #include "sky/sky_pictures.h"
 #include "sky/sun_patch.h"
 #include "sky/warm_glow.h"
+#include "sky/weather_flare.h"
 #include "ui/dev_tools.h"
 
 namespace {
@@ -164,6 +165,8 @@ void Atmosphere::set_up() {
         portal_ = &parent()->add(std::make_unique<BackPortal>());
     if (!arguments().has("--no-warm-glow"))
         parent()->add(std::make_unique<WarmGlow>());
+    if (!arguments().has("--no-flare"))
+        parent()->add(std::make_unique<WeatherFlare>(*this));
     parent()->add(std::make_unique<SunPatch>());
     clock_ = &parent()->add(std::make_unique<SkyClock>());
     if (DevTools::available() && !arguments().headless && !arguments().has("--no-weather-ui"))

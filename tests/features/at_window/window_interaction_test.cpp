@@ -136,6 +136,7 @@ TEST_F(WindowTest, ASashIsHeldByItsHandleWhileThePlayerLooksOut) {
 
     room->find<Inspection>("Inspection")->enter_window_focus();
     pass(2.5f);
+    EXPECT_LT(SpaceWorld::main(*tree).camera()->global_position().z, 2.15f) << "within the room";
     EXPECT_TRUE(pull());
     EXPECT_GT(window->current(LEFT_SASH), 0.1f);
     const float hand = seen(handle.global_position()).x;
