@@ -38,11 +38,6 @@ def picture(name, kind, seed=0):
         c.rect(.59, .58, .61, .72, 'walnut')
         c.disc(.16, .18, .05, 'white')
         c.disc(.22, .20, .06, 'white')
-    elif kind == 'pear':
-        c.disc(.37, .62, .17, 'butter', squash=1.05)
-        c.disc(.38, .42, .10, 'butter', squash=1.3)
-        c.line([(.38, .30), (.41, .20)], .010, 'walnut')
-        c.leaf(.40, .23, 20, .16, .08, 'leaf')
     elif kind == 'feather':
         c.line([(.22, .88), (.36, .52), (.56, .14)], .008, 'ink')
         for i in range(13):
@@ -99,19 +94,8 @@ def cork_board():
     q = [turned(box((w, .022, .026), .006, (3, 1, 1), uneven=.001), at=(0, y, .013)) for y in (-h / 2, h / 2 - .022)]
     q += [turned(box((.022, h - .04, .026), .006, uneven=.001), at=(s * (w / 2 - .011), -h / 2 + .02, .013)) for s in (-1, 1)]
     p.add(q, 'WindowPaint')
-    # The game pins its own cards to the slots; until it does, these samples hang there.
-    for i, (slot, x, y, pic, a) in enumerate((('P1', -.13, .03, 'house', 6), ('P2', .015, .045, 'moon', -4), ('P3', .135, -.01, 'pear', 5))):
-        p.mark('Slot_' + slot, (x, y, .0165)).node('Sample_' + slot, (x, y, .0165), 'Slot_' + slot)
-        s = sheet(lambda u, v: ((u - .5) * .088, (v - .5) * .112, .003 * u * v), 2, 2, size=(1, 1))
-        p.add(turned(s, roll=a, at=(x, y, .0165)), 'Pages', tone=0, crease=0)
-        s = turned(sheet(lambda u, v: ((u - .5) * .074, (v - .5) * .096, .0008 + .003 * u * v), 2, 2), roll=a, at=(x, y, .0168))
-        s.UV = np.array([[(k % 3) / 2 - .5, (k // 3) / 2 - .5] for k in range(9)])
-        p.add(s, paint('Print_pic_' + pic, 'white', picture('pic_' + pic, pic, 7)), tone=0, fit=(1, 1), crease=0)
-        p.add(turned(ball(.0075, .8, 8, 5), at=(x, y + .047, .024)), 'Dyed', dye=('terra', 'butter', 'blue_g')[i], tone=0)
-    for i, (slot, x, y, c) in enumerate((('N1', -.06, -.085, 'butter'), ('N2', .05, -.095, 'pink'))):
-        p.mark('Slot_' + slot, (x, y, .0165)).node('Sample_' + slot, (x, y, .0165), 'Slot_' + slot)
-        p.add(turned(sheet(lambda u, v: ((u - .5) * .062, (v - .5) * .056, .006 * (1 - v) ** 2), 2, 3), roll=(-5, 7)[i], at=(x, y, .017)), 'Dyed', dye=c)
-        p.add([turned(tube([(-.018, 0, 0), (.016, .001, 0)], .0012, 4, 1, False), at=(x, y + .010 - k * .011, .0205)) for k in range(3)], 'Dyed', dye='honey', tone=0)
+    for slot, x, y in (('P1', -.13, .03), ('P2', .015, .045), ('P3', .135, -.01), ('N1', -.06, -.085), ('N2', .05, -.095)):
+        p.mark('Slot_' + slot, (x, y, .0165))
     return p
 
 

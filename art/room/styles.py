@@ -132,7 +132,7 @@ def _round_frame(name, outline, art, wood):
     q = Part(V + (0, 0, .004), np.stack([0 * i, i + 1, (i + 1) % len(P) + 1], 1)[:, ::1 if _left_turning(P) else -1])
     size, middle = np.ptp(P, axis=0), (P.min(0) + P.max(0)) / 2
     q.UV = (q.V[:, :2] - middle[:2]) / size[0] * np.array([.98, .98 * .75])        # paintings are three quarters as wide as tall
-    p.node('DefaultArt').add(q, paint('Print_pic_' + art, 'white', picture('pic_' + art, art, 7 if art in ('house', 'moon', 'pear') else 3)), tone=0, fit=(1, 1), crease=0)
+    p.node('DefaultArt').add(q, paint('Print_pic_' + art, 'white', picture('pic_' + art, art, 7 if art in ('house', 'moon') else 3)), tone=0, fit=(1, 1), crease=0)
     p.node('FrameStand_strut').add(turned(box((.022, P[:, 1].max() * .72, .006), .002, uneven=0), pitch=-20, at=(0, .004, -.078)), 'WoodDark')
     return p
 

@@ -22,8 +22,8 @@ def wall_clock():
     return p
 
 
-def tear_calendar(day='17'):
-    """A block of pages under a wooden header; the top page curls."""
+def tear_calendar():
+    """A block of pages under a wooden header; the game prints and tears the top one."""
     p = Piece('tear_calendar_01', foot=0)
     p.add(turned(box((.225, .30, .010), .005, (1, 2, 1), uneven=.001), at=(0, -.16, .005)), 'Wood')
     p.add(turned(box((.195, .048, .016), .005, uneven=.001), at=(0, .083, .012)), 'Dyed', dye='terra')
@@ -31,13 +31,6 @@ def tear_calendar(day='17'):
     p.add(turned(star(.013, .005), at=(0, .108, .021)), 'Dyed', dye='butter', tone=0)
     p.node('Block')
     p.add(turned(box((.19, .222, .020), .002, uneven=0), at=(0, -.142, .012)), 'Pages', tone=.03)
-    p.node('Page')
-    p.add(sheet(lambda u, v: ((u - .5) * .19, -.142 + v * .222, .0235 + .022 * (1 - v) ** 3 * (.4 + u)), 5, 7, size=(.19, .22)), 'LeafPaper', tone=.01)
-    t = text(day, .085).moved((0, .005, 0))            # printed on the curling page
-    u, v = t.V[:, 0] / .19 + .5, (t.V[:, 1] + .142) / .222
-    t.V[:, 2] = .0241 + .022 * (1 - v) ** 3 * (.4 + u)
-    p.add(t, 'Dyed', dye='terra', tone=0)
-    p.add([turned(tube([(-.045, 0, 0), (.045, 0, 0)], .0016, 4, 1, False), at=(0, -.072 - .012 * i, .0315 + .0025 * i)) for i in range(2)], 'Dyed', dye='sage', tone=0)
     p.mark('PageTop', (0, .08, .0235))
     return p
 

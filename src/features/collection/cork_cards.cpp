@@ -130,12 +130,9 @@ Vec2 CorkCards::size_in(std::string_view place) {
 }
 
 void CorkCards::bind(Node& board_model) {
-    for (const std::string place : PLACES) {
+    for (const std::string place : PLACES)
         if (auto* slot = board_model.find_below<SpaceNode>("Slot_" + place))
             slots_.insert_or_assign(place, Ref(slot));
-        if (Node* sample = board_model.find_below("Sample_" + place))
-            sample->set_visible(false);
-    }
 }
 
 void CorkCards::hang(const std::string& place, const Card& card) {

@@ -19,7 +19,7 @@ public:
     };
 
     using Node::Node;
-    void bind(Node& board_model);  // takes down what the model shows of its own
+    void bind(Node& board_model);
     void hang(const std::string& place, const Card& card);
     void clear();
     // "" when it meets none.

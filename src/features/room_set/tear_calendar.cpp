@@ -72,8 +72,6 @@ void TearCalendar::setup(SpaceNode& piece, const GameSession& session, Inspectio
     if (!top_)
         return;
     join_group("mossglade_calendar");
-    if (Node* stand_in = piece.find_below("Page"))
-        stand_in->set_visible(false);
     last_torn_ = SettingsFile(file()).get("calendar", "last_torn").to_text();
     lower_ = make_page(*top_, "UnderSheet", -BEHIND_M);
     upper_ = make_page(*top_, "TopSheet", 0.0f);
