@@ -8,8 +8,10 @@
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_pop.h"
+#include "features/garden/peanut_planter.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/ui/world_ui.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
@@ -29,6 +31,7 @@ const std::array<Gladness, 4> GLADNESS{{
 }};
 
 constexpr const char *ANY_TOPIC = "harvest_cheer", *FLAP = "happy_flap";
+constexpr double TURNS_AFTER_S = 0.9;
 constexpr float BACK_IN_ROOM_S = 0.6f, RESUME_S = 0.35f;
 
 }  // namespace
@@ -40,6 +43,19 @@ void HarvestReaction::bind(Gameplay& gameplay) {
         return;
     gameplay.garden->action_completed.connect(this, &HarvestReaction::harvested);
     crow_->animator->clip_finished.connect(this, &HarvestReaction::clip_ended);
+    gameplay.harvest->finished.connect(
+        this, [this] { after(TURNS_AFTER_S, [this] { turn_to_crow(); }); });
+}
+
+// In the close-up nobody would see it cheer.
+void HarvestReaction::turn_to_crow() {
+    Inspection& room = *gameplay_->inspection;
+    if (!pending_ || room.active_id != HarvestPop::TARGET || !room.world_input_allowed())
+        return;
+    room.return_to_room();
+    if (room.rig().crop_on())  // a narrow picture holds both only from the middle between them
+        room.rig().look_at_room_point(
+            lerp(crow_->position(), gameplay_->planter->global_position(), 0.5f) + UP * 0.2f);
 }
 
 void HarvestReaction::harvested(const GardenResult& result) {

@@ -23,6 +23,7 @@ protected:
 
 private:
     void harvested(const GardenResult& result);
+    void turn_to_crow();
     void wait_for_moment(float dt);
     void flap_at_work();
     [[nodiscard]] bool says_something();
