@@ -36,7 +36,7 @@ protected:
     }
     void wipe(float down) {
         touch(finger_for({0.0f, down}), true);
-        for (float x = 0.0f; x <= 1.0f; x += 0.05f) {
+        for (float x = 0.0f; x <= 1.0f && watering->waters(); x += 0.05f) {
             InputEvent move;
             move.kind = InputEvent::Kind::drag;
             move.position = finger_for({x, down});

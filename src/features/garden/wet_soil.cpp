@@ -8,7 +8,7 @@ namespace {
 constexpr float RADIUS = 7.5f;  // cells that a drop reaches
 constexpr float WETS = 0.32f;   // in its middle
 constexpr float WET = 0.5f;     // a cell counts from here on
-constexpr float FULL = 0.8f;    // and a quarter from this share of wet cells
+constexpr float FULL = 0.7f;    // and a quarter from this share of them: leaves hide the rest
 constexpr float FILLED = 0.75f;
 constexpr int QUARTER = WetSoil::WIDTH / WetSoil::QUARTERS;  // columns
 
