@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
+#include "features/gameplay/gameplay.h"
+#include "lookdev/qa_checks.h"
 #include "platform/base/json.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
@@ -78,11 +80,16 @@ Sequence QaCapture::prepare() {
         const auto* display = parent()->find<DisplayContext>("DisplayContext");
         return display && display->startup_complete && rig() && rig()->initialized;
     });
-    if (arguments().has("--qa-checks"))
-        check(false, "the named checks are built");
+    if (arguments().has("--qa-checks")) {
+        const auto* gameplay = parent()->find<Gameplay>("Gameplay");
+        co_await until([gameplay] { return gameplay->initialized; });
+        QaChecks checks(*parent(), output_folder(),
+                        [this](bool value, const std::string& label) { check(value, label); });
+        co_await checks.run();
+    }
     stage_view();
     if (arguments().has("--qa-landscape"))
-        co_await turn_screen(true);
+        co_await turn_screen(parent()->find<DisplayContext>("DisplayContext")->phone, true);
     prepared_ = true;
 }
 
@@ -100,13 +107,12 @@ void QaCapture::stage_view() {
         check(false, "there is a view called " + scenario_);
 }
 
-Sequence QaCapture::turn_screen(bool landscape) {
+Sequence QaCapture::turn_screen(bool phone, bool landscape) {
     if (system_info().mobile()) {
         device().allow_turn(landscape ? Device::Turn::LANDSCAPE : Device::Turn::PORTRAIT);
         co_await seconds(0.7);
         co_return;
     }
-    const bool phone = parent()->find<DisplayContext>("DisplayContext")->phone;
     Vec2 window = phone ? Vec2{975, 450} : Vec2{1000, 750};
     Vec2 content = phone ? Vec2{1950, 900} : Vec2{1600, 1200};
     if (!landscape) {
@@ -136,6 +142,10 @@ void QaCapture::process(double dt) {
     }
 }
 
+std::string QaCapture::output_folder() const {
+    return folder_.empty() ? user_folder() : folder_;
+}
+
 std::string QaCapture::base_name() const {
     const bool phone = parent()->find<DisplayContext>("DisplayContext")->phone;
     const auto* quality = parent()->find<QualityProfile>("QualityProfile");
@@ -150,7 +160,7 @@ void QaCapture::capture() {
     const auto* lamp = parent()->find<LampSwitch>("Lamp/Controller");
     PictureTaker* taker = picture_taker();
 
-    const std::string folder = folder_.empty() ? user_folder() : folder_;
+    const std::string folder = output_folder();
     const std::string base = join_path(folder, base_name());
     const Files files;
     bool saved = files.make_folder(folder).ok;

@@ -15,6 +15,7 @@ class Inspection;
 //     --view=NAME          room, room_high, room_down, room_overview, or a thing: lamp, window
 //     --qa-dir=FOLDER      where the picture and the report go
 //     --qa-landscape       turns the screen first
+//     --qa-checks          tries the room's views and gestures before that
 class QaCapture final : public Node {
 public:
     static constexpr double LONGEST_WAIT_S = 120.0;  // for a room that never gets ready
@@ -24,15 +25,17 @@ public:
     // Keeps the result under its label and names a failure in the log.
     void check(bool value, const std::string& label);
 
+    static Sequence turn_screen(bool phone, bool landscape);
+
 protected:
     void entered() override;
     void process(double dt) override;
 
 private:
     Sequence prepare();
-    Sequence turn_screen(bool landscape);
     void stage_view();
     void capture();
+    [[nodiscard]] std::string output_folder() const;
     [[nodiscard]] std::string base_name() const;
     [[nodiscard]] CameraRig* rig() const;
     [[nodiscard]] Inspection* inspection() const;
