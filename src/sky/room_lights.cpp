@@ -108,6 +108,12 @@ void RoomLights::build_pendant() {
              make_cylinder({.bottom_radius = 0.295f, .top_radius = 0.295f, .height = 0.004f},
                            glowing("Shade", MILK)),
              {0, -0.123f, 0});
+    // From below it is a plain disc without what holds it.
+    for (const float turn_deg : {30.0f, 90.0f, 150.0f})
+        add_part(pendant, "Stay", make_box({0.59f, 0.008f, 0.014f}, Material::plain(RIM)),
+                 {0, -0.128f, 0})
+            .set_rotation({0, radians(turn_deg), 0});
+    add_part(pendant, "Knob", make_sphere(0.032f, Material::plain(RIM)), {0, -0.135f, 0});
     fixtures_.emplace_back(&pendant);
 
     auto& all_round = pendant.make<PointLight>("Light");
