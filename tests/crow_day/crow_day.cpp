@@ -106,6 +106,7 @@ int main(int count, char** words) {
     std::map<std::string, float> asleep, awake;
     std::string activity, clip;
     float still_s = 0.0f;
+    Vec3 rests = crow.position();
     for (double t = 0.0; t < hours * 3600.0; t += DT) {
         run();
         if (touches && std::fmod(t, 20.0) < DT)
@@ -115,11 +116,14 @@ int main(int count, char** words) {
         const std::string where = !stay.spot_id.empty()       ? stay.spot_id
                                   : !stay.near_object.empty() ? "by " + stay.near_object
                                                               : "elsewhere";
-        if (crow.is_moving()) {
-            if (still_s > 5.0f)
-                stays.push_back({where, still_s});
-            still_s = 0.0f;
-        } else {
+        if (distance(crow.position(), rests) > 0.05f) {  // a turn on the spot is none
+            if (!crow.is_moving()) {
+                if (still_s > 5.0f)
+                    stays.push_back({where, still_s});
+                still_s = 0.0f;
+                rests = crow.position();
+            }
+        } else if (!crow.is_moving()) {
             if (diary && still_s == 0.0f)
                 std::printf("%05.2f %-8s %-22s %s\n", std::fmod(from + t / 3600.0, 24.0),
                             phase.c_str(), where.c_str(), crow.brain->activity.c_str());

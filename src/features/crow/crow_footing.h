@@ -10,8 +10,8 @@ class CrowBehavior;
 // Sees when what the crow stands on is taken away: it drops, and goes to a place that stays.
 class CrowFooting final : public Node {
 public:
-    static constexpr float LOOK_S = 0.2f;    // between two looks down
-    static constexpr float DEEP_M = 0.035f;  // less is the softness of what it stands on
+    static constexpr float LOOK_S = 0.2f;   // between two looks down
+    static constexpr float DEEP_M = 0.06f;  // less is the softness of what it stands on
 
     explicit CrowFooting(CrowBehavior& actor) : Node("CrowFooting"), actor_(actor) {}
 
