@@ -50,13 +50,14 @@ void TalkHookup::bind(Gameplay& gameplay) {
         return !me || me->crow_at(place);
     };
 
-    // What nobody here can do yet is not offered: the hunt for the hidden peanut, and tea.
+    // What nobody here can do yet is not offered: tea.
     games_ = as<PlayHub>(gameplay.interactions->play.get());
     director_->runner->can_do = [games = games_](const std::string& request) {
-        return request != "find_hid_peanut" && request != "tea_time" &&
-               (games || !request.starts_with("play_"));
+        return request != "tea_time" &&
+               (games || (request != "find_hid_peanut" && !request.starts_with("play_")));
     };
-    director_->content->config.set("hidden_peanut_off", true);
+    if (!games_)
+        director_->content->config.set("hidden_peanut_off", true);
     if (games_)
         join_light_chase();
 

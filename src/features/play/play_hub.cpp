@@ -11,7 +11,9 @@
 #include "features/gameplay/gameplay.h"
 #include "features/play/breathe_game.h"
 #include "features/play/find_game.h"
+#include "features/play/hidden_peanut.h"
 #include "features/play/light_chase.h"
+#include "features/play/peanut_search.h"
 #include "features/talk_scenes/stage_hint.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
@@ -36,6 +38,8 @@ std::unique_ptr<PlayGame> make_game(std::string_view id, Gameplay& gameplay, Pla
         return std::make_unique<FindGame>(gameplay, hub);
     if (id == "light")
         return std::make_unique<LightChase>(gameplay, hub);
+    if (id == "peanut")
+        return std::make_unique<PeanutSearch>(gameplay, hub);
     return nullptr;
 }
 
@@ -49,6 +53,8 @@ void PlayHub::bind(Gameplay& gameplay) {
     tree()->resized.connect(this, &PlayHub::lay_out);
     if (gameplay.director)
         gameplay.director->request_made.connect(this, &PlayHub::on_request);
+    if (gameplay.director && gameplay.behavior)
+        make<HiddenPeanut>("HiddenPeanut").bind(gameplay, *this);
     hear_unhandled_input();
 }
 

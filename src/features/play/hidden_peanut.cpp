@@ -1,0 +1,184 @@
+#include "features/play/hidden_peanut.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_spot.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay.h"
+#include "features/garden/garden_service.h"
+#include "features/play/play_hub.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
+#include "platform/canvas/points.h"
+#include "platform/space/camera.h"
+#include "platform/space/mesh_shapes.h"
+#include "platform/space/model_node.h"
+#include "platform/space/space_world.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+
+namespace {
+
+struct Hide {
+    const char* spot;  // the crow's
+    Vec3 beside;
+    bool under_blanket;
+};
+const Hide HIDES[]{
+    {"desk.left", {0.02f, 0.0f, -0.077f}, true},
+    {"desk.right", {-0.03f, 0.0f, -0.077f}, true},
+    {"desk.home", {0.19f, 0.0f, -0.127f}, true},
+    {"window.perch", {0.06f, 0.0f, 0.05f}, false},
+};
+
+constexpr int PRIORITY = 60;  // among those who hear touches
+constexpr double LOOKS_EVERY_S = 2.0;
+constexpr float EDGE = 60.0f, REACH = 30.0f;  // points
+constexpr float HOP_M = 0.05f, HOP_S = 0.16f;
+constexpr double CHEERS_S = 1.8, PECKS_S = 0.6;
+
+}  // namespace
+
+void HiddenPeanut::bind(Gameplay& gameplay, PlayHub& games) {
+    gameplay_ = &gameplay;
+    director_ = gameplay.director;
+    gameplay.interactions->add_direct_handler(*this, PRIORITY);
+    director_->peanut_hidden_changed.connect(this, [this](bool hidden) {
+        take_away();
+        look_s_ = hidden ? 0.0 : LOOKS_EVERY_S;
+    });
+    director_->request_made.connect(this, [this, &games](const std::string& request) {
+        if (request == "find_hid_peanut")
+            defer([&games] { games.start("peanut", {}); });
+    });
+}
+
+void HiddenPeanut::process(double dt) {
+    if (clue_ || (look_s_ -= dt) > 0.0)
+        return;
+    look_s_ = LOOKS_EVERY_S;
+    if (gameplay_->inspection->rig().mode == CameraRig::Mode::ROOM &&
+        !director_->hidden_peanut().is_null())
+        hide();
+}
+
+// Only where the player can see it: where it was, or where it has not been for long.
+void HiddenPeanut::hide() {
+    const Camera* camera = SpaceWorld::of(*gameplay_->world).camera();
+    const CrowSpotRegistry* spots = gameplay_->behavior ? gameplay_->behavior->spots : nullptr;
+    if (!camera || !spots)
+        return;
+    const Rect seen = Rect{{}, camera->view_size()}.grown(-EDGE * point_size(*this));
+    std::vector<const Hide*> open, fresh;
+    const std::vector<std::string> recent = director_->recent_peanut_spots();
+    const std::string& known = director_->hidden_peanut()["spot"].to_text();
+    const auto place_of = [&](const Hide& hide) {
+        return spots->get_spot(hide.spot)->global_position() + hide.beside;
+    };
+    const Hide* chosen = nullptr;
+    for (const Hide& hide : HIDES) {
+        const CrowSpot* spot = spots->get_spot(hide.spot);
+        if (!spot || !spot->visible_in_tree() || camera->behind(place_of(hide)) ||
+            !seen.contains(camera->project(place_of(hide))))
+            continue;
+        open.push_back(&hide);
+        if (std::ranges::find(recent, hide.spot) == recent.end())
+            fresh.push_back(&hide);
+        if (known == hide.spot)
+            chosen = &hide;
+    }
+    if (open.empty())
+        return;
+    if (!chosen) {
+        chosen = random_.pick(fresh.empty() ? open : fresh);
+        director_->peanut_placed(chosen->spot);
+    }
+    spot_ = chosen->spot;
+    show_clue(place_of(*chosen), chosen->under_blanket);
+}
+
+void HiddenPeanut::show_clue(Vec3 at, bool under_blanket) {
+    constexpr float GLINT_M = 0.13f;
+    const Vec3 on_hill{0.022f, 0.024f, 0.012f}, on_tip{0.012f, 0.022f, 0.004f};
+    clue_ = &gameplay_->world->make<SpaceNode>("HiddenPeanutClue");
+    clue_->set_position(at);
+    peanut_ = &clue_->add(make_model("assets/generated/props/hidden_peanut_01"));
+    peanut_->set_yaw(random_.range(-0.5f, 0.5f));
+    peanut_->set_visible(!under_blanket);
+    if (under_blanket)
+        add_hill();
+    auto& glint = clue_->make<MeshNode>("Glint");
+    const MaterialRef light = std::make_shared<Material>("features/peanut_hunt/glint");
+    light->set("reduce_motion", gameplay_->reduce_motion() ? 1.0f : 0.0f);
+    glint.set_mesh(make_quad({GLINT_M, GLINT_M}, light));
+    glint.set_casts_shadow(false);
+    glint.set_position(under_blanket ? on_hill : on_tip);
+}
+
+// It wears the blanket's own picture: only its shape tells.
+void HiddenPeanut::add_hill() {
+    hill_ = &clue_->add(make_model("assets/generated/props/blanket_bump_01"));
+    const auto* blanket = gameplay_->world->find<SpaceNode>("ActivityBlanket");
+    const auto* cloth = blanket ? blanket->first_below<MeshNode>() : nullptr;
+    auto* hill = hill_->first_below<MeshNode>();
+    if (!cloth || !hill)
+        return;
+    const MaterialRef look = cloth->active_material(0)->copy();
+    look->set_program("features/peanut_hunt/bump");
+    look->set("to_blanket", Mat4(blanket->global_transform().inverse()));
+    hill->set_material(look);
+}
+
+void HiddenPeanut::take_away() {
+    if (clue_)
+        clue_->free_later();
+    clue_ = nullptr;
+}
+
+Vec3 HiddenPeanut::place() const {
+    return clue_ ? clue_->global_position() + UP * 0.02f : Vec3{};
+}
+
+bool HiddenPeanut::tap(Vec2 point) {
+    const Camera* camera = SpaceWorld::of(*gameplay_->world).camera();
+    if (!to_be_found() || gameplay_->inspection->placing() || !camera || camera->behind(place()) ||
+        distance(camera->project(place()), point) > REACH * point_size(*this))
+        return false;
+    find(true);
+    return true;
+}
+
+void HiddenPeanut::find(bool by_player) {
+    if (!to_be_found())
+        return;
+    finding_ = true;
+    start(dig_out(by_player));
+}
+
+Sequence HiddenPeanut::dig_out(bool by_player) {
+    const Vec3 at = peanut_->position();
+    if (hill_)
+        hill_->set_visible(false);
+    peanut_->set_visible(true);
+    const auto hop = [peanut = peanut_, at](float high) {
+        if (peanut)
+            peanut->set_position(at + UP * (HOP_M * high));
+    };
+    peanut_->tween()->run(HOP_S, Ease::quad_out, hop).run(HOP_S, Ease::quad_in, [hop](float t) {
+        hop(1.0f - t);
+    });
+    const Json hidden = director_->hidden_peanut();
+    const auto reward = static_cast<int>(director_->content->config["hid_peanut_reward"].to_int(3));
+    gameplay_->give_peanuts(reward, "hidden_peanut_" + std::to_string(hidden["at"].to_int()),
+                            place());
+    CrowBehavior& crow = *gameplay_->behavior;
+    if (by_player && !crow.is_sleeping() && !crow.is_moving()) {
+        crow.face_point(place());
+        crow.animator->play("find_cheer");
+    }
+    co_await seconds(by_player ? CHEERS_S : PECKS_S);
+    finding_ = false;
+    director_->peanut_found(by_player);
+}
