@@ -43,6 +43,9 @@ void ItemPictures::finish() {
 void ItemPictures::process(double) {
     if (stage_)
         return finish();
+    if (!drawn_model_.empty() && !std::ranges::count(waiting_, drawn_model_, &CatalogItem::scene))
+        models().drop(drawn_model_);
+    drawn_model_.clear();
     const auto next = std::ranges::find_if(
         waiting_, [](const CatalogItem& item) { return models().ready(item.scene); });
     if (next == waiting_.end())
@@ -50,6 +53,7 @@ void ItemPictures::process(double) {
     const CatalogItem item = *next;
     waiting_.erase(next);
     in_work_ = item.id;
+    drawn_model_ = item.scene;
     auto& stage = add(std::make_unique<ItemStage>(item, ItemStage::Show::CARD));
     stage.set_shown(false);
     stage.set_size({SIDE, SIDE});

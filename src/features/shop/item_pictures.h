@@ -36,4 +36,5 @@ private:
     std::deque<CatalogItem> waiting_;
     std::string in_work_;
     Ref<ItemStage> stage_;
+    std::string drawn_model_;  // may go once its stage is gone
 };

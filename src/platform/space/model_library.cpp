@@ -54,11 +54,21 @@ float ModelLibrary::progress() const {
 
 ModelRef ModelLibrary::get(const std::string& path) {
     std::unique_lock lock(mutex_);
-    Entry& entry = entries_[path];  // stays where it is: nothing is ever taken out
+    Entry& entry = entries_[path];  // stays where it is: only this thread takes any out
     if (entry.state == State::WAITING)
         read(lock, path);  // at once, ahead of the queue
     model_ready_.wait(lock, [&] { return entry.state == State::READY; });
     return entry.model;
+}
+
+void ModelLibrary::drop(const std::string& path) {
+    const std::scoped_lock lock(mutex_);
+    const auto entry = entries_.find(path);
+    if (entry == entries_.end() || entry->second.state != State::READY ||
+        entry->second.model.use_count() > 1)
+        return;
+    entries_.erase(entry);
+    --ready_count_;
 }
 
 void ModelLibrary::read(std::unique_lock<std::mutex>& lock, const std::string& path) {

@@ -11,7 +11,7 @@
 #include "platform/space/model_data.h"
 
 // The app's models by path without its ending ("assets/generated/crow/crow"), each read once and
-// kept. What is asked for ahead is read on worker threads.
+// kept until somebody drops it. What is asked for ahead is read on worker threads.
 class ModelLibrary {
 public:
     explicit ModelLibrary(std::string folder) : folder_(std::move(folder)) {}
@@ -28,6 +28,9 @@ public:
     // Waits for the model when it is not ready yet. A missing or broken one gives nothing and a
     // line in the log, once.
     ModelRef get(const std::string& path);
+    // Gives back what a model takes, unless somebody still shows it. For the thread that calls
+    // `get`.
+    void drop(const std::string& path);
 
 private:
     enum class State { WAITING, READING, READY };
