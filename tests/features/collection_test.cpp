@@ -4,9 +4,11 @@
 
 #include "core/game_session.h"
 #include "features/collection/cork_board.h"
+#include "features/collection/phone_album.h"
 #include "features/collection/photo_import_queue.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/clock.h"
+#include "platform/device/folders.h"
 #include "platform/tree/scene_tree.h"
 #include "support/played_room.h"
 #include "support/test_disk.h"
@@ -202,4 +204,33 @@ TEST_F(KeptThings, TheCorkBoardHasRoomForTwoPinnedNotes) {
     ASSERT_TRUE(gameplay->collection->delete_entry(notes[0]).ok);
     EXPECT_FALSE(board.is_pinned(notes[0]));
     EXPECT_EQ(board.pin(notes[2]).code, "pinned");
+}
+
+TEST(PhoneAlbumTest, AsksThePhoneAndTakesOnlyItsAnswer) {
+    SceneTree tree;
+    auto& album = tree.root().make<PhoneAlbum>("PhoneAlbum");
+    const std::string picture = user_path("snapshots/room.png"),
+                      request = user_path("mossglade_album_request.json"),
+                      response = user_path("mossglade_album_response.json");
+    Files().make_folder(user_path("snapshots"));
+    Files().write(picture, "pixels");
+    EXPECT_FALSE(album.save(picture)) << "no album here";
+    album.everywhere = true;
+    EXPECT_FALSE(album.save(user_path("snapshots/none.png")));
+    EXPECT_FALSE(album.save("/etc/room.png"));
+    ASSERT_TRUE(album.save(picture));
+    std::string asked;
+    Files().read(request, asked);
+    const Json wish = Json::parse(asked).value;
+    EXPECT_EQ(wish["file"].to_text(), "snapshots/room.png");
+    const auto answer = [&](const std::string& id, const char* status) {
+        Files().write(response, Json::object({{"id", id}, {"status", status}}).dump());
+        tree.frame(1.0 / 60);
+        return album.result();
+    };
+    EXPECT_EQ(answer("somebody else", "saved"), "");
+    EXPECT_EQ(answer(wish["id"].to_text(), "denied"), "denied");
+    EXPECT_FALSE(Files().exists(response));
+    Files().remove(picture);
+    Files().remove(request);
 }

@@ -16,6 +16,7 @@
 #include "features/audio/watering_audio.h"
 #include "features/clocks/clock_hands.h"
 #include "features/collection/cork_board.h"
+#include "features/collection/phone_album.h"
 #include "features/collection/photo_picking.h"
 #include "features/collection/picture_tin.h"
 #include "features/collection/room_photos.h"
@@ -221,6 +222,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"TalkHookup", join_gameplay<TalkHookup>},
     {"DialogueDev", join_gameplay<DialogueDev>},
     {"PictureTin", join_gameplay<PictureTin>},
+    {"PhoneAlbum", join_gameplay<PhoneAlbum>},
     {"RulesDev", join_gameplay<RulesDev>},
     {"UsageHooks", join_usage},
     {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},
