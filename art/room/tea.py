@@ -216,7 +216,7 @@ def teapot():
         for q, c in sprig(rad, a, .0830, .110, n=6, seed=s):
             p.add(q, 'Dyed', dye=c, tone=0, crease=0)
     pv = (0, .128, 0)
-    p.mark('LidPivot', pv).mark('PourPivot', (.10, .06, 0)).mark('SpoutPoint', (.1505, .1240, 0))
+    p.mark('LidPivot', pv).mark('PourPivot', (.10, 0, 0)).mark('SpoutPoint', (.1505, .1240, 0))
     p.turns = {'SpoutPoint': (0, 0, 32)}
     p.node('Lid', pv)
     p.add(lathe([(0, .1235), (.0400, .1235), (.0405, .1270), (.0490, .1275), (.0480, .1315), (.0370, .1410), (.0150, .1475), (0, .1485)], 32, 3, .005, 1), 'Ceramic')
