@@ -1,0 +1,60 @@
+#include "features/tea/pot_steam_hint.h"
+
+#include <cmath>
+
+#include "platform/base/numbers.h"
+#include "platform/space/mesh_shapes.h"
+
+namespace {
+
+constexpr float GAP_S[2]{30.0f, 90.0f}, SHOW_S = 3.0f;
+constexpr float STRENGTH = 0.22f, SCATTER = 0.3f;
+
+}  // namespace
+
+PotSteamHint::PotSteamHint(std::function<bool()> tea_ready)
+    : tea_ready_(std::move(tea_ready)),
+      look_(std::make_shared<Material>("materials/features/tea/steam")),
+      wait_s_(random_.range(0.3f * GAP_S[0], 0.5f * GAP_S[1])) {
+    set_top_level(true);
+    set_mesh(make_quad({1.0f, 1.0f}));
+    look_->set("height", 0.06f);
+    look_->set("width", 0.03f);
+    set_material(look_);
+    set_bounds(Box::around({0.0f, 0.05f, 0.0f}, {0.08f, 0.12f, 0.08f}));
+    set_casts_shadow(false);
+    set_visible(false);
+}
+
+void PotSteamHint::puff() {
+    age_s_ = 0.0f;
+}
+
+void PotSteamHint::process(double dt) {
+    const auto seconds = static_cast<float>(dt);
+    if ((ask_s_ -= seconds) <= 0.0f) {
+        ask_s_ = 1.0f;
+        enabled_ = tea_ready_ && tea_ready_();
+    }
+    const auto* spout =
+        pot && pot->visible_in_tree() ? pot->find_below<SpaceNode>("SpoutPoint") : nullptr;
+    if (!spout) {
+        set_visible(false);
+        return;
+    }
+    if (age_s_ < 0.0f) {
+        if (!enabled_ || (wait_s_ -= seconds) > 0.0f)
+            return;
+        wait_s_ = random_.range(GAP_S[0], GAP_S[1]);
+        puff();
+    }
+    age_s_ += seconds;
+    const float way = std::min(age_s_ / SHOW_S, 1.0f);
+    set_position(spout->global_position());
+    look_->set("strength", STRENGTH * std::sin(PI * way));
+    look_->set("scatter", SCATTER * way);
+    look_->set("now", age_s_);
+    set_visible(way < 1.0f);
+    if (way >= 1.0f)
+        age_s_ = -1.0f;
+}

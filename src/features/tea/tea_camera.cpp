@@ -1,0 +1,152 @@
+#include "features/tea/tea_camera.h"
+
+#include <cmath>
+
+#include "platform/base/numbers.h"
+
+namespace {
+
+// Metres in the room. From higher up one sees into the cups, not along the tea.
+constexpr Vec3 EYE{0.36f, 1.36f, -0.12f}, LOOK{-0.04f, 1.035f, -0.92f};
+constexpr Vec3 TABLE{-0.02f, 0.9f, -0.885f};
+constexpr Vec3 BETWEEN_CUPS{-0.12f, 0.95f, -0.9025f};
+// An upright screen shows the table from the crow to the pot.
+constexpr Vec3 UPRIGHT_MIDDLE{-0.119f, 0.97f, -0.933f};
+constexpr Vec3 UPRIGHT_FROM{0.413f, 1.229f, -0.102f};
+constexpr float UPRIGHT_AWAY_M = 1.08f, UPRIGHT_LOOK_UP_M = 0.13f;
+
+constexpr float FOV_DEG = 40.0f, WIDEST_DEG = 78.0f, WIDEST_UPRIGHT_DEG = 64.0f;
+constexpr float GLIDE_S = 1.6f, CALM_GLIDE_S = 0.3f;
+
+constexpr float PITCH_DEG[2]{-30.0f, 75.0f};
+constexpr float ZOOM[2]{0.15f, 2.4f};
+constexpr Vec2 TURN_DEG{183.0f, 137.0f};  // for a drag over the view's height
+constexpr float PAN_MOST_M = 0.8f;
+
+// As wide as a 4:3 picture, up to a limit.
+float fov_for(float aspect) {
+    constexpr float WIDE = 4.0f / 3.0f;
+    if (aspect >= WIDE)
+        return FOV_DEG;
+    const float fov =
+        degrees(2.0f * std::atan(std::tan(radians(FOV_DEG / 2)) * WIDE / std::max(aspect, 0.01f)));
+    return std::clamp(fov, FOV_DEG, aspect >= 1.0f ? WIDEST_DEG : WIDEST_UPRIGHT_DEG);
+}
+
+}  // namespace
+
+TeaCamera::~TeaCamera() {
+    if (rig_)
+        rig_->hold_pose = false;
+}
+
+float TeaCamera::view_height() const {
+    return std::max(1.0f, rig_->viewport_size().y);
+}
+
+TeaCamera::Pose TeaCamera::table_pose() const {
+    const Vec2 view = rig_->viewport_size();
+    const float aspect = view.x / std::max(1.0f, view.y);
+    const Quat yaw = Quat::axis_angle(UP, radians(yaw_deg_));
+    Pose pose{.fov = fov_for(aspect)};
+    Vec3 ahead;
+    if (aspect >= 1.0f) {
+        const Vec3 right = cross(LOOK - EYE, UP).normalized();
+        const Quat turn = yaw * Quat::axis_angle(right, radians(pitch_deg_));
+        pose.eye = BETWEEN_CUPS + turn * (EYE - BETWEEN_CUPS) * zoom_;
+        ahead = turn * (LOOK - EYE).normalized();
+    } else {
+        const Vec3 from = (UPRIGHT_FROM - UPRIGHT_MIDDLE).normalized();
+        const Quat turn =
+            yaw * Quat::axis_angle(cross(UP, from).normalized(), radians(-pitch_deg_));
+        pose.eye = UPRIGHT_MIDDLE + turn * from * (UPRIGHT_AWAY_M * zoom_);
+        ahead = (UPRIGHT_MIDDLE + UP * UPRIGHT_LOOK_UP_M - pose.eye).normalized();
+    }
+    pose.eye += pan_;
+    pose.look = pose.eye + ahead;
+    return pose;
+}
+
+TeaCamera::Pose TeaCamera::pose_now() const {
+    const Transform& place = rig_->camera->global_transform();
+    return {place.origin, place.origin - place.basis.z, rig_->camera->fov_deg};
+}
+
+void TeaCamera::show(const Pose& from, const Pose& to, float t) {
+    rig_->camera->set_global_transform(
+        Transform::looking_at(lerp(from.eye, to.eye, t), lerp(from.look, to.look, t)));
+    rig_->camera->fov_deg = lerp(from.fov, to.fov, t);
+}
+
+// ---- there and back
+
+void TeaCamera::enter(CameraRig& rig, bool calm) {
+    rig_ = &rig;
+    rig.hold_pose = true;
+    calm_ = calm;
+    from_ = pose_now();
+    to_ = table_pose();
+    way_ = 0.0f;
+}
+
+void TeaCamera::leave() {
+    if (!rig_)
+        return;
+    leaving_ = true;
+    from_ = pose_now();
+    to_ = rig_->desired_pose();
+    way_ = 0.0f;
+}
+
+void TeaCamera::step(float dt) {
+    if (!rig_) {
+        way_ = 1.0f;
+        return;
+    }
+    if (gliding()) {
+        way_ = std::min(1.0f, way_ + dt / (calm_ ? CALM_GLIDE_S : GLIDE_S));
+        show(from_, to_, 0.5f - 0.5f * std::cos(PI * way_));
+        if (!gliding() && leaving_)
+            rig_->hold_pose = false;
+    } else if (!leaving_) {
+        const Pose pose = table_pose();
+        show(pose, pose, 1.0f);
+    }
+}
+
+// ---- fingers
+
+void TeaCamera::look(Vec2 point) {
+    const Vec2 way = (point - look_from_) / view_height();
+    look_from_ = point;
+    yaw_deg_ = std::remainder(yaw_deg_ + way.x * TURN_DEG.x, 360.0f);
+    pitch_deg_ = std::clamp(pitch_deg_ + way.y * TURN_DEG.y, PITCH_DEG[0], PITCH_DEG[1]);
+}
+
+void TeaCamera::begin_pinch(float span, Vec2 middle) {
+    pinch_span_ = span;
+    pinch_zoom_ = zoom_;
+    pinch_middle_ = middle;
+}
+
+void TeaCamera::pinch(float span, Vec2 middle) {
+    if (pinch_span_ <= 1.0f)
+        return;
+    zoom_ = std::clamp(pinch_zoom_ * pinch_span_ / std::max(1.0f, span), ZOOM[0], ZOOM[1]);
+    pan(middle - pinch_middle_);
+    pinch_middle_ = middle;
+}
+
+void TeaCamera::wheel(float notches) {
+    zoom_ = std::clamp(zoom_ * (1.0f - 0.05f * std::clamp(notches, -3.0f, 3.0f)), ZOOM[0], ZOOM[1]);
+}
+
+// The table moves with the fingers.
+void TeaCamera::pan(Vec2 movement) {
+    const Transform& eye = rig_->camera->global_transform();
+    const float seen_m =
+        2.0f * distance(eye.origin, TABLE) * std::tan(radians(rig_->camera->fov_deg) / 2.0f);
+    pan_ += (eye.basis.y * movement.y - eye.basis.x * movement.x) * (seen_m / view_height());
+    if (const float far = pan_.length(); far > PAN_MOST_M)
+        pan_ *= PAN_MOST_M / far;
+}
