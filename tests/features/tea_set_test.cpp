@@ -1,0 +1,125 @@
+#include "features/tea/tea_set.h"
+
+#include <gtest/gtest.h>
+
+#include "features/tea/tea_camera.h"
+#include "features/tea/tea_fx.h"
+#include "platform/base/numbers.h"
+#include "platform/space/camera.h"
+#include "platform/tree/scene_tree.h"
+
+namespace {
+
+class TeaSetTest : public testing::Test {
+protected:
+    TeaSetTest() {
+        tree.resize({800, 600}, {800, 600});
+        camera.set_transform(Transform::looking_at({0.2f, 0.6f, 0.9f}, {-0.05f, 0.05f, 0.0f}));
+        camera.make_current();
+        set.signals().pour_end.connect(
+            [this](TeaCup cup, bool full) { ends.emplace_back(cup, full); });
+        const auto stands = [](Vec3 at) {
+            return Transform{Quat::axis_angle(UP, PI), at, Vec3::all(TeaTable::POT_SCALE)};
+        };
+        set.place_pot({stands({0.14f, 0.0f, 0.0f}), stands({-0.09f, 0.0f, -0.035f})},
+                      stands({0.2f, 0.0f, 0.0f}));
+        home = set.pot_centre();
+    }
+
+    void run(float seconds) {
+        for (int frame = 0; frame < std::lround(seconds * 60.0f); ++frame)
+            tree.frame(1.0 / 60.0);
+    }
+    void carry(Vec3 to) {
+        const Vec2 from = camera.project(set.pot_centre());
+        hand.press(from);
+        for (int step = 1; step <= 10; ++step) {
+            hand.move(lerp(from, camera.project(to), static_cast<float>(step) / 10.0f));
+            run(0.02f);
+        }
+    }
+    [[nodiscard]] Vec3 beside(TeaCup cup) {
+        return set.cup(cup).global_position() + Vec3{0.08f, 0.12f, -0.03f};
+    }
+
+    SceneTree tree;
+    Camera& camera = tree.root().make<Camera>("Camera");
+    TeaSet& set =
+        tree.root().make<TeaSet>("TeaTable", TeaTable::Layout{{-0.2f, 0.0f, -0.035f}, 1.2f, 0.8f});
+    TeaSession& hand = *set.first_below<TeaSession>();
+    TeaFx& mine = *set.cup(TeaCup::PLAYER).first_below<TeaFx>();
+    std::vector<std::pair<TeaCup, bool>> ends;
+    Vec3 home;
+};
+
+}  // namespace
+
+TEST_F(TeaSetTest, ACarriedPotFillsTheCupItIsMeantForAndNoMore) {
+    carry(beside(TeaCup::PLAYER));
+    EXPECT_EQ(mine.fill, 0.0f) << "the stream is still on its way";
+    run(2.5f);
+    EXPECT_GT(mine.fill, 0.2f);
+    EXPECT_LT(mine.fill, 1.0f);
+    run(5.0f);
+    EXPECT_EQ(mine.fill, 1.0f);
+    EXPECT_EQ(set.tea(TeaCup::CROW).fill, 0.0f);
+    EXPECT_EQ(ends, (std::vector{std::pair(TeaCup::PLAYER, true)}));
+    hand.release();
+    run(1.5f);
+    EXPECT_LT(distance(set.pot_centre(), home), 0.001f) << "it stands where it stood";
+}
+
+TEST_F(TeaSetTest, APotLetGoWhilePouringStopsAtOnce) {
+    carry(beside(TeaCup::CROW));
+    run(2.5f);
+    const float level = set.tea(TeaCup::CROW).fill;
+    EXPECT_GT(level, 0.1f);
+    hand.release();
+    EXPECT_EQ(ends, (std::vector{std::pair(TeaCup::CROW, false)}));
+    run(2.0f);
+    EXPECT_EQ(set.tea(TeaCup::CROW).fill, level);
+}
+
+TEST_F(TeaSetTest, AStillFingerDrinksFromThePlayersCupAlone) {
+    for (const TeaCup cup : {TeaCup::CROW, TeaCup::PLAYER}) {
+        set.tea(cup).fill = 0.8f;
+        run(1.0f);
+        const Vec2 point = camera.project(set.cup(cup).to_global({0.0f, 0.055f, 0.0f}));
+        ASSERT_EQ(set.cup_at(point), cup);
+        hand.press(point);
+        run(1.5f);
+        EXPECT_EQ(hand.drinking(), cup == TeaCup::PLAYER);
+        EXPECT_EQ(set.tea(cup).fill < 0.8f, cup == TeaCup::PLAYER);
+        hand.move(point + Vec2{15.0f, 0.0f});
+        EXPECT_FALSE(hand.drinking());
+        hand.release();
+    }
+}
+
+TEST_F(TeaSetTest, TheLevelIsTheVolume) {
+    const auto height = [this](float fill) {
+        mine.fill = fill;
+        run(2.0f);
+        return mine.surface_y() / 1.2f;
+    };
+    const float empty = height(0.0f), full = height(1.0f);
+    EXPECT_NEAR((height(0.5f) - empty) / (full - empty), 0.6f, 0.04f);
+    EXPECT_NEAR((height(0.1f) - empty) / (full - empty), 0.2f, 0.04f);
+}
+
+TEST_F(TeaSetTest, FlowersStayInTheCupWhateverIsDoneToThem) {
+    mine.fill = 1.0f;
+    mine.set_flowers("spring", 12);
+    run(1.0f);
+    Random random{7};
+    for (int i = 0; i < 60; ++i) {
+        mine.poke(set.cup(TeaCup::PLAYER).to_global({random.range(-0.04f, 0.04f), 0.06f, 0.0f}));
+        mine.stir = random.unit();
+        mine.fill = random.unit();
+        run(0.1f);
+        const auto flowers = set.cup(TeaCup::PLAYER).find_all_below("Floating");
+        ASSERT_EQ(flowers.size(), TeaFlowers::MOST);
+        for (Node* flower : flowers)
+            ASSERT_LT(as<SpaceNode>(flower)->position().flat().length(), 0.049f);
+    }
+}
