@@ -10,6 +10,7 @@
 
 namespace {
 
+constexpr std::size_t AHEAD = 4;
 constexpr float SIDE = 76;  // points; as large as a card gets
 
 }  // namespace
@@ -23,10 +24,8 @@ TextureRef ItemPictures::picture(const CatalogItem& item) {
     if (const auto kept = kept_.find(item.id); kept != kept_.end())
         return kept->second;
     if (picture_taker() && in_work_ != item.id &&
-        !std::ranges::count(waiting_, item.id, &CatalogItem::id)) {
-        models().request(item.scene);
+        !std::ranges::count(waiting_, item.id, &CatalogItem::id))
         waiting_.push_back(item);
-    }
     return nullptr;
 }
 
@@ -46,6 +45,9 @@ void ItemPictures::process(double) {
     if (!drawn_model_.empty() && !std::ranges::count(waiting_, drawn_model_, &CatalogItem::scene))
         models().drop(drawn_model_);
     drawn_model_.clear();
+    // Only a few ahead: each takes memory until its picture is drawn.
+    for (std::size_t i = 0; i < std::min(waiting_.size(), AHEAD); ++i)
+        models().request(waiting_[i].scene);
     const auto next = std::ranges::find_if(
         waiting_, [](const CatalogItem& item) { return models().ready(item.scene); });
     if (next == waiting_.end())
