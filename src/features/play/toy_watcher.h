@@ -26,7 +26,7 @@ struct ToyWatcherTuning {
     float react_repeat_s = 4.0f;  // until the same reaction comes again
     float react_roll_s = 1.0f;
     float remark_chance = 0.4f;
-    Range quiet_s{90.0f, 240.0f};  // before it plays by itself
+    Range quiet_s{900.0f, 1800.0f};  // before it plays by itself
     float toy_cooldown_s = 300.0f;
     float hit_lasts_s = 4.0f;  // a toy counts as going on so long after its last event
     float longest_watch_s = 60.0f;
