@@ -15,6 +15,7 @@ namespace {
 constexpr int FEWEST_SAMPLES = 16;  // of a route, besides its start
 constexpr float SAMPLE_M = 0.03f;
 constexpr float TOUCH_M = 0.001f;                         // shared room that is no collision
+constexpr float FEATHERS_M = 0.02f;                       // of its outline that may brush a thing
 constexpr float HIGHER_ARCS_M[] = {0.32f, 0.46f, 0.62f};  // over what stands in the way
 constexpr float WINGS_OPEN_M = 0.16f;                     // this far from both ends they are spread
 
@@ -59,17 +60,28 @@ bool CrowLocomotion::clear(Vec3 start, Vec3 end, Wings wings, float arc_height) 
         return things;
     };
 
-    // Its body may start inside these, though not its wings, and it may not come back to them.
+    // Its body may start inside these, though not its wings, and it may neither go deeper into them
+    // nor come back.
+    const auto core_at = [&](float t) {
+        return body.walking(flies ? lifted(start, end, t, arc_height) : lerp(start, end, t))
+            .grown(-FEATHERS_M);
+    };
     std::vector<int> leaving = things_in(body.walking(start), start);
+    std::vector<int> leaving_core = things_in(core_at(0.0f), start);
     for (int i = 0; i <= samples; ++i) {
         const float t = static_cast<float>(i) / static_cast<float>(samples);
-        std::vector<int> hits = things_in(box_at(t), lerp(start, end, t));
-        const auto entered = [&](int thing) {
-            return i == samples || std::ranges::find(leaving, thing) == leaving.end();
+        const Vec3 at = lerp(start, end, t);
+        std::vector<int> hits = things_in(box_at(t), at), core_hits;
+        if (!hits.empty())
+            core_hits = things_in(core_at(t), at);
+        const auto entered = [&](const std::vector<int>& known) {
+            return [&](int thing) { return i == samples || !std::ranges::count(known, thing); };
         };
-        if (std::ranges::any_of(hits, entered))
+        if (std::ranges::any_of(hits, entered(leaving)) ||
+            std::ranges::any_of(core_hits, entered(leaving_core)))
             return false;
         leaving = std::move(hits);
+        leaving_core = std::move(core_hits);
     }
     return true;
 }
