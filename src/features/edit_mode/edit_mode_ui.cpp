@@ -52,6 +52,7 @@ EditModeUi::EditModeUi(Gameplay& gameplay, WorldUi& ui)
 }
 
 void EditModeUi::ready() {
+    hear_unhandled_input();
     root_ = &make<Control>("Root");
     root_->fill_parent();
     root_->set_pointer_mode(PointerMode::IGNORE);
@@ -143,6 +144,18 @@ void EditModeUi::show(bool on) {
 void EditModeUi::open_drawer(bool on) {
     drawer_open = on;
     refresh();
+}
+
+// Back closes the drawer, then it is as "done". A thing in the hand is dropped first, elsewhere.
+void EditModeUi::unhandled_input(InputEvent& event) {
+    if (!event.is_cancel() || !gameplay_.edit_mode->on() || gameplay_.placement->active ||
+        !gameplay_.inspection->world_input_allowed() || !ui_.shows(room_hud::Piece::EDIT_BAR))
+        return;
+    event.handled = true;
+    if (drawer_open)
+        open_drawer(false);
+    else
+        gameplay_.edit_mode->end();
 }
 
 // --- The drawer ---

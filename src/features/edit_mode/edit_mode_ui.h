@@ -29,6 +29,7 @@ public:
 protected:
     void ready() override;
     void process(double dt) override;
+    void unhandled_input(InputEvent& event) override;
 
 private:
     void build_drawer();

@@ -482,6 +482,8 @@ void WorldUi::unhandled_input(InputEvent& event) {
         close_panel();
     else if (menu_->open())
         menu_->set_open(false);
+    else if (shows(room_hud::Piece::END_VIEW))
+        end_view();
     else
         return;
     event.handled = true;
