@@ -109,7 +109,8 @@ bool CompanionSession::input_free() const {
 bool CompanionSession::can_request() const {
     const auto* entry = gameplay_->world->find<Arrival>(Arrival::NODE);
     return crow_ && !suspended_ && !gameplay_->inspection->placing() &&
-           !(entry && entry->active()) && input_free();
+           !gameplay_->ui->shows(room_hud::Piece::EDIT_BAR) && !(entry && entry->active()) &&
+           input_free();
 }
 
 bool CompanionSession::request(std::string_view wanted) {

@@ -31,7 +31,7 @@ void EditMode::bind(Gameplay& gameplay) {
 }
 
 void EditMode::begin() {
-    if (on_)
+    if (on_ || gameplay_->in_focus())
         return;
     const Json profile = gameplay_->session->snapshot();
     layout_before_ = profile["layout"];
