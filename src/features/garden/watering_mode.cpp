@@ -49,6 +49,7 @@ void WateringMode::bind(Gameplay& gameplay) {
     pad_->set_visible(false);
     pad_->left.connect(this, &WateringMode::cancel);
     pad_->again.connect(this, &WateringMode::spend);
+    hear_unhandled_input();
 }
 
 bool WateringMode::calm() const {
@@ -98,6 +99,13 @@ void WateringMode::cancel() {
         return;
     enter(Phase::LEAVES);
     cancelled.emit();
+}
+
+void WateringMode::unhandled_input(InputEvent& event) {
+    if (!active() || !event.is_cancel())
+        return;
+    event.handled = true;
+    cancel();
 }
 
 void WateringMode::close() {

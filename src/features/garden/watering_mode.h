@@ -48,6 +48,7 @@ public:
 
 protected:
     void process(double dt) override;
+    void unhandled_input(InputEvent& event) override;
 
 private:
     enum class Phase { NONE, COMES, WATERS, SOAKS, ASKS_AGAIN, DONE, LEAVES };
