@@ -9,6 +9,7 @@
 #include "features/crow/crow_stays.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/dialogue/profile_ops.h"
+#include "features/edit_mode/edit_mode.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/light_chase.h"
 #include "features/play/play_hub.h"
@@ -163,7 +164,7 @@ bool TalkHookup::user_free() const {
     const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
     const bool elsewhere =
         !rig || (rig->mode != CameraRig::Mode::ROOM && rig->mode != CameraRig::Mode::FOLLOW);
-    return !elsewhere &&
+    return !elsewhere && !gameplay_->edit_mode->on() &&
            !(inspection && (inspection->window_mode() || !inspection->active_id.empty() ||
                             inspection->placing())) &&
            !(touches && ((touches->carry && touches->carry->active()) ||

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "core/input_coordinator.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
@@ -135,6 +136,14 @@ bool SceneStaging::place_gate(const std::string& topic) {
     return false;
 }
 
+// By a page that the player opened while the crow was on its way.
+bool SceneStaging::covered() const {
+    const auto* input = director_->input_access;
+    return input && std::ranges::any_of(input->active_overlays(), [](const std::string& purpose) {
+               return purpose != "dialogue" && purpose != "entry";
+           });
+}
+
 void SceneStaging::begin_pending() {
     stop_walking();
     arrived_for_ = std::exchange(pending_, {});
@@ -157,7 +166,7 @@ void SceneStaging::process(double dt) {
             pending_.clear();
             director_->place_pending.clear();
             stop_walking();
-        } else if (pending_s_ > LONGEST_WAY_S && !crow_->manipulating) {
+        } else if (pending_s_ > LONGEST_WAY_S && !crow_->manipulating && !covered()) {
             begin_pending();
         }
     }
@@ -183,8 +192,11 @@ void SceneStaging::walk(double dt) {
     }
     if (std::exchange(hook_due_, false))
         return show_back_and_hook();
-    if (!pending_.empty())  // the camera will see to it that they face each other
-        return begin_pending();
+    if (!pending_.empty()) {  // the camera will see to it that they face each other
+        if (!covered())
+            begin_pending();
+        return;
+    }
     if (face_left_ > 0.0) {
         face_left_ = face_you() ? 0.0 : face_left_ - dt;
         return;

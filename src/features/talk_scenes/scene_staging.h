@@ -37,6 +37,7 @@ private:
     void on_cue(const std::string& cue);
     void look(std::string_view at);
     bool place_gate(const std::string& topic);
+    [[nodiscard]] bool covered() const;
     void begin_pending();
     void walk(double dt);
     // The next line waits until the crow has landed.
