@@ -1,6 +1,7 @@
 #include "core/game_session.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "core/device_settings.h"
 #include "core/erase.h"
@@ -37,6 +38,26 @@ GameSession::ProfilePaths GameSession::profile_paths(const Arguments& given,
     return {"player", file_in("player"), user_path("layout_v1.json")};
 }
 
+// A copy of what the player has, to look at: whatever happens to it, theirs stays as it is.
+GameSession::ProfilePaths GameSession::borrowed(const ProfilePaths& from) {
+    const std::string folder = user_path("profiles/lookdev");
+    const Files files;
+    const std::function<bool(const std::string&, const std::string&)> copy =
+        [&](const std::string& source, const std::string& target) {
+            if (!files.is_folder(source))
+                return files.copy(source, target).ok;
+            bool all = files.make_folder(target).ok;
+            for (const std::string& name : files.list(source))
+                all &= copy(join_path(source, name), join_path(target, name));
+            return all;
+        };
+    files.remove_all(folder);
+    const std::string source = folder_of(from.profile);
+    if (files.exists(source) && !copy(source, folder))
+        log_warning("Not all of the player's room could be copied");
+    return {"lookdev", join_path(folder, file_name_of(from.profile)), ""};
+}
+
 void GameSession::entered() {
     if (initialized)
         return;
@@ -54,6 +75,8 @@ void GameSession::entered() {
         given, format("%d_%lld", process_id(), static_cast<long long>(Clock::real_us())));
     if (Trial::active())
         paths = {Trial::KIND, Trial::profile_path(), ""};
+    if (given.has("--lookdev"))
+        paths = borrowed(paths);
     profile_kind = paths.kind;
     initialize(paths.profile, paths.legacy);
 }

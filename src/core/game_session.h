@@ -29,7 +29,7 @@ public:
     static constexpr std::int64_t ANY_REVISION = -1;
 
     struct ProfilePaths {
-        std::string kind;     // "player", "demo", "qa" or "trial"
+        std::string kind;     // "player", "demo", "qa", "trial" or "lookdev"
         std::string profile;  // the file
         std::string legacy;   // an older version's room layout, or nothing
     };
@@ -44,6 +44,7 @@ public:
                     GameClock::Source time_source = {}, GameClock::ZoneSource zone_source = {},
                     Files files = Files());
     static ProfilePaths profile_paths(const Arguments& given, std::string_view qa_run_id);
+    static ProfilePaths borrowed(const ProfilePaths& from);
 
     [[nodiscard]] Json snapshot() const { return live_; }  // all of it, `revision` included
     [[nodiscard]] Json section(std::string_view section_id) const;  // {} when there is none

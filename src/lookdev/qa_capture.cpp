@@ -32,14 +32,13 @@ std::string text_of(Vec3 v) {
     return format("(%g, %g, %g)", v.x, v.y, v.z);
 }
 
-// Names become file names: letters, digits, - and _ only.
-bool safe_name(std::string_view name) {
+}  // namespace
+
+bool QaCapture::safe_name(std::string_view name) {
     return !name.empty() && name.size() <= 64 && std::ranges::all_of(name, [](unsigned char c) {
         return std::isalnum(c) || c == '-' || c == '_';
     });
 }
-
-}  // namespace
 
 CameraRig* QaCapture::rig() const {
     return parent()->find<CameraRig>("CameraRig");

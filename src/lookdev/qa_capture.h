@@ -2,6 +2,7 @@
 
 #include <map>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/tree/node.h"
@@ -25,6 +26,8 @@ public:
     // Keeps the result under its label and names a failure in the log.
     void check(bool value, const std::string& label);
 
+    // Names become file names: letters, digits, - and _ only.
+    static bool safe_name(std::string_view name);
     static Sequence turn_screen(bool phone, bool landscape);
 
 protected:

@@ -14,6 +14,7 @@
 #include "features/room_set/tin_box.h"
 #include "features/window/curtain_wind.h"
 #include "features/window/hanging_decor.h"
+#include "lookdev/lookdev_runner.h"
 #include "lookdev/qa_capture.h"
 #include "platform/device/arguments.h"
 #include "platform/figure/skeleton.h"
@@ -101,6 +102,7 @@ std::unique_ptr<Node> make_main_scene() {
     world->add(std::make_unique<Gameplay>());
     world->add(std::make_unique<QualityProfile>());
     world->add(std::make_unique<QaCapture>());
+    world->add(std::make_unique<LookdevRunner>());
     return world;
 }
 

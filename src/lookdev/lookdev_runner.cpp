@@ -1,0 +1,151 @@
+#include "lookdev/lookdev_runner.h"
+
+#include <algorithm>
+
+#include "features/gameplay/gameplay.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "lookdev/lookdev_styles.h"
+#include "lookdev/qa_capture.h"
+#include "platform/base/log.h"
+#include "platform/base/text.h"
+#include "platform/device/arguments.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+#include "platform/space/picture_taker.h"
+#include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "sky/outside_vista.h"
+
+namespace {
+
+constexpr int EXTRA_FRAMES = 45;  // cuts, weather and light have come to rest
+constexpr double LONGEST_SETTLE_S = 10.0;
+
+std::vector<std::string> names(const Json& list, std::vector<std::string> usual) {
+    if (!list.is_array())
+        return usual;
+    std::vector<std::string> read;
+    for (const Json& name : list.items())
+        read.push_back(name.to_text());
+    return read;
+}
+
+Json list_of(const std::vector<std::string>& names) {
+    Json list = Json::array();
+    for (const std::string& name : names)
+        list.push(name);
+    return list;
+}
+
+}  // namespace
+
+void LookdevRunner::entered() {
+    if (!arguments().has("--lookdev")) {
+        free_later();
+        return;
+    }
+    after(LONGEST_RUN_S, [this] {
+        fail("the pictures took too long");
+        tree()->quit(1);
+    });
+    if (read_request() && picture_taker())
+        start(run());
+    else
+        tree()->quit(1);
+}
+
+bool LookdevRunner::read_request() {
+    std::string text;
+    if (const auto path = arguments().value("--lookdev-request"))
+        if (const FileResult file = Files().read(*path, text, 1'000'000); !file)
+            log_warning("The usual pictures are taken: " + file.error);
+    const Json request = Json::parse(text).value;
+    styles_ = names(request["styles"], {LookStyle::ORDER.begin(), LookStyle::ORDER.end()});
+    views_ = names(request["views"], {"room", "blanket", "crow", "window"});
+    settle_s_ =
+        std::clamp(static_cast<double>(request["settle"].to_float(1.3f)), 0.0, LONGEST_SETTLE_S);
+    const std::string out = request["out"].to_text("run");
+    folder_ = join_path(join_path(folder_of(data_folder()), "qa/lookdev"), out);
+
+    if (!QaCapture::safe_name(out))
+        fail("the folder's name takes letters, digits, - and _");
+    for (const std::string& style : styles_)
+        if (!LookStyle::named(style))
+            fail("unknown style " + style);
+    for (const std::string& view : views_)
+        if (!QaCapture::safe_name(view))
+            fail("a view takes a name of letters, digits, - and _");
+    if (!failed_ && !Files().make_folder(folder_))
+        fail("no folder for the pictures: " + folder_);
+    return !failed_;
+}
+
+Sequence LookdevRunner::run() {
+    const auto* gameplay = parent()->find<Gameplay>("Gameplay");
+    const auto* rig = parent()->find<CameraRig>("CameraRig");
+    co_await until([=] { return gameplay->initialized && rig->initialized; });
+    co_await frames(2);
+    for (const std::string& style : styles_) {
+        apply(style);
+        for (const std::string& view : views_) {
+            co_await show(view);
+            co_await seconds(settle_s_);
+            co_await frames(EXTRA_FRAMES);
+            take(style + "__" + view + ".png");
+        }
+    }
+    finish();
+}
+
+void LookdevRunner::apply(const std::string& name) {
+    const LookStyle& style = *LookStyle::named(name);
+    parent()->find<ViewLighting>("LightingRig/ViewLighting")->tune(style.light);
+    parent()->find<SunLight>("LightingRig/WindowLight")->shadow_blur = style.shadow_blur;
+    if (!style.weather.empty())
+        parent()->find<OutsideVista>("OutsideVista")->set_weather(style.weather, true);
+}
+
+Sequence LookdevRunner::show(std::string view) {
+    auto& inspection = *parent()->find<Inspection>("Inspection");
+    auto& rig = *parent()->find<CameraRig>("CameraRig");
+    parent()->find<Gameplay>("Gameplay")->director->close();  // it would cover the room
+    co_await frames(1);
+    inspection.return_to_room();
+    rig.room_angles = {};
+    rig.room_zoom = 1.0f;
+    if (view == "room_overview")
+        rig.room_zoom = rig.tuning.room_zoom_max;
+    else if (view == "room_down")
+        rig.room_angles.y = rig.tuning.room_look_down;
+    else if (inspection.find_target(view))
+        inspection.activate(view);
+    else if (view != "room")
+        fail("there is no view called " + view);
+}
+
+void LookdevRunner::take(const std::string& name) {
+    if (save_png(picture_taker()->take_world(*tree()), join_path(folder_, name)))
+        files_.push(name);
+    else
+        fail(name + " cannot be saved");
+}
+
+void LookdevRunner::fail(const std::string& why) {
+    failed_ = true;
+    log_error("LOOKDEV " + why);
+}
+
+void LookdevRunner::finish() {
+    const LocalTime now = parent()->find<Gameplay>("Gameplay")->session->clock.local_datetime();
+    const Json done =
+        Json::object({{"styles", list_of(styles_)},
+                      {"views", list_of(views_)},
+                      {"files", files_},
+                      {"finished", format("%04d-%02d-%02dT%02d:%02d:%02d", now.year, now.month,
+                                          now.day, now.hour, now.minute, now.second)}});
+    if (!Files().write(join_path(folder_, "done.json"), done.dump(1)))
+        fail("done.json cannot be saved");
+    print_line("MOSSGLADE_LOOKDEV_DONE " + folder_);
+    tree()->quit(failed_ ? 1 : 0);
+}
