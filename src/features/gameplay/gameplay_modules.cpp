@@ -65,6 +65,7 @@
 #include "features/usage/usage_hooks.h"
 #include "features/usage/usage_upload.h"
 #include "features/window/weather_dolls.h"
+#include "lookdev/dev_pages.h"
 #include "room/inspection.h"
 #include "sky/room_environment.h"
 
@@ -224,6 +225,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"PictureTin", join_gameplay<PictureTin>},
     {"PhoneAlbum", join_gameplay<PhoneAlbum>},
     {"RulesDev", join_gameplay<RulesDev>},
+    {"DevPages", add_dev_pages},
     {"UsageHooks", join_usage},
     {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},
 };

@@ -1,0 +1,18 @@
+#include "lookdev/dev_pages.h"
+
+#include "features/gameplay/gameplay.h"
+#include "lookdev/crow_flicker_probe.h"
+#include "lookdev/crow_move_panel.h"
+#include "lookdev/layout_preview_dev.h"
+#include "lookdev/shoot_dev.h"
+#include "ui/dev_tools.h"
+
+void add_dev_pages(Gameplay& gameplay, const char* name) {
+    if (!DevTools::available())
+        return;
+    auto& pages = gameplay.make<Node>(name);
+    pages.make<CrowMovePanel>("CrowMovePanel").bind(gameplay);
+    pages.make<CrowFlickerProbe>("CrowFlickerProbe").bind(gameplay);
+    pages.make<ShootDev>("ShootDev").bind(gameplay);
+    pages.make<LayoutPreviewDev>("LayoutPreviewDev").bind(gameplay);
+}
