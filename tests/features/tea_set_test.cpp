@@ -39,7 +39,7 @@ protected:
         }
     }
     [[nodiscard]] Vec3 beside(TeaCup cup) {
-        return set.cup(cup).global_position() + Vec3{0.08f, 0.12f, -0.03f};
+        return set.cup(cup).global_position() + Vec3{0.02f, 0.12f, 0.0f};
     }
 
     SceneTree tree;
@@ -67,6 +67,16 @@ TEST_F(TeaSetTest, ACarriedPotFillsTheCupItIsMeantForAndNoMore) {
     hand.release();
     run(1.5f);
     EXPECT_LT(distance(set.pot_centre(), home), 0.001f) << "it stands where it stood";
+}
+
+TEST_F(TeaSetTest, APotHeldHighOverACupIsMeantForIt) {
+    for (const TeaCup cup : {TeaCup::PLAYER, TeaCup::CROW}) {
+        carry(set.cup(cup).global_position() + UP * 0.16f);
+        run(0.5f);
+        EXPECT_EQ(set.pot_over(), cup);
+        hand.release();
+        run(1.5f);
+    }
 }
 
 TEST_F(TeaSetTest, APotLetGoWhilePouringStopsAtOnce) {

@@ -24,6 +24,7 @@ constexpr float FILL_PER_S = 0.29f, SIZE_FEEL = 0.12f;
 constexpr float POT_HIT_M = 0.09f, CUP_HIT_M = 0.045f;
 constexpr float CARRY_M = 0.09f;  // over the table
 constexpr float CATCH_M = 0.26f, LET_GO_M = 0.4f, SWAP_M = 0.08f, INTENT_M = 0.025f;
+constexpr float OVER_CUP_M = 0.25f;
 constexpr float REACH_M = 0.6f;  // the pot does not leave the table
 constexpr float SNAP_S = 0.28f, GLIDE_S = 0.9f, HOP_M = 0.03f;
 
@@ -309,31 +310,42 @@ void TeaSession::follow_finger(Vec2 point) {
     const auto sight = ray(point);
     if (!sight || std::abs(sight->direction.y) < 0.0001f)
         return;
+    carried_.sight = *sight;
     const Vec3 at = sight->at((home_.origin.y + CARRY_M - sight->from.y) / sight->direction.y);
     if (distance(at, home_.origin) <= REACH_M)
         carried_.finger = at;
 }
 
+// A pot that is seen over a cup is meant for it, though from the player's seat it then hangs
+// behind.
+float TeaSession::pot_to(std::size_t index) const {
+    const Vec3 place = cup(index).global_position();
+    const float far = std::min((carried_.place - spot(index).origin).flat().length(),
+                               (carried_.place - place).flat().length());
+    const Ray& sight = carried_.sight;
+    const Vec3 way = sight.direction.flat();
+    const Vec3 over =
+        sight.at(dot(place - sight.from, way) / std::max(way.length_squared(), 0.0001f));
+    const bool above = over.y > place.y && over.y < place.y + OVER_CUP_M;
+    return above ? std::min(far, (over - place).flat().length()) : far;
+}
+
 std::optional<std::size_t> TeaSession::nearest_cup() const {
     if (carried_.lift < 0.3f || !carried_.moved)
         return std::nullopt;
-    const auto away = [this](std::size_t i) {
-        return std::min((carried_.place - spot(i).origin).flat().length(),
-                        (carried_.place - things_.cups[i]->global_position()).flat().length());
-    };
     std::optional<std::size_t> now = carried_.latched;
-    if (now && away(*now) > LET_GO_M)
+    if (now && pot_to(*now) > LET_GO_M)
         now.reset();
     std::optional<std::size_t> best;
     float least = 0.0f;
     for (std::size_t i = 0; i < things_.cups.size(); ++i) {
-        const float far = away(i) + (full(i) ? 0.5f : 0.0f);  // one that is full can wait
-        if (away(i) < CATCH_M && (!best || far < least)) {
+        const float far = pot_to(i) + (full(i) ? 0.5f : 0.0f);  // one that is full can wait
+        if (pot_to(i) < CATCH_M && (!best || far < least)) {
             best = i;
             least = far;
         }
     }
-    if (!now || (best && best != now && away(*best) < away(*now) - SWAP_M))
+    if (!now || (best && best != now && pot_to(*best) < pot_to(*now) - SWAP_M))
         return best;
     return now;
 }

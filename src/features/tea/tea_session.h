@@ -69,6 +69,7 @@ private:
     void stand(float dt);
     void carry(float dt);
     void latch(std::optional<std::size_t> cup);
+    [[nodiscard]] float pot_to(std::size_t cup) const;  // metres, as the player sees it
     [[nodiscard]] std::optional<std::size_t> nearest_cup() const;
     void tip(float wanted, float dt);
     [[nodiscard]] Transform tipped(const Transform& base, float near) const;
@@ -97,6 +98,7 @@ private:
     std::optional<std::size_t> pours_into_;
 
     struct Carried {
+        Ray sight;          // through the finger
         Vec3 finger, grip;  // on the plane in which it is carried, and where it was taken
         Vec3 place, start;
         Quat turn;
