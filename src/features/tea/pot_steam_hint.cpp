@@ -12,8 +12,8 @@ constexpr float STRENGTH = 0.22f, SCATTER = 0.3f;
 
 }  // namespace
 
-PotSteamHint::PotSteamHint(std::function<bool()> tea_ready)
-    : tea_ready_(std::move(tea_ready)),
+PotSteamHint::PotSteamHint(std::function<SpaceNode*()> pot_ready)
+    : pot_ready_(std::move(pot_ready)),
       look_(std::make_shared<Material>("materials/features/tea/steam")),
       wait_s_(random_.range(0.3f * GAP_S[0], 0.5f * GAP_S[1])) {
     set_top_level(true);
@@ -34,16 +34,19 @@ void PotSteamHint::process(double dt) {
     const auto seconds = static_cast<float>(dt);
     if ((ask_s_ -= seconds) <= 0.0f) {
         ask_s_ = 1.0f;
-        enabled_ = tea_ready_ && tea_ready_();
+        SpaceNode* pot = pot_ready_();
+        ready_ = pot != nullptr;
+        if (pot)
+            pot_ = pot;
     }
     const auto* spout =
-        pot && pot->visible_in_tree() ? pot->find_below<SpaceNode>("SpoutPoint") : nullptr;
+        pot_ && pot_->visible_in_tree() ? pot_->find_below<SpaceNode>("SpoutPoint") : nullptr;
     if (!spout) {
         set_visible(false);
         return;
     }
     if (age_s_ < 0.0f) {
-        if (!enabled_ || (wait_s_ -= seconds) > 0.0f)
+        if (!ready_ || (wait_s_ -= seconds) > 0.0f)
             return;
         wait_s_ = random_.range(GAP_S[0], GAP_S[1]);
         puff();
