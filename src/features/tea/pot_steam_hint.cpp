@@ -39,9 +39,7 @@ void PotSteamHint::process(double dt) {
         if (pot)
             pot_ = pot;
     }
-    const auto* spout =
-        pot_ && pot_->visible_in_tree() ? pot_->find_below<SpaceNode>("SpoutPoint") : nullptr;
-    if (!spout) {
+    if (!pot_ || !pot_->visible_in_tree()) {
         set_visible(false);
         return;
     }
@@ -53,7 +51,8 @@ void PotSteamHint::process(double dt) {
     }
     age_s_ += seconds;
     const float way = std::min(age_s_ / SHOW_S, 1.0f);
-    set_position(spout->global_position());
+    if (const auto* spout = pot_->find_below<SpaceNode>("SpoutPoint"))
+        set_position(spout->global_position());
     look_->set("strength", STRENGTH * std::sin(PI * way));
     look_->set("scatter", SCATTER * way);
     look_->set("now", age_s_);
