@@ -12,7 +12,7 @@ constexpr Vec3 TABLE{-0.02f, 0.9f, -0.885f};
 constexpr Vec3 BETWEEN_CUPS{-0.12f, 0.95f, -0.9025f};
 // An upright screen shows the table from the crow to the pot.
 constexpr Vec3 UPRIGHT_MIDDLE{-0.119f, 0.97f, -0.933f};
-constexpr Vec3 UPRIGHT_FROM{0.413f, 1.229f, -0.102f};
+constexpr Vec3 UPRIGHT_FROM{0.4f, 1.46f, -0.102f};
 constexpr float UPRIGHT_AWAY_M = 1.08f, UPRIGHT_LOOK_UP_M = 0.13f;
 
 constexpr float FOV_DEG = 40.0f, WIDEST_DEG = 78.0f, WIDEST_UPRIGHT_DEG = 64.0f;
