@@ -34,6 +34,12 @@ constexpr std::array<std::string_view, 10> TALK{
     "talk_bob", "talk_nod",   "talk_tilt",  "talk_excited", "talk_wiggle",
     "talk_shy", "talk_proud", "talk_think", "talk_soft",    "talk_shift"};
 
+std::unique_ptr<WrapRow> row_of_buttons() {
+    auto row = std::make_unique<WrapRow>();
+    row->set_gaps({6.0f, 6.0f});
+    return row;
+}
+
 }  // namespace
 
 std::span<const CrowMovePanel::Group> CrowMovePanel::groups() {
@@ -110,7 +116,7 @@ void CrowMovePanel::offer(Control& row, std::string_view text, Act act, bool ena
 }
 
 void CrowMovePanel::build(Column& page) {
-    auto& tabs = page.make<WrapRow>("Row");
+    auto& tabs = page.add(row_of_buttons());
     auto& line = page.make<Label>("Status");
     line.set_wrap(true);
     line_ = &line;
@@ -144,7 +150,7 @@ void CrowMovePanel::build_moves(Column& page) {
         std::ranges::sort(found->second);
         page.make<Label>("Title",
                          format("%s（%zu）", std::string(title).c_str(), found->second.size()));
-        auto& row = page.make<WrapRow>("Row");
+        auto& row = page.add(row_of_buttons());
         for (const std::string& clip : found->second)
             row.make<Button>("Clip", clip).pressed.connect(this, [this, clip] { play(clip); });
     };
@@ -170,10 +176,10 @@ bool CrowMovePanel::play(const std::string& clip) {
 
 void CrowMovePanel::build_life(Column& page) {
     page.make<Label>("Title", "自己去玩（会飞过去，用对应的动作）");
-    toy_row_ = &page.make<WrapRow>("Row");
+    toy_row_ = &page.add(row_of_buttons());
 
     page.make<Label>("Title", "靠垫");
-    auto& nest = page.make<WrapRow>("Row");
+    auto& nest = page.add(row_of_buttons());
     const auto ask_nest = [this](const char* text, bool (CrowNest::*what)()) -> Act {
         return [this, text, what]() -> Outcome {
             CrowNest* there = game_->behavior->nest.get();
@@ -189,7 +195,7 @@ void CrowMovePanel::build_life(Column& page) {
     offer(nest, "起来离开", ask_nest("起来离开", &CrowNest::prepare_to_leave));
 
     page.make<Label>("Title", "互动");
-    auto& touched = page.make<WrapRow>("Row");
+    auto& touched = page.add(row_of_buttons());
     offer(touched, "被戳倒", [this] {
         const std::string clip = game_->interactions->touch->trip();
         return Outcome{!clip.empty(), "被戳倒 " + clip};
@@ -198,7 +204,7 @@ void CrowMovePanel::build_life(Column& page) {
         game_->interactions->touch->sulk();
         return Outcome{true, "生气转身"};
     });
-    offer(touched, "哭", [this] { return Outcome{play("cry_cortisol"), "cry_cortisol"}; });
+    offer(touched, "哭", [this] { return Outcome{play("cry_quiet"), "cry_quiet"}; });
     offer(touched, "说话小动作", [this] {
         Random random;
         const std::string_view clip =
@@ -210,7 +216,7 @@ void CrowMovePanel::build_life(Column& page) {
     });
 
     page.make<Label>("Title", "学会的把戏（你看我学会了）");
-    auto& tricks = page.make<WrapRow>("Row");
+    auto& tricks = page.add(row_of_buttons());
     offer(tricks, "陀螺把戏", [this] { return trick("spinning_top"); });
     offer(tricks, "摇摆爵士舞", [this] { return Outcome{play("dance_swing"), "dance_swing"}; });
 }
@@ -238,7 +244,7 @@ CrowMovePanel::Outcome CrowMovePanel::trick(std::string_view toy) {
 
 void CrowMovePanel::build_modes(Column& page) {
     page.make<Label>("Title", "陪伴模式");
-    auto& modes = page.make<WrapRow>("Row");
+    auto& modes = page.add(row_of_buttons());
     offer(modes, "放松", [this] { return begin_mode("relax"); });
     offer(modes, "学习", [this] { return begin_mode("study"); });
     offer(modes, "下一站", [this]() -> Outcome {
@@ -253,7 +259,7 @@ void CrowMovePanel::build_modes(Column& page) {
         return Outcome{true, "结束模式"};
     });
     page.make<Label>("Title", "去这一站（先开一个模式）");
-    station_row_ = &page.make<WrapRow>("Row");
+    station_row_ = &page.add(row_of_buttons());
 }
 
 CrowMovePanel::Outcome CrowMovePanel::begin_mode(std::string_view mode) {
