@@ -1,8 +1,14 @@
 #include "sky/back_portal.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "platform/base/numbers.h"
 #include "platform/base/random.h"
+#include "platform/space/camera.h"
 #include "platform/space/mesh_shapes.h"
+#include "platform/space/space_world.h"
+#include "platform/tree/scene_tree.h"
 #include "sky/sky_pictures.h"
 
 namespace {
@@ -86,6 +92,23 @@ void BackPortal::build_edge() {
                  {side * (WALL_X - OFF), CEILING * 0.5f, z}, {0, -90.0f * side, 0}, edge_);
     add_quad(*this, "EdgeTop", {2 * WALL_X, BAND}, {0, CEILING - OFF, z}, {90, 0, 0}, edge_);
     add_quad(*this, "EdgeBottom", {2 * WALL_X, BAND}, {0, OFF, z}, {-90, 0, 0}, edge_);
+}
+
+// Its boxes reach round the player's seat: shimmering unseen, they would have the whole picture
+// drawn again.
+void BackPortal::process(double) {
+    constexpr float SEEN_FROM_DEG = 68.0f;  // off the way to the window, where its rim begins
+    const Camera* camera = SpaceWorld::of(*this).camera();
+    if (!camera)
+        return;
+    const Vec2 size = tree()->content_size();
+    const float aspect = size.x / std::max(size.y, 1.0f);
+    const float up = camera->vertical_fov(aspect) * 0.5f;
+    const float aside = std::atan(std::tan(up) * aspect);
+    const Transform eye = camera->global_transform();
+    const float turned = std::acos(std::clamp(eye.basis.z.normalized().z, -1.0f, 1.0f));
+    set_visible(eye.origin.z > BACK_Z - 0.4f ||
+                turned + std::max(up, aside) > radians(SEEN_FROM_DEG));
 }
 
 void BackPortal::build_specks() {

@@ -16,6 +16,9 @@ public:
     // Takes the hour over from outside.
     void update_light(float night);
 
+protected:
+    void process(double dt) override;  // hides while the player looks the other way
+
 private:
     void build_panels();
     void build_edge();

@@ -96,7 +96,7 @@ void WeatherFields::build(Node& into, Random& random, bool low_quality,
         std::make_shared<Material>("materials/shaders/meadow_mote", DrawState{.blend = Blend::ADD});
     live.push_back(mote);
     motes = &meadow::batch(into, "WarmMotes", upright(0.5f, 0.5f, false), mote,
-                           {{-4, -1, -10}, {4, 4, 0}});
+                           {{-3, -1, -7.5f}, {3, 2.5f, -1.6f}});  // never before the window
     for (int i = 0; i < (low_quality ? MOTES_LOW : MOTES); ++i) {
         const float x = random.range(-2.6f, 2.6f), y = random.range(-0.4f, 1.4f);
         stand(*motes, x, y, random.range(-7.0f, -2.0f));
