@@ -7,6 +7,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_touch.h"
+#include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/breathe_game.h"
@@ -125,6 +126,9 @@ void PlayHub::process(double dt) {
     const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
     if (!game_ || (input && !input->allows_world_input()))
         return;
+    const CrowBehavior* crow = gameplay_->behavior;
+    if (crow && crow->nest && !crow->nest->prepare_to_leave())
+        return;  // it gets up first
     game_->step(step);
     if (game_ && game_->done)
         stop();
