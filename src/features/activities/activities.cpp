@@ -77,7 +77,7 @@ bool Activities::can_start(std::string_view id) const {
     if (touches.focusing() || gameplay_->director->is_busy() ||
         (touches.play && touches.play->active()))
         return false;
-    return id != "tea" || (tea() && !tea()->active() && tea()->can_run("user"));
+    return id != "tea" || (tea() && tea()->can_start());
 }
 
 std::string Activities::name(const Small& activity) const {
@@ -98,7 +98,7 @@ std::string Activities::unlock_line(std::string_view id) const {
 }
 
 void Activities::start_tea() {
-    tea()->start("user");
+    tea()->start();
 }
 
 void Activities::start_clap() {

@@ -14,8 +14,9 @@ class TeaHost {
 public:
     virtual ~TeaHost() = default;
     [[nodiscard]] virtual bool active() const = 0;
-    [[nodiscard]] virtual bool can_run(std::string_view asked_by) const = 0;
-    virtual void start(std::string_view asked_by) = 0;
+    [[nodiscard]] virtual bool can_start() const = 0;
+    virtual void start() = 0;
+    virtual void leave() = 0;  // the player ends it
 };
 
 // What the player and the crow can do together: what the player knows already, what may begin now,

@@ -1,6 +1,7 @@
 // What the player and the crow do together, and how it ends.
 #include <algorithm>
 
+#include "features/activities/activities.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
@@ -14,6 +15,10 @@ bool Gameplay::meeting_in_progress() const {
 bool Gameplay::end_activity() {
     if (meeting_in_progress())
         return true;
+    if (auto* tea = find<TeaHost>("TeaTime"); tea && tea->active()) {
+        tea->leave();
+        return true;
+    }
     bool ended = false, scene = false;
     if (PlayTouch* play = interactions->play.get(); play && play->active()) {
         play->stop();

@@ -34,7 +34,11 @@ void WorldDialogueAdapter::play_opening_only() {
 }
 
 bool WorldDialogueAdapter::play_bark(const std::string& pool_id) {
-    if (world_overlay_active() || !DialogueDirector::play_bark(pool_id))
+    return !world_overlay_active() && play_scene_bark(pool_id);
+}
+
+bool WorldDialogueAdapter::play_scene_bark(const std::string& pool_id) {
+    if (!DialogueDirector::play_bark(pool_id))
         return false;
     if (talk_pulse)
         talk_pulse();

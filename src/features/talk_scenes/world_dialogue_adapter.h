@@ -19,6 +19,8 @@ public:
     bool play_moment(const std::string& moment) override;
     void play_opening_only() override;
     bool play_bark(const std::string& pool_id) override;
+    // Within a scene that a feature plays with the crow, under its own lease.
+    bool play_scene_bark(const std::string& pool_id);
 
     std::string queued_moment, queued_bark;
 

@@ -20,7 +20,7 @@ public:
     Signal<> pot_tilt, pot_set;
 };
 
-// The crow's side of the table: `TeaTime`.
+// The crow's side of the table: `TeaCrow`.
 class CrowTeaSignals {
 public:
     virtual ~CrowTeaSignals() = default;

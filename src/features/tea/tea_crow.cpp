@@ -1,0 +1,414 @@
+#include "features/tea/tea_crow.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_spot.h"
+#include "features/crow/crow_station_resolver.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/gameplay/gameplay.h"
+#include "features/play/play_toys.h"
+#include "features/tea/tea_time_stage.h"
+
+namespace {
+
+constexpr float THERE_M = 0.03f, AT_POT_M = 0.05f, HOME_M = 0.05f;
+constexpr float LONGEST_WAY_S = 8.0f;  // to the table
+constexpr float ABOVE_POT_M = 0.06f;
+
+// Some clips set the table by themselves.
+struct ClipMoment {
+    const char *clip, *event;
+    void (*act)(TeaCrow& crow, TeaTimeStage* table);
+};
+
+void push(TeaCrow& crow, TeaTimeStage* table, TeaCup cup) {
+    crow.cup_push.emit(cup);
+    if (table)
+        table->push_cup(cup);
+}
+void put(TeaCrow& crow, TeaTimeStage* table, TeaCup cup) {
+    crow.cup_set.emit(cup);
+    if (table)
+        table->set_cup(cup);
+}
+
+using enum TeaCup;
+constexpr ClipMoment MOMENTS[]{
+    {"tea_cups", "push_user", [](auto& crow, auto* table) { push(crow, table, PLAYER); }},
+    {"tea_cups", "set_user", [](auto& crow, auto* table) { put(crow, table, PLAYER); }},
+    {"tea_cups", "push_crow", [](auto& crow, auto* table) { push(crow, table, CROW); }},
+    {"tea_cups", "set_crow", [](auto& crow, auto* table) { put(crow, table, CROW); }},
+    {"tea_serve", "cup_touch", [](auto& crow, auto* table) { push(crow, table, CROW); }},
+    {"tea_serve", "cup_set",
+     [](auto& crow, auto* table) {
+         put(crow, table, CROW);
+         put(crow, table, PLAYER);
+     }},
+    {"tea_lid", "lid_tap", [](auto& crow, auto*) { crow.lid_tap.emit(); }},
+    {"tea_sip", "sip", [](auto& crow, auto*) { crow.crow_sip.emit(); }},
+    {"tea_sip_in", "sip", [](auto& crow, auto*) { crow.crow_sip.emit(); }},
+    {"sill_sip", "sip", [](auto& crow, auto*) { crow.crow_sip.emit(); }},
+};
+
+}  // namespace
+
+void TeaCrow::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    crow_ = gameplay.behavior;
+    gameplay.animator->clip_event.connect(this, &TeaCrow::on_clip_event);
+    gameplay.animator->clip_finished.connect(this, &TeaCrow::on_clip_finished);
+}
+
+void TeaCrow::begin(TeaTimeStage* table, SpaceNode* room_pot) {
+    table_ = table;
+    room_pot_ = room_pot;
+    crow_->claim(CLAIM, CrowBehavior::PRIORITY_PLAY, CrowBehavior::Kind::STAGED, true);
+    crow_->stop_for_user();
+    here_ = true;
+    awake_ = sipped_ = sitting_ = stretching_ = face_on_arrival_ = false;
+    errand_ = Errand::NONE;
+    way_.clear();
+    if (auto* toys = gameplay_->find<PlayToys>(PlayToys::NODE))
+        if (PlayToy* dish = toys->toy("water_dish"); dish && dish->visible()) {
+            dish_ = dish;
+            dish->set_visible(false);
+        }
+}
+
+void TeaCrow::finish() {
+    if (!std::exchange(here_, false))
+        return;
+    for (Ticket& ticket : later_)
+        ticket.stop();
+    later_.clear();
+    sits_.stop();
+    way_.clear();
+    errand_ = Errand::NONE;
+    table_ = nullptr;
+    if (dish_)
+        std::exchange(dish_, {})->set_visible(true);
+    crow_->release(CLAIM);
+    crow_->animator->clear_look();
+    if (std::exchange(sitting_, false))
+        crow_->animator->play("stand_up");
+}
+
+void TeaCrow::go_home() {
+    const CrowSpot* home = crow_->spots ? crow_->spots->get_spot("desk.home") : nullptr;
+    if (home && distance(crow_->position(), home->global_position()) > HOME_M)
+        crow_->move_to(home->global_position());
+}
+
+// ---- ways
+
+bool TeaCrow::underway() const {
+    return crow_->is_moving() || !way_.empty();
+}
+
+void TeaCrow::walk_to(Vec3 place) {
+    way_ = StationResolver(crow_->world(), *crow_).legs(crow_->position(), place);
+    if (way_.empty())
+        way_.push_back(place);
+    crow_->move_to(way_.front());
+    way_.erase(way_.begin());
+}
+
+void TeaCrow::set_out(Errand errand, Vec3 where) {
+    errand_ = errand;
+    errand_s_ = 0.0f;
+    face_on_arrival_ = false;
+    if (where.finite())
+        way_ = {where};
+    if (awake_ && where.finite())
+        walk_to(where);
+}
+
+void TeaCrow::step(float dt) {
+    for (float* left : {&nudge_left_, &glance_left_, &beat_left_})
+        *left -= dt;
+    errand_s_ += dt;
+    const float cap = errand_ == Errand::COME ? LONGEST_WAY_S : tuning.walk_cap_s;
+    if (errand_ != Errand::NONE && errand_s_ > cap) {
+        way_.clear();
+        awake_ = true;
+        do_errand();
+    } else if (!awake_) {
+        awake_ = crow_->prepare_for_dialogue();
+        if (awake_ && !way_.empty())
+            walk_to(way_.back());
+    } else if (crow_->is_moving()) {
+        return;
+    } else if (!way_.empty()) {
+        const Vec3 next = way_.front();
+        way_.erase(way_.begin());
+        crow_->move_to(next);
+    } else if (errand_ != Errand::NONE) {
+        do_errand();
+    } else if (std::exchange(face_on_arrival_, false)) {
+        face_player();
+    }
+}
+
+void TeaCrow::do_errand() {
+    switch (std::exchange(errand_, Errand::NONE)) {
+        case Errand::KNOCK:
+            return knock();
+        case Errand::SERVE:
+            return serve();
+        case Errand::NUDGE:
+            nudge();
+            return in_a_while(2.2, [this] {
+                walk_to(StationResolver::sill_points().stand);
+                face_on_arrival_ = true;
+            });
+        default:
+            return;
+    }
+}
+
+void TeaCrow::go_to_table() {
+    set_out(Errand::COME, StationResolver::sill_points().stand);
+}
+
+void TeaCrow::go_and_knock() {
+    const Vec3 place = lid_point();
+    if (place.finite() && distance(place, crow_->position()) > THERE_M)
+        set_out(Errand::KNOCK, place);
+    else
+        knock();
+}
+
+void TeaCrow::go_and_serve() {
+    set_out(Errand::SERVE, StationResolver::sill_points().stand);
+}
+
+Vec3 TeaCrow::pot_centre() const {
+    if (table_)
+        return table_->pot_centre();
+    return room_pot_ ? room_pot_->global_position() : Vec3::none();
+}
+
+Vec3 TeaCrow::lid_point() const {
+    const Vec3 pot = pot_centre(), here = crow_->position();
+    if (!pot.finite())
+        return pot;
+    const Vec3 toward = (here - pot).flat();
+    const Vec3 way = toward.length() < 0.001f ? Vec3{0.0f, 0.0f, 1.0f} : toward.normalized();
+    return Vec3{pot.x, here.y, pot.z} + way * tuning.lid_m;
+}
+
+// ---- gestures
+
+bool TeaCrow::play_first(std::initializer_list<const char*> clips) {
+    return std::ranges::any_of(clips,
+                               [this](const char* clip) { return crow_->animator->play(clip); });
+}
+
+void TeaCrow::turn_then(Vec3 point, std::function<void()> act) {
+    crow_->face_body(point, [me = Ref(this), act = std::move(act)] {
+        if (me && me->here_ && act)
+            act();
+    });
+}
+
+void TeaCrow::face_player(std::function<void()> then) {
+    turn_then(StationResolver::sill_points().face, std::move(then));
+}
+
+void TeaCrow::in_a_while(double delay_s, std::function<void()> act) {
+    later_.push_back(after(delay_s, std::move(act)));
+}
+
+void TeaCrow::face_player_after(double delay_s) {
+    in_a_while(delay_s, [this] {
+        if (!underway())
+            face_player();
+    });
+}
+
+void TeaCrow::knock() {
+    turn_then(pot_centre() + UP * ABOVE_POT_M, [this] {
+        play_first({"tea_knock", "tea_want", "tea_lid", "peck"});
+    });
+    face_player_after(1.9);
+    lid_tap.emit();
+    if (table_)
+        table_->lid_tap();
+}
+
+void TeaCrow::serve() {
+    put(*this, table_, PLAYER);
+    put(*this, table_, CROW);
+    face_player();
+}
+
+// ---- while the player pours, or does not
+
+void TeaCrow::begin_waiting() {
+    nudge_left_ = tuning.nudge_every_s;
+    glance_left_ = 2.5f;
+    beat_left_ = 4.0f;
+    face_player([this] {
+        const float wait_s = crow_->animator->play("tea_proud") ? tuning.proud_s : 0.0f;
+        in_a_while(wait_s, [this] { crow_->animator->play("tea_wait"); });
+    });
+}
+
+void TeaCrow::wait_for_tea(bool player_pours) {
+    if (has_errand() || underway())
+        return;
+    if (nudge_left_ <= 0.0f && !player_pours) {
+        const Vec3 place = lid_point();
+        if (place.finite() && distance(place, crow_->position()) > AT_POT_M) {
+            set_out(Errand::NUDGE, place);
+        } else {
+            nudge();
+            face_player_after(2.0);
+        }
+    } else if (beat_left_ <= 0.0f && !player_pours) {
+        expect();
+    } else if (glance_left_ <= 0.0f) {
+        glance();
+    }
+}
+
+void TeaCrow::nudge() {
+    nudge_left_ = tuning.nudge_every_s;
+    turn_then(pot_centre() + UP * ABOVE_POT_M, [this] {
+        play_first({"tea_pot_nudge", "tea_want", "peck"});
+    });
+    if (table_)
+        table_->hint_pot();
+}
+
+void TeaCrow::expect() {
+    beat_left_ = random_.range(5.0f, 8.0f);
+    crow_->animator->set_mood("curious", 2.5f);
+    if (random_.chance(0.5f) || !crow_->animator->play("happy_hop"))
+        crow_->animator->play_action("tilt_head");
+    face_player_after(1.6);
+}
+
+void TeaCrow::glance() {
+    glance_left_ = random_.range(2.0f, 4.0f);
+    glances_at_pot_ = !glances_at_pot_;
+    if (const Vec3 pot = pot_centre(); glances_at_pot_ && pot.finite()) {
+        crow_->animator->look_at(pot + UP * (ABOVE_POT_M + 0.05f));
+        return;
+    }
+    crow_->animator->clear_look();
+    face_player();
+    if (random_.chance(0.35f))
+        crow_->animator->tilt_head(random_.range(10.0f, 16.0f) * (random_.chance(0.5f) ? 1 : -1),
+                                   1.2f);
+}
+
+void TeaCrow::push_pot() {
+    crow_->animator->play("tea_push_pot");
+}
+
+void TeaCrow::set_pot_down() {
+    crow_->animator->play("tea_pot_push_out");
+}
+
+// ---- together
+
+void TeaCrow::rejoice(bool then_sits) {
+    crow_->animator->set_mood("happy", 3.0f);
+    play_first({"happy_hop", "tea_proud"});
+    if (then_sits)
+        sits_ = after(tuning.sits_after_s, [this] { sit_down(); });
+}
+
+void TeaCrow::sit_down() {
+    face_player([this] {
+        sitting_ = crow_->animator->play("sill_sit_in") || sitting_;
+        crow_->face_point(StationResolver::sill_points().view);
+    });
+}
+
+void TeaCrow::stand_up() {
+    sitting_ = false;
+    crow_->animator->clear_look();
+    crow_->animator->play("stand_up");
+}
+
+void TeaCrow::sip(bool with_player) {
+    if (sipped_ && !with_player)
+        return;
+    sits_.stop();
+    crow_->animator->set_mood("happy", 3.0f);
+    if (sitting_)
+        crow_->animator->play("sill_sip");
+    else
+        turn_then(table_ ? table_->cup_place(CROW) : pot_centre(), [this] {
+            play_first({"tea_sip_in", "tea_sip"});
+        });
+    sipped_ = true;
+    if (table_)
+        table_->crow_sip();
+    crow_sip.emit();
+}
+
+void TeaCrow::breathe_out() {
+    crow_->animator->set_mood("calm");
+    if (!sitting_)
+        play_first({"tea_sigh_with", "tea_sigh"});
+}
+
+void TeaCrow::begin_rest() {
+    beat_left_ = next_beat();
+}
+
+void TeaCrow::rest(bool talking) {
+    if (talking) {
+        if (sitting_)
+            stand_up();
+    } else if (underway() || stretching_) {
+        return;
+    } else if (!sitting_) {
+        beat_left_ = next_beat();
+        sit_down();
+    } else if (beat_left_ <= 0.0f) {
+        small_thing();
+    }
+}
+
+void TeaCrow::small_thing() {
+    beat_left_ = next_beat();
+    if (random_.chance(0.7f)) {
+        crow_->animator->play("sill_sip");
+        if (table_)
+            table_->crow_sip();
+        crow_sip.emit();
+        return;
+    }
+    stand_up();
+    stretching_ = true;
+    in_a_while(1.4, [this] {
+        if (random_.chance(0.5f) || !crow_->animator->play("happy_hop"))
+            crow_->animator->play_action("nod");
+    });
+    in_a_while(4.0, [this] { stretching_ = false; });
+}
+
+// ---- clips
+
+void TeaCrow::on_clip_event(const std::string& clip, const std::string& event) {
+    if (!here_)
+        return;
+    for (const ClipMoment& moment : MOMENTS)
+        if (clip == moment.clip && event == moment.event)
+            moment.act(*this, table_);
+}
+
+void TeaCrow::on_clip_finished(const std::string& clip) {
+    if (!here_)
+        return;
+    if (sitting_ && (clip == "sill_sit_in" || clip == "sill_sip"))
+        crow_->face_point(StationResolver::sill_points().view);
+    else if (stretching_ && clip == "stand_up")
+        face_player();
+}

@@ -1,0 +1,112 @@
+#pragma once
+
+#include <functional>
+#include <initializer_list>
+#include <string>
+#include <vector>
+
+#include "features/tea/tea_signals.h"
+#include "platform/base/random.h"
+#include "platform/tree/node.h"
+
+class CrowBehavior;
+class Gameplay;
+class PlayToy;
+class SpaceNode;
+class TeaTimeStage;
+
+struct TeaCrowTuning {
+    float nudge_every_s = 9.0f;
+    float walk_cap_s = 6.0f;        // then it does where it is what it was on its way to
+    float lid_m = 0.2f;             // from the pot's middle, to knock and to nudge
+    float proud_s = 1.6f;           // until it begins to wait
+    float sits_after_s = 1.8f;      // of joy
+    float beats_s[2]{8.0f, 15.0f};  // between two small things while it sits at the window
+};
+
+// The crow's side of the tea: its ways, its knock on the lid, how it waits for the player to pour,
+// and how it sits beside them at the window. `TeaTime` says when.
+class TeaCrow final : public Node, public CrowTeaSignals {
+public:
+    static constexpr const char* CLAIM = "tea_time";
+
+    TeaCrow() : Node("TeaCrow") {}
+    void bind(Gameplay& gameplay);
+
+    // Without a table it drinks alone, from what it has.
+    void begin(TeaTimeStage* table, SpaceNode* room_pot);
+    void finish();
+    void go_home();
+    void step(float dt);
+
+    void go_to_table();
+    [[nodiscard]] bool underway() const;
+    // Each walks where it has to be first.
+    void go_and_knock();
+    void go_and_serve();
+    [[nodiscard]] bool has_errand() const { return errand_ != Errand::NONE; }
+
+    void begin_waiting();
+    void wait_for_tea(bool player_pours);
+    void push_pot();  // pours by itself
+    void set_pot_down();
+
+    void rejoice(bool then_sits);
+    void sip(bool with_player);
+    void forget_sip() { sipped_ = false; }
+    void breathe_out();
+
+    void begin_rest();
+    void rest(bool talking);
+
+    [[nodiscard]] bool sitting() const { return sitting_; }
+
+    TeaCrowTuning tuning;
+
+private:
+    enum class Errand { NONE, COME, KNOCK, SERVE, NUDGE };
+    void set_out(Errand errand, Vec3 where);
+    void do_errand();
+    void walk_to(Vec3 place);
+    void knock();
+    void serve();
+    void nudge();
+
+    bool play_first(std::initializer_list<const char*> clips);
+    void turn_then(Vec3 point, std::function<void()> act);
+    void face_player(std::function<void()> then = {});
+    void face_player_after(double delay_s);
+    void in_a_while(double delay_s, std::function<void()> act);  // if tea still goes on by then
+    void expect();
+    void glance();
+    void sit_down();
+    void stand_up();
+    void small_thing();
+    void on_clip_event(const std::string& clip, const std::string& event);
+    void on_clip_finished(const std::string& clip);
+
+    [[nodiscard]] Vec3 pot_centre() const;
+    [[nodiscard]] Vec3 lid_point() const;  // where it stands to reach the pot
+    [[nodiscard]] float next_beat() { return random_.range(tuning.beats_s[0], tuning.beats_s[1]); }
+
+    Gameplay* gameplay_ = nullptr;
+    CrowBehavior* crow_ = nullptr;
+    TeaTimeStage* table_ = nullptr;
+    Ref<SpaceNode> room_pot_;
+    Ref<PlayToy> dish_;  // put away for the tea
+    Random random_;
+    bool here_ = false;
+    std::vector<Ticket> later_;
+    Ticket sits_;
+
+    Errand errand_ = Errand::NONE;
+    float errand_s_ = 0.0f;
+    std::vector<Vec3> way_;
+    bool awake_ = false;
+    bool face_on_arrival_ = false;
+
+    // Seconds until the next of each; 0: none is due.
+    float nudge_left_ = 0.0f, glance_left_ = 0.0f, beat_left_ = 0.0f;
+    bool glances_at_pot_ = false;
+    bool sipped_ = false, sitting_ = false, stretching_ = false;
+};

@@ -1,0 +1,516 @@
+#include "features/tea/tea_time_stage.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/device_settings.h"
+#include "core/input_coordinator.h"
+#include "features/audio/tea_audio.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/base/log.h"
+#include "platform/base/numbers.h"
+#include "platform/canvas/label.h"
+#include "platform/space/camera.h"
+#include "platform/space/model_library.h"
+#include "platform/space/model_node.h"
+#include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
+#include "ui/room_button.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr int LAYER = 95;  // over the barrier of its own lease, under talks
+
+// Metres. The table's origin is where the player's cup stands.
+constexpr Vec3 TEA_SPOT{-0.02f, 0.9f, -0.885f};
+constexpr Vec3 CROW_CUP{-0.2f, 0.0f, -0.035f};
+constexpr float RISER_M = 0.012f;
+constexpr const char* RISER = "assets/generated/room_set/tea_stand_01";
+constexpr Vec3 POT_SIDE{0.23f, 0.0f, 0.03f};  // from the middle between the cups
+// Farther out on an upright screen: there it would hide the player's cup.
+constexpr Vec3 POT_SIDE_UPRIGHT{0.21f, 0.0f, -0.03f};
+constexpr Vec3 POUR_FROM[2]{{1.0f, 0.0f, -0.15f}, {0.35f, 0.0f, -1.0f}};
+constexpr float CUP_SCALE = 1.2f, CROW_CUP_SCALE = 0.8f;
+constexpr float FLOWER_SPREAD_M = 0.012f;
+
+// Of the room, where cups and pot will stand.
+constexpr const char* IN_THE_WAY[]{"sill_books_01", "shop_vase_wildflowers_01"};
+
+constexpr float HINT_AFTER_S = 9.0f, GLOW = 0.34f;
+constexpr const char *HINT_SECTION = "ui", *HINT_KEY = "tea_pour_learned";
+constexpr float EDGE = 24, TOUCH = 44, TOP = 16, HINT_ABOVE = 56, HINT_HIGH = 28;  // points
+
+constexpr float QUIET_FILL = 0.9f, QUIET_SIP = 0.08f, QUIET_LEAST = 0.2f;
+constexpr float QUIET_AWAY_M = 0.42f, QUIET_WIDTH = 0.12f, QUIET_HIT = 36;
+
+constexpr int index(TeaCup cup) {
+    return cup == TeaCup::PLAYER ? 0 : 1;
+}
+
+}  // namespace
+
+TeaTimeStage::TeaTimeStage(Gameplay& gameplay, TeaThings things)
+    : CanvasLayer(LAYER, Unit::POINTS), gameplay_(gameplay), things_(std::move(things)) {
+    set_name("TeaTimeStage");
+    set_process_priority(10);  // after all others that move the camera
+}
+
+void TeaTimeStage::ready() {
+    surface_ = &make<Control>("TeaSurface");
+    surface_->fill_parent();
+    surface_->set_visible(false);
+    surface_->touched.connect(this, &TeaTimeStage::touch);
+    back_ = &surface_->make<RoomButton>("tea_back", "close", 24);
+    back_->set_caption("结束");
+    back_->pressed.connect(this, [this] { leave_by_user(); });
+    hint_ = &surface_->make<Label>("PourHint", "把茶壶拖到杯子上开始倒");
+    hint_->set_pointer_mode(PointerMode::IGNORE);
+    hint_->set_align(Align::CENTER);
+    hint_->set_wrap(false);
+    hint_->set_font_size(Tokens::TYPE.body);
+    hint_->set_color(Tokens::ON_ROOM);
+    hint_->set_shadow(Tokens::ON_ROOM_SHADOW, {}, 5.0f);
+    hint_->set_opacity(0.0f);
+    tree()->resized.connect(this, &TeaTimeStage::lay_out);
+    poured.connect(this, &TeaTimeStage::on_poured);
+    hear_unhandled_input();
+}
+
+void TeaTimeStage::lay_out() {
+    const Vec2 screen = room();
+    const Sides safe = Tokens::safe_insets(*surface_);
+    back_->set_rect(
+        {{screen.x - std::max(EDGE, safe.right) - TOUCH, std::max(TOP, safe.top)}, {TOUCH, TOUCH}});
+    hint_->set_rect({{EDGE, screen.y - std::max(EDGE, safe.bottom) - HINT_ABOVE},
+                     {screen.x - 2 * EDGE, HINT_HIGH}});
+    if (table_)
+        place_pot();
+}
+
+// ---- it begins and ends
+
+bool TeaTimeStage::begin(const Guest& guest) {
+    auto* rig = gameplay_.world->find<CameraRig>("CameraRig");
+    if (active() || !things_.table || !things_.view || !rig)
+        return false;
+    make_table(guest);
+    hide_what_stands_there(guest.room_pot);
+    leaving_ = looking_ = waits_for_tea_ = hinted_ = false;
+    idle_s_ = 0.0f;
+    flowers_[0] = flowers_[1] = 0;
+    fingers_.clear();
+    hint_->set_opacity(0.0f);
+    if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
+        lease_ = input->acquire(this, LEASE);
+    view_ = things_.view();
+    view_->enter(*rig, gameplay_.reduce_motion());
+    surface_->set_visible(true);
+    lay_out();
+    return true;
+}
+
+void TeaTimeStage::make_table(const Guest& guest) {
+    const bool raised = models().exists(RISER);
+    const Vec3 crow_cup = CROW_CUP + UP * (raised ? RISER_M : 0.0f);
+    auto made = things_.table({crow_cup, CUP_SCALE, CROW_CUP_SCALE});
+    made->set_name("TeaTable");
+    made->set_position(TEA_SPOT);
+    table_ = &gameplay_.world->add(std::move(made));
+    if (raised) {
+        riser_ = &table_->add(make_model(RISER));
+        riser_->set_name("CrowCupRiser");
+        riser_->set_position(CROW_CUP);
+        riser_->set_visible(false);
+    }
+    table_->set_season(guest.season);
+    table_->cup(TeaCup::PLAYER).set_visible(false);
+    table_->cup(TeaCup::CROW).set_visible(false);
+    glow_ = nullptr;
+
+    TeaSessionSignals& signals = table_->signals();
+    signals.sip_start.connect(this, [this] { sip_start.emit(); });
+    signals.sip_end.connect(this, [this] { sip_end.emit(); });
+    signals.pour_flow.connect(this, [this](float, float fill) {
+        if (const auto cup = table_->pot_over())
+            poured.emit(*cup, fill);
+    });
+    table_->make<TeaAudio>("TeaAudio").bind(signals, &gameplay_, guest.crow);
+}
+
+void TeaTimeStage::hide_what_stands_there(SpaceNode* room_pot) {
+    std::vector<SpaceNode*> all{room_pot};
+    for (const char* name : IN_THE_WAY)
+        all.push_back(gameplay_.world->find<SpaceNode>(name));
+    for (SpaceNode* thing : all) {
+        if (!thing || !thing->visible())
+            continue;
+        thing->set_visible(false);
+        hidden_.emplace_back(thing);
+    }
+}
+
+void TeaTimeStage::leave_by_user() {
+    if (active() && !leaving_)
+        left.emit();
+}
+
+void TeaTimeStage::end() {
+    if (!active() || leaving_)
+        return;
+    leaving_ = true;
+    table_->release();
+    surface_->set_visible(false);
+    view_->leave();
+}
+
+// Only now the room gets its things back: before, they would stand in the cups.
+void TeaTimeStage::finish_leaving() {
+    leaving_ = false;
+    view_.reset();
+    std::exchange(table_, nullptr)->free_later();
+    for (const Ref<SpaceNode>& thing : std::exchange(hidden_, {}))
+        if (thing)
+            thing->set_visible(true);
+    if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
+        input->release(std::exchange(lease_, 0));
+}
+
+void TeaTimeStage::unhandled_input(InputEvent& event) {
+    if (active() && !leaving_ && event.is_cancel()) {
+        event.handled = true;
+        leave_by_user();
+    }
+}
+
+// ---- what stands on the table
+
+Vec3 TeaTimeStage::pot_centre() const {
+    return table_ ? table_->pot_centre() : Vec3::none();
+}
+
+Vec3 TeaTimeStage::cup_place(TeaCup cup) const {
+    return table_ ? table_->cup(cup).global_position() : Vec3::none();
+}
+
+float TeaTimeStage::fill(TeaCup cup) const {
+    return table_ ? table_->tea(cup).fill : 1.0f;
+}
+
+bool TeaTimeStage::served() const {
+    return table_->cup(TeaCup::PLAYER).visible() && table_->cup(TeaCup::CROW).visible();
+}
+
+// Its x axis, and the spout with it, points where the tea goes.
+void TeaTimeStage::place_pot() {
+    const auto standing = [](Vec3 place, Vec3 spout) {
+        const Basis basis{spout, UP, cross(spout, UP)};
+        constexpr float SCALE = TeaTable::POT_SCALE;
+        return Transform{{basis.x * SCALE, basis.y * SCALE, basis.z * SCALE}, place};
+    };
+    const Vec3 ground = table_->global_position();
+    std::array<Transform, 2> spots;
+    Vec3 middle;
+    for (const TeaCup cup : {TeaCup::PLAYER, TeaCup::CROW}) {
+        const Vec3 place = cup_place(cup), from = POUR_FROM[index(cup)].normalized();
+        Vec3 stand = place + from * (TeaTable::POUR_BACK * CUP_SCALE);
+        stand.y = ground.y;
+        spots[index(cup)] = standing(stand, -from);
+        middle += place * 0.5f;
+    }
+    const Vec2 screen = room();
+    Vec3 rest = middle + (screen.x >= screen.y ? POT_SIDE : POT_SIDE_UPRIGHT);
+    rest.y = ground.y;
+    table_->place_pot(spots, standing(rest, (middle - rest).flat().normalized()));
+}
+
+void TeaTimeStage::set_cup(TeaCup cup) {
+    if (!table_)
+        return;
+    table_->cup(cup).set_visible(true);
+    place_pot();
+    if (cup != TeaCup::CROW)
+        return;
+    if (riser_)
+        riser_->set_visible(true);
+    if (std::exchange(waits_for_tea_, true))
+        return;
+    show_hint();
+    after(0.5, [this] { hint_pot(); });
+}
+
+void TeaTimeStage::push_cup(TeaCup cup) {
+    constexpr float FROM_M = 0.1f, SLIDE_S = 0.7f;
+    if (!table_ || table_->cup(cup).visible())
+        return;
+    std::vector<Ref<SpaceNode>> all{&table_->cup(cup)};
+    if (cup == TeaCup::CROW && riser_)
+        all.push_back(riser_);
+    for (const Ref<SpaceNode>& thing : all) {
+        thing->set_visible(true);
+        if (gameplay_.reduce_motion())
+            continue;
+        thing->tween()->run(SLIDE_S, Ease::sine_out, [thing, home = thing->position()](float t) {
+            thing->set_position(home - Vec3{0, 0, FROM_M * (1.0f - t)});
+        });
+    }
+}
+
+// One for the crow, after those of the player.
+void TeaTimeStage::put_flower(std::string_view kind) {
+    if (!table_)
+        return;
+    const int for_player = kind == "osmanthus" ? 1 : 2;
+    const TeaCup cup = flowers_[0] < for_player ? TeaCup::PLAYER : TeaCup::CROW;
+    if (cup == TeaCup::CROW && flowers_[1] > 0)
+        return;
+    ++flowers_[index(cup)];
+    const auto aside = [this] { return random_.range(-FLOWER_SPREAD_M, FLOWER_SPREAD_M); };
+    const float x = aside();
+    table_->tea(cup).add_flower(kind, {x, aside()});
+}
+
+void TeaTimeStage::fill_cup(TeaCup cup, float seconds) {
+    if (table_)
+        table_->tween()->to(std::max(seconds, 0.3f), Ease::linear, &table_->tea(cup).fill, 1.0f);
+}
+
+void TeaTimeStage::crow_sip() {
+    constexpr float SIP = 0.2f, LEAST = 0.1f, SIP_S = 0.8f;
+    if (!table_)
+        return;
+    float& fill = table_->tea(TeaCup::CROW).fill;
+    if (fill > LEAST)
+        table_->tween()->to(SIP_S, Ease::linear, &fill, std::max(LEAST, fill - SIP));
+}
+
+void TeaTimeStage::lid_tap() {
+    constexpr float HOP_M = 0.012f;
+    auto* lid = table_ ? table_->pot().find_below<SpaceNode>("LidPivot") : nullptr;
+    if (!lid)
+        return;
+    const Vec3 home = lid->position();
+    const auto hop = [lid, home](float t) { lid->set_position(home + UP * (HOP_M * t)); };
+    lid->tween()->run(0.09f, Ease::sine_out, hop).run(0.16f, Ease::bounce_out, [hop](float t) {
+        hop(1.0f - t);
+    });
+}
+
+void TeaTimeStage::hint_pot() {
+    if (!table_ || leaving_)
+        return;
+    SpaceNode& pot = table_->pot();
+    if (!glow_) {
+        glow_ =
+            Material::plain(Tokens::GLOW.with_alpha(0.0f), {.blend = Blend::ADD, .unshaded = true});
+        pot.visit([this](Node& below) {
+            if (auto* mesh = as<MeshNode>(&below))
+                mesh->set_overlay(glow_);
+        });
+    }
+    const auto shine = [glow = glow_](float t) {
+        glow->set_color(Tokens::GLOW.with_alpha(GLOW * t));
+    };
+    pot.tween()
+        ->run(0.45f, Ease::sine_in_out, shine)
+        .run(0.9f, Ease::sine_in_out, [shine](float t) { shine(1.0f - t); });
+    if (gameplay_.reduce_motion())
+        return;
+    const Vec3 still = pot.rotation();
+    auto wobble = pot.tween();
+    float from = 0.0f;
+    for (const float to : {7.0f, -5.0f, 2.0f, 0.0f}) {
+        wobble->run(0.1f, Ease::sine_in_out, [&pot, still, from, to](float t) {
+            pot.set_rotation(still + Vec3{radians(lerp(from, to, t)), 0.0f, 0.0f});
+        });
+        from = to;
+    }
+}
+
+void TeaTimeStage::show_hint() {
+    if (DeviceSettings::shared().get_value(HINT_SECTION, HINT_KEY, false).to_bool())
+        return;
+    lay_out();
+    hint_->fade_to(1.0f, 0.4f);
+}
+
+void TeaTimeStage::on_poured(TeaCup, float) {
+    idle_s_ = 0.0f;
+    DeviceSettings& settings = DeviceSettings::shared();
+    if (!settings.get_value(HINT_SECTION, HINT_KEY, false).to_bool()) {
+        settings.set_value(HINT_SECTION, HINT_KEY, true);
+        hint_->fade_to(0.0f, 0.5f);
+    }
+}
+
+// ---- fingers
+
+void TeaTimeStage::touch(InputEvent& event) {
+    using enum Pointer::Phase;
+    if (!active() || leaving_)
+        return;
+    event.handled = true;
+    if (event.kind == InputEvent::Kind::wheel)
+        return view_->wheel(event.relative.y);
+    const auto pointer = pointer_of(event);
+    if (!pointer || pointer->finger < Pointer::MOUSE)
+        return;
+    const Vec2 at = pointer->point;
+    const auto known = std::ranges::find(fingers_, pointer->finger, &Finger::id);
+    const bool ends = pointer->phase == LIFT || pointer->phase == CANCEL;
+    if (pointer->phase == PRESS && known == fingers_.end())
+        fingers_.push_back({pointer->finger, at});
+    else if (known == fingers_.end())
+        return;
+    else if (ends)
+        fingers_.erase(known);
+    else
+        known->at = at;
+
+    if (fingers_.size() >= 2)
+        return pinch(pointer->phase == PRESS);
+    if (pointer->finger > 0)
+        return;
+    if (pointer->phase == PRESS) {
+        // Before the cups stand there is nothing to pour into.
+        const bool on_pot = served() && table_->hit_pot(at);
+        if (on_pot)
+            idle_s_ = 0.0f;
+        looking_ = !on_pot && !(served() && table_->cup_at(at));
+        if (looking_)
+            return view_->begin_look(at);
+    }
+    if (!looking_)
+        table_->handle_input(event);
+    else if (ends)
+        looking_ = false;
+    else
+        view_->look(at);
+}
+
+void TeaTimeStage::pinch(bool begins) {
+    const Vec2 a = fingers_[0].at, b = fingers_[1].at, middle = (a + b) / 2.0f;
+    if (!begins)
+        return view_->pinch(distance(a, b), middle);
+    looking_ = false;
+    table_->release();
+    view_->begin_pinch(distance(a, b), middle);
+}
+
+void TeaTimeStage::notice(Notice what) {
+    CanvasLayer::notice(what);
+    if (what != Notice::paused)
+        return;
+    fingers_.clear();
+    looking_ = false;
+    if (table_)
+        table_->release();
+}
+
+void TeaTimeStage::process(double dt) {
+    const auto seconds = static_cast<float>(dt);
+    if (quiet_cup_)
+        place_quiet_cup();
+    if (!table_)
+        return;
+    view_->step(seconds);
+    if (view_->gliding())
+        return;
+    if (leaving_)
+        return finish_leaving();
+    const bool full = fill(TeaCup::PLAYER) >= 0.999f && fill(TeaCup::CROW) >= 0.999f;
+    waits_for_tea_ = waits_for_tea_ && !full;
+    if (!waits_for_tea_ || hinted_ || pot_held())
+        return;
+    idle_s_ += seconds;
+    if (idle_s_ >= HINT_AFTER_S) {
+        hinted_ = true;
+        hint_pot();
+    }
+}
+
+// ---- the quiet cup
+
+void TeaTimeStage::set_quiet_cup(bool out, std::string_view flower) {
+    if (!out && quiet_cup_) {
+        SpaceNode* cup = std::exchange(quiet_cup_, {}).get();
+        cup->tween()
+            ->run(0.3f, Ease::back_in,
+                  [cup, from = cup->scale()](float t) {
+                      cup->set_scale(from * std::max(0.01f, 1.0f - t));
+                  })
+            .call([cup] { cup->free_later(); });
+    }
+    if (!out || quiet_cup_ || !things_.cup)
+        return;
+    quiet_cup_ = &gameplay_.world->add(things_.cup());
+    quiet_cup_->set_name("QuietTeaCup");
+    if (auto* tea = quiet_cup_->first_below<CupTea>()) {
+        tea->fill = QUIET_FILL;
+        tea->add_flower(flower, {0.006f, -0.004f});
+    }
+    quiet_lift_ = 0.0f;
+    quiet_grown_ = 1.0f;
+    if (!gameplay_.reduce_motion())
+        quiet_cup_->tween()->run(0.4f, Ease::back_out,
+                                 [this](float t) { quiet_grown_ = std::max(0.01f, t); });
+    place_quiet_cup();
+}
+
+// In the lower right of the view, whatever the camera does.
+void TeaTimeStage::place_quiet_cup() {
+    const auto* rig = gameplay_.world->find<CameraRig>("CameraRig");
+    if (!rig || !rig->camera)
+        return;
+    const Camera& camera = *rig->camera;
+    const Vec2 view = camera.view_size();
+    const Vec2 share = view.x >= view.y ? Vec2{0.78f, 0.82f} : Vec2{0.75f, 0.85f};
+    const Vec3 place = camera.at_depth({share.x * view.x, share.y * view.y}, QUIET_AWAY_M);
+    const Basis& eyes = camera.global_transform().basis;
+    const float size =
+        2.0f * distance(camera.project(place), camera.project(place + eyes.x * 0.05f));
+    const float scale =
+        std::clamp(QUIET_WIDTH * view.x / std::max(1.0f, size), 0.3f, 3.0f) * quiet_grown_;
+    const Vec3 lift = (eyes.z * 0.015f + UP * 0.012f) * quiet_lift_;
+    quiet_cup_->set_global_transform({Quat::axis_angle(UP, std::atan2(eyes.z.x, eyes.z.z)),
+                                      place - UP * (0.035f * scale) + lift, Vec3::all(scale)});
+}
+
+bool TeaTimeStage::quiet_cup_hit(Vec2 point) const {
+    const auto* rig = gameplay_.world->find<CameraRig>("CameraRig");
+    if (!quiet_cup_ || !quiet_cup_->visible_in_tree() || !rig || !rig->camera)
+        return false;
+    const Camera& camera = *rig->camera;
+    const Vec3 place = quiet_cup_->global_position();
+    const float scale = quiet_cup_->scale().x;
+    const Vec3 side = camera.global_transform().basis.x * (0.055f * scale);
+    const float drawn = distance(camera.project(place), camera.project(place + side));
+    return distance(point, camera.project(place + UP * (0.04f * scale))) <=
+           std::max(QUIET_HIT * this->scale(), drawn);
+}
+
+bool TeaTimeStage::tap(Vec2 point) {
+    if (active() || !quiet_cup_hit(point))
+        return false;
+    quiet_sip();
+    return true;
+}
+
+void TeaTimeStage::quiet_sip() {
+    auto* tea = quiet_cup_->first_below<CupTea>();
+    sip_start.emit();
+    if (tea) {
+        tea->steam = 1.0f;
+        quiet_cup_->tween()->to(0.7f, Ease::linear, &tea->fill,
+                                std::max(QUIET_LEAST, tea->fill - QUIET_SIP));
+    }
+    if (!gameplay_.reduce_motion())
+        quiet_cup_->tween()
+            ->to(0.35f, Ease::sine_in_out, &quiet_lift_, 1.0f)
+            .to(0.45f, Ease::sine_in_out, &quiet_lift_, 0.0f);
+    quiet_cup_->after(0.8, [this, tea] {
+        if (tea)
+            tea->steam = 0.4f;
+        sip_end.emit();
+    });
+}
