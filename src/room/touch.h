@@ -93,3 +93,13 @@ public:
     virtual void stop_watching() = 0;
     virtual bool focus_toggle(Vec2 point) = 0;  // opens or closes a part in a focus session
 };
+
+// The tea that the player has with the crow: `TeaTime`, below `Gameplay`.
+class TeaHost {
+public:
+    virtual ~TeaHost() = default;
+    [[nodiscard]] virtual bool active() const = 0;
+    [[nodiscard]] virtual bool can_start() const = 0;
+    virtual void start() = 0;
+    virtual void leave() = 0;  // the player ends it
+};

@@ -6,18 +6,9 @@
 #include <vector>
 
 #include "platform/tree/node.h"
+#include "room/touch.h"
 
 class Gameplay;
-
-// `TeaTime`, below `Gameplay`
-class TeaHost {
-public:
-    virtual ~TeaHost() = default;
-    [[nodiscard]] virtual bool active() const = 0;
-    [[nodiscard]] virtual bool can_start() const = 0;
-    virtual void start() = 0;
-    virtual void leave() = 0;  // the player ends it
-};
 
 // What the player and the crow can do together: what the player knows already, what may begin now,
 // and how it begins. The page draws it.

@@ -191,7 +191,8 @@ void CrowCameraAdapter::listen(bool on) {
         return;
     }
     const auto* entry = gameplay_->world->find<Arrival>(Arrival::NODE);
-    if (entry && entry->in_the_dark()) {
+    const auto* tea = gameplay_->find<TeaHost>("TeaTime");  // it has a view of its own
+    if ((entry && entry->in_the_dark()) || (tea && tea->active())) {
         defer([this] { gameplay_->director->release_first_line(); });
         return;
     }

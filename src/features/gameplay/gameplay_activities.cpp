@@ -1,7 +1,6 @@
 // What the player and the crow do together, and how it ends.
 #include <algorithm>
 
-#include "features/activities/activities.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"

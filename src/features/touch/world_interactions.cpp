@@ -113,6 +113,8 @@ bool WorldInteractions::handle_tap(Vec2 point) {
         return true;
     }
     const bool record_only = focus_record_open();
+    if (quiet_cup && quiet_cup->tap(point))
+        return true;
     if (focusing() && !record_only)
         return focus_tap(point);
     if (!record_only && play && play->active() && play->tap(point))

@@ -49,6 +49,7 @@ public:
     Ref<HarvestPull> harvest;
     Ref<RoomChrome> chrome;
     Ref<WindowTouch> window;
+    Ref<DirectHandler> quiet_cup;  // stands beside somebody who works, and is asked first
 
 protected:
     void process(double dt) override;

@@ -1,4 +1,4 @@
-#include "features/tea/tea_time.h"
+#include "features/tea_time/tea_time.h"
 
 #include <algorithm>
 #include <utility>
@@ -10,9 +10,9 @@
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
-#include "features/tea/tea_crow.h"
-#include "features/tea/tea_invitation.h"
-#include "features/tea/tea_time_stage.h"
+#include "features/tea_time/tea_crow.h"
+#include "features/tea_time/tea_invitation.h"
+#include "features/tea_time/tea_time_stage.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/log.h"
 #include "platform/device/files.h"
@@ -99,6 +99,7 @@ void TeaTime::furnish(TeaThings things) {
     stage->sip_start.connect(this, &TeaTime::begin_sip);
     stage->sip_end.connect(this, &TeaTime::end_sip);
     stage->left.connect(this, &TeaTime::player_leaves);
+    gameplay_->interactions->quiet_cup = stage;
 }
 
 // ---- may it begin?

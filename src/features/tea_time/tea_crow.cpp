@@ -1,4 +1,4 @@
-#include "features/tea/tea_crow.h"
+#include "features/tea_time/tea_crow.h"
 
 #include <algorithm>
 #include <utility>
@@ -9,7 +9,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/play_toys.h"
-#include "features/tea/tea_time_stage.h"
+#include "features/tea_time/tea_time_stage.h"
 
 namespace {
 

@@ -2,9 +2,8 @@
 
 #include <string>
 
-#include "features/activities/activities.h"
-#include "features/tea/tea_rules.h"
 #include "features/tea/tea_signals.h"
+#include "features/tea_time/tea_rules.h"
 #include "platform/tree/node.h"
 #include "room/touch.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "features/tea/tea_rules.h"
+#include "features/tea_time/tea_rules.h"
 #include "platform/tree/node.h"
 
 class Gameplay;

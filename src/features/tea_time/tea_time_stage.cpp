@@ -1,4 +1,4 @@
-#include "features/tea/tea_time_stage.h"
+#include "features/tea_time/tea_time_stage.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "features/tea/tea_rules.h"
+#include "features/tea_time/tea_rules.h"
 
 #include <algorithm>
 

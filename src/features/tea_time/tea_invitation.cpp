@@ -1,4 +1,4 @@
-#include "features/tea/tea_invitation.h"
+#include "features/tea_time/tea_invitation.h"
 
 #include <algorithm>
 #include <utility>
@@ -8,8 +8,8 @@
 #include "features/dialogue/profile_ops.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
-#include "features/tea/tea_time.h"
-#include "features/tea/tea_time_stage.h"
+#include "features/tea_time/tea_time.h"
+#include "features/tea_time/tea_time_stage.h"
 #include "platform/base/text.h"
 
 using dialogue::change, dialogue::Conditions, dialogue::holds_text;

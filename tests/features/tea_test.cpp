@@ -1,0 +1,241 @@
+#include "features/tea_time/tea_time.h"
+
+#include <gtest/gtest.h>
+
+#include "core/input_coordinator.h"
+#include "features/companionship/companion_session.h"
+#include "features/crow/crow_behavior.h"
+#include "features/gameplay/gameplay_modules.h"
+#include "features/shop/shop_service.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/tea_time/tea_crow.h"
+#include "features/tea_time/tea_invitation.h"
+#include "features/tea_time/tea_time_stage.h"
+#include "room/camera_rig.h"
+#include "support/played_room.h"
+
+namespace {
+
+using Phase = TeaTime::Phase;
+using Source = TeaTime::Source;
+
+struct PlainTea final : Node, CupTea {
+    void add_flower(std::string_view, Vec2) override { ++flowers; }
+    int flowers = 0;
+};
+
+// Cups and a pot that do as the test says.
+struct PlainTable final : TeaTable, TeaSessionSignals {
+    explicit PlainTable(const Layout& layout) {
+        cups[1]->set_position(layout.crow_cup);
+        for (SpaceNode* cup : cups)
+            cup->make<PlainTea>("Tea");
+    }
+    TeaSessionSignals& signals() override { return *this; }
+    SpaceNode& cup(TeaCup which) override { return *cups[which == TeaCup::CROW]; }
+    SpaceNode& pot() override { return *pot_; }
+    [[nodiscard]] Vec3 pot_centre() const override { return pot_->global_position(); }
+    void place_pot(const std::array<Transform, 2>&, const Transform& home) override {
+        pot_->set_global_position(home.origin);
+    }
+    void set_season(std::string_view) override {}
+    [[nodiscard]] bool hit_pot(Vec2) const override { return true; }
+    [[nodiscard]] std::optional<TeaCup> cup_at(Vec2) const override { return {}; }
+    void handle_input(const InputEvent& event) override { held = event.pressed; }
+    void release() override { held = false; }
+    [[nodiscard]] bool pot_held() const override { return held; }
+    [[nodiscard]] std::optional<TeaCup> pot_over() const override { return over; }
+
+    void pour(TeaCup which) {
+        over = which;
+        tea(which).fill = 1.0f;
+        pour_flow.emit(1.0f, 1.0f);
+    }
+
+    SpaceNode* cups[2]{&make<SpaceNode>("CupMine"), &make<SpaceNode>("CupCrow")};
+    SpaceNode* pot_ = &make<SpaceNode>("Pot");
+    std::optional<TeaCup> over;
+    bool held = false;
+};
+
+struct StillView final : TeaView {
+    void enter(CameraRig& rig, bool) override { (rig_ = &rig)->hold_pose = true; }
+    void leave() override { rig_->hold_pose = false; }
+    void step(float) override {}
+    [[nodiscard]] bool gliding() const override { return false; }
+    void begin_look(Vec2) override {}
+    void look(Vec2) override {}
+    void begin_pinch(float, Vec2) override {}
+    void pinch(float, Vec2) override {}
+    void wheel(float) override {}
+    CameraRig* rig_ = nullptr;
+};
+
+class Tea : public testing::Test, protected PlayedRoom {
+protected:
+    Tea() {
+        run(1);
+        join_gameplay<TeaTime>(*gameplay, TeaTime::NODE);
+        tea = gameplay->find<TeaTime>(TeaTime::NODE);
+        tea->phase_changed.connect([this](const std::string& name) { phases += name + " "; });
+    }
+    void lay_table() {
+        tea->furnish({.table = [](const auto& l) { return std::make_unique<PlainTable>(l); },
+                      .cup =
+                          [] {
+                              auto cup = std::make_unique<SpaceNode>();
+                              cup->make<PlainTea>("Tea");
+                              return cup;
+                          },
+                      .view = [] { return std::make_unique<StillView>(); }});
+    }
+    [[nodiscard]] PlainTable* table() const { return room->find<PlainTable>("TeaTable"); }
+    bool reach(Phase phase, double seconds = 40) {
+        return until([&] { return tea->phase() == phase; }, seconds);
+    }
+    void pour_both() {
+        table()->pour(TeaCup::PLAYER);
+        table()->pour(TeaCup::CROW);
+    }
+    void expect_all_given_back() {
+        run(0.2);
+        EXPECT_FALSE(tea->active());
+        EXPECT_FALSE(table());
+        EXPECT_FALSE(gameplay->behavior->claimed_kind(CrowBehavior::Kind::STAGED));
+        EXPECT_TRUE(room->find<InputCoordinator>("InputCoordinator")->allows_world_input());
+        EXPECT_FALSE(room->find<CameraRig>("CameraRig")->hold_pose);
+        for (const char* thing : {"shop_teapot_01", "sill_books_01", "water_dish"})
+            if (const Node* node = room->find_below(thing))
+                EXPECT_TRUE(node->visible()) << thing;
+    }
+
+    TeaTime* tea = nullptr;
+    std::string phases;
+};
+
+}  // namespace
+
+TEST_F(Tea, GoesFromTheKnockToTheQuietAtTheWindow) {
+    lay_table();
+    ASSERT_TRUE(tea->start(Source::USER));
+    EXPECT_FALSE(tea->start(Source::USER)) << "one at a time";
+    run(0.1);
+    tap(Vec2{450, 900});
+    EXPECT_FALSE(table()->held) << "there is no cup yet to pour into";
+
+    ASSERT_TRUE(reach(Phase::POUR));
+    const int flowers = tea->season().flower == std::string("osmanthus") ? 1 : 2;
+    EXPECT_EQ(as<PlainTea>(&table()->tea(TeaCup::PLAYER))->flowers, flowers);
+    EXPECT_EQ(as<PlainTea>(&table()->tea(TeaCup::CROW))->flowers, 1);
+    run(30);
+    EXPECT_EQ(tea->phase(), Phase::POUR) << "it waits as long as the player likes";
+    pour_both();
+    ASSERT_TRUE(reach(Phase::PLAY, 1));
+    table()->sip_start.emit();
+    EXPECT_EQ(tea->phase(), Phase::SIP);
+    table()->tea(TeaCup::PLAYER).fill = 0.0f;
+    table()->sip_end.emit();
+    ASSERT_TRUE(reach(Phase::AFTER, 60)) << "once the crow has emptied its cup too";
+    EXPECT_EQ(phases, "fetch lid serve flowers pour play sip breathe after ");
+    run(20);
+    EXPECT_TRUE(gameplay->end_activity());
+    EXPECT_FALSE(tea->early());
+    expect_all_given_back();
+    EXPECT_TRUE(tea->learned());
+    EXPECT_EQ(gameplay->session->view("dialogue")["activity_log"]["tea_time"]["count"].to_int(), 1);
+}
+
+TEST_F(Tea, GivesEverythingBackWheneverThePlayerLeaves) {
+    lay_table();
+    for (const Phase phase : {Phase::FETCH, Phase::LID, Phase::SERVE, Phase::FLOWERS, Phase::POUR,
+                              Phase::PLAY, Phase::SIP, Phase::BREATHE}) {
+        SCOPED_TRACE(static_cast<int>(phase));
+        ASSERT_TRUE(until([&] { return tea->can_run(); }, 20));
+        ASSERT_TRUE(tea->start(Source::USER));
+        if (phase > Phase::POUR) {
+            ASSERT_TRUE(reach(Phase::POUR));
+            pour_both();
+            table()->tea(TeaCup::PLAYER).fill = table()->tea(TeaCup::CROW).fill = 0.0f;
+        }
+        ASSERT_TRUE(reach(phase));
+        tea->leave();
+        EXPECT_TRUE(tea->early());
+        expect_all_given_back();
+    }
+}
+
+TEST_F(Tea, WithoutASetTheCrowStaysFreeAndItsTalkGoesOn) {
+    EXPECT_FALSE(tea->start(Source::USER));
+    expect_all_given_back();
+    EXPECT_EQ(phases, "");
+
+    ASSERT_TRUE(tea->start(Source::SOLO)) << "alone it needs none";
+    ASSERT_TRUE(until([&] { return !tea->active(); }, 60));
+    EXPECT_EQ(phases, "fetch lid serve flowers pour play sip breathe wrap idle ");
+    EXPECT_FALSE(tea->learned());
+
+    run(10);
+    ASSERT_TRUE(tea->start(Source::SOLO));
+    run(1);
+    EXPECT_TRUE(gameplay->end_activity());
+    expect_all_given_back();
+}
+
+TEST_F(Tea, IsOfferedAtAGoodMomentOnceADayAndDrunkAloneInTheEnd) {
+    lay_table();
+    tea->record(Source::USER);
+    tea->config.evening_from_h = 0;
+    tea->config.evening_until_h = 24;
+    tea->config.call_expire_s = 30;
+    DialogueDirector& director = *gameplay->director;
+    director.initiative_override = "full";
+    director.content->config.edit("pacing").set("on", false);
+    ASSERT_TRUE(tea->invitation->consider_call());
+    EXPECT_EQ(gameplay->director->pending_mark()["topic"].to_text(), "act_tea_call");
+    EXPECT_TRUE(tea->invitation->facts().called_today);
+    EXPECT_FALSE(tea->invitation->consider_call());
+    ASSERT_TRUE(until([&] { return tea->active(); }, 90));
+    EXPECT_FALSE(table()) << "the crow drinks alone";
+    EXPECT_TRUE(gameplay->director->pending_mark().is_null());
+}
+
+TEST_F(Tea, StandsBesideWhoeverWorksForLong) {
+    lay_table();
+    tea->record(Source::USER);
+    tea->config.companion_long_s = 5;
+    ASSERT_TRUE(gameplay->request_companion("study"));
+    const auto cup = [&] { return room->find<SpaceNode>("QuietTeaCup"); };
+    ASSERT_TRUE(until(cup, 90));
+    run(1);
+    const Vec2 there = on_screen(cup()->global_position());
+    EXPECT_NEAR(there.x, 0.75f * 900, 40);
+    const float before = cup()->first_below<CupTea>()->fill;
+    tap(there);
+    run(1);
+    EXPECT_NEAR(cup()->first_below<CupTea>()->fill, before - 0.08f, 0.001f);
+    gameplay->end_companion();
+    EXPECT_TRUE(until([&] { return !cup(); }, 10));
+}
+
+TEST(TeaRules, KnowTheSeasonsAndTheGoodMoments) {
+    const char* of_month[]{"winter", "winter", "spring", "spring", "spring", "summer",
+                           "summer", "summer", "autumn", "autumn", "autumn", "winter"};
+    for (int month = 1; month <= 12; ++month)
+        EXPECT_STREQ(TeaSeason::of_month(month).id, of_month[month - 1]) << month;
+
+    const TeaConfig config = TeaConfig::read(Json::parse(R"({"wrap_s": 4, "x": 1})").value);
+    EXPECT_EQ(config.wrap_s, 4.0f);
+    EXPECT_EQ(config.call_expire_s, 600);
+    struct Case {
+        TeaFacts facts;
+        bool good;
+    };
+    for (const Case& one : {Case{{}, false}, Case{{.hour = 18}, true}, Case{{.hour = 23}, false},
+                            Case{{.raining = true}, true}, Case{{.low_today = true}, true},
+                            Case{{.companion_s = 2399}, false}, Case{{.companion_s = 2400}, true},
+                            Case{{.raining = true, .called_today = true}, false}})
+        EXPECT_EQ(one.facts.good_moment(config), one.good) << one.facts.hour;
+    EXPECT_FALSE((TeaFacts{.hour = 20}.fallback_due(5, false, config)));
+    EXPECT_TRUE((TeaFacts{.hour = 20}.fallback_due(6, false, config)));
+    EXPECT_FALSE((TeaFacts{.hour = 20}.fallback_due(6, true, config)));
+}
