@@ -75,7 +75,6 @@ class Tea : public testing::Test, protected PlayedRoom {
 protected:
     Tea() {
         run(1);
-        join_gameplay<TeaTime>(*gameplay, TeaTime::NODE);
         tea = gameplay->find<TeaTime>(TeaTime::NODE);
         tea->phase_changed.connect([this](const std::string& name) { phases += name + " "; });
     }
@@ -165,6 +164,8 @@ TEST_F(Tea, GivesEverythingBackWheneverThePlayerLeaves) {
 }
 
 TEST_F(Tea, WithoutASetTheCrowStaysFreeAndItsTalkGoesOn) {
+    tea->furnish({});
+    run(0.1);
     EXPECT_FALSE(tea->start(Source::USER));
     expect_all_given_back();
     EXPECT_EQ(phases, "");

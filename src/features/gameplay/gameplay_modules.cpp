@@ -59,6 +59,8 @@
 #include "features/sparkle/stone_counter.h"
 #include "features/talk_scenes/dialogue_dev.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/tea/tea_set.h"
+#include "features/tea_time/tea_time.h"
 #include "features/touch/view_taps.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
@@ -74,6 +76,10 @@ namespace {
 void join_usage(Gameplay& gameplay, const char* name) {
     join_gameplay<UsageHooks, &Gameplay::usage>(gameplay, name);
     UsageHooks* const usage = gameplay.usage;
+    if (auto* tea = gameplay.find<TeaTime>(TeaTime::NODE)) {
+        tea->phase_changed.connect(usage, &UsageHooks::tea_phase_changed);
+        tea->finished.connect(usage, [usage](TeaTime::Source, bool) { usage->tea_finished(); });
+    }
     gameplay.garden->action_completed.connect(usage, &UsageHooks::garden_action);
     gameplay.companionship->stone_formed.connect(usage, &UsageHooks::stone_formed);
     gameplay.companionship->sparkle_collected.connect(usage, &UsageHooks::sparkle_collected);
@@ -152,6 +158,13 @@ void join_record_player(Gameplay& gameplay, const char*) {
     player->songs = &gameplay.add(std::make_unique<RecordSongs>(gameplay, *player));
 }
 
+void join_tea(Gameplay& gameplay, const char* name) {
+    auto& tea = gameplay.make<TeaTime>(name);
+    tea.bind(gameplay);
+    tea.furnish(make_tea_things());
+    gameplay.interactions->add_direct_handler(tea, TeaTime::PRIORITY);
+}
+
 void join_weather_dolls(Gameplay& gameplay, const char*) {
     if (arguments().has("--no-weather-doll"))
         return;
@@ -214,6 +227,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"BeanbagHands", join_gameplay<BeanbagHands>},
     {"PlayHub", join_gameplay<PlayHub>},
     {PlayTogether::NODE, join_gameplay<PlayTogether>},
+    {TeaTime::NODE, join_tea},
     {"KeptLight", join_gameplay<KeptLight>},
     {"CrowMusicReaction", join_gameplay<CrowMusicReaction>},
     {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr float THERE_M = 0.03f, AT_POT_M = 0.05f, HOME_M = 0.05f;
+constexpr float THERE_M = 0.03f, HOME_M = 0.05f;
 constexpr float LONGEST_WAY_S = 8.0f;  // to the table
 constexpr float ABOVE_POT_M = 0.06f;
 
@@ -67,7 +67,7 @@ void TeaCrow::begin(TeaTimeStage* table, SpaceNode* room_pot) {
     crow_->claim(CLAIM, CrowBehavior::PRIORITY_PLAY, CrowBehavior::Kind::STAGED, true);
     crow_->stop_for_user();
     here_ = true;
-    awake_ = sipped_ = sitting_ = stretching_ = face_on_arrival_ = false;
+    awake_ = sipped_ = sitting_ = stretching_ = false;
     errand_ = Errand::NONE;
     way_.clear();
     if (auto* toys = gameplay_->find<PlayToys>(PlayToys::NODE))
@@ -118,7 +118,6 @@ void TeaCrow::walk_to(Vec3 place) {
 void TeaCrow::set_out(Errand errand, Vec3 where) {
     errand_ = errand;
     errand_s_ = 0.0f;
-    face_on_arrival_ = false;
     if (where.finite())
         way_ = {where};
     if (awake_ && where.finite())
@@ -146,8 +145,6 @@ void TeaCrow::step(float dt) {
         crow_->move_to(next);
     } else if (errand_ != Errand::NONE) {
         do_errand();
-    } else if (std::exchange(face_on_arrival_, false)) {
-        face_player();
     }
 }
 
@@ -157,12 +154,6 @@ void TeaCrow::do_errand() {
             return knock();
         case Errand::SERVE:
             return serve();
-        case Errand::NUDGE:
-            nudge();
-            return in_a_while(2.2, [this] {
-                walk_to(StationResolver::sill_points().stand);
-                face_on_arrival_ = true;
-            });
         default:
             return;
     }
@@ -260,13 +251,8 @@ void TeaCrow::wait_for_tea(bool player_pours) {
     if (has_errand() || underway())
         return;
     if (nudge_left_ <= 0.0f && !player_pours) {
-        const Vec3 place = lid_point();
-        if (place.finite() && distance(place, crow_->position()) > AT_POT_M) {
-            set_out(Errand::NUDGE, place);
-        } else {
-            nudge();
-            face_player_after(2.0);
-        }
+        nudge();
+        face_player_after(2.0);
     } else if (beat_left_ <= 0.0f && !player_pours) {
         expect();
     } else if (glance_left_ <= 0.0f) {
@@ -274,6 +260,7 @@ void TeaCrow::wait_for_tea(bool player_pours) {
     }
 }
 
+// From its own place: the cups stand between it and the pot.
 void TeaCrow::nudge() {
     nudge_left_ = tuning.nudge_every_s;
     turn_then(pot_centre() + UP * ABOVE_POT_M, [this] {

@@ -18,7 +18,7 @@ class TeaTimeStage;
 struct TeaCrowTuning {
     float nudge_every_s = 9.0f;
     float walk_cap_s = 6.0f;        // then it does where it is what it was on its way to
-    float lid_m = 0.2f;             // from the pot's middle, to knock and to nudge
+    float lid_m = 0.2f;             // from the pot's middle, to knock
     float proud_s = 1.6f;           // until it begins to wait
     float sits_after_s = 1.8f;      // of joy
     float beats_s[2]{8.0f, 15.0f};  // between two small things while it sits at the window
@@ -41,7 +41,7 @@ public:
 
     void go_to_table();
     [[nodiscard]] bool underway() const;
-    // Each walks where it has to be first.
+    // It walks where it has to be first.
     void go_and_knock();
     void go_and_serve();
     [[nodiscard]] bool has_errand() const { return errand_ != Errand::NONE; }
@@ -64,7 +64,7 @@ public:
     TeaCrowTuning tuning;
 
 private:
-    enum class Errand { NONE, COME, KNOCK, SERVE, NUDGE };
+    enum class Errand { NONE, COME, KNOCK, SERVE };
     void set_out(Errand errand, Vec3 where);
     void do_errand();
     void walk_to(Vec3 place);
@@ -103,7 +103,6 @@ private:
     float errand_s_ = 0.0f;
     std::vector<Vec3> way_;
     bool awake_ = false;
-    bool face_on_arrival_ = false;
 
     // Seconds until the next of each; 0: none is due.
     float nudge_left_ = 0.0f, glance_left_ = 0.0f, beat_left_ = 0.0f;
