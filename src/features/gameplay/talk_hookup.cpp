@@ -51,11 +51,10 @@ void TalkHookup::bind(Gameplay& gameplay) {
         return !me || me->crow_at(place);
     };
 
-    // What nobody here can do yet is not offered: tea.
+    // What nobody here can do is not offered.
     games_ = as<PlayHub>(gameplay.interactions->play.get());
     director_->runner->can_do = [games = games_](const std::string& request) {
-        return request != "tea_time" &&
-               (games || (request != "find_hid_peanut" && !request.starts_with("play_")));
+        return games || (request != "find_hid_peanut" && !request.starts_with("play_"));
     };
     if (!games_)
         director_->content->config.set("hidden_peanut_off", true);

@@ -21,7 +21,7 @@ constexpr float LIFT_M = 0.1f;  // at full tilt, in the pot's own measure
 constexpr float FLOWS = 0.02f;
 constexpr float FILL_PER_S = 0.29f, SIZE_FEEL = 0.12f;
 
-constexpr float POT_HIT_M = 0.09f, CUP_HIT_M = 0.045f;
+constexpr float POT_HIT_M = 0.09f, POT_BODY_M = 0.05f, CUP_HIT_M = 0.045f;
 constexpr float CARRY_M = 0.09f;  // over the table
 constexpr float CATCH_M = 0.26f, LET_GO_M = 0.4f, SWAP_M = 0.08f, INTENT_M = 0.025f;
 constexpr float OVER_CUP_M = 0.25f;
@@ -78,8 +78,10 @@ Vec3 TeaSession::pot_centre() const {
 
 bool TeaSession::hit_pot(Vec2 point) const {
     const auto sight = ray(point);
+    // A pot that rests beside a cup leaves the cup to whoever wants to drink.
+    const float reach = cup_at(point) ? POT_BODY_M : POT_HIT_M;
     return things_.pot && sight &&
-           cross(pot_centre() - sight->from, sight->direction).length() < POT_HIT_M;
+           cross(pot_centre() - sight->from, sight->direction).length() < reach;
 }
 
 Vec3 TeaSession::tea_point(std::size_t cup, Vec2 point) const {
