@@ -59,6 +59,7 @@
 #include "features/sparkle/stone_counter.h"
 #include "features/talk_scenes/dialogue_dev.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/tea/pot_steam_hint.h"
 #include "features/tea/tea_set.h"
 #include "features/tea_time/tea_time.h"
 #include "features/touch/view_taps.h"
@@ -162,6 +163,8 @@ void join_tea(Gameplay& gameplay, const char* name) {
     auto& tea = gameplay.make<TeaTime>(name);
     tea.bind(gameplay);
     tea.furnish(make_tea_things());
+    tea.add(
+        std::make_unique<PotSteamHint>([&tea] { return tea.tea_ready() ? tea.pot() : nullptr; }));
     gameplay.interactions->add_direct_handler(tea, TeaTime::PRIORITY);
 }
 
