@@ -182,6 +182,33 @@ TEST_F(Tea, WithoutASetTheCrowStaysFreeAndItsTalkGoesOn) {
     expect_all_given_back();
 }
 
+TEST_F(Tea, TalksLeadToItAndGoOnAfterwards) {
+    lay_table();
+    DialogueDirector& director = *gameplay->director;
+    const auto talk_on = [&] {
+        if (director.runner->current["type"].to_text() == "choice")
+            director.runner->choose(director.runner->current["options"][0]["id"].to_text());
+        else
+            director.runner->advance();
+        run(0.1);
+        return tea->active();
+    };
+    ASSERT_TRUE(director.start_topic("s_tea_first"));
+    ASSERT_TRUE(until(talk_on, 30));
+    EXPECT_TRUE(director.waits_for("tea_done"));
+    ASSERT_TRUE(reach(Phase::POUR));
+    EXPECT_FALSE(room->find<SpaceNode>("sill_books_01")->visible());
+    tea->leave();
+    run(0.2);
+    EXPECT_TRUE(director.is_busy());
+    EXPECT_FALSE(director.waits_for("tea_done"));
+    ASSERT_TRUE(until([&] { return talk_on(), !director.is_busy(); }, 30));
+
+    run(10);
+    ASSERT_TRUE(director.start_topic("act_tea_call"));
+    ASSERT_TRUE(until(talk_on, 30)) << "the player has said yes";
+}
+
 TEST_F(Tea, IsOfferedAtAGoodMomentOnceADayAndDrunkAloneInTheEnd) {
     lay_table();
     tea->record(Source::USER);

@@ -413,6 +413,9 @@ void TeaTimeStage::process(double dt) {
         place_quiet_cup();
     if (!table_)
         return;
+    for (const Ref<SpaceNode>& thing : hidden_)  // each change of the profile shows it again
+        if (thing)
+            thing->set_visible(false);
     view_->step(seconds);
     if (view_->gliding())
         return;
