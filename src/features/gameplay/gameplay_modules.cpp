@@ -160,6 +160,8 @@ void join_record_player(Gameplay& gameplay, const char*) {
 }
 
 void join_tea(Gameplay& gameplay, const char* name) {
+    if (!gameplay.behavior || !gameplay.animator)
+        return;
     auto& tea = gameplay.make<TeaTime>(name);
     tea.bind(gameplay);
     tea.furnish(make_tea_things());
