@@ -79,8 +79,8 @@ void WarmGlow::process(double) {
 
 // Parameters that stay the same cost nothing.
 void WarmGlow::show() {
-    const float daylight = outside_ ? outside_->daylight() : 1.0f;
-    const float dim = lerp(1.0f, BY_DAY, daylight);
+    const float by_day = outside_ ? outside_->daylight() : 1.0f;
+    const float dim = lerp(1.0f, BY_DAY, by_day);
     const bool lit = lamp_ && lamp_->is_on;
     for (const Halo& halo : halos_) {
         if (!halo.mesh)
@@ -94,6 +94,6 @@ void WarmGlow::show() {
     }
     if (shade_) {
         shade_->set_overlay(lit ? shade_glow_ : nullptr);
-        shade_glow_->set("strength", SHADE_GLOW * lerp(1.0f, SHADE_BY_DAY, daylight));
+        shade_glow_->set("strength", SHADE_GLOW * lerp(1.0f, SHADE_BY_DAY, by_day));
     }
 }

@@ -95,7 +95,8 @@ TEST_F(ArrangedRoom, LosesNothingUnderAHastyHand) {
     for (const auto& [id, stand] : before) {
         ASSERT_TRUE(after.contains(id)) << id;
         EXPECT_EQ(after.at(id).stored, stand.stored) << id;
-        if (!stand.stored)
+        if (!stand.stored) {
             EXPECT_LT(distance(after.at(id).at, stand.at), 0.005f) << id;
+        }
     }
 }

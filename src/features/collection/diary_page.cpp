@@ -42,9 +42,9 @@ class WideButton final : public Button {
 public:
     WideButton() : content(&make<Column>("Content")) {
         set_style(StyleBox{});
-        StyleBox touched;
-        touched.fill = Tokens::PANEL_INK.with_alpha(0.05f);
-        set_style(ControlState::PRESSED, touched.set_radius(12));
+        StyleBox pressed_look;
+        pressed_look.fill = Tokens::PANEL_INK.with_alpha(0.05f);
+        set_style(ControlState::PRESSED, pressed_look.set_radius(12));
         content->set_pointer_mode(PointerMode::IGNORE);
     }
     Column* content;
@@ -87,7 +87,7 @@ void DiaryPage::build(PageSpace& page) {
     const auto selected = std::ranges::find(records, selected_, &Record::id);
     if (selected != records.end()) {
         page.add_back("record_back", [this] { open(""); });
-        detail(page, *selected);
+        show_record(page, *selected);
         return;
     }
     selected_.clear();
@@ -181,7 +181,7 @@ void DiaryPage::card(PageSpace& page, Node& list, const Record& record) {
 
 // --- One record ---
 
-void DiaryPage::detail(PageSpace& page, const Record& record) {
+void DiaryPage::show_record(PageSpace& page, const Record& record) {
     page.icon_button(page.header, "record_more", "more", 22, [this] {
         menu_open_ = !menu_open_;
         ui_.refresh_page();

@@ -21,7 +21,7 @@ private:
     void pending_imports(PageSpace& page);
     void days(PageSpace& page);
     void card(PageSpace& page, Node& list, const Record& record);
-    void detail(PageSpace& page, const Record& record);
+    void show_record(PageSpace& page, const Record& record);
     void board_switch(PageSpace& page, const Record& record);
     void editor(PageSpace& page, const Record& record);
     void open(const std::string& id);

@@ -34,8 +34,9 @@ TEST_F(CrowPlaces, EveryStationHasARoomAndAWay) {
             const StationSpot spot = places.resolve(station);
             ASSERT_TRUE(spot.valid);
             EXPECT_FALSE(places.legs(crow->position(), spot.stand).empty());
-            if (spot.kind != CrowStation::Kind::SEAT)  // it sinks into it
+            if (spot.kind != CrowStation::Kind::SEAT) {  // it sinks into it
                 EXPECT_LT(places.hidden(spot.stand), 0.5f);
+            }
             for (const CrowStation::Step& step : station.loop)
                 EXPECT_TRUE(std::ranges::any_of(
                     step.clips, [&](const auto& clip) { return crow->has_clip(clip); }));
