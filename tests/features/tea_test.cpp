@@ -11,6 +11,7 @@
 #include "features/tea_time/tea_crow.h"
 #include "features/tea_time/tea_invitation.h"
 #include "features/tea_time/tea_time_stage.h"
+#include "features/ui/world_ui.h"
 #include "room/camera_rig.h"
 #include "support/played_room.h"
 
@@ -116,7 +117,14 @@ protected:
 
 TEST_F(Tea, GoesFromTheKnockToTheQuietAtTheWindow) {
     lay_table();
-    ASSERT_TRUE(tea->start(Source::USER));
+    gameplay->session->commit_sections(
+        {{"inventory",
+          Json::object({{"teapot_01", Json::object({{"owned", true}, {"displayed", true}})}})}});
+    gameplay->ui->open_panel("activities");
+    run(0.2);
+    gameplay->ui->buttons["activity_tea"]->press();
+    run(0.1);
+    ASSERT_TRUE(tea->active());
     EXPECT_FALSE(tea->start(Source::USER)) << "one at a time";
     run(0.1);
     tap(Vec2{450, 900});
