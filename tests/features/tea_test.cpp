@@ -275,3 +275,30 @@ TEST(TeaRules, KnowTheSeasonsAndTheGoodMoments) {
     EXPECT_TRUE((TeaFacts{.hour = 20}.fallback_due(6, false, config)));
     EXPECT_FALSE((TeaFacts{.hour = 20}.fallback_due(6, true, config)));
 }
+
+namespace {
+
+class TeaOfPlayers : public testing::Test, protected PlayedRoom {
+protected:
+    TeaOfPlayers() : PlayedRoom({.switches = {"--qa", "--gameplay-qa", "--economy"}}) {}
+};
+
+}  // namespace
+
+TEST_F(TeaOfPlayers, NeedsTheirOwnPot) {
+    run(1);
+    auto* tea = gameplay->find<TeaTime>(TeaTime::NODE);
+    EXPECT_FALSE(tea->tea_ready() || tea->start(Source::USER));
+    gameplay->session->commit_sections(
+        {{"inventory",
+          Json::object({{"teapot_01", Json::object({{"owned", true}, {"displayed", true}})}})}});
+    open_again();
+    run(1);
+    tea = gameplay->find<TeaTime>(TeaTime::NODE);
+    ASSERT_TRUE(tea->tea_ready());
+    ASSERT_TRUE(tea->start(Source::USER));
+    run(3);
+    EXPECT_FALSE(room->find_below("shop_teapot_01")->visible()) << "it stands on the sill now";
+    tea->leave();
+    EXPECT_TRUE(until([&] { return tea->tea_ready(); }, 10));
+}
