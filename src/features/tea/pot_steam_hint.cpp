@@ -8,7 +8,8 @@
 namespace {
 
 constexpr float GAP_S[2]{30.0f, 90.0f}, SHOW_S = 3.0f;
-constexpr float STRENGTH = 0.22f, SCATTER = 0.3f;
+constexpr float STRENGTH = 0.6f, SCATTER = 0.3f;
+constexpr float SIZE = 1.6f;  // beside the pot's own: it is seen from across the desk
 
 }  // namespace
 
@@ -52,7 +53,7 @@ void PotSteamHint::process(double dt) {
     age_s_ += seconds;
     const float way = std::min(age_s_ / SHOW_S, 1.0f);
     if (const auto* spout = pot_->find_below<SpaceNode>("SpoutPoint"))
-        set_position(spout->global_position());
+        set_transform({Quat{}, spout->global_position(), pot_->scale() * SIZE});
     look_->set("strength", STRENGTH * std::sin(PI * way));
     look_->set("scatter", SCATTER * way);
     look_->set("now", age_s_);
