@@ -7,7 +7,7 @@
 #include "core/input_coordinator.h"
 #include "features/audio/tea_audio.h"
 #include "features/gameplay/gameplay.h"
-#include "platform/base/log.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/label.h"
 #include "platform/space/camera.h"
@@ -416,6 +416,9 @@ void TeaTimeStage::process(double dt) {
     for (const Ref<SpaceNode>& thing : hidden_)  // each change of the profile shows it again
         if (thing)
             thing->set_visible(false);
+    // A talk has its own way out in the same corner; one that waits for the tea shows nothing.
+    const auto* talk = gameplay_.director;
+    back_->set_visible(!talk->is_busy() || talk->waits_for("tea_done"));
     view_->step(seconds);
     if (view_->gliding())
         return;
