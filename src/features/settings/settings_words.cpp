@@ -16,32 +16,47 @@ namespace {
 constexpr int LONGEST_NAME = 8, LONGEST_WORD = 24;
 constexpr double SEEN_AFTER_S = 0.05;  // the keyboard has begun to come
 
-struct Named {
-    std::string_view id, name;
+// What each word is the player's own word for.
+struct Taught {
+    std::string_view kind, label, words;
 };
-constexpr Named KINDS[]{{"greeting", "打招呼"}, {"nickname", "它这样叫你"}, {"farewell", "说再见"}};
-constexpr Named OBJECTS[]{{"lamp", "台灯"},
-                          {"blanket", "垫子"},
-                          {"window", "窗户"},
-                          {"planter", "花盆"},
-                          {"tin", "铁盒"}};
-constexpr Named FAVORITES[]{{"weather", "天气"}, {"food", "吃的"}, {"season", "季节"}};
-
-std::string name_in(std::span<const Named> names, std::string_view id, std::string_view otherwise) {
-    const auto found = std::ranges::find(names, id, &Named::id);
-    return std::string(found == names.end() ? otherwise : found->name);
-}
+constexpr Taught TAUGHT[]{
+    {"greeting", "greeting", "打招呼"},
+    {"nickname", "nickname", "它这样叫你"},
+    {"farewell", "farewell", "说再见"},
+    {"object", "lamp", "台灯的名字"},
+    {"object", "blanket", "垫子的名字"},
+    {"object", "window", "窗户的名字"},
+    {"object", "planter", "花盆的名字"},
+    {"object", "tin", "铁盒的名字"},
+    {"object", "hill", "山上那家"},
+    {"object", "carousel", "转圈的"},
+    {"object", "peanut", "花生那户"},
+    {"object", "cup", "杯子"},
+    {"favorite", "weather", "你喜欢的天气"},
+    {"favorite", "food", "你喜欢的吃的"},
+    {"favorite", "season", "你喜欢的季节"},
+    {"favorite", "sound", "喜欢的声音"},
+    {"favorite", "place", "常坐的地方"},
+    {"favorite", "song", "哼的那首"},
+    {"word", "activity", "你们一起呼吸的叫法"},
+    {"word", "heavy", "重的那个"},
+    {"word", "light", "轻的那个"},
+    {"word", "rain", "这种雨"},
+    {"word", "snow", "这种雪"},
+    {"word", "off", "不用出门的那天"},
+    {"word", "monday", "星期一"},
+};
 
 std::string kind_label(const WordStore::Entry& word) {
     if (word.kind == "name")
         return word.label;
-    if (word.kind == "object")
-        return name_in(OBJECTS, word.label, "一样东西") + "的名字";
-    if (word.kind == "favorite")
-        return "你喜欢的" + name_in(FAVORITES, word.label, "");
-    if (word.kind == "word" && word.label == "activity")
-        return "你们一起呼吸的叫法";
-    return name_in(KINDS, word.kind, "一个词");
+    for (const Taught& taught : TAUGHT)
+        if (taught.kind == word.kind && taught.label == word.label)
+            return std::string(taught.words);
+    return word.kind == "object"     ? "一样东西的名字"
+           : word.kind == "favorite" ? "你喜欢的"
+                                     : "一个词";
 }
 
 }  // namespace
