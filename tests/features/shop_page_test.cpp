@@ -5,12 +5,14 @@
 #include "core/game_session.h"
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
+#include "features/ui/help/help_layer.h"
 #include "features/ui/world_ui.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
 #include "scenes/main_scene.h"
+#include "support/played_room.h"
 
 TEST(ShopPage, AHastyFingerBuysOnceAndTriesNothingOn) {
     const Arguments given = arguments();
@@ -69,4 +71,22 @@ TEST(ShopPage, AHastyFingerBuysOnceAndTriesNothingOn) {
     EXPECT_TRUE(ui.sheet().column->find("ShortMeter"));
     Clock::start({});
     set_arguments(given);
+}
+
+class FirstVisit : public testing::Test, protected PlayedRoom {};
+
+TEST_F(FirstVisit, TellsOnceWhatTheShopIsFor) {
+    run(0.5);
+    Json events = gameplay->session->section("events");
+    events.set("onboarding_done", Json::object({{"at", 1}}));
+    ASSERT_TRUE(gameplay->session->commit_sections({{"events", events}}));
+    HelpLayer& help = *gameplay->ui->first_below<HelpLayer>();
+    for (const bool first : {true, false}) {
+        gameplay->ui->open_panel("shop");
+        run(1);
+        EXPECT_EQ(help.shown(), first);
+        help.dismiss();
+        gameplay->ui->close_panel();
+        run(1);
+    }
 }

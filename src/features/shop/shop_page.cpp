@@ -39,7 +39,8 @@ constexpr std::string_view MARKS[]{"touch", "crow", "ability"};
 
 constexpr int ASKS_FROM = 50;  // peanuts
 constexpr float CARD = 76, STAGE = 260, STAGE_LOW = 180, MARK = 14, MARK_EDGE = 6, METER = 3;
-constexpr double SECOND_TAP_S = 0.6;  // meant for the button that was there before
+constexpr double SECOND_TAP_S = 0.6;      // meant for the button that was there before
+constexpr double READY_FOR_HELP_S = 0.5;  // the sheet has risen
 constexpr float COMES_S = 0.2f, HOP_S = 0.3f, HOP = 6;
 
 std::string last_shelf = "all";  // the shop opens where it was left
@@ -72,7 +73,12 @@ ShopPage::ShopPage(Gameplay& gameplay, WorldUi& ui)
           auto* pictures = gameplay.find<ItemPictures>(ItemPictures::NODE);
           return pictures ? *pictures : gameplay.add(std::make_unique<ItemPictures>());
       }()),
-      hangings_(gameplay, ui) {}
+      hangings_(gameplay, ui) {
+    ui.after(READY_FOR_HELP_S, [&ui] {
+        if (ui.page == "shop")
+            ui.help_once("goods");
+    });
+}
 
 Page::Look ShopPage::look() const {
     const CatalogItem* item = shop_.item(item_);
