@@ -246,6 +246,17 @@ void SkyClock::process(double dt) {
     tick(false);
 }
 
+// Whoever comes back after hours finds the sky of that hour, not the old one fading away.
+void SkyClock::notice(Notice what) {
+    if (what == Notice::paused) {
+        left_at_ = clock_->now_unix();
+    } else if (what == Notice::resumed && left_at_) {
+        const auto away_s = static_cast<double>(clock_->elapsed_since(*left_at_));
+        left_at_.reset();
+        tick(away_s >= WEATHER_FADE_S);
+    }
+}
+
 // The first look at a loaded profile shows its weather at once.
 void SkyClock::see_profile(bool& immediate) {
     if (profile_seen_ || !parent())

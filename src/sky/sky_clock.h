@@ -70,6 +70,7 @@ public:
 protected:
     void entered() override;
     void process(double dt) override;
+    void notice(Notice what) override;
 
 private:
     struct Manual {
@@ -100,6 +101,7 @@ private:
     SkyState state_;
     bool told_ = false;
     double poll_s_ = 0.0;
+    std::optional<std::int64_t> left_at_;  // when the app went to the background
     bool profile_seen_ = false;
     mutable std::optional<Date> sunny_date_;  // stays sunny even when the story moves on
 };

@@ -179,6 +179,33 @@ TEST_F(SkyClockTest, TheOutsideEasesAfterTheClockAndKeepsAPick) {
     EXPECT_NEAR(outside.daylight(), 1.0f, 0.01f);
 }
 
+TEST_F(SkyClockTest, ComingBackAfterHoursShowsThatHourAtOnce) {
+    const SkyClock rules;
+    SkyClock::Date day{2026, 6, 1};
+    while (rules.rule_weather({day, 17 / SkyClock::SLOT_HOURS}) != Weather::CLEAR_SKY ||
+           rules.rule_weather({day, 22 / SkyClock::SLOT_HOURS}) != Weather::RAIN)
+        ASSERT_LT(++day.day, 31);
+    auto& outside = tree.root().add(std::make_unique<OutsideVista>());
+    auto& atmosphere = tree.root().add(std::make_unique<Atmosphere>());
+    Clock::start({.by_frames = true,
+                  .set_start = true,
+                  .start_unix = unix_time_of({day.year, day.month, day.day, 17}, 480),
+                  .set_zone = true,
+                  .zone_minutes = 480});
+    pass(1.0);
+    const SkyClock& sky = *tree.root().find<SkyClock>("SkyClock");
+    ASSERT_EQ(sky.state().weather, Weather::CLEAR_SKY);
+
+    tree.notify(Notice::paused);
+    Clock::advance(5 * 3600.0);
+    tree.notify(Notice::resumed);
+    tree.frame(1.0 / 60);
+    EXPECT_EQ(sky.state(), SkyState::settled(DayPhase::NIGHT, Weather::RAIN));
+    EXPECT_FLOAT_EQ(outside.night_amount(), 1.0f);
+    EXPECT_FLOAT_EQ(outside.weather_mix().z, 1.0f);
+    EXPECT_NEAR(atmosphere.sun_minutes(), 22 * 60.0, 1.0);
+}
+
 TEST_F(SkyClockTest, TheProfileKeepsHowFarTheRoomGoesAhead) {
     SkyClock& sky = open_at({2026, 6, 10, 12});
     auto& session = tree.root().make<GameSession>("GameSession");
