@@ -214,7 +214,16 @@ TEST(PhoneAlbumTest, AsksThePhoneAndTakesOnlyItsAnswer) {
                       response = user_path("mossglade_album_response.json");
     Files().make_folder(user_path("snapshots"));
     Files().write(picture, "pixels");
+    album.pictures.clear();
     EXPECT_FALSE(album.save(picture)) << "no album here";
+    EXPECT_EQ(album.result(), "unsupported");
+    album.pictures = user_path("pictures");
+    EXPECT_FALSE(album.save(picture)) << "no such folder";
+    Files().make_folder(album.pictures);
+    EXPECT_TRUE(album.save(picture));
+    EXPECT_EQ(album.result(), "saved");
+    EXPECT_TRUE(Files().exists(album.pictures + "/mossglade_room.png"));
+    Files().remove_all(album.pictures);
     album.everywhere = true;
     EXPECT_FALSE(album.save(user_path("snapshots/none.png")));
     EXPECT_FALSE(album.save("/etc/room.png"));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "features/collection/photo_chooser.h"
 #include "features/gameplay/gameplay.h"
 #include "features/ui/photo/room_photo.h"
 #include "features/ui/world_ui.h"
@@ -9,52 +10,84 @@
 #include "platform/device/digest.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/device/native_notes.h"
 #include "platform/device/system_info.h"
 
 namespace {
 
 bool is_picture(std::string_view path) {
-    return std::ranges::any_of(std::initializer_list<std::string_view>{".png", ".jpg", ".jpeg"},
-                               [&](std::string_view ending) { return path.ends_with(ending); });
+    return std::ranges::any_of(
+        std::initializer_list<std::string_view>{".png", ".jpg", ".jpeg"},
+        [end = lower(path)](std::string_view ending) { return end.ends_with(ending); });
+}
+
+std::string pictures_folder() {
+    if (system_info().mobile())
+        return "";
+    for (const std::string& folder : PhotoChooser::picture_folders())
+        if (Files().is_folder(folder))
+            return folder;
+    return "";
 }
 
 }  // namespace
 
 PhoneAlbum::PhoneAlbum()
-    : request_file_(user_path("mossglade_album_request.json")),
+    : pictures(pictures_folder()),
+      request_file_(user_path("mossglade_album_request.json")),
       response_file_(user_path("mossglade_album_response.json")) {}
 
 void PhoneAlbum::bind(Gameplay& gameplay) {
     gameplay.ui->photo().set_album(*this);
 }
 
-bool PhoneAlbum::available() const {
+bool PhoneAlbum::asks_phone() const {
     return everywhere || system_info().kind == SystemInfo::Kind::IOS;
+}
+
+bool PhoneAlbum::available() const {
+    return asks_phone() || !pictures.empty();
 }
 
 bool PhoneAlbum::save(const std::string& path) {
     waiting_.clear();
     answer_ = "error";
     const std::string folder = user_folder() + '/';
-    if (!available() || !path.starts_with(folder) || !is_picture(path) || !Files().exists(path))
+    if (!path.starts_with(folder) || path.find("/../") != path.npos || !is_picture(path) ||
+        !Files().exists(path))
         return false;
+    if (!available()) {
+        answer_ = "unsupported";
+        return false;
+    }
+    if (!asks_phone())
+        return copy_to_pictures(path);
     Files().remove(response_file_);
     const std::string id = secure_random_hex(12);
-    const Json request = Json::object(
-        {{"id", id}, {"process_id", process_id()}, {"file", path.substr(folder.size())}});
-    if (!Files().write(request_file_, request.dump()))
+    if (!write_native_note(request_file_,
+                           Json::object({{"id", id}, {"file", path.substr(folder.size())}})))
         return false;
     waiting_ = id;
     answer_.clear();
     return true;
 }
 
+// Under the number that the picture has here: saved again, it does not lie there twice.
+bool PhoneAlbum::copy_to_pictures(const std::string& path) {
+    const std::string name = file_name_of(path);
+    const std::string to = join_path(pictures, "mossglade_" + name.substr(name.find('_') + 1));
+    if (!Files().copy(path, to)) {
+        Files().remove(to);
+        return false;
+    }
+    answer_ = "saved";
+    return true;
+}
+
 void PhoneAlbum::process(double) {
-    std::string text;
-    if (waiting_.empty() || !Files().exists(response_file_) ||
-        !Files().read(response_file_, text, 64 * 1024))
+    if (waiting_.empty())
         return;
-    const Json response = Json::parse(text).value;
+    const Json response = read_native_note(response_file_);
     if (response["id"].to_text() != waiting_)
         return;
     Files().remove(response_file_);

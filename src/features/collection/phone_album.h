@@ -5,8 +5,8 @@
 
 class Gameplay;
 
-// The album of an iPhone. Its native layer reads what to keep from one small file in the player's
-// folder, and answers in another.
+// The album of an iPhone, whose native layer reads what to keep from one small file in the player's
+// folder and answers in another; on a desktop the folder where the player's pictures lie.
 class PhoneAlbum final : public Node, public PhotoAlbum {
 public:
     PhoneAlbum();
@@ -16,12 +16,16 @@ public:
     bool save(const std::string& path) override;
     [[nodiscard]] std::string result() const override { return answer_; }
 
-    bool everywhere = false;  // for a harness
+    bool everywhere = false;  // an iPhone's, for a harness
+    std::string pictures;     // the desktop's folder; "": it has none
 
 protected:
     void process(double dt) override;
 
 private:
+    [[nodiscard]] bool asks_phone() const;
+    bool copy_to_pictures(const std::string& path);
+
     const std::string request_file_, response_file_;
     std::string waiting_;  // the request's id
     std::string answer_;

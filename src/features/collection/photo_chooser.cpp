@@ -29,14 +29,22 @@ Image small_picture(const std::string& path) {
         .resized(SMALL, SMALL);
 }
 
-}  // namespace
-
-std::vector<std::string> PhotoChooser::usual_folders() {
+std::vector<std::string> at_home(std::initializer_list<const char*> names) {
     const char* home = std::getenv("HOME");
     std::vector<std::string> folders;
-    for (const char* name : {"Pictures", "图片", "Downloads", "下载", "Desktop", "桌面"})
+    for (const char* name : names)
         folders.push_back(join_path(home ? home : "/", name));
     return folders;
+}
+
+}  // namespace
+
+std::vector<std::string> PhotoChooser::picture_folders() {
+    return at_home({"Pictures", "图片"});
+}
+
+std::vector<std::string> PhotoChooser::usual_folders() {
+    return at_home({"Pictures", "图片", "Downloads", "下载", "Desktop", "桌面"});
 }
 
 std::vector<std::string> PhotoChooser::pictures(const std::vector<std::string>& folders) {

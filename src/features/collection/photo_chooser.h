@@ -18,6 +18,7 @@ public:
     // Newest first, no more than fit into a quick look.
     [[nodiscard]] static std::vector<std::string> pictures(const std::vector<std::string>& folders);
     [[nodiscard]] static std::vector<std::string> usual_folders();
+    [[nodiscard]] static std::vector<std::string> picture_folders();  // made for nothing else
 
 protected:
     void ready() override;

@@ -6,6 +6,7 @@
 #include "platform/device/digest.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/device/native_notes.h"
 #include "platform/device/system_info.h"
 
 PhotoPicker::PhotoPicker()
@@ -43,11 +44,10 @@ void PhotoPicker::start(std::string request_id, Source source) {
 }
 
 bool PhotoPicker::write_request(std::string_view action, Source source) const {
-    Json request =
-        Json::object({{"id", active_id}, {"action", action}, {"process_id", process_id()}});
+    Json request = Json::object({{"id", active_id}, {"action", action}});
     if (source == Source::CAMERA)
         request.set("source", "camera");
-    return static_cast<bool>(Files().write(files.request, request.dump()));
+    return write_native_note(files.request, std::move(request));
 }
 
 void PhotoPicker::end() {
@@ -82,10 +82,7 @@ void PhotoPicker::cancel() {
 }
 
 Json PhotoPicker::read(const std::string& path) const {
-    std::string text;
-    if (!Files().exists(path) || !Files().read(path, text, 64 * 1024))
-        return {};
-    Json value = Json::parse(text).value;
+    Json value = read_native_note(path);
     return value["id"].to_text() == active_id ? value : Json();
 }
 

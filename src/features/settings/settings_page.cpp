@@ -3,10 +3,10 @@
 #include "core/device_settings.h"
 #include "features/audio/sound_mix_rows.h"
 #include "features/gameplay/gameplay.h"
+#include "features/notify/notifier.h"
 #include "features/ui/help/help_cards.h"
 #include "features/ui/photo/room_photo.h"
 #include "features/ui/world_ui.h"
-#include "platform/device/device.h"
 #include "platform/device/system_info.h"
 #include "room/quality_profile.h"
 #include "ui/about_info.h"
@@ -100,13 +100,14 @@ void SettingsPage::photo(PageSpace& page) {
     if (!photo.album_possible())
         return;
     const bool denied = DeviceSettings::shared().get_value("photo", "album_denied").to_bool();
+    const std::string name = RoomPhoto::album_name();
     page.choice(
         list,
-        {"photo_album", "手机相册",
-         denied ? "没有权限：点这里去系统设置打开。" : "存一份到手机相册，照片上什么也不加。",
+        {"photo_album", name,
+         denied ? "没有权限：点这里去系统设置打开。" : "存一份到" + name + "，照片上什么也不加。",
          photo.to_album(), denied},
         [this, denied] {
-            denied ? void(device().open_link("app-settings:")) : choose_photo_place("to_album");
+            denied ? Notifier::open_system_settings() : choose_photo_place("to_album");
         });
 }
 

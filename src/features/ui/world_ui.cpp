@@ -122,7 +122,7 @@ void WorldUi::build_view_buttons() {
     shutter_ = &hud->add(std::make_unique<Shutter>(buttons, *photo_));
     shutter_->open_tin = [this] {
         if (!photo_->to_tin())
-            toast("照片存在手机相册里。");
+            toast(std::string("照片存在") + RoomPhoto::album_name() + "里。");
         else if (offered_.contains("collection"))
             open_panel("collection");
         else

@@ -11,6 +11,7 @@
 #include "platform/device/clock.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/device/system_info.h"
 #include "platform/space/picture_taker.h"
 
 namespace {
@@ -45,6 +46,10 @@ std::string free_path() {
 
 bool RoomPhoto::album_possible() const {
     return (album_ && album_->available()) || chosen("album_test", false);
+}
+
+const char* RoomPhoto::album_name() {
+    return system_info().mobile() ? "手机相册" : "图片文件夹";
 }
 
 bool RoomPhoto::to_album() const {

@@ -24,6 +24,7 @@ public:
 
     [[nodiscard]] bool has_tin() const { return bool(tin_); }
     [[nodiscard]] bool album_possible() const;
+    [[nodiscard]] static const char* album_name();  // as the player knows it
     [[nodiscard]] bool to_album() const;
     [[nodiscard]] bool to_tin() const;  // a picture always goes somewhere
 

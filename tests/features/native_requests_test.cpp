@@ -1,0 +1,109 @@
+#include <gtest/gtest.h>
+
+#include "features/notify/notifier.h"
+#include "features/share/file_share.h"
+#include "platform/device/device.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
+#include "platform/device/native_notes.h"
+#include "platform/device/system_info.h"
+
+namespace {
+
+constexpr std::int64_t NOW = 1'800'000'000;
+
+Notifier::Item reminder(std::string id, std::int64_t at = NOW + 60,
+                        std::string title = "花生熟了") {
+    return {std::move(id), "harvest", at, std::move(title), "去看看吧。"};
+}
+
+class On {
+public:
+    explicit On(SystemInfo::Kind kind) {
+        SystemInfo other = before_;
+        other.kind = kind;
+        set_system_info(other);
+    }
+    ~On() { set_system_info(before_); }
+
+private:
+    const SystemInfo before_ = system_info();
+};
+
+}  // namespace
+
+TEST(NotifierTest, SchedulesOnlyWhatCanBeShown) {
+    const std::vector<Notifier::Item> refused{
+        reminder("now", NOW),           reminder("late", NOW + 31 * 86400), reminder("a b"),
+        reminder(std::string(65, 'a')), reminder("no_title", NOW + 60, ""), reminder("")};
+    EXPECT_TRUE(Notifier::clean(refused, NOW).empty());
+    std::vector<Notifier::Item> many;
+    for (int i = 0; i < 40; ++i)
+        many.push_back(reminder("r" + std::to_string(i), NOW + 60, std::string(70, 't')));
+    const auto kept = Notifier::clean(many, NOW);
+    ASSERT_EQ(kept.size(), 32u);
+    EXPECT_EQ(kept.back().id, "r31");
+    EXPECT_EQ(kept[0].title.size(), 60u);
+}
+
+TEST(NotifierTest, SpeaksWithThePhoneThroughFiles) {
+    const On phone(SystemInfo::Kind::IOS);
+    const std::string schedule = user_path("mossglade_notify_schedule.json"),
+                      opened = user_path("mossglade_notify_opened.json");
+    EXPECT_EQ(Notifier::replace_all({reminder("ripe"), reminder("a b")}, NOW), 1u);
+    const Json note = read_native_note(schedule);
+    EXPECT_EQ(note["items"].items().size(), 1u);
+    EXPECT_EQ(note["items"].items()[0]["at"], NOW + 60);
+    EXPECT_EQ(note["process_id"], process_id());
+    Notifier::clear();
+    EXPECT_TRUE(read_native_note(schedule)["items"].is_array());
+    EXPECT_TRUE(read_native_note(schedule)["items"].items().empty());
+
+    Files().remove(schedule);
+    Files().make_folder(schedule + "/in the way");
+    EXPECT_EQ(Notifier::replace_all({reminder("ripe")}, NOW), 0u) << "nothing was scheduled";
+    Files().remove_all(schedule);
+
+    EXPECT_EQ(Notifier::permission(), "unknown");
+    write_native_note(user_path("mossglade_notify_state.json"),
+                      Json::object({{"permission", "denied"}}));
+    EXPECT_EQ(Notifier::permission(), "denied");
+    for (const std::int64_t age : {600, 601}) {
+        write_native_note(opened,
+                          Json::object({{"id", "ripe"}, {"kind", "harvest"}, {"at", NOW - age}}));
+        EXPECT_EQ(Notifier::take_opened(NOW).has_value(), age == 600);
+        EXPECT_FALSE(Files().exists(opened));
+    }
+    Files().remove(user_path("mossglade_notify_state.json"));
+}
+
+TEST(FileShareTest, SharesOnlyArchivesOfTheLog) {
+    const std::string folder = user_path("usage/export"), archive = folder + "/log.zip";
+    Files().make_folder(folder + "/deeper");
+    for (const char* name : {"/log.zip", "/log.json", "/deeper/log.zip"})
+        Files().write(folder + name, "bytes");
+    EXPECT_FALSE(FileShare::share(folder + "/log.json"));
+    EXPECT_FALSE(FileShare::share(folder + "/deeper/log.zip"));
+    EXPECT_FALSE(FileShare::share(folder + "/none.zip"));
+    EXPECT_TRUE(FileShare::share(archive));
+    EXPECT_EQ(device().last_link(), archive) << "a desktop shows it";
+
+    const On phone(SystemInfo::Kind::IOS);
+    write_native_note(user_path("mossglade_share_response.json"),
+                      Json::object({{"status", "of another time"}}));
+    EXPECT_TRUE(FileShare::share(archive, std::string(90, 't')));
+    const Json request = read_native_note(user_path("mossglade_share_request.json"));
+    EXPECT_EQ(request["file"].to_text(), "log.zip");
+    EXPECT_EQ(request["action"].to_text(), "share");
+    EXPECT_EQ(request["id"].to_text().size(), 24u);
+    EXPECT_EQ(request["title"].to_text().size(), 80u);
+    EXPECT_EQ(FileShare::last_status(), "");
+
+    const std::string downloads = user_path("downloads");
+    EXPECT_FALSE(FileShare::save_copy(archive, downloads)) << "no such folder";
+    Files().make_folder(downloads);
+    EXPECT_TRUE(FileShare::save_copy(archive, downloads));
+    EXPECT_EQ(FileShare::saved_name, "log.zip");
+    Files().remove_all(downloads);
+    Files().remove_all(user_path("usage"));
+}
