@@ -6,8 +6,10 @@
 #include "features/collection/cork_board.h"
 #include "features/collection/phone_album.h"
 #include "features/collection/photo_import_queue.h"
+#include "features/collection/photo_picking.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/clock.h"
+#include "platform/device/device.h"
 #include "platform/device/folders.h"
 #include "platform/tree/scene_tree.h"
 #include "support/played_room.h"
@@ -189,6 +191,29 @@ TEST_F(KeptThings, AFrameGivesItsPhotoBack) {
     run(0.1);
     EXPECT_TRUE(session.view("collection")["frame_bindings"].empty());
     EXPECT_FALSE(gameplay->ui->buttons["clear_frame"]) << "nothing is left to take out";
+}
+
+TEST_F(KeptThings, APhotoDroppedOntoTheWindowIsPicked) {
+    const std::string photo = user_path("dropped.jpg"), words = user_path("dropped.txt");
+    Files().write(photo, encode_jpeg(Image(40, 30, Image::Format::RGB), 0.5f));
+    Files().write(words, "no photo");
+    const auto kept = [&] { return gameplay->session->view("collection")["photos"].size(); };
+    device().drop(words);
+    run(0.5);
+    EXPECT_EQ(kept(), 0u);
+    device().drop(photo);
+    run(0.5);
+    EXPECT_EQ(kept(), 1u);
+    EXPECT_TRUE(gameplay->photos->picker->active_id.empty());
+
+    gameplay->ui->open_panel("record");
+    run(0.5);
+    device().drop(photo);
+    run(0.5);
+    EXPECT_EQ(kept(), 1u) << "the page has it until the player keeps it";
+    gameplay->ui->buttons["record_keep"]->press();
+    run(0.5);
+    EXPECT_EQ(kept(), 2u);
 }
 
 TEST_F(KeptThings, TheCorkBoardHasRoomForTwoPinnedNotes) {

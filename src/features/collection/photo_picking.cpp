@@ -7,6 +7,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/companionship.h"
 #include "features/ui/world_ui.h"
+#include "platform/device/device.h"
 
 void PhotoPicking::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
@@ -62,6 +63,22 @@ void PhotoPicking::pick_photo_for(std::function<void(const std::string&)> target
     target_failed_ = std::move(failed);
     if (!begin(source))
         target_ = nullptr;
+}
+
+// As if it had been chosen from the list: by whoever has opened that, else by the page on which a
+// photo can be put, else for the collection.
+void PhotoPicking::process(double) {
+    const std::string dropped = device().take_dropped();
+    if (dropped.empty())
+        return;
+    if (picker->active_id.empty()) {
+        const auto album = gameplay_->ui->buttons.find("record_album");
+        if (album != gameplay_->ui->buttons.end() && album->second)
+            album->second->press();
+        else
+            pick_photo();
+    }
+    picker->complete(dropped);
 }
 
 void PhotoPicking::finish_picker() {

@@ -28,6 +28,9 @@ public:
     PhotoPicker* picker = nullptr;
     PhotoImportQueue* queue = nullptr;
 
+protected:
+    void process(double dt) override;
+
 private:
     bool begin(PhotoPicker::Source source);
     void finish_picker();

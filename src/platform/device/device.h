@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 
 #include "platform/base/vec.h"
 
@@ -44,6 +45,10 @@ public:
     virtual bool open_link(const std::string& url);   // in the player's browser
     virtual bool show_file(const std::string& path);  // in the system's file manager
 
+    // The file that the player has dropped onto the window, told once; "": none.
+    [[nodiscard]] std::string take_dropped() { return std::exchange(dropped_, {}); }
+    void drop(std::string path) { dropped_ = std::move(path); }
+
     // Typed characters come as input events while it is on; a phone shows its keyboard.
     // The field, in content units, stays free of what an input method shows.
     virtual void start_text_input(Vec2 field_position, Vec2 field_size);
@@ -71,7 +76,7 @@ private:
     bool typing_ = false;
     int frame_cap_ = 0;
     int vibration_ms_ = 0;
-    std::string link_, clipboard_;
+    std::string link_, clipboard_, dropped_;
 };
 
 // The one in use; a stand-in until another is set.

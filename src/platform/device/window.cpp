@@ -322,6 +322,10 @@ void Window::take(const SDL_Event& event, std::vector<InputEvent>& input,
             SDL_free(event.editExt.text);
             add(InputEvent::Kind::composition);
             break;
+        case SDL_DROPFILE:
+            drop(event.drop.file);
+            SDL_free(event.drop.file);
+            break;
         case SDL_WINDOWEVENT:
             if (event.window.windowID != SDL_GetWindowID(window_))
                 break;  // of a window that a resize has replaced
