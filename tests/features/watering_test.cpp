@@ -5,12 +5,16 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/garden/garden_service.h"
+#include "features/garden/harvest_pop.h"
 #include "features/garden/peanut_planter.h"
+#include "features/garden/plant_care.h"
 #include "features/garden/watering_mode.h"
+#include "features/sparkle/stone_counter.h"
 #include "platform/canvas/canvas_stage.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
 #include "support/played_room.h"
+#include "ui/stone_widget.h"
 
 namespace {
 
@@ -45,6 +49,10 @@ protected:
         }
         touch(finger_for({1.0f, down}), false);
     }
+    void water_all() {
+        for (int i = 0; i < 12 && watering->waters(); ++i)
+            wipe(i % 3 == 0 ? 0.2f : i % 3 == 1 ? 0.5f : 0.8f);
+    }
     [[nodiscard]] std::int64_t drops() const {
         return gameplay->session->view("wallet")["golden_drops"].to_int();
     }
@@ -61,8 +69,7 @@ TEST_F(Watering, SpendsADropOnceAllTheEarthIsWet) {
     EXPECT_FALSE(input->allows_world_input());
     EXPECT_FALSE(watering->begin()) << "once at a time";
     run(1.0);
-    for (int i = 0; i < 12 && watering->waters(); ++i)
-        wipe(i % 3 == 0 ? 0.2f : i % 3 == 1 ? 0.5f : 0.8f);
+    water_all();
     EXPECT_EQ(quarters, 4);
     EXPECT_EQ(drops(), 2) << "not before it has sunk in";
     run(0.6);
@@ -89,6 +96,73 @@ TEST_F(Watering, CostsNothingWhenASecondFingerEndsIt) {
     EXPECT_EQ(drops(), 2);
     run(2.0);
     EXPECT_FLOAT_EQ(watering->wetness(), 0.0f) << "the earth dries";
+}
+
+TEST_F(Watering, GivesTheStoneBackWhenItCannotBeSaved) {
+    StoneWidget& counter = *gameplay->stone_counter->widget;
+    gameplay->plant_care->run("peanut");
+    ASSERT_TRUE(until([&] { return watering->waters(); }));
+    EXPECT_EQ(counter.shown_count(), 1);
+    gameplay->session->read_only = true;
+    water_all();
+    run(1.0);
+    EXPECT_TRUE(watering->active()) << "it asks whether to try again";
+    EXPECT_EQ(drops(), 2);
+    InputEvent back{.kind = InputEvent::Kind::key};
+    back.key = Key::back;
+    back.pressed = true;
+    tree->dispatch(back);
+    run(1.0);
+    EXPECT_FALSE(watering->active());
+    EXPECT_TRUE(room->find<InputCoordinator>("InputCoordinator")->allows_world_input());
+    EXPECT_EQ(counter.shown_count(), 2);
+}
+
+// What a player finds who opens the app again after it was killed at that moment.
+TEST_F(Watering, LikeEveryRewardIsRightInTheFileAtEachStep) {
+    Json profile = gameplay->session->snapshot();
+    profile.edit("wallet").set("peanuts", 5);
+    profile.edit("metadata").set("unformed_drops", 2);
+    ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
+    HarvestPop& harvest = *gameplay->harvest;
+    const auto waiting = [this] { return gameplay->unformed_drops(); };
+    const auto nothing = [] {};
+    const struct {
+        const char* step;
+        std::function<void()> act;
+        std::function<bool()> reached;
+        int peanuts, drops, unformed;
+    } steps[]{
+        {"the ritual begins", [&] { gameplay->stone_counter->widget->form_requested.emit(); },
+         [&] { return gameplay->world->find("StoneRitual") != nullptr; }, 5, 2, 2},
+        {"the first stone is home", nothing, [&] { return waiting() == 1; }, 5, 2, 1},
+        {"the second is", nothing, [&] { return waiting() == 0; }, 5, 2, 0},
+        {"the stone flies to the can", [&] { gameplay->plant_care->run("peanut"); },
+         [&] { return watering->waters(); }, 5, 2, 0},
+        {"half is wet", [&] { wipe(0.5f); }, [&] { return watering->waters(); }, 5, 2, 0},
+        {"all is wet", [&] { water_all(); }, [&] { return !watering->waters(); }, 5, 2, 0},
+        {"it has sunk in", nothing, [&] { return drops() == 1; }, 5, 1, 0},
+        {"the can is gone", nothing, [&] { return !watering->active(); }, 5, 1, 0},
+        {"the first plant is pulled",
+         [&] {
+             gameplay->garden->ripen_for_first_harvest();
+             run(0.2);
+             harvest.pull();
+         },
+         [&] { return harvest.remaining() == 2; }, 25, 1, 0},
+        {"the second is", nothing, [&] { return harvest.remaining() == 1; }, 25, 1, 0},
+        {"the earth has closed", nothing, [&] { return !harvest.harvestable(); }, 25, 1, 0},
+    };
+    const ProfileStore& store = *gameplay->session->storage;
+    for (const auto& step : steps) {
+        SCOPED_TRACE(step.step);
+        step.act();
+        ASSERT_TRUE(until(step.reached));
+        const Json kept = store.read_document(store.path).state;
+        EXPECT_EQ(kept["wallet"]["peanuts"], step.peanuts);
+        EXPECT_EQ(kept["wallet"]["golden_drops"], step.drops);
+        EXPECT_EQ(kept["metadata"]["unformed_drops"].to_int(), step.unformed);
+    }
 }
 
 TEST(WetSoil, FillsAQuarterAfterTheOther) {
