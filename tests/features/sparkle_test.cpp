@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 
 #include "core/device_settings.h"
+#include "features/at_window/sparkle_wonder.h"
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/stone_counter.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
+#include "sky/outside_vista.h"
 #include "ui/stone_widget.h"
 
 namespace {
@@ -117,4 +119,27 @@ TEST_F(SparkleTest, BringsAPresentWhereTheCrowLooks) {
     EXPECT_LT((present - near).length(), 0.4f);
     EXPECT_EQ(sparkles->sparkle_now(near), present) << "one is enough";
     EXPECT_EQ(gameplay->companionship->pending_count(), 1);
+}
+
+TEST_F(SparkleTest, ACrowdWakesAMarvelOutside) {
+    auto& outside = room->make<OutsideVista>("OutsideVista");
+    outside.apply_sky(SkyState::settled(DayPhase::DAY, Weather::RAIN), true);
+    outside.set_heavy_rain(1.0f, true);
+    auto& wonder = room->add(std::make_unique<SparkleWonder>(*gameplay));
+    const auto run = [&](int seconds) {
+        for (int frame = 0; frame < 20 * seconds; ++frame)
+            tree.frame(0.05);
+    };
+    earn(18);
+    run(2);
+    EXPECT_EQ(wonder.level(), 0.0f) << "too few";
+    earn(3);
+    run(5);
+    EXPECT_EQ(wonder.level(), 1.0f);
+    EXPECT_FLOAT_EQ(sparkles->fx->wonder, 1.0f);
+    EXPECT_GE(outside.lightning()->wait_s, 2.9f) << "no bolt may tear it";
+    sparkles->hud_available = [] { return false; };
+    run(5);
+    EXPECT_EQ(wonder.level(), 0.0f) << "nobody sees them";
+    EXPECT_EQ(sparkles->fx->wonder, 0.0f);
 }

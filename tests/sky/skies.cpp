@@ -5,11 +5,15 @@
 // Hours run across, weathers down. size=160 is the width of one picture, shape=2.17 its height
 // beside that (0.46: a phone that lies). lights=1 turns the room's lights on; at=x,y,z and
 // to=x,y,z place the eye elsewhere, fov=50 is its lens. columns=12 breaks the rows. curtains=0.8
-// draws them so far, style=lace_sheer hangs others.
+// draws them so far, style=lace_sheer hangs others. sparkles=24 wait in the room, with what so many
+// wake outside. wait=100 is how many frames of 1/30 s pass before each picture.
+// focus=study begins a quiet hour, whose clock stands before the sky; that takes size=900.
 
 #include <algorithm>
 #include <cstdio>
 
+#include "core/game_session.h"
+#include "features/at_window/sparkle_wonder.h"
 #include "features/window/curtain.h"
 #include "features/window/curtain_wind.h"
 #include "platform/base/numbers.h"
@@ -56,7 +60,7 @@ int main(int count, char** words) {
     const auto weathers = parts_of(text("weather", "clear"), ',');
     const int width = static_cast<int>(film.number("size", 160.0f));
     const int height = static_cast<int>(static_cast<float>(width) * film.number("shape", 2.17f));
-    std::vector<std::string> switches{"--qa"};
+    std::vector<std::string> switches{"--qa", std::string(SparkleWonder::SWITCH)};
     if (film.number("shape", 2.17f) > 1.4f)
         switches.emplace_back("--portrait");
     FilmRoom stage({.name = "skies",
@@ -85,6 +89,21 @@ int main(int count, char** words) {
         camera.make_current();
     }
 
+    if (options.contains("focus")) {
+        Json profile = stage.gameplay->session->snapshot();
+        profile.edit("events").set("met", Json::object({{"at", 1}}));
+        stage.gameplay->session->commit_snapshot(profile);
+        stage.gameplay->companion_from_star(options["focus"]);
+        stage.run(400);  // until it reads
+    }
+    if (options.contains("sparkles")) {
+        Json metadata = stage.gameplay->session->section("metadata");
+        metadata.set("pending_sparkles", static_cast<int>(film.number("sparkles", 0.0f)));
+        stage.gameplay->session->commit_sections({{"metadata", metadata}});
+        sky.set_preview(static_cast<double>(minutes_of(hours[0])), {2026, 6, 10});
+        stage.run(200);  // until they have woken it
+    }
+
     const int all = static_cast<int>(hours.size() * weathers.size());
     const int columns =
         std::min(all, static_cast<int>(film.number("columns", static_cast<float>(hours.size()))));
@@ -95,8 +114,8 @@ int main(int count, char** words) {
         for (const std::string& hour : hours) {
             sky.set_preview(static_cast<double>(minutes_of(hour)), {2026, 6, 10});
             sky.set_wish(storm ? Weather::RAIN : weather_named(weather), true);
-            stage.run(100);  // sashes and lamps need a moment
-            stage.shoot();
+            stage.run(static_cast<int>(film.number("wait", 100.0f)));  // sashes and lamps, too
+            stage.shoot(options.contains("focus"));
         }
     }
     return stage.save(names[0]);

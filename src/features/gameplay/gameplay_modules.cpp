@@ -1,9 +1,13 @@
 #include "features/gameplay/gameplay_modules.h"
 
+#include <algorithm>
+#include <cstdlib>
+
 #include "core/game_session.h"
 #include "features/activities/activities.h"
 #include "features/at_window/glass_fog.h"
 #include "features/at_window/hangings.h"
+#include "features/at_window/sparkle_wonder.h"
 #include "features/at_window/weather_doll.h"
 #include "features/at_window/window_interaction.h"
 #include "features/audio/ambience_audio.h"
@@ -177,6 +181,15 @@ void join_weather_dolls(Gameplay& gameplay, const char*) {
         gameplay.world->add(std::make_unique<WeatherDoll>(gameplay, kind));
 }
 
+void join_wonder(Gameplay& gameplay, const char*) {
+    const auto strength = arguments().value(SparkleWonder::SWITCH);
+    if (!strength && !arguments().has(SparkleWonder::SWITCH))
+        return;
+    auto& wonder = gameplay.world->add(std::make_unique<SparkleWonder>(gameplay));
+    if (strength)
+        wonder.force = std::clamp(std::strtof(strength->c_str(), nullptr), 0.0f, 1.0f);
+}
+
 void join_calendar(Gameplay& gameplay, const char* name) {
     auto* piece = gameplay.world->find<SpaceNode>(TearCalendar::PIECE);
     if (!piece || !gameplay.inspection)
@@ -218,6 +231,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"Hangings", join_gameplay<Hangings>},
     {"WeatherDoll", join_weather_dolls},
     {"Sparkles", join_gameplay<SparkleIntegration, &Gameplay::sparkles>},
+    {"SparkleWonder", join_wonder},
     {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},
     {"PlantCare", join_gameplay<PlantCare, &Gameplay::plant_care>},
     {"WateringFX", join_gameplay<WateringFX>},
