@@ -181,8 +181,18 @@ void FocusOrbit::zoom_by(float factor) {
 
 // Frame by frame.
 
+// With less motion the view waits until the crow has arrived, and is there at once.
+bool FocusOrbit::calm() const {
+    return gameplay_->reduce_motion();
+}
+
 void FocusOrbit::follow_crow(float dt) {
     const CrowBehavior& crow = *gameplay_->behavior;
+    if (calm()) {
+        if (!crow.is_moving())
+            crow_ = crow.position();
+        return;
+    }
     const Vec3 at = crow.position();
     const float ground =
         crow.is_moving() && !crow.locomotion->held ? crow.locomotion->destination.y : at.y;
@@ -232,14 +242,14 @@ void FocusOrbit::process(double frame_s) {
     const Transform wanted = Transform::looking_at(look + away() * distance_, look);
     Camera& camera = *rig_->camera;
     if (coming_) {
-        coming_->s += dt;
+        coming_->s += calm() ? GLIDE_S : dt;
         const float w = smoothstep(0.0f, GLIDE_S, coming_->s);
         camera.set_global_transform(mix(coming_->from, wanted, w));
         if (coming_->s >= GLIDE_S)
             coming_.reset();
     } else {
         const Transform now = camera.global_transform();
-        const Transform next = mix(now, wanted, smooth_weight(EASE, dt));
+        const Transform next = mix(now, wanted, calm() ? 1.0f : smooth_weight(EASE, dt));
         // A view that has come to rest stays what it is, and is not drawn again.
         if (distance(now.origin, wanted.origin) > 0.0002f ||
             distance(now.basis.z, wanted.basis.z) > 0.0002f)
@@ -268,7 +278,7 @@ void FocusOrbit::glide_back(float dt) {
         returning_.reset();  // the view has a new owner
         return;
     }
-    returning_->s += dt;
+    returning_->s += calm() ? GLIDE_S : dt;
     const float w = smoothstep(0.0f, GLIDE_S, returning_->s);
     const CameraRig::Pose room = rig_->desired_pose();
     rig_->camera->set_global_transform(

@@ -43,6 +43,7 @@ private:
     void begin_return();
     void glide_back(float dt);
     void leave();
+    [[nodiscard]] bool calm() const;
     void follow_crow(float dt);
     void set_distance(float metres);
 
