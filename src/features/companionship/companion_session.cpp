@@ -7,6 +7,7 @@
 #include "core/input_coordinator.h"
 #include "core/setting.h"
 #include "features/companionship/companion_audio.h"
+#include "features/companionship/debug_bar.h"
 #include "features/companionship/focus_hud.h"
 #include "features/companionship/nest_keeper.h"
 #include "features/companionship/study_activity.h"
@@ -64,6 +65,10 @@ void CompanionSession::bind(Gameplay& gameplay) {
 #endif
     hud = &make<FocusHud>("FocusHud");
     hud->bind(gameplay, *this);
+#ifdef MOSSGLADE_DEBUG
+    gameplay.ui->hud->make<CompanionDebugBar>(CompanionDebugBar::NODE, *this, *gameplay.ui);
+    CompanionDebugBar::register_page(*this);
+#endif
     take_up();
 }
 
