@@ -5,6 +5,7 @@
 
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
@@ -345,7 +346,8 @@ void WindowInteraction::process(double dt) {
     }
 }
 
-// Now and then the crow comes to the open window and looks out.
+// Now and then the crow comes to the open window and looks out, but not away from a place where it
+// has just settled.
 void WindowInteraction::visit_by_crow() {
     constexpr float THERE_M = 0.04f;
     CrowBehavior* crow = gameplay_->behavior;
@@ -356,6 +358,6 @@ void WindowInteraction::visit_by_crow() {
     const Vec3 at = perch->global_position();
     if (distance(crow->position(), at) < THERE_M)
         crow->face_point(at + Vec3{0.0f, 0.15f, -1.0f});
-    else if (crow->prepare_for_dialogue())
+    else if (!crow->brain->settled() && crow->prepare_for_dialogue())
         crow->move_to(at);
 }

@@ -148,6 +148,10 @@ DayPhase CrowBrain::time_of_day() const {
     return sky ? sky->state().time : DayPhase::DAY;
 }
 
+bool CrowBrain::settled() const {
+    return calm && (activity == "tend" || elapsed < settled_until_);
+}
+
 bool CrowBrain::fits_in(const std::string& id) const {
     const CrowClip* clip = actor_->animator->manifest.clip(id);
     if (clip && clip->one_sided && !actor_->shows_left_side())
@@ -155,7 +159,7 @@ bool CrowBrain::fits_in(const std::string& id) const {
     if (!calm)
         return true;
     if (id == "wander" || id == "visit")
-        return elapsed >= settled_until_;
+        return !settled();
     return rests(id) || last_activity.empty() || rests(last_activity);
 }
 
@@ -174,12 +178,12 @@ bool CrowBrain::follow_habit() {
             return true;
         }
     }
-    return !tend() && elapsed >= settled_until_ && start_activity("visit") && !activity.empty() &&
+    return !tend() && !settled() && start_activity("visit") && !activity.empty() &&
            activity != "idle";
 }
 
 void CrowBrain::choose_activity() {
-    if (LongStays* stays = tend(); stays && actor_->activity_allowed("tend") &&
+    if (LongStays* stays = tend(); stays && !settled() && actor_->activity_allowed("tend") &&
                                    stays->wants_suggested() && start_activity("tend"))
         return;
     if (follow_habit())
@@ -335,6 +339,7 @@ CrowSpot* CrowBrain::spot_within(float metres) const {
 }
 
 void CrowBrain::arrived() {
+    settled_until_ = elapsed + random_time(actor_->config.stay_duration);
     if (!destination_spot_.empty()) {
         const std::string goal = std::exchange(destination_spot_, "");
         const CrowSpot* spot = spots_->get_spot(goal);
@@ -343,7 +348,6 @@ void CrowBrain::arrived() {
             if (current_spot != goal)
                 spots_->release(current_spot);
             current_spot = goal;
-            settled_until_ = elapsed + random_time(actor_->config.stay_duration);
         } else {
             spots_->release(goal);
         }

@@ -27,6 +27,7 @@ public:
     void notice_user();  // something has happened to the crow: it waits a little
     bool start_activity(std::string_view id);
     void choose_activity();
+    [[nodiscard]] bool settled() const;  // in calm life: it has not been here for long enough yet
 
     bool save_resting_pose(bool force = false);
     bool restore_resting_pose();

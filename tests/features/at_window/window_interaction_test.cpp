@@ -4,6 +4,7 @@
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
+#include "features/crow/crow_spot.h"
 #include "features/gameplay/gameplay.h"
 #include "features/window/curtain.h"
 #include "features/window/curtain_wind.h"
@@ -143,6 +144,27 @@ TEST_F(WindowTest, ASashIsHeldByItsHandleWhileThePlayerLooksOut) {
     EXPECT_TRUE(window->end_pointer(false));
     EXPECT_NEAR(seen(handle.global_position()).x, hand, 2.0f)
         << "it stays where the finger left it";
+}
+
+TEST_F(WindowTest, CallsNoCrowAwayThatHasJustSettled) {
+    CrowBehavior& crow = *room->find<CrowBehavior>("CrowBehavior");
+    const Vec3 perch = room->find<SpaceNode>("WindowUnit/PerchAnchor")->global_position();
+    const auto wait = [&](double seconds) {
+        for (; seconds > 0.0; seconds -= 0.1) {
+            crow.brain->left = 60.0f;  // it has no plans of its own
+            Clock::advance(0.1);
+            tree->frame(0.1);
+        }
+    };
+    ASSERT_GT(window->open_amount(), 0.1f);
+    crow.brain->enabled = true;
+    const Vec3 place = crow.spots->get_spot("desk.left")->global_position();
+    crow.move_to(place);
+    wait(120.0);
+    EXPECT_LT(distance(crow.position(), place), 0.05f);
+    crow.brain->calm = false;
+    wait(120.0);
+    EXPECT_LT(distance(crow.position(), perch), 0.05f);
 }
 
 TEST_F(WindowTest, TheCrowSitsDownAtTheWindowAndThePlayerBesideIt) {
