@@ -22,6 +22,18 @@ bool qa_on_real_settings() {
     return arguments().has("--qa") && DeviceSettings::shared().is_default();
 }
 
+// Where a tool's run keeps its profile. Nobody comes back to it: it goes with the next one, or with
+// the app.
+struct Throwaway {
+    ~Throwaway() { replace({}); }
+    void replace(std::string next) {
+        if (!folder.empty())
+            Files().remove_all(folder);
+        folder = std::move(next);
+    }
+    std::string folder;
+};
+
 }  // namespace
 
 GameSession::ProfilePaths GameSession::profile_paths(const Arguments& given,
@@ -78,6 +90,10 @@ void GameSession::entered() {
     if (given.has("--lookdev"))
         paths = borrowed(paths);
     profile_kind = paths.kind;
+    if (paths.kind == "qa" && !given.has("--gameplay-qa")) {
+        static Throwaway own;
+        own.replace(folder_of(paths.profile));
+    }
     initialize(paths.profile, paths.legacy);
 }
 

@@ -19,6 +19,7 @@
 #include "room/display_context.h"
 #include "room/inspection.h"
 #include "room/lamp_switch.h"
+#include "room/placement.h"
 #include "room/quality_profile.h"
 
 namespace {
@@ -100,10 +101,23 @@ void QaCapture::stage_view() {
         camera.room_angles.y = -0.4f;
     else if (scenario_ == "room_overview")
         camera.room_zoom = 1.1f;
+    else if (scenario_ == "placement")
+        show_placing();
     else if (inspection() && inspection()->find_target(scenario_))
         inspection()->activate(scenario_);
     else if (scenario_ != "room")
         check(false, "there is a view called " + scenario_);
+}
+
+// A cup on its way over the desk, as the player sees it before letting go.
+void QaCapture::show_placing() {
+    auto& placement = *parent()->find<Placement>(Placing::NODE);
+    placement.begin("cup");
+    if (placement.active)
+        placement.set_candidate(
+            placement.evaluate({.id = "cup", .surface_id = "desk", .uv = {-0.7f, -0.22f}}));
+    if (!placement.ghost())
+        check(false, "a cup can be moved");
 }
 
 Sequence QaCapture::turn_screen(bool phone, bool landscape) {

@@ -13,7 +13,7 @@ class Inspection;
 // `--qa`: takes one view of the room to its picture and its report, and ends the app: exit code 0
 // when all went well. Stands in the room beside what it drives; in any other run it leaves at once.
 //
-//     --view=NAME          room, room_high, room_down, room_overview, or a thing: lamp, window
+//     --view=NAME          room, room_high, room_down, room_overview, placement, or a thing: lamp
 //     --qa-dir=FOLDER      where the picture and the report go
 //     --qa-landscape       turns the screen first
 //     --qa-checks          tries the room's views and gestures before that
@@ -37,6 +37,7 @@ protected:
 private:
     Sequence prepare();
     void stage_view();
+    void show_placing();
     void capture();
     [[nodiscard]] std::string output_folder() const;
     [[nodiscard]] std::string base_name() const;

@@ -150,7 +150,9 @@ TEST_F(GameSessionTest, ChoosesTheProfileByTheSwitches) {
     }
     EXPECT_EQ(session().storage->path, user_path("profiles/qa/gameplay_test/profile_v1.json"));
     const std::string first_run = start({"--qa"}).storage->path;
+    ASSERT_TRUE(pay(5) && files.exists(first_run));
     EXPECT_NE(start({"--qa"}).storage->path, first_run);
+    EXPECT_FALSE(files.exists(folder_of(first_run)));  // nobody comes back to it
 }
 
 TEST_F(GameSessionTest, TakesOverTheLayoutOfAnOlderVersion) {
