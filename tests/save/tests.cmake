@@ -1,10 +1,11 @@
-# Two programs that try to lose or break a save. Each takes how often to try and a seed; the tests
+# Three programs that try to lose or break a save. Each takes how often to try and a seed; the tests
 # here are short runs of them.
-foreach(program save_killer file_fuzzer)
+foreach(program save_killer import_killer file_fuzzer)
     add_executable(${program} ${CMAKE_CURRENT_LIST_DIR}/${program}.cpp)
     target_link_libraries(${program} PRIVATE game)
     target_include_directories(${program} PRIVATE tests)
 endforeach()
 add_test(NAME SaveSurvivesBeingKilled COMMAND save_killer 200)
+add_test(NAME PhotosSurviveBeingKilled COMMAND import_killer 100)
 add_test(NAME DamagedFilesAreSurvived COMMAND file_fuzzer 10000)
-set_tests_properties(SaveSurvivesBeingKilled PROPERTIES LABELS slow TIMEOUT 300)
+set_tests_properties(SaveSurvivesBeingKilled PhotosSurviveBeingKilled PROPERTIES LABELS slow TIMEOUT 300)

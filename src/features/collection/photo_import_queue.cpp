@@ -10,6 +10,7 @@
 namespace {
 
 constexpr const char* REQUEST = "photo_import_request";
+constexpr const char* HALF = ".tmp";  // the end of its name while it is being copied
 
 // Of a picture that can be read, in small letters; else empty.
 std::string ending(const std::string& path) {
@@ -28,6 +29,10 @@ void PhotoImportQueue::bind(GameSession& session, CollectionService& collection,
     files_ = files;
     staging_ = join_path(folder_of(session.storage->path), "photos_pending");
     inbox_ = user_path("photo_inbox");
+    // The app may have ended while it put one aside; the photo itself is still where it was.
+    for (const std::string& name : files_.list(staging_))
+        if (name.ends_with(HALF))
+            files_.remove(join_path(staging_, name));
 }
 
 bool PhotoImportQueue::valid_id(std::string_view id) {
@@ -63,7 +68,7 @@ bool PhotoImportQueue::clear_request() {
 }
 
 bool PhotoImportQueue::stage(const std::string& from, const std::string& to) const {
-    const std::string half = to + ".tmp";
+    const std::string half = to + HALF;
     if (files_.make_folder(staging_) && files_.copy(from, half, Files::Keep::NOW) &&
         files_.rename(half, to))
         return true;

@@ -1,0 +1,168 @@
+// Kills a process that brings photos into the collection and takes old ones out, at random moments.
+// Each restart must find every photo that had been reported as kept, once and with its files, and
+// no file of any other.
+//
+//     import_killer [times] [seed]
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <string>
+#include <thread>
+
+#include "core/game_session.h"
+#include "features/collection/collection_service.h"
+#include "features/collection/photo_import_queue.h"
+#include "platform/base/random.h"
+#include "platform/base/text.h"
+#include "platform/device/clock.h"
+#include "platform/tree/scene_tree.h"
+
+namespace {
+
+using Duration = std::chrono::duration<double>;
+constexpr std::size_t KEPT = 6;  // older ones are taken out
+
+[[noreturn]] void give_up(const std::string& why) {
+    std::fprintf(stderr, "lost: %s\n", why.c_str());
+    std::exit(1);
+}
+
+struct Player {
+    explicit Player(const std::string& folder) {
+        Clock::start({.by_frames = true});
+        auto opened = std::make_unique<GameSession>();
+        opened->initialize(folder + "/profiles/player/profile_v1.json");
+        session = &tree.root().add(std::move(opened));
+        collection = &tree.root().make<CollectionService>("CollectionService");
+        collection->bind_session(*session);
+        queue = &tree.root().make<PhotoImportQueue>("PhotoImportQueue");
+        queue->bind(*session, *collection);
+    }
+    // By the number that each was asked with.
+    [[nodiscard]] std::map<long long, std::string> photos() const {
+        std::map<long long, std::string> found;
+        for (const auto& [id, photo] : session->view("collection")["photos"].entries())
+            if (!found.emplace(std::atoll(photo["import_request_id"].to_text().c_str()), id).second)
+                give_up("a photo was kept twice");
+        return found;
+    }
+    [[nodiscard]] long long newest() const {
+        const auto found = photos();
+        return found.empty() ? 0 : found.rbegin()->first;
+    }
+
+    SceneTree tree;
+    GameSession* session;
+    CollectionService* collection;
+    PhotoImportQueue* queue;
+};
+
+[[noreturn]] void keep_importing(const std::string& folder, int pipe) {
+    Player player(folder);
+    const auto report = [&](bool kept) {
+        const long long number = player.newest();
+        if (!kept || ::write(pipe, &number, sizeof number) != sizeof number)
+            ::_exit(1);
+    };
+    bool kept = true;
+    const auto told = [&](const auto& result) { kept = result.ok; };
+    for (const PhotoImportQueue::Item& item : player.queue->pending()) {
+        kept = false;
+        player.queue->retry(item.id, told);
+        player.tree.frame(1.0 / 60);
+        report(kept);
+    }
+    for (;;) {
+        kept = false;
+        player.queue->import_selected(folder + "/picked.jpg",
+                                      format("%024lld", player.newest() + 1), told);
+        player.tree.frame(1.0 / 60);
+        report(kept);
+        if (const auto photos = player.photos(); photos.size() > KEPT)
+            if (!player.collection->delete_photo(photos.begin()->second).ok)
+                ::_exit(1);
+    }
+}
+
+// How many photos were kept but not reported in time: one or none.
+long long check(const std::string& folder, long long reported) {
+    const Player player(folder);
+    const auto photos = player.photos();
+    const long long newest = player.newest();
+    const std::string found = format("photo %lld after %lld was reported (%s)", newest, reported,
+                                     player.session->load_status.c_str());
+    if (newest < reported || newest > reported + 1)
+        give_up(found);
+    if (!photos.empty() &&
+        newest - photos.begin()->first + 1 != static_cast<long long>(photos.size()))
+        give_up(found + ", with one missing between them");
+    for (const auto& [number, id] : photos)
+        for (const auto size : {CollectionService::Size::FULL, CollectionService::Size::THUMB}) {
+            std::string bytes;
+            if (!Files().read(player.collection->image_path(id, size), bytes) ||
+                decode_image(bytes).empty())
+                give_up(found + ", without its picture");
+        }
+    if (Files().list(player.collection->folder()).size() != 2 * photos.size())
+        give_up(found + ", with files that belong to none");
+    if (Files().list(folder + "/profiles/player/photos_pending").size() > 1)
+        give_up(found + ", with forgotten files among those that wait");
+    return newest - reported;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    const int times = count > 1 ? std::atoi(words[1]) : 2000;
+    const int seed = count > 2 ? std::atoi(words[2]) : static_cast<int>(std::time(nullptr));
+    std::printf("seed %d\n", seed);
+    Random random(static_cast<std::uint64_t>(seed));
+    const char* temporary = std::getenv("TMPDIR");
+    std::string folder = join_path(temporary ? temporary : "/tmp", "mossglade_imports_XXXXXX");
+    if (!::mkdtemp(folder.data()))
+        give_up("no temporary folder");
+    ::setenv("XDG_DATA_HOME", folder.c_str(), 1);
+    Files().write(folder + "/picked.jpg", encode_jpeg(Image(64, 48, Image::Format::RGB), 0.8f));
+
+    long long reported = 0, in_time = 0;
+    Duration import_takes(0.02);
+    for (int i = 0; i < times; ++i) {
+        int ends[2];
+        if (::pipe(ends) != 0)
+            give_up("no pipe");
+        const pid_t child = ::fork();
+        if (child == 0) {
+            ::close(ends[0]);
+            keep_importing(folder, ends[1]);
+        }
+        ::close(ends[1]);
+        // Some die while they open, most somewhere in their second or third import.
+        long long next = 0;
+        const auto start = std::chrono::steady_clock::now();
+        if (random.chance(0.9f) && ::read(ends[0], &next, sizeof next) == sizeof next) {
+            reported = next;
+            import_takes = std::chrono::steady_clock::now() - start;
+        }
+        std::this_thread::sleep_for(import_takes * random.range(0.0f, 2.0f));
+        ::kill(child, SIGKILL);
+        int how = 0;
+        ::waitpid(child, &how, 0);
+        if (!WIFSIGNALED(how))
+            give_up("an import was refused");
+        while (::read(ends[0], &next, sizeof next) == sizeof next)
+            reported = next;
+        ::close(ends[0]);
+        const long long late = check(folder, reported);
+        in_time += late;
+        reported += late;
+    }
+    Files().remove_all(folder);
+    std::printf("killed %d times during %lld imports, %lld of them kept but not yet reported\n",
+                times, reported, in_time);
+}
