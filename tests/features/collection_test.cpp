@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "core/device_settings.h"
 #include "core/game_session.h"
 #include "features/collection/cork_board.h"
 #include "features/collection/phone_album.h"
 #include "features/collection/photo_import_queue.h"
 #include "features/collection/photo_picking.h"
+#include "features/collection/tin_cards.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/clock.h"
 #include "platform/device/device.h"
@@ -172,6 +174,30 @@ TEST(CorkBoardTest, CardsThatStayNeverMove) {
     EXPECT_TRUE(CorkBoard::arrange(first, {{.id = "blank", .text = " \n"}}, {"blank"}).empty());
 }
 
+TEST(CardPileTest, EveryCardComesToLieWhereItBelongsAndStays) {
+    const Rect room{{}, {880, 580}};
+    CardPile pile(room);
+    for (int number = 0; number < 24; ++number)
+        pile.cards.push_back(pile.falling(number, 0.05f * static_cast<float>(number)));
+    const auto settles = [&] {
+        for (int frame = 0; frame < 240 && !pile.still(); ++frame)
+            pile.step(1.0f / 60);
+        return pile.still();
+    };
+    ASSERT_TRUE(settles());
+    for (int number = 0; number < 24; ++number)
+        EXPECT_LT((pile.cards[number].at - pile.resting(number).at).length(), 12.0f) << number;
+    const Vec2 before = pile.cards[0].at;
+    pile.knock(before + Vec2{30, 0});
+    ASSERT_TRUE(settles());
+    EXPECT_GT((pile.cards[0].at - before).length(), 5.0f);
+    for (const CardPile::Card& card : pile.cards)
+        EXPECT_TRUE(room.contains(card.at));
+    const Vec2 after = pile.cards[0].at;
+    pile.step(1.0f / 60);
+    EXPECT_EQ(pile.cards[0].at, after);
+}
+
 namespace {
 class KeptThings : public testing::Test, protected PlayedRoom {};
 }  // namespace
@@ -214,6 +240,15 @@ TEST_F(KeptThings, APhotoDroppedOntoTheWindowIsPicked) {
     gameplay->ui->buttons["record_keep"]->press();
     run(0.5);
     EXPECT_EQ(kept(), 2u);
+}
+
+TEST_F(KeptThings, WithoutTheDiaryThePhotosLieInTheTin) {
+    DeviceSettings::shared().set_value("records", "enabled", false);
+    gameplay->ui->open_panel("collection");
+    run(0.5);
+    EXPECT_TRUE(gameplay->ui->first_below<TinCards>());
+    EXPECT_TRUE(gameplay->ui->buttons["import_photo"]);
+    DeviceSettings::shared().set_value("records", "enabled", true);
 }
 
 TEST_F(KeptThings, TheCorkBoardHasRoomForTwoPinnedNotes) {

@@ -6,3 +6,8 @@ set_tests_properties(talk_for_a_month PROPERTIES TIMEOUT 120)
 # Pictures of the speech bubble in each of its states.
 add_executable(speech_page tests/features/speech_page.cpp)
 target_link_libraries(speech_page PRIVATE game)
+
+# Strips of the photos in the tin.
+add_executable(tin_film tests/features/tin_film.cpp)
+target_link_libraries(tin_film PRIVATE game)
+target_include_directories(tin_film PRIVATE tests)

@@ -103,7 +103,35 @@ void DiaryPage::build(PageSpace& page) {
             ui_.toast("照片取出来了。");
             ui_.refresh_page();
         });
+    if (!CollectionService::records_enabled())
+        tin(page);
     days(page);
+}
+
+// Without the diary, the photos themselves lie there.
+void DiaryPage::tin(PageSpace& page) {
+    const Json& wallet = gameplay_.session->view("wallet");
+    page.text(
+        page.column,
+        format("%lld 颗花生　·　%lld 滴金雨滴", static_cast<long long>(wallet["peanuts"].to_int()),
+               static_cast<long long>(wallet["golden_drops"].to_int())),
+        Tokens::TYPE.secondary, Tokens::PANEL_INK2);
+    std::vector<std::pair<std::int64_t, std::string>> photos;
+    for (const auto& [id, photo] : gameplay_.session->view("collection")["photos"].entries())
+        photos.emplace_back(photo["added_at"].to_int(), id);
+    std::ranges::sort(photos);
+    const std::size_t older = photos.size() - std::min<std::size_t>(photos.size(), TinCards::MOST);
+    std::vector<TinCards::Photo> shown;
+    for (std::size_t i = older; i < photos.size(); ++i)
+        shown.push_back(
+            {photos[i].second, collection_.texture(photos[i].second, CollectionService::Size::THUMB,
+                                                   CollectionService::Where::ROOM)});
+    page.column.make<TinCards>("TinCards", shown, static_cast<int>(older), lying_);
+    page.button(
+        page.column, "import_photo", "收进一张照片", [this] { gameplay_.photos->pick_photo(); },
+        true);
+    page.text(page.column, "照片只留在这台设备，不分析或上传。", Tokens::TYPE.caption,
+              Tokens::PANEL_INK3);
 }
 
 void DiaryPage::pending_imports(PageSpace& page) {

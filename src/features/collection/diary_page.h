@@ -1,6 +1,7 @@
 #pragma once
 
 #include "features/collection/collection_service.h"
+#include "features/collection/tin_cards.h"
 #include "features/ui/page.h"
 
 // What the player has kept, day by day, and one record at a time.
@@ -19,6 +20,7 @@ private:
     using Record = CollectionService::Record;
 
     void pending_imports(PageSpace& page);
+    void tin(PageSpace& page);
     void days(PageSpace& page);
     void card(PageSpace& page, Node& list, const Record& record);
     void show_record(PageSpace& page, const Record& record);
@@ -33,4 +35,5 @@ private:
     CollectionService& collection_;
     std::string selected_, draft_;
     bool editing_ = false, menu_open_ = false;
+    const std::shared_ptr<TinCards::Lying> lying_ = std::make_shared<TinCards::Lying>();
 };
