@@ -84,7 +84,7 @@ struct Player {
                                       format("%024lld", player.newest() + 1), told);
         player.tree.frame(1.0 / 60);
         report(kept);
-        if (const auto photos = player.photos(); photos.size() > KEPT)
+        for (auto photos = player.photos(); photos.size() > KEPT; photos.erase(photos.begin()))
             if (!player.collection->delete_photo(photos.begin()->second).ok)
                 ::_exit(1);
     }
