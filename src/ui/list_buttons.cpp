@@ -35,6 +35,10 @@ Vec2 ListButton::measure(float width) const {
     return inside.natural_size(width - 2 * MARGIN) + Vec2{2 * MARGIN, 16};
 }
 
+float ListButton::measure_narrow() const {
+    return inside.narrowest() + 2 * MARGIN;
+}
+
 void ListButton::process(double dt) {
     light_.step(held(), dt);
 }

@@ -25,6 +25,7 @@ protected:
     void process(double dt) override;
     void draw(Canvas& canvas) override;
     [[nodiscard]] Vec2 measure(float width) const override;
+    [[nodiscard]] float measure_narrow() const override;
 
 private:
     PressLight light_;
