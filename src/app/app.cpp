@@ -30,6 +30,10 @@
 #include "scenes/boot_loader.h"
 #include "scenes/scene_recipes.h"
 
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
+
 namespace {
 
 constexpr int BAD_SWITCH = 2;
@@ -121,6 +125,12 @@ private:
 }  // namespace
 
 int run_app(const std::vector<std::string>& words) {
+#ifdef __GLIBC__
+    // Large blocks go back to the system at once. By itself the heap soon keeps them all: looking
+    // through the shop, whose models come and go, took some 60 MB more.
+    mallopt(M_MMAP_THRESHOLD, 512 * 1024);
+    mallopt(M_TRIM_THRESHOLD, 512 * 1024);
+#endif
     if (std::ranges::find(words, "--help") != words.end()) {
         std::printf("./run [switches]; docs/running.md tells more.\n\n%s\n%s",
                     switches_help().c_str(), GAME_SWITCHES);
