@@ -19,7 +19,8 @@ const float PITCH_MIN = radians(-35.0f), PITCH_MAX = radians(85.0f);
 constexpr float NEAREST_M = 0.16f, FARTHEST_M = 3.2f, PAN_M = 0.8f;
 constexpr float AIM_M = 0.21f;  // above the crow's feet, times its scale
 constexpr float EASE = 10.0f, GLIDE_S = 0.6f;
-constexpr float LEVEL_EASE = 3.0f;  // of its height: a flight must not throw the picture about
+constexpr float CALM_STEP_M = 0.12f;  // the crow's small steps leave a calm view alone
+constexpr float LEVEL_EASE = 3.0f;    // of its height: a flight must not throw the picture about
 
 constexpr float HOME_YAW = 0.5f, HOME_DISTANCE_M = 1.9f;
 const float HOME_PITCH = radians(14.0f);  // low enough for the sky to stand behind the clock
@@ -189,7 +190,7 @@ bool FocusOrbit::calm() const {
 void FocusOrbit::follow_crow(float dt) {
     const CrowBehavior& crow = *gameplay_->behavior;
     if (calm()) {
-        if (!crow.is_moving())
+        if (!crow.is_moving() && distance(crow_, crow.position()) > CALM_STEP_M)
             crow_ = crow.position();
         return;
     }

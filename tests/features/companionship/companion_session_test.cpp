@@ -16,8 +16,10 @@
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/device/device.h"
+#include "platform/space/camera.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "scenes/main_scene.h"
 
@@ -194,4 +196,21 @@ TEST_F(QuietHour, FindsAnotherPlaceWhenItsOwnIsTakenAway) {
     EXPECT_EQ(study.phase(), StudyActivity::Phase::LOOP);
     const Vec3 cup = room->find<SpaceNode>("cup_coaster_01")->global_position();
     EXPECT_GT(distance(crow->position(), cup), 0.2f);
+}
+
+TEST_F(QuietHour, TheViewDoesNotGlideForThoseWhoWantLessMotion) {
+    Json metadata = gameplay->session->section("metadata");
+    metadata.edit("preferences").set("reduce_motion", true);
+    ASSERT_TRUE(gameplay->session->commit_sections({{"metadata", metadata}}));
+    const Camera& camera = *gameplay->inspection->rig().camera;
+    ASSERT_TRUE(gameplay->companion_from_star("study"));
+    int moves = 0;
+    for (int i = 0; i < 300; ++i) {
+        const Vec3 before = camera.global_position();
+        tree->frame(0.1);
+        moves += distance(before, camera.global_position()) > 0.001f ? 1 : 0;
+    }
+    EXPECT_EQ(session->context().phase, Phase::ACTIVE);
+    EXPECT_GE(moves, 1);
+    EXPECT_LE(moves, 3) << "from place to place at once";
 }
