@@ -18,6 +18,9 @@ constexpr int MOTES = 30;
 constexpr float MOTE_M = 0.011f;
 constexpr Vec3 DUST_BOX{2.0f, 0.6f, 0.6f};
 
+constexpr double BEAM_STEP_S = 2.0;
+constexpr float LEAST_TURN = 0.003f;  // of the sun, in radians
+
 }  // namespace
 
 LightStory::LightStory(const SunLight& sun)
@@ -87,18 +90,23 @@ void LightStory::process(double) {
     const float air_s = air_seconds();
     if (dust_->visible())
         dust_look_->set("air_s", air_s);
+    // Their rays wander so slowly that nobody sees the steps; each would redraw half the view.
+    const float beam_s = air_seconds(BEAM_STEP_S);
     for (const Beam& beam : beams_) {
         if (beam.mesh->visible())
-            beam.look->set("air_s", air_s);
+            beam.look->set("air_s", beam_s);
     }
 }
 
 void LightStory::follow_sun() {
     const Color c = sun_.color;
     const bool warm = c.r >= c.b;
+    const Vec3 axis = -sun_.transform().basis.z.normalized();
+    if (distance(axis, beam_axis_) > LEAST_TURN)
+        beam_axis_ = axis;
     if (shafts_ > 0.001f) {
         for (const Beam& beam : beams_) {
-            beam.look->set("axis", -sun_.transform().basis.z.normalized());
+            beam.look->set("axis", beam_axis_);
             beam.look->set("color", Color{c.r, 0.85f * c.g, 0.6f * c.b});
         }
     }

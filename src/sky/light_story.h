@@ -32,5 +32,6 @@ private:
     BatchNode* dust_;
     MaterialRef dust_look_;
     SpotLight* spill_light_;
+    Vec3 beam_axis_;
     float spill_ = 0.0f, shafts_ = 0.0f, cover_ = 0.0f;
 };

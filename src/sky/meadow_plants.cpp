@@ -18,6 +18,7 @@ BatchNode& batch(Node& parent, const std::string& name, MeshRef mesh, MaterialRe
     made.set_material(std::move(material));
     made.set_casts_shadow(false);
     made.set_bounds(bounds);
+    made.set_outdoors(true);
     return made;
 }
 

@@ -149,15 +149,16 @@ void SceneList::collect_changes() {
         if (!thing->changed)
             continue;
         thing->changed = false;
+        const bool outdoors = thing->far || thing->visual->outdoors();
         for (const Box& box : thing->drawn)
-            changes_.push_back({box, thing->drawn_throws, thing->far});
+            changes_.push_back({box, thing->drawn_throws, outdoors});
         thing->drawn.clear();
         if (!thing->shown)
             continue;
         thing->drawn = thing->limbs.empty() ? std::vector{thing->bounds} : thing->limbs;
         thing->drawn_throws = thing->throws;
         for (const Box& box : thing->drawn)
-            changes_.push_back({box, thing->throws, thing->far});
+            changes_.push_back({box, thing->throws, outdoors});
     }
 }
 

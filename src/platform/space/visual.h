@@ -31,6 +31,10 @@ public:
     // For programs that move points outside the mesh.
     void set_bounds(const Box& bounds) { change(own_bounds_, std::optional(bounds)); }
 
+    // It is only seen through the openings of the world's outlook, however near it stands.
+    void set_outdoors(bool on) { outdoors_ = on; }
+    [[nodiscard]] bool outdoors() const { return outdoors_; }
+
     // Drawn over the thing once more, after its own materials: a glow, a wet patch.
     void set_overlay(MaterialRef overlay) { change(overlay_, std::move(overlay)); }
     [[nodiscard]] const MaterialRef& overlay() const { return overlay_; }
@@ -73,7 +77,7 @@ private:
     friend class SpaceWorld;
 
     std::uint32_t layers_ = LAYER_MAIN;
-    bool casts_shadow_ = true;
+    bool casts_shadow_ = true, outdoors_ = false;
     float transparency_ = 0.0f;
     float sort_offset_ = 0.0f;
     std::optional<Box> own_bounds_;
