@@ -8,6 +8,7 @@
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/space/environment.h"
+#include "platform/space/model_node.h"
 #include "platform/space/pick_box.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
@@ -47,6 +48,7 @@ Sequence QaChecks::run() {
     co_await look_out();
     co_await touch_things();
     co_await shift_seat();
+    co_await look_at_the_blanket();
     co_await keep_within_limits();
     frame_the_desk();
     co_await turn_device();
@@ -380,6 +382,34 @@ Sequence QaChecks::shift_seat() {
               std::abs(rig_.room_seat.y) <= rig_.tuning.seat_depth_limit + SAME &&
               near(rig_.desired_pose().eye.y, rig_.tuning.room_eye.y),
           "seat_motion_stops_at_safe_horizontal_boundaries");
+}
+
+// The crow's own place: a thin cloth, of which a close-up shows all, and the crow on it.
+Sequence QaChecks::look_at_the_blanket() {
+    constexpr float THIN = 0.008f, CROW_HEAD = 0.28f;
+    const Inspection::Entry& entry = *inspection_.find_target("blanket");
+    const SpaceNode& blanket = *entry.node;
+    const Box cloth = bounds_of(blanket);
+    set_view({});
+    rig_.focus_target(entry.target, *entry.node);  // a tap on it only answers
+    co_await seconds(CUT_S);
+    rig_.apply_pose(1.0f);
+    bool whole = rig_.mode == CameraRig::Mode::OBJECT;
+    for (const float x : {cloth.min.x, cloth.max.x})
+        for (const float z : {cloth.min.z, cloth.max.z})
+            whole &= in_picture(blanket.to_global({x, cloth.max.y, z}));
+    const Vec3 feet = crow();
+    tell_(whole && in_picture(feet + Vec3{0.0f, CROW_HEAD, 0.0f}),
+          "blanket_closeup_frames_larger_patch_and_crow");
+    inspection_.return_to_room();
+    co_await seconds(CUT_S);
+
+    tell_(near(cloth.size().x, 0.95f, 0.005f) && near(cloth.size().z, 0.58f, 0.005f) &&
+              cloth.size().y < THIN,
+          "imported_cloth_is_95_by_58_cm_and_thin");
+    const Vec3 corner = blanket.to_global(cloth.max);
+    tell_(feet.y > corner.y - 0.0015f && feet.y < corner.y + THIN, "crow_feet_rest_on_thin_cloth");
+    tell_(corner.z < DESK_FRONT, "larger_blanket_stays_inside_front_desk_edge");
 }
 
 Sequence QaChecks::keep_within_limits() {

@@ -38,6 +38,7 @@ private:
     Sequence look_out();
     Sequence touch_things();
     Sequence shift_seat();
+    Sequence look_at_the_blanket();
     Sequence keep_within_limits();
     void frame_the_desk();
     // The device turns, the sun shines: qa_light_checks.cpp

@@ -95,6 +95,18 @@ void QaChecks::judge_places() {
     const PlacementEvaluation sill = free_place("cup", "ledge", 0.0f);
     tell_(sill.valid() && near(sill.occupied.min.y, 0.9f, 0.005f) && sill.occupied.max.z < -0.81f,
           "item_rests_on_recessed_wall_ledge");
+
+    const PlacementJudge::Thing& row = *placement_.thing("shelf_books_01");
+    tell_(row.placement && judge("bud_vase_01", "wall_shelf_top", row.placement->uv).blocker_id ==
+                               "shelf_books_01",
+          "shelf_embedded_books_block_placement");
+    tell_(refuses("snake_plant_01", "low_shelf_top", {}, Reason::SHELF_HEIGHT),
+          "shelf_height_blocks_tall_plant");
+    tell_(judge("plant", "low_shelf_top", {}).valid(), "plant_fits_clear_top_shelf");
+    constexpr Vec2 FREE{0.1f, 0.0f};
+    tell_(judge("shelf_books_01", "wall_shelf_top", FREE, 0).valid() &&
+              !judge("shelf_books_01", "wall_shelf_top", FREE, 1).valid(),
+          "rotation_allows_books_to_fit_shelf");
 }
 
 Sequence QaChecks::move_a_cup() {

@@ -9,3 +9,6 @@ set_tests_properties(PlaysItself PROPERTIES TIMEOUT 240)
 add_test(NAME RoomChecksItself
          COMMAND ${CMAKE_CURRENT_LIST_DIR}/room_checks.sh $<TARGET_FILE:mossglade>)
 set_tests_properties(RoomChecksItself PROPERTIES TIMEOUT 120)
+
+add_test(NAME DrawsLooks COMMAND ${CMAKE_CURRENT_LIST_DIR}/draws_looks.sh $<TARGET_FILE:mossglade>)
+set_tests_properties(DrawsLooks PROPERTIES TIMEOUT 120)
