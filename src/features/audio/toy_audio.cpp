@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "features/at_window/glass_fog.h"
 #include "features/audio/music_coordinator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/play_toy.h"
@@ -129,6 +130,18 @@ void ToyAudio::bind(Gameplay& gameplay) {
                 attach(*toy);
         }
     }
+    if (auto* glass = gameplay.first_below<GlassFog>())
+        hear_glass(*glass);
+}
+
+// No toy, but it sounds like one.
+void ToyAudio::hear_glass(GlassFog& glass) {
+    glass.hit.connect(this, [this](const std::string& kind, float strength) {
+        const auto* sort = std::ranges::find_if(
+            SORTS, [&](const Sort& row) { return row.toy == "glass_fog" && row.hit == kind; });
+        if (!suspended_ && sort != std::end(SORTS))
+            strike(*sort, strength, 1.0f);
+    });
 }
 
 void ToyAudio::attach(PlayToy& toy) {

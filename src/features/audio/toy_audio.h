@@ -7,6 +7,7 @@
 #include "features/audio/effect_sounds.h"
 
 class Gameplay;
+class GlassFog;
 class MusicCoordinator;
 class PlayToy;
 class RecordMusic;
@@ -36,6 +37,7 @@ private:
     };
 
     void toy_hit(PlayToy& toy, const std::string& kind, float strength);
+    void hear_glass(GlassFog& glass);
     void strike(const Sort& sort, float strength, float scale);
     void note(float midi, float scale);
     void follow(Layer& layer, float dt);
