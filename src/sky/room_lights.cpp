@@ -8,6 +8,7 @@
 #include "platform/space/mesh_shapes.h"
 #include "room/inspection.h"
 #include "room/lamp_paint.h"
+#include "room/placement_rule.h"
 
 namespace {
 
@@ -192,6 +193,7 @@ void RoomLights::join_inspection() {
         target.focus_point = fixture.focus;
         target.framing_size_override = fixture.framing;
         target.view_direction = fixture.view;
+        target.placement_rule = PlacementRule::named("features/daily_set/rules/wall");
         inspection->register_target(std::move(target));
         inspection->answer_for(fixture.id, *this, {.tapped = [this] { toggle(); }});
     }
