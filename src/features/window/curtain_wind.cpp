@@ -10,6 +10,7 @@
 #include "platform/base/numbers.h"
 #include "platform/device/arguments.h"
 #include "platform/space/model_node.h"
+#include "platform/space/particles.h"
 #include "platform/tree/scene_tree.h"
 #include "sky/lighting_rig.h"
 #include "sky/outside_vista.h"
@@ -37,7 +38,7 @@ OpenWind wind_in(Weather weather) {
 constexpr Vec3 VALANCE_AT{0.0f, 2.65f, -0.78f};
 constexpr float VALANCE_SCALE = 0.8268f;
 
-constexpr float GUST_S = 2.6f, GUSTS_FROM = 0.15f;  // of opening
+constexpr float GUST_S = 2.6f, GUSTS_FROM = 0.15f, SNOW_FROM = 0.15f;  // of opening
 constexpr float SETTLE_S = 1.5f;
 constexpr float FAR_SASH = 0.3f;  // of the other sash's opening
 // Cloth that only breathes moves on ten times a second, as its program does.
@@ -140,6 +141,7 @@ void CurtainWind::process(double dt) {
     if (outside_)
         outside_->set_window_open(open_now_);
     step_gust(open_now_, heavy, seconds);
+    let_snow_in(weather, calm);
 
     const OpenWind air = wind_in(weather);
     const float share = 1.0f - std::exp(-seconds / SETTLE_S);
@@ -159,6 +161,39 @@ void CurtainWind::process(double dt) {
                               seconds);
     }
     set_cover();
+}
+
+// A few flakes find their way in and melt before they reach the desk.
+void CurtainWind::let_snow_in(Weather weather, bool calm) {
+    const bool falls = weather == Weather::SNOW && open_now_ > SNOW_FROM;
+    if (!snow_ && falls) {
+        ParticleLook flakes;
+        flakes.count = 40;
+        flakes.life_s = 2.6f;
+        flakes.box = {2.2f, 1.24f, 0.06f};
+        flakes.direction = {0.0f, -0.4f, 1.0f};
+        flakes.spread_deg = 25.0f;
+        flakes.speed_from = 0.15f;
+        flakes.speed_to = 0.35f;
+        flakes.gravity = {0.0f, -0.35f, 0.0f};
+        flakes.drag = 0.6f;
+        flakes.turbulence = 0.16f;
+        flakes.swirl_m = 0.4f;
+        flakes.size_from = 0.015f;
+        flakes.size_to = 0.029f;
+        flakes.color_over_life = Gradient{{0.0f, WHITE.with_alpha(0.0f)},
+                                          {0.12f, WHITE.with_alpha(0.8f)},
+                                          {0.7f, WHITE.with_alpha(0.75f)},
+                                          {1.0f, WHITE.with_alpha(0.0f)}};
+        snow_ = &add(std::make_unique<Particles>(std::move(flakes)));
+        snow_->set_name("SnowIn");
+        snow_->set_position({0.0f, 1.72f, -0.8f});
+    }
+    if (!snow_)
+        return;
+    snow_->set_emitting(falls);
+    snow_->set_share(std::min(open_now_ * (calm ? 0.4f : 1.0f) * (1.0f + gust_), 1.0f));
+    snow_->set_visible(snow_->alive() > 0 || falls);
 }
 
 void CurtainWind::step_gust(float open, float heavy, float seconds) {

@@ -7,11 +7,13 @@
 #include "platform/space/material.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/node.h"
+#include "sky/sky_state.h"
 
 class Curtain;
 class LightingRig;
 class OpenedWindow;
 class OutsideVista;
+class Particles;
 struct CurtainStyle;
 
 // The air that comes in through the open window, and what it does to the curtains. It also knows
@@ -44,13 +46,15 @@ private:
     void show_valance();
     void step_gust(float open, float heavy, float seconds);
     void set_cover();
+    void let_snow_in(Weather weather, bool calm);
 
     OutsideVista* outside_ = nullptr;
     LightingRig* lights_ = nullptr;
     OpenedWindow* window_ = nullptr;
     std::array<Curtain*, 2> curtains_{};  // left, right
     MaterialRef cloth_, valance_cloth_;
-    Ref<SpaceNode> valance_;  // gathered cloth above the window
+    Particles* snow_ = nullptr;  // made when the first flake drifts in
+    Ref<SpaceNode> valance_;     // gathered cloth above the window
     const CurtainStyle* style_;
     std::string saved_, preview_;
 
