@@ -33,6 +33,10 @@ void EditMode::bind(Gameplay& gameplay) {
 void EditMode::begin() {
     if (on_ || gameplay_->in_focus())
         return;
+    // Who looks out with the crow gives it back first, or it would stay without a life of its own.
+    if (const auto& window = gameplay_->interactions->window;
+        window && window->watching_with_crow())
+        window->stop_watching();
     const Json profile = gameplay_->session->snapshot();
     layout_before_ = profile["layout"];
     inventory_before_ = profile["inventory"];

@@ -5,6 +5,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
+#include "features/edit_mode/edit_mode.h"
 #include "features/gameplay/gameplay.h"
 #include "features/window/curtain.h"
 #include "features/window/curtain_wind.h"
@@ -187,4 +188,25 @@ TEST_F(WindowTest, TheCrowSitsDownAtTheWindowAndThePlayerBesideIt) {
     EXPECT_TRUE(crow.brain->enabled);
     pass(2.0f);
     EXPECT_EQ(room->find<CameraRig>("CameraRig")->mode, CameraRig::Mode::ROOM);
+}
+
+TEST_F(WindowTest, WhoTakesTheCrowFromTheWindowGivesItBack) {
+    const CrowBehavior& crow = *room->find<CrowBehavior>("CrowBehavior");
+    crow.brain->enabled = true;
+    window->find<WindowWatch>("WindowWatch")->begin();
+    pass(1.0f);
+    tree->notify(Notice::paused);
+    tree->notify(Notice::resumed);
+    pass(1.0f);
+    EXPECT_TRUE(window->watching_with_crow()) << "the app was away for a moment";
+
+    EditMode& arranging = *room->find<Gameplay>("Gameplay")->edit_mode;
+    arranging.begin();
+    pass(2.0f);
+    EXPECT_FALSE(window->watching_with_crow());
+    EXPECT_FALSE(crow.brain->enabled) << "it waits until the room is arranged";
+    arranging.end();
+    EXPECT_TRUE(crow.brain->enabled);
+    EXPECT_EQ(room->find<CameraRig>("CameraRig")->mode, CameraRig::Mode::ROOM);
+    EXPECT_FALSE(room->find<CameraRig>("CameraRig")->hold_pose);
 }
