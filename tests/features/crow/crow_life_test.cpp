@@ -110,8 +110,8 @@ TEST_F(CrowLife, LivesHalfAnHourWithoutASlip) {
         for (const RoomSolids::Solid& solid : solids->solids()) {
             const Node* thing = solids->things()[solid.thing].get();
             if (thing->name() == "cushion_nest_01" || thing->name() == "beanbag_01" ||
-                thing->name() == "plant" || as<const PlayToy>(thing))
-                continue;  // soft, leaves, or touched in play
+                as<const PlayToy>(thing))
+                continue;  // soft, or touched in play
             ASSERT_FALSE(solid.box.overlaps(body))
                 << "inside " << solids->things()[solid.thing]->name() << " at " << frame / 10.0
                 << " s";
