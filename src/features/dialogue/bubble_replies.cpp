@@ -13,8 +13,6 @@
 
 using dialogue::ReplyBubble;
 using dialogue::Step;
-using Tokens::pt;
-using Tokens::pt_whole;
 
 namespace {
 
@@ -29,34 +27,34 @@ void DialogueBubble::make_bottom() {
     bottom_->set_pointer_mode(PointerMode::IGNORE);
     options_ = &bottom_->make<Column>("Options");
     options_->set_pointer_mode(PointerMode::IGNORE);
-    options_->set_gap(pt_whole(*this, Tokens::SPACE.md));
+    options_->set_gap(Tokens::SPACE.md);
     make_field();
 
     hint_ = &bottom_->make<Row>("Hint");
     hint_->set_pointer_mode(PointerMode::IGNORE);
     hint_->set_align(Align::CENTER);
-    hint_->set_gap(pt(*this, 6));
+    hint_->set_gap(6);
     hint_text_ = &hint_->make<Label>("Words", hint_words_);
     hint_text_->set_pointer_mode(PointerMode::IGNORE);
-    hint_text_->set_font_size(pt_whole(*this, Tokens::regular(*this) ? 15 : 13));
+    hint_text_->set_font_size(Tokens::regular(*this) ? 15 : 13);
     hint_text_->set_color(Tokens::SPEECH);
-    hint_text_->set_outline(std::max(1.0f, pt(*this, 1)), Tokens::SPEECH_OUTLINE);
+    hint_text_->set_outline(1, Tokens::SPEECH_OUTLINE);
     hint_arrow_ = &hint_->make<Control>("Arrow");
     hint_arrow_->set_pointer_mode(PointerMode::IGNORE);
-    hint_arrow_->set_min_size({pt(*this, 10), pt(*this, 10)});
+    hint_arrow_->set_min_size({10, 10});
     hint_arrow_->set_fit(Fit::CENTER, Fit::CENTER);
     hint_arrow_->on_draw = [this](Canvas& canvas) {
         const float w = hint_arrow_->size().x, y = hint_bob_;
         const auto corners = {Vec2{0.0f, y}, Vec2{w, y}, Vec2{0.5f * w, y + 0.6f * w}};
-        canvas.polyline(corners, pt(*this, 2), Tokens::SPEECH_OUTLINE, true);
+        canvas.polyline(corners, 2, Tokens::SPEECH_OUTLINE, true);
         canvas.polygon(corners, Tokens::SPEECH);
     };
 }
 
 void DialogueBubble::make_field() {
     field_box_ = &bottom_->make<Column>("Input");
-    field_box_->set_gap(pt_whole(*this, Tokens::SPACE.sm));
-    const float small = pt_whole(*this, Tokens::regular(*this) ? 15 : 13);
+    field_box_->set_gap(Tokens::SPACE.sm);
+    const float small = Tokens::regular(*this) ? 15 : 13;
     counter_ = &field_box_->make<Label>("Counter");
     counter_->set_align(Align::END);
     counter_->set_font_size(small);
@@ -67,10 +65,10 @@ void DialogueBubble::make_field() {
 
     const float height = Tokens::regular(*this) ? 56 : 52, text = Tokens::regular(*this) ? 20 : 18;
     Row& row = field_box_->make<Row>("EntryRow");
-    row.set_gap(pt_whole(*this, Tokens::SPACE.sm));
+    row.set_gap(Tokens::SPACE.sm);
     back_ = &row.make<Button>("InputBack", "‹");
     Tokens::make_white_button(*this, *back_, 26, height);
-    back_->set_min_size({pt(*this, height), pt(*this, height)});
+    back_->set_min_size({height, height});
     back_->pressed.connect(this, [this] {
         field_->drop_focus();
         show_field_replies();
@@ -78,8 +76,8 @@ void DialogueBubble::make_field() {
     field_ = &row.make<TextField>("NameInput");
     field_->set_align(Align::CENTER);
     field_->set_stretch(1.0f, 0.0f);
-    field_->set_min_size({0.0f, pt(*this, height)});
-    field_->set_font_size(pt_whole(*this, Tokens::regular(*this) ? 19 : 17));
+    field_->set_min_size({0.0f, height});
+    field_->set_font_size(Tokens::regular(*this) ? 19 : 17);
     field_->set_text_color(Tokens::INK);
     field_->set_placeholder_color(Tokens::INK_FAINT);
     field_->set_caret_color(Tokens::AMBER);
@@ -93,7 +91,7 @@ void DialogueBubble::make_field() {
     field_->submitted.connect(this, [submit](const std::string&) { submit(); });
     submit_ = &row.make<Button>("Submit");
     Tokens::make_white_button(*this, *submit_, text, height);
-    submit_->set_min_size({pt(*this, 110), pt(*this, height)});
+    submit_->set_min_size({110, height});
     submit_->pressed.connect(this, submit);
 }
 
@@ -121,8 +119,7 @@ ReplyBubble& DialogueBubble::add_reply(const std::string& name, const std::strin
     auto& row = options_->make<Margin>("Row");
     row.set_pointer_mode(PointerMode::IGNORE);
     row.set_fit(Fit::END, Fit::START);
-    row.set_sides(
-        {0.0f, 0.0f, std::round(pt(*this, 40) * (lean + 0.06f) * 4.0f), std::round(pt(*this, 10))});
+    row.set_sides({0.0f, 0.0f, 160 * (lean + 0.06f), 10});
     auto& reply = row.make<ReplyBubble>(name, text);
     reply.dress();
     reply.set_pivot({0.5f, 0.5f});
@@ -201,7 +198,7 @@ void DialogueBubble::choose(ReplyBubble& chosen, std::function<void()> then) {
 void DialogueBubble::show_said(const std::string& text, float opacity) {
     said_text_->set_text(text);
     said_text_->set_font_size(dialogue::reply_font_size(*this));
-    said_->set_style(dialogue::reply_paper(*this));
+    said_->set_style(dialogue::reply_paper());
     said_->set_visible(true);
     said_->set_opacity(opacity);
     said_s_ = -1.0;
@@ -216,13 +213,13 @@ void DialogueBubble::clear_said() {
 void DialogueBubble::layout_said() {
     if (!said_->visible())
         return;
-    const Vec2 view = tree()->content_size();
+    const Vec2 view = room();
     const Sides insets = Tokens::safe_insets(*this);
-    const float widest = std::min(0.6f * view.x, pt(*this, 520));
-    const float width = std::min(said_text_->one_line_width() + pt(*this, 46), widest);
-    const Vec2 size{width, std::max(said_->natural_size(width).y, pt(*this, 56))};
-    const Vec2 corner{view.x - insets.right - 1.5f * pt(*this, Tokens::SPACE.xl),
-                      view.y - insets.bottom - 1.3f * pt(*this, Tokens::SPACE.xl)};
+    const float widest = std::min(0.6f * view.x, 520.0f);
+    const float width = std::min(said_text_->one_line_width() + 46, widest);
+    const Vec2 size{width, std::max(said_->natural_size(width).y, 56.0f)};
+    const Vec2 corner{view.x - insets.right - 1.5f * Tokens::SPACE.xl,
+                      view.y - insets.bottom - 1.3f * Tokens::SPACE.xl};
     said_->set_rect({corner - size, size});
 }
 
@@ -293,11 +290,9 @@ void DialogueBubble::show_input_error(const std::string& message) {
 void DialogueBubble::style_field(bool wrong) {
     StyleBox box;
     box.fill = WHITE;
-    box.set_radius(pt_whole(*this, Tokens::RADIUS.md));
+    box.set_radius(Tokens::RADIUS.md);
     const bool focused = field_->has_focus();
-    box.set_border(std::max(1.0f, pt(*this, focused ? 2 : 1)), wrong     ? Tokens::BERRY
-                                                               : focused ? Tokens::AMBER
-                                                                         : Tokens::LINE);
-    box.margin = Sides::wide_high(pt(*this, 16), 0.0f);
+    box.set_border(focused ? 2 : 1, wrong ? Tokens::BERRY : focused ? Tokens::AMBER : Tokens::LINE);
+    box.margin = Sides::wide_high(16, 0.0f);
     field_->set_style(box);
 }

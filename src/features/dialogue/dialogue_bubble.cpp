@@ -12,12 +12,11 @@
 #include "ui/tokens.h"
 
 using dialogue::HeadPoint;
-using Tokens::pt;
-using Tokens::pt_whole;
 
 namespace {
 
 constexpr float LINE_IN_S = 0.15f, FADE_OUT_S = 0.35f, SHADE_S = 0.3f;
+constexpr float MARGIN = 16, ABOVE_HEAD = 18;  // of a mutter
 constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6;
 
 FontPtr voice() {
@@ -29,17 +28,16 @@ FontPtr voice() {
 }
 
 // Light letters with a dark edge read over any room.
-void outline(const Node& node, Label& label, float size, float glow_pt) {
+void outline(Label& label, float size, float glow) {
     label.set_font(voice());
     label.set_font_size(size);
     label.set_color(Tokens::SPEECH);
-    label.set_outline(std::max(1.5f, pt(node, 2)), Tokens::SPEECH_OUTLINE);
-    label.set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.45f), {}, pt(node, glow_pt) * 0.3f,
-                     pt(node, glow_pt) * 0.5f);
+    label.set_outline(2, Tokens::SPEECH_OUTLINE);
+    label.set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.45f), {}, glow * 0.3f, glow * 0.5f);
 }
 
 float base_size(const Node& node) {
-    return pt(node, Tokens::regular(node) ? 34 : 27);
+    return Tokens::regular(node) ? 34 : 27;
 }
 
 // Signs that the font lacks, with the same dark edge as the letters.
@@ -50,7 +48,7 @@ void sign(Canvas& canvas, std::initializer_list<Vec2> points, float edge, float 
 
 }  // namespace
 
-DialogueBubble::DialogueBubble() : CanvasLayer(Tokens::LAYERS.dialogue) {
+DialogueBubble::DialogueBubble() : CanvasLayer(Tokens::LAYERS.dialogue, Unit::POINTS) {
     set_name("DialogueBubble");
 }
 
@@ -131,7 +129,7 @@ void DialogueBubble::make_lines() {
               {0.95f * s.x, 0.5f * s.y},
               {0.1f * s.x, 0.88f * s.y},
               {0.3f * s.x, 0.5f * s.y}},
-             pt(*this, 1.5f));
+             1.5f);
     });
     text_ = speech_;
 }
@@ -142,12 +140,11 @@ void DialogueBubble::draw_tail(Canvas& canvas) const {
     if (!thought_)
         return sign(
             canvas,
-            {{0.15f * s.x, 0.1f * s.y}, {0.85f * s.x, 0.1f * s.y}, {0.5f * s.x, 0.7f * s.y}},
-            pt(*this, 1.5f));
+            {{0.15f * s.x, 0.1f * s.y}, {0.85f * s.x, 0.1f * s.y}, {0.5f * s.x, 0.7f * s.y}}, 1.5f);
     for (const auto& [at, share] :
          {std::pair(Vec2{0.3f, 0.25f}, 0.2f), {Vec2{0.62f, 0.7f}, 0.13f}}) {
         const float radius = share * s.x;
-        canvas.circle(at * s, radius + pt(*this, 1.2f), Tokens::SPEECH_OUTLINE.with_alpha(0.88f));
+        canvas.circle(at * s, radius + 1.2f, Tokens::SPEECH_OUTLINE.with_alpha(0.88f));
         canvas.circle(at * s, radius, Tokens::SPEECH.with_alpha(0.88f));
     }
 }
@@ -169,24 +166,24 @@ void DialogueBubble::begin_view(bool ambient) {
 
 float DialogueBubble::line_size(const Line& line) const {
     const float factor = line.ambient ? 0.8f : line.big ? 1.3f : line.small ? 0.72f : 1.0f;
-    return std::round(base_size(*this) * factor);
+    return Tokens::pt_whole(*this, base_size(*this) * factor);
 }
 
 void DialogueBubble::style_speech(const Line& line) {
     const float size = line_size(line);
-    outline(*this, *speech_, size, 12);
+    outline(*speech_, size, 12);
     if (line.big)
         speech_->set_color(Tokens::GOLD);
-    speech_->set_line_spacing(std::round(size * (line.big ? 0.1f : 0.3f)));
+    speech_->set_line_spacing(Tokens::pt_whole(*this, size * (line.big ? 0.1f : 0.3f)));
 }
 
 void DialogueBubble::style_mutter(const Line& line) {
     thought_ = line.tone == "think";
     const float size = base_size(*this) * (line.tone == "shout" ? 1.0f : thought_ ? 0.72f : 0.82f);
-    outline(*this, *mutter_, std::round(size), 10);
+    outline(*mutter_, Tokens::pt_whole(*this, size), 10);
     tail_->set_size(Vec2{size, size} * 0.6f);
     edge_arrow_->set_size(Vec2{size, size} * 0.7f);
-    const float widest = tree()->content_size().x - 2.0f * pt(*this, 16);
+    const float widest = room().x - 2 * MARGIN;
     const float width = std::min(size * 12.5f, widest);
     mutter_->set_size({width, mutter_->natural_size(width).y});
 }
@@ -236,9 +233,9 @@ void DialogueBubble::enter_speech() {
     if (reduce_motion)
         return;
     const Vec2 rest = speech_->position();
-    const float rise = pt(*this, 6);
-    speech_->tween()->run(LINE_IN_S, Ease::cubic_out, [this, rest, rise](float t) {
-        speech_->set_position(rest + Vec2{0.0f, rise * (1.0f - t)});
+    constexpr float RISE = 6;
+    speech_->tween()->run(LINE_IN_S, Ease::cubic_out, [this, rest](float t) {
+        speech_->set_position(rest + Vec2{0.0f, RISE * (1.0f - t)});
     });
 }
 
@@ -254,21 +251,19 @@ void DialogueBubble::enter_mutter(const std::string& tone) {
 }
 
 void DialogueBubble::place_mutter() {
-    const Vec2 view = tree()->content_size();
-    const std::optional<HeadPoint> head =
-        anchor_provider ? anchor_provider() : std::optional<HeadPoint>();
-    const float margin = pt(*this, 16);
-    const dialogue::MutterPlace place = dialogue::mutter_layout(
-        view, mutter_->size(), head.value_or(HeadPoint{view / 2.0f, false, true}), margin,
-        pt(*this, 18));
+    const Vec2 view = room();
+    HeadPoint head{view / 2.0f, false, true};
+    if (const auto seen = anchor_provider ? anchor_provider() : std::nullopt)
+        head = {from_screen(seen->point), seen->behind, seen->on_screen};
+    const dialogue::MutterPlace place =
+        dialogue::mutter_layout(view, mutter_->size(), head, MARGIN, ABOVE_HEAD);
     mutter_->set_position(place.position);
     tail_->set_visible(!place.pinned);
     edge_arrow_->set_visible(place.pinned);
-    tail_->set_position({place.tail_x - tail_->size().x / 2.0f,
-                         place.position.y + mutter_->size().y + pt(*this, 2)});
+    tail_->set_position(
+        {place.tail_x - tail_->size().x / 2.0f, place.position.y + mutter_->size().y + 2});
     const Vec2 middle = place.position + mutter_->size() / 2.0f;
-    edge_arrow_->set_position(middle +
-                              place.toward * (mutter_->size().length() / 2.0f + pt(*this, 6)) -
+    edge_arrow_->set_position(middle + place.toward * (mutter_->size().length() / 2.0f + 6) -
                               edge_arrow_->size() / 2.0f);
     edge_arrow_->set_rotation(std::atan2(place.toward.y, place.toward.x));
 }
@@ -363,7 +358,7 @@ void DialogueBubble::show_hint() {
     }
     const auto swing = static_cast<float>(std::sin(clock_s_ * 2.0 * std::numbers::pi / BOB_S));
     if (!reduce_motion)
-        hint_arrow_->set_position({hint_arrow_->position().x, pt(*this, 3) * swing + pt(*this, 2)});
+        hint_arrow_->set_position({hint_arrow_->position().x, 3 * swing + 2});
 }
 
 // --- Places ---
@@ -375,26 +370,26 @@ float DialogueBubble::speech_bottom() const {
 void DialogueBubble::layout() {
     if (!root_ || !tree())
         return;
-    const Vec2 view = tree()->content_size();
+    const Vec2 view = room();
     const Sides insets = Tokens::safe_insets(*this);
-    const float side = pt(*this, Tokens::SPACE.xl);
+    const float side = Tokens::SPACE.xl;
 
-    const float width = std::min(0.86f * view.x, pt(*this, 720));
+    const float width = std::min(0.86f * view.x, 720.0f);
     const float top = insets.top + (view.y > view.x ? 0.16f : 0.12f) * view.y;
     const float height = speech_->natural_size(width).y;
     speech_->set_rect({{(view.x - width) / 2.0f, top}, {width, height}});
     shade_->set_rect({{}, {view.x, top + height + 0.1f * view.y}});
 
     const float keyboard = field_box_->visible() ? Tokens::keyboard_height(*this) : 0.0f;
-    const float below = std::max(insets.bottom + side, keyboard + pt(*this, Tokens::SPACE.sm));
+    const float below = std::max(insets.bottom + side, keyboard + Tokens::SPACE.sm);
     const float column = std::min(view.x - 2.0f * side - insets.left - insets.right,
-                                  pt(*this, field_box_->visible() ? 560 : 720));
+                                  field_box_->visible() ? 560.0f : 720.0f);
     const float room = bottom_->natural_size(column).y;
     bottom_->set_rect({{(view.x - column) / 2.0f, view.y - below - room}, {column, room}});
 
-    const Vec2 cross = max(close_->natural_size(), Vec2{pt(*this, 48), pt(*this, 48)});
-    close_->set_font_size(pt_whole(*this, 28));
-    close_->set_outline(std::max(1.0f, pt(*this, 1)), Tokens::SPEECH_OUTLINE);
+    const Vec2 cross = max(close_->natural_size(), Vec2{48, 48});
+    close_->set_font_size(28);
+    close_->set_outline(1, Tokens::SPEECH_OUTLINE);
     close_->set_rect(
         {{view.x - insets.right - side / 2.0f - cross.x, insets.top + side / 2.0f}, cross});
     layout_said();

@@ -17,7 +17,7 @@ protected:
 };
 
 // The paper alone, for a control that is no button.
-[[nodiscard]] StyleBox reply_paper(const Node& node, bool pressed = false);
+[[nodiscard]] StyleBox reply_paper(bool pressed = false);
 void draw_reply_tail(const Control& bubble, Canvas& canvas, Color paper);
 [[nodiscard]] float reply_font_size(const Node& node);
 
