@@ -324,7 +324,7 @@ bool WorldInteractions::end_pointer(bool cancelled, Vec2 last) {
     } else {
         for (DirectHandler* handler : direct_handlers()) {
             if (let_go)
-                consumed |= handler->drag_pointer(last);
+                handler->drag_pointer(last);  // a finger that has hardly moved may still be a tap
             consumed |= handler->end_pointer(cancelled);
         }
     }
