@@ -31,6 +31,11 @@ bool within(Vec2 uv, Vec2 radii) {
     return radii.x > 0.0f && radii.y > 0.0f && (uv / radii).length_squared() <= 1.0f;
 }
 
+// It lives on the furniture: below the desk nobody would see it.
+bool carries_crows(const Placing& placement, const PlacementSurface& surface) {
+    return surface.surface_kind != "floor" && placement.surface_available(surface);
+}
+
 // The named surface, if the crow could stand on one like it.
 const PlacementSurface* level_surface(const Node& world, std::string_view id) {
     const Placing* placement = placement_of(world);
@@ -38,7 +43,7 @@ const PlacementSurface* level_surface(const Node& world, std::string_view id) {
         return nullptr;
     const auto found = std::ranges::find_if(
         placement->surfaces, [&](const auto& surface) { return surface->surface_id == id; });
-    if (found == placement->surfaces.end() || !placement->surface_available(**found))
+    if (found == placement->surfaces.end() || !carries_crows(*placement, **found))
         return nullptr;
     return (*found)->frame(world).n.y >= LEVEL ? found->get() : nullptr;
 }
@@ -107,8 +112,7 @@ CrowLanding CrowLanding::probe(const Node& world, const CrowBehavior& actor, Vec
     for (const auto& surface : placement->surfaces) {
         const PlacementSurface::Frame frame = surface->frame(world);
         const float slope = dot(frame.n, ray.direction);
-        if (frame.n.y < LEVEL || std::abs(slope) < 0.0001f ||
-            !placement->surface_available(*surface))
+        if (frame.n.y < LEVEL || std::abs(slope) < 0.0001f || !carries_crows(*placement, *surface))
             continue;
         const float distance = dot(frame.origin - ray.from, frame.n) / slope;
         const Vec2 uv = frame.uv_of(ray.at(distance));

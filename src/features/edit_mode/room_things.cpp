@@ -5,6 +5,7 @@
 
 #include "core/game_session.h"
 #include "features/gameplay/gameplay.h"
+#include "features/room_set/tin_box.h"
 #include "features/shop/shop_service.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/arguments.h"
@@ -75,6 +76,11 @@ void RoomThings::bind(Gameplay& gameplay) {
             return true;
         tell("先在商店收好这件物品，再摆放吧。");
         return false;
+    });
+    placement_->begin_guards.push_back([this](const std::string& id) {
+        if (id == "tin" && gameplay_->tin)
+            gameplay_->tin->close();  // its lid would stay in the air
+        return true;
     });
     shop_->can_store_item = [this](const std::string& id) {
         const CatalogItem* item = shop_->item(id);
@@ -252,7 +258,7 @@ void RoomThings::begin_item_placement(std::string_view wanted) {
     if (!placement_->active) {
         taken_out_.clear();
         refresh();
-    } else if (!placement_->thing(id)->placement) {
+    } else if (!floor_view_.begin(*gameplay_) && !placement_->thing(id)->placement) {
         propose_place();
     }
 }
@@ -292,6 +298,7 @@ void RoomThings::propose_place() {
 }
 
 void RoomThings::placement_finished(const std::string&) {
+    floor_view_.end(*gameplay_);
     taken_out_.clear();
     refresh();
 }

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "features/edit_mode/floor_view.h"
 #include "platform/tree/node.h"
 #include "platform/tree/signal.h"
 #include "room/placement_neighbours.h"
@@ -66,6 +67,7 @@ private:
     Gameplay* gameplay_ = nullptr;
     Placement* placement_ = nullptr;
     ShopService* shop_ = nullptr;
+    FloorView floor_view_;
     std::set<std::string> hidden_;  // because they are put away
     std::string taken_out_;         // shown while it is being placed, though it is still stored
 };
