@@ -22,7 +22,8 @@ namespace {
 
 constexpr float GUIDE_LIFT_M = 0.005f;
 constexpr float TWIST_SLOP_PT = 60.0f;
-constexpr double SAVE_FEET_S = 10.0;  // after the start, when nobody waits
+constexpr double SAVE_FEET_S = 10.0;    // after the start, when nobody waits
+constexpr float CROW_LEAVES_S = 0.35f;  // after a thing has come to rest over it
 constexpr const char* PREVIEW = "PlacementPreview";
 
 // -180 to 180, the upper end left out.
@@ -56,18 +57,27 @@ void copy_shape(const Node& from, SpaceNode& to, const MaterialRef& material) {
     }
 }
 
+// Its first uv tells at each point how far the nearest edge is, in metres: the sides meet in a
+// ridge along the middle.
 void add_pane(Surface& to, const PlacementSurface& surface, const PlacementSurface::Frame& frame) {
     const auto first = static_cast<std::uint32_t>(to.positions.size());
     const Vec2 lo = surface.lo(), hi = surface.hi(), half = (hi - lo) * 0.5f;
-    for (const Vec2 side : {Vec2{-1, -1}, Vec2{1, -1}, Vec2{1, 1}, Vec2{-1, 1}}) {
-        const Vec2 uv = half * side;
-        to.positions.push_back(frame.at((lo + hi) * 0.5f + uv) + frame.n * GUIDE_LIFT_M);
+    const float inward = std::min(half.x, half.y);
+    const Vec2 ridge{half.x - inward, half.y - inward};
+    const auto add = [&](Vec2 from_middle, float from_edge) {
+        to.positions.push_back(frame.at((lo + hi) * 0.5f + from_middle) + frame.n * GUIDE_LIFT_M);
         to.normals.push_back(frame.n);
-        to.uvs.push_back(uv);
-        to.colors.push_back({half.x, half.y, 0.0f, 1.0f});
+        to.uvs.push_back({from_edge, 0.0f});
+    };
+    for (const Vec2 side : {Vec2{-1, -1}, Vec2{1, -1}, Vec2{1, 1}, Vec2{-1, 1}}) {
+        add(half * side, 0.0f);
+        add(ridge * side, inward);
     }
-    for (const std::uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u})
-        to.indices.push_back(first + corner);
+    for (std::uint32_t side = 0; side < 4; ++side) {
+        const std::uint32_t outer = first + 2 * side, next = first + 2 * ((side + 1) % 4);
+        for (const std::uint32_t corner : {outer, next, next + 1, outer, next + 1, outer + 1})
+            to.indices.push_back(corner);
+    }
 }
 
 }  // namespace
@@ -262,8 +272,14 @@ void Placement::move_screen(Vec2 screen) {
         set_candidate({});
 }
 
-// The view moves on while a finger waits at the screen's edge.
-void Placement::process(double) {
+// The view moves on while a finger waits at the screen's edge. And the crow does not wait until
+// the thing that is held over it comes down.
+void Placement::process(double dt) {
+    if (active && candidate && candidate->valid()) {
+        rested_s_ += static_cast<float>(dt);
+        if (rested_s_ - static_cast<float>(dt) < CROW_LEAVES_S && rested_s_ >= CROW_LEAVES_S)
+            make_the_crow_step_aside();
+    }
     const auto* rig = active ? room().find<CameraRig>("CameraRig") : nullptr;
     if (!rig || !finger_.finite() || rig->drag_point.x < 0.0f)
         return;
@@ -275,6 +291,7 @@ void Placement::set_candidate(std::optional<PlacementEvaluation> value) {
     if (!active)
         return;
     candidate = std::move(value);
+    rested_s_ = 0.0f;
     status_code = PlacementEvaluation::code_of(candidate ? candidate->reason
                                                          : PlacementEvaluation::Reason::NO_SURFACE);
     show_ghost(candidate && candidate->valid() ? GOOD : BAD);
@@ -365,11 +382,11 @@ bool Placement::confirm() {
         session_changed.emit();
         return false;
     }
+    make_the_crow_step_aside();
     apply_placement(item->id, *candidate);
     if (Node* model = item->node->find("Model"))
         model->set_visible(true);  // and its top is there again
     settle_riders();
-    push_crow_aside(*item);
     const std::string id = item->id;
     finish(false);
     placement_finished.emit(id, true);
@@ -417,19 +434,22 @@ void Placement::finish(bool restore_focus) {
         room().find<Inspection>("Inspection")->activate(before);
 }
 
-// To the nearest free place around it, if there is one.
-void Placement::push_crow_aside(const Thing& item) {
+// To the nearest free place around it, if there is one. It leaves before the thing stands in its
+// way.
+void Placement::make_the_crow_step_aside() {
     constexpr float FIRST_M = 0.06f, STEP_M = 0.04f;
     constexpr int RINGS = 16, POINTS = 16;
+    const Thing* item = selected();
     CrowAround* bird = crow();
-    const Feet* feet = footprints_on() ? feet_of(item) : nullptr;
-    if (!bird || !feet || bird->on_its_way() || bird->keeps_its_place())
+    const Feet* feet = bird && item && footprints_on() ? feet_of(*item) : nullptr;
+    if (!feet || candidate->hanging || bird->on_its_way())
         return;
-    const Vec3 here = bird->place();
+    const Footprint there = footprints::placed(feet->polygons, *candidate->transform, feet->height);
     const auto free_at = [&](Vec3 point) {
-        return footprints::min_gap(feet->placed, footprints::of_box(bird->body_at(point))) > 0.0f;
+        return footprints::min_gap(there, footprints::of_box(bird->body_at(point))) > 0.0f;
     };
-    const Box body = bird->body_at(here), taken = occupied(item);
+    const Vec3 here = bird->place();
+    const Box body = bird->body_at(here), &taken = candidate->occupied;
     if (taken.min.y >= body.max.y - TOUCH_M || body.min.y >= taken.max.y - TOUCH_M || free_at(here))
         return;
     for (int ring = 0; ring < RINGS; ++ring) {

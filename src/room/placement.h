@@ -88,12 +88,13 @@ private:
     void put(Thing& item, const Transform& pose);
     void hang_cord(Thing& item);
     void settle_riders();
-    void push_crow_aside(const Thing& item);
+    void make_the_crow_step_aside();
     void finish(bool restore_focus);
 
     int turns_ = 0;
     float yaw_deg_ = 0.0f;
     float twist_from_deg_ = 0.0f, twisted_deg_ = 0.0f;
+    float rested_s_ = 0.0f;                 // since the ghost last moved
     Vec2 finger_ = Vec2::none(), grasped_;  // screen; how far the finger is from the thing's foot
     struct Press {
         Vec2 at;

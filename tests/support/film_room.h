@@ -64,7 +64,7 @@ public:
         const int width = options_.width, height = options_.height;
         space_.draw(SpaceWorld::main(tree), {0, width, height, false, false}, tree.time());
         if (with_screen) {
-            canvas_.begin(size(), size());
+            canvas_.begin(size() * options_.units, size());
             stage_->draw(canvas_);
             screen_.draw(canvas_, {0, width, height, true}, tree.time());
         }

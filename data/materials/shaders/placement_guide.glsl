@@ -1,11 +1,10 @@
-// Where a thing may go: a light along the edge of the surface that thins out toward its middle. The
-// mesh's paint holds half the surface's size, uv the place on it; both in metres.
+// Where a thing may go: a line around the surface, and a light that thins out toward its middle.
+// uv.x is how far the edge is, in metres.
 draw alpha unshaded both_faces priority 2
 param color tint = #99f2c9
 
 void surface(inout Surface s) {
-    vec2 left = s.paint.xy - abs(s.uv);
-    float inward = min(left.x, left.y);
+    float line = max(.005, 1.6 * fwidth(s.uv.x));  // never thinner than it can be seen
     s.color = tint.rgb;
-    s.alpha = max(.8 * smoothstep(.005, .002, inward), .13 * exp(-inward * 11.));
+    s.alpha = max(.85 * (1. - smoothstep(line * .6, line, s.uv.x)), .22 * exp(-s.uv.x * 7.));
 }

@@ -25,7 +25,9 @@ constexpr float OPEN_SHARE = 0.55f, OPEN_SHARE_LYING = 0.5f, TALLEST = 320, TALL
 constexpr float TILE = 76, NAME = 20, TILE_WIDTH = 92;
 constexpr Vec2 TILE_GAPS{16, 14};
 constexpr float OPENS_PER_S = 14, BLUR = 3.6f;
-constexpr float DOT = 5, LIT_S = 2.4f;
+constexpr float DOT = 5, LEAST_DOT = 2.5f, LIT_S = 2.4f;
+constexpr float DOT_SHARE = 0.17f;   // of a small thing's width: it must not vanish below its dot
+constexpr float BESIDE_HELD = 0.3f;  // opacity while the player looks for a place
 
 struct Kind {
     std::string_view id, label;
@@ -280,6 +282,7 @@ void EditModeUi::draw_dots(Canvas& canvas) const {
     const Camera* camera = SpaceWorld::main(*tree()).camera();
     if (!camera)
         return;
+    const float shown = gameplay_.placement->active ? BESIDE_HELD : 1.0f;
     for (const RoomThings::Item& item : items_) {
         const Inspection::Entry* entry = gameplay_.inspection->find_target(item.id);
         if (item.stored || !entry || !entry->node || !entry->node->visible_in_tree() ||
@@ -289,10 +292,16 @@ void EditModeUi::draw_dots(Canvas& canvas) const {
         if (camera->behind(at))
             continue;
         const Vec2 point = from_screen(camera->project(at));
-        const bool lit = lit_.contains(item.id);
-        const float size = lit ? 1.6f * DOT : DOT;
-        const Color color = lit ? Tokens::GLOW : Tokens::ON_ROOM;
-        canvas.circle(point, lit ? 3.2f * DOT : 1.7f * DOT, color.with_alpha(lit ? 0.35f : 0.22f));
-        canvas.circle(point, size, color);
+        if (lit_.contains(item.id)) {
+            canvas.circle(point, 3.2f * DOT, Tokens::GLOW.with_alpha(0.35f));
+            canvas.circle(point, 1.6f * DOT, Tokens::GLOW);
+            continue;
+        }
+        const Vec3 size = entry->target.bounds_size;
+        const Vec3 beside = at + camera->global_transform().basis.x * std::max(size.x, size.y);
+        const float width = distance(from_screen(camera->project(beside)), point);
+        const float dot = std::clamp(DOT_SHARE * width, LEAST_DOT, DOT);
+        canvas.circle(point, 1.7f * dot, Tokens::ON_ROOM.with_alpha(0.22f * shown));
+        canvas.circle(point, dot, Tokens::ON_ROOM.with_alpha(shown));
     }
 }

@@ -1,0 +1,124 @@
+// The room as a finger arranges it: a thing taken up, refused, turned with two fingers, put where
+// the crow stands, and the drawer.
+//
+//     build/debug/arranging FILE.png [width=300] [height=650] [units=3] [thing=shop_candle_tray_01]
+
+#include "features/edit_mode/edit_mode.h"
+#include "features/edit_mode/edit_mode_ui.h"
+#include "features/edit_mode/room_things.h"
+#include "features/ui/world_ui.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "room/placement.h"
+#include "room/placement_hud.h"
+#include "support/film_room.h"
+
+namespace {
+
+struct Hand {
+    FilmRoom& film;
+    Vec2 at[2];
+
+    [[nodiscard]] Vec2 on_screen(Vec3 point) const {
+        return SpaceWorld::main(film.tree).camera()->project(point);
+    }
+    void press(int finger, Vec2 point, bool down = true) {
+        at[finger] = point;
+        InputEvent event{.kind = InputEvent::Kind::touch, .position = point, .pressed = down};
+        event.index = finger;
+        film.tree.dispatch(event);
+        film.run(1);
+    }
+    void lift(int finger) { press(finger, at[finger], false); }
+    void move(int finger, Vec2 to, int frames = 10) {
+        const Vec2 from = at[finger];
+        for (int i = 1; i <= frames; ++i) {
+            const Vec2 next = from + (to - from) * (static_cast<float>(i) / frames);
+            InputEvent event{.kind = InputEvent::Kind::drag, .position = next, .pressed = true};
+            event.relative = next - at[finger];
+            event.index = finger;
+            at[finger] = next;
+            film.tree.dispatch(event);
+            film.run(1);
+        }
+    }
+};
+
+}  // namespace
+
+int main(int count, char** given) {
+    const FilmWords words(count, given);
+    if (words.names.empty())
+        return 1;
+    const auto named = words.options.find("thing");
+    const std::string id = named == words.options.end() ? "shop_candle_tray_01" : named->second;
+    FilmRoom film({.name = "arranging",
+                   .width = static_cast<int>(words.number("width", 300)),
+                   .height = static_cast<int>(words.number("height", 650)),
+                   .switches = {"--qa", "--clock=10:30", "--weather=Sunny"},
+                   .units = words.number("units", 3)});
+    Gameplay& game = *film.gameplay;
+    Placement& placement = *game.placement;
+    film.run(90);
+    film.lay_sheet(12, 6);
+    const auto shoot = [&](const char* what) {
+        film.run(3);
+        film.shoot(true);
+        std::printf("%-16s %s %s\n", what,
+                    std::string(PlacementHud::words_for_code(placement.status_code)).c_str(),
+                    placement.candidate ? placement.candidate->blocker_id.c_str() : "");
+    };
+
+    game.edit_mode->begin();
+    film.run(20);
+    shoot("arranging");
+
+    Hand fingers{film, {}};
+    const Vec3 foot = game.inspection->find_target(id)->node->global_position();
+    const Vec3 thing = foot + Vec3{0.0f, 0.02f, 0.0f};
+    game.inspection->rig().look_at_room_point({-0.35f, 0.7f, -0.1f});
+    film.run(20);
+    fingers.press(0, fingers.on_screen(thing));
+    fingers.move(0, fingers.at[0] + Vec2{40, 20}, 3);
+    shoot("taken up");
+    fingers.move(0, fingers.on_screen({-0.1f, 0.72f, 0.1f}));
+    shoot("on the blanket");
+    fingers.move(0, fingers.on_screen({-0.3f, 0.72f, -0.56f}));
+    shoot("at the tin");
+    fingers.move(0, fingers.on_screen({-0.62f, 0.72f, 0.468f}));
+    shoot("at the edge");
+    const Vec3 free{-0.72f, 0.72f, 0.36f};
+    fingers.move(0, fingers.on_screen(free));
+    shoot("a good place");
+    fingers.press(1, fingers.at[0] + Vec2{200, 0});
+    for (int step = 1; step <= 12; ++step) {
+        const float turn = 0.08f * static_cast<float>(step);
+        fingers.move(1, fingers.at[0] + Vec2{std::cos(turn), std::sin(turn)} * 200, 1);
+    }
+    shoot("turned");
+    std::printf("%.0f degrees\n", static_cast<double>(placement.angle()));
+    fingers.lift(1);
+    fingers.lift(0);
+
+    // Where the crow stands.
+    film.room->find<SpaceNode>("CrowAnchor")->set_position({free.x, 0.7055f, free.z});
+    fingers.press(0, fingers.on_screen(free));
+    fingers.lift(0);
+    shoot("over the crow");
+    film.run(60);
+    shoot("it steps aside");
+    placement.confirm();
+    film.run(40);
+    shoot("put down");
+
+    game.things->store_item(id);
+    auto* drawer = game.ui->first_below<EditModeUi>();
+    drawer->open_drawer(true);
+    film.run(40);
+    shoot("in the drawer");
+    drawer->open_drawer(false);
+    game.things->begin_item_placement(id);
+    film.run(30);
+    shoot("taken out");
+    return film.save(words.names.front());
+}
