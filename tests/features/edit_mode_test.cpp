@@ -7,7 +7,10 @@
 
 #include "core/game_session.h"
 #include "features/edit_mode/room_things.h"
-#include "platform/space/space_node.h"
+#include "platform/space/mesh_shapes.h"
+#include "platform/space/visual.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
 #include "room/placement.h"
 #include "support/played_room.h"
 
@@ -99,4 +102,49 @@ TEST_F(ArrangedRoom, LosesNothingUnderAHastyHand) {
             EXPECT_LT(distance(after.at(id).at, stand.at), 0.005f) << id;
         }
     }
+}
+
+TEST_F(ArrangedRoom, LooksDownForWhatStandsOnlyOnTheFloor) {
+    auto& rug = room->make<SpaceNode>("rug");
+    rug.make<SpaceNode>("Model").make<MeshNode>("Cloth").set_mesh(make_box({0.9f, 0.02f, 0.6f}));
+    InspectionTarget target;
+    target.target_id = target.node_path = "rug";
+    PlacementRule rule;
+    rule.allowed_surface_kinds = {"floor"};
+    target.placement_rule = std::make_shared<PlacementRule>(rule);
+    gameplay->inspection->register_target(std::move(target));
+    run(0.5);
+
+    const CameraRig& rig = gameplay->inspection->rig();
+    Placement& placement = *gameplay->placement;
+    gameplay->things->begin_item_placement("rug");
+    ASSERT_TRUE(placement.candidate && placement.candidate->valid());
+    EXPECT_EQ(rig.mode, CameraRig::Mode::OBJECT);
+    run(1.0);
+    placement.move_screen(on_screen({0.0f, 0.0f, 0.3f}));
+    EXPECT_FALSE(placement.candidate->valid()) << "below the desk";
+    placement.move_screen(on_screen({0.4f, 0.0f, 1.4f}));
+    EXPECT_TRUE(placement.confirm());
+    EXPECT_EQ(rig.mode, CameraRig::Mode::ROOM);
+    EXPECT_NEAR(rug.global_position().x, 0.4f, 0.01f);
+    EXPECT_NEAR(rug.global_position().y, 0.013f, 0.001f);
+}
+
+TEST_F(ArrangedRoom, TakesUpWhatIsTappedUnlessItMovesInAWayOfItsOwn) {
+    EditMode& edit = *gameplay->edit_mode;
+    edit.begin();
+    run(0.5);
+    tap("snow_globe");
+    EXPECT_EQ(gameplay->placement->selected_id, "snow_globe");
+    ASSERT_TRUE(gameplay->placement->active);
+    gameplay->placement->cancel();
+    Vec2 asked;
+    edit.own_ways.emplace_back([&](Vec2 point) {
+        asked = point;
+        return true;
+    });
+    run(1.0);
+    tap("snow_globe");
+    EXPECT_LT(distance(asked, point_of("snow_globe")), 1.0f);
+    EXPECT_FALSE(gameplay->placement->active);
 }

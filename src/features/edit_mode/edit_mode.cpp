@@ -1,5 +1,7 @@
 #include "features/edit_mode/edit_mode.h"
 
+#include <algorithm>
+
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
@@ -123,6 +125,8 @@ bool EditMode::movable(const std::string& id) const {
 bool EditMode::tap(Vec2 point) {
     if (!on_)
         return false;
+    if (std::ranges::any_of(own_ways, [&](const auto& takes) { return takes(point); }))
+        return true;
     if (const std::string id = gameplay_->inspection->target_at(point); movable(id))
         gameplay_->things->begin_item_placement(id);
     return true;

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <string>
+#include <vector>
 
 #include "platform/base/json.h"
 #include "platform/tree/node.h"
@@ -21,6 +23,10 @@ public:
     bool end(bool keep = true);
     // Everything to its first place, what is put away comes out. False when it cannot be saved.
     bool restore_default_layout();
+
+    // What is moved in a way of its own, as hangings are from hook to hook, asks for its taps here:
+    // each is offered the point before the room's things are, and answers whether it took it.
+    std::vector<std::function<bool(Vec2 point)>> own_ways;
 
     Signal<bool> changed;  // on or off
 
