@@ -5,18 +5,17 @@
 
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/canvas/canvas_stage.h"
 #include "platform/device/clock.h"
 #include "platform/device/device.h"
 #include "ui/tokens.h"
-
-using Tokens::pt;
 
 namespace {
 
 constexpr float PEEK_S = 3.0f;
 constexpr float WARM_HOLD_S = 0.7f, WARM_HOLD_FULL_S = 1.1f, WARM_FADE_S = 0.45f;
 constexpr float BRIM_HOLD_S = 0.7f;
-constexpr float HEIGHT_PT = 44.0f, INSET_PT = 4.0f, BREATH_S = 1.4f;
+constexpr float HEIGHT = 44.0f, INSET = 4.0f, BREATH_S = 1.4f;
 constexpr int TICK_GAP_MS = 70;
 
 const IconPtr& drop_icon() {
@@ -62,29 +61,32 @@ void StoneWidget::ready() {
 }
 
 Rect StoneWidget::icon_box(float grow) const {
-    const float icon = pt(*this, Tokens::ICON.counter);
-    const Vec2 middle{pt(*this, INSET_PT) + icon / 2.0f, pt(*this, HEIGHT_PT) / 2.0f};
+    const float icon = Tokens::ICON.counter;
+    const Vec2 middle{INSET + icon / 2.0f, HEIGHT / 2.0f};
     const float side = icon * grow * lift_;
     return {middle - Vec2{side, side} / 2.0f, {side, side}};
 }
 
+Vec2 StoneWidget::resting() const {
+    return home + Vec2{23.0f, HEIGHT / 2.0f};
+}
+
 Vec2 StoneWidget::target_position() const {
-    return home + Vec2{pt(*this, 23.0f), pt(*this, HEIGHT_PT) / 2.0f};
+    return CanvasLayer::of(*this)->to_screen(resting());
 }
 
 void StoneWidget::layout() {
     if (!label_)
         return;
-    label_->set_font_size(Tokens::pt_whole(*this, Tokens::TYPE.secondary));
-    label_->set_shadow(Tokens::ON_ROOM_SHADOW, {0.0f, pt(*this, 1.0f)}, pt(*this, 1.0f),
-                       pt(*this, 2.0f));
-    const float icon = pt(*this, Tokens::ICON.counter), gap = pt(*this, 2.0f);
-    const float left = pt(*this, INSET_PT) + icon + gap;
-    const float bottom = (pt(*this, HEIGHT_PT) + icon) / 2.0f + pt(*this, 3.0f);
+    label_->set_font_size(Tokens::TYPE.secondary);
+    label_->set_shadow(Tokens::ON_ROOM_SHADOW, {0.0f, 1.0f}, 1.0f, 2.0f);
+    const float icon = Tokens::ICON.counter, gap = 2.0f;
+    const float left = INSET + icon + gap;
+    const float bottom = (HEIGHT + icon) / 2.0f + 3.0f;
     const Vec2 number = label_->natural_size();
     label_->set_rect({{left, bottom - number.y}, number});
-    const float width = left + std::max(pt(*this, 10.0f), number.x) + pt(*this, 6.0f);
-    set_size({width, pt(*this, HEIGHT_PT)});
+    const float width = left + std::max(10.0f, number.x) + 6.0f;
+    set_size({width, HEIGHT});
 }
 
 void StoneWidget::show_number(int number) {
@@ -183,25 +185,25 @@ void StoneWidget::spend(int count, Vec2 to, std::function<void()> then) {
     auto& less = make<Label>("Spent", format("−%d", count));
     less.set_pointer_mode(PointerMode::IGNORE);
     less.set_color(Tokens::GLOW);
-    less.set_shadow(Tokens::ON_ROOM_SHADOW, {}, pt(*this, 1.0f), pt(*this, 2.0f));
-    less.set_font_size(Tokens::pt_whole(*this, Tokens::TYPE.body));
-    const Vec2 from = label_->rect().end() + Vec2{pt(*this, 6.0f), -label_->size().y};
+    less.set_shadow(Tokens::ON_ROOM_SHADOW, {}, 1.0f, 2.0f);
+    less.set_font_size(Tokens::TYPE.body);
+    const Vec2 from = label_->rect().end() + Vec2{6.0f, -label_->size().y};
     less.set_rect({from, less.natural_size()});
-    less.tween()->run(1.1f, Ease::quad_out, [&less, from, rise = pt(*this, 18.0f)](float t) {
-        less.set_position(from - Vec2{0.0f, rise * t});
+    less.tween()->run(1.1f, Ease::quad_out, [&less, from](float t) {
+        less.set_position(from - Vec2{0.0f, 18.0f * t});
     });
     less.fade_to(0.0f, 1.1f)->delay(0.4f).call([&less] { less.free_later(); });
 
-    const float side = pt(*this, 30.0f), arc = pt(*this, 80.0f);
+    constexpr float SIDE = 30.0f, ARC = 80.0f;
     auto& flyer = parent()->make<Control>("SpentStone");
     flyer.set_pointer_mode(PointerMode::IGNORE);
     flyer.set_pivot({0.5f, 0.5f});
-    flyer.on_draw = [side](Canvas& canvas) { canvas.icon(drop_icon(), {{}, {side, side}}); };
-    const Vec2 start = target_position();
-    const auto put = [&flyer, start, to, side, arc](float t) {
+    flyer.on_draw = [](Canvas& canvas) { canvas.icon(drop_icon(), {{}, {SIDE, SIDE}}); };
+    const Vec2 start = resting(), end = CanvasLayer::of(*this)->from_screen(to);
+    const auto put = [&flyer, start, end](float t) {
         const float high = std::sin(PI * t);
-        const Vec2 middle = lerp(start, to, t) - Vec2{0.0f, arc * high};
-        flyer.set_rect({middle - Vec2{side, side} / 2.0f, {side, side}});
+        const Vec2 middle = lerp(start, end, t) - Vec2{0.0f, ARC * high};
+        flyer.set_rect({middle - Vec2{SIDE, SIDE} / 2.0f, {SIDE, SIDE}});
         flyer.set_scale(1.0f + 0.4f * high);
     };
     put(0.0f);
@@ -301,7 +303,7 @@ void StoneWidget::slide(float dt) {
     const float goal = small ? 1.0f : 1.45f;
     grow_ = approach(grow_, goal, (grow_ < goal ? 2.6f : 1.2f) * dt);
     const float e = out_ * out_ * (3.0f - 2.0f * out_);
-    const float hidden = home.x + size().x * std::max(1.0f, grow_) + pt(*this, 12.0f);
+    const float hidden = home.x + size().x * std::max(1.0f, grow_) + 12.0f;
     set_position(home - Vec2{hidden * (1.0f - e), 0.0f});
     set_opacity(std::min(1.0f, 4.0f * e));
     set_scale(grow_);
@@ -342,9 +344,9 @@ void StoneWidget::draw(Canvas& canvas) {
         canvas.ring(icon.center(), side * 0.64f * lerp(0.6f, 2.4f, ring_), side * 0.14f,
                     Tokens::GLOW.with_alpha(0.9f * (1.0f - ring_)));
     const Rect shadow = icon_box(1.08f);
-    const Vec2 aside{-0.04f * side, -0.04f * side + pt(*this, 1.5f)};
+    const Vec2 aside{-0.04f * side, -0.04f * side + 1.5f};
     canvas.icon_shade(drop_icon(), {shadow.position + aside, shadow.size},
-                      Tokens::SHADOW.with_alpha(0.32f), 0.0f, pt(*this, 1.0f));
+                      Tokens::SHADOW.with_alpha(0.32f), 0.0f, 1.0f);
     canvas.icon_shade(drop_icon(), icon, Tokens::COUNTER_EMPTY, 0.0f, 0.0f);
 }
 
@@ -354,7 +356,7 @@ void StoneWidget::draw_over(Canvas& canvas) {
     const float level = shown_level(level_);
     if (waiting_ == 0 && level > 0.02f && level < 0.99f && warmth_ > 0.0f) {
         const Vec2 surface{icon.center().x, icon.end().y - level * icon.size.y};
-        canvas.glow(surface, {0.6f * icon.size.x, std::max(pt(*this, 3.5f), 0.1f * icon.size.y)},
+        canvas.glow(surface, {0.6f * icon.size.x, std::max(3.5f, 0.1f * icon.size.y)},
                     fading(std::min(1.0f, 1.3f * warmth_)));
     }
     if (speed_ > 0)
@@ -363,19 +365,17 @@ void StoneWidget::draw_over(Canvas& canvas) {
 
 void StoneWidget::draw_speed(Canvas& canvas) const {
     const Rect icon = icon_box();
-    const float unit = pt(*this, 1.0f);
-    const Vec2 corner{icon.end().x - 3.0f * unit, icon.position.y - 9.0f * unit};
-    const float width = 11.0f * unit, height = 20.0f * unit;
-    const float line = std::max(1.8f * unit, 0.17f * width);
+    const Vec2 corner{icon.end().x - 3.0f, icon.position.y - 9.0f};
+    constexpr float WIDTH = 11.0f, HIGH = 20.0f, LINE = 0.17f * WIDTH;
     for (int tier = 0; tier < speed_; ++tier) {
-        const float y = height - line - static_cast<float>(tier) * 0.4f * width;
+        const float y = HIGH - LINE - static_cast<float>(tier) * 0.4f * WIDTH;
         const auto stroke = [&](float lower, float thick, Color color) {
             const Vec2 at = corner + Vec2{0.0f, lower};
-            canvas.polyline({at + Vec2{0.6f * line, y}, at + Vec2{width / 2.0f, y - 0.36f * width},
-                             at + Vec2{width - 0.6f * line, y}},
+            canvas.polyline({at + Vec2{0.6f * LINE, y}, at + Vec2{WIDTH / 2.0f, y - 0.36f * WIDTH},
+                             at + Vec2{WIDTH - 0.6f * LINE, y}},
                             thick, color);
         };
-        stroke(unit, line + 1.2f * unit, Tokens::ON_ROOM_SHADOW.with_alpha(0.35f));
-        stroke(0.0f, line, Tokens::ON_ROOM);
+        stroke(1.0f, LINE + 1.2f, Tokens::ON_ROOM_SHADOW.with_alpha(0.35f));
+        stroke(0.0f, LINE, Tokens::ON_ROOM);
     }
 }

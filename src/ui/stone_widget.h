@@ -17,11 +17,12 @@ public:
     void set_speed(int tier);                                   // of the next drop, 0 to 3
     void set_unformed(int count);
     void formed_one();
-    // Lets so many fly to a point of the screen, then calls.
+    // Lets so many fly to a place on the screen, then calls.
     void spend(int count, Vec2 to, std::function<void()> then);
     void spend_undo();
 
-    [[nodiscard]] Vec2 target_position() const;  // where things fly to, whether it is out or not
+    // Where on the screen things fly to, whether it is out or not.
+    [[nodiscard]] Vec2 target_position() const;
     [[nodiscard]] int shown_count() const { return number_; }
     [[nodiscard]] bool out() const { return out_ > 0.0f; }
     [[nodiscard]] bool spending() const { return spending_; }
@@ -53,6 +54,7 @@ private:
     void fill(float dt);
     void slide(float dt);
     void draw_speed(Canvas& canvas) const;
+    [[nodiscard]] Vec2 resting() const;  // the drop's middle, when it is out
     [[nodiscard]] Rect icon_box(float grow = 1.0f) const;
 
     Control* fill_ = nullptr;

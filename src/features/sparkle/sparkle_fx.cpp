@@ -59,7 +59,7 @@ void SparkleFX::entered() {
     batch_->set_casts_shadow(false);
     pool_ = &add_light(*this, "Pool", {1.0f, 0.8f, 0.5f}, 0.45f);
     bloom_ = &add_light(*this, "Bloom", {1.0f, 0.88f, 0.7f}, 0.3f);
-    trails_ = &add(std::make_unique<CanvasLayer>(Tokens::LAYERS.camera));
+    trails_ = &add(std::make_unique<CanvasLayer>(Tokens::LAYERS.camera, CanvasLayer::Unit::POINTS));
     player_ = &make<SoundPlayer>("Chime");
     player_->set_overlap(8);
     if (SoundSystem* system = SoundSystem::current())
@@ -152,7 +152,8 @@ void SparkleFX::collect(int id, Vec2 target) {
 }
 
 void SparkleFX::fly(int id, Vec2 from, Vec2 target) {
-    auto& trail = trails_->add(std::make_unique<SparkleTrail>(from, target));
+    auto& trail = trails_->add(
+        std::make_unique<SparkleTrail>(trails_->from_screen(from), trails_->from_screen(target)));
     trail.set_visible(visible());
     trail.arrived.connect(this, [this, id] { collected.emit(id); });
 }

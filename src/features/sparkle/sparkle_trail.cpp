@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "ui/tokens.h"
-
-using Tokens::pt;
+#include "platform/canvas/canvas.h"
 
 namespace {
 
@@ -54,9 +52,8 @@ void SparkleTrail::process(double dt) {
 
 void SparkleTrail::draw(Canvas& canvas) {
     canvas.set_additive(true);
-    const float unit = pt(*this, 1.0f);
     if (flash_ >= 0.0f) {
-        const float radius = unit * (12.0f + 14.0f * flash_);
+        const float radius = 12.0f + 14.0f * flash_;
         canvas.push({}, WHITE.with_alpha(1.0f - std::min(flash_, 1.0f)));
         canvas.glow(to_, {radius, radius}, GLOW);
         canvas.pop();
@@ -72,13 +69,13 @@ void SparkleTrail::draw(Canvas& canvas) {
         const float u = head - TAIL * k * (0.35f + 0.65f * head);
         const Vec2 way = at(u + 0.01f) - at(u - 0.01f);
         const float length = std::max(way.length(), 0.001f);
-        const Vec2 side = Vec2{-way.y, way.x} * (unit * lerp(1.5f, 0.2f, k) / length);
+        const Vec2 side = Vec2{-way.y, way.x} * (lerp(1.5f, 0.2f, k) / length);
         edge[i] = at(u) + side;
         edge[edge.size() - 1 - i] = at(u) - side;
         colors[i] = colors[edge.size() - 1 - i] = GOLD.with_alpha(0.9f * (1.0f - k) * (1.0f - k));
     }
     canvas.polygon(edge, colors);
-    canvas.glow(at(head), {12.0f * unit, 12.0f * unit}, GLOW);
-    canvas.circle(at(head), 1.2f * unit, {1.0f, 0.98f, 0.9f});
+    canvas.glow(at(head), {12.0f, 12.0f}, GLOW);
+    canvas.circle(at(head), 1.2f, {1.0f, 0.98f, 0.9f});
     canvas.set_additive(false);
 }

@@ -18,8 +18,8 @@
 
 namespace {
 
-constexpr float CORNER_PT = 14.0f;
-constexpr float BESIDE_BACK_PT = 60.0f;  // in a close-up, whose way back stands in the corner
+constexpr float CORNER = 14.0f;
+constexpr float BESIDE_BACK = 60.0f;  // in a close-up, whose way back stands in the corner
 constexpr double FORM_EVERY_S = 0.42;
 
 // Metres, for a crow of this size.
@@ -27,7 +27,7 @@ constexpr float CROW_M = 0.275f, ABOVE_CROW_M = 0.17f, TOWARD_EYE_M = 0.1f;
 
 }  // namespace
 
-StoneCounter::StoneCounter() : CanvasLayer(Tokens::LAYERS.hud) {}
+StoneCounter::StoneCounter() : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS) {}
 
 void StoneCounter::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
@@ -68,12 +68,10 @@ void StoneCounter::refresh() {
 
 void StoneCounter::process(double) {
     const Sides safe = Tokens::safe_insets(*this);
-    const auto pt = [this](float points) { return Tokens::pt(*this, points); };
     const auto* rig = gameplay_->world->find<CameraRig>("CameraRig");
     const Inspection* inspection = gameplay_->inspection;
     const bool close = rig && rig->mode != CameraRig::Mode::ROOM;
-    widget->home = {std::max(safe.left, pt(CORNER_PT)) + (close ? pt(BESIDE_BACK_PT) : 0.0f),
-                    safe.top + pt(CORNER_PT)};
+    widget->home = {std::max(safe.left, CORNER) + (close ? BESIDE_BACK : 0.0f), safe.top + CORNER};
     widget->pinned = close && inspection && inspection->active_id == "peanut";
     widget->incoming = static_cast<int>(gameplay_->sparkles->collecting().size());
     widget->set_visible(gameplay_->ui->shows(room_hud::Piece::STONES) || widget->spending() ||

@@ -25,6 +25,7 @@ public:
     [[nodiscard]] Vec2 room() const;    // the whole screen, in its own unit
     // For what a finger touches and a camera projects.
     [[nodiscard]] Vec2 from_screen(Vec2 at) const { return at / scale(); }
+    [[nodiscard]] Vec2 to_screen(Vec2 at) const { return at * scale(); }
 
 protected:
     void entered() override;
