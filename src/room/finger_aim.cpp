@@ -12,9 +12,9 @@ namespace {
 using Entry = Inspection::Entry;
 
 constexpr float OUTSIDE_Z = -1.35f;  // beyond the window
-constexpr float ROOMY = 4.0f;  // so much larger is a thing that can spare its neighbour's fingertip
+}  // namespace
 
-const Entry* owner(const std::deque<Entry>& things, const Visual& visual) {
+const Entry* owner_of(const std::deque<Entry>& things, const Visual& visual) {
     for (const Node* node = &visual; node; node = node->parent()) {
         for (const Entry& entry : things)
             if (entry.node.get() == node)
@@ -23,85 +23,94 @@ const Entry* owner(const std::deque<Entry>& things, const Visual& visual) {
     return nullptr;
 }
 
-// The picture's part that it takes.
-Vec2 seen_size(const Camera& camera, const Entry& entry) {
-    Vec2 least = Vec2{1.0f, 1.0f} * HUGE_VALF, most = -least;
-    for (int i = 0; i < 8; ++i) {
-        const Vec3 corner = entry.node->to_global(entry.target.bounds().corner(i));
-        if (camera.behind(corner))
-            return camera.view_size();
-        least = min(least, camera.project(corner));
-        most = max(most, camera.project(corner));
+bool hides_things(const std::deque<Entry>& things, const Visual& visual, const Material* material) {
+    if (visual.global_bounds().max.z < OUTSIDE_Z)
+        return false;  // the meadow has many leaves, and hides nothing in here
+    const DrawState state = material ? material->state : DrawState{};
+    if (state.blend == Blend::SOLID || state.blend == Blend::CUT_OUT)
+        return state.depth_test;
+    // Glass belongs to what is made of it; light and mist belong to nobody.
+    return state.blend == Blend::ALPHA && !state.unshaded && !state.sheer &&
+           owner_of(things, visual) != nullptr;
+}
+
+void Surroundings::see(const Entry& entry, int right, int down) {
+    const int distance = right * right + down * down;
+    const auto known = std::ranges::find(seen_, &entry, &Seen::entry);
+    if (known == seen_.end()) {
+        seen_.push_back({&entry, distance, right, down, right, right, down, down});
+        return;
     }
-    return most - least;
+    if (distance < known->nearest)
+        known->nearest = distance, known->right = right, known->down = down;
+    known->left_most = std::min(known->left_most, right);
+    known->right_most = std::max(known->right_most, right);
+    known->top = std::min(known->top, down);
+    known->bottom = std::max(known->bottom, down);
 }
 
-float area(Vec2 size) {
-    return size.x * size.y;
+Vec2 Surroundings::size(const Seen& seen) const {
+    const auto length = [this](int from, int to) {
+        return from == -reach_ || to == reach_ ? HUGE_VALF : static_cast<float>(to - from + 1);
+    };
+    return {length(seen.left_most, seen.right_most), length(seen.top, seen.bottom)};
 }
 
-struct Near {
-    const Entry* entry;
-    float distance;
-};
+const Entry* Surroundings::meant() const {
+    const float sample_pt = tuning_.fingertip_pt / 2.0f / static_cast<float>(tuning_.samples);
+    // What it lacks to a fingertip on each of both sides, half of its width and of its height.
+    const auto lacks = [&](const Seen& seen) {
+        return max((Vec2{1.0f, 1.0f} * tuning_.fingertip_pt - size(seen) * sample_pt) / 2.0f,
+                   Vec2{});
+    };
+    const auto under = std::ranges::find(seen_, 0, &Seen::nearest);
+    const Vec2 needed = under == seen_.end() ? Vec2{} : lacks(*under);
 
-}  // namespace
+    const Entry* best = under == seen_.end() ? nullptr : under->entry;
+    float most = under == seen_.end() ? -HUGE_VALF : 0.0f;
+    for (const Seen& beside : seen_) {
+        if (beside.nearest == 0)
+            continue;
+        const Vec2 away = Vec2{static_cast<float>(std::abs(beside.right)),
+                               static_cast<float>(std::abs(beside.down))} *
+                          sample_pt;
+        const float distance = away.length();
+        // Neighbours share the border between them: the smaller one moves it.
+        float moved = dot(away / distance, lacks(beside) - needed);
+        if (beside.entry->target.kind == InspectionTarget::Kind::CROW && needed == Vec2{})
+            moved = std::max(moved, tuning_.crow_margin_pt);
+        const bool reached =
+            distance < moved || (under == seen_.end() && distance <= tuning_.margin_pt);
+        if (reached && moved - distance > most)
+            most = moved - distance, best = beside.entry;
+    }
+    return best;
+}
 
 std::string aimed_at(const SpaceWorld& space, const std::deque<Entry>& things, Vec2 point,
                      const FingerAimTuning& tuning) {
     const Camera& camera = *space.camera();
-    const float pt = Tokens::scale(camera), fingertip = pt * tuning.fingertip_pt;
-
+    Surroundings around(tuning);
     const auto hides = [&](const Visual& visual, const Material* material) {
-        if (visual.global_bounds().max.z < OUTSIDE_Z)
-            return false;  // the meadow has many leaves, and hides nothing in here
-        const DrawState state = material ? material->state : DrawState{};
-        if (state.blend == Blend::SOLID || state.blend == Blend::CUT_OUT)
-            return state.depth_test;
-        // Glass belongs to what is made of it; light and mist belong to nobody.
-        return state.blend == Blend::ALPHA && !state.unshaded && !state.sheer &&
-               owner(things, visual) != nullptr;
+        return hides_things(things, visual, material);
     };
-    const Glimpse seen(space, point, fingertip / 2.0f, tuning.samples, hides);
+    const float fingertip = Tokens::scale(camera) * tuning.fingertip_pt;
+    const Glimpse seen(space, point, fingertip / 2.0f * Surroundings::REACH, around.reach(), hides);
 
-    std::vector<Near> around;
     const Visual* last = nullptr;
     const Entry* last_owner = nullptr;
-    seen.each([&](const Glimpse::Sample& sample, Vec2 offset) {
-        if (!sample.visual)
-            return;
-        if (sample.visual != last)
-            last_owner = owner(things, *(last = sample.visual));
-        if (!last_owner)
-            return;
-        const float distance = offset.length();
-        const auto known = std::ranges::find(around, last_owner, &Near::entry);
-        if (known == around.end())
-            around.push_back({last_owner, distance});
-        else
-            known->distance = std::min(known->distance, distance);
+    int index = 0;
+    const int side = 2 * around.reach() + 1;
+    seen.each([&](const Glimpse::Sample& sample, Vec2) {
+        const int right = index % side - around.reach(), down = index / side - around.reach();
+        ++index;
+        if (sample.visual && sample.visual != last)
+            last_owner = owner_of(things, *(last = sample.visual));
+        if (sample.visual && last_owner)
+            around.see(*last_owner, right, down);
     });
-    std::ranges::stable_sort(around, {}, &Near::distance);
-
-    const Entry* under =
-        !around.empty() && around.front().distance == 0.0f ? around.front().entry : nullptr;
-    const float spare = under ? area(seen_size(camera, *under)) : HUGE_VALF;
-    for (const Near& beside : around) {
-        if (beside.entry == under)
-            continue;
-        const bool crow = beside.entry->target.kind == InspectionTarget::Kind::CROW;
-        const Vec2 own = seen_size(camera, *beside.entry);
-        if (spare < 2.0f * fingertip * fingertip || (!crow && spare < ROOMY * area(own)))
-            continue;
-        const float room = (fingertip - std::min(own.x, own.y)) / 2.0f,
-                    margin = crow                   ? tuning.crow_margin_pt
-                             : under && room < 0.0f ? 0.0f
-                                                    : tuning.margin_pt;
-        if (beside.distance <= std::max(room, pt * margin))
-            return beside.entry->target.target_id;
-    }
-    if (under)
-        return under->target.target_id;
+    if (const Entry* entry = around.meant())
+        return entry->target.target_id;
 
     // Between its leaves or spokes a thing is still meant.
     const PickHit hit = space.pick(camera.ray(point));

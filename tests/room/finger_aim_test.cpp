@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
+#include "platform/device/device.h"
 #include "platform/space/glimpse.h"
 #include "platform/space/space_world.h"
 #include "support/played_room.h"
@@ -21,6 +22,7 @@ protected:
         events.set("box_opened", 1767225600);
         session.commit_sections({{"events", events}});
         room->find<SpaceNode>("CrowAnchor")->set_visible(true);
+        device().set_window_size({845.0f, 390.0f});  // in points
         run(0.05);
         inspection = gameplay->inspection;
     }
@@ -43,16 +45,32 @@ TEST_F(FingerAim, GetsTheThingThatIsSeenThere) {
     };
     const SpaceWorld& space = SpaceWorld::main(*tree);
     const Vec2 middle{975, 450};
-    std::map<std::string, int> asked;
+    struct Taps {
+        int all = 0, right = 0;
+    };
+    std::map<std::string, Taps> asked;
     Glimpse(space, middle, 975.0f, 50, solid).each([&](const Glimpse::Sample& seen, Vec2 offset) {
         const std::string thing = seen.visual ? thing_of(*seen.visual) : "";
-        const Vec2 point = middle + offset;
-        // The carpet that all others stand on leaves them some of its room.
-        if (std::abs(offset.y) > 440 || thing.empty() || thing == "blanket" || ++asked[thing] > 5)
+        if (std::abs(offset.y) > 440 || thing.empty() || asked[thing].all == 8)
             return;
-        EXPECT_EQ(aimed_at(space, inspection->registry(), point), thing)
-            << point.x << " " << point.y;
+        ++asked[thing].all;
+        asked[thing].right += aimed_at(space, inspection->registry(), middle + offset) == thing;
     });
+    // Large neighbours leave small ones some of their border, and no more.
+    for (const auto& [thing, taps] : asked)
+        EXPECT_GE(2 * taps.right, taps.all) << thing << " " << taps.right;
     for (const char* hidden_once : {"peanut", "snake_plant_01", "jar_01", "cork_board_01", "crow"})
         EXPECT_TRUE(asked.contains(hidden_once)) << hidden_once;
+}
+
+TEST_F(FingerAim, FingertipOnASmallThingMeansIt) {
+    constexpr float PT = 900.0f / 390.0f;
+    for (const char* small : {"cup", "jar_01", "music_box", "spinning_top", "snow_globe"}) {
+        const Vec2 middle = point_of(small);
+        int right = 0;
+        for (const Vec2 off : {Vec2{}, Vec2{9, 0}, Vec2{-9, 0}, Vec2{0, 9}, Vec2{0, -9}})
+            right += aimed_at(SpaceWorld::main(*tree), inspection->registry(), middle + off * PT) ==
+                     small;
+        EXPECT_GE(right, 4) << small;
+    }
 }

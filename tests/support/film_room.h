@@ -30,6 +30,7 @@ public:
         std::vector<std::string> switches{"--qa"};
         float units = 1.0f;  // of the layout, for each pixel
         double frame_s = 1.0 / 60;
+        bool player = false;  // somebody is there whom the crow can talk to
     };
     explicit FilmRoom(const Options& options) : options_(options), opened_(options) {
         stage_ = &tree.root().make<CanvasStage>("CanvasStage");
@@ -80,7 +81,7 @@ private:
     struct Opened {
         explicit Opened(const Options& options) {
             Arguments given;
-            given.tool_run = true;
+            given.tool_run = !options.player;
             given.user_dir = std::string("/tmp/mossglade_") + options.name;
             given.user = options.switches;
             set_arguments(given);
