@@ -124,6 +124,12 @@ void DevTools::close_panel() {
         registry().panel->close();
 }
 
+void DevTools::add_switch(Column& page, const char* text, const Setting<bool>& choice) {
+    auto& button = page.make<Toggle>("Choice", text);
+    button.set_on(choice.get());
+    button.toggled.connect(&page, [choice](bool on) { choice.set(on); });
+}
+
 void DevTools::prune() {
     Registry& all = registry();
     std::erase_if(all.pages, [](const PageEntry& page) { return page.owner.gone(); });

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/setting.h"
 #include "platform/canvas/button.h"
 #include "platform/canvas/containers.h"
 
@@ -31,6 +32,9 @@ public:
     // Null where there are no developer tools. Its text may change later, its title stays.
     static Button* register_button(Node* owner, const std::string& title,
                                    std::function<void()> pressed, int order = 100);
+
+    // On such a page: a choice that belongs to the device.
+    static void add_switch(Column& page, const char* text, const Setting<bool>& choice);
 
     // The panel, made below `host` unless there is one already.
     static DevPanel* attach(Node& host, std::function<bool()> visible_when = {});

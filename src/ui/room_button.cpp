@@ -4,6 +4,12 @@
 
 #include "ui/tokens.h"
 
+namespace {
+
+constexpr float GLASS_SHADE = 0.5f;  // clear glass casts less of it
+
+}  // namespace
+
 RoomButton::RoomButton(std::string_view icon, float side) {
     set_flat(true);
     set_icon_color(Tokens::ON_ROOM);
@@ -24,12 +30,22 @@ void RoomButton::set_drawn_size(float icon, float touch) {
     set_size({side, side});
 }
 
+void RoomButton::set_glass(const MaterialRef& glass) {
+    glass_ = bool(glass);
+    set_icon_material(glass);
+    shade();
+}
+
 void RoomButton::shade() {
-    set_icon_shade({Tokens::SPEECH_OUTLINE.with_alpha(0.5f), {0, 0.5f}, 0.9f, 0.5f});
+    const float strength = glass_ ? GLASS_SHADE : 1.0f;
+    const auto brown = [&](float alpha) {
+        return Tokens::SPEECH_OUTLINE.with_alpha(alpha * strength);
+    };
+    set_icon_shade({brown(0.5f), {0, 0.5f}, 0.9f, 0.5f});
     if (glows_)
         add_icon_shade({Tokens::GLOW.with_alpha(0.45f), {0, 0}, 2.0f, 4.0f});
     else
-        add_icon_shade({Tokens::SPEECH_OUTLINE.with_alpha(0.26f), {0, 1.5f}, 1.6f, 4.0f});
+        add_icon_shade({brown(0.26f), {0, 1.5f}, 1.6f, 4.0f});
 }
 
 Label& RoomButton::set_caption(std::string_view words, Caption where) {

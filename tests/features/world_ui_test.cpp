@@ -3,10 +3,14 @@
 #include <algorithm>
 
 #include "core/input_coordinator.h"
+#include "features/collection/photo_picker.h"
+#include "features/collection/photo_wait.h"
 #include "features/gameplay/gameplay.h"
 #include "features/gameplay/pages.h"
 #include "features/ui/help/help_page.h"
 #include "platform/canvas/stage_fixture.h"
+#include "platform/canvas/text_field.h"
+#include "platform/device/device.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 
@@ -107,6 +111,45 @@ TEST_F(WorldUiTest, HelpLiesOverThePageAndGoesFirst) {
     look(1);
     EXPECT_FALSE(ui->find_below<HelpPage>("HelpPop"));
     EXPECT_EQ(ui->page, "settings");
+}
+
+// Nobody has set an address to write to.
+TEST_F(WorldUiTest, ALetterIsWrittenHereKeptAndCopied) {
+    ui->open_panel("settings");
+    look(1);
+    tap(*ui->buttons["settings_feedback"]);
+    look(1);
+    EXPECT_EQ(message(), "还没有可以写信的地址。");
+    ui->find_below<TextArea>("Letter")->take_focus();
+    InputEvent typed;
+    typed.kind = InputEvent::Kind::text;
+    typed.text = "窗外真好看";
+    tree.dispatch(typed);
+    look(1.5);
+    ui->open_panel("settings");  // as after a call that has ended the app
+    ui->buttons["settings_feedback"]->press();
+    look(1);
+    EXPECT_EQ(ui->find_below<TextArea>("Letter")->text(), "窗外真好看");
+    tap(*ui->buttons["letter_copy"]);
+    EXPECT_NE(device().clipboard().find("窗外真好看\n\n——\n"), std::string::npos);
+}
+
+TEST_F(WorldUiTest, ACardTellsThatThePhonesPickerIsOpening) {
+    auto& picker = tree.root().add(std::make_unique<PhotoPicker>());
+    picker.bridge_everywhere = true;
+    ui->add(std::make_unique<PhotoWait>(picker, ui->buttons));
+    const auto* card = ui->find<Panel>("PhotoWait/Card");
+    look(0);
+    EXPECT_FALSE(card->visible());
+    picker.start();
+    look(0);
+    EXPECT_TRUE(card->visible());
+    int cancelled = 0;
+    picker.cancelled.connect([&] { ++cancelled; });
+    tap(*ui->buttons["cancel_photo_wait"]);
+    look(0);
+    EXPECT_EQ(cancelled, 1);
+    EXPECT_FALSE(card->visible());
 }
 
 TEST(HelpCards, AreWholeAndLeadToEachOther) {

@@ -11,3 +11,8 @@ target_link_libraries(panel_film PRIVATE game)
 add_executable(sheet_film tests/ui/sheet_film.cpp tests/ui/kit_page.cpp)
 target_link_libraries(sheet_film PRIVATE game)
 target_include_directories(sheet_film PRIVATE tests)
+
+# Pages over the real room, on any screen: see the top of page_views.cpp.
+add_executable(page_views tests/ui/page_views.cpp)
+target_link_libraries(page_views PRIVATE game)
+target_include_directories(page_views PRIVATE tests)

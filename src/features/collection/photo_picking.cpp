@@ -4,6 +4,7 @@
 #include "features/collection/collection_service.h"
 #include "features/collection/photo_chooser.h"
 #include "features/collection/photo_import_queue.h"
+#include "features/collection/photo_wait.h"
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/companionship.h"
 #include "features/ui/world_ui.h"
@@ -19,6 +20,7 @@ void PhotoPicking::bind(Gameplay& gameplay) {
     picker->selected.connect(this, &PhotoPicking::on_selected);
     picker->cancelled.connect(this, &PhotoPicking::on_cancelled);
     picker->failed.connect(this, &PhotoPicking::on_failed);
+    gameplay.ui->add(std::make_unique<PhotoWait>(*picker, gameplay.ui->buttons));
     picker->open_chooser = [this] {
         chooser_ = &gameplay_->ui->add(std::make_unique<PhotoChooser>(
             gameplay_->ui->buttons, [this](const std::string& path) { picker->complete(path); },

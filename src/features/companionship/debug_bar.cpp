@@ -2,6 +2,7 @@
 
 #include "core/setting.h"
 #include "features/companionship/companion_session.h"
+#include "features/ui/photo/shutter.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
 #include "ui/dev_tools.h"
@@ -59,10 +60,8 @@ void CompanionDebugBar::register_page(CompanionSession& session) {
             });
             row.make<Button>("Jump", "专注 +5 分")
                 .pressed.connect(&session, &CompanionSession::debug_jump);
-            auto& shown = page.make<Button>("OnScreen", "专注时屏上也放这两个按钮");
-            shown.set_toggle(true);
-            shown.set_on(ON_SCREEN.get());
-            shown.toggled.connect(&page, [](bool on) { ON_SCREEN.set(on); });
+            DevTools::add_switch(page, "专注时屏上也放这两个按钮", ON_SCREEN);
+            DevTools::add_switch(page, "专注里放快门和小铁盒", Shutter::IN_FOCUS);
         },
         175);
 }

@@ -1,10 +1,13 @@
 // What the settings say about the app itself, and the way to leave nothing behind.
+#include "core/setting.h"
 #include "core/trial_profile.h"
 #include "core/usage_log.h"
 #include "features/gameplay/gameplay.h"
+#include "features/notify/notifier.h"
 #include "features/settings/settings_page.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
+#include "platform/canvas/text_field.h"
 #include "platform/device/device.h"
 #include "platform/device/system_info.h"
 #include "ui/about_info.h"
@@ -17,6 +20,23 @@ constexpr const char* CONSENT_WORDS =
     "开着时，会把用了哪些功能、用了多久，连同设备型号、系统版本、语言和一个随机安装编号，发到我们的"
     "服务器，帮我们改进苔苔盒子。不含照片、你写的字、起的名字和教它的词。关掉后不再发送，还没发出的"
     "也会删掉。";
+
+constexpr const char* SUBJECT = "苔苔盒子 意见反馈";
+constexpr Setting<std::string_view> LETTER_DRAFT{"feedback", "draft", ""};
+constexpr int LONGEST_LETTER = 2000;
+constexpr double KEPT_AFTER_S = 1.0;
+
+std::string about_device() {
+    return AboutInfo::version_line() + " · " + system_info().model + " " + system_info().name;
+}
+
+std::string signature() {
+    return "\n\n——\n" + about_device();
+}
+
+std::string mail_to(const std::string& address, const std::string& body) {
+    return "mailto:" + address + "?subject=" + uri_encoded(SUBJECT) + "&body=" + uri_encoded(body);
+}
 
 // "苔苔盒子 版本 1.0（12）"
 std::string name_and_version() {
@@ -46,23 +66,64 @@ void SettingsPage::feedback_card(PageSpace& page) {
     page.paper_button(card, "settings_feedback", "写给我们", [this] { send_feedback(); });
 }
 
+// A mail, when there is somebody to write to and something to write with. Otherwise the letter is
+// written here.
 void SettingsPage::send_feedback() {
     const std::string address = AboutInfo::email();
-    if (address.empty()) {
-        ui_.toast("还没有可以写信的地址。");
+    if (!address.empty() && device().open_link(mail_to(address, signature())))
         return;
-    }
-    constexpr const char* SUBJECT = "苔苔盒子 意见反馈";
-    const std::string body = "\n\n——\n" + AboutInfo::version_line() + " · " + system_info().model +
-                             " " + system_info().name;
-    if (device().open_link("mailto:" + address + "?subject=" + uri_encoded(SUBJECT) +
-                           "&body=" + uri_encoded(body)))
-        return;
-    ui_.ask({.question = "没有找到能写信的应用。把地址和内容复制下来，换个地方写？", .yes = "复制"},
-            [this, text = address + "\n" + SUBJECT + body] {
-                device().set_clipboard(text);
-                ui_.toast("复制好了。");
-            });
+    ui_.toast(address.empty() ? "还没有可以写信的地址。" : "没有找到能写信的应用。");
+    go_to(&LETTER);
+}
+
+void SettingsPage::letter(PageSpace& page) {
+    const std::string address = AboutInfo::email();
+    page.text(page.column,
+              address.empty() ? "先写在这里，再复制或分享给把苔苔盒子带给你的人。"
+                              : "写好后复制下来，寄到 " + address + " 。",
+              Tokens::TYPE.secondary, Tokens::PANEL_INK2);
+    auto& field = page.column.make<TextArea>("Letter");
+    field.set_style(Tokens::card(field, Tokens::PANEL_TILE, Tokens::RADIUS.md, 14));
+    const bool low = CanvasLayer::of(page.column)->room().y < Sheet::SHORT;
+    field.set_min_size({0, low ? 100.0f : 200.0f});
+    field.set_max_length(LONGEST_LETTER);
+    field.set_placeholder("想到什么就写什么。");
+    field.set_text(LETTER_DRAFT.get());
+    letter_ = field.text();
+    field.changed.connect([this, &field](const std::string& text) {
+        if (letter_ == LETTER_DRAFT.get())  // else it is about to be kept
+            field.after(KEPT_AFTER_S, [this] { keep_letter(); });
+        letter_ = text;
+    });
+    page.text(page.column, "会附上：" + about_device(), Tokens::TYPE.caption, Tokens::PANEL_INK3);
+
+    auto& ways = page.column.make<Row>("Ways");
+    ways.set_gap(Tokens::SPACE.md);
+    page.button(ways, "letter_copy", "复制", [this] { copy_letter(); });
+    page.button(
+        ways, "letter_share", "分享",
+        [this] {
+            const std::string words = letter_ + signature();
+            keep_letter();
+            if (!device().share_text(words) &&
+                !device().open_link(mail_to(AboutInfo::email(), words)))
+                copy_letter();
+        },
+        true);
+}
+
+void SettingsPage::copy_letter() {
+    keep_letter();
+    const std::string address = AboutInfo::email();
+    device().set_clipboard((address.empty() ? "" : address + "\n") + SUBJECT + "\n\n" + letter_ +
+                           signature());
+    ui_.toast_now("复制好了。");
+}
+
+// As it is being written: a call may end the app.
+void SettingsPage::keep_letter() {
+    if (letter_ != LETTER_DRAFT.get())
+        LETTER_DRAFT.set(letter_);
 }
 
 // --- The first list's foot ---
@@ -115,6 +176,8 @@ void SettingsPage::about(PageSpace& page) {
         text_row("beta", "测试版说明", AboutInfo::text("beta"));
     page.row(list, "about_licenses", "开源许可与致谢",
              [this] { read("开源许可与致谢", AboutInfo::licenses()); });
+    if (system_info().kind == SystemInfo::Kind::IOS)
+        page.row(list, "about_camera", "相机权限", Notifier::open_system_settings, "去系统设置");
     if (const std::string address = AboutInfo::email(); !address.empty())
         page.row(
             list, "about_contact", "联系我们",
@@ -148,13 +211,17 @@ void SettingsPage::erase_all() {
                                    "声音和画面这些设置会留下。",
                                .title = "删除全部数据",
                                .yes = "继续",
-                               .warns = true};
+                               .warns = true,
+                               .yes_id = "erase_yes",
+                               .no_id = "erase_no"};
     const Question::Words really{
         .question = "删了就找不回来了。删除后 App 会回到第一次打开的样子。",
         .title = "真的删除吗？",
         .yes = "删除",
         .no = "先不删",
-        .warns = true};
+        .warns = true,
+        .yes_id = "erase_yes",
+        .no_id = "erase_no"};
     ui_.ask(what, [this, really] {
         ui_.ask(really, [&ui = ui_, &gameplay = gameplay_] {
             ui.close_panel();

@@ -51,6 +51,8 @@ const SettingsPage::Section SettingsPage::SECTIONS[]{
     {"about", "关于", &SettingsPage::about},
 };
 
+const SettingsPage::Section SettingsPage::LETTER{"letter", "写给我们", &SettingsPage::letter};
+
 Page::Look SettingsPage::look() const {
     return {
         .title = section_ ? section_->title : "设置", .tall = true, .tint = Tokens::SETTINGS_BG};
@@ -59,6 +61,8 @@ Page::Look SettingsPage::look() const {
 // A slider may have gone from under the finger.
 void SettingsPage::closed() {
     gameplay_.save_tried();
+    if (section_ == &LETTER)
+        keep_letter();
 }
 
 void SettingsPage::build(PageSpace& page) {
@@ -70,6 +74,8 @@ void SettingsPage::build(PageSpace& page) {
 }
 
 void SettingsPage::go_to(const Section* section) {
+    if (section_ == &LETTER)
+        keep_letter();
     section_ = section;
     ui_.turn_page(section ? 1 : -1);
 }

@@ -17,7 +17,7 @@ private:
         const char *id, *title;
         void (SettingsPage::*build)(PageSpace&);  // none: a text of law, opened at once
     };
-    static const Section SECTIONS[];
+    static const Section SECTIONS[], LETTER;
 
     void home(PageSpace& page);
     void words(PageSpace& page);
@@ -30,6 +30,9 @@ private:
 
     void feedback_card(PageSpace& page);
     void send_feedback();
+    void letter(PageSpace& page);
+    void copy_letter();
+    void keep_letter();
     void consent_card(PageSpace& page);
     void developer_row(PageSpace& page);
     void foot(PageSpace& page, const std::string& more = {});
@@ -50,4 +53,5 @@ private:
     const Section* section_ = nullptr;  // none: the list of sections
     std::string word_editing_;          // the word in hand, by its `ref`
     std::string word_draft_;            // as far as it is written: turning the device keeps it
+    std::string letter_;
 };

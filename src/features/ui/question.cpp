@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr float WIDEST = 400, WIDEST_SHARE = 0.8f, MARGIN = 24;
+constexpr float WIDEST = 400, WIDEST_SHARE = 0.8f, TITLED_SHARE = 0.86f, MARGIN = 24;
 constexpr float COMES_S = 0.16f;
 
 }  // namespace
@@ -34,9 +34,9 @@ void Question::ask(const Words& words, std::function<void()> yes) {
              words.title.empty() ? Tokens::PANEL_INK : Tokens::PANEL_INK2);
     auto& answers = column.make<Row>("Answers");
     answers.set_gap(Tokens::SPACE.md);
-    kit.button(answers, "cancel", words.no, [this] { dismiss(); });
+    kit.button(answers, words.no_id, words.no, [this] { dismiss(); });
     Button& agree = kit.button(
-        answers, "confirm", words.yes,
+        answers, words.yes_id, words.yes,
         [this, yes = std::move(yes)] {
             const auto act = yes;  // what it does may ask again
             dismiss();
@@ -46,6 +46,7 @@ void Question::ask(const Words& words, std::function<void()> yes) {
     if (words.warns)
         agree.set_text_color(Tokens::PANEL_DANGER);
     card_ = &card;
+    titled_ = !words.title.empty();
     seen_ = 0.0f;
     scrim_->set_visible(true);
     process(0.0);
@@ -59,7 +60,7 @@ void Question::process(double dt) {
     if (!shown() || !card_)
         return;
     const Vec2 view = room();
-    const float width = std::min(view.x * WIDEST_SHARE, WIDEST);
+    const float width = std::min(view.x * (titled_ ? TITLED_SHARE : WIDEST_SHARE), WIDEST);
     const Vec2 size{width, card_->natural_size(width).y};
     card_->set_rect({(view - size) / 2, size});
     seen_ = std::min(1.0f, seen_ + static_cast<float>(dt) / COMES_S);

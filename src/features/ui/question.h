@@ -13,6 +13,7 @@ public:
         std::string question, title;
         const char *yes = "确认", *no = "取消";
         bool warns = false;  // what is done cannot be undone
+        const char *yes_id = "confirm", *no_id = "cancel";
     };
 
     explicit Question(ButtonsById& buttons);
@@ -28,5 +29,6 @@ private:
     ButtonsById& buttons_;
     Control* scrim_;
     Ref<Panel> card_;
+    bool titled_ = false;
     float seen_ = 0.0f;
 };

@@ -22,6 +22,7 @@ enum Now : unsigned {
     LISTENING = 1 << 13,   // the camera has turned to the crow that talks
     BARE = 1 << 14,        // a tap has left nothing over the view but the time
     AT_PLANTER = 1 << 15,  // its close-up
+    NO_SHUTTER = 1 << 16,  // a quiet hour goes without
 };
 
 enum class Piece {
@@ -62,7 +63,9 @@ inline constexpr Rule RULES[]{
     {.piece = Piece::END_VIEW, .needs = FOLLOWING, .never = NEVER | MEETING},
     {.piece = Piece::TIMER, .needs = FOCUS, .never = NEVER | FOLLOWING | CLOSE_UP},
     {.piece = Piece::HOLD_TO_END, .needs = FOCUS, .never = NEVER | FOLLOWING | CLOSE_UP},
-    {.piece = Piece::SHUTTER, .needs = FOCUS, .never = NEVER | FOLLOWING | CLOSE_UP | BARE},
+    {.piece = Piece::SHUTTER,
+     .needs = FOCUS,
+     .never = NEVER | FOLLOWING | CLOSE_UP | BARE | NO_SHUTTER},
     {.piece = Piece::SHUTTER, .needs = FOLLOWING, .never = NEVER | FOCUS | TALKING},
     {.piece = Piece::FREE_VIEW, .needs = FOLLOWING, .never = NEVER | FOCUS | TALKING},
     {.piece = Piece::EDIT_BAR, .needs = EDITING},

@@ -71,6 +71,13 @@ void WorldUi::entered() {
     };
     toasts_->free_above = [this] { return page.empty() ? room().y : sheet_->position().y; };
     DevTools::attach(*this, [this] { return developers_may_enter(); });
+    DevTools::register_page(
+        this, "拍照",
+        [](Column& page) {
+            DevTools::add_switch(page, "自由看：快门旁的小铁盒（关掉回到原来的光点）",
+                                 Shutter::WITH_TIN);
+        },
+        176);
     tree()->resized.connect(this, [this] {
         lay_out();
         // A page may have been built for another shape of the view.
@@ -360,6 +367,7 @@ unsigned WorldUi::look_about() const {
     note(PUT_AWAY, !chrome_expanded);
     note(TALKING, gameplay_.director && gameplay_.director->is_busy());
     note(MEETING, gameplay_.meeting_in_progress());
+    note(NO_SHUTTER, !Shutter::IN_FOCUS.get());
     if (const Inspection* inspection = gameplay_.inspection) {
         note(COVERED, !inspection->world_input_allowed());
         note(MOVING, inspection->placing());
@@ -446,8 +454,10 @@ void WorldUi::process(double dt) {
             if (shows(room_hud::Piece::PLANTER_HELP) && !(now_ & room_hud::TALKING))
                 help_once("planter", {"stones"});
         });
-    if ((before ^ now_) & room_hud::FOCUS)
+    if ((before ^ now_) & room_hud::FOCUS) {
         lay_out_hud();
+        shutter_->set_glass(now_ & room_hud::FOCUS);
+    }
     if (!(now_ & room_hud::FOLLOWING))
         follow_bare_ = false;
     hud->set_visible(!follow_bare_);

@@ -139,7 +139,11 @@ void Button::draw_content(Canvas& canvas, const Rect& room, ControlState now) co
             canvas.icon_shade(icon_.icon, {seen.position + shade.offset, seen.size}, shade.color,
                               shade.grow, shade.blur);
         const Color tint = icon_colors_[now].value_or(icon_.texture ? WHITE : look().icon[now]);
+        if (icon_material_)
+            canvas.push_program(icon_material_, size());
         canvas.graphic(icon_, seen, tint);
+        if (icon_material_)
+            canvas.pop();
     }
     if (!text_.empty()) {
         TextPaint paint = paint_;

@@ -49,6 +49,7 @@ public:
     // Behind the icon: its own shape with a fatter pen, softened.
     void set_icon_shade(const IconShade& shade) { icon_shades_ = {shade}; }
     void add_icon_shade(const IconShade& shade) { icon_shades_.push_back(shade); }
+    void set_icon_material(MaterialRef material) { icon_material_ = std::move(material); }
 
     [[nodiscard]] ControlState state() const;
 
@@ -88,6 +89,7 @@ private:
     std::optional<float> font_size_, gap_;
     TextPaint paint_;
     std::vector<IconShade> icon_shades_;
+    MaterialRef icon_material_;
 
     struct Kept {
         std::string text;

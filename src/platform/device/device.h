@@ -44,6 +44,8 @@ public:
 
     virtual bool open_link(const std::string& url);   // in the player's browser
     virtual bool show_file(const std::string& path);  // in the system's file manager
+    // With whichever other app the player picks. False where the system has nothing to ask with.
+    virtual bool share_text(const std::string&) { return false; }
 
     // The file that the player has dropped onto the window, told once; "": none.
     [[nodiscard]] std::string take_dropped() { return std::exchange(dropped_, {}); }

@@ -25,6 +25,8 @@ public:
 
     // Lets the display rest between pictures: no more than `fps` are coming.
     virtual void expect_rate(SDL_Window*, int) {}
+    // Opens the system's own sheet for sharing; false where there is none.
+    virtual bool share_text(SDL_Window*, const std::string&) { return false; }
     // Another app wants to be heard: a call, a film, or the headphones were pulled out.
     [[nodiscard]] virtual bool hushed() { return false; }
 };

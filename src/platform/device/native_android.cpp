@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "platform/base/text.h"
 #include "platform/device/app_data.h"
 #include "platform/device/native.h"
 
@@ -44,6 +45,35 @@ public:
         const jfieldID id = env_->GetFieldID(env_->GetObjectClass(from), name, "F");
         return clear() && id ? env_->GetFloatField(from, id) : 0.0f;
     }
+    // The system asks the player for an app, and gives that the text.
+    [[nodiscard]] bool share(const std::string& words) {
+        constexpr const char* PUT =
+            "(Ljava/lang/String;Ljava/lang/String;)Landroid/content/Intent;";
+        constexpr const char* CHOOSE =
+            "(Landroid/content/Intent;Ljava/lang/CharSequence;)Landroid/content/Intent;";
+        const jclass kind = env_->FindClass("android/content/Intent");
+        if (!clear())
+            return false;
+        const jmethodID make = env_->GetMethodID(kind, "<init>", "(Ljava/lang/String;)V");
+        const jmethodID set_type =
+            env_->GetMethodID(kind, "setType", "(Ljava/lang/String;)Landroid/content/Intent;");
+        const jmethodID put = env_->GetMethodID(kind, "putExtra", PUT);
+        const jmethodID choose = env_->GetStaticMethodID(kind, "createChooser", CHOOSE);
+        const jmethodID start = env_->GetMethodID(env_->GetObjectClass(activity()), "startActivity",
+                                                  "(Landroid/content/Intent;)V");
+        if (!clear())
+            return false;
+        const jobject request = env_->NewObject(kind, make, text("android.intent.action.SEND"));
+        if (!clear())
+            return false;
+        env_->CallObjectMethod(request, set_type, text("text/plain"));
+        env_->CallObjectMethod(request, put, text("android.intent.extra.TEXT"), text(words));
+        const jobject sheet = env_->CallStaticObjectMethod(kind, choose, request, nullptr);
+        if (!clear() || !sheet)
+            return false;
+        env_->CallVoidMethod(activity(), start, sheet);
+        return clear();
+    }
 
 private:
     [[nodiscard]] jmethodID find(jobject from, const char* name, const char* returns) {
@@ -53,6 +83,20 @@ private:
         const jmethodID method =
             env_->GetMethodID(env_->GetObjectClass(from), name, takes_nothing.c_str());
         return clear() ? method : nullptr;
+    }
+    // Java counts in UTF-16.
+    [[nodiscard]] jstring text(const std::string& words) {
+        std::u16string units;
+        for (const char32_t sign : to_code_points(words)) {
+            if (sign < 0x10000) {
+                units += static_cast<char16_t>(sign);
+            } else {
+                units += static_cast<char16_t>(0xD7C0 + (sign >> 10));
+                units += static_cast<char16_t>(0xDC00 + (sign & 0x3FF));
+            }
+        }
+        return env_->NewString(reinterpret_cast<const jchar*>(units.data()),
+                               static_cast<jsize>(units.size()));
     }
     [[nodiscard]] jobject checked(jobject found) { return clear() ? found : nullptr; }
     [[nodiscard]] bool clear() {
@@ -114,6 +158,8 @@ public:
         if (set_rate)
             set_rate(info.info.android.window, static_cast<float>(fps), 0);
     }
+
+    bool share_text(SDL_Window*, const std::string& text) override { return Java().share(text); }
 
     bool hushed() override { return others_speak; }
 };

@@ -43,6 +43,23 @@ public:
         return std::max(1.0f, static_cast<float>(body.pointSize) / 17.0f);  // 17: the usual size
     }
 
+    bool share_text(SDL_Window* window, const std::string& text) override {
+        UIViewController* shown = facts(window).info.uikit.window.rootViewController;
+        NSString* words = [NSString stringWithUTF8String:text.c_str()];
+        if (!shown || !words)
+            return false;
+        UIActivityViewController* sheet =
+            [[UIActivityViewController alloc] initWithActivityItems:@[ words ]
+                                              applicationActivities:nil];
+        // A tablet hangs it on a place of the screen.
+        UIPopoverPresentationController* bubble = sheet.popoverPresentationController;
+        bubble.sourceView = shown.view;
+        bubble.sourceRect = CGRectMake(CGRectGetMidX(shown.view.bounds),
+                                       CGRectGetMidY(shown.view.bounds), 1, 1);
+        [shown presentViewController:sheet animated:YES completion:nil];
+        return true;
+    }
+
     unsigned screen_buffer(SDL_Window* window) override {
         return facts(window).info.uikit.framebuffer;
     }

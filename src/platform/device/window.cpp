@@ -413,6 +413,10 @@ bool Window::show_file(const std::string& path) {
     return open_link("file://" + uri_encoded(folder_of(path), "/"));
 }
 
+bool Window::share_text(const std::string& text) {
+    return !offscreen_ && native().share_text(window_, text);
+}
+
 void Window::start_text_input(Vec2 field_position, Vec2 field_size) {
     Device::start_text_input(field_position, field_size);
     int width = 0, height = 0;

@@ -60,6 +60,7 @@ public:
     void keep_awake(bool on) override;
     bool open_link(const std::string& url) override;
     bool show_file(const std::string& path) override;
+    bool share_text(const std::string& text) override;
     void start_text_input(Vec2 field_position, Vec2 field_size) override;
     void stop_text_input() override;
     void set_clipboard(const std::string& text) override;

@@ -79,8 +79,6 @@ void HelpPage::build() {
     veil.set_material(frost);
 
     upright_ ? build_upright(safe) : build_lying(safe);
-    if (cards_.size() == 1)
-        add_foot(safe);
     auto& close = make<PictureBox>("Close", PageKit::icon("white/close"));
     close.set_rect({{view.x - std::max(SIDE, safe.right) - CLOSE, std::max(TOP, safe.top) + 10},
                     {CLOSE, CLOSE}});
@@ -93,7 +91,8 @@ void HelpPage::build_upright(const Sides& safe) {
     list_->set_rect({{0, top}, {view.x, view.y - top}});
     list_->set_counts_from_press(true);
     list_->set_pointer_mode(PointerMode::PASS);
-    const float below = std::max(cards_.size() == 1 ? 56.0f : 40.0f, safe.bottom + 40);
+    const bool one = cards_.size() == 1;
+    const float below = one ? std::max(12.0f, safe.bottom) : std::max(40.0f, safe.bottom + 40);
     auto& inset = list_->make<Margin>("Inset", Sides{side, 6, side, below});
     auto& column = inset.make<Column>("Column");
     column.set_gap(STEP_GAP);
@@ -105,6 +104,15 @@ void HelpPage::build_upright(const Sides& safe) {
         steps.set_gap(STEP_GAP);
         add_steps(steps, card);
     }
+    if (!one)
+        return;
+    // The way on stands at the screen's lower edge, or after all that is to be read.
+    column.set_min_size({0, view.y - top - 6 - below});
+    column.make<Spacer>("Gap");
+    if (Button* next = add_next(column))
+        next->set_fit(Fit::END, Fit::START);
+    if (!cards_.front().foot.empty())
+        word(column, cards_.front().foot, Tokens::TYPE.secondary, SECOND).set_align(Align::CENTER);
 }
 
 void HelpPage::build_lying(const Sides& safe) {
@@ -127,7 +135,7 @@ void HelpPage::build_lying(const Sides& safe) {
         left += view.x;
     }
     if (cards_.size() == 1)
-        return;
+        return add_foot(safe);
     dots_ = &make<Row>("Dots");
     dots_->set_gap(10);
     dots_->set_pointer_mode(PointerMode::IGNORE);
@@ -146,22 +154,29 @@ void HelpPage::build_lying(const Sides& safe) {
 }
 
 // Where it goes on from here.
+Button* HelpPage::add_next(Node& parent) {
+    const HelpCard next = HelpCard::find(cards_.front().next);
+    if (next.id.empty())
+        return nullptr;
+    auto& button = parent.make<Button>("Next", next.title + "  ›");
+    button.set_flat(true);
+    button.set_min_size({44, 44});
+    button.set_font_size(Tokens::TYPE.secondary);
+    button.set_text_color(Tokens::ON_ROOM);
+    button.pressed.connect([this, id = next.id] { next_requested.emit(id); });
+    return &button;
+}
+
 void HelpPage::add_foot(const Sides& safe) {
     const Vec2 view = CanvasLayer::of(*this)->room();
-    const HelpCard& card = cards_.front();
-    if (const HelpCard next = HelpCard::find(card.next); !next.id.empty()) {
-        auto& button = make<Button>("Next", next.title + "  ›");
-        button.set_flat(true);
-        button.set_font_size(Tokens::TYPE.secondary);
-        button.set_text_color(Tokens::ON_ROOM);
-        const Vec2 size = max(button.natural_size(), Vec2{44, 44});
-        button.set_rect({{view.x - std::max(SIDE, safe.right) - size.x,
-                          view.y - std::max(12.0f, safe.bottom) - size.y},
-                         size});
-        button.pressed.connect([this, id = next.id] { next_requested.emit(id); });
+    if (Button* next = add_next(*this)) {
+        const Vec2 size = max(next->natural_size(), Vec2{44, 44});
+        next->set_rect({{view.x - std::max(SIDE, safe.right) - size.x,
+                         view.y - std::max(12.0f, safe.bottom) - size.y},
+                        size});
     }
-    if (!card.foot.empty()) {
-        Label& foot = word(*this, card.foot, Tokens::TYPE.secondary, SECOND);
+    if (const std::string& words = cards_.front().foot; !words.empty()) {
+        Label& foot = word(*this, words, Tokens::TYPE.secondary, SECOND);
         foot.set_align(Align::CENTER);
         const float height = foot.natural_size(view.x).y;
         foot.set_rect({{0, view.y - std::max(28.0f, safe.bottom + 12) - height}, {view.x, height}});

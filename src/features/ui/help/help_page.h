@@ -8,6 +8,7 @@
 #include "platform/canvas/containers.h"
 #include "platform/canvas/label.h"
 
+class Button;
 class TouchScroll;
 
 // Cards of help over the veiled room: below each other on an upright screen, side by side on one
@@ -29,6 +30,7 @@ private:
     void build();
     void build_upright(const Sides& safe);
     void build_lying(const Sides& safe);
+    Button* add_next(Node& parent);
     void add_foot(const Sides& safe);
     void add_steps(LineBox& steps, const HelpCard& card) const;
     void add_art(Control& parent, const HelpCard::Step& step, Fit fit) const;

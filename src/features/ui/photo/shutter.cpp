@@ -4,7 +4,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "core/device_settings.h"
 #include "features/ui/photo/room_photo.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/picture_box.h"
@@ -61,8 +60,15 @@ Shutter::Shutter(ButtonsById& buttons, RoomPhoto& photo) : photo_(photo) {
     tin_ = &make<RoomButton>("free_tin", "tin_body", 30);
     tin_->pressed.connect([this] { open_tin(); });
     buttons.insert_or_assign("free_tin", Ref<Button>(tin_));
-    lid_ = &tin_->make<PictureBox>("Lid", PageKit::icon("white/tin_lid"));
+    lid_ = &tin_->make<Control>("Lid");
+    lid_->set_pointer_mode(PointerMode::IGNORE);
     lid_->set_pivot({0.12f, 0.42f});
+    lid_->on_draw = [this, lid = PageKit::icon("white/tin_lid")](Canvas& canvas) {
+        canvas.icon_shade(lid.icon, {{0, 0.5f}, lid_->size()},
+                          Tokens::SPEECH_OUTLINE.with_alpha(glass_ ? 0.25f : 0.5f), 0.9f, 0.5f);
+    };
+    lid_picture_ = &lid_->make<PictureBox>("Picture", PageKit::icon("white/tin_lid"));
+    lid_picture_->fill_parent();
 }
 
 void Shutter::lay_out(float bottom, bool phone) {
@@ -76,12 +82,23 @@ void Shutter::lay_out(float bottom, bool phone) {
     tin_->set_drawn_size(tin, TIN_TOUCH);
     tin_->set_position({middle + TOUCH / 2 + TIN_BESIDE, bottom - (TOUCH + TIN_TOUCH) / 2});
     lid_->set_rect({(tin_->size() - Vec2{tin, tin}) / 2, {tin, tin}});
-    sync_look();
+}
+
+void Shutter::set_glass(bool on) {
+    if (std::exchange(glass_, on) == on)
+        return;
+    static const auto glass = std::make_shared<Material>("features/ui/shaders/glass_digits");
+    const MaterialRef look = on ? glass : nullptr;
+    shutter_->set_glass(look);
+    tin_->set_glass(look);
+    camera_->set_material(look);
+    lid_picture_->set_material(look);
 }
 
 // An album has no lid.
 void Shutter::sync_look() {
-    tin_->set_visible(DeviceSettings::shared().get_value("ui", "free_shutter_tin", true).to_bool());
+    tin_->set_visible(WITH_TIN.get());
+    camera_->set_visible(WITH_TIN.get());
     const bool tin = photo_.to_tin();
     if (lid_->visible() == tin)
         return;

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "core/setting.h"
 #include "platform/base/texture.h"
 #include "ui/page_kit.h"
 #include "ui/room_button.h"
@@ -11,15 +12,24 @@ class RoomPhoto;
 // The shutter with the little tin beside it. Each picture flies into the tin, whose lid lets it in.
 class Shutter final : public Control {
 public:
+    static constexpr Setting<bool> IN_FOCUS{"ui", "focus_shutter", true};
+    static constexpr Setting<bool> WITH_TIN{"ui", "free_shutter_tin", true};
+
     Shutter(ButtonsById& buttons, RoomPhoto& photo);
 
     // The shutter's lower edge; it stands in the middle of the view.
     void lay_out(float bottom, bool phone);
     [[nodiscard]] float top() const { return shutter_->position().y; }  // points
 
+    // In a quiet hour all of it turns to clear glass, as the clock is.
+    void set_glass(bool on);
+
     std::function<void()> open_tin;
     std::function<Vec2()> tin_in_room;  // where the real one stands on the screen
     bool reduce_motion = false;
+
+protected:
+    void process(double) override { sync_look(); }
 
 private:
     void snap();
@@ -30,6 +40,7 @@ private:
     void sync_look();
 
     RoomPhoto& photo_;
+    bool glass_ = false;
     RoomButton *shutter_, *tin_;
-    Control *camera_, *lid_;
+    Control *camera_, *lid_, *lid_picture_;
 };

@@ -1,0 +1,143 @@
+// Draws pages, menus and buttons over the real room, as a player has them, on one sheet:
+//
+//     page_views OUT.png room menu settings settings+settings_sound+down ...
+//
+// A view is a row of words: the id of a button, which is pressed, else that of a page, which is
+// opened. `down` throws the list to its end, `keys` brings the keyboard up, `study` begins a quiet
+// hour, `crow` goes along with the crow, `near:peanut` goes close to a thing, `wait` lets two
+// seconds pass.
+//
+// lies=1 turns the phone, tablet=1 is a larger one, hour=23, notch=1 covers its edges, text=1.3
+// writes larger, scale=2 draws finer, columns=4 breaks the rows.
+
+#include <cstdio>
+
+#include "core/game_session.h"
+#include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
+#include "platform/base/text.h"
+#include "room/inspection.h"
+#include "sky/sky_clock.h"
+#include "support/film_room.h"
+
+namespace {
+
+constexpr int ARRIVES = 45;  // frames until a page stands
+
+// Notch, round corners and home bar, in points.
+Sides covered(bool lies) {
+    return lies ? Sides{47, 0, 47, 21} : Sides{0, 47, 0, 34};
+}
+
+void make_friends(GameSession& session) {
+    Json profile = session.snapshot();
+    Json& events = profile.edit("events");
+    for (const char* event : {"met", "breath_learned", "free_view_tip_seen", "onboarding_done"})
+        events.set(event, Json::object({{"at", 1}}));
+    profile.edit("identity").set("player_name", "小满");
+    session.commit_snapshot(profile);
+}
+
+class Visit {
+public:
+    explicit Visit(FilmRoom& stage) : stage_(stage), ui_(*stage.gameplay->ui) {}
+
+    void go(std::string_view word) {
+        Node& root = stage_.tree.root();
+        const auto button = ui_.buttons.find(word);
+        if (word == "room")
+            return;
+        if (word == "wait")
+            return stage_.run(120);
+        if (word == "down")
+            ui_.sheet().scroll->apply(1e6f);
+        else if (word == "keys")
+            root.set_meta("qa_keyboard_height", stage_.tree.content_size().y * 0.4);
+        else if (word == "study")
+            stage_.gameplay->companion_from_star("study"), stage_.run(900);
+        else if (word == "crow")
+            stage_.gameplay->interactions->camera->start_follow(), stage_.run(120);
+        else if (word.starts_with("near:"))
+            stage_.gameplay->inspection->activate(std::string(word.substr(5))), stage_.run(120);
+        else if (button != ui_.buttons.end() && button->second && button->second->visible_in_tree())
+            button->second->pressed.emit();
+        else
+            ui_.open_panel(word);
+        stage_.run(ARRIVES);
+    }
+    void leave() {
+        stage_.tree.root().set_meta("qa_keyboard_height", 0.0);
+        stage_.gameplay->end_companion();
+        for (int depth = 0; depth < 5; ++depth) {
+            InputEvent back;
+            back.kind = InputEvent::Kind::key;
+            back.key = Key::escape;
+            back.pressed = true;
+            stage_.tree.dispatch(back);
+            stage_.run(5);
+        }
+        stage_.run(ARRIVES);
+    }
+
+private:
+    FilmRoom& stage_;
+    WorldUi& ui_;
+};
+
+}  // namespace
+
+int main(int count, char** words) {
+    FilmWords film(count, words);
+    if (film.names.size() < 2) {
+        std::fprintf(stderr, "page_views OUT.png VIEW ...\n");
+        return 2;
+    }
+    const bool lies = film.number("lies", 0) > 0, tablet = film.number("tablet", 0) > 0;
+    const float scale = film.number("scale", 1);
+    Vec2 size = tablet ? Vec2{820, 1180} : Vec2{390, 844};
+    if (lies)
+        std::swap(size.x, size.y);
+    Screen screen;
+    screen.window = size * scale;
+    screen.scale = scale;
+    screen.text_scale = film.number("text", 1);
+    Device phone;
+    phone.set_screen(screen);
+    use_device(&phone);
+
+    Clock::start({.by_frames = true, .set_start = true, .start_unix = 1780200000.0});
+    std::vector<std::string> switches{"--qa"};
+    if (!lies)
+        switches.emplace_back("--portrait");
+    FilmRoom stage({.name = "page_views",
+                    .width = static_cast<int>(screen.window.x),
+                    .height = static_cast<int>(screen.window.y),
+                    .switches = switches,
+                    .frame_s = 1.0 / 30});
+    if (film.number("notch", 0) > 0) {
+        const Sides edges = covered(lies);
+        stage.tree.root().set_meta("qa_safe_insets",
+                                   Sides{edges.left * scale, edges.top * scale, edges.right * scale,
+                                         edges.bottom * scale});
+    }
+    make_friends(*stage.gameplay->session);
+    for (const Vec2 view : {screen.window + Vec2{2, 2}, screen.window})
+        stage.tree.resize(view, view);  // everything lays itself out again
+    stage.run(60);
+    auto& sky = *stage.room->find<SkyClock>("SkyClock");
+    sky.set_preview(static_cast<double>(film.number("hour", 17.5f)) * 60, {2026, 6, 10});
+    sky.set_wish(weather_named("clear"), true);
+    stage.run(100);
+
+    Visit visit(stage);
+    const int views = static_cast<int>(film.names.size()) - 1;
+    stage.lay_sheet(views, static_cast<int>(film.number("columns", static_cast<float>(views))));
+    for (int view = 1; view <= views; ++view) {
+        for (const std::string_view word : split(film.names[static_cast<std::size_t>(view)], '+'))
+            visit.go(word);
+        stage.shoot(true);
+        visit.leave();
+    }
+    use_device(nullptr);
+    return stage.save(film.names[0]);
+}
