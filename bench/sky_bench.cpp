@@ -11,6 +11,7 @@
 #include "platform/render/space_renderer.h"
 #include "platform/tree/scene_tree.h"
 #include "scenes/main_scene.h"
+#include "sky/lighting_rig.h"
 #include "sky/outside_vista.h"
 #include "sky/presets.h"
 
@@ -62,7 +63,8 @@ struct Seat {
     Node* room = nullptr;
 };
 
-void sky_from_the_seat(benchmark::State& state, const char* weather, bool outside, bool whole) {
+void sky_from_the_seat(benchmark::State& state, const char* weather, bool outside, bool whole,
+                       const ViewLighting::Tuning& tuning = {}) {
     static Seat seat;
     if (!seat.problem.empty())
         return state.SkipWithError(seat.problem.c_str());
@@ -70,6 +72,7 @@ void sky_from_the_seat(benchmark::State& state, const char* weather, bool outsid
     vista.set_weather(weather, true);
     vista.set_heavy_rain(0.0f, true);
     vista.set_visible(outside);
+    seat.room->find<LightingRig>("LightingRig")->view->tune(tuning);
     SpaceWorld& world = SpaceWorld::main(seat.tree);
     world.draw_whole = whole;
     for (int i = 0; i < 150; ++i)  // until all stands still
@@ -94,5 +97,8 @@ SEAT(noon_at_rest, "Sunny", true, false);
 SEAT(noon_without_outside, "Sunny", false, false);
 SEAT(noon_whole, "Sunny", true, true);
 SEAT(noon_whole_without_outside, "Sunny", false, true);
+SEAT(noon_whole_with_film_grain, "Sunny", true, true, {.film_grain = true});
+SEAT(noon_whole_with_film_curve, "Sunny", true, true, {.film_curve = true});
+SEAT(noon_at_rest_with_both, "Sunny", true, false, {.film_grain = true, .film_curve = true});
 SEAT(night_at_rest, "Night", true, false);
 SEAT(rain, "Rain", true, false);

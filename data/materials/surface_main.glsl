@@ -1,3 +1,31 @@
+#if defined(FILM_GRAIN) && !defined(SHADOW)
+// Sticks to things in the world, not to the screen; always about as wide as one and a half pixels on
+// a picture 1200 high. Two lattices blend, so that it neither jumps nor grows as the eye comes near.
+const float GRAIN_AMOUNT = 0.18, GRAIN_FROM_M = 3.0, GRAIN_TO_M = 20.0;
+
+float grain_cell_(vec3 at) {
+    uvec3 v = uvec3(ivec3(floor(at)) + (1 << 20)) * 1664525u + 1013904223u;
+    v.x += v.y * v.z;
+    v.y += v.z * v.x;
+    v.z += v.x * v.y;
+    v ^= v >> 16u;
+    v.x += v.y * v.z;
+    v.y += v.z * v.x;
+    return float(v.x >> 8u) / 16777215.0 + float(v.y >> 8u) / 16777215.0 - 1.0;
+}
+
+vec3 film_grain_(vec3 c) {
+    vec3 away = world_at_ - eye.xyz;
+    float near = 1.0 - smoothstep(GRAIN_FROM_M, GRAIN_TO_M, length(away));
+    float pixel = max(camera_x.w * mix(-dot(away, camera_z.xyz), 1.0, camera_y.w), 1e-6);
+    float level = log2(pixel * screen.y / 800.0), whole = floor(level), k = level - whole;
+    float fine = grain_cell_(world_at_ * exp2(-whole)), wide = grain_cell_(world_at_ * exp2(-whole - 1.0) + 17.0);
+    float grain = mix(fine, wide, k) * inversesqrt((1.0 - k) * (1.0 - k) + k * k);
+    float light = sqrt(clamp(dot(c, vec3(0.299, 0.587, 0.114)), 0.0, 1.0));
+    return c * (1.0 + grain * GRAIN_AMOUNT * near * (0.55 + 0.45 * (1.0 - abs(2.0 * light - 1.0))));
+}
+#endif
+
 void main() {
 #ifdef SHEER
     // Thin cloth lets half of the sun through: every other texel stays open, the soft filter mixes them.
@@ -66,6 +94,9 @@ void main() {
 #elif defined(BLEND_ALPHA)
     picture_ = vec4(store(c), opacity);
 #else
+#if defined(FILM_GRAIN) && !defined(FAR)
+    c = film_grain_(c);
+#endif
     // Alpha tells how far away it is, for the far blur.
     picture_ = vec4(store(c), smoothstep(far_blur.x, far_blur.y, distance(world_at_, eye.xyz)));
 #endif

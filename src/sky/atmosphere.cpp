@@ -19,7 +19,6 @@
 #include "sky/sun_patch.h"
 #include "sky/warm_glow.h"
 #include "sky/weather_flare.h"
-#include "ui/dev_tools.h"
 
 namespace {
 
@@ -86,6 +85,13 @@ SunKey sun_at(float minute) {
     return SUN_KEYS[LAST];
 }
 
+// For half an hour, as the sun goes, the sky burns.
+float ember_at(double minutes) {
+    constexpr double MOST = 1084.0, WIDE = 23.0;
+    const double away = (minutes - MOST) / WIDE;
+    return static_cast<float>(std::exp(-away * away));
+}
+
 // The moon crosses the window from left to right while the night lasts.
 Vec3 moon_at(double minutes) {
     constexpr double RISES = 1230.0, SETS = 1740.0;
@@ -147,6 +153,9 @@ void Atmosphere::set_up() {
     scenery_ = &outside_->add(
         std::make_unique<FarScenery>(FarScenery::Materials{sky_mat_, mtn_mat_, cloud_mat_},
                                      arguments().has("--low"), cloud_day));
+    sky_mat_->set("day_own", scenery_->day_own());
+    if (const auto share = arguments().value("--graphic"))
+        set_graphic(std::strtof(share->c_str(), nullptr));
     for (const char* outdoors : {"ExteriorShell01", "flower_bed", "climbing_rose"}) {
         Node* node = parent()->find(outdoors);
         if (!node)
@@ -169,7 +178,7 @@ void Atmosphere::set_up() {
         parent()->add(std::make_unique<WeatherFlare>(*this));
     parent()->add(std::make_unique<SunPatch>());
     clock_ = &parent()->add(std::make_unique<SkyClock>());
-    if (DevTools::available() && !arguments().headless && !arguments().has("--no-weather-ui"))
+    if (MeadowControls::wanted())
         add_developer_tools();
 }
 
@@ -177,6 +186,18 @@ void Atmosphere::add_developer_tools() {
     add(std::make_unique<MeadowControls>(*outside_));
     if (auto* rig = parent()->find<LightingRig>("LightingRig"))
         add(std::make_unique<Lens>(*rig->view, *clock_));
+}
+
+void Atmosphere::set_graphic(float share) {
+    graphic_ = share;
+    for (const MaterialRef& m : {sky_mat_, cloud_mat_, mtn_mat_}) {
+        if (m)
+            m->set("graphic", share);
+    }
+    if (outside_) {
+        for (const MaterialRef& m : outside_->live_materials())
+            m->set("graphic", share);
+    }
 }
 
 void Atmosphere::set_preset(std::string_view name, bool immediate) {
@@ -240,8 +261,12 @@ void Atmosphere::process(double dt) {
     if (const float drift_s = air_seconds(DRIFT_STEP_S); drift_s != drift_s_) {
         drift_s_ = drift_s;
         scenery_->drift(static_cast<double>(Clock::ticks_us()) * 1e-6);
-        sky_mat_->set("drift_s", drift_s);
-        cloud_mat_->set("drift_s", drift_s);
+        const double minutes = sun_minutes();
+        for (const MaterialRef& m : {sky_mat_, cloud_mat_}) {
+            m->set("drift_s", drift_s);
+            m->set("day_turn", static_cast<float>(minutes / 1440.0));
+            m->set("ember", ember_at(minutes) * outside_->daylight());
+        }
     }
     const float flash = outside_->lightning()->flash();
     for (const MaterialRef& m : {sky_mat_, cloud_mat_, mtn_mat_})

@@ -31,6 +31,9 @@ public:
 
     [[nodiscard]] Vec3 sun_to() const { return sun_to_; }
     [[nodiscard]] float sun_day() const { return sun_day_; }  // 0 to 1: how far it is up
+    // How much the brush shows outdoors, 0 to 1.
+    void set_graphic(float share);
+    [[nodiscard]] float graphic() const { return graphic_; }
     [[nodiscard]] const MaterialRef& sky_material() const { return sky_mat_; }
 
 protected:
@@ -65,6 +68,7 @@ private:
     float sun_day_ = 1.0f;
     float storm_ = 0.0f, lit_ = 0.0f;  // of which the room knows
     float drift_s_ = -1.0f;
+    float graphic_ = 1.0f;
     std::optional<bool> lamp_wish_;
     std::optional<double> sun_override_minutes_;
 };

@@ -197,7 +197,10 @@ FarScenery::FarScenery(const Materials& materials, bool low_quality, int day)
     sky.set_mesh(make_sphere(SKY_RADIUS, materials.sky, 48, 24));
     sky.set_casts_shadow(false);
     build_ranges(materials.mountains, low_quality);
-    build_clouds(materials.clouds, low_quality, day < 0 ? today() : day);
+    const int number = day < 0 ? today() : day;
+    constexpr double GOLDEN = 0.618034;  // neighbours lie far apart
+    day_own_ = static_cast<float>(std::fmod(number * GOLDEN, 1.0));
+    build_clouds(materials.clouds, low_quality, number);
 }
 
 void FarScenery::build_ranges(const MaterialRef& material, bool low_quality) {

@@ -15,6 +15,7 @@ public:
     FarScenery(const Materials& materials, bool low_quality, int day = -1);
 
     void drift(double seconds);  // to where the clouds are so long after the start
+    [[nodiscard]] float day_own() const { return day_own_; }  // 0 to 1, another one each day
 
 private:
     void build_ranges(const MaterialRef& material, bool low_quality);
@@ -25,4 +26,5 @@ private:
         float angle, speed, radius;  // radians to the right of the view out, metres a second
     };
     std::vector<Drift> clouds_;
+    float day_own_ = 0.0f;
 };

@@ -11,6 +11,7 @@
 #include "platform/canvas/slider.h"
 #include "platform/device/folders.h"
 #include "platform/device/settings_file.h"
+#include "sky/atmosphere.h"
 #include "ui/dev_tools.h"
 
 namespace {
@@ -29,6 +30,12 @@ constexpr Lens::Row ROWS[]{
     {"light", "fill", "补光", 0.0f, 2.0f, &Tuning::fill},
     {"light", "window", "窗光", 0.0f, 3.0f, &Tuning::window},
 };
+constexpr Lens::Choice CHOICES[]{
+    {"soft_focus", "远景柔焦（拍照）· 开", "远景柔焦（拍照）· 关", &Tuning::soft_focus},
+    {"grain", "胶片颗粒 · 开", "胶片颗粒 · 关", &Tuning::film_grain},
+    {"tone_agx", "色调 · AgX（试）", "色调 · 原来", &Tuning::film_curve},
+};
+constexpr const char* CAMERA = "camera";
 constexpr float LINE_HIGH = 44;
 
 std::string file_path() {
@@ -45,6 +52,10 @@ std::span<const Lens::Row> Lens::rows() {
     return ROWS;
 }
 
+std::span<const Lens::Choice> Lens::choices() {
+    return CHOICES;
+}
+
 Lens::Lens(ViewLighting& light, SkyClock& clock) : Node("Lens"), light_(light), clock_(clock) {}
 
 void Lens::ready() {
@@ -52,6 +63,8 @@ void Lens::ready() {
     for (const Row& row : ROWS)
         tuning_.*row.value = std::clamp(
             kept.get(row.section, row.key).to_float(Tuning().*row.value), row.from, row.to);
+    for (const Choice& choice : CHOICES)
+        tuning_.*choice.value = kept.get(CAMERA, choice.key).to_bool(Tuning().*choice.value);
     light_.tune(tuning_);
     DevTools::register_page(
         this, "画面", [this](Column& page) { build_page(page); }, 40);
@@ -60,6 +73,12 @@ void Lens::ready() {
 void Lens::set(const Row& row, float value) {
     tuning_.*row.value = value;
     light_.tune(tuning_);
+}
+
+void Lens::flip(const Choice& choice) {
+    tuning_.*choice.value = !(tuning_.*choice.value);
+    light_.tune(tuning_);
+    save();
 }
 
 void Lens::reset() {
@@ -72,6 +91,8 @@ void Lens::save() const {
     SettingsFile file(file_path());
     for (const Row& row : ROWS)
         file.set(row.section, row.key, tuning_.*row.value);
+    for (const Choice& choice : CHOICES)
+        file.set(CAMERA, choice.key, tuning_.*choice.value);
     file.save();
 }
 
@@ -115,8 +136,34 @@ void Lens::build_page(Column& page) {
         slider->released.connect(this, [this] { save(); });
         shown->push_back({&row, label, slider});
     }
-    page.make<Button>("reset", "恢复默认").pressed.connect(this, [this, shown] {
+    auto choices = std::make_shared<std::vector<std::pair<const Choice*, Button*>>>();
+    const auto say = [this, choices] {
+        for (const auto& [choice, button] : *choices)
+            button->set_text(tuning_.*choice->value ? choice->on : choice->off);
+    };
+    for (const Choice& choice : CHOICES) {
+        auto& button = page.make<Button>(choice.key, choice.off);
+        button.pressed.connect(this, [this, &choice, say] {
+            flip(choice);
+            say();
+        });
+        choices->emplace_back(&choice, &button);
+    }
+    say();
+    if (auto* sky = as<Atmosphere>(parent())) {
+        auto& style = page.make<Button>("graphic");
+        const auto name = [sky, &style] {
+            style.set_text(sky->graphic() > 0.5f ? "窗外点线面 · 开" : "窗外点线面 · 关");
+        };
+        style.pressed.connect(this, [sky, name] {
+            sky->set_graphic(sky->graphic() > 0.5f ? 0.0f : 1.0f);
+            name();
+        });
+        name();
+    }
+    page.make<Button>("reset", "恢复默认").pressed.connect(this, [this, shown, say] {
         reset();
+        say();
         for (const Shown& each : *shown) {
             each.slider->show_value(tuning_.*each.row->value);
             each.label->set_text(words(*each.row, tuning_.*each.row->value));

@@ -18,11 +18,18 @@ public:
         float ViewLighting::Tuning::*value;
     };
 
+    struct Choice {
+        const char *key, *on, *off;  // off and on: what its button says
+        bool ViewLighting::Tuning::*value;
+    };
+
     [[nodiscard]] static std::span<const Row> rows();
+    [[nodiscard]] static std::span<const Choice> choices();
 
     Lens(ViewLighting& light, SkyClock& clock);
 
     void set(const Row& row, float value);
+    void flip(const Choice& choice);
     void reset();
     void save() const;
     void show_hour(double hour);

@@ -1,7 +1,10 @@
 #include "sky/light_story.h"
 
+#include <span>
+
 #include "platform/base/numbers.h"
 #include "platform/base/random.h"
+#include "platform/device/arguments.h"
 #include "platform/space/mesh_shapes.h"
 #include "sky/outside_weather.h"
 #include "sky/sky_pictures.h"
@@ -9,12 +12,14 @@
 namespace {
 
 constexpr float WINDOW_Z = -1.2f;
-constexpr struct {
+struct BeamPlace {
     float x, y, width_m, gain;
-} BEAMS[]{{-0.45f, 1.9f, 0.8f, 1.0f}, {0.4f, 1.7f, 0.65f, 0.7f}};
+};
+constexpr BeamPlace BEAMS[]{{-0.45f, 1.9f, 0.8f, 1.0f}, {0.4f, 1.7f, 0.65f, 0.7f}},
+    BEAMS_LOW[]{{-0.35f, 1.85f, 0.75f, 0.9f}};  // all that weak phones get
 constexpr float BEAM_M = 2.2f;
 
-constexpr int MOTES = 30;
+constexpr int MOTES = 30, MOTES_LOW = 14;
 constexpr float MOTE_M = 0.011f;
 constexpr Vec3 DUST_BOX{2.0f, 0.6f, 0.6f};
 
@@ -30,7 +35,8 @@ LightStory::LightStory(const SunLight& sun)
       dust_look_(std::make_shared<Material>("materials/shaders/dust_mote",
                                             DrawState{.blend = Blend::ADD})),
       spill_light_(&make<SpotLight>("WindowSpill")) {
-    for (const auto& place : BEAMS) {
+    const bool low = arguments().has("--low");
+    for (const BeamPlace& place : low ? std::span<const BeamPlace>(BEAMS_LOW) : BEAMS) {
         auto look = std::make_shared<Material>("materials/shaders/light_shaft",
                                                DrawState{.blend = Blend::ADD});
         look->set("seed", place.x + 1.0f);
@@ -59,7 +65,7 @@ LightStory::LightStory(const SunLight& sun)
     dust_->set_casts_shadow(false);
     dust_->set_bounds(Box::around({}, DUST_BOX + Vec3::all(0.5f)));
     Random random(11);
-    for (int i = 0; i < MOTES; ++i) {
+    for (int i = 0; i < (low ? MOTES_LOW : MOTES); ++i) {
         const float first = random.unit();
         dust_->write().push_back({Transform{}, {first, random.unit(), 0.0f, 1.0f}});
     }

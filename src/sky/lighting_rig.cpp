@@ -22,6 +22,8 @@ constexpr float FOCUS_AMBIENT = 0.26f, FOCUS_FILL = 0.15f, FOCUS_SUN = 0.64f;
 // What drawn curtains leave of the window's own light, and of the room's.
 constexpr float COVERED_WINDOW = 0.35f, COVERED_ROOM = 0.78f;
 constexpr Color BACKDROP{0.025f, 0.02f, 0.016f};
+constexpr float SOFT_FOCUS = 1.5f, SOFT_PER_S = 2.0f;
+constexpr float FILM_EXPOSURE = 1.3f;
 constexpr float NOON_SUN = 2.25f;
 constexpr float CLEAR_SUN_DEG = 1.2f;
 
@@ -134,6 +136,14 @@ void ViewLighting::tune(const Tuning& tuning) {
     apply();
 }
 
+void ViewLighting::process(double dt) {
+    const float wanted = tuning_.soft_focus ? 1.0f : 0.0f;
+    if (soft_ == wanted)
+        return;
+    soft_ = move_toward(soft_, wanted, SOFT_PER_S * static_cast<float>(dt));
+    apply();
+}
+
 void ViewLighting::apply_tuning() {
     constexpr Vec3 COOL{0.45f, 0.55f, 0.95f}, WARM{0.05f, 0.01f, -0.05f};
     constexpr float GLOW = 0.5f;
@@ -145,7 +155,10 @@ void ViewLighting::apply_tuning() {
     e.painted.window *= tuning_.window;
     e.exposure *= std::exp2(tuning_.exposure);
     e.glow_intensity += GLOW * tuning_.glow;
-    e.far_blur = tuning_.far_blur;
+    e.far_blur = tuning_.far_blur + SOFT_FOCUS * soft_;
+    e.film_grain = tuning_.film_grain;
+    e.curve = tuning_.film_curve ? Environment::Curve::AGX : Environment::Curve::PAINTED;
+    e.exposure *= tuning_.film_curve ? FILM_EXPOSURE : 1.0f;
     e.adjust = tuning_.contrast != 1.0f || tuning_.saturation != 1.0f;
     e.contrast = tuning_.contrast;
     e.saturation = tuning_.saturation;

@@ -20,6 +20,7 @@ public:
         float warmth = 0.0f, glow = 0.0f;
         float far_blur = 1.0f;
         float ambient = 1.0f, cool = 0.0f, fill = 1.0f, window = 1.0f;
+        bool soft_focus = false, film_grain = false, film_curve = false;
         bool operator==(const Tuning&) const = default;
     };
 
@@ -35,6 +36,7 @@ public:
 
 protected:
     void ready() override;
+    void process(double dt) override;
 
 private:
     void build_backdrop();
@@ -50,6 +52,7 @@ private:
     Tuning tuning_;
     Ref<Node> backdrop_;  // closes all but the window
     float focus_ = 0.0f, cover_ = 0.0f;
+    float soft_ = 0.0f;  // of the soft focus
     std::shared_ptr<Tween> transition_;
 };
 

@@ -3,10 +3,15 @@
 #include <algorithm>
 
 #include "platform/canvas/button.h"
+#include "platform/device/arguments.h"
 #include "sky/outside_vista.h"
 #include "ui/dev_tools.h"
 
 MeadowControls::MeadowControls(OutsideVista& outside) : Node("MeadowControls"), outside_(outside) {}
+
+bool MeadowControls::wanted() {
+    return DevTools::available() && !arguments().headless && !arguments().has("--no-weather-ui");
+}
 
 void MeadowControls::ready() {
     const auto button = [this](const char* title, int order, const std::function<void()>& act) {

@@ -9,6 +9,8 @@ class OutsideVista;
 class MeadowControls final : public Node {
 public:
     explicit MeadowControls(OutsideVista& outside);
+    // Whether this run has buttons for window and weather, whoever makes them.
+    [[nodiscard]] static bool wanted();
 
 protected:
     void ready() override;

@@ -25,10 +25,15 @@ TEST(Lens, ChangesThePictureAndRemembers) {
         lens.set(*exposure, 1.0f);
         EXPECT_FLOAT_EQ(now.exposure, 2.0f * usual);
         lens.save();
+        for (const Lens::Choice& choice : Lens::choices())
+            lens.flip(choice);
     });
     visit([&](Lens& lens, const Environment& now) {
-        EXPECT_FLOAT_EQ(now.exposure, 2.0f * usual) << "after a restart";
+        EXPECT_EQ(now.curve, Environment::Curve::AGX) << "after a restart";
+        EXPECT_TRUE(now.film_grain);
+        EXPECT_GT(now.exposure, 2.0f * usual) << "film wants more light";
         lens.reset();
+        EXPECT_EQ(now.curve, Environment::Curve::PAINTED);
         EXPECT_FLOAT_EQ(now.exposure, usual);
     });
 }

@@ -7,7 +7,9 @@
 // to=x,y,z place the eye elsewhere, fov=50 is its lens. columns=12 breaks the rows. curtains=0.8
 // draws them so far, style=lace_sheer hangs others. sparkles=24 wait in the room, with what so many
 // wake outside. wait=100 is how many frames of 1/30 s pass before each picture.
-// focus=study begins a quiet hour, whose clock stands before the sky; that takes size=900.
+// grain=1 and curve=1 take it on film. counts=1 says how much was drawn for each picture; whole=1
+// draws each from scratch. focus=study begins a quiet hour, whose clock stands before the sky; that
+// takes size=900.
 
 #include <algorithm>
 #include <cstdio>
@@ -75,6 +77,9 @@ int main(int count, char** words) {
     auto& lights = *room.find<LightingRig>("LightingRig")->room_lights;
     if (lights.is_on() != options.contains("lights"))
         lights.toggle();
+    room.find<LightingRig>("LightingRig")
+        ->view->tune(
+            {.film_grain = options.contains("grain"), .film_curve = options.contains("curve")});
     if (options.contains("curtains")) {
         auto& wind = *room.find<CurtainWind>("CurtainWind");
         wind.set_preview(text("style", ""));
@@ -108,6 +113,7 @@ int main(int count, char** words) {
     const int columns =
         std::min(all, static_cast<int>(film.number("columns", static_cast<float>(hours.size()))));
     stage.lay_sheet(all, columns);
+    SpaceWorld::main(stage.tree).draw_whole = options.contains("whole");
     for (const std::string& weather : weathers) {
         const bool storm = weather == "storm";
         outside.set_heavy_rain(storm ? 1.0f : 0.0f, true);
@@ -116,6 +122,11 @@ int main(int count, char** words) {
             sky.set_wish(storm ? Weather::RAIN : weather_named(weather), true);
             stage.run(static_cast<int>(film.number("wait", 100.0f)));  // sashes and lamps, too
             stage.shoot(options.contains("focus"));
+            const RenderCounts& drawn = SpaceWorld::main(stage.tree).counts;
+            if (options.contains("counts"))
+                std::printf("%s %s: %d draws, %d more for shadows, %d triangles\n", hour.c_str(),
+                            weather.c_str(), drawn.draw_calls - drawn.shadow_calls,
+                            drawn.shadow_calls, drawn.triangles);
         }
     }
     return stage.save(names[0]);

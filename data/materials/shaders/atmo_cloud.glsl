@@ -12,7 +12,11 @@ param vec3 sun_dir = -.7 .45 .45
 param vec3 moon_dir = 0 .15 -1
 param float moon = 0
 param float storm_dim = 0
+param float rain = 0
+param float day_k = 1
 param float drift_s = 0         // time in seconds, anew every hour; moved on in slow steps
+param float day_turn = .5        // 0 to 1 from midnight to midnight
+param float ember = 0            // of the half hour in which the sun goes
 param float flash = 0
 param texture heaps
 param texture tile
@@ -26,7 +30,12 @@ void place(inout Place w) {
     // Heavy clouds tower, light ones are small heaps; all stand well above the ranges.
     float pick = floor(fract(own * 7.13) * 4.), heavy = step(.5, w.paint.g);
     float cell = heavy > .5 ? (pick < 1. ? 0. : pick < 2. ? 1. : pick < 3. ? 3. : 5.) : (pick < 2. ? 2. : 4.);
-    w.position = w.center + (right * w.offset.x * .70 + vec3(0., .62 * w.offset.y + .12 + .25 * (1. - heavy), 0.)) * size;
+    // They are born small in the morning, tower in the afternoon and sink toward the night.
+    float grown = mix(.55, 1.08, smoothstep(.27, .64, day_turn)) * (1. - .28 * smoothstep(.74, .86, day_turn));
+    grown = mix(1., grown, heavy) * mix(.86, 1.1, fract(own * 5.3));
+    float aside = .22 * (fract(own * 3.7) * 2. - 1.) + .16 * sin(day_turn * 18.8496 + own * 6.);
+    w.position = w.center + (right * (w.offset.x * .70 * mix(1., grown, .6) + aside) +
+                             vec3(0., .62 * w.offset.y * grown + .12 + .25 * (1. - heavy), 0.)) * size;
     vec2 uv = vec2(turned > 0. ? w.uv.x : 1. - w.uv.x, w.uv.y);
     w.uv = (vec2(mod(cell, 2.), floor(cell * .5)) + clamp(uv, .004, .996)) * vec2(512., 340.) / 1024.;
     // The sun as this quad sees it: right, up, toward the eye.
@@ -43,7 +52,8 @@ void surface(inout Surface s) {
     vec2 n = (p.rg * 2. - 1.) * vec2(s.paint.r, 1.);
     float face = dot(vec3(n, sqrt(max(1. - dot(n, n), 0.))), sun);
     float light = smoothstep(-.30, .62, face) * (.45 + .55 * p.b);
-    vec3 c = mix(shade.rgb, lit.rgb, light);
+    vec3 c = mix(mix(shade.rgb, vec3(.42, .20, .36), .5 * ember), mix(lit.rgb, vec3(1.25, .52, .30), .75 * ember), light);
+    c = mix(c, vec3(1.30, .50, .26), ember * .62 * smoothstep(.30, -.55, n.y + .35 * n.x * s.paint.r));  // from below
     c += vec3(.07, .11, .24) * moon * (.45 + .55 * light);  // the moon finds more in them than the night's paint
     // Against the sun the thin edges shine.
     vec3 off = -s.view - mix(sun_dir, moon_dir, moon);
@@ -53,6 +63,7 @@ void surface(inout Surface s) {
     c = mix(c, shade.rgb * .55, storm_dim * .5) + vec3(.6, .7, 1.) * flash * .3;
     float foot = smoothstep(.80, 1., s.paint.a);
     c = mix(c, fog_color.rgb, clamp(s.paint.b + .35 * foot, 0., 1.));
+    c = mix(c, dot(c, vec3(.25, .65, .10)) * vec3(.94, 1., 1.08), .6 * rain * day_k);
     s.color = c * 1.08;
     // Less of it: thin places go first.
     float worn = (1. - presence) * .62;

@@ -20,6 +20,10 @@ param float graphic = 1          // how much the brush shows
 param float storm = 0
 param float day_k = 1
 param float drift_s = 0         // time in seconds, anew every hour; moved on in slow steps
+param float day_turn = .5        // 0 to 1 from midnight to midnight: each hour has clouds of its own
+param float day_own = 0          // and so has each day
+param float ember = 0            // of the half hour in which the sun goes
+param float rain = 0
 param float flash = 0
 param color mood_horizon = #b4d7e8
 param float wish_aurora = 0
@@ -44,6 +48,7 @@ float draw_of(vec2 p) {
 // One star a cell, away from its borders, so that a pixel asks no neighbour.
 vec3 star_light(vec3 d, float around) {
     float up = asin(clamp(d.y, -1., 1.));
+    around = mod(around + 3.1416 + day_turn * 6.2832, 6.2832);  // they turn with the night
     vec2 at = vec2(around * cos(up), up) * 46., cell = floor(at);
     float seed = draw_of(cell), size = draw_of(cell + 7.);
     float away = length(at - cell - .25 - .5 * vec2(draw_of(cell + 3.), draw_of(cell + 5.)));
@@ -55,7 +60,7 @@ vec3 star_light(vec3 d, float around) {
 
 // Small heaps far behind the ranges, four different ones in turn: the sky is never empty.
 vec4 far_heap(float around, float h, float side) {
-    float x = around * 3.1831 + drift_s * 4. * AN_HOUR, turn = mod(floor(x), 4.), own = draw_of(vec2(turn, 3.));
+    float x = around * 3.1831 + drift_s * 4. * AN_HOUR + 12. * day_turn + 4. * day_own, turn = mod(floor(x), 4.), own = draw_of(vec2(turn, 3.));
     vec2 at = vec2(fract(x), 1. - (h - .040 - .018 * own) / mix(.060, .135, own * own));
     vec2 cell = vec2(mod(turn, 2.), floor(draw_of(vec2(turn, 8.)) * 3.));
     // The level is given: neighbours may lie in another cell.
@@ -97,8 +102,8 @@ void surface(inout Surface s) {
     float h = d.y, around = atan(d.x, -d.z), t = drift_s;
     // The clouds' plane: toward the horizon it runs far away, as a real layer does.
     vec2 plane = d.xz / (max(h, 0.) + .11);
-    vec4 thin = texture(tile, plane * vec2(.150, .135) + vec2(t * 4. * AN_HOUR, .31));
-    vec4 wide = texture(tile, plane * .075 + vec2(t * AN_HOUR, .77));
+    vec4 thin = texture(tile, plane * vec2(.150, .135) + vec2(t * 4. * AN_HOUR + 5. * day_turn, .31 + 2. * day_turn + day_own));
+    vec4 wide = texture(tile, plane * .075 + vec2(t * AN_HOUR + 3. * day_turn, .77 + day_own * 3.));
 
     // Two colours meet over a paler third; without it blue and apricot turn grey.
     float brushed = h + (wide.b - .5) * .070 * graphic * smoothstep(.0, .12, h);
@@ -116,8 +121,13 @@ void surface(inout Surface s) {
     sky = mix(sky, glow_color.rgb, min(.70 * shine * takes, .9));
     sky += mix(vec3(.62, .60, .56), glow_color.rgb * .45, takes) * max(1. - .85 * sky, 0.) * shine;
 
+    // As the sun goes, all of it burns: coral below, rose above.
+    sky = mix(sky, vec3(1.04, .40, .17), ember * exp(-max(h, 0.) * 4.5) * (.55 + .40 * near_sun));
+    sky = mix(sky, vec3(.74, .32, .44), ember * .62 * smoothstep(.08, .36, h));
+
     // High clouds: combed strokes here, flocks there.
     vec3 cool = mix(horizon.rgb, overcast_color.rgb, .45) * 1.12, warm = mix(sun_color.rgb, glow_color.rgb, .6) * 1.3;
+    warm = mix(warm, vec3(1.5, .50, .24), .75 * ember);
     float high = thin.r * .85 * smoothstep(.30, .62, wide.g) + thin.a * .9 * (1. - smoothstep(.38, .62, wide.g));
     high *= streaks * smoothstep(.015, .11, h) * (1. - overcast);
     sky = mix(sky, mix(cool, warm, clamp(near_sun * 1.6 + .25 * day_k, 0., 1.)), high);
@@ -125,15 +135,19 @@ void surface(inout Surface s) {
     if (h > .035 && h < .19 && overcast < .999) {
         vec4 heap = far_heap(around, h, sign(d.z * sun_dir.x - d.x * sun_dir.z));
         vec3 lit = mix(sun_color.rgb, glow_color.rgb, min(near_sun * .6, .45)) * mix(.34, 1.10, day_k);
+        lit = mix(lit, vec3(1.3, .50, .28), .6 * ember);
         vec3 c = mix(mix(horizon.rgb, overcast_color.rgb, .55), lit, heap.r * mix(.45, 1., day_k));
         sky = mix(sky, mix(c, horizon.rgb, .22 + .3 * (1. - smoothstep(.03, .12, h))), heap.a * .88 * (1. - overcast));
     }
 
     if (overcast > .001) {
-        vec4 lid = texture(tile, plane * vec2(.30, .22) - vec2(t * 6. * AN_HOUR, t * AN_HOUR));
+        vec4 lid = texture(tile, plane * vec2(.30, .22) - vec2(t * 6. * AN_HOUR + 4. * day_turn, t * AN_HOUR + day_own));
         float body = clamp(lid.g * .62 + wide.g * .62 - .12, 0., 1.);
-        vec3 under = overcast_color.rgb * mix(vec3(.60, .63, .74), vec3(1.36, 1.30, 1.20), smoothstep(.20, .72, body)) * mix(1., .30, storm);
-        vec3 edge = mix(horizon.rgb, mood_horizon.rgb * 1.35, storm) * 1.05;
+        // Pearl above, lilac below; rain takes the blue out of both.
+        vec3 under = overcast_color.rgb * mix(vec3(.56, .56, .72), vec3(1.40, 1.33, 1.22), smoothstep(.26 + .10 * storm, .62 - .04 * storm, body)) * mix(1., .30, storm);
+        under = mix(under, dot(under, vec3(.25, .65, .10)) * vec3(.94, 1., 1.08), .5 * rain * day_k);
+        vec3 edge = mix(horizon.rgb, mood_horizon.rgb * 1.55, storm) * 1.05;
+        edge = mix(edge, dot(edge, vec3(.25, .65, .10)) * vec3(.94, 1., 1.06), .5 * rain * day_k);
         under = mix(under, edge, exp(-max(h, 0.) * mix(15., 11., storm)));
         under = mix(under, dot(under, vec3(.25, .65, .10)) * vec3(.92, .98, 1.14), .6 * storm);
         sky = mix(sky, under, clamp(overcast * 1.9 - .25 * (1. - body), 0., 1.));

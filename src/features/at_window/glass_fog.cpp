@@ -13,8 +13,10 @@
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
+#include "sky/meadow_controls.h"
 #include "sky/outside_vista.h"
 #include "sky/sky_pictures.h"
+#include "ui/dev_tools.h"
 #include "ui/tokens.h"
 
 namespace {
@@ -40,8 +42,12 @@ void GlassFog::bind(Gameplay& gameplay) {
     automatic_ = given.has("--fog-auto");
     allowed_ = forced_ || automatic_;
     build();
-    if (allowed_)
-        gameplay.interactions->add_direct_handler(*this);
+    if (!allowed_)
+        return;
+    gameplay.interactions->add_direct_handler(*this);
+    if (MeadowControls::wanted())
+        fog_button_ = DevTools::register_button(
+            this, "窗雾", [this] { force_fog(!forced_); }, 40);
 }
 
 // ---- the sheets
@@ -175,6 +181,8 @@ void GlassFog::set_wish(float wish) {
 
 void GlassFog::force_fog(bool on, bool instant) {
     forced_ = on && allowed_;
+    if (fog_button_)
+        fog_button_->set_text(forced_ ? "窗雾·开" : "窗雾");
     look_out();
     if (instant) {
         amount_ = forced_ || wanted_ ? 1.0f : 0.0f;

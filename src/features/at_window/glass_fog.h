@@ -6,6 +6,7 @@
 
 #include "features/at_window/wipe_field.h"
 #include "platform/base/random.h"
+#include "platform/canvas/button.h"
 #include "platform/space/visual.h"
 #include "room/touch.h"
 
@@ -78,6 +79,7 @@ private:
     double rain_clock_ = 0.0;
     bool allowed_ = false, automatic_ = false, forced_ = false, wanted_ = false;
     float amount_ = 0.0f;
+    Ref<Button> fog_button_;  // of the developers
 
     std::optional<Touch> touch_;
     std::int64_t wipe_ms_ = 0;

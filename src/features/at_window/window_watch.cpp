@@ -12,6 +12,8 @@
 #include "room/inspection.h"
 #include "sky/crow_key.h"
 #include "sky/lighting_rig.h"
+#include "sky/meadow_controls.h"
+#include "ui/dev_tools.h"
 
 namespace {
 
@@ -29,6 +31,17 @@ Vec3 sill(const Gameplay& gameplay) {
 
 WindowWatch::WindowWatch(Gameplay& gameplay)
     : Node("WindowWatch"), gameplay_(gameplay), asked_(arguments().has("--watch")) {}
+
+void WindowWatch::ready() {
+    if (MeadowControls::wanted())
+        button_ = DevTools::register_button(
+            this, "看窗", [this] { on() ? end() : begin(); }, 10);
+}
+
+void WindowWatch::name_button() {
+    if (button_)
+        button_->set_text(on() ? "回座" : "看窗");
+}
 
 CrowCameraAdapter* WindowWatch::camera() const {
     return gameplay_.first_below<CrowCameraAdapter>();
@@ -50,6 +63,7 @@ void WindowWatch::begin() {
     had_own_life_ = std::exchange(gameplay_.behavior->brain->enabled, false);
     phase_ = Phase::CALLED;
     shine(true);
+    name_button();
 }
 
 void WindowWatch::end() {
@@ -64,6 +78,7 @@ void WindowWatch::let_go() {
     phase_ = Phase::OFF;
     gameplay_.behavior->brain->enabled = had_own_life_;
     shine(false);
+    name_button();
 }
 
 void WindowWatch::shine(bool on) {

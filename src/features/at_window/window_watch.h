@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/canvas/button.h"
 #include "platform/tree/node.h"
 
 class CrowCameraAdapter;
@@ -16,6 +17,7 @@ public:
     [[nodiscard]] bool on() const { return phase_ != Phase::OFF; }
 
 protected:
+    void ready() override;
     void process(double dt) override;
 
 private:
@@ -24,10 +26,12 @@ private:
     void sit_down();
     void let_go();
     void shine(bool on);
+    void name_button();
     [[nodiscard]] CrowCameraAdapter* camera() const;
 
     Gameplay& gameplay_;
-    bool asked_;  // by the switch --watch
+    bool asked_;          // by the switch --watch
+    Ref<Button> button_;  // of the developers
     Phase phase_ = Phase::OFF;
     bool had_own_life_ = true;
     float up_s_ = 0.0f;  // since it stood up, for a talk or a hand

@@ -13,7 +13,9 @@
 #include "platform/space/particles.h"
 #include "platform/tree/scene_tree.h"
 #include "sky/lighting_rig.h"
+#include "sky/meadow_controls.h"
 #include "sky/outside_vista.h"
+#include "ui/dev_tools.h"
 
 namespace {
 
@@ -55,8 +57,20 @@ void CurtainWind::ready() {
     outside_ = parent()->find<OutsideVista>("OutsideVista");
     lights_ = parent()->find<LightingRig>("LightingRig");
     preview_ = arguments().value("--curtain").value_or("");
+    if (MeadowControls::wanted())
+        button_ = DevTools::register_button(
+            this, "窗帘", [this] { preview_next(); }, 60);
     hang_curtains();
     show_style();
+}
+
+// One after another, then the saved one again.
+void CurtainWind::preview_next() {
+    const auto now =
+        std::ranges::find(CURTAIN_STYLES, std::string_view(preview_),
+                          [](const CurtainStyle& style) { return std::string_view(style.id); });
+    const auto next = now == std::end(CURTAIN_STYLES) ? std::begin(CURTAIN_STYLES) : now + 1;
+    set_preview(next == std::end(CURTAIN_STYLES) ? "" : next->id);
 }
 
 void CurtainWind::hang_curtains() {
@@ -88,6 +102,8 @@ void CurtainWind::show_style() {
     }
     show_valance();
     cover_ = -1.0f;
+    if (button_)
+        button_->set_text(std::string("窗帘·") + wanted.name + (preview_.empty() ? "" : "·预览"));
     if (other)
         style_changed.emit(wanted.id);
 }

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/base/random.h"
+#include "platform/canvas/button.h"
 #include "platform/space/material.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/node.h"
@@ -44,6 +45,7 @@ private:
     void hang_curtains();
     void show_style();
     void show_valance();
+    void preview_next();
     void step_gust(float open, float heavy, float seconds);
     void set_cover();
     void let_snow_in(Weather weather, bool calm);
@@ -57,6 +59,7 @@ private:
     Ref<SpaceNode> valance_;     // gathered cloth above the window
     const CurtainStyle* style_;
     std::string saved_, preview_;
+    Ref<Button> button_;  // of the developers
 
     float wind_ = 0.0f, billow_ = 0.0f;  // smoothed
     float gust_ = 0.0f, gust_s_ = -1.0f, gust_in_s_ = 4.0f;

@@ -180,6 +180,7 @@ GLuint ProgramStore::compile(const ProgramSource& source, unsigned use) {
     };
     define(options_.half_float, "HALF_FLOAT");
     define(options_.soft_shadows, "SOFT_SHADOWS");
+    define(options_.film_grain, "FILM_GRAIN");
     define(use & USE_SKINNED, "SKINNED");
     define(use & USE_INSTANCED, "INSTANCED");
     define(use & USE_BAKED, "BAKED");

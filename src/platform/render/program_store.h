@@ -53,6 +53,7 @@ public:
     struct Options {
         bool half_float = false;
         bool soft_shadows = true;
+        bool film_grain = false;
         bool operator==(const Options&) const = default;
     };
 
@@ -68,7 +69,8 @@ public:
 
 private:
     [[nodiscard]] unsigned option_bits() const {
-        return (options_.half_float ? 1u << 30 : 0u) | (options_.soft_shadows ? 1u << 31 : 0u);
+        return (options_.film_grain ? 1u << 29 : 0u) | (options_.half_float ? 1u << 30 : 0u) |
+               (options_.soft_shadows ? 1u << 31 : 0u);
     }
     GLuint compile(const ProgramSource& source, unsigned use);
     const std::string& part(const std::string& name);  // a file that all programs share

@@ -60,13 +60,18 @@ ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
             quality.half_float && floats};
 }
 
+void SpaceRenderer::set_options(const SpaceWorld& world, const ScenePicture::Output& target) {
+    programs_.set_options({.half_float = picture_size(world.quality, target).half_float,
+                           .soft_shadows = world.quality.soft_shadows,
+                           .film_grain = world.environment().film_grain});
+}
+
 bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& target, double seconds) {
     // A scripted run must not depend on how quick the machine is.
     const std::int64_t until_us = Clock::by_frames()
                                       ? std::numeric_limits<std::int64_t>::max()
                                       : Clock::real_us() + static_cast<std::int64_t>(seconds * 1e6);
-    programs_.set_options(
-        {picture_size(world.quality, target).half_float, world.quality.soft_shadows});
+    set_options(world, target);
     Stage& stage = stage_of(world);
     if (!stage.list.prepare(world, until_us))
         return false;
@@ -123,10 +128,12 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         meshes_.drop_unused();
         textures_.drop_unused();
     }
-    programs_.set_options({picture_size(quality, target).half_float, quality.soft_shadows});
+    set_options(world, target);
     Stage& stage = stage_of(world);
-    if (stage.quality != quality) {
+    const bool grain = world.environment().film_grain;
+    if (stage.quality != quality || stage.film_grain != grain) {
         stage.quality = quality;
+        stage.film_grain = grain;
         stage.list.forget_programs();
     }
     const double slow_time_s = std::floor(time_s * SLOW_HZ) / SLOW_HZ;
@@ -149,6 +156,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         };
         upload();  // what sways throws its shadow as it hangs now
         light(stage, world);
+        counts_.shadow_calls = counts_.draw_calls;
         upload();
     }
     find_changes(stage, world, size);

@@ -51,6 +51,7 @@ private:
         float sun_depth_m = 1.0f, sun_texel_m = 0.001f;
         Mat4 spot_view;
         RenderQuality quality;
+        bool film_grain = false;
         std::set<const GpuProgram*> tried;  // the driver finishes a program when it first draws
         enum class Step { SHADOWS, GRADE, DONE } next_step = Step::SHADOWS;  // of getting ready
         // The last picture, of which the next one keeps whatever still holds.
@@ -71,6 +72,7 @@ private:
     };
 
     Stage& stage_of(SpaceWorld& world);
+    void set_options(const SpaceWorld& world, const ScenePicture::Output& target);
     static ScenePicture::Size picture_size(const RenderQuality& quality,
                                            const ScenePicture::Output& target);
     bool try_programs(Stage& stage, std::int64_t until_us);

@@ -45,6 +45,9 @@ struct Environment {
     float far_blur = 1.0f;                            // 0 is sharp
     float far_blur_from = 6.0f, far_blur_to = 30.0f;  // metres
 
+    // Grain that sticks to things near the camera. Programs without it know nothing of it.
+    bool film_grain = false;
+
     bool adjust = false;
     float brightness = 1.0f, contrast = 1.0f, saturation = 1.0f;
     Vec3 dark_tint{0.008f, -0.006f, 0.026f};  // added to the darks and the lights at the end

@@ -14,6 +14,7 @@ struct RenderQuality {
 
 struct RenderCounts {
     int draw_calls = 0;
+    int shadow_calls = 0;  // of these
     int triangles = 0;     // shadows and outlines included
     float redrawn = 0.0f;  // share of the picture that was drawn again
 };

@@ -15,7 +15,7 @@ int main() {
     int linked = 0, failed = 0;
     for (const bool half : {false, true}) {
         ProgramStore store;
-        store.set_options({half, !half});
+        store.set_options({half, !half, half});
         for (const auto& entry : std::filesystem::recursive_directory_iterator(data)) {
             const auto path = entry.path();
             if (path.extension() != ".glsl")
