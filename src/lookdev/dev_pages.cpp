@@ -4,6 +4,9 @@
 #include "lookdev/crow_flicker_probe.h"
 #include "lookdev/crow_move_panel.h"
 #include "lookdev/layout_preview_dev.h"
+#include "lookdev/model_panel.h"
+#include "lookdev/model_styles.h"
+#include "lookdev/room_showcase.h"
 #include "lookdev/shoot_dev.h"
 #include "ui/dev_tools.h"
 
@@ -15,4 +18,8 @@ void add_dev_pages(Gameplay& gameplay, const char* name) {
     pages.make<CrowFlickerProbe>("CrowFlickerProbe").bind(gameplay);
     pages.make<ShootDev>("ShootDev").bind(gameplay);
     pages.make<LayoutPreviewDev>("LayoutPreviewDev").bind(gameplay);
+    auto& styles = pages.make<ModelStyles>("ModelStyles");
+    styles.bind(gameplay);
+    pages.make<ModelPanel>("ModelPanel").bind(gameplay, styles);
+    pages.make<RoomShowcase>("RoomShowcase").bind(gameplay);
 }

@@ -26,12 +26,14 @@ void set_lamp_glow(Node& lamp, float level) {
         const auto* mesh = as<MeshNode>(&node);
         if (!mesh || !mesh->mesh())
             return;
-        for (const Surface& surface : mesh->mesh()->surfaces) {
+        for (std::size_t i = 0; i < mesh->mesh()->surfaces.size(); ++i) {
+            const Surface& surface = mesh->mesh()->surfaces[i];
+            const MaterialRef worn = mesh->active_material(i);
             const auto paint = std::ranges::find(PAINTS, std::string_view(surface.material_name),
                                                  &LampPaint::material);
-            if (paint == std::end(PAINTS) || !surface.material)
+            if (paint == std::end(PAINTS) || !worn)
                 continue;
-            Material& look = *surface.material;
+            Material& look = *worn;
             if (look.program() != PROGRAM) {
                 look.set_program(PROGRAM);
                 look.set("off_color", paint->off);

@@ -28,7 +28,7 @@ void Candles::ready() {
 
 void Candles::process(double) {
     const auto* outside = parent()->parent()->find<OutsideWeather>("OutsideVista");
-    const float night = outside ? outside->night_amount() : 0.0f;
+    const float night = burn_by_day ? 1.0f : outside ? outside->night_amount() : 0.0f;
     if (lit_ ? night < OUT_BELOW : night > LIT_FROM)
         light(!lit_);
 }

@@ -7,6 +7,8 @@ class Candles final : public Node {
 public:
     Candles() : Node("Candles") {}
 
+    bool burn_by_day = false;
+
 protected:
     void ready() override;
     void process(double dt) override;

@@ -2,10 +2,15 @@
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/garden/peanut_planter.h"
 #include "lookdev/crow_flicker_probe.h"
 #include "lookdev/crow_move_panel.h"
 #include "lookdev/layout_preview_dev.h"
+#include "lookdev/model_panel.h"
+#include "lookdev/model_styles.h"
+#include "lookdev/room_showcase.h"
 #include "lookdev/shoot_dev.h"
+#include "platform/space/visual.h"
 #include "support/played_room.h"
 #include "ui/dev_tools.h"
 
@@ -42,6 +47,52 @@ TEST_F(DevPages, PlayAnyClip) {
         DevTools::open_panel(title);  // each can be built
     run(1);
     EXPECT_NE(page<LayoutPreviewDev>().camera_text().find("CAM pos"), std::string::npos);
+}
+
+// Whatever was tried, the room as built comes back to the last surface.
+TEST_F(DevPages, TryOnOtherModelsAndGiveTheRoomBack) {
+    const auto looks = [this] {
+        std::vector<const void*> all;
+        for (const char* thing : {"Lamp", "Desk", "plant", "shop_wall_clock_01", "PeanutPlanter"})
+            room->find(thing)->find("Model")->visit([&](Node& part) {
+                if (const auto* mesh = as<MeshNode>(&part); mesh && mesh->visible())
+                    for (std::size_t i = 0; i < mesh->mesh()->surfaces.size(); ++i)
+                        all.push_back(mesh->active_material(i).get());
+            });
+        return all;
+    };
+    auto& styles = page<ModelStyles>();
+    run(0.1);
+    const auto built = looks();
+    for (const ModelStyles::Group& group : styles.groups()) {
+        for (const ModelStyles::Row& row : group.rows) {
+            EXPECT_TRUE(styles.present(row)) << row.id;
+            for (std::size_t i = 1; i < row.options.size(); ++i) {
+                const auto before = looks();
+                styles.cycle(row.id);
+                EXPECT_EQ(styles.choice(row.id), row.options[i].id);
+                if (row.id == "lamp_shape" || row.id == "desk_finish" || row.id == "plant_leaf") {
+                    EXPECT_NE(looks(), before) << row.id << " " << row.options[i].id;
+                }
+            }
+            run(0.05);
+        }
+    }
+    EXPECT_NE(styles.summary().find("台灯·形状=摇臂台灯"), std::string::npos);
+    const auto* planter = as<PeanutPlanter>(room->find("PeanutPlanter"));
+    EXPECT_TRUE(planter->stage_node(planter->growth_stage())->visible_in_tree());
+    DevTools::open_panel(ModelPanel::TITLE);
+    run(0.2);
+    styles.reset_all();
+    run(0.1);
+    EXPECT_EQ(styles.summary(), "全部原款");
+    EXPECT_EQ(looks(), built);
+}
+
+TEST_F(DevPages, ShowTheRoomWithEverythingInItsOwnPlace) {
+    page<RoomShowcase>().apply();
+    EXPECT_LT(distance(room->find<SpaceNode>("plant")->global_position(), {-1, 0.897f, -0.73f}),
+              0.001f);
 }
 
 TEST(CrowFlicker, CountsWhatIsAwayForOneFrame) {

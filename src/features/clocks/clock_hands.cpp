@@ -40,14 +40,7 @@ void ClockHands::bind(Gameplay& gameplay) {
     sky_ = gameplay.world->find<SkyClock>("SkyClock");
     if (!sky_ || !gameplay.inspection)
         return;
-    for (const Inspection::Entry& entry : gameplay.inspection->registry()) {
-        SpaceNode* node = entry.node.get();
-        if (auto* hour = node ? node->find_below<SpaceNode>("HourHand") : nullptr)
-            clocks_.push_back({entry.target.target_id, node, hour,
-                               node->find_below<SpaceNode>("MinuteHand"),
-                               node->find_below<SpaceNode>("DialCenter"),
-                               node->find_below<SpaceNode>("TimeGlow"), bounds_of(*node).size().x});
-    }
+    find_clocks();
     gameplay.interactions->add_direct_handler(*this);
     auto& layer = make<CanvasLayer>("TimeReset", Tokens::LAYERS.hud, CanvasLayer::Unit::POINTS);
     auto& root = layer.make<Control>("Root");
@@ -58,6 +51,22 @@ void ClockHands::bind(Gameplay& gameplay) {
     Tokens::style_button(layer, *reset_, Tokens::Kind::secondary);
     reset_->set_visible(false);
     reset_->pressed.connect(this, &ClockHands::reset_time);
+}
+
+void ClockHands::find_clocks() {
+    end_pointer(true);
+    clocks_.clear();
+    for (const Inspection::Entry& entry : gameplay_->inspection->registry()) {
+        SpaceNode* node = entry.node.get();
+        const Node* model = node ? node->find("Model") : nullptr;
+        auto* hour = model ? model->find_below<SpaceNode>("HourHand") : nullptr;
+        if (hour)
+            clocks_.push_back(
+                {entry.target.target_id, node, hour, model->find_below<SpaceNode>("MinuteHand"),
+                 model->find_below<SpaceNode>("DialCenter"),
+                 model->find_below<SpaceNode>("TimeGlow"), bounds_of(*node).size().x});
+    }
+    shown_minutes_ = -1;
 }
 
 const ClockHands::Clock* ClockHands::in_view() const {

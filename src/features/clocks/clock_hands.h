@@ -23,6 +23,7 @@ public:
     bool end_pointer(bool cancelled) override;
     [[nodiscard]] bool has_pointer() const override { return drag_.on; }
 
+    void find_clocks();  // again after a clock's model was exchanged
     void reset_time();
     [[nodiscard]] Button& reset_button() const { return *reset_; }
 

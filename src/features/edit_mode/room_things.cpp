@@ -143,13 +143,13 @@ SpaceNode* RoomThings::make_node(const CatalogItem& item) {
 
 // --- What shows ---
 
-// Runs of tests and tools have the whole room from the start, without buying it.
+// Tests, tools and a developer who owns everything have the whole room without buying it.
 bool RoomThings::stands(const CatalogItem& item) const {
     if (gone(item.id))
         return false;
     if (shop_->displayed(item.id) || (!taken_out_.empty() && taken_out_ == instance_of(item)))
         return true;
-    return !ShopService::real_rules() && !shop_->bought(item.id) &&
+    return (!ShopService::real_rules() || ShopService::unlock_all()) && !shop_->bought(item.id) &&
            gameplay_->world->find(instance_of(item));
 }
 

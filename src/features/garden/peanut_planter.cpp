@@ -8,6 +8,10 @@
 #include "ui/tokens.h"
 
 void PeanutPlanter::ready() {
+    find_stages();
+}
+
+void PeanutPlanter::find_stages() {
     const Node* model = find("Model");
     for (int stage = 0; stage < STAGES; ++stage)
         stage_nodes_[stage] =

@@ -12,6 +12,8 @@ public:
 
     void show_growth(int stage, bool is_planted = true);
 
+    void find_stages();  // again after its model was exchanged
+
     void set_glow(bool on, bool calm = false);  // it wants to be touched
 
     [[nodiscard]] int growth_stage() const { return growth_stage_; }

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/tree/node.h"
+
+class Gameplay;
+
+// Where a developer owns everything, the room stands as a show room: each thing in a place of its
+// own, whatever the first furnishing made of it, and the candles lit.
+class RoomShowcase final : public Node {
+public:
+    static bool enabled();
+
+    void bind(Gameplay& gameplay);
+    void apply();
+
+private:
+    Sequence begin();
+
+    Gameplay* gameplay_ = nullptr;
+};
