@@ -285,8 +285,8 @@ def pet_belly_flop():
     """Its knees decide. It goes over like a sack and lies there with everything on offer."""
     sway = pose(BLISS, body=dict(up=-.030, tilt=8, side=-.010), head=dict(tilt=4, nod=-6),
                 wing__R=dict(spread=.12, lift=12))
-    give = pose(BLISS, body=dict(up=-.036, tilt=15, side=-.020), head=dict(tilt=14, nod=6),
-                foot__L=dict(up=.012, nod=24), wing__R=dict(spread=0, lift=6), tail=dict(nod=-76),
+    give = pose(BLISS, body=dict(up=-.020, tilt=15, side=-.020), head=dict(tilt=14, nod=6),
+                foot__L=dict(up=.012, nod=24), wing__R=dict(spread=0, lift=6), tail=dict(nod=-90, yaw=25),
                 wing__L=dict(spread=.34, lift=30))
     hit = pose(ON_BACK, wing__L=dict(lift=4), belly=dict(size=.03, flat=.10), head=dict(tilt=8, nod=8),
                foot__L=dict(up=.020, nod=-14, fwd=.016), foot__R=dict(up=.020, nod=-4, fwd=.020))

@@ -1,11 +1,14 @@
 // Plays as somebody who opens the app for the first time, and films it:
 //
-//     first_minutes [minutes=10] [every=10] [from=0] [hour=17] [columns=12] [to=first_minutes.png]
+//     first_minutes [idle] [minutes=10] [every=10] [from=0] [hour=17] [columns=12]
+//     [to=first_minutes.png]
 //
 // The player reads, taps on, answers, pulls what is to be pulled and strokes the crow when it asks,
-// each after a moment of looking. Between two talks they look around. `every` is in seconds; what
-// was said and done is printed with its time.
+// each after a moment of looking. Between two talks they look around. Somebody `idle` gives the
+// last of all answers and does not stay for a quiet hour. `every` is in seconds; what was said and
+// done is printed with its time.
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
@@ -22,7 +25,7 @@ namespace {
 
 class NewPlayer {
 public:
-    explicit NewPlayer(FilmRoom& film) : film_(film) {}
+    NewPlayer(FilmRoom& film, bool idle) : film_(film), idle_(idle) {}
 
     void live(double now) {
         now_ = now;
@@ -36,8 +39,14 @@ public:
         if (const auto* agree = film_.room->find_below<Button>("Agree");
             agree && agree->visible_in_tree())
             return tap(agree->screen_rect().center(), 1.0);
-        if (const auto* reply = find<dialogue::ReplyBubble>(film_.tree.root()))
-            return tap(reply->screen_rect().center(), 2.0);
+        std::vector<const dialogue::ReplyBubble*> replies;
+        film_.tree.root().visit([&](Node& node) {
+            if (const auto* reply = dynamic_cast<const dialogue::ReplyBubble*>(&node);
+                reply && reply->visible_in_tree())
+                replies.push_back(reply);
+        });
+        if (!replies.empty())
+            return tap((idle_ ? replies.back() : replies.front())->screen_rect().center(), 2.0);
         if (step == "input")
             return write("小煤");
         if (step == "wait")
@@ -50,16 +59,6 @@ public:
 
 private:
     [[nodiscard]] Vec2 middle(Vec2 share) const { return film_.tree.content_size() * share; }
-    template <typename T>
-    T* find(Node& below) {
-        for (const auto& child : below.children()) {
-            if (auto* found = dynamic_cast<T*>(child.get()); found && found->visible_in_tree())
-                return found;
-            if (T* found = find<T>(*child))
-                return found;
-        }
-        return nullptr;
-    }
     [[nodiscard]] Vec2 seen(Vec3 point) const {
         return SpaceWorld::main(film_.tree).camera()->project(point);
     }
@@ -159,7 +158,7 @@ private:
             inspection.return_to_room();
             return rest(6.0);
         }
-        const char* things[] = {"crow", "lamp", "tin", "cushion_nest_01", "crow", "peanut"};
+        const char* things[] = {"crow", "lamp", "snow_globe", "peanut"};
         const char* thing = things[looked_++ % std::size(things)];
         std::printf("%6.1f      touches: %s\n", now_, thing);
         const auto* target = inspection.find_target(thing);
@@ -182,6 +181,7 @@ private:
     }
 
     FilmRoom& film_;
+    const bool idle_;
     std::function<void()> hand_;  // a touch under way
     double now_ = 0.0, busy_until_ = 3.0;
     Vec2 at_;
@@ -212,7 +212,7 @@ int main(int count, char** words) {
                    .player = true});
     film.lay_sheet(static_cast<int>((minutes * 60 - from) / every) + 1,
                    static_cast<int>(given.number("columns", 12)));
-    NewPlayer player(film);
+    NewPlayer player(film, std::ranges::count(given.names, "idle") > 0);
     double next = from;
     for (int frame = 0; frame <= minutes * 60 * 30; ++frame) {
         const double now = frame / 30.0;

@@ -1,6 +1,10 @@
 #include "features/gameplay/gameplay_dialogue.h"
 
+#include <algorithm>
 #include <cmath>
+#include <memory>
+#include <optional>
+#include <utility>
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_spot.h"
@@ -19,6 +23,7 @@
 #include "features/talk_scenes/talk_activity.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
+#include "platform/base/numbers.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
@@ -78,10 +83,33 @@ void let_crow_act(DialogueDirector& director, CrowBehavior& behavior, Node& worl
         &crow, [&crow](const std::string&, DialogueDirector::Status) { crow.clear_look(); });
 }
 
+// Turns the player's head to the crow while a talk waits for them to do something, and back before
+// the talk goes on and keeps their view.
+class TurnedHead {
+public:
+    explicit TurnedHead(Gameplay& gameplay) : gameplay_(gameplay) {}
+
+    void to(Vec3 point) {
+        CameraRig& rig = gameplay_.inspection->rig();
+        if (!before_)
+            before_ = rig.room_angles;
+        rig.look_at_room_point(point);
+    }
+    void back() {
+        if (before_)
+            gameplay_.inspection->rig().room_angles = *std::exchange(before_, {});
+    }
+
+private:
+    Gameplay& gameplay_;
+    std::optional<Vec2> before_;
+};
+
 // Beside the crow, where dark wood lies behind it: on the sunny sill nobody would see it.
-void let_sparkle_come(FirstSparkle& first, DialogueDirector& director, Gameplay& gameplay) {
+void let_sparkle_come(FirstSparkle& first, DialogueDirector& director, Gameplay& gameplay,
+                      const std::shared_ptr<TurnedHead>& head) {
     constexpr float ASIDE_M = 0.2f;
-    first.let_come = [&director, &gameplay] {
+    first.let_come = [&director, &gameplay, head] {
         SparkleIntegration* sparkles = gameplay.sparkles;  // joins later than the talk
         if (!sparkles)
             return Vec3::none();
@@ -92,24 +120,54 @@ void let_sparkle_come(FirstSparkle& first, DialogueDirector& director, Gameplay&
         // Where the player will look while the talk waits: at the desk, or still at the crow.
         const CrowCamera* camera = gameplay.interactions->camera.get();
         const CrowSpot* home = gameplay.behavior->spots->get_spot("desk.home");
-        const Vec3 near = home && !(camera && camera->following()) ? home->global_position()
-                                                                   : gameplay.behavior->position();
-        return sparkles->sparkle_now(near + Vec3{ASIDE_M, 0.0f, 0.0f});
+        const Vec3 crow = gameplay.behavior->position();
+        Vec3 near = crow;
+        if (home && !(camera && camera->following())) {
+            // Below the crow in the picture, wherever it stands.
+            const Vec3 eye = gameplay.inspection->rig().room_observer(),
+                       desk = home->global_position();
+            const float part = std::clamp((desk.z - eye.z) / (crow.z - eye.z), 0.0f, 1.0f);
+            near = {lerp(eye.x, crow.x, part), desk.y, desk.z};
+            head->to((near + crow) / 2.0f);
+        }
+        return sparkles->sparkle_now(near + Vec3{near.x > 0.0f ? -ASIDE_M : ASIDE_M, 0.0f, 0.0f});
     };
     first.look = [&gameplay](Vec3 place) { gameplay.animator->look_at(place); };
 }
 
-void lead_to_harvest(HarvestView& harvest, Gameplay& gameplay) {
+// The crow beside the planter watches the player's face: it belongs into the picture.
+void show_planter_and_crow(Gameplay& gameplay) {
+    constexpr float BESIDE_M = 0.6f;
+    constexpr Vec3 CROW{0.12f, 0.26f, 0.12f};  // half its width, its height, half its depth
+    gameplay.inspection->activate("peanut");
+    const auto* entry = gameplay.inspection->find_target("peanut");
+    const Vec3 crow = gameplay.behavior->position();
+    if (!entry || !entry->node || gameplay.inspection->active_id != "peanut" ||
+        distance(crow, entry->node->global_position()) > BESIDE_M)
+        return;
+    InspectionTarget both = entry->target;
+    Box seen = both.bounds();
+    seen.add(entry->node->to_local(crow - Vec3{CROW.x, 0.0f, CROW.z}));
+    seen.add(entry->node->to_local(crow + CROW));
+    both.focus_point = seen.center();
+    both.framing_size_override = seen.size();
+    gameplay.inspection->rig().focus_target(both, *entry->node);
+}
+
+void lead_to_harvest(HarvestView& harvest, Gameplay& gameplay,
+                     const std::shared_ptr<TurnedHead>& head) {
     harvest.open = [&gameplay] {
         if (gameplay.inspection)
-            gameplay.inspection->activate("peanut");
+            show_planter_and_crow(gameplay);
     };
     harvest.is_open = [&gameplay] {
         return gameplay.inspection && gameplay.inspection->active_id == "peanut";
     };
-    harvest.close = [&gameplay] {
-        if (gameplay.inspection && gameplay.inspection->active_id == "peanut")
-            gameplay.inspection->return_to_room();
+    harvest.close = [&gameplay, head] {
+        if (!gameplay.inspection || gameplay.inspection->active_id != "peanut")
+            return;
+        gameplay.inspection->return_to_room();
+        head->to(gameplay.behavior->position());
     };
     harvest.in_sight = [&gameplay] {
         const Camera* camera = SpaceWorld::of(*gameplay.world).camera();
@@ -149,9 +207,14 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
     }
     auto& activity = director.make<TalkActivity>("TalkActivity", director);
     director.cue_ready = [&activity](const std::string& cue) { return activity.can_play(cue); };
+    const auto head = std::make_shared<TurnedHead>(gameplay);
+    director.listening_changed.connect(&director, [head](bool listening) {
+        if (listening)
+            head->back();
+    });
     let_sparkle_come(director.make<FirstSparkle>("FirstSparkle", director, hint), director,
-                     gameplay);
-    lead_to_harvest(director.make<HarvestView>("HarvestView", director, hint), gameplay);
+                     gameplay, head);
+    lead_to_harvest(director.make<HarvestView>("HarvestView", director, hint), gameplay, head);
     HookMark& mark = gameplay.add(std::make_unique<HookMark>(director));
     const auto take_motion = [&director, &mark, &gameplay](const std::vector<std::string>&) {
         mark.reduce_motion = gameplay.reduce_motion();
