@@ -108,6 +108,16 @@ bool SceneList::prepare(SpaceWorld& world, std::int64_t until_us) {
     return true;
 }
 
+bool SceneList::gather(std::int64_t until_us) {
+    for (const auto& thing : things_) {
+        if (thing->moving && !thing->sways && !thing->bones && as<const MeshNode>(thing->visual)) {
+            thing->moving = false;
+            ++still_revision_;
+        }
+    }
+    return still_.gather(solid_, until_us);
+}
+
 void SceneList::update(SpaceWorld& world, bool time_moved, const Sight& sight) {
     changes_.clear();
     ++updates_;

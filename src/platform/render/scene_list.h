@@ -94,6 +94,8 @@ public:
     // Uploads and compiles ahead what the next update would need, until the time is up. True when
     // nothing is left to do.
     bool prepare(SpaceWorld& world, std::int64_t until_us);
+    // Ahead, too: gathers all that does not move by itself.
+    bool gather(std::int64_t until_us);
     void forget_programs();  // they were compiled anew
 
     // Solid ones in the order that changes least between two draws, then those that blend.

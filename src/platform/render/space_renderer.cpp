@@ -60,10 +60,17 @@ ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
             quality.half_float && floats};
 }
 
-void SpaceRenderer::set_options(const SpaceWorld& world, const ScenePicture::Output& target) {
+void SpaceRenderer::set_options(Stage& stage, const SpaceWorld& world,
+                                const ScenePicture::Output& target) {
+    const bool grain = world.environment().film_grain;
     programs_.set_options({.half_float = picture_size(world.quality, target).half_float,
                            .soft_shadows = world.quality.soft_shadows,
-                           .film_grain = world.environment().film_grain});
+                           .film_grain = grain});
+    if (stage.quality == world.quality && stage.film_grain == grain)
+        return;
+    stage.quality = world.quality;
+    stage.film_grain = grain;
+    stage.list.forget_programs();
 }
 
 bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& target, double seconds) {
@@ -71,8 +78,8 @@ bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& targe
     const std::int64_t until_us = Clock::by_frames()
                                       ? std::numeric_limits<std::int64_t>::max()
                                       : Clock::real_us() + static_cast<std::int64_t>(seconds * 1e6);
-    set_options(world, target);
     Stage& stage = stage_of(world);
+    set_options(stage, world, target);
     if (!stage.list.prepare(world, until_us))
         return false;
     if (!world.camera())
@@ -93,12 +100,23 @@ bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& targe
     if (!tried || stage.next_step == Stage::Step::DONE)
         return tried;
     // Each of these is enough for one frame.
-    if (stage.next_step == Stage::Step::SHADOWS) {
-        light(stage, world);
-        stage.next_step = Stage::Step::GRADE;
-    } else {
-        stage.picture.finish(world.environment(), programs_, target);
-        stage.next_step = Stage::Step::DONE;
+    switch (stage.next_step) {
+        case Stage::Step::SETTLE:  // materials that are new cannot be gathered yet
+            stage.next_step = Stage::Step::GATHER;
+            break;
+        case Stage::Step::GATHER:
+            if (stage.list.gather(until_us))
+                stage.next_step = Stage::Step::SHADOWS;
+            break;
+        case Stage::Step::SHADOWS:
+            light(stage, world);
+            stage.next_step = Stage::Step::GRADE;
+            break;
+        case Stage::Step::GRADE:
+        case Stage::Step::DONE:
+            stage.picture.finish(world.environment(), programs_, target);
+            stage.next_step = Stage::Step::DONE;
+            break;
     }
     return false;
 }
@@ -116,6 +134,15 @@ bool SpaceRenderer::try_programs(Stage& stage, std::int64_t until_us) {
                 return false;
         }
     }
+    for (const StillBatch::Group& group : stage.list.still().groups()) {
+        if (!stage.tried.insert(group.look->program).second)
+            continue;
+        set_state(group.look->state);
+        use(*group.look->program);
+        submit_group(group, *group.look->program, [](const Thing& thing) { return thing.shown; });
+        if (Clock::real_us() >= until_us)
+            return false;
+    }
     return true;
 }
 
@@ -128,14 +155,8 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         meshes_.drop_unused();
         textures_.drop_unused();
     }
-    set_options(world, target);
     Stage& stage = stage_of(world);
-    const bool grain = world.environment().film_grain;
-    if (stage.quality != quality || stage.film_grain != grain) {
-        stage.quality = quality;
-        stage.film_grain = grain;
-        stage.list.forget_programs();
-    }
+    set_options(stage, world, target);
     const double slow_time_s = std::floor(time_s * SLOW_HZ) / SLOW_HZ;
     const Environment& environment = world.environment();
     const ScenePicture::Size size = picture_size(quality, target);

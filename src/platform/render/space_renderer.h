@@ -53,7 +53,8 @@ private:
         RenderQuality quality;
         bool film_grain = false;
         std::set<const GpuProgram*> tried;  // the driver finishes a program when it first draws
-        enum class Step { SHADOWS, GRADE, DONE } next_step = Step::SHADOWS;  // of getting ready
+        // Of getting ready.
+        enum class Step { SETTLE, GATHER, SHADOWS, GRADE, DONE } next_step = Step::SETTLE;
         // The last picture, of which the next one keeps whatever still holds.
         bool kept = false;
         FrameBlock frame;
@@ -72,7 +73,7 @@ private:
     };
 
     Stage& stage_of(SpaceWorld& world);
-    void set_options(const SpaceWorld& world, const ScenePicture::Output& target);
+    void set_options(Stage& stage, const SpaceWorld& world, const ScenePicture::Output& target);
     static ScenePicture::Size picture_size(const RenderQuality& quality,
                                            const ScenePicture::Output& target);
     bool try_programs(Stage& stage, std::int64_t until_us);

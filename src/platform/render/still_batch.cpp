@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/device/clock.h"
 #include "platform/render/scene_list.h"
 
 namespace {
@@ -71,10 +72,11 @@ void StillBatch::leave(std::vector<Group>& groups, const auto& test) {
 void StillBatch::drop(Thing& thing) {
     if (thing.moving && !thing.gathered)
         return;  // it never joined
-    quiet_frames_ = 0;
     const auto is_it = [&](const Group&, const Member& member) { return member.thing == &thing; };
-    if (thing.gathered)
+    if (thing.gathered) {
+        quiet_frames_ = 0;
         leave(groups_, is_it);
+    }
     if (!job_)
         return;
     leave(job_->made, is_it);
@@ -134,6 +136,24 @@ void StillBatch::update(std::vector<Draw>& draws) {
         draws, [](const Draw& d) { return !d.thing->gathered && can_join(d); });
     if (waiting >= ENOUGH_WAITING)
         begin(draws);
+}
+
+bool StillBatch::gather(std::vector<Draw>& draws, std::int64_t until_us) {
+    if (!job_ && gathered_ > 0)
+        return true;
+    if (!job_)
+        begin(draws);
+    if (job_->groups.empty()) {
+        job_.reset();
+        return true;
+    }
+    while (job_->group < job_->groups.size()) {
+        go_on();
+        if (Clock::real_us() >= until_us)
+            return false;
+    }
+    finish(draws);
+    return true;
 }
 
 void StillBatch::begin(const std::vector<Draw>& draws) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -33,6 +34,8 @@ public:
 
     // Once a frame, with all solid draws of the world.
     void update(std::vector<Draw>& draws);
+    // All at once, ahead of the first picture; false when it must go on.
+    bool gather(std::vector<Draw>& draws, std::int64_t until_us);
     void drop(Thing& thing);
     void drop(const GpuMaterial& material);  // it has other values now
     void clear();

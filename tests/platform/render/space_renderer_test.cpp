@@ -87,6 +87,22 @@ TEST_F(SpaceRendererTest, GatheredThingsLookTheSameAndLeaveWhenTheyChange) {
     EXPECT_EQ(seen(settled, 0.5f, 1), '.');
 }
 
+TEST_F(SpaceRendererTest, TheFirstPictureIsGatheredAhead) {
+    for (int i = 0; i < 12; ++i)
+        box({static_cast<float>(i % 6) - 2.5f, i < 6 ? 1.0f : -1.0f, 0}, {1, 0, 0});
+    auto& leaves = box({0, 3, 0}, {0, 1, 0});
+    SpaceWorld& world = SpaceWorld::main(tree);
+    const ScenePicture::Output target{.width = SIDE, .height = SIDE};
+    for (int frame = 0; !renderer->prepare(world, target, 0.0); ++frame)
+        ASSERT_LT(frame, 100);
+    leaves.set_position({0, -3, 0});
+    const Image first = draw();
+    EXPECT_LT(world.counts.draw_calls, 10);
+    EXPECT_EQ(seen(first, 2.5f, -1), 'r');
+    EXPECT_EQ(seen(first, 0, 3), '.');
+    EXPECT_EQ(seen(first, 0, -3), 'g');
+}
+
 TEST_F(SpaceRendererTest, OverlaysLieOnWhatTheyCover) {
     std::vector<MeshNode*> row;
     for (int i = 0; i < 10; ++i)
