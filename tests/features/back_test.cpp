@@ -72,3 +72,63 @@ TEST_F(BackKey, LeadsOutOfEverything) {
         EXPECT_TRUE(in_free_room()) << c.name;
     }
 }
+
+// Every button of the room and its pages, tapped twice and together with the one beside it.
+TEST_F(BackKey, LeadsBackWhateverHastyFingersHaveDone) {
+    WorldUi& ui = *gameplay->ui;
+    const auto pressable = [&] {
+        std::vector<std::string> ids;
+        const Rect screen{{}, tree->content_size()};
+        for (const auto& [id, button] : ui.buttons)
+            if (button && button->visible_in_tree() && !button->disabled() &&
+                screen.contains(button->screen_rect().center()))
+                ids.push_back(id);
+        return ids;
+    };
+    const auto middle = [&](const std::string& id) {
+        const auto found = ui.buttons.find(id);
+        return found != ui.buttons.end() && found->second ? found->second->screen_rect().center()
+                                                          : Vec2{1, 1};
+    };
+    const auto expect_way_back = [&](const std::string& after) {
+        run(0.6);
+        for (int presses = 0; presses < 6 && !in_free_room(); ++presses) {
+            go_back();
+            run(0.8);
+        }
+        ASSERT_TRUE(in_free_room()) << after << " " << ui.page;
+    };
+    for (const std::string page : {"", "menu", "activities", "settings", "settings_sound",
+                                   "settings_about", "settings_feedback", "settings_booklet"}) {
+        const auto open = [&] {
+            if (page == "menu")
+                ui.buttons["menu"]->press();
+            else if (!page.empty())
+                ui.open_panel(page == "activities" ? page : "settings");
+            if (page.starts_with("settings_"))
+                ui.buttons[page]->press();
+            run(0.6);
+        };
+        open();
+        const std::vector<std::string> ids = pressable();
+        ASSERT_GT(ids.size(), 1u) << page;
+        expect_way_back(page);
+        for (std::size_t i = 0; i < ids.size(); ++i) {
+            open();
+            const Vec2 at = middle(ids[i]);
+            for (int taps = 0; taps < 2; ++taps) {
+                tap(at);
+                run(0.05);
+            }
+            ASSERT_NO_FATAL_FAILURE(expect_way_back(page + ": twice " + ids[i]));
+            open();
+            const Vec2 one = middle(ids[i]), other = middle(ids[(i + 1) % ids.size()]);
+            touch(one, true, 0);
+            touch(other, true, 1);
+            run(0.05);
+            touch(one, false, 0);
+            touch(other, false, 1);
+            ASSERT_NO_FATAL_FAILURE(expect_way_back(page + ": at once " + ids[i]));
+        }
+    }
+}

@@ -12,7 +12,7 @@ constexpr float SCRIM_WIDTH = 360, SCRIM_BELOW = 80, SCRIM_BELOW_LOW = 50;
 constexpr Vec2 COMES_FROM{22, -8};
 constexpr float FADE_S = 0.28f, MOVE_S = 0.42f, ONE_AFTER_ANOTHER_S = 0.055f;
 constexpr float SCRIM_S = 0.2f;
-constexpr float SCRIM_REACH = 0.905f;  // share of its size at which it has thinned out
+constexpr Vec2 SCRIM_REACH{0.905f, 1.2f};  // shares of its size at which it has thinned out
 
 constexpr std::string_view ORDER[]{"settings", "window", "watch", "camera", "arrange", "light"};
 
