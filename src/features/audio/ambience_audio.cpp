@@ -264,14 +264,14 @@ AmbienceAudio::MixState AmbienceAudio::mix_state(std::string_view layer) const {
     return held->second.pinned ? MixState::PINNED : MixState::HELD;
 }
 
-void AmbienceAudio::set_mix(std::string_view layer, float value) {
+void AmbienceAudio::set_mix(std::string_view layer, float value, DeviceSettings::Save when) {
     if (!mixable(layer))
         return;
     Held& held = held_[std::string(layer)];
     held.value = std::clamp(value, 0.0f, 1.0f);
     held.weather = outside().weather;
     held.day = today();
-    save(layer);
+    save(layer, when);
     mix_changed.emit();
 }
 
@@ -295,19 +295,19 @@ void AmbienceAudio::release_mix(std::string_view layer) {
 }
 
 // All four keys go into the file together; a released layer has none.
-void AmbienceAudio::save(std::string_view layer) {
+void AmbienceAudio::save(std::string_view layer, DeviceSettings::Save when) {
     const auto found = held_.find(layer);
     const Held* held = found != held_.end() ? &found->second : nullptr;
-    const auto write = [&](const char* what, Json value, DeviceSettings::Save when) {
+    const auto write = [&](const char* what, Json value, DeviceSettings::Save saved) {
         DeviceSettings::shared().set_value(SETTINGS, key(layer, what),
-                                           held ? std::move(value) : Json(), when);
+                                           held ? std::move(value) : Json(), saved);
     };
     const Held none;
     const Held& now = held ? *held : none;
     write("_v", now.value, DeviceSettings::Save::later);
     write("_weather", now.weather, DeviceSettings::Save::later);
     write("_day", now.day, DeviceSettings::Save::later);
-    write("_pin", now.pinned, DeviceSettings::Save::now);
+    write("_pin", now.pinned, when);
 }
 
 void AmbienceAudio::load_held() {

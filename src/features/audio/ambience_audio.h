@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/device_settings.h"
 #include "features/audio/music_sources.h"
 #include "features/window/opened_window.h"
 #include "platform/base/random.h"
@@ -40,7 +41,8 @@ public:
     };
     // The layers that the player can hold: "rain", "wind", "room". Others are ignored.
     [[nodiscard]] std::vector<MixRow> mix_summary() const;
-    void set_mix(std::string_view layer, float value);
+    void set_mix(std::string_view layer, float value,
+                 DeviceSettings::Save when = DeviceSettings::Save::now);
     void release_mix(std::string_view layer);
     void pin_mix(std::string_view layer, bool pinned);
     [[nodiscard]] float mix_value(std::string_view layer) const;
@@ -74,7 +76,7 @@ private:
 
     void load_held();
     void expire_held();
-    void save(std::string_view layer);
+    void save(std::string_view layer, DeviceSettings::Save when = DeviceSettings::Save::now);
 
     Ref<Node> world_;
     Ref<OutsideWeather> sky_;

@@ -41,9 +41,25 @@ void SoundMixRows::add(const AmbienceAudio::MixRow& row) {
     auto& slider = make<Slider>("Mix_" + id);
     slider.set_range(0.0, 1.0, 0.05);
     slider.set_min_size({0, SLIDER_HEIGHT});
-    slider.changed.connect(
-        [this, id](double value) { ambience_.set_mix(id, static_cast<float>(value)); });
+    // Saving takes longer than a frame: it waits for the finger.
+    slider.changed.connect([this, id, &slider](double value) {
+        using enum DeviceSettings::Save;
+        unsaved_ = slider.held();
+        ambience_.set_mix(id, static_cast<float>(value), unsaved_ ? later : now);
+    });
+    slider.released.connect(this, &SoundMixRows::save);
     layers_.push_back({id, &slider, &state, &fixed});
+}
+
+void SoundMixRows::save() {
+    if (std::exchange(unsaved_, false))
+        DeviceSettings::shared().save();
+}
+
+// Perhaps from under the finger.
+void SoundMixRows::leaving() {
+    save();
+    Column::leaving();
 }
 
 Button& SoundMixRows::word(Row& head, const std::string& name) {

@@ -16,6 +16,9 @@ public:
 
     explicit SoundMixRows(AmbienceAudio& ambience, Ground ground = Ground::PANEL);
 
+protected:
+    void leaving() override;
+
 private:
     struct Layer {
         std::string id;
@@ -26,8 +29,10 @@ private:
     Button& word(Row& head, const std::string& name);
     void refresh();
     void pin(const std::string& id);
+    void save();
 
     AmbienceAudio& ambience_;
     Ground ground_;
     std::vector<Layer> layers_;
+    bool unsaved_ = false;
 };
