@@ -14,12 +14,12 @@ int main() {
     const std::filesystem::path data = data_folder();
     int linked = 0, failed = 0;
     for (const bool half : {false, true}) {
-        ProgramStore store;
-        store.set_options({half, !half, half});
         for (const auto& entry : std::filesystem::recursive_directory_iterator(data)) {
             const auto path = entry.path();
             if (path.extension() != ".glsl")
                 continue;
+            ProgramStore store;  // one for each file: all of them at once fill 4 GB
+            store.set_options({half, !half, half});
             std::string name = std::filesystem::relative(path, data).replace_extension().string();
             if (!name.starts_with("materials/")) {
                 if (!half) {
