@@ -30,7 +30,11 @@ layout(std140) uniform Frame {
 // One thing: rows of its matrix, its paint, then gloss, light from behind, opacity and layers.
 uniform vec4 object_[5];
 
+#ifdef PACE  // steps a second: between two of them nothing is drawn anew
+float seconds() { return floor(eye.w * PACE + .01) / PACE; }
+#else
 float seconds() { return eye.w; }
+#endif
 
 // The picture is kept in eight bits as the square root of a third, which wastes none of them on
 // highlights; or in half floats, as it is.

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "app/frame_pace.h"
+#include "app/long_frames.h"
 #include "features/shop/item_pictures.h"
 #include "platform/base/image.h"
 #include "platform/base/log.h"
@@ -199,10 +200,13 @@ int run_app(const std::vector<std::string>& words) {
             tree.notify(notice);
         };
         window.hear_pauses(tell);
-        const bool counts_pictures = switches.has("--count-pictures");
+        const bool counts_pictures = switches.has("--count-pictures") ||
+                                     switches.has("--count-only") ||
+                                     switches.has("--compare-pictures");
         bool hushed = false;
         const FrameSaver saver(switches.frames_to, switches.every);
         FramePace pace;
+        LongFrames long_frames;
         std::vector<InputEvent> input;
         std::vector<Notice> notices;
         while (!tree.quitting()) {
@@ -228,7 +232,9 @@ int run_app(const std::vector<std::string>& words) {
                     ? 1.0 / fixed_fps
                     : pace.next(device().frame_cap() > 0 ? device().frame_cap() : FREE_FPS);
             Clock::advance(dt);
+            long_frames.begin();
             tree.frame(dt);
+            long_frames.logic_done();
             sound.update(dt);
             // Nobody sees a frame of a scripted run that is not saved; a few keep it honest.
             const bool seen = !switches.offscreen || fixed_fps == 0 || counts_pictures ||
@@ -252,6 +258,8 @@ int run_app(const std::vector<std::string>& words) {
                 }
                 if (drawn)
                     window.present();
+                if (counts_pictures)
+                    long_frames.drawn(tree.frame_number());
                 if (tree.frame_number() == 1)
                     pace.skip();  // setting up is no part of the show
             }
@@ -271,6 +279,8 @@ int run_app(const std::vector<std::string>& words) {
                               static_cast<unsigned long long>(tally.shown), tally.pictures,
                               static_cast<double>(std::clock()) / CLOCKS_PER_SEC));
         }
+        if (renderer)
+            renderer->print_logs();
     }
     use_device(nullptr);
     return exit_code;

@@ -63,7 +63,8 @@ LightStory::LightStory(const SunLight& sun)
     dust_look_->set("box", DUST_BOX);
     dust_->set_mesh(make_quad({MOTE_M, MOTE_M}, dust_look_));
     dust_->set_casts_shadow(false);
-    dust_->set_bounds(Box::around({}, DUST_BOX + Vec3::all(0.5f)));
+    const Vec3 reach = DUST_BOX * 0.5f + Vec3::all(0.14f);  // with the way that a mote drifts
+    dust_->set_bounds({-reach - UP * 0.12f, reach});
     Random random(11);
     for (int i = 0; i < (low ? MOTES_LOW : MOTES); ++i) {
         const float first = random.unit();

@@ -34,7 +34,7 @@ constexpr float HEAVY_FADE_S = 4.0f;
 
 // The room's inside, and where one sees out of it.
 constexpr Box ROOM{{-1.849f, 0.0f, -0.79f}, {1.849f, 3.3f, 2.37f}},
-    WINDOW{{-1.6f, 0.8f, -1.35f}, {1.6f, 2.8f, -0.75f}},
+    WINDOW{{-1.43f, 0.88f, -1.2f}, {1.43f, 2.62f, -0.8f}},
     BACK{{-2.0f, -0.1f, 2.3f}, {2.0f, 3.4f, 2.45f}};
 
 constexpr float WIND_STRENGTH = 1.0f;

@@ -5,6 +5,7 @@
 
 #include "platform/base/numbers.h"
 #include "platform/figure/skeleton.h"
+#include "platform/space/space_world.h"
 
 namespace {
 
@@ -129,6 +130,15 @@ Lids CrowEyeShapeModifier::closed_by_blink(Lids lids) const {
     return lids;
 }
 
+float CrowEyeShapeModifier::Cut::way_to(const Cut& next, float radius) const {
+    if (lined != next.lined)
+        return UNCUT;
+    const float turned = distance(top, next.top),
+                closed = std::max({std::abs(upper - next.upper), std::abs(lower - next.lower),
+                                   std::abs(shut - next.shut)});
+    return distance(center, next.center) + radius * (turned + 2.0f * closed);
+}
+
 void CrowEyeShapeModifier::cut(Eye& eye, const Transform& bone) const {
     const Lids lids = closed_by_blink(eye.lids);
     const Vec3 center = bone * eye.center;
@@ -150,6 +160,14 @@ void CrowEyeShapeModifier::cut(Eye& eye, const Transform& bone) const {
     const Vec4 upper = plane(top, lids.top, UP), lower = plane(-up, lids.bottom, -UP);
     const float line = std::max(lids.top, lids.bottom) > OPEN ? radius * line_share : 0.0f;
     const float shut = smoothstep(0.8f, 1.0f, blink);
+
+    // Breath carries the head by less than can be seen; lids that go with it would have the eyes
+    // drawn anew in every frame.
+    const Cut next{center, top, lids.top, lids.bottom, shut, line > 0.0f};
+    const SpaceWorld* world = skeleton()->world();
+    if (world && eye.shown.way_to(next, radius) < world->sight.seen_step(center))
+        return;
+    eye.shown = next;
     for (const Ref<MeshNode>& part : eye.parts) {
         if (!part)
             continue;

@@ -42,6 +42,14 @@ public:
     float line_share = 0.07f;  // width of the dark lid line, of the eye's radius
 
 private:
+    struct Cut {
+        Vec3 center, top;  // in the world
+        float upper = -1.0f, lower = -1.0f, shut = 0.0f;
+        bool lined = false;
+
+        // How far an eye of this radius would have to move to look as different.
+        [[nodiscard]] float way_to(const Cut& next, float radius) const;
+    };
     struct Eye {
         int bone = -1;
         Vec3 center;   // in the bone's own space, as is the rest
@@ -49,6 +57,7 @@ private:
         float radius = 0.0f;
         std::vector<Ref<MeshNode>> parts;
         Lids lids;
+        Cut shown;
     };
     void measure(Eye& eye, Node& model, char side);
     void cut(Eye& eye, const Transform& bone) const;  // the bone's place in the world

@@ -1,6 +1,7 @@
 #include "platform/render/frame_renderer.h"
 
 #include "platform/canvas/canvas_stage.h"
+#include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/render/gl.h"
 #include "platform/render/screen_image.h"
@@ -12,6 +13,22 @@ constexpr Color BEHIND_ALL = BLACK;
 constexpr std::uint64_t TIDY_EVERY = 600;  // frames
 
 }  // namespace
+
+FrameRenderer::FrameRenderer() {
+    use_picture_taker(this);
+    if (arguments().has("--count-pictures") || arguments().has("--count-only"))
+        space_renderer_.log = &log_.emplace();
+    space_renderer_.only_counts = arguments().has("--count-only");
+    if (arguments().has("--compare-pictures"))
+        both_ways_.emplace();
+}
+
+void FrameRenderer::print_logs() const {
+    if (log_)
+        log_->print();
+    if (both_ways_)
+        both_ways_->print();
+}
 
 bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     CanvasStage* stage = CanvasStage::of(tree.root());
@@ -33,7 +50,8 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
         while (world.getting_ready && world.camera() && Clock::by_frames());
     } else if (open && (must || ++old_ >= world.every)) {
         old_ = 0;
-        changed = space_renderer_.renew(world, window, tree.time());
+        changed = both_ways_ ? both_ways_->renew(space_renderer_, world, window, tree.time())
+                             : space_renderer_.renew(world, window, tree.time());
         tally_.pictures += static_cast<double>(world.counts.redrawn);
     }
     std::uint64_t mark = 0;
@@ -55,7 +73,7 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
         space_renderer_.show(world, window, changed);
     else
         clear_screen(BEHIND_ALL);
-    if (stage)
+    if (stage && !space_renderer_.only_counts)
         canvas_renderer_.draw(canvas_,
                               {.framebuffer = screen_buffer(), .width = width, .height = height},
                               tree.time());

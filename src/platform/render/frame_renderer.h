@@ -1,6 +1,9 @@
 #pragma once
 
+#include <optional>
+
 #include "platform/canvas/canvas.h"
+#include "platform/render/both_ways.h"
 #include "platform/render/canvas_renderer.h"
 #include "platform/render/canvas_views.h"
 #include "platform/render/space_renderer.h"
@@ -13,7 +16,7 @@ class SceneTree;
 // Draws a frame of the whole tree into the window: the room, and the screen's layers over it.
 class FrameRenderer final : public PictureTaker {
 public:
-    FrameRenderer() { use_picture_taker(this); }
+    FrameRenderer();
     ~FrameRenderer() override { use_picture_taker(nullptr); }
 
     // False when the window shows all of it already, and nothing was drawn. `must`: what it shows
@@ -25,6 +28,7 @@ public:
         double pictures = 0.0;  // whole ones that the pixels drawn of the world would make
     };
     [[nodiscard]] const Tally& tally() const { return tally_; }
+    void print_logs() const;  // those that a switch asked for
 
     void free_memory() { textures_.drop_unused(); }
     [[nodiscard]] Image take(SceneTree& tree) override;
@@ -39,6 +43,8 @@ private:
     SpaceViews space_views_{textures_, space_renderer_};
     Canvas canvas_;
     Tally tally_;
+    std::optional<RedrawLog> log_;
+    std::optional<BothWays> both_ways_;
     std::uint64_t canvas_mark_ = 0;
     Vec2 shown_pixels_;
     int old_ = 0;  // frames since the world was drawn

@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr float USUAL_PACE_HZ = 10.0f;
+
 struct TypeName {
     std::string_view word;
     ParameterType type;
@@ -281,6 +283,13 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
                 return fail(number_of_line, why);
         } else if (first == "like" && words.size() == 2) {
             out.like = words[1];
+        } else if (first == "pace") {
+            const auto hz = words.size() > 1 ? number(words[1]) : std::nullopt;
+            const auto shadow_hz = words.size() > 2 ? number(words[2]) : hz;
+            if (!hz || !shadow_hz || *hz <= 0.0f || *shadow_hz <= 0.0f)
+                return fail(number_of_line, "a pace is a number of steps a second");
+            out.pace.hz = *hz;
+            out.shadow_pace.hz = *shadow_hz;
         } else if (first == "reads") {
             for (const std::string_view word : words) {
                 out.reads_scene |= word == "scene";
@@ -305,7 +314,10 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
         out.block_floats += type.floats * p.count;
     }
     out.block_floats = (out.block_floats + 3) / 4 * 4;
-    out.reads_time = out.code.find("seconds()") != std::string::npos;
+    if (out.code.find("seconds()") == std::string::npos)
+        out.pace = out.shadow_pace = {};
+    else if (out.pace.hz == 0.0f)
+        out.pace.hz = out.shadow_pace.hz = USUAL_PACE_HZ;
     const bool painted = std::ranges::any_of(
         out.parameters, [](const auto& p) { return p.role == ProgramParameter::Role::PAINT; });
     out.plain_paint = painted && !out.has_vertex && !out.has_place && !out.has_light &&

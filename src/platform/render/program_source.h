@@ -27,6 +27,15 @@ struct ProgramParameter {
     std::string per;  // handed over as a share of this other parameter
 };
 
+// How often a program that reads the time moves on.
+struct ProgramPace {
+    float hz = 0.0f;  // 0: never
+
+    // As `seconds()` in data/materials/frame.glsl counts its steps.
+    [[nodiscard]] int step(float time_s) const { return static_cast<int>(time_s * hz + 0.01f); }
+    [[nodiscard]] bool moves(float from_s, float to_s) const { return step(from_s) != step(to_s); }
+};
+
 struct ProgramSource {
     std::string path;  // as materials name it
     std::string file;
@@ -37,7 +46,7 @@ struct ProgramSource {
     bool reads_scene = false;
     bool reads_blurred = false;  // on the canvas: only ever blurred, and so painted coarsely
     bool reads_depth = false;
-    bool reads_time = false;  // looks different in each frame
+    ProgramPace pace, shadow_pace;  // the picture's and the shadow's
     bool has_vertex = false;
     bool has_place = false;
     bool has_surface = false;

@@ -192,6 +192,8 @@ GLuint ProgramStore::compile(const ProgramSource& source, unsigned use) {
     define(use & USE_ALPHA, "BLEND_ALPHA");
     define(use & USE_ADD, "BLEND_ADD");
     define(use & USE_MULTIPLY, "BLEND_MULTIPLY");
+    if (const float hz = (use & USE_SHADOW ? source.shadow_pace : source.pace).hz; hz > 0.0f)
+        head += format("#define PACE %.3f\n", static_cast<double>(hz));
     define(source.has_vertex, "HAS_VERTEX");
     define(source.has_place, "HAS_PLACE");
     define(source.has_surface, "HAS_SURFACE");

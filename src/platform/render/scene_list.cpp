@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <tuple>
+#include <utility>
 
 #include "platform/base/log.h"
 #include "platform/device/clock.h"
@@ -10,7 +11,9 @@
 namespace {
 
 constexpr float OUTDOORS_M = 18.0f;  // things that reach farther than this belong to the far range
-constexpr int STILL_FRAMES = 20;     // a thing that has not moved for so long stands still
+// What never rests for long, like a garland in the wind, is believed less and less: each time it
+// comes to rest, or leaves, the shadows of the whole still room are drawn.
+constexpr int MOST_STILL_FRAMES = 2400, LESS_BELIEVED = 4;
 constexpr float WIDE_M = 3.0f;
 constexpr std::size_t MAX_BONES = 128;
 
@@ -79,6 +82,7 @@ Thing& SceneList::take(Visual& visual) {
     thing->still_frames = 0;
     if (!thing->moving) {
         thing->moving = true;
+        thing->rests_after = std::min(thing->rests_after * LESS_BELIEVED, MOST_STILL_FRAMES);
         ++still_revision_;  // its shadow must leave the still ones
     }
     stale_ |= thing->look_revision != visual.look_revision();
@@ -118,7 +122,8 @@ bool SceneList::gather(std::int64_t until_us) {
     return still_.gather(solid_, until_us);
 }
 
-void SceneList::update(SpaceWorld& world, bool time_moved, const Sight& sight) {
+void SceneList::update(SpaceWorld& world, float time_s) {
+    const Sight& sight = world.sight;
     changes_.clear();
     ++updates_;
     take_changes(world);
@@ -141,10 +146,13 @@ void SceneList::update(SpaceWorld& world, bool time_moved, const Sight& sight) {
         for (Draw& draw : *draws) {
             if (draw.thing->moving || draw.material->touched)
                 write_object(draw);
-            draw.thing->changed |=
-                draw.material->touched || (time_moved && draw.material->source->reads_time);
+            draw.thing->changed |= draw.material->touched;
+            const ProgramSource& source = *draw.material->source;
+            draw.thing->sways_on |= source.pace.moves(time_s_, time_s);
+            draw.thing->shadow_sways_on |= draw.shadow && source.shadow_pace.moves(time_s_, time_s);
         }
     }
+    time_s_ = time_s;
     still_.update(solid_);
     for (StillBatch::Group& group : still_.groups()) {
         if (!group.ready)
@@ -156,19 +164,20 @@ void SceneList::update(SpaceWorld& world, bool time_moved, const Sight& sight) {
 
 void SceneList::collect_changes() {
     for (const auto& thing : things_) {
-        if (!thing->changed)
+        const bool changed = std::exchange(thing->changed, false),
+                   shadow = std::exchange(thing->shadow_sways_on, false) || changed;
+        if (!std::exchange(thing->sways_on, false) && !shadow)
             continue;
-        thing->changed = false;
         const bool outdoors = thing->far || thing->visual->outdoors();
         for (const Box& box : thing->drawn)
-            changes_.push_back({box, thing->drawn_throws, outdoors});
+            changes_.push_back({box, thing->drawn_throws && shadow, outdoors, thing->visual});
         thing->drawn.clear();
         if (!thing->shown)
             continue;
         thing->drawn = thing->limbs.empty() ? std::vector{thing->bounds} : thing->limbs;
         thing->drawn_throws = thing->throws;
         for (const Box& box : thing->drawn)
-            changes_.push_back({box, thing->throws, outdoors});
+            changes_.push_back({box, thing->throws && shadow, outdoors, thing->visual});
     }
 }
 
@@ -266,7 +275,7 @@ void SceneList::update_thing(Thing& thing) {
         thing.copies_count = batch->count();
         ++thing.still_frames;
     }
-    if (thing.moving && !thing.sways && thing.still_frames > STILL_FRAMES) {
+    if (thing.moving && !thing.sways && thing.still_frames > thing.rests_after) {
         thing.moving = false;
         ++still_revision_;
     }

@@ -29,6 +29,8 @@ struct GpuMaterial {
     bool touched = false;        // new values since the last frame
 };
 
+inline constexpr int STILL_FRAMES = 20;  // what has not moved for so long stands still
+
 // A visual as the GPU wants it, and what the frame must know of it.
 struct Thing {
     Visual* visual = nullptr;
@@ -40,7 +42,8 @@ struct Thing {
     bool far = false;  // belongs to the outdoors' depth range
     bool shown = false;
     bool mirrored = false;
-    bool changed = true;       // it looks different since the last picture
+    bool changed = true;                             // it looks different since the last picture
+    bool sways_on = false, shadow_sways_on = false;  // only because time went on
     std::vector<Box> limbs;    // of a figure, which fills little of its bounds
     std::vector<Vec3> points;  // what sticks out of them
     std::vector<Box> drawn;    // what it covered in the last picture; none when it was not shown
@@ -48,7 +51,7 @@ struct Thing {
     bool throws = false;  // a shadow
     bool lit = false;     // may lie in one
     bool moving = true;   // throws its shadow anew each frame
-    int still_frames = 0;
+    int still_frames = 0, rests_after = STILL_FRAMES;
     bool sways = false;     // its program moves points by itself
     bool gathered = false;  // drawn by the still batch
     bool joins = false;
@@ -73,14 +76,6 @@ struct Draw {
     float object[20] = {};  // what the program calls object_
 };
 
-struct Sight {
-    Vec3 eye;
-    float pixel = 0.0f;  // how wide one is at a distance of a metre; 0: every move counts
-
-    // The least way that shows at a place.
-    [[nodiscard]] float seen_step(Vec3 at) const { return 0.25f * pixel * distance(at, eye); }
-};
-
 // Everything in a world, ready to be drawn. Between frames only what the world reports as changed
 // is looked at again.
 class SceneList {
@@ -88,9 +83,9 @@ public:
     SceneList(ProgramStore& programs, MeshStore& meshes, TextureStore& textures)
         : programs_(programs), meshes_(meshes), textures_(textures) {}
 
-    // `time_moved`: programs that read the time will draw something else. What has moved by less
-    // than can be seen stays as it was drawn: breath and balance need no picture of their own.
-    void update(SpaceWorld& world, bool time_moved = true, const Sight& sight = {});
+    // `time_s` is that of the programs. What has moved by less than can be seen stays as it was
+    // drawn: breath and balance need no picture of their own.
+    void update(SpaceWorld& world, float time_s = 0.0f);
     // Uploads and compiles ahead what the next update would need, until the time is up. True when
     // nothing is left to do.
     bool prepare(SpaceWorld& world, std::int64_t until_us);
@@ -107,11 +102,13 @@ public:
         Box box;
         bool throws;  // a shadow
         bool far = false;
+        const Visual* what = nullptr;  // null: it left
     };
     [[nodiscard]] const std::vector<Change>& changes() const { return changes_; }
     [[nodiscard]] std::uint64_t updates() const { return updates_; }  // so far
     // Stands for all solid draws whose thing is `gathered`.
     [[nodiscard]] StillBatch& still() { return still_; }
+    [[nodiscard]] const StillBatch& still() const { return still_; }
     // Moves on when a shadow that was thought to stand still does not.
     [[nodiscard]] std::uint64_t still_revision() const {
         return still_revision_ + still_.gathered();
@@ -157,4 +154,5 @@ private:
     std::vector<Ref<Visual>> waiting_;  // changed, and not looked at yet
     std::uint64_t list_revision_ = 0, still_revision_ = 1, updates_ = 0;
     bool stale_ = true;
+    float time_s_ = -1.0f;  // of the last update
 };

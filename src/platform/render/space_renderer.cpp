@@ -5,7 +5,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cstddef>
 #include <cstring>
+#include <map>
 #include <utility>
 
 #include "platform/base/numbers.h"
@@ -13,8 +15,9 @@
 namespace {
 
 constexpr float FAR_FROM_M = 0.5f, FAR_TO_M = 2000.0f;
-constexpr double SLOW_HZ = 10.0;    // how often what sways by itself moves on
-constexpr float SPOT_NEAR = 0.05f;  // of its range
+constexpr double SLOW_HZ = 10.0;     // how often what sways by itself moves on
+constexpr float OVERLAY_M = 0.004f;  // outlines and pictures laid over things stand off so far
+constexpr float SPOT_NEAR = 0.05f;   // of its range
 constexpr float SUN_STEP =
     0.0044f;  // a quarter of a degree: then the still shadows are drawn again
 
@@ -24,6 +27,14 @@ Vec4 with(Vec3 v, float w = 0.0f) {
 Vec3 linear(Color c) {
     const Color l = c.to_linear();
     return {l.r, l.g, l.b};
+}
+
+// On the screen; empty when they do not meet there.
+Box common(const Box& a, const Box& b) {
+    const Box both{max(a.min, b.min), min(a.max, b.max)};
+    if (a.empty() || b.empty() || both.min.x >= both.max.x || both.min.y >= both.max.y)
+        return {};
+    return {{both.min.x, both.min.y, 0.0f}, {both.max.x, both.max.y, 0.0f}};
 }
 
 }  // namespace
@@ -161,14 +172,14 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     const Environment& environment = world.environment();
     const ScenePicture::Size size = picture_size(quality, target);
     const Camera* camera = world.camera();
-    Sight sight;
+    world.sight = {};
     if (camera) {
         look(*camera, {static_cast<float>(size.width), static_cast<float>(size.height)},
              slow_time_s);
         if (!eye_.flat)
-            sight = {eye_.place.origin, 2.0f * eye_.half.y / static_cast<float>(size.height)};
+            world.sight = {eye_.place.origin, 2.0f * eye_.half.y / static_cast<float>(size.height)};
     }
-    stage.list.update(world, std::exchange(stage.slow_time_s, slow_time_s) != slow_time_s, sight);
+    stage.list.update(world, static_cast<float>(std::fmod(slow_time_s, PROGRAM_TIME_S)));
     if (camera) {
         glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
         const auto upload = [&] {
@@ -186,21 +197,29 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         stage.picture.clear(environment.background, target.clear);
         stage.picture.keep(stage.area.whole());
     } else {
-        stage.sun.bind(UNIT_SUN, UNIT_SUN_DEPTH);
-        stage.spot.bind(UNIT_SPOT, -1);
         draw_scene(stage, environment.background, target.clear);
-        for (const int unit : {UNIT_SUN, UNIT_SUN_DEPTH, UNIT_SPOT})
-            glBindSampler(static_cast<GLuint>(unit), 0);
     }
-    glDepthRangef(0.0f, 1.0f);
-    glDepthMask(GL_TRUE);
-    glFrontFace(GL_CCW);
     world.counts = counts_;
     return !stage.area.empty();
 }
 
+void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& target) {
+    Stage& stage = stage_of(world);
+    if (!world.camera())
+        return;
+    now_ = {};
+    glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
+    light(stage, world);
+    stage.area.add_all();
+    stage.area.settle();
+    stage.picture.begin(stage.picture.size());
+    draw_scene(stage, world.environment().background, target.clear);
+}
+
 void SpaceRenderer::show(SpaceWorld& world, const ScenePicture::Output& target, bool changed) {
     Stage& stage = stage_of(world);
+    if (only_counts)
+        return;
     stage.picture.finish(world.environment(), programs_, target, changed);
     if (arguments().has("--show-redrawn"))
         show_area(stage.area, target);
@@ -432,43 +451,17 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
         stage.looks_deep |= draw.material->source->reads_depth;
     }
 
-    FrameBlock same = frame_;
-    same.eye.w = stage.frame.eye.w;  // whoever reads the time is among the changes
-    if (!stage.kept || !world.camera() || world.draw_whole || arguments().has("--redraw-all") ||
-        stage.air != world.environment() || std::memcmp(&same, &stage.frame, sizeof same) != 0 ||
-        stage.picture.size() != size || stage.gathered != stage.list.still().gathered() ||
-        ((stage.looks_through || stage.looks_deep) && !stage.picture.has_copy(stage.looks_deep)))
+    const std::string because = whole_because(stage, world, size);
+    if (!because.empty())
         area.add_all();
     stage.kept = world.camera() != nullptr;
     stage.frame = frame_;
     stage.air = world.environment();
     stage.gathered = stage.list.still().gathered();
-    if (area.all())
-        return area.settle();
-
-    constexpr float OVERLAY_M = 0.004f;  // outlines and pictures laid over things stand off so far
-    const bool inside = world.outlook && world.outlook->room.contains(eye_.place.origin);
-    std::vector<Box> openings;
-    if (inside) {
-        for (const Box& opening : world.outlook->openings)
-            openings.push_back(seen_in(frame_.near_view, opening));
-    }
-    for (const SceneList::Change& change : stage.list.changes()) {
-        const Box seen = seen_in(frame_.near_view, change.box.grown(OVERLAY_M));
-        if (!change.far || !inside) {
-            area.add(seen);
-            continue;
-        }
-        for (const Box& opening : openings) {
-            if (const Box part{max(seen.min, opening.min), min(seen.max, opening.max)};
-                !opening.empty() && part.min.x < part.max.x && part.min.y < part.max.y)
-                area.add({{part.min.x, part.min.y, 0.0f}, {part.max.x, part.max.y, 0.0f}});
-        }
-    }
-    if (frame_.sun_more.y > 0.5f)
-        add_shadows(stage, stage.sun_reach, frame_.sun_matrix, stage.sun.size());
-    if (frame_.spot_more.x >= 0.0f)
-        add_shadows(stage, stage.spot_reach, frame_.spot_matrix, stage.spot.size());
+    if (!area.all())
+        add_changes(stage, world, stage.list.changes(), area);
+    if (log && because.empty())
+        tell_changes(stage, world);
     // Glass may bend any of that into its own place.
     for (const Draw& draw : stage.list.blended()) {
         const ProgramSource& source = *draw.material->source;
@@ -476,6 +469,101 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
             area.add(seen_in(frame_.near_view, draw.thing->bounds.grown(OVERLAY_M)));
     }
     area.settle(stage.looks_through || stage.looks_deep);
+    if (log && area.all())
+        log->whole(because.empty() ? "many changes" : because);
+}
+
+// Empty: what did not change can stay.
+std::string SpaceRenderer::whole_because(const Stage& stage, const SpaceWorld& world,
+                                         const ScenePicture::Size& size) const {
+    if (!stage.kept || !world.camera())
+        return "a first picture";
+    if (world.draw_whole || arguments().has("--redraw-all"))
+        return "a wish";
+    if (stage.picture.size() != size)
+        return "the size";
+    if (stage.air != world.environment())
+        return "the environment";
+    FrameBlock same = frame_;
+    same.eye.w = stage.frame.eye.w;  // whoever reads the time is among the changes
+    constexpr struct {
+        std::size_t from;
+        const char* what;
+    } PARTS[]{{0, "the camera"},
+              {offsetof(FrameBlock, sun_matrix), "the sun"},
+              {offsetof(FrameBlock, sky), "the room's light"},
+              {offsetof(FrameBlock, spot_matrix), "a lamp"},
+              {offsetof(FrameBlock, far_blur), "the far blur"},
+              {offsetof(FrameBlock, lamp_count), "a lamp"},
+              {sizeof(FrameBlock), ""}};
+    const auto *now = reinterpret_cast<const char*>(&same),
+               *then = reinterpret_cast<const char*>(&stage.frame);
+    for (std::size_t i = 0; i + 1 < std::size(PARTS); ++i) {
+        const std::size_t from = PARTS[i].from, to = PARTS[i + 1].from;
+        if (std::memcmp(now + from, then + from, to - from) != 0)
+            return PARTS[i].what;
+    }
+    if (stage.gathered != stage.list.still().gathered())
+        return "things gathered";
+    if (!only_counts && (stage.looks_through || stage.looks_deep) &&
+        !stage.picture.has_copy(stage.looks_deep))
+        return "glass that reads the scene";
+    return {};
+}
+
+void SpaceRenderer::add_changes(Stage& stage, const SpaceWorld& world,
+                                std::span<const SceneList::Change> changes,
+                                RedrawArea& area) const {
+    const bool inside = world.outlook && world.outlook->room.contains(eye_.place.origin);
+    std::vector<Box> openings;
+    if (inside) {
+        for (const Box& hole : world.outlook->openings) {
+            // What lies outside is seen through both ends of the hole.
+            Box outer = hole, inner = hole;
+            outer.max.z = hole.min.z;
+            inner.min.z = hole.max.z;
+            openings.push_back(
+                common(seen_in(frame_.near_view, outer), seen_in(frame_.near_view, inner)));
+        }
+    }
+    for (const SceneList::Change& change : changes) {
+        const Box seen = seen_in(frame_.near_view, change.box.grown(OVERLAY_M));
+        if (!change.far || !inside) {
+            area.add(seen);
+            continue;
+        }
+        for (const Box& opening : openings) {
+            area.add(common(seen, opening));
+        }
+    }
+    if (frame_.sun_more.y > 0.5f)
+        add_shadows(stage, stage.sun_reach, frame_.sun_matrix, stage.sun.size(), changes, area);
+    if (frame_.spot_more.x >= 0.0f)
+        add_shadows(stage, stage.spot_reach, frame_.spot_matrix, stage.spot.size(), changes, area);
+}
+
+// For developers: what each thing that changed would cost alone.
+void SpaceRenderer::tell_changes(Stage& stage, const SpaceWorld& world) const {
+    std::map<const Visual*, std::vector<SceneList::Change>> by_thing;
+    for (const SceneList::Change& change : stage.list.changes())
+        by_thing[change.what].push_back(change);
+    const auto share = [&](const std::vector<SceneList::Change>& changes) {
+        RedrawArea area;
+        area.begin(stage.area.whole().right, stage.area.whole().high);
+        add_changes(stage, world, changes, area);
+        area.settle();
+        long pixels = 0;
+        for (const RedrawArea::Part& part : area.parts())
+            pixels += part.pixels();
+        return static_cast<float>(pixels) / static_cast<float>(area.whole().pixels());
+    };
+    for (auto& [what, changes] : by_thing) {
+        const float with_shadow = share(changes);
+        for (SceneList::Change& change : changes)
+            change.throws = false;
+        if (with_shadow > 0.0f)
+            log->part(what ? what->path() : "what left", share(changes), with_shadow);
+    }
 }
 
 // For developers: a frame round each part.
@@ -501,16 +589,18 @@ void SpaceRenderer::show_area(const RedrawArea& area, const ScenePicture::Output
     glDisable(GL_SCISSOR_TEST);
 }
 
-void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size) {
+void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size,
+                                std::span<const SceneList::Change> changes,
+                                RedrawArea& area) const {
     constexpr float SOFT = 16.0f;  // texels that the light's programs look aside at most
     const float aside = 2.0f * SOFT / static_cast<float>(map_size);
     reach.begin_shadows();
-    for (const SceneList::Change& change : stage.list.changes()) {
+    for (const SceneList::Change& change : changes) {
         const Box box = change.throws ? seen_in(light, change.box) : Box{};
         reach.add_shadow({box.min - Vec3{aside, aside, 0.01f}, box.max + Vec3{aside, aside, 0.0f}});
     }
     const Mat4 to_screen = frame_.near_view * light.inverse();
-    reach.each_shadow([&](const Box& lit) { stage.area.add(seen_in(to_screen, lit)); });
+    reach.each_shadow([&](const Box& lit) { area.add(seen_in(to_screen, lit)); });
     // The map of still things knows nothing of these.
     for (const auto& thing : stage.list.things()) {
         if (!thing->shown || !thing->lit || thing->far || (thing->throws && !thing->moving))
@@ -518,7 +608,7 @@ void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& lig
         const Box whole = seen_in(frame_.near_view, thing->bounds);
         reach.each_shadow_in(seen_in(light, thing->bounds), [&](const Box& hit) {
             const Box shadow = seen_in(to_screen, hit);
-            stage.area.add(Box{max(shadow.min, whole.min), min(shadow.max, whole.max)});
+            area.add(Box{max(shadow.min, whole.min), min(shadow.max, whole.max)});
         });
     }
 }
@@ -682,6 +772,13 @@ void SpaceRenderer::set_state(const DrawState& state) {
 void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
     constexpr int EDGE = 2;  // pixels drawn and thrown away: some drivers cut the last ones badly
     const RedrawArea& area = stage.area;
+    for (const RedrawArea::Part& part : area.parts())
+        counts_.redrawn +=
+            static_cast<float>(part.pixels()) / static_cast<float>(area.whole().pixels());
+    if (only_counts)
+        return;
+    stage.sun.bind(UNIT_SUN, UNIT_SUN_DEPTH);
+    stage.spot.bind(UNIT_SPOT, -1);
     for (const RedrawArea::Part& part : area.parts()) {
         stage.picture.begin(stage.picture.size());
         if (!area.all()) {
@@ -698,11 +795,14 @@ void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
         draw_blended(stage);
         glDisable(GL_SCISSOR_TEST);
         stage.picture.keep(part);
-        counts_.redrawn +=
-            static_cast<float>(part.pixels()) / static_cast<float>(area.whole().pixels());
     }
     if (!area.empty() && !stage.looks_through && !stage.looks_deep)
         stage.picture.forget_copy();
+    for (const int unit : {UNIT_SUN, UNIT_SUN_DEPTH, UNIT_SPOT})
+        glBindSampler(static_cast<GLuint>(unit), 0);
+    glDepthRangef(0.0f, 1.0f);
+    glDepthMask(GL_TRUE);
+    glFrontFace(GL_CCW);
 }
 
 void SpaceRenderer::draw_solid(Stage& stage) {

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <set>
+#include <span>
 #include <string>
 
 #include "platform/render/frame_block.h"
@@ -10,6 +11,7 @@
 #include "platform/render/picture.h"
 #include "platform/render/program_store.h"
 #include "platform/render/redraw_area.h"
+#include "platform/render/redraw_log.h"
 #include "platform/render/scene_list.h"
 #include "platform/render/shadow_map.h"
 #include "platform/render/texture_store.h"
@@ -34,7 +36,13 @@ public:
     [[nodiscard]] bool renew(SpaceWorld& world, const ScenePicture::Output& target, double time_s);
     void show(SpaceWorld& world, const ScenePicture::Output& target, bool changed);
 
+    // All of it once more, from the very moment of the last `renew`: to compare.
+    void renew_whole(SpaceWorld& world, const ScenePicture::Output& target);
+
     [[nodiscard]] std::size_t gpu_bytes() const;
+    // For developers.
+    RedrawLog* log = nullptr;  // hears why pictures were drawn
+    bool only_counts = false;  // what would be drawn, which is far quicker than drawing it
 
 private:
     // What is kept of one world from frame to frame.
@@ -60,7 +68,6 @@ private:
         FrameBlock frame;
         Environment air;
         std::uint64_t gathered = 0;
-        double slow_time_s = -1.0;
         RedrawArea area;
         bool looks_through = false, looks_deep = false;  // materials read the scene, or its depth
     };
@@ -83,7 +90,13 @@ private:
                       float near_share, bool fresh);
     void draw_casters(Stage& stage, const Mat4& view, bool moving, const Box& part);
     void find_changes(Stage& stage, const SpaceWorld& world, const ScenePicture::Size& size);
-    void add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size);
+    std::string whole_because(const Stage& stage, const SpaceWorld& world,
+                              const ScenePicture::Size& size) const;
+    void add_changes(Stage& stage, const SpaceWorld& world,
+                     std::span<const SceneList::Change> changes, RedrawArea& area) const;
+    void add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size,
+                     std::span<const SceneList::Change> changes, RedrawArea& area) const;
+    void tell_changes(Stage& stage, const SpaceWorld& world) const;
     static void show_area(const RedrawArea& area, const ScenePicture::Output& target);
     void aim(const RedrawArea::Part& part, const RedrawArea::Part& whole);
     void draw_scene(Stage& stage, Color background, bool clear);

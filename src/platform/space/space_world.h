@@ -10,6 +10,15 @@
 #include "platform/space/render_quality.h"
 #include "platform/space/visual.h"
 
+// How sharply a world is seen just now.
+struct Sight {
+    Vec3 eye;
+    float pixel = 0.0f;  // how wide one is at a distance of a metre; 0: every move counts
+
+    // The least way that shows at a place.
+    [[nodiscard]] float seen_step(Vec3 at) const { return 0.25f * pixel * distance(at, eye); }
+};
+
 // What stands in one 3D world. The tree has one; each view of its own (SpaceView) has another.
 class SpaceWorld {
 public:
@@ -33,11 +42,12 @@ public:
     // Clouds that drift and grass that sways then ask for no more than that to be drawn again.
     struct Outlook {
         Box room;
-        std::vector<Box> openings;
+        std::vector<Box> openings;  // holes through walls that stand across z
     };
     std::optional<Outlook> outlook;
     RenderQuality quality;
     RenderCounts counts;  // of the last picture
+    Sight sight;          // in the last picture
     Vec2 view_size;       // set for views of their own
 
     [[nodiscard]] const std::vector<Visual*>& visuals() const { return visuals_; }

@@ -2,6 +2,7 @@
 // The mesh's paint is no colour: red tells how far a point moves, green how firmly it hangs, blue
 // holds the shade of the folds. uv are metres on the flat cloth, counted down from the rings.
 draw cut_out both_faces
+pace 5 .5
 param float pattern = 0
 param color linen = #f2e8d5
 param color accent = #d8c19c

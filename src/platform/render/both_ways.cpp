@@ -1,0 +1,56 @@
+#include "platform/render/both_ways.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <ctime>
+
+#include "platform/base/log.h"
+#include "platform/base/text.h"
+#include "platform/render/screen_image.h"
+
+namespace {
+
+double processor_s() {
+    glFinish();
+    return static_cast<double>(std::clock()) / CLOCKS_PER_SEC;
+}
+
+}  // namespace
+
+bool BothWays::renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePicture::Output& target,
+                     double time_s) {
+    const double start = processor_s();
+    const bool changed = renderer.renew(world, target, time_s);
+    if (changed)
+        renderer.show(world, target, true);
+    partly_s_ += processor_s() - start;
+    if (!changed)
+        renderer.show(world, target, false);
+    const Image partly = read_screen(target.width, target.height);
+
+    const RenderCounts counts = world.counts;
+    const double again = processor_s();
+    renderer.renew_whole(world, target);
+    renderer.show(world, target, true);
+    whole_s_ += processor_s() - again;
+    compare(partly, read_screen(target.width, target.height));
+    world.counts = counts;
+    return changed;
+}
+
+void BothWays::compare(const Image& partly, const Image& whole) {
+    ++pictures_;
+    if (partly.pixels == whole.pixels)
+        return;
+    ++different_;
+    for (std::size_t i = 0; i < whole.pixels.size(); ++i)
+        worst_ = std::max(worst_, std::abs(int{partly.pixels[i]} - int{whole.pixels[i]}));
+}
+
+void BothWays::print() const {
+    print_line(
+        format("MOSSGLADE_BOTH_WAYS pictures %d different %d by %d of 255 at most, "
+               "processor partly %.2f s whole %.2f s: %.0f %%",
+               pictures_, different_, worst_, partly_s_, whole_s_,
+               100.0 * partly_s_ / std::max(whole_s_, 1e-9)));
+}

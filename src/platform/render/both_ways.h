@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/base/image.h"
+#include "platform/render/redraw_log.h"
+#include "platform/render/space_renderer.h"
+
+// For developers: draws each picture of the world twice, what changed and then all of it, to see
+// that they are equal and what each costs.
+class BothWays {
+public:
+    // Like `SpaceRenderer::renew`, and leaves the picture on the target.
+    bool renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePicture::Output& target,
+               double time_s);
+    void print() const;
+
+private:
+    void compare(const Image& partly, const Image& whole);
+
+    int pictures_ = 0, different_ = 0, worst_ = 0;
+    double partly_s_ = 0.0, whole_s_ = 0.0;  // of the processor, driver included
+};
