@@ -152,8 +152,14 @@ std::unique_ptr<CanvasProgram> build_canvas_program(const std::string& path) {
             log_error("no program: " + file);
         } else if (auto source = parse_program(text, error)) {
             program->source = std::move(*source);
-            fragment += program->source.declarations() + "#line 1\n" + program->source.code +
-                        "#define HAS_PAINT\n";
+            fragment += program->source.declarations();
+            for (const std::string& used : program->source.uses) {
+                text.clear();
+                if (!Files().read(data_path("materials/parts/" + used + ".glsl"), text))
+                    log_error(file + " uses an unknown part: " + used);
+                fragment += text;
+            }
+            fragment += "#line 1\n" + program->source.code + "#define HAS_PAINT\n";
         } else {
             log_entry({LogKind::shader, error.text, file, "", error.line});
         }

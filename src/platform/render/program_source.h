@@ -43,6 +43,7 @@ struct ProgramSource {
     std::vector<ProgramParameter> instance;  // each object has its own
     std::optional<DrawState> state;          // what the program insists on
     std::string like;                        // the program whose text this one takes over
+    std::vector<std::string> uses;           // texts of data/materials/parts that come before it
     bool reads_scene = false;
     bool reads_blurred = false;  // on the canvas: only ever blurred, and so painted coarsely
     bool reads_depth = false;

@@ -203,11 +203,16 @@ GLuint ProgramStore::compile(const ProgramSource& source, unsigned use) {
     vertex.add("frame.glsl", part("frame.glsl"));
     vertex.add("parameters", source.declarations());
     vertex.add("vertex.glsl", part("vertex.glsl"));
-    vertex.add(source.file, without(source.code, {"void surface(", "vec3 light("}));
-    vertex.add("vertex_main.glsl", part("vertex_main.glsl"));
     fragment.add("frame.glsl", part("frame.glsl"));
     fragment.add("parameters", source.declarations());
     fragment.add("light.glsl", part("light.glsl"));
+    for (const std::string& used : source.uses) {
+        const std::string file = "parts/" + used + ".glsl";
+        vertex.add(file, part(file));
+        fragment.add(file, part(file));
+    }
+    vertex.add(source.file, without(source.code, {"void surface(", "vec3 light("}));
+    vertex.add("vertex_main.glsl", part("vertex_main.glsl"));
     fragment.add(source.file, without(source.code, {"void vertex(", "void place("}));
     fragment.add("surface_main.glsl", part("surface_main.glsl"));
     return link(vertex.compile(GL_VERTEX_SHADER), fragment.compile(GL_FRAGMENT_SHADER),

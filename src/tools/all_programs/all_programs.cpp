@@ -33,9 +33,10 @@ int main() {
                     failed += store.post(name.substr(15)) == 0, ++linked;
                 continue;
             }
-            if (path.parent_path() == data / "materials" &&
-                !path.filename().string().starts_with("crow"))
-                continue;  // shared parts
+            if (name.starts_with("materials/parts/") ||
+                (path.parent_path() == data / "materials" &&
+                 !path.filename().string().starts_with("crow")))
+                continue;  // pieces of others
             for (const unsigned use :
                  {0u,   1u,   2u,   4u,   8u,   9u,   10u,  12u,  24u,   25u,   26u,
                   40u,  16u,  17u,  64u,  65u,  66u,  128u, 130u, 132u,  192u,  256u,

@@ -1,23 +1,12 @@
 // Painted pictures for the place where the room stands open: a nebula, layers of cloud, tiles that
 // pulse, an aurora.
 draw both_faces unshaded
+uses dream_noise
 param float kind = 1
 param float light = 1
 param float back_z = 2.37
 
 #ifndef IN_VERTEX
-float draw_of(vec2 p) {
-    p = fract(p * vec2(123.34, 456.21));
-    p += dot(p, p + 45.32);
-    return fract(p.x * p.y);
-}
-float soft_(vec2 p) {
-    vec2 i = floor(p), f = fract(p);
-    f = f * f * (3. - 2. * f);
-    return mix(mix(draw_of(i), draw_of(i + vec2(1., 0.)), f.x), mix(draw_of(i + vec2(0., 1.)), draw_of(i + 1.), f.x), f.y);
-}
-float layers(vec2 p) { return .55 * soft_(p) + .3 * soft_(p * 2.1 + 3.) + .15 * soft_(p * 4.3 + 7.); }
-
 vec3 nebula(vec2 q, float r, float a, float t) {
     float turn = 1.2 * r - .1 * t;
     vec2 p = mat2(cos(turn), sin(turn), -sin(turn), cos(turn)) * q;

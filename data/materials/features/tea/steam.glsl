@@ -1,5 +1,6 @@
 // A wisp of vapour on a quad that stands up and turns to the camera.
 draw alpha both_faces unshaded
+uses noise
 reads scene
 param float strength = .4
 param float scatter = 0
@@ -15,20 +16,11 @@ void place(inout Place w) {
     w.normal = camera_z.xyz;
 }
 
-#ifndef IN_VERTEX
-float hash(vec2 c) { return fract(43758.5453 * sin(dot(c, vec2(127.1, 311.7)))); }
-float noise(vec2 p) {
-    vec2 c = floor(p), f = fract(p);
-    f = f * f * (3. - 2. * f);
-    return mix(mix(hash(c), hash(c + vec2(1., 0.)), f.x), mix(hash(c + vec2(0., 1.)), hash(c + vec2(1., 1.)), f.x), f.y);
-}
-#endif
-
 void surface(inout Surface s) {
     float u = s.uv.x, y = 1. - s.uv.y, t = .45 * now + phase;
     float x = .5 + (.17 * sin(5.5 * y - 1.7 * t) + .07 * sin(9. * y - 2.6 * t + 1.7)) * (y + .15) * (1. + scatter);
     float line = 1. - smoothstep(0., mix(.09, .32, y) * (1. + 1.2 * scatter), abs(u - x));
-    float n = .65 * noise(vec2(6. * u, 4. * y - 1.6 * t)) + .35 * noise(vec2(13. * u, 9. * y - 2.4 * t));
+    float n = .65 * noise(vec2(6. * u, 4. * y - 1.6 * t), 0.) + .35 * noise(vec2(13. * u, 9. * y - 2.4 * t), 0.);
     float cover = line * smoothstep(.15 + .3 * y, .9, n + .25 - .25 * scatter);
     cover *= smoothstep(0., .14, y) * (1. - smoothstep(.45 + .35 * strength, 1., y));
     vec3 behind = scene(screen_place(), 2.);
