@@ -4,34 +4,20 @@
 //
 //     import_killer [times] [seed]
 
-#include <sys/wait.h>
-#include <unistd.h>
-
-#include <chrono>
-#include <csignal>
-#include <cstdio>
-#include <cstdlib>
 #include <map>
 #include <string>
-#include <thread>
 
 #include "core/game_session.h"
 #include "features/collection/collection_service.h"
 #include "features/collection/photo_import_queue.h"
-#include "platform/base/random.h"
 #include "platform/base/text.h"
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
+#include "save/killed.h"
 
 namespace {
 
-using Duration = std::chrono::duration<double>;
 constexpr std::size_t KEPT = 6;  // older ones are taken out
-
-[[noreturn]] void give_up(const std::string& why) {
-    std::fprintf(stderr, "lost: %s\n", why.c_str());
-    std::exit(1);
-}
 
 struct Player {
     explicit Player(const std::string& folder) {
@@ -119,50 +105,21 @@ long long check(const std::string& folder, long long reported) {
 }  // namespace
 
 int main(int count, char** words) {
-    const int times = count > 1 ? std::atoi(words[1]) : 2000;
-    const int seed = count > 2 ? std::atoi(words[2]) : static_cast<int>(std::time(nullptr));
-    std::printf("seed %d\n", seed);
-    Random random(static_cast<std::uint64_t>(seed));
-    const char* temporary = std::getenv("TMPDIR");
-    std::string folder = join_path(temporary ? temporary : "/tmp", "mossglade_imports_XXXXXX");
-    if (!::mkdtemp(folder.data()))
-        give_up("no temporary folder");
+    const KillerWords given(count, words);
+    Random random(static_cast<std::uint64_t>(given.seed));
+    const std::string folder = temporary_folder("mossglade_imports");
     ::setenv("XDG_DATA_HOME", folder.c_str(), 1);
     Files().write(folder + "/picked.jpg", encode_jpeg(Image(64, 48, Image::Format::RGB), 0.8f));
 
+    Killer killer(random, [&](int pipe) { keep_importing(folder, pipe); });
     long long reported = 0, in_time = 0;
-    Duration import_takes(0.02);
-    for (int i = 0; i < times; ++i) {
-        int ends[2];
-        if (::pipe(ends) != 0)
-            give_up("no pipe");
-        const pid_t child = ::fork();
-        if (child == 0) {
-            ::close(ends[0]);
-            keep_importing(folder, ends[1]);
-        }
-        ::close(ends[1]);
-        // Some die while they open, most somewhere in their second or third import.
-        long long next = 0;
-        const auto start = std::chrono::steady_clock::now();
-        if (random.chance(0.9f) && ::read(ends[0], &next, sizeof next) == sizeof next) {
-            reported = next;
-            import_takes = std::chrono::steady_clock::now() - start;
-        }
-        std::this_thread::sleep_for(import_takes * random.range(0.0f, 2.0f));
-        ::kill(child, SIGKILL);
-        int how = 0;
-        ::waitpid(child, &how, 0);
-        if (!WIFSIGNALED(how))
-            give_up("an import was refused");
-        while (::read(ends[0], &next, sizeof next) == sizeof next)
-            reported = next;
-        ::close(ends[0]);
+    for (int i = 0; i < given.times; ++i) {
+        reported = killer.run(reported);
         const long long late = check(folder, reported);
         in_time += late;
         reported += late;
     }
     Files().remove_all(folder);
     std::printf("killed %d times during %lld imports, %lld of them kept but not yet reported\n",
-                times, reported, in_time);
+                given.times, reported, in_time);
 }

@@ -4,30 +4,15 @@
 //
 //     save_killer [times] [seed]
 
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <chrono>
-#include <csignal>
-#include <cstdio>
-#include <cstdlib>
 #include <string>
-#include <thread>
 
 #include "core/game_session.h"
-#include "platform/base/random.h"
+#include "save/killed.h"
 #include "support/profiles.h"
 #include "support/test_disk.h"
 
 namespace {
-
-using Seconds = std::chrono::duration<double>;
-
-[[noreturn]] void give_up(const std::string& why) {
-    std::fprintf(stderr, "lost: %s\n", why.c_str());
-    std::exit(1);
-}
 
 // What the profile holds after commit `revision`, in two sections that must never disagree.
 Json events_of(std::int64_t revision) {
@@ -62,42 +47,14 @@ void check(const Json& profile, const std::string& status, std::int64_t reported
 }
 
 void kill_saves(int times, Random& random) {
-    const char* temporary = std::getenv("TMPDIR");
-    std::string folder = join_path(temporary ? temporary : "/tmp", "mossglade_killer_XXXXXX");
-    if (!::mkdtemp(folder.data()))
-        give_up("no temporary folder");
+    const std::string folder = temporary_folder("mossglade_killer");
     const std::string path = folder + "/profiles/player/profile_v1.json";
 
+    Killer killer(random, [&](int pipe) { keep_saving(path, pipe); });
     std::int64_t reported = 0;
     int in_time = 0;
-    Seconds commit_takes(0.01);
     for (int i = 0; i < times; ++i) {
-        int ends[2];
-        if (::pipe(ends) != 0)
-            give_up("no pipe");
-        const pid_t child = ::fork();
-        if (child == 0) {
-            ::close(ends[0]);
-            keep_saving(path, ends[1]);
-        }
-        ::close(ends[1]);
-        // Some die while they open the profile, most somewhere in their second or third commit.
-        std::int64_t next = 0;
-        const auto start = std::chrono::steady_clock::now();
-        if (random.chance(0.9f) && ::read(ends[0], &next, sizeof next) == sizeof next) {
-            reported = next;
-            commit_takes = std::chrono::steady_clock::now() - start;
-        }
-        std::this_thread::sleep_for(commit_takes * random.range(0.0f, 2.0f));
-        ::kill(child, SIGKILL);
-        int how = 0;
-        ::waitpid(child, &how, 0);
-        if (!WIFSIGNALED(how))
-            give_up("a commit was refused");
-        while (::read(ends[0], &next, sizeof next) == sizeof next)
-            reported = next;
-        ::close(ends[0]);
-
+        reported = killer.run(reported);
         ProfileStore store(path);
         const Json found = store.load_profile();
         check(found, store.last_load_status, reported);
@@ -148,10 +105,8 @@ void cut_the_power(int times, Random& random) {
 }  // namespace
 
 int main(int count, char** words) {
-    const int times = count > 1 ? std::atoi(words[1]) : 2000;
-    const int seed = count > 2 ? std::atoi(words[2]) : static_cast<int>(std::time(nullptr));
-    std::printf("seed %d\n", seed);
-    Random random(static_cast<std::uint64_t>(seed));
-    kill_saves(times, random);
-    cut_the_power(times * 10, random);
+    const KillerWords given(count, words);
+    Random random(static_cast<std::uint64_t>(given.seed));
+    kill_saves(given.times, random);
+    cut_the_power(given.times * 10, random);
 }
