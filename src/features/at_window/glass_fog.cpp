@@ -6,6 +6,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/touch/world_interactions.h"
 #include "features/window/opened_window.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
@@ -138,7 +139,7 @@ void GlassFog::look_out() {
 void GlassFog::process(double dt) {
     if (!gameplay_)
         return;
-    const auto seconds = std::min(static_cast<float>(dt), 0.1f);
+    const float seconds = frame_step(dt);
     poll_s_ -= seconds;
     if (poll_s_ <= 0.0f) {
         poll_s_ = POLL_S;

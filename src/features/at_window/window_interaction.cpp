@@ -13,6 +13,7 @@
 #include "features/ui/world_ui.h"
 #include "features/window/curtain.h"
 #include "features/window/curtain_wind.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_world.h"
 #include "room/inspection.h"
@@ -334,7 +335,7 @@ void WindowInteraction::process(double dt) {
         return;
     if (drag_ && !allowed())
         end_pointer(true);
-    const auto seconds = std::min(static_cast<float>(dt), 0.1f);
+    const float seconds = frame_step(dt);
     look_s_ += seconds;
     if (look_s_ >= LOOK_S) {
         look_s_ = 0.0f;

@@ -1,4 +1,5 @@
 #include "features/audio/music_coordinator.h"
+#include "platform/base/frame_step.h"
 
 #include <algorithm>
 #include <cmath>
@@ -77,7 +78,7 @@ void MusicCoordinator::process(double dt) {
     if (!gameplay_)
         return;
     const bool talking = listening_ || (words_ && words_->saying());
-    const float step = FADE_PER_S * static_cast<float>(std::clamp(dt, 0.0, 0.1));
+    const float step = FADE_PER_S * frame_step(dt);
     record_gain_ += std::clamp((talking ? BEHIND_WORDS : 1.0f) - record_gain_, -step, step);
     if (record_) {
         record_->set_dialogue_gain(record_gain_);

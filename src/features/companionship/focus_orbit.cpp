@@ -8,6 +8,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/gameplay/gameplay.h"
 #include "features/touch/world_interactions.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
@@ -203,7 +204,7 @@ void FocusOrbit::follow_crow(float dt) {
 void FocusOrbit::process(double frame_s) {
     if (!gameplay_ || !gameplay_->behavior || !gameplay_->companion_session)
         return;
-    const float dt = std::min(static_cast<float>(frame_s), 0.1f);
+    const float dt = frame_step(frame_s);
     const bool focus = in_focus();
     if (std::exchange(was_focus_, focus) != focus) {
         if (focus && enabled() && reset_view()) {

@@ -14,6 +14,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
+#include "platform/base/frame_step.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/arguments.h"
 #include "platform/space/space_node.h"
@@ -22,7 +23,6 @@
 
 namespace {
 
-constexpr float LONGEST_STEP_S = 0.1f;
 constexpr float PERCH_S = 35.0f;
 constexpr float ON_IT_M = 0.035f, LEFT_M = 0.05f;
 constexpr float STEP_OFF_S = 0.25f;
@@ -167,7 +167,7 @@ bool NestKeeper::request_perch() {
 void NestKeeper::process(double frame_s) {
     if (!prop_ || !spot_ || suspended_ || carried)
         return;
-    const float dt = std::min(static_cast<float>(frame_s), LONGEST_STEP_S);
+    const float dt = frame_step(frame_s);
     if (move_waits_) {
         move_wait_s_ += dt;
         const bool rests = !crow_->is_moving();

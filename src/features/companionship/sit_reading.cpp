@@ -13,13 +13,13 @@
 #include "features/crow_anim/crow_book_from_bag.h"
 #include "features/crow_anim/crow_reader.h"
 #include "features/dialogue/dialogue_director.h"
+#include "platform/base/frame_step.h"
 #include "features/room_set/open_book.h"
 #include "platform/base/numbers.h"
 #include "room/inspection.h"
 
 namespace {
 
-constexpr float LONGEST_STEP_S = 0.1f;
 constexpr float BOOK_AHEAD_M = 0.3f;
 constexpr float FLY_MPS = 0.45f, FLY_ARC_M = 0.12f, SHORTEST_FLIGHT_S = 0.8f;
 constexpr float GRAB_S = 8.0f, TURN_S = 3.0f, RISE_S = 0.9f, VANISH_S = 0.8f;
@@ -153,7 +153,7 @@ void SitReading::process(double frame_s) {
         return;
     }
     actor_->claim(CLAIM, CrowClaims::PRIORITY_STAGED + 1, CrowClaims::Kind::STAGED, true);
-    step_s_ += std::min(static_cast<float>(frame_s), LONGEST_STEP_S);
+    step_s_ += frame_step(frame_s);
     const bool still = !actor_->is_moving();
     switch (step_) {
         case Step::LIFT:

@@ -15,6 +15,7 @@
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
+#include "platform/base/frame_step.h"
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/open_book.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
@@ -28,7 +29,6 @@ constexpr Setting<bool> FOCUS_WITHOUT{"companion", "focus_without", true};
 
 using Kind = CrowStation::Kind;
 
-constexpr float LONGEST_STEP_S = 0.1f;
 constexpr float ARRIVED_M = 0.045f, SAME_M = 0.03f;
 constexpr double BLOCKED_S = 90.0, NO_PLACE_S = 60.0;
 constexpr float AGAIN_S = 20.0f;  // until it looks for another place once more
@@ -335,7 +335,7 @@ void StudyActivity::advance(double frame_s) {
         return;
     }
     crow_->claim(CLAIM, CrowClaims::PRIORITY_STAGED, CrowClaims::Kind::STAGED, true);
-    const float dt = std::min(static_cast<float>(frame_s), LONGEST_STEP_S);
+    const float dt = frame_step(frame_s);
     phase_s_ += dt;
     if (phase_ == Phase::SUMMON || phase_ == Phase::UNSUMMON || phase_ == Phase::SIT_READ)
         return;

@@ -5,6 +5,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_stance.h"
 #include "features/crow_anim/crow_animator.h"
+#include "platform/base/frame_step.h"
 #include "platform/space/space_node.h"
 #include "room/camera_rig.h"
 
@@ -13,7 +14,7 @@ void CrowAttention::process(double dt) {
     if ((clip != "idle_still" && clip != "sit_idle") || actor_.is_moving() ||
         !actor_.ambient_allowed())
         return;
-    const float step = std::min(static_cast<float>(dt), 0.1f);
+    const float step = frame_step(dt);
     if (glance_s_ > 0.0f) {
         if ((glance_s_ -= step) <= 0.0f)
             actor_.animator->clear_look();

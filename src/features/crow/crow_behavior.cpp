@@ -17,6 +17,7 @@
 #include "features/crow/crow_talk.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
+#include "platform/base/frame_step.h"
 #include "features/dialogue/dialogue_director.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_world.h"
@@ -30,8 +31,6 @@ using Pose = CrowClip::Pose;
 using Manner = CrowClip::Manner;
 
 constexpr std::string_view NO_THINGS[]{"crow", "blanket", "window", "shelf"};  // parts of the room
-
-constexpr float LONGEST_STEP_S = 0.1f;  // one long frame drains no countdown
 
 }  // namespace
 
@@ -348,7 +347,7 @@ void CrowBehavior::face_point(Vec3 point) {
 void CrowBehavior::process(double dt) {
     if (suspended)
         return;
-    const float step = std::min(static_cast<float>(dt), LONGEST_STEP_S);
+    const float step = frame_step(dt);
     settling_left = std::max(0.0f, settling_left - step);
     touch_left = std::max(0.0f, touch_left - step);
     if (petting && petting_left_ > 0.0f && (petting_left_ -= step) <= 0.0f)

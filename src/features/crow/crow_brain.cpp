@@ -11,6 +11,7 @@
 #include "features/crow/crow_stays.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
+#include "platform/base/frame_step.h"
 #include "platform/device/arguments.h"
 #include "platform/space/space_node.h"
 #include "room/camera_rig.h"
@@ -20,7 +21,6 @@
 namespace {
 
 constexpr Setting<bool> CALM_LIFE{"crow", "calm_life", true};
-constexpr float LONGEST_STEP_S = 0.1f;
 constexpr float AT_SPOT_M = 0.02f, STAY_M = 0.03f, SAVE_M = 0.04f;
 constexpr float WAIT_S = 3.0f;  // after the user, and until an arrival decides
 
@@ -88,8 +88,9 @@ void CrowBrain::process(double dt) {
     track_stay(dt);
     if (!enabled)
         return;
-    elapsed += std::min(static_cast<float>(dt), LONGEST_STEP_S);
-    if (activity == "nap" && nap(static_cast<float>(dt)))
+    const float step = frame_step(dt);
+    elapsed += step;
+    if (activity == "nap" && nap(step))
         return;
     if (actor_->is_moving() || actor_->is_sleeping() || actor_->is_waking() ||
         !actor_->ambient_allowed())

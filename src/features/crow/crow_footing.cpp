@@ -5,6 +5,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
+#include "platform/base/frame_step.h"
 #include "platform/space/space_node.h"
 #include "room/room_solids.h"
 
@@ -35,7 +36,7 @@ bool CrowFooting::should_look() const {
 }
 
 void CrowFooting::process(double dt) {
-    const float step = std::min(static_cast<float>(dt), 0.1f);
+    const float step = frame_step(dt);
     if (fall_) {
         fall(step);
         return;

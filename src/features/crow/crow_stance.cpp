@@ -5,6 +5,7 @@
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_node.h"
 #include "room/camera_rig.h"
@@ -83,7 +84,7 @@ void CrowStance::swivel_while(float seconds) {
 }
 
 void CrowStance::process(double dt) {
-    const float step = std::min(static_cast<float>(dt), 0.1f);
+    const float step = frame_step(dt);
     clock_s_ += step;
     if (!free_to_turn()) {
         still_s_ = 0.0f;

@@ -10,6 +10,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/dialogue/dialogue_director.h"
 #include "features/room_set/open_book.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 
 namespace {
@@ -17,7 +18,6 @@ namespace {
 using Kind = CrowStation::Kind;
 using Range = CrowStation::Span;
 
-constexpr float LONGEST_STEP_S = 0.1f;
 constexpr double LONG_COOLDOWN_S = 600.0, STATION_COOLDOWN_S = 240.0;
 constexpr float LAST_LONG_FACTOR = 0.35f;  // it does not sit down again where it has just sat
 constexpr double RESUME_S = 60.0, PAUSE_MAX_S = 600.0;
@@ -301,7 +301,7 @@ void CrowTend::enter(Phase next) {
 void CrowTend::process(double frame_s) {
     if (!actor_)
         return;
-    const float dt = std::min(static_cast<float>(frame_s), LONGEST_STEP_S);
+    const float dt = frame_step(frame_s);
     clock += dt;
     watch_bed();
     watch_cushion();

@@ -7,11 +7,11 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/dialogue/dialogue_director.h"
 #include "features/room_set/open_book.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 
 namespace {
 
-constexpr float LONGEST_STEP_S = 0.1f;
 constexpr float TURN_S = 3.0f;  // it has turned by then, or never will
 constexpr float AWAY_M = 0.03f;
 constexpr float AHEAD_M = 0.3f;
@@ -94,7 +94,7 @@ Vec3 BookReading::reading_spot() const {
 }
 
 void BookReading::tick(double frame_s, Vec3 stands) {
-    const float dt = std::min(static_cast<float>(frame_s), LONGEST_STEP_S);
+    const float dt = frame_step(frame_s);
     step_s_ += dt;
     if (step_ != Step::READ) {
         advance_step();

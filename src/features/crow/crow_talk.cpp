@@ -8,6 +8,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_tail_wag_modifier.h"
 #include "features/dialogue/dialogue_director.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/text.h"
 #include "platform/tree/scene_tree.h"
 
@@ -205,7 +206,7 @@ void CrowTalk::process(double dt) {
     find_director();
     if (!director_)
         return;
-    const float step = std::min(static_cast<float>(dt), 0.1f);
+    const float step = frame_step(dt);
     if (!queued_.empty()) {
         queued_s_ -= step;
         if (queued_s_ <= 0.0f) {

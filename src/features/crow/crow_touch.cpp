@@ -12,6 +12,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_give_modifier.h"
 #include "features/crow_anim/crow_look_modifier.h"
+#include "platform/base/frame_step.h"
 #include "features/dialogue/dialogue_director.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/canvas_stage.h"
@@ -363,7 +364,7 @@ void CrowTouch::ask_for_more() {
 // As time goes by.
 
 void CrowTouch::process(double dt) {
-    const float step = std::clamp(static_cast<float>(dt), 0.0f, 0.1f);
+    const float step = frame_step(dt);
     time_s_ += step;
     if (hand_s_ > 0.0f && (hand_s_ -= step) <= 0.0f)
         actor_.animator->give()->lean({}, 0.0f);

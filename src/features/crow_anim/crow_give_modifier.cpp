@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/figure/skeleton.h"
 
@@ -52,7 +53,7 @@ float CrowGiveModifier::tilt_degrees() const {
 }
 
 void CrowGiveModifier::process(double dt) {
-    push_.step(hand_ * (lean_deg / poke_deg), std::min(static_cast<float>(dt), 0.1f));
+    push_.step(hand_ * (lean_deg / poke_deg), frame_step(dt));
     if (const float far = push_.at.length(); far > FARTHEST)
         push_.at *= FARTHEST / far;
 }

@@ -9,6 +9,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
+#include "platform/base/frame_step.h"
 #include "features/crow_anim/crow_contact_shadow.h"
 #include "features/gameplay/gameplay.h"
 #include "platform/base/numbers.h"
@@ -292,7 +293,7 @@ void CrowCarry::finish() {
 void CrowCarry::process(double dt) {
     if (suspended_ || phase_ == Phase::IDLE)
         return;
-    const float step = std::clamp(static_cast<float>(dt), 0.0f, 0.1f);
+    const float step = frame_step(dt);
     switch (phase_) {
         case Phase::HELD:
             hold(step);

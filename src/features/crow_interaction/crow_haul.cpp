@@ -9,6 +9,7 @@
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
+#include "platform/base/frame_step.h"
 #include "features/room_set/soft_beanbag.h"
 #include "platform/base/numbers.h"
 #include "platform/tree/scene_tree.h"
@@ -357,7 +358,7 @@ void CrowHaul::cancel() {
 }
 
 void CrowHaul::process(double dt) {
-    const float step = std::clamp(static_cast<float>(dt), 0.0f, 0.1f);
+    const float step = frame_step(dt);
     tap_left_s_ = std::max(0.0f, tap_left_s_ - step);
     if (phase_ == Phase::NONE)
         return;

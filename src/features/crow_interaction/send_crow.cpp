@@ -7,6 +7,7 @@
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/beanbag.h"
+#include "platform/base/frame_step.h"
 #include "platform/space/camera.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/tree/scene_tree.h"
@@ -176,7 +177,7 @@ void SendCrow::release() {
 }
 
 void SendCrow::process(double dt) {
-    const float step = std::clamp(static_cast<float>(dt), 0.0f, 0.1f);
+    const float step = frame_step(dt);
     if (press_ && !press_->aiming && (press_->seconds += step) >= HOLD_S) {
         if (camera_->beside()) {
             press_->aiming = true;

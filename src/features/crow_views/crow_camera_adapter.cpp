@@ -11,6 +11,7 @@
 #include "features/crow_views/view_room.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
@@ -377,7 +378,7 @@ void CrowCameraAdapter::move_to(const CameraRig::Pose& pose, float dt) {
 void CrowCameraAdapter::process(double dt) {
     if (!rig_)
         return;
-    const float step = std::clamp(static_cast<float>(dt), 0.0f, 0.1f);
+    const float step = frame_step(dt);
     staging_->watch();
     release_first_line(step);
     if (grace_s_ >= 0.0f && (grace_s_ -= step) < 0.0f) {

@@ -6,6 +6,7 @@
 
 #include "features/dialogue/reply_bubble.h"
 #include "features/dialogue/speech_layout.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/text.h"
 #include "platform/tree/input_event.h"
 #include "platform/tree/scene_tree.h"
@@ -309,10 +310,9 @@ void DialogueBubble::input(InputEvent& event) {
 // --- Over time ---
 
 void DialogueBubble::process(double dt) {
-    constexpr double LONGEST_FRAME_S = 0.1;
     if (!showing_ || paused)
         return;
-    dt = std::min(dt, LONGEST_FRAME_S);
+    dt = frame_step(dt);
     clock_s_ += dt;
     if (mutter_->visible())
         place_mutter();

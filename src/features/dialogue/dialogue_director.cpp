@@ -9,6 +9,7 @@
 #include "core/input_coordinator.h"
 #include "features/dialogue/dialogue_bubble.h"
 #include "features/dialogue/dialogue_scheduler.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "platform/device/system_info.h"
@@ -506,10 +507,10 @@ bool DialogueDirector::offer_now_event() {
 void DialogueDirector::process(double dt) {
     if (paused_)
         return;
-    constexpr double LONGEST_FRAME_S = 0.5, LONGEST_SHOWN_FRAME_S = 0.1;
-    const double shown = std::min(dt, LONGEST_SHOWN_FRAME_S);
-    watch_sky(std::min(dt, LONGEST_FRAME_S));
-    later_tick(std::min(dt, LONGEST_FRAME_S));
+    constexpr float LONGEST_UNSEEN_S = 0.5f;  // of what runs on without being watched
+    const double shown = frame_step(dt);
+    watch_sky(frame_step(dt, LONGEST_UNSEEN_S));
+    later_tick(frame_step(dt, LONGEST_UNSEEN_S));
     if (held_ && (held_s_ += shown) >= hold_timeout_s) {
         log_warning(
             "Dialogue first line released by timeout; stage never called release_first_line()");

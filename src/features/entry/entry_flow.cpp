@@ -14,6 +14,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
@@ -29,7 +30,6 @@
 
 namespace {
 
-constexpr float LONGEST_STEP_S = 0.1f;
 constexpr double AWAY_FOR_LONG_S = 600.0;  // then coming back is like coming anew
 constexpr float SILENCE_S = 1.0f;
 
@@ -150,7 +150,7 @@ void EntryFlow::process(double dt) {
             begin(*gameplay);
         return;
     }
-    const float step = std::clamp(static_cast<float>(dt), 0.0f, LONGEST_STEP_S);
+    const float step = frame_step(dt);
     now_.state_s += step;
     now_.elapsed_s += step;
     now_.since_rattle_s += step;

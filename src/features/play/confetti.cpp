@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 
 namespace {
@@ -62,7 +63,7 @@ void Confetti::throw_from(float side, int pieces) {
 }
 
 void Confetti::process(double dt) {
-    const auto step = std::min(static_cast<float>(dt), 0.1f);
+    const float step = frame_step(dt);
     age_s_ += step;
     for (Piece& piece : pieces_) {
         if (age_s_ < piece.delay_s)

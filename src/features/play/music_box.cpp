@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/base/frame_step.h"
 #include "platform/base/json.h"
 #include "platform/base/numbers.h"
 #include "platform/device/folders.h"
@@ -169,7 +170,7 @@ void MusicBox::process(double dt) {
     const float length = tune().length();
     const float slow = std::clamp(spring_ / SLOW_BEATS, 0.0f, 1.0f);
     const float rate = tune().bpm / 60.0f * lerp(0.3f, 1.0f, std::pow(slow, 0.7f));
-    const float step = std::min(rate * std::min(static_cast<float>(dt), LONGEST_STEP_S), spring_);
+    const float step = std::min(rate * frame_step(dt, LONGEST_STEP_S), spring_);
     beat_ += step;
     spring_ -= step;
     turn(drum_, 0.55f * step);

@@ -17,6 +17,7 @@
 #include "features/play/peanut_search.h"
 #include "features/talk_scenes/stage_hint.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "platform/base/frame_step.h"
 #include "features/touch/world_interactions.h"
 #include "platform/canvas/button.h"
 #include "platform/device/clock.h"
@@ -27,7 +28,6 @@
 namespace {
 
 constexpr int LAYER = 5;
-constexpr float LONGEST_STEP_S = 0.1f;
 constexpr float FACTS_EVERY_S = 2.0f;
 constexpr float BUTTON_ABOVE = 96.0f;  // points from the lower edge
 constexpr std::string_view REQUEST = "play_", BREATHE = "breathe_";
@@ -115,7 +115,7 @@ void PlayHub::pointer_up(Vec2 point) {
 void PlayHub::process(double dt) {
     if (!gameplay_)
         return;
-    const float step = std::clamp(static_cast<float>(dt), 0.0f, LONGEST_STEP_S);
+    const float step = frame_step(dt);
     facts_left_ -= step;
     if (facts_left_ <= 0.0f) {
         facts_left_ = FACTS_EVERY_S;

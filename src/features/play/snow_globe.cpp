@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/space/batch_node.h"
 #include "platform/space/mesh_shapes.h"
@@ -155,7 +156,7 @@ void SnowGlobe::move(Flake& flake, float dt) {
 }
 
 void SnowGlobe::process(double dt) {
-    const float step = std::min(static_cast<float>(dt), LONGEST_STEP_S);
+    const float step = frame_step(dt, LONGEST_STEP_S);
     clock_ += step;
     lean_speed_ += (lean_ * -110.0f - lean_speed_ * 9.0f) * step;
     lean_ += lean_speed_ * step;

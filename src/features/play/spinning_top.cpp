@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/space/visual.h"
 
@@ -92,7 +93,7 @@ bool SpinningTop::crow_use() {
 }
 
 void SpinningTop::process(double dt) {
-    const float step = std::min(static_cast<float>(dt), LONGEST_STEP_S);
+    const float step = frame_step(dt, LONGEST_STEP_S);
     switch (phase_) {
         case Phase::REST:
             break;

@@ -10,6 +10,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/play_toys.h"
+#include "platform/base/frame_step.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 
 namespace {
@@ -45,7 +46,6 @@ std::string_view trick_of(std::string_view toy) {
 }
 constexpr float TRICK_CHANCE = 0.4f;  // once it has been shown
 
-constexpr float LONGEST_STEP_S = 0.1f;
 constexpr float THERE_M = 0.04f;
 constexpr float LEVEL_M = 0.03f;
 constexpr float LOOK_EVERY_S = 0.4f, GLANCE_EVERY_S = 3.0f;
@@ -264,7 +264,7 @@ void ToyWatcher::linger() {
 void ToyWatcher::process(double dt) {
     if (suspended_ || !crow_ || !animator_)
         return;
-    const float step = std::min(static_cast<float>(dt), LONGEST_STEP_S);
+    const float step = frame_step(dt);
     clock_ += step;
     if (phase_ != Phase::IDLE && !target_)
         release();

@@ -7,6 +7,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
+#include "platform/base/frame_step.h"
 #include "features/gameplay/gameplay.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_node.h"
@@ -17,7 +18,6 @@ namespace {
 constexpr float NEAR_M[]{0.16f, 0.22f, 0.28f};
 constexpr float AGAIN = 0.3f;       // how likely a mood follows itself
 constexpr float AHEAD_DEG = 25.0f;  // no further off it need not turn to listen
-constexpr float LONGEST_STEP_S = 0.1f;
 
 struct Style {
     std::string_view id;
@@ -58,7 +58,7 @@ MusicSource* CrowMusicReaction::find_source() const {
 void CrowMusicReaction::process(double dt) {
     if (!crow_ || !animator_)
         return;
-    const float step = std::min(static_cast<float>(dt), LONGEST_STEP_S);
+    const float step = frame_step(dt);
     source_ = find_source();
     if (!source_) {
         if (phase_ != Phase::OFF)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/tree/scene_tree.h"
 
@@ -162,7 +163,7 @@ void SoftBeanbag::process(double frame_s) {
         set_processing(false);
         return;
     }
-    const float dt = std::min(static_cast<float>(frame_s), 0.05f);
+    const float dt = frame_step(frame_s, 0.05f);
     pressed_s_ += dt;
     follow_track(dt);
     dent_.to > dent_.x ? dent_.step(90, 9, dt) : dent_.step(30, 5, dt);

@@ -15,6 +15,7 @@
 #include "features/tea_time/tea_time_stage.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/log.h"
+#include "platform/base/frame_step.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/space/camera.h"
@@ -281,10 +282,9 @@ void TeaTime::go(Phase next) {
 }
 
 void TeaTime::process(double dt) {
-    constexpr float LONGEST_STEP_S = 0.1f;  // a stall does not hurry the tea
     if (!active())
         return;
-    const float step = std::min(static_cast<float>(dt), LONGEST_STEP_S);
+    const float step = frame_step(dt);
     phase_s_ += step;
     watch_pours(step);
     crow->step(step);

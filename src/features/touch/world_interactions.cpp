@@ -13,6 +13,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/hook_mark.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "platform/base/frame_step.h"
 #include "platform/device/window.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
@@ -406,7 +407,7 @@ void WorldInteractions::process(double dt) {
         single_tap();
     if (!press_.down)
         return;
-    press_.seconds += std::min(static_cast<float>(dt), 0.1f);
+    press_.seconds += frame_step(dt);
     try_pet();
     try_carry();
 }

@@ -7,6 +7,7 @@
 #include "features/window/curtain.h"
 #include "features/window/curtain_styles.h"
 #include "features/window/opened_window.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/device/arguments.h"
 #include "platform/space/model_node.h"
@@ -136,7 +137,7 @@ void CurtainWind::show_valance() {
 }
 
 void CurtainWind::process(double dt) {
-    waited_s_ += std::min(static_cast<float>(dt), 0.1f);
+    waited_s_ += frame_step(dt);
     const bool drawn = std::ranges::any_of(
         curtains_, [](const Curtain* curtain) { return curtain && curtain->moving(); });
     if (!curtains_[0] || !curtains_[1] || (!drawn && waited_s_ < BREATH_S))

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "features/window/curtain_wind.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/device/clock.h"
 #include "platform/sound/sound_player.h"
@@ -178,7 +179,7 @@ void HangingDecor::ring(Hung& chime) {
 void HangingDecor::process(double dt) {
     if (!wind_)
         wind_ = parent()->find<CurtainWind>("CurtainWind");
-    waited_s_ += std::min(static_cast<float>(dt), 0.1f);
+    waited_s_ += frame_step(dt);
     const bool plucked = std::ranges::any_of(
         hung_, [](const Hung& thing) { return thing.pivot && thing.kick_s < CALM_AFTER_S; });
     if (!wind_ || (!plucked && waited_s_ < STEP_S))
