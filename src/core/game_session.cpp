@@ -76,11 +76,11 @@ void GameSession::entered() {
     Arguments given = arguments();
     Trial::leave_if_unreachable();
     if (!given.has("--qa")) {
-        DeviceSettings& settings = DeviceSettings::shared();
-        settings.import_legacy("launch", user_path("runtime_settings.cfg"), "launch");
+        DeviceSettings::shared().import_legacy("launch", user_path("runtime_settings.cfg"),
+                                               "launch");
         if (given.has("--demo") || given.has("--player"))
-            settings.set_value("launch", "profile", given.has("--demo") ? "demo" : "player");
-        else if (debug_build() && settings.get_value("launch", "profile") == "demo")
+            Trial::PROFILE.set(given.has("--demo") ? "demo" : "player");
+        else if (debug_build() && Trial::PROFILE.get() == "demo")
             given.user.push_back("--demo");
     }
     ProfilePaths paths = profile_paths(

@@ -19,16 +19,18 @@ struct Setting {
     const char* key;
     T usual;
 
-    [[nodiscard]] Value get() const {
+    [[nodiscard]] Value get() const { return get(usual); }
+    // Where the usual value is known only while the app runs.
+    [[nodiscard]] Value get(T otherwise) const {
         const Json stored = DeviceSettings::shared().get_value(section, key);
         if constexpr (std::is_same_v<T, bool>)
-            return stored.to_bool(usual);
+            return stored.to_bool(otherwise);
         else if constexpr (std::is_floating_point_v<T>)
-            return static_cast<T>(stored.to_real(usual));
+            return static_cast<T>(stored.to_real(otherwise));
         else if constexpr (std::is_integral_v<T>)
-            return static_cast<T>(stored.to_int(usual));
+            return static_cast<T>(stored.to_int(otherwise));
         else
-            return stored.to_text(usual);
+            return stored.to_text(otherwise);
     }
     void set(T value) const { DeviceSettings::shared().set_value(section, key, value); }
 };

@@ -11,15 +11,8 @@ bool Trial::assume_no_dev_tools = false;
 
 namespace {
 
-constexpr const char* PLAYER = "player";
-
-std::string stored_kind(const char* key) {
-    return DeviceSettings::shared().get_value("launch", key, PLAYER).to_text();
-}
-
-void choose(const std::string& kind) {
-    DeviceSettings::shared().set_value("launch", "profile", kind);
-}
+constexpr std::string_view PLAYER = Trial::PROFILE.usual;
+constexpr Setting<std::string_view> BEFORE_TRIAL{"launch", "before_trial", PLAYER};
 
 void reload(SceneTree* tree) {
     if (tree && tree->current_scene())
@@ -30,7 +23,7 @@ void reload(SceneTree* tree) {
 
 bool Trial::active() {
     const bool qa = arguments().has("--qa") && DeviceSettings::shared().is_default();
-    return debug_build() && !qa && stored_kind("profile") == KIND;
+    return debug_build() && !qa && PROFILE.get() == KIND;
 }
 
 std::string Trial::folder() {
@@ -56,22 +49,22 @@ void Trial::enter(SceneTree* tree) {
     if (!debug_build())
         return;
     if (!active())
-        DeviceSettings::shared().set_value("launch", "before_trial", stored_kind("profile"));
+        BEFORE_TRIAL.set(PROFILE.get());
     UsageLog::shared().flush();  // what waits there belongs to the real profile
     clear();
-    choose(KIND);
+    PROFILE.set(KIND);
     reload(tree);
 }
 
 void Trial::leave(SceneTree* tree) {
-    choose(stored_kind("before_trial") == "demo" ? "demo" : PLAYER);
+    PROFILE.set(BEFORE_TRIAL.get() == "demo" ? "demo" : PLAYER);
     reload(tree);
 }
 
 bool Trial::leave_if_unreachable() {
     if (!active() || !assume_no_dev_tools)  // it is only active where there are such tools
         return false;
-    choose(PLAYER);
+    PROFILE.set(PLAYER);
     clear();
     return true;
 }

@@ -5,8 +5,8 @@
 #include <map>
 #include <memory>
 
-#include "core/device_settings.h"
 #include "core/privacy_consent.h"
+#include "core/setting.h"
 #include "core/trial_profile.h"
 #include "platform/base/text.h"
 #include "platform/device/arguments.h"
@@ -106,14 +106,14 @@ Json event_line(const Event& event, std::int64_t at, const Json& fields) {
 
 std::string local_date(std::int64_t unix_time) {
     const DateTime day = date_time(static_cast<double>(unix_time), Clock::zone_minutes());
-    return format("%04d-%02d-%02d", day.year, day.month, day.day);
+    return date_text(day);
 }
 
 std::unique_ptr<UsageLog> shared_log;
 
-Json setting(const char* key, Json fallback = {}) {
-    return DeviceSettings::shared().get_value("usage", key, std::move(fallback));
-}
+constexpr Setting<bool> ENABLED{"usage", "enabled", true};
+constexpr Setting<bool> NOTICE_SEEN{"usage", "notice_seen", false};
+constexpr Setting<std::string_view> CONSENT{"usage", "upload_consent", ""};  // "": not asked yet
 
 }  // namespace
 
@@ -143,22 +143,22 @@ bool UsageLog::build_enabled() {
 }
 
 bool UsageLog::enabled() const {
-    return setting("enabled", true).to_bool();
+    return ENABLED.get();
 }
 
 void UsageLog::set_enabled(bool on) {
     if (!on)
         flush();
-    DeviceSettings::shared().set_value("usage", "enabled", on);
+    ENABLED.set(on);
 }
 
 bool UsageLog::notice_seen() const {
-    return (!forced_ && arguments().has("--qa")) || setting("notice_seen").to_bool();
+    return (!forced_ && arguments().has("--qa")) || NOTICE_SEEN.get();
 }
 
 void UsageLog::mark_notice_seen() {
     if (forced_ || !arguments().has("--qa"))
-        DeviceSettings::shared().set_value("usage", "notice_seen", true);
+        NOTICE_SEEN.set(true);
 }
 
 bool UsageLog::recording() const {
@@ -168,7 +168,7 @@ bool UsageLog::recording() const {
 }
 
 std::string UsageLog::upload_consent() const {
-    const std::string stored = setting("upload_consent").to_text();
+    const std::string stored = CONSENT.get();
     if (stored == "yes" || stored == "no")
         return stored;
     return PrivacyConsent::accepted() ? "yes" : "";
@@ -177,7 +177,7 @@ std::string UsageLog::upload_consent() const {
 void UsageLog::set_upload_consent(bool yes) {
     if (!yes)
         drop_unsent();
-    DeviceSettings::shared().set_value("usage", "upload_consent", yes ? "yes" : "no");
+    CONSENT.set(yes ? "yes" : "no");
 }
 
 std::string UsageLog::upload_url() const {
@@ -197,7 +197,7 @@ std::string UsageLog::upload_url() const {
 
 bool UsageLog::uploading() const {
     return recording() && upload_consent() == "yes" && !upload_url().empty() &&
-           (!debug_build() || setting("upload_in_debug").to_bool());
+           (!debug_build() || UPLOAD_IN_DEBUG.get());
 }
 
 bool UsageLog::record(std::string_view name, const Json& fields) {

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/setting.h"
 #include "platform/base/json.h"
 #include "platform/device/files.h"
 
@@ -32,6 +33,8 @@ public:
         return record(event, Json::object(fields));
     }
     void flush();
+
+    static constexpr Setting<bool> UPLOAD_IN_DEBUG{"usage", "upload_in_debug", false};
 
     // The player's switches.
     static bool build_enabled();

@@ -1,6 +1,6 @@
 #include "room/camera_rig.h"
 
-#include "core/device_settings.h"
+#include "core/setting.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"
@@ -15,6 +15,7 @@
 
 namespace {
 
+constexpr Setting<bool> PORTRAIT_CROP{"view", "portrait_crop", false};  // on phones true
 constexpr int COVER_LAYER = 30;
 constexpr Color COVER_COLOR{0.055f, 0.043f, 0.033f};
 constexpr std::int64_t EASE_AFTER_MS = 90;  // since the last pan
@@ -94,7 +95,7 @@ bool CameraRig::crop_on() const {
     const Vec2 view = viewport_size();
     if (view.x >= view.y)
         return false;
-    return DeviceSettings::shared().get_value("view", "portrait_crop", phone()).to_bool();
+    return PORTRAIT_CROP.get(phone());
 }
 
 bool CameraRig::phone() const {

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
-#include "core/device_settings.h"
+#include "core/setting.h"
 #include "platform/space/model_node.h"
 #include "room/inspection.h"
 #include "room/placement_neighbours.h"
 
 namespace {
 
+constexpr Setting<bool> FOOTPRINTS{"placement", "footprints", true};
 constexpr float TRAILS_M = 0.05f;  // below its own ground
 
 }  // namespace
@@ -44,7 +45,7 @@ const char* PlacementEvaluation::code_of(Reason reason) {
 }
 
 bool PlacementJudge::footprints_on() {
-    return DeviceSettings::shared().get_value("placement", "footprints", true).to_bool(true);
+    return FOOTPRINTS.get();
 }
 
 // --- Surfaces ---

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 
-#include "core/device_settings.h"
 #include "platform/base/log.h"
 #include "platform/device/arguments.h"
 #include "platform/device/device.h"
@@ -46,9 +45,8 @@ const char* QualityProfile::name_of(Profile profile) {
 QualityProfile::QualityProfile(Profile start) : Node("QualityProfile"), profile(start) {}
 
 std::string QualityProfile::stored_mode() {
-    const std::string stored =
-        DeviceSettings::shared().get_value("display", "quality").to_text("battery");
-    return std::ranges::count(CHOICES, stored) > 0 ? stored : "battery";
+    const std::string stored = CHOICE.get();
+    return std::ranges::count(CHOICES, stored) > 0 ? stored : std::string(CHOICE.usual);
 }
 
 void QualityProfile::entered() {

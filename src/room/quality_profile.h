@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "core/setting.h"
 #include "platform/space/render_quality.h"
 #include "platform/tree/node.h"
 
@@ -11,6 +12,7 @@ public:
     enum class Profile { BALANCED, LOW };
     enum class Mode { NONE, BATTERY, SMOOTH, LOW, DESKTOP };
     static const char* name_of(Profile profile);
+    static constexpr Setting<std::string_view> CHOICE{"display", "quality", "battery"};
 
     explicit QualityProfile(Profile start = Profile::BALANCED);
 

@@ -125,9 +125,12 @@ void DevTools::close_panel() {
 }
 
 void DevTools::add_switch(Column& page, const char* text, const Setting<bool>& choice) {
-    auto& button = page.make<Toggle>("Choice", text);
+    follow(page.make<Toggle>("Choice", text), choice);
+}
+
+void DevTools::follow(Button& button, const Setting<bool>& choice) {
     button.set_on(choice.get());
-    button.toggled.connect(&page, [choice](bool on) { choice.set(on); });
+    button.toggled.connect(&button, [choice](bool on) { choice.set(on); });
 }
 
 void DevTools::prune() {

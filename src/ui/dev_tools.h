@@ -33,8 +33,10 @@ public:
     static Button* register_button(Node* owner, const std::string& title,
                                    std::function<void()> pressed, int order = 100);
 
-    // On such a page: a choice that belongs to the device.
+    // On such a page: a choice that belongs to the device. `follow` lets a switch of another kind
+    // show it and change it.
     static void add_switch(Column& page, const char* text, const Setting<bool>& choice);
+    static void follow(Button& button, const Setting<bool>& choice);
 
     // The panel, made below `host` unless there is one already.
     static DevPanel* attach(Node& host, std::function<bool()> visible_when = {});

@@ -4,14 +4,15 @@
 #include <chrono>
 #include <set>
 
-#include "core/device_settings.h"
 #include "core/game_session.h"
+#include "core/setting.h"
 #include "platform/base/text.h"
 #include "platform/device/clock.h"
 #include "platform/device/digest.h"
 
 namespace {
 
+constexpr Setting<bool> RECORDS{"records", "enabled", true};
 constexpr std::string_view LONE_PHOTO = "photo:";
 
 bool hexadecimal(std::string_view text, std::size_t length) {
@@ -27,7 +28,7 @@ std::string short_text(std::string_view text) {
 }  // namespace
 
 bool CollectionService::records_enabled() {
-    return DeviceSettings::shared().get_value("records", "enabled", true).to_bool(true);
+    return RECORDS.get();
 }
 
 void CollectionService::bind_session(GameSession& session, Files files) {

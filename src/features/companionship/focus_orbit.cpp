@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/device_settings.h"
+#include "core/setting.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/gameplay/gameplay.h"
@@ -15,6 +15,8 @@
 
 namespace {
 
+constexpr Setting<bool> FREE_CAMERA{"focus", "free_camera", true};
+constexpr Setting<bool> RESET_VIEW{"focus", "reset_view", true};
 constexpr float TURN = 3.2f, TILT = 2.4f;  // radians for a drag as long as the screen is high
 const float PITCH_MIN = radians(-35.0f), PITCH_MAX = radians(85.0f);
 constexpr float NEAREST_M = 0.16f, FARTHEST_M = 3.2f, PAN_M = 0.8f;
@@ -27,10 +29,6 @@ constexpr float HOME_YAW = 0.5f, HOME_DISTANCE_M = 1.9f;
 const float HOME_PITCH = radians(14.0f);  // low enough for the sky to stand behind the clock
 // Where the crow stands in the picture, in shares from the top left.
 constexpr Vec2 HOME_UPRIGHT{0.5f, 0.6f}, HOME_SIDEWAYS{0.78f, 0.5f};
-
-bool chosen(const char* key) {
-    return DeviceSettings::shared().get_value("focus", key, true).to_bool(true);
-}
 
 Vec3 direction(float yaw, float pitch) {
     return {std::sin(yaw) * std::cos(pitch), std::sin(pitch), std::cos(yaw) * std::cos(pitch)};
@@ -45,10 +43,10 @@ void FocusOrbit::bind(Gameplay& gameplay) {
 }
 
 bool FocusOrbit::enabled() {
-    return chosen("free_camera");
+    return FREE_CAMERA.get();
 }
 bool FocusOrbit::reset_view() {
-    return chosen("reset_view");
+    return RESET_VIEW.get();
 }
 
 bool FocusOrbit::in_focus() const {

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "core/device_settings.h"
+#include "core/setting.h"
 #include "features/audio/ambience_audio.h"
 #include "features/gameplay/gameplay.h"
 #include "platform/base/text.h"
@@ -11,6 +12,8 @@
 
 namespace {
 
+constexpr Setting<std::string_view> CURRENT{"ui", "focus_timer", ""};  // by its id
+constexpr Setting<std::string_view> THEME{"ui", "focus_theme", ""};
 using How = FocusTimer::How;
 using focus_timers::Word;
 
@@ -164,7 +167,7 @@ FocusTimer fresh() {
 }
 
 std::string current_id() {
-    return DeviceSettings::shared().get_value("ui", "focus_timer").to_text();
+    return CURRENT.get();
 }
 
 void use_plan(Gameplay& gameplay, const FocusTimer& timer) {
@@ -176,7 +179,7 @@ void use_plan(Gameplay& gameplay, const FocusTimer& timer) {
     choose("companion_segment_min", std::clamp(timer.focus_min, 5, 120));
     choose("companion_rest_min",
            timer.how == How::POMODORO ? std::clamp(timer.rest_min, 0, 30) : 0);
-    DeviceSettings::shared().set_value("ui", "focus_timer", timer.id);
+    CURRENT.set(timer.id);
 }
 
 void apply_mix(Gameplay& gameplay, const FocusTimer::Mix& mix) {
@@ -191,7 +194,7 @@ bool start(Gameplay& gameplay, const FocusTimer& timer) {
     if (timer.id.empty())
         return false;
     use_plan(gameplay, timer);
-    DeviceSettings::shared().set_value("ui", "focus_theme", timer.mode);
+    THEME.set(timer.mode);
     if (!gameplay.companion_from_star(timer.mode))
         return false;
     apply_mix(gameplay, timer.mix);

@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "core/game_session.h"
-#include "core/input_coordinator.h"
-#include "core/setting.h"
 #include "features/audio/music_coordinator.h"
 #include "features/audio/music_sources.h"
 #include "features/companionship/companion_session.h"
@@ -24,8 +22,6 @@
 #include "room/inspection.h"
 
 namespace {
-
-constexpr Setting<bool> FOCUS_WITHOUT{"companion", "focus_without", true};
 
 using Kind = CrowStation::Kind;
 
@@ -136,9 +132,9 @@ bool StudyActivity::awake() const {
 // Choosing.
 
 bool StudyActivity::missing_prop(const CrowStation& station) const {
-    return FOCUS_WITHOUT.get() && std::ranges::any_of(station.focus_without, [&](const auto& id) {
-               return !places().prop_node(id);
-           });
+    return CrowStation::FOCUS_WITHOUT.get() &&
+           std::ranges::any_of(station.focus_without,
+                               [&](const auto& id) { return !places().prop_node(id); });
 }
 
 bool StudyActivity::music_plays() const {

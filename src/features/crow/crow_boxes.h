@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/device_settings.h"
+#include "core/setting.h"
 #include "platform/base/box.h"
 
 // How much room the crow takes, standing at a point or passing through it, for a crow of a scale.
@@ -22,9 +22,7 @@ struct CrowBoxes {
     [[nodiscard]] Box flying(Vec3 at) const { return passing(at, {0.5f, 0.34f, 0.28f}); }
 
     // Only its feet count for where it may stand; its tail may hang over a book.
-    static bool stand_by_feet() {
-        return DeviceSettings::shared().get_value("crow", "stand_by_feet", true).to_bool(true);
-    }
+    static constexpr Setting<bool> STAND_BY_FEET{"crow", "stand_by_feet", true};
 
 private:
     [[nodiscard]] Box passing(Vec3 at, Vec3 nominal) const {

@@ -60,7 +60,7 @@ bool CrowLanding::clear(const Node& world, const CrowBehavior& actor, Vec3 point
         return true;
     const CrowBoxes boxes = actor.boxes();
     Box test = boxes.standing(point).grown(0.008f);
-    if (CrowBoxes::stand_by_feet()) {
+    if (CrowBoxes::STAND_BY_FEET.get()) {
         const float head = test.max.y, soles = boxes.feet(point).min.y;
         test = boxes.feet(point).grown(0.004f);
         test.min.y = soles;  // it stands on the blanket
@@ -86,7 +86,7 @@ CrowLanding CrowLanding::candidate(const Node& world, const CrowBehavior& actor,
     }
     const PlacementSurface::Frame frame = surface->frame(world);
     const CrowBoxes boxes = actor.boxes();
-    const bool by_feet = CrowBoxes::stand_by_feet();
+    const bool by_feet = CrowBoxes::STAND_BY_FEET.get();
     const Vec3 size =
         (by_feet ? boxes.feet({}) : boxes.standing({})).size() + Vec3::all(by_feet ? 0.01f : 0.02f);
     const auto margin = [&](Vec3 axis) {

@@ -55,7 +55,7 @@ public:
     [[nodiscard]] Box standing_bounds(Vec3 point) const { return boxes().standing(point); }
     [[nodiscard]] Box feet_bounds(Vec3 point) const { return boxes().feet(point); }
     [[nodiscard]] Box stand_bounds(Vec3 point) const {
-        return CrowBoxes::stand_by_feet() ? feet_bounds(point) : standing_bounds(point);
+        return CrowBoxes::STAND_BY_FEET.get() ? feet_bounds(point) : standing_bounds(point);
     }
     [[nodiscard]] float hop_stride() const;
     static bool through_allowed();

@@ -5,12 +5,15 @@
 #include <utility>
 #include <vector>
 
+#include "core/setting.h"
 #include "platform/base/json.h"
 #include "platform/base/random.h"
 
 // One place of work or rest of the crow, as data/features/companionship/companion_stations.json
 // describes it: beside what, for how long, and what it does there.
 struct CrowStation {
+    static constexpr Setting<bool> FOCUS_WITHOUT{"companion", "focus_without", true};
+
     enum class Kind {
         STAND,     // beside a thing
         ON,        // on top of it

@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "core/game_session.h"
-#include "core/input_coordinator.h"
-#include "core/setting.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
@@ -21,7 +19,6 @@
 
 namespace {
 
-constexpr Setting<bool> NATURAL{"carry", "natural", true};
 constexpr Box REACH{{-1.74f, 0.76f, -0.91f}, {1.74f, 2.8f, 1.8f}};  // of the hand
 constexpr float LIFT_M = 0.08f;                                     // at once, off the ground
 constexpr float PLANE_UP_M = 0.15f;
@@ -31,10 +28,6 @@ constexpr float GRIP = 0.35f;  // where the finger has it, times its height
 constexpr const char* NOT_SAVED = "没有保存好，先把鸦放回原处。";
 
 }  // namespace
-
-bool CrowCarry::natural() {
-    return NATURAL.get();
-}
 
 void CrowCarry::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;

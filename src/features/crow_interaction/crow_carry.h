@@ -4,6 +4,7 @@
 #include <optional>
 #include <string_view>
 
+#include "core/setting.h"
 #include "features/crow/crow_fall.h"
 #include "features/crow/crow_landing.h"
 #include "platform/tree/node.h"
@@ -31,7 +32,8 @@ public:
     void bind(Gameplay& gameplay);
 
     // Or it slides on a plane before the camera, and hops back when it is let go over nothing.
-    [[nodiscard]] static bool natural();
+    static constexpr Setting<bool> NATURAL{"carry", "natural", true};
+    [[nodiscard]] static bool natural() { return NATURAL.get(); }
 
     [[nodiscard]] bool active() const override { return phase_ == Phase::HELD; }
     [[nodiscard]] Phase phase() const { return phase_; }

@@ -1,6 +1,5 @@
 #include "features/crow_interaction/interaction_pages.h"
 
-#include "core/device_settings.h"
 #include "features/crow_interaction/crow_carry.h"
 #include "features/crow_interaction/crow_haul.h"
 #include "platform/canvas/label.h"
@@ -14,9 +13,7 @@ void register_carry_page(CrowCarry& carry) {
                 "Natural",
                 "新的拎起（手指指桌面上的点，鸦悬在上面，松手直接落下；关掉就是原来的）");
             natural.set_toggle(true);
-            natural.set_on(CrowCarry::natural());
-            natural.toggled.connect(
-                &page, [](bool on) { DeviceSettings::shared().set_value("carry", "natural", on); });
+            DevTools::follow(natural, CrowCarry::NATURAL);
         },
         170);
 }

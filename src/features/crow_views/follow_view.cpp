@@ -1,17 +1,14 @@
 #include "features/crow_views/follow_view.h"
 
-#include "core/device_settings.h"
-#include "core/setting.h"
 #include "features/crow_views/view_room.h"
 #include "platform/base/numbers.h"
 
 namespace {
 
-constexpr Setting<bool> ENABLED{"follow_view", "enabled", true};
 constexpr float DISTANCE = 2.6f, AIM = 0.21f;  // times the crow's scale
 constexpr float FOV_DEG = 40.0f;
 constexpr float HOME_YAW = 0.44f;
-constexpr float PITCH_DEG = 1.15f, LOWEST_DEG = -2.0f, HIGHEST_DEG = 85.0f;  // lower are drawers
+constexpr float LOWEST_DEG = -2.0f, HIGHEST_DEG = 85.0f;  // lower are drawers
 constexpr float SOFT = radians(3.0f), STRETCH = radians(8.0f), GIVES = 0.45f, SPRING = 9.0f;
 constexpr float TURN = 3.2f, TILT = 2.4f;  // radians for a drag as long as the screen is high
 constexpr float FRICTION = 6.0f, HOLD_S = 0.06f, SLOWEST = 0.02f;
@@ -24,10 +21,6 @@ CrowFollowView::CrowFollowView(Node& world, CameraRig& rig) : world_(world), rig
     join_group("mossglade_follow_view");
 }
 
-bool CrowFollowView::switched_on() {
-    return ENABLED.get();
-}
-
 void CrowFollowView::begin(Vec3 crow, float scale) {
     crow_ = crow;
     scale_ = scale;
@@ -36,8 +29,7 @@ void CrowFollowView::begin(Vec3 crow, float scale) {
     spin_ = {};
     last_drag_s_ = -1.0f;
     rig_.focus_zoom = 1.0f;
-    const float pitch = radians(
-        DeviceSettings::shared().get_value("follow_view", "pitch", PITCH_DEG).to_float(PITCH_DEG));
+    const float pitch = radians(PITCH_DEG.get());
     at_ = {HOME_YAW, std::clamp(pitch, radians(LOWEST_DEG), radians(HIGHEST_DEG))};
     for (const float yaw : {HOME_YAW, 0.0f, -HOME_YAW}) {
         if (free({yaw, at_.pitch})) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/setting.h"
+#include "features/crow_views/flick.h"
 #include "platform/tree/node.h"
 #include "room/camera_rig.h"
 #include "room/camera_views.h"
@@ -8,9 +10,12 @@
 // pinch comes nearer; it stops before furniture and walls.
 class CrowFollowView final : public Node, public FollowView {
 public:
+    static constexpr Setting<bool> ENABLED{"follow_view", "enabled", true};
+    static constexpr Setting<float> PITCH_DEG{"follow_view", "pitch", 1.15f};  // at first
+
     CrowFollowView(Node& world, CameraRig& rig);
 
-    [[nodiscard]] static bool switched_on();  // the player's setting
+    [[nodiscard]] static bool switched_on() { return ENABLED.get(); }
     [[nodiscard]] bool enabled() const { return active && switched_on(); }
 
     void begin(Vec3 crow, float scale);

@@ -1,14 +1,11 @@
 #include "features/crow_views/talk_camera.h"
 
-#include "core/device_settings.h"
-#include "core/setting.h"
 #include "features/crow_views/view_room.h"
 #include "platform/base/numbers.h"
 
 namespace {
 
-constexpr Setting<bool> ENABLED{"talk_camera", "enabled", true};
-constexpr float FOV_DEG = 40.0f, PITCH_DEG = 45.0f;
+constexpr float FOV_DEG = 40.0f;
 constexpr float HOLD_S = 10.0f, BLEND_S = 1.2f;
 struct Distance {
     float away, aim;
@@ -16,10 +13,6 @@ struct Distance {
 constexpr Distance HEAD{1.3f, 0.21f}, BODY{2.0f, 0.13f}, LAND{TalkCamera::LAND_DISTANCE, 0.08f};
 
 }  // namespace
-
-bool TalkCamera::enabled() {
-    return ENABLED.get();
-}
 
 void TalkCamera::want(Shot shot, bool big) {
     big_line_ = big;
@@ -43,8 +36,7 @@ CameraRig::Pose TalkCamera::pose(const Scene& scene, float dt, bool at_once) {
     const float away = lerp(HEAD.away, far.away, wide) * scene.scale;
     const Vec3 look = scene.crow + UP * (lerp(HEAD.aim, far.aim, wide) * scene.scale);
 
-    const float pitch =
-        radians(DeviceSettings::shared().get_value("talk_camera", "pitch", PITCH_DEG).to_float());
+    const float pitch = radians(PITCH_DEG.get());
     const auto eye_from = [&](Vec3 flat, float distance) {
         return look + (flat.normalized() * std::cos(pitch) + UP * std::sin(pitch)) * distance;
     };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/setting.h"
 #include "room/camera_rig.h"
 
 // Where the camera stands while the crow talks: near its head, or further away for a while when a
@@ -9,7 +10,9 @@ public:
     enum class Shot { HEAD, BODY, LAND };
     static constexpr float LAND_DISTANCE = 2.6f;  // times the crow's scale, as all distances
 
-    [[nodiscard]] static bool enabled();
+    static constexpr Setting<bool> ENABLED{"talk_camera", "enabled", true};
+    static constexpr Setting<float> PITCH_DEG{"talk_camera", "pitch", 45.0f};
+    [[nodiscard]] static bool enabled() { return ENABLED.get(); }
 
     void want(Shot shot, bool big = false);  // of the line that is said now
     void reset();

@@ -1,7 +1,8 @@
 #include "features/crow_views/view_pages.h"
 
-#include "core/device_settings.h"
+#include "features/crow_views/follow_view.h"
 #include "features/crow_views/listen_staging.h"
+#include "features/crow_views/talk_camera.h"
 #include "platform/base/text.h"
 #include "platform/canvas/label.h"
 #include "platform/canvas/slider.h"
@@ -10,40 +11,41 @@
 namespace {
 
 struct ViewPage {
-    const char *title, *section, *on, *angle, *usual;
+    const char* title;
+    Setting<bool> enabled;
+    const char* on;
+    Setting<float> pitch_deg;
+    float from_deg, to_deg;
+    const char *angle, *usual;
     int order;
-    float from, to, pitch;
 };
 constexpr ViewPage PAGES[]{
-    {"对白镜头", "talk_camera", "新的对白镜头（关掉就是原来的）", "往下看的角度：%d°（原来 %d°）",
-     "角度回到 %d°", 160, 20, 50, 45},
-    {"跟随视角", "follow_view", "相机图标：跟着乌鸦的平视（关掉就没有这个图标）",
-     "刚点开时往下看：%d°（默认 %d°，手指还能再调）", "回到 %d°", 165, -35, 85, 1},
+    {"对白镜头", TalkCamera::ENABLED, "新的对白镜头（关掉就是原来的）", TalkCamera::PITCH_DEG, 20,
+     50, "往下看的角度：%d°（原来 %d°）", "角度回到 %d°", 160},
+    {"跟随视角", CrowFollowView::ENABLED, "相机图标：跟着乌鸦的平视（关掉就没有这个图标）",
+     CrowFollowView::PITCH_DEG, -35, 85, "刚点开时往下看：%d°（默认 %d°，手指还能再调）",
+     "回到 %d°", 165},
 };
 
 void build(const ViewPage& row, Column& page) {
-    DeviceSettings& settings = DeviceSettings::shared();
-    const int usual = static_cast<int>(row.pitch);
+    const int usual = static_cast<int>(row.pitch_deg.usual);
     auto& on = page.make<Button>("On", row.on);
     on.set_toggle(true);
-    on.set_on(settings.get_value(row.section, "enabled", true).to_bool(true));
-    on.toggled.connect(&page, [&row](bool now) {
-        DeviceSettings::shared().set_value(row.section, "enabled", now);
-    });
+    DevTools::follow(on, row.enabled);
     auto& label = page.make<Label>("Angle", "");
     auto& slider = page.make<Slider>("Pitch");
-    slider.set_range(row.from, row.to, 1.0);
+    slider.set_range(row.from_deg, row.to_deg, 1.0);
     const auto tell = [&label, &row, usual](double value) {
         label.set_text(format(row.angle, static_cast<int>(value), usual));
     };
-    slider.set_value(settings.get_value(row.section, "pitch", row.pitch).to_float(row.pitch));
+    slider.set_value(row.pitch_deg.get());
     tell(slider.value());
     slider.changed.connect(&page, [&row, tell](double value) {
-        DeviceSettings::shared().set_value(row.section, "pitch", value);
+        row.pitch_deg.set(static_cast<float>(value));
         tell(value);
     });
     auto& back = page.make<Button>("Usual", format(row.usual, usual));
-    back.pressed.connect(&page, [&slider, &row] { slider.set_value(row.pitch); });
+    back.pressed.connect(&page, [&slider, &row] { slider.set_value(row.pitch_deg.usual); });
 }
 
 std::string shown(float value, const char* unit) {

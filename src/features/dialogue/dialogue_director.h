@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/setting.h"
 #include "features/dialogue/dialogue_content.h"
 #include "features/dialogue/dialogue_runner.h"
 #include "features/dialogue/speech_view.h"
@@ -33,6 +34,9 @@ public:
     // Shows its talk in a `DialogueBubble` of its own, or wherever `make_view` says.
     explicit DialogueDirector(MakeView make_view = {});
     ~DialogueDirector() override;
+
+    static constexpr Setting<std::string_view> INITIATIVE{"dialogue", "initiative", ""};
+    static constexpr Setting<std::string_view> PACING{"dialogue", "pacing", "new"};
 
     // --- Settings, before it enters the tree ---
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/device_settings.h"
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/dialogue/dialogue_director.h"
@@ -16,9 +15,7 @@ using dialogue::change;
 using dialogue::Conditions;
 
 bool DialogueDirector::initiative_minimal() const {
-    const std::string stored =
-        DeviceSettings::shared().get_value("dialogue", "initiative").to_text();
-    for (const std::string& choice : {initiative_override, initiative_forced, stored}) {
+    for (const std::string& choice : {initiative_override, initiative_forced, INITIATIVE.get()}) {
         if (choice == "full" || choice == "minimal")
             return choice == "minimal";
     }
@@ -30,8 +27,7 @@ bool DialogueDirector::initiative_allows(std::string_view kind) const {
 }
 
 bool DialogueDirector::pacing_on() const {
-    return config()["pacing"]["on"].to_bool() &&
-           DeviceSettings::shared().get_value("dialogue", "pacing").to_text() != "old";
+    return config()["pacing"]["on"].to_bool() && PACING.get() != "old";
 }
 
 double DialogueDirector::pace(const char* key, double fallback) const {

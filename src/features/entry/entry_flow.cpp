@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "core/boot_page.h"
-#include "core/device_settings.h"
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
+#include "core/setting.h"
 #include "core/trial_profile.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/entry/entry_view.h"
@@ -39,8 +39,8 @@ constexpr float PULLED_MOST = 0.6f, PULLED_ENOUGH = 0.35f;  // of the lid's way
 constexpr float BACK_OFF_M = 0.3f;  // the room first appears from so far behind the seat
 constexpr float SETTLE_M = 0.25f;   // the white light fades from so far before it
 
-constexpr const char* SECTION = "entry";
-constexpr const char* NEW_OPENING = "new_opening_on";
+constexpr Setting<bool> NEW_OPENING{"entry", "new_opening_on", true};
+constexpr Setting<bool> SKIP_ONBOARDING{"onboarding", "skip", false};
 
 bool no_player() {
     const Arguments& run = arguments();
@@ -54,13 +54,11 @@ float cubic_out(float t) {
 }  // namespace
 
 bool EntryFlow::new_opening_on() {
-    return !debug_build() ||
-           DeviceSettings::shared().get_value(SECTION, NEW_OPENING, true).to_bool();
+    return !debug_build() || NEW_OPENING.get();
 }
 
 bool EntryFlow::skip_onboarding_on() {
-    return debug_build() && !Trial::active() &&
-           DeviceSettings::shared().get_value("onboarding", "skip", false).to_bool();
+    return debug_build() && !Trial::active() && SKIP_ONBOARDING.get();
 }
 
 bool EntryFlow::back_turned() const {
@@ -492,15 +490,9 @@ void EntryFlow::skip_onboarding() {
 }
 
 void EntryFlow::build_developer_page(Column& page) {
-    const auto add = [&page](const char* text, bool on, const char* section, const char* key) {
-        auto& toggle = page.make<Toggle>("", text);
-        toggle.set_on(on);
-        toggle.toggled.connect(&toggle, [section, key](bool now) {
-            DeviceSettings::shared().set_value(section, key, now);
-        });
-    };
-    add("跳过新手引导（开着时，没走过引导的存档直接进房间）", skip_onboarding_on(), "onboarding",
-        "skip");
-    add("新开场：暗桌面、穿膜进房间、镜头推近（关着是白光；下次开场生效）", new_opening_on(),
-        SECTION, NEW_OPENING);
+    DevTools::follow(page.make<Toggle>("", "跳过新手引导（开着时，没走过引导的存档直接进房间）"),
+                     SKIP_ONBOARDING);
+    DevTools::follow(
+        page.make<Toggle>("", "新开场：暗桌面、穿膜进房间、镜头推近（关着是白光；下次开场生效）"),
+        NEW_OPENING);
 }

@@ -1,4 +1,4 @@
-#include "core/device_settings.h"
+#include "core/setting.h"
 #include "core/usage_log.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
@@ -10,6 +10,7 @@
 
 namespace {
 
+constexpr Setting<bool> PET_NOTES{"pet", "notes", false};
 // What a player writes on one line, without the blanks around it; nothing when it cannot be kept.
 std::string one_line(std::string_view typed, std::size_t most) {
     const std::string_view text = trim(typed);
@@ -53,10 +54,9 @@ bool Gameplay::teach_greeting(std::string_view typed) {
 
 void Gameplay::pet() {
     const auto note = [this](const char* words) {
-        const bool wanted = DeviceSettings::shared().get_value("pet", "notes").to_bool();
-        if (wanted)
+        if (PET_NOTES.get())
             ui->toast(words);
-        return wanted;
+        return PET_NOTES.get();
     };
     ui->close_panel();
     if (behavior->is_sleeping() || behavior->is_waking()) {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/device_settings.h"
 #include "core/game_session.h"
+#include "core/setting.h"
 #include "platform/base/numbers.h"
 
 namespace {
@@ -15,7 +15,7 @@ constexpr float SKEW_PER_HEIGHT = 1.4f;    // of a finger's way across the scree
 constexpr float OUT_M = 0.3f;              // from where a new picture comes
 constexpr float STAY_S = 3.0f, FLICK_STAY_S = 1.2f;
 constexpr float FAST_FLICK = 0.5f;
-constexpr const char *SECTION = "photo_stand", *KEY = "skew";
+constexpr Setting<float> SKEW{"photo_stand", "skew", 0.0f};
 
 }  // namespace
 
@@ -26,8 +26,7 @@ void PhotoStand::setup() {
     rest_ = card_->position();
     add_anchor("CrowApproach", {0.0f, 0.0f, 0.24f});
     add_anchor("CrowLookAt", {0.0f, 0.17f, 0.0f});
-    skew_ = std::clamp(DeviceSettings::shared().get_value(SECTION, KEY, 0.0).to_float(), -MAX_SKEW,
-                       MAX_SKEW);
+    skew_ = std::clamp(SKEW.get(), -MAX_SKEW, MAX_SKEW);
     pose();
 }
 
@@ -111,7 +110,7 @@ void PhotoStand::drag_end(const ToyTouch& touch, bool cancelled) {
     }
     if (touch.speed > FAST_FLICK)
         flick(std::clamp(touch.speed / 2.0f, 0.3f, 1.0f));
-    DeviceSettings::shared().set_value(SECTION, KEY, skew_);
+    SKEW.set(skew_);
 }
 
 void PhotoStand::process(double dt) {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/device_settings.h"
 #include "core/game_session.h"
+#include "core/setting.h"
 #include "features/gameplay/gameplay.h"
 #include "platform/base/log.h"
 #include "platform/device/folders.h"
@@ -14,6 +14,7 @@
 
 namespace {
 
+constexpr Setting<bool> CUSHION_ON_SILL{"placement", "cushion_on_sill", true};
 constexpr float ABOVE_TOP_M = 0.6f;  // the tallest thing that may stand on furniture
 constexpr const char* NEST = "cushion_nest_01";
 
@@ -37,7 +38,7 @@ std::string path_below(const Node& world, const Node& node) {
 }  // namespace
 
 bool RoomSetCore::cushion_on_sill() {
-    return DeviceSettings::shared().get_value("placement", "cushion_on_sill", true).to_bool(true);
+    return CUSHION_ON_SILL.get();
 }
 
 void RoomSetCore::bind(Gameplay& gameplay) {

@@ -246,12 +246,6 @@ void TearCalendar::tug() {
 
 // --- The finger ---
 
-bool TearCalendar::active() const {
-    const Inspection* inspection = inspection_.get();
-    return top_ && inspection && inspection->world_input_allowed() && !inspection->placing() &&
-           inspection->active_id == PIECE && inspection->rig().mode == CameraRig::Mode::OBJECT;
-}
-
 Vec2 TearCalendar::on_page(Vec2 point) const {
     const Ray ray = SpaceWorld::main(*tree()).camera()->ray(point);
     const Transform into = top_->global_transform().inverse();

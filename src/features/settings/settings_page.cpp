@@ -1,6 +1,6 @@
 #include "features/settings/settings_page.h"
 
-#include "core/device_settings.h"
+#include "core/setting.h"
 #include "features/audio/sound_mix_rows.h"
 #include "features/gameplay/gameplay.h"
 #include "features/notify/notifier.h"
@@ -13,6 +13,7 @@
 
 namespace {
 
+constexpr Setting<bool> QUALITY_ROW{"display", "quality_row", false};  // on phones always
 constexpr const char* NOT_SAVED = "没有保存成功，请再试一次。";
 
 struct Volume {
@@ -34,8 +35,7 @@ constexpr Quality QUALITY[]{
 };
 
 bool quality_shown() {
-    return system_info().mobile() ||
-           DeviceSettings::shared().get_value("display", "quality_row", false).to_bool();
+    return system_info().mobile() || QUALITY_ROW.get();
 }
 
 }  // namespace
@@ -102,10 +102,10 @@ void SettingsPage::photo(PageSpace& page) {
     page.section("拍的照片存到");
     Column& list = page.list("PhotoTo");
     page.choice(list, {"photo_tin", "铁盒", "收进小铁盒，成为一条记录。", photo.to_tin()},
-                [this] { choose_photo_place("to_tin"); });
+                [this] { choose_photo_place(PhotoPlace::TIN); });
     if (!photo.album_possible())
         return;
-    const bool denied = DeviceSettings::shared().get_value("photo", "album_denied").to_bool();
+    const bool denied = RoomPhoto::ALBUM_DENIED.get();
     const std::string name = RoomPhoto::album_name();
     page.choice(
         list,
@@ -113,20 +113,20 @@ void SettingsPage::photo(PageSpace& page) {
          denied ? "没有权限：点这里去系统设置打开。" : "存一份到" + name + "，照片上什么也不加。",
          photo.to_album(), denied},
         [this, denied] {
-            denied ? Notifier::open_system_settings() : choose_photo_place("to_album");
+            denied ? Notifier::open_system_settings() : choose_photo_place(PhotoPlace::ALBUM);
         });
 }
 
-void SettingsPage::choose_photo_place(const char* place) {
+void SettingsPage::choose_photo_place(PhotoPlace place) {
     const RoomPhoto& photo = ui_.photo();
-    const bool tin = place == std::string_view("to_tin");
+    const bool tin = place == PhotoPlace::TIN;
     const bool on = tin ? photo.to_tin() : photo.to_album();
     if (on && !(tin ? photo.to_album() : photo.to_tin())) {
         ui_.wobble(tin ? "photo_tin" : "photo_album");
         ui_.toast("至少要存到一个地方。");
         return;
     }
-    DeviceSettings::shared().set_value("photo", place, !on);
+    (tin ? RoomPhoto::TO_TIN : RoomPhoto::TO_ALBUM).set(!on);
     ui_.refresh_page();
 }
 
@@ -178,7 +178,7 @@ void SettingsPage::screen(PageSpace& page) {
         page.choice(list, {id, quality.name, quality.line, on}, [this, &quality, on] {
             if (on)
                 return;
-            DeviceSettings::shared().set_value("display", "quality", quality.mode);
+            QualityProfile::CHOICE.set(quality.mode);
             if (auto* profile = gameplay_.world->first_below<QualityProfile>())
                 profile->apply(quality.mode);
             ui_.refresh_page();

@@ -13,6 +13,7 @@ public:
     void closed() override;
 
 private:
+    enum class PhotoPlace { TIN, ALBUM };
     struct Section {
         const char *id, *title;
         void (SettingsPage::*build)(PageSpace&);  // none: a text of law, opened at once
@@ -24,7 +25,7 @@ private:
     void sound(PageSpace& page);
     void screen(PageSpace& page);
     void photo(PageSpace& page);
-    void choose_photo_place(const char* place);
+    void choose_photo_place(PhotoPlace place);
     void booklet(PageSpace& page);
     void about(PageSpace& page);
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/device_settings.h"
 #include "core/trial_profile.h"
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
@@ -45,9 +44,7 @@ void RulesDev::build_trial_page(Column& page) {
 
 void RulesDev::build_page(Column& page) {
     auto& all = page.make<Toggle>("UnlockAll", "全部解锁（开发用）");
-    all.set_on(DeviceSettings::shared().get_value("dev", "unlock_all_1128").to_bool());
-    all.toggled.connect(
-        [](bool on) { DeviceSettings::shared().set_value("dev", "unlock_all_1128", on); });
+    DevTools::follow(all, ShopService::UNLOCK_ALL);
     page.make<Label>("Note",
                      "关掉就是用户看到的样子：没买的东西收起来，没有样板间。重开 App "
                      "生效，存档里的摆放不变。")

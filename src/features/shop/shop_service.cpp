@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "core/device_settings.h"
 #include "core/economy.h"
 #include "core/game_session.h"
 #include "core/trial_profile.h"
@@ -21,8 +20,7 @@ bool ShopService::real_rules() {
 
 bool ShopService::unlock_all() {
     return debug_build() && !arguments().tool_run && !arguments().has("--no-unlock") &&
-           !Trial::active() &&
-           DeviceSettings::shared().get_value("dev", "unlock_all_1128").to_bool();
+           !Trial::active() && UNLOCK_ALL.get();
 }
 
 std::string ShopService::fixed_item() {

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/setting.h"
 #include "features/shop/catalog.h"
 #include "platform/tree/node.h"
 
@@ -23,6 +24,8 @@ public:
 
     std::vector<CatalogItem> catalog;
     [[nodiscard]] const CatalogItem* item(std::string_view id) const;
+
+    static constexpr Setting<bool> UNLOCK_ALL{"dev", "unlock_all_1128", false};
 
     // False in runs of tests and tools, which have the whole room from the start.
     static bool real_rules();

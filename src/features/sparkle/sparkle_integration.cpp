@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/device_settings.h"
 #include "core/economy.h"
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
+#include "core/setting.h"
+#include "core/sound_mix.h"
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/companionship.h"
 #include "platform/base/numbers.h"
@@ -21,27 +22,30 @@
 
 namespace {
 
-constexpr int MAX_VISIBLE_DEFAULT = 24, MOST_SPOTS = 60;
-constexpr double GATHER_DEFAULT_S = 60.0, AWAY_KEEP_DEFAULT_S = 300.0;
+constexpr Setting<int> MAX_VISIBLE{"sparkle", "max_visible", 24};
+constexpr Setting<double> GATHER_S{"sparkle", "gather_s", 60.0};
+constexpr Setting<double> AWAY_KEEP_S{"sparkle", "away_keep_s", 300.0};
+constexpr int MOST_SPOTS = 60;
 constexpr float HIT_PT = 28.0f;
 constexpr float APART_M = 0.08f;
 constexpr float PRESENT_SIZE = 1.8f;  // nobody knows yet what to look for
 constexpr float PRESENT_NEAR_M = 0.6f, PRESENT_ABOVE_M = 0.22f;
 constexpr double PAGE_EVERY_S = 0.5;
 
-double setting(const char* key, double fallback, double least, double most) {
-    const double tuned = Economy::value("sparkles", key).to_real(fallback);
-    return std::clamp(DeviceSettings::shared().get_value("sparkle", key).to_real(tuned), least,
-                      most);
+// The economy's tables may set what is usual.
+template <typename T>
+T tuned(const Setting<T>& setting, T least, T most) {
+    const double usual = Economy::value("sparkles", setting.key).to_real(setting.usual);
+    return std::clamp(setting.get(static_cast<T>(usual)), least, most);
 }
 
 }  // namespace
 
 int SparkleIntegration::max_visible() {
-    return static_cast<int>(setting("max_visible", MAX_VISIBLE_DEFAULT, 1.0, MOST_SPOTS));
+    return tuned(MAX_VISIBLE, 1, MOST_SPOTS);
 }
 double SparkleIntegration::gather_s() {
-    return setting("gather_s", GATHER_DEFAULT_S, 1.0, 600.0);
+    return tuned(GATHER_S, 1.0, 600.0);
 }
 double SparkleIntegration::away_keep_s() {
     return setting("away_keep_s", AWAY_KEEP_DEFAULT_S, 0.0, 86400.0);
@@ -246,9 +250,12 @@ void SparkleIntegration::build_page(Column& page) {
         slider.changed.connect(set);
         return &slider;
     };
-    DeviceSettings& settings = DeviceSettings::shared();
-    Slider* const most = number("屏上最多几个", max_visible(), MOST_SPOTS, [&](float value) {
-        settings.set_value("sparkle", "max_visible", std::lround(value));
+    Slider* const most = number("屏上最多几个", max_visible(), MOST_SPOTS, [](float value) {
+        MAX_VISIBLE.set(static_cast<int>(std::lround(value)));
+    });
+    Slider* const seconds = number("多少秒攒一颗", gather_s(), 600.0f, [this](float value) {
+        GATHER_S.set(value);
+        service_->seconds_per_sparkle = value;
     });
     Slider* const seconds =
         number("多少秒攒一颗", gather_s(), 600.0f, [this, &settings](float value) {
@@ -257,7 +264,7 @@ void SparkleIntegration::build_page(Column& page) {
         });
     auto& reset = page.make<Button>("Reset", "恢复默认（屏上最多 24 个、60 秒攒一颗）");
     reset.pressed.connect([most, seconds] {
-        most->set_value(MAX_VISIBLE_DEFAULT);
-        seconds->set_value(static_cast<float>(GATHER_DEFAULT_S));
+        most->set_value(static_cast<float>(MAX_VISIBLE.usual));
+        seconds->set_value(static_cast<float>(GATHER_S.usual));
     });
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/device_settings.h"
+#include "features/crow/crow_station.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/text.h"
@@ -203,18 +203,16 @@ void DialogueDev::build(Column& page) {
         button.toggled.connect(std::move(set));
         page.make<Label>("Meaning", whole.substr(more)).set_wrap(true);
     };
-    DeviceSettings& settings = DeviceSettings::shared();
     choice("试播不存档（关掉＝真的写进存档）", trial, [this](bool on) { trial = on; });
     choice("乌鸦主动开口只留每天开头和问心情（关掉＝原来那一整套）",
            director_->initiative_minimal(), [&settings](bool on) {
                settings.set_value("dialogue", "initiative", on ? "minimal" : "full");
            });
     choice("对话节奏用新的（关掉＝回到旧的：每句都要点、当天的开头占满屏幕、问完心情马上接活动）",
-           settings.get_value("dialogue", "pacing", "new").to_text() != "old",
-           [&settings](bool on) { settings.set_value("dialogue", "pacing", on ? "new" : "old"); });
+           DialogueDirector::PACING.get() != "old",
+           [](bool on) { DialogueDirector::PACING.set(on ? "new" : "old"); });
     choice("没有豆袋时专注放松也去小水盘（关掉＝旧的：专注里不去水盘）",
-           settings.get_value("companion", "focus_without", true).to_bool(true),
-           [&settings](bool on) { settings.set_value("companion", "focus_without", on); });
+           CrowStation::FOCUS_WITHOUT.get(), [](bool on) { CrowStation::FOCUS_WITHOUT.set(on); });
     build_flows(page);
 
     auto& field = page.make<TextField>("Filter");

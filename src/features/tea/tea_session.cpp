@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "core/device_settings.h"
 #include "features/tea/tea_fx.h"
 #include "features/tea/tea_pour.h"
 #include "platform/base/numbers.h"
@@ -46,7 +45,7 @@ void TeaSession::place_pot(const std::array<Transform, 2>& spots, const Transfor
 }
 
 float TeaSession::sip_floor() {
-    return DeviceSettings::shared().get_value("tea", "sip_to_empty", true).to_bool() ? 0.0f : 0.25f;
+    return SIP_TO_EMPTY.get() ? 0.0f : 0.25f;
 }
 
 // ---- where things are

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "core/setting.h"
 #include "features/tea/tea_table.h"
 #include "platform/space/camera.h"
 
@@ -38,6 +39,7 @@ public:
 
     [[nodiscard]] Vec3 pot_centre() const;
     [[nodiscard]] float fill_rate(std::size_t cup) const;  // per second at full flow
+    static constexpr Setting<bool> SIP_TO_EMPTY{"tea", "sip_to_empty", true};
     [[nodiscard]] static float sip_floor();
     [[nodiscard]] Mode mode() const { return mode_; }
     [[nodiscard]] bool drinking() const { return drinking_; }

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/device_settings.h"
 #include "core/input_coordinator.h"
+#include "core/setting.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/gameplay/gameplay.h"
@@ -27,7 +27,10 @@ namespace {
 
 constexpr const char* POT = "shop_teapot_01";
 constexpr const char *REQUEST = "tea_time", *CUE = "tea_together", *DONE = "tea_done";
-constexpr const char *SECTION = "tea_time", *SEASON = "season";
+constexpr Setting<std::string_view> SEASON{"tea_time", "season", ""};  // "": by the date
+constexpr Setting<bool> TAP_STARTS{"activities", "tap_starts", false};
+constexpr Setting<bool> END_PLAYS_OUT{"activities", "end_plays_out", false};
+constexpr Setting<bool> DRINK_TO_EMPTY{"tea", "drink_to_empty", true};
 constexpr const char* FLOWER_MARK = "tea_flower_";
 constexpr float POT_HIT = 48.0f;  // points
 constexpr float FULL = 0.99f;
@@ -38,10 +41,6 @@ constexpr float CROW_EMPTY = 0.15f, EMPTY = 0.05f, EMPTY_WITH_REST = 0.3f;
 
 constexpr const char* PHASES[]{"idle", "fetch", "lid",     "serve", "flowers", "pour",
                                "play", "sip",   "breathe", "after", "wrap"};
-
-bool setting(std::string_view section, std::string_view key, bool fallback) {
-    return DeviceSettings::shared().get_value(section, key, fallback).to_bool();
-}
 
 Json at(std::int64_t now) {
     return Json::object({{"at", now}});
@@ -75,16 +74,13 @@ void TeaTime::bind(Gameplay& gameplay) {
     });
 
     const auto name = [this] {
-        const std::string fixed = DeviceSettings::shared().get_value(SECTION, SEASON, "").to_text();
         const std::string sign = season().sign;
-        return "茶·季节：" + (TeaSeason::find(fixed) ? sign : "按日期（" + sign + "）");
+        return "茶·季节：" + (TeaSeason::find(SEASON.get()) ? sign : "按日期（" + sign + "）");
     };
     if (Button* button = DevTools::register_button(this, "茶·季节", {}, 200)) {
         button->set_text(name());
         button->pressed.connect(this, [button, name] {
-            DeviceSettings& settings = DeviceSettings::shared();
-            const TeaSeason* now =
-                TeaSeason::find(settings.get_value(SECTION, SEASON, "").to_text());
+            const TeaSeason* now = TeaSeason::find(SEASON.get());
             const TeaSeason* next = now ? now + 1 : TeaSeason::ALL.begin();
             settings.set_value(SECTION, SEASON, next == TeaSeason::ALL.end() ? "" : next->id);
             button->set_text(name());
@@ -139,14 +135,13 @@ bool TeaTime::can_start() const {
 }
 
 const TeaSeason& TeaTime::season() const {
-    const TeaSeason* fixed =
-        TeaSeason::find(DeviceSettings::shared().get_value(SECTION, SEASON, "").to_text());
+    const TeaSeason* fixed = TeaSeason::find(SEASON.get());
     return fixed ? *fixed : TeaSeason::of_month(gameplay_->session->clock.local_datetime().month);
 }
 
 bool TeaTime::tap(Vec2 point) {
     const auto* rig = gameplay_->world->find<CameraRig>("CameraRig");
-    if (!setting("activities", "tap_starts", false) || !tea_ready() || !pot() || !rig)
+    if (!TAP_STARTS.get() || !tea_ready() || !pot() || !rig)
         return false;
     const Vec3 place = pot()->global_position() + UP * 0.06f;
     return !rig->camera->behind(place) &&
@@ -220,7 +215,7 @@ void TeaTime::leave() {
 void TeaTime::player_leaves() {
     if (!active())
         return;
-    if (!setting("activities", "end_plays_out", false))
+    if (!END_PLAYS_OUT.get())
         return end_now();
     stop_last_talk();
     if (phase_ == Phase::AFTER)
@@ -437,11 +432,11 @@ void TeaTime::pour_alone(float dt) {
 // ---- drinking
 
 bool TeaTime::drinks_to_empty() const {
-    return setting("tea", "drink_to_empty", true) && stage->active() && source_ != Source::SOLO;
+    return DRINK_TO_EMPTY.get() && stage->active() && source_ != Source::SOLO;
 }
 
 bool TeaTime::cups_empty() const {
-    const float empty = setting("tea", "sip_to_empty", true) ? EMPTY : EMPTY_WITH_REST;
+    const float empty = TeaSession::SIP_TO_EMPTY.get() ? EMPTY : EMPTY_WITH_REST;
     return stage->fill(TeaCup::PLAYER) <= empty && stage->fill(TeaCup::CROW) <= CROW_EMPTY;
 }
 

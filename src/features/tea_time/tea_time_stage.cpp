@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/device_settings.h"
 #include "core/input_coordinator.h"
+#include "core/setting.h"
 #include "features/audio/tea_audio.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
@@ -38,7 +38,7 @@ constexpr float FLOWER_SPREAD_M = 0.012f;
 constexpr const char* IN_THE_WAY[]{"sill_books_01", "shop_vase_wildflowers_01"};
 
 constexpr float HINT_AFTER_S = 9.0f, GLOW = 0.34f;
-constexpr const char *HINT_SECTION = "ui", *HINT_KEY = "tea_pour_learned";
+constexpr Setting<bool> POUR_LEARNED{"ui", "tea_pour_learned", false};
 constexpr float EDGE = 24, TOUCH = 44, TOP = 16, HINT_ABOVE = 56, HINT_HIGH = 28;  // points
 
 constexpr float QUIET_FILL = 0.9f, QUIET_SIP = 0.08f, QUIET_LEAST = 0.2f;
@@ -328,7 +328,7 @@ void TeaTimeStage::hint_pot() {
 }
 
 void TeaTimeStage::show_hint() {
-    if (DeviceSettings::shared().get_value(HINT_SECTION, HINT_KEY, false).to_bool())
+    if (POUR_LEARNED.get())
         return;
     lay_out();
     hint_->fade_to(1.0f, 0.4f);
@@ -336,9 +336,8 @@ void TeaTimeStage::show_hint() {
 
 void TeaTimeStage::on_poured(TeaCup, float) {
     idle_s_ = 0.0f;
-    DeviceSettings& settings = DeviceSettings::shared();
-    if (!settings.get_value(HINT_SECTION, HINT_KEY, false).to_bool()) {
-        settings.set_value(HINT_SECTION, HINT_KEY, true);
+    if (!POUR_LEARNED.get()) {
+        POUR_LEARNED.set(true);
         hint_->fade_to(0.0f, 0.5f);
     }
 }

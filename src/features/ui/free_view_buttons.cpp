@@ -2,14 +2,15 @@
 
 #include <algorithm>
 
-#include "core/device_settings.h"
 #include "core/game_session.h"
+#include "core/setting.h"
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/gameplay/gameplay.h"
 #include "platform/canvas/canvas_stage.h"
 
 namespace {
 
+constexpr Setting<bool> FREE_VIEW_LOCK{"ui", "free_view_lock", true};
 // Points.
 constexpr float MARGIN = 24, CAPTION = 16, TOUCH = RoomButton::LEAST_TOUCH;
 constexpr float TIP_WIDEST = 520, TIP_HEIGHT = 48, TIP_ABOVE = 120;
@@ -61,8 +62,7 @@ void FreeViewButtons::lay_out(bool phone) {
 void FreeViewButtons::process(double) {
     const CrowCameraAdapter* view = camera();
     const bool beside = view && view->beside();
-    lock_->set_visible(beside &&
-                       DeviceSettings::shared().get_value("ui", "free_view_lock", true).to_bool());
+    lock_->set_visible(beside && FREE_VIEW_LOCK.get());
     const bool free = beside && view->is_free();
     back_->set_visible(free && !view->crow_in_view());
     if (std::exchange(free_, free) == free)

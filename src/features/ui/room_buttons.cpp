@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
-#include "core/device_settings.h"
+#include "core/setting.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/canvas_stage.h"
 #include "ui/sheet.h"
 
 namespace {
 
+constexpr Setting<std::string_view> MAIN_LAYOUT{"ui", "main_layout", "B"};
 struct Look {
     const char *id, *icon, *caption;
 };
@@ -58,7 +59,7 @@ void RoomButtons::show() {
 }
 
 bool RoomButtons::in_the_middle() {
-    return DeviceSettings::shared().get_value("ui", "main_layout", "B").to_text() == "D";
+    return MAIN_LAYOUT.get() == "D";
 }
 
 void RoomButtons::lay_out() {

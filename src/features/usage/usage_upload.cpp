@@ -4,7 +4,6 @@
 #include <charconv>
 #include <utility>
 
-#include "core/device_settings.h"
 #include "core/usage_log.h"
 #include "platform/base/text.h"
 #include "platform/canvas/label.h"
@@ -239,9 +238,9 @@ void UsageUpload::build_page(Column& page) {
     Label& text = page.make<Label>("Status", status());
     text.set_wrap(true);
     Toggle& in_debug = page.make<Toggle>("InDebug", "调试包也上传（默认关，免得测试数据进后台）");
-    in_debug.set_on(DeviceSettings::shared().get_value("usage", "upload_in_debug").to_bool());
+    in_debug.set_on(UsageLog::UPLOAD_IN_DEBUG.get());
     in_debug.toggled.connect(this, [this, &text](bool on) {
-        DeviceSettings::shared().set_value("usage", "upload_in_debug", on);
+        UsageLog::UPLOAD_IN_DEBUG.set(on);
         text.set_text(status());
     });
     Button& send = page.make<Button>("SendNow", "现在发");

@@ -3,7 +3,7 @@
 #include <future>
 #include <optional>
 
-#include "core/device_settings.h"
+#include "core/setting.h"
 #include "core/trial_profile.h"
 #include "core/usage_log.h"
 #include "platform/base/log.h"
@@ -16,16 +16,13 @@
 
 namespace {
 
+constexpr Setting<bool> ALBUM_TEST{"photo", "album_test", false};
 constexpr double ALBUM_WAIT_S = 20.0;
 constexpr const char* WAITING = "snap_";  // the beginning of its name while nobody else holds it
 constexpr const char* HELD = "held_";
 
 std::string folder() {
     return user_path("snapshots");
-}
-
-bool chosen(const char* place, bool usual = true) {
-    return DeviceSettings::shared().get_value("photo", place, usual).to_bool(usual);
 }
 
 bool save(const Image& image, const std::string& path) {
@@ -45,7 +42,7 @@ std::string free_path() {
 }  // namespace
 
 bool RoomPhoto::album_possible() const {
-    return (album_ && album_->available()) || chosen("album_test", false);
+    return (album_ && album_->available()) || ALBUM_TEST.get();
 }
 
 const char* RoomPhoto::album_name() {
@@ -53,11 +50,11 @@ const char* RoomPhoto::album_name() {
 }
 
 bool RoomPhoto::to_album() const {
-    return album_possible() && chosen("to_album") && !Trial::active();
+    return album_possible() && TO_ALBUM.get() && !Trial::active();
 }
 
 bool RoomPhoto::to_tin() const {
-    return chosen("to_tin") || !to_album();
+    return TO_TIN.get() || !to_album();
 }
 
 void RoomPhoto::set_tin(PhotoTin& tin) {
@@ -139,7 +136,7 @@ Sequence RoomPhoto::to_the_album(std::string path, bool in_tin) {
     }
     const bool in_album = answer == "saved";
     if (in_album || answer == "denied")
-        DeviceSettings::shared().set_value("photo", "album_denied", !in_album);
+        ALBUM_DENIED.set(!in_album);
     if (!in_album)
         told.emit(answer == "denied" ? "存不了相册，可以在系统设置里打开。" : "这次没能存到相册。");
     const auto held = std::make_shared<bool>(in_album || in_tin);

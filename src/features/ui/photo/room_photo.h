@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/setting.h"
 #include "features/ui/photo/photo_places.h"
 #include "platform/base/image.h"
 #include "platform/tree/node.h"
@@ -13,6 +14,9 @@
 class RoomPhoto final : public Node {
 public:
     static constexpr const char* NODE = "RoomPhoto";
+    static constexpr Setting<bool> TO_TIN{"photo", "to_tin", true};
+    static constexpr Setting<bool> TO_ALBUM{"photo", "to_album", true};
+    static constexpr Setting<bool> ALBUM_DENIED{"photo", "album_denied", false};  // by the system
 
     // The picture, which is on its way to its places already. Empty while the last one is being
     // saved, and where nothing is drawn.
