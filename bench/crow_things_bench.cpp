@@ -5,24 +5,14 @@
 
 #include "features/crow_anim/crow_contact_shadow.h"
 #include "features/room_set/open_book.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
+#include "lived_room.h"
 #include "platform/tree/scene_tree.h"
-#include "scenes/main_scene.h"
 
 namespace {
 
 void crow_shadow_moves(benchmark::State& state) {
-    Arguments given;
-    given.user_dir = "/tmp/mossglade_bench";
-    given.user = {"--qa", "--gameplay-qa"};
-    set_arguments(given);
-    SceneTree tree;
-    tree.root().make<CanvasStage>("CanvasStage");
-    tree.resize({900, 1950}, {900, 1950});
-    Node& room = tree.root().add(make_main_scene());
-    for (int i = 0; i < 30; ++i)
-        tree.frame(1.0 / 60);
+    LivedRoom lived;
+    Node& room = *lived.room;
     auto& crow = *room.find<SpaceNode>("CrowAnchor");
     auto& shadow = *room.find<CrowContactShadow>("CrowContactShadow");
     auto& dark = *shadow.find<Decal>("Dark");

@@ -18,11 +18,7 @@ class BackKey : public testing::Test, protected PlayedRoom {
 protected:
     BackKey() : PlayedRoom({.tool_run = true, .frame_s = 1.0 / 30}) {
         run(0.5);
-        gameplay->garden->sync_growth();
-        Json profile = gameplay->session->snapshot();
-        profile.edit("wallet").set("golden_drops", 2);
-        profile.edit("events").set("met", Json::object({{"at", 1}}));
-        gameplay->session->commit_snapshot(profile);
+        know_player(2);
         run(0.5);
     }
     void go_back() {

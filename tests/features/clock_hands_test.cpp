@@ -2,61 +2,36 @@
 
 #include <gtest/gtest.h>
 
-#include "features/gameplay/gameplay.h"
 #include "platform/base/numbers.h"
-#include "platform/device/arguments.h"
-#include "platform/device/clock.h"
 #include "platform/space/space_world.h"
-#include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
-#include "scenes/main_scene.h"
 #include "sky/room_environment.h"
 #include "sky/sky_clock.h"
+#include "support/played_room.h"
 
 namespace {
 
-class RoomClock : public testing::Test {
+class RoomClock : public testing::Test, protected PlayedRoom {
 protected:
-    RoomClock() {
-        Arguments qa = given;
-        qa.user = {"--qa"};
-        set_arguments(qa);
-        Clock::start({.by_frames = true,
-                      .set_start = true,
-                      .start_unix = 1'780'300'800,  // eight in the morning
-                      .set_zone = true});
-        tree.root().make<CanvasStage>("CanvasStage");
-        tree.resize({1200, 900}, {1200, 900});
-        gameplay = tree.root().add(make_main_scene()).find<Gameplay>("Gameplay");
+    RoomClock()
+        : PlayedRoom({.switches = {"--qa"},
+                      .screen = {1200.0f, 900.0f},
+                      .start_unix = 1'780'272'000}) {  // eight in the morning
         run(1);
         gameplay->inspection->activate("shop_wall_clock_01");
         run(2);
-        hands = gameplay->first_below<ClockHands>();
-        face = gameplay->world->find_below<SpaceNode>("DialCenter");
-    }
-    ~RoomClock() override { set_arguments(given); }
-    void run(float seconds) {
-        for (int i = 0; i < std::lround(seconds * 60); ++i) {
-            Clock::advance(1.0 / 60);
-            tree.frame(1.0 / 60);
-        }
     }
     // A point of the face on the screen: an hour, and how far from the middle.
     [[nodiscard]] Vec2 at(float hour, float metres) const {
         const float angle = TAU * hour / 12;
-        return SpaceWorld::main(const_cast<SceneTree&>(tree))
-            .camera()
-            ->project(face->to_global({std::sin(angle) * metres, std::cos(angle) * metres, 0}));
+        return on_screen(face->to_global({std::sin(angle) * metres, std::cos(angle) * metres, 0}));
     }
     [[nodiscard]] int offset() const {
         return gameplay->room_environment->context().room_time_offset_minutes;
     }
 
-    const Arguments given = arguments();
-    SceneTree tree;
-    Gameplay* gameplay;
-    ClockHands* hands;
-    SpaceNode* face;
+    ClockHands* hands = gameplay->first_below<ClockHands>();
+    SpaceNode* face = gameplay->world->find_below<SpaceNode>("DialCenter");
 };
 
 }  // namespace
@@ -71,7 +46,7 @@ TEST_F(RoomClock, TurnsTheDayWithItsHourHand) {
     EXPECT_EQ(offset(), 0) << "not before the finger lifts";
     EXPECT_TRUE(hands->end_pointer(false));
     EXPECT_EQ(offset(), 180);
-    run(0.1f);
+    run(0.1);
     EXPECT_TRUE(hands->reset_button().visible());
 
     hands->begin_pointer(at(11, 0.06f));

@@ -3,64 +3,43 @@
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
-#include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
 #include "features/ui/help/help_layer.h"
 #include "features/ui/world_ui.h"
 #include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
-#include "platform/device/clock.h"
-#include "platform/tree/scene_tree.h"
-#include "scenes/main_scene.h"
 #include "support/played_room.h"
 
-TEST(ShopPage, AHastyFingerBuysOnceAndTriesNothingOn) {
-    const Arguments given = arguments();
-    Arguments qa = given;
-    qa.user = {"--qa", "--gameplay-qa"};
-    set_arguments(qa);
-    Clock::start({.by_frames = true});
-    SceneTree tree;
-    tree.root().make<CanvasStage>("CanvasStage");
-    tree.resize({450, 975}, {450, 975});
-    Gameplay& gameplay = *tree.root().add(make_main_scene()).find<Gameplay>("Gameplay");
-    const auto run = [&](double seconds) {
-        for (int frame = 0; frame < seconds * 60; ++frame) {
-            Clock::advance(1.0 / 60);
-            tree.frame(1.0 / 60);
-        }
-        CanvasStage::of(gameplay)->settle();
-    };
-    run(1);
-    GameSession& session = *gameplay.session;
+class ShopPageTest : public testing::Test, protected PlayedRoom {
+protected:
+    ShopPageTest() : PlayedRoom({.screen = {450.0f, 975.0f}}) { run(1); }
+};
+
+TEST_F(ShopPageTest, AHastyFingerBuysOnceAndTriesNothingOn) {
+    GameSession& session = *gameplay->session;
     Json wallet = session.section("wallet");
     wallet.set("peanuts", 60);
     ASSERT_TRUE(session.commit_sections({{"wallet", wallet}}));
-    WorldUi& ui = *gameplay.ui;
-    const auto tap = [&](const std::string& id) {
-        const Vec2 at = ui.buttons[id]->screen_rect().center();
-        for (const bool down : {true, false}) {
-            InputEvent touch{.kind = InputEvent::Kind::touch, .position = at, .pressed = down};
-            tree.dispatch(touch);
-            run(0.03);
-        }
+    WorldUi& ui = *gameplay->ui;
+    const auto press = [&](const std::string& id) {
+        CanvasStage::of(ui)->settle();
+        tap(ui.buttons[id]->screen_rect().center());
     };
     const auto peanuts = [&] { return session.view("wallet")["peanuts"].to_int(); };
 
     ui.open_panel("shop");
     run(0.5);
-    const CatalogItem hat = *gameplay.shop->item("wear_beanie");
+    const CatalogItem hat = *gameplay->shop->item("wear_beanie");
     ui.buttons["item_" + hat.id]->press();
     run(0.5);
     EXPECT_EQ(ui.sheet().heading->text(), hat.name);
-    tap("buy_" + hat.id);
+    press("buy_" + hat.id);
     run(0.1);
     EXPECT_EQ(peanuts(), 60 - hat.price);
-    tap("wear_" + hat.id);  // where the price was a moment ago
-    EXPECT_FALSE(gameplay.shop->worn(hat.id));
+    press("wear_" + hat.id);  // where the price was a moment ago
+    EXPECT_FALSE(gameplay->shop->worn(hat.id));
     run(0.7);
-    tap("wear_" + hat.id);
-    EXPECT_TRUE(gameplay.shop->worn(hat.id));
+    press("wear_" + hat.id);
+    EXPECT_TRUE(gameplay->shop->worn(hat.id));
     EXPECT_EQ(peanuts(), 60 - hat.price);
 
     ui.buttons["shop_back"]->press();
@@ -69,8 +48,6 @@ TEST(ShopPage, AHastyFingerBuysOnceAndTriesNothingOn) {
     run(0.5);
     EXPECT_TRUE(ui.buttons["buy_wear_scarf"]->disabled()) << "too dear now";
     EXPECT_TRUE(ui.sheet().column->find("ShortMeter"));
-    Clock::start({});
-    set_arguments(given);
 }
 
 class FirstVisit : public testing::Test, protected PlayedRoom {};

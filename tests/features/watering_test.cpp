@@ -22,11 +22,7 @@ class Watering : public testing::Test, protected PlayedRoom {
 protected:
     Watering() : PlayedRoom({.tool_run = true, .frame_s = 1.0 / 30}) {
         run(0.5);
-        gameplay->garden->sync_growth();
-        Json profile = gameplay->session->snapshot();
-        profile.edit("wallet").set("golden_drops", 2);
-        profile.edit("events").set("met", Json::object({{"at", 1}}));
-        gameplay->session->commit_snapshot(profile);
+        know_player(2);
         gameplay->inspection->activate("peanut");
         run(1.0);
         watering->patch_filled.connect([this](int) { ++quarters; });

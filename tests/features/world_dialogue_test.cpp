@@ -14,15 +14,7 @@ protected:
     dialogue::TrialSession& session = tree.root().make<dialogue::TrialSession>("GameSession");
     InputCoordinator& input = tree.root().make<InputCoordinator>("InputCoordinator");
     Page page;
-    WorldDialogueAdapter& director = add();
-
-    WorldDialogueAdapter& add() {
-        auto made = std::make_unique<WorldDialogueAdapter>(
-            [this](DialogueDirector&) -> dialogue::SpeechView& { return page; });
-        made->auto_arrive = false;
-        made->content_root = "no such folder";
-        return tree.root().add(std::move(made));
-    }
+    WorldDialogueAdapter& director = tree.root().add(make_director<WorldDialogueAdapter>(page));
 };
 
 TEST_F(WorldDialogue, TheCrowWaitsUntilTheRoomIsFreeAndItIsReady) {

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "core/game_session.h"
+#include "features/garden/garden_service.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/clock.h"
 #include "platform/device/files.h"
@@ -40,10 +42,19 @@ void PlayedRoom::open() {
     run(options_.frame_s);
 }
 
-void PlayedRoom::open_again() {
-    tree->notify(Notice::paused);
+void PlayedRoom::open_again(End how) {
+    if (how == End::CLOSED)
+        tree->notify(Notice::paused);
     tree.reset();
     open();
+}
+
+void PlayedRoom::know_player(int golden_drops) {
+    gameplay->garden->sync_growth();
+    Json profile = gameplay->session->snapshot();
+    profile.edit("wallet").set("golden_drops", golden_drops);
+    profile.edit("events").set("met", Json::object({{"at", 1}}));
+    gameplay->session->commit_snapshot(profile);
 }
 
 void PlayedRoom::run(double seconds) {

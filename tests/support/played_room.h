@@ -31,10 +31,15 @@ protected:
     explicit PlayedRoom(const Options& options);
     ~PlayedRoom();
 
+    // The player has met the crow, and has this much to water with.
+    void know_player(int golden_drops = 0);
+
     void run(double seconds);
     // False when it has not come true by then.
     bool until(const std::function<bool()>& condition, double seconds = 10.0);
-    void open_again();  // the app ends, and starts with what it has saved
+    // The app ends, by itself or killed, and starts with what it has saved.
+    enum class End { CLOSED, KILLED };
+    void open_again(End how = End::CLOSED);
 
     void touch(Vec2 point, bool pressed, int finger = 0);
     void tap(Vec2 point);

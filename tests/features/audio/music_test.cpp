@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "features/audio/sound_mix.h"
+#include "core/sound_mix.h"
 #include "platform/tree/scene_tree.h"
 #include "sound_stage.h"
 

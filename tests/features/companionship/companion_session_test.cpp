@@ -11,64 +11,39 @@
 #include "features/companionship/study_activity.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
 #include "platform/base/log.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
 #include "platform/device/device.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_node.h"
-#include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
-#include "scenes/main_scene.h"
+#include "support/played_room.h"
 
 namespace {
 
 using Phase = CompanionSession::Phase;
 
-class QuietHour : public testing::Test {
+class QuietHour : public testing::Test, protected PlayedRoom {
 protected:
-    QuietHour() {
-        Arguments tool = given;
-        tool.tool_run = true;
-        set_arguments(tool);
-        open_app();
-    }
-    ~QuietHour() override {
-        DeviceSettings::shared().set_value("focus", "running", {});
-        set_arguments(given);
-    }
+    QuietHour() : PlayedRoom({.switches = {}, .tool_run = true, .frame_s = 0.1}) { meet(); }
+    ~QuietHour() override { DeviceSettings::shared().set_value("focus", "running", {}); }
 
-    void open_app() {
-        tree = std::make_unique<SceneTree>();
-        tree->root().make<CanvasStage>("CanvasStage");
-        tree->resize({900, 1950}, {900, 1950});
-        room = &tree->root().add(make_main_scene());
-        tree->frame(0.1);
-        gameplay = room->find<Gameplay>("Gameplay");
+    void meet() {
         crow = gameplay->behavior;
         session = gameplay->companion_session;
         session->ended.connect([this](const CompanionSession::Result& result) {
             ends.push_back(result.mode + " " + result.reason);
         });
     }
-    // Ten frames a second.
-    void run(double seconds) {
-        for (int i = 0; i < std::lround(seconds * 10); ++i)
-            tree->frame(0.1);
+    void kill_and_open() {
+        open_again(End::KILLED);
+        meet();
     }
     void begin(const char* mode) {
         ASSERT_TRUE(gameplay->companion_from_star(mode));
-        for (int i = 0; i < 300 && session->context().phase != Phase::ACTIVE; ++i)
-            tree->frame(0.1);
-        ASSERT_EQ(session->context().phase, Phase::ACTIVE);
+        ASSERT_TRUE(until([&] { return session->context().phase == Phase::ACTIVE; }, 30.0));
     }
 
-    const Arguments given = arguments();
-    std::unique_ptr<SceneTree> tree;
-    Node* room = nullptr;
-    Gameplay* gameplay = nullptr;
     CrowBehavior* crow = nullptr;
     CompanionSession* session = nullptr;
     std::vector<std::string> ends;
@@ -92,7 +67,7 @@ TEST_F(QuietHour, TheCrowWorksAndIsQuiet) {
     int moving = 0;
     constexpr int FRAMES = 50 * 60 * 10;
     for (int frame = 0; frame < FRAMES; ++frame) {
-        tree->frame(0.1);
+        run(0.1);
         if (stations.empty() || stations.back() != study.station_id())
             stations.push_back(study.station_id());
         if (clip != crow->animator->current()) {
@@ -121,7 +96,7 @@ TEST_F(QuietHour, AKilledAppTakesItUpAgain) {
         {{"events", Json::object({{"met", Json::object({{"at", 1}})}})}});
     begin("study");
     run(17 * 60);
-    open_app();  // nobody has told the old one
+    kill_and_open();
     run(20);
     EXPECT_EQ(session->mode(), "study");
     EXPECT_GT(session->time().minutes(), 16.0);
@@ -130,7 +105,7 @@ TEST_F(QuietHour, AKilledAppTakesItUpAgain) {
     Json long_ago = DeviceSettings::shared().get_value("focus", "running");
     long_ago.set("at", long_ago["at"].to_real() - 3600.0);
     DeviceSettings::shared().set_value("focus", "running", long_ago);
-    open_app();
+    kill_and_open();
     run(20);
     EXPECT_EQ(session->mode(), "") << "that hour is over";
 }
@@ -207,7 +182,7 @@ TEST_F(QuietHour, TheViewDoesNotGlideForThoseWhoWantLessMotion) {
     int moves = 0;
     for (int i = 0; i < 300; ++i) {
         const Vec3 before = camera.global_position();
-        tree->frame(0.1);
+        run(0.1);
         moves += distance(before, camera.global_position()) > 0.001f ? 1 : 0;
     }
     EXPECT_EQ(session->context().phase, Phase::ACTIVE);

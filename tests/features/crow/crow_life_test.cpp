@@ -12,49 +12,30 @@
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_stays.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
 #include "features/play/play_toy.h"
 #include "features/room_set/beanbag.h"
 #include "platform/base/log.h"
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/space/space_node.h"
-#include "platform/tree/scene_tree.h"
 #include "room/room_solids.h"
-#include "scenes/main_scene.h"
 #include "support/played_room.h"
 
 namespace {
 
-class CrowLife : public testing::Test {
+class CrowLife : public testing::Test, protected PlayedRoom {
 protected:
-    CrowLife() {
-        // In the evening it would keep quiet.
-        Clock::start({.set_start = true,
-                      .start_unix = unix_time_of({2026, 5, 31, 14}, 480),
-                      .set_zone = true,
-                      .zone_minutes = 480});
-        Arguments tool = given;
-        tool.tool_run = true;
-        set_arguments(tool);
-        tree.root().make<CanvasStage>("CanvasStage");
-        tree.resize({900, 1950}, {900, 1950});
-        room = &tree.root().add(make_main_scene());
-        for (int i = 0; i < 30; ++i)
-            tree.frame(1.0 / 30);
-        crow = room->find<Gameplay>("Gameplay")->behavior;
+    // In the evening it would keep quiet.
+    CrowLife()
+        : PlayedRoom(
+              {.switches = {},
+               .tool_run = true,
+               .frame_s = 0.1,
+               .start_unix = static_cast<std::int64_t>(unix_time_of({2026, 5, 31, 14}, 480))}) {
+        run(1.0);
         crow->brain->calm = false;  // it goes about more than it usually would
     }
-    ~CrowLife() override {
-        Clock::start({});
-        set_arguments(given);
-    }
 
-    const Arguments given = arguments();
-    SceneTree tree;
-    Node* room;
-    CrowBehavior* crow;
+    CrowBehavior* crow = gameplay->behavior;
 };
 
 }  // namespace
@@ -73,9 +54,9 @@ TEST_F(CrowLife, LivesHalfAnHourWithoutASlip) {
     std::string clip, activity;
     auto* solids = room->find<RoomSolids>("RoomSolids");
     const StationResolver places(*room, *crow);
-    const auto* bag = tree.first<Beanbag>("mossglade_beanbag");
+    const auto* bag = tree->first<Beanbag>("mossglade_beanbag");
     for (int frame = 0; frame < 30 * 60 * 10; ++frame) {
-        tree.frame(0.1);
+        run(0.1);
         const Vec3 at = crow->position();
         if (told && (clip != crow->animator->current() || activity != crow->brain->activity)) {
             clip = crow->animator->current();

@@ -21,20 +21,14 @@ struct Room {
     Page page;
     DialogueDirector& director;
 
-    explicit Room(const char* config = "{}") : director(add()) {
+    explicit Room(const char* config = "{}")
+        : director(tree.root().add(make_director<DialogueDirector>(page))) {
         dialogue::Content& content = *director.content;
         content.config = Stage().content.config;
         const Json more = read(config);
         for (const auto& [key, value] : more.entries())
             content.config.set(key, value);
         content.registry = dialogue::Validator::registry_from(content.config, {});
-    }
-    DialogueDirector& add() {
-        auto made = std::make_unique<DialogueDirector>(
-            [this](DialogueDirector&) -> dialogue::SpeechView& { return page; });
-        made->auto_arrive = false;
-        made->content_root = "no such folder";
-        return tree.root().add(std::move(made));
     }
 
     void topic(const std::string& id, const std::string& nodes, const std::string& more = "") {

@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include "features/dialogue/dialogue_content.h"
+#include "features/dialogue/dialogue_director.h"
 #include "features/dialogue/dialogue_runner.h"
 #include "features/dialogue/trial_session.h"
 
@@ -15,6 +16,16 @@ inline Json read(std::string_view text) {
     Json::Parsed parsed = Json::parse(text);
     EXPECT_TRUE(parsed.ok) << parsed.error << "\n" << text;
     return parsed.value;
+}
+
+// Speaks to a page of the test's own, and nobody asks it to.
+template <typename Director>
+std::unique_ptr<Director> make_director(dialogue::SpeechView& page) {
+    auto made = std::make_unique<Director>(
+        [&page](DialogueDirector&) -> dialogue::SpeechView& { return page; });
+    made->auto_arrive = false;
+    made->content_root = "no such folder";
+    return made;
 }
 
 // A small world to talk in: content made on the spot, a profile in memory, and what was heard.

@@ -24,7 +24,9 @@ struct Room {
     std::string rhythm;
     bool held = false;
 
-    Room() : director(add()), activity(director.make<TalkActivity>("TalkActivity", director)) {
+    Room()
+        : director(tree.root().add(make_director<DialogueDirector>(page))),
+          activity(director.make<TalkActivity>("TalkActivity", director)) {
         dialogue::Content& content = *director.content;
         content.config = Stage().content.config;
         content.config.set("activity_stopped_writes",
@@ -40,13 +42,6 @@ struct Room {
         add_topic(dialogue::after_stopped("breath"),
                   dialogue::stopped_talk("breath", read(R"(["停了", "也行", "鸦还在数"])")));
         activity.hold_talk = [this](bool on) { held = on; };
-    }
-    DialogueDirector& add() {
-        auto made = std::make_unique<DialogueDirector>(
-            [this](DialogueDirector&) -> dialogue::SpeechView& { return page; });
-        made->auto_arrive = false;
-        made->content_root = "no such folder";
-        return tree.root().add(std::move(made));
     }
     void add_topic(const std::string& id, const Json& topic) {
         const dialogue::Report report = director.content->add_topic(id, topic);

@@ -3,49 +3,26 @@
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
-#include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/dark_room.h"
 #include "features/talk_scenes/dialogue_dev.h"
 #include "features/talk_scenes/scene_moments.h"
 #include "features/talk_scenes/scene_staging.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
-#include "platform/device/arguments.h"
-#include "platform/device/clock.h"
-#include "platform/device/files.h"
-#include "platform/device/folders.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
-#include "platform/tree/scene_tree.h"
 #include "room/lamp_switch.h"
-#include "scenes/main_scene.h"
+#include "support/played_room.h"
 
 namespace {
 
 // The real room, with a crow that the player knows.
-class TalkPlaces : public testing::Test {
+class TalkPlaces : public testing::Test, protected PlayedRoom {
 protected:
-    void SetUp() override {
-        Arguments alone = given;  // nobody arrives
-        alone.tool_run = true;
-        set_arguments(alone);
-        Clock::start({.by_frames = true});
-        Files().remove_all(user_path("profiles"));
-        tree.resize({900, 1950}, {900, 1950});
-        room = &tree.root().add(make_main_scene());
-        gameplay = room->find<Gameplay>("Gameplay");
+    TalkPlaces()
+        : PlayedRoom({.switches = {}, .tool_run = true, .frame_s = 1.0 / 30}) {  // nobody arrives
         run(0.1);
-        director = gameplay->director;
         gameplay->behavior->brain->enabled = false;
-        staging = gameplay->first_below<SceneStaging>();
-        ASSERT_TRUE(staging);
-    }
-    void TearDown() override { set_arguments(given); }
-    void run(double seconds) {
-        for (double passed = 0.0; passed < seconds; passed += 1.0 / 30) {
-            Clock::advance(1.0 / 30);
-            tree.frame(1.0 / 30);
-        }
     }
     // Until the talk has begun; its place, seconds later.
     double begin(const std::string& topic) {
@@ -59,12 +36,8 @@ protected:
         return 30.0;
     }
 
-    const Arguments given = arguments();
-    SceneTree tree;
-    Node* room = nullptr;
-    Gameplay* gameplay = nullptr;
-    WorldDialogueAdapter* director = nullptr;
-    SceneStaging* staging = nullptr;
+    WorldDialogueAdapter* director = gameplay->director;
+    SceneStaging* staging = gameplay->first_below<SceneStaging>();
 };
 
 }  // namespace
@@ -130,7 +103,7 @@ TEST_F(TalkPlaces, ADarkSceneThatIsBrokenOffLeavesTheLightAsItWas) {
         run(6.0);
         EXPECT_TRUE(director->waits_for("eyes_found"));
         EXPECT_TRUE(moments->dark() && !lamp->is_on);
-        const Camera& camera = *SpaceWorld::main(tree).camera();
+        const Camera& camera = *SpaceWorld::main(*tree).camera();
         const auto eyes = room->find<DarkRoom>("SceneDarkRoom")->eye_screen_points(camera);
         ASSERT_FALSE(eyes.empty());
         EXPECT_TRUE(gameplay->interactions->handle_tap(eyes[0] + Vec2{0, 90}));
@@ -138,7 +111,7 @@ TEST_F(TalkPlaces, ADarkSceneThatIsBrokenOffLeavesTheLightAsItWas) {
         if (lit) {
             for (const bool down : {true, false}) {
                 InputEvent finger{.position = eyes[0] + Vec2{0, 60}, .pressed = down};
-                tree.dispatch(finger);
+                tree->dispatch(finger);
             }
         }
         EXPECT_NE(director->waits_for("eyes_found"), lit);
