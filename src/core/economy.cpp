@@ -57,7 +57,7 @@ std::string Economy::day_key(const DateTime& local) {
     DateTime hour = local;
     hour.minute = hour.second = 0;
     const DateTime day = date_time(unix_time_of(hour, 0) - starts * 3600.0, 0);
-    return format("%04d-%02d-%02d", day.year, day.month, day.day);
+    return date_text(day);
 }
 
 int Economy::price(std::string_view id, int fallback) {

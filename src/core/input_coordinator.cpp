@@ -10,6 +10,11 @@ InputCoordinator::InputCoordinator()
     barrier_.set_visible(false);
 }
 
+bool InputCoordinator::room_is_free(const Node& room) {
+    const auto* coordinator = room.find<InputCoordinator>(NODE);
+    return !coordinator || coordinator->allows_world_input();
+}
+
 int InputCoordinator::acquire(Node* owner, std::string_view purpose) {
     if (!owner || !owner->inside_tree() || purpose.empty())
         return 0;

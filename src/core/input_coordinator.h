@@ -21,6 +21,10 @@ class InputCoordinator : public Node {
 public:
     // Below the layers of whatever takes leases, above everything that belongs to the room.
     static constexpr int BLOCKER_LAYER = 90;
+    static constexpr const char* NODE = "InputCoordinator";  // below the room
+
+    // Whether touches may reach this room. They may where nobody coordinates.
+    [[nodiscard]] static bool room_is_free(const Node& room);
 
     InputCoordinator();
 

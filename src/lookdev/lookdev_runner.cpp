@@ -6,6 +6,7 @@
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "lookdev/lookdev_styles.h"
 #include "lookdev/qa_capture.h"
+#include "platform/base/json_values.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "platform/device/arguments.h"
@@ -21,15 +22,6 @@ namespace {
 
 constexpr int EXTRA_FRAMES = 45;  // cuts, weather and light have come to rest
 constexpr double LONGEST_SETTLE_S = 10.0;
-
-std::vector<std::string> names(const Json& list, std::vector<std::string> usual) {
-    if (!list.is_array())
-        return usual;
-    std::vector<std::string> read;
-    for (const Json& name : list.items())
-        read.push_back(name.to_text());
-    return read;
-}
 
 Json list_of(const std::vector<std::string>& names) {
     Json list = Json::array();
@@ -61,8 +53,8 @@ bool LookdevRunner::read_request() {
         if (const FileResult file = Files().read(*path, text, 1'000'000); !file)
             log_warning("The usual pictures are taken: " + file.error);
     const Json request = Json::parse(text).value;
-    styles_ = names(request["styles"], {LookStyle::ORDER.begin(), LookStyle::ORDER.end()});
-    views_ = names(request["views"], {"room", "blanket", "crow", "window"});
+    styles_ = to_texts(request["styles"], {LookStyle::ORDER.begin(), LookStyle::ORDER.end()});
+    views_ = to_texts(request["views"], {"room", "blanket", "crow", "window"});
     settle_s_ =
         std::clamp(static_cast<double>(request["settle"].to_float(1.3f)), 0.0, LONGEST_SETTLE_S);
     const std::string out = request["out"].to_text("run");

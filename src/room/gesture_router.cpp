@@ -64,8 +64,7 @@ GestureRouter::Finger* GestureRouter::find_finger(int index) {
 }
 
 bool GestureRouter::world_input_allowed() const {
-    const auto* coordinator = parent()->find<InputCoordinator>("InputCoordinator");
-    return !coordinator || coordinator->allows_world_input();
+    return InputCoordinator::room_is_free(*parent());
 }
 
 RoomGestures* GestureRouter::room() const {

@@ -76,10 +76,13 @@ void Inspection::add_pick_box(Entry& entry) {
     }
 }
 
-Inspection::Entry* Inspection::find_target(std::string_view id) {
+const Inspection::Entry* Inspection::find_target(std::string_view id) const {
     const auto found = std::ranges::find(
         registry_, id, [](const Entry& e) { return std::string_view(e.target.target_id); });
     return found == registry_.end() ? nullptr : &*found;
+}
+Inspection::Entry* Inspection::find_target(std::string_view id) {
+    return const_cast<Entry*>(std::as_const(*this).find_target(id));
 }
 
 void Inspection::refresh_navigation() {
@@ -112,10 +115,15 @@ CloseUpTool* Inspection::tool_for(std::string_view target_id) const {
 
 std::vector<const ThingAnswers*> Inspection::touch_answers() const {
     std::vector<const ThingAnswers*> heard;
-    for (const Answer& answer : answers_)
-        if (answer.owner && answer.does.touches &&
-            (answer.target_id == active_id || answer.does.touches->has_pointer()))
+    const bool open = may_touch();
+    for (const Answer& answer : answers_) {
+        const DirectHandler* const touches = answer.does.touches;
+        if (!answer.owner || !touches)
+            continue;
+        const bool asked = (open && in_close_up(answer.target_id)) || touches->has_pointer();
+        if (asked && std::ranges::find(heard, touches, &ThingAnswers::touches) == heard.end())
             heard.push_back(&answer.does);
+    }
     return heard;
 }
 
@@ -124,8 +132,7 @@ CameraRig& Inspection::rig() const {
 }
 
 bool Inspection::world_input_allowed() const {
-    const auto* coordinator = parent()->find<InputCoordinator>("InputCoordinator");
-    return !coordinator || coordinator->allows_world_input();
+    return InputCoordinator::room_is_free(*parent());
 }
 
 bool Inspection::placing() const {
@@ -133,9 +140,16 @@ bool Inspection::placing() const {
     return placement && placement->active;
 }
 
+bool Inspection::in_close_up(std::string_view target_id) const {
+    if (active_id != target_id)
+        return false;
+    const CameraRig::Mode mode = rig().mode;
+    return mode == CameraRig::Mode::OBJECT || mode == CameraRig::Mode::WINDOW;
+}
+
 std::string Inspection::target_at(Vec2 screen_point) const {
     const SpaceWorld& space = SpaceWorld::main(*tree());
-    if (!world_input_allowed() || !ready_for_input_ || placing() || !space.camera())
+    if (!may_touch() || !ready_for_input_ || !space.camera())
         return {};
     // Each of those who hear of a touch asks anew.
     if (aim_.frame != tree()->frame_number() || aim_.point != screen_point)
@@ -143,7 +157,7 @@ std::string Inspection::target_at(Vec2 screen_point) const {
     const std::string& id = aim_.id;
     if (id.empty() || id == "crow" || !window_mode_)
         return id;
-    const auto* entry = const_cast<Inspection*>(this)->find_target(id);
+    const Entry* entry = find_target(id);
     return entry && entry->target.allow_window_interaction ? id : std::string();
 }
 

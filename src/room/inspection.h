@@ -31,6 +31,7 @@ public:
 
     void register_target(InspectionTarget target);
     [[nodiscard]] Entry* find_target(std::string_view id);
+    [[nodiscard]] const Entry* find_target(std::string_view id) const;
     [[nodiscard]] std::deque<Entry>& registry() { return registry_; }
 
     // What a thing does when the player touches it, until `owner` is gone. Several may answer for
@@ -57,6 +58,10 @@ public:
 
     [[nodiscard]] bool world_input_allowed() const;
     [[nodiscard]] bool placing() const;
+    // A finger may use the room's things: nothing lies over them, and none is being moved.
+    [[nodiscard]] bool may_touch() const { return world_input_allowed() && !placing(); }
+    // The player looks at this thing closely.
+    [[nodiscard]] bool in_close_up(std::string_view target_id) const;
     [[nodiscard]] CameraRig& rig() const;
 
     std::string active_id;  // in close-up; "" in the room view

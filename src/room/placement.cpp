@@ -130,8 +130,7 @@ void Placement::unhandled_input(InputEvent& event) {
 }
 
 bool Placement::world_input_allowed() const {
-    const auto* coordinator = room().find<InputCoordinator>("InputCoordinator");
-    return !coordinator || coordinator->allows_world_input();
+    return InputCoordinator::room_is_free(room());
 }
 
 PlacementHost* Placement::host() const {

@@ -77,12 +77,12 @@ bool PlacementJudge::surface_available(const PlacementSurface& surface) const {
 
 // --- Things ---
 
-PlacementJudge::Thing* PlacementJudge::thing(std::string_view id) {
+const PlacementJudge::Thing* PlacementJudge::thing(std::string_view id) const {
     const auto found = std::ranges::find(things_, id, &Thing::id);
     return found == things_.end() ? nullptr : &*found;
 }
-const PlacementJudge::Thing* PlacementJudge::thing(std::string_view id) const {
-    return const_cast<PlacementJudge*>(this)->thing(id);
+PlacementJudge::Thing* PlacementJudge::thing(std::string_view id) {
+    return const_cast<Thing*>(std::as_const(*this).thing(id));
 }
 
 Transform PlacementJudge::pose_of(const SpaceNode& node) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 
+#include "platform/base/json_values.h"
 #include "platform/base/numbers.h"
 #include "platform/device/folders.h"
 
@@ -48,12 +49,6 @@ ParameterGroup parameters(const Json& group) {
     return all;
 }
 
-Vec3 vector(const Json& value) {
-    const Parameter p = parameter(value);
-    const Vec3* v = std::get_if<Vec3>(&p);
-    return v ? *v : Vec3{};
-}
-
 Look look(const Json& groups) {
     const Json& room = groups["room"];
     const Json& paint = groups["paint"];
@@ -68,22 +63,22 @@ Look look(const Json& groups) {
                      .spill = room["spill"].to_float(),
                      .shafts = room["shafts"].to_float(),
                      .fill = room["fill"].to_float(),
-                     .sun_rot = vector(room["sun_rot"]),
+                     .sun_rot = to_vec3(room["sun_rot"]),
                      .lamp = room["lamp"].to_bool(),
                      .lamp_energy = room["lamp_energy"].to_float()},
-            .paint = {.light = {.sky = vector(paint["above"]),
-                                .ground = vector(paint["below"]),
-                                .fill = vector(paint["fill"]),
-                                .window = vector(paint["window"]),
-                                .through = vector(paint["through"]),
-                                .bounce = vector(paint["bounce"]),
-                                .bounce_tilt = vector(paint["bounce_tilt"]),
+            .paint = {.light = {.sky = to_vec3(paint["above"]),
+                                .ground = to_vec3(paint["below"]),
+                                .fill = to_vec3(paint["fill"]),
+                                .window = to_vec3(paint["window"]),
+                                .through = to_vec3(paint["through"]),
+                                .bounce = to_vec3(paint["bounce"]),
+                                .bounce_tilt = to_vec3(paint["bounce_tilt"]),
                                 .rim = paint["rim"].to_float()},
                       .exposure = paint["exposure"].to_float(1.0f),
                       .glow = paint["glow"].to_float(),
                       .glow_from = paint["glow_from"].to_float(1.0f),
-                      .dark_tint = vector(paint["dark_tint"]),
-                      .light_tint = vector(paint["light_tint"]),
+                      .dark_tint = to_vec3(paint["dark_tint"]),
+                      .light_tint = to_vec3(paint["light_tint"]),
                       .desk_bounce = paint["desk_bounce"].to_float()}};
 }
 

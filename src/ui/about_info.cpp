@@ -18,11 +18,6 @@ std::string content(const std::string& name) {
     return found;
 }
 
-Json object(const std::string& name) {
-    const Json::Parsed parsed = Json::parse(content(name));
-    return parsed.value.is_object() ? parsed.value : Json::object();
-}
-
 std::string phone_ending() {
     switch (system_info().kind) {
         case SystemInfo::Kind::ANDROID:
@@ -43,7 +38,7 @@ std::string as_text(const Json& value) {
 namespace AboutInfo {
 
 Json about() {
-    return object(std::string(FOLDER) + "about.json");
+    return read_data(std::string(FOLDER) + "about.json");
 }
 
 std::string field(std::string_view key) {
@@ -85,14 +80,14 @@ std::string licenses() {
         parts.push_back(own);
     } else {
         parts.emplace_back("致谢");
-        for (const Json& credit : object(RECORD_CATALOG)["credits"].items())
+        for (const Json& credit : read_data(RECORD_CATALOG)["credits"].items())
             parts.push_back(as_text(credit));
         parts.emplace_back("房间里的声音是我们自己合成的。");
         parts.emplace_back("字体：Noto Sans SC（SIL Open Font License）。");
     }
     parts.emplace_back();
 
-    const Json runtime = object(std::string(FOLDER) + "components.json");
+    const Json runtime = read_data(std::string(FOLDER) + "components.json");
     std::string list = "苔苔盒子里还有这些开源软件：";
     for (const Json& component : runtime["components"].items()) {
         std::vector<std::string> names;

@@ -7,22 +7,26 @@
 namespace {
 
 constexpr float FOV_DEG = 24.0f, ABOVE_DEG = 18.0f, ROOM_AROUND = 0.92f;
-constexpr Color SUN = Color::hex(0xfff1da);
 
 }  // namespace
+
+void add_plain_day(Node& view, const PlainDay& day) {
+    constexpr Color SUN = Color::hex(0xfff1da);
+    auto& air = view.make<EnvironmentNode>("Air").environment;
+    air.glow = false;
+    air.far_blur = 0.0f;
+    air.ambient_energy = day.ambient;
+    auto& sun = view.make<SunLight>("Sun");
+    sun.set_rotation({radians(-day.down_deg), radians(-day.aside_deg), 0.0f});
+    sun.color = SUN;
+    sun.energy = 1.2f;
+    sun.shadows = false;
+}
 
 ModelPicture::ModelPicture(const std::string& model, float turned_deg) {
     set_live(false);
     set_pointer_mode(PointerMode::IGNORE);
-    auto& air = make<EnvironmentNode>("Air").environment;
-    air.glow = false;
-    air.far_blur = 0.0f;
-    air.ambient_energy = 0.85f;
-    auto& sun = make<SunLight>("Sun");
-    sun.set_rotation({radians(-38.0f), radians(-32.0f), 0.0f});
-    sun.color = SUN;
-    sun.energy = 1.2f;
-    sun.shadows = false;
+    add_plain_day(*this, {.ambient = 0.85f, .down_deg = 38.0f, .aside_deg = 32.0f});
 
     auto& thing = make<SpaceNode>("Thing");
     thing.add(make_model(model));

@@ -14,14 +14,6 @@ constexpr Vec2 TILE_GAPS{12, 14};
 
 }  // namespace
 
-const FontPtr& bold_font() {
-    static const FontPtr font = [] {
-        const FontPtr voice = Font::load(Tokens::FONT_VOICE);
-        return voice ? voice->bold(0.6f) : voice;
-    }();
-    return font;
-}
-
 Graphic PageKit::icon(std::string_view name) {
     return Icon::load("ui/icons/" + std::string(name));
 }
@@ -38,7 +30,7 @@ Label& PageKit::text(Node& parent, std::string_view words, float size, Color col
 
 Label& PageKit::heading(Node& parent, std::string_view words) {
     Label& label = text(parent, words);
-    label.set_font(bold_font());
+    label.set_font(Tokens::bold_font());
     return label;
 }
 

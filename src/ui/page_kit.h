@@ -12,9 +12,6 @@
 #include "ui/list_buttons.h"
 #include "ui/tokens.h"
 
-// For headings and whatever can be pressed.
-const FontPtr& bold_font();
-
 class SlidingTabs;
 
 using ButtonsById = std::map<std::string, Ref<Button>, std::less<>>;

@@ -182,6 +182,14 @@ void Tokens::style_button(const Node& node, Button& button, Kind kind) {
         button.set_style(state, button_style(node, kind, state));
 }
 
+const FontPtr& Tokens::bold_font() {
+    static const FontPtr font = [] {
+        const FontPtr voice = Font::load(FONT_VOICE);
+        return voice ? voice->bold(0.6f) : voice;
+    }();
+    return font;
+}
+
 std::shared_ptr<Theme> Tokens::make_theme(const Node& node) {
     auto theme = std::make_shared<Theme>();
     const float body = pt_whole(node, TYPE.body);
@@ -194,11 +202,7 @@ std::shared_ptr<Theme> Tokens::make_theme(const Node& node) {
     theme->scroll_bar = TEXT.with_alpha(0.22f);
     theme->scroll_bar_width = pt(node, 3);
 
-    static const FontPtr bold = [] {
-        const FontPtr voice = Font::load(FONT_VOICE);
-        return voice ? voice->bold(0.6f) : voice;
-    }();
-    theme->button.font = bold;
+    theme->button.font = bold_font();
     theme->button.font_size = body;
     theme->button.text.set_enabled(TEXT);
     theme->button.text[ControlState::DISABLED] = TEXT_TERTIARY;

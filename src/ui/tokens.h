@@ -129,6 +129,7 @@ StyleBox round_style(const Node& node, bool on_room = false,
 // All five looks of a kind at once.
 void style_button(const Node& node, Button& button, Kind kind);
 
+const FontPtr& bold_font();  // the voice: headings, and whatever can be pressed
 std::shared_ptr<Theme> make_theme(const Node& node);        // for paper
 std::shared_ptr<Theme> make_panel_theme(const Node& node);  // for cocoa glass
 TextureRef switch_icon(const Node& node, bool on, bool disabled,

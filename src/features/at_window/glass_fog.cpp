@@ -240,7 +240,7 @@ bool GlassFog::usable() const {
     const WindowTouch* window = gameplay_->interactions->window.get();
     return gameplay_->initialized && amount_ > USABLE && !fog_sheets_.empty() && inspection &&
            (inspection->active_id == "window" || (window && window->watching_with_crow())) &&
-           inspection->world_input_allowed() && !inspection->placing();
+           inspection->may_touch();
 }
 
 std::optional<GlassFog::GlassPoint> GlassFog::glass_at(Vec2 point) const {
@@ -323,7 +323,7 @@ bool GlassFog::drag_pointer(Vec2 point) {
             const Vec2 below =
                 at->uv + Vec2{random_.range(-0.4f, 0.4f) * touch_->radius_m / window_size_.x,
                               -0.8f * touch_->radius_m / window_size_.y};
-            const bool calm = gameplay_->preference("reduce_motion", false).to_bool();
+            const bool calm = gameplay_->reduce_motion();
             if (!calm && amount_ * WipeField::shape(below.y) > 0.25f && field_.add_drip(below))
                 hit.emit("drip",
                          std::clamp(0.35f + 0.4f * strength + 2.0f * field_.last_drip()->left_m,

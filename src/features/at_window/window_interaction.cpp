@@ -159,7 +159,7 @@ void WindowInteraction::animate(Part part, float amount, bool silent) {
     const float from = current(part);
     if (from == amount)
         return;
-    if (silent || gameplay_->preference("reduce_motion", false).to_bool()) {
+    if (silent || gameplay_->reduce_motion()) {
         show(part, amount, silent);
         return;
     }
@@ -199,8 +199,7 @@ bool WindowInteraction::save_amount(Part part, float amount) {
 
 bool WindowInteraction::allowed() const {
     const Inspection* inspection = gameplay_->inspection;
-    return gameplay_->initialized && !suspended_ && inspection &&
-           inspection->world_input_allowed() && !inspection->placing();
+    return gameplay_->initialized && !suspended_ && inspection && inspection->may_touch();
 }
 
 std::optional<WindowInteraction::Part> WindowInteraction::part_at(Vec2 point) const {
@@ -353,8 +352,7 @@ void WindowInteraction::visit_by_crow() {
     constexpr float THERE_M = 0.04f;
     CrowBehavior* crow = gameplay_->behavior;
     const auto* perch = gameplay_->world->find<SpaceNode>("WindowUnit/PerchAnchor");
-    if (!crow || !perch || !allowed() || !crow->free_for(CrowWish::OWN_LIFE) || crow->is_moving() ||
-        crow->is_sleeping() || (gameplay_->director && gameplay_->director->is_busy()))
+    if (!crow || !perch || !allowed() || !crow->free_for(CrowWish::GO))
         return;
     const Vec3 at = perch->global_position();
     if (distance(crow->position(), at) < THERE_M)

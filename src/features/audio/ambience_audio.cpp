@@ -6,7 +6,7 @@
 
 #include "core/device_settings.h"
 #include "core/preferences.h"
-#include "features/audio/sound_mix.h"
+#include "core/sound_mix.h"
 #include "platform/base/numbers.h"
 #include "platform/device/clock.h"
 #include "platform/sound/sound_player.h"
@@ -64,10 +64,7 @@ bool mixable(std::string_view layer) {
 }
 
 std::string today() {
-    const DateTime now = date_time(Clock::unix_time(), Clock::zone_minutes());
-    char text[32];
-    std::snprintf(text, sizeof text, "%04d-%02d-%02d", now.year, now.month, now.day);
-    return text;
+    return date_text(date_time(Clock::unix_time(), Clock::zone_minutes()));
 }
 
 std::string key(std::string_view layer, const char* what) {

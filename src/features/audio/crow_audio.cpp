@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "core/preferences.h"
+#include "core/sound_mix.h"
 #include "features/audio/crow_sounds.h"
 #include "features/audio/music_sources.h"
-#include "features/audio/sound_mix.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/dialogue/spoken_words.h"
 #include "features/room_set/beanbag.h"

@@ -1,7 +1,7 @@
 #include "features/audio/effect_sounds.h"
 
 #include "core/preferences.h"
-#include "features/audio/sound_mix.h"
+#include "core/sound_mix.h"
 
 void EffectSounds::open(Node* gameplay, const std::string& folder, int voices, WhenBusy when_busy) {
     preferences_ = as<Preferences>(gameplay);

@@ -11,7 +11,6 @@
 #include "platform/space/model_node.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
-#include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "sky/room_environment.h"
 #include "sky/sky_clock.h"
@@ -41,7 +40,8 @@ void ClockHands::bind(Gameplay& gameplay) {
     if (!sky_ || !gameplay.inspection)
         return;
     find_clocks();
-    gameplay.interactions->add_direct_handler(*this);
+    for (const Clock& clock : clocks_)
+        gameplay.inspection->answer_for(clock.id, *this, {.touches = this});
     auto& layer = make<CanvasLayer>("TimeReset", Tokens::LAYERS.hud, CanvasLayer::Unit::POINTS);
     auto& root = layer.make<Control>("Root");
     root.fill_parent();
@@ -70,16 +70,11 @@ void ClockHands::find_clocks() {
 }
 
 const ClockHands::Clock* ClockHands::in_view() const {
-    const Inspection& inspection = *gameplay_->inspection;
-    if (inspection.rig().mode != CameraRig::Mode::OBJECT)
-        return nullptr;
-    const auto found = std::ranges::find(clocks_, inspection.active_id, &Clock::id);
-    return found == clocks_.end() || !found->node || !found->node->visible_in_tree() ? nullptr
-                                                                                     : &*found;
-}
-
-bool ClockHands::may_turn() const {
-    return gameplay_->inspection->world_input_allowed() && !gameplay_->inspection->placing();
+    const auto found = std::ranges::find_if(clocks_, [this](const Clock& clock) {
+        return clock.node && clock.node->visible_in_tree() &&
+               gameplay_->inspection->in_close_up(clock.id);
+    });
+    return found == clocks_.end() ? nullptr : &*found;
 }
 
 Vec2 ClockHands::on_face(const Clock& clock, Vec2 point) const {
@@ -95,7 +90,7 @@ Vec2 ClockHands::on_face(const Clock& clock, Vec2 point) const {
 void ClockHands::begin_pointer(Vec2 point) {
     end_pointer(true);
     const Clock* clock = in_view();
-    if (!clock || !may_turn() || gameplay_->inspection->target_at(point) != clock->id)
+    if (!clock || gameplay_->inspection->target_at(point) != clock->id)
         return;
     const Vec2 at = on_face(*clock, point);
     const int offset = gameplay_->room_environment->context().room_time_offset_minutes;
@@ -121,10 +116,6 @@ void ClockHands::begin_pointer(Vec2 point) {
 bool ClockHands::drag_pointer(Vec2 point) {
     if (!drag_.on)
         return false;
-    if (!may_turn()) {
-        end_pointer(true);
-        return true;
-    }
     if (!drag_.active && distance(point, drag_.start) < Tokens::pt(*this, SLOP_PT))
         return true;
     const Vec2 at = on_face(*drag_.clock, point);
@@ -162,7 +153,7 @@ void ClockHands::reset_time() {
         gameplay_->ui->toast_now("没有保存成功，请再试一次。");
         return;
     }
-    if (gameplay_->preference("reduce_motion", false).to_bool())
+    if (gameplay_->reduce_motion())
         return;
     // The room is back at once; its hands take their time.
     running_back_ = tween();
@@ -189,11 +180,11 @@ void ClockHands::show_time() {
 void ClockHands::process(double) {
     if (!gameplay_ || !gameplay_->initialized || clocks_.empty())
         return;
-    if (drag_.on && !gameplay_->inspection->world_input_allowed())
+    if (drag_.on && !gameplay_->inspection->may_touch())
         end_pointer(true);
     show_time();
     const bool moved = gameplay_->room_environment->context().room_time_offset_minutes != 0;
-    const bool shown = moved && !drag_.on && in_view() && may_turn();
+    const bool shown = moved && !drag_.on && in_view() && gameplay_->inspection->may_touch();
     if (shown != reset_->visible()) {
         reset_->set_visible(shown);
         lay_out();

@@ -161,7 +161,7 @@ void RecordPage::kept(const std::string& photo_id) {
 void RecordPage::fly_into_tin() {
     WorldUi& ui = ui_;
     const Button* tin = tin_button_.get();
-    if (!tin || gameplay_.preference("reduce_motion", false).to_bool()) {
+    if (!tin || gameplay_.reduce_motion()) {
         ui.close_panel();
         return;
     }

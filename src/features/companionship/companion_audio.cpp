@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "features/audio/sound_mix.h"
+#include "core/sound_mix.h"
 #include "features/gameplay/gameplay.h"
 #include "platform/sound/sound_player.h"
 

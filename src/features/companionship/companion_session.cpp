@@ -107,8 +107,7 @@ bool CompanionSession::talking() const {
 }
 
 bool CompanionSession::input_free() const {
-    const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
-    return !input || input->allows_world_input();
+    return InputCoordinator::room_is_free(*gameplay_->world);
 }
 
 bool CompanionSession::can_request() const {
@@ -361,8 +360,7 @@ CompanionSession::Result CompanionSession::finish(std::string_view reason) {
     carried_ = false;
     forget();
     set_mode("");
-    if (crow_->brain)
-        crow_->brain->notice_user();  // from here on it lives its own life again
+    crow_->notice_user();  // from here on it lives its own life again
     gameplay_->companion_audio->stop();
     view_must_return_ = gameplay_->inspection->window_mode() && reason != "carried";
     ended.emit(result);

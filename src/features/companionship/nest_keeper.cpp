@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/input_coordinator.h"
 #include "features/companionship/soft_cushion.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
@@ -14,8 +13,8 @@
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
-#include "platform/base/frame_step.h"
 #include "features/ui/world_ui.h"
+#include "platform/base/frame_step.h"
 #include "platform/device/arguments.h"
 #include "platform/space/space_node.h"
 #include "room/inspection.h"
@@ -79,12 +78,6 @@ Vec3 NestKeeper::rest_point() const {
 
 float NestKeeper::away_m() const {
     return distance(crow_->position(), rest_point());
-}
-
-bool NestKeeper::room_is_free() const {
-    const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
-    return (!input || input->allows_world_input()) && !gameplay_->director->is_busy() &&
-           !gameplay_->inspection->placing();
 }
 
 bool NestKeeper::available() const {
@@ -171,7 +164,7 @@ void NestKeeper::process(double frame_s) {
     if (move_waits_) {
         move_wait_s_ += dt;
         const bool rests = !crow_->is_moving();
-        if (!room_is_free()) {
+        if (!crow_->free_for(CrowWish::NEST)) {
             move_waits_ = false;
         } else if (rests && away_m() > LEFT_M) {
             move_waits_ = false;
@@ -201,7 +194,7 @@ void NestKeeper::go_on(float dt) {
             phase_ = Phase::STANDING;
         return;
     }
-    if (!room_is_free() || !crow_->companion_mode.empty())
+    if (!crow_->free_for(CrowWish::NEST) || !crow_->companion_mode.empty())
         return;
     switch (phase_) {
         case Phase::IDLE: {

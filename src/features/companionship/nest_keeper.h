@@ -44,7 +44,6 @@ private:
     void enter(Phase phase, float seconds, const char* clip);
     void sink_in();
     void go_on(float dt);
-    [[nodiscard]] bool room_is_free() const;
     [[nodiscard]] float away_m() const;  // the crow from where it rests
 
     Gameplay* gameplay_ = nullptr;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/input_coordinator.h"
 #include "features/companionship/nest_keeper.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_landing.h"
@@ -13,8 +12,8 @@
 #include "features/crow_anim/crow_book_from_bag.h"
 #include "features/crow_anim/crow_reader.h"
 #include "features/dialogue/dialogue_director.h"
-#include "platform/base/frame_step.h"
 #include "features/room_set/open_book.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "room/inspection.h"
 
@@ -67,15 +66,6 @@ float SitReading::seconds(std::string_view clip) const {
 Vec3 SitReading::seat_offset() const {
     const auto* spot = cushion_->find<SpaceNode>("CrowSpot");
     return spot ? spot->global_position() - cushion_->global_position() : Vec3{};
-}
-
-bool SitReading::paused() const {
-    const Node& world = actor_->world();
-    const auto* input = world.find<InputCoordinator>("InputCoordinator");
-    const auto* things = world.find<Inspection>("Inspection");
-    const auto* words = world.find<DialogueDirector>("DialogueDirector");
-    return (things && things->placing()) || (input && !input->allows_world_input()) ||
-           (words && words->is_busy()) || actor_->petting || actor_->manipulating;
 }
 
 // Where to read.
@@ -148,7 +138,7 @@ void SitReading::process(double frame_s) {
         end();
         return;
     }
-    if (!flying && paused()) {
+    if (!flying && !actor_->free_for(CrowWish::WORK)) {
         actor_->release(CLAIM);
         return;
     }

@@ -62,7 +62,6 @@ private:
     void lose_book();
     [[nodiscard]] Place find_place() const;
     [[nodiscard]] Place place_at(Vec3 point) const;  // where the crow is, with no more questions
-    [[nodiscard]] bool paused() const;
     [[nodiscard]] Vec3 seat_offset() const;  // from the cushion's origin to where the crow sits
     [[nodiscard]] float seconds(std::string_view clip) const;
 

@@ -9,14 +9,13 @@
 #include "features/companionship/nest_keeper.h"
 #include "features/companionship/sit_reading.h"
 #include "features/crow/crow_behavior.h"
-#include "features/crow/crow_brain.h"
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
-#include "platform/base/frame_step.h"
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/open_book.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "platform/base/frame_step.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
@@ -237,7 +236,7 @@ void StudyActivity::start() {
     active_ = spot_.valid && spot_.prop;
     if (!active_)
         return;
-    crow_->brain->notice_user();
+    crow_->notice_user();
     crow_->claim(CLAIM, CrowClaims::PRIORITY_STAGED, CrowClaims::Kind::STAGED, true);
     glance_left_s_ = stations().glance_s.draw(random_);
     if (distance(crow_->position(), spot_.stand) > ARRIVED_M)
@@ -316,17 +315,11 @@ void StudyActivity::begin_loop() {
 
 // The hour, frame by frame.
 
-bool StudyActivity::interrupted() const {
-    const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
-    return gameplay_->inspection->placing() || (input && !input->allows_world_input()) ||
-           gameplay_->director->is_busy() || crow_->petting || crow_->manipulating;
-}
-
 void StudyActivity::advance(double frame_s) {
     if (!active_)
         return;
     acts_->book().tick(frame_s, spot_.stand);
-    if (interrupted()) {
+    if (!crow_->free_for(CrowWish::WORK)) {
         crow_->release(CLAIM);
         return;
     }

@@ -62,7 +62,6 @@ private:
     void stay_longer();
     void retarget();
     [[nodiscard]] bool moved_or_blocked();
-    [[nodiscard]] bool interrupted() const;
     [[nodiscard]] bool awake() const;
     void play(const std::string& clip, float speed = 1.0f);
     void use_at_contact(const std::string& clip, float speed);

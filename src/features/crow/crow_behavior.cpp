@@ -6,7 +6,6 @@
 
 #include "core/arrival.h"
 #include "core/game_session.h"
-#include "core/input_coordinator.h"
 #include "features/crow/crow_attention.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_footing.h"
@@ -17,8 +16,8 @@
 #include "features/crow/crow_talk.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
-#include "platform/base/frame_step.h"
 #include "features/dialogue/dialogue_director.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
@@ -198,9 +197,13 @@ bool CrowBehavior::wake() {
     return is_sleeping() && has_clip(rise) && animator->play(rise);
 }
 
-void CrowBehavior::light_touch(Vec3 player) {
+void CrowBehavior::notice_user() {
     if (brain)
         brain->notice_user();
+}
+
+void CrowBehavior::light_touch(Vec3 player) {
+    notice_user();
     if (is_sleeping()) {
         wake();
     } else if (!is_waking() && !is_moving()) {
@@ -218,8 +221,7 @@ bool CrowBehavior::begin_petting() {
     const bool sits = seated() && !manipulating;
     if (!sits && (!prepare_for_dialogue() || !has_clip("pet_react")))
         return false;
-    if (brain)
-        brain->notice_user();
+    notice_user();
     petting_left_ = 0.0f;
     return petting = sits || animator->play("pet_react");
 }
@@ -267,8 +269,7 @@ bool CrowBehavior::stop_for_user() {
     if (lying_down())
         return false;
     const bool stopped = !locomotion || locomotion->stop_here();
-    if (brain)
-        brain->notice_user();
+    notice_user();
     return stopped;
 }
 

@@ -47,6 +47,7 @@ public:
     [[nodiscard]] bool is_waking() const;
     [[nodiscard]] bool seated() const;
 
+    void notice_user();  // something has happened to it: its own life waits a little
     void idle();
     bool request_sleep();
     bool wake();

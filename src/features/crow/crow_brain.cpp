@@ -92,10 +92,9 @@ void CrowBrain::process(double dt) {
     elapsed += step;
     if (activity == "nap" && nap(step))
         return;
-    if (actor_->is_moving() || actor_->is_sleeping() || actor_->is_waking() ||
-        !actor_->ambient_allowed())
+    if (!actor_->free_for(CrowWish::GO))
         return;
-    if ((left -= static_cast<float>(dt)) > 0.0f)
+    if ((left -= step) > 0.0f)
         return;
     if (LongStays* stays = tend();
         stays && stays->resumable() && actor_->activity_allowed("tend")) {

@@ -66,10 +66,8 @@ bool CrowBehavior::is_now(CrowNow what, std::string_view owner) const {
             const auto* placement = world().find<Placing>(Placing::NODE);
             return placement && placement->active;
         }
-        case COVERED: {
-            const auto* input = world().find<InputCoordinator>("InputCoordinator");
-            return input && !input->allows_world_input();
-        }
+        case COVERED:
+            return !InputCoordinator::room_is_free(world());
         case ELSEWHERE: {
             using enum CameraRig::Mode;
             const CameraRig* camera = rig();

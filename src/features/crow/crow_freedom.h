@@ -5,13 +5,19 @@
 
 enum class CrowWish {
     OWN_LIFE,      // whatever it likes: small things, glances, going somewhere
+    GO,            // begin something of its own that takes it elsewhere
+    TURN,          // stand so that it reads well
     GESTURE,       // a small movement beside its words
     REMARK,        // a word in passing
     FACE_PLAYER,   // turn its body to whoever speaks to it
+    SHOW_ITSELF,   // to the camera that comes for a talk
     ANSWER_TOUCH,  // a clip that answers a tap
     WATCH,         // look at something that happens in the room, for a moment
     MUSIC,         // listen and dance
     PLAY,          // with a toy, or watch one
+    CHEER,         // be glad of something
+    WORK,          // go on with what it does in a quiet hour
+    NEST,          // settle in it, or leave it
 };
 
 enum class CrowNow : unsigned {
@@ -50,12 +56,17 @@ struct CrowRules {
         CrowWish wish;
         CrowNow never_while;
     };
+    static constexpr CrowNow NO_LIFE = RISES | PETTED | CARRIED | TOUCHED | STAGED | WATCHES |
+                                       IN_NEST | FOCUS_BEGINS | TALKS | PLACING | COVERED |
+                                       ELSEWHERE | AWAY | OFF;
     static constexpr Row ROWS[]{
-        {CrowWish::OWN_LIFE, RISES | PETTED | CARRIED | TOUCHED | STAGED | WATCHES | IN_NEST |
-                                 FOCUS_BEGINS | TALKS | PLACING | COVERED | ELSEWHERE | AWAY | OFF},
+        {CrowWish::OWN_LIFE, NO_LIFE},
+        {CrowWish::GO, NO_LIFE | MOVES | SLEEPS},
+        {CrowWish::TURN, NO_LIFE | MOVES | FOCUS},
         {CrowWish::GESTURE, MOVES | SLEEPS | LIES | RISES | ACTS | PETTED | CARRIED},
         {CrowWish::REMARK, MOVES | SLEEPS | LIES | RISES | CARRIED},
         {CrowWish::FACE_PLAYER, MOVES | SITS | SLEEPS | LIES | PETTED},
+        {CrowWish::SHOW_ITSELF, SLEEPS | PETTED | CARRIED},
         {CrowWish::ANSWER_TOUCH, MOVES | SITS | SLEEPS | LIES | RISES | CARRIED | STAGED | WATCHES |
                                      IN_NEST | FOCUS | TALKS | PLACING | AWAY},
         {CrowWish::WATCH, MOVES | SLEEPS | LIES | RISES | PETTED | CARRIED | TOUCHED | STAGED |
@@ -64,5 +75,8 @@ struct CrowRules {
                               PLACING | COVERED | AWAY},
         {CrowWish::PLAY, SLEEPS | RISES | PETTED | CARRIED | STAGED | WATCHES | FOCUS | TALKS |
                              PLACING | COVERED | AWAY},
+        {CrowWish::CHEER, MOVES | SLEEPS | PETTED | CARRIED},
+        {CrowWish::WORK, PETTED | CARRIED | TALKS | PLACING | COVERED},
+        {CrowWish::NEST, TALKS | PLACING | COVERED},
     };
 };

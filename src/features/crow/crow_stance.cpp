@@ -8,7 +8,6 @@
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_node.h"
-#include "room/camera_rig.h"
 
 namespace {
 
@@ -71,11 +70,8 @@ float CrowStance::target_yaw() {
 }
 
 bool CrowStance::free_to_turn() const {
-    const CameraRig* rig = actor_.rig();
-    return actor_.ambient_allowed() && !actor_.is_moving() &&
-           actor_.animator->current() == actor_.animator->default_clip() &&
-           actor_.companion_mode.empty() &&
-           (!rig || rig->mode == CameraRig::Mode::ROOM || rig->mode == CameraRig::Mode::FOLLOW);
+    return actor_.free_for(CrowWish::TURN) &&
+           actor_.animator->current() == actor_.animator->default_clip();
 }
 
 void CrowStance::swivel_while(float seconds) {

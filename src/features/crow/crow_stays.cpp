@@ -691,8 +691,8 @@ void CrowTend::watch_bed() {
         return;
     }
     const auto* words = actor_->world().find<DialogueDirector>("DialogueDirector");
-    const auto* input = actor_->world().find<InputCoordinator>("InputCoordinator");
-    if (!dark() && (!words || !words->is_busy()) && (!input || input->allows_world_input())) {
+    if (!dark() && (!words || !words->is_busy()) &&
+        InputCoordinator::room_is_free(actor_->world())) {
         bedded_ = false;
         actor_->wake();
     }

@@ -7,13 +7,12 @@
 #include "core/preferences.h"
 #include "core/setting.h"
 #include "features/crow/crow_behavior.h"
-#include "features/crow/crow_brain.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_give_modifier.h"
 #include "features/crow_anim/crow_look_modifier.h"
-#include "platform/base/frame_step.h"
 #include "features/dialogue/dialogue_director.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/label.h"
@@ -190,8 +189,7 @@ float CrowTouch::chain_seconds(std::string_view id) const {
 }
 
 void CrowTouch::react(std::string_view clip, bool big) {
-    if (actor_.brain)
-        actor_.brain->notice_user();
+    actor_.notice_user();
     actor_.touch_left = std::max(actor_.touch_left, chain_seconds(clip) + 0.2f);
     CrowAnimator& body = *actor_.animator;
     body.clear_look(0.15f);

@@ -7,9 +7,9 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
-#include "platform/base/frame_step.h"
 #include "features/crow_anim/crow_contact_shadow.h"
 #include "features/gameplay/gameplay.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/device/device.h"
 #include "platform/space/decal.h"
@@ -48,8 +48,7 @@ bool CrowCarry::begin(Vec2 finger) {
     if (!may_begin(finger) || !crow_->prepare_for_dialogue() || !crow_->locomotion->begin_hold())
         return false;
     crow_->manipulating = true;
-    if (crow_->brain)
-        crow_->brain->notice_user();
+    crow_->notice_user();
     crow_->end_petting();
     crow_->animator->clear_look();
     if (taken_from_work)
@@ -276,10 +275,9 @@ void CrowCarry::finish() {
     if (shadow_)
         shadow_->free_later();
     crow_->manipulating = false;
-    if (crow_->brain) {
-        crow_->brain->notice_user();
+    crow_->notice_user();
+    if (crow_->brain)
         crow_->brain->left = std::max(crow_->brain->left, tuning_.rest_after_s);
-    }
     crow_->idle();
 }
 

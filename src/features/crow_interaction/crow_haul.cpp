@@ -3,14 +3,13 @@
 #include <algorithm>
 
 #include "features/crow/crow_behavior.h"
-#include "features/crow/crow_brain.h"
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow/crow_touch.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
-#include "platform/base/frame_step.h"
 #include "features/room_set/soft_beanbag.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
@@ -133,8 +132,7 @@ void CrowHaul::plan() {
     }
     if (crow_->is_sleeping())
         crow_->wake();
-    if (crow_->brain)
-        crow_->brain->notice_user();
+    crow_->notice_user();
     thing_ = placement_->thing(id_)->node;
     before_ = thing_->global_transform();
     asked_ = false;

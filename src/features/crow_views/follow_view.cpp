@@ -11,7 +11,6 @@ constexpr float HOME_YAW = 0.44f;
 constexpr float LOWEST_DEG = -2.0f, HIGHEST_DEG = 85.0f;  // lower are drawers
 constexpr float SOFT = radians(3.0f), STRETCH = radians(8.0f), GIVES = 0.45f, SPRING = 9.0f;
 constexpr float TURN = 3.2f, TILT = 2.4f;  // radians for a drag as long as the screen is high
-constexpr float FRICTION = 6.0f, HOLD_S = 0.06f, SLOWEST = 0.02f;
 constexpr float SLIDE_MOST_M = 0.8f, SLIDE_RATE = 10.0f;
 constexpr float NEAREST = 0.25f, FARTHEST = 3.2f / 1.35f;  // of the distance, by a pinch
 
@@ -26,8 +25,7 @@ void CrowFollowView::begin(Vec3 crow, float scale) {
     scale_ = scale;
     slide_ = slide_goal_ = {};
     over_ = aside_ = 0.0f;
-    spin_ = {};
-    last_drag_s_ = -1.0f;
+    flick_ = {};
     rig_.focus_zoom = 1.0f;
     const float pitch = radians(PITCH_DEG.get());
     at_ = {HOME_YAW, std::clamp(pitch, radians(LOWEST_DEG), radians(HIGHEST_DEG))};
@@ -64,11 +62,7 @@ bool CrowFollowView::free(Angles from) const {
 
 void CrowFollowView::drag(Vec2 movement, Vec2 view) {
     const Vec2 step{-movement.x / view.y * TURN, movement.y / view.y * TILT};
-    const float gap = clock_s_ - last_drag_s_;
-    const bool flicks = last_drag_s_ >= 0.0f && gap > 0.0f && gap < 0.1f;
-    if (gap > 0.0f || last_drag_s_ < 0.0f)
-        spin_ = flicks ? lerp(spin_, step / gap, 0.5f) : Vec2{};
-    last_drag_s_ = clock_s_;
+    flick_.drag(step, clock_s_);
     aside_ = 0.0f;
     turn(step);
 }
@@ -91,13 +85,13 @@ void CrowFollowView::turn(Vec2 step) {
     over_ = over;
     at_.yaw = wrap_angle(at_.yaw + step.x);
     if (keep_if_free()) {
-        spin_.y = 0.0f;
+        flick_.spin.y = 0.0f;
         return;
     }
     tilt(step.y);
     if (!keep_if_free())
         over_ = over;
-    spin_.x = 0.0f;
+    flick_.spin.x = 0.0f;
 }
 
 // Toward a limit it goes slower and slower, and then gives a little.
@@ -128,11 +122,9 @@ void CrowFollowView::shift(Vec2 movement, Vec2 view) {
 }
 
 void CrowFollowView::swing_on(float dt) {
-    if (spin_.length() > 0.0f) {
-        turn(spin_ * dt);
-        spin_ = spin_ * std::exp(-FRICTION * dt);
-        if (spin_.length() < SLOWEST)
-            spin_ = {};
+    if (flick_.spin.length() > 0.0f) {
+        turn(flick_.spin * dt);
+        flick_.slow(dt);
     }
     over_ *= std::exp(-SPRING * dt);
     if (std::abs(over_) < 0.001f)
@@ -162,8 +154,8 @@ CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
     clock_s_ += dt;
     crow_ = crow;
     if (reduced_motion)
-        spin_ = {};
-    if (clock_s_ - last_drag_s_ > HOLD_S) {
+        flick_.spin = {};
+    if (flick_.let_go(clock_s_)) {
         swing_on(dt);
         if (reduced_motion)
             over_ = 0.0f;

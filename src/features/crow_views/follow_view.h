@@ -46,8 +46,8 @@ private:
     float scale_ = 0.6f;
     Angles at_;
     float over_ = 0.0f;  // tilted past the limit, radians
-    Vec2 spin_;          // radians per second, after the finger has left
-    float clock_s_ = 0.0f, last_drag_s_ = -1.0f;
+    Flick flick_;
+    float clock_s_ = 0.0f;
     float look_s_ = 0.0f;  // until it looks again whether it stands in something
     float aside_ = 0.0f;   // radians still to go round what came in the way
     Vec3 slide_, slide_goal_;

@@ -14,7 +14,6 @@ constexpr float TURN = 1.6f, TILT = 1.0f;       // radians for a drag across the
 constexpr float SLIDE_M = 1.6f, PUSH_M = 1.4f;  // for a screen's height, and for twice the distance
 constexpr float PITCH_MOST = radians(80.0f);
 constexpr float BALL_M = 0.06f, STEP_M = 0.05f;
-constexpr float FRICTION = 6.0f, HOLD_S = 0.06f, SLOWEST = 0.02f;
 
 // The room's walls, its window's opening, and how far one gets outside.
 constexpr Box ROOM{{-1.78f, 0.82f, -0.81f}, {1.78f, 3.25f, 2.22f}};
@@ -47,14 +46,14 @@ void CrowFreeView::begin(Vec3 eye, Vec3 look) {
     const Vec3 way = distance(look, eye) > 0.001f ? (look - eye).normalized() : Vec3{0, 0, -1};
     yaw_ = std::atan2(-way.x, -way.z);
     pitch_ = std::clamp(std::asin(way.y), -PITCH_MOST, PITCH_MOST);
-    spin_ = {};
+    flick_.spin = {};
     eye_ = allowed(eye) ? eye : nearest_allowed(eye);
     active_ = true;
 }
 
 void CrowFreeView::end() {
     active_ = false;
-    spin_ = {};
+    flick_.spin = {};
 }
 
 Vec3 CrowFreeView::forward() const {
@@ -64,11 +63,7 @@ Vec3 CrowFreeView::forward() const {
 
 void CrowFreeView::drag(Vec2 movement, Vec2 view) {
     const Vec2 step{-movement.x / view.x * TURN, movement.y / view.y * TILT};
-    const float gap = clock_s_ - last_drag_s_;
-    const bool flicks = last_drag_s_ >= 0.0f && gap > 0.0f && gap < 0.1f;
-    if (gap > 0.0f || last_drag_s_ < 0.0f)
-        spin_ = flicks ? lerp(spin_, step / gap, 0.5f) : Vec2{};
-    last_drag_s_ = clock_s_;
+    flick_.drag(step, clock_s_);
     yaw_ = wrap_angle(yaw_ + step.x);
     pitch_ = std::clamp(pitch_ + step.y, -PITCH_MOST, PITCH_MOST);
 }
@@ -104,13 +99,11 @@ CameraRig::Pose CrowFreeView::pose(float dt, bool reduced_motion) {
     if (!allowed(eye_))  // something was put there, or the window has shut
         eye_ = nearest_allowed(eye_);
     if (reduced_motion)
-        spin_ = {};
-    if (spin_.length() > 0.0f && clock_s_ - last_drag_s_ > HOLD_S) {
-        yaw_ = wrap_angle(yaw_ + spin_.x * dt);
-        pitch_ = std::clamp(pitch_ + spin_.y * dt, -PITCH_MOST, PITCH_MOST);
-        spin_ = spin_ * std::exp(-FRICTION * dt);
-        if (spin_.length() < SLOWEST)
-            spin_ = {};
+        flick_.spin = {};
+    if (flick_.spin.length() > 0.0f && flick_.let_go(clock_s_)) {
+        yaw_ = wrap_angle(yaw_ + flick_.spin.x * dt);
+        pitch_ = std::clamp(pitch_ + flick_.spin.y * dt, -PITCH_MOST, PITCH_MOST);
+        flick_.slow(dt);
     }
     return {eye_, eye_ + forward(), FOV_DEG};
 }

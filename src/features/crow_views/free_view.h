@@ -1,5 +1,6 @@
 #pragma once
 
+#include "features/crow_views/flick.h"
 #include "platform/tree/node.h"
 #include "room/camera_rig.h"
 #include "room/camera_views.h"
@@ -33,6 +34,6 @@ private:
     bool active_ = false;
     Vec3 eye_;
     float yaw_ = 0.0f, pitch_ = 0.0f;  // radians
-    Vec2 spin_;
-    float clock_s_ = 0.0f, last_drag_s_ = -1.0f;
+    Flick flick_;
+    float clock_s_ = 0.0f;
 };

@@ -126,7 +126,7 @@ bool ListenStaging::shows_its_back() const {
 }
 
 bool ListenStaging::try_turn() {
-    if (crow_.is_sleeping() || crow_.petting || crow_.manipulating || shows_its_back())
+    if (!crow_.free_for(CrowWish::SHOW_ITSELF) || shows_its_back())
         return false;
     const Vec3 viewer = crow_.position() + bearing_ * 2.0f;
     const float wanted = std::atan2(bearing_.x, bearing_.z) - OFF_BEAK;

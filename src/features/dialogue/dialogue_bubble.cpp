@@ -20,12 +20,8 @@ constexpr float LINE_IN_S = 0.15f, FADE_OUT_S = 0.35f, SHADE_S = 0.3f;
 constexpr float MARGIN = 16, ABOVE_HEAD = 18;  // of a mutter
 constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6;
 
-FontPtr voice() {
-    static const FontPtr font = [] {
-        const FontPtr plain = Font::load(Tokens::FONT_VOICE);
-        return plain ? plain->bold(0.6f) : plain;
-    }();
-    return font;
+const FontPtr& voice() {
+    return Tokens::bold_font();
 }
 
 // Light letters with a dark edge read over any room.

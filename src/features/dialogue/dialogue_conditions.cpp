@@ -398,7 +398,7 @@ std::vector<std::string> Conditions::referenced_events(const Json& condition) {
 }
 
 std::string Conditions::date_key(const DateTime& local) {
-    return format("%04d-%02d-%02d", local.year, local.month, local.day);
+    return date_text(local);
 }
 
 std::string Conditions::date_key_at(std::int64_t unix_time, const LocalTime& now) {

@@ -4,6 +4,7 @@
 
 #include "features/dialogue/dialogue_fixes.h"
 #include "features/dialogue/topic_record.h"
+#include "platform/base/json_values.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "platform/device/files.h"
@@ -14,15 +15,6 @@ namespace dialogue {
 namespace {
 
 constexpr std::string_view EXTENSION = ".json";
-
-std::vector<std::string> texts_of(const Json& list, std::vector<std::string> otherwise) {
-    if (!list.is_array())
-        return otherwise;
-    std::vector<std::string> texts;
-    for (const Json& text : list.items())
-        texts.push_back(text.to_text());
-    return texts;
-}
 
 Json read_json(const std::string& path) {
     std::string text;
@@ -137,11 +129,11 @@ const Json& Content::node(std::string_view topic_id, std::string_view node_id) c
 }
 
 std::vector<std::string> Content::languages() const {
-    return texts_of(config["languages"], {"zh", "en"});
+    return to_texts(config["languages"], {"zh", "en"});
 }
 
 std::vector<std::string> Content::fallback_chain() const {
-    return texts_of(config["fallback_languages"], {"en", "zh"});
+    return to_texts(config["fallback_languages"], {"en", "zh"});
 }
 
 Content::Clip Content::action_clip(const std::string& action_id) const {

@@ -259,16 +259,24 @@ void DialogueDirector::show_say(const Step& step) {
     }
     perform(step.action, step.look, step.cue);
 
-    const bool ambient = !blocking_;
-    const double auto_s = step.auto_s > 0.0 ? step.auto_s
-                          : ambient         ? config()["bark_auto_s"].to_real(2.4)
-                                            : pace_read_s(step.text);
+    const double auto_s = blocking_ && step.auto_s <= 0.0 ? pace_read_s(step.text) : step.auto_s;
     bubble->auto_after_tap_s = pacing_on() && blocking_ ? pace("after_tap_s", 0.6) : -1.0;
-    speak({step.text, ambient, auto_s, step.style == "big", step.tone, step.style == "small"},
+    speak({.text = step.text,
+           .ambient = !blocking_,
+           .auto_s = auto_s,
+           .big = step.style == "big",
+           .tone = step.tone,
+           .small = step.style == "small"},
           step.sound);
 }
 
-void DialogueDirector::speak(const dialogue::SpeechView::Line& line, const std::string& sound) {
+double DialogueDirector::bark_s() const {
+    return config()["bark_auto_s"].to_real(2.4);
+}
+
+void DialogueDirector::speak(dialogue::SpeechView::Line line, const std::string& sound) {
+    if (line.ambient && line.auto_s <= 0.0)
+        line.auto_s = bark_s();
     bubble->show_line(line);
     shown_ = {line.text, line.big, line.small};
     line_spoken.emit(line.tone, line.ambient);

@@ -201,7 +201,8 @@ private:
     void on_finished(const dialogue::Result& result);
     void show_step(const Step& step, bool through_gate = false);
     void show_say(const Step& step);
-    void speak(const dialogue::SpeechView::Line& line, const std::string& sound);
+    void speak(dialogue::SpeechView::Line line, const std::string& sound = "");
+    [[nodiscard]] double bark_s() const;  // how long a word by the way stays
     void on_auto_elapsed();
     void on_input(const std::string& text);
     void begin_wait(const Step& step);

@@ -273,7 +273,7 @@ void DialogueDirector::catch_up_day(const std::string& scene) {
     constexpr double PAUSE_S = 0.6;
     set_today(CATCH_UP);
     play_bark("greet");
-    after(config()["bark_auto_s"].to_real(2.4) + PAUSE_S, [this, scene] {
+    after(bark_s() + PAUSE_S, [this, scene] {
         const std::string& place = topic(scene)["place"].to_text();
         if (place.empty() || place == "you")
             consider_main_hook();

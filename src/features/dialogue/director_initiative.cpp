@@ -256,10 +256,10 @@ bool DialogueDirector::play_bark(const std::string& pool_id) {
         commit({change("pick", {{"key", key}, {"value", line["id"]}})});
 
     perform(line["action"].to_text(), line["look"].to_text(), line["cue"].to_text());
-    const double auto_s = line["auto_s"].to_real();
-    speak({runner->line_text(line, context), true,
-           auto_s > 0.0 ? auto_s : config()["bark_auto_s"].to_real(2.4), false,
-           line["tone"].to_text("say"), false},
+    speak({.text = runner->line_text(line, context),
+           .ambient = true,
+           .auto_s = line["auto_s"].to_real(),
+           .tone = line["tone"].to_text("say")},
           line["sound"].to_text());
     if (!trial)
         write_bark(line);

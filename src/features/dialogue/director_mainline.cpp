@@ -220,5 +220,5 @@ void DialogueDirector::say_farewell_after(const std::string& id) {
     const std::string word = runner->fill_variables("{farewell}", state());
     if (word.empty())
         return;
-    speak({word, true, config()["bark_auto_s"].to_real(2.4), false, "say", false}, "");
+    speak({.text = word, .ambient = true});
 }

@@ -87,9 +87,10 @@ void DialogueDirector::murmur_next() {
     murmur_queue_.pop_front();
     perform(line["action"].to_text(), line["look"].to_text(), "");
     murmur_text = runner->line_text(line, runner->context());
-    const double auto_s = line["auto_s"].to_real();
-    speak({murmur_text, true, auto_s > 0.0 ? auto_s : config()["bark_auto_s"].to_real(2.4), false,
-           line["tone"].to_text("say"), false},
+    speak({.text = murmur_text,
+           .ambient = true,
+           .auto_s = line["auto_s"].to_real(),
+           .tone = line["tone"].to_text("say")},
           line["sound"].to_text());
 }
 

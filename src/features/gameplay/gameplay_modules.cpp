@@ -100,6 +100,11 @@ void join_usage(Gameplay& gameplay, const char* name) {
     };
 }
 
+void join_upload(Gameplay& gameplay, const char* name) {
+    gameplay.usage_upload = &gameplay.make<UsageUpload>();
+    gameplay.usage_upload->set_name(name);
+}
+
 void join_activities(Gameplay& gameplay, const char* name) {
     join_gameplay<Activities>(gameplay, name);
     gameplay.find<Activities>(name)->start_together = [&gameplay](std::string_view mode) {
@@ -158,8 +163,9 @@ void join_record_player(Gameplay& gameplay, const char*) {
     if (!player)
         return;
     player->bind(gameplay);
-    gameplay.interactions->add_direct_handler(
-        player->add(std::make_unique<RecordTapHandler>(gameplay, *player)), 100);
+    auto& taps = player->add(std::make_unique<RecordTapHandler>(*player));
+    gameplay.inspection->answer_for(RecordPlayer::TARGET, taps,
+                                    {.touches = &taps, .priority = 100});
     player->songs = &gameplay.add(std::make_unique<RecordSongs>(gameplay, *player));
 }
 
@@ -194,9 +200,7 @@ void join_calendar(Gameplay& gameplay, const char* name) {
     auto* piece = gameplay.world->find<SpaceNode>(TearCalendar::PIECE);
     if (!piece || !gameplay.inspection)
         return;
-    auto& calendar = gameplay.make<TearCalendar>(name);
-    calendar.setup(*piece, *gameplay.session, *gameplay.inspection);
-    gameplay.interactions->add_direct_handler(calendar, 100);
+    gameplay.make<TearCalendar>(name).setup(*piece, *gameplay.session, *gameplay.inspection);
 }
 
 constexpr GameplayModule ROOM_MODULES[]{
@@ -260,7 +264,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"RulesDev", join_gameplay<RulesDev>},
     {"DevPages", add_dev_pages},
     {"UsageHooks", join_usage},
-    {"UsageUpload", join_gameplay<UsageUpload, &Gameplay::usage_upload>},
+    {"UsageUpload", join_upload},
 };
 
 }  // namespace

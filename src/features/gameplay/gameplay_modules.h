@@ -8,7 +8,7 @@ struct GameplayModule {
     void (*join)(Gameplay& gameplay, const char* name);
 };
 
-// Below Gameplay, whose field it fills first; then it is bound, if it asks for that.
+// Below Gameplay, whose field it fills first; then it is bound.
 template <typename T, T* Gameplay::*field = nullptr>
 void join_gameplay(Gameplay& gameplay, const char* name) {
     auto made = std::make_unique<T>();
@@ -18,7 +18,7 @@ void join_gameplay(Gameplay& gameplay, const char* name) {
     T& module = gameplay.add(std::move(made));
     if constexpr (requires { module.bind(gameplay); })
         module.bind(gameplay);
-    else if constexpr (requires { module.bind(*gameplay.session); })
+    else
         module.bind(*gameplay.session);
 }
 

@@ -10,7 +10,6 @@
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/space/mesh_shapes.h"
-#include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/lamp_switch.h"
 #include "room/placement.h"
@@ -44,8 +43,7 @@ void Gameplay::join_room_things() {
         const std::string id(frame);
         // The first tap brings it close, the next one asks for a photo.
         inspection->answer_for(id, *this, {.tapped = [this, id] {
-                                   if (inspection->active_id == id &&
-                                       inspection->rig().mode == CameraRig::Mode::OBJECT)
+                                   if (inspection->in_close_up(id))
                                        ui->open_panel("collection", id);
                                }});
     }
@@ -58,8 +56,7 @@ void Gameplay::join_room_things() {
 }
 
 bool Gameplay::open_closeup(const std::string& id) {
-    if (!inspection || !inspection->find_target(id) || !inspection->world_input_allowed() ||
-        inspection->placing())
+    if (!inspection || !inspection->find_target(id) || !inspection->may_touch())
         return false;
     if (interactions->window && interactions->window->watching_with_crow())
         interactions->window->stop_watching();

@@ -160,7 +160,6 @@ bool TalkHookup::user_free() const {
     const auto* rig = gameplay_->world->find<CameraRig>("CameraRig");
     const Inspection* inspection = gameplay_->inspection;
     const WorldInteractions* touches = gameplay_->interactions;
-    const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
     const bool elsewhere =
         !rig || (rig->mode != CameraRig::Mode::ROOM && rig->mode != CameraRig::Mode::FOLLOW);
     return !elsewhere && !gameplay_->edit_mode->on() &&
@@ -168,7 +167,7 @@ bool TalkHookup::user_free() const {
                             inspection->placing())) &&
            !(touches && ((touches->carry && touches->carry->active()) ||
                          (touches->play && touches->play->active()))) &&
-           (!input || input->allows_world_input());
+           InputCoordinator::room_is_free(*gameplay_->world);
 }
 
 // Some murmurs belong to the window sill: until the crow is there, it is drawn to it.

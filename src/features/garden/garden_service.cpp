@@ -158,20 +158,23 @@ std::string GardenService::pick_buff() {
     return buff == YIELD ? buff : std::string(SPEED);
 }
 
+std::string_view GardenService::why_no_water() const {
+    const GardenStatus plant = status();
+    return !plant.planted                                           ? "not_planted"
+           : plant.stage >= RIPE                                    ? "already_mature"
+           : plant.seconds_to_water > 0                             ? "soil_still_wet"
+           : session_->view("wallet")["golden_drops"].to_int() <= 0 ? "not_enough_drops"
+                                                                    : "";
+}
+
 GardenResult GardenService::water() {
     if (const GardenResult grown = sync_growth(); !grown.ok)
         return grown;
     const GardenStatus before = status();
     Json profile = session_->snapshot();
     const std::int64_t drops = profile["wallet"]["golden_drops"].to_int();
-    if (!before.planted)
-        return refused("not_planted");
-    if (before.stage >= RIPE)
-        return refused("already_mature");
-    if (before.seconds_to_water > 0)
-        return refused("soil_still_wet");
-    if (drops <= 0)
-        return refused("not_enough_drops");
+    if (const std::string_view why = why_no_water(); !why.empty())
+        return refused(why);
 
     // A player's first watering shows what it is good for.
     const bool first = !profile["events"].contains("first_plant_watered");

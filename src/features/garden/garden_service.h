@@ -70,6 +70,8 @@ public:
     // Lets the plant catch up with the clock. The crow sows what is not planted yet.
     GardenResult sync_growth();
     GardenResult plant_seed();
+    // The code that `water` would refuse with now; "": it may be watered.
+    [[nodiscard]] std::string_view why_no_water() const;
     GardenResult water();  // costs a golden drop
     GardenResult harvest();
     GardenResult ripen_for_first_harvest();  // only before the very first one

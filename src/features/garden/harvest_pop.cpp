@@ -178,8 +178,7 @@ std::vector<int> HarvestPop::split_shares(int total, int count) {
 bool HarvestPop::touch_allowed() const {
     const Inspection* room = gameplay_->inspection;
     return gameplay_->initialized && room &&
-           (room->active_id.empty() || room->active_id == TARGET) &&
-           gameplay_->inspection->world_input_allowed() && !gameplay_->inspection->placing() &&
+           (room->active_id.empty() || room->active_id == TARGET) && room->may_touch() &&
            harvestable();
 }
 

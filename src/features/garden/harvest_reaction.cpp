@@ -68,10 +68,6 @@ void HarvestReaction::harvested(const GardenResult& result) {
         gameplay_->inspection->rig().mode == CameraRig::Mode::ROOM ? 0.0f : BACK_IN_ROOM_S;
 }
 
-bool HarvestReaction::crow_busy() const {
-    return crow_->is_moving() || crow_->manipulating || crow_->petting || crow_->is_sleeping();
-}
-
 void HarvestReaction::process(double frame_s) {
     const auto dt = static_cast<float>(frame_s);
     if (pending_)
@@ -95,10 +91,10 @@ void HarvestReaction::wait_for_moment(float dt) {
         room_delay_s_ = BACK_IN_ROOM_S;
         return;
     }
-    if (!room.world_input_allowed() || room.placing() || !gameplay_->ui->world_hud_available() ||
+    if (!room.may_touch() || !gameplay_->ui->world_hud_available() ||
         gameplay_->director->is_busy())
         return;
-    if ((room_delay_s_ -= dt) > 0.0f || crow_busy())
+    if ((room_delay_s_ -= dt) > 0.0f || !crow_->free_for(CrowWish::CHEER))
         return;
     if (!crow_->companion_mode.empty()) {
         pending_ = false;
@@ -169,7 +165,7 @@ void HarvestReaction::clip_ended(const std::string& clip) {
     }
     if (clip != playing_ || playing_.empty())
         return;
-    if (queue_.empty() || crow_busy())
+    if (queue_.empty() || !crow_->free_for(CrowWish::CHEER))
         end();
     else
         play_next();
@@ -178,7 +174,8 @@ void HarvestReaction::clip_ended(const std::string& clip) {
 void HarvestReaction::watch_interruption(float dt) {
     const std::string& clip = crow_->animator->current();
     const bool stands = clip == crow_->animator->default_clip() || clip == "idle_breath";
-    if (crow_busy() || gameplay_->director->is_busy() || !stands || (queue_.empty() && replayed_)) {
+    if (!crow_->free_for(CrowWish::CHEER) || gameplay_->director->is_busy() || !stands ||
+        (queue_.empty() && replayed_)) {
         end();
         return;
     }

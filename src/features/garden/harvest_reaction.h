@@ -32,7 +32,6 @@ private:
     void clip_ended(const std::string& clip);
     void watch_interruption(float dt);
     void end();
-    [[nodiscard]] bool crow_busy() const;
 
     Gameplay* gameplay_ = nullptr;
     class CrowBehavior* crow_ = nullptr;

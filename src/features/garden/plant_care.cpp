@@ -24,10 +24,7 @@ bool PlantCare::offered() const {
 }
 
 bool PlantCare::enabled(const std::string&) const {
-    const GardenStatus plant = gameplay_->garden->status();
-    return !paying_ && !watering_->active() && plant.planted && !plant.ready &&
-           plant.seconds_to_water <= 0 &&
-           gameplay_->session->view("wallet")["golden_drops"].to_int() > 0;
+    return !paying_ && !watering_->active() && gameplay_->garden->why_no_water().empty();
 }
 
 int PlantCare::wait_s(const std::string&) const {

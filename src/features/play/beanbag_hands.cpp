@@ -8,7 +8,6 @@
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
-#include "room/camera_rig.h"
 #include "room/inspection.h"
 
 namespace {
@@ -42,8 +41,7 @@ void BeanbagHands::bind(Gameplay& gameplay) {
 
 SoftBeanbag* BeanbagHands::focused() {
     const Inspection& room = *gameplay_->inspection;
-    if (room.active_id != TARGET || room.rig().mode != CameraRig::Mode::OBJECT ||
-        !room.world_input_allowed())
+    if (!room.in_close_up(TARGET) || !room.world_input_allowed())
         return nullptr;
     auto* bag = tree()->first<SoftBeanbag>(SoftBeanbag::GROUP);
     return bag && bag->soft() ? bag : nullptr;

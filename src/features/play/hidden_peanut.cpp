@@ -174,7 +174,7 @@ Sequence HiddenPeanut::dig_out(bool by_player) {
     gameplay_->give_peanuts(reward, "hidden_peanut_" + std::to_string(hidden["at"].to_int()),
                             place());
     CrowBehavior& crow = *gameplay_->behavior;
-    if (by_player && !crow.is_sleeping() && !crow.is_moving()) {
+    if (by_player && crow.free_for(CrowWish::CHEER)) {
         crow.face_point(place());
         crow.animator->play("find_cheer");
     }

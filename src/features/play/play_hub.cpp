@@ -5,7 +5,6 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/crow/crow_behavior.h"
-#include "features/crow/crow_brain.h"
 #include "features/crow/crow_touch.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
@@ -17,8 +16,8 @@
 #include "features/play/peanut_search.h"
 #include "features/talk_scenes/stage_hint.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
-#include "platform/base/frame_step.h"
 #include "features/touch/world_interactions.h"
+#include "platform/base/frame_step.h"
 #include "platform/canvas/button.h"
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
@@ -72,8 +71,7 @@ bool PlayHub::start(std::string_view game, const Json& options) {
         if (crow->is_sleeping())
             crow->wake();
         crow->claim(OWNER, CrowBehavior::PRIORITY_PLAY, CrowBehavior::Kind::STAGED, true);
-        if (crow->brain)
-            crow->brain->notice_user();
+        crow->notice_user();
     }
     game_id_ = game;
     made->set_name("Play_" + game_id_);
@@ -123,8 +121,7 @@ void PlayHub::process(double dt) {
     }
     if (caption_left_ > 0.0f && (caption_left_ -= step) <= 0.0f)
         show_caption("");
-    const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
-    if (!game_ || (input && !input->allows_world_input()))
+    if (!game_ || !InputCoordinator::room_is_free(*gameplay_->world))
         return;
     const CrowBehavior* crow = gameplay_->behavior;
     if (crow && crow->nest && !crow->nest->prepare_to_leave())

@@ -110,7 +110,7 @@ Sequence TogetherClap::finish() {
     hands_->fade_to(0.0f, FADE_S);
     if (claps_ > 0) {
         auto& rain = make<CanvasLayer>("ConfettiRain", Tokens::LAYERS.dialogue - 1, Unit::POINTS);
-        const bool calm = gameplay_.preference("reduce_motion", false).to_bool();
+        const bool calm = gameplay_.reduce_motion();
         rain.add(std::make_unique<Confetti>(room(), calm)).fill_parent();
         rain.after(Confetti::LIFE_S + 0.1, [&rain] { rain.free_later(); });
         burst.emit();

@@ -21,7 +21,7 @@ constexpr double HELD_STILL_S = 0.12;  // a finger that rested throws nothing
 
 bool ToyInput::allowed() const {
     const Inspection* inspection = gameplay_.inspection;
-    return inspection && inspection->world_input_allowed() && !inspection->placing();
+    return inspection && inspection->may_touch();
 }
 
 PlayToy* ToyInput::toy_at(Vec2 point) const {

@@ -5,13 +5,12 @@
 
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
-#include "features/crow/crow_brain.h"
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/play_toys.h"
-#include "platform/base/frame_step.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "platform/base/frame_step.h"
 
 namespace {
 
@@ -236,8 +235,7 @@ void ToyWatcher::release(bool retry) {
         if (clip == my_clip_ || clip == "idle_still")
             crow_->idle();
         crow_->release(OWNER);
-        if (crow_->brain)
-            crow_->brain->notice_user();
+        crow_->notice_user();
     } else if (looked_at_.finite() && !gameplay_.director->is_busy()) {
         animator_->clear_look();
     }
@@ -316,7 +314,7 @@ void ToyWatcher::idle(float dt) {
         take_queued();
         return;
     }
-    if (!live_.empty() || crow_->is_moving() || !safe() || !crow_->ambient_allowed())
+    if (!live_.empty() || !safe() || !crow_->free_for(CrowWish::GO))
         return;
     quiet_left_ -= dt;
     if (quiet_left_ <= 0.0f)

@@ -5,10 +5,9 @@
 #include <cmath>
 
 #include "features/crow/crow_behavior.h"
-#include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
-#include "platform/base/frame_step.h"
 #include "features/gameplay/gameplay.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
@@ -97,8 +96,7 @@ void CrowMusicReaction::let_go(Phase then) {
         crow_->idle();
     if (std::exchange(leads_, false)) {
         crow_->release(OWNER);
-        if (crow_->brain)
-            crow_->brain->notice_user();
+        crow_->notice_user();
     }
     phase_ = then;
     left_s_ = draw(tuning_.notice_s) + (then == Phase::WAITING ? tuning_.retry_s : 0.0f);

@@ -30,8 +30,7 @@ void KeptLight::bind(Gameplay& gameplay) {
 }
 
 void KeptLight::process(double) {
-    const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
-    if (input && !input->allows_world_input())
+    if (!InputCoordinator::room_is_free(*gameplay_->world))
         return;
     set_processing(false);
     start(flight_, fly());

@@ -6,8 +6,8 @@
 
 #include "core/device_settings.h"
 #include "core/game_session.h"
+#include "core/sound_mix.h"
 #include "features/audio/music_coordinator.h"
-#include "features/audio/sound_mix.h"
 #include "features/gameplay/gameplay.h"
 #include "features/record_player/record_songs.h"
 #include "features/record_player/record_visual.h"

@@ -7,7 +7,6 @@
 #include "platform/canvas/button.h"
 #include "platform/canvas/label.h"
 #include "platform/tree/scene_tree.h"
-#include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
 #include "ui/tokens.h"
@@ -115,8 +114,7 @@ void RecordSongs::ready() {
 
 bool RecordSongs::wanted() const {
     const Inspection* inspection = gameplay_.inspection;
-    if (!inspection || inspection->active_id != RecordPlayer::TARGET ||
-        inspection->rig().mode != CameraRig::Mode::OBJECT || inspection->placing())
+    if (!inspection || !inspection->in_close_up(RecordPlayer::TARGET) || inspection->placing())
         return false;
     const auto* hud = gameplay_.world->find<NavigationHud>("NavigationHUD");
     return !hud || !hud->root || hud->root->visible();

@@ -1,11 +1,7 @@
 #include "features/record_player/record_tap_handler.h"
 
-#include "features/gameplay/gameplay.h"
 #include "features/record_player/record_player.h"
-#include "features/record_player/record_visual.h"
 #include "platform/space/space_world.h"
-#include "room/camera_rig.h"
-#include "room/inspection.h"
 
 using Part = RecordVisual::Part;
 
@@ -17,16 +13,13 @@ Ray ray_through(const Node& node, Vec2 point) {
 
 }  // namespace
 
-bool RecordTapHandler::in_view() const {
-    const Inspection* inspection = gameplay_.inspection;
-    return inspection && inspection->active_id == RecordPlayer::TARGET &&
-           inspection->rig().mode == CameraRig::Mode::OBJECT && inspection->world_input_allowed() &&
-           !inspection->placing() && player_.visible_in_tree() && SpaceWorld::of(player_).camera();
+Part RecordTapHandler::part_at(Vec2 point) const {
+    return player_.visible_in_tree() ? player_.visual().part_at(ray_through(player_, point))
+                                     : Part::NONE;
 }
 
 bool RecordTapHandler::tap(Vec2 point) {
-    const Part part =
-        in_view() ? player_.visual().part_at(ray_through(player_, point)) : Part::NONE;
+    const Part part = part_at(point);
     switch (part) {
         case Part::NONE:
             return false;
@@ -50,7 +43,7 @@ bool RecordTapHandler::tap(Vec2 point) {
 }
 
 void RecordTapHandler::begin_pointer(Vec2 point) {
-    sliding_ = in_view() && player_.visual().part_at(ray_through(player_, point)) == Part::VOLUME;
+    sliding_ = part_at(point) == Part::VOLUME;
     if (sliding_)
         slide(point);
 }

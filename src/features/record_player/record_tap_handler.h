@@ -1,16 +1,15 @@
 #pragma once
 
-#include "features/touch/world_interactions.h"
+#include "features/record_player/record_visual.h"
+#include "room/touch.h"
 
-class Gameplay;
 class RecordPlayer;
 
 // The player's finger on the turntable, while it fills the view: its body starts and stops it, its
 // keys do what they say, and the knob follows the finger.
 class RecordTapHandler final : public Node, public DirectHandler {
 public:
-    RecordTapHandler(Gameplay& gameplay, RecordPlayer& player)
-        : Node("RecordTapHandler"), gameplay_(gameplay), player_(player) {}
+    explicit RecordTapHandler(RecordPlayer& player) : Node("RecordTapHandler"), player_(player) {}
 
     bool tap(Vec2 point) override;
     void begin_pointer(Vec2 point) override;
@@ -19,10 +18,9 @@ public:
     [[nodiscard]] bool has_pointer() const override { return sliding_; }
 
 private:
-    [[nodiscard]] bool in_view() const;
+    [[nodiscard]] RecordVisual::Part part_at(Vec2 point) const;
     void slide(Vec2 point);
 
-    Gameplay& gameplay_;
     RecordPlayer& player_;
     bool sliding_ = false;
 };

@@ -12,7 +12,6 @@
 #include "platform/device/settings_file.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
-#include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "ui/tokens.h"
 
@@ -36,10 +35,6 @@ double noon(const std::string& date) {
     std::sscanf(date.c_str(), "%d-%d-%d", &at.year, &at.month, &at.day);
     at.hour = 12;
     return unix_time_of(at, 0);
-}
-
-std::string text_of(const DateTime& date) {
-    return format("%04d-%02d-%02d", date.year, date.month, date.day);
 }
 
 // One date on paper that was cut by hand.
@@ -67,11 +62,11 @@ private:
 
 void TearCalendar::setup(SpaceNode& piece, const GameSession& session, Inspection& inspection) {
     session_ = &session;
-    inspection_ = &inspection;
     top_ = piece.find_below<SpaceNode>("PageTop");
     if (!top_)
         return;
     join_group("mossglade_calendar");
+    inspection.answer_for(PIECE, *this, {.touches = this, .priority = 100});
     last_torn_ = SettingsFile(file()).get("calendar", "last_torn").to_text();
     lower_ = make_page(*top_, "UnderSheet", -BEHIND_M);
     upper_ = make_page(*top_, "TopSheet", 0.0f);
@@ -116,11 +111,11 @@ TearCalendar::Page TearCalendar::make_page(SpaceNode& top, const char* name, flo
 // --- Dates ---
 
 std::string TearCalendar::today() const {
-    return text_of(session_->clock.local_datetime());
+    return date_text(session_->clock.local_datetime());
 }
 
 std::string TearCalendar::shift(const std::string& date, int days) {
-    return text_of(date_time(noon(date) + days * 86400.0, 0));
+    return date_text(date_time(noon(date) + days * 86400.0, 0));
 }
 
 std::string TearCalendar::page_date() const {
@@ -258,8 +253,6 @@ Vec2 TearCalendar::on_page(Vec2 point) const {
 void TearCalendar::begin_pointer(Vec2 point) {
     swiped_ = false;
     start_ = Vec2::none();
-    if (!active())
-        return;
     const Vec2 at = on_page(point), page = tuning_.page;
     if (std::abs(at.x) > 0.55f * page.x || at.y < -1.05f * page.y || at.y > 0.02f)
         return;

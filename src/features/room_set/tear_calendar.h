@@ -58,11 +58,9 @@ private:
     void remember();
     void tug();
     [[nodiscard]] Vec2 on_page(Vec2 point) const;  // metres from its upper middle; none beside it
-    [[nodiscard]] bool active() const;
 
     TearCalendarTuning tuning_;
     const GameSession* session_ = nullptr;
-    Ref<Inspection> inspection_;
     Ref<SpaceNode> top_;  // where the pages hang
     Page upper_, lower_;
     std::string last_torn_, printed_;

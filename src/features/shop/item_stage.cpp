@@ -13,12 +13,12 @@
 #include "platform/space/light.h"
 #include "platform/space/model_library.h"
 #include "platform/space/model_node.h"
+#include "ui/model_picture.h"
 
 namespace {
 
 constexpr float FOV_DEG = 24.0f, ROOM_AROUND = 1.09f;
 constexpr float TURN_SPEED = 0.45f, SWING = 0.6f;  // radians: what is flat never shows its back
-constexpr Color SUN = Color::hex(0xfff1da);
 constexpr Vec3 USUAL_VIEW{0.38f, 0.32f, 1.0f};
 const Box CROW_BOX{{-0.16f, 0.0f, -0.16f}, {0.16f, 0.44f, 0.2f}};  // with a hat
 constexpr const char* OTHER_EYES[]{"eye_smile*", "eye_closed*", "eye_comfy*", "eye_star*",
@@ -37,7 +37,7 @@ ItemStage::ItemStage(const CatalogItem& item, Show show)
     : show_(show), thing_(&make<SpaceNode>("Thing")) {
     set_live(show == Show::LIVE);
     set_clear(true);
-    add_light();
+    add_plain_day(*this, {.ambient = 0.9f, .down_deg = 40.0f, .aside_deg = 20.0f});
     switch (item.kind) {
         case CatalogItem::Kind::WEAR:
             show_worn(item);
@@ -48,18 +48,6 @@ ItemStage::ItemStage(const CatalogItem& item, Show show)
         default:
             show_thing(item);
     }
-}
-
-void ItemStage::add_light() {
-    auto& air = make<EnvironmentNode>("Air").environment;
-    air.glow = false;
-    air.far_blur = 0.0f;
-    air.ambient_energy = 0.9f;
-    auto& sun = make<SunLight>("Sun");
-    sun.set_rotation({radians(-40.0f), radians(-20.0f), 0.0f});
-    sun.color = SUN;
-    sun.energy = 1.2f;
-    sun.shadows = false;
 }
 
 // Everything turns about its own middle.

@@ -21,7 +21,6 @@ protected:
     void process(double dt) override;
 
 private:
-    void add_light();
     void show_thing(const CatalogItem& item);
     void show_worn(const CatalogItem& item);
     void show_curtain(const CatalogItem& item);

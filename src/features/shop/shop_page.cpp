@@ -220,7 +220,7 @@ void ShopPage::one_item(PageSpace& page, const CatalogItem& item) {
         canvas.glow(half, half * Vec2{0.7f, 0.9f},
                     {{0.0f, Tokens::GLOW.with_alpha(0.2f)}, {1.0f, Tokens::GLOW.with_alpha(0)}});
     };
-    const bool calm = gameplay_.preference("reduce_motion", false).to_bool();
+    const bool calm = gameplay_.reduce_motion();
     auto& stage = ground.add(
         std::make_unique<ItemStage>(item, calm ? ItemStage::Show::STILL : ItemStage::Show::LIVE));
     stage.set_min_size({0, low ? STAGE_LOW : STAGE});
@@ -345,7 +345,7 @@ void ShopPage::sell(PageKit& page, const CatalogItem& item) {
         page.text(inside, need > 0 ? format("还差 %d", need) : std::to_string(item.price),
                   Tokens::TYPE.body, ink);
     words.set_wrap(false);
-    words.set_font(bold_font());
+    words.set_font(Tokens::bold_font());
     words.set_fit(Fit::START, Fit::CENTER);
     auto& peanut = inside.make<PictureBox>("Peanut", PageKit::icon("peanut"));
     peanut.set_color(Tokens::PEANUT);

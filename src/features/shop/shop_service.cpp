@@ -60,13 +60,12 @@ void ShopService::refresh_series() {
     }
 }
 
-CatalogItem* ShopService::find(std::string_view id) {
+const CatalogItem* ShopService::item(std::string_view id) const {
     const auto found = std::ranges::find(catalog, id, &CatalogItem::id);
     return found == catalog.end() ? nullptr : &*found;
 }
-
-const CatalogItem* ShopService::item(std::string_view id) const {
-    return const_cast<ShopService*>(this)->find(id);
+CatalogItem* ShopService::find(std::string_view id) {
+    return const_cast<CatalogItem*>(item(id));
 }
 
 const Json& ShopService::record(std::string_view id) const {

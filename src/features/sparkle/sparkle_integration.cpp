@@ -28,6 +28,7 @@ constexpr Setting<double> AWAY_KEEP_S{"sparkle", "away_keep_s", 300.0};
 constexpr int MOST_SPOTS = 60;
 constexpr float HIT_PT = 28.0f;
 constexpr float APART_M = 0.08f;
+constexpr float CHIME_GAIN = 0.4f;
 constexpr float PRESENT_SIZE = 1.8f;  // nobody knows yet what to look for
 constexpr float PRESENT_NEAR_M = 0.6f, PRESENT_ABOVE_M = 0.22f;
 constexpr double PAGE_EVERY_S = 0.5;
@@ -48,7 +49,7 @@ double SparkleIntegration::gather_s() {
     return tuned(GATHER_S, 1.0, 600.0);
 }
 double SparkleIntegration::away_keep_s() {
-    return setting("away_keep_s", AWAY_KEEP_DEFAULT_S, 0.0, 86400.0);
+    return tuned(AWAY_KEEP_S, 0.0, 86400.0);
 }
 
 void SparkleIntegration::bind(Gameplay& gameplay) {
@@ -96,10 +97,9 @@ void SparkleIntegration::sync() {
     if (!fx || suppress_sync_)
         return;
     fx->set_reduce_motion(gameplay_->reduce_motion());
-    const double volume = gameplay_->preference("sfx_volume", 1.0).to_real();
-    fx->sound = gameplay_->preference("sound_enabled", true).to_bool() && volume > 0.0;
-    fx->sound_volume_db =
-        volume > 0.0 ? 20.0f * std::log10(0.4f * static_cast<float>(volume)) : -80.0f;
+    const float level = sound_mix::level(gameplay_);
+    fx->sound = level > 0.0f;
+    fx->sound_volume_db = level > 0.0f ? 20.0f * std::log10(CHIME_GAIN * level) : -80.0f;
 
     const std::int64_t pending = service_->pending_count();
     const auto shown = static_cast<std::size_t>(std::min<std::int64_t>(max_visible(), pending));
@@ -114,9 +114,7 @@ void SparkleIntegration::sync() {
 }
 
 bool SparkleIntegration::collection_allowed() const {
-    const auto* input =
-        gameplay_ ? gameplay_->world->find<InputCoordinator>("InputCoordinator") : nullptr;
-    return gameplay_ && (!input || input->allows_world_input()) &&
+    return gameplay_ && InputCoordinator::room_is_free(*gameplay_->world) &&
            (!hud_available || hud_available());
 }
 
@@ -257,11 +255,6 @@ void SparkleIntegration::build_page(Column& page) {
         GATHER_S.set(value);
         service_->seconds_per_sparkle = value;
     });
-    Slider* const seconds =
-        number("多少秒攒一颗", gather_s(), 600.0f, [this, &settings](float value) {
-            settings.set_value("sparkle", "gather_s", static_cast<double>(value));
-            service_->seconds_per_sparkle = value;
-        });
     auto& reset = page.make<Button>("Reset", "恢复默认（屏上最多 24 个、60 秒攒一颗）");
     reset.pressed.connect([most, seconds] {
         most->set_value(static_cast<float>(MAX_VISIBLE.usual));

@@ -205,9 +205,8 @@ void DialogueDev::build(Column& page) {
     };
     choice("试播不存档（关掉＝真的写进存档）", trial, [this](bool on) { trial = on; });
     choice("乌鸦主动开口只留每天开头和问心情（关掉＝原来那一整套）",
-           director_->initiative_minimal(), [&settings](bool on) {
-               settings.set_value("dialogue", "initiative", on ? "minimal" : "full");
-           });
+           director_->initiative_minimal(),
+           [](bool on) { DialogueDirector::INITIATIVE.set(on ? "minimal" : "full"); });
     choice("对话节奏用新的（关掉＝回到旧的：每句都要点、当天的开头占满屏幕、问完心情马上接活动）",
            DialogueDirector::PACING.get() != "old",
            [](bool on) { DialogueDirector::PACING.set(on ? "new" : "old"); });

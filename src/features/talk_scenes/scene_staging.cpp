@@ -209,7 +209,7 @@ void SceneStaging::walk(double dt) {
 
 // True when the crow shows itself to the player, or may not be asked to.
 bool SceneStaging::face_you() {
-    if (crow_->petting || crow_->is_sleeping())
+    if (!crow_->free_for(CrowWish::SHOW_ITSELF))
         return true;
     const Vec3 eye = camera ? camera->final_eye() : crow_->viewer();
     const Vec3 way = (eye - crow_->position()).flat();
@@ -353,8 +353,7 @@ void SceneStaging::start_tour() {
 
 void SceneStaging::tour(double dt) {
     Inspection& inspection = *gameplay_->inspection;
-    const bool there = inspection.active_id == "tin" &&
-                       inspection.rig().mode == CameraRig::Mode::OBJECT && !director_->is_busy();
+    const bool there = inspection.in_close_up("tin") && !director_->is_busy();
     const bool opened = gameplay_->tin->opened();
     hint_->show(there && !opened ? TOUR_HINT : "");
     toured_s_ = opened ? toured_s_ + dt : 0.0;

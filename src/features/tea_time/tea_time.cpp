@@ -10,13 +10,13 @@
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/tea/tea_session.h"
 #include "features/tea_time/tea_crow.h"
 #include "features/tea_time/tea_invitation.h"
 #include "features/tea_time/tea_time_stage.h"
 #include "features/touch/world_interactions.h"
-#include "platform/base/log.h"
 #include "platform/base/frame_step.h"
-#include "platform/device/files.h"
+#include "platform/base/log.h"
 #include "platform/device/folders.h"
 #include "platform/space/camera.h"
 #include "room/camera_rig.h"
@@ -50,9 +50,7 @@ Json at(std::int64_t now) {
 
 void TeaTime::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
-    std::string text;
-    if (Files().read(data_path("features/tea_time/tea_config.json"), text))
-        config = TeaConfig::read(Json::parse(text).value);
+    config = TeaConfig::read(read_data("features/tea_time/tea_config.json"));
     config.needs_pot |= ShopService::real_rules();
     crow = &add(std::make_unique<TeaCrow>());
     crow->tuning.nudge_every_s = config.pour_nudge_s;
@@ -82,7 +80,7 @@ void TeaTime::bind(Gameplay& gameplay) {
         button->pressed.connect(this, [button, name] {
             const TeaSeason* now = TeaSeason::find(SEASON.get());
             const TeaSeason* next = now ? now + 1 : TeaSeason::ALL.begin();
-            settings.set_value(SECTION, SEASON, next == TeaSeason::ALL.end() ? "" : next->id);
+            SEASON.set(next == TeaSeason::ALL.end() ? "" : next->id);
             button->set_text(name());
         });
     }
@@ -115,10 +113,10 @@ bool TeaTime::tea_possible() const {
 }
 
 bool TeaTime::can_run(Source source) const {
-    const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
     const WorldInteractions& touches = *gameplay_->interactions;
     return !gameplay_->behavior->is_now(CrowNow::PLACING) &&
-           (!input || input->allows_world_input()) && !(touches.play && touches.play->active()) &&
+           InputCoordinator::room_is_free(*gameplay_->world) &&
+           !(touches.play && touches.play->active()) &&
            (source == Source::FIRST || !gameplay_->director->is_busy()) && !gameplay_->in_focus() &&
            !(touches.carry && touches.carry->active()) &&
            !gameplay_->behavior->held_by_other(TeaCrow::CLAIM);

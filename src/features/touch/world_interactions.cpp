@@ -100,8 +100,7 @@ bool WorldInteractions::focusing() const {
 
 bool WorldInteractions::focus_record_open() const {
     const Inspection* inspection = gameplay_->inspection;
-    return focusing() && focus_sound_pieces() && inspection->active_id == RECORD_PLAYER &&
-           inspection->rig().mode == CameraRig::Mode::OBJECT;
+    return focusing() && focus_sound_pieces() && inspection->in_close_up(RECORD_PLAYER);
 }
 
 bool WorldInteractions::drags_past_edge() const {
@@ -392,8 +391,7 @@ void WorldInteractions::open_menu_when_ready(double dt) {
 void WorldInteractions::process(double dt) {
     if (!crow_)
         return;
-    const auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
-    if (input && !input->allows_world_input()) {
+    if (!InputCoordinator::room_is_free(*gameplay_->world)) {
         const bool present = wants_to_present_;
         if (press_.down || tap_left_s_ > 0.0 || menu_left_s_ > 0.0)
             cancel();

@@ -165,7 +165,7 @@ void WorldUi::build_panel() {
     sheet_ = &shade_->make<Sheet>("Sheet");
     sheet_->pulled_away.connect(this, &WorldUi::close_panel);
     PageKit kit(*sheet_->column, buttons);
-    sheet_->heading->set_font(bold_font());
+    sheet_->heading->set_font(Tokens::bold_font());
     gap_ = &sheet_->header->make<Spacer>("Gap");
     close_ = &kit.icon_button(*sheet_->header, "close", "close", 20, [this] { close_panel(); });
 

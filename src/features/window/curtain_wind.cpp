@@ -152,7 +152,7 @@ void CurtainWind::process(double dt) {
         open_[side] = std::clamp(sashes[side] + FAR_SASH * sashes[1 - side], 0.0f, 1.0f);
 
     const auto* preferences = tree()->root().first_below<Preferences>();
-    const bool calm = preferences && preferences->preference("reduce_motion", false).to_bool();
+    const bool calm = preferences && preferences->reduce_motion();
     const Weather weather = outside_ ? outside_->weather() : Weather::CLEAR_SKY;
     const float heavy = outside_ && weather == Weather::RAIN ? outside_->heavy_rain() : 0.0f;
     if (outside_)

@@ -16,10 +16,14 @@
                             : fallback;
 }
 
-// The texts of a list, or a single one. Everything else in it is left out.
-[[nodiscard]] inline std::vector<std::string> to_texts(const Json& json) {
+// The texts of a list, or a single one; `usual` where there is neither. What else stands in the
+// list is left out.
+[[nodiscard]] inline std::vector<std::string> to_texts(const Json& json,
+                                                       std::vector<std::string> usual = {}) {
     if (json.is_text())
         return {json.to_text()};
+    if (!json.is_array())
+        return usual;
     std::vector<std::string> texts;
     for (const Json& item : json.items()) {
         if (item.is_text())

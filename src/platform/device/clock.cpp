@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <ctime>
 
+#include "platform/base/text.h"
 #include "platform/device/files.h"
 
 namespace {
@@ -85,6 +86,10 @@ DateTime date_time(double unix_time, int zone_minutes) {
     t.second = static_cast<int>(time.seconds().count());
     t.weekday = static_cast<int>(weekday(day).c_encoding());
     return t;
+}
+
+std::string date_text(const DateTime& day) {
+    return format("%04d-%02d-%02d", day.year, day.month, day.day);
 }
 
 double unix_time_of(const DateTime& t, int zone_minutes) {

@@ -11,6 +11,7 @@ struct DateTime {
 
 [[nodiscard]] DateTime date_time(double unix_time, int zone_minutes);
 [[nodiscard]] double unix_time_of(const DateTime& local, int zone_minutes);
+[[nodiscard]] std::string date_text(const DateTime& day);  // "2026-03-09"
 
 // Time as the game sees it. Normally that is the real time; a scripted run can set the start of
 // the wall clock and let both clocks advance only with its frames, so that it repeats exactly.

@@ -201,7 +201,7 @@ void HelpPage::add_steps(LineBox& steps, const HelpCard& card) const {
         words.set_fit(fit, Fit::START);
         words.set_min_size({width, 0});
         Label& title = word(words, step.title, low ? Tokens::TYPE.body : TITLE, Tokens::ON_ROOM);
-        title.set_font(bold_font());
+        title.set_font(Tokens::bold_font());
         title.set_align(align);
         Label& line = word(words, step.line,
                            upright_ || low ? Tokens::TYPE.secondary : Tokens::TYPE.body, SECOND);
