@@ -20,13 +20,9 @@ constexpr float LINE_IN_S = 0.15f, FADE_OUT_S = 0.35f, SHADE_S = 0.3f;
 constexpr float MARGIN = 16, ABOVE_HEAD = 18;  // of a mutter
 constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6;
 
-const FontPtr& voice() {
-    return Tokens::bold_font();
-}
-
 // Light letters with a dark edge read over any room.
 void outline(Label& label, float size, float glow) {
-    label.set_font(voice());
+    label.set_font(Tokens::bold_font());
     label.set_font_size(size);
     label.set_color(Tokens::SPEECH);
     label.set_outline(2, Tokens::SPEECH_OUTLINE);
@@ -65,7 +61,7 @@ void DialogueBubble::build() {
     root_->set_pointer_mode(PointerMode::IGNORE);
     root_->fill_parent();
     auto theme = Tokens::make_theme(*this);
-    theme->font = voice();
+    theme->font = Tokens::bold_font();
     root_->set_theme(theme);
 
     shade_ = &root_->make<Control>("TopShade");
