@@ -33,11 +33,13 @@ struct MixLayer {
 constexpr MixLayer MIX_LAYERS[] = {{"rain", "雨"}, {"wind", "风"}, {"room", "屋里的底噪"}};
 
 struct WeatherWind {
-    std::string_view weather;
+    Weather weather;
     float wind;
 };
-constexpr WeatherWind WIND_AUTO[] = {
-    {"clear", 0.25f}, {"overcast", 0.45f}, {"rain", 0.5f}, {"snow", 0.0f}};
+constexpr WeatherWind WIND_AUTO[]{{Weather::CLEAR_SKY, 0.25f},
+                                  {Weather::OVERCAST, 0.45f},
+                                  {Weather::RAIN, 0.5f},
+                                  {Weather::SNOW, 0.0f}};
 constexpr float ROOM_AUTO = 0.5f;
 
 constexpr float FADE_S = 2.5f;  // for the whole way from silence
@@ -113,7 +115,7 @@ void AmbienceAudio::make_players() {
 
 AmbienceAudio::Outside AmbienceAudio::outside() const {
     return {.preset = sky_->weather_preset(),
-            .weather = std::string(name_of(sky_->weather())),
+            .weather = sky_->weather(),
             .rain = sky_->weather_mix().z,
             .heavy_rain = sky_->heavy_rain()};
 }
@@ -242,7 +244,7 @@ float AmbienceAudio::auto_value(std::string_view layer) const {
     if (layer == "rain")
         return air.rain;
     if (layer == "room")
-        return air.weather == "snow" ? 0.0f : ROOM_AUTO;
+        return air.weather == Weather::SNOW ? 0.0f : ROOM_AUTO;
     if (layer != "wind")
         return 0.0f;
     const auto* known = std::ranges::find(WIND_AUTO, air.weather, &WeatherWind::weather);
@@ -266,7 +268,7 @@ void AmbienceAudio::set_mix(std::string_view layer, float value, DeviceSettings:
         return;
     Held& held = held_[std::string(layer)];
     held.value = std::clamp(value, 0.0f, 1.0f);
-    held.weather = outside().weather;
+    held.weather = name_of(outside().weather);
     held.day = today();
     save(layer, when);
     mix_changed.emit();
@@ -326,7 +328,7 @@ void AmbienceAudio::load_held() {
 void AmbienceAudio::expire_held() {
     if (held_.empty())
         return;
-    const std::string weather = outside().weather, day = today();
+    const std::string weather(name_of(outside().weather)), day = today();
     for (const MixLayer& layer : MIX_LAYERS) {
         const auto held = held_.find(layer.id);
         if (held != held_.end() && !held->second.pinned &&

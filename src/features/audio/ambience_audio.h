@@ -61,7 +61,8 @@ private:
         bool pinned = false;
     };
     struct Outside {
-        std::string preset, weather;
+        std::string preset;
+        Weather weather = Weather::CLEAR_SKY;
         float rain = 0.0f;
         float heavy_rain = 0.0f;
     };

@@ -101,7 +101,7 @@ void join_usage(Gameplay& gameplay, const char* name) {
 }
 
 void join_upload(Gameplay& gameplay, const char* name) {
-    gameplay.usage_upload = &gameplay.make<UsageUpload>();
+    gameplay.usage_upload = &gameplay.add(std::make_unique<UsageUpload>());
     gameplay.usage_upload->set_name(name);
 }
 

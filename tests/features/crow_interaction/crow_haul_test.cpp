@@ -16,7 +16,6 @@ protected:
     }
 
     CrowBehavior* crow = gameplay->behavior;
-    CrowBehavior* crow;
     CrowHaul* haul = gameplay->first_below<CrowHaul>();
     SpaceNode* nest = gameplay->placement->thing("cushion_nest_01")->node.get();
     std::vector<bool> ends;
