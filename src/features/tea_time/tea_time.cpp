@@ -17,6 +17,7 @@
 #include "features/touch/world_interactions.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/log.h"
+#include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/space/camera.h"
 #include "room/camera_rig.h"
@@ -50,7 +51,9 @@ Json at(std::int64_t now) {
 
 void TeaTime::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
-    config = TeaConfig::read(read_data("features/tea_time/tea_config.json"));
+    constexpr const char* CONFIG = "features/tea_time/tea_config.json";  // may be there
+    if (Files().exists(data_path(CONFIG)))
+        config = TeaConfig::read(read_data(CONFIG));
     config.needs_pot |= ShopService::real_rules();
     crow = &add(std::make_unique<TeaCrow>());
     crow->tuning.nudge_every_s = config.pour_nudge_s;
