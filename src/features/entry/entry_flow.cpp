@@ -490,9 +490,8 @@ void EntryFlow::skip_onboarding() {
 }
 
 void EntryFlow::build_developer_page(Column& page) {
-    DevTools::follow(page.make<Toggle>("", "跳过新手引导（开着时，没走过引导的存档直接进房间）"),
-                     SKIP_ONBOARDING);
-    DevTools::follow(
-        page.make<Toggle>("", "新开场：暗桌面、穿膜进房间、镜头推近（关着是白光；下次开场生效）"),
-        NEW_OPENING);
+    DevTools::add_switch(page, "跳过新手引导（开着时，没走过引导的存档直接进房间）",
+                         SKIP_ONBOARDING);
+    DevTools::add_switch(page, "新开场：暗桌面、穿膜进房间、镜头推近（关着是白光；下次开场生效）",
+                         NEW_OPENING);
 }
