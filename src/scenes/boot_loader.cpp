@@ -183,11 +183,18 @@ void BootLoader::finish() {
 void BootLoader::fail() {
     state_ = State::FAILED;
     log_error("The room could not be opened");
-    auto& card = page_->make<Panel>("Failure");
-    card.set_theme(Tokens::make_theme(*this));
+    auto& layer = make<CanvasLayer>("FailurePage", LAYER, CanvasLayer::Unit::READING);
+    auto& card = layer.make<Panel>("Failure");
+    card.set_theme(Tokens::make_theme(card));
     auto& column = card.make<Column>("Column");
     auto& words = column.make<Label>("Words", "房间没能打开。\n你的东西都还在，再试一次吧。");
     words.set_align(Align::CENTER);
     auto& again = column.make<Button>("Again", "再试一次");
     again.pressed.connect(this, [this] { tree()->reload_scene(); });
+    const auto place = [&layer, &card] {
+        const Vec2 size = card.natural_size(std::min(layer.room().x - 32, 320.0f));
+        card.set_rect({(layer.room() - size) / 2, size});
+    };
+    tree()->resized.connect(&card, place);
+    place();
 }

@@ -5,13 +5,12 @@
 #include <future>
 
 #include "platform/device/folders.h"
-#include "ui/tokens.h"
 
 namespace {
 
 constexpr const char* DIR = "features/ui/launch/";
 
-constexpr float FRAME_PT = 110.0f;
+constexpr float FRAME = 110.0f;
 // The frame's art is 329 pixels wide; the box lies so far inside it, with such corners.
 constexpr float ART_INSET = 4.0f / 329.0f;
 constexpr float RADIUS = 57.0f / 329.0f;
@@ -26,7 +25,7 @@ constexpr float CROW_S = 0.55f;
 constexpr float PAWS_S = 0.16f;
 constexpr float PAWS_AT = 0.8f;  // of the crow's rise
 
-constexpr float BAR_GAP_PT = 34.0f;
+constexpr float BAR_GAP = 34.0f;
 constexpr float BAR_WAIT_S = 0.3f;
 constexpr float BAR_FADE_S = 0.25f;
 constexpr float BAR_LEAVES_AFTER_S = 0.2f;
@@ -164,21 +163,18 @@ void LaunchReveal::play() {
 
 void LaunchReveal::arrange() {
     const Vec2 view = size();
-    const float k = Tokens::scale(*this);
     background_->set_rect({{}, view});
 
-    const float outer = FRAME_PT * k;
-    const Vec2 corner{std::round((view.x - outer) / 2), std::round((view.y - outer) / 2)};
-    frame_->set_rect({corner, {outer, outer}});
+    const Vec2 corner = (view - Vec2{FRAME, FRAME}) / 2;
+    frame_->set_rect({corner, {FRAME, FRAME}});
 
-    const float inset = outer * ART_INSET, side = outer - 2 * inset;
-    box_->set_rect({corner + Vec2{inset, inset}, {side, side}});
-    box_->set_clip(true, std::round(outer * RADIUS - inset));
+    constexpr float INSET = FRAME * ART_INSET, SIDE = FRAME - 2 * INSET;
+    box_->set_rect({corner + Vec2{INSET, INSET}, {SIDE, SIDE}});
+    box_->set_clip(true, FRAME * RADIUS - INSET);
     pose();
 
-    const Vec2 bar{std::min(view.x / 2, 220.0f * k), std::max(2.0f, 2.5f * k)};
-    bar_->set_rect(
-        {{std::round((view.x - bar.x) / 2), std::round(corner.y + outer + BAR_GAP_PT * k)}, bar});
+    const Vec2 bar{std::min(view.x / 2, 220.0f), 2.5f};
+    bar_->set_rect({{(view.x - bar.x) / 2, corner.y + FRAME + BAR_GAP}, bar});
     place_fill();
 }
 

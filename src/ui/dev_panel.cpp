@@ -8,17 +8,17 @@
 
 namespace {
 
-StyleBox chip(const Node& node, float alpha) {
+StyleBox chip(float alpha) {
     StyleBox box;
     box.fill = Tokens::DEV_PANEL_BG.with_alpha(alpha);
-    box.margin = Sides::wide_high(Tokens::pt(node, 12), Tokens::pt(node, 5));
-    return box.set_radius(std::floor(Tokens::pt(node, 14)) - 1.0f);
+    box.margin = Sides::wide_high(12, 5);
+    return box.set_radius(13);
 }
 
 }  // namespace
 
 DevPanel::DevPanel(std::function<bool()> visible_when)
-    : CanvasLayer(LAYER), visible_when_(std::move(visible_when)) {}
+    : CanvasLayer(LAYER, Unit::POINTS), visible_when_(std::move(visible_when)) {}
 
 void DevPanel::entered() {
     CanvasLayer::entered();
@@ -30,17 +30,16 @@ void DevPanel::entered() {
 }
 
 void DevPanel::build_controls() {
-    const auto pt = [this](float points) { return Tokens::pt(*this, points); };
     const auto theme = Tokens::make_theme(*this);
     theme->label.color = Tokens::DEV_PANEL_TEXT;
     theme->check = Tokens::make_panel_theme(*this)->check;  // switches for a dark ground
 
     entry_ = &make<Button>("DevEntry", "开发");
     entry_->set_theme(theme);
-    entry_->set_font_size(Tokens::pt_whole(*this, Tokens::TYPE.caption));
+    entry_->set_font_size(Tokens::TYPE.caption);
     entry_->set_text_color(Tokens::DEV_PANEL_TEXT);
-    entry_->set_style(chip(*this, 0.5f));
-    entry_->set_style(ControlState::NORMAL, chip(*this, 0.34f));
+    entry_->set_style(chip(0.5f));
+    entry_->set_style(ControlState::NORMAL, chip(0.34f));
     entry_->pressed.connect([this] { is_open_ ? close() : open(); });
 
     sheet_ = &make<Panel>("DevSheet");
@@ -48,23 +47,23 @@ void DevPanel::build_controls() {
     sheet_->set_visible(false);
     StyleBox back;
     back.fill = Tokens::DEV_PANEL_BG;
-    back.margin = Sides::all(pt(12));
-    sheet_->set_style(back.set_radius(Tokens::pt_whole(*this, 16)));
+    back.margin = Sides::all(12);
+    sheet_->set_style(back.set_radius(16));
 
     auto& column = sheet_->make<Column>("Column");
-    column.set_gap(pt(10));
+    column.set_gap(10);
     auto& head = column.make<Row>("Head");
-    head.set_gap(pt(6));
+    head.set_gap(6);
     auto& strip = head.make<TouchScroll>("TabStrip", false);
     strip.set_stretch(1.0f, 0.0f);
     tabs_ = &strip.make<Row>("Tabs");
-    tabs_->set_gap(pt(6));
+    tabs_->set_gap(6);
 
     auto& close_button = head.make<Button>("DevClose", Graphic(Icon::load("ui/icons/white/close")));
     close_button.set_flat(true);
-    close_button.set_icon_size(pt(18));
+    close_button.set_icon_size(18);
     close_button.set_icon_color(WHITE);
-    close_button.set_min_size({pt(36), pt(36)});
+    close_button.set_min_size({36, 36});
     close_button.set_fit(Fit::FILL, Fit::CENTER);
     close_button.pressed.connect([this] { close(); });
 
@@ -74,20 +73,19 @@ void DevPanel::build_controls() {
     pages_ = &body_->make<Column>("Pages");
 
     auto& quick = pages_->make<WrapRow>("Quick");
-    quick.set_gaps({pt(8), pt(8)});
+    quick.set_gaps({8, 8});
     quick.set_visible(false);
     quick_ = &quick;
     built_.push_back({DevTools::QUICK, &quick});
 }
 
 void DevPanel::layout() {
-    const auto pt = [this](float points) { return Tokens::pt(*this, points); };
-    const Vec2 view = tree()->content_size();
+    const Vec2 view = room();
     const Vec2 entry = entry_->natural_size();
-    const float top = Tokens::safe_insets(*this).top + pt(10);
+    const float top = Tokens::safe_insets(*this).top + 10;
     entry_->set_rect({{(view.x - entry.x) * 0.5f, top}, entry});
-    const Vec2 size{std::min(view.x - pt(32), pt(420)), std::min(0.6f * view.y, pt(460))};
-    sheet_->set_rect({{(view.x - size.x) * 0.5f, top + entry.y + pt(8)}, size});
+    const Vec2 size{std::min(view.x - 32.0f, 420.0f), std::min(0.6f * view.y, 460.0f)};
+    sheet_->set_rect({{(view.x - size.x) * 0.5f, top + entry.y + 8}, size});
 }
 
 std::vector<std::string> DevPanel::titles() const {
@@ -149,7 +147,7 @@ Control& DevPanel::page_for(const std::string& title) {
     std::erase_if(built_, [&](const Page& page) { return page.title == title; });
     // Built where it stands, and hidden rather than taken out: its timers go on.
     auto& page = pages_->make<Column>("Page_" + title);
-    page.set_gap(Tokens::pt(*this, 8));
+    page.set_gap(8);
     page.set_visible(false);
     built_.push_back({title, &page});
     const auto& entries = DevTools::registry().pages;

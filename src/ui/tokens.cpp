@@ -16,6 +16,8 @@ constexpr ControlState STATES[] = {ControlState::NORMAL,  ControlState::HOVER,
                                    ControlState::PRESSED, ControlState::HOVER_PRESSED,
                                    ControlState::FOCUS,   ControlState::DISABLED};
 
+constexpr Vec2 SWITCH{46, 28};
+
 bool is_pressed(ControlState state) {
     return state == ControlState::PRESSED || state == ControlState::HOVER_PRESSED;
 }
@@ -38,9 +40,14 @@ float layer_scale(const Node& node) {
     return layer ? layer->scale() : 1.0f;
 }
 
+// The same for lengths that are given in points wherever the node is.
+float point_scale(const Node& node) {
+    return CanvasLayer::of(node) ? layer_scale(node) : point_size(node);
+}
+
 void set_switches(const Node& node, CheckTheme& check, Color off_track) {
     const auto mark = [&](bool on, bool disabled) {
-        return Tokens::switch_icon(node, on, disabled, off_track);
+        return Graphic(Tokens::switch_icon(node, on, disabled, off_track), SWITCH);
     };
     check.checked = mark(true, false);
     check.unchecked = mark(false, false);
@@ -49,19 +56,18 @@ void set_switches(const Node& node, CheckTheme& check, Color off_track) {
 }
 
 float border(const Node& node, float points) {
-    return std::max(1.0f / layer_scale(node), Tokens::pt_whole(node, points));
+    return std::max(1.0f / point_scale(node), Tokens::pt_whole(node, points));
 }
 
 }  // namespace
 
 float Tokens::scale(const Node& node) {
-    const CanvasLayer* layer = CanvasLayer::of(node);
-    return layer && layer->unit() != CanvasLayer::Unit::SCREEN ? 1.0f : point_size(node);
+    return CanvasLayer::of(node) ? 1.0f : point_size(node);
 }
 
 float Tokens::pt_whole(const Node& node, float points) {
-    const float unit = layer_scale(node);
-    return std::round(pt(node, points) * unit) / unit;
+    const float unit = point_scale(node);
+    return std::round(points * unit) / unit;
 }
 
 bool Tokens::regular(const Node& node) {
@@ -97,7 +103,7 @@ float Tokens::keyboard_height(const Node& node) {
 StyleBox Tokens::card(const Node& node, Color color, float radius, float margin) {
     StyleBox box;
     box.fill = color;
-    box.margin = Sides::all(pt(node, margin));
+    box.margin = Sides::all(margin);
     return box.set_radius(pt_whole(node, radius));
 }
 
@@ -143,10 +149,10 @@ StyleBox Tokens::white_button_style(const Node& node, ControlState state) {
                        : state == ControlState::DISABLED ? PAPER.with_alpha(0.6f)
                                                          : PAPER;
     StyleBox box = card(node, fill, RADIUS.pill, 12);
-    box.margin.left = box.margin.right = pt(node, 22);
+    box.margin.left = box.margin.right = 22;
     box.shadow = Color::hex(0x281c14, 0.16f);
     box.shadow_size = pt_whole(node, 10);
-    box.shadow_offset = {0.0f, pt(node, 4)};
+    box.shadow_offset = {0.0f, 4};
     return box.set_border(border(node, 1.0f), LINE);
 }
 
@@ -159,7 +165,7 @@ void Tokens::make_white_button(const Node& node, Button& button, float font_size
     button.set_text_color(ControlState::DISABLED, INK_FAINT);
     button.set_outline(0.0f, CLEAR);
     button.set_font_size(pt_whole(node, font_size));
-    button.set_min_size({button.min_size().x, pt(node, min_height)});
+    button.set_min_size({button.min_size().x, min_height});
 }
 
 StyleBox& Tokens::ring_room(const Node& node, StyleBox& style) {
@@ -173,7 +179,7 @@ StyleBox Tokens::round_style(const Node& node, bool on_room, ControlState state)
     const Color idle = on_room ? SURFACE.with_alpha(0.62f) : SURFACE_SUNKEN.with_alpha(0.9f);
     const Color pressed = on_room ? SURFACE.with_alpha(0.82f) : SURFACE_SUNKEN.darkened(0.06f);
     StyleBox box = card(node, is_pressed(state) ? pressed : idle, 15, 0);
-    box.grow = -pt(node, 6);
+    box.grow = -6;
     return box.set_border(1.0f, GLASS_HAIRLINE);
 }
 
@@ -197,24 +203,24 @@ std::shared_ptr<Theme> Tokens::make_theme(const Node& node) {
     theme->font_size = body;
     theme->label.color = TEXT;
     // Lines of 16, 18, 22 and 26 points for text of 12, 13, 15 and 17.
-    theme->label.line_spacing = -pt(node, 8);
+    theme->label.line_spacing = -8;
     theme->label.line_spacing_em = 2.0f - (theme->font ? theme->font->line_height() : 1.45f);
     theme->scroll_bar = TEXT.with_alpha(0.22f);
-    theme->scroll_bar_width = pt(node, 3);
+    theme->scroll_bar_width = 3;
 
     theme->button.font = bold_font();
     theme->button.font_size = body;
     theme->button.text.set_enabled(TEXT);
     theme->button.text[ControlState::DISABLED] = TEXT_TERTIARY;
     theme->button.icon = theme->button.text;
-    theme->button.gap = pt(node, 6);
+    theme->button.gap = 6;
     for (const ControlState state : STATES)
         theme->button.box[state] = button_style(node, Kind::secondary, state);
 
     static_cast<ButtonTheme&>(theme->check) = theme->button;
     theme->check.font = theme->font;
     theme->check.box.set_all(StyleBox{});
-    theme->check.gap = pt(node, SPACE.md);
+    theme->check.gap = SPACE.md;
     set_switches(node, theme->check, TEXT.with_alpha(0.18f));
 
     FieldTheme& field = theme->line_field;
@@ -224,8 +230,7 @@ std::shared_ptr<Theme> Tokens::make_theme(const Node& node) {
     field.box.set_all(card(node, SURFACE_SUNKEN, RADIUS.md, 12));
     theme->text_area = field;
 
-    theme->slider = {pt(node, 3),          pt(node, 22), TEXT.with_alpha(0.16f), ACCENT, SURFACE,
-                     Color::hex(0x241d22), WHITE};
+    theme->slider = {3, 22, TEXT.with_alpha(0.16f), ACCENT, SURFACE, Color::hex(0x241d22), WHITE};
     theme->panel = card(node);
     return theme;
 }
@@ -256,7 +261,9 @@ std::shared_ptr<Theme> Tokens::make_panel_theme(const Node& node) {
 }
 
 TextureRef Tokens::switch_icon(const Node& node, bool on, bool disabled, Color off_track) {
-    Image image(static_cast<int>(pt_whole(node, 46)), static_cast<int>(pt_whole(node, 28)));
+    const float unit = point_scale(node);
+    const Vec2 pixels = SWITCH * unit;
+    Image image(static_cast<int>(std::lround(pixels.x)), static_cast<int>(std::lround(pixels.y)));
     const float w = static_cast<float>(image.width), h = static_cast<float>(image.height);
     const float r = h / 2;
     Color track = on ? ACCENT : off_track;
@@ -264,7 +271,7 @@ TextureRef Tokens::switch_icon(const Node& node, bool on, bool disabled, Color o
         track.a *= 0.45f;
     const Color frost = FROST.with_alpha(disabled ? 0.6f : 1.0f);
     const Vec2 knob{on ? w - r : r, r};
-    const float knob_radius = r - pt(node, 3);
+    const float knob_radius = r - 3 * unit;
     for (int y = 0; y < image.height; ++y) {
         for (int x = 0; x < image.width; ++x) {
             const Vec2 p{static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f};

@@ -5,7 +5,7 @@
 
 #include "platform/canvas/button.h"
 #include "platform/canvas/canvas_stage.h"
-#include "ui/tokens.h"
+#include "platform/tree/scene_tree.h"
 
 namespace {
 
@@ -31,10 +31,6 @@ void TouchScroll::set_vertical(bool vertical) {
         set_bars(Bar::OFF, Bar::AUTO);
     else
         set_bars(Bar::HIDDEN, Bar::OFF);
-}
-
-float TouchScroll::pt(float points) const {
-    return Tokens::pt(*this, points);
 }
 
 Vec2 TouchScroll::shift() const {
@@ -64,7 +60,7 @@ void TouchScroll::input(InputEvent& event) {
         press_ = pointer->point;
         from_ = position_now();
         dragging_ = gave_up_ = false;
-        caught_ = std::abs(velocity_) > pt(TOO_FAST_TO_AIM);
+        caught_ = std::abs(velocity_) > TOO_FAST_TO_AIM;
         velocity_ = 0.0f;
     } else if (pointer->finger != touch_index_) {
         return;
@@ -84,12 +80,12 @@ void TouchScroll::drag_to(const Pointer& pointer, InputEvent& event) {
     if (!dragging_) {
         const Vec2 moved = way_to_local(pointer.point - press_);
         const float along = std::abs(axis(moved)), aside = std::abs(across(moved));
-        if ((aside > pt(SLOP) && aside > along) ||
+        if ((aside > SLOP && aside > along) ||
             CanvasStage::of(*this)->keeps_finger(pointer.finger)) {
             gave_up_ = true;
             return;
         }
-        if (along < pt(SLOP))
+        if (along < SLOP)
             return;
         dragging_ = true;
         disarm_buttons(*this, press_);
@@ -118,14 +114,14 @@ void TouchScroll::process(double dt) {
         place_content();
         return;
     }
-    if (std::abs(velocity_) <= pt(SLOWEST)) {
+    if (std::abs(velocity_) <= SLOWEST) {
         velocity_ = 0.0f;
         return;
     }
     const float before = position_now();
     apply(before + velocity_ * seconds);
     if (position_now() == before || overscroll_ != 0.0f) {
-        const float bounce = std::min(std::abs(velocity_) * BOUNCE_S, pt(FURTHEST_BOUNCE));
+        const float bounce = std::min(std::abs(velocity_) * BOUNCE_S, FURTHEST_BOUNCE);
         overscroll_ = std::copysign(bounce, -velocity_);
         velocity_ = 0.0f;
         place_content();

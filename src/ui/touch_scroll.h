@@ -36,7 +36,6 @@ protected:
 private:
     static constexpr int NONE = std::numeric_limits<int>::min();
 
-    [[nodiscard]] float pt(float points) const;
     [[nodiscard]] float axis(Vec2 v) const { return vertical_ ? v.y : v.x; }
     [[nodiscard]] float across(Vec2 v) const { return vertical_ ? v.x : v.y; }
     void drag_to(const Pointer& pointer, InputEvent& event);

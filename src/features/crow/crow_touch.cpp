@@ -62,7 +62,7 @@ float cooled(float left_s, float dt) {
 
 CrowTouch::CrowTouch(CrowBehavior& actor, const CrowTouchTuning& tuning)
     : Node("CrowTouch"), actor_(actor), tuning_(tuning) {
-    words_ = &make<CanvasLayer>("CrowTouchWords", WORD_LAYER);
+    words_ = &make<CanvasLayer>("CrowTouchWords", WORD_LAYER, CanvasLayer::Unit::POINTS);
 }
 
 CrowTouch::~CrowTouch() = default;
@@ -410,7 +410,7 @@ void CrowTouch::pop_word(std::string_view clip, float chance) {
         float_text(word->text, 24.0f, 0.9f, 0.22f);
 }
 
-void CrowTouch::float_text(std::string_view text, float size_pt, float seconds, float above) {
+void CrowTouch::float_text(std::string_view text, float size, float seconds, float above) {
     const auto* figure = as<const SpaceNode>(actor_.animator->parent());
     const Camera* camera = SpaceWorld::of(*this).camera();
     if (!camera || !figure->visible_in_tree())
@@ -420,19 +420,19 @@ void CrowTouch::float_text(std::string_view text, float size_pt, float seconds, 
     if (camera->behind(at))
         return;
     auto& label = words_->make<Label>("Word", text);
-    label.set_font_size(std::round(Tokens::pt(*this, size_pt)));
+    label.set_font_size(size);
     label.set_color(Tokens::INK);
-    label.set_outline(std::round(Tokens::pt(*this, 6.0f)), Tokens::PAPER);
+    label.set_outline(6.0f, Tokens::PAPER);
     label.set_pointer_mode(PointerMode::IGNORE);
     label.set_pivot({0.5f, 0.5f});
     label.set_rotation(radians(random_.range(-6.0f, 6.0f)));
-    const Vec2 size = label.natural_size();
-    label.set_size(size);
-    const Vec2 place = camera->project(at) + Vec2{Tokens::pt(*this, 26.0f), 0.0f} - size * 0.5f;
+    const Vec2 room = label.natural_size();
+    label.set_size(room);
+    const Vec2 place = words_->from_screen(camera->project(at)) + Vec2{26.0f, 0.0f} - room * 0.5f;
     label.set_position(place);
     label.set_opacity(0.0f);
 
-    const float rise = reduced_motion() ? 0.0f : Tokens::pt(*this, 26.0f);
+    const float rise = reduced_motion() ? 0.0f : 26.0f;
     Label* word = &label;
     label.tween()
         ->run(seconds, Ease::cubic_out,

@@ -44,7 +44,7 @@ public:
     void sulk();
     [[nodiscard]] bool lying() const;
     // Beside the crow's head. `above` counts in the crow's own size.
-    void float_text(std::string_view text, float size_pt, float seconds, float above);
+    void float_text(std::string_view text, float size, float seconds, float above);
 
     [[nodiscard]] float comfort() const { return comfort_; }
 

@@ -60,7 +60,8 @@ void draw_puffs(Canvas& canvas, const std::vector<Puff>& puffs, float drop, floa
 
 void CrowThoughtBubble::setup(CrowAnimator& animator) {
     animator_ = &animator;
-    auto& page = make<CanvasLayer>("Layer", LAYER).make<Control>("Cloud");
+    auto& page =
+        make<CanvasLayer>("Layer", LAYER, CanvasLayer::Unit::POINTS).make<Control>("Cloud");
     page.fill_parent();
     page.set_pointer_mode(PointerMode::IGNORE);
     page.on_draw = [this, &page](Canvas& canvas) {

@@ -22,8 +22,6 @@
 #include "platform/tree/scene_tree.h"
 #include "ui/tokens.h"
 
-using Tokens::pt;
-
 namespace {
 
 constexpr int BEHIND_LAYER = 80;  // below whatever keeps touches from the room
@@ -71,14 +69,15 @@ bool shows_room(EntryState state) {
 }  // namespace
 
 void EntryView::entered() {
-    behind_ = &make<CanvasLayer>("Behind", BEHIND_LAYER);
+    behind_ = &make<CanvasLayer>("Behind", BEHIND_LAYER, CanvasLayer::Unit::POINTS);
     dark_ = &behind_->make<ColorBox>("Dark", Tokens::ENTRY_DARK);
     dark_->fill_parent();
     dark_->set_pointer_mode(PointerMode::IGNORE);
 
-    touch_ = &make<CanvasLayer>("Over", Tokens::LAYERS.system).make<Control>("Touch");
+    auto& over = make<CanvasLayer>("Over", Tokens::LAYERS.system, CanvasLayer::Unit::READING);
+    touch_ = &over.make<Control>("Touch");
     touch_->fill_parent();
-    touch_->set_theme(Tokens::make_theme(*this));
+    touch_->set_theme(Tokens::make_theme(*touch_));
     touch_->touched.connect(this, [this](InputEvent& event) {
         if (const auto pointer = pointer_of(event))
             pointer_moved.emit(*pointer);
@@ -116,6 +115,7 @@ void EntryView::build_box() {
 
     box_ = &behind_->make<SpaceView>("Box");
     box_->set_clear(!new_opening_);
+    box_->fill_parent();
     group_ = &box_->make<SpaceNode>("Group");
     auto tin = std::make_unique<TinBox>();
     tin->set_name("Tin");
@@ -192,15 +192,13 @@ float EntryView::camera_height() const {
 }
 
 void EntryView::layout() {
-    const Vec2 screen = tree()->content_size();
-    hint_->set_font_size(Tokens::pt_whole(*this, Tokens::TYPE.secondary));
-    hint_->set_rect({{0.0f, screen.y * 0.82f}, {screen.x, pt(*this, 40)}});
-    Tokens::make_white_button(*this, *retry_, Tokens::TYPE.body, 56);
-    const float width = std::min(screen.x * 0.8f, pt(*this, 320));
-    retry_->set_rect({{(screen.x - width) / 2.0f, screen.y * 0.7f}, {width, pt(*this, 56)}});
-    light_paint_->set("aspect", screen.x / std::max(screen.y, 1.0f));
-    if (box_)
-        box_->set_size(screen);
+    const Vec2 view = CanvasLayer::of(*touch_)->room();
+    hint_->set_font_size(Tokens::TYPE.secondary);
+    hint_->set_rect({{0.0f, view.y * 0.82f}, {view.x, 40}});
+    Tokens::make_white_button(*retry_, *retry_, Tokens::TYPE.body, 56);
+    const float width = std::min(view.x * 0.8f, 320.0f);
+    retry_->set_rect({{(view.x - width) / 2.0f, view.y * 0.7f}, {width, 56}});
+    light_paint_->set("aspect", view.x / std::max(view.y, 1.0f));
     show(now_);
 }
 
@@ -274,12 +272,12 @@ void EntryView::show_light() {
 
 void EntryView::show_box() {
     const bool still = now_.reduced_motion;
-    const Vec2 screen = tree()->content_size();
+    const Vec2 screen = behind_->room();
     const float size = lerp(FAR_SIZE, 1.0f, now_.near);
     camera_->ortho_height = camera_height() / size;
 
     const float bob = still ? 0.0f : BOB_PT * std::sin(TAU * now_.elapsed_s / BOB_S);
-    const float shift = still ? 0.0f : pt(*this, -FLOAT_PT * now_.near + bob);
+    const float shift = still ? 0.0f : -FLOAT_PT * now_.near + bob;
     const float float_m = shift / screen.y * camera_->ortho_height;
     // On a screen that lies down the open lid needs room above it.
     const Vec3 up = camera_->transform().basis.y;
@@ -304,7 +302,7 @@ void EntryView::show_box() {
         sparks_->set_emitting(
             !still && (now_.state == EntryState::OPENING || now_.state == EntryState::LIGHT_FILL));
     }
-    mouth_ = camera_->project(opening_at_) / screen;
+    mouth_ = camera_->project(opening_at_) / camera_->view_size();
 
     const float fade = now_.state == EntryState::DARK_CONVERSATION
                            ? std::min(1.0f, now_.state_s / EntryTimes{}.box_fade)
@@ -319,9 +317,9 @@ void EntryView::show_box() {
 // It turns about its hinge and rises a little on the way.
 void EntryView::pose_lid() {
     const float swing = radians(SWING_DEG) * smoothstep(0.0f, 1.0f, now_.opening);
-    const float per_metre = tree()->content_size().y / camera_->ortho_height *
-                            std::abs(camera_->global_transform().basis.y.y);
-    const float lift = std::max(LEAST_LIFT_M, pt(*this, LIFT_PT) / std::max(1.0f, per_metre));
+    const float per_metre =
+        behind_->room().y / camera_->ortho_height * std::abs(camera_->global_transform().basis.y.y);
+    const float lift = std::max(LEAST_LIFT_M, LIFT_PT / std::max(1.0f, per_metre));
     const float bump = lift * 0.15f * std::sin(std::min(1.0f, 2.0f * now_.opening) * PI);
     const Vec3 turned = Quat::axis_angle({1.0f, 0.0f, 0.0f}, -swing) * hinge_;
     tin_->set_lid_pose(hinge_ - turned + UP * bump, {-swing, 0.0f, 0.0f});

@@ -7,6 +7,7 @@
 
 class Button;
 class Camera;
+class CanvasLayer;
 class ColorBox;
 class EntryStage;
 class Label;
@@ -47,7 +48,7 @@ private:
     bool hides_room_ = false;
     EntryMoment now_;
 
-    Node* behind_ = nullptr;  // the talk
+    CanvasLayer* behind_ = nullptr;  // the talk
     ColorBox* dark_ = nullptr;
     Control* glow_ = nullptr;
     SpaceView* box_ = nullptr;

@@ -231,7 +231,7 @@ void DialogueDev::build_flows(Column& page) {
     for (const FlowGroup& group : flows()) {
         auto& header = page.make<Button>("Group", "＋ " + shortened(group.title, WIDE - 2));
         auto& items = page.make<Grid>("Items");
-        items.set_gaps({Tokens::pt(*this, 6), Tokens::pt(*this, 6)});
+        items.set_gaps({6, 6});
         items.set_visible(false);
         header.pressed.connect([&header, &items, title = shortened(group.title, WIDE - 2)] {
             items.set_visible(!items.visible());

@@ -41,9 +41,7 @@ const CanvasLayer* CanvasLayer::of(const Node& node) {
 }
 
 float CanvasLayer::scale() const {
-    return unit_ == Unit::SCREEN    ? 1.0f
-           : unit_ == Unit::READING ? point_size(*this) * reading_growth(*this)
-                                    : point_size(*this);
+    return point_size(*this) * (unit_ == Unit::READING ? reading_growth(*this) : 1.0f);
 }
 
 Vec2 CanvasLayer::room() const {

@@ -10,9 +10,8 @@ public:
     enum class Unit {
         POINTS,   // as large on every screen: 44 are a fingertip
         READING,  // points that grow for players who have the system write larger
-        SCREEN,   // those of the screen's content
     };
-    explicit CanvasLayer(int layer = 1, Unit unit = Unit::SCREEN) : layer_(layer), unit_(unit) {}
+    explicit CanvasLayer(int layer = 1, Unit unit = Unit::POINTS) : layer_(layer), unit_(unit) {}
 
     // The one that a node lies on; none in the 3D world and on textures.
     [[nodiscard]] static const CanvasLayer* of(const Node& node);

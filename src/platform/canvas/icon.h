@@ -62,14 +62,18 @@ Coverage paint_icon(const Icon& icon, const IconLook& look);
 struct Graphic {
     IconPtr icon;
     TextureRef texture;
+    Vec2 shown_size;  // of a texture that has more pixels than that; zero: its own
 
     Graphic() = default;
     Graphic(std::nullptr_t) {}
     Graphic(IconPtr i) : icon(std::move(i)) {}
     Graphic(TextureRef t) : texture(std::move(t)) {}
+    Graphic(TextureRef t, Vec2 shown) : texture(std::move(t)), shown_size(shown) {}
 
     explicit operator bool() const { return icon || texture; }
     [[nodiscard]] Vec2 size() const {
+        if (shown_size != Vec2{})
+            return shown_size;
         if (texture)
             return {static_cast<float>(texture->width()), static_cast<float>(texture->height())};
         return icon ? icon->grid() : Vec2{};
