@@ -83,6 +83,9 @@ int main(int count, char** words) {
             pets |= crow.petting;
         }
         const bool used = fingers.end_pointer(false, at);
+        if (diary && !at_once)
+            std::printf("not felt at once: a %s during %s, %s\n", stroke ? "stroke" : "tap",
+                        before.c_str(), crow.is_moving() ? "on its way" : "in its place");
         if (stroke) {
             ++strokes, strokes_felt += at_once, petted += pets;
             return;

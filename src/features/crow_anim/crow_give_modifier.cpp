@@ -12,7 +12,16 @@ namespace {
 constexpr float FREQUENCY = TAU * 3.0f, DAMPING = 0.34f;  // out within 0.08 s, then a soft wobble
 constexpr float STEP_S = 1.0f / 240.0f;
 constexpr float REST = 0.002f, FARTHEST = 1.5f;
+constexpr float LEAST = 0.4f;  // of the whole lean: a touch from above is felt too
 constexpr float KICK = 1.6f * FREQUENCY;  // reaches 1 at its furthest
+
+Vec3 sideways(Vec3 way) {
+    const Vec3 flat = way.flat();
+    const float length = flat.length();
+    if (way == Vec3{} || length >= LEAST)
+        return flat;
+    return length < 0.01f ? Vec3{0.0f, 0.0f, LEAST} : flat * (LEAST / length);
+}
 
 }  // namespace
 
@@ -41,11 +50,11 @@ Vec3 CrowGiveModifier::in_crow(Vec3 side) const {
 
 void CrowGiveModifier::poke(Vec3 side, float strength) {
     const Vec3 way = in_crow(side);
-    push_.speed -= (way.flat() + UP * (0.4f + std::max(way.y, 0.0f))) * (KICK * strength);
+    push_.speed -= (sideways(way) + UP * (0.4f + std::max(way.y, 0.0f))) * (KICK * strength);
 }
 
 void CrowGiveModifier::lean(Vec3 side, float strength) {
-    hand_ = in_crow(side).flat() * strength;
+    hand_ = sideways(in_crow(side)) * strength;
 }
 
 float CrowGiveModifier::tilt_degrees() const {
