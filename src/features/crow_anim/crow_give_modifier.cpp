@@ -12,7 +12,7 @@ namespace {
 constexpr float FREQUENCY = TAU * 3.0f, DAMPING = 0.34f;  // out within 0.08 s, then a soft wobble
 constexpr float STEP_S = 1.0f / 240.0f;
 constexpr float REST = 0.002f, FARTHEST = 1.5f;
-constexpr float LEAST = 0.4f;  // of the whole lean: a touch from above is felt too
+constexpr float LEAST = 0.4f;             // of the whole lean: a touch from above is felt too
 constexpr float KICK = 1.6f * FREQUENCY;  // reaches 1 at its furthest
 
 Vec3 sideways(Vec3 way) {

@@ -16,6 +16,7 @@ using dialogue::HeadPoint;
 
 namespace {
 
+constexpr float LEAFING_HEIGHT = 0.52f, LEAFING_HALF = 30.0f;  // a share of the screen; points
 constexpr float LINE_IN_S = 0.15f, FADE_OUT_S = 0.35f, SHADE_S = 0.3f;
 constexpr float MARGIN = 16, ABOVE_HEAD = 18;  // of a mutter
 constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6;
@@ -248,8 +249,13 @@ void DialogueBubble::place_mutter() {
     HeadPoint head{view / 2.0f, false, true};
     if (const auto seen = anchor_provider ? anchor_provider() : std::nullopt)
         head = {from_screen(seen->point), seen->behind, seen->on_screen};
-    const dialogue::MutterPlace place =
+    dialogue::MutterPlace place =
         dialogue::mutter_layout(view, mutter_->size(), head, MARGIN, ABOVE_HEAD);
+    // At the edge it stays above the arrows that lead from one close-up to the next.
+    const float arrows = view.y * LEAFING_HEIGHT - LEAFING_HALF;
+    if (place.pinned && place.position.y < arrows + 2.0f * LEAFING_HALF &&
+        place.position.y + mutter_->size().y > arrows)
+        place.position.y = arrows - mutter_->size().y;
     mutter_->set_position(place.position);
     tail_->set_visible(!place.pinned);
     edge_arrow_->set_visible(place.pinned);
