@@ -437,6 +437,14 @@ void WorldUi::spare_room() {
     const Vec2 view = shade_->size();
     const bool hidden = !page.empty() && seen.size.x * seen.size.y > HIDES_ROOM * view.x * view.y;
     SpaceWorld::main(*tree()).every = hidden ? 2 : 1;
+
+    // What the crow mutters in the room would lie over the page's own words.
+    DialogueDirector* director = gameplay_.director;
+    if (hidden && director && director->bubble && director->bubble->is_showing() &&
+        !director->is_busy()) {
+        director->murmur_stop();
+        director->bubble->auto_elapsed.emit();
+    }
 }
 
 void WorldUi::process(double dt) {
