@@ -169,6 +169,11 @@ private:
     }
 
     void tell() {
+        const WorldDialogueAdapter& director = *film_.gameplay->director;
+        const bool mutters = director.bubble->is_showing() && !director.is_busy();
+        if (std::exchange(mutters_, mutters) != mutters)
+            std::printf("%6.1f   %s %s\n", now_, mutters ? "mutters:" : "... until now",
+                        mutters ? director.shown_line().text.c_str() : "");
         const dialogue::Runner& runner = *film_.gameplay->director->runner;
         const std::string now = runner.active
                                     ? runner.topic_id + " " + runner.current["id"].to_text()
@@ -187,6 +192,7 @@ private:
     Vec2 at_;
     std::string asked_, told_;
     std::size_t looked_ = 0;
+    bool mutters_ = false;
 };
 
 }  // namespace

@@ -440,10 +440,10 @@ void WorldUi::spare_room() {
 
     // What the crow mutters in the room would lie over the page's own words.
     DialogueDirector* director = gameplay_.director;
-    if (hidden && director && director->bubble && director->bubble->is_showing() &&
-        !director->is_busy()) {
+    if ((hidden || help_->shown()) && director && director->bubble &&
+        director->bubble->is_showing() && !director->is_busy()) {
         director->murmur_stop();
-        director->bubble->auto_elapsed.emit();
+        director->bubble->hide_bubble(true);
     }
 }
 
