@@ -16,6 +16,24 @@ namespace {
 constexpr float SUN_UNIT = 0.54f;
 constexpr std::uint32_t LAYER_FLOOR = 1u << 18;  // the desk keeps the sun off it; see `Floor`
 
+// Blanket and crow are the stage. Where the sun does not come through the window onto them, the
+// blanket keeps a light of its own: nothing in the room may be lighter.
+constexpr std::uint32_t LAYER_BLANKET = 1u << 16;
+constexpr Vec3 STAGE{0.0f, 0.7f, 0.27f};
+constexpr Box OPENING{{-1.13f, 1.04f, -1.2f}, {1.13f, 2.46f, -1.2f}};
+constexpr float SOFT_EDGE_M = 0.3f;
+constexpr float STAGE_BY_NIGHT = 0.62f, STAGE_UNDER_CLOUDS = 0.95f, STAGE_BESIDE_SUN = 1.75f;
+constexpr Color STAGE_COLOR{1.0f, 0.95f, 0.86f};
+
+float sun_on_stage(Vec3 from) {
+    if (from.z > -0.05f)
+        return 0.0f;
+    const Vec3 at = STAGE + from * ((OPENING.min.z - STAGE.z) / from.z);
+    const float inside = std::min(
+        {at.x - OPENING.min.x, OPENING.max.x - at.x, at.y - OPENING.min.y, OPENING.max.y - at.y});
+    return smoothstep(-SOFT_EDGE_M, SOFT_EDGE_M, inside);
+}
+
 // What is left of the room's light while the player looks out.
 constexpr float FOCUS_S = 0.5f;
 constexpr float FOCUS_AMBIENT = 0.26f, FOCUS_FILL = 0.15f, FOCUS_SUN = 0.64f;
@@ -24,7 +42,7 @@ constexpr float COVERED_WINDOW = 0.35f, COVERED_ROOM = 0.78f;
 constexpr Color BACKDROP{0.025f, 0.02f, 0.016f};
 constexpr float SOFT_FOCUS = 1.5f, SOFT_PER_S = 2.0f;
 constexpr float FILM_EXPOSURE = 1.3f;
-constexpr float NOON_SUN = 2.25f;
+constexpr float NOON_SUN = 2.25f, NOON_AMBIENT = 0.42f, NIGHT_AMBIENT = 0.15f;
 constexpr float CLEAR_SUN_DEG = 1.2f;
 
 }  // namespace
@@ -39,6 +57,28 @@ void ViewLighting::ready() {
     // The wall below the window keeps the sun off the floor; its shadows end above.
     if (auto* floor = parent()->parent()->find_below<Visual>("Floor"))
         floor->set_layers(LAYER_FLOOR);
+    light_stage();
+}
+
+void ViewLighting::light_stage() {
+    auto* blanket = parent()->parent()->find<SpaceNode>("ActivityBlanket");
+    if (!blanket)
+        return;
+    blanket->visit([](Node& node) {
+        if (auto* cloth = as<Visual>(&node))
+            cloth->set_layers(cloth->layers() | LAYER_BLANKET);
+    });
+    auto& lamp = parent()->make<SpotLight>("BlanketLight");
+    lamp.set_position(STAGE + Vec3{0.0f, 1.5f, 0.1f});
+    lamp.set_rotation({radians(-90.0f), 0.0f, 0.0f});
+    lamp.layers = LAYER_BLANKET;
+    lamp.color = STAGE_COLOR;
+    lamp.range = 4.0f;
+    lamp.angle_deg = 32.0f;
+    lamp.angle_attenuation = 2.2f;
+    lamp.specular = 0.0f;
+    stage_ = &lamp;
+    apply();
 }
 
 void ViewLighting::build_backdrop() {
@@ -126,6 +166,14 @@ void ViewLighting::apply() {
     desk_bounce_.color = room_.sun_color;
     desk_bounce_.energy = paint_.desk_bounce * left(FOCUS_AMBIENT);
     desk_bounce_.set_visible(desk_bounce_.energy > 0.0f);
+    if (stage_) {
+        const float sun = std::min(1.0f, room_.sun / NOON_SUN);
+        const float by_day = lerp(STAGE_UNDER_CLOUDS, STAGE_BESIDE_SUN, sun);
+        const float bright = smoothstep(NIGHT_AMBIENT, NOON_AMBIENT, room_.ambient);
+        stage_->energy = lerp(STAGE_BY_NIGHT, by_day, bright) * left(FOCUS_AMBIENT) *
+                         (1.0f - sun * sun_on_stage(sun_.transform().basis.z.normalized()));
+        stage_->set_visible(stage_->energy > 0.01f);
+    }
     apply_tuning();
 }
 

@@ -40,12 +40,14 @@ protected:
 
 private:
     void build_backdrop();
+    void light_stage();
     void apply();
     void apply_tuning();
 
     EnvironmentNode& environment_;
     SunLight& sun_;
     PointLight& desk_bounce_;
+    Ref<SpotLight> stage_;  // over the blanket
     Look::Room room_;
     Look::Paint paint_;
     Color behind_;

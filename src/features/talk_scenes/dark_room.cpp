@@ -49,8 +49,8 @@ void DarkRoom::collect(Node& world) {
         if (light)
             lights_.push_back({light, light->energy, light->energy});
     };
-    for (const char* path : {"WindowLight", "RoomFill", "DeskBounce", "LightStory/WindowSpill",
-                             "LightStory/WindowBounce"})
+    for (const char* path : {"WindowLight", "RoomFill", "DeskBounce", "BlanketLight",
+                             "LightStory/WindowSpill", "LightStory/WindowBounce"})
         dim(rig.find<Light>(path));
     if (Node* lamps = rig.find("RoomLights"))
         lamps->visit([&](Node& node) { dim(as<Light>(&node)); });
