@@ -6,12 +6,13 @@
 #include "features/gameplay/gameplay.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
+#include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/picture_box.h"
 
 namespace {
 
 constexpr int BREATH_MINUTES[]{1, 3, 5}, BREATH_DEFAULT = 3;
-constexpr float RING = 84;  // points
+constexpr float RING = 84, RING_GAP = 22, BESIDE = 30;  // points
 
 struct Together {
     const char *mode, *icon, *name;
@@ -24,9 +25,9 @@ constexpr Together TOGETHER[]{
 // How long to breathe: the fuller the ring, the longer.
 class LengthRing final : public Button {
 public:
-    LengthRing(float share, bool chosen) : share_(share), chosen_(chosen) {
+    LengthRing(float side, float share, bool chosen) : share_(share), chosen_(chosen) {
         set_flat(true);
-        set_min_size({RING, RING});
+        set_min_size({side, side});
     }
 
 protected:
@@ -70,10 +71,13 @@ void ActivitiesPage::choose_breath(PageSpace& page) {
     });
     auto& row = page.column.make<Row>("Lengths");
     row.set_fit(Fit::CENTER, Fit::START);
-    row.set_gap(22);
+    row.set_gap(RING_GAP);
+    // All of them stay in sight, however large the player has the system write.
+    const float room = CanvasLayer::of(page.column)->room().x - BESIDE;
+    const float side = std::min(RING, (room - 2 * RING_GAP) / 3);
     for (const int minutes : BREATH_MINUTES) {
         auto& cell = row.make<Column>("Cell");
-        auto& ring = cell.make<LengthRing>("Ring", static_cast<float>(minutes) / 5.0f,
+        auto& ring = cell.make<LengthRing>("Ring", side, static_cast<float>(minutes) / 5.0f,
                                            minutes == BREATH_DEFAULT);
         ring.pressed.connect([this, minutes] {
             ui_.close_panel();

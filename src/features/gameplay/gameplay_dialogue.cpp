@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
@@ -198,7 +199,11 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
         let_crow_act(director, *crow, world);
         director.talk_pulse = [crow] { crow->animator->talk_pulse(); };
         director.crow_ready = [crow] { return crow->prepare_for_dialogue(); };
-        director.can_remark = [crow] { return crow->free_for(CrowWish::REMARK); };
+        director.can_remark = [crow, &gameplay] {
+            const CompanionSession* hour = gameplay.companion_session;
+            return crow->free_for(CrowWish::REMARK) &&
+                   (!hour || hour->phase() == CompanionSession::Phase::IDLE);
+        };
         director.make<PetThrough>("PetThrough", director, *crow, hint);
         director.make<FoodPeanuts>("FoodPeanuts", director, *crow).give =
             [&gameplay](int amount, const std::string& gift, Vec3 from) {

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr float WIDEST = 400, WIDEST_SHARE = 0.8f, TITLED_SHARE = 0.86f, MARGIN = 24;
+constexpr float LEAST_BESIDE = 8;
 constexpr float COMES_S = 0.16f;
 
 }  // namespace
@@ -65,5 +66,7 @@ void Question::process(double dt) {
     card_->set_rect({(view - size) / 2, size});
     seen_ = std::min(1.0f, seen_ + static_cast<float>(dt) / COMES_S);
     scrim_->set_opacity(seen_);
-    card_->set_scale(lerp(0.96f, 1.0f, ease(Ease::cubic_out, seen_)));
+    // With the largest text on a phone that lies, both answers stay in sight.
+    const float fits = std::min(1.0f, (view.y - 2 * LEAST_BESIDE) / size.y);
+    card_->set_scale(fits * lerp(0.96f, 1.0f, ease(Ease::cubic_out, seen_)));
 }

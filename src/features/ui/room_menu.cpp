@@ -40,8 +40,8 @@ RoomMenu::RoomMenu(ButtonsById& buttons) : buttons_(buttons) {
         else
             canvas.glow({size.x, 0}, size * SCRIM_REACH,
                         {{0.0f, shade(0.62f)},
-                         {0.45f, shade(0.33f)},
-                         {0.75f, shade(0.09f)},
+                         {0.45f, shade(0.38f)},
+                         {0.75f, shade(0.2f)},
                          {1.0f, shade(0)}});
     };
 

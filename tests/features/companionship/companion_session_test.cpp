@@ -11,6 +11,7 @@
 #include "features/companionship/study_activity.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/log.h"
 #include "platform/device/device.h"
 #include "platform/space/camera.h"
@@ -60,6 +61,7 @@ TEST_F(QuietHour, TheCrowWorksAndIsQuiet) {
     });
     const char* mode = std::getenv("MODE");
     begin(mode ? mode : "study");
+    EXPECT_FALSE(gameplay->director->can_remark());
     const StudyActivity& study = *session->study_activity;
     std::vector<std::string> stations;
     std::set<std::string> clips;

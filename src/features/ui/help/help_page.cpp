@@ -94,11 +94,12 @@ void HelpPage::build_upright(const Sides& safe) {
     const bool one = cards_.size() == 1;
     const float below = one ? std::max(12.0f, safe.bottom) : std::max(40.0f, safe.bottom + 40);
     auto& inset = list_->make<Margin>("Inset", Sides{side, 6, side, below});
-    auto& column = inset.make<Column>("Column");
+    auto& all = inset.make<Column>("All");
+    auto& column = all.make<Column>("Column");
     column.set_gap(STEP_GAP);
     for (const HelpCard& card : cards_) {
         Label& title = word(column, card.title, Tokens::TYPE.secondary, SECOND);
-        title.set_min_size({0, 40});
+        title.set_min_size({0, one ? 26.0f : 40.0f});
         title.set_align(Align::START, &card == cards_.data() ? Align::START : Align::END);
         auto& steps = column.make<Column>("Steps");
         steps.set_gap(STEP_GAP);
@@ -107,12 +108,12 @@ void HelpPage::build_upright(const Sides& safe) {
     if (!one)
         return;
     // The way on stands at the screen's lower edge, or after all that is to be read.
-    column.set_min_size({0, view.y - top - 6 - below});
-    column.make<Spacer>("Gap");
-    if (Button* next = add_next(column))
+    all.set_min_size({0, view.y - top - 6 - below});
+    all.make<Spacer>("Gap");
+    if (Button* next = add_next(all))
         next->set_fit(Fit::END, Fit::START);
     if (!cards_.front().foot.empty())
-        word(column, cards_.front().foot, Tokens::TYPE.secondary, SECOND).set_align(Align::CENTER);
+        word(all, cards_.front().foot, Tokens::TYPE.secondary, SECOND).set_align(Align::CENTER);
 }
 
 void HelpPage::build_lying(const Sides& safe) {
@@ -185,7 +186,11 @@ void HelpPage::add_foot(const Sides& safe) {
 
 void HelpPage::add_steps(LineBox& steps, const HelpCard& card) const {
     const bool low = !upright_ && CanvasLayer::of(*this)->room().y < Sheet::SHORT;
-    const float width = upright_ ? 300 : low ? 220 : 330;
+    const Sides safe = Tokens::safe_insets(*this);
+    const float room = CanvasLayer::of(*this)->room().x - 2 * std::max(SIDE, safe.left);
+    const float beside = upright_ ? 1.0f : static_cast<float>(card.steps.size());
+    const float usual = upright_ ? 300 : low ? 220 : 330;
+    const float width = std::min(usual, (room - (beside - 1) * STEP_GAP_LYING) / beside);
     int number = 0;
     for (const HelpCard::Step& step : card.steps) {
         const bool right = upright_ && number++ == 1;
@@ -195,7 +200,7 @@ void HelpPage::add_steps(LineBox& steps, const HelpCard& card) const {
         column.set_gap(4);
         column.set_fit(Fit::FILL, Fit::CENTER);
         column.set_stretch(1, 0);
-        add_art(column, step, fit);
+        add_art(column, step, fit, upright_ ? 1.0f : width / usual);
         auto& words = column.make<Column>("Words");
         words.set_gap(4);
         words.set_fit(fit, Fit::START);
@@ -210,9 +215,9 @@ void HelpPage::add_steps(LineBox& steps, const HelpCard& card) const {
     }
 }
 
-void HelpPage::add_art(Control& parent, const HelpCard::Step& step, Fit fit) const {
+void HelpPage::add_art(Control& parent, const HelpCard::Step& step, Fit fit, float share) const {
     const bool low = !upright_ && CanvasLayer::of(*this)->room().y < Sheet::SHORT;
-    const Vec2 room = upright_ ? ART_UPRIGHT : low ? ART_LOW : ART_LYING;
+    const Vec2 room = (upright_ ? ART_UPRIGHT : low ? ART_LOW : ART_LYING) * share;
     auto& art = parent.make<Row>("Art");
     art.set_min_size(room);
     art.set_align(Align::CENTER);

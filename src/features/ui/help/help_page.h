@@ -33,7 +33,7 @@ private:
     Button* add_next(Node& parent);
     void add_foot(const Sides& safe);
     void add_steps(LineBox& steps, const HelpCard& card) const;
-    void add_art(Control& parent, const HelpCard::Step& step, Fit fit) const;
+    void add_art(Control& parent, const HelpCard::Step& step, Fit fit, float share) const;
     Label& word(Node& parent, std::string_view text, float size, Color color) const;
 
     void hear(InputEvent& event);
