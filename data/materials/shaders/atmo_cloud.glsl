@@ -8,6 +8,7 @@ param float rim_strength = .35
 param color fog_color = #b9dbea
 param float fog_density = .0005
 param float presence = 1
+param color mood_horizon = #b4d7e8
 param vec3 sun_dir = -.7 .45 .45
 param vec3 moon_dir = 0 .15 -1
 param float moon = 0
@@ -63,6 +64,8 @@ void surface(inout Surface s) {
     c = mix(c, shade.rgb * .55, storm_dim * .5) + vec3(.6, .7, 1.) * flash * .3;
     float foot = smoothstep(.80, 1., s.paint.a);
     c = mix(c, fog_color.rgb, clamp(s.paint.b + .35 * foot, 0., 1.));
+    // Under a lid of cloud they are only a paler or darker place in it.
+    c = mix(c, mood_horizon.rgb * 1.1, .75 * (1. - smoothstep(.30, .60, presence)));
     c = mix(c, dot(c, vec3(.25, .65, .10)) * vec3(.94, 1., 1.08), .6 * rain * day_k);
     s.color = c * 1.08;
     // Less of it: thin places go first.

@@ -25,14 +25,19 @@ void place(inout Place w) {
     vec3 at = w.center;
     float high = 7.5;
     // Only what the window shows is worth a drop: near ones gather in its cone.
-    at.x *= clamp((1.9 - at.z) * .042, .16, 1.);
+    at.x *= clamp((1.9 - at.z) * (snow > .5 ? .031 : .042), .10, 1.);
+    float top = 5.4;
     if (snow > .5) {
-        // Flakes sink slowly and wander; no two on the same way.
-        float fall = fract(a + t * floor(mix(144., 270., b)) / 3600.);  // whole falls an hour, when time begins anew
-        at.y = 5.2 - fall * high;
-        at.x += sin(t * mix(.25, .5, a) + b * 40.) * .38 + fall * wind_strength * 1.1 * wind_direction.x;
+        // Flakes sink slowly and wander; no two on the same way. They are few, so none falls above or
+        // below what the window shows from the player's seat.
+        float away = 1.8 - at.z;
+        top = min(1.6 + .38 * away, 5.8);
+        high = top - max(1.35 - .19 * away, -.4);
+        float fall = fract(a + t * floor(mix(144., 270., b) * clamp(4.5 / high, 1., 2.2)) / 3600.);  // whole falls an hour, when time begins anew
+        at.y = top - fall * high;
+        at.x += sin(t * mix(.25, .5, a) + b * 40.) * .30 + (fall - .5) * wind_strength * .15 * high * wind_direction.x;
         at.z += cos(t * mix(.2, .4, b) + a * 40.) * .25;
-        float size = mix(.50, 1.20, b * b) * (1. + .045 * far);
+        float size = mix(.50, 1.35, b * b) * (1. + .045 * far);
         w.position = at + (camera_x.xyz * w.offset.x + camera_y.xyz * w.offset.y) * size;
         w.paint = vec4(mix(vec3(1.25, 1.27, 1.32), vec3(.58, .68, .98), night_amount), .45 + .55 * b);
         w.paint.rgb = mix(w.paint.rgb, vec3(1.3, .85, .34), gold * step(.7, a));
@@ -48,7 +53,7 @@ void place(inout Place w) {
         w.paint = vec4(air + vec3(.5, .6, .9) * flash, alpha_base * (1. - vary * b) * 1.05);
         w.paint.rgb = mix(w.paint.rgb, vec3(1.2, .8, .35), gold_rain * step(.6, a));
     }
-    w.paint.a *= amount * smoothstep(0., .07, 5.4 - at.y) * (1. - smoothstep(14., 26., far));
+    w.paint.a *= amount * smoothstep(0., .07, top - at.y) * (1. - smoothstep(14., 26., far));
 }
 
 void surface(inout Surface s) {
