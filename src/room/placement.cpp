@@ -86,6 +86,7 @@ Placement::Placement() {
     set_name(NODE);
     hear_unhandled_input();
     ghost_material_ = std::make_shared<Material>("materials/shaders/ghost");
+    ghost_material_->next_pass = std::make_shared<Material>("materials/shaders/ghost_behind");
 }
 
 void Placement::entered() {
@@ -198,6 +199,7 @@ void Placement::make_ghost(const Thing& item) {
 
 void Placement::show_ghost(Color color) {
     ghost_material_->set("tint", color);
+    ghost_material_->next_pass->set("tint", color);
 }
 
 void Placement::make_guides(const PlacementRule& rule) {
