@@ -200,6 +200,12 @@ int main(int count, char** words) {
             inspection.target_activated.disconnect(heard);
             inspection.return_to_room();
             run(1.0);
+            if (!inspection.world_input_allowed()) {  // a page has opened
+                InputEvent back{.kind = InputEvent::Kind::key, .pressed = true};
+                back.key = Key::escape;
+                tree.dispatch(back);
+                run(1.0);
+            }
         }
         std::printf("\n");
     }
