@@ -261,11 +261,11 @@ void Atmosphere::process(double dt) {
     if (const float drift_s = air_seconds(DRIFT_STEP_S); drift_s != drift_s_) {
         drift_s_ = drift_s;
         scenery_->drift(static_cast<double>(Clock::ticks_us()) * 1e-6);
-        const double minutes = sun_minutes();
+        const double sun_at = sun_minutes();
         for (const MaterialRef& m : {sky_mat_, cloud_mat_}) {
             m->set("drift_s", drift_s);
-            m->set("day_turn", static_cast<float>(minutes / 1440.0));
-            m->set("ember", ember_at(minutes) * outside_->daylight());
+            m->set("day_turn", static_cast<float>(sun_at / 1440.0));
+            m->set("ember", ember_at(sun_at) * outside_->daylight());
         }
     }
     const float flash = outside_->lightning()->flash();

@@ -104,9 +104,10 @@ protected:
         EXPECT_FALSE(gameplay->behavior->claimed_kind(CrowBehavior::Kind::STAGED));
         EXPECT_TRUE(room->find<InputCoordinator>("InputCoordinator")->allows_world_input());
         EXPECT_FALSE(room->find<CameraRig>("CameraRig")->hold_pose);
-        for (const char* thing : {"shop_teapot_01", "sill_books_01", "water_dish"})
-            if (const Node* node = room->find_below(thing))
-                EXPECT_TRUE(node->visible()) << thing;
+        for (const char* thing : {"shop_teapot_01", "sill_books_01", "water_dish"}) {
+            const Node* node = room->find_below(thing);
+            EXPECT_TRUE(!node || node->visible()) << thing;
+        }
     }
 
     TeaTime* tea = nullptr;

@@ -4,6 +4,7 @@
 #include "features/collection/collection_service.h"
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/room_defaults.h"
+#include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/space/mesh_shapes.h"
 #include "room/inspection.h"
@@ -40,6 +41,14 @@ void RoomPhotos::bind(Gameplay& gameplay) {
     if (!gameplay.inspection)
         return;
     add_polaroid();
+    for (const std::string_view frame : CollectionService::FRAMES) {
+        // The first tap brings it close, the next one asks for a photo.
+        const auto ask = [this, id = std::string(frame)] {
+            if (gameplay_->inspection->in_close_up(id))
+                gameplay_->ui->open_panel("collection", id);
+        };
+        gameplay.inspection->answer_for(frame, *this, {.tapped = ask});
+    }
     gameplay.collection->changed.connect(this, &RoomPhotos::refresh);
     refresh();
 }

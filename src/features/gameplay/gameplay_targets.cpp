@@ -1,7 +1,6 @@
 // What `Gameplay` does about the things that the player taps and looks at.
 #include <algorithm>
 
-#include "features/collection/collection_service.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
@@ -39,14 +38,6 @@ void Gameplay::join_room_things() {
     });
     inspection->answer_for("tin", *this, {.tapped = [this] { open_tin(); }});
     inspection->answer_for("lamp", *this, {.tapped = [this] { lamp_switched(); }});
-    for (const std::string_view frame : CollectionService::FRAMES) {
-        const std::string id(frame);
-        // The first tap brings it close, the next one asks for a photo.
-        inspection->answer_for(id, *this, {.tapped = [this, id] {
-                                   if (inspection->in_close_up(id))
-                                       ui->open_panel("collection", id);
-                               }});
-    }
     if (behavior)
         inspection->answer_for(
             "crow", *behavior, {.tapped = [this] {

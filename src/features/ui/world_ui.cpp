@@ -73,8 +73,8 @@ void WorldUi::entered() {
     DevTools::attach(*this, [this] { return developers_may_enter(); });
     DevTools::register_page(
         this, "拍照",
-        [](Column& page) {
-            DevTools::add_switch(page, "自由看：快门旁的小铁盒（关掉回到原来的光点）",
+        [](Column& choices) {
+            DevTools::add_switch(choices, "自由看：快门旁的小铁盒（关掉回到原来的光点）",
                                  Shutter::WITH_TIN);
         },
         176);
