@@ -5,7 +5,7 @@
 #include "platform/canvas/theme.h"
 
 // How the app's screens look: colours, sizes, layers and the styles made of them. Lengths are
-// design points and become the screen's units with `pt` whenever something is laid out.
+// design points, in which every layer is laid out.
 namespace Tokens {
 
 inline constexpr const char* FONT_UI = "assets/fonts/NotoSansSC-Regular.ttf";
@@ -105,12 +105,12 @@ inline constexpr Layers LAYERS{};
 using ::android_scale;
 using ::device_scale;
 using ::scale_for;
-// Units for one point, where the node is laid out: 1 below a layer in points.
+// The screen's units for a point, for those who follow fingers in the room; 1 on a layer.
 float scale(const Node& node);
 inline float pt(const Node& node, float points) {
     return points * scale(node);
 }
-float pt_whole(const Node& node, float points);  // rounded, as fonts and corners are
+float pt_whole(const Node& node, float points);  // to whole pixels, as fonts and corners are
 bool regular(const Node& node);                  // a screen of a tablet's size
 // The screen's margins that notches and home bars take.
 Sides safe_insets(const Node& node);

@@ -81,6 +81,14 @@ const Scene SCENES[] = {
      [](DialogueBubble& b) {
          b.show_line({"“你好”……用过的。", true, 3.0, false, "think"});
      }},
+    {"high_head", 1.0,
+     [](DialogueBubble& b) {
+         b.anchor_provider = [&b] {
+             const Vec2 screen = b.tree()->content_size();
+             return HeadPoint{screen * Vec2{0.8f, 0.05f}, false, true, 0.2f * screen.y};
+         };
+         b.show_line({"土豆\n窗户湿了。你没有。", true, 3.0});
+     }},
     {"away", 1.0,
      [](DialogueBubble& b) {
          b.anchor_provider = [] { return HeadPoint{{9000.0f, 500.0f}, false, false}; };

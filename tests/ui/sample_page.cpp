@@ -23,8 +23,6 @@
 
 namespace {
 
-using Tokens::pt;
-
 struct Page {
     Node& node;
     Column& column;
@@ -36,7 +34,7 @@ struct Page {
     }
     Row& row(float gap = Tokens::SPACE.sm) {
         auto& made = column.make<Row>("row");
-        made.set_gap(pt(node, gap));
+        made.set_gap(gap);
         return made;
     }
     Button& button(Node& parent, const char* text, Tokens::Kind kind) {
@@ -59,7 +57,7 @@ void fill(Page page, bool dark) {
     story.set_wrap(true);
 
     auto& small = page.column.make<Label>("small", "昨天 21:40 · 和你一起读了 45 分钟");
-    small.set_font_size(Tokens::pt_whole(node, Tokens::TYPE.caption));
+    small.set_font_size(Tokens::TYPE.caption);
     small.set_color(second);
 
     const auto kinds = dark ? std::vector{Tokens::Kind::panel, Tokens::Kind::panel_primary}
@@ -75,7 +73,7 @@ void fill(Page page, bool dark) {
         }
     }
     auto& over = page.column.make<WrapRow>("over");
-    over.set_gaps({pt(node, 8), pt(node, 8)});
+    over.set_gaps({8, 8});
     if (!dark) {
         auto& white = over.make<Button>("white", "收下");
         Tokens::make_white_button(node, white, Tokens::TYPE.body, 44);
@@ -85,8 +83,8 @@ void fill(Page page, bool dark) {
     for (const char* icon : {"camera", "shop", "settings"}) {
         auto& round =
             over.make<Button>("round", Graphic(Icon::load(std::string("ui/icons/white/") + icon)));
-        round.set_icon_size(pt(node, Tokens::ICON.standard));
-        round.set_min_size({pt(node, 44), pt(node, 44)});
+        round.set_icon_size(Tokens::ICON.standard);
+        round.set_min_size({44, 44});
         round.set_fit(Fit::CENTER, Fit::CENTER);
         round.set_style(dark ? StyleBox{} : Tokens::round_style(node));
     }
@@ -114,13 +112,13 @@ void fill(Page page, bool dark) {
     area.set_text("写给明天的自己：\n早点睡，花生要浇水。");
 
     auto& icons = page.column.make<WrapRow>("icons");
-    icons.set_gaps({pt(node, 10), pt(node, 8)});
+    icons.set_gaps({10, 8});
     for (const char* icon : {"white/arrange", "white/cat_read", "white/record", "white/tea",
                              "white/timer", "white/water", "drawn/study", "drawn/breathe",
                              "drawn/tea", "stone_counter", "boost_peanut"}) {
         auto& picture =
             icons.make<PictureBox>("icon", Graphic(Icon::load(std::string("ui/icons/") + icon)));
-        const float side = pt(node, icon[0] == 'd' ? 44 : 24);
+        const float side = icon[0] == 'd' ? 44 : 24;
         picture.set_min_size({side, side});
         const bool tinted = icon[0] == 'w' || icon[0] == 'd';
         picture.set_color(tinted ? (dark ? Tokens::PANEL_INK : Tokens::TEXT) : WHITE);
@@ -128,7 +126,7 @@ void fill(Page page, bool dark) {
     }
 
     auto& links = page.column.make<RichText>("links");
-    links.set_font_size(Tokens::pt_whole(node, Tokens::TYPE.secondary));
+    links.set_font_size(Tokens::TYPE.secondary);
     links.set_color(second);
     links.add_text("继续就表示你读过")
         .add_part({"《用户协议》", Tokens::ACCENT, 0, false, "terms"});
@@ -156,10 +154,10 @@ void build(SceneTree& tree, bool dark) {
     panel.set_theme(dark ? Tokens::make_panel_theme(panel) : Tokens::make_theme(panel));
     panel.set_style(
         Tokens::card(panel, dark ? Tokens::SETTINGS_BG : Tokens::SURFACE, Tokens::RADIUS.lg, 20));
-    panel.fill_parent(Sides::all(pt(panel, 12)));
+    panel.fill_parent(Sides::all(12));
     auto& scroll = panel.make<TouchScroll>("scroll");
     auto& column = scroll.make<Column>("column");
-    column.set_gap(pt(panel, Tokens::SPACE.md));
+    column.set_gap(Tokens::SPACE.md);
     fill({panel, column}, dark);
 }
 

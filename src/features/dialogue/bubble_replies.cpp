@@ -27,7 +27,6 @@ void DialogueBubble::make_bottom() {
     bottom_->set_pointer_mode(PointerMode::IGNORE);
     options_ = &bottom_->make<Column>("Options");
     options_->set_pointer_mode(PointerMode::IGNORE);
-    options_->set_gap(Tokens::SPACE.md);
     make_field();
 
     hint_ = &bottom_->make<Row>("Hint");
@@ -122,6 +121,11 @@ ReplyBubble& DialogueBubble::add_reply(const std::string& name, const std::strin
     row.set_sides({0.0f, 0.0f, 160 * (lean + 0.06f), 10});
     auto& reply = row.make<ReplyBubble>(name, text);
     reply.dress();
+    // Large text takes its room from what lies between the replies, not from the crow's.
+    const bool grown = reading_growth(*this) > 1.0f;
+    options_->set_gap(grown ? 2 : Tokens::SPACE.md);
+    if (grown)
+        reply.set_min_size({0.0f, 44.0f});
     reply.set_pivot({0.5f, 0.5f});
     if (!reduce_motion)
         reply.set_rotation(radians(lean * 20.0f));

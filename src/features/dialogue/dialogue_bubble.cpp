@@ -18,6 +18,8 @@ namespace {
 
 constexpr float LEAFING_HEIGHT = 0.52f, LEAFING_HALF = 30.0f;  // a share of the screen; points
 constexpr float LINE_IN_S = 0.15f, FADE_OUT_S = 0.35f, SHADE_S = 0.3f;
+constexpr int SPEECH_ROWS = 3, MUTTER_ROWS = 2;
+constexpr float FULL_ROW = 10;                 // characters that a row has room for on every screen
 constexpr float MARGIN = 16, ABOVE_HEAD = 18;  // of a mutter
 constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6;
 
@@ -30,10 +32,6 @@ void outline(Label& label, float size, float glow) {
     label.set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.45f), {}, glow * 0.3f, glow * 0.5f);
 }
 
-float base_size(const Node& node) {
-    return Tokens::regular(node) ? 34 : 27;
-}
-
 // Signs that the font lacks, with the same dark edge as the letters.
 void sign(Canvas& canvas, std::initializer_list<Vec2> points, float edge, float alpha = 1.0f) {
     canvas.polyline(points, 2.0f * edge, Tokens::SPEECH_OUTLINE.with_alpha(alpha), true);
@@ -42,7 +40,7 @@ void sign(Canvas& canvas, std::initializer_list<Vec2> points, float edge, float 
 
 }  // namespace
 
-DialogueBubble::DialogueBubble() : CanvasLayer(Tokens::LAYERS.dialogue, Unit::POINTS) {
+DialogueBubble::DialogueBubble() : CanvasLayer(Tokens::LAYERS.dialogue, Unit::READING) {
     set_name("DialogueBubble");
 }
 
@@ -51,7 +49,7 @@ void DialogueBubble::entered() {
     if (!root_)
         build();
     hear_input();
-    tree()->resized.connect(this, [this] { layout(); });
+    tree()->resized.connect(this, [this] { fit_to_screen(); });
     hide_bubble(true);
 }
 
@@ -103,10 +101,10 @@ void DialogueBubble::make_lines() {
     };
     speech_ = label("Speech", false);
     speech_->set_wrap(true);
-    speech_->set_max_lines(3);
+    speech_->set_max_lines(SPEECH_ROWS);
     mutter_ = label("Mutter", true);
     mutter_->set_wrap(true);
-    mutter_->set_max_lines(2);
+    mutter_->set_max_lines(MUTTER_ROWS);
     mutter_->touched.connect(this, [this](InputEvent& event) { tap_mutter(event); });
     const auto drawn = [&](const char* name, std::function<void(Canvas&)> draw) {
         Control& made = root_->make<Control>(name);
@@ -158,27 +156,44 @@ void DialogueBubble::begin_view(bool ambient) {
     shade_->fade_to(ambient ? 0.0f : 1.0f, SHADE_S);
 }
 
-float DialogueBubble::line_size(const Line& line) const {
-    const float factor = line.ambient ? 0.8f : line.big ? 1.3f : line.small ? 0.72f : 1.0f;
-    return Tokens::pt_whole(*this, base_size(*this) * factor);
+float DialogueBubble::speech_width() const {
+    return std::min(0.86f * room().x, 720.0f);
 }
 
-void DialogueBubble::style_speech(const Line& line) {
-    const float size = line_size(line);
+float DialogueBubble::usual_size() const {
+    return std::min(Tokens::regular(*this) ? 34.0f : 27.0f, speech_width() / FULL_ROW);
+}
+
+HeadPoint DialogueBubble::head() const {
+    const auto seen = anchor_provider ? anchor_provider() : std::nullopt;
+    if (!seen)
+        return {room() / 2.0f, false, false};
+    return {from_screen(seen->point), seen->behind, seen->on_screen, seen->face / scale()};
+}
+
+void DialogueBubble::style_speech() {
+    const float factor = line_.ambient ? 0.8f : line_.big ? 1.3f : line_.small ? 0.72f : 1.0f;
+    const float width = speech_width();
+    const float size =
+        Tokens::pt_whole(*this, dialogue::fitting_size(line_.text, Tokens::bold_font(),
+                                                       usual_size() * factor, width, SPEECH_ROWS));
     outline(*speech_, size, 12);
-    if (line.big)
+    if (line_.big)
         speech_->set_color(Tokens::GOLD);
-    speech_->set_line_spacing(Tokens::pt_whole(*this, size * (line.big ? 0.1f : 0.3f)));
+    speech_->set_line_spacing(Tokens::pt_whole(*this, size * (line_.big ? 0.1f : 0.3f)));
+    speech_->set_text(dialogue::balanced(line_.text, Tokens::bold_font(), size, width));
 }
 
-void DialogueBubble::style_mutter(const Line& line) {
-    thought_ = line.tone == "think";
-    const float size = base_size(*this) * (line.tone == "shout" ? 1.0f : thought_ ? 0.72f : 0.82f);
-    outline(*mutter_, Tokens::pt_whole(*this, size), 10);
+void DialogueBubble::style_mutter() {
+    thought_ = line_.tone == "think";
+    const float size = usual_size() * (line_.tone == "shout" ? 1.0f : thought_ ? 0.72f : 0.82f);
+    const float width = std::min(size * 12.5f, room().x - 2 * MARGIN);
+    const float fitting =
+        dialogue::fitting_size(line_.text, Tokens::bold_font(), size, width, MUTTER_ROWS);
+    outline(*mutter_, Tokens::pt_whole(*this, fitting), 10);
     tail_->set_size(Vec2{size, size} * 0.6f);
     edge_arrow_->set_size(Vec2{size, size} * 0.7f);
-    const float widest = room().x - 2 * MARGIN;
-    const float width = std::min(size * 12.5f, widest);
+    mutter_->set_text(line_.text);
     mutter_->set_size({width, mutter_->natural_size(width).y});
 }
 
@@ -195,15 +210,8 @@ void DialogueBubble::show_line(const Line& line) {
     mutter_->set_visible(anchored);
     tail_->set_visible(anchored);
     edge_arrow_->set_visible(false);
-    text_->set_text(line.text);
-    if (anchored) {
-        style_mutter(line);
-    } else {
-        style_speech(line);
-        layout();
-        speech_->set_text(dialogue::balanced(line.text, speech_->font(), speech_->font_size(),
-                                             speech_->size().x));
-    }
+    line_ = line;
+    fit_to_screen();
     text_->show_characters(0);
 
     const int count = std::max(1, text_->character_count());
@@ -214,7 +222,6 @@ void DialogueBubble::show_line(const Line& line) {
     auto_s_ = line.auto_s;
     auto_passed_ = idle_s_ = 0.0;
 
-    layout();
     if (anchored)
         enter_mutter(line.tone);
     else
@@ -245,23 +252,28 @@ void DialogueBubble::enter_mutter(const std::string& tone) {
 }
 
 void DialogueBubble::place_mutter() {
-    const Vec2 view = room();
-    HeadPoint head{view / 2.0f, false, true};
-    if (const auto seen = anchor_provider ? anchor_provider() : std::nullopt)
-        head = {from_screen(seen->point), seen->behind, seen->on_screen};
-    dialogue::MutterPlace place =
-        dialogue::mutter_layout(view, mutter_->size(), head, MARGIN, ABOVE_HEAD);
+    const Sides insets = Tokens::safe_insets(*this);
+    const Vec2 corner{insets.left, insets.top};
+    HeadPoint near = head();
+    near.point -= corner;
+    const dialogue::MutterPlace place =
+        dialogue::mutter_layout(room() - corner - Vec2{insets.right, insets.bottom},
+                                mutter_->size(), near, MARGIN, ABOVE_HEAD);
+    Vec2 position = place.position + corner;
     // At the edge it stays above the arrows that lead from one close-up to the next.
-    const float arrows = view.y * LEAFING_HEIGHT - LEAFING_HALF;
-    if (place.pinned && place.position.y < arrows + 2.0f * LEAFING_HALF &&
-        place.position.y + mutter_->size().y > arrows)
-        place.position.y = arrows - mutter_->size().y;
-    mutter_->set_position(place.position);
+    const float half = LEAFING_HALF / reading_growth(*this);
+    const float arrows = room().y * LEAFING_HEIGHT - half;
+    if (place.pinned && position.y < arrows + 2.0f * half &&
+        position.y + mutter_->size().y > arrows)
+        position.y = arrows - mutter_->size().y;
+    mutter_->set_position(position);
     tail_->set_visible(!place.pinned);
     edge_arrow_->set_visible(place.pinned);
     tail_->set_position(
-        {place.tail_x - tail_->size().x / 2.0f, place.position.y + mutter_->size().y + 2});
-    const Vec2 middle = place.position + mutter_->size() / 2.0f;
+        {place.tail_x + corner.x - tail_->size().x / 2.0f,
+         place.below ? position.y - tail_->size().y - 2 : position.y + mutter_->size().y + 2});
+    tail_->set_rotation(place.below ? std::numbers::pi_v<float> : 0.0f);
+    const Vec2 middle = position + mutter_->size() / 2.0f;
     edge_arrow_->set_position(middle + place.toward * (mutter_->size().length() / 2.0f + 6) -
                               edge_arrow_->size() / 2.0f);
     edge_arrow_->set_rotation(std::atan2(place.toward.y, place.toward.x));
@@ -365,6 +377,25 @@ float DialogueBubble::speech_bottom() const {
     return showing_ && speech_->visible() ? speech_->screen_rect().end().y : 0.0f;
 }
 
+void DialogueBubble::fit_to_screen() {
+    if (text_ == mutter_)
+        style_mutter();
+    else
+        style_speech();
+    place_speech();
+    layout();
+}
+
+// It gives way to the crow's face, as far as there is room above.
+void DialogueBubble::place_speech() {
+    const Vec2 view = room();
+    const float inset = Tokens::safe_insets(*this).top;
+    const float width = speech_width(), height = speech_->natural_size(width).y;
+    speech_top_ = inset + (view.y > view.x ? 0.16f : 0.12f) * view.y;
+    if (const HeadPoint crow = head(); crow.on_screen)
+        speech_top_ = std::clamp(crow.point.y - height, inset + Tokens::SPACE.sm, speech_top_);
+}
+
 void DialogueBubble::layout() {
     if (!root_ || !tree())
         return;
@@ -372,18 +403,29 @@ void DialogueBubble::layout() {
     const Sides insets = Tokens::safe_insets(*this);
     const float side = Tokens::SPACE.xl;
 
-    const float width = std::min(0.86f * view.x, 720.0f);
-    const float top = insets.top + (view.y > view.x ? 0.16f : 0.12f) * view.y;
-    const float height = speech_->natural_size(width).y;
-    speech_->set_rect({{(view.x - width) / 2.0f, top}, {width, height}});
-    shade_->set_rect({{}, {view.x, top + height + 0.1f * view.y}});
-
     const float keyboard = field_box_->visible() ? Tokens::keyboard_height(*this) : 0.0f;
     const float below = std::max(insets.bottom + side, keyboard + Tokens::SPACE.sm);
     const float column = std::min(view.x - 2.0f * side - insets.left - insets.right,
                                   field_box_->visible() ? 560.0f : 720.0f);
-    const float room = bottom_->natural_size(column).y;
-    bottom_->set_rect({{(view.x - column) / 2.0f, view.y - below - room}, {column, room}});
+    const float width = speech_width(), height = speech_->natural_size(width).y;
+    // A keyboard leaves a phone that lies down little room: the counter goes first, then the line.
+    const float least = insets.top + Tokens::SPACE.xs;
+    const auto fits = [&] {
+        return view.y - below - bottom_->natural_size(column).y - height >= least;
+    };
+    counter_->set_visible(true);
+    if (field_box_->visible() && !fits())
+        counter_->set_visible(false);
+    speech_->set_visible(text_ == speech_ && (!field_box_->visible() || fits()));
+    const float needed = bottom_->natural_size(column).y;
+    const float bottom = view.y - below - needed;
+    bottom_->set_rect({{(view.x - column) / 2.0f, bottom}, {column, needed}});
+
+    const float top = field_box_->visible() || options_->visible()
+                          ? std::clamp(bottom - height, least, std::max(least, speech_top_))
+                          : speech_top_;
+    speech_->set_rect({{(view.x - width) / 2.0f, top}, {width, height}});
+    shade_->set_rect({{}, {view.x, top + height + 0.1f * view.y}});
 
     const Vec2 cross = max(close_->natural_size(), Vec2{48, 48});
     close_->set_font_size(28);

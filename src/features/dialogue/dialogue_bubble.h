@@ -48,9 +48,12 @@ private:
     void clear_controls();
 
     // The crow's line.
-    [[nodiscard]] float line_size(const Line& line) const;
-    void style_speech(const Line& line);
-    void style_mutter(const Line& line);
+    [[nodiscard]] float speech_width() const;
+    [[nodiscard]] float usual_size() const;
+    [[nodiscard]] dialogue::HeadPoint head() const;  // in the layer's unit
+    void style_speech();
+    void style_mutter();
+    void place_speech();
     void place_mutter();
     void draw_tail(Canvas& canvas) const;
     void enter_speech();
@@ -71,6 +74,7 @@ private:
     void count_characters();
     void style_field(bool wrong);
 
+    void fit_to_screen();
     void layout();
     void layout_said();
 
@@ -100,7 +104,9 @@ private:
     bool showing_ = false, ambient_ = false, closable_ = false;
     bool typing_ = false, choosing_ = false;
     bool thought_ = false;
-    Label* text_ = nullptr;  // the label that shows the current line
+    Line line_;
+    Label* text_ = nullptr;  // the label that shows it
+    float speech_top_ = 0.0f;
     double per_s_ = 0.0, typed_ = 0.0;
     double auto_s_ = 0.0, auto_passed_ = 0.0;
     float hint_bob_ = 0.0f;

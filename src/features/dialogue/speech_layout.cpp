@@ -41,14 +41,31 @@ std::string balanced(const std::string& text, const FontPtr& font, float size, f
                            to_utf8(std::u32string_view(signs).substr(best));
 }
 
+float fitting_size(const std::string& text, const FontPtr& font, float size, float width,
+                   int rows) {
+    constexpr float SMALLEST = 0.5f, STEP = 0.94f;
+    float fitting = size;
+    const auto fits = [&] {
+        const TextLayout set(text, font, fitting, {.width = width, .wrap = true});
+        return static_cast<int>(set.lines().size()) <= rows;
+    };
+    while (!fits() && fitting > SMALLEST * size)
+        fitting *= STEP;
+    return fitting;
+}
+
 MutterPlace mutter_layout(Vec2 view, Vec2 size, const HeadPoint& head, float margin, float gap) {
     const Vec2 edge{margin, margin};
     if (head.on_screen && !head.behind) {
         const Vec2 above = head.point - Vec2{size.x / 2.0f, gap + size.y};
-        const Vec2 position = max(edge, min(above, view - edge - size));
+        const float under = head.point.y + head.face + gap;
+        const bool below =
+            head.face > 0.0f && above.y < margin && under + size.y <= view.y - margin;
+        const Vec2 wanted{above.x, below ? under : above.y};
+        const Vec2 position = max(edge, min(wanted, view - edge - size));
         const float tail = std::clamp(head.point.x, position.x + margin,
                                       std::max(position.x + margin, position.x + size.x - margin));
-        return {position, false, tail, {}};
+        return {position, false, below, tail, {}};
     }
     const Vec2 middle = view / 2.0f;
     Vec2 toward = head.behind ? middle - head.point : head.point - middle;
@@ -57,7 +74,7 @@ MutterPlace mutter_layout(Vec2 view, Vec2 size, const HeadPoint& head, float mar
     const Vec2 half = max(middle - edge - size / 2.0f, Vec2{});
     const float reach = std::min(half.x / std::max(std::abs(toward.x), 0.001f),
                                  half.y / std::max(std::abs(toward.y), 0.001f));
-    return {middle + toward * reach - size / 2.0f, true, 0.0f, toward.normalized()};
+    return {middle + toward * reach - size / 2.0f, true, false, 0.0f, toward.normalized()};
 }
 
 }  // namespace dialogue

@@ -12,10 +12,15 @@ namespace dialogue {
 [[nodiscard]] std::string balanced(const std::string& text, const FontPtr& font, float size,
                                    float width);
 
+// The size at which a text keeps to so many rows: the wanted one, or as much smaller as it must be.
+[[nodiscard]] float fitting_size(const std::string& text, const FontPtr& font, float size,
+                                 float width, int rows);
+
 // Where a line stands that floats over the crow's head.
 struct MutterPlace {
     Vec2 position;
     bool pinned = false;  // the crow is out of sight: at the edge, with an arrow towards it
+    bool below = false;   // its face, when there is no room over the head
     float tail_x = 0.0f;  // of the tail that points at the head
     Vec2 toward;          // the arrow's direction, of length 1
 };

@@ -15,6 +15,7 @@ struct HeadPoint {
     Vec2 point;
     bool behind = false;  // the camera
     bool on_screen = false;
+    float face = 0.0f;  // how far down from there its face reaches
 };
 
 // Shows what is said and takes the player's answers. It keeps no talk of its own: the director

@@ -36,6 +36,7 @@ using dialogue::HeadPoint;
 namespace {
 
 constexpr Vec3 CROW_HEAD{0.0f, 0.46f, 0.0f};  // above its feet, in its own size
+constexpr Vec3 CROW_CHIN{0.0f, 0.24f, 0.0f};
 constexpr double BLUSH_S = 3.5;
 
 std::optional<HeadPoint> head_on_screen(const Node& world) {
@@ -45,6 +46,7 @@ std::optional<HeadPoint> head_on_screen(const Node& world) {
         return {};
     const Vec3 head = crow->to_global(CROW_HEAD);
     HeadPoint place{rig->camera->project(head), rig->camera->behind(head)};
+    place.face = rig->camera->project(crow->to_global(CROW_CHIN)).y - place.point.y;
     place.on_screen = !place.behind && Rect{{}, world.tree()->content_size()}.contains(place.point);
     return place;
 }

@@ -2,8 +2,8 @@
 
 #include "platform/tree/node.h"
 
-// A design point is as large on every screen: 44 of them are a fingertip. Layers may be laid out in
-// points; everything else counts in the units of the screen's content.
+// A design point is as large on every screen: 44 of them are a fingertip. Layers are laid out in
+// points; fingers and cameras count in the units of the screen's content.
 
 // Units that make a point: the same in both directions.
 float scale_for(Vec2 viewport, Vec2 window, float device_scale);

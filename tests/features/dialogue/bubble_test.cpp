@@ -2,6 +2,7 @@
 
 #include "features/dialogue/speech_layout.h"
 #include "platform/canvas/stage_fixture.h"
+#include "platform/canvas/text_layout.h"
 
 using dialogue::HeadPoint;
 using dialogue::Step;
@@ -111,11 +112,26 @@ TEST(SpeechLayout, BreaksLongLinesWhereOneWouldPause) {
         EXPECT_EQ(dialogue::balanced(text, font, 10.0f, 85.0f), rows);
 }
 
+TEST(SpeechLayout, ALineShrinksOnlyAsMuchAsItMust) {
+    const FontPtr font = Font::standard();
+    const std::string line = "昨晚冰箱叫了四次，楼上有人找东西，找到了。";
+    const auto rows = [&](float size) {
+        return TextLayout(line, font, size, {.width = 200.0f, .wrap = true}).lines().size();
+    };
+    EXPECT_FLOAT_EQ(dialogue::fitting_size(line, font, 20.0f, 200.0f, 3), 20.0f);
+    const float fitting = dialogue::fitting_size(line, font, 40.0f, 200.0f, 3);
+    EXPECT_LE(rows(fitting), 3u);
+    EXPECT_GT(rows(fitting * 1.15f), 3u);
+}
+
 TEST(SpeechLayout, AMutterStaysOnTheScreenAndPointsAtTheCrow) {
     const Vec2 view{400, 800}, size{100, 40};
     const auto over = dialogue::mutter_layout(view, size, {{380, 300}, false, true}, 10, 20);
     EXPECT_EQ(over.position, Vec2(290, 240));
     EXPECT_FLOAT_EQ(over.tail_x, 380);
+    const auto under = dialogue::mutter_layout(view, size, {{200, 30}, false, true, 80}, 10, 20);
+    EXPECT_TRUE(under.below) << "over the head there is no room, and the face stays free";
+    EXPECT_EQ(under.position, Vec2(150, 130));
     const auto beside = dialogue::mutter_layout(view, size, {{900, 400}, false, false}, 10, 20);
     EXPECT_TRUE(beside.pinned);
     EXPECT_EQ(beside.position, Vec2(290, 380));
