@@ -3,6 +3,8 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/garden/peanut_planter.h"
+#include "features/window/curtain_styles.h"
+#include "features/window/curtain_wind.h"
 #include "lookdev/crow_flicker_probe.h"
 #include "lookdev/crow_move_panel.h"
 #include "lookdev/layout_preview_dev.h"
@@ -93,6 +95,22 @@ TEST_F(DevPages, ShowTheRoomWithEverythingInItsOwnPlace) {
     page<RoomShowcase>().apply();
     EXPECT_LT(distance(room->find<SpaceNode>("plant")->global_position(), {-1, 0.897f, -0.73f}),
               0.001f);
+}
+
+TEST_F(DevPages, HangOneCurtainAfterTheOther) {
+    const auto& wind = *gameplay->world->find<CurtainWind>("CurtainWind");
+    const std::string own = wind.style().id;
+    DevTools::open_panel(DevTools::QUICK);
+    auto* next = gameplay->tree()->root().find_below<Button>("窗帘");
+    ASSERT_TRUE(next);
+    for (const CurtainStyle& style : CURTAIN_STYLES) {
+        next->pressed.emit();
+        EXPECT_STREQ(wind.style().id, style.id);
+        EXPECT_EQ(next->text(), std::string("窗帘·") + style.name + "·预览");
+    }
+    next->pressed.emit();
+    EXPECT_EQ(wind.style().id, own);
+    EXPECT_EQ(next->text(), std::string("窗帘·") + wind.style().name);
 }
 
 TEST(CrowFlicker, CountsWhatIsAwayForOneFrame) {
