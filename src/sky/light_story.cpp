@@ -23,7 +23,7 @@ constexpr int MOTES = 30, MOTES_LOW = 14;
 constexpr float MOTE_M = 0.011f;
 constexpr Vec3 DUST_BOX{2.0f, 0.6f, 0.6f};
 
-constexpr double BEAM_STEP_S = 2.0;
+constexpr double BEAM_STEP_S = 4.0;
 constexpr float LEAST_TURN = 0.003f;  // of the sun, in radians
 
 }  // namespace
@@ -56,8 +56,7 @@ LightStory::LightStory(const SunLight& sun)
         beam.set_mesh(std::move(mesh));
         beam.set_position({place.x, place.y, WINDOW_Z});
         beam.set_casts_shadow(false);
-        beam.set_bounds({{-1.0f, -2.2f, -0.2f}, {1.0f, 0.6f, 2.2f}});
-        beams_.push_back({&beam, std::move(look), place.gain});
+        beams_.push_back({&beam, std::move(look), place.gain, place.width_m});
     }
     dust_->set_position({0.0f, 1.0f, -0.75f});
     dust_look_->set("box", DUST_BOX);
@@ -109,8 +108,15 @@ void LightStory::follow_sun() {
     const Color c = sun_.color;
     const bool warm = c.r >= c.b;
     const Vec3 axis = -sun_.transform().basis.z.normalized();
-    if (distance(axis, beam_axis_) > LEAST_TURN)
+    if (distance(axis, beam_axis_) > LEAST_TURN) {
         beam_axis_ = axis;
+        for (const Beam& beam : beams_) {
+            const Vec3 aside = Vec3::all(0.7f * beam.width_m);  // it widens on its way
+            Box way;
+            beam.mesh->set_bounds(
+                way.add(-aside).add(aside).add(axis * BEAM_M - aside).add(axis * BEAM_M + aside));
+        }
+    }
     if (shafts_ > 0.001f) {
         for (const Beam& beam : beams_) {
             beam.look->set("axis", beam_axis_);

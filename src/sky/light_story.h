@@ -22,7 +22,7 @@ private:
     struct Beam {
         MeshNode* mesh;
         MaterialRef look;
-        float gain;
+        float gain, width_m;
     };
     void apply();
     void follow_sun();

@@ -9,6 +9,7 @@ class Lightning;
 
 // The air outdoors and in the sunlight moves on in steps: each one draws the whole window anew.
 constexpr double AIR_STEP_S = 0.2;
+constexpr double FALL_STEP_S = 1.0 / 15.0;  // of rain and snow, as drawn films have them
 // Of an hour, after which the programs' time begins anew.
 [[nodiscard]] float air_seconds(double step_s = AIR_STEP_S);
 

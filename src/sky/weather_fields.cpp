@@ -6,6 +6,7 @@
 #include "platform/base/numbers.h"
 #include "platform/space/mesh_shapes.h"
 #include "sky/meadow_plants.h"
+#include "sky/outside_weather.h"
 #include "sky/sky_pictures.h"
 
 namespace {
@@ -105,7 +106,9 @@ void WeatherFields::build(Node& into, Random& random, bool low_quality,
 
 void WeatherFields::show(const Air& air) {
     const float h = air.heavy;
-    const auto clock = static_cast<float>(std::fmod(air.storm_clock, HOUR_S));
+    const double step = std::floor(air.storm_clock / FALL_STEP_S) * FALL_STEP_S;
+    const auto storm_s = static_cast<float>(std::fmod(step, HOUR_S));
+    const float fall_s = air_seconds(FALL_STEP_S);
     const float steady = air.wind * (1.0f + 1.3f * h);
 
     rain->set_visible(air.rain > UNSEEN);
@@ -120,12 +123,12 @@ void WeatherFields::show(const Air& air) {
         look.set("alpha_base", lerp(0.55f, 0.4f, h));
         look.set("vary", lerp(0.3f, 0.6f, h));
         look.set("wind_strength", steady);
-        look.set("fall_s", clock);
+        look.set("fall_s", fall_s);
     }
     snow->set_visible(air.snow > UNSEEN);
     if (snow->visible()) {
         snow_look_->set("amount", air.snow);
-        snow_look_->set("fall_s", clock);
+        snow_look_->set("fall_s", fall_s);
     }
     for (std::size_t i = 0; i < rain_sheets.size(); ++i) {
         MeshNode& sheet = *rain_sheets[i];
@@ -137,8 +140,8 @@ void WeatherFields::show(const Air& air) {
         Material& look = *sheet_looks_[i];
         look.set("amount", h * near);
         look.set("wind_strength", steady);
-        look.set("storm_t", clock);
-        look.set("fall_s", clock);
+        look.set("storm_t", storm_s);
+        look.set("fall_s", fall_s);
     }
     // Seeds in the sun, fireflies in the dark; neither in the rain.
     motes->set_visible(air.rain < 0.9f && air.snow < 0.5f);

@@ -16,6 +16,7 @@
 #include "room/inspection.h"
 #include "sky/meadow_controls.h"
 #include "sky/outside_vista.h"
+#include "sky/outside_weather.h"
 #include "sky/sky_pictures.h"
 #include "ui/dev_tools.h"
 #include "ui/tokens.h"
@@ -25,7 +26,6 @@ namespace {
 constexpr float POLL_S = 0.5f;
 constexpr float RAIN_IN_S = 6.0f, RAIN_OUT_S = 25.0f;
 constexpr float UNSEEN = 0.002f;
-constexpr double HOUR_S = 3600.0;
 constexpr float OUTSIDE_M = 0.003f, INSIDE_M = 0.004f;  // off the middle of the glass
 
 constexpr float RISE_S = 25.0f, FADE_S = 100.0f, FORCED_S = 1.5f;
@@ -154,8 +154,6 @@ void GlassFog::step_rain(float seconds) {
     rain_ =
         move_toward(rain_, rain_wanted_, seconds / (rain_wanted_ > rain_ ? RAIN_IN_S : RAIN_OUT_S));
     const bool shows = rain_ > UNSEEN;
-    if (shows)
-        rain_clock_ = std::fmod(rain_clock_ + seconds, HOUR_S);
     for (std::size_t i = 0; i < rain_sheets_.size(); ++i) {
         const Sheet& sheet = rain_sheets_[i];
         if (!sheet.mesh)
@@ -169,7 +167,7 @@ void GlassFog::step_rain(float seconds) {
         sheet.look->set("amount", rain_ * there);
         sheet.look->set("heavy", heavy_);
         sheet.look->set("light", light_);
-        sheet.look->set("time_s", static_cast<float>(rain_clock_));
+        sheet.look->set("time_s", air_seconds(FALL_STEP_S));
     }
 }
 

@@ -76,7 +76,6 @@ private:
     float poll_s_ = 0.0f;
     float light_ = 1.0f, open_ = 0.0f;
     float rain_ = 0.0f, rain_wanted_ = 0.0f, heavy_ = 0.0f;
-    double rain_clock_ = 0.0;
     bool allowed_ = false, automatic_ = false, forced_ = false, wanted_ = false;
     float amount_ = 0.0f;
     Ref<Button> fog_button_;  // of the developers
