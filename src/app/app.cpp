@@ -202,7 +202,7 @@ int run_app(const std::vector<std::string>& words) {
         window.hear_pauses(tell);
         const bool counts_pictures = switches.has("--count-pictures") ||
                                      switches.has("--count-only") ||
-                                     switches.has("--compare-pictures");
+                                     switches.has_beginning("--compare-pictures");
         bool hushed = false;
         const FrameSaver saver(switches.frames_to, switches.every);
         FramePace pace;

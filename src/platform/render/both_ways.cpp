@@ -6,6 +6,7 @@
 
 #include "platform/base/log.h"
 #include "platform/base/text.h"
+#include "platform/device/arguments.h"
 #include "platform/render/screen_image.h"
 
 namespace {
@@ -16,6 +17,22 @@ double processor_s() {
 }
 
 }  // namespace
+
+bool BothWays::begun(SpaceRenderer& renderer, SpaceWorld& world, double time_s) {
+    if (from_s_ < 0.0) {
+        double from_s = 0.0;
+        if (const auto given = arguments().value("--compare-pictures"))
+            is_number(*given, from_s);
+        from_s_ = std::max(from_s, 0.0);
+    }
+    const bool waits = time_s < from_s_;
+    if (renderer.only_counts && !waits)
+        world.draw_whole = true;  // nothing of it is kept
+    else if (pictures_ > 0)
+        world.draw_whole = false;
+    renderer.only_counts = waits;
+    return !waits;
+}
 
 bool BothWays::renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePicture::Output& target,
                      double time_s) {

@@ -8,6 +8,8 @@
 // that they are equal and what each costs.
 class BothWays {
 public:
+    // `--compare-pictures=20` only counts until second 20, which is far quicker.
+    bool begun(SpaceRenderer& renderer, SpaceWorld& world, double time_s);
     // Like `SpaceRenderer::renew`, and leaves the picture on the target.
     bool renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePicture::Output& target,
                double time_s);
@@ -16,6 +18,7 @@ public:
 private:
     void compare(const Image& partly, const Image& whole);
 
+    double from_s_ = -1.0;
     int pictures_ = 0, different_ = 0, worst_ = 0;
     double partly_s_ = 0.0, whole_s_ = 0.0;  // of the processor, driver included
 };

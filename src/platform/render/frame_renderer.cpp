@@ -19,7 +19,7 @@ FrameRenderer::FrameRenderer() {
     if (arguments().has("--count-pictures") || arguments().has("--count-only"))
         space_renderer_.log = &log_.emplace();
     space_renderer_.only_counts = arguments().has("--count-only");
-    if (arguments().has("--compare-pictures"))
+    if (arguments().has_beginning("--compare-pictures"))
         both_ways_.emplace();
 }
 
@@ -50,8 +50,9 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
         while (world.getting_ready && world.camera() && Clock::by_frames());
     } else if (open && (must || ++old_ >= world.every)) {
         old_ = 0;
-        changed = both_ways_ ? both_ways_->renew(space_renderer_, world, window, tree.time())
-                             : space_renderer_.renew(world, window, tree.time());
+        changed = both_ways_ && both_ways_->begun(space_renderer_, world, tree.time())
+                      ? both_ways_->renew(space_renderer_, world, window, tree.time())
+                      : space_renderer_.renew(world, window, tree.time());
         tally_.pictures += static_cast<double>(world.counts.redrawn);
     }
     std::uint64_t mark = 0;
