@@ -104,10 +104,16 @@ bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& targe
     stage.picture.clear(BLACK, false);
     look(*world.camera(), {static_cast<float>(size.width), static_cast<float>(size.height)}, 0.0);
     glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
+    // Drivers finish a program for the kinds of textures that it reads: it must find them as later.
+    stage.sun.resize(world.quality.shadow_size);
+    stage.spot.resize(world.quality.shadow_size / 2);
+    stage.picture.begin(size);
+    bind_shadows(stage);
     glEnable(GL_SCISSOR_TEST);
     glScissor(0, 0, 1, 1);
     const bool tried = try_programs(stage, until_us);
     glDisable(GL_SCISSOR_TEST);
+    release_shadows();
     if (!tried || stage.next_step == Stage::Step::DONE)
         return tried;
     // Each of these is enough for one frame.
@@ -132,12 +138,27 @@ bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& targe
     return false;
 }
 
+void SpaceRenderer::bind_shadows(const Stage& stage) {
+    stage.sun.bind(UNIT_SUN, UNIT_SUN_DEPTH);
+    stage.spot.bind(UNIT_SPOT, -1);
+}
+
+void SpaceRenderer::release_shadows() {
+    for (const int unit : {UNIT_SUN, UNIT_SUN_DEPTH, UNIT_SPOT})
+        glBindSampler(static_cast<GLuint>(unit), 0);
+}
+
 bool SpaceRenderer::try_programs(Stage& stage, std::int64_t until_us) {
     now_.state_known = false;
     for (const std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
         for (const Draw& draw : *draws) {
             if (!draw.thing->shown || !stage.tried.insert(draw.program).second)
                 continue;
+            if (const ProgramSource& source = *draw.material->source;
+                source.reads_scene || source.reads_depth) {
+                stage.picture.copy({0, 0, 1, 1}, source.reads_depth);
+                stage.picture.bind_copy();
+            }
             set_state(draw.state);
             use(*draw.program);
             submit(draw, *draw.program);
@@ -777,8 +798,7 @@ void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
             static_cast<float>(part.pixels()) / static_cast<float>(area.whole().pixels());
     if (only_counts)
         return;
-    stage.sun.bind(UNIT_SUN, UNIT_SUN_DEPTH);
-    stage.spot.bind(UNIT_SPOT, -1);
+    bind_shadows(stage);
     for (const RedrawArea::Part& part : area.parts()) {
         stage.picture.begin(stage.picture.size());
         if (!area.all()) {
@@ -798,8 +818,7 @@ void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
     }
     if (!area.empty() && !stage.looks_through && !stage.looks_deep)
         stage.picture.forget_copy();
-    for (const int unit : {UNIT_SUN, UNIT_SUN_DEPTH, UNIT_SPOT})
-        glBindSampler(static_cast<GLuint>(unit), 0);
+    release_shadows();
     glDepthRangef(0.0f, 1.0f);
     glDepthMask(GL_TRUE);
     glFrontFace(GL_CCW);

@@ -84,6 +84,8 @@ private:
     static ScenePicture::Size picture_size(const RenderQuality& quality,
                                            const ScenePicture::Output& target);
     bool try_programs(Stage& stage, std::int64_t until_us);
+    static void bind_shadows(const Stage& stage);
+    static void release_shadows();
     void light(Stage& stage, const SpaceWorld& world);
     void look(const Camera& camera, Vec2 size, double time_s);
     void draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach, const Mat4& view,
