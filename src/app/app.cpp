@@ -39,7 +39,8 @@ namespace {
 
 constexpr int BAD_SWITCH = 2;
 constexpr int HEADLESS_FPS = 60;
-constexpr int FREE_FPS = 240;  // where only the display holds frames apart: not all are shown
+constexpr int FREE_FPS = 240;      // where only the display holds frames apart: not all are shown
+constexpr int MINIMIZED_FPS = 10;  // clocks and music go on; no frame counts more than 0.1 s
 constexpr std::uint64_t UNSEEN_FRAMES = 60;
 
 constexpr const char* GAME_SWITCHES =
@@ -227,10 +228,10 @@ int run_app(const std::vector<std::string>& words) {
             for (InputEvent& event : input)
                 tree.dispatch(event);
 
-            const double dt =
-                fixed_fps > 0
-                    ? 1.0 / fixed_fps
-                    : pace.next(device().frame_cap() > 0 ? device().frame_cap() : FREE_FPS);
+            const int cap = window.minimized()         ? MINIMIZED_FPS
+                            : device().frame_cap() > 0 ? device().frame_cap()
+                                                       : FREE_FPS;
+            const double dt = fixed_fps > 0 ? 1.0 / fixed_fps : pace.next(cap);
             Clock::advance(dt);
             long_frames.begin();
             tree.frame(dt);

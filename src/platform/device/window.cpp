@@ -202,7 +202,9 @@ void Window::set_window_size(Vec2 pixels) {
 }
 
 bool Window::minimized() const {
-    return (SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED) != 0;
+    if (!window_ || offscreen_)
+        return false;
+    return (SDL_GetWindowFlags(window_) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) != 0;
 }
 
 void Window::present() {
