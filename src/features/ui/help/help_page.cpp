@@ -19,6 +19,7 @@ namespace {
 constexpr float SIDE = 22, TOP = 20, CLOSE = 22, SLOP = 10;
 constexpr Vec2 ART_UPRIGHT{236, 148}, ART_LOW{200, 130}, ART_LYING{330, 230};
 constexpr float SMALL_PICTURE = 150, SMALL_PICTURE_LYING = 210;
+constexpr float LEAST_LOW = 350;  // of a lying phone's view: all is as large as usual
 constexpr float STEP_GAP = 18, STEP_GAP_LYING = 28, DOT = 7, TITLE = 20;
 
 constexpr float SLIDE_S = 0.28f, COMES_S = 0.2f;
@@ -148,8 +149,9 @@ void HelpPage::build_lying(const Sides& safe) {
         };
     }
     const Vec2 size = dots_->natural_size();
-    dots_->set_rect(
-        {{(view.x - size.x) / 2, view.y - std::max(30.0f, safe.bottom + 14) - size.y}, size});
+    const float under =
+        view.y < LEAST_LOW ? std::max(10.0f, safe.bottom) : std::max(30.0f, safe.bottom + 14);
+    dots_->set_rect({{(view.x - size.x) / 2, view.y - under - size.y}, size});
     shown_ = std::min(shown_, static_cast<int>(cards_.size()) - 1);
     turn_over(0);
 }
@@ -187,10 +189,13 @@ void HelpPage::add_foot(const Sides& safe) {
 void HelpPage::add_steps(LineBox& steps, const HelpCard& card) const {
     const bool low = !upright_ && CanvasLayer::of(*this)->room().y < Sheet::SHORT;
     const Sides safe = Tokens::safe_insets(*this);
-    const float room = CanvasLayer::of(*this)->room().x - 2 * std::max(SIDE, safe.left);
+    const Vec2 view = CanvasLayer::of(*this)->room();
+    const float room = view.x - 2 * std::max(SIDE, safe.left);
     const float beside = upright_ ? 1.0f : static_cast<float>(card.steps.size());
     const float usual = upright_ ? 300 : low ? 220 : 330;
     const float width = std::min(usual, (room - (beside - 1) * STEP_GAP_LYING) / beside);
+    // On a phone that lies, the largest text leaves the pictures less.
+    const float high = low ? std::clamp(view.y / LEAST_LOW, 0.5f, 1.0f) : 1.0f;
     int number = 0;
     for (const HelpCard::Step& step : card.steps) {
         const bool right = upright_ && number++ == 1;
@@ -200,7 +205,7 @@ void HelpPage::add_steps(LineBox& steps, const HelpCard& card) const {
         column.set_gap(4);
         column.set_fit(Fit::FILL, Fit::CENTER);
         column.set_stretch(1, 0);
-        add_art(column, step, fit, upright_ ? 1.0f : width / usual);
+        add_art(column, step, fit, upright_ ? 1.0f : high * width / usual);
         auto& words = column.make<Column>("Words");
         words.set_gap(4);
         words.set_fit(fit, Fit::START);
