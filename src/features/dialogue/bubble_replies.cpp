@@ -61,6 +61,8 @@ void DialogueBubble::make_field() {
     error_->set_align(Align::CENTER);
     error_->set_font_size(small);
     error_->set_color(Tokens::BERRY);
+    for (Label* words : {counter_, error_})  // on wood and cloth alike
+        words->set_outline(2, Tokens::PAPER);
 
     const float height = Tokens::regular(*this) ? 56 : 52, text = Tokens::regular(*this) ? 20 : 18;
     Row& row = field_box_->make<Row>("EntryRow");
