@@ -45,15 +45,17 @@ void main() {
     vec4 a = texture(picture, at);
     float there = clear == 1 ? 1.0 - a.a : 1.0;
     a.rgb = fetch(a.rgb / max(there, 0.004));
-    if (blur_pixels > 0.0 && a.a > 0.01) {  // alpha is the distance: only far things mix with far things
-        vec4 s = vec4(a.rgb, 1.0) * a.a;
-        for (int i = 0; i < 8; ++i) {
-            float t = float(i) * 0.7854;
-            vec4 q = texture(picture, at + vec2(cos(t), sin(t)) * pixel * blur_pixels * (1.0 + 0.5 * float(i & 1)));
-            s += vec4(fetch(q.rgb), 1.0) * q.a * 0.55;
-        }
-        a.rgb = mix(a.rgb, s.rgb / s.a, a.a);
+    // Alpha is the distance: only far things mix with far things. The loop leaves the others' taps
+    // out also where a program takes every branch.
+    int taps = blur_pixels > 0.0 && a.a > 0.01 ? 8 : 0;
+    vec4 s = vec4(a.rgb, 1.0) * a.a;
+    for (int i = 0; i < taps; ++i) {
+        float t = float(i) * 0.7854;
+        vec4 q = texture(picture, at + vec2(cos(t), sin(t)) * pixel * blur_pixels * (1.0 + 0.5 * float(i & 1)));
+        s += vec4(fetch(q.rgb), 1.0) * q.a * 0.55;
     }
+    if (taps > 0)
+        a.rgb = mix(a.rgb, s.rgb / s.a, a.a);
     vec3 c = min(a.rgb, 12.0) * exposure;
     if (glow > 0.0)
         c += glow * (0.50 * fetch(texture(glow_small, at).rgb) + 0.35 * fetch(texture(glow_middle, at).rgb) +
