@@ -56,6 +56,12 @@ CanvasRenderer::CanvasRenderer(TextureStore& textures) : textures_(textures) {
     glBindVertexArray(0);
 }
 
+bool CanvasRenderer::must_wait(const Material* material) {
+    if (!patient || programs_.contains(material ? material->program() : std::string()))
+        return false;
+    return std::exchange(made_one_, true);
+}
+
 CanvasProgram& CanvasRenderer::program_for(const Material* material) {
     std::unique_ptr<CanvasProgram>& program =
         programs_[material ? material->program() : std::string()];
@@ -240,6 +246,7 @@ std::uint64_t CanvasRenderer::mark(const Canvas& canvas) {
 }
 
 void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double time_s) {
+    made_one_ = false;
     draw_calls_ = 0;
     time_s_ = time_s;
     if (canvas.batches().empty() || target.width <= 0 || target.height <= 0)
@@ -295,6 +302,8 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
             draw_into();
         }
         if (batch.count == 0 || empty)
+            continue;
+        if (must_wait(batch.material.get()))
             continue;
         CanvasProgram& own = program_for(batch.material.get());
         const bool coarse = own.source.reads_blurred;

@@ -22,6 +22,9 @@ public:
     explicit CanvasRenderer(TextureStore& textures);
 
     void draw(const Canvas& canvas, const Target& target, double time_s);
+    // While something hides most of it: a single program is made ready in each frame, and what
+    // wants another one is left out until its turn.
+    bool patient = false;
 
     // Stays the same as long as this canvas would be drawn alike.
     [[nodiscard]] std::uint64_t mark(const Canvas& canvas);
@@ -43,6 +46,7 @@ private:
     Picture& group(std::size_t depth, const Target& target);
 
     CanvasProgram& program_for(const Material* material);
+    [[nodiscard]] bool must_wait(const Material* material);
     void upload_atlas();
     void copy_screen(const Target& target, Picture& copy, int level);
     void use(const CanvasProgram& program, const Canvas& canvas, const Target& target);
@@ -62,4 +66,5 @@ private:
     std::unordered_map<std::uint64_t, Block> blocks_;  // by material
     std::vector<Picture> groups_;                      // by depth
     int draw_calls_ = 0;
+    bool made_one_ = false;  // in this drawing
 };

@@ -13,7 +13,8 @@ public:
         : textures_(textures), renderer_(renderer) {}
     ~CanvasViews();
 
-    void draw(const SceneTree& tree);  // before the pictures that show them
+    // Before the pictures that show them. `patient`: one in each frame, nobody sees them yet.
+    void draw(const SceneTree& tree, bool patient = false);
 
 private:
     struct View {

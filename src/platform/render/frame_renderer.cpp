@@ -34,10 +34,12 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     CanvasStage* stage = CanvasStage::of(tree.root());
     if (stage)
         stage->settle();
-    canvas_views_.draw(tree);
+    SpaceWorld& world = SpaceWorld::main(tree);
+    // The room has come, but the opening still hides it. A scripted run has no use for patience.
+    const bool patient = world.covered && !world.visuals().empty() && !Clock::by_frames();
+    canvas_views_.draw(tree, patient);
     space_views_.draw(tree);
     const int width = static_cast<int>(pixels.x), height = static_cast<int>(pixels.y);
-    SpaceWorld& world = SpaceWorld::main(tree);
     const ScenePicture::Output window{
         .framebuffer = screen_buffer(), .width = width, .height = height};
     const bool open = !world.covered && world.camera();
@@ -59,7 +61,7 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     if (stage) {
         canvas_.begin(tree.content_size(), pixels);
         stage->draw(canvas_);
-        mark = canvas_renderer_.mark(canvas_);
+        mark = patient ? 0 : canvas_renderer_.mark(canvas_);
     }
     if (++tally_.frames % TIDY_EVERY == 0)
         textures_.drop_unused();
@@ -74,10 +76,12 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
         space_renderer_.show(world, window, changed);
     else
         clear_screen(BEHIND_ALL);
+    canvas_renderer_.patient = patient;
     if (stage && !space_renderer_.only_counts)
         canvas_renderer_.draw(canvas_,
                               {.framebuffer = screen_buffer(), .width = width, .height = height},
                               tree.time());
+    canvas_renderer_.patient = false;
     return true;
 }
 
