@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr float RIM = 2;
+constexpr float RIM = 2, EDGE = 4, EDGE_BLUR = 5;
 const Color GLOW = Color::hex(0x4a2c12);
 
 }  // namespace
@@ -26,6 +26,14 @@ GlassClock::GlassClock(float font_size)
     // white rim is there.
     add("Speck", glass, [](Canvas& canvas) { canvas.rect({{}, {1, 1}}, WHITE.with_alpha(0.01f)); });
     add("Rim", nullptr, [this](Canvas& canvas) {
+        // A soft shade all around, and a narrow one close to the glass: light digits need both
+        // before snow and white sills.
+        TextPaint edge;
+        edge.color = WHITE.with_alpha(0.0f);
+        edge.shadow = GLOW.with_alpha(shade_.edge);
+        edge.shadow_outline = EDGE;
+        edge.shadow_blur = EDGE_BLUR;
+        write(canvas, edge);
         TextPaint rim;
         rim.color = WHITE.with_alpha(0.0f);
         rim.outline = RIM;

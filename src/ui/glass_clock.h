@@ -19,9 +19,10 @@ public:
     struct Shade {
         float glow = 0.4f, shadow = 0.85f;  // strengths
         float blur = 12.0f;                 // points
+        float edge = 0.55f;                 // strength close to the digits
         bool operator==(const Shade&) const = default;
     };
-    static constexpr Shade BY_NIGHT{0.25f, 0.5f, 8.0f};
+    static constexpr Shade BY_NIGHT{0.25f, 0.5f, 8.0f, 0.25f};
     void set_shade(const Shade& shade) { shade_ = shade; }
 
 protected:

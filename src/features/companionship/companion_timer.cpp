@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "features/audio/sound_mix_rows.h"
+#include "features/companionship/focus_caption.h"
 #include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"
 #include "ui/room_button.h"
@@ -19,7 +20,6 @@ constexpr float STRIP_STAYS_S = 5.0f;
 constexpr float MARGIN = 16, STRIP_BELOW = 16, ITEMS_APART = 46, ROWS_WIDE = 340;
 constexpr float STANDBY_LEFT = 54, STANDBY_TOP = 40;
 constexpr float STANDBY_SHARE = 0.62f;  // of the width, at most
-constexpr float HAIRLINE = 1.6f;
 
 const Color SHADE = Color::hex(0x4a2c12);
 
@@ -33,12 +33,7 @@ std::string CompanionTimer::clock(double seconds) {
 
 CompanionTimer::CompanionTimer(AmbienceAudio* ambience) : ambience_(ambience) {
     set_pointer_mode(PointerMode::IGNORE);
-    caption_ = &make<Label>("Caption");
-    caption_->set_pointer_mode(PointerMode::IGNORE);
-    caption_->set_wrap(false);
-    caption_->set_font(Font::load(Tokens::FONT_UI)->spaced(0.2f));
-    caption_->set_color(WHITE);
-    caption_->set_shadow(SHADE.with_alpha(0.85f), {0, 1}, 0, 8);
+    caption_ = &make<FocusCaption>("Caption");
     press_ = &make<Button>("CompanionTimer");
     press_->set_style(StyleBox{});
     press_->set_focusable(false);
@@ -113,14 +108,17 @@ void CompanionTimer::process(double dt) {
         close_strip();
 }
 
-void CompanionTimer::show(const CompanionSession::Context& now, std::string_view name) {
+void CompanionTimer::show(const CompanionSession::Context& now, std::string_view name, bool plain) {
     const std::string text = clock(now.resting         ? now.rest_left_s
                                    : now.plan.count_up ? now.elapsed_s
                                                        : now.segment_left_s);
-    caption_->set_text(name);
     // Another number of digits, or another screen, may need another size.
     const Vec2 view = CanvasLayer::of(*this)->room();
     const bool small = std::min(view.x, view.y)<Sheet::SHORT, lies = view.x> view.y;
+    const FocusCaption::Look look = FocusCaption::chosen();
+    const bool says_all = look == FocusCaption::Look::OLD && plain;
+    caption_->show(says_all ? "专注 · " + std::string(name) : std::string(name), now.mode, !small,
+                   look);
     const Sides safe = Tokens::safe_insets(*this);
     const float edge = std::max(MARGIN, std::max(safe.left, safe.right) + 8);
     const float left = std::max(STANDBY_LEFT, safe.left + 16);
@@ -163,13 +161,11 @@ void CompanionTimer::lay_out() {
                                    std::max(safe.top + 12, (small ? 0.14f : 0.11f) * view.y)};
     clock_->set_rect({at, digits});
     press_->set_rect({at, digits});
-    caption_->set_font_size(Tokens::TYPE.large * (small ? 0.85f : 1.1f));
-    const Vec2 words = caption_->natural_size();
     const float middle = at.x + digits.x / 2;
-    caption_->set_rect({{middle - words.x / 2, at.y + digits.y - 2}, words});
+    caption_->hang_below({middle, at.y + digits.y});
     if (!strip_open())
         return;
-    const float below = at.y + digits.y + words.y + STRIP_BELOW;
+    const float below = caption_->position().y + caption_->size().y + STRIP_BELOW;
     const float centre = std::clamp(standby ? middle : view.x / 2, MARGIN + ROWS_WIDE / 2,
                                     view.x - MARGIN - ROWS_WIDE / 2);
     strip_->set_rect({{0, below}, {view.x, view.y - below}});
@@ -184,29 +180,16 @@ void CompanionTimer::lay_out() {
     }
 }
 
-// Two hairlines beside the words.
 void CompanionTimer::draw(Canvas& canvas) {
-    const Rect words{caption_->position(), caption_->size()};
-    if (!clock_ || words.size.x < 1.0f)
+    if (!strip_open())
         return;
-    const auto shade = [this](float share) { return SHADE.with_alpha(share * shade_.glow); };
-    canvas.glow(words.center(), words.size * Vec2{1.0f, 1.1f},
-                {{0.0f, shade(1.0f)}, {0.5f, shade(0.6f)}, {1.0f, shade(0.0f)}});
-    if (strip_open()) {
-        Rect items =
-            Rect{edit_->position(), edit_->size()}.merged({sound_->position(), sound_->size()});
-        if (rows_ && rows_->visible())
-            items = items.merged({rows_->position(), rows_->size()});
-        canvas.glow(strip_->position() + items.center() + Vec2{0, 10},
-                    items.size * 0.65f + Vec2{60, 40},
-                    {{0.0f, SHADE.with_alpha(0.72f)},
-                     {0.6f, SHADE.with_alpha(0.6f)},
-                     {1.0f, SHADE.with_alpha(0.0f)}});
-    }
-    const float length = words.size.y * 0.9f, gap = words.size.y * 0.4f;
-    const float y = words.position.y + words.size.y * 0.54f;
-    for (const float x : {words.position.x - gap - length, words.end().x + gap}) {
-        canvas.rect({{x - 1, y - 1}, {length + 2, HAIRLINE + 2}}, SHADE.with_alpha(0.2f));
-        canvas.rect({{x, y}, {length, HAIRLINE}}, WHITE.with_alpha(0.85f));
-    }
+    Rect items =
+        Rect{edit_->position(), edit_->size()}.merged({sound_->position(), sound_->size()});
+    if (rows_ && rows_->visible())
+        items = items.merged({rows_->position(), rows_->size()});
+    canvas.glow(strip_->position() + items.center() + Vec2{0, 10},
+                items.size * 0.65f + Vec2{60, 40},
+                {{0.0f, SHADE.with_alpha(0.72f)},
+                 {0.6f, SHADE.with_alpha(0.6f)},
+                 {1.0f, SHADE.with_alpha(0.0f)}});
 }

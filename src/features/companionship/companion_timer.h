@@ -5,10 +5,10 @@
 
 #include "features/companionship/companion_session.h"
 #include "platform/canvas/button.h"
-#include "platform/canvas/label.h"
 #include "ui/glass_clock.h"
 
 class AmbienceAudio;
+class FocusCaption;
 
 // The hour in digits of glass before the sky, with a name below it. A tap on the clock shows for a
 // moment what can be changed.
@@ -18,7 +18,8 @@ public:
 
     static std::string clock(double seconds);  // "24:36", "1:02:05"
 
-    void show(const CompanionSession::Context& now, std::string_view name);
+    // `name` says what the hour is for; a plain one has no segment or rest to tell.
+    void show(const CompanionSession::Context& now, std::string_view name, bool plain);
     void set_shade(const GlassClock::Shade& shade);
     void close_strip();
     [[nodiscard]] bool strip_open() const { return strip_->visible(); }
@@ -30,7 +31,7 @@ protected:
     void process(double dt) override;
     void input(InputEvent& event) override;
     void visible_set() override;
-    void draw(Canvas& canvas) override;
+    void draw(Canvas& canvas) override;  // a shade behind the strip
 
 private:
     void lay_out();
@@ -41,7 +42,7 @@ private:
     AmbienceAudio* ambience_;
     GlassClock* clock_ = nullptr;
     Button* press_;
-    Label* caption_;
+    FocusCaption* caption_;
     Control* strip_;
     Button *edit_, *sound_;
     Control* rows_ = nullptr;    // of the sounds, once asked for

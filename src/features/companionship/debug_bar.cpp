@@ -2,9 +2,11 @@
 
 #include "core/setting.h"
 #include "features/companionship/companion_session.h"
+#include "features/companionship/focus_caption.h"
 #include "features/ui/photo/shutter.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
+#include "platform/canvas/choosers.h"
 #include "ui/dev_tools.h"
 
 namespace {
@@ -62,6 +64,15 @@ void CompanionDebugBar::register_page(CompanionSession& session) {
                 .pressed.connect(&session, &CompanionSession::debug_jump);
             DevTools::add_switch(page, "专注时屏上也放这两个按钮", ON_SCREEN);
             DevTools::add_switch(page, "专注里放快门和小铁盒", Shutter::IN_FOCUS);
+            std::vector<std::string> looks;
+            for (const FocusCaption::LookRow& look : FocusCaption::LOOKS)
+                looks.push_back("计时下那行：" + std::string(look.name));
+            auto& caption = page.make<DropDown>("Caption");
+            caption.set_items(std::move(looks));
+            caption.select(static_cast<int>(FocusCaption::chosen()));
+            caption.chosen.connect(&page, [](int index) {
+                FocusCaption::choose(static_cast<FocusCaption::Look>(index));
+            });
         },
         175);
 }

@@ -8,6 +8,9 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_station_acts.h"
 #include "features/gameplay/gameplay.h"
+#include "features/play/play_together.h"
+#include "features/play/together_breathe.h"
+#include "features/sparkle/sparkle_integration.h"
 #include "features/sparkle/stone_sounds.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
@@ -20,6 +23,7 @@
 namespace {
 
 constexpr double WORTH_A_WORD_S = 600.0;
+constexpr float CROW_MIDDLE_M = 0.2f;  // above its feet, times its scale
 constexpr double LOOKS_FIRST_S = 1.2;  // the crow looks up, and then it speaks
 
 // A crow that reads is drawn less often while nobody touches anything: that is most of the hour.
@@ -34,7 +38,6 @@ void FocusHud::bind(Gameplay& gameplay, CompanionSession& session) {
     make<FocusOrbit>("FocusOrbit").bind(gameplay);
     hear_input();
     add_controls();
-    join_talks();
     session.started.connect(this, [this](const std::string&) { session_began(); });
     session.ended.connect(this, &FocusHud::session_ended);
     session.segment_done.connect(this, [this](int) {
@@ -73,39 +76,38 @@ void FocusHud::add_controls() {
     ui.show_by_rule(room_hud::Piece::HOLD_TO_END, *hold_);
 }
 
-// The crow may propose an hour, and the player may ask it to end one.
-void FocusHud::join_talks() {
-    gameplay_->director->request_made.connect(this, [this](const std::string& request) {
-        if (request == "companion_study" || request == "companion_relax")
-            gameplay_->request_companion(request.substr(10), true);
-        else if (request == "companion_end")
-            gameplay_->end_companion("user");
-    });
-}
-
 // Beginning.
 
 void FocusHud::begin(const FocusTimer& timer) {
     const bool switching = gameplay_->in_focus();
     if (switching)
         gameplay_->end_companion("switch");
-    if (timer.breath_of().on && !switching && gameplay_->interactions->play)
-        Node::start(breathing_, breathe_first(timer));
-    else
+    if (switching || !breathe_first(timer, [this, timer] { start(timer); }))
         start(timer);
 }
 
-Sequence FocusHud::breathe_first(FocusTimer timer) {
+bool FocusHud::breathe_first(const FocusTimer& timer, std::function<void()> then) {
     const FocusTimer::Breath breath = timer.breath_of();
-    const char* unit = focus_timers::in_rounds(breath.kind) ? "rounds" : "seconds";
-    const int amount = focus_timers::in_rounds(breath.kind) ? breath.amount : breath.amount * 60;
-    const Ref<PlayTouch>& play = gameplay_->interactions->play;
-    if (!play->active() &&
-        play->start("breathe", Json::object({{"mode", breath.kind}, {unit, amount}}))) {
-        while (play && play->active())
-            co_await frames(1);
-    }
-    start(timer);
+    const auto* together = gameplay_->find<PlayTogether>(PlayTogether::NODE);
+    TogetherBreathe* const screen = together ? together->breathe : nullptr;
+    if (!breath.on || !screen || screen->running() || screen->setting_up() ||
+        !screen->begin(breath.kind, breath.amount, true))
+        return false;
+    screen->finished.connect_once(this, [this, then = std::move(then)](bool) {
+        CrowCamera* const camera = gameplay_->interactions->camera.get();
+        if (camera && camera->following())
+            camera->exit_follow();
+        then();
+    });
+    return true;
+}
+
+// As the player breathes before their own timer of that kind.
+bool FocusHud::breathe_first(std::string_view mode, std::function<void()> then) {
+    FocusTimer timer = focus_timers::find(focus_timers::current_id());
+    if (timer.mode != mode)
+        timer = {.mode = std::string(mode)};
+    return breathe_first(timer, std::move(then));
 }
 
 void FocusHud::start(const FocusTimer& timer) {
@@ -154,14 +156,27 @@ void FocusHud::talk_about(const CompanionSession::Result& result) {
 
 // While it runs.
 
-std::string FocusHud::caption(const CompanionSession::Context& now) const {
+void FocusHud::show_time() {
+    const CompanionSession::Context now = session_->context();
     const bool known = !current_.id.empty() && current_.mode == now.mode;
     const std::string name = known ? current_.name : now.mode == "relax" ? "放松" : "学习";
     if (now.resting)
-        return name + " · 歇一会";
-    if (known && !now.plan.count_up && current_.how == FocusTimer::How::POMODORO)
-        return format("%s · 第 %d 段", name.c_str(), now.segments_done + 1);
-    return name;
+        timer_->show(now, name + " · 歇一会", false);
+    else if (known && !now.plan.count_up && current_.how == FocusTimer::How::POMODORO)
+        timer_->show(now, format("%s · 第 %d 段", name.c_str(), now.segments_done + 1), false);
+    else
+        timer_->show(now, name, true);
+}
+
+void FocusHud::hush_sparkles() {
+    SparkleFX* const lights = gameplay_->sparkles ? gameplay_->sparkles->fx : nullptr;
+    const CrowBehavior& crow = *gameplay_->behavior;
+    if (!lights)
+        return;
+    if (gameplay_->in_focus())
+        lights->hush(crow.position() + UP * (CROW_MIDDLE_M * crow.anchor->scale().y));
+    else
+        lights->hush({});
 }
 
 void FocusHud::input(InputEvent&) {
@@ -189,16 +204,16 @@ void FocusHud::save_power(double dt) {
 void FocusHud::process(double dt) {
     WorldUi& ui = *gameplay_->ui;
     ui.tell(room_hud::BARE, bare_ && gameplay_->in_focus());
+    hush_sparkles();
     if (!gameplay_->in_focus()) {
         bare_ = false;
         wake_up();
         return;
     }
     save_power(dt);
-    const CompanionSession::Context now = session_->context();
     const bool night = StationActs::sky(*gameplay_->world).time == "night";
     timer_->set_shade(night ? GlassClock::BY_NIGHT : GlassClock::Shade());
-    timer_->show(now, caption(now));
+    show_time();
     hold_->set_words_shown(!bare_);
     hold_->over_buttons = ui.shutter_top();
     hold_->lay_out();

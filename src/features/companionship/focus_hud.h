@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "features/companionship/companion_session.h"
 #include "features/companionship/focus_timers.h"
 
@@ -13,6 +15,9 @@ public:
 
     // Both breathe first, if the timer wants that; a session that runs makes way.
     void begin(const FocusTimer& timer);
+    // Goes on with `then` after a breath, also when that was cut short. False: there is none.
+    bool breathe_first(const FocusTimer& timer, std::function<void()> then);
+    bool breathe_first(std::string_view mode, std::function<void()> then);
     void read_timer();  // the one that runs is another, or was changed
 
 protected:
@@ -21,13 +26,12 @@ protected:
 
 private:
     void add_controls();
-    void join_talks();
     void session_began();
     void session_ended(const CompanionSession::Result& result);
     void talk_about(const CompanionSession::Result& result);
     void look_up();
-    [[nodiscard]] std::string caption(const CompanionSession::Context& now) const;
-    Sequence breathe_first(FocusTimer timer);
+    void show_time();
+    void hush_sparkles();
     void start(const FocusTimer& timer);
     void save_power(double dt);
     void wake_up();
@@ -36,7 +40,6 @@ private:
     CompanionSession* session_ = nullptr;
     Ref<CompanionTimer> timer_;
     Ref<FocusHold> hold_;
-    Ticket breathing_;
     FocusTimer current_;  // the one that runs
     bool bare_ = false;   // the player has tapped the words away
     double untouched_s_ = 0.0;

@@ -166,7 +166,8 @@ void SitReading::process(double frame_s) {
             CrowBookFromBag& bag = *actor_->animator->book_from_bag();
             if (!asked_ && book_ && !bag.busy() && still && step_s_ > 0.3f) {
                 asked_ = true;
-                place_.foot.y = actor_->position().y;
+                // It stands beside the cushion, not in the air before the crow that sits on top.
+                place_.foot.y = cushion_->global_position().y;
                 bag.pull_out(*book_, place_.foot, -place_.facing);
             }
             return;
@@ -203,7 +204,7 @@ void SitReading::lift() {
     }
     const std::string& clip = actor_->animator->current();
     if (in_beak_ && clip == "nest_carry_fly")
-        take_off(home ? home_.origin + seat_offset() : place_.point);
+        take_off(home ? home_.origin + seat_offset() : place_.point + UP * seat_offset().y);
     else if (step_s_ > 0.2f && !actor_->is_moving() && clip != "carry_liftoff" &&
              clip != "nest_carry_fly")
         actor_->animator->play("carry_liftoff");
@@ -308,8 +309,12 @@ void SitReading::stop_now() {
         return;
     CrowAnimator& body = *actor_->animator;
     const bool flying = step_ == Step::FLY || step_ == Step::HOME_FLY;
+    const Vec3 behind = step_ == Step::FLY ? from_ : place_.point;
+    const Vec3 ahead = step_ == Step::FLY ? place_.point : to_;
     if (step_ == Step::READ)
         body.reader()->stop();
+    const bool away = !in_beak_ && cushion_ && place_.valid &&
+                      distance(cushion_->global_position(), home_.origin) > 0.01f;
     step_ = Step::NONE;  // before the bag answers
     if (body.book_from_bag()->busy())
         body.book_from_bag()->cancel();
@@ -318,7 +323,9 @@ void SitReading::stop_now() {
         // Both ends of the flight are ground; it comes down at the nearer one.
         const Vec3 here = actor_->position();
         actor_->locomotion->end_hold(here);
-        actor_->move_to(distance(here, from_) < distance(here, to_) ? from_ : to_);
+        actor_->move_to(distance(here, behind) < distance(here, ahead) ? behind : ahead);
+    } else if (away && actor_->locomotion->begin_hold()) {
+        actor_->locomotion->end_hold(place_.point);  // the seat has gone from under it
     }
     if (auto* soft = as<RestingCushion>(cushion_.get()))
         soft->set_occupied(false);

@@ -1,10 +1,17 @@
 // How the rest of the room begins and ends a quiet hour.
 #include "features/companionship/companion_session.h"
+#include "features/companionship/focus_hud.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 
-bool Gameplay::request_companion(std::string_view mode, bool /*breathe*/) {
-    return companion_session && companion_session->request(mode);
+bool Gameplay::request_companion(std::string_view mode, bool breathe) {
+    if (!companion_session)
+        return false;
+    if (breathe && !in_focus() && (mode == "study" || mode == "relax") && companion_session->hud &&
+        companion_session->hud->breathe_first(
+            mode, [this, mode = std::string(mode)] { companion_session->request(mode); }))
+        return true;
+    return companion_session->request(mode);
 }
 
 bool Gameplay::companion_from_star(std::string_view mode) {

@@ -28,6 +28,9 @@ constexpr float SIZE_M = 0.2f, TINY_M = 0.09f;  // of the whole picture: the lig
 constexpr float POOL_ENERGY = 0.09f;
 constexpr float DRIFT_M = 0.008f;
 constexpr double TICK_GAP_S = 0.06;
+constexpr float HUSH_S = 2.0f, HUSHED_SIZE = 0.6f;
+constexpr float CLEAR_M = 0.16f;  // around what somebody looks at
+constexpr float SEEN_M = 0.0002f;
 
 float toward(float rate, float dt) {
     return 1.0f - std::exp(-rate * dt);
@@ -220,7 +223,7 @@ void SparkleFX::keep_companions(float dt) {
             companion.escape = (companion.offset.normalized() + Vec3{0.0f, 0.4f, 0.0f}) * 0.25f;
             continue;
         }
-        const float s = 0.3f * static_cast<float>(clock_s_) + 1.7f * static_cast<float>(host->id);
+        const float s = 0.3f * static_cast<float>(life_s_) + 1.7f * static_cast<float>(host->id);
         const Vec3 sway{0.03f * std::sin(s), 0.015f * std::sin(1.3f * s),
                         0.03f * std::cos(0.8f * s)};
         companion.light.at =
@@ -256,13 +259,13 @@ void SparkleFX::start_wave() {
         std::ranges::minmax_element(live_, {}, [](const Spark& light) { return light.home.x; });
     left_ = first->home.x;
     width_ = std::max(0.01f, last->home.x - left_);
-    if (clock_s_ - wave_at_s_ > WAVE_EVERY_S)
-        wave_at_s_ = clock_s_;
+    if (life_s_ - wave_at_s_ > WAVE_EVERY_S)
+        wave_at_s_ = life_s_;
 }
 
 float SparkleFX::wave_glow(const Spark& light) const {
     const float delay = WAVE_ACROSS_S * std::clamp((light.at.x - left_) / width_, 0.0f, 1.0f);
-    const float u = (static_cast<float>(clock_s_ - wave_at_s_) - delay) / WAVE_S;
+    const float u = (static_cast<float>(life_s_ - wave_at_s_) - delay) / WAVE_S;
     const float wave = std::sin(PI * u);
     return reduce_motion_ || u < 0.0f || u > 1.0f ? 0.0f : wave * wave;
 }
@@ -270,6 +273,10 @@ float SparkleFX::wave_glow(const Spark& light) const {
 void SparkleFX::process(double step) {
     const auto dt = static_cast<float>(step);
     clock_s_ += step;
+    hushed_ = std::clamp(hushed_ + (looked_at_ ? dt : -dt) / HUSH_S, 0.0f, 1.0f);
+    life_s_ += step * static_cast<double>(1.0f - hushed_);
+    if (looked_at_)
+        kept_clear_ = *looked_at_;
     const auto calm_down = [&](Spark& light) {
         light.flash_left = std::max(0.0f, light.flash_left - dt / STARTLE_S);
     };
@@ -297,26 +304,51 @@ void SparkleFX::process(double step) {
         collected.emit(id);
 }
 
+// 0 for a light that covers what the player looks at.
+float SparkleFX::beside_view(Vec3 light) const {
+    const Camera* camera = SpaceWorld::of(*this).camera();
+    if (!camera || hushed_ <= 0.0f)
+        return 1.0f;
+    const Vec3 eye = camera->global_position(), way = kept_clear_ - eye;
+    const float along = dot(light - eye, way) / std::max(0.0001f, dot(way, way));
+    const float beside = distance(light, eye + way * std::min(along, 1.0f));
+    return lerp(1.0f, smoothstep(CLEAR_M, 1.6f * CLEAR_M, beside), hushed_);
+}
+
+// What has not changed is not drawn anew.
+void SparkleFX::show(std::vector<BatchNode::Copy> copies) {
+    const auto same = [](const BatchNode::Copy& a, const BatchNode::Copy& b) {
+        return distance(a.place.origin, b.place.origin) < SEEN_M &&
+               a.place.basis == b.place.basis && a.custom == b.custom;
+    };
+    if (!std::ranges::equal(copies, batch_->copies(), same))
+        batch_->write() = std::move(copies);
+    const auto time = static_cast<float>(std::floor(10.0 * life_s_) / 10.0);
+    if (time != std::exchange(drawn_s_, time))
+        batch_->material()->set("time", time);
+}
+
 void SparkleFX::draw() {
     if (live_.empty() && companions_.empty() && fading_.empty() && batch_->copies().empty())
         return;
-    auto& copies = batch_->write();
-    copies.clear();
+    std::vector<BatchNode::Copy> copies;
+    const float least = lerp(1.0f, HUSHED_SIZE, hushed_);
     const auto put = [&](const Spark& light, float size, float there, float burst, float glow) {
-        const float t = static_cast<float>(clock_s_) + 50.0f * light.seed;
+        const float t = static_cast<float>(life_s_) + 50.0f * light.seed;
         const Vec3 drift{std::sin(0.7f * t), 1.5f * std::sin(0.9f * t), std::cos(0.6f * t)};
         copies.push_back({{{},
                            light.at + drift * (reduce_motion_ ? 0.0f : DRIFT_M),
-                           Vec3::all(size * light.size)},
+                           Vec3::all(size * light.size * least)},
                           {light.seed, there, burst, glow}});
     };
     const auto glow_of = [&](const Spark& light) {
         return light.flash_left > 0.0f ? light.flash * light.flash_left : wave_glow(light);
     };
     for (const Spark& light : live_)
-        put(light, SIZE_M, light.there, 0.0f, glow_of(light));
+        put(light, SIZE_M, light.there * beside_view(light.at), 0.0f, glow_of(light));
     for (const Companion& companion : companions_)
-        put(companion.light, TINY_M, companion.light.there, 0.0f, glow_of(companion.light));
+        put(companion.light, TINY_M, companion.light.there * beside_view(companion.light.at), 0.0f,
+            glow_of(companion.light));
     for (const Fading& gone : fading_) {
         const float left = 1.0f - gone.age;
         const float shine = (0.9f + 0.5f * gone.strength) * left;
@@ -335,4 +367,5 @@ void SparkleFX::draw() {
                     (0.9f + 0.1f * gone.strength) * left, lerp(0.15f, 0.5f, gone.age), 1.0f);
         }
     }
+    show(std::move(copies));
 }

@@ -31,6 +31,8 @@ public:
 
     void set_shown(bool on);  // with everything that flies
     void set_reduce_motion(bool on);
+    // Somebody works: the lights are small and lie still, and none hangs before what they look at.
+    void hush(std::optional<Vec3> looked_at) { looked_at_ = looked_at; }
     bool sound = true;
     float sound_volume_db = -8.0f;
     float wonder = 0.0f;  // how strongly a storm of light is under way, 0 to 1
@@ -64,6 +66,8 @@ private:
     void gather(float dt);
     void start_wave();
     void draw();
+    void show(std::vector<BatchNode::Copy> copies);
+    [[nodiscard]] float beside_view(Vec3 light) const;
     void chime();
     void startle(Vec3 around);
     void fly(int id, Vec2 from, Vec2 target);
@@ -80,6 +84,11 @@ private:
     bool reduce_motion_ = false;
     int next_id_ = 1;
     int chime_step_ = 0;
+    std::optional<Vec3> looked_at_;
+    Vec3 kept_clear_;
+    float hushed_ = 0.0f;  // 0 to 1
+    double life_s_ = 0.0;  // their own time, which stands while they are hushed
+    float drawn_s_ = -1.0f;
     double clock_s_ = 0.0, last_chime_s_ = -10.0, last_tick_s_ = -1.0, wave_at_s_ = -100.0;
     float left_ = 0.0f, width_ = 0.01f;  // of the crowd, along the room
 };

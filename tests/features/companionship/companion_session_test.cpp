@@ -11,6 +11,8 @@
 #include "features/companionship/study_activity.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/play/play_together.h"
+#include "features/play/together_breathe.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/log.h"
 #include "platform/device/device.h"
@@ -173,6 +175,63 @@ TEST_F(QuietHour, FindsAnotherPlaceWhenItsOwnIsTakenAway) {
     EXPECT_EQ(study.phase(), StudyActivity::Phase::LOOP);
     const Vec3 cup = room->find<SpaceNode>("cup_coaster_01")->global_position();
     EXPECT_GT(distance(crow->position(), cup), 0.2f);
+}
+
+TEST_F(QuietHour, ReadsOnACushionThatItBringsAndCarriesHome) {
+    begin("study");
+    run(30);
+    StudyActivity& study = *session->study_activity;
+    const auto& cushion = *room->find_below<SpaceNode>("cushion_nest_01");
+    const auto& seat = *cushion.find<SpaceNode>("CrowSpot");
+    const Vec3 home = cushion.global_position();
+    const float desk = crow->position().y;
+    ASSERT_TRUE(study.take("study.cushion"));
+    study.go();
+    run(60);
+    EXPECT_TRUE(crow->animator->current().starts_with("read_sit")) << crow->animator->current();
+    EXPECT_GT(distance(cushion.global_position(), home), 0.05f);
+    EXPECT_LT(distance(crow->position(), seat.global_position()), 0.02f) << "it sits on top";
+    session->finish();
+    run(30);
+    EXPECT_LT(distance(cushion.global_position(), home), 0.001f);
+
+    // However far it had come, nothing is left in the air.
+    for (const double seconds : {3.0, 6.0, 7.0, 8.0, 9.5, 12.0, 16.0}) {
+        SCOPED_TRACE(seconds);
+        begin("study");
+        run(30);
+        ASSERT_TRUE(study.take("study.cushion"));
+        study.go();
+        run(seconds);
+        session->finish();
+        run(25);
+        EXPECT_LT(distance(cushion.global_position(), home), 0.001f);
+        const bool on_cushion = distance(crow->position(), seat.global_position()) < 0.02f;
+        const float ground = on_cushion ? seat.global_position().y : desk;
+        EXPECT_NEAR(crow->position().y, ground, 0.02f);
+    }
+}
+
+TEST_F(QuietHour, KeepsSilentUntilItIsOver) {
+    EXPECT_TRUE(gameplay->director->can_remark());
+    ASSERT_TRUE(gameplay->companion_from_star("study"));
+    EXPECT_FALSE(gameplay->director->can_remark()) << "it is about to begin";
+    run(60);
+    EXPECT_FALSE(gameplay->director->can_remark());
+    session->finish();
+    run(5);
+    EXPECT_TRUE(gameplay->director->can_remark());
+}
+
+TEST_F(QuietHour, BeginsWithABreathWhenATalkAsksForIt) {
+    EXPECT_TRUE(gameplay->request_companion("study", true));
+    run(20);
+    TogetherBreathe& breath = *gameplay->find<PlayTogether>(PlayTogether::NODE)->breathe;
+    EXPECT_TRUE(breath.running() && breath.for_focus());
+    EXPECT_EQ(session->mode(), "");
+    breath.stop();
+    run(20);
+    EXPECT_EQ(session->mode(), "study");
 }
 
 TEST_F(QuietHour, TheViewDoesNotGlideForThoseWhoWantLessMotion) {

@@ -2,6 +2,7 @@
 // and an extra glow.
 draw alpha both_faces unshaded
 param float calm = 0
+param float time = 0
 
 void place(inout Place w) {
     w.position = w.center + camera_x.xyz * w.offset.x + camera_y.xyz * w.offset.y;
@@ -10,7 +11,7 @@ void place(inout Place w) {
 
 void surface(inout Surface s) {
     float seed = s.custom.x, there = s.custom.y, burst = s.custom.z, glow = s.custom.w;
-    float t = seconds() * mix(1., .3, calm) + seed * 40.;
+    float t = time * mix(1., .3, calm) + seed * 40.;
     vec2 p = s.uv * 2. - 1.;
     float r = length(p);
 
