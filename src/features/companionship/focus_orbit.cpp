@@ -6,6 +6,7 @@
 #include "core/setting.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
+#include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/frame_step.h"
@@ -188,6 +189,9 @@ bool FocusOrbit::calm() const {
 
 void FocusOrbit::follow_crow(float dt) {
     const CrowBehavior& crow = *gameplay_->behavior;
+    // A view that went after the crow in the player's hand would pull it further and further away.
+    if (crow.manipulating || crow.animator->is_carried())
+        return;
     if (calm()) {
         if (!crow.is_moving() && distance(crow_, crow.position()) > CALM_STEP_M)
             crow_ = crow.position();

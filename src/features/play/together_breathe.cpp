@@ -210,6 +210,7 @@ bool TogetherBreathe::begin(std::string_view kind, int amount, bool before_focus
     setting_up_ = false;
     running_ = true;
     for_focus_ = before_focus;
+    faces_ = false;
     take_lease();
     root_->set_visible(true);
     veil_->set_visible(false);
@@ -269,7 +270,12 @@ void TogetherBreathe::process(double dt) {
     if (!running_)
         return;
     if (beat_ < 0) {
-        if (!gameplay_.behavior || !gameplay_.behavior->is_moving())
+        CrowBehavior* const crow = gameplay_.behavior;
+        if (crow && crow->is_moving())
+            return;
+        if (crow && !std::exchange(faces_, true))
+            crow->face_body(crow->viewer());  // wherever it looked before
+        else
             next_beat();
         return;
     }

@@ -212,6 +212,25 @@ TEST_F(QuietHour, ReadsOnACushionThatItBringsAndCarriesHome) {
     }
 }
 
+TEST_F(QuietHour, TheViewWaitsWhileThePlayerCarriesTheCrow) {
+    begin("study");
+    run(60);
+    const Vec3 eye = gameplay->inspection->rig().camera->global_position();
+    const Vec2 finger = gameplay->inspection->rig().camera->project(crow->position() + UP * 0.1f);
+    InputEvent touch{.kind = InputEvent::Kind::touch, .position = finger, .pressed = true};
+    tree->dispatch(touch);
+    run(4);
+    ASSERT_TRUE(crow->manipulating);
+    const Vec3 held = crow->position();
+    run(5);
+    EXPECT_LT(distance(crow->position(), held), 0.05f) << "the finger rests";
+    EXPECT_LT(distance(gameplay->inspection->rig().camera->global_position(), eye), 0.05f);
+    touch.pressed = false;
+    tree->dispatch(touch);
+    run(40);
+    EXPECT_EQ(session->phase(), Phase::ACTIVE);
+}
+
 TEST_F(QuietHour, KeepsSilentUntilItIsOver) {
     EXPECT_TRUE(gameplay->director->can_remark());
     ASSERT_TRUE(gameplay->companion_from_star("study"));
