@@ -64,7 +64,7 @@ struct CrowRules {
         {CrowWish::GO, NO_LIFE | MOVES | SLEEPS},
         {CrowWish::TURN, NO_LIFE | MOVES | FOCUS},
         {CrowWish::GESTURE, MOVES | SLEEPS | LIES | RISES | ACTS | PETTED | CARRIED},
-        {CrowWish::REMARK, MOVES | SLEEPS | LIES | RISES | CARRIED | FOCUS},
+        {CrowWish::REMARK, MOVES | SLEEPS | LIES | RISES | CARRIED},
         {CrowWish::FACE_PLAYER, MOVES | SITS | SLEEPS | LIES | PETTED},
         {CrowWish::SHOW_ITSELF, SLEEPS | PETTED | CARRIED},
         {CrowWish::ANSWER_TOUCH, MOVES | SITS | SLEEPS | LIES | RISES | CARRIED | STAGED | WATCHES |

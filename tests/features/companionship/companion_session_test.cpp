@@ -231,17 +231,6 @@ TEST_F(QuietHour, TheViewWaitsWhileThePlayerCarriesTheCrow) {
     EXPECT_EQ(session->phase(), Phase::ACTIVE);
 }
 
-TEST_F(QuietHour, KeepsSilentUntilItIsOver) {
-    EXPECT_TRUE(gameplay->director->can_remark());
-    ASSERT_TRUE(gameplay->companion_from_star("study"));
-    EXPECT_FALSE(gameplay->director->can_remark()) << "it is about to begin";
-    run(60);
-    EXPECT_FALSE(gameplay->director->can_remark());
-    session->finish();
-    run(5);
-    EXPECT_TRUE(gameplay->director->can_remark());
-}
-
 TEST_F(QuietHour, BeginsWithABreathWhenATalkAsksForIt) {
     EXPECT_TRUE(gameplay->request_companion("study", true));
     run(20);
