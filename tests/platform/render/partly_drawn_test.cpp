@@ -69,4 +69,18 @@ TEST(PartlyDrawn, LooksLikeAWholePicture) {
     camera.set_position({0.1f, 1.5f, 2.5f});
     expect_alike("seen from elsewhere", 1.0f);
     expect_alike("still again", 0.0f);
+
+    // What never rests for long does not have the whole room's shadows drawn each time it does.
+    int draws = 0;
+    for (int rest = 0; rest < 4; ++rest) {
+        crow.set_position({0.1f, 0.7f, 0.02f * static_cast<float>(rest)});
+        for (int i = 0; i < 60; ++i) {
+            tree.frame(1.0 / 30.0);
+            const bool changed =
+                renderer.renew(world, {.width = SIDE, .height = SIDE}, tree.time());
+            if (rest == 3 && !changed)
+                draws += world.counts.draw_calls;
+        }
+    }
+    EXPECT_EQ(draws, 0);
 }

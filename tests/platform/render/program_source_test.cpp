@@ -32,9 +32,28 @@ TEST(ProgramSource, PacksWhatAMaterialSetsAndIgnoresTheRest) {
     EXPECT_TRUE(source->has_surface);
 }
 
+TEST(ProgramSource, MovesOnAtItsOwnPace) {
+    const auto steps = [](const char* text, ProgramPace ProgramSource::*pace) {
+        ProgramError error;
+        const auto source = parse_program(text, error);
+        int count = 0;
+        for (int tenth = 1; source && tenth <= 100; ++tenth)
+            count += ((*source).*pace)
+                         .moves(static_cast<float>(tenth - 1) / 10.0f,
+                                static_cast<float>(tenth) / 10.0f);
+        return count;
+    };
+    const char *still = "pace 5\n", *usual = "float t = seconds();\n",
+               *slow = "pace 5 .5\nfloat t = seconds();\n";
+    EXPECT_EQ(steps(still, &ProgramSource::pace), 0);
+    EXPECT_EQ(steps(usual, &ProgramSource::pace), 100);
+    EXPECT_EQ(steps(slow, &ProgramSource::pace), 50);
+    EXPECT_EQ(steps(slow, &ProgramSource::shadow_pace), 5);
+}
+
 TEST(ProgramSource, NamesTheLineThatItDoesNotUnderstand) {
-    for (const char* line :
-         {"param colour tint", "param float", "draw sideways", "param float a = 1 as hat"}) {
+    for (const char* line : {"param colour tint", "param float", "draw sideways",
+                             "param float a = 1 as hat", "pace slowly"}) {
         ProgramError error;
         EXPECT_FALSE(parse_program(std::string("\n// fine\n") + line, error)) << line;
         EXPECT_EQ(error.line, 3) << line;
