@@ -15,6 +15,7 @@
 #include "platform/render/canvas_renderer.h"
 #include "platform/render/screen_image.h"
 #include "platform/render/space_renderer.h"
+#include "platform/sound/sound_system.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
 #include "scenes/main_scene.h"
@@ -45,6 +46,8 @@ public:
             if (Clock::by_frames())
                 Clock::advance(options_.frame_s);
             tree.frame(options_.frame_s);
+            if (SoundSystem* sound = SoundSystem::current())
+                sound->update(options_.frame_s);
         }
     }
     // From the player's seat, so that `wide` metres fill the picture.

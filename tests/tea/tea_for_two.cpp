@@ -1,19 +1,38 @@
-// Draws a whole tea, from the crow's knock on the lid to both at the window.
+// Films a whole tea, from the crow's knock on the lid to both at the window:
+//
+//     tea_for_two OUT.png [hour=12:00] [size=320] [shape=2.16] [season=spring]
+//
+// shape is the picture's height beside its width: 0.46 is a phone that lies. sound=tea.wav writes
+// what is heard meanwhile, and tea.wav.txt which sounds those were. knock=1 shows only how the crow
+// comes and knocks.
+#include "core/device_settings.h"
+#include "features/crow/crow_behavior.h"
 #include "features/tea_time/tea_crow.h"
 #include "features/tea_time/tea_time.h"
 #include "features/tea_time/tea_time_stage.h"
+#include "platform/base/text.h"
 #include "room/camera_rig.h"
+#include "sky/sky_clock.h"
 #include "support/film_room.h"
 
 namespace {
 
 struct Ceremony {
-    explicit Ceremony(bool lies)
+    Ceremony(int width, int height)
         : film({.name = "tea_for_two",
-                .width = lies ? 690 : 320,
-                .height = lies ? 320 : 690,
+                .width = width,
+                .height = height,
                 .switches = {"--qa", "--gameplay-qa"},
                 .frame_s = 1.0 / 30}) {}
+
+    void set_hour(const std::string& hour) {
+        const auto time = split(hour, ':');
+        const double minutes = std::stod(std::string(time[0])) * 60.0 +
+                               (time.size() > 1 ? std::stod(std::string(time[1])) : 0.0);
+        auto& clock = *film.room->find<SkyClock>("SkyClock");
+        clock.set_preview(minutes, {2026, 4, 10});
+        clock.set_wish(Weather::CLEAR_SKY, true);
+    }
 
     void reach(TeaTime::Phase phase) {
         for (int frame = 0; frame < 1200 && tea->phase() != phase; ++frame)
@@ -50,13 +69,35 @@ struct Ceremony {
 }  // namespace
 
 int main(int count, char** words) {
-    const bool lies = count > 2;
-    Ceremony run(lies);
-    run.film.lay_sheet(10, lies ? 3 : 5);
+    FilmWords given(count, words);
+    if (given.names.empty()) {
+        std::fprintf(stderr, "tea_for_two OUT.png [hour=12:00] [shape=2.16] ...\n");
+        return 2;
+    }
+    const float width = given.number("size", 320.0f), shape = given.number("shape", 2.16f);
+    const std::string wav = given.options["sound"];
+    const SoundSystem sound({.pace = SoundOptions::Pace::FRAMES,
+                             .wav_file = wav,
+                             .log_file = wav.empty() ? wav : wav + ".txt"});
+    Ceremony run(static_cast<int>(width), static_cast<int>(width * shape));
+    run.set_hour(given.options.contains("hour") ? given.options["hour"] : "12:00");
+    run.film.lay_sheet(given.options.contains("knock") ? 24 : 12, shape < 1.0f ? 3 : 6);
     run.film.run(30);
     run.tea = run.film.gameplay->find<TeaTime>(TeaTime::NODE);
+    if (given.options.contains("season"))
+        DeviceSettings::shared().set_value("tea_time", "season", given.options["season"]);
     std::printf("started %d\n", run.tea->start(TeaTime::Source::USER));
     using enum TeaTime::Phase;
+    if (given.options.contains("knock")) {
+        run.film.run(180);
+        for (int picture = 0; picture < 24; ++picture) {
+            run.film.run(15);
+            run.film.shoot(true);
+            const Vec3 at = run.film.gameplay->behavior->position();
+            std::printf("%d  %.3f %.3f %.3f\n", static_cast<int>(run.tea->phase()), at.x, at.y, at.z);
+        }
+        return run.film.save(given.names[0]);
+    }
     run.reach(LID);
     run.film.run(50);
     run.film.shoot(true);
@@ -67,9 +108,12 @@ int main(int count, char** words) {
     run.film.run(60);
     run.film.shoot(true);
     run.pour(TeaCup::PLAYER);
+    run.film.shoot(true);
     run.pour(TeaCup::CROW);
     run.reach(PLAY);
-    run.film.run(120);
+    run.film.run(20);
+    run.film.shoot(true);
+    run.film.run(100);
     run.film.shoot(true);
     run.reach(SIP);
     run.film.run(25);
@@ -85,5 +129,5 @@ int main(int count, char** words) {
     run.tea->leave();
     run.film.run(90);
     run.film.shoot(true);
-    return run.film.save(count > 1 ? words[1] : "/tmp/tea_for_two.png");
+    return run.film.save(given.names[0]);
 }

@@ -11,9 +11,9 @@ constexpr Vec3 EYE{0.36f, 1.36f, -0.12f}, LOOK{-0.04f, 1.035f, -0.92f};
 constexpr Vec3 TABLE{-0.02f, 0.9f, -0.885f};
 constexpr Vec3 BETWEEN_CUPS{-0.12f, 0.95f, -0.9025f};
 // An upright screen shows the table from the crow to the pot.
-constexpr Vec3 UPRIGHT_MIDDLE{-0.119f, 0.97f, -0.933f};
+constexpr Vec3 UPRIGHT_MIDDLE{-0.085f, 0.97f, -0.933f};
 constexpr Vec3 UPRIGHT_FROM{0.4f, 1.46f, -0.102f};
-constexpr float UPRIGHT_AWAY_M = 1.08f, UPRIGHT_LOOK_UP_M = 0.13f;
+constexpr float UPRIGHT_AWAY_M = 1.25f, UPRIGHT_LOOK_UP_M = 0.13f;
 
 constexpr float FOV_DEG = 40.0f, WIDEST_DEG = 78.0f, WIDEST_UPRIGHT_DEG = 64.0f;
 constexpr float GLIDE_S = 1.6f, CALM_GLIDE_S = 0.3f;

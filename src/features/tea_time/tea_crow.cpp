@@ -14,7 +14,6 @@
 namespace {
 
 constexpr float THERE_M = 0.03f, HOME_M = 0.05f;
-constexpr float LONGEST_WAY_S = 8.0f;  // to the table
 constexpr float ABOVE_POT_M = 0.06f;
 
 // Some clips set the table by themselves.
@@ -33,6 +32,11 @@ void put(TeaCrow& crow, TeaTimeStage* table, TeaCup cup) {
     if (table)
         table->set_cup(cup);
 }
+void tap_lid(TeaCrow& crow, TeaTimeStage* table) {
+    crow.lid_tap.emit();
+    if (table)
+        table->lid_tap();
+}
 
 using enum TeaCup;
 constexpr ClipMoment MOMENTS[]{
@@ -46,7 +50,8 @@ constexpr ClipMoment MOMENTS[]{
          put(crow, table, CROW);
          put(crow, table, PLAYER);
      }},
-    {"tea_lid", "lid_tap", [](auto& crow, auto*) { crow.lid_tap.emit(); }},
+    {"tea_knock", "tap", tap_lid},
+    {"tea_lid", "lid_tap", tap_lid},
     {"tea_sip", "sip", [](auto& crow, auto*) { crow.crow_sip.emit(); }},
     {"tea_sip_in", "sip", [](auto& crow, auto*) { crow.crow_sip.emit(); }},
     {"sill_sip", "sip", [](auto& crow, auto*) { crow.crow_sip.emit(); }},
@@ -128,7 +133,7 @@ void TeaCrow::step(float dt) {
     for (float* left : {&nudge_left_, &glance_left_, &beat_left_})
         *left -= dt;
     errand_s_ += dt;
-    const float cap = errand_ == Errand::COME ? LONGEST_WAY_S : tuning.walk_cap_s;
+    const float cap = errand_ == Errand::COME ? tuning.come_cap_s : tuning.walk_cap_s;
     if (errand_ != Errand::NONE && errand_s_ > cap) {
         way_.clear();
         awake_ = true;
@@ -221,12 +226,12 @@ void TeaCrow::face_player_after(double delay_s) {
 
 void TeaCrow::knock() {
     turn_then(pot_centre() + UP * ABOVE_POT_M, [this] {
-        play_first({"tea_knock", "tea_want", "tea_lid", "peck"});
+        if (play_first({"tea_knock", "tea_lid"}))
+            return;  // they tell when the beak strikes
+        play_first({"tea_want", "peck"});
+        tap_lid(*this, table_);
     });
     face_player_after(1.9);
-    lid_tap.emit();
-    if (table_)
-        table_->lid_tap();
 }
 
 void TeaCrow::serve() {
@@ -328,15 +333,20 @@ void TeaCrow::sip(bool with_player) {
     sits_.stop();
     crow_->animator->set_mood("happy", 3.0f);
     if (sitting_)
-        crow_->animator->play("sill_sip");
+        drink({"sill_sip"});
     else
         turn_then(table_ ? table_->cup_place(CROW) : pot_centre(), [this] {
-            play_first({"tea_sip_in", "tea_sip"});
+            drink({"tea_sip_in", "tea_sip"});
         });
     sipped_ = true;
     if (table_)
         table_->crow_sip();
-    crow_sip.emit();
+}
+
+// The clip tells when its beak is in the tea.
+void TeaCrow::drink(std::initializer_list<const char*> clips) {
+    if (!play_first(clips))
+        crow_sip.emit();
 }
 
 void TeaCrow::breathe_out() {
@@ -366,10 +376,9 @@ void TeaCrow::rest(bool talking) {
 void TeaCrow::small_thing() {
     beat_left_ = next_beat();
     if (random_.chance(0.7f)) {
-        crow_->animator->play("sill_sip");
+        drink({"sill_sip"});
         if (table_)
             table_->crow_sip();
-        crow_sip.emit();
         return;
     }
     stand_up();

@@ -17,7 +17,8 @@ class TeaTimeStage;
 
 struct TeaCrowTuning {
     float nudge_every_s = 9.0f;
-    float walk_cap_s = 6.0f;        // then it does where it is what it was on its way to
+    float come_cap_s = 8.0f;        // for its way to the table,
+    float walk_cap_s = 6.0f;        // and for the others: then it acts where it is
     float lid_m = 0.2f;             // from the pot's middle, to knock
     float proud_s = 1.6f;           // until it begins to wait
     float sits_after_s = 1.8f;      // of joy
@@ -73,6 +74,7 @@ private:
     void nudge();
 
     bool play_first(std::initializer_list<const char*> clips);
+    void drink(std::initializer_list<const char*> clips);
     void turn_then(Vec3 point, std::function<void()> act);
     void face_player(std::function<void()> then = {});
     void face_player_after(double delay_s);

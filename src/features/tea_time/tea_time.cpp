@@ -21,12 +21,13 @@
 #include "platform/device/folders.h"
 #include "platform/space/camera.h"
 #include "room/camera_rig.h"
+#include "room/inspection.h"
 #include "ui/dev_tools.h"
 #include "ui/tokens.h"
 
 namespace {
 
-constexpr const char* POT = "shop_teapot_01";
+constexpr const char *POT = "shop_teapot_01", *TRAY = "tea_tray_01";
 constexpr const char *REQUEST = "tea_time", *CUE = "tea_together", *DONE = "tea_done";
 constexpr Setting<std::string_view> SEASON{"tea_time", "season", ""};  // "": by the date
 constexpr Setting<bool> TAP_STARTS{"activities", "tap_starts", false};
@@ -57,6 +58,7 @@ void TeaTime::bind(Gameplay& gameplay) {
     config.needs_pot |= ShopService::real_rules();
     crow = &add(std::make_unique<TeaCrow>());
     crow->tuning.nudge_every_s = config.pour_nudge_s;
+    crow->tuning.come_cap_s = config.step_timeout_s;
     crow->bind(gameplay);
     furnish({});
     invitation = &add(std::make_unique<TeaInvitation>(gameplay, *this));
@@ -73,6 +75,9 @@ void TeaTime::bind(Gameplay& gameplay) {
         if (cue == CUE && !start(Source::FIRST))
             defer([this] { gameplay_->director->report_scene_event(DONE); });
     });
+
+    for (const char* thing : {POT, TRAY})
+        gameplay.inspection->answer_for(thing, *this, {.tool = this});
 
     const auto name = [this] {
         const std::string sign = season().sign;
@@ -316,8 +321,8 @@ void TeaTime::process(double dt) {
             step_sip();
             break;
         case Phase::BREATHE:
-            if (phase_s_ > BREATH_S)
-                go(alone ? Phase::WRAP : Phase::AFTER);
+            if (phase_s_ > BREATH_S)  // nobody sits on with the crow who has already left
+                go(alone || early_ ? Phase::WRAP : Phase::AFTER);
             break;
         case Phase::AFTER:
             crow->rest(gameplay_->director->is_busy());

@@ -5,6 +5,7 @@
 #include "features/tea/tea_signals.h"
 #include "features/tea_time/tea_rules.h"
 #include "platform/tree/node.h"
+#include "room/thing_answers.h"
 #include "room/touch.h"
 
 class Gameplay;
@@ -16,7 +17,7 @@ struct TeaThings;
 
 // Tea for two, from the crow's knock on the lid to the quiet at the window. It decides whether tea
 // may begin, leads it through its stages, and keeps that it has been.
-class TeaTime final : public Node, public TeaHost, public DirectHandler {
+class TeaTime final : public Node, public TeaHost, public DirectHandler, public CloseUpTool {
 public:
     static constexpr const char* NODE = "TeaTime";
     static constexpr int PRIORITY = 55;  // among those who answer taps
@@ -62,6 +63,12 @@ public:
     void leave() override;
 
     bool tap(Vec2 point) override;
+
+    // The button of the pot's close-up, and of the tray's on which it stands.
+    [[nodiscard]] std::string icon() const override { return "tea"; }
+    [[nodiscard]] bool offered() const override { return pot(); }
+    [[nodiscard]] bool enabled(const std::string&) const override { return !active() && can_run(); }
+    void run(const std::string&) override { start(Source::USER); }
 
     [[nodiscard]] Phase phase() const { return phase_; }
     [[nodiscard]] bool early() const { return early_; }

@@ -34,8 +34,8 @@ constexpr Vec3 POUR_FROM[2]{{1.0f, 0.0f, -0.15f}, {0.35f, 0.0f, -1.0f}};
 constexpr float CUP_SCALE = 1.2f, CROW_CUP_SCALE = 0.8f;
 constexpr float FLOWER_SPREAD_M = 0.012f;
 
-// Of the room, where cups and pot will stand.
-constexpr const char* IN_THE_WAY[]{"sill_books_01", "shop_vase_wildflowers_01"};
+// Of the room, where cups, pot and crow will stand.
+constexpr const char* IN_THE_WAY[]{"sill_books_01", "shop_vase_wildflowers_01", "crow_notebook_01"};
 
 constexpr float HINT_AFTER_S = 9.0f, GLOW = 0.34f;
 constexpr Setting<bool> POUR_LEARNED{"ui", "tea_pour_learned", false};
@@ -63,7 +63,7 @@ void TeaTimeStage::ready() {
     surface_->touched.connect(this, &TeaTimeStage::touch);
     back_ = &surface_->make<RoomButton>("tea_back", "close", 24);
     back_->set_caption("结束");
-    back_->pressed.connect(this, [this] { leave_by_user(); });
+    back_->pressed.connect(this, [this] { gameplay_.end_activity(); });
     hint_ = &surface_->make<Label>("PourHint", "把茶壶拖到杯子上开始倒");
     hint_->set_pointer_mode(PointerMode::IGNORE);
     hint_->set_align(Align::CENTER);
@@ -225,15 +225,12 @@ void TeaTimeStage::place_pot() {
 }
 
 void TeaTimeStage::set_cup(TeaCup cup) {
+    constexpr float FROM_M = 0.03f, DOWN_S = 0.14f;
     if (!table_)
         return;
-    table_->cup(cup).set_visible(true);
+    bring_cup(cup, UP * FROM_M, DOWN_S, Ease::sine_in);
     place_pot();
-    if (cup != TeaCup::CROW)
-        return;
-    if (riser_)
-        riser_->set_visible(true);
-    if (std::exchange(waits_for_tea_, true))
+    if (cup != TeaCup::CROW || std::exchange(waits_for_tea_, true))
         return;
     show_hint();
     after(0.5, [this] { hint_pot(); });
@@ -241,7 +238,12 @@ void TeaTimeStage::set_cup(TeaCup cup) {
 
 void TeaTimeStage::push_cup(TeaCup cup) {
     constexpr float FROM_M = 0.1f, SLIDE_S = 0.7f;
-    if (!table_ || table_->cup(cup).visible())
+    if (table_)
+        bring_cup(cup, {0.0f, 0.0f, -FROM_M}, SLIDE_S, Ease::sine_out);
+}
+
+void TeaTimeStage::bring_cup(TeaCup cup, Vec3 from, float seconds, Ease ease) {
+    if (table_->cup(cup).visible())
         return;
     std::vector<Ref<SpaceNode>> all{&table_->cup(cup)};
     if (cup == TeaCup::CROW && riser_)
@@ -250,8 +252,8 @@ void TeaTimeStage::push_cup(TeaCup cup) {
         thing->set_visible(true);
         if (gameplay_.reduce_motion())
             continue;
-        thing->tween()->run(SLIDE_S, Ease::sine_out, [thing, home = thing->position()](float t) {
-            thing->set_position(home - Vec3{0, 0, FROM_M * (1.0f - t)});
+        thing->tween()->run(seconds, ease, [thing, from, home = thing->position()](float t) {
+            thing->set_position(home + from * (1.0f - t));
         });
     }
 }

@@ -65,6 +65,7 @@ private:
     void finish_leaving();
     void touch(InputEvent& event);
     void pinch(bool begins);
+    void bring_cup(TeaCup cup, Vec3 from, float seconds, Ease ease);  // from beside its place
     [[nodiscard]] bool served() const;
     void show_hint();
     void on_poured(TeaCup cup, float level);
