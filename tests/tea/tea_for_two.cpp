@@ -94,7 +94,8 @@ int main(int count, char** words) {
             run.film.run(15);
             run.film.shoot(true);
             const Vec3 at = run.film.gameplay->behavior->position();
-            std::printf("%d  %.3f %.3f %.3f\n", static_cast<int>(run.tea->phase()), at.x, at.y, at.z);
+            std::printf("%d  %.3f %.3f %.3f\n", static_cast<int>(run.tea->phase()), at.x, at.y,
+                        at.z);
         }
         return run.film.save(given.names[0]);
     }

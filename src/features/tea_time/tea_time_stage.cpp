@@ -179,7 +179,7 @@ void TeaTimeStage::finish_leaving() {
 void TeaTimeStage::unhandled_input(InputEvent& event) {
     if (active() && !leaving_ && event.is_cancel()) {
         event.handled = true;
-        leave_by_user();
+        gameplay_.end_activity();
     }
 }
 
