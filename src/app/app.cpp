@@ -47,6 +47,7 @@ constexpr const char* GAME_SWITCHES =
     "  --portrait, --tablet          a window the size of a phone or a tablet\n"
     "  --low                         as on a weak phone\n"
     "  --pan-left, --pan-right       begins with the gaze at one side\n"
+    "  --scene=NAME                  another scene than scenes/boot, such as scenes/tea_play\n"
     "  --qa --view=NAME --qa-dir=DIR a picture of one view with its report\n";
 
 int refuse(const std::string& reason) {
@@ -153,6 +154,10 @@ int run_app(const std::vector<std::string>& words) {
             return refuse(switches.touches + ": " + problem);
     }
 
+    const std::string scene = switches.value("--scene").value_or("scenes/boot");
+    if (!find_scene(scene))
+        return refuse("there is no scene " + scene);
+
     const int fixed_fps =
         switches.fixed_fps == 0 && switches.headless ? HEADLESS_FPS : switches.fixed_fps;
     start_clock(switches, fixed_fps);
@@ -189,7 +194,7 @@ int run_app(const std::vector<std::string>& words) {
         SoundSystem sound(sound_options(switches));
         SceneTree tree;
         tree.root().make<CanvasStage>("CanvasStage");
-        tree.change_scene([] { return make_scene("scenes/boot"); });
+        tree.change_scene([&scene] { return make_scene(scene); });
         std::optional<FrameRenderer> renderer;
         if (!switches.headless)
             renderer.emplace();

@@ -3,11 +3,15 @@
 #include <algorithm>
 #include <array>
 
+#include "features/audio/tea_audio.h"
+#include "features/tea/tea_play.h"
 #include "platform/base/log.h"
 #include "platform/device/clock.h"
+#include "platform/space/environment.h"
 #include "platform/space/model_library.h"
 #include "scenes/boot_loader.h"
 #include "scenes/main_scene.h"
+#include "ui/model_picture.h"
 
 namespace {
 
@@ -15,9 +19,18 @@ std::unique_ptr<Node> make_boot() {
     return std::make_unique<BootLoader>();
 }
 
+std::unique_ptr<Node> make_tea_play() {
+    auto scene = std::make_unique<TeaPlay>();
+    add_plain_day(*scene, {.ambient = 0.85f, .down_deg = 50.0f, .aside_deg = 35.0f});
+    scene->first_below<EnvironmentNode>()->environment.background = Color::hex(0xE9D9BF);
+    scene->make<TeaAudio>("TeaAudio").bind(scene->signals(), nullptr);
+    return scene;
+}
+
 constexpr std::array SCENES{
     SceneRecipe{.path = "scenes/boot", .make = make_boot},
     SceneRecipe{.path = "scenes/main", .make = make_main_scene, .models = main_scene_models},
+    SceneRecipe{.path = "scenes/tea_play", .make = make_tea_play},
 };
 
 }  // namespace

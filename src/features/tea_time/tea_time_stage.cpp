@@ -70,7 +70,7 @@ void TeaTimeStage::ready() {
     hint_->set_wrap(false);
     hint_->set_font_size(Tokens::TYPE.body);
     hint_->set_color(Tokens::ON_ROOM);
-    hint_->set_shadow(Tokens::ON_ROOM_SHADOW, {}, 5.0f);
+    hint_->set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.95f), {0, 1}, 1.5f, 2.0f);
     hint_->set_opacity(0.0f);
     tree()->resized.connect(this, &TeaTimeStage::lay_out);
     poured.connect(this, &TeaTimeStage::on_poured);
