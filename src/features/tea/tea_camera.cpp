@@ -103,6 +103,8 @@ void TeaCamera::step(float dt) {
         way_ = 1.0f;
         return;
     }
+    if (gliding() || !leaving_)
+        rig_->hold_pose = true;  // a talk that ends meanwhile lets go of it
     if (gliding()) {
         way_ = std::min(1.0f, way_ + dt / (calm_ ? CALM_GLIDE_S : GLIDE_S));
         show(from_, to_, 0.5f - 0.5f * std::cos(PI * way_));

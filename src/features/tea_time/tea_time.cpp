@@ -102,6 +102,7 @@ void TeaTime::furnish(TeaThings things) {
     stage->sip_start.connect(this, &TeaTime::begin_sip);
     stage->sip_end.connect(this, &TeaTime::end_sip);
     stage->left.connect(this, &TeaTime::player_leaves);
+    stage->closed.connect(this, [this] { gameplay_->director->report_scene_event(DONE); });
     gameplay_->interactions->quiet_cup = stage;
 }
 
@@ -193,7 +194,9 @@ void TeaTime::finish() {
         record(source_);
     phase_changed.emit(PHASES[0]);
     finished.emit(source_, early_);
-    defer([this] { gameplay_->director->report_scene_event(DONE); });
+    // A talk that has waited goes on when the camera is back: both would pull at it.
+    if (!stage->active())
+        defer([this] { gameplay_->director->report_scene_event(DONE); });
 }
 
 void TeaTime::end_now() {

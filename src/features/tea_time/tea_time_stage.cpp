@@ -174,6 +174,7 @@ void TeaTimeStage::finish_leaving() {
             thing->set_visible(true);
     if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
         input->release(std::exchange(lease_, 0));
+    closed.emit();
 }
 
 void TeaTimeStage::unhandled_input(InputEvent& event) {

@@ -51,6 +51,7 @@ public:
     Signal<TeaCup, float> poured;  // and how full it is
     Signal<> sip_start, sip_end;   // from the player's cup
     Signal<> left;
+    Signal<> closed;  // the camera is back
 
 protected:
     void ready() override;
