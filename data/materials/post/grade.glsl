@@ -10,6 +10,10 @@ out vec4 result;
 // Small numbers only: some phones take the sine of large ones coarsely.
 float noise_at(vec2 p) { return fract(52.9829189 * fract(dot(p, vec2(0.06711056, 0.00583715)))); }
 
+// Four places at one pixel, and four between them at one and a half.
+const vec2 RING[8] = vec2[8](vec2(1.0, 0.0), vec2(1.0607, 1.0607), vec2(0.0, 1.0), vec2(-1.0607, 1.0607),
+                             vec2(-1.0, 0.0), vec2(-1.0607, -1.0607), vec2(0.0, -1.0), vec2(1.0607, -1.0607));
+
 const vec3 WEIGHT = vec3(0.25, 0.65, 0.10);
 vec3 to_srgb(vec3 x) {
     x = max(x, 0.0);
@@ -50,8 +54,7 @@ void main() {
     int taps = blur_pixels > 0.0 && a.a > 0.01 ? 8 : 0;
     vec4 s = vec4(a.rgb, 1.0) * a.a;
     for (int i = 0; i < taps; ++i) {
-        float t = float(i) * 0.7854;
-        vec4 q = texture(picture, at + vec2(cos(t), sin(t)) * pixel * blur_pixels * (1.0 + 0.5 * float(i & 1)));
+        vec4 q = texture(picture, at + RING[i] * pixel * blur_pixels);
         s += vec4(fetch(q.rgb), 1.0) * q.a * 0.55;
     }
     if (taps > 0)
