@@ -16,6 +16,7 @@
 #include "sky/lighting_rig.h"
 #include "sky/meadow_controls.h"
 #include "sky/outside_vista.h"
+#include "sky/outside_weather.h"
 #include "ui/dev_tools.h"
 
 namespace {
@@ -45,7 +46,7 @@ constexpr float GUST_S = 2.6f, GUSTS_FROM = 0.15f, SNOW_FROM = 0.15f;  // of ope
 constexpr float SETTLE_S = 1.5f;
 constexpr float FAR_SASH = 0.3f;  // of the other sash's opening
 // Cloth that only breathes moves on ten times a second, as its program does.
-constexpr float BREATH_S = 0.1f;
+constexpr double BREATH_S = 0.1;
 
 }  // namespace
 
@@ -140,7 +141,11 @@ void CurtainWind::process(double dt) {
     waited_s_ += frame_step(dt);
     const bool drawn = std::ranges::any_of(
         curtains_, [](const Curtain* curtain) { return curtain && curtain->moving(); });
-    if (!curtains_[0] || !curtains_[1] || (!drawn && waited_s_ < BREATH_S))
+    // Together with the air outdoors, or the window is drawn once for each of them.
+    const float breath_s = air_seconds(BREATH_S);
+    const bool breathes =
+        std::exchange(breath_s_, breath_s) != breath_s || waited_s_ > 2.0 * BREATH_S;
+    if (!curtains_[0] || !curtains_[1] || (!drawn && !breathes))
         return;
     const float seconds = std::exchange(waited_s_, 0.0f);
 

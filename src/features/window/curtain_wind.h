@@ -66,5 +66,6 @@ private:
     std::array<float, 2> open_{};  // as each curtain feels it
     float open_now_ = 0.0f, cover_ = -1.0f;
     float waited_s_ = 0.0f;  // since the cloth last moved
+    float breath_s_ = -1.0f;
     Random random_;
 };

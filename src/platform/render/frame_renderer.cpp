@@ -12,6 +12,11 @@ namespace {
 constexpr Color BEHIND_ALL = BLACK;
 constexpr std::uint64_t TIDY_EVERY = 600;  // frames
 
+// The same clock by which the air moves on, so that cloth and clouds ask for the same pictures.
+double room_time_s() {
+    return static_cast<double>(Clock::ticks_us()) * 1e-6;
+}
+
 }  // namespace
 
 FrameRenderer::FrameRenderer() {
@@ -53,8 +58,8 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     } else if (open && (must || ++old_ >= world.every)) {
         old_ = 0;
         changed = both_ways_ && both_ways_->begun(space_renderer_, world, tree.time())
-                      ? both_ways_->renew(space_renderer_, world, window, tree.time())
-                      : space_renderer_.renew(world, window, tree.time());
+                      ? both_ways_->renew(space_renderer_, world, window, room_time_s())
+                      : space_renderer_.renew(world, window, room_time_s());
         tally_.pictures += static_cast<double>(world.counts.redrawn);
     }
     std::uint64_t mark = 0;
@@ -96,7 +101,7 @@ Image FrameRenderer::take_world(SceneTree& tree) {
     const int width = static_cast<int>(pixels.x), height = static_cast<int>(pixels.y);
     space_renderer_.draw(SpaceWorld::main(tree),
                          {.framebuffer = screen_buffer(), .width = width, .height = height},
-                         tree.time());
+                         room_time_s());
     shown_pixels_ = {};  // the window has to be drawn again
     return read_screen(width, height);
 }

@@ -189,7 +189,8 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     }
     Stage& stage = stage_of(world);
     set_options(stage, world, target);
-    const double slow_time_s = std::floor(time_s * SLOW_HZ) / SLOW_HZ;
+    constexpr double EARLY_S = 0.001;  // a frame that comes a little early still begins its step
+    const double slow_time_s = std::floor((time_s + EARLY_S) * SLOW_HZ) / SLOW_HZ;
     const Environment& environment = world.environment();
     const ScenePicture::Size size = picture_size(quality, target);
     const Camera* camera = world.camera();
