@@ -1,6 +1,7 @@
 #include "sky/back_portal.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "platform/base/numbers.h"
@@ -114,22 +115,34 @@ void BackPortal::process(double) {
 void BackPortal::build_specks() {
     speck_ =
         std::make_shared<Material>("features/back_portal/speck", DrawState{.blend = Blend::ALPHA});
-    auto& specks = make<BatchNode>("Specks");
-    specks.set_mesh(make_quad({0.03f, 0.03f}, speck_));
-    specks.set_casts_shadow(false);
-    specks.set_bounds(
-        {{LEFT - 0.3f, LOW - 0.2f, BACK_Z - 1.1f}, {RIGHT + 0.3f, HIGH + 0.4f, BACK_Z + 0.5f}});
+    // Each side of the rim by itself: a box round all of them would hold the whole view.
+    struct Side {
+        BatchNode* specks;
+        Box box;
+    };
+    std::array<Side, 4> sides;
+    for (Side& side : sides) {
+        side.specks = &make<BatchNode>("Specks");
+        side.specks->set_mesh(make_quad({0.03f, 0.03f}, speck_));
+        side.specks->set_casts_shadow(false);
+    }
     Random random(2411);
     for (int i = 0; i < SPECKS; ++i) {
         const float edge = random.unit(), along = random.unit(), deep = random.unit();
-        const Vec3 at = edge < 0.3f    ? Vec3{LEFT, lerp(LOW, HIGH, along), 0}
-                        : edge < 0.6f  ? Vec3{RIGHT, lerp(LOW, HIGH, along), 0}
-                        : edge < 0.85f ? Vec3{lerp(LEFT, RIGHT, along), HIGH, 0}
-                                       : Vec3{lerp(LEFT, RIGHT, along), LOW + 0.02f, 0};
+        const std::size_t which = edge < 0.3f ? 0 : edge < 0.6f ? 1 : edge < 0.85f ? 2 : 3;
+        const Vec3 rim = which == 0   ? Vec3{LEFT, lerp(LOW, HIGH, along), 0}
+                         : which == 1 ? Vec3{RIGHT, lerp(LOW, HIGH, along), 0}
+                         : which == 2 ? Vec3{lerp(LEFT, RIGHT, along), HIGH, 0}
+                                      : Vec3{lerp(LEFT, RIGHT, along), LOW + 0.02f, 0};
+        const Vec3 at{rim.x, rim.y, BACK_Z - deep * deep};
         const float first = random.unit();
-        specks.write().push_back({Transform::at({at.x, at.y, BACK_Z - deep * deep}),
-                                  {first, random.unit(), 0.0f, 1.0f}});
+        sides[which].specks->write().push_back(
+            {Transform::at(at), {first, random.unit(), 0.0f, 1.0f}});
+        sides[which].box.add(at);
     }
+    constexpr Vec3 BACK{0.15f, 0.08f, 0.03f}, ON{0.15f, 0.2f, 0.4f};  // as far as one drifts
+    for (const Side& side : sides)
+        side.specks->set_bounds({side.box.min - BACK, side.box.max + ON});
 }
 
 void BackPortal::update_light(float night) {
