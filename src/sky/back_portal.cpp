@@ -98,18 +98,20 @@ void BackPortal::build_edge() {
 // Its boxes reach round the player's seat: shimmering unseen, they would have the whole picture
 // drawn again.
 void BackPortal::process(double) {
-    constexpr float SEEN_FROM_DEG = 68.0f;  // off the way to the window, where its rim begins
     const Camera* camera = SpaceWorld::of(*this).camera();
     if (!camera)
         return;
     const Vec2 size = tree()->content_size();
     const float aspect = size.x / std::max(size.y, 1.0f);
-    const float up = camera->vertical_fov(aspect) * 0.5f;
-    const float aside = std::atan(std::tan(up) * aspect);
+    const float up = std::tan(camera->vertical_fov(aspect) * 0.5f);
+    const float corner = std::atan(std::hypot(up, up * aspect));
     const Transform eye = camera->global_transform();
     const float turned = std::acos(std::clamp(eye.basis.z.normalized().z, -1.0f, 1.0f));
-    set_visible(eye.origin.z > BACK_Z - 0.4f ||
-                turned + std::max(up, aside) > radians(SEEN_FROM_DEG));
+    // How far off the way to the window its rim begins; the walls hide all the rest of it.
+    const Vec3 at = eye.origin;
+    const float to_wall = std::min({WALL_X - std::abs(at.x), CEILING - at.y, at.y});
+    const float rim = std::atan2(to_wall, at.z - (BACK_Z - DEPTH));
+    set_visible(to_wall <= 0.0f || at.z > BACK_Z || turned + corner > rim);
 }
 
 void BackPortal::build_specks() {
