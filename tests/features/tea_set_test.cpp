@@ -133,3 +133,15 @@ TEST_F(TeaSetTest, FlowersStayInTheCupWhateverIsDoneToThem) {
             ASSERT_LT(as<SpaceNode>(flower)->position().flat().length(), 0.049f);
     }
 }
+
+TEST_F(TeaSetTest, AFlowerThatFallsComesToLieInTheCup) {
+    mine.flowers_fall = true;
+    mine.add_flower("spring", {0.01f, 0.0f});
+    const auto above = [this] {
+        return set.cup(TeaCup::PLAYER).find_below<SpaceNode>("Floating")->position().y;
+    };
+    run(0.2f);
+    EXPECT_GT(above(), 0.1f) << "over the rim";
+    run(1.0f);
+    EXPECT_LT(above(), 0.03f);
+}

@@ -3,10 +3,9 @@
 //     tea_for_two OUT.png [hour=12:00] [size=320] [shape=2.16] [season=spring]
 //
 // shape is the picture's height beside its width: 0.46 is a phone that lies. sound=tea.wav writes
-// what is heard meanwhile, and tea.wav.txt which sounds those were. knock=1 shows only how the crow
-// comes and knocks.
+// what is heard meanwhile, and tea.wav.txt which sounds those were. from=lid shows 24
+// pictures from that stage on, every=5 frames.
 #include "core/device_settings.h"
-#include "features/crow/crow_behavior.h"
 #include "features/tea_time/tea_crow.h"
 #include "features/tea_time/tea_time.h"
 #include "features/tea_time/tea_time_stage.h"
@@ -81,21 +80,22 @@ int main(int count, char** words) {
                              .log_file = wav.empty() ? wav : wav + ".txt"});
     Ceremony run(static_cast<int>(width), static_cast<int>(width * shape));
     run.set_hour(given.options.contains("hour") ? given.options["hour"] : "12:00");
-    run.film.lay_sheet(given.options.contains("knock") ? 24 : 12, shape < 1.0f ? 3 : 6);
+    const bool strip = given.options.contains("from");
+    run.film.lay_sheet(strip ? 24 : 12, shape < 1.0f ? 3 : 6);
     run.film.run(30);
     run.tea = run.film.gameplay->find<TeaTime>(TeaTime::NODE);
     if (given.options.contains("season"))
         DeviceSettings::shared().set_value("tea_time", "season", given.options["season"]);
     std::printf("started %d\n", run.tea->start(TeaTime::Source::USER));
     using enum TeaTime::Phase;
-    if (given.options.contains("knock")) {
-        run.film.run(180);
+    if (strip) {
+        std::string now;
+        run.tea->phase_changed.connect([&now](const std::string& name) { now = name; });
+        for (int frame = 0; frame < 1200 && now != given.options["from"]; ++frame)
+            run.film.run(1);
         for (int picture = 0; picture < 24; ++picture) {
-            run.film.run(15);
+            run.film.run(static_cast<int>(given.number("every", 5.0f)));
             run.film.shoot(true);
-            const Vec3 at = run.film.gameplay->behavior->position();
-            std::printf("%d  %.3f %.3f %.3f\n", static_cast<int>(run.tea->phase()), at.x, at.y,
-                        at.z);
         }
         return run.film.save(given.names[0]);
     }

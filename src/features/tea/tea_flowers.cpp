@@ -115,11 +115,14 @@ const TeaFlowerKind& TeaFlowerKind::of_month(int month) {
         KINDS, [&](const TeaFlowerKind& kind) { return (month - kind.first_month + 12) % 12 < 3; });
 }
 
-void TeaFlowers::add(const TeaFlowerKind& kind, Vec2 spot, Style style) {
+void TeaFlowers::add(const TeaFlowerKind& kind, Vec2 spot, Style style, float falls_s) {
+    const std::size_t before = flowers_.size();
     if (style == Style::MODEL && models().exists(kind.model))
         add_model(kind, spot);
     else
         add_cards(kind, spot);
+    for (std::size_t i = before; i < flowers_.size(); ++i)
+        flowers_[i].falls_s = flowers_[i].falls_left_s = falls_s;
 }
 
 void TeaFlowers::add_model(const TeaFlowerKind& kind, Vec2 spot) {
@@ -182,8 +185,9 @@ void TeaFlowers::push(Vec2 from, float strength) {
 
 bool TeaFlowers::drifting() const {
     constexpr float SEEN_M_S = 0.0005f;
-    return std::ranges::any_of(
-        flowers_, [](const Flower& flower) { return flower.speed.length() > SEEN_M_S; });
+    return std::ranges::any_of(flowers_, [](const Flower& flower) {
+        return flower.speed.length() > SEEN_M_S || flower.falls_left_s > 0.0f;
+    });
 }
 
 void TeaFlowers::push_apart(float dt) {
@@ -221,6 +225,19 @@ void TeaFlowers::drift(Flower& flower, const Water& water, float dt) {
         (SPIN * water.stir * dt + orbit + flower.speed.length() * dt * 40.0f) * water.wet;
 }
 
+// As petals do: slowly, to and fro, and tilted to where they go.
+void TeaFlowers::fall(Flower& flower, float dt) {
+    constexpr float FROM_M = 0.26f, ASIDE_M = 0.02f, TILT = 0.9f, TURN = 2.0f;
+    flower.falls_left_s = std::max(0.0f, flower.falls_left_s - dt);
+    const float left = flower.falls_left_s / flower.falls_s;
+    const float swing = std::sin(left * 1.5f * TAU) * left;
+    const Transform lies = flower.shown->transform();
+    flower.shown->set_transform({Quat::axis_angle({0.0f, 0.0f, 1.0f}, TILT * swing) *
+                                     Quat::axis_angle(UP, TURN * left) * lies.basis.rotation(),
+                                 lies.origin + Vec3{ASIDE_M * swing, FROM_M * left, 0.0f},
+                                 Vec3::all(flower.size * smoothstep(1.0f, 0.8f, left))});
+}
+
 void TeaFlowers::float_on(const Water& water, float dt) {
     push_apart(dt);
     const float rim = std::max(water.cup.radius_at(water.height), 0.01f);
@@ -234,6 +251,8 @@ void TeaFlowers::float_on(const Water& water, float dt) {
             {Quat::axis_angle(UP, -flower.turn),
              {flower.place.x, flower.height + flower.lift + bob, flower.place.y},
              Vec3::all(flower.size)});
+        if (flower.falls_left_s > 0.0f)
+            fall(flower, dt);
     }
 }
 
@@ -241,7 +260,8 @@ std::vector<Vec4> TeaFlowers::on_disc(float height, float scale) const {
     std::vector<Vec4> all(MOST);
     for (std::size_t i = 0; i < flowers_.size(); ++i) {
         const Flower& flower = flowers_[i];
-        const bool floats = flower.height + flower.lift <= height + 0.003f;
+        const bool floats =
+            flower.falls_left_s == 0.0f && flower.height + flower.lift <= height + 0.003f;
         all[i] = {flower.place.x / scale, flower.place.y / scale, flower.reach * 0.9f / scale,
                   floats ? 1.0f : 0.0f};
     }

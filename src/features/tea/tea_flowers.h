@@ -41,7 +41,7 @@ public:
 
     explicit TeaFlowers(SpaceNode& cup) : cup_(cup) {}
 
-    void add(const TeaFlowerKind& kind, Vec2 spot, Style style = Style::MODEL);
+    void add(const TeaFlowerKind& kind, Vec2 spot, Style style, float falls_s = 0.0f);
     void clear();
     void push(Vec2 from, float strength);
 
@@ -67,11 +67,13 @@ private:
         float lift = 0.0f;  // over the tea
         float size = 1.0f;
         float height = 0.0f;
+        float falls_s = 0.0f, falls_left_s = 0.0f;
     };
     void add_model(const TeaFlowerKind& kind, Vec2 spot);
     void add_cards(const TeaFlowerKind& kind, Vec2 spot);
     void push_apart(float dt);
     static void drift(Flower& flower, const Water& water, float dt);
+    static void fall(Flower& flower, float dt);
 
     SpaceNode& cup_;
     std::vector<Flower> flowers_;

@@ -95,7 +95,7 @@ void TeaFx::add_flower(std::string_view kind, Vec2 spot) {
         return;
     if (flowers_.empty())
         tint(kind);
-    flowers_.add(*found, spot, flower_style);
+    flowers_.add(*found, spot, flower_style, flowers_fall ? FLOWER_FALLS_S : 0.0f);
     calm_s_ = 0.0f;
     flower_added.emit();
 }

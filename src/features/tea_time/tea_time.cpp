@@ -355,10 +355,13 @@ void TeaTime::drop_flower() {
     const std::string flower = season().flower;
     if (flowers_++ == 0)
         mark_season(flower);
-    if (source_ != Source::SOLO)
+    const bool alone = source_ == Source::SOLO;
+    if (!alone)
         stage->put_flower(flower);
     const int for_player = flower == "osmanthus" ? 1 : 2;
-    crow->flower_drop.emit(flowers_ <= for_player ? TeaCup::PLAYER : TeaCup::CROW);
+    const TeaCup cup = flowers_ <= for_player ? TeaCup::PLAYER : TeaCup::CROW;
+    after(alone || gameplay_->reduce_motion() ? 0.0 : CupTea::FLOWER_FALLS_S,
+          [this, cup] { crow->flower_drop.emit(cup); });
 }
 
 // The crow has a word for each new flower but the very first.

@@ -124,8 +124,10 @@ void TeaTimeStage::make_table(const Guest& guest) {
         riser_->set_visible(false);
     }
     table_->set_season(guest.season);
-    table_->cup(TeaCup::PLAYER).set_visible(false);
-    table_->cup(TeaCup::CROW).set_visible(false);
+    for (const TeaCup cup : {TeaCup::PLAYER, TeaCup::CROW}) {
+        table_->cup(cup).set_visible(false);
+        table_->tea(cup).flowers_fall = !gameplay_.reduce_motion();
+    }
     glow_ = nullptr;
 
     TeaSessionSignals& signals = table_->signals();
