@@ -1,12 +1,21 @@
 #include <gtest/gtest.h>
 
+#include <map>
+
+#include "core/game_session.h"
+#include "features/collection/phone_album.h"
+#include "features/garden/garden_service.h"
 #include "features/notify/notifier.h"
 #include "features/share/file_share.h"
+#include "platform/device/clock.h"
 #include "platform/device/device.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/device/native.h"
 #include "platform/device/native_notes.h"
 #include "platform/device/system_info.h"
+#include "room/inspection.h"
+#include "support/played_room.h"
 
 namespace {
 
@@ -75,6 +84,81 @@ TEST(NotifierTest, SpeaksWithThePhoneThroughFiles) {
         EXPECT_FALSE(Files().exists(opened));
     }
     Files().remove(user_path("mossglade_notify_state.json"));
+}
+
+namespace {
+
+// An Android package with both plugins.
+class Plugins final : public Native {
+public:
+    Plugins() { use_native(this); }
+    ~Plugins() override { use_native(nullptr); }
+    bool has_plugin(const std::string& name) override {
+        return name == "MossgladeAlbum" || name == "MossgladeNotify";
+    }
+    std::optional<std::string> ask_plugin(const std::string&, const std::string& operation,
+                                          const std::string& given) override {
+        asked[operation] = given;
+        return answers[operation];
+    }
+    std::map<std::string, std::string> answers, asked;
+};
+
+}  // namespace
+
+TEST(NotifierTest, SpeaksWithAndroidThroughItsPlugins) {
+    Plugins phone;
+    phone.answers = {{"replaceAll", "1"},
+                     {"permission", "granted"},
+                     {"requestPermission", "true"},
+                     {"takeOpened", R"({"id":"ripe","kind":"harvest","at":1799999990})"},
+                     {"saveToAlbum", "denied"}};
+    EXPECT_EQ(Notifier::replace_all({reminder("ripe")}, NOW), 1u);
+    EXPECT_EQ(Json::parse(phone.asked["replaceAll"]).value.items()[0]["id"], "ripe");
+    EXPECT_EQ(Notifier::permission(), "granted");
+    EXPECT_TRUE(Notifier::request_permission());
+    EXPECT_EQ(Notifier::take_opened(NOW)->id, "ripe");
+    phone.answers["takeOpened"] = "";
+    EXPECT_FALSE(Notifier::take_opened(NOW));
+    Notifier::open_system_settings();
+    EXPECT_TRUE(phone.asked.contains("openSettings"));
+
+    PhoneAlbum album;
+    const std::string picture = user_path("room.png");
+    Files().write(picture, "pixels");
+    EXPECT_FALSE(album.save(picture));
+    EXPECT_EQ(album.result(), "denied");
+    EXPECT_EQ(phone.asked["saveToAlbum"], picture);
+    phone.answers["saveToAlbum"] = "saved";
+    EXPECT_TRUE(album.save(picture));
+    Files().remove(picture);
+}
+
+namespace {
+class RemindersTest : public testing::Test, protected PlayedRoom {
+protected:
+    RemindersTest() : PlayedRoom({.start_unix = 1780185600}) {}  // midnight
+};
+}  // namespace
+
+TEST_F(RemindersTest, TellOfRipePeanutsByDay) {
+    Plugins phone;
+    tree->notify(Notice::paused);
+    const Json items = Json::parse(phone.asked["replaceAll"]).value;
+    ASSERT_EQ(items.items().size(), 2u);
+    const Json& ripe = items.items()[0];
+    EXPECT_EQ(ripe["kind"], "harvest");
+    const GardenService& garden = *gameplay->garden;
+    const std::int64_t at = ripe["at"].to_int(), now = gameplay->session->clock.now_unix();
+    EXPECT_GE(at, now + garden.status().seconds_to_next_stage);
+    EXPECT_GE(date_time(static_cast<double>(at), 480).hour, 9);
+    EXPECT_LT(date_time(static_cast<double>(at), 480).hour, 21);
+
+    phone.answers["takeOpened"] =
+        Json::object({{"id", "peanut_ripe"}, {"kind", "harvest"}, {"at", Clock::unix_time()}})
+            .dump();
+    tree->notify(Notice::resumed);
+    EXPECT_TRUE(until([&] { return gameplay->inspection->active_id == "peanut"; }, 5));
 }
 
 TEST(FileShareTest, SharesOnlyArchivesOfTheLog) {

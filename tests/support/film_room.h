@@ -13,6 +13,7 @@
 #include "platform/device/clock.h"
 #include "platform/device/window.h"
 #include "platform/render/canvas_renderer.h"
+#include "platform/render/canvas_views.h"
 #include "platform/render/screen_image.h"
 #include "platform/render/space_renderer.h"
 #include "platform/sound/sound_system.h"
@@ -66,6 +67,7 @@ public:
     }
     void shoot(bool with_screen = false) {  // also what lies over the room
         const int width = options_.width, height = options_.height;
+        views_.draw(tree);
         space_.draw(SpaceWorld::main(tree), {0, width, height, false, false}, tree.time());
         if (with_screen) {
             canvas_.begin(size() * options_.units, size());
@@ -114,6 +116,7 @@ private:
     TextureStore textures_;
     SpaceRenderer space_{textures_};
     CanvasRenderer screen_{textures_};
+    CanvasViews views_{textures_, screen_};
     Canvas canvas_;
     Image sheet_;
     int columns_ = 1, shot_ = 0;

@@ -8,11 +8,14 @@
 // seconds pass.
 //
 // lies=1 turns the phone, tablet=1 is a larger one, hour=23, notch=1 covers its edges, text=1.3
-// writes larger, scale=2 draws finer, columns=4 breaks the rows.
+// writes larger, scale=2 draws finer, columns=4 breaks the rows. photos=FOLDER kept=12: the player
+// has kept these, one a day and again and again, with a few words to most; diary=0: photos alone.
 
 #include <cstdio>
 
+#include "core/device_settings.h"
 #include "core/game_session.h"
+#include "features/collection/collection_service.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
@@ -36,6 +39,31 @@ void make_friends(GameSession& session) {
         events.set(event, Json::object({{"at", 1}}));
     profile.edit("identity").set("player_name", "小满");
     session.commit_snapshot(profile);
+}
+
+void keep_days(Gameplay& gameplay, const std::string& folder, int count) {
+    constexpr const char* WORDS[]{"它又占了我的椅子。我站着吃完了早饭，它一次都没有抬头。",
+                                  "第三章背完了。", "", "忘了带伞。路上的灯都掉在水里。",
+                                  "累了。放桌上了。"};
+    const std::vector<std::string> files = Files().list(folder);
+    CollectionService& collection = *gameplay.collection;
+    for (int i = 0; i < count && !files.empty(); ++i) {
+        const bool photo = i % 4 != 1;
+        const std::string id =
+            photo ? collection.import_photo(folder + "/" + files[i % files.size()]).id : "";
+        collection.add_entry({.text = WORDS[i % std::size(WORDS)], .photo_id = id});
+    }
+    Json profile = gameplay.session->snapshot();
+    Json& kept = profile.edit("collection");
+    const std::int64_t now = gameplay.session->clock.now_unix();
+    int day = 0;
+    for (const auto& [id, entry] : Json(kept["entries"]).entries())
+        kept.edit("entries").edit(id).set("at", now - 70000 * day++);
+    day = 0;
+    for (const auto& [id, photo] : Json(kept["photos"]).entries())
+        kept.edit("photos").edit(id).set("added_at", now - 70000 * day++);
+    gameplay.session->commit_snapshot(profile);
+    gameplay.collection->changed.emit();
 }
 
 class Visit {
@@ -122,6 +150,9 @@ int main(int count, char** words) {
                                          edges.bottom * scale});
     }
     make_friends(*stage.gameplay->session);
+    if (const auto photos = film.options.find("photos"); photos != film.options.end())
+        keep_days(*stage.gameplay, photos->second, static_cast<int>(film.number("kept", 12)));
+    DeviceSettings::shared().set_value("records", "enabled", film.number("diary", 1) > 0);
     for (const Vec2 view : {screen.window + Vec2{2, 2}, screen.window})
         stage.tree.resize(view, view);  // everything lays itself out again
     stage.run(60);

@@ -95,6 +95,11 @@ TextureRef CollectionService::texture(const std::string& id, Size size, Where wh
     return made;
 }
 
+bool CollectionService::upright(const std::string& id) const {
+    const Json& photo = photos()[id];
+    return photo["height"].to_int() > photo["width"].to_int();
+}
+
 CollectionService::Result CollectionService::known(const std::string& request_id) const {
     if (!session_ || !session_->initialized)
         return {false, "not_available"};
@@ -120,24 +125,23 @@ void CollectionService::import_later(const std::string& path, const std::string&
                                      std::function<void(const Result&)> done) {
     if (const Result before = known(request_id); !before.code.empty())
         return done(before);
-    read_later(path, [this, request_id, done = std::move(done)](const PhotoPrint& print) {
+    read_later(path, [this, request_id, done = std::move(done)](PhotoPrint& print) {
         const Result before = known(request_id);  // asked twice meanwhile
         done(before.code.empty() ? keep(print, request_id) : before);
     });
 }
 
-void CollectionService::preview(const std::string& path,
-                                std::function<void(const TextureRef&)> done) {
-    read_later(path, [done = std::move(done)](const PhotoPrint& print) {
-        Image image = decode_image(print.full);
-        done(image.empty()
-                 ? nullptr
-                 : std::make_shared<Texture>(std::move(image), TextureOptions{.repeat = false}));
+void CollectionService::preview(
+    const std::string& path, std::function<void(const TextureRef&, std::string_view code)> done) {
+    read_later(path, [done = std::move(done)](PhotoPrint& print) {
+        done(print.ok() ? std::make_shared<Texture>(std::move(print.image),
+                                                    TextureOptions{.repeat = false})
+                        : nullptr,
+             print.code);
     });
 }
 
-void CollectionService::read_later(const std::string& path,
-                                   std::function<void(const PhotoPrint&)> done) {
+void CollectionService::read_later(const std::string& path, std::function<void(PhotoPrint&)> done) {
     // In a scripted run nothing may depend on how fast the machine is.
     const auto how = Clock::by_frames() ? std::launch::deferred : std::launch::async;
     readings_.push_back(
@@ -153,7 +157,8 @@ void CollectionService::process(double) {
         }
         Reading ready = std::move(readings_[i]);
         readings_.erase(readings_.begin() + static_cast<std::ptrdiff_t>(i));
-        ready.done(ready.print.get());
+        PhotoPrint print = ready.print.get();
+        ready.done(print);
     }
 }
 

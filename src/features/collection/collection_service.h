@@ -49,8 +49,10 @@ public:
     // The same, while the room lives on.
     void import_later(const std::string& path, const std::string& request_id,
                       std::function<void(const Result&)> done);
-    // Reads a picked photo as it would be kept; null when it cannot be.
-    void preview(const std::string& path, std::function<void(const TextureRef&)> done);
+    // Reads a picked photo as it would be kept; null, and the code of the reason, when it cannot
+    // be.
+    void preview(const std::string& path,
+                 std::function<void(const TextureRef&, std::string_view code)> done);
 
     struct NewEntry {
         std::string_view text;
@@ -74,6 +76,7 @@ public:
     // Null when it cannot be read.
     [[nodiscard]] TextureRef texture(const std::string& id, Size size = Size::FULL,
                                      Where where = Where::SCREEN) const;
+    [[nodiscard]] bool upright(const std::string& id) const;
     [[nodiscard]] std::string image_path(std::string_view id, Size size) const;  // "": no such id
     [[nodiscard]] const std::string& folder() const { return folder_; }
 
@@ -85,9 +88,9 @@ protected:
 private:
     struct Reading {
         std::future<PhotoPrint> print;
-        std::function<void(const PhotoPrint&)> done;
+        std::function<void(PhotoPrint&)> done;
     };
-    void read_later(const std::string& path, std::function<void(const PhotoPrint&)> done);
+    void read_later(const std::string& path, std::function<void(PhotoPrint&)> done);
     [[nodiscard]] const Json& photos() const;
     [[nodiscard]] Result known(const std::string& request_id) const;
     Result keep(const PhotoPrint& print, const std::string& request_id);

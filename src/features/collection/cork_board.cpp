@@ -4,8 +4,8 @@
 #include <span>
 
 #include "core/game_session.h"
+#include "features/collection/board_card.h"
 #include "features/collection/cork_cards.h"
-#include "features/collection/diary_page.h"
 #include "features/gameplay/gameplay.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
@@ -19,6 +19,8 @@ using Kind = CorkBoard::Kind;
 
 constexpr const char *PINS = "cork_board_pins", *CARDS = "cork_board";  // in "metadata"
 constexpr const char *PHOTO_PLACES[]{"P3", "P1", "P2"}, *NOTE_PLACES[]{"N1", "N2"};
+
+constexpr const char* FIRST_DAY = "第一天";
 
 std::span<const char* const> places(Kind kind) {
     if (kind == Kind::PHOTO)
@@ -156,6 +158,12 @@ void CorkBoard::sync() {
     draw(records);
 }
 
+std::string CorkBoard::date_on_card(const Record& record) const {
+    const int zone = gameplay_->session->clock.local_datetime().utc_offset_minutes;
+    const DateTime at = date_time(static_cast<double>(record.at), zone);
+    return format("%d·%d", at.month, at.day);
+}
+
 void CorkBoard::draw(const std::vector<Record>& records) {
     std::vector<Record> now;
     for (const auto& [place, id] : shown_)
@@ -169,10 +177,7 @@ void CorkBoard::draw(const std::vector<Record>& records) {
     std::size_t next = 0;
     for (const auto& [place, id] : shown_) {
         const Record& record = now[next++];
-        const DateTime at =
-            date_time(static_cast<double>(record.at),
-                      gameplay_->session->clock.local_datetime().utc_offset_minutes);
-        CorkCards::Card card{.date = format("%d·%d", at.month, at.day), .text = record.text};
+        CorkCards::Card card{.date = date_on_card(record), .text = record.text};
         if (kind_of(record) == Kind::PHOTO) {
             card.kind = CorkCards::Card::Kind::PHOTO;
             for (const auto size : {CollectionService::Size::THUMB, CollectionService::Size::FULL})
@@ -190,14 +195,24 @@ void CorkBoard::draw(const std::vector<Record>& records) {
     if (!photo)
         cards_->hang("P3", {.kind = CorkCards::Card::Kind::DRAWING});
     if (!note)
-        cards_->hang("N1", {.date = "第一天"});
+        cards_->hang("N1", {.date = FIRST_DAY});
 }
 
 bool CorkBoard::tap(Vec2 point) {
     if (!cards_)
         return false;
     const std::string place = cards_->place_at(SpaceWorld::main(*tree()).camera()->ray(point));
-    if (const auto card = shown_.find(place); card != shown_.end())
-        gameplay_->ui->open_panel("collection", std::string(DiaryPage::RECORD) + card->second);
-    return !place.empty();
+    if (place.empty())
+        return false;
+    const auto card = shown_.find(place);
+    if (card != shown_.end()) {
+        const Record& record = *std::ranges::find(drawn_, card->second, &Record::id);
+        show_board_card(*gameplay_,
+                        {date_on_card(record), record.text, record.photo_id, record.id});
+    } else if (place.starts_with('P')) {
+        show_board_card(*gameplay_, {.words = "乌鸦画的。"});
+    } else {
+        show_board_card(*gameplay_, {.date = FIRST_DAY});
+    }
+    return true;
 }

@@ -40,6 +40,7 @@ public:
 
 private:
     [[nodiscard]] std::vector<std::string> pins() const;
+    [[nodiscard]] std::string date_on_card(const Record& record) const;
     void draw(const std::vector<Record>& records);
 
     Gameplay* gameplay_ = nullptr;

@@ -4,7 +4,9 @@
 #include <functional>
 
 #include "core/game_session.h"
+#include "features/collection/blank_print.h"
 #include "features/collection/cork_board.h"
+#include "features/collection/pending_photos.h"
 #include "features/collection/photo_import_queue.h"
 #include "features/collection/photo_picking.h"
 #include "features/collection/printed_photo.h"
@@ -12,13 +14,17 @@
 #include "features/room_set/tin_box.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
+#include "platform/canvas/picture_box.h"
 #include "platform/canvas/text_field.h"
 #include "platform/device/clock.h"
+#include "ui/pop_card.h"
 
 namespace {
 
 constexpr float TIME_WIDTH = 44, WORDS_SIZE = 18.5f;
 constexpr int CARD_LINES = 4;
+constexpr float WIDE = 600;  // a screen on which words stand beside their photo
+constexpr float MENU_WIDTH = 220;
 constexpr PrintedPhoto::Look LARGE{
     .widest = 540, .wide = {1.0f, 0.75f}, .upright = {0.84f, 1.12f}, .rim = 7, .ink = 0.4f};
 constexpr const char* WEEKDAYS[]{"星期日", "星期一", "星期二", "星期三",
@@ -35,6 +41,21 @@ std::string month_day(const DateTime& date) {
 int weekday(std::int64_t at, int zone_minutes) {
     const std::int64_t days = (at + zone_minutes * 60) / 86400;
     return static_cast<int>((days + 4) % 7);  // the first of 1970 was a Thursday
+}
+
+// A day's name between two hairlines.
+void day_rule(PageSpace& page, const std::string& name) {
+    auto& row = page.column.make<Row>("Day");
+    row.set_gap(Tokens::SPACE.md);
+    const auto hairline = [&row] {
+        auto& line = row.make<ColorBox>("Line", Tokens::PANEL_LINE);
+        line.set_min_size({0, 1});
+        line.set_stretch(1, 0);
+        line.set_fit(Fit::FILL, Fit::CENTER);
+    };
+    hairline();
+    page.text(row, name, Tokens::TYPE.caption, Tokens::PANEL_INK2).set_wrap(false);
+    hairline();
 }
 
 // Its content fills it; a touch anywhere on that presses it.
@@ -67,6 +88,8 @@ Page::Look DiaryPage::look() const {
 }
 
 void DiaryPage::closed() {
+    if (PopCard* menu = menu_.get())
+        menu->close();
     if (gameplay_.tin)
         gameplay_.tin->shut();
 }
@@ -78,7 +101,7 @@ std::string DiaryPage::frame() const {
 void DiaryPage::open(const std::string& id) {
     const int way = id.empty() ? -1 : 1;
     selected_ = id;
-    editing_ = menu_open_ = false;
+    editing_ = false;
     ui_.turn_page(way);
 }
 
@@ -93,7 +116,7 @@ void DiaryPage::build(PageSpace& page) {
     selected_.clear();
     page.icon_button(page.header, "timeline_add", "plus", 22, [this] { ui_.open_panel("record"); });
     page.header.move_child(*page.header.children().back(), page.header.children().size() - 2);
-    pending_imports(page);
+    list_pending_photos(page, gameplay_);
     const Json& framed = gameplay_.session->view("collection")["frame_bindings"];
     if (!frame().empty() && !framed[frame()].to_text().empty())
         page.button(page.column, "clear_frame", "从相框里取出照片", [this] {
@@ -103,67 +126,21 @@ void DiaryPage::build(PageSpace& page) {
             ui_.toast("照片取出来了。");
             ui_.refresh_page();
         });
-    if (!CollectionService::records_enabled())
-        tin(page);
     days(page);
-}
-
-// Without the diary, the photos themselves lie there.
-void DiaryPage::tin(PageSpace& page) {
-    const Json& wallet = gameplay_.session->view("wallet");
-    page.text(
-        page.column,
-        format("%lld 颗花生　·　%lld 滴金雨滴", static_cast<long long>(wallet["peanuts"].to_int()),
-               static_cast<long long>(wallet["golden_drops"].to_int())),
-        Tokens::TYPE.secondary, Tokens::PANEL_INK2);
-    std::vector<std::pair<std::int64_t, std::string>> photos;
-    for (const auto& [id, photo] : gameplay_.session->view("collection")["photos"].entries())
-        photos.emplace_back(photo["added_at"].to_int(), id);
-    std::ranges::sort(photos);
-    const std::size_t older = photos.size() - std::min<std::size_t>(photos.size(), TinCards::MOST);
-    std::vector<TinCards::Photo> shown;
-    for (std::size_t i = older; i < photos.size(); ++i)
-        shown.push_back(
-            {photos[i].second, collection_.texture(photos[i].second, CollectionService::Size::THUMB,
-                                                   CollectionService::Where::ROOM)});
-    page.column.make<TinCards>("TinCards", shown, static_cast<int>(older), lying_);
-    page.button(
-        page.column, "import_photo", "收进一张照片", [this] { gameplay_.photos->pick_photo(); },
-        true);
-    page.text(page.column, "照片只留在这台设备，不分析或上传。", Tokens::TYPE.caption,
-              Tokens::PANEL_INK3);
-}
-
-void DiaryPage::pending_imports(PageSpace& page) {
-    PhotoImportQueue& queue = *gameplay_.photos->queue;
-    for (const PhotoImportQueue::Item& item : queue.pending()) {
-        page.text(page.column, "有一张照片还没收好。");
-        auto& row = page.column.make<Row>("Pending");
-        row.set_gap(Tokens::SPACE.md);
-        page.button(
-            row, "retry_" + item.id, "重试收好",
-            [this, &queue, id = item.id] {
-                queue.retry(id, [this](const auto& result) { ui_.show_result(result); });
-            },
-            true);
-        page.button(row, "", "不收这张", [this, &queue, id = item.id] {
-            ui_.ask("放下这张尚未收好的照片？原相册里的照片不会改变。", [this, &queue, id] {
-                if (queue.discard(id))
-                    ui_.refresh_page();
-                else
-                    ui_.toast("这次没有完成，请再试一次。");
-            });
-        });
-    }
 }
 
 void DiaryPage::days(PageSpace& page) {
     const std::vector<CollectionService::Day> all = collection_.records_by_date();
     if (all.empty()) {
+        if (!gameplay_.photos->queue->pending().empty())
+            return;
+        const DateTime now = gameplay_.session->clock.local_datetime();
+        page.column.make<Control>("Above").set_min_size({0, 60});
+        page.column.make<BlankPrint>("BlankPrint", format("%d·%d", now.month, now.day));
         auto& line = page.text(page.column, "还没有记录。点右上角的 ＋ 记下第一条。",
                                Tokens::TYPE.secondary, Tokens::PANEL_INK2);
         line.set_align(Align::CENTER, Align::CENTER);
-        line.set_min_size({0, 220});
+        line.set_min_size({0, 60});
         return;
     }
     const std::int64_t now = gameplay_.session->clock.now_unix();
@@ -174,7 +151,7 @@ void DiaryPage::days(PageSpace& page) {
                                   : day.date == yesterday
                                       ? "昨天"
                                       : month_day(local(*gameplay_.session, day.records[0].at));
-        page.section(title);
+        day_rule(page, title);
         for (const Record& record : day.records)
             card(page, page.column, record);
     }
@@ -191,40 +168,38 @@ void DiaryPage::card(PageSpace& page, Node& list, const Record& record) {
     time.set_wrap(false);
     time.set_min_size({TIME_WIDTH, 0});
     time.set_fit(Fit::START, Fit::START);
-    auto& content = row.make<Column>("Kept");
+    const bool wide = CanvasLayer::of(list)->room().x >= WIDE;
+    LineBox& content = wide ? static_cast<LineBox&>(row.make<Row>("Kept"))
+                            : static_cast<LineBox&>(row.make<Column>("Kept"));
     content.set_stretch(1, 0);
-    content.set_gap(13);
+    content.set_gap(wide ? 20 : 13);
     if (!record.photo_id.empty())
         content.make<PrintedPhoto>(
             "Photo",
-            collection_.texture(record.photo_id, CollectionService::Size::THUMB,
-                                CollectionService::Where::ROOM),
+            PrintedPhoto::Source{collection_.upright(record.photo_id),
+                                 [&service = collection_, id = record.photo_id] {
+                                     return service.texture(id, CollectionService::Size::THUMB,
+                                                            CollectionService::Where::ROOM);
+                                 }},
             PrintedPhoto::Look{}, std::hash<std::string>()(record.photo_id));
     if (!record.text.empty()) {
         auto& words = page.text(content, record.text, WORDS_SIZE);
         words.set_max_lines(CARD_LINES);
         words.set_ellipsis(true);
+        if (wide) {  // beside the print, at its foot
+            words.set_stretch(1, 0);
+            words.set_fit(Fit::FILL, Fit::END);
+        }
     }
 }
 
 // --- One record ---
 
 void DiaryPage::show_record(PageSpace& page, const Record& record) {
-    page.icon_button(page.header, "record_more", "more", 22, [this] {
-        menu_open_ = !menu_open_;
-        ui_.refresh_page();
-    });
-    page.header.move_child(*page.header.children().back(), page.header.children().size() - 2);
-    if (menu_open_) {
-        Column& menu = page.list("RecordMenu");
-        page.row(menu, "record_edit", "改这句话", [this, text = record.text] {
-            draft_ = text;
-            editing_ = true;
-            menu_open_ = false;
-            ui_.refresh_page();
-        });
-        page.row(menu, "record_delete", "删掉", [this, id = record.id] { ask_delete(id); });
-    }
+    Button& more = page.icon_button(page.header, "record_more", "more", 22, [] {});
+    more.set_tooltip("更多");
+    more.pressed.connect([this, &more, record] { open_menu(more, record); });
+    page.header.move_child(more, page.header.children().size() - 2);
     const DateTime at = local(*gameplay_.session, record.at);
     const int zone = gameplay_.session->clock.local_datetime().utc_offset_minutes;
     page.text(page.column,
@@ -252,15 +227,65 @@ void DiaryPage::show_record(PageSpace& page, const Record& record) {
             true);
 }
 
+void DiaryPage::open_menu(Button& more, const Record& record) {
+    auto& menu = ui_.add(std::make_unique<PopCard>(
+        PopCard::Look{.width = MENU_WIDTH, .margin = 6, .veil = Tokens::SHADOW.with_alpha(0.2f)}));
+    menu.set_name("RecordMenu");
+    menu.hang_from(more);
+    menu_ = &menu;
+    PageKit kit(menu.column(), ui_.buttons);
+    menu.column().set_gap(0);
+    const auto row = [&](const char* id, const char* icon, const char* words, Color color,
+                         PageKit::Action action) {
+        auto& button = menu.column().make<Button>(id);
+        button.set_flat(true);
+        button.set_min_size({0, 52});
+        auto& line = button.make<Row>("Row");
+        line.fill_parent({14, 0, 14, 0});
+        line.set_pointer_mode(PointerMode::IGNORE);
+        auto& text = kit.text(line, words, Tokens::TYPE.body, color);
+        text.set_stretch(1, 0);
+        text.set_fit(Fit::FILL, Fit::CENTER);
+        auto& sign = line.make<PictureBox>("Icon", PageKit::icon(icon));
+        sign.set_color(color);
+        sign.set_min_size({22, 22});
+        sign.set_fit(Fit::END, Fit::CENTER);
+        button.pressed.connect([&menu, action = std::move(action)] {
+            menu.close();
+            action();
+        });
+        kit.keep(id, button);
+    };
+    row("record_edit", "pencil", "改这句话", Tokens::PANEL_INK, [this, text = record.text] {
+        draft_ = text;
+        editing_ = true;
+        ui_.refresh_page();
+    });
+    menu.column().make<ColorBox>("Rule", Tokens::PANEL_LINE).set_min_size({0, 1});
+    row("record_delete", "trash", "删掉", Tokens::PANEL_DANGER,
+        [this, id = record.id] { ask_delete(id); });
+}
+
 void DiaryPage::board_switch(PageSpace& page, const Record& record) {
     auto* board = gameplay_.first_below<CorkBoard>();
     if (!board || CorkBoard::kind_of(record) == CorkBoard::Kind::NONE)
         return;
-    page.toggle(page.column, "BoardSwitch", "放到纸卡板上", board->is_pinned(record.id))
-        .toggled.connect([this, board, id = record.id](bool on) {
-            if (const auto result = board->pin(id, on); !result.ok)
-                ui_.show_result(result);
-        });
+    SwitchRow& row =
+        page.toggle(page.column, "BoardPin", "放到纸卡板上", board->is_pinned(record.id));
+    row.toggled.connect([this, board, record](bool on) {
+        const auto result = board->pin(record.id, on);
+        if (result.ok)
+            return;
+        if (result.code != "board_full")
+            return ui_.show_result(result);
+        const bool photo = CorkBoard::kind_of(record) == CorkBoard::Kind::PHOTO;
+        ui_.toast(
+            format("纸卡板上的%s位置都选满了，先在别的记录里取下一张。", photo ? "照片" : "便条"));
+        ui_.refresh_page();
+    });
+    page.keep("board_pin", row);
+    page.text(page.column, "打开的一直挂着；没选满的位置挂最新的。", Tokens::TYPE.caption,
+              Tokens::PANEL_INK3);
 }
 
 void DiaryPage::editor(PageSpace& page, const Record& record) {
@@ -288,8 +313,6 @@ void DiaryPage::editor(PageSpace& page, const Record& record) {
 }
 
 void DiaryPage::ask_delete(const std::string& id) {
-    menu_open_ = false;
-    ui_.refresh_page();
     ui_.ask("删掉这条记录？照片也会一起删掉，相框里的展示也会清空。", [this, id] {
         const auto result = collection_.delete_entry(id);
         if (!result.ok)

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "features/collection/collection_service.h"
-#include "features/collection/tin_cards.h"
 #include "features/ui/page.h"
+
+class PopCard;
 
 // What the player has kept, day by day, and one record at a time.
 class DiaryPage final : public Page {
@@ -19,14 +20,13 @@ public:
 private:
     using Record = CollectionService::Record;
 
-    void pending_imports(PageSpace& page);
-    void tin(PageSpace& page);
     void days(PageSpace& page);
     void card(PageSpace& page, Node& list, const Record& record);
     void show_record(PageSpace& page, const Record& record);
     void board_switch(PageSpace& page, const Record& record);
     void editor(PageSpace& page, const Record& record);
     void open(const std::string& id);
+    void open_menu(Button& more, const Record& record);
     void ask_delete(const std::string& id);
     [[nodiscard]] std::string frame() const;  // that waits for a photo
 
@@ -34,6 +34,6 @@ private:
     WorldUi& ui_;
     CollectionService& collection_;
     std::string selected_, draft_;
-    bool editing_ = false, menu_open_ = false;
-    const std::shared_ptr<TinCards::Lying> lying_ = std::make_shared<TinCards::Lying>();
+    bool editing_ = false;
+    Ref<PopCard> menu_;
 };

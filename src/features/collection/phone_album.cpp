@@ -10,10 +10,13 @@
 #include "platform/device/digest.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/device/native.h"
 #include "platform/device/native_notes.h"
 #include "platform/device/system_info.h"
 
 namespace {
+
+constexpr const char* PLUGIN = "MossgladeAlbum";
 
 bool is_picture(std::string_view path) {
     return std::ranges::any_of(
@@ -46,7 +49,7 @@ bool PhoneAlbum::asks_phone() const {
 }
 
 bool PhoneAlbum::available() const {
-    return asks_phone() || !pictures.empty();
+    return asks_phone() || !pictures.empty() || native().has_plugin(PLUGIN);
 }
 
 bool PhoneAlbum::save(const std::string& path) {
@@ -56,6 +59,10 @@ bool PhoneAlbum::save(const std::string& path) {
     if (!path.starts_with(folder) || path.find("/../") != path.npos || !is_picture(path) ||
         !Files().exists(path))
         return false;
+    if (native().has_plugin(PLUGIN)) {
+        answer_ = native().ask_plugin(PLUGIN, "saveToAlbum", path).value_or("error");
+        return answer_ == "saved";
+    }
     if (!available()) {
         answer_ = "unsupported";
         return false;

@@ -6,7 +6,8 @@
 class Gameplay;
 
 // The album of an iPhone, whose native layer reads what to keep from one small file in the player's
-// folder and answers in another; on a desktop the folder where the player's pictures lie.
+// folder and answers in another; that of Android, behind a plugin; on a desktop the folder where
+// the player's pictures lie.
 class PhoneAlbum final : public Node, public PhotoAlbum {
 public:
     PhoneAlbum();

@@ -8,12 +8,13 @@
 #include "features/collection/photo_print.h"
 #include "platform/base/text.h"
 #include "platform/device/clock.h"
+#include "platform/device/system_info.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/touch_scroll.h"
 
 namespace {
 
-constexpr std::size_t MOST = 60;
+constexpr std::size_t MOST = 60, MOST_FOLDERS = 200;
 constexpr float WIDEST = 520, MARGIN = 20, TILE = 104, GAP = 10, HEAD = 56;
 constexpr int SMALL = 208;  // pixels of a tile's picture
 
@@ -29,22 +30,35 @@ Image small_picture(const std::string& path) {
         .resized(SMALL, SMALL);
 }
 
+bool on_android() {
+    return system_info().kind == SystemInfo::Kind::ANDROID;
+}
+
 std::vector<std::string> at_home(std::initializer_list<const char*> names) {
-    const char* home = std::getenv("HOME");
+    const char* home = std::getenv(on_android() ? "EXTERNAL_STORAGE" : "HOME");
     std::vector<std::string> folders;
     for (const char* name : names)
-        folders.push_back(join_path(home ? home : "/", name));
+        folders.push_back(join_path(home ? home : on_android() ? "/sdcard" : "/", name));
     return folders;
 }
 
 }  // namespace
 
 std::vector<std::string> PhotoChooser::picture_folders() {
-    return at_home({"Pictures", "图片"});
+    return on_android() ? at_home({"DCIM", "Pictures"}) : at_home({"Pictures", "图片"});
 }
 
 std::vector<std::string> PhotoChooser::usual_folders() {
-    return at_home({"Pictures", "图片", "Downloads", "下载", "Desktop", "桌面"});
+    std::vector<std::string> folders = picture_folders();
+    // Many sort their pictures by year or journey.
+    for (std::size_t i = 0; i < folders.size() && folders.size() < MOST_FOLDERS; ++i)
+        for (const std::string& name : Files().list(folders[i]))
+            if (const std::string path = join_path(folders[i], name);
+                folders.size() < MOST_FOLDERS && !name.starts_with('.') && Files().is_folder(path))
+                folders.push_back(path);
+    for (std::string& folder : at_home({"Downloads", "Download", "下载", "Desktop", "桌面"}))
+        folders.push_back(std::move(folder));
+    return folders;
 }
 
 std::vector<std::string> PhotoChooser::pictures(const std::vector<std::string>& folders) {
@@ -94,8 +108,10 @@ void PhotoChooser::ready() {
     kit.icon_button(head, "chooser_close", "close", 20, [this] { closed_(); });
     const std::vector<std::string> paths = pictures(usual_folders());
     if (paths.empty()) {
-        kit.text(column, "“图片”和“下载”文件夹里还没有照片。", Tokens::TYPE.secondary,
-                 Tokens::PANEL_INK2);
+        kit.text(column,
+                 system_info().mobile() ? "手机里还没有找到照片。"
+                                        : "“图片”和“下载”文件夹里还没有照片。把照片拖进窗口也行。",
+                 Tokens::TYPE.secondary, Tokens::PANEL_INK2);
     } else {
         auto& scroll = column.make<TouchScroll>("Scroll");
         scroll.set_counts_from_press(true);

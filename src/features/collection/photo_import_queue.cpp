@@ -29,10 +29,23 @@ void PhotoImportQueue::bind(GameSession& session, CollectionService& collection,
     files_ = files;
     staging_ = join_path(folder_of(session.storage->path), "photos_pending");
     inbox_ = user_path("photo_inbox");
-    // The app may have ended while it put one aside; the photo itself is still where it was.
+    sweep();
+}
+
+// The app may have ended while it put a photo aside, which is still where it was, or while a page
+// held one that nobody has kept.
+void PhotoImportQueue::sweep() const {
     for (const std::string& name : files_.list(staging_))
         if (name.ends_with(HALF))
             files_.remove(join_path(staging_, name));
+    if (session_->read_only || session_->load_status != "loaded")
+        return;
+    const std::string awaited = request_id();
+    for (const std::string& name : files_.list(inbox_)) {
+        const std::string id = name.substr(0, name.find('.'));
+        if (valid_id(id) && id != awaited)
+            files_.remove(join_path(inbox_, name));
+    }
 }
 
 bool PhotoImportQueue::valid_id(std::string_view id) {
@@ -53,8 +66,8 @@ std::string PhotoImportQueue::native_selection() const {
     return valid_id(id) && files_.exists(path) ? path : "";
 }
 
-std::string PhotoImportQueue::prepare_request() {
-    if (!native_selection().empty())
+std::string PhotoImportQueue::prepare_request(const std::string& instead_of) {
+    if (const std::string left = native_selection(); !left.empty() && left != instead_of)
         return "";
     std::string id = secure_random_hex(12);
     Json metadata = session_->section("metadata");
@@ -149,4 +162,16 @@ bool PhotoImportQueue::discard(const std::string& id) {
     }
     changed.emit();
     return true;
+}
+
+void PhotoImportQueue::let_go(const std::string& path, const std::string& id) {
+    if (folder_of(path) == inbox_)
+        files_.remove(path);
+    if (path == unstaged_)
+        unstaged_.clear();
+    if (!valid_id(id))
+        return;
+    discard(id);
+    if (request_id() == id)
+        clear_request();
 }

@@ -21,8 +21,9 @@ public:
     void bind(GameSession& session, CollectionService& collection, Files files = Files());
 
     // The pick that is under way, or whose photo still waits. Empty when refused: the last one has
-    // to be brought in first, or the profile cannot be saved.
-    std::string prepare_request();
+    // to be brought in first, or the profile cannot be saved. `instead_of`: a photo that somebody
+    // holds already and may let go of.
+    std::string prepare_request(const std::string& instead_of = "");
     bool clear_request();
     [[nodiscard]] std::string request_id() const;
     [[nodiscard]] std::string native_selection() const;  // what the phone's picker has left
@@ -32,6 +33,8 @@ public:
     [[nodiscard]] std::vector<Item> pending() const;
     void retry(const std::string& id, const Done& done);
     bool discard(const std::string& id);
+    // Whoever held a picked photo does not need it any more: nothing of it waits on.
+    void let_go(const std::string& path, const std::string& id);
 
     [[nodiscard]] const std::string& inbox() const { return inbox_; }
 
@@ -39,6 +42,7 @@ public:
 
 private:
     [[nodiscard]] std::string inbox_image(const std::string& id) const;
+    void sweep() const;
     [[nodiscard]] bool stage(const std::string& from, const std::string& to) const;
 
     GameSession* session_ = nullptr;

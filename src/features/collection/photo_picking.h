@@ -1,12 +1,13 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 
+#include "features/collection/collection_service.h"
 #include "features/collection/photo_picker.h"
 #include "platform/tree/node.h"
 
-class CollectionService;
 class Gameplay;
 class PhotoChooser;
 class PhotoImportQueue;
@@ -16,14 +17,15 @@ class PhotoPicking final : public Node {
 public:
     void bind(Gameplay& gameplay);
 
+    void open_record();  // the page for a new one
     void pick_photo();
-    // The photo goes to `target` instead, which keeps it with `request_id`. `failed` hears why not.
-    void pick_photo_for(std::function<void(const std::string& path)> target,
-                        PhotoPicker::Source source = PhotoPicker::Source::LIBRARY,
-                        std::function<void(std::string_view code)> failed = {});
-    // That page does not need it any more, or has kept it.
-    void release_record_photo(const std::string& path);
-    [[nodiscard]] const std::string& record_request_id() const { return record_request_id_; }
+    // The photo goes to `target` instead, which keeps it under the request's id.
+    struct Target {
+        std::function<void(const std::string& path, const std::string& request_id)> selected;
+        std::function<void(std::string_view code)> failed;
+        std::string instead_of;  // a photo that it holds already
+    };
+    void pick_photo_for(Target target, PhotoPicker::Source source = PhotoPicker::Source::LIBRARY);
 
     PhotoPicker* picker = nullptr;
     PhotoImportQueue* queue = nullptr;
@@ -32,7 +34,8 @@ protected:
     void process(double dt) override;
 
 private:
-    bool begin(PhotoPicker::Source source);
+    bool begin(PhotoPicker::Source source, const std::string& instead_of = "");
+    void tell(const CollectionService::Result& result);
     void finish_picker();
     void on_selected(const std::string& path);
     void on_cancelled();
@@ -40,8 +43,7 @@ private:
 
     Gameplay* gameplay_ = nullptr;
     int token_ = 0;
-    std::function<void(const std::string&)> target_;
-    std::function<void(std::string_view)> target_failed_;
-    std::string record_request_id_;
+    std::optional<Target> target_;
+    std::string request_id_;
     Ref<PhotoChooser> chooser_;
 };

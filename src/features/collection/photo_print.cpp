@@ -4,7 +4,6 @@
 #include <cerrno>
 #include <cmath>
 
-#include "platform/base/image.h"
 #include "platform/device/digest.h"
 
 namespace {
@@ -46,5 +45,6 @@ PhotoPrint PhotoPrint::make(const std::string& path, const Files& files) {
     print.sha256 = sha256_hex(bytes);
     print.full = encode_jpeg(image, QUALITY);
     print.thumb = encode_jpeg(within(image, LONGEST_THUMB), QUALITY_THUMB);
+    print.image = std::move(image);
     return print;
 }

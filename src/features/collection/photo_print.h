@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/base/image.h"
 #include "platform/device/files.h"
 
 // A picked photo as the collection keeps it: upright, of a sensible size, with a small copy. Made
@@ -16,6 +17,7 @@ struct PhotoPrint {
     int width = 0, height = 0;
     std::string sha256;       // of the picked file
     std::string full, thumb;  // JPEG
+    Image image;              // the full one as pixels, for who shows it at once
 
     [[nodiscard]] bool ok() const { return code.empty(); }
 

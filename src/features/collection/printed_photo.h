@@ -1,6 +1,8 @@
 #pragma once
 
-#include "platform/canvas/control.h"
+#include <functional>
+
+#include "platform/canvas/picture_box.h"
 
 // A photo as a print on the page: on paper, a little askew, in the room's own inks. As large as its
 // place allows, upright ones narrower.
@@ -13,18 +15,38 @@ public:
         float rim = 6;
         float ink = 1.0f;  // how much the room's printer shows; 0: as it was taken
     };
+    // In a long list only the photos that come into sight are read.
+    struct Source {
+        bool upright = false;
+        std::function<TextureRef()> load;
+    };
     // `seed` gives each its own angle.
-    PrintedPhoto(TextureRef photo, const Look& look, std::size_t seed);
+    PrintedPhoto(Source photo, const Look& look, std::size_t seed);
+    PrintedPhoto(const TextureRef& photo, const Look& look, std::size_t seed);
 
 protected:
     [[nodiscard]] Vec2 measure(float width) const override;
+    [[nodiscard]] float measure_narrow() const override { return 120; }
     void arrange() override;
 
 private:
     [[nodiscard]] Vec2 print_size(float width) const;
 
     Look look_;
-    bool upright_;
+    Source photo_;
     MaterialRef paper_;
     Control* print_;
+};
+
+// A photo that fills its box, read when it first comes into sight.
+class LazyPhoto final : public PictureBox {
+public:
+    explicit LazyPhoto(std::function<TextureRef()> load)
+        : PictureBox({}, Fill::COVER), load_(std::move(load)) {}
+
+protected:
+    void draw(Canvas& canvas) override;
+
+private:
+    std::function<TextureRef()> load_;
 };

@@ -20,6 +20,7 @@ constexpr Vec2 FLYING{180, 140};
 constexpr float FLY_S = 0.42f, SMALLEST = 0.12f;
 constexpr Vec2 BOW{-46, -30};
 constexpr float LEAN = 0.47f;
+constexpr float GLOWS_S = 0.12f, FADES_S = 0.25f;
 
 // Until the phone says that it has none.
 bool camera_works = true;
@@ -31,9 +32,18 @@ Page::Look RecordPage::look() const {
 }
 
 void RecordPage::closed() {
-    if (!keeping_ && !photo_.empty())
-        gameplay_.photos->release_record_photo(photo_);
+    if (!keeping_)
+        let_go_of_photo();
+}
+
+void RecordPage::let_go_of_photo() {
+    if (!photo_id_.empty())
+        gameplay_.collection->delete_photo(photo_id_);
+    if (!photo_.empty())
+        gameplay_.photos->queue->let_go(photo_, request_id_);
     photo_.clear();
+    photo_id_.clear();
+    picture_ = nullptr;
 }
 
 void RecordPage::build(PageSpace& page) {
@@ -102,27 +112,34 @@ void RecordPage::update_keep() {
 }
 
 void RecordPage::pick(bool camera) {
+    if (keeping_)
+        return;
     const std::weak_ptr<int> life = life_;
-    gameplay_.photos->pick_photo_for(
-        [this, life](const std::string& path) {
-            if (life.expired())
-                return;
-            if (folder_of(photo_) == gameplay_.photos->queue->inbox() && photo_ != path)
-                Files().remove(photo_);
-            photo_ = path;
-            gameplay_.collection->preview(path, [this, life](const TextureRef& picture) {
-                if (life.expired())
+    const auto selected = [this, life](const std::string& path, const std::string& request_id) {
+        if (life.expired())
+            return;
+        let_go_of_photo();
+        photo_ = path;
+        request_id_ = request_id;
+        gameplay_.collection->preview(
+            path, [this, life, path](const TextureRef& picture, std::string_view code) {
+                if (life.expired() || photo_ != path)
                     return;
                 picture_ = picture;
-                ui_.refresh_page();
+                if (picture)
+                    return ui_.refresh_page();
+                let_go_of_photo();  // or it would hold up the words
+                ui_.show_result(CollectionService::Result{false, code});
             });
-        },
-        camera ? PhotoPicker::Source::CAMERA : PhotoPicker::Source::LIBRARY,
-        [this, life](std::string_view code) {
-            camera_works = camera_works && code != "camera_unavailable";
-            if (!life.expired())
-                ui_.refresh_page();
-        });
+    };
+    const auto failed = [this, life](std::string_view code) {
+        camera_works = camera_works && code != "camera_unavailable";
+        if (!life.expired())
+            ui_.refresh_page();
+    };
+    gameplay_.photos->pick_photo_for(
+        {selected, failed, photo_},
+        camera ? PhotoPicker::Source::CAMERA : PhotoPicker::Source::LIBRARY);
 }
 
 void RecordPage::keep() {
@@ -130,41 +147,47 @@ void RecordPage::keep() {
         return;
     keeping_ = true;
     update_keep();
-    if (photo_.empty())
-        return kept("");
+    if (photo_.empty() || !photo_id_.empty())
+        return kept(photo_id_);
     gameplay_.photos->queue->import_selected(
-        photo_, gameplay_.photos->record_request_id(),
-        [this, life = std::weak_ptr<int>(life_)](const auto& result) {
-            if (life.expired())
-                return;  // the photo is kept all the same
-            if (result.ok)
-                return kept(result.id);
-            keeping_ = false;  // words and photo stay for another try
-            ui_.show_result(result);
+        photo_, request_id_,
+        [this, life = std::weak_ptr<int>(life_), &gameplay = gameplay_,
+         words = words_](const CollectionService::Result& result) {
+            if (!life.expired() && gameplay.ui->page == "record")
+                return result.ok ? kept(result.id) : refused(result);
+            // The player has gone on meanwhile. The words stay, also while their photo waits.
+            if (!result.ok)
+                gameplay.ui->show_result(result);
+            gameplay.collection->add_entry(
+                {.text = words, .photo_id = result.id, .mood = std::string()});
         });
 }
 
 void RecordPage::kept(const std::string& photo_id) {
+    photo_id_ = photo_id;
     const auto result = gameplay_.collection->add_entry(
         {.text = words_, .photo_id = photo_id, .mood = std::string()});
-    if (!result.ok) {
-        keeping_ = false;
-        ui_.show_result(result);
-        return;
-    }
+    if (!result.ok)
+        return refused(result);
+    photo_id_.clear();
     if (!photo_.empty())
-        gameplay_.photos->release_record_photo(photo_);
+        gameplay_.photos->queue->let_go(photo_, request_id_);
+    photo_.clear();
     fly_into_tin();
+}
+
+// Words and photo stay for another try.
+void RecordPage::refused(const CollectionService::Result& result) {
+    keeping_ = false;
+    ui_.show_result(result);
 }
 
 // The record itself flies, over everything, and the page goes when it has arrived.
 void RecordPage::fly_into_tin() {
     WorldUi& ui = ui_;
     const Button* tin = tin_button_.get();
-    if (!tin || gameplay_.reduce_motion()) {
-        ui.close_panel();
-        return;
-    }
+    if (!tin || gameplay_.reduce_motion())
+        return glow_and_close();
     auto& layer = ui.make<CanvasLayer>("RecordFlying", Tokens::LAYERS.confirmation,
                                        CanvasLayer::Unit::POINTS);
     auto& card = layer.make<ColorBox>("Card", Tokens::SURFACE);
@@ -188,9 +211,24 @@ void RecordPage::fly_into_tin() {
         card.set_scale(lerp(1.0f, SMALLEST, t));
         card.set_rotation(LEAN * t);
     });
-    flight->call([&ui, &layer, closes = Ref<Button>(tin_button_)] {
+    flight->call([this, &layer, life = std::weak_ptr<int>(life_)] {
         layer.free_later();
-        if (closes && ui.page == "record")
+        if (!life.expired())
+            glow_and_close();
+    });
+}
+
+// The tin lights up as it takes the record in.
+void RecordPage::glow_and_close() {
+    const auto glow = ui_.tween();
+    const auto light = [tin = tin_button_](float t) {
+        if (tin)
+            tin->set_tint(lerp(Tokens::NO_TINT, Tokens::BRIGHTEN, t));
+    };
+    glow->run(GLOWS_S, Ease::linear, light);
+    glow->run(FADES_S, Ease::linear, [light](float t) { light(1.0f - t); });
+    glow->call([&ui = ui_] {
+        if (ui.page == "record")
             ui.close_panel();
     });
 }

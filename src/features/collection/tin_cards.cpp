@@ -89,7 +89,7 @@ void TinCards::draw_bed(Canvas& canvas, int older) const {
 
 Vec2 TinCards::measure(float width) const {
     const float across = width < ANY ? width : PICTURE.x / 2;
-    return {across, across * PICTURE.y / PICTURE.x};
+    return {across, std::min(across * PICTURE.y / PICTURE.x, most_height_)};
 }
 
 void TinCards::arrange() {

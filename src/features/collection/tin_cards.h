@@ -22,6 +22,8 @@ public:
     // The oldest first. Those that `lying` knows are there already, where they were left.
     TinCards(const std::vector<Photo>& photos, int older, std::shared_ptr<Lying> lying);
 
+    void set_most_height(float height) { most_height_ = height, content_changed(); }
+
 protected:
     void process(double dt) override;
     void pointer(InputEvent& event) override;
@@ -46,6 +48,6 @@ private:
     CardPile pile_;
     std::vector<Sheet> sheets_;  // as the pile's cards
     Vec2 grip_, last_;           // on the card; in the mouth
-    float moved_ = 0;
+    float moved_ = 0, most_height_ = ANY;
     int finger_ = 0;
 };

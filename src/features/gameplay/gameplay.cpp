@@ -17,6 +17,7 @@
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
 #include "features/room_set/room_defaults.h"
+#include "features/share/file_share.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
@@ -200,6 +201,22 @@ void Gameplay::try_preference(std::string_view key, const Json& value) {
 void Gameplay::save_tried() {
     for (const auto& [key, value] : std::exchange(tried_, {}))
         set_preference(key, value);
+}
+
+bool Gameplay::share_file(const std::string& path, std::string_view title) {
+    return FileShare::share(path, title);
+}
+
+bool Gameplay::can_share_file() const {
+    return FileShare::available();
+}
+
+std::string_view Gameplay::share_kind() const {
+    return FileShare::kind();
+}
+
+std::string Gameplay::shared_file_name() const {
+    return FileShare::saved_name;
 }
 
 GameSession::EraseResult Gameplay::erase_all_data(const std::string& root) {

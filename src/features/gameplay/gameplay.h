@@ -80,6 +80,12 @@ public:
     // Removes all that the player has made; when that worked, the app opens anew.
     GameSession::EraseResult erase_all_data(const std::string& root = user_folder());
 
+    // An archive of the usage log goes to the player, in the system's own way.
+    bool share_file(const std::string& path, std::string_view title = {});
+    [[nodiscard]] bool can_share_file() const;
+    [[nodiscard]] std::string_view share_kind() const;   // "sheet", "downloads", "reveal"
+    [[nodiscard]] std::string shared_file_name() const;  // of the last copy with the downloads
+
     [[nodiscard]] RoomGestures* room_gestures() override;
     [[nodiscard]] bool drags_past_edge() const override;
 

@@ -43,6 +43,7 @@
 #include "features/garden/plant_care.h"
 #include "features/garden/pot_boosts.h"
 #include "features/garden/watering_fx.h"
+#include "features/notify/reminders.h"
 #include "features/play/beanbag_hands.h"
 #include "features/play/play_hub.h"
 #include "features/play/play_together.h"
@@ -261,6 +262,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"DialogueDev", join_gameplay<DialogueDev>},
     {"PictureTin", join_gameplay<PictureTin>},
     {"PhoneAlbum", join_gameplay<PhoneAlbum>},
+    {"Reminders", join_gameplay<Reminders>},
     {"RulesDev", join_gameplay<RulesDev>},
     {"DevPages", add_dev_pages},
     {"UsageHooks", join_usage},

@@ -78,7 +78,7 @@ void Gameplay::open_tin() {
     if (awaited)
         director->report_scene_event("tin_opened");
     else
-        ui->open_panel("collection");
+        ui->open_panel(CollectionService::records_enabled() ? "collection" : "tin");
 }
 
 // What happens in the room while the crow speaks.

@@ -2,6 +2,7 @@
 
 #include "features/activities/activities_page.h"
 #include "features/collection/diary_page.h"
+#include "features/collection/photos_page.h"
 #include "features/collection/record_page.h"
 #include "features/companionship/focus_page.h"
 #include "features/settings/settings_page.h"
@@ -10,6 +11,11 @@
 
 namespace {
 
+std::unique_ptr<Page> make_collection(Gameplay& gameplay, WorldUi& ui) {
+    return CollectionService::records_enabled() ? make_page<DiaryPage>(gameplay, ui)
+                                                : make_page<PhotosPage>(gameplay, ui);
+}
+
 // One row a line.
 // clang-format off
 constexpr PageRow PAGES[]{
@@ -17,7 +23,8 @@ constexpr PageRow PAGES[]{
     {"focus", make_page<FocusPage>},
     {"focus_now", make_page<FocusPage>},
     {"shop", make_page<ShopPage>},
-    {"collection", make_page<DiaryPage>},
+    {"collection", make_collection},
+    {"tin", make_collection},
     {"record", make_page<RecordPage>},
     {"settings", make_page<SettingsPage>},
 };

@@ -6,7 +6,7 @@
 #include <vector>
 
 // Reminders that a phone shows while the app is closed. An iPhone's native layer learns of them
-// from small files in the player's folder; elsewhere they are only logged.
+// from small files in the player's folder, Android's from a plugin; elsewhere they are only logged.
 class Notifier {
 public:
     struct Item {

@@ -9,6 +9,7 @@
 #include "platform/base/text.h"
 #include "platform/canvas/canvas.h"
 #include "platform/canvas/control.h"
+#include "platform/canvas/world_text.h"
 #include "platform/device/settings_file.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
@@ -47,14 +48,17 @@ protected:
         const Vec2 from{10, 6}, to = size() - Vec2{10, 8};
         canvas.gradient({from, to - from}, {{0.0f, PAPER_HIGH}, {1.0f, PAPER_LOW}});
         canvas.polyline({from, {to.x, from.y + 2}, to, {from.x + 1, to.y - 1}}, 5, EDGE, true);
-        write(canvas, month, 92, 108, MONTH);
-        write(canvas, day, 380, 222, INK);
+        write(canvas, {{month, digits(), 92}, {"月", Font::load(Tokens::FONT_UI), 80}}, 158, MONTH);
+        write(canvas, {{day, digits(), 380}}, 412, INK);
     }
 
 private:
-    void write(Canvas& canvas, const std::string& text, float font_size, float top, Color color) {
-        const TextLayout layout(text, Font::load(Tokens::FONT_UI), font_size);
-        canvas.text(layout, {(size().x - layout.size().x) / 2, top}, {.color = color});
+    static FontPtr digits() { return Font::load("assets/fonts/Fraunces-Digits.ttf"); }
+    // In the middle, around the height `at`.
+    void write(Canvas& canvas, std::vector<TextSpan> text, float at, Color color) {
+        const TextLayout layout(std::move(text), {});
+        canvas.text(layout, {(size().x - layout.size().x) / 2, at - layout.size().y / 2},
+                    {.color = color});
     }
 };
 
@@ -67,11 +71,29 @@ void TearCalendar::setup(SpaceNode& piece, const GameSession& session, Inspectio
         return;
     join_group("mossglade_calendar");
     inspection.answer_for(PIECE, *this, {.touches = this, .priority = 100});
+    write_name(piece);
     last_torn_ = SettingsFile(file()).get("calendar", "last_torn").to_text();
     lower_ = make_page(*top_, "UnderSheet", -BEHIND_M);
     upper_ = make_page(*top_, "TopSheet", 0.0f);
     curl(0.0f);
     refresh();
+}
+
+// In place of what the model has on its head.
+void TearCalendar::write_name(SpaceNode& piece) {
+    auto* print = piece.find_below<MeshNode>("HeaderPrint");
+    if (!print)
+        return;
+    print->set_visible(false);
+    const Box box = print->local_bounds();
+    auto& name = print->parent()->make<WorldText>("HeaderName");
+    name.set_position(print->transform() *
+                      Vec3{box.center().x, box.center().y, box.max.z + 0.002f});
+    name.set_text("苔苔盒子");
+    name.set_font(Font::load(Tokens::FONT_UI));
+    name.set_font_size(32);
+    name.set_pixel_size(0.00045f);
+    name.set_color(INK.with_alpha(0.7f));
 }
 
 TearCalendar::Page TearCalendar::make_page(SpaceNode& top, const char* name, float behind) {
@@ -130,7 +152,7 @@ bool TearCalendar::can_tear() const {
 void TearCalendar::print(Page& page, const std::string& date) {
     const DateTime day = date_time(noon(date), 0);
     auto& print = *page.canvas->find<DatePrint>("Date");
-    print.month = format("%d月", day.month);
+    print.month = std::to_string(day.month);
     print.day = std::to_string(day.day);
     page.canvas->redraw();
 }

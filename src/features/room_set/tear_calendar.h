@@ -50,6 +50,7 @@ private:
         CanvasView* canvas = nullptr;
         MaterialRef paper;
     };
+    static void write_name(SpaceNode& piece);
     Page make_page(SpaceNode& top, const char* name, float behind);
     void print(Page& page, const std::string& date);
     void refresh();

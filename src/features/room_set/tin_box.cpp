@@ -45,6 +45,7 @@ void TinBox::set_lid_pose(Vec3 offset, Vec3 rotation, float scale) {
 }
 
 void TinBox::reset_pose() {
+    lifted_ = 0.0f;
     if (lid_)
         lid_->set_transform(closed_);
     if (trinkets_)
@@ -52,6 +53,7 @@ void TinBox::reset_pose() {
 }
 
 void TinBox::lift(float t) {
+    lifted_ = t;
     set_lid_pose(UP * (LIFT_M * t), {}, 1.0f + GROWTH * t);
 }
 
@@ -64,15 +66,18 @@ std::shared_ptr<Tween> TinBox::begin_move() {
 void TinBox::open() {
     if (std::exchange(opened_, true))
         return;
-    begin_move()->run(OPEN_S, Ease::cubic_out, [this](float t) { lift(t); });
+    begin_move()->run(OPEN_S, Ease::cubic_out,
+                      [this, from = lifted_](float t) { lift(lerp(from, 1.0f, t)); });
 }
 
 void TinBox::shut() {
     if (!std::exchange(opened_, false))
         return;
-    begin_move()->run(SHUT_S, Ease::cubic_in, [this](float t) { lift(1.0f - t); }).call([this] {
-        reset_pose();
-    });
+    // A lid that is still on its way turns back where it is.
+    const auto shuts = begin_move();
+    shuts->run(SHUT_S, Ease::cubic_in,
+               [this, from = lifted_](float t) { lift(from * (1.0f - t)); });
+    shuts->call([this] { reset_pose(); });
 }
 
 void TinBox::close() {

@@ -31,5 +31,6 @@ private:
     Transform closed_;
     Vec3 model_rotation_;
     bool opened_ = false;
+    float lifted_ = 0.0f;  // 1: all the way
     std::shared_ptr<Tween> move_;
 };

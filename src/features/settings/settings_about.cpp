@@ -138,6 +138,7 @@ void SettingsPage::consent_card(PageSpace& page) {
     page.keep("settings_usage_consent", row);
     page.text(page.column, CONSENT_WORDS, Tokens::TYPE.caption, Tokens::PANEL_INK2)
         .set_name("UsageConsentNote");
+    page.row(page.list("UsageLog"), "settings_usage", USAGE.title, [this] { go_to(&USAGE); });
 }
 
 void SettingsPage::developer_row(PageSpace& page) {

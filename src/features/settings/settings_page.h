@@ -18,7 +18,7 @@ private:
         const char *id, *title;
         void (SettingsPage::*build)(PageSpace&);  // none: a text of law, opened at once
     };
-    static const Section SECTIONS[], LETTER;
+    static const Section SECTIONS[], LETTER, USAGE;
 
     void home(PageSpace& page);
     void words(PageSpace& page);
@@ -35,6 +35,8 @@ private:
     void copy_letter();
     void keep_letter();
     void consent_card(PageSpace& page);
+    void usage(PageSpace& page);
+    void share_usage();
     void developer_row(PageSpace& page);
     void foot(PageSpace& page, const std::string& more = {});
     void erase_all();

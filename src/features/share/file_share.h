@@ -8,6 +8,7 @@
 class FileShare {
 public:
     [[nodiscard]] static std::string_view kind();  // "sheet", "downloads", "reveal"
+    [[nodiscard]] static bool available() { return !kind().empty(); }
     static bool share(const std::string& path, std::string_view title = "");
     [[nodiscard]] static bool allowed(const std::string& path);  // nothing else leaves the app
 

@@ -12,6 +12,7 @@ constexpr Words WORDS[]{
     {false, "save_failed", "还没保存好，可以稍后再试一次。"},
     {false, "image_write_failed", "照片还没收好，腾出一点空间后再试吧。"},
     {false, "invalid_image", "这张照片没有读出来，可以换一张试试。"},
+    {false, "image_too_large", "这张照片太大了，可以换一张小一点的。"},
     {false, "board_full", "纸卡板放满了，先取下一张吧。"},
     {false, "already_owned", "已经收好了。"},
     {false, "not_owned", "还没有这件呢。"},

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "platform/device/device.h"
@@ -27,6 +28,14 @@ public:
     virtual void expect_rate(SDL_Window*, int) {}
     // Opens the system's own sheet for sharing; false where there is none.
     virtual bool share_text(SDL_Window*, const std::string&) { return false; }
+    // An Android package may bring objects of its own, such as the one that reaches the album.
+    [[nodiscard]] virtual bool has_plugin(const std::string&) { return false; }
+    // Its answer, also a number or "true", as text; nothing when it could not be asked.
+    virtual std::optional<std::string> ask_plugin(const std::string& /*plugin*/,
+                                                  const std::string& /*operation*/,
+                                                  const std::string& /*given*/ = {}) {
+        return {};
+    }
     // Another app wants to be heard: a call, a film, or the headphones were pulled out.
     [[nodiscard]] virtual bool hushed() { return false; }
 };

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <iterator>
 
 #include "platform/base/text.h"
 #include "platform/device/app_data.h"
@@ -75,7 +76,60 @@ public:
         return clear();
     }
 
+    [[nodiscard]] bool has_plugin(const std::string& name) { return plugin(name) != nullptr; }
+    [[nodiscard]] std::optional<std::string> ask_plugin(const std::string& name,
+                                                        const std::string& operation,
+                                                        const std::string& given) {
+        const PluginCall* const call =
+            std::ranges::find(PLUGIN_CALLS, operation, &PluginCall::operation);
+        const jclass kind = plugin(name);
+        if (!kind || call == std::end(PLUGIN_CALLS))
+            return {};
+        const jmethodID method = env_->GetStaticMethodID(kind, call->operation, call->types);
+        if (!clear() || !method)
+            return {};
+        const std::string_view types = call->types;
+        const jvalue words{.l = types.starts_with("()") ? nullptr : text(given)};
+        std::string answer;
+        if (types.ends_with(")I")) {
+            answer = std::to_string(env_->CallStaticIntMethodA(kind, method, &words));
+        } else if (types.ends_with(")Z")) {
+            answer = env_->CallStaticBooleanMethodA(kind, method, &words) ? "true" : "false";
+        } else if (types.ends_with(")V")) {
+            env_->CallStaticVoidMethodA(kind, method, &words);
+        } else {
+            const auto told =
+                static_cast<jstring>(env_->CallStaticObjectMethodA(kind, method, &words));
+            if (clear() && told)
+                answer = read(told);
+        }
+        return clear() ? std::optional(answer) : std::nullopt;
+    }
+
 private:
+    // What plugins offer, and the types as Java writes them.
+    struct PluginCall {
+        const char *operation, *types;
+    };
+    static constexpr PluginCall PLUGIN_CALLS[]{
+        {"saveToAlbum", "(Ljava/lang/String;)Ljava/lang/String;"},
+        {"replaceAll", "(Ljava/lang/String;)I"},
+        {"permission", "()Ljava/lang/String;"},
+        {"requestPermission", "()Z"},
+        {"openSettings", "()V"},
+        {"takeOpened", "()Ljava/lang/String;"},
+    };
+    [[nodiscard]] jclass plugin(const std::string& name) {
+        const jclass kind = env_->FindClass(("mossglade/app/" + name).c_str());
+        return clear() ? kind : nullptr;
+    }
+    [[nodiscard]] std::string read(jstring words) {
+        const char* bytes = env_->GetStringUTFChars(words, nullptr);
+        std::string text = bytes ? bytes : "";
+        if (bytes)
+            env_->ReleaseStringUTFChars(words, bytes);
+        return text;
+    }
     [[nodiscard]] jmethodID find(jobject from, const char* name, const char* returns) {
         if (!from)
             return nullptr;
@@ -160,6 +214,12 @@ public:
     }
 
     bool share_text(SDL_Window*, const std::string& text) override { return Java().share(text); }
+
+    bool has_plugin(const std::string& name) override { return Java().has_plugin(name); }
+    std::optional<std::string> ask_plugin(const std::string& plugin, const std::string& operation,
+                                          const std::string& given) override {
+        return Java().ask_plugin(plugin, operation, given);
+    }
 
     bool hushed() override { return others_speak; }
 };

@@ -1,0 +1,7 @@
+#pragma once
+
+class Gameplay;
+struct PageSpace;
+
+// One row for each photo that the player has picked and that could not be kept yet.
+void list_pending_photos(PageSpace& page, Gameplay& gameplay);
