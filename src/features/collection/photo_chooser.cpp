@@ -124,7 +124,6 @@ void PhotoChooser::ready() {
             ground.fill = Tokens::PANEL_TILE;
             ground.radius = {8, 8, 8, 8};
             button.set_style(ground);
-            button.set_min_size({TILE, TILE});
             button.pressed.connect([this, path = paths[i]] { chosen_(path); });
             kit.keep("chooser_" + std::to_string(i), button);
             auto& picture = button.make<PictureBox>("Picture", Graphic());
@@ -142,11 +141,14 @@ void PhotoChooser::lay_out() {
     const float width = std::min(view.x - 2 * MARGIN, WIDEST);
     float height = card_->natural_size(width).y;
     if (tiles_) {
-        const int across = std::max(2, static_cast<int>((width - 2 * MARGIN + GAP) / (TILE + GAP)));
+        const float inside = width - 2 * MARGIN + GAP;
+        const int across = std::max(3, static_cast<int>(inside / (TILE + GAP)));
+        const float tile = inside / static_cast<float>(across) - GAP;
         const auto down = (tiles_->children().size() + across - 1) / across;
         tiles_->set_columns(across);
+        for_each_control(*tiles_, [tile](Control& button) { button.set_min_size({tile, tile}); });
         height =
-            std::min(view.y * 0.78f, 2 * MARGIN + HEAD + static_cast<float>(down) * (TILE + GAP));
+            std::min(view.y * 0.78f, 2 * MARGIN + HEAD + static_cast<float>(down) * (tile + GAP));
     }
     card_->set_rect({{(view.x - width) / 2, (view.y - height) / 2}, {width, height}});
 }

@@ -1,4 +1,4 @@
-#include "features/notify/reminders.h"
+#include "features/gameplay/reminders.h"
 
 #include "core/setting.h"
 #include "features/gameplay/gameplay.h"
