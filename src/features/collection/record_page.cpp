@@ -20,7 +20,7 @@ constexpr Vec2 FLYING{180, 140};
 constexpr float FLY_S = 0.42f, SMALLEST = 0.12f;
 constexpr Vec2 BOW{-46, -30};
 constexpr float LEAN = 0.47f;
-constexpr float GLOWS_S = 0.12f, FADES_S = 0.25f;
+constexpr float LEAVES_S = 0.1f, GLOWS_S = 0.12f, FADES_S = 0.25f;
 
 // Until the phone says that it has none.
 bool camera_works = true;
@@ -58,6 +58,7 @@ void RecordPage::build(PageSpace& page) {
     LineBox& body = wide ? static_cast<LineBox&>(page.column.make<Row>("Body"))
                          : static_cast<LineBox&>(page.column.make<Column>("Body"));
     body.set_gap(wide ? 24 : 16);
+    body_ = &body;
     auto& left = body.make<Column>("PhotoSide");
     left.set_stretch(1.1f, 0);
     left.set_gap(8);
@@ -204,6 +205,8 @@ void RecordPage::fly_into_tin() {
     words.set_max_lines(picture_ ? 1 : 5);
     words.set_ellipsis(true);
     words.set_rect({{8, picture_ ? 112.0f : 10.0f}, {FLYING.x - 16, picture_ ? 22.0f : 120.0f}});
+    if (Control* page = body_.get())
+        page->fade_to(0.0f, LEAVES_S);  // it is on its way now
     const Vec2 from = layer.room() * 0.5f, to = layer.from_screen(tin->screen_rect().center());
     const auto flight = layer.tween();
     flight->run(FLY_S, Ease::cubic_in, [&card, from, to](float t) {

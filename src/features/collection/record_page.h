@@ -33,5 +33,6 @@ private:
     TextureRef picture_;
     bool keeping_ = false;
     std::shared_ptr<int> life_ = std::make_shared<int>();  // who answers late asks whether it ended
+    Ref<Control> body_;
     Ref<Button> keep_button_, tin_button_;
 };
