@@ -1,6 +1,7 @@
 // What `Gameplay` does about the things that the player taps and looks at.
 #include <algorithm>
 
+#include "features/collection/collection_service.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
