@@ -1,11 +1,12 @@
 // Draws what the player sees while the camera goes to the crow and back:
 //
-//     crow_views OUT.png follow|along|close|talk|carry [SPOT] [to=SPOT]
-//     [screen=upright|lying|tablet]
-//                [every=6] [count=16] [size=150] [wait=90] [back=60]
+//     crow_views OUT.png follow|along|close|talk|carry|haul [SPOT] [to=SPOT,SPOT]
+//                [screen=upright|lying|tablet] [every=6] [count=16] [size=150] [wait=54]
 //
-// `wait` frames later it goes back to the room. Numbers of the camera's way go to the output: the
-// fastest turn, in degrees a second, and the fastest move.
+// `wait` frames later it goes back to the room, or the finger lets go and carries the crow on to
+// the next of the spots. `haul` lets it drag its nest to the place `to`. Numbers of the camera's
+// way go to the output: the fastest turn, in degrees a second, the fastest move, and the most that
+// either changed from one frame to the next.
 
 #include <algorithm>
 #include <cstdio>
@@ -15,15 +16,17 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_interaction/crow_carry.h"
+#include "features/crow_interaction/crow_haul.h"
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text.h"
 #include "support/film_room.h"
 #include "support/stage_placement.h"
 
 namespace {
 
-Vec3 goal_of(const std::string& spot, const CrowBehavior& crow) {
+Vec3 goal_of(std::string_view spot, const CrowBehavior& crow) {
     const CrowSpot* found = crow.spots->get_spot(spot);
     return found ? found->global_position() : crow.position();
 }
@@ -33,7 +36,8 @@ Vec3 goal_of(const std::string& spot, const CrowBehavior& crow) {
 int main(int count, char** words) {
     FilmWords film(count, words);
     if (film.names.size() < 2) {
-        std::fprintf(stderr, "crow_views OUT.png follow|along|close|talk [SPOT] [every=6 ...]\n");
+        std::fprintf(
+            stderr, "crow_views OUT.png follow|along|close|talk|carry|haul [SPOT] [every=6 ...]\n");
         return 2;
     }
     const std::string screen = film.options["screen"];
@@ -76,43 +80,64 @@ int main(int count, char** words) {
             camera.start_close();
         else if (what == "talk")
             gameplay.director->start_topic("chat_hub");
-        else if (what == "carry")
-            carry.begin(eye.project(crow.position() + UP * 0.14f));
-    };
-    // Where the finger is, on its way to the spot `to`.
-    const Vec3 start = crow.position(), goal = goal_of(film.options["to"], crow);
-    const auto finger = [&](float t) {
-        return eye.project(lerp(start, goal, smoothstep(0.0f, 1.0f, t))) +
-               eye.project(start + UP * 0.14f) - eye.project(start);
+        else if (what == "haul")
+            gameplay.first_below<CrowHaul>()->go("cushion_nest_01", film.options["to"]);
     };
     const auto end = [&] {
         if (what == "talk")
             gameplay.director->close();
-        else if (what == "carry")
-            carry.release();
         else
             camera.exit_follow();
     };
+    // The finger takes the crow from spot to spot.
+    Vec3 start;
+    int held = 0;
+    std::vector<std::string_view> goals;
+    if (what == "carry")
+        goals = split(film.options["to"], ',');
+    const auto lead_finger = [&] {
+        if (goals.empty())
+            return;
+        if (carry.phase() == CrowCarry::Phase::IDLE) {
+            start = crow.position();
+            held = 0;
+            carry.begin(eye.project(start + UP * 0.14f));
+        } else if (carry.active()) {
+            const float way = static_cast<float>(++held - 30) / static_cast<float>(wait - 50);
+            const Vec3 at = lerp(start, goal_of(goals.front(), crow), smoothstep(0.0f, 1.0f, way));
+            carry.drag(eye.project(at) + eye.project(start + UP * 0.14f) - eye.project(start));
+            if (held == wait) {
+                carry.release();
+                goals.erase(goals.begin());
+            }
+        }
+    };
     Transform before = eye.global_transform();
-    float fastest_turn = 0.0f, fastest_move = 0.0f;
+    if (what == "haul")
+        stage.look_at({0.7f, 0.75f, 0.0f}, film.number("wide", 1.2f));
+    float fastest_turn = 0.0f, fastest_move = 0.0f, last_turn = 0.0f, last_move = 0.0f;
+    float turn_jump = 0.0f, move_jump = 0.0f;
     begin();
     for (int picture = 0, frame = 0; picture < pictures; ++picture) {
         stage.shoot();
         for (int i = 0; i < every; ++i, ++frame) {
             if (frame == wait)
                 end();
-            if (carry.active())
-                carry.drag(finger(static_cast<float>(frame - 30) / static_cast<float>(wait - 50)));
+            lead_finger();
             stage.run(1);
             const Transform& now = eye.global_transform();
             const Quat turn = now.basis.rotation() * before.basis.rotation().inverse();
-            fastest_turn = std::max(fastest_turn, degrees(turn.angle()) * 60.0f);
-            fastest_move = std::max(fastest_move, distance(now.origin, before.origin) * 60.0f);
+            const float turned = degrees(turn.angle()) * 60.0f;
+            const float moved = distance(now.origin, before.origin) * 60.0f;
+            fastest_turn = std::max(fastest_turn, turned);
+            fastest_move = std::max(fastest_move, moved);
+            turn_jump = std::max(turn_jump, std::abs(turned - std::exchange(last_turn, turned)));
+            move_jump = std::max(move_jump, std::abs(moved - std::exchange(last_move, moved)));
             before = now;
         }
     }
-    std::printf("%s %s %s: fastest turn %.0f deg/s, fastest move %.2f m/s\n", what.c_str(),
-                film.names.size() > 2 ? film.names[2].c_str() : "", screen.c_str(), fastest_turn,
-                fastest_move);
+    std::printf("%s %s %s: turn %.0f deg/s, by %.1f more in a frame; move %.2f m/s, by %.2f\n",
+                what.c_str(), film.names.size() > 2 ? film.names[2].c_str() : "", screen.c_str(),
+                fastest_turn, turn_jump, fastest_move, move_jump);
     return stage.save(film.names[0]);
 }

@@ -76,7 +76,7 @@ public:
     [[nodiscard]] Vec3 destination() const override;
     [[nodiscard]] Box body_at(Vec3 point) const override { return boxes().standing(point); }
     [[nodiscard]] bool may_stand(Vec3 point) const override;
-    void step_aside(Vec3 point) override { move_to(point); }
+    void step_aside(Vec3 point) override;
 
     CrowLocomotion::Move turn_to(Vec3 point);
     // Turns its body there, then looks. False when it only looks.

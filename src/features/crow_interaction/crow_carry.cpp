@@ -120,22 +120,20 @@ void CrowCarry::hang_above_place() {
     ground->x = std::clamp(ground->x, REACH.min.x, REACH.max.x);
     ground->z = std::clamp(ground->z, REACH.min.z, REACH.max.z);
 
-    // High enough to be seen above the finger, if there is room so high.
-    const Camera& camera = *rig_->camera;
-    const float seen = Tokens::pt(*this, tuning_.finger_pt);
-    std::optional<Vec3> lowest;
+    // High enough to be seen above the finger, and to hang clear of what stands there.
+    const float lowest = tuning_.hovers_m[0];
+    const float seen =
+        distance(rig_->camera->project(*ground + UP * lowest), rig_->camera->project(*ground));
+    const float least =
+        std::clamp(lowest * Tokens::pt(*this, tuning_.finger_pt) / std::max(seen, 1.0f), lowest,
+                   tuning_.finger_most_m);
     for (const float height : tuning_.hovers_m) {
-        const Vec3 place = *ground + UP * height;
-        if (!CrowLanding::clear(*gameplay_->world, *crow_, place))
-            continue;
-        lowest = lowest.value_or(place);
-        if (distance(camera.project(place), camera.project(*ground)) >= seen) {
+        const Vec3 place = *ground + UP * std::max(height, least);
+        if (CrowLanding::clear(*gameplay_->world, *crow_, place)) {
             wanted_ = place;
             return;
         }
     }
-    if (lowest)
-        wanted_ = *lowest;
 }
 
 void CrowCarry::hold(float dt) {

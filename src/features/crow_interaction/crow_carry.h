@@ -17,7 +17,8 @@ class Gameplay;
 
 struct CrowCarryTuning {
     float hovers_m[4]{0.1f, 0.2f, 0.32f, 0.46f};  // above the pointed place; tried in this order
-    float finger_pt = 44.0f;                      // as much of it has to show above the finger
+    float finger_pt = 44.0f;                      // as much of it should show above the finger,
+    float finger_most_m = 0.22f;                  // but it hangs no higher than that for it
     float struggles_after_s = 4.0f;
     float rest_after_s = 6.0f;  // before it does anything by itself again
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_landing.h"
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow/crow_touch.h"
 #include "features/crow/neighbours.h"
@@ -10,7 +11,9 @@
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/soft_beanbag.h"
 #include "platform/base/frame_step.h"
+#include "platform/base/log.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
 #include "room/placement.h"
@@ -24,6 +27,8 @@ constexpr float MOVED_M = 0.01f, SMALL_STEP_M = 0.03f;
 constexpr float POKE = 0.4f;
 constexpr const char *PULLS = "drag_pull", *WAITS = "busy_wait", *PUTS_DOWN = "nest_drop_settle";
 constexpr std::string_view BEANBAG = "beanbag_01", NEST = "cushion_nest_01";
+
+constexpr const char* NO_SUN = "现在桌上没有阳光，或者有阳光的位置都拖不过去";
 
 constexpr const char *NEST_TITLE = "软垫窝",
                      *BEANBAG_TITLE =
@@ -92,42 +97,75 @@ std::optional<Vec3> CrowHaul::sun() const {
 }
 
 std::string CrowHaul::go(const std::string& id, std::string_view where) {
-    const std::optional<Vec3> light = where == "sun" ? sun() : std::nullopt;
-    const Place* found = nullptr;
-    for (const Place& place : PLACES) {
-        if (place.id != id)
-            continue;
-        const auto away = [&](const Place& to) { return distance(to.at, light->xz()); };
-        if (where == place.name || (light && (!found || away(place) < away(*found))))
-            found = &place;
-    }
-    if (!found)
-        return reason_ =
-                   where == "sun" ? "现在桌上没有阳光，或者有阳光的位置都拖不过去" : "没有这个位置";
-    return placement_ ? go_uv(id, uv_of({found->at.x, 0.0f, found->at.y})) : why_not();
+    const bool to_sun = where == "sun";
+    std::vector<const Place*> places;
+    for (const Place& place : PLACES)
+        if (place.id == id && (to_sun || place.name == where))
+            places.push_back(&place);
+    const std::optional<Vec3> light = to_sun ? sun() : std::nullopt;
+    if (light)
+        std::ranges::stable_sort(
+            places, {}, [&](const Place* place) { return distance(place->at, light->xz()); });
+    if (places.empty() || (to_sun && !light))
+        return reason_ = to_sun ? NO_SUN : "没有这个位置";
+    std::deque<Goal> goals;
+    for (const Place* place : places)
+        goals.push_back({std::string(place->name),
+                         placement_ ? uv_of({place->at.x, 0.0f, place->at.y}) : Vec2{}});
+    start(id, std::move(goals));
+    to_sun_ = to_sun;
+    return reason_;
 }
 
 std::string CrowHaul::go_uv(const std::string& id, Vec2 uv) {
+    return start(id,
+                 {{format("%.2f %.2f", static_cast<double>(uv.x), static_cast<double>(uv.y)), uv}});
+}
+
+std::string CrowHaul::start(const std::string& id, std::deque<Goal> goals) {
     if (id != BEANBAG && id != NEST)
         return reason_ = "这件现在不归鸦挪";
     if (reason_ = why_not(); !reason_.empty())
         return reason_;
-    plan_.emplace(*gameplay_->world, *crow_, *placement_, id, uv);
     id_ = id;
-    phase_ = Phase::PLAN;
+    to_sun_ = false;
+    clock_s_ = 0.0f;
+    goals_ = std::move(goals);
+    think_of_next_goal();
     return reason_;
+}
+
+void CrowHaul::think_of_next_goal() {
+    plan_.emplace(*gameplay_->world, *crow_, *placement_, id_, goals_.front().uv);
+    phase_ = Phase::PLAN;
+}
+
+void CrowHaul::refuse(const std::string& why) {
+    reason_ = why;
+    phase_ = Phase::NONE;
+    finished.emit(id_, false);
+}
+
+void CrowHaul::note(const std::string& what) const {
+    log_info(format("haul, %.1f s: %s", static_cast<double>(clock_s_), what.c_str()));
 }
 
 void CrowHaul::plan() {
     if (!plan_->think())
         return;
-    if (!plan_->found())
-        reason_ = plan_->refusal;
-    else if (!crow_->claim(OWNER, CLAIM, CrowClaims::Kind::STAGED))
-        reason_ = "鸦在忙别的";
-    if (!reason_.empty()) {
-        phase_ = Phase::NONE;
-        finished.emit(id_, false);
+    if (!plan_->found()) {
+        for (const auto& [why, times] : plan_->failures)
+            note(format("no way to %s: %s, %d times", goals_.front().name.c_str(), why.c_str(),
+                        times));
+        goals_.pop_front();
+        if (!goals_.empty() && !plan_->already_there)
+            think_of_next_goal();
+        else
+            refuse(to_sun_ && !plan_->already_there ? NO_SUN : plan_->refusal);
+        return;
+    }
+    if (!crow_->claim(OWNER, CLAIM, CrowClaims::Kind::STAGED)) {
+        refuse("鸦在忙别的");
         return;
     }
     if (crow_->is_sleeping())
@@ -137,6 +175,9 @@ void CrowHaul::plan() {
     before_ = thing_->global_transform();
     asked_ = false;
     leg_ = 0;
+    const int pulls = static_cast<int>(plan_->pulls.size());
+    note(format("start %s -> %s (%d pull%s)", id_.c_str(), goals_.front().name.c_str(), pulls,
+                pulls > 1 ? "s" : ""));
     started.emit(id_);
     begin_leg();
 }
@@ -151,7 +192,7 @@ void CrowHaul::begin_leg() {
 
 void CrowHaul::approach(float dt) {
     if ((left_s_ -= dt) <= 0.0f) {
-        end(false);
+        end(false, "approach timed out");
         return;
     }
     if (crow_->is_moving() || crow_->is_now(CrowNow::RISES) ||
@@ -170,10 +211,9 @@ void CrowHaul::approach(float dt) {
             away(pull().back) < THERE_M ||
             (away(near) < WALK_M &&
              crow_->locomotion->choose_kind(here, near, false) != CrowLocomotion::Kind::NONE);
-        route_ = last_steps ? std::vector<Vec3>{near}
-                            : StationResolver(*gameplay_->world, *crow_).legs(here, pull().back);
+        route_ = last_steps ? std::vector<Vec3>{near} : way_to(pull().back);
         if (route_.empty()) {
-            end(false);
+            end(false, "no way to the piece");
             return;
         }
     }
@@ -182,13 +222,45 @@ void CrowHaul::approach(float dt) {
     crow_->move_to(next, CrowLocomotion::Kind::WALK);
 }
 
+// Straight there, or round the thing by one or two places beside it.
+std::vector<Vec3> CrowHaul::way_to(Vec3 place) const {
+    const Node& world = *gameplay_->world;
+    const Vec3 here = crow_->position();
+    if (std::vector<Vec3> way = StationResolver(world, *crow_).legs(here, place); !way.empty())
+        return way;
+    constexpr int PLACES_ROUND = 10;
+    const Box box = PlacementJudge::occupied(*placement_->thing(id_));
+    const float size =
+        crow_->anchor->global_transform().basis.x.length() / CrowBoxes::NOMINAL_SCALE;
+    const float radius = std::max(box.size().x, box.size().z) / 2 + 0.2f * size;
+    std::vector<Vec3> round;
+    for (int i = 0; i < PLACES_ROUND; ++i) {
+        const float angle = TAU * static_cast<float>(i) / PLACES_ROUND;
+        Vec3 at = box.center() + Vec3{std::cos(angle), 0.0f, std::sin(angle)} * radius;
+        at.y = here.y;
+        if (CrowLanding::candidate(world, *crow_, HaulPlan::SURFACE, uv_of(at)).valid)
+            round.push_back(at);
+    }
+    const auto can_go = [&](Vec3 from, Vec3 to) {
+        return crow_->locomotion->choose_kind(from, to) != CrowLocomotion::Kind::NONE;
+    };
+    for (const Vec3 first : round)
+        if (can_go(here, first) && can_go(first, place))
+            return {first, place};
+    for (const Vec3 first : round)
+        for (const Vec3 second : round)
+            if (can_go(here, first) && can_go(first, second) && can_go(second, place))
+                return {first, second, place};
+    return {};
+}
+
 void CrowHaul::turn(float dt) {
     left_s_ -= dt;
     if (crow_->is_moving() && left_s_ > 0.0f)
         return;
     if (!crow_->locomotion->begin_hold()) {
         if (left_s_ < -2.0f)
-            end(false);
+            end(false, "could not take hold");
         return;
     }
     crow_->animator->clear_look();
@@ -238,6 +310,7 @@ void CrowHaul::drag() {
         body.play(WAITS);
         left_s_ = crow_->locomotion->seconds(WAITS) + 0.5f;
         phase_ = Phase::WAIT;
+        note(WAITS);
         asked_to_wait.emit(id_);
         if (auto* touch = gameplay_->first_below<CrowTouch>())
             touch->float_text("等一下", 22.0f, 1.1f, 0.22f);
@@ -253,7 +326,7 @@ void CrowHaul::drag() {
     if (now_s < clip_s_)
         step += travelled_at(1000.0f);
     clip_s_ = now_s;
-    pulled_m_ = std::min(pulled_m_ + std::max(step, 0.0f), pull().length);
+    pulled_m_ = std::min(pulled_m_ + std::max(step, 0.0f) * stride, pull().length);
     Vec3 stand = pull().stand + pull().way * pulled_m_;
     stand.y = crow_->position().y;
     crow_->locomotion->hold_at(stand);
@@ -274,11 +347,13 @@ void CrowHaul::drag() {
         const CrowClip::Event* drop = clip.event("drop");
         drop_s_ = body.manifest.event_seconds(drop ? drop->frames.front() : 8);
         settle_s_ = clip.seconds;
+        note("put down");
     } else {
         body.play("idle_still");
     }
     if (SoftBeanbag* bag = beanbag())
         bag->release();
+    note(format("pulled %.3f m", static_cast<double>(pull().length)));
     latched_from_ = thing_->global_position();
     left_s_ = 0.0f;
     phase_ = Phase::SETTLE;
@@ -330,7 +405,9 @@ bool CrowHaul::put_down(bool done) {
     return false;
 }
 
-void CrowHaul::end(bool done) {
+void CrowHaul::end(bool done, const std::string& why) {
+    if (!why.empty())
+        note(why);
     if (crow_->locomotion->held && !crow_->manipulating)
         crow_->locomotion->end_hold(crow_->position());
     crow_->animator->clear_look();
@@ -342,6 +419,7 @@ void CrowHaul::end(bool done) {
     crow_->release(OWNER);
     touched_ = false;
     const bool moved = put_down(done);
+    note(format("end moved=%s done=%s", moved ? "true" : "false", done ? "true" : "false"));
     phase_ = Phase::NONE;
     plan_.reset();
     thing_ = nullptr;
@@ -360,8 +438,9 @@ void CrowHaul::process(double dt) {
     tap_left_s_ = std::max(0.0f, tap_left_s_ - step);
     if (phase_ == Phase::NONE)
         return;
+    clock_s_ += step;
     if (phase_ != Phase::PLAN && interrupted()) {
-        end(false);
+        end(false, "interrupted");
         return;
     }
     switch (phase_) {

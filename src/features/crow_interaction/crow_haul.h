@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <optional>
 #include <span>
 #include <string>
@@ -35,6 +36,7 @@ public:
     void cancel();
     void ask_to_wait() { asked_ = phase_ == Phase::PULL; }
     [[nodiscard]] const std::string& last_reason() const { return reason_; }
+    float stride = 1.0f;  // developers may hurry it; its feet slide then
 
     bool tap(Vec2 point) override;
     void begin_pointer(Vec2 point) override;
@@ -50,12 +52,21 @@ protected:
 
 private:
     enum class Phase { NONE, PLAN, APPROACH, TURN, LATCH, PULL, WAIT, SETTLE };
+    struct Goal {
+        std::string name;
+        Vec2 uv;
+    };
     [[nodiscard]] std::string why_not() const;
+    std::string start(const std::string& id, std::deque<Goal> goals);
+    void think_of_next_goal();
+    void refuse(const std::string& why);
+    void note(const std::string& what) const;  // for whoever looks for the reason
     [[nodiscard]] bool interrupted() const;
     [[nodiscard]] Vec2 uv_of(Vec3 point) const;
     [[nodiscard]] std::optional<Vec3> sun() const;
     [[nodiscard]] bool on_crow(Vec2 point) const;
     [[nodiscard]] const HaulPull& pull() const { return plan_->pulls[leg_]; }
+    [[nodiscard]] std::vector<Vec3> way_to(Vec3 place) const;
     [[nodiscard]] float travelled_at(float clip_s) const;
     [[nodiscard]] SoftBeanbag* beanbag() const;
 
@@ -67,7 +78,7 @@ private:
     void drag();
     void wait(float dt);
     void settle(float dt);
-    void end(bool done);
+    void end(bool done, const std::string& why = {});
     bool put_down(bool done);
 
     Gameplay* gameplay_ = nullptr;
@@ -77,10 +88,13 @@ private:
     Phase phase_ = Phase::NONE;
     std::string id_, reason_;
     Ref<SpaceNode> thing_;
-    Transform before_;  // of the thing
+    Transform before_;        // of the thing
+    std::deque<Goal> goals_;  // the first that it finds a way to
+    bool to_sun_ = false;
     std::optional<HaulPlan> plan_;
     std::size_t leg_ = 0;
     std::vector<Vec3> route_;
+    float clock_s_ = 0.0f;  // since it began
     float left_s_ = 0.0f, drop_s_ = 0.0f, settle_s_ = 0.0f;
     float pulled_m_ = 0.0f, clip_s_ = 0.0f;
     Vec3 bitten_from_, latched_from_;

@@ -107,6 +107,7 @@ void HaulPlan::try_place() {
         stage_ = Stage::STRAIGHT;
     } else if (place_ == 0) {
         refusal = THERE;
+        already_there = true;
         stage_ = Stage::DONE;
     } else {
         next_place();
@@ -147,13 +148,22 @@ bool HaulPlan::on_desk(Vec3 point, float margin) const {
            std::abs(uv.y) <= desk_->extent.y / 2 - margin;
 }
 
-bool HaulPlan::free(const Box& box) {
+const Node* HaulPlan::in_the_way(const Box& box) {
     --work_;
     auto* room = world_.find<RoomSolids>("RoomSolids");
-    return !room || std::ranges::none_of(room->solids(), [&](const RoomSolids::Solid& solid) {
-        return solid.box.overlaps(box, TOUCH_M) &&
-               room->things()[solid.thing].get() != thing_->node.get();
-    });
+    if (!room)
+        return nullptr;
+    for (const RoomSolids::Solid& solid : room->solids()) {
+        const Node* thing = room->things()[solid.thing].get();
+        if (thing != thing_->node.get() && solid.box.overlaps(box, TOUCH_M))
+            return thing;
+    }
+    return nullptr;
+}
+
+std::nullopt_t HaulPlan::fail(const std::string& why) {
+    ++failures[why];
+    return std::nullopt;
 }
 
 Box HaulPlan::thing_box(Vec3 at) const {
@@ -181,37 +191,52 @@ std::optional<HaulPull> HaulPlan::pull(Vec3 from, Vec3 to) {
     pull.stand = pull.grip + pull.way * std::max(0.02f, ARM * scale - BITE_M);
     const Vec3 end = pull.stand + pull.way * pull.length;
     if (!on_desk(pull.stand, 0.12f * size) || !on_desk(end, 0.12f * size))
-        return std::nullopt;
+        return fail("edge");
 
     const CrowBoxes crow = crow_.boxes();
     const int steps = std::max(2, static_cast<int>(std::ceil(pull.length / CROW_STEP_M)));
     for (int i = 0; i <= steps; ++i)
-        if (!free(crow.standing(lerp(pull.stand, end, static_cast<float>(i) / steps))))
-            return std::nullopt;
+        if (const Node* thing =
+                in_the_way(crow.standing(lerp(pull.stand, end, static_cast<float>(i) / steps))))
+            return fail("crow:" + thing->name());
     const int places = std::max(1, static_cast<int>(std::ceil(pull.length / THING_STEP_M)));
     for (int i = 1; i <= places; ++i) {
         const Vec3 at = lerp(from, pull.to, static_cast<float>(i) / places);
         using enum PlacementEvaluation::Reason;
         const PlacementEvaluation there = thing_at(frame_.uv_of(at));
         if (!there.valid() && there.reason != ACTIVITY_AREA && there.reason != CROW_NEAR)
-            return std::nullopt;
+            return fail("piece:" + (there.blocker_id.empty()
+                                        ? PlacementEvaluation::code_of(there.reason)
+                                        : there.blocker_id));
     }
     // It comes from where its wings have room, and walks the last steps.
-    const auto found = [&](Vec3& place, Vec3 start, float step, float most, auto&& good) {
+    const auto find = [&](Vec3 start, float step, float most, const auto& body_at) {
+        std::string why = "landing";
         for (float out = 0.0f; out <= most; out += step) {
-            place = start + pull.way * out;
+            const Vec3 place = start + pull.way * out;
             if (!on_desk(place, 0.08f * size))
-                return false;
-            if (good(place))
-                return true;
+                break;
+            const Box body = body_at(place);
+            if (body.overlaps(box, TOUCH_M))
+                continue;
+            const Node* thing = in_the_way(body);
+            if (!thing)
+                return place;
+            why = "reach:" + thing->name();
         }
-        return false;
+        fail(why);
+        return Vec3::none();
     };
-    const auto beside = [&](const Box& body) { return !body.overlaps(box, TOUCH_M) && free(body); };
-    if (!found(pull.near, pull.stand, 0.01f, NEAR_MOST_M,
-               [&](Vec3 at) { return beside(crow.standing(at).grown(0.008f)); }) ||
-        !found(pull.back, pull.near, 0.03f, BACK_MOST_M,
-               [&](Vec3 at) { return beside(crow.flying(at)); }))
+    pull.near = find(pull.stand, 0.01f, NEAR_MOST_M, [&](Vec3 at) {
+        const Box body = crow.standing(at);
+        Box wider = body.grown(0.008f);
+        wider.min.y = body.min.y;  // it stands on the blanket
+        return wider;
+    });
+    if (!pull.near.finite())
+        return std::nullopt;
+    pull.back = find(pull.near, 0.03f, BACK_MOST_M, [&](Vec3 at) { return crow.flying(at); });
+    if (!pull.back.finite())
         return std::nullopt;
     return pull;
 }

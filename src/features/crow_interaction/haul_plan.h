@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -34,6 +35,10 @@ public:
     std::vector<HaulPull> pulls;  // one, or two round a corner
     PlacementEvaluation goal;
     std::string refusal;  // for the player; only when nothing was found
+    bool already_there = false;
+    // For whoever looks for the reason: how often a pull failed at the desk's edge, for want of
+    // room for the wings, or because this was in the way of the crow or the thing.
+    std::map<std::string, int> failures;
 
 private:
     enum class Stage { PLACE, STRAIGHT, CORNER, DONE };
@@ -44,7 +49,8 @@ private:
     [[nodiscard]] std::optional<HaulPull> pull(Vec3 from, Vec3 to);
     [[nodiscard]] PlacementEvaluation thing_at(Vec2 uv);
     [[nodiscard]] bool on_desk(Vec3 point, float margin) const;
-    [[nodiscard]] bool free(const Box& box);
+    [[nodiscard]] const Node* in_the_way(const Box& box);
+    std::nullopt_t fail(const std::string& why);
     [[nodiscard]] Box thing_box(Vec3 at) const;
     [[nodiscard]] Vec2 place_uv(int index) const;
 

@@ -2,7 +2,9 @@
 
 #include "features/crow_interaction/crow_carry.h"
 #include "features/crow_interaction/crow_haul.h"
+#include "platform/base/text.h"
 #include "platform/canvas/label.h"
+#include "platform/canvas/slider.h"
 #include "ui/dev_tools.h"
 
 void register_carry_page(CrowCarry& carry) {
@@ -49,6 +51,14 @@ void register_haul_page(CrowHaul& haul) {
             page.make<Button>("Stop", "停下").pressed.connect(&haul, &CrowHaul::cancel);
             page.make<Button>("Wait", "等一下（等于双击鸦）")
                 .pressed.connect(&haul, &CrowHaul::ask_to_wait);
+            auto& pace_text = page.make<Label>("PaceText", "");
+            auto& pace = page.make<Slider>("Pace");
+            pace.set_range(1.0, 6.0, 0.5);
+            pace.changed.connect(&page, [&haul, &pace_text](double value) {
+                haul.stride = static_cast<float>(value);
+                pace_text.set_text(format("步幅 ×%.1f（只为试看：大于 1 脚会打滑）", value));
+            });
+            pace.set_value(haul.stride);
             haul.finished.connect(&page, [&haul, &status](const std::string&, bool) {
                 if (!haul.last_reason().empty())
                     status.set_text("没挪：" + haul.last_reason());

@@ -34,8 +34,7 @@ void SendCrow::bind(Gameplay& gameplay, CrowCameraAdapter& camera) {
 
 void SendCrow::begin_pointer(Vec2 point) {
     press_.reset();
-    if (crow_ && camera_->beside() && !camera_->is_free() &&
-        gameplay_->inspection->target_at(point) != "crow")
+    if (crow_ && camera_->beside() && gameplay_->inspection->target_at(point) != "crow")
         press_ = Press{point};
 }
 

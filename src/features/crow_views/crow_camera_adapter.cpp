@@ -205,6 +205,7 @@ void CrowCameraAdapter::listen(bool on) {
         return;
     take(CameraRig::Mode::LISTEN);
     follows_after_ = following_;
+    zoom_beside_ = rig_->focus_zoom;
     listening_ = true;
     talk_s_ = 0.0f;
     staging_->begin(follows_after_);
@@ -241,7 +242,10 @@ void CrowCameraAdapter::finish_listening() {
     first_line_s_ = -1.0f;
     staging_->end();
     meeting_pet_ = meeting_pet_ && waits_for_pet();
-    if (follows_after_ || meeting_pet_) {
+    if (follows_after_) {  // to where the player has sat before
+        take(CameraRig::Mode::FOLLOW);
+        rig_->focus_zoom = zoom_beside_;
+    } else if (meeting_pet_) {
         start_follow();
     } else {
         following_ = false;
@@ -379,7 +383,7 @@ void CrowCameraAdapter::process(double dt) {
     if (!rig_)
         return;
     const float step = frame_step(dt);
-    staging_->watch();
+    staging_->watch(step);
     release_first_line(step);
     if (grace_s_ >= 0.0f && (grace_s_ -= step) < 0.0f) {
         grace_s_ = -1.0f;

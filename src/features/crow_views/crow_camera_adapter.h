@@ -86,6 +86,7 @@ private:
 
     bool following_ = false, close_ = false, listening_ = false, returning_ = false;
     bool follows_after_ = false;  // the talk began beside the crow, and ends there
+    float zoom_beside_ = 1.0f;    // as it was then
     bool meeting_pet_ = false;    // the first meeting waits for the player's hand
     std::optional<View> bookmark_;
     Start from_;

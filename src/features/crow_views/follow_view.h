@@ -20,7 +20,9 @@ public:
 
     void begin(Vec3 crow, float scale);
     void drag(Vec2 movement, Vec2 view);
-    [[nodiscard]] bool wants_shift() const override { return enabled(); }
+    [[nodiscard]] bool wants_shift() const override {
+        return enabled() && rig_.mode == CameraRig::Mode::FOLLOW;
+    }
     void shift(Vec2 movement, Vec2 view) override;
     [[nodiscard]] CameraRig::Pose pose(Vec3 crow, float dt, bool reduced_motion);
     [[nodiscard]] float pitch_degrees() const;

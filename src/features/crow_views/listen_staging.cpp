@@ -4,11 +4,13 @@
 
 #include "core/arrival.h"
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_views/view_room.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text.h"
 #include "platform/figure/skeleton.h"
 #include "room/inspection.h"
 
@@ -137,14 +139,29 @@ bool ListenStaging::try_turn() {
         return true;
     }
     const CrowLocomotion::Move turn = crow_.locomotion->hop_turn_to(wanted);
-    if (turn)
+    if (turn) {
+        note("turning");
         turn->finished.connect(this, [this, viewer] {
             turned_ = true;
             note("turned");
             if (on_)
                 crow_.face_viewer(viewer);
         });
+    }
     return static_cast<bool>(turn);
+}
+
+void ListenStaging::watch(float dt) {
+    clock_s_ += dt;
+    flicker_.see(crow_.position(), crow_.anchor->rotation().y);
+    const int flips = flicker_.flips();
+    if (std::exchange(flickers_, flips >= FlickerWatch::ALARM) || !flickers_)
+        return;
+    last_flicker_ =
+        format("%.1f s：%d 次；%s%s，转身还剩 %.1f s；%s；%s；%s", static_cast<double>(clock_s_),
+               flips, on_ ? "对白中" : "不在对白", crow_.is_moving() ? "，在走" : "",
+               static_cast<double>(turn_left_s_), crow_.animator->current().c_str(),
+               crow_.brain ? crow_.brain->current_spot.c_str() : "", crow_.holder().c_str());
 }
 
 void ListenStaging::turn_to_camera(float dt) {
@@ -199,6 +216,15 @@ void ListenStaging::keep_headroom(float dt) {
         std::clamp(lift_m_ + missing * metres * std::min(1.0f, LIFT_RATE * dt), 0.0f, LIFT_MOST_M);
 }
 
+// Near, and always the same: for whoever has switched the framing off.
+CameraRig::Pose ListenStaging::plain_pose() const {
+    const Vec3 look = crow_.position() + UP * (0.21f * scale() + lift_m_);
+    Vec3 eye = look + (bearing_ + UP).normalized() * scale();
+    eye.y = std::clamp(eye.y, 0.3f, rig_.tuning.object_eye_ceiling + lift_m_);
+    eye.z = std::min(eye.z, rig_.tuning.object_eye_front);
+    return {eye, look, 40.0f};
+}
+
 CameraRig::Pose ListenStaging::pose(float dt, bool at_once) {
     turn_to_camera(dt);
     keep_headroom(dt);
@@ -210,11 +236,13 @@ CameraRig::Pose ListenStaging::pose(float dt, bool at_once) {
             back_ = std::clamp(back_, 1.0f, MOST_BACK);
         }
     }
-    CameraRig::Pose pose =
-        shots.pose({crow_.position(), scale(), bearing_, rig_.tuning.room_eye}, dt, at_once);
-    pose.look += UP * lift_m_;
-    pose.eye += UP * lift_m_;
-    pose.eye = pose.look + (pose.eye - pose.look) * back_;
+    CameraRig::Pose pose = plain_pose();
+    if (TalkCamera::enabled()) {
+        pose = shots.pose({crow_.position(), scale(), bearing_, rig_.tuning.room_eye}, dt, at_once);
+        pose.look += UP * lift_m_;
+        pose.eye += UP * lift_m_;
+        pose.eye = pose.look + (pose.eye - pose.look) * back_;
+    }
     return with_place(with_lying(pose, dt, at_once), dt, at_once);
 }
 

@@ -31,12 +31,13 @@ public:
     // How the crow's last turn to the player went, for whoever looks for the reason.
     struct TurnLog {
         float start_deg = -1.0f, end_deg = -1.0f, at_s = -1.0f;
-        const char* event = "还没有对白";
+        const char* event = nullptr;  // none: nobody has talked yet
         int tries = 0;
     };
     [[nodiscard]] const TurnLog& turn_log() const { return log_; }
     [[nodiscard]] int flips() const { return flicker_.flips(); }
-    void watch() { flicker_.see(crow_.position(), crow_.anchor->rotation().y); }
+    [[nodiscard]] const std::string& last_flicker() const { return last_flicker_; }
+    void watch(float dt);
 
     TalkCamera shots;
 
@@ -47,6 +48,7 @@ private:
     void turn_to_camera(float dt);
     [[nodiscard]] bool try_turn();
     void note(const char* event);
+    [[nodiscard]] CameraRig::Pose plain_pose() const;
     [[nodiscard]] float angle_to_camera() const;  // degrees, off its beak
     [[nodiscard]] bool shows_its_back() const;    // it has not noticed the player yet
     [[nodiscard]] float share_of_screen() const;
@@ -72,6 +74,9 @@ private:
     float talk_s_ = 0.0f;
     TurnLog log_;
     FlickerWatch flicker_;
+    std::string last_flicker_;
+    float clock_s_ = 0.0f;
+    bool flickers_ = false;
     std::optional<Vec3> rest_;  // where its body is while it does not lie
     float lying_ = 0.0f;
 };

@@ -48,8 +48,27 @@ void build(const ViewPage& row, Column& page) {
     back.pressed.connect(&page, [&slider, &row] { slider.set_value(row.pitch_deg.usual); });
 }
 
-std::string shown(float value, const char* unit) {
-    return value < 0.0f ? "-" : format("%.1f%s", static_cast<double>(value), unit);
+constexpr double REFRESH_S = 0.4;
+
+std::string shown(const char* text, float value) {
+    return format(text, value < 0.0f ? "-" : format("%.1f", static_cast<double>(value)).c_str());
+}
+
+std::string turn_text(const ListenStaging& staging) {
+    const std::string& flicker = staging.last_flicker();
+    std::string text =
+        format("乌鸦每帧来回切姿势（ABAB）检测：当前 30 帧里 %d 次；最近一次记录：%s\n",
+               staging.flips(), flicker.empty() ? "没有" : flicker.c_str());
+    const ListenStaging::TurnLog& log = staging.turn_log();
+    if (!log.event)
+        return text + "还没有对白";
+    text += "上一次对白转身（离嘴到镜头的夹角，目标约 43°）\n";
+    text += shown("开始夹角：%s°\n", log.start_deg) + shown("结束夹角：%s°\n", log.end_deg);
+    text += shown("用时：%s 秒\n", log.at_s) + format("结果：%s\n", log.event);
+    text += format("重试次数：%d\n", log.tries);
+    return text +
+           "夹角在 50° 内算朝着镜头。如果结果是“talk ended before the turn "
+           "finished”或一直 turning，乌鸦没来得及或没能转。";
 }
 
 }  // namespace
@@ -61,14 +80,9 @@ void register_view_pages(Node& owner, ListenStaging& staging) {
     DevTools::register_page(
         &owner, "对白转身",
         [&staging](Column& page) {
-            const ListenStaging::TurnLog& log = staging.turn_log();
-            page.make<Label>("Flips", format("乌鸦每帧来回切姿势（ABAB）检测：当前 30 帧里 %d 次",
-                                             staging.flips()));
-            page.make<Label>("Start", "开始夹角：" + shown(log.start_deg, "°"));
-            page.make<Label>("End", "结束夹角：" + shown(log.end_deg, "°"));
-            page.make<Label>("Time", "用时：" + shown(log.at_s, " 秒"));
-            page.make<Label>("Result", std::string("结果：") + log.event);
-            page.make<Label>("Tries", format("重试次数：%d", log.tries));
+            auto& text = page.make<Label>("Turn", turn_text(staging));
+            text.set_wrap(true);
+            text.every(REFRESH_S, [&text, &staging] { text.set_text(turn_text(staging)); });
         },
         175);
 }

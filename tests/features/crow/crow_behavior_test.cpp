@@ -61,6 +61,17 @@ TEST_F(CrowRoom, GetsUpFromWhereverItSitsBeforeItGoes) {
     }
 }
 
+TEST_F(CrowRoom, HopsAsideAtOnce) {
+    for (const Vec3 place : {Vec3{0.1f, 0.0f, -0.04f}, Vec3{-0.25f, 0.0f, 0.1f}}) {
+        crow->locomotion->restore_pose({}, 0.0f);
+        crow->step_aside(place);
+        run(0.5f);
+        EXPECT_GT(crow->position().length(), 0.08f);
+        EXPECT_TRUE(settle());
+        EXPECT_LT(distance(crow->position(), place), 0.021f);
+    }
+}
+
 TEST_F(CrowRoom, APetEndsByItself) {
     EXPECT_TRUE(crow->react_to_pet(0.05f));
     run(0.1f);

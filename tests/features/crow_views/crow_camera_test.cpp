@@ -88,16 +88,20 @@ TEST_F(CrowCameraTest, GivesThePlayersOwnViewBack) {
 }
 
 TEST_F(CrowCameraTest, TurnsToTheCrowThatTalksAndStaysBesideIt) {
-    camera->start_follow();
-    run(1.0f);
+    camera->enter_follow_view();
+    run(0.5f);
+    camera->pan({-150.0f, 60.0f});
+    run(2.5f);
+    const Transform beside = rig->camera->global_transform();
     ASSERT_TRUE(gameplay->director->start_topic("chat_hub"));
     run(2.0f);
     EXPECT_TRUE(camera->listening());
     EXPECT_TRUE(crow_in_picture());
     gameplay->director->close();
-    run(2.0f);
+    run(3.5f);
     EXPECT_FALSE(camera->listening());
     EXPECT_TRUE(camera->following());
+    EXPECT_LT(distance(rig->camera->global_position(), beside.origin), 0.02f) << "where it was";
     camera->exit_follow();
     run(1.0f);
     EXPECT_TRUE(at_home());
