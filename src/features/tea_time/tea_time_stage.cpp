@@ -141,6 +141,7 @@ void TeaTimeStage::make_table(const Guest& guest) {
 }
 
 void TeaTimeStage::hide_what_stands_there(SpaceNode* room_pot) {
+    room_pot_ = room_pot;
     std::vector<SpaceNode*> all{room_pot};
     for (const char* name : IN_THE_WAY)
         all.push_back(gameplay_.world->find<SpaceNode>(name));
@@ -150,6 +151,16 @@ void TeaTimeStage::hide_what_stands_there(SpaceNode* room_pot) {
         thing->set_visible(false);
         hidden_.emplace_back(thing);
     }
+}
+
+// Each change of the profile shows them again. Between the sill and a close-up of the room's pot
+// there is a moment in which neither is seen: it does not vanish before the player's eyes.
+void TeaTimeStage::keep_hidden() {
+    const auto* rig = gameplay_.world->find<CameraRig>("CameraRig");
+    const bool sill_seen = !view_->gliding() || rig->camera->in_view(table_->pot_centre());
+    for (const Ref<SpaceNode>& thing : hidden_)
+        if (thing)
+            thing->set_visible(thing == room_pot_ && !sill_seen);
 }
 
 void TeaTimeStage::leave_by_user() {
@@ -417,9 +428,7 @@ void TeaTimeStage::process(double dt) {
         place_quiet_cup();
     if (!table_)
         return;
-    for (const Ref<SpaceNode>& thing : hidden_)  // each change of the profile shows it again
-        if (thing)
-            thing->set_visible(false);
+    keep_hidden();
     // A talk has its own way out in the same corner; one that waits for the tea shows nothing.
     const auto* talk = gameplay_.director;
     back_->set_visible(!talk->is_busy() || talk->waits_for("tea_done"));

@@ -62,6 +62,7 @@ protected:
 private:
     void make_table(const Guest& guest);
     void hide_what_stands_there(SpaceNode* room_pot);
+    void keep_hidden();
     void place_pot();
     void finish_leaving();
     void touch(InputEvent& event);
@@ -81,6 +82,7 @@ private:
     bool leaving_ = false;
     int lease_ = 0;
     std::vector<Ref<SpaceNode>> hidden_;  // of the room, for so long
+    Ref<SpaceNode> room_pot_;             // one of them
     Ref<SpaceNode> riser_;
     Random random_;
 
