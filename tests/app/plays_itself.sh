@@ -1,10 +1,16 @@
 #!/usr/bin/env bash
-# The game plays itself from the first darkness to a bought cup and a photo in its frame, and finds
-# all of it again after a restart.
+# The game plays itself from the first darkness to a bought cup and a photo in its frame, with real
+# touches on real pictures, and finds all of it again after a restart.
 set -euo pipefail
 app=$1
 place=$(mktemp -d)
 trap 'rm -rf "$place"' EXIT
-for again in "" --gameplay-resume; do
-    "$app" --headless --user-dir="$place" --window=900x1950 --qa --gameplay-qa $again
-done | grep -E 'GAMEPLAY_QA|^error'
+
+play() {
+    env -u DISPLAY -u WAYLAND_DISPLAY "$app" --user-dir="$place" --qa --gameplay-qa "$@" |
+        grep -E 'GAMEPLAY_QA|^error'
+}
+play --offscreen --window=200x433 --low --fixed-fps=10
+play --headless --gameplay-resume
+[ -s "$place/qa_gameplay/shop.png" ] || { echo "no pictures"; exit 1; }
+[ "$(ls "$place/profiles")" = qa ] || { echo "it played on somebody else's profile"; exit 1; }

@@ -6,6 +6,7 @@
 #include "core/input_coordinator.h"
 #include "core/profile_schema.h"
 #include "features/collection/collection_service.h"
+#include "features/collection/photo_picking.h"
 #include "features/collection/room_photos.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
@@ -98,7 +99,8 @@ Sequence GameplayQa::run() {
         collection_trace_.push(
             Json::object({{"revision", now["revision"]},
                           {"photos", now["collection"]["photos"].size()},
-                          {"bindings", now["collection"]["frame_bindings"].size()}}));
+                          {"bindings", now["collection"]["frame_bindings"].size()},
+                          {"stack", Json::array({"after " + last_checked_})}}));
     });
     gameplay.companionship->set_processing(false);
     gameplay.set_processing(false);
@@ -155,17 +157,31 @@ Sequence GameplayQa::find_again() {
         shown &= picture && picture->visible();
     }
     verify(shown, "app_restart_reloads_real_photo_textures");
-    gameplay_->placement->load_layout();
-    const PlacementJudge::Thing* cup = gameplay_->placement->thing(CUP_NODE);
-    verify(cup && cup->placement, "app_restart_applies_saved_purchase_position");
+    verify(cup_is_back(), "app_restart_applies_saved_purchase_position");
     gameplay_->ui->open_panel("collection");
     co_await frames(1);
     capture("resume_collection");
     finish("resume_report.json");
 }
 
+// A run like this finds the room as built: it asks for the player's layout.
+bool GameplayQa::cup_is_back() const {
+    gameplay_->placement->load_layout();
+    const PlacementJudge::Thing* cup = gameplay_->placement->thing(CUP_NODE);
+    const Json& saved = gameplay_->session->view("layout")["items"][CUP_NODE];
+    if (!cup || !cup->node || !cup->node->visible_in_tree() || !cup->placement)
+        return false;
+    const PlacementEvaluation& there = *cup->placement;
+    const Vec2 uv{saved["uv"][0].to_float(), saved["uv"][1].to_float()};
+    return there.surface_id == saved["surface_id"].to_text() && distance(there.uv, uv) < 0.001f &&
+           there.transform &&
+           distance(cup->node->global_position(), there.transform->origin) < 0.001f;
+}
+
 void GameplayQa::freeze_time() {
-    now_value_ = static_cast<double>(gameplay_->session->clock.now_unix());
+    // A clock that is set back goes on by itself, so this must not lie behind by a part of a
+    // second.
+    now_value_ = static_cast<double>(gameplay_->session->clock.now_unix()) + 1.0;
     gameplay_->session->clock.source = [this] { return now_value_; };
     gameplay_->garden->rules.seconds_per_stage = 10;
 }
@@ -484,11 +500,32 @@ Sequence GameplayQa::show_pages() {
         co_await seconds(0.8);
         capture(page);
     }
+    if (arguments().has("--native-picker-qa") && gameplay_->photos->picker->uses_native_bridge())
+        co_await open_phones_picker();
     ui.close_panel();
     co_await frames(1);
 }
 
+// From the page that shows the photos.
+Sequence GameplayQa::open_phones_picker() {
+    PhotoPicker& picker = *gameplay_->photos->picker;
+    co_await press("import_photo");
+    const std::string request = picker.active_id;
+    co_await seconds(2.0);
+    std::string text;
+    Files().read(picker.files.state, text);
+    const Json state = Json::parse(text).value;
+    verify(!request.empty() && state["id"].to_text() == request && state["presented"].to_bool(),
+           "native_ipad_photo_picker_really_presents");
+    picker.cancel();
+    co_await seconds(0.8);
+    const auto& access = *gameplay_->world->find<InputCoordinator>("InputCoordinator");
+    verify(std::ranges::count(access.active_overlays(), "photo_picker") == 0,
+           "native_picker_cancellation_releases_its_input_lease");
+}
+
 void GameplayQa::verify(bool value, const std::string& label) {
+    last_checked_ = label;
     checks_[label] = value;
     if (!value)
         log_error("GAMEPLAY_QA_FAILED " + label);
@@ -505,8 +542,6 @@ void GameplayQa::capture(const std::string& name) {
 }
 
 Sequence GameplayQa::press(std::string id) {
-    if (device().screen().visible)
-        co_await seconds(0.6);  // a page glides in
     const auto found = gameplay_->ui->buttons.find(id);
     if (found == gameplay_->ui->buttons.end() || !found->second) {
         log_error("There is no button " + id);
@@ -515,17 +550,31 @@ Sequence GameplayQa::press(std::string id) {
     co_await tap_control(Ref<Button>(found->second.get()));
 }
 
+Pause GameplayQa::comes_to_rest(Ref<Button> control) {
+    constexpr int STILL_FRAMES = 3;
+    constexpr double LONGEST_S = 5.0;
+    return until([this, control, still = 0, last = Vec2::none(),
+                  limit = tree()->time() + LONGEST_S]() mutable {
+        const Vec2 now = control ? control->screen_rect().position : last;
+        still = now == last ? still + 1 : 0;
+        last = now;
+        return still >= STILL_FRAMES || tree()->time() > limit;
+    });
+}
+
 // As a finger would. Without a screen there is nothing to touch.
 Sequence GameplayQa::tap_control(Ref<Button> control) {
     if (!device().screen().visible) {
         control->pressed.emit();
         co_return;
     }
-    co_await frames(1);
-    for (Node* above = control->parent(); above; above = above->parent())
+    co_await comes_to_rest(control);  // a page glides in
+    for (Node* above = control ? control->parent() : nullptr; above; above = above->parent())
         if (auto* list = as<ScrollBox>(above))
             list->show(*control);
-    co_await frames(2);
+    co_await comes_to_rest(control);
+    if (!control)
+        co_return;
     const Rect box = control->screen_rect();
     InputEvent touch{.kind = InputEvent::Kind::touch,
                      .position = box.position + box.size * 0.5f,

@@ -41,12 +41,15 @@ private:
     void keep_photos();
     void read_anew();
     Sequence show_pages();
+    Sequence open_phones_picker();
 
     void answer(std::string_view text, bool first);  // whatever the crow asks
     void skip_the_first_story();
     [[nodiscard]] bool shows_text(std::string_view text) const;  // in the speech bubble
     void verify(bool value, const std::string& label);
     void capture(const std::string& name);
+    [[nodiscard]] bool cup_is_back() const;
+    [[nodiscard]] Pause comes_to_rest(Ref<Button> control);
     Sequence tap_control(Ref<Button> control);
     Sequence press(std::string id);  // a button of the open page
     void finish(const std::string& filename);
@@ -60,5 +63,6 @@ private:
     std::map<std::string, bool> checks_;
     std::string folder_;
     double now_value_ = 0.0;
-    Json collection_trace_ = Json::array();
+    Json collection_trace_ = Json::array();  // every change of the photos
+    std::string last_checked_ = "the start";
 };
