@@ -5,7 +5,6 @@
 
 #include "features/gameplay/gameplay.h"
 #include "lookdev/qa_checks.h"
-#include "platform/base/json.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "platform/device/arguments.h"
@@ -86,6 +85,7 @@ Sequence QaCapture::prepare() {
         QaChecks checks(*parent(), output_folder(),
                         [this](bool value, const std::string& label) { check(value, label); });
         co_await checks.run();
+        print_line("MOSSGLADE_CHECKS " + results().dump());
     }
     stage_view();
     if (arguments().has("--qa-landscape"))
@@ -143,6 +143,13 @@ void QaCapture::check(bool value, const std::string& label) {
         log_error("MOSSGLADE_CHECK_FAILED " + label);
 }
 
+Json QaCapture::results() const {
+    Json all = Json::object();
+    for (const auto& [label, value] : checks_)
+        all.set(label, value);
+    return all;
+}
+
 void QaCapture::process(double dt) {
     if (!prepared_ || captured_)
         return;
@@ -187,12 +194,7 @@ void QaCapture::capture() {
     const double sum = std::accumulate(samples_.begin(), samples_.end(), 0.0);
     const auto count = static_cast<double>(samples_.size());
     const auto p95 = static_cast<std::size_t>((count - 1.0) * 0.95);
-    Json checks = Json::object();
-    bool passed = true;
-    for (const auto& [label, value] : checks_) {
-        checks.set(label, value);
-        passed &= value;
-    }
+    const bool passed = std::ranges::all_of(checks_, [](const auto& one) { return one.second; });
     const Json report = Json::object({
         {"device_model", system_info().model},
         {"phone", display->phone},
@@ -219,7 +221,7 @@ void QaCapture::capture() {
         {"draw_calls", facts.draw_calls},
         {"triangles", facts.triangles},
         {"gpu_mb", static_cast<double>(facts.gpu_bytes) / 1e6},
-        {"checks", checks},
+        {"checks", results()},
         {"checks_passed", passed},
         {"note", "Short runtime sample; not thermal, battery or low-end device validation."},
     });

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/base/json.h"
 #include "platform/tree/node.h"
 
 class CameraRig;
@@ -39,6 +40,7 @@ private:
     void stage_view();
     void show_placing();
     void capture();
+    [[nodiscard]] Json results() const;
     [[nodiscard]] std::string output_folder() const;
     [[nodiscard]] std::string base_name() const;
     [[nodiscard]] CameraRig* rig() const;

@@ -7,10 +7,12 @@
 #include "features/gameplay/gameplay.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
+#include "platform/device/device.h"
 #include "platform/space/environment.h"
 #include "platform/space/model_node.h"
 #include "platform/space/pick_box.h"
 #include "platform/tree/scene_tree.h"
+#include "room/gesture_router.h"
 #include "room/inspection.h"
 #include "room/lamp_switch.h"
 #include "room/navigation_hud.h"
@@ -28,6 +30,23 @@ Vec3 direction(const CameraRig::Pose& pose) {
     return (pose.look - pose.eye).normalized();
 }
 
+// Every part of the cloth can carry a picture; it has a hem, and its pattern is there.
+bool woven(Node& cloth) {
+    bool mapped = true, hem = false, pattern = false;
+    cloth.visit([&](Node& node) {
+        const auto* mesh = as<MeshNode>(&node);
+        for (std::size_t i = 0; mesh && mesh->mesh() && i < mesh->mesh()->surfaces.size(); ++i) {
+            const Surface& part = mesh->mesh()->surfaces[i];
+            mapped &= part.uvs.size() == part.positions.size();
+            hem |= part.material_name == "FabricTrim";
+            const MaterialRef worn = mesh->active_material(i);
+            pattern |= part.material_name == "Fabric" && worn &&
+                       worn->parameters().texture("picture") != nullptr;
+        }
+    });
+    return mapped && hem && pattern;
+}
+
 }  // namespace
 
 QaChecks::QaChecks(Node& room, std::string folder, Tell tell)
@@ -36,6 +55,7 @@ QaChecks::QaChecks(Node& room, std::string folder, Tell tell)
       tell_(std::move(tell)),
       rig_(*room.find<CameraRig>("CameraRig")),
       inspection_(*room.find<Inspection>("Inspection")),
+      router_(*room.find<GestureRouter>("GestureRouter")),
       hud_(*room.find<NavigationHud>("NavigationHUD")),
       placement_(*room.find<Placement>(Placing::NODE)) {}
 
@@ -94,7 +114,7 @@ Pause QaChecks::room_is_free(Pair places) const {
     });
 }
 
-Sequence QaChecks::two_fingers(std::vector<Pair> way) {
+Sequence QaChecks::two_fingers(std::vector<Pair> way, std::function<void()> looks) {
     constexpr int STEPS = 12;  // fingers never jump
     co_await room_is_free(way[0]);
     touch(0, way[0][0], true);
@@ -107,6 +127,8 @@ Sequence QaChecks::two_fingers(std::vector<Pair> way) {
             co_await frames(1);
         }
     }
+    if (looks)
+        looks();
     touch(0, way.back()[0], false);
     touch(1, way.back()[1], false);
 }
@@ -179,7 +201,8 @@ Sequence QaChecks::look_round() {
     tell_(
         near(rig_.room_zoom, 1.0f) && near(rig_.room_angles, {}) && rig_.room_seat.length() > 0.01f,
         "parallel_two_finger_drag_moves_seat_without_turning_or_zooming");
-    tell_(inspection_.active_id.empty(), "pinch_release_does_not_select_item");
+    tell_(inspection_.active_id.empty() && !router_.touched(),
+          "pinch_release_does_not_select_item");
 
     set_view({});
     rig_.pan_screen({80, 50});
@@ -257,11 +280,13 @@ Sequence QaChecks::look_out() {
               !room_.find("WindowUnit/InspectionArea"),
           "window_is_excluded_from_picking_and_object_sequence");
     const Vec2 size = screen();
+    const Device::Turn turns = device().allowed_turn();
     const float light = ambient();
     const Vec3 home = crow();
     inspection_.enter_window_focus();
     co_await seconds(0.85);
     tell_(screen() == size, "window_never_forces_screen_orientation");
+    tell_(device().allowed_turn() == turns, "window_keeps_user_orientation_policy");
     tell_(rig_.mode == CameraRig::Mode::WINDOW && !hud_.previous->visible_in_tree() &&
               !hud_.next->visible_in_tree(),
           "native_window_icon_enters_dedicated_focus_mode");
@@ -347,7 +372,10 @@ Sequence QaChecks::shift_seat() {
     // It stays a slide beyond where a pinch would have begun.
     const std::vector<Pair> further{
         apart, {Vec2{-30, 40}, Vec2{170, 40}}, {Vec2{-30, 40}, Vec2{230, 40}}};
-    co_await two_fingers(further);
+    bool slides = false;
+    co_await two_fingers(further,
+                         [&] { slides = router_.pair_intent() == GestureRouter::Intent::SEAT; });
+    tell_(slides, "parallel_drag_locks_seat_intent");
     const Vec3 eye = rig_.desired_pose().eye;
     tell_(!near(eye, pose.eye) && near(eye.y, pose.eye.y) && near(rig_.room_angles, first.angles) &&
               near(rig_.room_zoom, 1.0f),
@@ -388,7 +416,7 @@ Sequence QaChecks::shift_seat() {
 Sequence QaChecks::look_at_the_blanket() {
     constexpr float THIN = 0.008f, CROW_HEAD = 0.28f;
     const Inspection::Entry& entry = *inspection_.find_target("blanket");
-    const SpaceNode& blanket = *entry.node;
+    SpaceNode& blanket = *entry.node;
     const Box cloth = bounds_of(blanket);
     set_view({});
     rig_.focus_target(entry.target, *entry.node);  // a tap on it only answers
@@ -407,6 +435,7 @@ Sequence QaChecks::look_at_the_blanket() {
     tell_(near(cloth.size().x, 0.95f, 0.005f) && near(cloth.size().z, 0.58f, 0.005f) &&
               cloth.size().y < THIN,
           "imported_cloth_is_95_by_58_cm_and_thin");
+    tell_(woven(blanket), "imported_cloth_has_uv_bound_hem_and_persistent_pattern");
     const Vec3 corner = blanket.to_global(cloth.max);
     tell_(feet.y > corner.y - 0.0015f && feet.y < corner.y + THIN, "crow_feet_rest_on_thin_cloth");
     tell_(corner.z < DESK_FRONT, "larger_blanket_stays_inside_front_desk_edge");
@@ -418,6 +447,11 @@ Sequence QaChecks::keep_within_limits() {
     tell_(near(rig_.camera->global_position(), eye), "room_drag_never_translates_observer");
     tell_(distance(project(eye + Vec3{0, 0, -3}), project(eye + Vec3{0, 0, -200})) < 0.1f,
           "head_turn_has_natural_depth_independent_angular_motion");
+
+    const CameraRig::Pose wide = rig_.desired_pose();
+    rig_.room_zoom = rig_.tuning.room_zoom_min;
+    tell_(same(rig_.desired_pose(), wide) && rig_.desired_pose().fov < wide.fov,
+          "room_pinch_preserves_entire_camera_pose");
 
     bool still = true, fixed = true, bounded = true;
     for (const float pitch : {-10.0f, 0.2f, 10.0f}) {

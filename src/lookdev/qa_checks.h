@@ -11,6 +11,7 @@
 #include "room/placement_evaluation.h"
 
 class Control;
+class GestureRouter;
 class Inspection;
 class NavigationHud;
 class Placement;
@@ -56,8 +57,8 @@ private:
     void drag(int finger, Vec2 from_middle);
     using Pair = std::array<Vec2, 2>;
     [[nodiscard]] Pause room_is_free(Pair places) const;
-    // Both come down, go from place to place, and leave again.
-    Sequence two_fingers(std::vector<Pair> way);
+    // Both come down, go from place to place, and leave again. `looks` runs before they do.
+    Sequence two_fingers(std::vector<Pair> way, std::function<void()> looks = {});
     Sequence tap(Control* control);
     Sequence tap_thing(std::string id);
     void set_view(View view);  // of the room, at once
@@ -78,6 +79,7 @@ private:
     Tell tell_;
     CameraRig& rig_;
     Inspection& inspection_;
+    GestureRouter& router_;
     NavigationHud& hud_;
     Placement& placement_;
     Vec2 middle_;  // from which touches are measured

@@ -6,6 +6,7 @@
 #include "platform/base/text.h"
 #include "platform/device/device.h"
 #include "platform/device/files.h"
+#include "platform/space/environment.h"
 #include "platform/space/light.h"
 #include "platform/space/picture_taker.h"
 #include "platform/space/visual.h"
@@ -76,8 +77,17 @@ Sequence QaChecks::cast_shadows() {
     clock.set_manual(DayPhase::DUSK, Weather::CLEAR_SKY, true);
     co_await seconds(1.0);
     const Vec3 shines = -sun.global_transform().basis.z.normalized();
-    tell_(sun.shadows && shines.y < 0.0f && shines.y > -0.5f && sun.color.r > 1.7f * sun.color.b,
+    const auto& air = *room_.find<EnvironmentNode>("LightingRig/WorldEnvironment");
+    const float from_behind = air.environment.painted.fill.x;
+    tell_(sun.shadows && shines.y < 0.0f && shines.y > -0.5f && sun.color.r > 1.7f * sun.color.b &&
+              from_behind < 0.55f,
           "sunset_uses_low_warm_key_and_weak_fill");
+    bool lets_through = true;
+    room_.find("OutsideVista/Model")->visit([&](Node& part) {
+        if (const auto* seen = as<Visual>(&part))
+            lets_through &= !seen->casts_shadow();
+    });
+    tell_(lets_through, "far_backdrop_does_not_block_sunlight");
 
     if (PictureTaker* taker = picture_taker()) {
         set_view({});

@@ -4,7 +4,8 @@
 #include "features/gameplay/gameplay.h"
 #include "lookdev/qa_checks.h"
 #include "lookdev/qa_compare.h"
-#include "platform/device/files.h"
+#include "platform/base/log.h"
+#include "platform/base/text.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
@@ -18,6 +19,14 @@ using Reason = PlacementEvaluation::Reason;
 PlacementEvaluation QaChecks::judge(std::string_view id, std::string_view surface, Vec2 uv,
                                     int turns) const {
     return placement_.evaluate({.id = id, .surface_id = surface, .uv = uv, .turns = turns});
+}
+
+// How a judgement reads in the output.
+static std::string told(const PlacementEvaluation& there) {
+    return format("%s on %s at (%.3f, %.3f), %d turns%s%s",
+                  PlacementEvaluation::code_of(there.reason), there.surface_id.c_str(), there.uv.x,
+                  there.uv.y, there.turns, there.blocker_id.empty() ? "" : ", blocked by ",
+                  there.blocker_id.c_str());
 }
 
 // The first one from a line along the surface on, right of its middle.
@@ -102,11 +111,14 @@ void QaChecks::judge_places() {
           "shelf_embedded_books_block_placement");
     tell_(refuses("snake_plant_01", "low_shelf_top", {}, Reason::SHELF_HEIGHT),
           "shelf_height_blocks_tall_plant");
-    tell_(judge("plant", "low_shelf_top", {}).valid(), "plant_fits_clear_top_shelf");
+    const PlacementEvaluation plant = judge("plant", "low_shelf_top", {});
+    tell_(plant.valid(), "plant_fits_clear_top_shelf");
     constexpr Vec2 FREE{0.1f, 0.0f};
-    tell_(judge("shelf_books_01", "wall_shelf_top", FREE, 0).valid() &&
-              !judge("shelf_books_01", "wall_shelf_top", FREE, 1).valid(),
-          "rotation_allows_books_to_fit_shelf");
+    const PlacementEvaluation along = judge("shelf_books_01", "wall_shelf_top", FREE, 0),
+                              across = judge("shelf_books_01", "wall_shelf_top", FREE, 1);
+    tell_(along.valid() && !across.valid(), "rotation_allows_books_to_fit_shelf");
+    print_line("PLACEMENT_PROBES plant=" + told(plant) + " book0=" + told(along) +
+               " book1=" + told(across));
 }
 
 Sequence QaChecks::move_a_cup() {
@@ -182,6 +194,7 @@ void QaChecks::hang_photos() {
     const PlacementEvaluation wall = judge("photo_left", "wall_back_left", {});
     const PlacementEvaluation window = judge("photo_right", "window_hang", {0.5f, 0.0f});
     tell_(wall.valid() && window.valid(), "photo_can_mount_on_wall_and_window");
+    print_line("PLACEMENT_PHOTOS wall=" + told(wall) + " window=" + told(window));
     if (!wall.valid() || !window.valid())
         return;
     placement_.apply_placement("photo_left", wall);

@@ -27,6 +27,11 @@ public:
     [[nodiscard]] float slop() const;  // how far a pointer may move and still tap
     void cancel_pending_input() override;
 
+    // What the two fingers on the screen are doing.
+    enum class Intent { OPEN, ZOOM, SEAT, TWIST };
+    [[nodiscard]] Intent pair_intent() const { return pair_.intent; }
+    [[nodiscard]] bool touched() const { return !fingers_.empty(); }
+
 protected:
     void entered() override;
     void process(double dt) override;
@@ -45,7 +50,6 @@ private:
         bool shared = false;      // was down together with another one
         bool displaced = false;   // the screen changed under it: its old place means nothing
     };
-    enum class Intent { OPEN, ZOOM, SEAT, TWIST };
     struct Pair {
         bool on = false;
         std::array<int, 2> ids{NOBODY, NOBODY};
