@@ -4,6 +4,10 @@ param color color = 1 1 1 1 as paint
 param vec3 middle = .474 .474 .540
 param vec3 dark = .183 .196 .235
 param float sun_rim = .8
+param float band_soft = .05
+param float shadow_soft = .37
+param float spec_strength = 0
+param float spec_size = .1
 // Written by the room's light: where the key stands, the hour's tint, and the moon on its back.
 param vec3 key_dir = 0 0 0
 param color tone_tint = 1 1 1 1
@@ -25,15 +29,18 @@ vec3 key_light() {
 vec3 light(Surface s) {
     vec3 p = s.position, n = s.normal;
     float k = dot(n, key_light());
-    vec3 tone = mix(mix(dark, middle, edge_(k, .02, .05)), vec3(1.), edge_(k, .52, .05));
+    vec3 tone = mix(mix(dark, middle, edge_(k, .02, band_soft)), vec3(1.), edge_(k, .52, band_soft));
     vec3 room = (ambient(p, n) + fill.rgb + lamps(p, n) * .8 + room_bounce(p, n)) * .95;
     vec3 sum = s.color * tone * room;
 
     float facing = dot(n, sun_direction.xyz), sun = sun_shadow(p, n);
-    sum += s.color * sunlight.rgb * clamp(facing / .37, 0., 1.) * sun * .6;
+    sum += s.color * sunlight.rgb * clamp(facing / shadow_soft, 0., 1.) * sun * .6;
     float grazing = 1. - abs(dot(n, s.view));
     float rim = edge_(grazing, .68, .05) * edge_(facing, .30, .12) * s.paint.a * sun_rim;
     sum = mix(sum, vec3(1., .507, .214) * (sunlight.rgb * (.25 + .75 * sun) + room * .15), rim);
+
+    float glint = dot(n, normalize(key_light() + s.view));
+    sum += room * smoothstep(.985 - spec_size * .4, .985, glint) * s.paint.a * spec_strength;
 
     float moon = smoothstep(1. - rim_width * 2., 1. - rim_width, grazing) * s.paint.a * rim_strength;
     moon *= mix(1., clamp(dot(n, rim_dir), 0., 1.), rim_dir_amount);

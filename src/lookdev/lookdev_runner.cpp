@@ -1,6 +1,8 @@
 #include "lookdev/lookdev_runner.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
@@ -96,6 +98,46 @@ void LookdevRunner::apply(const std::string& name) {
     parent()->find<SunLight>("LightingRig/WindowLight")->shadow_blur = style.shadow_blur;
     if (!style.weather.empty())
         parent()->find<OutsideVista>("OutsideVista")->set_weather(style.weather, true);
+    paint(style);
+}
+
+// The room as built, and over it copies of what the style paints anew.
+void LookdevRunner::paint(const LookStyle& style) {
+    for (const Worn& one : worn_)
+        if (one.mesh)
+            one.mesh->set_surface_material(one.surface, one.before);
+    worn_.clear();
+    std::map<MaterialRef, MaterialRef> copies;
+    std::set<std::string_view> found;
+    const auto dress = [&](const Material& worn, std::string_view name) {
+        MaterialRef copy = worn.copy();
+        if (copy->next_pass)
+            copy->next_pass = copy->next_pass->copy();
+        for (const LookStyle::Paint& paint : style.paints)
+            if (Material* part = paint.outline ? copy->next_pass.get() : copy.get();
+                part && paint.material == name)
+                part->set(paint.parameter, paint.value);
+        copy->set("key_dir", Vec3{});  // the room's light knows only the first one
+        return copy;
+    };
+    parent()->visit([&](Node& node) {
+        auto* mesh = as<MeshNode>(&node);
+        for (std::size_t i = 0; mesh && mesh->mesh() && i < mesh->mesh()->surfaces.size(); ++i) {
+            const std::string& name = mesh->mesh()->surfaces[i].material_name;
+            const MaterialRef worn = mesh->active_material(i);
+            if (!worn || !std::ranges::count(style.paints, name, &LookStyle::Paint::material))
+                continue;
+            found.insert(name);
+            worn_.push_back({mesh, i, mesh->surface_override(i)});
+            MaterialRef& copy = copies[worn];
+            if (!copy)
+                copy = dress(*worn, name);
+            mesh->set_surface_material(i, copy);
+        }
+    });
+    for (const LookStyle::Paint& paint : style.paints)
+        if (found.insert(paint.material).second)
+            fail("nothing in the room is made of " + std::string(paint.material));
 }
 
 Sequence LookdevRunner::show(std::string view) {

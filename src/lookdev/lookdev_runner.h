@@ -4,7 +4,9 @@
 #include <vector>
 
 #include "platform/base/json.h"
-#include "platform/tree/node.h"
+#include "platform/space/visual.h"
+
+struct LookStyle;
 
 // `--lookdev`: draws the room in every style from every view of a request, to be compared side by
 // side, and ends the app. Works on a copy of the player's profile, and leaves the room at once in
@@ -24,6 +26,7 @@ private:
     bool read_request();  // false: it asks for what cannot be
     Sequence run();
     void apply(const std::string& style);
+    void paint(const LookStyle& style);
     Sequence show(std::string view);
     void take(const std::string& name);
     void fail(const std::string& why);
@@ -34,4 +37,11 @@ private:
     double settle_s_ = 1.3;
     Json files_ = Json::array();
     bool failed_ = false;
+
+    struct Worn {
+        Ref<MeshNode> mesh;
+        std::size_t surface;
+        MaterialRef before;
+    };
+    std::vector<Worn> worn_;  // what the style has changed
 };
