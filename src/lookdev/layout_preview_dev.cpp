@@ -1,6 +1,6 @@
 #include "lookdev/layout_preview_dev.h"
 
-#include "features/gameplay/gameplay.h"
+#include "lookdev/layout_mock.h"
 #include "platform/base/log.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -10,11 +10,8 @@
 #include "platform/device/folders.h"
 #include "platform/device/settings_file.h"
 #include "platform/space/camera.h"
-#include "platform/space/model_node.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
-#include "room/placement.h"
-#include "room/room_arrangement.h"
 #include "ui/dev_tools.h"
 
 namespace {
@@ -23,7 +20,6 @@ constexpr const char* FILE_NAME = "layout_preview_dev.cfg";
 constexpr const char *SECTION = "layout", *MOCK = "mock", *READOUT = "readout";
 constexpr double MOCK_AFTER_S = 4.0;
 constexpr int LAYER = 120;
-constexpr float SIDE_WALL = 1.849f, WINDOW_WALL = -0.81f, GRACE = 0.002f;  // metres
 
 }  // namespace
 
@@ -75,41 +71,7 @@ void LayoutPreviewDev::toggle_readout() {
 void LayoutPreviewDev::apply_mock() {
     if (std::exchange(applied_, true))
         return;
-    for (const RoomArrangement::Object& planned : RoomArrangement::read().objects) {
-        auto* node = game_->world->find<SpaceNode>(
-            planned.under.empty() ? planned.name : planned.under + "/" + planned.name);
-        if (!node) {
-            print_line("FIT_MISSING " + planned.name);
-            continue;
-        }
-        node->set_position(planned.position);
-        node->set_yaw(radians(planned.yaw_deg));
-        node->set_scale(planned.scale);
-    }
-    if (const std::string found = clipping(); !found.empty())
-        print_line(found);
-}
-
-std::string LayoutPreviewDev::clipping() const {
-    std::string lines;
-    for (const PlacementJudge::Thing& thing : game_->placement->things()) {
-        if (!thing.node || !thing.node->visible_in_tree())
-            continue;
-        const Box box = global_bounds_of(*thing.node);
-        const Vec3 middle = box.center();
-        std::string found;
-        if (box.min.x < -SIDE_WALL - GRACE)
-            found += format(" left wall %.3f", static_cast<double>(box.min.x + SIDE_WALL));
-        if (box.max.x > SIDE_WALL + GRACE)
-            found += format(" right wall %.3f", static_cast<double>(box.max.x - SIDE_WALL));
-        if (box.min.z < WINDOW_WALL - GRACE && box.min.y < 0.895f && box.max.y > 0.71f)
-            found += format(" window wall %.3f", static_cast<double>(box.min.z - WINDOW_WALL));
-        if (!found.empty())
-            lines += (lines.empty() ? "CLIP " : "\nCLIP ") + thing.id + found +
-                     format(" at (%.2f, %.2f, %.2f)", static_cast<double>(middle.x),
-                            static_cast<double>(middle.y), static_cast<double>(middle.z));
-    }
-    return lines;
+    LayoutMock(*game_).build();
 }
 
 void LayoutPreviewDev::show_readout(bool on) {

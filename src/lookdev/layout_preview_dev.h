@@ -9,9 +9,8 @@ class CanvasLayer;
 class Gameplay;
 class Label;
 
-// Two quick buttons for those who arrange the room. One puts everything where `scenes/main.json`
-// plans it at this moment, whatever the player has moved, and names what pokes through a wall; the
-// other tells where the camera is. Both are remembered; no layout is saved.
+// Two quick buttons for those who arrange the room: one builds the planned arrangement over it, the
+// other tells where the camera is. Both are remembered.
 class LayoutPreviewDev final : public Node {
 public:
     void bind(Gameplay& gameplay);
@@ -19,8 +18,6 @@ public:
     void toggle_mock();
     void toggle_readout();
     void apply_mock();  // once in a run
-    // One line for each thing that reaches into a wall.
-    [[nodiscard]] std::string clipping() const;
     [[nodiscard]] std::string camera_text() const;
 
 protected:
