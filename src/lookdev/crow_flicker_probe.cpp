@@ -54,7 +54,9 @@ int CrowFlickerProbe::jumps(const std::deque<Vec3>& places, float back_m, float 
     return count;
 }
 
-void CrowFlickerProbe::process(double) {
+void CrowFlickerProbe::process(double dt) {
+    if (dt > 0.0)
+        frames_a_second_ += (1.0 / dt - frames_a_second_) * 0.1;
     const Skeleton* skeleton = game_->animator ? game_->animator->skeleton_node() : nullptr;
     if (!skeleton || !game_->behavior)
         return;
@@ -114,7 +116,8 @@ std::string CrowFlickerProbe::readout() const {
                    said(crow->claimed_kind(CrowClaims::Kind::STAGED)), worn.c_str());
     PictureTaker* taker = picture_taker();
     const PictureTaker::Facts facts = taker ? taker->facts(*tree()) : PictureTaker::Facts{};
-    text += format("【渲染】上限 %d 帧/秒；渲染器 %s；显卡 %s\n", device().frame_cap(),
+    text += format("【渲染】%d 帧/秒（上限 %d）；渲染器 %s；显卡 %s\n",
+                   static_cast<int>(std::lround(frames_a_second_)), device().frame_cap(),
                    facts.renderer.c_str(), facts.driver.c_str());
     return text + "一闪就截这一页。再逐个打开下面的冻结开关，看哪一个打开后就不闪了。";
 }

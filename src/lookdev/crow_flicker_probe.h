@@ -43,4 +43,5 @@ private:
     std::deque<Vec3> places_;
     std::deque<float> yaws_;
     std::deque<Switch> switches_;
+    double frames_a_second_ = 0.0;
 };

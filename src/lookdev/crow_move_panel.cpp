@@ -123,14 +123,21 @@ void CrowMovePanel::build(Column& page) {
     std::array<Column*, 3> parts{};
     for (Column*& part : parts)
         part = &page.make<Column>("Part");
-    const auto show = [this, parts](std::size_t which) {
-        for (std::size_t i = 0; i < parts.size(); ++i)
+    constexpr std::array<const char*, 3> TITLES{"动作", "日常", "模式"};
+    std::array<Button*, 3> heads{};
+    for (std::size_t i = 0; i < TITLES.size(); ++i) {
+        heads[i] = &tabs.make<Button>("Tab", TITLES[i]);
+        heads[i]->set_toggle(true);
+    }
+    const auto show = [this, parts, heads](std::size_t which) {
+        for (std::size_t i = 0; i < parts.size(); ++i) {
             parts[i]->set_visible(i == which);
+            heads[i]->set_on(i == which);
+        }
         refill();
     };
-    constexpr std::array<const char*, 3> TITLES{"动作", "日常", "模式"};
-    for (std::size_t i = 0; i < TITLES.size(); ++i)
-        tabs.make<Button>("Tab", TITLES[i]).pressed.connect(&page, [show, i] { show(i); });
+    for (std::size_t i = 0; i < heads.size(); ++i)
+        heads[i]->pressed.connect(&page, [show, i] { show(i); });
     tabs.make<Button>("Stop", "停").pressed.connect(this, [this] { play(STILL); });
     build_moves(*parts[0]);
     build_life(*parts[1]);

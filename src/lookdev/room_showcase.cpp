@@ -1,5 +1,7 @@
 #include "lookdev/room_showcase.h"
 
+#include <cmath>
+
 #include "core/game_session.h"
 #include "features/edit_mode/room_things.h"
 #include "features/gameplay/gameplay.h"
@@ -9,6 +11,7 @@
 #include "platform/device/system_info.h"
 #include "platform/space/space_node.h"
 #include "room/inspection.h"
+#include "room/placement.h"
 #include "sky/candles.h"
 
 namespace {
@@ -49,8 +52,11 @@ bool RoomShowcase::enabled() {
 
 void RoomShowcase::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
-    if (enabled())
-        start(begin());
+    if (!enabled())
+        return;
+    if (auto* rules = gameplay.first_below<RulesDev>())
+        rules->showroom_moved = [this] { return moved(); };
+    start(begin());
 }
 
 Sequence RoomShowcase::begin() {
@@ -60,6 +66,26 @@ Sequence RoomShowcase::begin() {
     apply();
     co_await seconds(SETTLES_S);
     apply();
+}
+
+std::vector<RulesDev::Moved> RoomShowcase::moved() const {
+    constexpr float LEAST_M = 0.02f;
+    std::vector<RulesDev::Moved> all;
+    for (const Pose& pose : POSES) {
+        const auto* entry = gameplay_->inspection->find_target(pose.id);
+        const auto* put = gameplay_->placement->thing(pose.id);
+        if (!entry || !entry->node || !entry->node->visible_in_tree() || !put || !put->placement ||
+            !put->placement->transform)
+            continue;
+        const float way =
+            distance(entry->node->global_position(), put->placement->transform->origin);
+        if (way > LEAST_M) {
+            const std::string& name = entry->target.display_name;
+            all.push_back({pose.id, name.empty() ? pose.id : name,
+                           static_cast<int>(std::lround(way * 100.0f))});
+        }
+    }
+    return all;
 }
 
 void RoomShowcase::apply() {

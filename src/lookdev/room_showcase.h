@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/tree/node.h"
+#include "features/shop/rules_dev.h"
 
 class Gameplay;
 
@@ -12,6 +12,8 @@ public:
 
     void bind(Gameplay& gameplay);
     void apply();
+    // Whatever would go back to where the player has put it.
+    [[nodiscard]] std::vector<RulesDev::Moved> moved() const;
 
 private:
     Sequence begin();

@@ -9,6 +9,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/hook_mark.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/tea_time/tea_time.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/button.h"
 #include "platform/canvas/containers.h"
@@ -59,8 +60,12 @@ bool ShootDev::start_shooting() {
     game_->director->close();
     game_->director->murmur_stop();
     game_->director->set_paused(true);
-    if (auto* mark = game_->first_below<HookMark>())
+    if (auto* mark = game_->first_below<HookMark>()) {
+        mark->set_shown(false);
         mark->set_processing(false);
+    }
+    if (auto* tea = game_->first_below<TeaTime>(); tea && tea->active())
+        tea->abort();
     crow.brain->enabled = false;
     crow.end_petting();
 
@@ -99,9 +104,11 @@ void ShootDev::sit_still(std::string_view clip, std::string_view otherwise) {
 }
 
 bool ShootDev::taken_over() const {
-    return game_->in_focus() || !game_->behavior->companion_mode.empty() ||
-           game_->placement->active || game_->behavior->manipulating ||
-           !game_->inspection->active_id.empty() || game_->director->is_listening();
+    const auto* tea = game_->first_below<TeaTime>();
+    return game_->in_focus() || (phase_ != Phase::OFF && tea && tea->active()) ||
+           !game_->behavior->companion_mode.empty() || game_->placement->active ||
+           game_->behavior->manipulating || !game_->inspection->active_id.empty() ||
+           game_->director->is_listening();
 }
 
 void ShootDev::process(double dt) {

@@ -3,16 +3,49 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/base/text.h"
+#include "platform/canvas/label.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/tokens.h"
 
 namespace {
+
+constexpr float PADDING = 12.0f;
 
 StyleBox chip(float alpha) {
     StyleBox box;
     box.fill = Tokens::DEV_PANEL_BG.with_alpha(alpha);
     box.margin = Sides::wide_high(12, 5);
     return box.set_radius(13);
+}
+
+// Developers write whole sentences on their buttons: on a narrow phone these take several lines.
+void break_lines(Button& button, float width) {
+    const Theme& theme = button.theme();
+    const float font_size =
+        theme.button.font_size > 0.0f ? theme.button.font_size : theme.font_size;
+    const float whole = button.natural_size().x;
+    if (whole <= width)
+        return;
+    const float around = whole - TextLayout(button.text(), theme.font, font_size).size().x;
+    const TextLayout broken(button.text(), theme.font, font_size,
+                            {.width = width - around, .wrap = true});
+    const std::u32string text = to_code_points(button.text());
+    std::string lines;
+    for (const TextLayout::Line& line : broken.lines()) {
+        const auto first = static_cast<std::size_t>(line.first_character);
+        const auto count = static_cast<std::size_t>(line.end_character) - first;
+        lines += (lines.empty() ? "" : "\n") + to_utf8(text.substr(first, count));
+    }
+    button.set_text(lines);
+}
+void fit_words(Control& page, float width) {
+    page.visit([&](Node& part) {
+        if (auto* button = as<Button>(&part))
+            break_lines(*button, width);
+        else if (auto* words = as<Label>(&part); words && as<Column>(words->parent()))
+            words->set_wrap(true);
+    });
 }
 
 }  // namespace
@@ -47,7 +80,7 @@ void DevPanel::build_controls() {
     sheet_->set_visible(false);
     StyleBox back;
     back.fill = Tokens::DEV_PANEL_BG;
-    back.margin = Sides::all(12);
+    back.margin = Sides::all(PADDING);
     sheet_->set_style(back.set_radius(16));
 
     auto& column = sheet_->make<Column>("Column");
@@ -155,6 +188,7 @@ Control& DevPanel::page_for(const std::string& title) {
     if (entry != entries.end() && !entry->owner.gone()) {
         const DevTools::Build build = entry->build;  // it may register more pages
         build(page);
+        fit_words(page, sheet_->size().x - PADDING * 2.0f);
     }
     return page;
 }

@@ -12,7 +12,8 @@
 #include "lookdev/model_styles.h"
 #include "lookdev/room_showcase.h"
 #include "lookdev/shoot_dev.h"
-#include "platform/space/visual.h"
+#include "platform/space/model_node.h"
+#include "room/placement.h"
 #include "support/played_room.h"
 #include "ui/dev_tools.h"
 
@@ -49,6 +50,22 @@ TEST_F(DevPages, PlayAnyClip) {
         DevTools::open_panel(title);  // each can be built
     run(1);
     EXPECT_NE(page<LayoutPreviewDev>().camera_text().find("CAM pos"), std::string::npos);
+}
+
+TEST_F(DevPages, BuildThePlannedRoomOverTheOneThatStands) {
+    auto& preview = page<LayoutPreviewDev>();
+    const auto& lamp = *room->find<SpaceNode>("Lamp");
+    preview.toggle_mock();
+    const Node* planned = room->find("LayoutMock");
+    ASSERT_TRUE(planned);
+    EXPECT_TRUE(planned->find("low_shelf_01"));
+    EXPECT_FALSE(room->find<SpaceNode>("low_shelf_01")->visible());
+    EXPECT_NEAR(global_bounds_of(lamp).size().y, 0.34f * 1.85f, 0.01f);
+    const std::size_t pieces = planned->children().size();
+    preview.toggle_mock();
+    preview.toggle_mock();
+    EXPECT_EQ(planned->children().size(), pieces);  // it stays, and is built once
+    EXPECT_NE(preview.camera_text().find("LAYOUT"), std::string::npos);
 }
 
 // Whatever was tried, the room as built comes back to the last surface.
@@ -92,9 +109,19 @@ TEST_F(DevPages, TryOnOtherModelsAndGiveTheRoomBack) {
 }
 
 TEST_F(DevPages, ShowTheRoomWithEverythingInItsOwnPlace) {
+    const auto& showcase = page<RoomShowcase>();
+    const PlacementEvaluation put =
+        gameplay->placement->evaluate({.id = "plant", .surface_id = "low_shelf_top"});
+    gameplay->placement->apply_placement("plant", put);
+    EXPECT_TRUE(showcase.moved().empty());
     page<RoomShowcase>().apply();
-    EXPECT_LT(distance(room->find<SpaceNode>("plant")->global_position(), {-1, 0.897f, -0.73f}),
-              0.001f);
+    const Vec3 shown{-1, 0.897f, -0.73f};
+    EXPECT_LT(distance(room->find<SpaceNode>("plant")->global_position(), shown), 0.001f);
+    const std::vector<RulesDev::Moved> moved = showcase.moved();
+    const auto plant = std::ranges::find(moved, "plant", &RulesDev::Moved::id);
+    ASSERT_NE(plant, moved.end());
+    EXPECT_EQ(plant->moved_cm,
+              static_cast<int>(std::lround(distance(put.transform->origin, shown) * 100)));
 }
 
 TEST_F(DevPages, HangOneCurtainAfterTheOther) {

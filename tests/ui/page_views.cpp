@@ -4,8 +4,8 @@
 //
 // A view is a row of words: the id of a button, which is pressed, else that of a page, which is
 // opened. `down` throws the list to its end, `keys` brings the keyboard up, `study` begins a quiet
-// hour, `crow` goes along with the crow, `near:peanut` goes close to a thing, `wait` lets two
-// seconds pass.
+// hour, `crow` goes along with the crow, `near:peanut` goes close to a thing, `dev:动作` opens
+// a developers' page, `wait` lets two seconds pass.
 //
 // lies=1 turns the phone, tablet=1 is a larger one, hour=23, notch=1 covers its edges, text=1.3
 // writes larger, scale=2 draws finer, columns=4 breaks the rows. photos=FOLDER kept=12: the player
@@ -16,12 +16,14 @@
 #include "core/device_settings.h"
 #include "core/game_session.h"
 #include "features/collection/collection_service.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
 #include "room/inspection.h"
 #include "sky/sky_clock.h"
 #include "support/film_room.h"
+#include "ui/dev_tools.h"
 
 namespace {
 
@@ -85,6 +87,8 @@ public:
             stage_.gameplay->companion_from_star("study"), stage_.run(900);
         else if (word == "crow")
             stage_.gameplay->interactions->camera->start_follow(), stage_.run(120);
+        else if (word.starts_with("dev:"))
+            open_developers(std::string(word.substr(4)));
         else if (word.starts_with("near:"))
             stage_.gameplay->inspection->activate(std::string(word.substr(5))), stage_.run(120);
         else if (button != ui_.buttons.end() && button->second && button->second->visible_in_tree())
@@ -94,6 +98,7 @@ public:
         stage_.run(ARRIVES);
     }
     void leave() {
+        DevTools::close_panel();
         stage_.tree.root().set_meta("qa_keyboard_height", 0.0);
         stage_.gameplay->end_companion();
         for (int depth = 0; depth < 5; ++depth) {
@@ -108,6 +113,15 @@ public:
     }
 
 private:
+    void open_developers(const std::string& title) {
+        Arguments given = arguments();
+        given.tool_run = false;  // for tools there is no such panel
+        set_arguments(given);
+        stage_.gameplay->director->close();
+        stage_.run(2);
+        DevTools::open_panel(title);
+    }
+
     FilmRoom& stage_;
     WorldUi& ui_;
 };

@@ -29,7 +29,7 @@ void register_haul_page(CrowHaul& haul) {
                 "点一个位置，鸦自己把它拖过去（只在桌面上）。拖的时候双击鸦：它先说等一下。");
             status.set_wrap(true);
             std::string_view last;
-            Row* row = nullptr;
+            WrapRow* row = nullptr;
             const auto offer = [&](std::string_view id, std::string_view where,
                                    std::string_view text) {
                 auto& button = row->make<Button>(where, text);
@@ -43,7 +43,8 @@ void register_haul_page(CrowHaul& haul) {
                 if (place.id != last) {
                     last = place.id;
                     page.make<Label>("Title", place.title);
-                    row = &page.make<Row>("Places");
+                    row = &page.make<WrapRow>("Places");
+                    row->set_gaps({6.0f, 6.0f});
                     offer(place.id, "sun", "有阳光的地方");
                 }
                 offer(place.id, place.name, place.name);

@@ -5,6 +5,7 @@
 #include "core/trial_profile.h"
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
+#include "platform/base/text.h"
 #include "platform/canvas/label.h"
 #include "ui/dev_tools.h"
 
@@ -77,7 +78,9 @@ std::vector<RulesDev::Missing> RulesDev::unlock_only() const {
             case Kind::PLAIN:
                 break;
         }
-        return stands(item.instance_id) ? "屋里摆着" : nullptr;
+        if (!stands(item.instance_id))
+            return nullptr;
+        return showroom_moved && !shop.displayed(item.id) ? "样板间摆的" : "屋里摆着";
     };
     std::vector<Missing> missing;
     for (const CatalogItem& item : shop.catalog) {
@@ -93,10 +96,17 @@ std::string RulesDev::report_text() const {
     if (!ShopService::unlock_all())
         return "现在已是正式规则（用户看到的样子）。打开下面的开关、重开 App，回到全部解锁。";
     const std::vector<Missing> missing = unlock_only();
-    if (missing.empty())
+    const std::vector<Moved> moved = showroom_moved ? showroom_moved() : std::vector<Moved>{};
+    if (missing.empty() && moved.empty())
         return "切到正式规则后，屋里不会少东西，摆放也不变。";
-    std::string text = "切到正式规则后会收起（没有买过的记录）：";
+    std::string text;
+    if (!missing.empty())
+        text += "切到正式规则后会收起（没有买过的记录）：\n";
     for (const Missing& item : missing)
-        text += "\n· " + item.name + "（" + item.what + "）";
-    return text + "\n切回全部解锁后都会原样回来。";
+        text += "· " + item.name + "（" + item.what + "）\n";
+    if (!moved.empty())
+        text += "没有样板间后会回到自己的位置（现在是样板间摆的）：\n";
+    for (const Moved& item : moved)
+        text += format("· %s（差 %d 厘米）\n", item.name.c_str(), item.moved_cm);
+    return text + "切回全部解锁后都会原样回来。";
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -20,6 +21,13 @@ public:
     };
     // What stands or is worn now and would go with the players' rules.
     [[nodiscard]] std::vector<Missing> unlock_only() const;
+    struct Moved {
+        std::string id, name;
+        int moved_cm;
+    };
+    // What the show room has taken from its own place; set while there is one.
+    std::function<std::vector<Moved>()> showroom_moved;
+
     [[nodiscard]] std::string report_text() const;
     static std::string trial_text();
 
