@@ -34,7 +34,7 @@ SlidingTabs::SlidingTabs(const std::vector<std::string>& words, int first) : Tou
         tab.set_min_size({0, HEIGHT});
         tab.pressed.connect([this, i] {
             if (i == chosen_index_)
-                return;
+                return chosen_again.emit(i);
             choose(i);
             chosen.emit(i);
         });

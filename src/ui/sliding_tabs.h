@@ -15,7 +15,8 @@ public:
     void choose(int index);
     [[nodiscard]] int chosen_index() const { return chosen_index_; }
 
-    Signal<int> chosen;  // by the player
+    Signal<int> chosen;        // by the player
+    Signal<int> chosen_again;  // the word that is lit already
 
 protected:
     void process(double dt) override;

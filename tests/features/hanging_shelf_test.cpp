@@ -38,8 +38,7 @@ TEST_F(HangingShelfTest, AChimeIsBoughtAndHungAndTakenDown) {
     ASSERT_TRUE(session.commit_sections({{"wallet", wallet}}));
     gameplay->ui->open_panel("shop");
     run(0.5);
-    shelf(HangingShelf::NAME);
-    press("hang_item_hang_wind_chime");
+    press("item_hang_wind_chime");  // among what belongs to the window
     press("hang_spot_wall_r");
     EXPECT_EQ(hung("wall_r"), "") << "not the player's yet";
     press("buy_hang_wind_chime");
@@ -52,5 +51,8 @@ TEST_F(HangingShelfTest, AChimeIsBoughtAndHungAndTakenDown) {
     press("hang_spot_wall_r");
     press("hang_take_down");
     EXPECT_EQ(hung("wall_r"), "");
+    EXPECT_FALSE(gameplay->ui->buttons["item_hang_wind_chime"]);
+    shelf("窗");
+    EXPECT_TRUE(gameplay->ui->buttons["item_hang_wind_chime"]) << "back from the places";
     shelf("全部");  // the shop opens where it was left
 }

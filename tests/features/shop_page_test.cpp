@@ -50,6 +50,28 @@ TEST_F(ShopPageTest, AHastyFingerBuysOnceAndTriesNothingOn) {
     EXPECT_TRUE(ui.sheet().column->find("ShortMeter"));
 }
 
+// Developers can still choose the shop as it was, by kind.
+TEST_F(ShopPageTest, ShowsTheOlderTabsWhenAsked) {
+    WorldUi& ui = *gameplay->ui;
+    const auto offered = [&](const char* id) { return ui.buttons[id] != nullptr; };
+    ui.open_panel("shop");
+    run(0.5);
+    EXPECT_FALSE(offered("category_wear"));
+    ShopPage::use_shelves(false);
+    ui.refresh_page();
+    run(0.5);
+    ASSERT_TRUE(offered("category_wear"));
+    EXPECT_TRUE(offered("item_teapot_01"));
+    ui.buttons["category_wear"]->press();
+    run(0.5);
+    EXPECT_TRUE(offered("item_wear_beanie"));
+    EXPECT_FALSE(offered("item_teapot_01"));
+    ui.buttons["item_wear_beanie"]->press();
+    run(0.5);
+    EXPECT_FALSE(ui.sheet().column->find("ShortMeter")) << "a plain line tells what is missing";
+    ShopPage::use_shelves(true);
+}
+
 class FirstVisit : public testing::Test, protected PlayedRoom {};
 
 TEST_F(FirstVisit, TellsOnceWhatTheShopIsFor) {

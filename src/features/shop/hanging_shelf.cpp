@@ -5,6 +5,7 @@
 #include "core/economy.h"
 #include "core/game_session.h"
 #include "features/gameplay/gameplay.h"
+#include "features/shop/shop_marks.h"
 #include "features/shop/shop_service.h"
 #include "features/ui/world_ui.h"
 #include "features/window/hanging_decor.h"
@@ -47,12 +48,29 @@ int HangingShelf::spare(std::string_view item) const {
     return shop_.hang_count(std::string(item)) - static_cast<int>(hang);
 }
 
-void HangingShelf::forget() {
-    item_.clear();
+std::vector<CatalogItem> HangingShelf::offers() const {
+    std::vector<CatalogItem> offers;
+    if (!decor())
+        return offers;
+    for (const HangingDecor::Item& item : HangingDecor::items()) {
+        CatalogItem& offer = offers.emplace_back();
+        offer.id = item.id;
+        offer.name = item.name;
+        offer.price = item.price;
+        offer.scene = item.model;
+        apply_economy(offer);
+    }
+    return offers;
+}
+
+void HangingShelf::begin_with(std::string_view item) {
+    item_ = item;
     place_.clear();
 }
 
 void HangingShelf::build(PageSpace& page) {
+    if (!decor())
+        return;
     places(page);
     things(page);
     if (!item_.empty())
@@ -137,10 +155,12 @@ void HangingShelf::picked(PageSpace& page) {
     if (free > 0)
         return;
     const int price = price_of(item);
-    page.button(
-            page.column, "buy_" + item_, price > 0 ? format("%d 颗花生", price) : "再拿一个",
-            [this, id = item_] { ui_.show_result(shop_.hang_buy(id)); }, true)
-        .set_disabled(gameplay_.session->view("wallet")["peanuts"].to_int() < price);
+    Button& more = page.button(
+        page.column, "buy_" + item_, price > 0 ? "" : "再拿一个",
+        [this, id = item_] { ui_.show_result(shop_.hang_buy(id)); }, true);
+    more.set_disabled(gameplay_.session->view("wallet")["peanuts"].to_int() < price);
+    if (price > 0)
+        shop_marks::peanut_on(page, more, std::to_string(price));
 }
 
 void HangingShelf::pick(const std::string& item) {

@@ -2,23 +2,26 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "features/ui/page.h"
 
 class HangingDecor;
 class ShopService;
+struct CatalogItem;
 
-// The shop's shelf of small things that hang by the window: seven places, what hangs there, and
-// more of each.
+// Small things that hang by the window: seven places, what hangs there, and more of each.
 class HangingShelf {
 public:
-    static constexpr const char *ID = "hanging", *NAME = "窗边挂饰";
+    static constexpr const char* ID = "hanging";
 
     HangingShelf(Gameplay& gameplay, WorldUi& ui);
 
-    [[nodiscard]] bool offered() const { return decor() != nullptr; }
+    [[nodiscard]] std::vector<CatalogItem> offers() const;  // as the other shelves show them
     void build(PageSpace& page);
-    void forget();  // what was picked
+    void begin_with(std::string_view item);  // already picked
+    void forget() { begin_with(""); }
+    [[nodiscard]] const std::string& picked_item() const { return item_; }
 
 private:
     [[nodiscard]] HangingDecor* decor() const;

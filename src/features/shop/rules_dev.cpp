@@ -4,7 +4,9 @@
 
 #include "core/trial_profile.h"
 #include "features/gameplay/gameplay.h"
+#include "features/shop/shop_page.h"
 #include "features/shop/shop_service.h"
+#include "features/ui/world_ui.h"
 #include "platform/base/text.h"
 #include "platform/canvas/label.h"
 #include "ui/dev_tools.h"
@@ -14,9 +16,21 @@ using Kind = CatalogItem::Kind;
 void RulesDev::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
     DevTools::register_page(
+        this, "商店", [this](Column& page) { build_shop_page(page); }, 170);
+    DevTools::register_page(
         this, "新用户", [this](Column& page) { build_trial_page(page); }, 187);
     DevTools::register_page(
         this, "正式规则", [this](Column& page) { build_page(page); }, 188);
+}
+
+void RulesDev::build_shop_page(Column& page) {
+    auto& shelves = page.make<Toggle>("Shelves", "商店按类别（关掉回到原来的图标分类）");
+    shelves.set_on(ShopPage::SHELVES_ON.get());
+    shelves.toggled.connect(this, [this](bool on) {
+        ShopPage::use_shelves(on);
+        if (gameplay_->ui->page == "shop")
+            gameplay_->ui->refresh_page();
+    });
 }
 
 std::string RulesDev::trial_text() {

@@ -9,8 +9,8 @@
 
 class Gameplay;
 
-// Two pages for developers: the game as a new player meets it, and the shop's rules, which a
-// developer may put aside to own everything.
+// Pages for developers: the shop in its two forms, the game as a new player meets it, and the
+// shop's rules, which a developer may put aside to own everything.
 class RulesDev final : public Node {
 public:
     void bind(Gameplay& gameplay);
@@ -32,6 +32,7 @@ public:
     static std::string trial_text();
 
 private:
+    void build_shop_page(Column& page);
     void build_trial_page(Column& page);
     void build_page(Column& page);
 

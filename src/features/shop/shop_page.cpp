@@ -8,60 +8,21 @@
 #include "features/gameplay/gameplay.h"
 #include "features/shop/item_pictures.h"
 #include "features/shop/item_stage.h"
+#include "features/shop/shop_marks.h"
 #include "features/shop/shop_service.h"
 #include "features/ui/help/help_cards.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
-#include "platform/canvas/picture_box.h"
-#include "ui/sliding_tabs.h"
 
 using Kind = CatalogItem::Kind;
 
 namespace {
 
-struct Shelf {
-    const char *id, *name;
-};
-constexpr Shelf SHELVES[]{
-    {"furniture", "家具"}, {"decor", "装饰"}, {"wall", "墙面"},       {"window", "窗"},
-    {"plant", "植物"},     {"toy", "玩具"},   {"crow", "乌鸦的饰品"}, {"ability", "特殊功能"},
-};
-
-struct Effect {
-    const char *id, *mark, *words;
-};
-constexpr Effect EFFECTS[]{
-    {"play", "touch", "可以拨着玩"},  {"photo", "touch", "可以放照片"},
-    {"sound", "touch", "会发出声音"}, {"activity", "crow", "能和乌鸦一起玩"},
-    {"talk", "crow", "乌鸦会聊起它"}, {"weather", "ability", "可以换天气"},
-};
-constexpr std::string_view MARKS[]{"touch", "crow", "ability"};
-
 constexpr int ASKS_FROM = 50;  // peanuts
-constexpr float CARD = 76, STAGE = 260, STAGE_LOW = 180, MARK = 14, MARK_EDGE = 6, METER = 3;
+constexpr float STAGE = 260, STAGE_LOW = 180, METER = 3;
 constexpr double SECOND_TAP_S = 0.6;      // meant for the button that was there before
 constexpr double READY_FOR_HELP_S = 0.5;  // the sheet has risen
-constexpr float COMES_S = 0.2f, HOP_S = 0.3f, HOP = 6;
-
-std::string last_shelf = "all";  // the shop opens where it was left
-
-std::string_view shelf_of(const CatalogItem& item) {
-    if (item.shelf == "crow_wear")
-        return "crow";
-    if (item.shelf == "crow" && item.kind != Kind::WEAR)
-        return "furniture";
-    return std::ranges::count(SHELVES, item.shelf, &Shelf::id) ? std::string_view(item.shelf)
-                                                               : "decor";
-}
-
-// The words of all effects that share a mark: "可以拨着玩，会发出声音。"
-std::string effect_words(const CatalogItem& item, std::string_view mark) {
-    std::vector<std::string> words;
-    for (const Effect& effect : EFFECTS)
-        if (effect.mark == mark && std::ranges::count(item.effects, effect.id))
-            words.emplace_back(effect.words);
-    return words.empty() ? "" : join(words, "，") + "。";
-}
+constexpr float HOP_S = 0.3f, HOP = 6;
 
 }  // namespace
 
@@ -89,10 +50,16 @@ void ShopPage::build(PageSpace& page) {
     if (const CatalogItem* item = shop_.item(item_))
         return one_item(page, *item);
     item_.clear();
+    const bool by_shelf = SHELVES_ON.get();
     Button& help = page.add_help([] {});
-    help.pressed.connect([this, &help] { ui_.open_help_bubble("shop", help); });
+    help.pressed.connect([this, &help, by_shelf] {
+        if (by_shelf)
+            return ui_.open_help_bubble("shop", help);
+        abilities_told_ = !abilities_told_;
+        ui_.refresh_page();
+    });
     pictures_.forgotten.connect(&help, [this] { ui_.refresh_page(); });
-    shelves(page);
+    by_shelf ? shelves(page) : kinds(page);
 }
 
 int ShopPage::peanuts() const {
@@ -101,90 +68,6 @@ int ShopPage::peanuts() const {
 
 void ShopPage::balance(PageKit& page, Node& parent) const {
     page.price(parent, peanuts(), Tokens::TYPE.secondary, Tokens::PANEL_INK2).set_name("Balance");
-}
-
-// --- Shelves ---
-
-void ShopPage::shelves(PageSpace& page) {
-    std::vector<const CatalogItem*> sold;
-    for (const CatalogItem& item : shop_.catalog)
-        if (shop_.on_sale(item))
-            sold.push_back(&item);
-    const auto on = [&](const char* shelf) {
-        return std::ranges::count_if(sold, [&](auto* item) { return shelf_of(*item) == shelf; });
-    };
-    std::vector<std::string> names{"全部"}, ids{"all"};
-    for (const Shelf& shelf : SHELVES) {
-        if (on(shelf.id)) {
-            names.emplace_back(shelf.name);
-            ids.emplace_back(shelf.id);
-        }
-    }
-    if (hangings_.offered()) {
-        names.emplace_back(HangingShelf::NAME);
-        ids.emplace_back(HangingShelf::ID);
-    }
-    const auto at = std::ranges::find(ids, last_shelf);
-    const auto chosen = at == ids.end() ? 0 : at - ids.begin();
-    page.tabs(names, static_cast<int>(chosen)).chosen.connect([this, ids](int index) {
-        last_shelf = ids[static_cast<std::size_t>(index)];
-        hangings_.forget();
-        ui_.turn_page(0);
-    });
-    balance(page, page.column);
-    if (chosen > 0 && last_shelf == HangingShelf::ID)
-        return hangings_.build(page);
-    for (const Shelf& shelf : SHELVES) {
-        const auto count = on(shelf.id);
-        if (count == 0 || (chosen > 0 && last_shelf != shelf.id))
-            continue;
-        if (chosen == 0)
-            page.section(shelf.name, std::to_string(count));
-        TileGrid& tiles = page.tiles(page.column, CARD);
-        for (const CatalogItem* item : sold)
-            if (shelf_of(*item) == shelf.id)
-                card(page, tiles, *item);
-    }
-}
-
-void ShopPage::card(PageSpace& page, TileGrid& tiles, const CatalogItem& item) {
-    const bool owned = shop_.owns(item.id);
-    const bool in_window = item.kind == Kind::WINDOW_FRAME || item.kind == Kind::CURTAIN;
-    const char* state = !owned                                  ? ""
-                        : in_window && shop_.displayed(item.id) ? "正在用"
-                        : shop_.worn(item.id)                   ? "戴着呢"
-                                                                : "已收好";
-    Button& button = page.tile(tiles,
-                               {.id = "item_" + item.id,
-                                .name = item.name,
-                                .picture = pictures_.picture(item),
-                                .state = state,
-                                .price = item.price,
-                                .too_dear = item.price > peanuts()},
-                               [this, id = item.id] { open_item(id); });
-    auto& picture = *button.find<PictureBox>("Picture");
-    if (!picture.graphic())
-        pictures_.drawn.connect(
-            &picture, [&picture, id = item.id](const std::string& drawn, const TextureRef& what) {
-                if (drawn != id)
-                    return;
-                picture.set_graphic(what);
-                picture.set_opacity(0.0f);
-                picture.fade_to(1.0f, COMES_S);
-            });
-    float right = MARK_EDGE;
-    for (auto mark = std::rbegin(MARKS); mark != std::rend(MARKS); ++mark) {
-        if (effect_words(item, *mark).empty())
-            continue;
-        auto& sign = button.make<PictureBox>("Mark_" + std::string(*mark),
-                                             PageKit::icon(HelpCard::icon_of(*mark)));
-        sign.set_color(Tokens::PANEL_INK2);
-        sign.set_size({MARK, MARK});
-        button.resized.connect(&sign, [&button, &sign, right] {
-            sign.set_position({button.size().x - right - MARK, MARK_EDGE});
-        });
-        right += MARK + 3;
-    }
 }
 
 void ShopPage::open_item(const std::string& id) {
@@ -248,23 +131,36 @@ void ShopPage::words(PageKit& page, const CatalogItem& item) {
         line(item.kind == Kind::CURTAIN ? "窗帘" : "窗框", Tokens::TYPE.caption,
              Tokens::PANEL_INK2);
     line("“" + item.description + "”", Tokens::TYPE.body, Tokens::PANEL_INK);
+    effects(page, item);
+    shop_.owns(item.id) ? use(page, item) : sell(page, item);
+}
+
+// What it does beside being there.
+void ShopPage::effects(PageKit& page, const CatalogItem& item) {
+    const bool by_shelf = SHELVES_ON.get();
     const std::string& hint = item.entry["ability_hint"].to_text();
-    for (const std::string_view mark : MARKS) {
-        std::string text = effect_words(item, mark);
-        if (text.empty())
-            continue;
-        if (mark == "crow" && !hint.empty())
-            text = hint;
-        auto& row = page.column.make<Row>("Effect_" + std::string(mark));
+    const auto line = [&](const std::string& name, const std::string& text) -> Row& {
+        auto& row = page.column.make<Row>(name);
         row.set_gap(Tokens::SPACE.sm);
         row.set_fit(Fit::CENTER, Fit::START);
-        auto& sign = row.make<PictureBox>("Mark", PageKit::icon(HelpCard::icon_of(mark)));
-        sign.set_color(Tokens::PANEL_INK2);
-        sign.set_min_size({Tokens::ICON.small, Tokens::ICON.small});
-        sign.set_fit(Fit::CENTER, Fit::CENTER);
         page.text(row, text, Tokens::TYPE.secondary, Tokens::PANEL_INK2);
+        return row;
+    };
+    bool told = false;
+    for (const std::string_view mark : shop_marks::MARKS) {
+        const std::string text = shop_marks::words(item, mark);
+        if (text.empty() || !by_shelf)
+            continue;
+        Row& row =
+            line("Effect_" + std::string(mark), mark == "crow" && !hint.empty() ? hint : text);
+        row.move_child(shop_marks::sign(row, PageKit::icon(HelpCard::icon_of(mark))), 0);
+        told = true;
     }
-    shop_.owns(item.id) ? use(page, item) : sell(page, item);
+    if (told || hint.empty())
+        return;
+    Row& row = line("AbilityHint", hint);
+    if (const char* badge = shop_marks::ability_icon(item); badge && !by_shelf)
+        row.move_child(shop_marks::sign(row, PageKit::icon(badge)), 0);
 }
 
 // A second tap that comes too soon was meant for the price that stood here.
@@ -322,7 +218,7 @@ void ShopPage::use(PageKit& page, const CatalogItem& item) {
 
 void ShopPage::sell(PageKit& page, const CatalogItem& item) {
     const int need = item.price - peanuts();
-    if (need > 0)
+    if (need > 0 && SHELVES_ON.get())
         short_of(page, item);
     Button& button = page.button(
         page.column, "buy_" + item.id, "",
@@ -335,25 +231,16 @@ void ShopPage::sell(PageKit& page, const CatalogItem& item) {
         },
         true);
     button.set_disabled(need > 0);
-    const Color ink = need > 0 ? Tokens::PANEL_INK3 : Tokens::PANEL_INK;
-    auto& inside = button.make<Row>("PriceInside");
-    inside.set_pointer_mode(PointerMode::IGNORE);
-    inside.set_align(Align::CENTER);
-    inside.set_gap(5);
-    inside.fill_parent();
-    Label& words =
-        page.text(inside, need > 0 ? format("还差 %d", need) : std::to_string(item.price),
-                  Tokens::TYPE.body, ink);
-    words.set_wrap(false);
-    words.set_font(Tokens::bold_font());
-    words.set_fit(Fit::START, Fit::CENTER);
-    auto& peanut = inside.make<PictureBox>("Peanut", PageKit::icon("peanut"));
-    peanut.set_color(Tokens::PEANUT);
-    peanut.set_min_size({Tokens::ICON.small, Tokens::ICON.small});
-    peanut.set_fit(Fit::START, Fit::CENTER);
+    const bool by_shelf = SHELVES_ON.get();
+    shop_marks::peanut_on(
+        page, button,
+        need > 0 && by_shelf ? format("还差 %d", need) : std::to_string(item.price));
     if (need > 0) {
-        Label& hint = page.text(page.column, "每天来看看它、陪它，花生会慢慢攒起来。",
-                                Tokens::TYPE.caption, Tokens::PANEL_INK3);
+        Label& hint =
+            by_shelf ? page.text(page.column, "每天来看看它、陪它，花生会慢慢攒起来。",
+                                 Tokens::TYPE.caption, Tokens::PANEL_INK3)
+                     : page.text(page.column, format("还差 %d 颗花生，下次采收就够啦。", need),
+                                 Tokens::TYPE.secondary, Tokens::PANEL_INK2);
         hint.set_name("ShortHint");
         hint.set_align(Align::CENTER);
     }

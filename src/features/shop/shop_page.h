@@ -1,13 +1,15 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
+#include "core/setting.h"
+#include "features/shop/catalog.h"
 #include "features/shop/hanging_shelf.h"
 #include "features/ui/page.h"
 
 class ItemPictures;
 class ShopService;
-struct CatalogItem;
 
 // Shelves full of small wonders, and each of them by itself, turning in its own light.
 class ShopPage final : public Page {
@@ -16,16 +18,33 @@ public:
 
     [[nodiscard]] Look look() const override;
     void build(PageSpace& page) override;
-    [[nodiscard]] std::string detail() const override { return item_; }
+    [[nodiscard]] std::string detail() const override {
+        return item_.empty() ? hangings_.picked_item() : item_;
+    }
+
+    // Off: the older shop, with a tab for each kind of thing.
+    static constexpr Setting<bool> SHELVES_ON{"ui", "shop_shelves", true};
+    static void use_shelves(bool on);
 
 private:
+    struct Offer {
+        CatalogItem item;
+        std::string shelf;
+        bool hangs = false;  // by the window, and can be had more than once
+    };
+    [[nodiscard]] std::vector<Offer> offers() const;
+    [[nodiscard]] std::string state_of(const Offer& offer) const;  // "": for sale
+    void choose_list(const std::string& id);
     void shelves(PageSpace& page);
-    void card(PageSpace& page, TileGrid& tiles, const CatalogItem& item);
+    void kinds(PageSpace& page);
+    void tell_abilities(PageSpace& page);
+    Button& card(PageSpace& page, TileGrid& tiles, const Offer& offer);
     void open_item(const std::string& id);
     void back_to_shelves();
 
     void one_item(PageSpace& page, const CatalogItem& item);
     void words(PageKit& page, const CatalogItem& item);
+    void effects(PageKit& page, const CatalogItem& item);
     void use(PageKit& page, const CatalogItem& item);
     void sell(PageKit& page, const CatalogItem& item);
     void short_of(PageKit& page, const CatalogItem& item);
@@ -43,4 +62,5 @@ private:
     std::string item_;         // the one looked at; "": the shelves
     float shelves_at_ = 0.0f;  // how far they were scrolled
     bool just_bought_ = false;
+    bool abilities_told_ = false;  // by the older shop
 };

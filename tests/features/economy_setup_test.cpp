@@ -1,0 +1,43 @@
+#include <gtest/gtest.h>
+
+#include "core/game_session.h"
+#include "features/shop/shop_service.h"
+#include "features/window/hanging_decor.h"
+#include "support/played_room.h"
+
+// What a player's room becomes when the rules of the shop are newer than the save.
+class EconomySetup : public testing::Test, protected PlayedRoom {
+protected:
+    EconomySetup() : PlayedRoom({.switches = {"--qa", "--gameplay-qa", "--economy"}}) { run(0.5); }
+
+    [[nodiscard]] std::string hung(const char* place) const {
+        return room->find<HangingDecor>("HangingDecor")->hung(place);
+    }
+    [[nodiscard]] const Json& saved(const char* section) const {
+        return gameplay->session->view(section);
+    }
+};
+
+TEST_F(EconomySetup, LeavesTheWindowOfANewPlayerFreeForTheFirstStar) {
+    EXPECT_EQ(saved("metadata")["economy"].to_int(), 3);
+    EXPECT_EQ(hung("rod_center"), "");
+    EXPECT_EQ(gameplay->shop->hang_count("hang_star_garland"), 0);
+    EXPECT_TRUE(gameplay->shop->piece_locked("beanbag_01"));
+}
+
+TEST_F(EconomySetup, TakesNothingFromThoseWhoHadEverything) {
+    Json profile = gameplay->session->snapshot();
+    profile.edit("metadata").erase("economy");
+    profile.edit("layout").erase("hangings");
+    profile.edit("layout").erase("hang_owned");
+    profile.edit("inventory")
+        .set("teapot_01", Json::object({{"owned", true}, {"displayed", true}, {"purchased_at", 7}}));
+    ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
+    open_again();
+    run(0.5);
+    EXPECT_EQ(hung("rod_center"), "hang_star_pendant");
+    EXPECT_EQ(gameplay->shop->hang_count("hang_star_garland"), 4);
+    EXPECT_FALSE(gameplay->shop->piece_locked("beanbag_01"));
+    EXPECT_TRUE(gameplay->shop->owns(ShopService::fixed_item()));
+    EXPECT_EQ(saved("inventory")["teapot_01"]["purchased_at"].to_int(), 7);
+}
