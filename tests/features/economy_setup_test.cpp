@@ -31,7 +31,8 @@ TEST_F(EconomySetup, TakesNothingFromThoseWhoHadEverything) {
     profile.edit("layout").erase("hangings");
     profile.edit("layout").erase("hang_owned");
     profile.edit("inventory")
-        .set("teapot_01", Json::object({{"owned", true}, {"displayed", true}, {"purchased_at", 7}}));
+        .set("teapot_01",
+             Json::object({{"owned", true}, {"displayed", true}, {"purchased_at", 7}}));
     ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
     open_again();
     run(0.5);

@@ -28,7 +28,8 @@ int main(int count, char** words) {
     FilmWords film(count, words);
     auto& [names, options] = film;
     if (names.empty()) {
-        std::fprintf(stderr, "goods OUT.png [things|wear] [only=duck,train] [hour=Night] [far=1]\n");
+        std::fprintf(stderr,
+                     "goods OUT.png [things|wear] [only=duck,train] [hour=Night] [far=1]\n");
         return 2;
     }
     const bool wear = names.size() > 1 && names[1] == "wear", far = options.contains("far");
@@ -69,9 +70,8 @@ int main(int count, char** words) {
             crow.animator->parent()->find<CrowWardrobe>("CrowWardrobe")->set_outfit({item.id});
         } else {
             const bool hangs = item.entry["placement_rule"].to_text().ends_with("wall");
-            thing = &add_furniture(room, {.name = "Shown",
-                                          .model = item.scene,
-                                          .position = hangs ? WALL : DESK});
+            thing = &add_furniture(
+                room, {.name = "Shown", .model = item.scene, .position = hangs ? WALL : DESK});
             const Box box = bounds_of(*thing);
             const float across = std::max(box.size().x + box.size().z * 0.4f, box.size().y * 1.1f);
             stage.look_at(thing->to_global(box.center()), far ? PHONE_WIDE : across * 1.25f);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -14,6 +15,7 @@
 #include "platform/device/window.h"
 #include "platform/render/canvas_renderer.h"
 #include "platform/render/canvas_views.h"
+#include "platform/render/frame_renderer.h"
 #include "platform/render/screen_image.h"
 #include "platform/render/space_renderer.h"
 #include "platform/sound/sound_system.h"
@@ -78,6 +80,19 @@ public:
               shot_ / columns_ * height);
         ++shot_;
     }
+    // As the app draws it, with the small stages that pages have of their own: these need a few
+    // drawn frames until they show something.
+    void shoot_app(int frames = 4) {
+        if (!app_)
+            app_ = std::make_unique<FrameRenderer>();
+        for (int frame = 0; frame < frames; ++frame) {
+            run(1);
+            app_->draw(tree, size());
+        }
+        paste(read_screen(options_.width, options_.height), sheet_,
+              shot_ % columns_ * options_.width, shot_ / columns_ * options_.height);
+        ++shot_;
+    }
     // What main() returns.
     [[nodiscard]] int save(const std::string& file) const { return save_png(sheet_, file) ? 0 : 1; }
 
@@ -118,6 +133,7 @@ private:
     CanvasRenderer screen_{textures_};
     CanvasViews views_{textures_, screen_};
     Canvas canvas_;
+    std::unique_ptr<FrameRenderer> app_;
     Image sheet_;
     int columns_ = 1, shot_ = 0;
 };

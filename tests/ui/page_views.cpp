@@ -10,6 +10,8 @@
 // lies=1 turns the phone, tablet=1 is a larger one, hour=23, notch=1 covers its edges, text=1.3
 // writes larger, scale=2 draws finer, columns=4 breaks the rows. photos=FOLDER kept=12: the player
 // has kept these, one a day and again and again, with a few words to most; diary=0: photos alone.
+// peanuts=45 is a player who owns only what all do, and that many. drawn=60 draws so many frames before each
+// picture, for pages that make theirs one by one.
 
 #include <cstdio>
 
@@ -151,6 +153,8 @@ int main(int count, char** words) {
     std::vector<std::string> switches{"--qa"};
     if (!lies)
         switches.emplace_back("--portrait");
+    if (film.options.contains("peanuts"))
+        switches.emplace_back("--economy");
     FilmRoom stage({.name = "page_views",
                     .width = static_cast<int>(screen.window.x),
                     .height = static_cast<int>(screen.window.y),
@@ -167,6 +171,11 @@ int main(int count, char** words) {
     if (const auto photos = film.options.find("photos"); photos != film.options.end())
         keep_days(*stage.gameplay, photos->second, static_cast<int>(film.number("kept", 12)));
     DeviceSettings::shared().set_value("records", "enabled", film.number("diary", 1) > 0);
+    if (film.options.contains("peanuts")) {
+        Json wallet = stage.gameplay->session->section("wallet");
+        wallet.set("peanuts", static_cast<int>(film.number("peanuts", 0)));
+        stage.gameplay->session->commit_sections({{"wallet", wallet}});
+    }
     for (const Vec2 view : {screen.window + Vec2{2, 2}, screen.window})
         stage.tree.resize(view, view);  // everything lays itself out again
     stage.run(60);
@@ -181,7 +190,7 @@ int main(int count, char** words) {
     for (int view = 1; view <= views; ++view) {
         for (const std::string_view word : split(film.names[static_cast<std::size_t>(view)], '+'))
             visit.go(word);
-        stage.shoot(true);
+        stage.shoot_app(static_cast<int>(film.number("drawn", 4)));
         visit.leave();
     }
     use_device(nullptr);

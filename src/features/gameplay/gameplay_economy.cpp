@@ -26,15 +26,13 @@ void keep_hangings(Json& layout) {
     if (!layout["hangings"].is_object())
         layout.set("hangings", was);
     const auto hanging = [](const Json& slots, std::string_view item) {
-        return std::ranges::count_if(slots.entries(), [&](const auto& slot) {
-            return slot.value.to_text() == item;
-        });
+        return std::ranges::count_if(
+            slots.entries(), [&](const auto& slot) { return slot.value.to_text() == item; });
     };
     Json counts = layout["hang_owned"].is_object() ? layout["hang_owned"] : Json::object();
     for (const HangingDecor::Item& item : HangingDecor::items())
-        counts.set(item.id,
-                   std::max<std::int64_t>({counts[item.id].to_int(), hanging(was, item.id),
-                                           hanging(layout["hangings"], item.id)}));
+        counts.set(item.id, std::max<std::int64_t>({counts[item.id].to_int(), hanging(was, item.id),
+                                                    hanging(layout["hangings"], item.id)}));
     layout.set("hang_owned", counts);
 }
 

@@ -35,6 +35,7 @@ ShopPage::ShopPage(Gameplay& gameplay, WorldUi& ui)
           return pictures ? *pictures : gameplay.add(std::make_unique<ItemPictures>());
       }()),
       hangings_(gameplay, ui) {
+    open_on_a_shelf();
     ui.after(READY_FOR_HELP_S, [&ui] {
         if (ui.page == "shop")
             ui.help_once("goods");
@@ -233,14 +234,13 @@ void ShopPage::sell(PageKit& page, const CatalogItem& item) {
     button.set_disabled(need > 0);
     const bool by_shelf = SHELVES_ON.get();
     shop_marks::peanut_on(
-        page, button,
-        need > 0 && by_shelf ? format("还差 %d", need) : std::to_string(item.price));
+        page, button, need > 0 && by_shelf ? format("还差 %d", need) : std::to_string(item.price));
     if (need > 0) {
-        Label& hint =
-            by_shelf ? page.text(page.column, "每天来看看它、陪它，花生会慢慢攒起来。",
-                                 Tokens::TYPE.caption, Tokens::PANEL_INK3)
-                     : page.text(page.column, format("还差 %d 颗花生，下次采收就够啦。", need),
-                                 Tokens::TYPE.secondary, Tokens::PANEL_INK2);
+        Label& hint = by_shelf
+                          ? page.text(page.column, "每天来看看它、陪它，花生会慢慢攒起来。",
+                                      Tokens::TYPE.caption, Tokens::PANEL_INK3)
+                          : page.text(page.column, format("还差 %d 颗花生，下次采收就够啦。", need),
+                                      Tokens::TYPE.secondary, Tokens::PANEL_INK2);
         hint.set_name("ShortHint");
         hint.set_align(Align::CENTER);
     }

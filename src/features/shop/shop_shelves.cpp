@@ -79,6 +79,11 @@ void ShopPage::use_shelves(bool on) {
     chosen_list = "all";
 }
 
+void ShopPage::open_on_a_shelf() {
+    if (chosen_list == HangingShelf::ID && SHELVES_ON.get())
+        chosen_list = "window";
+}
+
 void ShopPage::choose_list(const std::string& id) {
     chosen_list = id;
     hangings_.forget();
@@ -221,8 +226,8 @@ void ShopPage::kinds(PageSpace& page) {
 void ShopPage::tell_abilities(PageSpace& page) {
     Column& rows = page.card("AbilityHelp");
     rows.set_gap(Tokens::SPACE.sm);
-    for (const auto& [icon, words] : {std::pair{"heart_mark", "乌鸦会理它"},
-                                      {"activities", "会带来一起做的新事"}}) {
+    for (const auto& [icon, words] :
+         {std::pair{"heart_mark", "乌鸦会理它"}, {"activities", "会带来一起做的新事"}}) {
         auto& row = rows.make<Row>("Line");
         row.set_gap(Tokens::SPACE.sm);
         shop_marks::sign(row, PageKit::icon(icon));
