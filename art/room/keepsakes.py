@@ -196,7 +196,9 @@ def front_desk():
     bell = (.082, 0, -.030)
     p.add(lathe([(.0430, .0), (.0445, .005), (.0400, .0110)], 18, 1, 0), 'WoodDark', bell)
     p.add(lathe([(.0400, .0125), (.0400, .0170), (.0330, .0340), (.0170, .0455), (0, .0480)], 20, 2, 0), 'Brass', bell, tone=.03)
+    p.node('Knob', bell)
     p.add(lathe([(.0042, .0460), (.0042, .0560), (.0085, .0575), (.0075, .0630), (0, .0645)], 9, 1, 0), 'Brass', bell, tone=0)
+    p.node('front_desk_01_mesh')
     stamp = (.058, 0, .056)
     p.add(box((.050, .0120, .036), .003, uneven=.0004), 'WoodDark', stamp, rot=(0, 18, 0))
     p.add(lathe([(.0090, .0115), (.0066, .0200), (.0060, .0280), (.0120, .0420), (.0108, .0540), (0, .0580)], 12, 2, .01), 'Dyed', stamp, dye='terra')
@@ -221,6 +223,7 @@ def paper_fish():
     weed = [turned(leaf(.062 - .008 * i, .0110, .05, .1, n=4, twist=1.2), i * 100, 80, (-.026 + .005 * i, .008, -.014 + .006 * i)) for i in range(3)]
     p.add(weed, 'LeafPaper', dye='sage')
     p.add(tube([(-.062, top + .002, .004), (0, top + .0045, .006), (.066, top + .003, .010)], .0026, 5, 1), 'Dyed', dye='honey')
+    p.node('Fish', (.002, top + .004, .006))
     p.add(tube([(.002, top + .004, .006), (.002, .088, .006)], .0006, 3, 1, False), 'Dyed', dye='cream', tone=0, crease=0)
     fold = paint('FishPaper', 'F0915A', 'gouache', 'thin', back=.45)
     body = ball(1, 1, 8, 6).bent(lambda V: V * (.031, .0180, .0085))

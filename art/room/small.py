@@ -124,6 +124,7 @@ def facing(p, yaw, size=1.0):
     for n in p.nodes.values():
         for part, _ in n['parts'] or []:
             part.moved(rot=(0, yaw, 0), scale=size)
+        n['pivot'] = rotation((0, yaw, 0)) @ n['pivot'] * size
     return p
 
 

@@ -41,6 +41,7 @@ def globe():
     p.add(lathe([(0, 0), (.0480, 0), (.0500, .004), (.0440, .011), (.0170, .017), (.0110, .027), (.0140, .035), (.0080, .043), (.0070, .052)], 18, 1, .003), 'Wood', tone=.05)
     c, r = np.array([0, .132, 0]), .068
     tilt = rotation((0, 0, -22))
+    p.node('Ball', c)
     p.add(turned(ball(r, 1, 20, 11), at=c), paint('Sea', '8FB2BC', 'gouache', spec=.2), tone=.05, crease=.4)
 
     def patch(lat, lon, wide, tall, tint, seed, out=.0012, rough=.23):
@@ -66,6 +67,7 @@ def globe():
         q.V = np.stack([np.cos(b) * np.sin(a), np.sin(b), np.cos(b) * np.cos(a)], 1) * (r + .0018) @ tilt.T + c
         prints.append(q)
     p.add(prints, 'Dyed', dye='terra', tone=0, crease=0)
+    p.node('globe_01_mesh')
     t = np.linspace(-1.72, 1.72, 19)
     arm = np.stack([(r + .0090) * np.cos(t + math.pi), (r + .0090) * np.sin(t + math.pi), 0 * t], 1) @ tilt.T + c
     p.add(tube(arm, .0040, 5, 1, True, .6), 'Brass', tone=.02)
@@ -139,11 +141,13 @@ def day_scale():
     beam = np.array([(-1.0, -.030, 0), (-.72, .060, 0), (-.35, .085, 0), (0, .050, 0), (.35, .085, 0), (.72, .060, 0), (1.0, -.030, 0)]) * .118
     turn_ = rotation((0, 0, math.degrees(tip)))
     line = beam @ turn_.T + hub
+    p.node('Beam', hub)
     p.add(tube(line, [.0028, .0042, .0052, .0062, .0052, .0042, .0028], 6, 3), 'Brass', tone=.03)
     p.add(turned(mark5(.0120, (0, 0, 0)), at=hub + (0, .006, .0078)), 'Dyed', dye='F4E3B8', tone=0, crease=0)
     p.add(tube([hub, hub + turn_ @ np.array([0, -.046, .003])], [.0016, .0006], 4, 1), 'Dyed', dye='walnut', tone=0)
     for end, s in ((line[0], -1), (line[-1], 1)):
         y = end[1] - .096
+        p.node('PanLeft' if s < 0 else 'PanRight', end, 'Beam')
         p.add([tube([end, (end[0] + .043 * math.sin(a), y + .004, end[2] + .043 * math.cos(a))], .0008, 3, 1, False) for a in (.5, 2.6, 4.7)], 'Dyed', dye='brass', tone=0, crease=0)
         p.add(turned(ball(.0042, 1, 6, 4), at=end), 'Brass', tone=0)
         p.add(lathe([(0, y - .010), (.0240, y - .007), (.0450, y + .003), (.0462, y + .0052), (.0230, y - .0045), (0, y - .0070)], 16, 1, .0), 'Brass', at=(end[0], 0, end[2]), tone=.03)
@@ -151,6 +155,7 @@ def day_scale():
             p.add(turned(ball(.0245, .86, 12, 8, .05, 3), at=(end[0], y + .0150, end[2])), paint('Today', '6E7FA0', 'gouache', spec=.3), tone=.08)
         else:
             p.add([turned(peanut(.036, .0088, 8, 7, i), yaw, roll=rl, at=end * (1, 0, 1) + (dx, y + dy, dz)) for i, (dx, dy, dz, yaw, rl) in enumerate(((-.008, .0030, .010, 15, 4), (.006, .0030, -.009, -24, -5), (0, .0165, .001, 60, 6)))], 'PeanutShell', tone=.05, wear=0)
+    p.node('day_scale_01_mesh')
     p.add([turned(peanut(.036, .0088, 8, 7, 5), 34, at=(.052, .0255, .022))], 'PeanutShell', tone=.05, wear=0)
     return facing(p, 0, 1.12)
 
@@ -180,6 +185,7 @@ def typewriter():
     p.add(keys, 'Dyed', dye='F8ECD2', tone=.03, crease=.3)
     p.add(slab((.070, .0050, .0085), (0, .0235, .0855)), 'Dyed', dye='F8ECD2')
     p.add(slab((.0035, .0060, .0035), (.0084 * 2 - .0, .0390, .0487)), 'Dyed', dye='8C7B70', tone=0, crease=0)
+    p.node('Carriage', (0, .0840, -.046))
     roll = lathe([(.0150, -.098), (.0150, .098)], 14, 1, 0)
     p.add(turned(roll, roll=90, at=(0, .0840, -.046)), 'Dyed', dye='4C3B38', tone=.04)
     for s in (-1, 1):
@@ -203,6 +209,7 @@ def typewriter():
     print_ = join(footprint(.0250, 78, (.030, .1200)))                   # signed
     print_.V[:, 2] = depth(print_.V[:, 1])
     p.add(print_, 'Dyed', dye='terra', tone=0, crease=0)
+    p.node('typewriter_01_mesh')
     p.add([turned(star(.0085, .003), at=(0, .0640, -.0030), roll=0)], 'Brass', rot=(0, 0, 0), tone=0, crease=0)
     return facing(p, -14, 1.25)
 

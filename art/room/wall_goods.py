@@ -231,9 +231,12 @@ def cuckoo_clock():
     for i in range(12):
         a = i * math.pi / 6
         p.add(turned(pane(.0024, .0080 if i % 3 == 0 else .0050, (0, .0255, 0)), roll=-math.degrees(a), at=(0, -.030, .0700)), 'Dyed', dye='walnut', tone=0, crease=0)
-    for ang, L, w in ((-62, .020, .0042), (34, .028, .0032)):
-        hand = flat_leaf(L, w * 1.7, 90 + ang, (0, 0), 3)
-        p.add(turned(hand, at=(0, -.030, .0706)), 'Dyed', dye='terra', tone=0, crease=0)
+    p.mark('DialCenter', (0, -.030, .0700))
+    for name, L, w, a in (('HourHand', .020, .0042, 115), ('MinuteHand', .028, .0032, 300)):
+        p.node(name, (0, -.030, .0706))
+        p.turns[name] = (0, 0, -a)
+        p.add(turned(flat_leaf(L, w * 1.7, 90, (0, 0), 3), at=(0, -.030, .0706)), 'Dyed', dye='terra', tone=0, crease=0)
+    p.node('cuckoo_clock_01_mesh')
     p.add(turned(ball(.0032, 1, 7, 4), at=(0, -.030, .0708)), 'Brass', tone=0)
     p.add(Part([(-.0155, .020, .0648), (.0155, .020, .0648), (.0155, .044, .0648), (.0090, .054, .0648), (0, .0575, .0648), (-.0090, .054, .0648), (-.0155, .044, .0648)], np.array([[0, 1, 2], [0, 2, 3], [0, 3, 4], [0, 4, 5], [0, 5, 6]])), 'Dyed', dye='3B2620', tone=0, crease=0)
     p.add(cutout([(0, 0), (0, 0), (.0300, 0), (.0300, 0), (.0300, .024), (.0240, .034), (.0150, .0370), (.0060, .034), (0, .024)], .0040, .001, 1), 'Dyed', at=(-.0160, .0200, .0665), rot=(0, -146, 0), dye='D9765A', wear=.1)
@@ -244,6 +247,7 @@ def cuckoo_clock():
         cone = lathe([(0, -.022), (.0085, -.012), (.0120, .004), (.0085, .018), (.0030, .026), (0, .028)], 9, 2, .0)
         cone.C = cone.C * (.78 + .22 * (np.sin(cone.V[:, 1] * 900 + np.arctan2(cone.V[:, 0], cone.V[:, 2]) * 4) > 0))[:, None]
         p.add(turned(cone, at=(x, y, .030)), 'Dyed', dye='9A6B45', tone=.05)
+    p.node('Pendulum', (0, -.080, .020))
     p.add(tube([(0, -.080, .020), (.008, -.128, .020)], .0018, 4, 1, False), 'Wood', tone=0)
     p.add(turned(lathe([(.0150, -.003), (.0165, 0), (.0150, .003), (0, .0045)], 12, 1, 0), pitch=-90, at=(.0095, -.136, .020)), 'Brass', tone=0)
     return facing(p, 0, 1.25)

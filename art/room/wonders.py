@@ -53,7 +53,9 @@ def lighthouse():
     p.add([tube([(.0322 * math.sin(a), .170, .0322 * math.cos(a)), (.0322 * math.sin(a), .183, .0322 * math.cos(a))], .0010, 3, 1, False) for a in np.arange(7) * .8976], 'Dyed', dye='walnut', tone=0)
     p.add(lathe([(.0150, .171), (.0150, .1870), (.0128, .1885), (0, .1880)], 10, 1, .03, 2), paint('Wax', 'white', 'gouache', 'thin', back=.3), dye='cream')
     flame = lathe([(0, 0), (.0050, .005), (.0062, .011), (.0036, .020), (0, .030)], 8, 2, 0)
+    p.node('Flame', (0, .1885, 0))
     p.add(turned(flame, at=(0, .1885, 0)), 'Bulb', tone=0, crease=0)
+    p.node('lighthouse_01_mesh')
     p.add([tube([(.0235 * math.sin(a), .171, .0235 * math.cos(a)), (.0235 * math.sin(a), .222, .0235 * math.cos(a))], .0013, 4, 1, False) for a in np.arange(6) * 1.0472 + .5], 'Brass', tone=0)
     p.add(lathe([(.0300, .2200), (.0310, .2230), (.0180, .2400), (.0060, .2500), (0, .2510)], 18, 2, .006), 'Dyed', dye='5F7485')
     p.add(turned(ball(.0048, 1, 8, 5), at=(0, .2550, 0)), 'Brass', tone=0)
@@ -223,12 +225,14 @@ def cloud_cloche():
         p.add(lathe([(r, 0), (r * .92, r * .45), (r * .4, r * .8), (0, r * .88)], 10, 1, .02), 'Dyed', at=(x, y + h, z), dye='terra')
     fern = [turned(leaf(.040, .013, .55, .2, n=2), a, 62, (.014, .040, -.012)) for a in (20, 95, 170, 245, 320)]
     p.add(fern, 'LeafLight')
+    p.node('Cloud', (0, .170, 0))
     puffs = [(0, .118, .004, .0245), (-.024, .113, .002, .0175), (.025, .114, .004, .0185), (.010, .126, -.004, .0180)]
     cloud = [turned(ball(r, .86, 8, 5), at=(x, y, z)) for x, y, z, r in puffs]
     p.add(cloud, 'Cotton', tone=.02, wear=0, crease=.6)
     p.add([tube([(x, .100, z), (x, .100 - L, z)], .0007, 3, 1, False) for x, z, L in ((-.022, .010, .020), (-.010, .018, .030), (.004, .012, .022), (.016, .014, .032), (.028, .008, .018))], 'Dyed', dye='9DBBC8', tone=0, crease=0)
     p.add([bead(.0024, (x, .100 - L, z), 1.5) for x, z, L in ((-.022, .010, .020), (-.010, .018, .030), (.004, .012, .022), (.016, .014, .032), (.028, .008, .018))], 'Dyed', dye='8FB3C4', tone=0, crease=0)
     p.add(tube([(0, .140, 0), (0, .170, 0)], .0005, 3, 1, False), 'Dyed', dye='cream', tone=0, crease=0)
+    p.node('cloud_cloche_01_mesh')
     p.add(lathe([(.0740, .0165), (.0745, .100), (.0680, .138), (.0460, .163), (.0160, .174), (0, .175)], 18, 2, 0), 'ClearGlass', tone=0, crease=0)
     p.add(ring_of(.0742, .0180, .0022, 20, 3), 'Dyed', dye='BFD6D8', tone=0, crease=0)
     glint(p, lambda h, a: np.interp(h, [.0165, .100, .138, .163], [.0744, .0749, .0684, .0464]), -50, .050, .074, 0, .12)
@@ -246,6 +250,7 @@ def glass_drops():
     p.add(tube(line, .0030, 6, 1), 'Brass', tone=.03)
     p.add(turned(ball(.0050, 1, 7, 5), at=wire[-1]), 'Brass', tone=0)
     glass = paint('DropGlass', 'white', None, 'glass', power=.66)
+    p.node('Drops', (-.060, .240, 0))
     for k, L, r, c in ((11, .060, .0130, 'D9AE5A'), (14, .092, .0155, 'BC6A55'), (17, .060, .0125, '86A377'), (20, .098, .0165, '6E96B2'), (24, .050, .0130, 'D3A0A0')):
         top = line[k]
         low = top - (0, L, 0)

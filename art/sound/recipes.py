@@ -704,6 +704,56 @@ def _(r, k):
     n = len(x)
     c = crackle(n / SR, 60, r, 900, 3200, 2.4, 2, True)
     return (x / x.std() + .35 * c / c.std()) * texture(n / SR, r, 24, .4, True)[:n]
+@sound("toys/duck_quack_%d", 3, -29)
+def _(r, k):
+    """A wooden duck on wheels: two turns of the axle, and a reed that has seen better days."""
+    wheels = [(.16 * i, .35, thing(r, "wood", pick(r, 760, 880), bar(3), 1.2, .08, .4)) for i in range(5)]
+    def quack(f):
+        t = clock(.15)
+        p = TAU * np.cumsum(f * (1 - .22 * t / .15)) / SR
+        y = sum(np.sin(q * p) / q ** .7 for q in range(1, 12))
+        y = band(y, 700, 2300, 1) * curve([(0, 0), (.012, 1), (.09, .8), (.15, 0)], len(t))
+        return norm(y)
+    return together(*wheels, (.10, .8, quack(pick(r, 245, 265))), (.34, .6, quack(pick(r, 225, 240))))
+@sound("toys/train_toot_%d", 2, -30)
+def _(r, k):
+    """A breath through two wooden pipes, F and A, and the wheels over a joint of the desk."""
+    t = clock(.42)
+    e = curve([(0, 0), (.05, 1), (.30, .8), (.42, 0)], len(t))
+    y = sum(a * np.sin(TAU * hz(m) * q * t) for m in (65, 69) for q, a in ((1, 1), (2, .12), (3, .08)))
+    wheels = [(.5 + .24 * i + d, .4, thing(r, "wood", pick(r, 700, 820), bar(3), 1.2, .08, .5)) for i in range(4) for d in (0, .07)]
+    return together((0, .6, norm(y * e + .25 * soft(r, .42, [(0, 0), (.03, 1), (.42, 0)], 1500, .8)[:len(t)])), *wheels)
+@sound("toys/chair_creak_%d", 3, -32)
+def _(r, k):
+    return together(*[(.66 * i, .5 * .7 ** i, low(groan(r, .28, 430 + 60 * (i % 2), [(0, 0), (.08, 1), (.28, 0)]), 2200)) for i in range(3)],
+        *[(.66 * i + .12, .6 * .7 ** i, thing(r, "wood", 520, plate(r, 16), 2, .1, .7)) for i in range(3)])
+@sound("toys/desk_bell_%d", 2, -27)
+def _(r, k):
+    """A visitor. One ding, round at the edge, and it takes its time to leave."""
+    return together((0, .25, thing(r, "wood", 900, bar(3), .8, .06, .4)), (.008, 1, chime(86 - 3 * (k - 1), 1.5, .16)), (.008, .2, chime(98 - 3 * (k - 1), .8, .1)))
+@sound("toys/globe_turn_%d", 2, -33)
+def _(r, k):
+    t, parts, d = 0, [], .045
+    while d < .42:                                    # a paper seam that passes the arm, ever later
+        parts.append((t, .5, thing(r, "wood", pick(r, 1150, 1300), bar(3), .8, .05, .25)))
+        t += d
+        d *= 1.19
+    return together(*parts, (0, .25, soft(r, 1.5, [(0, 0), (.05, 1), (1.5, 0)], 620, .7, rate=12)))
+@sound("toys/type_clack_%d", 4, -30)
+def _(r, k):
+    c = norm(strike(modes("steel", pick(r, 1900, 2200), bar(3), 24), tap(.5), .06))
+    return together((0, .5, c), (.012, 1, thing(r, "wood", pick(r, 560, 640), plate(r, 14), .9, .1, .6)), (.30, .35, c), (.32, .4, chime(91, .7, .1)))
+@sound("toys/glass_tap_%d", 3, -32)
+def _(r, k): return together((0, 1, chime(house(11 + k), .7, .3)), (0, .35, norm(strike(modes("glass", 1750, ring(.01), 9), tap(.8), .1))))
+@sound("toys/drops_tinkle_%d", 3, -30)
+def _(r, k):
+    return together(*[(i * pick(r, .06, .16) + (.02 if i else 0), pick(r, .35, 1) * .88 ** i, chime(house(int(r.integers(11, 17))), .9, .32)) for i in range(7)])
+@sound("toys/jar_rattle_%d", 3, -31)
+def _(r, k):
+    return together(*[(float(t), pick(r, .3, 1), norm(strike(modes("glass" if i % 3 else "wood", pick(r, 1500, 2600), ring(.01), 9), tap(.7), .07))) for i, t in enumerate(np.sort(r.uniform(0, .34, 13)))],
+        (0, .3, thing(r, "wood", 600, plate(r, 14), 2, .1, .6)))
+@sound("toys/tin_tok_%d", 3, -31)
+def _(r, k): return together((0, 1, norm(strike(modes("brass", pick(r, 620, 760), ring(.02), 8), tap(1.1), .22))), (0, .4, thing(r, "wood", 640, plate(r, 14), 1.4, .1, .6)))
 @sound("toys/fog_drip_%d", 4, -34)
 def _(r, k):
     return together((0, .4, norm(strike(modes("glass", 760, plate(r, 10), 12), tap(1.2), .08))),

@@ -11,6 +11,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_wear/crow_wardrobe.h"
+#include "features/play/lively_goods.h"
 #include "features/shop/shop_service.h"
 #include "platform/base/text.h"
 #include "platform/space/model_node.h"
@@ -19,7 +20,7 @@
 
 namespace {
 
-constexpr Vec3 DESK{0.8f, 0.703f, 0.2f}, WALL{-1.45f, 1.5f, -0.808f};
+constexpr Vec3 DESK{0.8f, 0.703f, 0.2f}, WALL{-1.62f, 1.5f, -0.808f};
 constexpr float PHONE_WIDE = 0.9f, CROW_WIDE = 0.42f;
 
 }  // namespace
@@ -63,26 +64,33 @@ int main(int count, char** words) {
         for (const char* in_the_way : {"cushion_nest_01", "tear_calendar_01", "fairy_lights_01"})
             room.find<SpaceNode>(in_the_way)->set_visible(false);
     }
+    auto* lively = stage.gameplay->find<LivelyGoods>(LivelyGoods::NODE);
     for (const CatalogItem& item : items) {
         std::printf("%s\n", item.id.c_str());
+        if (SpaceNode* same = room.find<SpaceNode>(item.instance_id))
+            same->set_name("Other");
         SpaceNode* thing = nullptr;
         if (wear) {
             crow.animator->parent()->find<CrowWardrobe>("CrowWardrobe")->set_outfit({item.id});
         } else {
             const bool hangs = item.entry["placement_rule"].to_text().ends_with("wall");
             thing = &add_furniture(
-                room, {.name = "Shown", .model = item.scene, .position = hangs ? WALL : DESK});
+                room,
+                {.name = item.instance_id, .model = item.scene, .position = hangs ? WALL : DESK});
             const Box box = bounds_of(*thing);
             const float across = std::max(box.size().x + box.size().z * 0.4f, box.size().y * 1.1f);
             stage.look_at(thing->to_global(box.center()), far ? PHONE_WIDE : across * 1.25f);
         }
-        stage.run(20);
+        stage.run(40);
+        if (options.contains("tap"))
+            lively->touch(item.instance_id);
         for (int picture = 0; picture < each; ++picture) {
             stage.run(static_cast<int>(film.number("every", 1.0f)));
             stage.shoot();
         }
         if (thing)
             thing->free_later();
+        stage.run(1);
     }
     return stage.save(names[0]);
 }

@@ -6,9 +6,12 @@
 #include "features/at_window/glass_fog.h"
 #include "features/audio/music_coordinator.h"
 #include "features/gameplay/gameplay.h"
+#include "features/play/lively_goods.h"
 #include "features/play/play_toy.h"
 #include "features/play/play_toys.h"
 #include "platform/base/numbers.h"
+
+constexpr std::string_view GOODS = "lively_goods";
 
 struct ToyAudio::Sort {
     enum class Kind {
@@ -104,6 +107,21 @@ const ToyAudio::Sort ToyAudio::SORTS[]{
     {.toy = "photo_stand", .hit = "slide_in", .sound = "card_slide_in", .gain = 0.85f},
     {.toy = "photo_stand", .hit = "flick", .sound = "card_flick", .gain = 0.8f},
     {.toy = "glass_fog", .hit = "drip", .sound = "fog_drip", .gain = 0.8f},
+    {.toy = GOODS, .hit = "duck_quack", .sound = "duck_quack", .gain = 0.9f},
+    {.toy = GOODS, .hit = "train_toot", .sound = "train_toot", .gain = 0.8f},
+    {.toy = GOODS, .hit = "chair_creak", .sound = "chair_creak", .gain = 0.8f},
+    {.toy = GOODS, .hit = "card_flick", .sound = "card_flick", .gain = 0.7f},
+    {.toy = GOODS, .hit = "desk_bell", .sound = "desk_bell", .gain = 0.9f},
+    {.toy = GOODS, .hit = "globe_turn", .sound = "globe_turn", .gain = 0.8f},
+    {.toy = GOODS, .hit = "scale_tick", .sound = "cradle_lift", .gain = 0.9f},
+    {.toy = GOODS, .hit = "type_clack", .sound = "type_clack", .gain = 0.9f},
+    {.toy = GOODS, .hit = "glass_tap", .sound = "glass_tap", .gain = 0.8f},
+    {.toy = GOODS, .hit = "drops_tinkle", .sound = "drops_tinkle", .gain = 0.9f},
+    {.toy = GOODS, .hit = "clock_tock", .sound = "top_knock", .gain = 0.7f},
+    {.toy = GOODS, .hit = "page_land", .sound = "page_land", .gain = 0.7f},
+    {.toy = GOODS, .hit = "jar_rattle", .sound = "jar_rattle", .gain = 0.9f},
+    {.toy = GOODS, .hit = "tin_tok", .sound = "tin_tok", .gain = 0.9f},
+    {.toy = GOODS, .hit = "lamp_click", .sound = "top_halt", .gain = 0.6f},
 };
 
 namespace {
@@ -121,6 +139,17 @@ float gain_of(const PlayToy& toy) {
 
 }  // namespace
 
+// No toy, but it sounds like one.
+template <typename Thing>
+void ToyAudio::hear(Thing& thing, std::string_view name) {
+    thing.hit.connect(this, [this, name](const std::string& kind, float strength) {
+        const auto* sort = std::ranges::find_if(
+            SORTS, [&](const Sort& row) { return row.toy == name && row.hit == kind; });
+        if (!suspended_ && sort != std::end(SORTS))
+            strike(*sort, strength, 1.0f);
+    });
+}
+
 void ToyAudio::bind(Gameplay& gameplay) {
     music_ = gameplay.music_coordinator;
     open(&gameplay, "toys", VOICES, WhenBusy::CUT_NEXT);
@@ -131,17 +160,9 @@ void ToyAudio::bind(Gameplay& gameplay) {
         }
     }
     if (auto* glass = gameplay.first_below<GlassFog>())
-        hear_glass(*glass);
-}
-
-// No toy, but it sounds like one.
-void ToyAudio::hear_glass(GlassFog& glass) {
-    glass.hit.connect(this, [this](const std::string& kind, float strength) {
-        const auto* sort = std::ranges::find_if(
-            SORTS, [&](const Sort& row) { return row.toy == "glass_fog" && row.hit == kind; });
-        if (!suspended_ && sort != std::end(SORTS))
-            strike(*sort, strength, 1.0f);
-    });
+        hear(*glass, "glass_fog");
+    if (auto* goods = gameplay.find<LivelyGoods>(LivelyGoods::NODE))
+        hear(*goods, GOODS);
 }
 
 void ToyAudio::attach(PlayToy& toy) {

@@ -37,7 +37,8 @@ private:
     };
 
     void toy_hit(PlayToy& toy, const std::string& kind, float strength);
-    void hear_glass(GlassFog& glass);
+    template <typename Thing>
+    void hear(Thing& thing, std::string_view name);
     void strike(const Sort& sort, float strength, float scale);
     void note(float midi, float scale);
     void follow(Layer& layer, float dt);

@@ -42,6 +42,13 @@ void ClockHands::bind(Gameplay& gameplay) {
     find_clocks();
     for (const Clock& clock : clocks_)
         gameplay.inspection->answer_for(clock.id, *this, {.touches = this});
+    // One from the shop comes when it is first put up.
+    gameplay.inspection->target_registered.connect(this, [this](const Inspection::Entry& late) {
+        if (!late.node || !late.node->find_below("HourHand"))
+            return;
+        find_clocks();
+        gameplay_->inspection->answer_for(late.target.target_id, *this, {.touches = this});
+    });
     auto& layer = make<CanvasLayer>("TimeReset", Tokens::LAYERS.hud, CanvasLayer::Unit::POINTS);
     auto& root = layer.make<Control>("Root");
     root.fill_parent();

@@ -45,6 +45,7 @@
 #include "features/garden/pot_boosts.h"
 #include "features/garden/watering_fx.h"
 #include "features/play/beanbag_hands.h"
+#include "features/play/lively_goods.h"
 #include "features/play/play_hub.h"
 #include "features/play/play_together.h"
 #include "features/play/play_toys.h"
@@ -248,6 +249,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"CompanionAudio", join_gameplay<CompanionAudio, &Gameplay::companion_audio>},
     {"CompanionSession", join_gameplay<CompanionSession, &Gameplay::companion_session>},
     {PlayToys::NODE, join_gameplay<PlayToys>},
+    {LivelyGoods::NODE, join_gameplay<LivelyGoods>},
     {"BeanbagHands", join_gameplay<BeanbagHands>},
     {"PlayHub", join_gameplay<PlayHub>},
     {PlayTogether::NODE, join_gameplay<PlayTogether>},

@@ -13,11 +13,13 @@
 #include "platform/space/light.h"
 #include "platform/space/model_library.h"
 #include "platform/space/model_node.h"
+#include "room/room_arrangement.h"
 #include "ui/model_picture.h"
 
 namespace {
 
 constexpr float FOV_DEG = 24.0f, ROOM_AROUND = 1.09f;
+constexpr float SET_REACH_M = 0.6f;  // what hangs across the room stays out of the picture
 constexpr float TURN_SPEED = 0.45f, SWING = 0.6f;  // radians: what is flat never shows its back
 constexpr Vec3 USUAL_VIEW{0.38f, 0.32f, 1.0f};
 const Box CROW_BOX{{-0.16f, 0.0f, -0.16f}, {0.16f, 0.44f, 0.2f}};  // with a hat
@@ -57,9 +59,29 @@ void ItemStage::centre(SpaceNode& model, const Box& box) {
 
 void ItemStage::show_thing(const CatalogItem& item) {
     SpaceNode& model = thing_->add(make_model(item.scene));
+    if (item.pieces.size() > 1)
+        add_set(model, item.pieces);
     const Box box = bounds_of(*thing_);
     centre(model, box);
     frame(box.size(), view_of(item));
+}
+
+// What comes with it and stands on it, as the room arranges them.
+void ItemStage::add_set(SpaceNode& first, const std::vector<std::string>& pieces) {
+    const RoomArrangement room = RoomArrangement::read();
+    const auto place = [](const RoomArrangement::Object& object) {
+        return Transform(Quat::from_euler({0.0f, radians(object.yaw_deg), 0.0f}), object.position);
+    };
+    const auto main =
+        std::ranges::find(room.objects, pieces.front(), &RoomArrangement::Object::name);
+    if (main == room.objects.end())
+        return;
+    for (const RoomArrangement::Object& object : room.objects) {
+        if (&object == &*main || !std::ranges::count(pieces, object.name) ||
+            distance(object.position, main->position) > SET_REACH_M)
+            continue;
+        first.add(make_model(object.model)).set_transform(place(*main).inverse() * place(object));
+    }
 }
 
 // One of the pair, half drawn: it shows its cloth and how that folds.

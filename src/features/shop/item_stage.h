@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "platform/canvas/space_view.h"
 
 class SpaceNode;
@@ -21,6 +24,7 @@ protected:
     void process(double dt) override;
 
 private:
+    static void add_set(SpaceNode& first, const std::vector<std::string>& pieces);
     void show_thing(const CatalogItem& item);
     void show_worn(const CatalogItem& item);
     void show_curtain(const CatalogItem& item);

@@ -34,7 +34,7 @@ private:
     };
     [[nodiscard]] std::vector<Offer> offers() const;
     [[nodiscard]] std::string state_of(const Offer& offer) const;  // "": for sale
-    static void open_on_a_shelf();  // not at the window's places
+    static void open_on_a_shelf();                                 // not at the window's places
     void choose_list(const std::string& id);
     void shelves(PageSpace& page);
     void kinds(PageSpace& page);
