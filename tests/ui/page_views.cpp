@@ -10,8 +10,8 @@
 // lies=1 turns the phone, tablet=1 is a larger one, hour=23, notch=1 covers its edges, text=1.3
 // writes larger, scale=2 draws finer, columns=4 breaks the rows. photos=FOLDER kept=12: the player
 // has kept these, one a day and again and again, with a few words to most; diary=0: photos alone.
-// peanuts=45 is a player who owns only what all do, and that many. drawn=60 draws so many frames before each
-// picture, for pages that make theirs one by one.
+// peanuts=45 is a player who owns only what all do, and that many. drawn=60 draws so many frames
+// before each picture, for pages that make theirs one by one.
 
 #include <cstdio>
 

@@ -69,6 +69,7 @@ const LivelyGoods::Act LivelyGoods::ACTS[]{
     {"cloud_cloche_01", "Cloud", Way::SWING, TO_PLAYER, 0.09f, 0.8f, 1.8f, {}, "glass_tap", 0.3f},
     {"glass_drops_01", "Drops", Way::SWING, ALONG, 0.20f, 0.9f, 1.7f, {}, "drops_tinkle"},
     {"cuckoo_clock_01", "Pendulum", Way::SWING, TO_PLAYER, 0.30f, 1.0f, 4.0f, {}, "clock_tock"},
+    {"carousel_toy_01", "Ring", Way::SPIN, UPWARD, 14.0f, 1, 2.6f, {}, "drops_tinkle", 0.5f},
     {"kite_01", "", Way::SWING, TO_PLAYER, 0.07f, 0.8f, 1.2f, {0, 0.16f, 0}, "card_flick", 0.4f},
     {"bunting_01", "", Way::SWING, ALONG, -0.13f, 1.1f, 1.0f, {0, 0.08f, 0}, "card_flick", 0.3f},
     {"dried_bunch_01", "", Way::SWING, TO_PLAYER, 0.10f, 1.0f, 1.3f, {0, 0.13f, 0}, "page_land"},
