@@ -4,8 +4,8 @@
 //
 // A view is a row of words: the id of a button, which is pressed, else that of a page, which is
 // opened. `down` throws the list to its end, `keys` brings the keyboard up, `study` begins a quiet
-// hour, `crow` goes along with the crow, `near:peanut` goes close to a thing, `dev:动作` opens
-// a developers' page, `wait` lets two seconds pass.
+// hour, `crow` goes along with the crow, `near:peanut` goes close to a thing, `at:50,30` taps there
+// (percent), `dev:动作` opens a developers' page, `wait` lets two seconds pass.
 //
 // lies=1 turns the phone, tablet=1 is a larger one, hour=23, notch=1 covers its edges, text=1.3
 // writes larger, scale=2 draws finer, columns=4 breaks the rows. photos=FOLDER kept=12: the player
@@ -91,6 +91,8 @@ public:
             stage_.gameplay->interactions->camera->start_follow(), stage_.run(120);
         else if (word.starts_with("dev:"))
             open_developers(std::string(word.substr(4)));
+        else if (word.starts_with("at:"))
+            tap(word.substr(3));
         else if (word.starts_with("near:"))
             stage_.gameplay->inspection->activate(std::string(word.substr(5))), stage_.run(120);
         else if (button != ui_.buttons.end() && button->second && button->second->visible_in_tree())
@@ -98,6 +100,19 @@ public:
         else
             ui_.open_panel(word);
         stage_.run(ARRIVES);
+    }
+    void tap(std::string_view share) {  // "50,30"
+        const std::vector<std::string_view> at = split(share, ',');
+        InputEvent touch;
+        touch.kind = InputEvent::Kind::touch;
+        touch.position = stage_.tree.content_size() * 0.01f *
+                         Vec2{std::stof(std::string(at[0])), std::stof(std::string(at[1]))};
+        for (const bool pressed : {true, false}) {
+            touch.pressed = pressed;
+            touch.handled = false;
+            stage_.tree.dispatch(touch);
+            stage_.run(2);
+        }
     }
     void leave() {
         DevTools::close_panel();

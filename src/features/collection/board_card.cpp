@@ -15,7 +15,10 @@ void show_board_card(Gameplay& gameplay, const BoardCard& card) {
     WorldUi& ui = *gameplay.ui;
     if (auto* open = ui.find<PopCard>(NAME))
         open->close();
-    auto& pop = ui.add(std::make_unique<PopCard>(PopCard::Look{}));
+    PopCard::Look look;
+    if (card.record_id.empty())
+        look.width = 0;  // a few words
+    auto& pop = ui.add(std::make_unique<PopCard>(look));
     pop.set_name(NAME);
     pop.stays = [&gameplay] { return gameplay.inspection->in_close_up(CorkBoard::PIECE); };
     PageKit kit(pop.column(), ui.buttons);

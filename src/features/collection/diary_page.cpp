@@ -110,6 +110,7 @@ void DiaryPage::build(PageSpace& page) {
     const auto selected = std::ranges::find(records, selected_, &Record::id);
     if (selected != records.end()) {
         page.add_back("record_back", [this] { open(""); });
+        ui_.buttons["close"]->set_visible(false);
         show_record(page, *selected);
         return;
     }

@@ -17,8 +17,8 @@
 namespace {
 
 constexpr const char* POLAROID = "polaroid";
-constexpr int COLUMNS = 3;
-constexpr float GAP = 12, TILE_HEIGHT = 150, MARGIN = 8, FOOT = 26;
+constexpr Vec2 TILE{130, 150};
+constexpr float MARGIN = 8, FOOT = 26;
 constexpr float MOST_PILE = 460;
 constexpr PrintedPhoto::Look LARGE{
     .widest = 540, .wide = {1.0f, 0.75f}, .upright = {0.84f, 1.12f}, .rim = 7, .ink = 0.4f};
@@ -90,26 +90,24 @@ void PhotosPage::pile(PageSpace& page, const std::vector<Photo>& photos) {
 // By the calendar of the whole world, so that a journey moves no photo to another day.
 void PhotosPage::days(PageSpace& page, const std::vector<Photo>& photos) {
     std::string day;
-    Grid* grid = nullptr;
+    TileGrid* grid = nullptr;
     for (const Photo& photo : photos) {
         const std::string date = date_text(date_time(static_cast<double>(photo.at), 0));
         if (!grid || date != day) {
             day = date;
             page.section(date);
-            grid = &page.column.make<Grid>("Photos", COLUMNS);
-            grid->set_gaps({GAP, GAP});
+            grid = &page.tiles(page.column, TILE.x);
         }
         tile(page, *grid, photo);
     }
 }
 
-void PhotosPage::tile(PageSpace& page, Grid& grid, const Photo& photo) {
+void PhotosPage::tile(PageSpace& page, TileGrid& grid, const Photo& photo) {
     auto& button = grid.make<Button>("Photo");
     StyleBox paper;
     paper.fill = Tokens::SURFACE;
     button.set_style(paper.set_radius(3));
-    button.set_min_size({0, TILE_HEIGHT});
-    button.set_stretch(1, 0);
+    button.set_min_size({0, TILE.y});
     button.pressed.connect([this, id = photo.id] { open(id); });
     page.keep("photo_" + photo.id, button);
     auto& picture = button.make<LazyPhoto>("Picture", [&service = collection_, id = photo.id] {

@@ -261,6 +261,7 @@ void WorldUi::build_page() {
         return !entry.second || at;
     });
     const Page::Look look = shown_ ? shown_->look() : Page::Look{.title = page};
+    close_->set_visible(true);  // unless the page has its own way out
     sheet_->heading->set_text(look.title);
     sheet_->set_draggable(look.draggable);
     sheet_->set_tint(look.tint, look.whole_screen ? WHOLE_BLUR : SHEET_BLUR);
