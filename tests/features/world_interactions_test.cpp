@@ -25,7 +25,7 @@ namespace {
 // Fingers on the real room.
 class RoomTouches : public testing::Test, protected PlayedRoom {
 protected:
-    RoomTouches() {
+    RoomTouches() : PlayedRoom({.start_unix = 1780213800}) {  // on no feast day
         run(1.0);
         crow = gameplay->behavior;
     }
