@@ -36,7 +36,6 @@ struct Ceremony {
     void reach(TeaTime::Phase phase) {
         for (int frame = 0; frame < 1200 && tea->phase() != phase; ++frame)
             film.run(1);
-        std::printf("phase %d\n", static_cast<int>(tea->phase()));
     }
     void finger(Vec2 at, InputEvent::Kind kind, bool pressed) {
         InputEvent event{.kind = kind, .position = at, .pressed = pressed};
@@ -86,11 +85,18 @@ int main(int count, char** words) {
     run.tea = run.film.gameplay->find<TeaTime>(TeaTime::NODE);
     if (given.options.contains("season"))
         DeviceSettings::shared().set_value("tea_time", "season", given.options["season"]);
-    std::printf("started %d\n", run.tea->start(TeaTime::Source::USER));
+    std::string now;
+    const double began = run.film.tree.time();
+    run.tea->phase_changed.connect([&](const std::string& name) {
+        now = name;
+        std::printf("%6.1f s  %s\n", run.film.tree.time() - began, name.c_str());
+    });
+    run.tea->finished.connect([](TeaTime::Source, bool early) {
+        std::printf("          %s\n", early ? "cut short" : "to its end");
+    });
+    run.tea->start(TeaTime::Source::USER);
     using enum TeaTime::Phase;
     if (strip) {
-        std::string now;
-        run.tea->phase_changed.connect([&now](const std::string& name) { now = name; });
         for (int frame = 0; frame < 1200 && now != given.options["from"]; ++frame)
             run.film.run(1);
         for (int picture = 0; picture < 24; ++picture) {
