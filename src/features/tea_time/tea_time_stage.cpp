@@ -10,6 +10,7 @@
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/label.h"
+#include "platform/canvas/points.h"
 #include "platform/space/camera.h"
 #include "platform/space/model_library.h"
 #include "platform/space/model_node.h"
@@ -68,7 +69,6 @@ void TeaTimeStage::ready() {
     hint_->set_pointer_mode(PointerMode::IGNORE);
     hint_->set_align(Align::CENTER);
     hint_->set_wrap(false);
-    hint_->set_font_size(Tokens::TYPE.body);
     hint_->set_color(Tokens::ON_ROOM);
     hint_->set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.95f), {0, 1}, 1.5f, 2.0f);
     hint_->set_opacity(0.0f);
@@ -82,6 +82,7 @@ void TeaTimeStage::lay_out() {
     const Sides safe = Tokens::safe_insets(*surface_);
     back_->set_rect(
         {{screen.x - std::max(EDGE, safe.right) - TOUCH, std::max(TOP, safe.top)}, {TOUCH, TOUCH}});
+    hint_->set_font_size(Tokens::TYPE.body * reading_growth(*this));
     hint_->set_rect({{EDGE, screen.y - std::max(EDGE, safe.bottom) - HINT_ABOVE},
                      {screen.x - 2 * EDGE, HINT_HIGH}});
     if (table_)
