@@ -54,7 +54,7 @@ TEST_F(DevPages, PlayAnyClip) {
 
 TEST_F(DevPages, BuildThePlannedRoomOverTheOneThatStands) {
     auto& preview = page<LayoutPreviewDev>();
-    const auto& lamp = *room->find<SpaceNode>("Lamp");
+    const auto& lamp = *room->find<SpaceNode>("Lamp/Model");  // its halo is another matter
     preview.toggle_mock();
     const Node* planned = room->find("LayoutMock");
     ASSERT_TRUE(planned);

@@ -13,15 +13,23 @@
 #include "room/inspection.h"
 #include "scenes/main_scene.h"
 
+namespace {
+
+// On a holiday the crow begins to talk by itself, and at night it sleeps.
+constexpr std::int64_t PLAIN_NOON = 1780200000;
+
+}  // namespace
+
 PlayedRoom::PlayedRoom(const Options& options) : options_(options) {
     Arguments given = before_;
     given.user = options.switches;
     given.tool_run = options.tool_run;
     set_arguments(given);
+    const std::int64_t start = options.start_unix > 0 ? options.start_unix : PLAIN_NOON;
     Clock::start({.by_frames = true,
-                  .set_start = options.start_unix > 0,
-                  .start_unix = static_cast<double>(options.start_unix),
-                  .set_zone = options.start_unix > 0,
+                  .set_start = true,
+                  .start_unix = static_cast<double>(start),
+                  .set_zone = true,
                   .zone_minutes = 480});
     Files().remove_all(user_path("profiles"));
     open();

@@ -25,7 +25,7 @@ protected:
         bool tool_run = false;  // nobody asks the crow to talk
         Vec2 screen{900.0f, 1950.0f};
         double frame_s = 1.0 / 60;
-        std::int64_t start_unix = 0;  // in a room eight hours east; 0: now
+        std::int64_t start_unix = 0;  // in a room eight hours east; 0: a plain noon
     };
     PlayedRoom() : PlayedRoom(Options{}) {}
     explicit PlayedRoom(const Options& options);
