@@ -12,6 +12,7 @@
 #include <cstdio>
 
 #include "core/game_session.h"
+#include "core/setting.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
@@ -21,6 +22,7 @@
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "sky/outside_vista.h"
 #include "support/film_room.h"
 #include "support/stage_placement.h"
 
@@ -49,6 +51,9 @@ int main(int count, char** words) {
     FilmRoom stage({.name = "views", .width = width, .height = height, .units = 4.0f});
     Node& room = *stage.room;
     Gameplay& gameplay = *stage.gameplay;
+    if (height > width)
+        Setting<bool>{"view", "portrait_crop", true}.set(true);  // as on a phone
+    room.find<OutsideVista>("OutsideVista")->set_weather("Sunny", true);
     stage.run(30);
     if (!room.find("Placement")) {
         auto& placement = room.make<StagePlacement>("Placement");
@@ -105,9 +110,14 @@ int main(int count, char** words) {
         } else if (carry.active()) {
             const float way = static_cast<float>(++held - 30) / static_cast<float>(wait - 50);
             const Vec3 at = lerp(start, goal_of(goals.front(), crow), smoothstep(0.0f, 1.0f, way));
-            carry.drag(eye.project(at) + eye.project(start + UP * 0.14f) - eye.project(start));
+            Vec2 finger = eye.project(at) + eye.project(start + UP * 0.14f) - eye.project(start);
+            const float screen_wide = stage.tree.content_size().x;  // the room moves on at its edge
+            finger.x = std::clamp(finger.x, 0.04f * screen_wide, 0.96f * screen_wide);
+            crow.rig()->drag_point = finger;
+            carry.drag(finger);
             if (held == wait) {
                 carry.release();
+                crow.rig()->drag_point = {-1.0f, -1.0f};
                 goals.erase(goals.begin());
             }
         }

@@ -13,7 +13,6 @@
 #include "platform/base/numbers.h"
 #include "platform/device/device.h"
 #include "platform/space/decal.h"
-#include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "ui/tokens.h"
 
@@ -60,7 +59,9 @@ bool CrowCarry::begin(Vec2 finger) {
     across_ = -rig_->camera->global_transform().basis.z;
     press_ = on_plane(finger);
     wanted_ = start_ + UP * LIFT_M;
-    camera_was_held_ = std::exchange(rig_->hold_pose, true);
+    camera_was_held_ = rig_->hold_pose;
+    view_ = rig_->mode;
+    rig_->hold_pose = true;
     support_y_ = start_.y;
     speed_ = {};
     held_s_ = 0.0f;
@@ -138,6 +139,7 @@ void CrowCarry::hang_above_place() {
 
 void CrowCarry::hold(float dt) {
     held_s_ += dt;
+    hold_camera();
     const Vec3 before = wanted_;
     drag(finger_);  // the view may move below a resting finger
     speed_ = lerp(speed_, (wanted_ - before) / std::max(dt, 0.001f), smooth_weight(FEEL, dt));
@@ -185,8 +187,17 @@ bool CrowCarry::keep(const CrowLanding& landing) {
     return true;
 }
 
+// Whoever had the camera before may let go of it meanwhile: a close-up opens or ends.
+void CrowCarry::hold_camera() {
+    if (std::exchange(rig_->hold_pose, true))
+        return;
+    camera_was_held_ = false;
+    view_ = rig_->mode;
+}
+
 void CrowCarry::give_camera_back() {
-    rig_->hold_pose = camera_was_held_;
+    if (rig_->mode == view_)  // else it is on its way to another view, and let go of there
+        rig_->hold_pose = camera_was_held_;
 }
 
 void CrowCarry::release() {

@@ -8,9 +8,9 @@
 #include "features/crow/crow_fall.h"
 #include "features/crow/crow_landing.h"
 #include "platform/tree/node.h"
+#include "room/camera_rig.h"
 #include "room/touch.h"
 
-class CameraRig;
 class CrowBehavior;
 class Decal;
 class Gameplay;
@@ -64,6 +64,7 @@ private:
     void go_back_to_safety();
     void set_down(Vec3 at);
     void finish();
+    void hold_camera();
     void give_camera_back();
     void show_shadow(Vec3 ground, bool valid);
 
@@ -83,5 +84,6 @@ private:
     float held_s_ = 0.0f, left_s_ = 0.0f;
     CrowFall fall_;
     bool camera_was_held_ = false;
+    CameraRig::Mode view_ = CameraRig::Mode::ROOM;
     bool suspended_ = false;
 };

@@ -1,5 +1,7 @@
 #include "features/crow_views/crow_camera_adapter.h"
 
+#include <limits>
+
 #include "core/arrival.h"
 #include "core/setting.h"
 #include "core/usage_log.h"
@@ -26,16 +28,25 @@ constexpr float ORBIT_TURN = 1.7f, ORBIT_TILT = 0.9f;  // radians for a drag acr
 constexpr float LOWEST = radians(8.0f), HIGHEST = radians(75.0f);
 constexpr float LOWEST_EYE_M = 0.3f;
 
-constexpr float COMING = 5.0f, ALONG = 7.0f, ALONG_UP = 2.0f;  // shares a second
-constexpr float START_S = 0.4f;                                // it sets off softly
+constexpr float COMING = 5.0f, ALONG = 7.0f, ALONG_UP = 2.0f;     // shares a second
+constexpr float START_S = 0.4f;                                   // it sets off softly
+constexpr float CALM = radians(150.0f), HASTY = radians(900.0f);  // a second; later a finger leads
 constexpr float RETURN_S = 0.6f, GRACE_S = 1.0f;
 constexpr float WIDE_TURN = radians(90.0f);  // a way back that turns further is cut
 constexpr float FIRST_LINE_S = 0.65f, FIRST_LINE_MOST_S = 1.5f;
 
-// The horizon stays level on the way: between two upright views a plain blend would lean.
-Transform between(const Transform& from, const CameraRig::Pose& to, float w) {
+// The horizon stays level on the way: between two upright views a plain blend would lean, and
+// whirl round where it comes to look straight down.
+Transform between(const Transform& from, const CameraRig::Pose& to, float w,
+                  float fastest = std::numeric_limits<float>::infinity()) {
     const Vec3 before = -from.basis.z, after = (to.look - to.eye).normalized();
-    const Vec3 ahead = slerp({}, Quat::between(before, after), w) * before;
+    const auto up = [](Vec3 way) { return std::atan2(way.y, way.flat().length()); };
+    const auto round = [](Vec3 way) { return std::atan2(way.x, way.z); };
+    const float climb = up(after) - up(before), turn = wrap_angle(round(after) - round(before));
+    const float k = std::min(w, fastest / std::max(std::hypot(climb, turn), 0.001f));
+    const float pitch = up(before) + climb * k, yaw = round(before) + turn * k;
+    const Vec3 ahead{std::sin(yaw) * std::cos(pitch), std::sin(pitch),
+                     std::cos(yaw) * std::cos(pitch)};
     return {Basis::looking(ahead), lerp(from.origin, to.eye, w)};
 }
 
@@ -374,8 +385,10 @@ void CrowCameraAdapter::move_to(const CameraRig::Pose& pose, float dt) {
     const float coming = COMING * smoothstep(0.0f, START_S, since_s_);
     const float rate = glide_rate > 0.0f ? glide_rate : since_s_ < 1.0f ? coming : ALONG;
     const float w = reduced_motion() ? 1.0f : smooth_weight(rate, dt);
+    const float turns = lerp(CALM, HASTY, smoothstep(1.0f, 2.0f, since_s_)) * dt;
     Camera& camera = *rig_->camera;
-    camera.set_global_transform(between(camera.global_transform(), pose, w));
+    camera.set_global_transform(
+        between(camera.global_transform(), pose, w, reduced_motion() ? TAU : turns));
     camera.fov_deg = lerp(camera.fov_deg, pose.fov, w);
 }
 

@@ -19,6 +19,9 @@ protected:
             auto& placement = gameplay->world->make<StagePlacement>("Placement");
             placement.put("desk", {0.0f, 0.703f, -0.165f}, {3.6f, 1.28f});
         }
+        look_round();
+    }
+    void look_round() {
         run(1.0);
         crow = gameplay->behavior;
         carry = gameplay->first_below<CrowCarry>();
@@ -77,5 +80,22 @@ TEST_F(Carry, EndsOnSomethingHoweverItEnds) {
     tree->notify(Notice::paused);
     EXPECT_EQ(crow->position(), home);
     EXPECT_FALSE(crow->manipulating);
+    EXPECT_FALSE(crow->rig()->hold_pose);
+    tree->notify(Notice::resumed);
+
+    ASSERT_TRUE(pick_up());
+    carry_to({0.2f, 0.7f, 0.2f});
+    const Vec3 before = home;
+    open_again(End::KILLED);
+    look_round();
+    EXPECT_LT(distance(crow->position(), before), 0.001f);
+}
+
+TEST_F(Carry, LeavesTheCameraToWhoeverNeedsItNext) {
+    crow->rig()->request_cut();  // a close-up has just ended
+    ASSERT_TRUE(pick_up());
+    run(0.5f);
+    carry->release();
+    run(3.0f);
     EXPECT_FALSE(crow->rig()->hold_pose);
 }
