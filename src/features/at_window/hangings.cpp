@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/economy.h"
 #include "core/game_session.h"
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
@@ -95,15 +94,14 @@ int Hangings::most(const std::string& item) {
 }
 
 ShopResult Hangings::buy(const std::string& item) {
-    const HangingDecor::Item* wanted = HangingDecor::item(item);
-    if (!decor_ || !wanted)
+    if (!decor_ || !HangingDecor::item(item))
         return {false, "unknown_item"};
     if (owned(item) >= most(item))
         return {false, "already_owned"};
     GameSession& session = *gameplay_->session;
     Json profile = session.snapshot();
     const std::int64_t peanuts = profile["wallet"]["peanuts"].to_int();
-    const int price = Economy::price(item, wanted->price);
+    const int price = gameplay_->shop->hang_price(item);
     if (peanuts < price)
         return {false, "not_enough_peanuts"};
     Json counts = owned_all();

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/economy.h"
 #include "core/game_session.h"
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_marks.h"
@@ -27,10 +26,6 @@ Graphic drawing_of(std::string_view item) {
     return PageKit::icon(item == "hang_star_garland" ? "drawn/hang_garland"
                          : item == "hang_wind_chime" ? "drawn/hang_chime"
                                                      : "drawn/hang_star");
-}
-
-int price_of(const HangingDecor::Item& item) {
-    return Economy::price(item.id, item.price);
 }
 
 }  // namespace
@@ -134,8 +129,8 @@ void HangingShelf::things(PageSpace& page) {
              .name = item.name,
              .picture = drawing_of(id),
              .state = have > 0 ? format("有 %d · 挂着 %d", have, have - spare(id)) : std::string(),
-             .price = price_of(item),
-             .too_dear = price_of(item) > peanuts},
+             .price = shop_.hang_price(id),
+             .too_dear = shop_.hang_price(id) > peanuts},
             [this, id] { pick(id); });
         if (id == item_)
             button.set_style(StyleBox{.fill = Tokens::PANEL_TILE_ON}.set_radius(14).set_border(
@@ -154,7 +149,7 @@ void HangingShelf::picked(PageSpace& page) {
               Tokens::TYPE.secondary, Tokens::PANEL_INK2);
     if (free > 0)
         return;
-    const int price = price_of(item);
+    const int price = shop_.hang_price(item_);
     Button& more = page.button(
         page.column, "buy_" + item_, price > 0 ? "" : "再拿一个",
         [this, id = item_] { ui_.show_result(shop_.hang_buy(id)); }, true);

@@ -8,8 +8,10 @@
 #include "core/trial_profile.h"
 #include "core/window_state.h"
 #include "features/window/curtain_styles.h"
+#include "features/window/hanging_decor.h"
 #include "platform/device/arguments.h"
 #include "platform/device/system_info.h"
+#include "platform/tree/scene_tree.h"
 
 using Kind = CatalogItem::Kind;
 
@@ -372,5 +374,12 @@ ShopResult ShopService::hang_buy(const std::string& item) {
     return hang_buy_handler ? hang_buy_handler(item) : ShopResult{false, "unknown_item"};
 }
 bool ShopService::hang_decor(const std::string& slot, const std::string& item) {
-    return hang_decor_handler && hang_decor_handler(slot, item);
+    if (hang_decor_handler)
+        return hang_decor_handler(slot, item);
+    auto* decor = tree() ? tree()->first<HangingDecor>(HangingDecor::GROUP) : nullptr;
+    return decor && decor->hang(slot, item);
+}
+int ShopService::hang_price(const std::string& item) const {
+    const HangingDecor::Item* hanging = HangingDecor::item(item);
+    return Economy::price(item, hanging ? hanging->price : 0);
 }

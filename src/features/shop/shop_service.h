@@ -66,6 +66,7 @@ public:
 
     // Small things that hang by the window have counts instead of an owner.
     [[nodiscard]] int hang_count(const std::string& item) const;
+    [[nodiscard]] int hang_price(const std::string& item) const;
     ShopResult hang_buy(const std::string& item);
     bool hang_decor(const std::string& slot, const std::string& item);
 
