@@ -1,17 +1,20 @@
 #pragma once
 
-#include <deque>
+#include <cstdint>
 #include <map>
 #include <string>
+#include <vector>
 
 #include "platform/base/texture.h"
 #include "platform/canvas/canvas_stage.h"
 
 class ItemStage;
+class PictureBox;
 struct CatalogItem;
 
 // The pictures on the shop's cards. Each is drawn once, one in a frame and only when its model has
-// been read, and kept; the thing itself goes again.
+// been read, and kept; the thing itself goes again. Of many only the latest stay, so that a phone's
+// memory does not grow with the catalog.
 class ItemPictures final : public CanvasLayer {
 public:
     static constexpr const char *NODE = "ItemPictures", *GROUP = "item_pictures";
@@ -20,21 +23,31 @@ public:
 
     void forget();  // the system has taken them from the screen's memory
 
-    // Null until it is drawn; then `drawn` tells.
+    // Null until it is drawn. Whoever needs it asks in each frame: what nobody asks for any more
+    // is not drawn.
     [[nodiscard]] TextureRef picture(const CatalogItem& item);
+    // Lets a picture come and go with its card, as that is scrolled into view and away.
+    void keep(PictureBox& card, const CatalogItem& item);
 
-    Signal<const std::string&, const TextureRef&> drawn;
     Signal<> forgotten;
 
 protected:
     void process(double dt) override;
 
 private:
+    class Card;
+    struct Kept {
+        TextureRef picture;
+        std::uint64_t wanted = 0;  // when it was last asked for
+    };
+    void draw_next();
     void finish();
+    void tidy();
 
-    std::map<std::string, TextureRef, std::less<>> kept_;
-    std::deque<CatalogItem> waiting_;
+    std::map<std::string, Kept, std::less<>> kept_;
+    std::uint64_t asked_ = 0;
+    std::vector<CatalogItem> waiting_;  // in this frame
     std::string in_work_;
     Ref<ItemStage> stage_;
-    std::string drawn_model_;  // may go once its stage is gone
+    std::vector<std::string> read_;  // models that may go when nobody waits for them
 };

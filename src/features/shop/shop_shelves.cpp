@@ -36,7 +36,7 @@ constexpr KindTab KIND_TABS[]{
     {HangingShelf::ID, "drawn/hang_star", "窗边挂饰"},
 };
 
-constexpr float CARD = 76, COMES_S = 0.2f, BADGE = 14, BADGE_EDGE = 5;
+constexpr float CARD = 76, BADGE = 14, BADGE_EDGE = 5;
 constexpr Vec2 KIND_TAB{52, 44}, KIND_BAR{14, 4};
 constexpr float KIND_GAP = 6;
 
@@ -156,7 +156,6 @@ Button& ShopPage::card(PageSpace& page, TileGrid& tiles, const Offer& offer) {
     Button& button = page.tile(tiles,
                                {.id = "item_" + item.id,
                                 .name = item.name,
-                                .picture = pictures_.picture(item),
                                 .state = state_of(offer),
                                 .price = item.price,
                                 .too_dear = item.price > peanuts()},
@@ -167,16 +166,7 @@ Button& ShopPage::card(PageSpace& page, TileGrid& tiles, const Offer& offer) {
                                    hangings_.begin_with(id);
                                    ui_.turn_page(1);
                                });
-    auto& picture = *button.find<PictureBox>("Picture");
-    if (!picture.graphic())
-        pictures_.drawn.connect(
-            &picture, [&picture, id = item.id](const std::string& drawn, const TextureRef& what) {
-                if (drawn != id)
-                    return;
-                picture.set_graphic(what);
-                picture.set_opacity(0.0f);
-                picture.fade_to(1.0f, COMES_S);
-            });
+    pictures_.keep(*button.find<PictureBox>("Picture"), item);
     return button;
 }
 

@@ -183,7 +183,8 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     const RenderQuality& quality = world.quality;
     counts_ = {};
     now_ = {};
-    if (++frames_ % 256 == 0) {
+    constexpr std::uint64_t TIDY_EVERY = 16;  // a shelf of small pictures leaves much behind
+    if (++frames_ % TIDY_EVERY == 0) {
         meshes_.drop_unused();
         textures_.drop_unused();
     }
