@@ -64,7 +64,9 @@ PIECES = {
     },
     # what moves when it is touched
     'play_toys': {
+        'flip_book': flip_book,
         'music_box': music_box,
+        'newton_cradle': newton_cradle,
         'photo_stand': photo_stand,
         'snow_globe': snow_globe,
         'spinning_top': spinning_top,

@@ -60,3 +60,39 @@ def paint_pictures():
         c.leaf(.17, .30 + .075 * k, 48 if k % 2 else 132, .115, .045, 'sage' if k % 2 else '7C9470')
     c.disc(.17, .225, .034, 'E39A80').disc(.17, .225, .013, 'butter')
     c.paper(.05, 2).save('toy_tag')
+
+
+@functools.cache
+def paint_flip_pages():
+    """Twelve pages, four in a row. Flipped through, the crow fetches a star, buries it, and it grows."""
+    #        crow x, y, size, looks, wings;  star x, y
+    course = [(.20, .70, .20, 1, 0, .62, .16), (.20, .72, .19, 1, 0, .62, .16), (.27, .58, .20, 1, 1, .62, .16), (.36, .42, .20, 1, -1, .62, .16),
+              (.46, .28, .20, 1, 1, .62, .17), (.53, .25, .20, 1, -1, .64, .20), (.54, .38, .20, 1, 1, .64, .34), (.50, .56, .20, 1, -1, .60, .53),
+              (.42, .70, .20, 1, 0, .56, .78), (.38, .71, .20, 1, 0, .56, .86), (.30, .70, .20, 1, 0, .56, None), (.26, .69, .20, 1, 0, .56, None)]
+    cells = []
+    for k, (x, y, s, look, wing, sx, sy) in enumerate(course):
+        c = Canvas(224, .74, 1, 'FBF3DF', 20)
+        c.rect(.055, .055, .685, .93, 'C4D3D2', round=.03)
+        c.disc(.56, .30, .30, 'E3DFC6', opacity=.5, soft=60)
+        c.disc(.16, .17, .055, 'FBF3DF', squash=.5, opacity=.8).disc(.23, .155, .05, 'FBF3DF', squash=.5, opacity=.8)
+        hill = np.maximum(np.hypot(c.x - .34, (c.y - 1.24) / .9) - .50, np.maximum(np.maximum(.055 - c.x, c.x - .685), c.y - .93))
+        c.fill(hill, 'A3B488')
+        for fx, fy in ((.11, .90), (.22, .88), (.64, .90), (.45, .905)):
+            c.line([(fx, fy), (fx, fy - .035)], .004, 'moss').disc(fx, fy - .04, .011, ('terra', 'white')[int(fx * 100) % 2])
+        if k == 10:                                     # a sprout, then the flower
+            c.line([(.56, .86), (.56, .74)], .007, 'moss').leaf(.56, .80, 30, .07, .035, 'moss').leaf(.56, .79, 150, .06, .03, 'moss')
+        if k == 11:
+            c.line([(.56, .86), (.57, .50)], .008, 'moss').leaf(.56, .74, 25, .11, .05, 'moss').leaf(.565, .66, 155, .10, .045, 'moss')
+            c.disc(.57, .45, .12, 'FBEBB4', opacity=.6, soft=14).star(.57, .45, .095, 'F2B93C', inner=.55).disc(.57, .45, .022, 'terra')
+        if sy:
+            c.disc(sx, sy, .085, 'FBEBB4', opacity=.6, soft=12).star(sx, sy, .058 if sy < .84 else .045, 'F2B93C', turn=.25 * k)
+            if sy > .84:
+                c.disc(sx, sy + .03, .06, '8A6A4E', squash=.5)
+        if wing:
+            c.leaf(x - .01, y - .01, 118 if wing > 0 else 232, .17, .085, 'ink')
+        bird(c, x, y, s, look)
+        c.paper(.05, 3)
+        cells.append(c.img)
+    from kit.picture import PICTURES, _painted
+    PICTURES.add('toy_flip_pages')
+    _painted['toy_flip_pages'] = np.concatenate([np.concatenate(cells[r * 4:r * 4 + 4], 1) for r in range(3)], 0)

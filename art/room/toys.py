@@ -283,3 +283,75 @@ def music_box():
         if name.startswith(('Drum', 'Comb', 'Tooth')) and not n['parent']:
             n['parent'] = 'Works'
     return p
+
+
+def newton_cradle():
+    """Five round birds on strings under two twigs.  Each hangs on its Pivot and swings about z; they touch at rest."""
+    p = Piece('newton_cradle', foot=.10)
+    p.reach = .05
+    top, gap, r, low, out = .168, .034, .0166, .052, .046
+    p.add(turned(box((.196, .0130, .118), .0060, (4, 1, 3), uneven=.0010, seed=3), at=(0, 0, 0)), 'Wood', tone=.06, wear=.14)
+    p.add(turned(box((.168, .0030, .090), .0014, (3, 1, 2), uneven=.0004, seed=4), at=(0, .0116, 0)), 'Dyed', dye='sage', tone=.04)
+    for k in range(7):                                   # the meadow below them
+        x, z = -.066 + .022 * k, .030 * math.sin(k * 2.3 + .4)
+        p.add([dab(.0028, (x + .0030 * math.sin(i * 1.2566), .0148, z + .0030 * math.cos(i * 1.2566)), n=6) for i in range(5)], 'Dyed', dye=('FBF7EE', 'butter', 'pink')[k % 3], tone=0, crease=0)
+        p.add(dab(.0018, (x, .0154, z), n=6), 'Dyed', dye='D9A24E', tone=0, crease=0)
+    for s in (1, -1):                                    # two bent twigs, with a few leaves left on them
+        w = lambda a: .0016 * math.sin(a * 2.1 + s)
+        path = [(-.086, .008, s * out), (-.089, .060, s * (out + w(1))), (-.087, .120, s * (out + w(2))), (-.082, top - .008, s * out), (-.070, top + .0022, s * out),
+                (-.024, top + .0030 + w(3), s * out), (.026, top + .0028 + w(4), s * out), (.070, top + .0022, s * out), (.083, top - .008, s * out), (.088, .120, s * (out + w(5))), (.087, .060, s * (out + w(6))), (.086, .008, s * out)]
+        p.add(tube(path, [.0052, .0044, .0040, .0040, .0038, .0034, .0034, .0038, .0040, .0040, .0044, .0052], 8, 3), 'Wood', tone=.08, wear=.16)
+        for x, y, yaw, n in ((-.088, .140, 70, .022), (.088, .128, -60, .020), (-.048, top + .005, 20, .018), (.054, top + .005, -30, .020)):
+            p.add(turned(leaf(n, n * .5, .2, .2, n=4), yaw if s > 0 else 180 - yaw, -38, (x, y, s * out)), 'LeafPaper', dye=('moss', '8FA583')[x > 0], tone=.05, crease=0)
+    coats = (('terra', 'F4D9B4'), ('7F97A6', 'F2E8D5'), ('35323A', 'F2C14E'), ('D9A24E', 'FBF1D8'), ('8FA583', 'F6E7C4'))
+    for i, (coat, belly) in enumerate(coats):
+        x = (i - 2) * gap
+        p.node('Pivot%d' % i, (x, top, 0))
+        p.add(turned(ball(r, 1, 18, 12), at=(x, low, 0)), 'Dyed', dye=coat, tone=.03, crease=.3)
+        bib = turned(ball(r * .80, 1, 14, 9), at=(x, low - .0040, .0052))
+        p.add(bib, 'Dyed', dye=belly, tone=.02, crease=0)
+        p.add(turned(lathe([(.0030, 0), (0, .0068)], 7, 1, 0), 0, 84, (x, low + .0028, r - .0012)), 'Dyed', dye='F2B93C' if coat != 'D9A24E' else 'terra', tone=0, crease=0)
+        for s in (1, -1):
+            n = np.array([s * .46, .42, .78])
+            n /= np.linalg.norm(n)
+            at = np.array([x, low, 0]) + n * (r + .0001)
+            p.add(dab(.0033, at, n, 9, .16), 'Dyed', dye='FFFDF4', tone=0, crease=0)
+            p.add(dab(.0021, at + n * .0005 + (-s * .0004, 0, 0), n, 8, .16), 'Dyed', dye='2B2830', tone=0, crease=0)
+            wing = turned(ball(r * .52, 1, 10, 7), at=(0, 0, 0))
+            wing.V = wing.V * (.34, .74, 1.05) + (x + s * (r - .0030), low - .0012, -.0042)
+            p.add(wing, 'Dyed', dye=coat, tone=.10, wear=.2, crease=0)
+        p.add([turned(leaf(.0150, .0075, .1, .1, n=4), 180 + a, 24, (x, low + .001, -r + .0030)) for a in (-14, 14)], 'Dyed', dye=coat, tone=.06, crease=0)
+        p.add(turned(ball(.0026, 1, 8, 5), at=(x, low + r + .0006, 0)), 'Brass', tone=0)
+        for s in (1, -1):
+            p.add(tube([(x, low + r + .0016, 0), (x, top, s * (out - .003))], .00060, 4, 1, False), 'Dyed', dye='F6EAD0', tone=0, crease=0)
+    return p
+
+
+def flip_book():
+    """Lies open, its head at -z.  LeftPage, RightPage and Leaf are flat sheets from the spine to the right: the
+    game turns them over and shows one of twelve painted pages on each."""
+    from toy_pictures import paint_flip_pages
+    paint_flip_pages()
+    p = Piece('flip_book', foot=.06)
+    p.reach = .03
+    W, D, spine = .100, .135, .0136
+    for s in (1, -1):
+        p.add(turned(box((W + .005, .0030, D + .012), .0013, (3, 1, 3), uneven=.0004, seed=6 + s), at=(s * (W / 2 + .0030), 0, 0)), 'DyedCloth', dye='7F97A6', tone=.04, wear=.12)
+        leaves = []
+        for k in range(7):                              # one sees that it is made of sheets
+            y = .0030 + k * .00142
+            lie = .0004 * math.sin(k * 2.6 + s)
+            leaves.append(turned(box((W - .0006 * (k % 2), .00142, D - .0008 * (k % 2)), .0003, uneven=0), at=(s * (W / 2 + .0002) + lie, y, lie)))
+        for k, q in enumerate(leaves):
+            p.add(q, 'Dyed', dye='FBF3E0' if k % 2 == 0 else 'E6D6B6', tone=.01, wear=.02, crease=.5)
+    p.add(tube([(0, .0016, -D / 2 - .004), (0, .0016, D / 2 + .004)], .0034, 8, 1), 'DyedCloth', dye='7F97A6', tone=.03)
+    for z in (-.040, .040):                             # sewn with red thread
+        p.add(tube([(0, .0127, z - .012), (0, .0131, z), (0, .0127, z + .012)], .0007, 4, 2, False), 'Dyed', dye='terra', tone=0, crease=0)
+    p.add(tube([(.004, .0125, D / 2 - .004), (.008, .0090, D / 2 + .007), (.014, .0016, D / 2 + .016), (.024, .0010, D / 2 + .026)], .0016, 5, 3, flat=.3), 'Dyed', dye='terra', tone=.02, crease=0)
+    p.mark('Spine', (0, spine, 0))
+    page = paint('FlipPages', 'white', 'toy_flip_pages', 'thin')
+    for name, y in (('LeftPage', spine - .0004), ('RightPage', spine - .0004), ('Leaf', spine)):
+        p.node(name, (0, y, 0))
+        q = sheet(lambda u, v: (W * u, y + 0 * u, D * (.5 - v)), 14, 1)
+        p.add(keep_uv(q), page, tone=0, wear=0, crease=0)
+    return p

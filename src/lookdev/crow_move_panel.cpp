@@ -303,7 +303,7 @@ void CrowMovePanel::refill() {
         offer(*toy_row_, "随便玩一个", [go] { return go({}, true); });
         if (const PlayToys* all = toys()) {
             for (const Ref<PlayToy>& toy : all->toys()) {
-                if (!toy)
+                if (!toy || !toy->crow_can_use())
                     continue;
                 const auto* target = game_->inspection->find_target(toy->toy_id);
                 std::string name = toy->toy_id == "water_dish" ? "去喝水"

@@ -5,8 +5,10 @@
 #include "features/at_window/glass_fog.h"
 #include "features/edit_mode/room_things.h"
 #include "features/gameplay/gameplay.h"
+#include "features/play/play_toys.h"
 #include "lookdev/model_styles.h"
 #include "platform/canvas/label.h"
+#include "room/inspection.h"
 #include "room/placement.h"
 #include "ui/dev_tools.h"
 
@@ -96,16 +98,22 @@ void ModelPanel::build_toys(Column& page) {
          "点一下拿出来或收起来。拿出来的玩具自己找空位放下，要挪就从整理模式进。靠垫一直在。");
     auto& toys = page.make<WrapRow>("Toys");
     toys.set_gaps({GAP, GAP});
+    std::vector<std::pair<std::string, std::string>> all;  // id, name
     for (const RoomThings::Item& item : gameplay_->things->room_items()) {
-        if (item.kind != "toy")
-            continue;
-        const auto out = [this, id = item.id] { return !gameplay_->things->stored(id); };
-        offer(toys, item.name, out).pressed.connect(this, [this, id = item.id] {
+        if (item.kind == "toy")
+            all.emplace_back(item.id, item.name);
+    }
+    for (const PlayToys::Spare& more : PlayToys::spare()) {
+        if (!gameplay_->inspection->find_target(more.id))
+            all.emplace_back(more.id, more.name);
+    }
+    for (const auto& [id, name] : all) {
+        offer(toys, name, [this, id] { return is_out(id); }).pressed.connect(this, [this, id] {
             toggle_toy(id);
             refresh();
         });
-        choices_.back().title = [this, item] {
-            return item.name + (no_place_ == item.id ? "（没空位）" : "");
+        choices_.back().title = [this, id, name] {
+            return name + (no_place_ == id ? "（没空位）" : "");
         };
     }
     auto* fog = gameplay_->first_below<GlassFog>();
@@ -122,11 +130,18 @@ void ModelPanel::build_toys(Column& page) {
         "起雾后到窗边那个视角，用手指在玻璃下半截擦。平时不会自己出现，点这里才有，再点一次散掉。");
 }
 
+bool ModelPanel::is_out(const std::string& id) const {
+    const auto* entry = gameplay_->inspection->find_target(id);
+    return entry && entry->node->visible() && !gameplay_->things->stored(id);
+}
+
 bool ModelPanel::toggle_toy(const std::string& id) {
     no_place_.clear();
     RoomThings& things = *gameplay_->things;
-    if (!things.stored(id))
+    if (is_out(id))
         return things.store_item(id).ok;
+    if (auto* toys = gameplay_->first_below<PlayToys>())
+        toys->bring(id);
     DevTools::close_panel();  // it has the room's touches
     Placement& placement = *gameplay_->placement;
     things.begin_item_placement(id);

@@ -34,6 +34,7 @@ private:
 
     void build(Column& page);
     void build_toys(Column& page);
+    [[nodiscard]] bool is_out(const std::string& id) const;
     Button& offer(Control& row, std::string_view text, std::function<bool()> chosen);
 
     Gameplay* gameplay_ = nullptr;

@@ -51,8 +51,9 @@ void furnish(Node& world, const RoomArrangement& room, const ObjectMakers& maker
     world.add(std::move(feet)).set_name("FootShadows");
 }
 
-SpaceNode& add_furniture(Node& world, const RoomArrangement::Object& object) {
-    SpaceNode& built = world.add(build(object, {}));
+SpaceNode& add_furniture(Node& world, const RoomArrangement::Object& object,
+                         const ObjectMakers& makers) {
+    SpaceNode& built = world.add(build(object, makers));
     if (auto* feet = world.find<FootShadows>("FootShadows"); feet && object.stands)
         feet->add_thing(built);
     return built;

@@ -12,7 +12,8 @@
 using ObjectMakers = std::map<std::string, std::function<std::unique_ptr<SpaceNode>()>>;
 
 // One more thing for a furnished room.
-SpaceNode& add_furniture(Node& world, const RoomArrangement::Object& object);
+SpaceNode& add_furniture(Node& world, const RoomArrangement::Object& object,
+                         const ObjectMakers& makers = {});
 
 // Puts the arrangement into a world: each object a node of its name with a child `Model`, which is
 // where the game's features find it, and the soft dark under whatever stands on something.

@@ -3,6 +3,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/garden/peanut_planter.h"
+#include "features/play/play_toys.h"
 #include "features/window/curtain_styles.h"
 #include "features/window/curtain_wind.h"
 #include "lookdev/crow_flicker_probe.h"
@@ -13,6 +14,8 @@
 #include "lookdev/room_showcase.h"
 #include "lookdev/shoot_dev.h"
 #include "platform/space/model_node.h"
+#include "platform/space/visual.h"
+#include "room/inspection.h"
 #include "room/placement.h"
 #include "support/played_room.h"
 #include "ui/dev_tools.h"
@@ -66,6 +69,30 @@ TEST_F(DevPages, BuildThePlannedRoomOverTheOneThatStands) {
     preview.toggle_mock();
     EXPECT_EQ(planned->children().size(), pieces);  // it stays, and is built once
     EXPECT_NE(preview.camera_text().find("LAYOUT"), std::string::npos);
+}
+
+TEST_F(DevPages, BringToysThatTheRoomDoesNotHave) {
+    auto& panel = page<ModelPanel>();
+    PlayToys& toys = page<PlayToys>();
+    for (const PlayToys::Spare& spare : PlayToys::spare()) {
+        const std::string id(spare.id);
+        ASSERT_FALSE(toys.toy(id));
+        for (int time = 0; time < 2; ++time) {
+            ASSERT_TRUE(panel.toggle_toy(id)) << id;
+            run(1);
+            PlayToy* const toy = toys.toy(id);
+            ASSERT_TRUE(toy && toy->visible_in_tree());
+            gameplay->inspection->activate(id);
+            run(1.5);
+            tap(id.c_str());
+            run(0.7);
+            EXPECT_TRUE(toy->active()) << id;
+            gameplay->inspection->return_to_room();
+            run(1);
+            ASSERT_TRUE(panel.toggle_toy(id));
+            EXPECT_FALSE(toy->visible() || toy->active());
+        }
+    }
 }
 
 // Whatever was tried, the room as built comes back to the last surface.

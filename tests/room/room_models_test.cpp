@@ -102,6 +102,8 @@ constexpr Contract MODELS[] = {
     {"play_toys/music_box",
      "Lid Drum Crank Tooth0 Tooth1 Tooth2 Tooth3 Tooth4 Tooth5 Tooth6 Tooth7 Tooth8 Tooth9 Tooth10 "
      "Tooth11"},
+    {"play_toys/newton_cradle", "Pivot0 Pivot1 Pivot2 Pivot3 Pivot4"},
+    {"play_toys/flip_book", "Spine LeftPage RightPage Leaf"},
     {"play_toys/snow_globe", "GlassShell"},
     {"play_toys/water_dish", "WaterLevel WaterEdge"},
     {"play_toys/weather_doll", "MouthFlat MouthSmile"},

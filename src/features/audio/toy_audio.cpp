@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "features/at_window/glass_fog.h"
 #include "features/audio/music_coordinator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/lively_goods.h"
@@ -139,12 +138,11 @@ float gain_of(const PlayToy& toy) {
 
 }  // namespace
 
-// No toy, but it sounds like one.
-template <typename Thing>
-void ToyAudio::hear(Thing& thing, std::string_view name) {
-    thing.hit.connect(this, [this, name](const std::string& kind, float strength) {
+// No toys, but they sound like some.
+void ToyAudio::hear(LivelyGoods& goods) {
+    goods.hit.connect(this, [this](const std::string& kind, float strength) {
         const auto* sort = std::ranges::find_if(
-            SORTS, [&](const Sort& row) { return row.toy == name && row.hit == kind; });
+            SORTS, [&](const Sort& row) { return row.toy == GOODS && row.hit == kind; });
         if (!suspended_ && sort != std::end(SORTS))
             strike(*sort, strength, 1.0f);
     });
@@ -153,16 +151,15 @@ void ToyAudio::hear(Thing& thing, std::string_view name) {
 void ToyAudio::bind(Gameplay& gameplay) {
     music_ = gameplay.music_coordinator;
     open(&gameplay, "toys", VOICES, WhenBusy::CUT_NEXT);
-    if (const auto* toys = gameplay.find<PlayToys>(PlayToys::NODE)) {
+    if (auto* toys = gameplay.find<PlayToys>(PlayToys::NODE)) {
         for (const Ref<PlayToy>& toy : toys->toys()) {
             if (toy)
                 attach(*toy);
         }
+        toys->toy_ready.connect(this, &ToyAudio::attach);
     }
-    if (auto* glass = gameplay.first_below<GlassFog>())
-        hear(*glass, "glass_fog");
     if (auto* goods = gameplay.find<LivelyGoods>(LivelyGoods::NODE))
-        hear(*goods, GOODS);
+        hear(*goods);
 }
 
 void ToyAudio::attach(PlayToy& toy) {

@@ -7,7 +7,7 @@
 #include "features/audio/effect_sounds.h"
 
 class Gameplay;
-class GlassFog;
+class LivelyGoods;
 class MusicCoordinator;
 class PlayToy;
 class RecordMusic;
@@ -37,8 +37,7 @@ private:
     };
 
     void toy_hit(PlayToy& toy, const std::string& kind, float strength);
-    template <typename Thing>
-    void hear(Thing& thing, std::string_view name);
+    void hear(LivelyGoods& goods);
     void strike(const Sort& sort, float strength, float scale);
     void note(float midi, float scale);
     void follow(Layer& layer, float dt);

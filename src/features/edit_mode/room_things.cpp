@@ -33,7 +33,8 @@ bool gone(std::string_view id) {
     return !qa && std::ranges::count(GONE, id) > 0;
 }
 
-constexpr std::string_view TOYS[]{"music_box", "snow_globe", "spinning_top", "water_dish"};
+constexpr std::string_view TOYS[]{"flip_book",  "music_box",    "newton_cradle",
+                                  "snow_globe", "spinning_top", "water_dish"};
 
 struct Stays {
     std::string_view id, code;

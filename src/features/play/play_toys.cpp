@@ -5,16 +5,23 @@
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/cushion_toy.h"
+#include "features/play/flip_book.h"
+#include "features/play/newton_cradle.h"
 #include "features/play/photo_stand.h"
 #include "features/play/toy_input.h"
 #include "features/play/toy_watcher.h"
 #include "features/touch/world_interactions.h"
+#include "platform/space/model_node.h"
 #include "room/inspection.h"
+#include "room/placement_rule.h"
+#include "room/room_furniture.h"
 #include "room/tap_feedback.h"
 
 namespace {
 
 constexpr const char* TOYS[]{"water_dish", "snow_globe", "spinning_top", "music_box"};
+constexpr Vec3 FIRST_PLACE{-0.35f, 0.703f, 0.12f};
+constexpr int LAST_IN_ORDER = 1000;  // among the close-ups: after the room's own things
 
 }  // namespace
 
@@ -34,6 +41,8 @@ void PlayToys::bind(Gameplay& gameplay) {
         add(toy, PhotoStand::CARRIER);
         toy.bind(*gameplay.session);
     }
+    if (auto* glass = gameplay.first_below<PlayToy>())  // the fog on the panes
+        toys_.emplace_back(glass);
     if (auto* coordinator = gameplay.world->find<InputCoordinator>("InputCoordinator"))
         coordinator->input_access_changed.connect(this, [this](bool allowed) {
             if (!allowed)
@@ -55,6 +64,44 @@ void PlayToys::add(PlayToy& toy, std::string_view target_id) {
             input->tap_toy(*toy);
     };
     gameplay_->inspection->answer_for(target_id, *this, {.tapped = tapped});
+}
+
+// ---- what developers bring
+
+const std::vector<PlayToys::Spare>& PlayToys::spare() {
+    static const std::vector<Spare> SPARE{{"flip_book", "翻页小书", 52.0f, 0.21f},
+                                          {"newton_cradle", "小鸟摆", 16.0f, 0.34f}};
+    return SPARE;
+}
+
+PlayToy* PlayToys::bring(std::string_view id) {
+    const auto wanted = std::ranges::find(spare(), id, &Spare::id);
+    if (!gameplay_ || wanted == spare().end() || toy(id))
+        return toy(id);
+    RoomArrangement::Object object;
+    object.name = id;
+    object.model = "assets/generated/play_toys/" + object.name;
+    object.position = FIRST_PLACE;
+    object.shown = false;
+    auto& made = *as<PlayToy>(
+        &add_furniture(*gameplay_->world, object,
+                       {{"flip_book", [] { return std::make_unique<FlipBook>(); }},
+                        {"newton_cradle", [] { return std::make_unique<NewtonCradle>(); }}}));
+    const Box box = bounds_of(made);
+    InspectionTarget target;
+    target.target_id = target.node_path = id;
+    target.display_name = wanted->name;
+    target.order_index = LAST_IN_ORDER;
+    target.focus_point = target.bounds_center = box.center();
+    target.bounds_size = target.framing_size_override = box.size();
+    target.framing_size_override.x = wanted->wide_m;
+    target.view_from_room = target.front_view = true;
+    target.front_pitch.any = wanted->pitch_deg;
+    target.placement_rule = PlacementRule::named("decor");
+    gameplay_->inspection->register_target(std::move(target));
+    add(made, id);
+    toy_ready.emit(made);
+    return &made;
 }
 
 PlayToy* PlayToys::toy(std::string_view id) const {

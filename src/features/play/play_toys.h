@@ -25,6 +25,17 @@ public:
 
     void cancel_all(PlayToy::Reason reason);
 
+    // Toys that the room does not have: developers bring them. One that was brought stays hidden
+    // until it is given a place.
+    struct Spare {
+        std::string_view id, name;
+        float pitch_deg, wide_m;  // of the close-up
+    };
+    static const std::vector<Spare>& spare();
+    PlayToy* bring(std::string_view id);
+
+    Signal<PlayToy&> toy_ready;  // for one that came later
+
     ToyInput* input = nullptr;
     ToyWatcher* watcher = nullptr;
 
