@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "features/gameplay/gameplay.h"
+#include "features/play/play_toy.h"
 #include "features/touch/world_interactions.h"
 #include "features/window/opened_window.h"
 #include "platform/base/frame_step.h"
@@ -35,6 +36,20 @@ constexpr std::int64_t WIPE_GAP_MS = 80;
 
 }  // namespace
 
+// A finger on the fog sounds and draws the crow's eyes as a toy does.
+class GlassToy final : public PlayToy {
+public:
+    GlassToy() : PlayToy("glass_fog", 0.0f) {}
+    void cancel(Reason) override {}
+
+    void touched(Vec3 at) {
+        set_global_position(at);
+        begin(0.3f);
+    }
+    void wiped(const std::string& how, float strength) { tell(how, strength); }
+    void left() { finish(); }
+};
+
 void GlassFog::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
     join_group("glass_fog");
@@ -45,6 +60,7 @@ void GlassFog::bind(Gameplay& gameplay) {
     build();
     if (!allowed_)
         return;
+    toy_ = &add(std::make_unique<GlassToy>());
     gameplay.interactions->add_direct_handler(*this);
     if (MeadowControls::wanted())
         fog_button_ = DevTools::register_button(
@@ -304,7 +320,7 @@ bool GlassFog::drag_pointer(Vec2 point) {
         next_drip_m_ = random_.range(0.3f, 0.6f);
         wipe_ms_ = 0;
         field_.wipe(touch_->last->uv, touch_->radius_m);
-        started.emit(0.3f);
+        toy_->touched(touch_->last->at);
     }
     const auto at = glass_at(point);
     const std::int64_t now = Clock::ticks_ms();
@@ -323,9 +339,9 @@ bool GlassFog::drag_pointer(Vec2 point) {
                               -0.8f * touch_->radius_m / window_size_.y};
             const bool calm = gameplay_->reduce_motion();
             if (!calm && amount_ * WipeField::shape(below.y) > 0.25f && field_.add_drip(below))
-                hit.emit("drip",
-                         std::clamp(0.35f + 0.4f * strength + 2.0f * field_.last_drip()->left_m,
-                                    0.0f, 1.0f));
+                toy_->wiped("drip",
+                            std::clamp(0.35f + 0.4f * strength + 2.0f * field_.last_drip()->left_m,
+                                       0.0f, 1.0f));
         }
     } else if (at) {
         field_.wipe(at->uv, touch_->radius_m);  // it came back onto the glass
@@ -334,7 +350,7 @@ bool GlassFog::drag_pointer(Vec2 point) {
     touch_->ms = now;
     if (at && now - wipe_ms_ >= WIPE_GAP_MS) {
         wipe_ms_ = now;
-        hit.emit("wipe", std::exchange(peak_, 0.0f));
+        toy_->wiped("wipe", std::exchange(peak_, 0.0f));
     }
     return true;
 }
@@ -343,6 +359,6 @@ bool GlassFog::end_pointer(bool) {
     const auto touch = std::exchange(touch_, std::nullopt);
     if (!touch || !touch->active)
         return false;
-    stopped.emit();
+    toy_->left();
     return true;
 }

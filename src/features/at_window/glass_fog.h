@@ -11,6 +11,7 @@
 #include "room/touch.h"
 
 class Gameplay;
+class GlassToy;
 class OpenedWindow;
 
 // What lies on the panes: rain outside, and in runs with --fog or --fog-auto a breath of fog inside
@@ -32,10 +33,6 @@ public:
     bool drag_pointer(Vec2 point) override;
     bool end_pointer(bool cancelled) override;
     [[nodiscard]] bool has_pointer() const override { return touch_ && touch_->active; }
-
-    Signal<float> started;                  // strength
-    Signal<const std::string&, float> hit;  // "wipe" or "drip", strength
-    Signal<> stopped;
 
 protected:
     void process(double dt) override;
@@ -67,6 +64,7 @@ private:
     [[nodiscard]] std::optional<GlassPoint> glass_at(Vec2 point) const;
 
     Gameplay* gameplay_ = nullptr;
+    GlassToy* toy_ = nullptr;
     OpenedWindow* window_ = nullptr;
     std::vector<Sheet> rain_sheets_, fog_sheets_;
     std::vector<MaterialRef> panes_;  // the glass itself
