@@ -2,17 +2,21 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "core/game_session.h"
 #include "core/setting.h"
 #include "platform/base/numbers.h"
+#include "platform/space/visual.h"
 
 namespace {
 
-constexpr float LEAN = radians(-7.0f);     // backwards
-constexpr float MAX_SKEW = radians(8.0f);  // to either side
-constexpr float SKEW_PER_HEIGHT = 1.4f;    // of a finger's way across the screen
-constexpr float OUT_M = 0.3f;              // from where a new picture comes
+constexpr const char* PRINT = "PersonalPhoto";  // hung on the card by whoever frames the photos
+constexpr float LEAN = radians(-7.0f);          // backwards
+constexpr float MAX_SKEW = radians(8.0f);       // to either side
+constexpr float SKEW_PER_HEIGHT = 1.4f;         // of a finger's way across the screen
+constexpr float OUT_M = 0.3f;                   // from where a new picture comes
+constexpr float OUT_S = 0.2f, EMPTY_S = 0.12f;
 constexpr float STAY_S = 3.0f, FLICK_STAY_S = 1.2f;
 constexpr float FAST_FLICK = 0.5f;
 constexpr Setting<float> SKEW{"photo_stand", "skew", 0.0f};
@@ -36,9 +40,24 @@ void PhotoStand::bind(GameSession& session) {
     };
     shown_ = photo();
     session.state_changed.connect(this, [this, photo](const auto&) {
-        if (const std::string now = photo(); std::exchange(shown_, now) != now && !now.empty())
-            slide_in();
+        const std::string now = photo();
+        if (std::exchange(shown_, now) == now || now.empty())
+            return;
+        if (const MeshNode* old = print(); old && visible_in_tree() && !sliding_print_)
+            old_print_ = old->mesh();  // the frame will take it away
+        expect_slide();
     });
+    // What stood there when the room was opened does not come in again.
+    defer([this] {
+        shown_changed.connect(this, [this](bool shown) {
+            if (shown && !shown_.empty())
+                expect_slide();
+        });
+    });
+}
+
+MeshNode* PhotoStand::print() const {
+    return card_ ? card_->find<MeshNode>(PRINT) : nullptr;
 }
 
 void PhotoStand::pose() {
@@ -47,36 +66,71 @@ void PhotoStand::pose() {
     card_->set_position(rest_ + card_->transform().basis * UP * rise_m_);
 }
 
-void PhotoStand::slide_in() {
-    if (!card_)
+// Once the frame has the new print.
+void PhotoStand::expect_slide() {
+    if (!std::exchange(slide_expected_, true))
+        defer([this] { slide(); });
+}
+
+void PhotoStand::slide() {
+    slide_expected_ = false;
+    const MeshRef old = std::exchange(old_print_, {});
+    if (!card_ || !visible_in_tree())
         return;
+    end_slide();
     const auto rise_to = [this](float height) {
-        return [this, from = rise_m_, height](float t) {
-            rise_m_ = lerp(from, height, t);
+        return [this, from = std::optional<float>(), height](float t) mutable {
+            if (!from)
+                from = rise_m_;
+            rise_m_ = lerp(*from, height, t);
             pose();
         };
     };
-    rise_m_ = OUT_M;
-    pose();
-    if (sliding_)
-        sliding_->stop();
     sliding_ = tween();
+    MeshNode* const now = print();
+    if (old && now && now->mesh() != old) {
+        sliding_print_ = now;
+        new_print_ = now->mesh();
+        now->set_mesh(old);
+        sliding_->run(OUT_S, Ease::quad_in, rise_to(OUT_M))
+            .call([this] { change_print(); })
+            .wait(EMPTY_S);
+    } else {
+        rise_m_ = OUT_M;
+        pose();
+    }
     sliding_->run(0.3f, Ease::quad_in, rise_to(0.0f)).call([this] {
         tell("slide_in");
         haptic(8, 0.4f);
+        stay_s_ = STAY_S;
     });
-    sliding_->run(0.16f, Ease::linear, [this](float t) {
-        rise_m_ = 0.006f * std::sin(PI * t);
-        pose();
-    });
+    sliding_
+        ->run(0.16f, Ease::linear,
+              [this](float t) {
+                  rise_m_ = 0.006f * std::sin(PI * t);
+                  pose();
+              })
+        .call([this] { sliding_.reset(); });
     stay_s_ = STAY_S;
     if (!active())
         begin(0.8f);
     set_processing(true);
 }
 
+void PhotoStand::change_print() {
+    if (sliding_print_)
+        std::exchange(sliding_print_, {})->set_mesh(new_print_);
+    new_print_.reset();
+}
+
+void PhotoStand::end_slide() {
+    if (sliding_)
+        std::exchange(sliding_, {})->stop();
+    change_print();
+}
+
 void PhotoStand::flick(float strength) {
-    if (!card_ || rise_m_ > 0.0f)
+    if (!card_ || sliding_)
         return;
     shiver_ = radians(lerp(1.5f, 4.0f, strength));
     shiver_s_ = 0.0f;
@@ -117,7 +171,8 @@ void PhotoStand::process(double dt) {
     const auto step = static_cast<float>(dt);
     shiver_s_ += step;
     pose();
-    stay_s_ -= step;
+    if (!dragging_ && !sliding_)
+        stay_s_ -= step;
     if (stay_s_ > 0.0f)
         return;
     shiver_ = 0.0f;
@@ -129,8 +184,7 @@ void PhotoStand::process(double dt) {
 void PhotoStand::cancel(Reason reason) {
     if (reason == Reason::MODAL || !card_)
         return;
-    if (sliding_)
-        sliding_->stop();
+    end_slide();
     rise_m_ = shiver_ = stay_s_ = 0.0f;
     dragging_ = false;
     pose();

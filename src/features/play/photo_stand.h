@@ -1,11 +1,13 @@
 #pragma once
 
 #include "features/play/play_toy.h"
+#include "platform/space/mesh.h"
 
 class GameSession;
+class MeshNode;
 
-// Rides the stand of the player's instant picture: a new one slides in from above, a flick makes it
-// shiver, and a finger sets it askew, where it stays.
+// Rides the stand of the player's instant picture: the old one slides out and a new one in, a flick
+// makes it shiver, and a finger sets it askew, where it stays.
 class PhotoStand final : public PlayToy {
 public:
     static constexpr const char* CARRIER = "polaroid";  // below which it stands
@@ -30,7 +32,11 @@ protected:
 
 private:
     void flick(float strength);
-    void slide_in();
+    void expect_slide();
+    void slide();
+    void end_slide();
+    void change_print();
+    [[nodiscard]] MeshNode* print() const;
     void pose();
 
     Ref<SpaceNode> card_;
@@ -41,5 +47,9 @@ private:
     float stay_s_ = 0.0f;
     bool dragging_ = false;
     std::string shown_;  // the photo
+    MeshRef old_print_;  // slides out before the new one comes
+    Ref<MeshNode> sliding_print_;
+    MeshRef new_print_;
+    bool slide_expected_ = false;
     std::shared_ptr<Tween> sliding_;
 };
