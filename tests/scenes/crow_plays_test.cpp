@@ -64,6 +64,25 @@ TEST_F(CrowPlays, CatchesTheSpotOfLightUntilItIsTired) {
     EXPECT_TRUE(until([&] { return !hub->active(); }, 5.0));
 }
 
+TEST_F(CrowPlays, ComesDownToTheBlanketForTheLight) {
+    const Vec3 home = crow().position();
+    for (const bool first_light : {false, true}) {
+        crow().locomotion->restore_pose({0.1f, 0.905f, -0.9f}, 0.0f);  // it sat on the sill
+        hub->first_light = first_light;
+        ASSERT_TRUE(hub->start("light", {}));
+        hub->pointer_down(on_screen(home + Vec3{0.15f, 0.0f, 0.05f}));
+        const int before = gameplay->session->view("events").contains("first_light_catch");
+        EXPECT_TRUE(until(
+            [&] { return std::abs(crow().position().y - home.y) < 0.01f && !crow().is_moving(); },
+            12.0));
+        EXPECT_TRUE(
+            before ||
+            until([&] { return gameplay->session->view("events").contains("first_light_catch"); },
+                  30.0));
+        hub->stop();
+    }
+}
+
 TEST_F(CrowPlays, ClapsUntilThePlayerGrowsQuiet) {
     TogetherClap& clap = *together->clap;
     int claps = -1;

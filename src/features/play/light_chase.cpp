@@ -8,14 +8,10 @@
 #include "features/gameplay/gameplay.h"
 #include "features/play/light_spot.h"
 #include "platform/base/numbers.h"
-#include "platform/space/camera.h"
 #include "platform/space/light.h"
-#include "platform/space/model_node.h"
-#include "platform/space/space_world.h"
 
 namespace {
 
-constexpr float EDGE_M = 0.03f;  // the spot stays so far inside the blanket
 constexpr float HOP_PACE = 1.2f;
 constexpr float REACT_S = 1.6f, COVER_S = 3.2f, SPIN_S = 2.4f, TIRED_FOR_S = 3.5f;
 constexpr float LOOK_SPEED = 12.0f;
@@ -31,13 +27,7 @@ constexpr std::uint32_t CROW_ONLY = 1u << 17;  // a layer that nothing else uses
 
 void LightChase::begin(const Json&) {
     CrowBehavior& crow = *gameplay.behavior;
-    height_ = crow.position().y;
-    Box cloth;
-    if (const auto* blanket = gameplay.world->find<SpaceNode>("ActivityBlanket"))
-        cloth = global_bounds_of(*blanket);
-    if (cloth.empty())
-        cloth = Box::around(crow.position(), {0.6f, 0.0f, 0.4f});
-    blanket_ = cloth.grown(-EDGE_M);
+    find_blanket();
     light_ = &gameplay.world->add(std::make_unique<LightSpot>());
     // It wanders by itself until somebody takes it: that is the whole instruction.
     light_->drift(within(crow.position() + Vec3{-0.16f, 0.0f, 0.04f}));
@@ -70,20 +60,6 @@ void LightChase::finish() {
 }
 
 // ---- the finger
-
-Vec3 LightChase::within(Vec3 point) const {
-    return {std::clamp(point.x, blanket_.min.x, blanket_.max.x), height_,
-            std::clamp(point.z, blanket_.min.z, blanket_.max.z)};
-}
-
-Vec3 LightChase::on_blanket(Vec2 point) const {
-    const Camera* camera = SpaceWorld::of(*gameplay.world).camera();
-    if (!camera)
-        return Vec3::none();
-    const Ray ray = camera->ray(point);
-    const float far = (height_ - ray.from.y) / ray.direction.y;
-    return std::abs(ray.direction.y) > 0.0001f && far > 0.0f ? within(ray.at(far)) : Vec3::none();
-}
 
 bool LightChase::pointer_down(Vec2 point) {
     const Vec3 at = on_blanket(point);
@@ -125,6 +101,8 @@ void LightChase::step(float dt) {
         return;
     }
     follow_spot(dt);
+    if (state_ == State::WATCH && !crow_is_there())
+        return;
     const bool on = spot_.finite();
     if (was_on_ && !on)
         spot_went_off();

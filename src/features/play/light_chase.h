@@ -2,8 +2,7 @@
 
 #include <string>
 
-#include "features/play/play_hub.h"
-#include "platform/base/box.h"
+#include "features/play/blanket_game.h"
 #include "platform/base/random.h"
 
 class LightSpot;
@@ -19,9 +18,9 @@ struct LightChaseTuning {
 
 // The player throws a spot of light onto the blanket and the crow stalks it, hops after it, lands
 // on it and looks under its foot. It has had enough after a minute.
-class LightChase final : public PlayGame {
+class LightChase final : public BlanketGame {
 public:
-    using PlayGame::PlayGame;
+    using BlanketGame::BlanketGame;
 
     void begin(const Json&) override;
     void finish() override;
@@ -49,14 +48,10 @@ private:
     void pounce();
     void caught();
     void light_the_crow(float far);
-    [[nodiscard]] Vec3 on_blanket(Vec2 point) const;  // none(): beside it
-    [[nodiscard]] Vec3 within(Vec3 point) const;
 
     LightChaseTuning tuning_;
     State state_ = State::WATCH;
     float state_s_ = 0.0f;
-    Box blanket_;
-    float height_ = 0.0f;
     Vec3 spot_ = Vec3::none(), goal_ = Vec3::none(), last_spot_ = Vec3::none();
     float linger_left_s_ = 0.0f, lit_s_ = 0.0f;
     float speed_ = 0.0f, wild_for_s_ = 0.0f, still_for_s_ = 0.0f;

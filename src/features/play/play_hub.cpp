@@ -12,6 +12,7 @@
 #include "features/play/breathe_game.h"
 #include "features/play/find_game.h"
 #include "features/play/hidden_peanut.h"
+#include "features/play/lamp_chase.h"
 #include "features/play/light_chase.h"
 #include "features/play/peanut_search.h"
 #include "features/talk_scenes/stage_hint.h"
@@ -22,6 +23,7 @@
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
 #include "sky/outside_weather.h"
+#include "ui/dev_tools.h"
 #include "ui/tokens.h"
 
 namespace {
@@ -30,6 +32,9 @@ constexpr int LAYER = 5;
 constexpr float FACTS_EVERY_S = 2.0f;
 constexpr float BUTTON_ABOVE = 96.0f;  // points from the lower edge
 constexpr std::string_view REQUEST = "play_", BREATHE = "breathe_";
+
+constexpr std::pair<const char*, const char*> BREATHING[]{
+    {"calm", "慢慢呼吸"}, {"box", "方块呼吸"}, {"sigh", "叹一口气"}, {"scrunch", "缩紧再放松"}};
 
 std::unique_ptr<PlayGame> make_game(std::string_view id, Gameplay& gameplay, PlayHub& hub) {
     if (id == "breathe")
@@ -56,6 +61,43 @@ void PlayHub::bind(Gameplay& gameplay) {
     if (gameplay.director && gameplay.behavior)
         make<HiddenPeanut>("HiddenPeanut").bind(gameplay, *this);
     hear_unhandled_input();
+    add_developer_buttons();
+}
+
+void PlayHub::add_developer_buttons() {
+    const auto offer = [this](const std::string& title, int order, std::string_view game,
+                              const char* mode = "") {
+        const auto play = [this, game, mode] {
+            DevTools::close_panel();
+            const auto* tea = gameplay_->find<TeaHost>("TeaTime");
+            if (!tea || !tea->active())
+                start(game, *mode ? Json::object({{"mode", mode}}) : Json());
+        };
+        DevTools::register_button(this, title, play, order);
+    };
+    offer("找一找", 300, "find");
+    offer("追光", 301, "light");
+    constexpr const char *NEW = "追光·新版", *OLD = "追光·旧版";
+    const auto title = std::make_shared<Ref<Button>>();
+    const auto change = [this, title] {
+        first_light = !first_light;
+        if (*title)
+            (*title)->set_text(first_light ? OLD : NEW);
+    };
+    *title = DevTools::register_button(this, NEW, change, 301);
+    for (const auto& [mode, name] : BREATHING)
+        offer(std::string("呼吸·") + name, 302, "breathe", mode);
+}
+
+// Bottom left, out of the players' way.
+void PlayHub::show_end_button(bool on) {
+    if (end_)
+        std::exchange(end_, {})->free_later();
+    if (!on || !DevTools::shown())
+        return;
+    end_ = &layer_->make<Button>("End", "结束");
+    end_->pressed.connect(this, &PlayHub::stop);
+    lay_out();
 }
 
 // ---- a game
@@ -64,7 +106,9 @@ bool PlayHub::start(std::string_view game, const Json& options) {
     if (game_ || gameplay_->interactions->focusing() ||
         (gameplay_->interactions->carry && gameplay_->interactions->carry->active()))
         return false;
-    std::unique_ptr<PlayGame> made = make_game(game, *gameplay_, *this);
+    std::unique_ptr<PlayGame> made = game == "light" && first_light
+                                         ? std::make_unique<LampChase>(*gameplay_, *this)
+                                         : make_game(game, *gameplay_, *this);
     if (!made)
         return false;
     if (CrowBehavior* crow = gameplay_->behavior) {
@@ -79,6 +123,7 @@ bool PlayHub::start(std::string_view game, const Json& options) {
     game_->begin(options);
     const std::string& mode = options["mode"].to_text();
     remember("first_play_" + game_id_ + (mode.empty() ? "" : "_" + mode));
+    show_end_button(true);
     game_started.emit(game_id_);
     return true;
 }
@@ -97,6 +142,7 @@ void PlayHub::stop() {
     }
     show_caption("");
     take_button_away();
+    show_end_button(false);
     game_finished.emit(ended);
 }
 
@@ -199,9 +245,11 @@ void PlayHub::show_caption(std::string_view text, float seconds) {
 }
 
 void PlayHub::lay_out() {
+    const Vec2 screen = layer_->room();
+    if (end_)
+        end_->set_rect({{16.0f, screen.y - 56.0f}, {84.0f, 40.0f}});
     if (!button_)
         return;
-    const Vec2 screen = layer_->room();
     const Vec2 size = max(button_->natural_size() + Vec2{32.0f, 0.0f}, Vec2{84.0f, 44.0f});
     button_->set_rect({{(screen.x - size.x) / 2.0f, screen.y - BUTTON_ABOVE - size.y}, size});
 }

@@ -62,6 +62,7 @@ public:
     // What would do good now, best first: an activity and its mode.
     using Suggestion = std::pair<std::string, std::string>;
     [[nodiscard]] std::vector<Suggestion> suggestions() const;
+    [[nodiscard]] bool sunny() const;  // the sky, and the hour
 
     // For the games.
     void show_caption(std::string_view text, float seconds = 0.0f);  // 0: until the next one
@@ -71,16 +72,19 @@ public:
 
     Signal<const std::string&> game_started, game_finished;
 
+    bool first_light = false;  // developers play the light chase as it was at first
+
 protected:
     void process(double dt) override;
     void unhandled_input(InputEvent& event) override;
 
 private:
+    void add_developer_buttons();
+    void show_end_button(bool on);
     void on_request(const std::string& request);
     void publish_suggestion();
     void take_button_away();
     void lay_out();
-    [[nodiscard]] bool sunny() const;
 
     Gameplay* gameplay_ = nullptr;
     PlayGame* game_ = nullptr;
@@ -90,4 +94,6 @@ private:
     float caption_left_ = 0.0f;
     Ref<Button> button_;
     float facts_left_ = 0.0f;
+
+    Ref<Button> end_;  // of the developers, while a game runs
 };
