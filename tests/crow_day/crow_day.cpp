@@ -1,9 +1,10 @@
 // Lets the crow live by itself in its room and tells what it did:
 //
-//     crow_day [hours=24] [from=6] [diary] [touch]
+//     crow_day [hours=24] [from=6] [diary] [touch] [toys]
 //
 // `diary` also prints each change of place, with the time of day. `touch` sits down beside it and
 // taps and strokes it by turns, each 20 seconds, and tells how many of them it felt at once.
+// `toys` prints what it plays with by itself, and when.
 
 #include <algorithm>
 #include <cstdio>
@@ -16,6 +17,8 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_give_modifier.h"
 #include "features/gameplay/gameplay.h"
+#include "features/play/play_toys.h"
+#include "features/play/toy_watcher.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/random.h"
 #include "platform/base/text.h"
@@ -107,6 +110,10 @@ int main(int count, char** words) {
     std::map<std::string, int> activities, clips;
     std::map<std::string, std::map<std::string, float>> places;  // by time of day
     std::map<std::string, float> asleep, awake;
+    const auto* toys = room.find<Gameplay>("Gameplay")->first_below<PlayToys>();
+    const bool toy_log = std::ranges::count(film.names, "toys") > 0;
+    std::map<std::string, int> played;
+    bool plays = false;
     std::string activity, clip;
     float still_s = 0.0f;
     Vec3 rests = crow.position();
@@ -114,6 +121,13 @@ int main(int count, char** words) {
         run();
         if (touches && std::fmod(t, 20.0) < DT)
             touch(std::fmod(t, 40.0) > 20.0);
+        if (const ToyWatcher& watcher = *toys->watcher;
+            std::exchange(plays, watcher.phase() == ToyWatcher::Phase::USING) != plays && plays) {
+            ++played[watcher.target()->toy_id];
+            if (toy_log)
+                std::printf("%05.2f plays with %s: %s\n", std::fmod(from + t / 3600.0, 24.0),
+                            watcher.target()->toy_id.c_str(), crow.animator->current().c_str());
+        }
         const std::string phase(sky ? name_of(sky->state().time) : "day");
         const CrowBrain::Stay stay = crow.brain->stay_info();
         const std::string where = !stay.spot_id.empty()       ? stay.spot_id
@@ -162,7 +176,10 @@ int main(int count, char** words) {
             std::printf("  %s %.0f %%", order[i].second.c_str(), 100.0f * order[i].first / total);
         std::printf("\n");
     }
-    std::printf("activities:");
+    std::printf("own play:");
+    for (const auto& [id, times] : played)
+        std::printf(" %s %d", id.c_str(), times);
+    std::printf("\nactivities:");
     for (const auto& [id, times] : activities)
         std::printf(" %s %d", id.empty() ? "-" : id.c_str(), times);
     std::printf("\nclips: %zu different\n", clips.size());

@@ -65,11 +65,12 @@ ToyWatcher::ToyWatcher(Gameplay& gameplay, PlayToys& toys)
 void ToyWatcher::ready() {
     crow_ = gameplay_.behavior;
     animator_ = gameplay_.animator;
-    quiet_left_ = draw(tuning_.quiet_s);
+    draw_quiet();
     for (const Ref<PlayToy>& toy : toys_.toys()) {
         if (toy)
             watch(*toy);
     }
+    toys_.toy_ready.connect(this, &ToyWatcher::watch);
 }
 
 void ToyWatcher::watch(PlayToy& toy) {
@@ -116,7 +117,7 @@ void ToyWatcher::toy_stopped(PlayToy& toy) {
 }
 
 void ToyWatcher::player_touched(PlayToy& toy) {
-    quiet_left_ = draw(tuning_.quiet_s);
+    draw_quiet();
     if (suspended_ || holds(NOT_MINE, toy.toy_id) || sated(toy))
         return;
     if (target_ == &toy) {
@@ -317,8 +318,19 @@ void ToyWatcher::idle(float dt) {
     if (!live_.empty() || !safe() || !crow_->free_for(CrowWish::GO))
         return;
     quiet_left_ -= dt;
-    if (quiet_left_ <= 0.0f)
-        quiet_left_ = start_own_play() ? draw(tuning_.quiet_s) : TRY_AGAIN_S;
+    roam_left_ -= dt;
+    if (roam_left_ <= 0.0f) {
+        roam_left_ = TRY_AGAIN_S;
+        if (start_own_play())
+            draw_quiet();
+    } else if (quiet_left_ <= 0.0f) {
+        quiet_left_ = play_beside() ? draw(tuning_.quiet_s) : TRY_AGAIN_S;
+    }
+}
+
+void ToyWatcher::draw_quiet() {
+    quiet_left_ = draw(tuning_.quiet_s);
+    roam_left_ = draw(tuning_.roam_s);
 }
 
 void ToyWatcher::wait(float dt) {
@@ -519,33 +531,57 @@ void ToyWatcher::react(const std::string& kind) {
 
 // ---- playing by itself
 
+std::vector<PlayToy*> ToyWatcher::usable() const {
+    std::vector<PlayToy*> found;
+    for (const Ref<PlayToy>& toy : known_) {
+        if (toy && can_use(*toy))
+            found.push_back(toy.get());
+    }
+    return found;
+}
+
+// It stays where it is, more or less: a crow that runs from toy to toy has no rest, and gives none.
+bool ToyWatcher::beside(const PlayToy& toy) const {
+    Vec3 from = crow_->position();
+    float far = 0.0f;
+    for (const Vec3 leg : way_to(toy, true)) {
+        far += distance(from, leg);
+        from = leg;
+    }
+    return far <= tuning_.beside_m;
+}
+
+bool ToyWatcher::play_beside() {
+    if (phase_ != Phase::IDLE || !safe() || crow_->is_moving())
+        return false;
+    std::vector<PlayToy*> near = usable();
+    std::erase_if(near, [this](const PlayToy* toy) { return !beside(*toy); });
+    return play_one_of(near);
+}
+
+bool ToyWatcher::play_one_of(const std::vector<PlayToy*>& usable) {
+    const auto likes = [](const PlayToy& toy) {
+        const Use* known = use_of(toy.toy_id);
+        return known ? known->likes : 1.0f;
+    };
+    float total = 0.0f;
+    for (const PlayToy* toy : usable)
+        total += likes(*toy);
+    float roll = random_.range(0.0f, total);
+    for (PlayToy* toy : usable) {
+        roll -= likes(*toy);
+        if (roll <= 0.0f || toy == usable.back())
+            return start_own_play(toy);
+    }
+    return false;
+}
+
 bool ToyWatcher::start_own_play(PlayToy* toy) {
     if (phase_ != Phase::IDLE || !safe() || crow_->is_moving())
         return false;
-    if (!toy) {
-        std::vector<PlayToy*> usable;
-        float total = 0.0f;
-        const auto likes = [](const PlayToy& one) {
-            const Use* known = use_of(one.toy_id);
-            return known ? known->likes : 1.0f;
-        };
-        for (const Ref<PlayToy>& one : known_) {
-            if (one && can_use(*one)) {
-                usable.push_back(one.get());
-                total += likes(*one);
-            }
-        }
-        if (usable.empty())
-            return false;
-        float roll = random_.range(0.0f, total);
-        std::size_t pick = 0;
-        while (pick + 1 < usable.size() && (roll -= likes(*usable[pick])) > 0.0f)
-            ++pick;
-        toy = usable[pick];
-    } else if (!can_use(*toy)) {
-        return false;
-    }
-    if (!crow_->prepare_for_dialogue())
+    if (!toy)
+        return play_one_of(usable());
+    if (!can_use(*toy) || !crow_->prepare_for_dialogue())
         return false;
     target_ = toy;
     own_play_ = true;
@@ -666,6 +702,6 @@ void ToyWatcher::notice(Notice what) {
         suspended_ = true;
     } else if (what == Notice::resumed) {
         suspended_ = false;
-        quiet_left_ = draw(tuning_.quiet_s);
+        draw_quiet();
     }
 }

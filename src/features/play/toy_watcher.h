@@ -26,7 +26,9 @@ struct ToyWatcherTuning {
     float react_repeat_s = 4.0f;  // until the same reaction comes again
     float react_roll_s = 1.0f;
     float remark_chance = 0.4f;
-    Range quiet_s{900.0f, 1800.0f};  // before it plays by itself
+    Range quiet_s{90.0f, 240.0f};   // before it plays by itself with what stands beside it
+    Range roam_s{900.0f, 1800.0f};  // before it crosses the room for a toy
+    float beside_m = 0.2f;          // one hop
     float toy_cooldown_s = 300.0f;
     float hit_lasts_s = 4.0f;  // a toy counts as going on so long after its last event
     float longest_watch_s = 60.0f;
@@ -46,6 +48,7 @@ public:
     // Anything with the signals of a toy may interest it.
     void watch(PlayToy& toy);
     bool start_own_play(PlayToy* toy = nullptr);  // null: whichever it likes
+    bool play_beside();                           // with a toy that is at most a hop away
     bool perform_trick(std::string_view id);
     [[nodiscard]] std::string trick_ready() const;  // "": none
     [[nodiscard]] int plays(std::string_view id) const;
@@ -81,6 +84,10 @@ private:
     void glance(float dt);
     void stay(float dt);
 
+    void draw_quiet();
+    bool play_one_of(const std::vector<PlayToy*>& usable);
+    [[nodiscard]] std::vector<PlayToy*> usable() const;
+    [[nodiscard]] bool beside(const PlayToy& toy) const;
     bool begin_use(std::string_view clip = "");
     void end_use();
     void next_watch_clip();
@@ -115,7 +122,8 @@ private:
 
     float clock_ = 0.0f;
     float left_s_ = 0.0f;  // of the wait, the use or the lingering
-    float clip_left_ = 0.0f, look_left_ = 0.0f, quiet_left_ = 0.0f, contact_left_ = 0.0f;
+    float clip_left_ = 0.0f, look_left_ = 0.0f, quiet_left_ = 0.0f, roam_left_ = 0.0f,
+          contact_left_ = 0.0f;
     float engaged_at_ = -1000.0f, last_event_ = -1000.0f, react_until_ = 0.0f;
     Vec3 looked_at_ = Vec3::none();
     std::vector<Vec3> legs_;
