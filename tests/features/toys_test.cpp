@@ -2,7 +2,9 @@
 
 #include "features/companionship/soft_cushion.h"
 #include "features/play/cushion_toy.h"
+#include "features/play/flip_book.h"
 #include "features/play/music_box.h"
+#include "features/play/newton_cradle.h"
 #include "features/play/photo_stand.h"
 #include "features/play/snow_globe.h"
 #include "features/play/spinning_top.h"
@@ -153,12 +155,37 @@ TEST_F(Toys, APictureStaysAskewAndANewOneSlidesIn) {
     EXPECT_FLOAT_EQ(stand.skew(), 0.07f) << "a call took the second one away";
 
     life.set("collection", "photos",
-             Json::object({{"p1", Json::object({{"width", 8}, {"height", 8}, {"added_at", 9}})}}));
-    life.set("collection", "frame_bindings", Json::object({{"polaroid", "p1"}}));
-    for (int frame_no = 0; frame_no < 30; ++frame_no)
-        life.tree->frame(1.0 / 60.0);
+             Json::object({{"p1", Json::object({{"width", 8}, {"height", 8}, {"added_at", 9}})},
+                           {"p2", Json::object({{"width", 8}, {"height", 8}, {"added_at", 9}})},
+                           {"p3", Json::object({{"width", 8}, {"height", 8}, {"added_at", 9}})}}));
+    // Whoever frames the photos hangs each new print after the profile has changed.
+    SpaceNode& card = *frame.find_below<SpaceNode>("CardPivot");
+    const auto bind = [&](const char* photo) {
+        life.set("collection", "frame_bindings", Json::object({{"polaroid", photo}}));
+        if (Node* old = card.find("PersonalPhoto"))
+            card.take(*old);
+        auto& print = card.make<MeshNode>("PersonalPhoto");
+        print.set_mesh(std::make_shared<Mesh>());
+        return print.mesh();
+    };
+    const auto run = [&](double seconds) {
+        for (int frame_no = 0; frame_no < std::lround(seconds * 60.0); ++frame_no)
+            life.tree->frame(1.0 / 60.0);
+    };
+    const auto on_card = [&] { return card.find<MeshNode>("PersonalPhoto")->mesh(); };
+    const MeshRef first = bind("p1");
+    run(0.5);
     EXPECT_THAT(heard, testing::ElementsAre("slide_in"));
     EXPECT_TRUE(stand.active());
+    const MeshRef second = bind("p2");
+    run(0.1);
+    EXPECT_EQ(on_card(), first) << "the old one slides out first";
+    run(0.3);
+    EXPECT_EQ(on_card(), second);
+    const MeshRef third = bind("p3");
+    run(0.1);
+    stand.cancel(PlayToy::Reason::PUT_AWAY);
+    EXPECT_EQ(on_card(), third);
 }
 
 TEST_F(Toys, ACushionIsPattedPlumpAfterSomebodySatOnIt) {
@@ -184,4 +211,67 @@ TEST_F(Toys, ACushionIsPattedPlumpAfterSomebodySatOnIt) {
     toy.tap({});
     EXPECT_THAT(pats, testing::Pointwise(testing::FloatNear(0.001f), {0.57f, 0.69f, 0.57f}));
     EXPECT_FLOAT_EQ(toy.slump(), 0.0f);
+}
+
+TEST_F(Toys, ALeafOfTheFlipBookGoesWhereItIsLetGo) {
+    FlipBook& book = make_toy<FlipBook>("flip_book");
+    book.tap({.local = {-0.05f, 0.0f, 0.0f}});
+    EXPECT_FALSE(book.active()) << "nothing lies before the first page";
+
+    const auto pull = [&](float to, float speed, bool cancelled = false) {
+        book.drag_begin({.local = {0.08f, 0.0f, 0.0f}});
+        book.drag({.local = {to, 0.0f, 0.0f}, .speed = 0.1f});
+        book.drag_end({.velocity = {speed, 0.0f}}, cancelled);
+        run(0.5);
+        return book.page();
+    };
+    EXPECT_EQ(pull(0.06f, 0.0f), 0) << "it falls back";
+    EXPECT_EQ(pull(-0.05f, 0.0f), 1);
+    EXPECT_EQ(pull(0.06f, -1.0f), 2) << "a flick wins";
+    EXPECT_EQ(pull(-0.05f, 0.0f, true), 2) << "a call came";
+
+    for (int tap = 0; tap < 20; ++tap) {  // faster than a leaf falls
+        book.tap({.local = {0.05f, 0.0f, 0.0f}});
+        run(0.05);
+    }
+    run(1.0);
+    EXPECT_EQ(book.page(), FlipBook::PAGES - 1);
+    EXPECT_TRUE(book.active());
+    run(3.0);
+    EXPECT_FALSE(book.active() || book.processing());
+    EXPECT_TRUE(book.crow_use());
+    EXPECT_TRUE(book.by_crow);
+    book.set_visible(false);
+    EXPECT_FALSE(book.active());
+    EXPECT_EQ(book.page(), FlipBook::PAGES - 1) << "the leaf that moved fell back";
+}
+
+TEST_F(Toys, AsManyBirdsFlyOffAsWereLetGo) {
+    NewtonCradle& cradle = make_toy<NewtonCradle>("newton_cradle");
+    const auto finger = [](float x, float y) {
+        return ToyTouch{.ray_from = {x, y, 1.0f}, .ray_way = {0.0f, 0.0f, -1.0f}};
+    };
+    cradle.drag_begin(finger(0.034f, 0.052f));
+    cradle.drag(finger(0.15f, 0.09f));
+    EXPECT_GT(cradle.angle(4), 0.5f);
+    EXPECT_FLOAT_EQ(cradle.angle(3), cradle.angle(4));
+    EXPECT_FLOAT_EQ(cradle.angle(2), 0.0f);
+    EXPECT_FALSE(cradle.crow_use()) << "while the player holds them";
+    cradle.drag_end({}, false);
+    const float swing = cradle.swing();
+    run(0.45);
+    EXPECT_LT(cradle.angle(0), -0.4f);
+    EXPECT_FLOAT_EQ(cradle.angle(1), cradle.angle(0));
+    EXPECT_FLOAT_EQ(cradle.angle(4), 0.0f);
+    EXPECT_NEAR(cradle.swing(), swing * 0.88f, 0.001f);
+    run(25.0);
+    EXPECT_FALSE(cradle.active() || cradle.processing());
+    EXPECT_GT(heard("clack"), 20);
+
+    cradle.tap(finger(-0.05f, 0.05f));
+    run(0.2);
+    EXPECT_LT(cradle.angle(0), 0.0f);
+    cradle.set_visible(false);
+    run(1.0);
+    EXPECT_FALSE(cradle.active()) << "put away before it was let go";
 }

@@ -125,12 +125,15 @@ bool SnowGlobe::crow_use() {
 void SnowGlobe::move(Flake& flake, float dt) {
     const Vec3 p = flake.at, out = p.flat();
     const float above = p.y > CENTER.y ? 1.0f : -1.0f;
+    // The stream thins out below the top.
+    const float headroom = std::clamp(1.0f - (p.y - CENTER.y) / (0.7f * INNER_M), 0.0f, 1.0f);
     const Vec3 flutter = Vec3{std::sin(1.7f * clock_ + flake.seed), 0.0f,
                               std::cos(1.3f * clock_ + 1.7f * flake.seed)} *
                          0.006f;
+    const float inward = 1.2f * swirl_ * above + std::min(6.0f * swirl_ * swirl_, 7.0f);
     const Vec3 wanted = Vec3{-p.z, 0.0f, p.x} * (swirl_way_ * 9.0f * swirl_) +
-                        UP * ((0.05f - out.length()) * 2.2f * swirl_ - flake.fall) -
-                        out * (1.2f * swirl_ * above + 6.0f * swirl_ * swirl_) + flutter;
+                        UP * ((0.05f - out.length()) * 2.2f * swirl_ * headroom - flake.fall) -
+                        out * inward + flutter;
     flake.speed = lerp(flake.speed, wanted, smooth_weight(3.2f, dt));
     flake.at += flake.speed * dt;
 

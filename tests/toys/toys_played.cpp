@@ -1,0 +1,288 @@
+// Plays with a toy, or a game with the crow, as a finger would, and draws twelve pictures of it:
+//
+//     toys_played OUT.png dish|globe|top|box|cushion|photo|book|cradle|find|light|lamp|breathe|clap
+//     [shape=2.16] [size=200] [hour=12:00] [every=0.4] [crow=1]
+//
+// shape is the picture's height beside its width: 0.46 is a phone that lies. every is the seconds
+// between two pictures. crow=1 lets the crow play with the toy instead.
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <functional>
+#include <map>
+
+#include "features/collection/collection_service.h"
+#include "features/crow/crow_behavior.h"
+#include "features/edit_mode/room_things.h"
+#include "features/play/light_chase.h"
+#include "features/play/play_together.h"
+#include "features/play/play_toys.h"
+#include "features/play/together_breathe.h"
+#include "features/play/together_clap.h"
+#include "features/play/toy_watcher.h"
+#include "features/touch/world_interactions.h"
+#include "platform/base/text.h"
+#include "platform/device/folders.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "room/placement.h"
+#include "sky/sky_clock.h"
+#include "support/film_room.h"
+
+namespace {
+
+constexpr float FRAME_S = 1.0f / 30.0f;
+
+struct Play {
+    FilmRoom& film;
+    float every_s;
+    float left_s = 0.0f;  // until the next picture
+    int shot = 0;
+    bool films = false;
+    Vec2 finger;
+
+    void run(float seconds) {
+        for (int frame = 0; frame < std::lround(seconds / FRAME_S); ++frame) {
+            film.run(1);
+            if (films && shot < 12 && (left_s -= FRAME_S) <= 0.0f) {
+                left_s += every_s;
+                ++shot;
+                film.shoot(true);
+            }
+        }
+    }
+    void send(InputEvent::Kind kind, Vec2 at, bool pressed) {
+        InputEvent event{.kind = kind, .position = at, .pressed = pressed};
+        event.relative = at - finger;
+        finger = at;
+        film.tree.dispatch(event);
+    }
+    void down(Vec2 at) { send(InputEvent::Kind::touch, at, true); }
+    void up() { send(InputEvent::Kind::touch, finger, false); }
+    void tap(Vec2 at) {
+        down(at);
+        run(0.07f);
+        up();
+    }
+    // Along a line, or any other way from 0 to 1.
+    void follow(float seconds, const std::function<Vec2(float)>& way) {
+        const int steps = std::max(1, static_cast<int>(std::lround(seconds / FRAME_S)));
+        for (int i = 1; i <= steps; ++i) {
+            send(InputEvent::Kind::drag, way(static_cast<float>(i) / static_cast<float>(steps)),
+                 true);
+            run(FRAME_S);
+        }
+    }
+    void stroke(Vec2 to, float seconds) {
+        follow(seconds, [from = finger, to](float t) { return lerp(from, to, t); });
+    }
+
+    [[nodiscard]] Vec2 seen(Vec3 place) const {
+        return film.room->find<CameraRig>("CameraRig")->camera->project(place);
+    }
+    [[nodiscard]] float height() const { return film.tree.content_size().y; }
+    [[nodiscard]] PlayToys& toys() const { return *film.gameplay->first_below<PlayToys>(); }
+    // The player looks at it closely first.
+    PlayToy& look_at(std::string_view id, std::string_view target) const {
+        film.room->find_below<Inspection>("Inspection")->activate(std::string(target));
+        film.run(60);
+        return *toys().toy(id);
+    }
+};
+
+using Script = std::function<void(Play&)>;
+const std::map<std::string, std::pair<const char*, Script>> TOYS{
+    {"dish",
+     {"water_dish",
+      [](Play& play) {
+          PlayToy& dish = *play.toys().toy("water_dish");
+          const auto on = [&](float x, float z) {
+              return play.seen(dish.to_global({x, dish.touch_height, z}));
+          };
+          play.tap(on(-0.012f, 0.01f));
+          play.run(1.2f);
+          play.down(on(0.026f, 0.0f));
+          play.follow(1.2f, [&](float t) {
+              return on(0.026f * std::cos(9.0f * t), 0.026f * std::sin(9.0f * t));
+          });
+          play.up();
+      }}},
+    {"globe",
+     {"snow_globe",
+      [](Play& play) {
+          const Vec2 at = play.seen(play.toys().toy("snow_globe")->to_global({0, 0.098f, 0}));
+          const float wide = 0.09f * play.height();
+          play.down(at);
+          for (const float side : {1.0f, -1.0f, 1.0f, -1.0f, 0.0f})
+              play.stroke(at + Vec2{side * wide, 0}, 0.16f);
+          play.up();
+      }}},
+    {"top",
+     {"spinning_top",
+      [](Play& play) {
+          const Vec2 at = play.seen(play.toys().toy("spinning_top")->to_global({0, 0.03f, 0}));
+          play.down(at);
+          play.stroke(at + Vec2{0.22f * play.height(), 0}, 0.14f);
+          play.up();
+      }}},
+    {"box",
+     {"music_box",
+      [](Play& play) {
+          PlayToy& box = *play.toys().toy("music_box");
+          play.tap(play.seen(box.to_global({0, 0.05f, 0.02f})));
+          play.run(0.8f);
+          const Vec2 crank = play.seen(box.find_below<SpaceNode>("Crank")->global_position());
+          const auto round = [&](float t) {
+              return crank + Vec2{std::cos(14.0f * t), std::sin(14.0f * t)} * 0.03f * play.height();
+          };
+          play.down(round(0.0f));
+          play.follow(1.6f, round);
+          play.up();
+      }}},
+    {"cushion",
+     {"cushion",
+      [](Play& play) {
+          const Vec2 at = play.seen(play.toys().toy("cushion")->to_global({0, 0.06f, 0}));
+          for (int pat = 0; pat < 3; ++pat) {
+              play.tap(at);
+              play.run(0.4f);
+          }
+      }}},
+    {"photo",
+     {"photo_stand",
+      [](Play& play) {
+          CollectionService& photos = *play.film.gameplay->collection;
+          const auto next = photos.import_photo(data_path("assets/generated/paint/toy_story.png"));
+          const std::string why = photos.bind_frame("polaroid", next.id).ok ? "" : "not bound";
+          play.run(1.3f);
+          const Vec2 at = play.seen(play.toys().toy("photo_stand")->to_global({0, 0.16f, 0}));
+          play.down(at);
+          play.stroke(at + Vec2{-0.09f * play.height(), 0}, 0.3f);
+          play.up();
+      }}},
+    {"book",
+     {"flip_book",
+      [](Play& play) {
+          PlayToy& book = *play.toys().toy("flip_book");
+          const auto on = [&](float x) {
+              return play.seen(book.to_global({x, book.touch_height, 0.02f}));
+          };
+          play.down(on(0.08f));
+          play.stroke(on(-0.05f), 1.2f);
+          play.up();
+          play.run(0.3f);
+          for (int page = 0; page < 5; ++page) {
+              play.tap(on(0.05f));
+              play.run(0.25f);
+          }
+      }}},
+    {"cradle",
+     {"newton_cradle",
+      [](Play& play) {
+          PlayToy& cradle = *play.toys().toy("newton_cradle");
+          const auto on = [&](float x, float y) { return play.seen(cradle.to_global({x, y, 0})); };
+          play.down(on(0.034f, 0.052f));
+          play.stroke(on(0.15f, 0.09f), 0.7f);
+          play.run(0.3f);
+          play.up();
+      }}},
+};
+
+// On the blanket, where the light is chased.
+void chase(Play& play) {
+    const auto on = [&](float x, float z) { return play.seen({x, 0.706f, z}); };
+    play.run(1.5f);
+    play.down(on(0.2f, 0.2f));
+    play.run(0.6f);
+    play.stroke(on(-0.2f, 0.15f), 1.0f);
+    play.run(1.6f);
+    play.stroke(on(0.05f, 0.2f), 0.8f);
+    play.run(2.5f);
+    play.up();
+}
+
+const std::map<std::string, Script> GAMES{
+    {"light",
+     [](Play& play) {
+         play.film.gameplay->interactions->play->start("light", {});
+         chase(play);
+     }},
+    {"find", [](Play& play) { play.film.gameplay->interactions->play->start("find", {}); }},
+    {"breathe",
+     [](Play& play) {
+         play.film.gameplay->first_below<PlayTogether>()->breathe->begin("calm", 1);
+     }},
+    {"clap",
+     [](Play& play) {
+         play.film.gameplay->first_below<PlayTogether>()->clap->start();
+         for (int clap = 0; clap < 4; ++clap) {
+             play.run(0.4f);
+             play.tap({0.5f * play.height() * 0.4f, 0.6f * play.height()});
+         }
+     }},
+};
+
+}  // namespace
+
+int main(int count, char** words) {
+    FilmWords given(count, words);
+    if (given.names.size() < 2) {
+        std::fprintf(stderr, "toys_played OUT.png TOY|GAME [shape=2.16] ...\n");
+        return 2;
+    }
+    const float width = given.number("size", 200.0f), shape = given.number("shape", 2.16f);
+    const std::string folder = "toys_" + given.names[1];  // several may run side by side
+    FilmRoom film({.name = folder.c_str(),
+                   .width = static_cast<int>(width),
+                   .height = static_cast<int>(width * shape),
+                   .switches = {"--qa", "--gameplay-qa", "--portrait"},
+                   .units = 390.0f / (shape < 1.0f ? width * shape : width),
+                   .frame_s = FRAME_S});
+    film.lay_sheet(12, shape < 1.0f ? 3 : 6);
+    const std::vector<std::string_view> time =
+        split(given.options.contains("hour") ? given.options["hour"] : "12:00", ':');
+    auto& clock = *film.room->find<SkyClock>("SkyClock");
+    clock.set_preview(std::stod(std::string(time[0])) * 60.0, {2026, 6, 10});
+    clock.set_wish(Weather::CLEAR_SKY, true);
+    film.run(45);
+    Play play{.film = film, .every_s = given.number("every", 0.4f)};
+
+    if (const auto game = GAMES.find(given.names[1]); game != GAMES.end()) {
+        play.films = true;
+        game->second(play);
+    } else if (const auto toy = TOYS.find(given.names[1]); toy != TOYS.end()) {
+        const char* id = toy->second.first;
+        if (!play.toys().toy(id) && play.toys().bring(id)) {
+            RoomThings& things = *film.gameplay->things;
+            things.begin_item_placement(id);
+            std::printf("placed %d\n", film.gameplay->placement->confirm());
+            film.run(40);
+        }
+        if (std::string_view(id) == "photo_stand") {
+            CollectionService& photos = *film.gameplay->collection;
+            const auto first =
+                photos.import_photo(data_path("assets/generated/paint/toy_photo.png"));
+            std::printf("photo %d\n", photos.bind_frame("polaroid", first.id).ok);
+            film.run(90);
+        }
+        const std::string_view target = std::string_view(id) == "cushion"       ? "cushion_nest_01"
+                                        : std::string_view(id) == "photo_stand" ? "polaroid"
+                                                                                : id;
+        if (given.options.contains("crow")) {
+            ToyWatcher& watcher = *play.toys().watcher;
+            const bool goes = watcher.start_own_play(play.toys().toy(id));
+            std::printf("goes %d\n", goes);
+            for (int frame = 0; frame < 600 && watcher.phase() != ToyWatcher::Phase::USING; ++frame)
+                film.run(1);
+            film.look_at(play.toys().toy(id)->global_position() + UP * 0.08f, 0.6f);
+            play.films = true;
+        } else {
+            play.look_at(id, target);
+            play.films = true;
+            toy->second.second(play);
+        }
+    }
+    play.run(12.0f * play.every_s);
+    return film.save(given.names[0]);
+}
