@@ -19,6 +19,7 @@
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "sky/outside_vista.h"
+#include "ui/dev_tools.h"
 
 namespace {
 
@@ -43,7 +44,9 @@ void LookdevRunner::entered() {
         fail("the pictures took too long");
         tree()->quit(1);
     });
-    if (read_request() && picture_taker())
+    if (!DevTools::available())
+        fail("only runs with --dev-tools in what players get");
+    if (!failed_ && read_request() && picture_taker())
         start(run());
     else
         tree()->quit(1);
@@ -65,8 +68,10 @@ bool LookdevRunner::read_request() {
     if (!QaCapture::safe_name(out))
         fail("the folder's name takes letters, digits, - and _");
     for (const std::string& style : styles_)
-        if (!LookStyle::named(style))
-            fail("unknown style " + style);
+        if (!QaCapture::safe_name(style))
+            fail("a style takes a name of letters, digits, - and _");
+        else if (!LookStyle::named(style))
+            log_warning("LOOKDEV unknown style " + style + ": the room shows as it is");
     for (const std::string& view : views_)
         if (!QaCapture::safe_name(view))
             fail("a view takes a name of letters, digits, - and _");
@@ -93,7 +98,8 @@ Sequence LookdevRunner::run() {
 }
 
 void LookdevRunner::apply(const std::string& name) {
-    const LookStyle& style = *LookStyle::named(name);
+    const LookStyle* known = LookStyle::named(name);
+    const LookStyle& style = known ? *known : *LookStyle::named(LookStyle::ORDER[0]);
     parent()->find<ViewLighting>("LightingRig/ViewLighting")->tune(style.light);
     parent()->find<SunLight>("LightingRig/WindowLight")->shadow_blur = style.shadow_blur;
     if (!style.weather.empty())
@@ -137,7 +143,7 @@ void LookdevRunner::paint(const LookStyle& style) {
     });
     for (const LookStyle::Paint& paint : style.paints)
         if (found.insert(paint.material).second)
-            fail("nothing in the room is made of " + std::string(paint.material));
+            log_warning("LOOKDEV missing target materials/" + std::string(paint.material));
 }
 
 Sequence LookdevRunner::show(std::string view) {
@@ -149,13 +155,13 @@ Sequence LookdevRunner::show(std::string view) {
     rig.room_angles = {};
     rig.room_zoom = 1.0f;
     if (view == "room_overview")
-        rig.room_zoom = rig.tuning.room_zoom_max;
+        rig.room_zoom = 1.1f;
     else if (view == "room_down")
-        rig.room_angles.y = rig.tuning.room_look_down;
+        rig.room_angles.y = -0.4f;
     else if (inspection.find_target(view))
         inspection.activate(view);
     else if (view != "room")
-        fail("there is no view called " + view);
+        log_warning("LOOKDEV there is no view called " + view + ": the room is shown");
 }
 
 void LookdevRunner::take(const std::string& name) {

@@ -55,7 +55,7 @@ void RoomShowcase::bind(Gameplay& gameplay) {
     if (!enabled())
         return;
     if (auto* rules = gameplay.first_below<RulesDev>())
-        rules->showroom_moved = [this] { return moved(); };
+        rules->showroom_moved = [this] { return out_of_place(); };
     start(begin());
 }
 
@@ -68,7 +68,7 @@ Sequence RoomShowcase::begin() {
     apply();
 }
 
-std::vector<RulesDev::Moved> RoomShowcase::moved() const {
+std::vector<RulesDev::Moved> RoomShowcase::out_of_place() const {
     constexpr float LEAST_M = 0.02f;
     std::vector<RulesDev::Moved> all;
     for (const Pose& pose : POSES) {

@@ -13,7 +13,7 @@ public:
     void bind(Gameplay& gameplay);
     void apply();
     // Whatever would go back to where the player has put it.
-    [[nodiscard]] std::vector<RulesDev::Moved> moved() const;
+    [[nodiscard]] std::vector<RulesDev::Moved> out_of_place() const;
 
 private:
     Sequence begin();

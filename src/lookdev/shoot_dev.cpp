@@ -1,5 +1,7 @@
 #include "lookdev/shoot_dev.h"
 
+#include <cmath>
+
 #include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
@@ -182,6 +184,8 @@ void ShootDev::hold_nest() {
         crow.anchor->set_yaw(PI);  // its back to the room
         enter(Phase::NEST_HOLD);
         sit_still("cushion_idle", "sit_idle");
+    } else if (std::abs(wrap_angle(crow.anchor->rotation().y - PI)) > 0.05f) {
+        crow.anchor->set_yaw(PI);
     } else if (!game_->animator->current().starts_with("cushion_")) {
         sit_still("cushion_idle", "sit_idle");
     }

@@ -140,11 +140,11 @@ TEST_F(DevPages, ShowTheRoomWithEverythingInItsOwnPlace) {
     const PlacementEvaluation put =
         gameplay->placement->evaluate({.id = "plant", .surface_id = "low_shelf_top"});
     gameplay->placement->apply_placement("plant", put);
-    EXPECT_TRUE(showcase.moved().empty());
+    EXPECT_TRUE(showcase.out_of_place().empty());
     page<RoomShowcase>().apply();
     const Vec3 shown{-1, 0.897f, -0.73f};
     EXPECT_LT(distance(room->find<SpaceNode>("plant")->global_position(), shown), 0.001f);
-    const std::vector<RulesDev::Moved> moved = showcase.moved();
+    const std::vector<RulesDev::Moved> moved = showcase.out_of_place();
     const auto plant = std::ranges::find(moved, "plant", &RulesDev::Moved::id);
     ASSERT_NE(plant, moved.end());
     EXPECT_EQ(plant->moved_cm,

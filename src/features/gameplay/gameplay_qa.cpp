@@ -491,13 +491,16 @@ void GameplayQa::read_anew() {
 
 Sequence GameplayQa::show_pages() {
     WorldUi& ui = *gameplay_->ui;
+    const Ref<Control> sheet(&ui.sheet());
     ui.close_panel();
     co_await seconds(0.8);
+    co_await comes_to_rest(sheet);
     capture("room_with_photo");
     for (const char* page : {"garden", "shop", "collection"}) {
         gameplay_->director->close();  // while the crow speaks, no page opens
         ui.open_panel(page);
         co_await seconds(0.8);
+        co_await comes_to_rest(sheet);
         capture(page);
     }
     if (arguments().has("--native-picker-qa") && gameplay_->photos->picker->uses_native_bridge())
@@ -550,7 +553,7 @@ Sequence GameplayQa::press(std::string id) {
     co_await tap_control(Ref<Button>(found->second.get()));
 }
 
-Pause GameplayQa::comes_to_rest(Ref<Button> control) {
+Pause GameplayQa::comes_to_rest(Ref<Control> control) {
     constexpr int STILL_FRAMES = 3;
     constexpr double LONGEST_S = 5.0;
     return until([this, control, still = 0, last = Vec2::none(),
@@ -568,11 +571,12 @@ Sequence GameplayQa::tap_control(Ref<Button> control) {
         control->pressed.emit();
         co_return;
     }
-    co_await comes_to_rest(control);  // a page glides in
+    const Ref<Control> seen(control.get());
+    co_await comes_to_rest(seen);  // a page glides in
     for (Node* above = control ? control->parent() : nullptr; above; above = above->parent())
         if (auto* list = as<ScrollBox>(above))
             list->show(*control);
-    co_await comes_to_rest(control);
+    co_await comes_to_rest(seen);
     if (!control)
         co_return;
     const Rect box = control->screen_rect();

@@ -9,6 +9,7 @@
 #include "platform/tree/node.h"
 
 class Button;
+class Control;
 class Gameplay;
 class ProfileStore;
 
@@ -49,7 +50,7 @@ private:
     void verify(bool value, const std::string& label);
     void capture(const std::string& name);
     [[nodiscard]] bool cup_is_back() const;
-    [[nodiscard]] Pause comes_to_rest(Ref<Button> control);
+    [[nodiscard]] Pause comes_to_rest(Ref<Control> control);
     Sequence tap_control(Ref<Button> control);
     Sequence press(std::string id);  // a button of the open page
     void finish(const std::string& filename);
