@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/crow_wear/crow_wardrobe.h"
 #include "features/shop/shop_service.h"
 #include "features/ui/help/help_layer.h"
 #include "features/ui/world_ui.h"
@@ -48,6 +50,33 @@ TEST_F(ShopPageTest, AHastyFingerBuysOnceAndTriesNothingOn) {
     run(0.5);
     EXPECT_TRUE(ui.buttons["buy_wear_scarf"]->disabled()) << "too dear now";
     EXPECT_TRUE(ui.sheet().column->find("ShortMeter"));
+}
+
+TEST_F(ShopPageTest, WhatWasPaidForIsThereThoughThePhoneIsTurnedAndTheAppKilled) {
+    Json wallet = gameplay->session->section("wallet");
+    wallet.set("peanuts", 60);
+    ASSERT_TRUE(gameplay->session->commit_sections({{"wallet", wallet}}));
+    const auto look_at_hat = [&] {
+        gameplay->ui->open_panel("shop");
+        run(0.5);
+        gameplay->ui->buttons["item_wear_beanie"]->press();
+        run(0.5);
+    };
+    look_at_hat();
+    tree->resize({975, 450}, {975, 450});
+    run(0.5);
+    EXPECT_EQ(gameplay->ui->page_detail(), "wear_beanie") << "still the same thing";
+    gameplay->ui->buttons["buy_wear_beanie"]->press();
+    open_again(End::KILLED);
+    run(0.5);
+    EXPECT_EQ(gameplay->session->view("wallet")["peanuts"].to_int(), 15);
+    look_at_hat();
+    ASSERT_TRUE(gameplay->ui->buttons["wear_wear_beanie"]);
+
+    gameplay->animator->play("sleeping");  // it may be dressed whatever it does
+    gameplay->ui->buttons["wear_wear_beanie"]->press();
+    run(0.2);
+    EXPECT_TRUE(gameplay->wardrobe->node_of("wear_beanie"));
 }
 
 // Developers can still choose the shop as it was, by kind.
