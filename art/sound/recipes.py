@@ -747,7 +747,7 @@ def _(r, k):
 def _(r, k): return together((0, 1, chime(house(11 + k), .7, .3)), (0, .35, norm(strike(modes("glass", 1750, ring(.01), 9), tap(.8), .1))))
 @sound("toys/drops_tinkle_%d", 3, -30)
 def _(r, k):
-    return together(*[(i * pick(r, .06, .16) + (.02 if i else 0), pick(r, .35, 1) * .88 ** i, chime(house(int(r.integers(11, 17))), .9, .32)) for i in range(7)])
+    return together(*[(i * pick(r, .06, .16) + (.02 if i else 0), pick(r, .35, 1) * .88 ** i, chime(house(int(r.integers(9, 14))), .9, .22)) for i in range(7)])
 @sound("toys/jar_rattle_%d", 3, -31)
 def _(r, k):
     return together(*[(float(t), pick(r, .3, 1), norm(strike(modes("glass" if i % 3 else "wood", pick(r, 1500, 2600), ring(.01), 9), tap(.7), .07))) for i, t in enumerate(np.sort(r.uniform(0, .34, 13)))],
