@@ -118,22 +118,27 @@ CollectionService::Result CollectionService::import_photo(const std::string& pat
                                                           const std::string& request_id) {
     if (const Result before = known(request_id); !before.code.empty())
         return before;
-    return keep(PhotoPrint::make(path, files_), request_id);
+    PhotoPrint print = PhotoPrint::make(path, files_);
+    write(print);
+    return keep(print, request_id);
 }
 
 void CollectionService::import_later(const std::string& path, const std::string& request_id,
                                      std::function<void(const Result&)> done) {
     if (const Result before = known(request_id); !before.code.empty())
         return done(before);
-    read_later(path, [this, request_id, done = std::move(done)](PhotoPrint& print) {
+    read_later(path, Then::WRITE, [this, request_id, done = std::move(done)](PhotoPrint& print) {
         const Result before = known(request_id);  // asked twice meanwhile
-        done(before.code.empty() ? keep(print, request_id) : before);
+        if (before.code.empty())
+            return done(keep(print, request_id));
+        remove_files(print.id);
+        done(before);
     });
 }
 
 void CollectionService::preview(
     const std::string& path, std::function<void(const TextureRef&, std::string_view code)> done) {
-    read_later(path, [done = std::move(done)](PhotoPrint& print) {
+    read_later(path, Then::NOTHING, [done = std::move(done)](PhotoPrint& print) {
         done(print.ok() ? std::make_shared<Texture>(std::move(print.image),
                                                     TextureOptions{.repeat = false})
                         : nullptr,
@@ -141,12 +146,30 @@ void CollectionService::preview(
     });
 }
 
-void CollectionService::read_later(const std::string& path, std::function<void(PhotoPrint&)> done) {
+void CollectionService::read_later(const std::string& path, Then then,
+                                   std::function<void(PhotoPrint&)> done) {
+    const auto read = [this, path, then] {
+        PhotoPrint print = PhotoPrint::make(path, files_);
+        if (then == Then::WRITE)
+            write(print);
+        return print;
+    };
     // In a scripted run nothing may depend on how fast the machine is.
     const auto how = Clock::by_frames() ? std::launch::deferred : std::launch::async;
-    readings_.push_back(
-        {std::async(how, [path, files = files_] { return PhotoPrint::make(path, files); }),
-         std::move(done)});
+    readings_.push_back({std::async(how, read), std::move(done)});
+}
+
+// Without an entry in the profile its files do not count, and the next start takes them away.
+void CollectionService::write(PhotoPrint& print) const {
+    if (!print.ok())
+        return;
+    print.id = secure_random_hex(16);
+    if (files_.make_folder(folder_) &&
+        files_.write(image_path(print.id, Size::FULL), print.full, Files::Keep::NOW) &&
+        files_.write(image_path(print.id, Size::THUMB), print.thumb, Files::Keep::NOW))
+        return;
+    remove_files(print.id);
+    print.code = "image_write_failed";
 }
 
 void CollectionService::process(double) {
@@ -167,13 +190,6 @@ CollectionService::Result CollectionService::keep(const PhotoPrint& print,
                                                   const std::string& request_id) {
     if (!print.ok())
         return {false, print.code};
-    const std::string id = secure_random_hex(16);
-    if (!files_.make_folder(folder_) ||
-        !files_.write(image_path(id, Size::FULL), print.full, Files::Keep::NOW) ||
-        !files_.write(image_path(id, Size::THUMB), print.thumb, Files::Keep::NOW)) {
-        remove_files(id);
-        return {false, "image_write_failed"};
-    }
     Json profile = session_->snapshot();
     Json photo = Json::object({{"width", print.width},
                                {"height", print.height},
@@ -181,11 +197,11 @@ CollectionService::Result CollectionService::keep(const PhotoPrint& print,
                                {"source_sha256", print.sha256}});
     if (!request_id.empty())
         photo.set("import_request_id", request_id);
-    profile.edit("collection").edit("photos").set(id, std::move(photo));
+    profile.edit("collection").edit("photos").set(print.id, std::move(photo));
     mark_first_photo(profile);
-    const Result result = commit(profile, "photo_imported", id);
+    const Result result = commit(profile, "photo_imported", print.id);
     if (!result.ok)
-        remove_files(id);
+        remove_files(print.id);
     return result;
 }
 

@@ -90,7 +90,9 @@ private:
         std::future<PhotoPrint> print;
         std::function<void(PhotoPrint&)> done;
     };
-    void read_later(const std::string& path, std::function<void(PhotoPrint&)> done);
+    enum class Then { NOTHING, WRITE };
+    void read_later(const std::string& path, Then then, std::function<void(PhotoPrint&)> done);
+    void write(PhotoPrint& print) const;  // on any thread
     [[nodiscard]] const Json& photos() const;
     [[nodiscard]] Result known(const std::string& request_id) const;
     Result keep(const PhotoPrint& print, const std::string& request_id);

@@ -18,6 +18,7 @@ struct PhotoPrint {
     std::string sha256;       // of the picked file
     std::string full, thumb;  // JPEG
     Image image;              // the full one as pixels, for who shows it at once
+    std::string id;           // once its files are in the collection's folder
 
     [[nodiscard]] bool ok() const { return code.empty(); }
 
