@@ -1,5 +1,8 @@
 // The dearest thing that the crow does in one frame: to look for a way to each of its spots.
 
+#include <algorithm>
+#include <ctime>
+
 #include <benchmark/benchmark.h>
 
 #include "features/crow/crow_behavior.h"
@@ -25,7 +28,7 @@ void crow_looks_for_ways(benchmark::State& state) {
 }
 BENCHMARK(crow_looks_for_ways)->Unit(benchmark::kMicrosecond);
 
-// One frame of thinking out how to drag the nest across a full desk.
+// One frame of thinking out how to drag the nest across a full desk, and the dearest one.
 void haul_plan_frame(benchmark::State& state) {
     LivedRoom here;
     const auto& gameplay = *here.room->find<Gameplay>("Gameplay");
@@ -34,9 +37,15 @@ void haul_plan_frame(benchmark::State& state) {
                         {-0.9f, 0.0f});
     };
     std::optional<HaulPlan> thinking(plan());
-    for (auto _ : state)
-        if (thinking->think())
+    std::clock_t dearest = 0;
+    for (auto _ : state) {
+        const std::clock_t before = std::clock();
+        const bool done = thinking->think();
+        dearest = std::max(dearest, std::clock() - before);
+        if (done)
             thinking.emplace(plan());
+    }
+    state.counters["dearest_us"] = 1e6 * static_cast<double>(dearest) / CLOCKS_PER_SEC;
 }
 BENCHMARK(haul_plan_frame)->Unit(benchmark::kMicrosecond);
 

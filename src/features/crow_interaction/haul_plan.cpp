@@ -154,8 +154,10 @@ const Node* HaulPlan::in_the_way(const Box& box) {
     if (!room)
         return nullptr;
     for (const RoomSolids::Solid& solid : room->solids()) {
+        if (!solid.box.overlaps(box, TOUCH_M))
+            continue;
         const Node* thing = room->things()[solid.thing].get();
-        if (thing != thing_->node.get() && solid.box.overlaps(box, TOUCH_M))
+        if (thing != thing_->node.get())
             return thing;
     }
     return nullptr;
