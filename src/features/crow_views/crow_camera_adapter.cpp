@@ -105,6 +105,23 @@ void CrowCameraAdapter::start_follow() {
     tilt_ = 0.0f;
     if (follow_->enabled())
         follow_->begin(crow_->position(), scale());
+    else
+        look_past_things();
+}
+
+// It comes straight from where it is, unless something would hide the crow there.
+void CrowCameraAdapter::look_past_things() {
+    const Vec3 crow = crow_->position();
+    const Vec3 from = (rig_->camera->global_position() - crow).flat();
+    const float yaw = from.length() < 0.05f ? 0.0f : std::atan2(from.x, from.z);
+    const auto flat = [](float angle) { return Vec3{std::sin(angle), 0.0f, std::cos(angle)}; };
+    const float distance = (close_ ? CLOSE_DISTANCE : FOLLOW_DISTANCE) * scale();
+    const float clear =
+        ViewRoom::clear_yaw(*gameplay_->world, crow, scale(), yaw, [&](float angle) {
+            return crow + UP * (AIM * scale()) +
+                   (flat(angle) * std::cos(PITCH) + UP * std::sin(PITCH)) * distance;
+        });
+    bearing_ = clear == yaw ? Vec3{} : flat(clear);
 }
 
 void CrowCameraAdapter::start_close() {
@@ -114,6 +131,7 @@ void CrowCameraAdapter::start_close() {
         start_follow();
     close_ = true;
     since_s_ = 0.0f;
+    look_past_things();
 }
 
 void CrowCameraAdapter::enter_follow_view() {

@@ -59,6 +59,7 @@ private:
     };
 
     void take(CameraRig::Mode mode);
+    void look_past_things();
     void listen(bool on);
     void finish_listening();
     void wait_for(const std::string& event);

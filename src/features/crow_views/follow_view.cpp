@@ -30,11 +30,15 @@ void CrowFollowView::begin(Vec3 crow, float scale) {
     const float pitch = radians(PITCH_DEG.get());
     at_ = {HOME_YAW, std::clamp(pitch, radians(LOWEST_DEG), radians(HIGHEST_DEG))};
     for (const float yaw : {HOME_YAW, 0.0f, -HOME_YAW}) {
-        if (free({yaw, at_.pitch})) {
+        const Vec3 from = eye({yaw, at_.pitch});
+        if (free({yaw, at_.pitch}) && ViewRoom::shows_crow(world_, from, crow, scale)) {
             at_.yaw = yaw;
-            break;
+            return;
         }
     }
+    at_.yaw = ViewRoom::clear_yaw(world_, crow, scale, HOME_YAW, [this](float yaw) {
+        return eye({yaw, at_.pitch});
+    });
 }
 
 float CrowFollowView::pitch_degrees() const {

@@ -78,7 +78,9 @@ void ListenStaging::begin(bool followed) {
         else
             break;
     }
-    bearing_ = toward(angle);
+    bearing_ = toward(ViewRoom::clear_yaw(crow_.world(), crow, scale(), angle, [&](float yaw) {
+        return aim + (toward(yaw) + UP).normalized() * (1.3f * scale());
+    }));
     on_ = true;
     turn_left_s_ = TURN_FOR_S;
     turned_ = false;

@@ -17,3 +17,36 @@ bool ViewRoom::free(const Node& world, Vec3 eye, Vec3 aim) {
         return solid.box.grown(LENS_M).enter(eye, halfway).has_value();
     });
 }
+
+bool ViewRoom::shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale) {
+    constexpr Vec3 BODY[]{
+        {0, 0.08f, 0}, {0, 0.16f, 0}, {0, 0.25f, 0}, {0.08f, 0.16f, 0}, {-0.08f, 0.16f, 0}};
+    constexpr float SKIN = 0.05f;  // of the way: what the crow stands in is not before it
+    auto* room = world.find<RoomSolids>("RoomSolids");
+    if (!room)
+        return true;
+    const auto hidden = [&](Vec3 point) {
+        const Vec3 end = lerp(crow + point * scale, eye, SKIN);
+        return std::ranges::any_of(room->solids(), [&](const RoomSolids::Solid& solid) {
+            return solid.box.enter(eye, end).has_value();
+        });
+    };
+    return std::ranges::count_if(BODY, hidden) <= 2;
+}
+
+float ViewRoom::clear_yaw(const Node& world, Vec3 crow, float scale, float yaw,
+                          const std::function<Vec3(float yaw)>& eye_at) {
+    constexpr float STEP = radians(15.0f);
+    constexpr int STEPS = 7;
+    const Vec3 aim = crow + UP * (0.21f * scale);
+    const float to_front = yaw > 0.0f ? -STEP : STEP;
+    for (int step = 0; step <= STEPS; ++step) {
+        for (const float way : {to_front, -to_front}) {
+            const float turned = yaw + way * static_cast<float>(step);
+            const Vec3 eye = eye_at(turned);
+            if (free(world, eye, aim) && shows_crow(world, eye, crow, scale))
+                return turned;
+        }
+    }
+    return yaw;
+}

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/base/box.h"
 
 class Node;
@@ -12,4 +14,11 @@ struct ViewRoom {
 
     // `world` is the room, `aim` what the eye looks at.
     [[nodiscard]] static bool free(const Node& world, Vec3 eye, Vec3 aim);
+
+    // Whether most of a crow of this scale that stands at `crow` is seen from there.
+    [[nodiscard]] static bool shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale);
+    // The way round the crow nearest to `yaw` from which it is seen; `yaw` itself when there is
+    // none. 0 is straight in front.
+    [[nodiscard]] static float clear_yaw(const Node& world, Vec3 crow, float scale, float yaw,
+                                         const std::function<Vec3(float yaw)>& eye_at);
 };

@@ -8,7 +8,9 @@
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "features/window/opened_window.h"
+#include "platform/space/mesh_shapes.h"
 #include "room/inspection.h"
+#include "room/room_solids.h"
 #include "support/played_room.h"
 
 namespace {
@@ -105,6 +107,32 @@ TEST_F(CrowCameraTest, TurnsToTheCrowThatTalksAndStaysBesideIt) {
     camera->exit_follow();
     run(1.0f);
     EXPECT_TRUE(at_home());
+}
+
+TEST_F(CrowCameraTest, LooksPastWhatHidesTheCrow) {
+    const Vec3 crow = gameplay->behavior->position();
+    auto& board = gameplay->world->make<SpaceNode>("Board");
+    board.join_group(RoomSolids::GROUP);
+    board.make<MeshNode>("Mesh").set_mesh(make_box({0.3f, 0.6f, 0.02f}));
+    board.set_position(crow + Vec3{0.0f, 0.3f, 0.15f});
+    const std::pair<const char*, std::function<void()>> views[]{
+        {"follow", [&] { camera->start_follow(); }},
+        {"along", [&] { camera->enter_follow_view(); }},
+        {"close", [&] { camera->start_close(); }},
+        {"talk", [&] { gameplay->director->start_topic("chat_hub"); }},
+    };
+    for (const auto& [name, begin] : views) {
+        begin();
+        run(2.0f);
+        EXPECT_TRUE(
+            ViewRoom::shows_crow(*gameplay->world, rig->camera->global_position(), crow, 0.6f))
+            << name;
+        gameplay->director->close();
+        run(1.5f);
+        camera->exit_follow();
+        run(1.0f);
+        EXPECT_TRUE(at_home()) << name;
+    }
 }
 
 TEST_F(CrowCameraTest, ACloseUpTakesTheViewAndTheRoomComesBackAfterIt) {
