@@ -62,10 +62,7 @@ bool ShootDev::start_shooting() {
     game_->director->close();
     game_->director->murmur_stop();
     game_->director->set_paused(true);
-    if (auto* mark = game_->first_below<HookMark>()) {
-        mark->set_shown(false);
-        mark->set_processing(false);
-    }
+    keep_mark_away();
     if (auto* tea = game_->first_below<TeaTime>(); tea && tea->active())
         tea->abort();
     crow.brain->enabled = false;
@@ -81,6 +78,17 @@ bool ShootDev::start_shooting() {
         walk_to_sill();
     }
     return true;
+}
+
+// The crow has nothing to tell before a camera.
+void ShootDev::keep_mark_away() {
+    if (mark_)
+        return;
+    mark_ = game_->first_below<HookMark>();
+    if (mark_)
+        mark_->allowed = [this, usual = mark_->allowed] {
+            return phase_ == Phase::OFF && (!usual || usual());
+        };
 }
 
 void ShootDev::walk_to_sill() {
@@ -215,6 +223,4 @@ void ShootDev::stop() {
     crow.release(OWNER);
     crow.brain->enabled = true;
     game_->director->set_paused(false);
-    if (auto* mark = game_->first_below<HookMark>())
-        mark->set_processing(true);
 }

@@ -7,6 +7,7 @@
 #include "platform/tree/node.h"
 
 class Gameplay;
+class HookMark;
 
 // The developers' page "拍摄": for filming, the crow sits at the window with its back to the room,
 // only breathes, and neither leaves nor talks until somebody taps it or begins something else.
@@ -30,6 +31,7 @@ protected:
 
 private:
     void enter(Phase phase);
+    void keep_mark_away();
     void walk_to_sill();
     void sit_still(std::string_view clip, std::string_view otherwise);
     void hold_nest();
@@ -41,4 +43,5 @@ private:
     float phase_s_ = 0.0f;
     Vec3 out_;  // what it looks at
     std::vector<Vec3> legs_;
+    Ref<HookMark> mark_;
 };
