@@ -2,6 +2,7 @@
 
 #include "core/game_session.h"
 #include "features/shop/shop_service.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/window/hanging_decor.h"
 #include "support/played_room.h"
 
@@ -23,6 +24,8 @@ TEST_F(EconomySetup, LeavesTheWindowOfANewPlayerFreeForTheFirstStar) {
     EXPECT_EQ(hung("rod_center"), "");
     EXPECT_EQ(gameplay->shop->hang_count("hang_star_garland"), 0);
     EXPECT_TRUE(gameplay->shop->piece_locked("beanbag_01"));
+    const Json& seen = gameplay->director->objects;
+    EXPECT_EQ(seen["star"].to_text(), "none") << "nor does the crow speak of one";
 }
 
 TEST_F(EconomySetup, TakesNothingFromThoseWhoHadEverything) {
@@ -37,6 +40,7 @@ TEST_F(EconomySetup, TakesNothingFromThoseWhoHadEverything) {
     open_again();
     run(0.5);
     EXPECT_EQ(hung("rod_center"), "hang_star_pendant");
+    EXPECT_EQ(gameplay->director->objects["star"].to_text(), "hung");
     EXPECT_EQ(gameplay->shop->hang_count("hang_star_garland"), 4);
     EXPECT_FALSE(gameplay->shop->piece_locked("beanbag_01"));
     EXPECT_TRUE(gameplay->shop->owns(ShopService::fixed_item()));

@@ -5,6 +5,7 @@
 #include "core/game_session.h"
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/window/hanging_decor.h"
 #include "platform/space/pick_box.h"
 #include "room/inspection.h"
@@ -182,6 +183,11 @@ void Hangings::add_targets() {
 }
 
 void Hangings::refresh_targets() {
+    const bool star = std::ranges::any_of(HangingDecor::slots(), [this](const auto& slot) {
+        return decor_->hung(slot.id) == "hang_star_pendant";
+    });
+    if (gameplay_->director)  // the crow speaks of it, but only while it is there
+        gameplay_->director->objects.set("star", star ? "hung" : "none");
     Inspection* inspection = gameplay_->inspection;
     if (!inspection)
         return;
