@@ -17,6 +17,7 @@
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
 #include "room/placement.h"
+#include "sky/sun_patch.h"
 
 namespace {
 
@@ -90,7 +91,7 @@ Vec2 CrowHaul::uv_of(Vec3 point) const {
 }
 
 std::optional<Vec3> CrowHaul::sun() const {
-    for (Node* patch : tree()->group("sun_patch"))
+    for (Node* patch : tree()->group(SunPatch::GROUP))
         if (auto* light = as<SpaceNode>(patch); light && light->visible_in_tree())
             return light->global_position();
     return std::nullopt;

@@ -23,9 +23,16 @@ protected:
 
 }  // namespace
 
-TEST_F(Haul, DragsItsNestAndLeavesItWhereItMayStand) {
+TEST_F(Haul, DragsItsNestIntoTheSunAndLeavesItWhereItMayStand) {
     const Vec3 before = nest->global_position();
-    ASSERT_EQ(haul->go("cushion_nest_01", "中间偏右"), "");
+    for (Node* patch : tree->group("sun_patch"))
+        patch->leave_group("sun_patch");
+    EXPECT_NE(haul->go("cushion_nest_01", "sun"), "") << "there is none";
+    // Nearest to it is a place without a way: it takes the next.
+    auto& sun = gameplay->world->make<SpaceNode>("Sun");
+    sun.join_group("sun_patch");
+    sun.set_position({0.55f, 0.7f, -0.6f});
+    ASSERT_EQ(haul->go("cushion_nest_01", "sun"), "");
     until([&] { return !ends.empty(); }, 120.0);
     ASSERT_EQ(ends, std::vector{true}) << haul->last_reason();
     EXPECT_GT(distance(nest->global_position(), before), 0.1f);
