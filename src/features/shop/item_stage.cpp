@@ -11,6 +11,7 @@
 #include "platform/base/numbers.h"
 #include "platform/figure/skeleton.h"
 #include "platform/space/light.h"
+#include "platform/space/mesh_shapes.h"
 #include "platform/space/model_library.h"
 #include "platform/space/model_node.h"
 #include "room/room_arrangement.h"
@@ -19,6 +20,8 @@
 namespace {
 
 constexpr float FOV_DEG = 24.0f, ROOM_AROUND = 1.09f;
+constexpr float PANE = 0.96f;  // of the frame's size
+constexpr Color GLASS = WHITE.with_alpha(0.13f);
 constexpr float SET_REACH_M = 0.6f;  // what hangs across the room stays out of the picture
 constexpr float TURN_SPEED = 0.45f, SWING = 0.6f;  // radians: what is flat never shows its back
 constexpr Vec3 USUAL_VIEW{0.38f, 0.32f, 1.0f};
@@ -62,6 +65,12 @@ void ItemStage::show_thing(const CatalogItem& item) {
     if (item.pieces.size() > 1)
         add_set(model, item.pieces);
     const Box box = bounds_of(*thing_);
+    if (item.kind == CatalogItem::Kind::WINDOW_FRAME) {  // a breath of glass behind the bars
+        auto& pane = model.make<MeshNode>("Glass");
+        pane.set_mesh(make_quad({box.size().x * PANE, box.size().y * PANE},
+                                Material::plain(GLASS, {.blend = Blend::ALPHA, .unshaded = true})));
+        pane.set_position({box.center().x, box.center().y, box.min.z});
+    }
     centre(model, box);
     frame(box.size(), view_of(item));
 }
