@@ -2,7 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "core/game_session.h"
+#include "features/edit_mode/room_things.h"
+#include "features/shop/shop_service.h"
 #include "platform/space/light.h"
+#include "room/inspection.h"
+#include "room/placement.h"
 #include "room/room_furniture.h"
 #include "support/played_room.h"
 
@@ -36,6 +41,27 @@ TEST_F(LivelyGoodsTest, ADuckComesBackHoweverHastilyItIsPushed) {
     EXPECT_EQ(quacks, 5);
     EXPECT_TRUE(until([&] { return goods().still(); }, 3));
     EXPECT_EQ(duck.position(), home);
+}
+
+TEST_F(LivelyGoodsTest, WhatWasBoughtAnswersInTheRoomAndCloseBy) {
+    know_player();
+    Json wallet = gameplay->session->section("wallet");
+    wallet.set("peanuts", 200);
+    ASSERT_TRUE(gameplay->session->commit_sections({{"wallet", wallet}}));
+    ASSERT_TRUE(gameplay->shop->purchase("globe_01").ok);
+    gameplay->things->begin_item_placement("globe_01");
+    run(1);
+    ASSERT_TRUE(gameplay->placement->active);
+    gameplay->placement->confirm();
+    run(3);
+    int turns = 0;
+    goods().hit.connect([&](const std::string&, float) { ++turns; });
+    tap("globe_01");
+    EXPECT_EQ(turns, 1);
+    run(3);
+    EXPECT_TRUE(gameplay->inspection->in_close_up("globe_01"));
+    tap("globe_01");
+    EXPECT_EQ(turns, 2) << "a globe is turned again and again";
 }
 
 TEST_F(LivelyGoodsTest, ATouchChangesTheLighthouseAndBack) {
