@@ -14,6 +14,7 @@
 namespace {
 
 constexpr const char* POLAROID = "polaroid";
+constexpr const char* STAND_IN = "sill_photo_01";  // for the player's first framed photo
 constexpr Vec3 POLAROID_PLACE{-0.72f, 0.703f, -0.37f};
 
 }  // namespace
@@ -50,6 +51,10 @@ void RoomPhotos::bind(Gameplay& gameplay) {
         gameplay.inspection->answer_for(frame, *this, {.tapped = ask});
     }
     gameplay.collection->changed.connect(this, &RoomPhotos::refresh);
+    gameplay.inspection->answer_for(STAND_IN, *this, {.tapped = [&gameplay] {
+                                        if (gameplay.inspection->in_close_up(STAND_IN))
+                                            gameplay.ui->open_panel("collection", "photo_right");
+                                    }});
     refresh();
 }
 
@@ -105,7 +110,7 @@ void RoomPhotos::refresh() {
         show(frame, bound[frame.id].to_text());
     // The small picture on the sill keeps that place until a photo of the player's own has it.
     const auto* photo = gameplay_->world->find<SpaceNode>("photo_right");
-    auto* stand_in = gameplay_->world->find<SpaceNode>("sill_photo_01");
+    auto* stand_in = gameplay_->world->find<SpaceNode>(STAND_IN);
     constexpr float SAME_PLACE_M = 0.25f;
     if (photo && stand_in && photo->visible() &&
         distance(photo->position(), stand_in->position()) < SAME_PLACE_M)
