@@ -158,9 +158,12 @@ Sequence LookdevRunner::show(std::string view) {
         rig.room_zoom = 1.1f;
     else if (view == "room_down")
         rig.room_angles.y = -0.4f;
-    else if (inspection.find_target(view))
+    else if (const Inspection::Entry* thing = inspection.find_target(view)) {
         inspection.activate(view);
-    else if (view != "room")
+        // What only answers a tap is looked at closely all the same.
+        if (rig.mode == CameraRig::Mode::ROOM && view != "crow" && thing->node)
+            rig.focus_target(thing->target, *thing->node);
+    } else if (view != "room")
         log_warning("LOOKDEV there is no view called " + view + ": the room is shown");
 }
 

@@ -10,7 +10,9 @@ play() {
     env -u DISPLAY -u WAYLAND_DISPLAY "$app" --user-dir="$place" --qa --gameplay-qa "$@" |
         grep -E 'GAMEPLAY_QA|^error'
 }
+echo "a player's own" >"$place/device_settings.cfg"
 play --offscreen --window=200x433 --low --fixed-fps=10
 play --headless --gameplay-resume
 [ -s "$place/qa_gameplay/shop.png" ] || { echo "no pictures"; exit 1; }
-[ "$(ls "$place/profiles")" = qa ] || { echo "it played on somebody else's profile"; exit 1; }
+[ "$(cat "$place/device_settings.cfg")" = "a player's own" ] && [ "$(ls "$place/profiles")" = qa ] ||
+    { echo "it changed what belongs to the player"; exit 1; }
