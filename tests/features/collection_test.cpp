@@ -14,6 +14,7 @@
 #include "platform/device/device.h"
 #include "platform/device/folders.h"
 #include "platform/tree/scene_tree.h"
+#include "room/inspection.h"
 #include "support/played_room.h"
 #include "support/test_disk.h"
 
@@ -217,6 +218,21 @@ TEST_F(KeptThings, AFrameGivesItsPhotoBack) {
     run(0.1);
     EXPECT_TRUE(session.view("collection")["frame_bindings"].empty());
     EXPECT_FALSE(gameplay->ui->buttons["clear_frame"]) << "nothing is left to take out";
+}
+
+TEST_F(KeptThings, TheLittlePictureOnTheSillMakesRoomForAPhoto) {
+    const std::string photo = user_path("photo.jpg");
+    Files().write(photo, encode_jpeg(Image(40, 30, Image::Format::RGB), 0.5f));
+    const std::string id = gameplay->collection->import_photo(photo).id;
+    ASSERT_TRUE(gameplay->open_closeup("sill_photo_01"));
+    run(2);
+    tap("sill_photo_01");
+    run(0.5);
+    EXPECT_EQ(gameplay->ui->frame_target, "photo_right");
+    ASSERT_TRUE(gameplay->collection->bind_frame("photo_right", id).ok);
+    gameplay->ui->close_panel();
+    run(0.5);
+    EXPECT_EQ(gameplay->inspection->active_id, "photo_right");
 }
 
 TEST_F(KeptThings, APhotoDroppedOntoTheWindowIsPicked) {

@@ -115,9 +115,20 @@ void RoomPhotos::refresh() {
     if (photo && stand_in && photo->visible() &&
         distance(photo->position(), stand_in->position()) < SAME_PLACE_M)
         stand_in->set_visible(false);
+    if (stand_in && !stand_in->visible() && gameplay_->inspection->in_close_up(STAND_IN))
+        start(turn_to_frame());
     if (came_ && gameplay_->initialized)
         gameplay_->room_defaults->install();  // it needs a place
     gameplay_->inspection->refresh_navigation();
+}
+
+// The player looked at that place and sees the photo there as soon as the page is closed.
+Sequence RoomPhotos::turn_to_frame() {
+    Inspection& inspection = *gameplay_->inspection;
+    while (!inspection.may_touch())
+        co_await frames(1);
+    if (inspection.in_close_up(STAND_IN))
+        inspection.activate("photo_right");
 }
 
 void RoomPhotos::show(const Frame& frame, const std::string& photo_id) {

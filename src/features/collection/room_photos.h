@@ -20,6 +20,7 @@ public:
 private:
     struct Frame;
     void add_polaroid();
+    Sequence turn_to_frame();
     void show(const Frame& frame, const std::string& photo_id);
 
     Gameplay* gameplay_ = nullptr;
