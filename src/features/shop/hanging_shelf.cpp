@@ -20,7 +20,8 @@ struct Part {
 const Part PARTS[]{{"墙", {"wall_l"}},
                    {"窗帘杆", {"rod_l1", "rod_l2", "rod_center", "rod_r1", "rod_r2"}},
                    {"墙", {"wall_r"}}};
-constexpr float PLACE = 40, GAP = 6, PART_GAP = 14, ICON = 26, ROUND = 10, LIT = 2, UNFIT = 0.4f;
+constexpr float PLACE = 40, PLACE_LOW = 34, GAP = 6, PART_GAP = 14, ICON = 26, ROUND = 10, LIT = 2,
+                UNFIT = 0.4f;
 
 Graphic drawing_of(std::string_view item) {
     return PageKit::icon(item == "hang_star_garland" ? "drawn/hang_garland"
@@ -74,8 +75,8 @@ void HangingShelf::build(PageSpace& page) {
 
 void HangingShelf::places(PageSpace& page) {
     page.section("窗边");
-    auto& wall = page.column.make<Row>("HangPlaces");
-    wall.set_gap(PART_GAP);
+    auto& wall = page.column.make<WrapRow>("HangPlaces");
+    wall.set_gaps({PART_GAP, GAP});
     wall.set_align(Align::CENTER);
     for (const Part& part : PARTS) {
         auto& group = wall.make<Column>("Part");
@@ -98,7 +99,10 @@ void HangingShelf::place(PageSpace& page, Row& row, const std::string& id) {
     const std::string hung = decor()->hung(id), button_id = "hang_spot_" + id;
     auto& button =
         hung.empty() ? row.make<Button>(button_id) : row.make<Button>(button_id, drawing_of(hung));
-    button.set_min_size({PLACE, PLACE});
+    // Wall, rod and wall stand in one row also on a phone that lies.
+    const bool low = CanvasLayer::of(page.column)->room().y < Sheet::SHORT;
+    const float side = low ? PLACE_LOW : PLACE;
+    button.set_min_size({side, side});
     button.set_icon_size(ICON);
     button.set_icon_color(Tokens::PANEL_INK);
     const bool fits = !item_.empty() && HangingDecor::fits(id, item_);
