@@ -3,10 +3,12 @@
 #include <map>
 
 #include "core/game_session.h"
+#include "core/usage_log.h"
 #include "features/collection/phone_album.h"
 #include "features/garden/garden_service.h"
 #include "features/notify/notifier.h"
 #include "features/share/file_share.h"
+#include "features/ui/world_ui.h"
 #include "platform/device/clock.h"
 #include "platform/device/device.h"
 #include "platform/device/files.h"
@@ -190,4 +192,26 @@ TEST(FileShareTest, SharesOnlyArchivesOfTheLog) {
     EXPECT_EQ(FileShare::saved_name, "log.zip");
     Files().remove_all(downloads);
     Files().remove_all(user_path("usage"));
+}
+
+namespace {
+class UsageRecord : public testing::Test, protected PlayedRoom {};
+}  // namespace
+
+TEST_F(UsageRecord, IsThePlayersToShareAndToClear) {
+    UsageLog& log = UsageLog::use_root(user_path("usage"));
+    log.clear();
+    ASSERT_TRUE(log.record("shop_open"));
+    gameplay->ui->open_panel("settings");
+    run(0.5);
+    for (const char* id : {"settings_usage", "usage_share"}) {
+        gameplay->ui->buttons[id]->press();
+        run(0.3);
+    }
+    EXPECT_TRUE(device().last_link().ends_with(".zip")) << device().last_link();
+    for (const char* id : {"usage_clear", "confirm"}) {
+        gameplay->ui->buttons[id]->press();
+        run(0.3);
+    }
+    EXPECT_TRUE(log.events().empty());
 }
