@@ -12,6 +12,7 @@
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/device/device.h"
+#include "platform/device/system_info.h"
 #include "platform/space/decal.h"
 #include "room/inspection.h"
 #include "ui/tokens.h"
@@ -111,6 +112,17 @@ std::optional<Vec3> CrowCarry::place_below() const {
     return ray.at(away);
 }
 
+// A mouse hides nothing.
+float CrowCarry::above_finger(Vec3 ground) const {
+    const float lowest = tuning_.hovers_m[0];
+    if (!system_info().mobile())
+        return lowest;
+    const Camera& camera = *rig_->camera;
+    const float seen = distance(camera.project(ground + UP * lowest), camera.project(ground));
+    const float wanted = Tokens::pt(*this, tuning_.finger_pt);
+    return std::clamp(lowest * wanted / std::max(seen, 1.0f), lowest, tuning_.finger_most_m);
+}
+
 void CrowCarry::hang_above_place() {
     found_ = CrowLanding::probe(*gameplay_->world, *crow_, finger_ + foot_offset_);
     if (found_.hit)
@@ -121,13 +133,8 @@ void CrowCarry::hang_above_place() {
     ground->x = std::clamp(ground->x, REACH.min.x, REACH.max.x);
     ground->z = std::clamp(ground->z, REACH.min.z, REACH.max.z);
 
-    // High enough to be seen above the finger, and to hang clear of what stands there.
-    const float lowest = tuning_.hovers_m[0];
-    const float seen =
-        distance(rig_->camera->project(*ground + UP * lowest), rig_->camera->project(*ground));
-    const float least =
-        std::clamp(lowest * Tokens::pt(*this, tuning_.finger_pt) / std::max(seen, 1.0f), lowest,
-                   tuning_.finger_most_m);
+    // High enough to hang clear of what stands there, and to be seen above the finger.
+    const float least = above_finger(*ground);
     for (const float height : tuning_.hovers_m) {
         const Vec3 place = *ground + UP * std::max(height, least);
         if (CrowLanding::clear(*gameplay_->world, *crow_, place)) {

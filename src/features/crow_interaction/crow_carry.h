@@ -53,6 +53,7 @@ protected:
 private:
     [[nodiscard]] bool may_begin(Vec2 finger) const;
     void hang_above_place();
+    [[nodiscard]] float above_finger(Vec3 ground) const;
     void slide_on_plane();
     [[nodiscard]] Vec3 on_plane(Vec2 finger) const;
     [[nodiscard]] std::optional<Vec3> place_below() const;
