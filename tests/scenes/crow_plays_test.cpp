@@ -9,7 +9,10 @@
 #include "features/play/together_breathe.h"
 #include "features/play/together_clap.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
 #include "living_room.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
 
 namespace {
 
@@ -135,4 +138,53 @@ TEST_F(CrowPlays, ATalkGoesOnAfterTheClapping) {
             return gameplay->session->view("events").contains("user_clapped");
         },
         10.0));
+}
+
+// At whatever moment, by whatever way.
+TEST_F(CrowPlays, LeavesTheRoomAsItWas) {
+    const auto nodes = [](Node& below) {
+        int count = 0;
+        below.visit([&](Node&) { ++count; });
+        return count;
+    };
+    CrowCamera& view = *gameplay->interactions->camera;
+    const auto state = [&] {
+        return std::make_tuple(view.following(), input->allows_world_input(), crow().holder(),
+                               nodes(*crow().anchor), room->children().size(),
+                               gameplay->inspection->rig().mode);
+    };
+    run(2.0);
+    const auto before = state();
+    const auto back = [this] {
+        InputEvent key{.kind = InputEvent::Kind::key, .pressed = true};
+        key.key = Key::back;
+        tree->dispatch(key);
+    };
+    const std::pair<const char*, std::function<bool()>> games[]{
+        {"breathe", [&] { return hub->start("breathe", {}); }},
+        {"find", [&] { return hub->start("find", {}); }},
+        {"light", [&] { return hub->start("light", {}); }},
+        {"lamp", [&] { return (hub->first_light = true) && hub->start("light", {}); }},
+        {"breathe together", [&] { return together->breathe->begin("box", 1); }},
+        {"its card", [&] { return together->breathe->open_setup(); }},
+        {"clap", [&] { return together->clap->start(); }},
+    };
+    for (const auto& [name, begin] : games) {
+        for (const double after_s : {0.05, 1.0, 4.5}) {
+            ASSERT_TRUE(begin()) << name;
+            run(after_s / 2.0);
+            if (hub->active())
+                hub->pointer_down(on_screen(crow().position() + Vec3{0.1f, 0.0f, 0.05f}));
+            tree->notify(Notice::paused);  // somebody calls
+            run(0.1);
+            tree->notify(Notice::resumed);
+            tree->resize({390.0f, 844.0f}, {390.0f, 844.0f});
+            run(after_s / 2.0);
+            back();
+            tree->resize({844.0f, 390.0f}, {844.0f, 390.0f});
+            until([&] { return !crow().is_moving(); }, 10.0);
+            run(4.0);
+            EXPECT_EQ(state(), before) << name << " left after " << after_s;
+        }
+    }
 }

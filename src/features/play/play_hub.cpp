@@ -117,6 +117,8 @@ bool PlayHub::start(std::string_view game, const Json& options) {
         crow->claim(OWNER, CrowBehavior::PRIORITY_PLAY, CrowBehavior::Kind::STAGED, true);
         crow->notice_user();
     }
+    const CrowCamera* view = gameplay_->interactions->camera.get();
+    brought_view_ = view && !view->following();
     game_id_ = game;
     made->set_name("Play_" + game_id_);
     game_ = &add(std::move(made));
@@ -140,6 +142,9 @@ void PlayHub::stop() {
         crow->animator->set_breath_rate(1.0f);
         crow->animator->set_breathing(true);
     }
+    CrowCamera* view = gameplay_->interactions->camera.get();
+    if (brought_view_ && view && view->following() && !gameplay_->interactions->focusing())
+        view->exit_follow();
     show_caption("");
     take_button_away();
     show_end_button(false);

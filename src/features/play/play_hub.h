@@ -89,6 +89,7 @@ private:
     Gameplay* gameplay_ = nullptr;
     PlayGame* game_ = nullptr;
     std::string game_id_;
+    bool brought_view_ = false;  // the player sat further off before
     CanvasLayer* layer_ = nullptr;
     StageHint* caption_ = nullptr;
     float caption_left_ = 0.0f;

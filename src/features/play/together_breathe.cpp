@@ -223,9 +223,11 @@ bool TogetherBreathe::begin(std::string_view kind, int amount, bool before_focus
     rounds_ = 0;
     elapsed_s_ = level_ = level_from_ = 0.0f;
 
-    if (gameplay_.interactions && gameplay_.interactions->camera &&
-        !gameplay_.interactions->camera->following())
-        gameplay_.interactions->camera->start_follow();
+    CrowCamera* const view =
+        gameplay_.interactions ? gameplay_.interactions->camera.get() : nullptr;
+    brought_view_ = view && !view->following();
+    if (brought_view_)
+        view->start_follow();
     if (CrowBehavior* crow = gameplay_.behavior) {
         crow->stop_for_user();
         BreathLight::make_room(*crow);
@@ -302,6 +304,8 @@ void TogetherBreathe::end(bool done) {
     }
     if (light_)
         light_->go_out();
+    if (brought_view_ && !for_focus_ && gameplay_.interactions->camera)
+        gameplay_.interactions->camera->exit_follow();
     finished.emit(done);
 }
 

@@ -76,7 +76,8 @@ private:
     const Kind* kind_ = nullptr;
     int amount_ = 3;
     bool setting_up_ = false, running_ = false, for_focus_ = false;
-    bool faces_ = false;  // the player
+    bool brought_view_ = false;  // the player sat further off before
+    bool faces_ = false;         // the player
     int lease_ = 0;
     int beat_ = -1, rounds_ = 0;
     float beat_s_ = 0.0f, elapsed_s_ = 0.0f;
