@@ -15,7 +15,7 @@
 #include "features/collection/collection_service.h"
 #include "features/crow/crow_behavior.h"
 #include "features/edit_mode/room_things.h"
-#include "features/play/light_chase.h"
+#include "features/play/find_game.h"
 #include "features/play/play_together.h"
 #include "features/play/play_toys.h"
 #include "features/play/together_breathe.h"
@@ -208,7 +208,21 @@ const std::map<std::string, Script> GAMES{
          play.film.gameplay->interactions->play->start("light", {});
          chase(play);
      }},
-    {"find", [](Play& play) { play.film.gameplay->interactions->play->start("find", {}); }},
+    {"find",
+     [](Play& play) {
+         play.film.gameplay->interactions->play->start("find", {});
+         const auto& hub = *play.film.gameplay->first_below<PlayHub>();
+         for (int round = 0; round < 3; ++round) {
+             play.run(3.5f);
+             const auto* game = as<FindGame>(hub.game());
+             const auto* entry =
+                 game && !game->answers().empty()
+                     ? play.film.gameplay->inspection->find_target(game->answers().front())
+                     : nullptr;
+             if (entry)
+                 play.tap(play.seen(entry->node->to_global(entry->target.bounds_center)));
+         }
+     }},
     {"breathe",
      [](Play& play) {
          play.film.gameplay->first_below<PlayTogether>()->breathe->begin("calm", 1);

@@ -165,6 +165,66 @@ void peanut(const Pen& pen) {
     pen.dot({}, 0.26f);
 }
 
+// A dab of paint, for a colour.
+std::vector<Vec2> dab_edge() {
+    std::vector<Vec2> points;
+    for (int i = 0; i < 28; ++i) {
+        const float angle = TAU * static_cast<float>(i) / 28.0f;
+        points.push_back(around(
+            angle, 0.66f + 0.07f * std::sin(3.0f * angle + 0.6f) + 0.04f * std::sin(5.0f * angle)));
+    }
+    return points;
+}
+
+void dab(const Pen& pen) {
+    pen.fill(dab_edge());
+    pen.dot({0.72f, 0.66f}, 0.13f);
+}
+
+void pale_dab(const Pen& pen) {
+    std::vector<Vec2> edge = dab_edge();
+    pen.canvas.polygon(edge, Color{1.0f, 0.99f, 0.94f});
+    edge.push_back(edge.front());
+    pen.canvas.polyline(edge, 0.6f * pen.width, pen.color);
+    pen.dot({0.72f, 0.66f}, 0.13f);
+}
+
+void ball(const Pen& pen) {
+    pen.dot({}, 0.68f);
+}
+
+void block(const Pen& pen) {
+    pen.canvas.round_rect({{-0.62f, -0.62f}, {1.24f, 1.24f}}, 0.1f, pen.color);
+}
+
+void stick(const Pen& pen) {
+    pen.canvas.polyline({{-0.78f, 0.5f}, {0.78f, -0.5f}}, 1.5f * pen.width, pen.color);
+}
+
+void pillow(const Pen& pen) {
+    std::vector<Vec2> points;
+    for (int i = 0; i < 32; ++i) {
+        const float angle = TAU * static_cast<float>(i) / 32.0f;
+        const float round = 0.6f + 0.14f * std::abs(std::sin(2.0f * angle));
+        points.push_back({std::cos(angle) * round * 1.1f, std::sin(angle) * round * 0.9f});
+    }
+    pen.fill(points);
+    pen.canvas.circle({}, 0.1f, pen.color.darkened(0.25f));
+}
+
+void pinwheel(const Pen& pen) {
+    for (int i = 0; i < 4; ++i) {
+        const float angle = PI / 2.0f * static_cast<float>(i);
+        pen.fill({{}, around(angle, 0.8f), around(angle + 0.75f, 0.55f)});
+    }
+    pen.canvas.circle({}, 0.12f, pen.color.darkened(0.25f));
+}
+
+void lines(const Pen& pen) {
+    for (const auto& [y, end] : {Vec2{-0.45f, 0.62f}, Vec2{0.0f, 0.5f}, Vec2{0.45f, 0.1f}})
+        pen.line({{-0.62f, y}, {end, y}});
+}
+
 struct Icon {
     std::string_view name;
     Color pastel;
@@ -179,7 +239,11 @@ constexpr Icon ICONS[] = {
     {"drop", {0.55f, 0.72f, 0.88f}, drop},       {"sparkle", {0.96f, 0.78f, 0.4f}, sparkle},
     {"zzz", {0.62f, 0.66f, 0.8f}, zzz},          {"book", {0.6f, 0.72f, 0.6f}, book},
     {"feather", {0.5f, 0.5f, 0.56f}, leaf},      {"leaf", {0.56f, 0.74f, 0.5f}, leaf},
-    {"peanut", {0.82f, 0.64f, 0.44f}, peanut},
+    {"peanut", {0.82f, 0.64f, 0.44f}, peanut},   {"red", {0.86f, 0.42f, 0.34f}, dab},
+    {"green", {0.52f, 0.68f, 0.42f}, dab},       {"white", {0.8f, 0.68f, 0.5f}, pale_dab},
+    {"round", {0.62f, 0.65f, 0.76f}, ball},      {"square", {0.62f, 0.65f, 0.76f}, block},
+    {"long", {0.62f, 0.65f, 0.76f}, stick},      {"soft", {0.93f, 0.7f, 0.7f}, pillow},
+    {"turns", {0.93f, 0.62f, 0.5f}, pinwheel},   {"words", {0.6f, 0.62f, 0.7f}, lines},
 };
 
 const Icon* find(std::string_view name) {

@@ -8,7 +8,7 @@
 namespace thought_icons {
 
 // star heart note question exclaim bulb moon sun flower cloud feather peanut drop sparkle zzz book
-// leaf
+// leaf, and what it looks for: red green white round square long soft turns words
 [[nodiscard]] bool known(std::string_view icon);
 
 // `size` is half of its width; turned about its middle.

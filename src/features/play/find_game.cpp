@@ -5,6 +5,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_anim/crow_thought_bubble.h"
 #include "features/gameplay/gameplay.h"
 #include "features/touch/world_interactions.h"
 #include "platform/device/folders.h"
@@ -18,6 +19,7 @@ constexpr std::string_view DESCRIBING[]{"red",    "green", "white", "round",
                                         "square", "long",  "soft",  "shiny"};
 constexpr const char* RIGHT[]{"对！", "找到啦！", "就是它！"};
 constexpr float FIRST_HINT_S = 10.0f, SECOND_HINT_S = 20.0f;
+constexpr float THINKS_S = 6.0f;
 constexpr float ABOVE_M = 0.03f;
 
 }  // namespace
@@ -34,6 +36,12 @@ void FindGame::begin(const Json&) {
 
 void FindGame::finish() {
     gameplay.animator->clear_look();
+    stop_thinking();
+}
+
+void FindGame::stop_thinking() {
+    if (CrowThoughtBubble* cloud = gameplay.animator->thought_bubble())
+        cloud->hide_now();
 }
 
 bool FindGame::has_tag(const std::string& item, std::string_view tag) const {
@@ -85,7 +93,13 @@ bool FindGame::ask() {
     hub.show_caption(prompts_[tag_]["ask"].to_text());
     gameplay.behavior->face_viewer(gameplay.behavior->viewer());
     gameplay.animator->tilt_head(12.0f, 1.2f);
+    think();
     return true;
+}
+
+// Whoever cannot read sees it too.
+void FindGame::think() {
+    gameplay.animator->think({prompts_[tag_]["think"].to_text()}, THINKS_S);
 }
 
 void FindGame::step(float dt) {
@@ -115,6 +129,7 @@ void FindGame::look_at(const std::string& item) {
 void FindGame::hint() {
     if (answers_.empty())
         return;
+    think();
     if (hints_++ == 0) {
         look_at(answers_.front());
         gameplay.animator->eyes_saccade(0.6f);
@@ -141,6 +156,8 @@ void FindGame::answer(const std::string& item) {
     look_at(item);
     if (std::ranges::find(answers_, item) != answers_.end()) {
         hub.remember("first_found_" + item);
+        stop_thinking();
+        hub.show_caption("");
         gameplay.animator->play(random_.chance(0.6f) ? "happy_hop" : "happy_flap");
         hub.say(random_.pick(RIGHT), 1.4f);
         tag_.clear();

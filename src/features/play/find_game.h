@@ -23,6 +23,8 @@ public:
 
 private:
     bool ask();
+    void think();
+    void stop_thinking();
     void hint();
     void answer(const std::string& item);
     void end();
