@@ -229,7 +229,9 @@ Sequence QaChecks::look_closely() {
     const Vec3 eye = rig_.camera->global_position();
     inspection_.activate("cup");
     co_await frames(1);
-    tell_(rig_.hold_pose && near(rig_.camera->global_position(), eye),
+    // Where it was or, after a long frame, already there: never between.
+    const Vec3 now = rig_.camera->global_position();
+    tell_((rig_.hold_pose && near(now, eye)) || near(now, rig_.desired_pose().eye),
           "selection_cut_does_not_fly_across_room");
     co_await seconds(CUT_S);
     tell_(rig_.mode == CameraRig::Mode::OBJECT && direction(rig_.desired_pose()).y < -0.1f,
