@@ -4,7 +4,8 @@
 //     [shape=2.16] [size=200] [hour=12:00] [every=0.4] [crow=1]
 //
 // shape is the picture's height beside its width: 0.46 is a phone that lies. every is the seconds
-// between two pictures. crow=1 lets the crow play with the toy instead.
+// between two pictures. crow=1 lets the crow play with the toy instead. sound=FILE.wav writes what
+// is heard meanwhile, and FILE.wav.txt which sounds those were.
 
 #include <algorithm>
 #include <cmath>
@@ -208,6 +209,12 @@ const std::map<std::string, Script> GAMES{
          play.film.gameplay->interactions->play->start("light", {});
          chase(play);
      }},
+    {"lamp",
+     [](Play& play) {
+         play.film.gameplay->first_below<PlayHub>()->first_light = true;
+         play.film.gameplay->interactions->play->start("light", {});
+         chase(play);
+     }},
     {"find",
      [](Play& play) {
          play.film.gameplay->interactions->play->start("find", {});
@@ -246,6 +253,10 @@ int main(int count, char** words) {
         return 2;
     }
     const float width = given.number("size", 200.0f), shape = given.number("shape", 2.16f);
+    const std::string wav = given.options["sound"];
+    const SoundSystem sound({.pace = SoundOptions::Pace::FRAMES,
+                             .wav_file = wav,
+                             .log_file = wav.empty() ? wav : wav + ".txt"});
     const std::string folder = "toys_" + given.names[1];  // several may run side by side
     FilmRoom film({.name = folder.c_str(),
                    .width = static_cast<int>(width),
