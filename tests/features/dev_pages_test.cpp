@@ -74,11 +74,22 @@ TEST_F(DevPages, BuildThePlannedRoomOverTheOneThatStands) {
 TEST_F(DevPages, BringToysThatTheRoomDoesNotHave) {
     auto& panel = page<ModelPanel>();
     PlayToys& toys = page<PlayToys>();
+    DevTools::open_panel(ModelPanel::TITLE);
+    const auto press = [this](std::string_view text) {
+        Button* found = nullptr;
+        tree->root().visit([&](Node& node) {
+            if (auto* button = as<Button>(&node); button && button->text() == text)
+                found = button;
+        });
+        if (found)
+            found->pressed.emit();
+        return found != nullptr;
+    };
     for (const PlayToys::Spare& spare : PlayToys::spare()) {
         const std::string id(spare.id);
         ASSERT_FALSE(toys.toy(id));
         for (int time = 0; time < 2; ++time) {
-            ASSERT_TRUE(panel.toggle_toy(id)) << id;
+            ASSERT_TRUE(press(spare.name)) << id;
             run(1);
             PlayToy* const toy = toys.toy(id);
             ASSERT_TRUE(toy && toy->visible_in_tree());
