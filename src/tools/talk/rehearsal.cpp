@@ -187,6 +187,8 @@ void Rehearsal::visit(double length_min) {
         start_app();
     else
         director_->set_paused(false);
+    if (random_.chance(0.2f))
+        buy_something();
     for (const double end = day_s_ + length_min * 60.0; day_s_ < end;)
         tick();
     if (!mode_.empty())
@@ -198,8 +200,11 @@ void Rehearsal::visit(double length_min) {
         tick();
     if (director_->is_busy() && !cut_off_)
         stuck.insert(director_->current_topic() + "/" + director_->runner->current["id"].to_text());
-    if (!cut_off_)
-        director_->set_paused(true);
+    if (cut_off_)
+        return;
+    if (!director_->is_busy() && director_->story_day() > 0 && random_.chance(0.3f))
+        director_->play_moment("leave");
+    director_->set_paused(true);
 }
 
 void Rehearsal::tick() {
@@ -370,6 +375,28 @@ void Rehearsal::drink_tea() {
         tea_due_ = true;
         const std::string season = SEASONS[(day_ / 90) % 4];
         director_->play_bark(random_.chance(0.5f) ? "tea_user_start" : "tea_new_season_" + season);
+    }
+}
+
+// Whatever the crow has not seen yet now stands in the room, or on its head.
+void Rehearsal::buy_something() {
+    const Json& seen = session_->view("dialogue")["seen_topics"];
+    for (const Json& id : director_->content->config["on_placed"].items()) {
+        if (seen.contains(id.to_text()))
+            continue;
+        Json layout = session_->section("layout"), inventory = session_->section("inventory");
+        for (const Json& need : director_->content->topics[id.to_text()]["when"]["all"].items()) {
+            if (need.contains("placed"))
+                layout.edit("items").set(
+                    need["placed"].to_text(),
+                    Json::object(
+                        {{"surface_id", "desk"}, {"uv", Json::array({0.5, 0.5})}, {"turns", 0}}));
+            if (need.contains("owns"))
+                inventory.set(need["owns"].to_text(), Json::object({{"owned", true}}));
+        }
+        session_->put("inventory", inventory);
+        session_->put("layout", layout);
+        return;
     }
 }
 

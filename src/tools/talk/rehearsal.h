@@ -47,6 +47,7 @@ private:
     void drink_tea();
     void react(const std::string& event);
     void on_request(const std::string& id);
+    void buy_something();
     void change_weather();
     [[nodiscard]] bool chance(double per_minute);
     void say(const std::string& who, const std::string& text);
