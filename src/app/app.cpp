@@ -230,8 +230,12 @@ int run_app(const std::vector<std::string>& words) {
             }
             if (const bool now = native().hushed(); std::exchange(hushed, now) != now)
                 now ? sound.sleep() : sound.wake();
-            for (InputEvent& event : input)
+            for (InputEvent& event : input) {
                 tree.dispatch(event);
+                // Nothing in the app is left to go back to.
+                if (event.key == Key::back && event.is_cancel() && !event.handled)
+                    window.put_away();
+            }
 
             const int cap = window.minimized()         ? MINIMIZED_FPS
                             : device().frame_cap() > 0 ? device().frame_cap()

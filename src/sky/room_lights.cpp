@@ -199,7 +199,7 @@ void RoomLights::join_inspection() {
     }
 }
 
-void RoomLights::toggle() {
+void RoomLights::toggle(Until until) {
     is_on_ = !is_on_;
     toggled.emit(is_on_);
     if (fade_)
@@ -208,6 +208,8 @@ void RoomLights::toggle() {
     fade_->run(
         is_on_ ? ON_S : OFF_S, Ease::sine_in_out,
         [this, from = level_, to = is_on_ ? 1.0f : 0.0f](float t) { show(lerp(from, to, t)); });
+    if (until == Until::GIVEN_BACK)
+        return;
     // Nobody misses a choice that cannot be kept: the lights answer all the same.
     SettingsFile file(settings_path());
     file.set("room", "on", is_on_);

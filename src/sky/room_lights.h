@@ -13,7 +13,8 @@ class RoomLights final : public SpaceNode, public LightSwitch {
 public:
     RoomLights();
 
-    void toggle();
+    enum class Until { TOUCHED_AGAIN, GIVEN_BACK };  // a scene only borrows them
+    void toggle(Until until = Until::TOUCHED_AGAIN);
     [[nodiscard]] bool is_on() const { return is_on_; }
     [[nodiscard]] float level() const { return level_; }  // 0 to 1, in between while it fades
 

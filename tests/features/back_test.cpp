@@ -2,9 +2,11 @@
 
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
+#include "features/companionship/companion_session.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/watering_mode.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "room/camera_rig.h"
@@ -21,13 +23,17 @@ protected:
         know_player(2);
         run(0.5);
     }
-    void go_back() {
+    // False when nothing was left to go back to.
+    bool go_back() {
+        bool taken = false;
         for (const bool pressed : {true, false}) {
             InputEvent event{.kind = InputEvent::Kind::key};
             event.key = Key::back;
             event.pressed = pressed;
             tree->dispatch(event);
+            taken |= event.handled;
         }
+        return taken;
     }
     [[nodiscard]] bool in_free_room() const {
         return room->find<InputCoordinator>("InputCoordinator")->allows_world_input() &&
@@ -127,4 +133,25 @@ TEST_F(BackKey, LeadsBackWhateverHastyFingersHaveDone) {
             ASSERT_NO_FATAL_FAILURE(expect_way_back(page + ": at once " + ids[i]));
         }
     }
+}
+
+TEST_F(BackKey, HasAWordFromTheCrowBeforeTheAppIsPutAway) {
+    DialogueDirector& director = *gameplay->director;
+    EXPECT_FALSE(go_back()) << "they hardly know each other";
+    director.note_event("onboarding_done");
+    run(0.5);
+    EXPECT_TRUE(go_back());
+    EXPECT_TRUE(director.bubble->is_showing());
+    EXPECT_FALSE(director.is_busy());
+    run(1.0);
+    EXPECT_FALSE(go_back()) << "the app leaves";
+
+    gameplay->companion_session->request("study");
+    ASSERT_TRUE(until([&] { return gameplay->in_focus() && !director.is_busy(); }, 30));
+    run(3.0);
+    EXPECT_TRUE(go_back());
+    EXPECT_EQ(director.current_topic(), "companion_check");
+    EXPECT_EQ(director.runner->current["type"], "choice") << "its answers are there at once";
+    director.runner->choose("o4");
+    EXPECT_TRUE(until([&] { return !gameplay->in_focus(); }));
 }

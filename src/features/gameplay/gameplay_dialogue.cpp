@@ -10,6 +10,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/edit_mode/edit_mode.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_pop.h"
@@ -24,6 +25,7 @@
 #include "features/talk_scenes/talk_activity.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
@@ -196,6 +198,10 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
     made->supported_cues = {"tin_rattle", "tin_glow", "crow_tumble_out", "button_drop"};
     WorldDialogueAdapter& director = world.add(std::move(made));
     director.set_anchor_provider([&world] { return head_on_screen(world); });
+    director.placing = [&gameplay] {  // the room's things join later than the talk
+        return (gameplay.inspection && gameplay.inspection->placing()) ||
+               (gameplay.edit_mode && gameplay.edit_mode->on());
+    };
     auto& hint = director.make<StageHint>("StageHint");
     if (CrowBehavior* crow = gameplay.behavior) {
         let_crow_act(director, *crow, world);
@@ -223,6 +229,7 @@ WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
                      gameplay, head);
     lead_to_harvest(director.make<HarvestView>("HarvestView", director, hint), gameplay, head);
     HookMark& mark = gameplay.add(std::make_unique<HookMark>(director));
+    mark.allowed = [&gameplay] { return !gameplay.ui || gameplay.ui->world_hud_available(); };
     const auto take_motion = [&director, &mark, &gameplay](const std::vector<std::string>&) {
         mark.reduce_motion = gameplay.reduce_motion();
         director.set_reduce_motion(mark.reduce_motion);

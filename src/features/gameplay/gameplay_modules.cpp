@@ -35,6 +35,7 @@
 #include "features/crow_views/follow_view.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/edit_mode/room_things.h"
+#include "features/gameplay/leaving.h"
 #include "features/gameplay/reminders.h"
 #include "features/gameplay/talk_hookup.h"
 #include "features/garden/garden_service.h"
@@ -206,6 +207,7 @@ void join_calendar(Gameplay& gameplay, const char* name) {
 }
 
 constexpr GameplayModule ROOM_MODULES[]{
+    {"Leaving", join_gameplay<Leaving>},  // hears after the others
     {"RoomPhotos", join_gameplay<RoomPhotos>},
     {"CorkBoard", join_gameplay<CorkBoard>},
     {"RoomThings", join_gameplay<RoomThings, &Gameplay::things>},

@@ -4,10 +4,12 @@
 
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
+#include "features/audio/crow_audio.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_stays.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_views/crow_camera_adapter.h"
 #include "features/dialogue/profile_ops.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/gameplay/gameplay.h"
@@ -18,6 +20,7 @@
 #include "features/talk_scenes/scene_moments.h"
 #include "features/talk_scenes/scene_staging.h"
 #include "features/talk_scenes/stage_hint.h"
+#include "features/talk_scenes/talk_activity.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "room/camera_rig.h"
@@ -61,6 +64,14 @@ void TalkHookup::bind(Gameplay& gameplay) {
     if (games_)
         join_light_chase();
 
+    // Something within a talk needs its view.
+    const auto hold_view = [camera = Ref(gameplay.first_below<CrowCameraAdapter>())](bool on) {
+        if (camera)
+            camera->hold_talk(on);
+    };
+    if (auto* activity = director_->find<TalkActivity>("TalkActivity"))
+        activity->hold_talk = hold_view;
+
     auto* hint = director_->find<StageHint>("StageHint");
     if (!gameplay.behavior || !hint)
         return;
@@ -73,9 +84,18 @@ void TalkHookup::bind(Gameplay& gameplay) {
         else if (touches)
             touches->remove_direct_handler(moments);
     };
+    moments.watch_eyes = [audio = Ref(gameplay.first_below<CrowAudio>()), hold_view](bool on) {
+        if (audio)
+            audio->set_body_quiet(on);
+        hold_view(on);
+    };
     auto& staging = make<SceneStaging>("SceneStaging");
     staging.bind(gameplay, *hint);
     staging.camera = gameplay.interactions->camera;
+    staging.any_sparkle = [lights = Ref(gameplay.sparkles ? gameplay.sparkles->fx : nullptr)] {
+        const std::vector<int> ids = lights ? lights->ids() : std::vector<int>();
+        return ids.empty() ? Vec3::none() : lights->world_position(ids.front());
+    };
 }
 
 // In one story both chase a spot of light, until the player lets it go and the crow has lost it.
@@ -151,7 +171,7 @@ void TalkHookup::open_companion_menu() {
     if (director_->is_busy())
         return;
     director_->objects.set("companion_menu", "open");
-    if (!director_->start_topic(MENU))
+    if (!director_->open_menu(MENU))
         director_->objects.erase("companion_menu");
 }
 

@@ -13,6 +13,7 @@
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
 #include "room/lamp_switch.h"
+#include "sky/room_lights.h"
 #include "ui/tokens.h"
 
 namespace {
@@ -74,7 +75,7 @@ void SceneMoments::undim(float seconds) {
         return;
     dim_->exit(seconds);
     dim_ = nullptr;
-    give_lamp_back();
+    give_lights_back();
 }
 
 void SceneMoments::set_lamp(bool on) {
@@ -87,16 +88,31 @@ void SceneMoments::set_lamp(bool on) {
         lamp->toggle();
 }
 
-void SceneMoments::give_lamp_back() {
+// Only borrowed: an app that is killed in the dark starts with the light that the player chose.
+void SceneMoments::set_room_lights(bool on) {
+    auto* lights = gameplay_->world->find<RoomLights>("LightingRig/RoomLights");
+    if (!lights)
+        return;
+    if (!room_lights_before_)
+        room_lights_before_ = lights->is_on();
+    if (lights->is_on() != on)
+        lights->toggle(RoomLights::Until::GIVEN_BACK);
+}
+
+void SceneMoments::give_lights_back() {
     if (lamp_before_)
         set_lamp(*lamp_before_);
+    if (room_lights_before_)
+        set_room_lights(*room_lights_before_);
     lamp_before_.reset();
+    room_lights_before_.reset();
 }
 
 void SceneMoments::darken() {
     if (dark_)
         return;
     set_lamp(false);
+    set_room_lights(false);
     dark_ = &gameplay_->world->make<DarkRoom>("SceneDarkRoom");
     dark_->enter(DARKEN_S);
     after(DARK_AFTER_S, [this] { director_->report_scene_event("room_dark"); });
@@ -115,6 +131,8 @@ void SceneMoments::move_eyes() {
             crow.locomotion->choose_kind(here, there) == CrowLocomotion::Kind::NONE)
             continue;
         hops_ = true;
+        if (watch_eyes)
+            watch_eyes(true);
         crow.move_to(there, CrowLocomotion::Kind::HOP);
         return;
     }
@@ -122,11 +140,16 @@ void SceneMoments::move_eyes() {
     defer([this] { director_->report_scene_event("eyes_moved"); });
 }
 
+// It stays there: while it talks it has no life of its own.
 void SceneMoments::landed() {
-    CrowBehavior& crow = *gameplay_->behavior;
-    hops_ = false;  // it stays there: while it talks it has no life of its own
-    crow.animator->play_action("blink");
+    end_hop();
+    gameplay_->behavior->animator->play_action("blink");
     director_->report_scene_event("eyes_moved");
+}
+
+void SceneMoments::end_hop() {
+    if (std::exchange(hops_, false) && watch_eyes)
+        watch_eyes(false);
 }
 
 bool SceneMoments::tap(Vec2 point) {
@@ -163,11 +186,11 @@ void SceneMoments::brighten() {
         return;
     dark_->exit(BRIGHTEN_S);
     dark_ = nullptr;
-    give_lamp_back();
+    give_lights_back();
 }
 
 void SceneMoments::end_all() {
-    hops_ = false;
+    end_hop();
     if (dark_ || seeks_eyes_)
         brighten();
     undim(BRIGHTEN_S);

@@ -18,6 +18,9 @@ public:
     void bind(Gameplay& gameplay);
     // Touches in the room come here first.
     std::function<void(bool on)> take_touches;
+    // The crow steps aside in the dark: its steps would tell where to, and the view stays with its
+    // eyes.
+    std::function<void(bool on)> watch_eyes;
 
     bool tap(Vec2 point) override;
     void begin_pointer(Vec2 point) override { start_ = point; }
@@ -35,8 +38,10 @@ private:
     void dim(float seconds, float depth);
     void undim(float seconds);
     void set_lamp(bool on);  // until the scene gives it back
-    void give_lamp_back();
+    void set_room_lights(bool on);
+    void give_lights_back();
     void landed();
+    void end_hop();
     void brighten();
     void end_all();
 
@@ -44,7 +49,7 @@ private:
     DialogueDirector* director_ = nullptr;
     Ref<DarkRoom> dark_, dim_;
     Vec2 start_;  // of the press
-    std::optional<bool> lamp_before_;
+    std::optional<bool> lamp_before_, room_lights_before_;
     bool seeks_eyes_ = false, wants_lamp_ = false;
     bool hops_ = false;
 };

@@ -13,6 +13,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/tin_box.h"
+#include "features/talk_scenes/first_sparkle.h"
 #include "features/talk_scenes/stage_hint.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/numbers.h"
@@ -31,6 +32,7 @@ constexpr double FACE_S = 2.0;
 constexpr float OFF_BEAK_DEG = 43.0f, FACING = 0.15f;  // radians that nobody sees
 constexpr const char* CLAIM = "talk_staging";
 constexpr const char* TOUR_HINT = "点一下打开";
+constexpr double ROOM_AGAIN_S = 3.0;  // in which the camera lets go of a crow that is sent away
 constexpr double TOUR_AFTER_S = 1.4, TOUR_BACK_S = 2.2, STAY_WITHIN_S = 40.0, POSE_AFTER_S = 0.8;
 constexpr const char* CUES[]{
     "go:peanut",    "go:tin",       "go:sill",   "look:desk", "look:peanut",
@@ -160,6 +162,11 @@ void SceneStaging::process(double dt) {
         tour(dt);
     if (!crow_)
         return;
+    if (room_left_ > 0.0) {
+        room_left_ = camera && camera->following() ? room_left_ - dt : 0.0;
+        if (room_left_ > 0.0)
+            camera->exit_follow();
+    }
     if (!pending_.empty()) {
         pending_s_ += dt;
         if (director_->is_busy()) {  // another talk came first
@@ -240,6 +247,13 @@ void SceneStaging::on_cue(const std::string& cue) {
         look(std::string_view(cue).substr(5));
 }
 
+// The announced one, or any that is there.
+Vec3 SceneStaging::sparkle() const {
+    const auto* first = director_->find<FirstSparkle>("FirstSparkle");
+    const Vec3 announced = first ? first->place() : Vec3::none();
+    return announced.finite() || !any_sparkle ? announced : any_sparkle();
+}
+
 void SceneStaging::look(std::string_view at) {
     constexpr Vec2 COUNTER{0.12f, 0.08f};  // shares of the screen
     constexpr float HEAD_M = 0.15f;
@@ -249,6 +263,8 @@ void SceneStaging::look(std::string_view at) {
             const Vec3 head = crow_->position() + UP * HEAD_M;
             point = eye->ray(eye->view_size() * COUNTER).at(distance(eye->global_position(), head));
         }
+    } else if (at == "sparkle") {
+        point = sparkle();
     } else if (const Inspection::Entry* thing = gameplay_->inspection->find_target(at)) {
         point = thing->node->to_global(thing->target.focus_point);
     } else {
@@ -269,8 +285,7 @@ void SceneStaging::on_request(const std::string& request) {
     } else if (request == "tin_tour") {
         after(TOUR_AFTER_S, [this] { start_tour(); });
     } else if (request.starts_with("go_")) {
-        if (camera)
-            camera->exit_follow();
+        room_left_ = ROOM_AGAIN_S;
         go_beside(request.substr(3));
     }
 }

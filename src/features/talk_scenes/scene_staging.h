@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,6 +21,7 @@ class SceneStaging final : public Node {
 public:
     void bind(Gameplay& gameplay, StageHint& hint);
     Ref<CrowCamera> camera;
+    std::function<Vec3()> any_sparkle;  // where one is; Vec3::none() when there is none
 
     // Places: "you" on the desk before the player, "sill", or the id of a thing.
     [[nodiscard]] bool at_place(std::string_view place) const;
@@ -36,6 +38,7 @@ private:
     [[nodiscard]] Spot spot_of(std::string_view place) const;
     void on_cue(const std::string& cue);
     void look(std::string_view at);
+    [[nodiscard]] Vec3 sparkle() const;
     bool place_gate(const std::string& topic);
     [[nodiscard]] bool covered() const;
     void begin_pending();
@@ -61,6 +64,7 @@ private:
     std::string go_next_;     // once the crow stands still
     double held_s_ = -1.0;    // since a line waits; below 0: none does
     double face_left_ = 0.0;  // seconds that it may still turn to the player
+    double room_left_ = 0.0;  // seconds in which the view still returns to the room
     std::string pending_, arrived_for_;
     bool pending_trial_ = false;
     double pending_s_ = 0.0;

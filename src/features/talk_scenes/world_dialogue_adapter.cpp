@@ -19,6 +19,17 @@ bool WorldDialogueAdapter::world_overlay_active() {
     return covered || (placing && placing()) || (crow_ready && !crow_ready());
 }
 
+bool WorldDialogueAdapter::open_menu(const std::string& topic_id) {
+    if (!start_topic(topic_id))
+        return false;
+    if (current_topic() == topic_id) {  // another one may have come in its place
+        release_first_line();
+        if (saying())
+            runner->advance();
+    }
+    return true;
+}
+
 bool WorldDialogueAdapter::play_moment(const std::string& moment) {
     if (!world_overlay_active())
         return DialogueDirector::play_moment(moment);
@@ -43,6 +54,11 @@ bool WorldDialogueAdapter::play_scene_bark(const std::string& pool_id) {
     if (talk_pulse)
         talk_pulse();
     return true;
+}
+
+bool WorldDialogueAdapter::say_goodbye() {
+    return (!world_overlay_active() && DialogueDirector::play_moment("leave")) ||
+           play_scene_bark(content->config["pools"]["leave"].to_text());
 }
 
 void WorldDialogueAdapter::process(double dt) {

@@ -16,11 +16,17 @@ public:
     // Asking gets the crow up, if it has to.
     bool world_overlay_active();
 
+    // A talk that is a menu: its answers are there at once, below its first word.
+    bool open_menu(const std::string& topic_id);
+
     bool play_moment(const std::string& moment) override;
     void play_opening_only() override;
     bool play_bark(const std::string& pool_id) override;
     // Within a scene that a feature plays with the crow, under its own lease.
     bool play_scene_bark(const std::string& pool_id);
+
+    // To somebody who is about to leave, also while the crow is on its way somewhere.
+    bool say_goodbye();
 
     std::string queued_moment, queued_bark;
 

@@ -229,7 +229,8 @@ void WorldInteractions::begin_pointer(Vec2 point) {
             handler->begin_pointer(point);
     }
     press_.on = target_at(point);
-    press_.may_pet = press_.on == "crow" && (!camera || camera->following());
+    const bool asked_to = gameplay_->director && gameplay_->director->waits_for("petted");
+    press_.may_pet = press_.on == "crow" && (!camera || camera->following() || asked_to);
     if (press_.on == "crow" && touch)
         touch->touch_down(point);
 }
@@ -385,7 +386,7 @@ void WorldInteractions::open_menu_when_ready(double dt) {
     if (!director || director->is_busy() || !crow_->prepare_for_dialogue())
         return;
     menu_left_s_ = 0.0;
-    director->start_topic("chat_hub");
+    director->open_menu("chat_hub");
 }
 
 void WorldInteractions::process(double dt) {

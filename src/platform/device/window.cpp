@@ -207,6 +207,11 @@ bool Window::minimized() const {
     return (SDL_GetWindowFlags(window_) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) != 0;
 }
 
+void Window::put_away() {
+    if (window_ && !offscreen_)
+        SDL_MinimizeWindow(window_);
+}
+
 void Window::present() {
     SDL_GL_SwapWindow(window_);
 }

@@ -33,6 +33,7 @@ public:
     void poll(std::vector<InputEvent>& input, std::vector<Notice>& notices);
 
     [[nodiscard]] bool minimized() const;  // nobody sees what would be drawn
+    void put_away();                       // a phone shows its home screen
 
     // True once after the system took the GPU's memory away: all that was drawn with is gone.
     [[nodiscard]] bool picture_lost() { return std::exchange(picture_lost_, false); }
