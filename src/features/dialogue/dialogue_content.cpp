@@ -44,6 +44,8 @@ void Content::load_all() {
             actions.set(id, action);
     }
     registry = Validator::registry_from(config, actions);
+    for (const auto& [id, move] : runtime_actions().entries())
+        registry.own_moves.insert(id);
     check_config();
     load_topics();
     load_pools();

@@ -18,6 +18,7 @@ struct Registry {
     Ids object_slots, favorite_slots;
     Json periods;  // name to [start hour, stop hour]
     Json actions;
+    Ids own_moves;  // actions that the crow's body plays without a clip
     std::vector<std::string> languages;
 };
 

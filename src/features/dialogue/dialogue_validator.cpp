@@ -444,7 +444,8 @@ void Check::action(const Json& id, const std::string& where) {
     const Json* entry = registry_.actions.find(id.to_text());
     if (!entry)
         return error(format("%s: unknown action '%s'", where.c_str(), chars(id)));
-    if (!(*entry)["clip"].is_null())
+    const bool own = !entry->contains("fallback") && registry_.own_moves.contains(id.to_text());
+    if (!(*entry)["clip"].is_null() || own)
         return;
     if ((*entry)["required"].to_bool())
         error(format("%s: required action '%s' has no clip", where.c_str(), chars(id)));
