@@ -39,9 +39,10 @@ void know_player(GameSession& session) {
     session.commit_snapshot(profile);
 }
 
-bool begin(DialogueDirector& director, const std::string& topic) {
+bool begin(WorldDialogueAdapter& director, const std::string& topic) {
     director.runner->trial_next = director.dev_play = true;
-    const bool begun = director.start_topic(topic);
+    const bool menu = topic == "chat_hub" || topic == "companion_check";
+    const bool begun = menu ? director.open_menu(topic) : director.start_topic(topic);
     director.runner->trial_next = director.dev_play = false;
     return begun;
 }

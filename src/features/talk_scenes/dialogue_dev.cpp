@@ -229,13 +229,13 @@ void DialogueDev::build_flows(Column& page) {
     page.make<Label>("Title", "对话测试：点一下从头演这一段，不看条件和冷却，不写进存档")
         .set_wrap(true);
     for (const FlowGroup& group : flows()) {
-        auto& header = page.make<Button>("Group", "＋ " + shortened(group.title, WIDE - 2));
+        auto& header = page.make<Button>("Group", "▶ " + shortened(group.title, WIDE - 2));
         auto& items = page.make<Grid>("Items");
         items.set_gaps({6, 6});
         items.set_visible(false);
         header.pressed.connect([&header, &items, title = shortened(group.title, WIDE - 2)] {
             items.set_visible(!items.visible());
-            header.set_text((items.visible() ? "－ " : "＋ ") + title);
+            header.set_text((items.visible() ? "▼ " : "▶ ") + title);
         });
         for (const Flow& flow : group.flows) {
             const bool there = playable(flow);
