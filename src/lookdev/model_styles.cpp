@@ -6,8 +6,10 @@
 #include "features/clocks/clock_hands.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/peanut_planter.h"
+#include "features/shop/shop_service.h"
 #include "features/window/curtain_styles.h"
 #include "features/window/curtain_wind.h"
+#include "features/window/window_bars.h"
 #include "platform/base/log.h"
 #include "platform/device/arguments.h"
 #include "platform/device/folders.h"
@@ -24,7 +26,7 @@ using Kind = ModelStyles::Row::Kind;
 
 constexpr const char* SECTION = "choice";
 constexpr const char *ORIGINAL = "ModelOriginal", *OTHER = "ModelStyle_", *SHOWN = "model_style",
-                     *BUILT_FROM = "model_style_of", *BORROWED = "BorrowedBar_";
+                     *BUILT_FROM = "model_style_of";
 
 Kind kind_named(std::string_view name) {
     return name == "shape"          ? Kind::SHAPE
@@ -208,8 +210,11 @@ void ModelStyles::apply(const Row& row) {
         if (option != AS_BUILT)
             change_frame(option);
     } else if (row.kind == Kind::CURTAIN) {
-        if (auto* wind = gameplay_->world->first_below<CurtainWind>())
-            wind->set_preview(option == AS_BUILT ? "" : option);
+        // A preview that somebody else has asked for stays.
+        const bool was_styled = std::exchange(curtain_styled_, option != AS_BUILT);
+        auto* wind = gameplay_->world->first_below<CurtainWind>();
+        if (wind && (was_styled || curtain_styled_))
+            wind->set_preview(curtain_styled_ ? option : "");
     } else {
         for (SpaceNode* thing : wearers(row))
             dress(*thing);
@@ -227,7 +232,8 @@ void ModelStyles::dress(SpaceNode& thing) {
             if (row.kind == Kind::SHAPE)
                 change_shape(thing, option);
             if (row.kind == Kind::WINDOW_BARS)
-                change_bars(thing, option.model);
+                change_window_bars(thing,
+                                   option.model.empty() ? bars_of_the_frame() : option.model);
             for (const auto& [slot, spec] : option.slots.entries())
                 tints[slot] = {row.id + "/" + option.id + "/" + slot, spec};
         }
@@ -314,27 +320,9 @@ void ModelStyles::change_shape(SpaceNode& thing, const Option& wanted) {
         gameplay_->first_below<ClockHands>()->find_clocks();
 }
 
-void ModelStyles::change_bars(SpaceNode& casement, const std::string& model) {
-    if (casement.meta(SHOWN, std::string()) == model)
-        return;
-    casement.set_meta(SHOWN, model);
-    const std::unique_ptr<SpaceNode> other = model.empty() ? nullptr : make_model(model);
-    for (const char* side : {"Hinge_left", "Hinge_right"}) {
-        Node* hinge = casement.find_below(side);
-        if (!hinge)
-            continue;
-        for (Node* old : hinge->find_all_below(std::string(BORROWED) + "*"))
-            old->free_later();
-        for (Node* own : hinge->find_all_below("SashBar_*"))
-            own->set_visible(!other);
-        Node* theirs = other ? other->find_below(side) : nullptr;
-        int n = 0;
-        for (Node* bar : theirs ? theirs->find_all_below("SashBar_*") : std::vector<Node*>()) {
-            std::unique_ptr<Node> taken = bar->parent()->take(*bar);
-            taken->set_name(BORROWED + std::to_string(n++));
-            hinge->add(std::move(taken));
-        }
-    }
+std::string ModelStyles::bars_of_the_frame() const {
+    const CatalogItem* frame = gameplay_->shop->item(gameplay_->shop->current_window_frame());
+    return frame ? frame->scene : "";
 }
 
 void ModelStyles::change_frame(const std::string& frame) {

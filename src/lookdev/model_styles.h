@@ -70,7 +70,7 @@ private:
     void dress(SpaceNode& thing);
     void change_shape(SpaceNode& thing, const Option& wanted);
     void paint(Node& model, const std::map<std::string, std::pair<std::string, Json>>& tints);
-    void change_bars(SpaceNode& casement, const std::string& model);
+    [[nodiscard]] std::string bars_of_the_frame() const;
     void change_frame(const std::string& frame);
 
     Gameplay* gameplay_ = nullptr;
@@ -78,4 +78,5 @@ private:
     std::map<std::string, std::string> choice_;  // of every row
     std::map<std::string, MaterialRef> made_;
     std::vector<Worn> worn_;
+    bool curtain_styled_ = false;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/base/vec.h"
+#include "platform/tree/signal.h"
 
 // Views that take part in the player's gestures for a while. The rig and the gesture router find
 // them by their groups.
@@ -24,6 +25,20 @@ public:
     virtual ~FollowView() = default;
     [[nodiscard]] virtual bool wants_shift() const = 0;
     virtual void shift(Vec2 movement, Vec2 view) = 0;
+};
+
+// Sits at the window beside the crow: group `mossglade_window_watch`.
+class WindowView {
+public:
+    static constexpr float FOV_DEG = 40.0f;
+    virtual ~WindowView() = default;
+    virtual void begin() = 0;
+    virtual void end() = 0;
+    [[nodiscard]] virtual bool on() const = 0;
+    virtual void set_fov(float degrees) = 0;
+    virtual void look_anew() = 0;  // from where it began
+
+    Signal<bool> watching_changed;
 };
 
 // Flies anywhere: group `mossglade_free_view`.

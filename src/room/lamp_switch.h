@@ -10,8 +10,10 @@ public:
 
     bool is_on = false;
     void set_light_energy(float energy);  // when on; the hour of the day sets it
-    void apply_state();                   // at once
-    void toggle();                        // warms up and fades
+    // How bright and how far, as shares of that; for those who try other light.
+    void tune(float bright, float reach);
+    void apply_state();  // at once
+    void toggle();       // warms up and fades
     [[nodiscard]] SpaceNode* switch_node() override { return as<SpaceNode>(parent()); }
 
 protected:
@@ -22,6 +24,8 @@ private:
 
     PointLight* light_ = nullptr;
     float light_energy_ = 1.0f;
+    float bright_ = 1.0f;
+    float range_ = 0.0f, attenuation_ = 1.0f;  // as built
     float level_ = 0.0f;
     std::shared_ptr<Tween> fade_;
 };

@@ -184,8 +184,7 @@ void Atmosphere::set_up() {
 
 void Atmosphere::add_developer_tools() {
     add(std::make_unique<MeadowControls>(*outside_));
-    if (auto* rig = parent()->find<LightingRig>("LightingRig"))
-        add(std::make_unique<Lens>(*rig->view, *clock_));
+    add(std::make_unique<Lens>(*parent()));
 }
 
 void Atmosphere::set_graphic(float share) {

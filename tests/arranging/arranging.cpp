@@ -11,40 +11,7 @@
 #include "room/inspection.h"
 #include "room/placement.h"
 #include "room/placement_hud.h"
-#include "support/film_room.h"
-
-namespace {
-
-struct Hand {
-    FilmRoom& film;
-    Vec2 at[2];
-
-    [[nodiscard]] Vec2 on_screen(Vec3 point) const {
-        return SpaceWorld::main(film.tree).camera()->project(point);
-    }
-    void press(int finger, Vec2 point, bool down = true) {
-        at[finger] = point;
-        InputEvent event{.kind = InputEvent::Kind::touch, .position = point, .pressed = down};
-        event.index = finger;
-        film.tree.dispatch(event);
-        film.run(1);
-    }
-    void lift(int finger) { press(finger, at[finger], false); }
-    void move(int finger, Vec2 to, int frames = 10) {
-        const Vec2 from = at[finger];
-        for (int i = 1; i <= frames; ++i) {
-            const Vec2 next = from + (to - from) * (static_cast<float>(i) / frames);
-            InputEvent event{.kind = InputEvent::Kind::drag, .position = next, .pressed = true};
-            event.relative = next - at[finger];
-            event.index = finger;
-            at[finger] = next;
-            film.tree.dispatch(event);
-            film.run(1);
-        }
-    }
-};
-
-}  // namespace
+#include "support/film_hand.h"
 
 int main(int count, char** given) {
     const FilmWords words(count, given);
@@ -73,7 +40,7 @@ int main(int count, char** given) {
     film.run(20);
     shoot("arranging");
 
-    Hand fingers{film, {}};
+    FilmHand fingers{film};
     const Vec3 foot = game.inspection->find_target(id)->node->global_position();
     const Vec3 thing = foot + Vec3{0.0f, 0.02f, 0.0f};
     game.inspection->rig().look_at_room_point({-0.35f, 0.7f, -0.1f});

@@ -40,7 +40,8 @@ TEST(Shop, SellsOnceAndOnlyForPeanuts) {
     life.set("wallet", "peanuts", 100);
     EXPECT_EQ(shop.purchase("kite").code, "unknown_item");
     EXPECT_EQ(shop.purchase("little_cup").code, "asset_unavailable");
-    EXPECT_EQ(shop.purchase("window_fixed").code, "asset_unavailable") << "everybody has it";
+    EXPECT_EQ(shop.purchase("window_fixed").code, "asset_unavailable");
+    EXPECT_EQ(shop.purchase("casement_window_01").code, "asset_unavailable") << "everybody has it";
     EXPECT_EQ(shop.purchase("teapot_01").code, "item_purchased");
     EXPECT_EQ(shop.purchase("teapot_01").code, "already_owned");
     EXPECT_EQ(life.wallet("peanuts"), 60);
@@ -95,20 +96,21 @@ TEST(Shop, ChangesWhatHangsByTheWindow) {
     EXPECT_EQ(shop.set_doll_wish("weather_doll", "").code, "wish_saved");
     EXPECT_EQ(shop.doll_wish("weather_doll"), "");
 
-    const Json casement = Json::object({{"id", "casement_window_01"},
-                                        {"kind", "window_frame"},
-                                        {"name", "双扇平开窗"},
-                                        {"price", 60},
-                                        {"scene", "assets/generated/props/casement_window_01"}});
-    EXPECT_TRUE(shop.register_window_frame(casement));
-    EXPECT_FALSE(shop.register_window_frame(casement));
-    EXPECT_EQ(shop.purchase("casement_window_01").code, "asset_unavailable") << "not built in yet";
+    const Json round = Json::object({{"id", "round_window"},
+                                     {"kind", "window_frame"},
+                                     {"name", "圆窗"},
+                                     {"price", 60},
+                                     {"scene", "assets/generated/props/casement_window_01"}});
+    EXPECT_TRUE(shop.register_window_frame(round));
+    EXPECT_FALSE(shop.register_window_frame(round));
+    EXPECT_EQ(shop.purchase("round_window").code, "asset_unavailable") << "not built in yet";
     shop.window_frame_ready = [](const std::string&) { return true; };
-    ASSERT_TRUE(shop.purchase("casement_window_01").ok);
-    ASSERT_TRUE(shop.set_window_frame("casement_window_01").ok);
-    EXPECT_TRUE(shop.displayed("casement_window_01"));
-    ASSERT_TRUE(shop.set_window_frame("fixed").ok) << "the first window is never lost";
-    EXPECT_TRUE(shop.displayed("window_fixed"));
+    ASSERT_TRUE(shop.purchase("round_window").ok);
+    ASSERT_TRUE(shop.set_window_frame("round_window").ok);
+    EXPECT_TRUE(shop.displayed("round_window"));
+    EXPECT_EQ(shop.set_window_frame("fixed").code, "not_owned");
+    ASSERT_TRUE(shop.set_window_frame(ShopService::default_frame()).ok) << "it is never lost";
+    EXPECT_FALSE(shop.displayed("round_window"));
 }
 
 TEST(Shop, LeavesTestsAndToolsTheWholeRoom) {

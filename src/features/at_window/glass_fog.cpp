@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "features/at_window/window_interaction.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/play_toy.h"
 #include "features/touch/world_interactions.h"
@@ -293,7 +294,8 @@ void GlassFog::begin_pointer(Vec2 point) {
         return;
     const auto at = glass_at(point);
     const std::string other = gameplay_->interactions->target_at(point);
-    if (!at || amount_ * WipeField::shape(at->uv.y) < 0.08f ||
+    const auto* sashes = gameplay_->find<WindowInteraction>("WindowInteraction");
+    if (!at || (sashes && sashes->holds()) || amount_ * WipeField::shape(at->uv.y) < 0.08f ||
         !(other.empty() || other == "window"))
         return;
     const auto beside = glass_at(point + Vec2{Tokens::pt(*this, FINGER_PT), 0.0f});

@@ -6,13 +6,28 @@
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
+#include "features/window/curtain_wind.h"
 #include "features/window/hanging_decor.h"
+#include "platform/space/mesh_shapes.h"
 #include "platform/space/pick_box.h"
+#include "platform/space/space_world.h"
 #include "room/inspection.h"
+#include "ui/tokens.h"
 
 namespace {
 
 const std::string PREFIX = "hanging_";
+constexpr const char* VALANCE = "valance_01";
+constexpr Box VALANCE_TOUCH{{-1.7f, -0.52f, -0.04f}, {1.7f, -0.02f, 0.04f}};
+
+// Before the arranging of the room's other things.
+constexpr int PRIORITY = 1001;
+constexpr float TAKES_AFTER_PT = 6.0f, TAP_REACH_PT = 40.0f, DROP_REACH_PT = 70.0f;
+constexpr float RING_M = 0.038f, LINE_M = 0.006f, NEAR_SCALE = 1.5f;
+constexpr Vec3 RING_AT{0.0f, -0.1f, 0.03f};  // from where the thread ends
+constexpr Color RING{1.0f, 0.86f, 0.55f, 0.9f};
 
 std::string text(std::string_view id) {
     return std::string(id);
@@ -34,6 +49,9 @@ void Hangings::bind(Gameplay& gameplay) {
     };
     shop.hang_count_handler = [this](const std::string& item) { return owned(item); };
     shop.hang_buy_handler = [this](const std::string& item) { return buy(item); };
+    gameplay.interactions->add_direct_handler(*this, PRIORITY);
+    if (auto* wind = gameplay.world->find<CurtainWind>("CurtainWind"))
+        wind->style_changed.connect(this, [this](const std::string&) { refresh_targets(); });
     gameplay.session->state_changed.connect(this, [this](const std::vector<std::string>& sections) {
         if (std::ranges::count(sections, "layout")) {
             load_saved();
@@ -45,10 +63,8 @@ void Hangings::bind(Gameplay& gameplay) {
 // Without a saved arrangement the first room's own hangs.
 void Hangings::load_saved() {
     const Json& saved = gameplay_->session->view("layout")["hangings"];
-    if (!saved.is_object())
-        return;
     for (const HangingDecor::Slot& slot : HangingDecor::slots()) {
-        std::string wanted = saved[slot.id].to_text();
+        std::string wanted = saved.is_object() ? saved[slot.id].to_text() : text(slot.usual);
         if (!HangingDecor::fits(slot.id, wanted))
             wanted.clear();
         if (decor_->hung(slot.id) != wanted)
@@ -158,6 +174,20 @@ bool Hangings::move(const std::string& from, const std::string& to) {
 
 // ---- under the finger
 
+void Hangings::add_target(std::string id, const SpaceNode& node, std::string name,
+                          const Box& touch) {
+    InspectionTarget target;
+    target.target_id = std::move(id);
+    target.display_name = std::move(name);
+    target.order_index = 200;
+    target.node_path = node.name();
+    target.bounds_center = target.focus_point = touch.center();
+    target.bounds_size = touch.size();
+    target.view_from_room = target.front_view = target.authored_view = true;
+    target.placement_ignores = true;
+    gameplay_->inspection->register_target(std::move(target));
+}
+
 void Hangings::add_targets() {
     Inspection* inspection = gameplay_->inspection;
     if (!inspection)
@@ -166,15 +196,8 @@ void Hangings::add_targets() {
         auto& holder = gameplay_->world->make<SpaceNode>("Hanging_" + text(slot.id));
         holder.make<SpaceNode>("Model");
         holder.set_position(slot.at);
-        InspectionTarget target;
-        target.target_id = PREFIX + text(slot.id);
-        target.display_name = "挂饰";
-        target.order_index = 200;
-        target.node_path = holder.name();
-        target.bounds_center = {0.0f, -0.2f, 0.0f};
-        target.bounds_size = {0.12f, 0.4f, 0.08f};
-        target.view_from_room = target.front_view = target.authored_view = true;
-        inspection->register_target(std::move(target));
+        add_target(PREFIX + text(slot.id), holder, "挂饰",
+                   Box::around({0.0f, -0.2f, 0.0f}, {0.12f, 0.4f, 0.08f}));
     }
     inspection->target_activated.connect(this, [this](const std::string& id, bool user_tap) {
         if (user_tap && id.starts_with(PREFIX))
@@ -191,6 +214,10 @@ void Hangings::refresh_targets() {
     Inspection* inspection = gameplay_->inspection;
     if (!inspection)
         return;
+    // It comes with the first curtains that have one.
+    const auto* valance = gameplay_->world->find<SpaceNode>(VALANCE);
+    if (valance && !inspection->find_target(VALANCE))
+        add_target(VALANCE, *valance, "帘头", VALANCE_TOUCH);
     for (const HangingDecor::Slot& slot : HangingDecor::slots()) {
         Inspection::Entry* entry = inspection->find_target(PREFIX + text(slot.id));
         const HangingDecor::Item* item = HangingDecor::item(decor_->hung(slot.id));
@@ -208,4 +235,135 @@ void Hangings::refresh_targets() {
         }
     }
     inspection->refresh_navigation();
+}
+
+// ---- while the room is arranged
+
+void Hangings::set_arranging(bool on) {
+    arranging_ = on;
+    end_move();
+}
+
+std::vector<Vec3> Hangings::places() const {
+    std::vector<Vec3> all;
+    for (const HangingDecor::Slot& slot : HangingDecor::slots()) {
+        const HangingDecor::Item* item = HangingDecor::item(decor_->hung(slot.id));
+        if (item && slot.id != moving_)
+            all.push_back(slot.at + item->touch_centre);
+    }
+    return all;
+}
+
+std::vector<std::string> Hangings::move_targets(const std::string& slot) const {
+    std::vector<std::string> fitting;
+    for (const HangingDecor::Slot& other : HangingDecor::slots()) {
+        if (other.id != slot && HangingDecor::fits(other.id, decor_->hung(slot)))
+            fitting.push_back(text(other.id));
+    }
+    return fitting;
+}
+
+std::string Hangings::slot_at(Vec2 point) const {
+    const std::string target = gameplay_->inspection->target_at(point);
+    return target.starts_with(PREFIX) ? target.substr(PREFIX.size()) : "";
+}
+
+bool Hangings::begin_move(const std::string& slot) {
+    const std::vector<std::string> targets = move_targets(slot);
+    if (!arranging_ || !moving_.empty() || targets.empty() || !gameplay_->inspection->may_touch())
+        return false;
+    moving_ = slot;
+    const auto look =
+        Material::plain(RING, {.blend = Blend::ALPHA, .depth_test = false, .unshaded = true});
+    for (const std::string& target : targets) {
+        auto& ring = make<MeshNode>("Ring_" + target);
+        ring.set_mesh(make_torus(RING_M, LINE_M, look));
+        ring.set_casts_shadow(false);
+        ring.set_position(HangingDecor::slot(target)->at + RING_AT);
+        ring.set_rotation({radians(90.0f), 0.0f, 0.0f});
+        rings_.push_back({target, &ring});
+    }
+    decor_->pluck(slot, 0.5f);
+    return true;
+}
+
+void Hangings::end_move(const std::string& to) {
+    for (const Ring& ring : std::exchange(rings_, {})) {
+        if (ring.mesh)
+            ring.mesh->free_later();
+    }
+    const std::string from = std::exchange(moving_, "");
+    if (from.empty())
+        return;
+    decor_->carry(from, {});
+    if (to.empty())
+        return;
+    if (move(from, to))
+        decor_->pluck(to, 0.6f);
+    else if (gameplay_->ui)
+        gameplay_->ui->toast("没有保存成功，请再试一次。");
+}
+
+std::string Hangings::ring_at(Vec2 point, float reach_pt) const {
+    const Camera* camera = SpaceWorld::main(*tree()).camera();
+    float nearest = Tokens::pt(*this, reach_pt);
+    std::string found;
+    for (const Ring& ring : rings_) {
+        const Vec3 at = ring.mesh->global_position();
+        if (!camera || camera->behind(at))
+            continue;
+        const float away = distance(camera->project(at), point);
+        if (away < nearest)
+            nearest = away, found = ring.slot;
+    }
+    return found;
+}
+
+bool Hangings::arrange_at(Vec2 point) {
+    if (!moving_.empty()) {
+        end_move(ring_at(point, TAP_REACH_PT));
+        return true;
+    }
+    const std::string slot = slot_at(point);
+    if (slot.empty())
+        return false;
+    begin_move(slot);
+    return true;
+}
+
+void Hangings::begin_pointer(Vec2 point) {
+    under_finger_ = arranging_ && moving_.empty() ? slot_at(point) : "";
+    pressed_at_ = point;
+}
+
+bool Hangings::drag_pointer(Vec2 point) {
+    if (under_finger_.empty())
+        return false;
+    if (moving_.empty() && (distance(point, pressed_at_) < Tokens::pt(*this, TAKES_AFTER_PT) ||
+                            !begin_move(under_finger_)))
+        return true;
+    // It goes along in the plane in which it hangs.
+    const Camera& camera = *SpaceWorld::main(*tree()).camera();
+    const float z = HangingDecor::slot(moving_)->at.z;
+    const auto in_plane = [&](Vec2 at) {
+        const Ray ray = camera.ray(at);
+        return ray.at((z - ray.from.z) / std::min(ray.direction.z, -0.01f));
+    };
+    decor_->carry(moving_, in_plane(point) - in_plane(pressed_at_) + Vec3{0.0f, 0.0f, 0.03f});
+    const std::string near = ring_at(point, DROP_REACH_PT);
+    for (const Ring& ring : rings_)
+        ring.mesh->set_scale(ring.slot == near ? NEAR_SCALE : 1.0f);
+    return true;
+}
+
+bool Hangings::end_pointer(bool cancelled) {
+    const bool carried = !std::exchange(under_finger_, "").empty() && !moving_.empty();
+    if (carried)
+        end_move(cancelled ? "" : ring_at(gameplay_->interactions->pointer_pos(), DROP_REACH_PT));
+    return carried;
+}
+
+void Hangings::process(double) {
+    if (!moving_.empty() && (!gameplay_->inspection->may_touch() || decor_->hung(moving_).empty()))
+        end_move();
 }

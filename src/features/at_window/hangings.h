@@ -1,17 +1,20 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/base/json.h"
-#include "platform/tree/node.h"
+#include "platform/space/visual.h"
+#include "room/touch.h"
 
 class Gameplay;
 class HangingDecor;
 struct ShopResult;
 
 // What hangs where at the window, how much of each the player owns, and getting more of it. A tap
-// comes close to a thing and sets it swinging.
-class Hangings final : public Node {
+// comes close to a thing and sets it swinging. While the room is arranged, a thing follows the
+// finger, or a second tap, to another place that fits it.
+class Hangings final : public Node, public DirectHandler {
 public:
     void bind(Gameplay& gameplay);
 
@@ -23,14 +26,44 @@ public:
     bool hang(const std::string& slot, const std::string& item);
     bool move(const std::string& from, const std::string& to);  // or swaps the two
 
+    void set_arranging(bool on);
+    bool arrange_at(Vec2 point);  // a tap: takes a thing up, or hangs the one that is
+    [[nodiscard]] std::vector<Vec3> places() const;  // of what hangs
+    [[nodiscard]] const std::string& moving() const { return moving_; }
+    [[nodiscard]] std::vector<std::string> move_targets(const std::string& slot) const;
+
+    void begin_pointer(Vec2 point) override;
+    bool drag_pointer(Vec2 point) override;
+    bool end_pointer(bool cancelled) override;
+    [[nodiscard]] bool has_pointer() const override { return !under_finger_.empty(); }
+
+protected:
+    void process(double dt) override;
+
 private:
+    struct Ring {
+        std::string slot;
+        Ref<MeshNode> mesh;
+    };
     void load_saved();
+    void add_target(std::string id, const SpaceNode& node, std::string name, const Box& touch);
     void add_targets();
     void refresh_targets();
     [[nodiscard]] Json hung_now() const;
     [[nodiscard]] Json owned_all() const;
     bool keep(const Json& counts);
 
+    [[nodiscard]] std::string slot_at(Vec2 point) const;
+    bool begin_move(const std::string& slot);
+    void end_move(const std::string& to = {});  // "": back to where it was
+    [[nodiscard]] std::string ring_at(Vec2 point, float reach_pt) const;
+
     Gameplay* gameplay_ = nullptr;
     HangingDecor* decor_ = nullptr;
+
+    bool arranging_ = false;
+    std::string moving_;  // the place it comes from
+    std::vector<Ring> rings_;
+    std::string under_finger_;
+    Vec2 pressed_at_;
 };

@@ -13,8 +13,10 @@
 #include "features/ui/world_ui.h"
 #include "features/window/curtain.h"
 #include "features/window/curtain_wind.h"
+#include "features/window/window_bars.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
+#include "platform/space/model_library.h"
 #include "platform/space/space_world.h"
 #include "room/inspection.h"
 #include "sky/outside_vista.h"
@@ -24,7 +26,7 @@ namespace {
 
 constexpr const char* SAVE_FAILED = "没有保存成功，请再试一次。";
 constexpr float OPEN_DEG[]{100.0f, -100.0f};  // left, right
-constexpr float SASH_S = 0.8f, CURTAIN_S = 0.9f;
+constexpr float SASH_S = 0.8f, CURTAIN_S = 0.9f, FRAME_FADE_S = 0.2f;
 constexpr float REACH_M = 40.0f;
 constexpr float CURTAIN_SPAN_M = 0.7f;
 // A drag, in points.
@@ -82,8 +84,12 @@ void WindowInteraction::bind(Gameplay& gameplay) {
     gameplay.interactions->add_direct_handler(*this, 50);
     gameplay.interactions->window = this;
     watch_ = &add(std::make_unique<WindowWatch>(gameplay));
-    for (const auto kind : {CatalogItem::Kind::CURTAIN, CatalogItem::Kind::WEATHER_DOLL})
+    using enum CatalogItem::Kind;
+    for (const auto kind : {CURTAIN, WEATHER_DOLL, WINDOW_FRAME})
         gameplay.shop->shown_kinds.push_back(kind);
+    gameplay.shop->window_frame_ready = [this](const std::string& id) {
+        return frame_available(id);
+    };
     if (gameplay.ui)
         gameplay.ui->add_to_menu({"watch", "heart", "一起看", [this] { watch_->begin(); }});
     sync(true);
@@ -113,19 +119,80 @@ void WindowInteraction::sync(bool silent) {
     if (record == committed_ && !silent)
         return;
     committed_ = record;
-    // The room's own window opens, whatever an earlier version wrote of a fixed one.
-    untouched_ = record["frame_id"].to_text() != FRAME;
+    untouched_ = !stored;
+    const std::string frame = gameplay_->shop->current_window_frame();
+    show_frame(frame_available(frame) ? frame : WindowState::FIXED, silent);
     for (const Part part : PARTS) {
         if (part.kind == Kind::CURTAIN || !untouched_)
-            animate(part, record[group_of(part)][side_of(part)].to_float(), silent);
+            animate(part, kept(part), silent);
     }
     if (silent)
         look_after_itself();
 }
 
+bool WindowInteraction::opens() const {
+    return frame_ != WindowState::FIXED;
+}
+
+float WindowInteraction::kept(Part part) const {
+    return part.kind == Kind::SASH && !opens()
+               ? 0.0f
+               : committed_[group_of(part)][side_of(part)].to_float();
+}
+
+bool WindowInteraction::frame_available(std::string_view id) const {
+    const CatalogItem* item = gameplay_->shop->item(id);
+    return id == WindowState::FIXED || (item && item->kind == CatalogItem::Kind::WINDOW_FRAME &&
+                                        hinges_[0] && hinges_[1] && models().exists(item->scene));
+}
+
+void WindowInteraction::show_frame(const std::string& id, bool silent) {
+    if (frame_ == id)
+        return;
+    end_pointer(true);
+    frame_ = id;
+    if (frame_fade_)
+        frame_fade_->stop();
+    if (silent || gameplay_->reduce_motion()) {
+        fit_frame();
+        return;
+    }
+    const auto fade = [this](float gone) {
+        for (const Ref<SpaceNode>& hinge : hinges_) {
+            for (Node* bar : hinge ? hinge->find_all_below("*Bar_*") : std::vector<Node*>()) {
+                if (auto* visual = as<Visual>(bar))
+                    visual->set_transparency(gone);
+            }
+        }
+    };
+    frame_fade_ = tween();
+    frame_fade_->run(FRAME_FADE_S, Ease::linear, fade);
+    frame_fade_->call([this] { fit_frame(); });
+    frame_fade_->run(FRAME_FADE_S, Ease::linear, [fade](float t) { fade(1.0f - t); });
+}
+
+// The sashes stay; bars, handles and the size of the panes are the frame's own.
+void WindowInteraction::fit_frame() {
+    const CatalogItem* item = gameplay_->shop->item(frame_);
+    for (std::size_t side = 0; side < 2; ++side) {
+        if (handles_[side])
+            handles_[side]->set_visible(opens());
+        if (auto* casement = hinges_[side] ? as<SpaceNode>(hinges_[side]->parent()) : nullptr;
+            casement && item && opens())
+            change_window_bars(*casement, item->scene);
+        const auto* glass =
+            hinges_[side] ? hinges_[side]->find<MeshNode>(side == 0 ? "Glass_left" : "Glass_right")
+                          : nullptr;
+        const Json* panes = item ? item->entry.find("panes") : nullptr;
+        if (glass && glass->mesh() && panes)
+            glass->mesh()->surfaces[0].material->set(
+                "pane_size", Vec2{(*panes)[0].to_float(), (*panes)[1].to_float()});
+    }
+}
+
 void WindowInteraction::look_after_itself() {
     const auto* outside = gameplay_->world->find<OutsideVista>("OutsideVista");
-    if (!untouched_ || !outside)
+    if (!untouched_ || !outside || !opens())
         return;
     const bool pleasant = outside->weather_mix().z < 0.2f && outside->snowfall() < 0.2f &&
                           outside->night_amount() < 0.4f;
@@ -170,27 +237,26 @@ void WindowInteraction::animate(Part part, float amount, bool silent) {
 }
 
 bool WindowInteraction::save_amount(Part part, float amount) {
-    const bool opens = part.kind == Kind::SASH && current(part) <= 0.001f && amount > 0.001f;
+    if (part.kind == Kind::SASH && !opens())
+        return false;
+    const bool opening = part.kind == Kind::SASH && current(part) <= 0.001f && amount > 0.001f;
     Json record = WindowState::read(*gameplay_->session);
     if (untouched_) {  // from now on it stands as the player leaves it
         record = WindowState::defaults();
-        record.set("frame_id", FRAME);
+        record.set("frame_id", frame_);
         for (const Part sash : {PARTS[0], PARTS[1]})
             record.edit("open").set(side_of(sash), current(sash));
-        for (const char* side : {"left", "right"})
-            record.edit("curtains").set(side, committed_["curtains"][side].to_real());
     }
     record.edit(group_of(part)).set(side_of(part), std::clamp(amount, 0.0f, 1.0f));
     if (!WindowState::save(*gameplay_->session, record)) {
-        animate(part, untouched_ && part.kind == Kind::SASH
-                          ? current(part)
-                          : committed_[group_of(part)][side_of(part)].to_float());
+        if (!untouched_ || part.kind == Kind::CURTAIN)
+            animate(part, kept(part));
         if (gameplay_->ui)
             gameplay_->ui->toast(SAVE_FAILED);
         return false;
     }
     animate(part, amount);  // also when it was stored so already, and only shown elsewhere
-    if (opens && gameplay_->director)
+    if (opening && gameplay_->director)
         gameplay_->director->remark("window");
     return true;
 }
@@ -211,9 +277,9 @@ std::optional<WindowInteraction::Part> WindowInteraction::part_at(Vec2 point) co
     float nearest = REACH_M;
     for (const Part part : PARTS) {
         const Curtain* drawn = part.kind == Kind::CURTAIN ? curtain(part.left) : nullptr;
-        const PickBox* area = drawn                     ? &drawn->area()
-                              : part.kind == Kind::SASH ? panes_[part.left ? 0 : 1]
-                                                        : nullptr;
+        const PickBox* area = drawn                                ? &drawn->area()
+                              : part.kind == Kind::SASH && opens() ? panes_[part.left ? 0 : 1]
+                                                                   : nullptr;
         const auto hit = area ? area->hit(ray, nearest) : std::nullopt;
         if (hit && *hit < nearest)
             nearest = *hit, found = part;
@@ -303,18 +369,38 @@ bool WindowInteraction::end_pointer(bool cancelled) {
     if (!drag || !drag->active)
         return false;
     if (cancelled)
-        show(drag->part, drag->amount, true);
+        show(drag->part,
+             untouched_ && drag->part.kind == Kind::SASH ? drag->amount : kept(drag->part), true);
     else
         save_amount(drag->part, current(drag->part));
     return true;
 }
 
+// Also where an open sash has left nothing to touch.
+bool WindowInteraction::on_window(Vec2 point) const {
+    const Inspection::Entry* window = gameplay_->inspection->find_target("window");
+    const Camera* camera = allowed() ? SpaceWorld::of(*this).camera() : nullptr;
+    const std::string other = gameplay_->interactions->target_at(point);
+    if (!window || !window->node || !camera || !(other.empty() || other == "window"))
+        return false;
+    Vec2 low{1e6f, 1e6f}, high = low * -1.0f;
+    const Box box = window->target.bounds();
+    for (const Vec3 corner : {box.min, box.max}) {
+        const Vec3 at = window->node->to_global(corner);
+        if (camera->behind(at))
+            return false;
+        low = min(low, camera->project(at));
+        high = max(high, camera->project(at));
+    }
+    return Rect{low, high - low}.contains(point);
+}
+
 bool WindowInteraction::focus_toggle(Vec2 point) {
     const auto part = part_at(point);
-    if (!part)
-        return false;
-    if (part->kind == Kind::CURTAIN)
+    if (part && part->kind == Kind::CURTAIN)
         return save_amount(*part, current(*part) > 0.5f ? 0.0f : 1.0f);
+    if (!opens() || !(part || on_window(point)))
+        return false;
     const float wanted = open_amount() > 0.5f ? 0.0f : 1.0f;
     const bool left = save_amount(PARTS[0], wanted), right = save_amount(PARTS[1], wanted);
     return left && right;

@@ -15,13 +15,13 @@ class Gameplay;
 
 // The window under the player's hands: two sashes that swing and two curtains that are drawn, by a
 // tap or with the finger. What it shows is what the profile keeps; until the player has touched it,
-// the sashes look after themselves and stand open on dry days.
+// the sashes look after themselves and stand open on dry days. Its frame may be another one from
+// the shop, or one that does not open.
 class WindowInteraction final : public SpaceNode,
                                 public DirectHandler,
                                 public OpenedWindow,
                                 public WindowTouch {
 public:
-    static constexpr const char* FRAME = "casement_window_01";
     enum class Kind { SASH, CURTAIN };
     struct Part {
         Kind kind;
@@ -37,6 +37,10 @@ public:
     // Keeps it and moves there; false when it cannot be kept, and then it goes back.
     bool save_amount(Part part, float amount);
     [[nodiscard]] std::optional<Part> part_at(Vec2 point) const;
+    [[nodiscard]] bool frame_available(std::string_view id) const;
+    [[nodiscard]] const std::string& effective_frame() const { return frame_; }
+    // A finger is on a curtain or a handle, whether it moves yet or not.
+    [[nodiscard]] bool holds() const { return drag_ && !drag_->yielded; }
 
     bool tap(Vec2 point) override;
     void begin_pointer(Vec2 point) override;
@@ -62,6 +66,11 @@ private:
         bool yielded = false;  // it was meant for the view
     };
     [[nodiscard]] bool allowed() const;
+    [[nodiscard]] bool opens() const;
+    [[nodiscard]] bool on_window(Vec2 point) const;
+    [[nodiscard]] float kept(Part part) const;
+    void show_frame(const std::string& id, bool silent);
+    void fit_frame();
     [[nodiscard]] Curtain* curtain(bool left) const;
     [[nodiscard]] float way_in_pixels(Part part) const;
     void sync(bool silent = false);
@@ -76,6 +85,8 @@ private:
     std::array<PickBox*, 2> panes_{};
     std::array<float, 2> open_{};
     Json committed_;
+    std::string frame_;
+    std::shared_ptr<Tween> frame_fade_;
     bool untouched_ = true;
     std::array<std::shared_ptr<Tween>, 4> moving_;
     std::optional<Drag> drag_;

@@ -30,7 +30,9 @@ Vec3 sill(const Gameplay& gameplay) {
 }  // namespace
 
 WindowWatch::WindowWatch(Gameplay& gameplay)
-    : Node("WindowWatch"), gameplay_(gameplay), asked_(arguments().has("--watch")) {}
+    : Node("WindowWatch"), gameplay_(gameplay), asked_(arguments().has("--watch")) {
+    join_group("mossglade_window_watch");
+}
 
 void WindowWatch::ready() {
     if (MeadowControls::wanted())
@@ -38,13 +40,32 @@ void WindowWatch::ready() {
             this, "看窗", [this] { on() ? end() : begin(); }, 10);
 }
 
-void WindowWatch::name_button() {
+void WindowWatch::tell() {
     if (button_)
         button_->set_text(on() ? "回座" : "看窗");
+    watching_changed.emit(on());
 }
 
 CrowCameraAdapter* WindowWatch::camera() const {
     return gameplay_.first_below<CrowCameraAdapter>();
+}
+
+CrowFollowView* WindowWatch::view() const {
+    return gameplay_.first_below<CrowFollowView>();
+}
+
+// Only while it lasts: who follows the crow elsewhere sees as always.
+void WindowWatch::set_fov(float degrees) {
+    fov_deg_ = degrees;
+    if (CrowFollowView* follow = view())
+        follow->fov_deg = on() ? fov_deg_ : FOV_DEG;
+}
+
+void WindowWatch::look_anew() {
+    CrowFollowView* follow = view();
+    if (on() && follow)
+        follow->begin(gameplay_.behavior->position(),
+                      gameplay_.behavior->anchor->global_transform().basis.y.length());
 }
 
 void WindowWatch::begin() {
@@ -62,8 +83,9 @@ void WindowWatch::begin() {
         return;
     had_own_life_ = std::exchange(gameplay_.behavior->brain->enabled, false);
     phase_ = Phase::CALLED;
+    set_fov(fov_deg_);
     shine(true);
-    name_button();
+    tell();
 }
 
 void WindowWatch::end() {
@@ -76,9 +98,10 @@ void WindowWatch::let_go() {
     if (!on())
         return;
     phase_ = Phase::OFF;
+    set_fov(fov_deg_);
     gameplay_.behavior->brain->enabled = had_own_life_;
     shine(false);
-    name_button();
+    tell();
 }
 
 void WindowWatch::shine(bool on) {

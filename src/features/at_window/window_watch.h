@@ -2,19 +2,23 @@
 
 #include "platform/canvas/button.h"
 #include "platform/tree/node.h"
+#include "room/camera_views.h"
 
 class CrowCameraAdapter;
+class CrowFollowView;
 class Gameplay;
 
 // The player and the crow look out together: the crow sits down on the sill, and the view comes
 // along behind it. Meanwhile the window stays under the player's hand.
-class WindowWatch final : public Node {
+class WindowWatch final : public Node, public WindowView {
 public:
     explicit WindowWatch(Gameplay& gameplay);
 
-    void begin();
-    void end();  // back to the room; the crow stays where it sits
-    [[nodiscard]] bool on() const { return phase_ != Phase::OFF; }
+    void begin() override;
+    void end() override;  // back to the room; the crow stays where it sits
+    [[nodiscard]] bool on() const override { return phase_ != Phase::OFF; }
+    void set_fov(float degrees) override;
+    void look_anew() override;
 
 protected:
     void ready() override;
@@ -26,13 +30,15 @@ private:
     void sit_down();
     void let_go();
     void shine(bool on);
-    void name_button();
+    void tell();
     [[nodiscard]] CrowCameraAdapter* camera() const;
+    [[nodiscard]] CrowFollowView* view() const;
 
     Gameplay& gameplay_;
     bool asked_;          // by the switch --watch
     Ref<Button> button_;  // of the developers
     Phase phase_ = Phase::OFF;
     bool had_own_life_ = true;
+    float fov_deg_ = FOV_DEG;
     float up_s_ = 0.0f;  // since it stood up, for a talk or a hand
 };

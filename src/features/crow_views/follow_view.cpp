@@ -6,7 +6,6 @@
 namespace {
 
 constexpr float DISTANCE = 2.6f, AIM = 0.21f;  // times the crow's scale
-constexpr float FOV_DEG = 40.0f;
 constexpr float HOME_YAW = 0.44f;
 constexpr float LOWEST_DEG = -2.0f, HIGHEST_DEG = 85.0f;  // lower are drawers
 constexpr float SOFT = radians(3.0f), STRETCH = radians(8.0f), GIVES = 0.45f, SPRING = 9.0f;
@@ -119,7 +118,7 @@ void CrowFollowView::shift(Vec2 movement, Vec2 view) {
     if (!rig_.camera)
         return;
     const Basis& axes = rig_.camera->global_transform().basis;
-    const float seen = 2.0f * DISTANCE * scale_ * zoom() * std::tan(radians(FOV_DEG / 2.0f));
+    const float seen = 2.0f * DISTANCE * scale_ * zoom() * std::tan(radians(fov_deg / 2.0f));
     slide_goal_ += (axes.x * -movement.x + axes.y * movement.y) * (seen / view.y);
     if (const float far = slide_goal_.length(); far > SLIDE_MOST_M)
         slide_goal_ *= SLIDE_MOST_M / far;
@@ -166,5 +165,5 @@ CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
         make_way(dt);
     }
     slide_ = lerp(slide_, slide_goal_, reduced_motion ? 1.0f : smooth_weight(SLIDE_RATE, dt));
-    return {eye({at_.yaw, at_.pitch + over_}), aim() + slide_, FOV_DEG};
+    return {eye({at_.yaw, at_.pitch + over_}), aim() + slide_, fov_deg};
 }

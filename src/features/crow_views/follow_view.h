@@ -28,6 +28,7 @@ public:
     [[nodiscard]] float pitch_degrees() const;
 
     bool active = false;
+    float fov_deg = 40.0f;
 
 private:
     struct Angles {

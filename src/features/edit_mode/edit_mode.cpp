@@ -77,6 +77,10 @@ bool EditMode::take_back() {
                layout_before_["items"].is_object() ? layout_before_["items"] : Json::object());
     layout.set("stored",
                layout_before_["stored"].is_array() ? layout_before_["stored"] : Json::array());
+    if (const Json* hung = layout_before_.find("hangings"))
+        layout.set("hangings", *hung);
+    else
+        layout.erase("hangings");
     Json& inventory = profile.edit("inventory");
     for (const auto& [id, before] : inventory_before_.entries()) {
         if (!before.is_object() || !inventory.contains(id))
@@ -125,7 +129,7 @@ bool EditMode::movable(const std::string& id) const {
 bool EditMode::tap(Vec2 point) {
     if (!on_)
         return false;
-    if (std::ranges::any_of(own_ways, [&](const auto& takes) { return takes(point); }))
+    if (std::ranges::any_of(own_ways, [&](const OwnWay& way) { return way.tapped(point); }))
         return true;
     if (const std::string id = gameplay_->inspection->target_at(point); movable(id))
         gameplay_->things->begin_item_placement(id);

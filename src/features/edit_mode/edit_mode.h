@@ -24,9 +24,12 @@ public:
     // Everything to its first place, what is put away comes out. False when it cannot be saved.
     bool restore_default_layout();
 
-    // What is moved in a way of its own, as hangings are from hook to hook, asks for its taps here:
-    // each is offered the point before the room's things are, and answers whether it took it.
-    std::vector<std::function<bool(Vec2 point)>> own_ways;
+    // What is moved in a way of its own, as hangings are from hook to hook.
+    struct OwnWay {
+        std::function<bool(Vec2 point)> tapped;   // before the room's things; whether it took it
+        std::function<std::vector<Vec3>()> dots;  // where it can be taken; may be missing
+    };
+    std::vector<OwnWay> own_ways;
 
     Signal<bool> changed;  // on or off
 

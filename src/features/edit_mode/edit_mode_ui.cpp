@@ -41,6 +41,11 @@ constexpr Refusal CANT[]{{"supporting_items", "上面还放着东西呢。"},
                          {"tin_stays", "铁盒要留在桌上。"},
                          {"crow_needs_it", "这是乌鸦的窝。"}};
 
+void draw_dot(Canvas& canvas, Vec2 at, float radius, float shown) {
+    canvas.circle(at, 1.7f * radius, Tokens::ON_ROOM.with_alpha(0.22f * shown));
+    canvas.circle(at, radius, Tokens::ON_ROOM.with_alpha(shown));
+}
+
 }  // namespace
 
 EditModeUi::EditModeUi(Gameplay& gameplay, WorldUi& ui)
@@ -283,6 +288,12 @@ void EditModeUi::draw_dots(Canvas& canvas) const {
     if (!camera)
         return;
     const float shown = gameplay_.placement->active ? BESIDE_HELD : 1.0f;
+    for (const EditMode::OwnWay& way : gameplay_.edit_mode->own_ways) {
+        for (const Vec3 at : way.dots ? way.dots() : std::vector<Vec3>()) {
+            if (!camera->behind(at))
+                draw_dot(canvas, from_screen(camera->project(at)), LEAST_DOT, shown);
+        }
+    }
     for (const RoomThings::Item& item : items_) {
         const Inspection::Entry* entry = gameplay_.inspection->find_target(item.id);
         if (item.stored || !entry || !entry->node || !entry->node->visible_in_tree() ||
@@ -301,7 +312,6 @@ void EditModeUi::draw_dots(Canvas& canvas) const {
         const Vec3 beside = at + camera->global_transform().basis.x * std::max(size.x, size.y);
         const float width = distance(from_screen(camera->project(beside)), point);
         const float dot = std::clamp(DOT_SHARE * width, LEAST_DOT, DOT);
-        canvas.circle(point, 1.7f * dot, Tokens::ON_ROOM.with_alpha(0.22f * shown));
-        canvas.circle(point, dot, Tokens::ON_ROOM.with_alpha(shown));
+        draw_dot(canvas, point, dot, shown);
     }
 }

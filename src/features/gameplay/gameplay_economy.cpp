@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "core/window_state.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/shop/shop_service.h"
@@ -52,14 +51,9 @@ void Gameplay::economy_setup() {
         session->load_status == "new" && profile["inventory"].empty() && profile["events"].empty();
     if (fresh) {
         Json& layout = profile.edit("layout");
-        if (!ShopService::unlock_all()) {
+        if (!ShopService::unlock_all()) {  // what hangs by the window is to be found
             layout.set("hangings", Json::object());
             layout.set("hang_owned", Json::object());
-        }
-        if (const std::string frame = ShopService::default_frame(); frame != WindowState::FIXED) {
-            Json window = WindowState::read(*session);
-            window.set("frame_id", frame);
-            layout.set("window", window);
         }
     } else {
         Json& inventory = profile.edit("inventory");

@@ -183,6 +183,15 @@ void join_tea(Gameplay& gameplay, const char* name) {
     gameplay.interactions->add_direct_handler(tea, TeaTime::PRIORITY);
 }
 
+void join_hangings(Gameplay& gameplay, const char* name) {
+    join_gameplay<Hangings>(gameplay, name);
+    Hangings& hangings = *gameplay.find<Hangings>(name);
+    EditMode& arranging = *gameplay.edit_mode;
+    arranging.changed.connect(&hangings, &Hangings::set_arranging);
+    arranging.own_ways.push_back({[&hangings](Vec2 point) { return hangings.arrange_at(point); },
+                                  [&hangings] { return hangings.places(); }});
+}
+
 void join_weather_dolls(Gameplay& gameplay, const char*) {
     if (arguments().has("--no-weather-doll"))
         return;
@@ -236,7 +245,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"ViewTaps", join_gameplay<ViewTaps>},
     {"WindowInteraction", join_gameplay<WindowInteraction>},
     {"GlassFog", join_gameplay<GlassFog>},
-    {"Hangings", join_gameplay<Hangings>},
+    {"Hangings", join_hangings},
     {"WeatherDoll", join_weather_dolls},
     {"Sparkles", join_gameplay<SparkleIntegration, &Gameplay::sparkles>},
     {"SparkleWonder", join_wonder},

@@ -184,7 +184,7 @@ void ShopPage::use(PageKit& page, const CatalogItem& item) {
         return [this, change] { ui_.show_result(change(shop_)); };
     };
     if (window) {
-        const std::string home = ShopService::home_frame();
+        const std::string home = ShopService::default_frame();
         if (!in_use)
             action(page, "equip_frame_" + id, "换上",
                    act([id](ShopService& shop) { return shop.set_window_frame(id); }));

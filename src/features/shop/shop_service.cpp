@@ -31,9 +31,6 @@ std::string ShopService::fixed_item() {
 std::string ShopService::default_frame() {
     return Economy::value("window", "default_frame").to_text(WindowState::FIXED);
 }
-std::string ShopService::home_frame() {
-    return real_rules() ? default_frame() : WindowState::FIXED;
-}
 
 void ShopService::bind_session(GameSession& session) {
     session_ = &session;
@@ -99,7 +96,8 @@ bool ShopService::owns(std::string_view id) const {
     const CatalogItem* found = item(id);
     if (!found)
         return false;
-    const bool of_the_room = found->kind == Kind::ROOM || found->frame == WindowState::FIXED;
+    const bool of_the_room = found->kind == Kind::ROOM || found->frame == WindowState::FIXED ||
+                             found->id == default_frame();
     return (of_the_room && !real_rules()) || owned_by_default(id) || unlock_all();
 }
 
@@ -141,7 +139,8 @@ std::string ShopService::current_curtain_style() const {
 }
 
 std::string ShopService::current_window_frame() const {
-    return WindowState::read(*session_)["frame_id"].to_text(WindowState::FIXED);
+    const Json* window = session_->view("layout").find("window");
+    return window ? (*window)["frame_id"].to_text() : default_frame();
 }
 
 std::string ShopService::doll_wish(std::string_view id) const {
@@ -310,10 +309,10 @@ ShopResult ShopService::set_window_frame(std::string_view id) {
         if (!frame_ready(id))
             return {false, "asset_unavailable"};
     }
-    Json window = WindowState::read(*session_);
     const std::string_view frame = fixed ? WindowState::FIXED : id;
-    if (window["frame_id"].to_text() == frame)
+    if (current_window_frame() == frame)
         return {true, "window_frame_changed"};
+    Json window = WindowState::read(*session_);
     window.set("frame_id", frame);
     window.set("open", Json::object({{"left", 0.0}, {"right", 0.0}}));
     if (!WindowState::save(*session_, window))

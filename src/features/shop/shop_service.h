@@ -31,8 +31,7 @@ public:
     static bool real_rules();
     static bool unlock_all();  // a developer owns everything
     static std::string fixed_item();
-    static std::string default_frame();
-    static std::string home_frame();
+    static std::string default_frame();  // of the window, in every new room
 
     [[nodiscard]] bool owns(std::string_view id) const;
     [[nodiscard]] bool bought(std::string_view id) const;

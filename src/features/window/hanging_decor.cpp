@@ -58,8 +58,14 @@ constexpr const char* CHIME = "hang_wind_chime";
 
 constexpr Color CORD = Color::hex(0xD8C19C);
 constexpr float RING_WAIT_S = 1.2f, KICK_FADES = 1.6f;
+// A gust strong enough knocks the clapper now and then, never in time.
+constexpr float GUST_RINGS = 0.45f, RINGS_PER_S = 0.6f, SOFTEST_DB = -16.0f;
 constexpr float STEP_S = 0.1f;  // so often the air alone moves it
 constexpr float CALM_AFTER_S = 3.0f;
+
+Vec3 hook_of(const Slot& slot) {
+    return slot.on_rod ? Vec3{slot.at.x, ROD_Y, ROD_Z} : Vec3{slot.at.x, slot.at.y + 0.07f, WALL_Z};
+}
 
 template <typename Row, std::size_t N>
 const Row* row(const Row (&rows)[N], std::string_view id) {
@@ -118,8 +124,7 @@ bool HangingDecor::hang(std::string_view slot_id, std::string_view item_id) {
     const Slot& where = *slot(slot_id);
     const Item& what = *item(item_id);
     auto& pivot = make<SpaceNode>(slot_id);
-    pivot.set_position(where.on_rod ? Vec3{where.at.x, ROD_Y, ROD_Z}
-                                    : Vec3{where.at.x, where.at.y + 0.07f, WALL_Z});
+    pivot.set_position(hook_of(where));
     pivot.add(make_model(where.on_rod ? "assets/generated/room_set/hang_clip_01"
                                       : "assets/generated/room_set/hang_nail_01"));
     const Vec3 from{0.0f, where.on_rod ? -0.02f : -0.002f, 0.0f}, to = where.at - pivot.position();
@@ -156,12 +161,23 @@ bool HangingDecor::pluck(std::string_view slot_id, float strength) {
                            std::clamp(strength, 0.2f, 1.0f));
     place->kick_s = 0.0f;
     if (place->item == CHIME && place->silent_s <= 0.0f)
-        ring(*place);
+        ring(*place, strength);
     return true;
 }
 
-void HangingDecor::ring(Hung& chime) {
-    constexpr float NOTES[]{0.0f, 3.0f, 7.0f};  // never the same twice running
+void HangingDecor::carry(std::string_view slot_id, Vec3 way) {
+    if (const Hung* const place = hung_at(slot_id); place && place->pivot)
+        place->pivot->set_position(hook_of(*slot(slot_id)) + way);
+}
+
+void HangingDecor::let_wind_ring(const Slot& where, Hung& chime, float gust, float seconds) {
+    if (chime.item == CHIME && chime.silent_s <= 0.0f && gust > GUST_RINGS &&
+        random_.range(0.0f, 1.0f) < RINGS_PER_S * gust * seconds)
+        pluck(where.id, 0.4f * gust);
+}
+
+void HangingDecor::ring(Hung& chime, float strength) {
+    constexpr float NOTES[]{1.0f, 1.1225f, 1.3348f};  // never the same twice running
     chime.silent_s = RING_WAIT_S;
     int note = random_.whole(0, 1);
     note += note >= last_ring_ && last_ring_ >= 0 ? 1 : 0;
@@ -172,6 +188,7 @@ void HangingDecor::ring(Hung& chime) {
     auto& player = chime.piece->make<PlacedSoundPlayer>("ChimeRing");
     player.set_sound(sounds->load("features/audio/harvest/weather_chime.ogg"));
     player.set_pitch(NOTES[note]);
+    player.set_volume_db(lerp(SOFTEST_DB, 0.0f, std::clamp(strength, 0.0f, 1.0f)));
     player.play();
     player.after(4.0, [&player] { player.free_later(); });
 }
@@ -195,6 +212,7 @@ void HangingDecor::swing(const Slot& where, Hung& thing, float seconds) {
     thing.kick_s += seconds;
     thing.silent_s = std::max(0.0f, thing.silent_s - seconds);
     const CurtainWind::Wind air = wind_->wind_at(where.at.x);
+    let_wind_ring(where, thing, air.gust, seconds);
     const float wide = radians(1.2f * air.open + 7.0f * (air.wind + 0.6f * air.gust)) *
                        (where.on_rod ? 1.0f : 0.4f);
     const float kick = thing.kick * std::exp(-KICK_FADES * thing.kick_s);

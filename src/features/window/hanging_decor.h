@@ -44,6 +44,8 @@ public:
     bool hang(std::string_view slot_id, std::string_view item_id);
     [[nodiscard]] std::string hung(std::string_view slot_id) const;
     bool pluck(std::string_view slot_id, float strength = 1.0f);
+    // A finger holds it so far from its hook; a zero way lets it go back.
+    void carry(std::string_view slot_id, Vec3 way);
 
 protected:
     void process(double dt) override;
@@ -59,8 +61,9 @@ private:
         float silent_s = 0.0f;  // until it may ring again
     };
     [[nodiscard]] Hung* hung_at(std::string_view slot_id);
-    void ring(Hung& chime);
+    void ring(Hung& chime, float strength);
     void swing(const Slot& where, Hung& thing, float seconds);
+    void let_wind_ring(const Slot& where, Hung& chime, float gust, float seconds);
 
     std::array<Hung, 7> hung_;  // in the order of the slots
     Ref<CurtainWind> wind_;

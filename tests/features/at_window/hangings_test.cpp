@@ -3,15 +3,19 @@
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
+#include "features/edit_mode/edit_mode.h"
 #include "features/shop/shop_service.h"
 #include "features/window/hanging_decor.h"
+#include "platform/base/numbers.h"
 #include "support/played_room.h"
 
 namespace {
 
 class HangingsTest : public testing::Test, protected PlayedRoom {
 protected:
-    HangingsTest() : PlayedRoom({.tool_run = true, .frame_s = 0.05}) { run(0.5); }
+    HangingsTest() : PlayedRoom({.tool_run = true, .screen = {1600.0f, 900.0f}, .frame_s = 0.05}) {
+        run(0.5);
+    }
 
     [[nodiscard]] Hangings& hangings() const { return *gameplay->find<Hangings>("Hangings"); }
     [[nodiscard]] HangingDecor& decor() const { return *room->find<HangingDecor>("HangingDecor"); }
@@ -43,4 +47,46 @@ TEST_F(HangingsTest, AreCountedBoughtHungAndKept) {
     EXPECT_EQ(decor().hung("wall_l"), "hang_wind_chime");
     EXPECT_EQ(decor().hung("rod_center"), "");
     EXPECT_EQ(hangings().spare("hang_star_pendant"), 1) << "taken down, it stays the player's";
+}
+
+TEST_F(HangingsTest, FollowAFingerWhileTheRoomIsArranged) {
+    const auto at = [this](std::string_view slot) {
+        return on_screen(HangingDecor::slot(slot)->at + Vec3{0.0f, -0.1f, 0.0f});
+    };
+    const auto drag = [&](std::string_view from, Vec2 to) {
+        touch(at(from), true);
+        for (const float way : {0.2f, 0.6f, 1.0f}) {
+            run(0.05);
+            InputEvent moved{.kind = InputEvent::Kind::drag,
+                             .position = lerp(at(from), to, way),
+                             .pressed = true};
+            tree->dispatch(moved);
+        }
+        run(0.05);
+        touch(to, false);
+        run(0.2);
+    };
+    gameplay->edit_mode->begin();
+    run(0.5);
+    drag("rod_center", at("wall_l"));
+    EXPECT_EQ(decor().hung("wall_l"), "hang_star_pendant");
+    drag("wall_l", at("wall_r") - Vec2{0, 500});
+    EXPECT_EQ(decor().hung("wall_l"), "hang_star_pendant") << "nothing hangs in the air";
+
+    tap(at("wall_l"));
+    run(0.2);
+    EXPECT_EQ(hangings().moving(), "wall_l");
+    EXPECT_EQ(hangings().move_targets("wall_l"),
+              (std::vector<std::string>{"rod_center", "wall_r"}));
+    tap(at("wall_r"));
+    run(0.2);
+    EXPECT_EQ(decor().hung("wall_r"), "hang_star_pendant");
+    tap(at("wall_r"));
+    run(0.2);
+    ASSERT_TRUE(gameplay->edit_mode->end(false)) << "none of it counts";
+    EXPECT_TRUE(hangings().moving().empty());
+    EXPECT_EQ(decor().hung("rod_center"), "hang_star_pendant");
+    open_again();
+    run(0.5);
+    EXPECT_EQ(decor().hung("rod_center"), "hang_star_pendant");
 }

@@ -6,6 +6,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/edit_mode/edit_mode.h"
+#include "features/shop/shop_service.h"
 #include "features/window/curtain.h"
 #include "features/window/curtain_wind.h"
 #include "platform/space/space_world.h"
@@ -86,6 +87,31 @@ TEST_F(WindowTest, ACurtainFollowsTheFingerAndIsKept) {
     run(0.5);
     reopen();
     EXPECT_NEAR(window->current(LEFT_CURTAIN), drawn, 1e-3f);
+}
+
+TEST_F(WindowTest, WearsAnotherFrameFromTheShop) {
+    ShopService& shop = *gameplay->shop;
+    Json wallet = gameplay->session->section("wallet");
+    wallet.set("peanuts", 100);
+    ASSERT_TRUE(gameplay->session->commit_sections({{"wallet", wallet}}));
+    constexpr const char* WHOLE = "casement_window_02_b";
+    const auto has_bars = [this] { return room->find_below<Visual>("SashBar_left")->visible(); };
+    EXPECT_TRUE(has_bars());
+    ASSERT_TRUE(shop.purchase(WHOLE).ok);
+    ASSERT_TRUE(shop.set_window_frame(WHOLE).ok);
+    run(2.0);
+    EXPECT_FALSE(has_bars());
+    EXPECT_EQ(window->open_amount(), 0.0f) << "a new frame is handed over shut";
+    ASSERT_TRUE(window->save_amount(LEFT_SASH, 1.0f));
+    reopen();
+    EXPECT_FALSE(has_bars());
+    EXPECT_EQ(window->current(LEFT_SASH), 1.0f);
+
+    ASSERT_TRUE(gameplay->shop->set_window_frame("fixed").ok);
+    run(2.0);
+    EXPECT_EQ(window->open_amount(), 0.0f);
+    EXPECT_FALSE(window->save_amount(LEFT_SASH, 1.0f)) << "this one does not open";
+    EXPECT_TRUE(window->save_amount(LEFT_CURTAIN, 1.0f));
 }
 
 TEST_F(WindowTest, ARefusedSavePutsThePartBack) {
