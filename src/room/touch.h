@@ -17,6 +17,8 @@ public:
     virtual bool drag_pointer(Vec2 /*point*/) { return false; }       // true: the move is its own
     virtual bool end_pointer(bool /*cancelled*/) { return false; }    // true: so was the press
     [[nodiscard]] virtual bool has_pointer() const { return false; }  // while it holds a press
+    // ... of something that should also get where the picture ends.
+    [[nodiscard]] virtual bool reaches_past_edge() const { return false; }
 };
 
 // The camera that follows the crow and comes close to it.

@@ -173,7 +173,7 @@ void LookPanel::build_camera(Column& page) {
     });
     auto& day = page.make<Row>("Row");
     day.set_gap(GAP);
-    button(day, "↻ 换一天", [this] { lens_.show_another_day(); });
+    button(day, "换一天", [this] { lens_.show_another_day(); });
     button(day, "回到现在", [this] { lens_.show_now(); });
     day_ = &note(page, 16);
     note(page, 16).set_text(

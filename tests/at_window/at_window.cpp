@@ -2,24 +2,29 @@
 //
 //     build/debug/at_window WHAT FILE.png [width=300] [height=650] [units=3] [hour=10]
 //
-// WHAT is `sash`, `curtain`, `styles`, `fog`, `rain`, `watch` or `hangings`.
+// WHAT is `sash`, `curtain`, `styles`, `frames`, `fog`, `rain`, `watch`, `hangings`, `shop` or
+// `lens`.
 
 #include <functional>
 #include <map>
 
 #include "features/at_window/window_interaction.h"
 #include "features/edit_mode/edit_mode.h"
+#include "features/shop/shop_service.h"
+#include "features/ui/world_ui.h"
 #include "features/window/curtain.h"
 #include "features/window/curtain_styles.h"
 #include "features/window/curtain_wind.h"
 #include "platform/base/text.h"
 #include "room/inspection.h"
+#include "sky/look_panel.h"
 #include "sky/outside_vista.h"
 #include "support/film_hand.h"
 
 namespace {
 
 constexpr WindowInteraction::Part LEFT_SASH{WindowInteraction::Kind::SASH, true},
+    RIGHT_SASH{WindowInteraction::Kind::SASH, false},
     LEFT_CURTAIN{WindowInteraction::Kind::CURTAIN, true},
     RIGHT_CURTAIN{WindowInteraction::Kind::CURTAIN, false};
 
@@ -71,7 +76,62 @@ struct WindowFilm {
             }
         }
     }
+    void frames() {
+        film.lay_sheet(8, 4);
+        ShopService& shop = *film.gameplay->shop;
+        for (const bool near : {false, true}) {
+            if (near)
+                look_out();
+            for (const CatalogItem& item : shop.catalog) {
+                if (item.kind != CatalogItem::Kind::WINDOW_FRAME || item.frame == "fixed")
+                    continue;
+                Json inventory = film.gameplay->session->section("inventory");
+                inventory.set(item.id, Json::object({{"owned", true}}));
+                film.gameplay->session->commit_sections({{"inventory", inventory}});
+                shop.set_window_frame(item.id);
+                wait(1.5f);
+                at.save_amount(LEFT_SASH, 0.3f);
+                wait(1.5f);
+                film.shoot();
+            }
+        }
+    }
+    void shop() {
+        film.lay_sheet(4, 4);
+        WorldUi& ui = *film.gameplay->ui;
+        ui.open_panel("shop");
+        wait(1.0f);
+        for (const char* shelf : {"窗", "窗边挂饰"}) {
+            for (Node* tab : ui.find_all_below("Tab")) {
+                if (as<Button>(tab)->text() == shelf)
+                    as<Button>(tab)->press();
+            }
+            wait(3.0f);
+            film.shoot(true);
+        }
+        film.gameplay->ui->close_panel();
+        wait(1.0f);
+        film.shoot(true);
+    }
+    void lens() {
+        film.lay_sheet(4, 4);
+        auto* panel = film.tree.root().first_below<LookPanel>();
+        panel->open();
+        for (const auto part : {Lens::Part::LOOK, Lens::Part::LIGHT, Lens::Part::CAMERA}) {
+            panel->show_page(part);
+            wait(0.5f);
+            film.shoot(true);
+        }
+        auto& look = *film.tree.root().first_below<Lens>();
+        look.put_on(true);
+        panel->open();
+        wait(0.5f);
+        film.shoot(true);
+        look.put_on(false);
+    }
     void fog() {
+        at.save_amount(LEFT_SASH, 0.0f);
+        at.save_amount(RIGHT_SASH, 0.0f);
         look_out();
         film.lay_sheet(6, 6);
         film.shoot();
@@ -125,7 +185,8 @@ struct WindowFilm {
         hand.press(0, star);
         hand.move(0, hand.on_screen({-0.8f, 1.75f, -0.8f}));
         film.shoot(true);
-        hand.move(0, hand.on_screen({-1.55f, 1.75f, -0.8f}));
+        hand.move(0, hand.on_screen({-1.4f, 1.75f, -0.8f}));
+        wait(0.6f);
         film.shoot(true);
         hand.lift(0);
         wait(0.7f);
@@ -140,10 +201,11 @@ struct WindowFilm {
 int main(int count, char** given) {
     const FilmWords words(count, given);
     const std::map<std::string, void (WindowFilm::*)()> all{
-        {"sash", &WindowFilm::sash},        {"curtain", &WindowFilm::curtain},
-        {"styles", &WindowFilm::styles},    {"fog", &WindowFilm::fog},
-        {"rain", &WindowFilm::rain},        {"watch", &WindowFilm::watch},
-        {"hangings", &WindowFilm::hangings}};
+        {"sash", &WindowFilm::sash},     {"curtain", &WindowFilm::curtain},
+        {"styles", &WindowFilm::styles}, {"fog", &WindowFilm::fog},
+        {"frames", &WindowFilm::frames}, {"lens", &WindowFilm::lens},
+        {"shop", &WindowFilm::shop},     {"rain", &WindowFilm::rain},
+        {"watch", &WindowFilm::watch},   {"hangings", &WindowFilm::hangings}};
     const auto what = words.names.size() == 2 ? all.find(words.names[0]) : all.end();
     if (what == all.end())
         return 1;
@@ -152,6 +214,8 @@ int main(int count, char** given) {
         format("--clock=%d:00", static_cast<int>(words.number("hour", 10)))};
     if (what->first == "fog")
         switches.emplace_back("--fog");
+    if (what->first == "shop")
+        switches.emplace_back("--economy");  // as players have it
     WindowFilm window{FilmRoom({.name = "at_window",
                                 .width = static_cast<int>(words.number("width", 300)),
                                 .height = static_cast<int>(words.number("height", 650)),

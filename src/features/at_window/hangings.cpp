@@ -13,6 +13,8 @@
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/pick_box.h"
 #include "platform/space/space_world.h"
+#include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "ui/tokens.h"
 
@@ -22,12 +24,14 @@ const std::string PREFIX = "hanging_";
 constexpr const char* VALANCE = "valance_01";
 constexpr Box VALANCE_TOUCH{{-1.7f, -0.52f, -0.04f}, {1.7f, -0.02f, 0.04f}};
 
+constexpr Vec3 SWINGS_M{0.03f, 0.03f, 0.25f};  // in the wind it is still under the finger
+
 // Before the arranging of the room's other things.
 constexpr int PRIORITY = 1001;
 constexpr float TAKES_AFTER_PT = 6.0f, TAP_REACH_PT = 40.0f, DROP_REACH_PT = 70.0f;
-constexpr float RING_M = 0.038f, LINE_M = 0.006f, NEAR_SCALE = 1.5f;
+constexpr float RING_M = 0.06f, LINE_M = 0.022f, NEAR_SCALE = 1.4f;
 constexpr Vec3 RING_AT{0.0f, -0.1f, 0.03f};  // from where the thread ends
-constexpr Color RING{1.0f, 0.86f, 0.55f, 0.9f};
+constexpr Color RING{1.0f, 0.86f, 0.55f, 0.95f};
 
 std::string text(std::string_view id) {
     return std::string(id);
@@ -231,7 +235,7 @@ void Hangings::refresh_targets() {
         entry->target.bounds_size = item->touch_size;
         if (auto* area = entry->node->find<PickBox>("InspectionArea")) {
             area->set_position(item->touch_centre);
-            area->size = item->touch_size;
+            area->size = item->touch_size + SWINGS_M;
         }
     }
     inspection->refresh_navigation();
@@ -273,10 +277,13 @@ bool Hangings::begin_move(const std::string& slot) {
     if (!arranging_ || !moving_.empty() || targets.empty() || !gameplay_->inspection->may_touch())
         return false;
     moving_ = slot;
-    const auto look =
-        Material::plain(RING, {.blend = Blend::ALPHA, .depth_test = false, .unshaded = true});
+    const auto look = Material::plain(RING, {.blend = Blend::ALPHA,
+                                             .faces = Faces::BOTH,
+                                             .depth_test = false,
+                                             .unshaded = true,
+                                             .priority = 10});
     for (const std::string& target : targets) {
-        auto& ring = make<MeshNode>("Ring_" + target);
+        auto& ring = gameplay_->world->make<MeshNode>("Ring_" + target);
         ring.set_mesh(make_torus(RING_M, LINE_M, look));
         ring.set_casts_shadow(false);
         ring.set_position(HangingDecor::slot(target)->at + RING_AT);
@@ -284,7 +291,20 @@ bool Hangings::begin_move(const std::string& slot) {
         rings_.push_back({target, &ring});
     }
     decor_->pluck(slot, 0.5f);
+    show_a_ring();
     return true;
+}
+
+// On an upright phone they may all hang beside the picture.
+void Hangings::show_a_ring() {
+    const Camera& camera = *SpaceWorld::main(*tree()).camera();
+    const Rect view{{}, tree()->content_size()};
+    const bool seen = std::ranges::any_of(rings_, [&](const Ring& ring) {
+        const Vec3 at = ring.mesh->global_position();
+        return !camera.behind(at) && view.contains(camera.project(at));
+    });
+    if (!seen && under_finger_.empty())
+        gameplay_->inspection->rig().look_at_room_point(rings_.front().mesh->global_position());
 }
 
 void Hangings::end_move(const std::string& to) {
@@ -334,6 +354,22 @@ bool Hangings::arrange_at(Vec2 point) {
 void Hangings::begin_pointer(Vec2 point) {
     under_finger_ = arranging_ && moving_.empty() ? slot_at(point) : "";
     pressed_at_ = point;
+    taken_at_ = under_finger_.empty() ? Vec3{} : in_plane(point, under_finger_);
+}
+
+// Under a finger it goes along in the plane in which it hangs.
+Vec3 Hangings::in_plane(Vec2 point, const std::string& slot) const {
+    const Ray ray = SpaceWorld::main(*tree()).camera()->ray(point);
+    return ray.at((HangingDecor::slot(slot)->at.z - ray.from.z) /
+                  std::min(ray.direction.z, -0.01f));
+}
+
+void Hangings::follow(Vec2 point) {
+    constexpr Vec3 LIFTED{0.0f, 0.0f, 0.03f};
+    decor_->carry(moving_, in_plane(point, moving_) - taken_at_ + LIFTED);
+    const std::string near = ring_at(point, DROP_REACH_PT);
+    for (const Ring& ring : rings_)
+        ring.mesh->set_scale(ring.slot == near ? NEAR_SCALE : 1.0f);
 }
 
 bool Hangings::drag_pointer(Vec2 point) {
@@ -342,17 +378,7 @@ bool Hangings::drag_pointer(Vec2 point) {
     if (moving_.empty() && (distance(point, pressed_at_) < Tokens::pt(*this, TAKES_AFTER_PT) ||
                             !begin_move(under_finger_)))
         return true;
-    // It goes along in the plane in which it hangs.
-    const Camera& camera = *SpaceWorld::main(*tree()).camera();
-    const float z = HangingDecor::slot(moving_)->at.z;
-    const auto in_plane = [&](Vec2 at) {
-        const Ray ray = camera.ray(at);
-        return ray.at((z - ray.from.z) / std::min(ray.direction.z, -0.01f));
-    };
-    decor_->carry(moving_, in_plane(point) - in_plane(pressed_at_) + Vec3{0.0f, 0.0f, 0.03f});
-    const std::string near = ring_at(point, DROP_REACH_PT);
-    for (const Ring& ring : rings_)
-        ring.mesh->set_scale(ring.slot == near ? NEAR_SCALE : 1.0f);
+    follow(point);
     return true;
 }
 
@@ -366,4 +392,6 @@ bool Hangings::end_pointer(bool cancelled) {
 void Hangings::process(double) {
     if (!moving_.empty() && (!gameplay_->inspection->may_touch() || decor_->hung(moving_).empty()))
         end_move();
+    if (!moving_.empty() && !under_finger_.empty())
+        follow(gameplay_->interactions->pointer_pos());  // the view may turn under a still finger
 }

@@ -36,6 +36,7 @@ public:
     bool drag_pointer(Vec2 point) override;
     bool end_pointer(bool cancelled) override;
     [[nodiscard]] bool has_pointer() const override { return !under_finger_.empty(); }
+    [[nodiscard]] bool reaches_past_edge() const override { return has_pointer(); }
 
 protected:
     void process(double dt) override;
@@ -54,6 +55,9 @@ private:
     bool keep(const Json& counts);
 
     [[nodiscard]] std::string slot_at(Vec2 point) const;
+    [[nodiscard]] Vec3 in_plane(Vec2 point, const std::string& slot) const;
+    void follow(Vec2 point);
+    void show_a_ring();
     bool begin_move(const std::string& slot);
     void end_move(const std::string& to = {});  // "": back to where it was
     [[nodiscard]] std::string ring_at(Vec2 point, float reach_pt) const;
@@ -66,4 +70,5 @@ private:
     std::vector<Ring> rings_;
     std::string under_finger_;
     Vec2 pressed_at_;
+    Vec3 taken_at_;
 };

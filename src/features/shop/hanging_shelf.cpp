@@ -20,8 +20,8 @@ struct Part {
 const Part PARTS[]{{"墙", {"wall_l"}},
                    {"窗帘杆", {"rod_l1", "rod_l2", "rod_center", "rod_r1", "rod_r2"}},
                    {"墙", {"wall_r"}}};
-constexpr float PLACE = 40, PLACE_LOW = 34, GAP = 6, PART_GAP = 14, ICON = 26, ROUND = 10, LIT = 2,
-                UNFIT = 0.4f;
+constexpr float PLACE = 40, PLACE_LOW = 34, GAP = 6, PART_GAP = 14, EDGES = 40, ICON = 26,
+                ROUND = 10, LIT = 2, UNFIT = 0.4f;
 
 Graphic drawing_of(std::string_view item) {
     return PageKit::icon(item == "hang_star_garland" ? "drawn/hang_garland"
@@ -99,9 +99,11 @@ void HangingShelf::place(PageSpace& page, Row& row, const std::string& id) {
     const std::string hung = decor()->hung(id), button_id = "hang_spot_" + id;
     auto& button =
         hung.empty() ? row.make<Button>(button_id) : row.make<Button>(button_id, drawing_of(hung));
-    // Wall, rod and wall stand in one row also on a phone that lies.
-    const bool low = CanvasLayer::of(page.column)->room().y < Sheet::SHORT;
-    const float side = low ? PLACE_LOW : PLACE;
+    // Wall, rod and wall stand in one row on the narrowest phone, and on one that lies.
+    const Vec2 view = CanvasLayer::of(page.column)->room();
+    const float wide = view.x - EDGES - 4 * GAP - 2 * PART_GAP;
+    const float side = std::min(view.y < Sheet::SHORT ? PLACE_LOW : PLACE,
+                                wide / static_cast<float>(HangingDecor::slots().size()));
     button.set_min_size({side, side});
     button.set_icon_size(ICON);
     button.set_icon_color(Tokens::PANEL_INK);

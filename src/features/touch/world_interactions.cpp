@@ -104,7 +104,9 @@ bool WorldInteractions::focus_record_open() const {
 }
 
 bool WorldInteractions::drags_past_edge() const {
-    return (carry && carry->active()) || (play && play->active() && play->finger_leads());
+    return (carry && carry->active()) || (play && play->active() && play->finger_leads()) ||
+           (press_.down &&
+            std::ranges::any_of(direct_handlers(), &DirectHandler::reaches_past_edge));
 }
 
 bool WorldInteractions::handle_tap(Vec2 point) {

@@ -98,7 +98,7 @@ void surface(inout Surface s) {
         float open = lace(m / repeat_m), soft = fwidth(m.x) / repeat_m;
         float border = (1. - smoothstep(.016, .020, above_hem)) + (1. - smoothstep(.003, .006, abs(above_hem - .045)));
         open = border > .5 ? -.1 : open;
-        there = open < 0. || soft > .10 ? 1. : 0.;
+        there = open < 1.1 * soft ? 1. : 0.;        // from afar the holes close before they flicker
         thick = mix(.75, 1.25, (1. - smoothstep(-.06, .0, open)));
         above_hem += .010 * (abs(sin(m.x / repeat_m * 3.14159)) - 1.);
     }
