@@ -30,6 +30,7 @@ Month live(const std::vector<Visit>& visits) {
     constexpr int DAYS = 30;
     PlayerLife life;
     life.session->storage = std::make_unique<ForgetfulStore>();
+    life.shop->window_frame_ready = [](const std::string&) { return true; };
     Random taste(7);
     // In turn, or luck and the length of the catalog would move the figures.
     bool more = false;
