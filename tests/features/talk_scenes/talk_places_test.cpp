@@ -3,15 +3,18 @@
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
+#include "features/crow/crow_stays.h"
 #include "features/talk_scenes/dark_room.h"
 #include "features/talk_scenes/dialogue_dev.h"
 #include "features/talk_scenes/scene_moments.h"
 #include "features/talk_scenes/scene_staging.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
+#include "platform/device/settings_file.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
 #include "room/lamp_switch.h"
+#include "sky/room_lights.h"
 #include "support/played_room.h"
 
 namespace {
@@ -84,12 +87,30 @@ TEST_F(TalkPlaces, APlaceThatIsNotThereHoldsNothingUp) {
     EXPECT_EQ(director->current_topic(), "lost");
 }
 
+// "The window sill is warm" ends with both on their way there.
+TEST_F(TalkPlaces, WhatThePlayerChoseHappensAfterwards) {
+    gameplay->behavior->brain->enabled = true;
+    auto& stays = *gameplay->behavior->brain->find<CrowTend>("CrowTend");
+    director->request_made.emit("stay_sunbathe");
+    EXPECT_TRUE(until(
+        [&] {
+            return stays.active() && stays.phase == CrowTend::Phase::STEP &&
+                   (stays.station_id == "relax.sunbathe" || stays.station_id == "relax.sill");
+        },
+        40.0));
+    run(5.0);
+    EXPECT_TRUE(stays.active()) << "it has hardly sat down";
+}
+
 TEST_F(TalkPlaces, ADarkSceneThatIsBrokenOffLeavesTheLightAsItWas) {
     auto* lamp = room->find<LampSwitch>("Lamp/Controller");
+    auto* lights = room->find<RoomLights>("LightingRig/RoomLights");
     auto* moments = gameplay->first_below<SceneMoments>();
     for (const bool lit : {true, false}) {
         if (lamp->is_on != lit)
             lamp->toggle();
+        if (lights->is_on() != lit)
+            lights->toggle();
         director->content->topics.set(
             "dark", Json::parse(R"({"nodes": [{"id": "w", "type": "wait", "event": "room_dark",
                                                "cue": "dark_on"},
@@ -102,7 +123,9 @@ TEST_F(TalkPlaces, ADarkSceneThatIsBrokenOffLeavesTheLightAsItWas) {
         ASSERT_TRUE(director->start_topic("dark"));
         run(6.0);
         EXPECT_TRUE(director->waits_for("eyes_found"));
-        EXPECT_TRUE(moments->dark() && !lamp->is_on);
+        EXPECT_TRUE(moments->dark() && !lamp->is_on && !lights->is_on());
+        EXPECT_EQ(SettingsFile(RoomLights::settings_path()).get("room", "on").to_bool(), lit)
+            << "it may be killed now";
         const Camera& camera = *SpaceWorld::main(*tree).camera();
         const auto eyes = room->find<DarkRoom>("SceneDarkRoom")->eye_screen_points(camera);
         ASSERT_FALSE(eyes.empty());
@@ -119,6 +142,7 @@ TEST_F(TalkPlaces, ADarkSceneThatIsBrokenOffLeavesTheLightAsItWas) {
         run(5.0);
         EXPECT_FALSE(moments->dark());
         EXPECT_EQ(lamp->is_on, lit);
+        EXPECT_EQ(lights->is_on(), lit);
         EXPECT_FALSE(gameplay->behavior->is_moving()) << "the crow is free again";
     }
 }
