@@ -52,6 +52,7 @@ void SceneStaging::bind(Gameplay& gameplay, StageHint& hint) {
     }
     director_->cue_requested.connect(this, &SceneStaging::on_cue);
     director_->request_made.connect(this, &SceneStaging::on_request);
+    director_->topic_started.connect(this, &SceneStaging::look_at_new_thing);
     director_->line_gate = [me = Ref(this), before = director_->line_gate](const auto& line) {
         return (before && before(line)) || (me && me->hold_line());
     };
@@ -272,6 +273,23 @@ void SceneStaging::look(std::string_view at) {
     }
     if (point.finite())
         crow_->face_point(point);
+}
+
+// What has just come into the room is looked at while the crow speaks of it, unless it speaks with
+// the player.
+void SceneStaging::look_at_new_thing(const std::string& topic) {
+    constexpr double TURNS_TO_PLAYER_S = 0.9;
+    const Json& new_things = director_->content->config["on_placed"];
+    if (!crow_ || director_->is_listening() || !dialogue::holds_text(new_things, topic))
+        return;
+    for (const Json& need : director_->content->topics[topic]["when"]["all"].items()) {
+        if (!need.contains("placed"))
+            continue;
+        after(TURNS_TO_PLAYER_S, [this, topic, thing = need["placed"].to_text()] {
+            if (director_->current_topic() == topic && !crow_->is_moving())
+                look(thing);
+        });
+    }
 }
 
 // What the player chose in the end.

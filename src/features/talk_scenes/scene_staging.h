@@ -38,6 +38,7 @@ private:
     [[nodiscard]] Spot spot_of(std::string_view place) const;
     void on_cue(const std::string& cue);
     void look(std::string_view at);
+    void look_at_new_thing(const std::string& topic);
     [[nodiscard]] Vec3 sparkle() const;
     bool place_gate(const std::string& topic);
     [[nodiscard]] bool covered() const;
