@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
@@ -37,6 +36,7 @@ const Vec3 DUCKED{1.04f, 0.93f, 1.04f};
 
 // Points on the screen.
 constexpr float AROUND = 16, SWIPE_STEP = 8, FAN = 56, ARC = 40, POD = 24, RISES = 36;
+constexpr float APART = 44, RAISED = 26;  // numbers
 
 // The sway after the tug, in degrees.
 float sway_deg(float s) {
@@ -59,8 +59,10 @@ void HarvestPop::bind(Gameplay& gameplay) {
     gameplay.interactions->add_direct_handler(*this);
     gameplay.interactions->harvest = this;
     gameplay.peanuts_given.connect(this, &HarvestPop::burst_at);
-    if (gameplay.planter)
-        gameplay.planter->presentation_changed.connect(this, &HarvestPop::follow_planter);
+    if (PeanutPlanter* planter = gameplay.planter) {
+        planter->presentation_changed.connect(this, &HarvestPop::follow_planter);
+        follow_planter(planter->growth_stage(), planter->planted());
+    }
 }
 
 bool HarvestPop::calm() const {
@@ -81,50 +83,46 @@ void HarvestPop::show_model(bool on) {
     }
 }
 
-// Copies stand exactly where the model's own plants do, and can be taken one by one.
-bool HarvestPop::ensure_plants() {
-    SpaceNode* stage = ripe_model();
-    if (!plants_.empty() || !stage)
-        return !plants_.empty();
-    std::set<std::string> names;  // "Plant0": its parts are called "Plant0_Stem" and so on
-    for (const auto& part : stage->children())
-        names.insert(part->name().substr(0, part->name().find('_')));
-    for (const std::string& name : names)
-        add_plant(*stage, name);
-    std::ranges::sort(plants_, {}, [](const Plant& p) { return p.pivot->position().x; });
-    if (!plants_.empty())
-        show_model(false);
-    return !plants_.empty();
+// Costly, so it is done before a finger asks for it.
+bool HarvestPop::ensure_split() {
+    SpaceNode* model = ripe_model();
+    if (model && split_model_.get() != model) {
+        split_model_ = model;
+        std::optional<float> earth;
+        if (const auto* soil = gameplay_->planter->find_below<MeshNode>("Common_Soil"))
+            earth = (model->global_transform().inverse() * soil->global_bounds()).max.y;
+        split_ = split_plants(*model, earth);
+    }
+    return model && !split_.empty();
 }
 
-void HarvestPop::add_plant(SpaceNode& stage, const std::string& name) {
-    const std::vector<Node*> found = stage.find_all_below(name + "_*");
-    Box pods;
-    for (Node* part : found) {
-        if (const auto* mesh = as<MeshNode>(part); mesh && part->name().ends_with("Pod"))
-            pods.add(mesh->transform() * mesh->mesh()->bounds());
-    }
-    if (pods.empty())
-        return;
-    const auto* soil = gameplay_->planter->find_below<MeshNode>("Common_Soil");
-    const float ground =
-        soil ? stage.to_local(soil->to_global({0.0f, soil->mesh()->bounds().max.y, 0.0f})).y : 0.0f;
-    const Vec3 foot{pods.center().x, ground, pods.center().z};
+// Copies stand exactly where the model's own plants do, and can be taken one by one.
+bool HarvestPop::ensure_plants() {
+    if (!plants_.empty())
+        return true;
+    if (!ensure_split())
+        return false;
+    for (const SplitPlant& split : split_)
+        add_plant(*ripe_model(), split);
+    show_model(false);
+    return true;
+}
 
+void HarvestPop::add_plant(SpaceNode& stage, const SplitPlant& split) {
     Plant plant;
-    plant.pivot = &stage.parent()->make<SpaceNode>("Harvest" + name);
-    plant.pivot->set_transform(stage.transform() * Transform::at(foot));
+    plant.foot = stage.to_global(split.foot);
+    plant.pivot =
+        &stage.parent()->make<SpaceNode>(format("HarvestPlant%d", int(plants_.size()) + 1));
+    plant.pivot->set_transform(stage.transform() * Transform::at(split.foot));
     plant.body = &plant.pivot->make<SpaceNode>("Body");
-    for (Node* part : found) {
-        const auto* from = as<MeshNode>(part);
-        if (!from)
-            continue;
-        auto& copy = plant.body->make<MeshNode>(from->name());
-        copy.set_mesh(from->mesh());
-        copy.set_transform(Transform::at(-foot) * from->transform());
-        copy.set_layers(from->layers());
-        for (std::size_t i = 0; i < from->mesh()->surfaces.size(); ++i)
-            copy.set_surface_material(i, from->active_material(i));
+    for (const SplitPlant::Part& part : split.parts) {
+        auto& copy = plant.body->make<MeshNode>(part.name);
+        copy.set_mesh(part.mesh);
+        copy.set_surface_material(0, part.material);
+        copy.set_overlay(part.overlay);
+        copy.set_casts_shadow(part.casts_shadow);
+        copy.set_layers(part.layers);
+        copy.set_transform(Transform::at(-split.foot) * part.place);
         plant.parts.push_back(&copy);
     }
     plants_.push_back(std::move(plant));
@@ -144,6 +142,8 @@ void HarvestPop::clear_plants() {
 
 // The garden has gone on, while plants of the last crop may still wait to be pulled.
 void HarvestPop::follow_planter(int stage, bool) {
+    if (stage == GardenService::RIPE && !split_model_)
+        defer([this] { ensure_split(); });
     if (plants_.empty() || finishing_)
         return;
     const bool new_crop =
@@ -189,8 +189,7 @@ bool HarvestPop::close_up() const {
 
 Vec2 HarvestPop::on_screen(const Plant& plant, float above_m) const {
     const Camera* camera = SpaceWorld::of(*gameplay_->world).camera();
-    return camera && plant.pivot ? camera->project(plant.pivot->global_position() + UP * above_m)
-                                 : Vec2::none();
+    return camera ? camera->project(plant.foot + UP * above_m) : Vec2::none();
 }
 
 bool HarvestPop::in_planter(Vec2 point) const {
@@ -198,8 +197,6 @@ bool HarvestPop::in_planter(Vec2 point) const {
         return true;
     std::optional<Rect> around;
     for (const Plant& plant : plants_) {
-        if (!plant.pivot)
-            continue;
         const Vec2 foot = on_screen(plant, 0.06f), top = on_screen(plant, 0.2f);
         const Rect one{min(foot, top), max(foot, top) - min(foot, top)};
         around = around ? around->merged(one) : one;
@@ -207,21 +204,16 @@ bool HarvestPop::in_planter(Vec2 point) const {
     return around && around->grown(AROUND * layer_->scale()).contains(point);
 }
 
+// Upright leaves reach into each other: only the way along the row counts. A place stays a plant's
+// own when the plant is gone.
 int HarvestPop::band(Vec2 point) const {
-    int best = -1;
-    float nearest = std::numeric_limits<float>::infinity();
-    for (int i = 0; i < static_cast<int>(plants_.size()); ++i) {
-        const Plant& plant = plants_[static_cast<std::size_t>(i)];
-        if (!plant.pivot)
-            continue;
-        // Upright leaves reach into each other: only the way along the row counts.
-        const float away = std::abs(on_screen(plant, 0.06f).x - point.x);
-        if (away < nearest) {
-            nearest = away;
-            best = i;
-        }
-    }
-    return best;
+    if (plants_.empty())
+        return -1;
+    const Vec2 row = on_screen(plants_.back(), 0.06f) - on_screen(plants_.front(), 0.06f);
+    const auto away = [&](const Plant& plant) {
+        return std::abs(dot(on_screen(plant, 0.06f) - point, row));
+    };
+    return static_cast<int>(std::ranges::min_element(plants_, {}, away) - plants_.begin());
 }
 
 int HarvestPop::nearest_left(Vec2 point) const {
@@ -435,7 +427,14 @@ void HarvestPop::burst(Vec2 from, Vec2 top, int amount, int pods) {
     text.set_color(Tokens::SPEECH);
     text.set_outline(6, Tokens::SPEECH_OUTLINE);
     text.set_wrap(false);
-    const Vec2 size = text.natural_size(), place = top - size / 2;
+    // From across the room plants stand so close that their numbers would cover each other.
+    float higher = 0.0f;
+    for (const auto& other : layer_->children()) {
+        if (other.get() != &text && other->name() == text.name() &&
+            std::abs(as<Label>(other.get())->rect().center().x - top.x) < APART)
+            higher += RAISED;
+    }
+    const Vec2 size = text.natural_size(), place = top - size / 2 - Vec2{0, higher};
     text.set_rect({place, size});
     text.set_pivot({0.5f, 0.5f});
     text.set_opacity(0.0f);

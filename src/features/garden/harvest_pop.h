@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "features/garden/garden_signals.h"
+#include "features/garden/plant_split.h"
 #include "platform/space/visual.h"
 #include "room/touch.h"
 
@@ -45,7 +46,8 @@ protected:
 
 private:
     struct Plant {
-        SpaceNode* pivot = nullptr;  // at its foot; null once it is gone
+        Vec3 foot;                   // in the room
+        SpaceNode* pivot = nullptr;  // stands there; null once it is gone
         SpaceNode* body = nullptr;
         std::vector<MeshNode*> parts;
         bool taken = false;
@@ -57,8 +59,9 @@ private:
     };
 
     [[nodiscard]] SpaceNode* ripe_model() const;
+    bool ensure_split();
     bool ensure_plants();
-    void add_plant(SpaceNode& stage, const std::string& name);
+    void add_plant(SpaceNode& stage, const SplitPlant& split);
     void show_model(bool on);
     void clear_plants();
     void follow_planter(int stage, bool planted);
@@ -79,7 +82,9 @@ private:
 
     Gameplay* gameplay_ = nullptr;
     CanvasLayer* layer_ = nullptr;
-    std::vector<Plant> plants_;  // from left to right
+    std::vector<Plant> plants_;      // from left to right
+    std::vector<SplitPlant> split_;  // of the ripe model, for all crops
+    Ref<SpaceNode> split_model_;
     bool committed_ = false;
     bool finishing_ = false;
     int pods_flown_ = 0;

@@ -13,6 +13,7 @@
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/space/camera.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 
@@ -43,19 +44,33 @@ void HarvestReaction::bind(Gameplay& gameplay) {
         return;
     gameplay.garden->action_completed.connect(this, &HarvestReaction::harvested);
     crow_->animator->clip_finished.connect(this, &HarvestReaction::clip_ended);
-    gameplay.harvest->finished.connect(
-        this, [this] { after(TURNS_AFTER_S, [this] { turn_to_crow(); }); });
+    gameplay.harvest->finished.connect(this, [this] {
+        if (gameplay_->inspection->active_id.empty())
+            turn_to_crow();
+        else
+            after(TURNS_AFTER_S, [this] { turn_to_crow(); });
+    });
 }
 
-// In the close-up nobody would see it cheer.
+// In the close-up nobody would see it cheer, nor from a corner of the room.
 void HarvestReaction::turn_to_crow() {
     Inspection& room = *gameplay_->inspection;
-    if (!pending_ || room.active_id != HarvestPop::TARGET || !room.world_input_allowed())
+    if (!pending_ || !room.world_input_allowed() ||
+        (room.active_id.empty() ? crow_in_picture() : room.active_id != HarvestPop::TARGET))
         return;
-    room.return_to_room();
+    if (!room.active_id.empty())
+        room.return_to_room();
     if (room.rig().crop_on())  // a narrow picture holds both only from the middle between them
         room.rig().look_at_room_point(
             lerp(crow_->position(), gameplay_->planter->global_position(), 0.5f) + UP * 0.2f);
+}
+
+bool HarvestReaction::crow_in_picture() const {
+    constexpr float EDGE = 0.1f;
+    const Camera& camera = *gameplay_->inspection->rig().camera;
+    const Vec3 crow = crow_->position() + UP * 0.15f;
+    const Vec2 share = camera.project(crow) / camera.view_size();
+    return !camera.behind(crow) && share.x > EDGE && share.x < 1.0f - EDGE;
 }
 
 void HarvestReaction::harvested(const GardenResult& result) {

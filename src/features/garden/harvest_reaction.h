@@ -24,6 +24,7 @@ protected:
 private:
     void harvested(const GardenResult& result);
     void turn_to_crow();
+    [[nodiscard]] bool crow_in_picture() const;
     void wait_for_moment(float dt);
     void flap_at_work();
     [[nodiscard]] bool says_something();
