@@ -24,13 +24,14 @@ constexpr int WAVE_FROM = 16;
 constexpr double WAVE_EVERY_S = 20.0;
 constexpr float WAVE_S = 1.8f, WAVE_ACROSS_S = 1.6f;
 constexpr float STARTLE_M = 0.28f, STARTLE_PUSH_M = 0.035f, STARTLE_S = 0.9f;
-constexpr float SIZE_M = 0.2f, TINY_M = 0.09f;  // of the whole picture: the light itself is small
+constexpr float SIZE_M = 0.15f, TINY_M = 0.07f;  // of the whole picture: the star itself is small
 constexpr float POOL_ENERGY = 0.09f;
 constexpr float DRIFT_M = 0.008f;
 constexpr double TICK_GAP_S = 0.06;
 constexpr float HUSH_S = 2.0f, HUSHED_SIZE = 0.6f;
 constexpr float CLEAR_M = 0.16f;  // around what somebody looks at
 constexpr float SEEN_M = 0.0002f;
+constexpr float GOES = 0.06f;  // so far popped, a light does not swell as one that is born
 
 float toward(float rate, float dt) {
     return 1.0f - std::exp(-rate * dt);
@@ -344,26 +345,29 @@ void SparkleFX::draw() {
     const auto glow_of = [&](const Spark& light) {
         return light.flash_left > 0.0f ? light.flash * light.flash_left : wave_glow(light);
     };
+    const auto shine = [&](const Spark& light, float size, bool goes) {
+        const float seen = beside_view(light.at);
+        put(light, size, light.there * seen, goes || seen < 1.0f ? GOES : 0.0f, glow_of(light));
+    };
     for (const Spark& light : live_)
-        put(light, SIZE_M, light.there * beside_view(light.at), 0.0f, glow_of(light));
+        shine(light, SIZE_M, false);
     for (const Companion& companion : companions_)
-        put(companion.light, TINY_M, companion.light.there * beside_view(companion.light.at), 0.0f,
-            glow_of(companion.light));
+        shine(companion.light, TINY_M, companion.escape.has_value());
     for (const Fading& gone : fading_) {
         const float left = 1.0f - gone.age;
-        const float shine = (0.9f + 0.5f * gone.strength) * left;
+        const float flash = (0.9f + 0.5f * gone.strength) * left;
         switch (gone.kind) {
             case Fading::Kind::GONE:
-                put(gone.light, SIZE_M, gone.light.there * left, 0.0f, 0.0f);
+                put(gone.light, SIZE_M, gone.light.there * left, GOES, 0.0f);
                 break;
             case Fading::Kind::TAKEN_CALMLY:
-                put(gone.light, SIZE_M, left, 0.0f, shine);
+                put(gone.light, SIZE_M, left, GOES, flash);
                 break;
             case Fading::Kind::TAKEN:
-                put(gone.light, SIZE_M, 1.0f, 1.0f - left * left, shine);
+                put(gone.light, SIZE_M, 1.0f, 1.0f - left * left, flash);
                 break;
             case Fading::Kind::BLOOM:
-                put(gone.light, SIZE_M * (1.2f + 0.6f * gone.strength),
+                put(gone.light, SIZE_M * (1.0f + 0.5f * gone.strength),
                     (0.9f + 0.1f * gone.strength) * left, lerp(0.15f, 0.5f, gone.age), 1.0f);
         }
     }

@@ -2,7 +2,8 @@
 
 #include "platform/canvas/control.h"
 
-// Light that flies over the screen in an arc, flashes where it arrives and is gone.
+// A comet that flies over the screen in an arc and sheds small stars, rings where it arrives and is
+// gone.
 class SparkleTrail final : public Control {
 public:
     SparkleTrail(Vec2 from, Vec2 to);
@@ -15,8 +16,11 @@ protected:
 
 private:
     [[nodiscard]] Vec2 at(float u) const;
+    [[nodiscard]] Vec2 head(float seconds) const;
+    void draw_tail(Canvas& canvas, const struct TailLook& look) const;
+    void draw_shed(Canvas& canvas) const;
 
     Vec2 from_, bend_, to_;
-    float t_ = 0.0f;       // 0 to 1
-    float flash_ = -1.0f;  // 0 to 1 after the arrival
+    float seconds_ = 0.0f;  // since it set out
+    bool landed_ = false;
 };

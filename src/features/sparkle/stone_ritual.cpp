@@ -29,7 +29,7 @@ constexpr float DIM = 0.6f;
 
 constexpr float STONE_M = 0.075f, EXTRA = 0.8f, FAR_AWAY = 0.18f;
 constexpr float POP_UP = 0.95f, POP_OUT = 0.3f, POP_FALL = 3.2f, LAND_STEP_S = 0.09f;
-constexpr float SPARK_M = 0.062f, CORE_M = 0.28f;  // a picture is wider than what glows in it
+constexpr float SPARK_M = 0.055f, CORE_M = 0.25f;  // a picture is wider than what glows in it
 
 float span(float t, float from, float to) {
     return std::clamp((t - from) / (to - from), 0.0f, 1.0f);
@@ -220,6 +220,7 @@ void StoneRitual::process(double dt) {
 }
 
 void StoneRitual::move_motes() {
+    sparks_->mesh()->surfaces[0].material->set("time", t_);
     auto& copies = sparks_->write();
     copies.clear();
     for (Mote& mote : motes_) {
@@ -237,9 +238,10 @@ void StoneRitual::move_motes() {
         const float there = std::min(since / 0.15f, 1.0f) * (1.0f - span(t_, 1.95f, 2.15f));
         mote.trail->set_position(mote.at);
         mote.trail->set_emitting(since < 2.0f && t_ < 2.1f);
+        const float goes = t_ > 1.95f ? 0.06f : 0.0f;  // else it would swell as one that is born
         if (there > 0.0f)
             copies.push_back(
-                {Transform(Quat(), mote.at, Vec3::all(SPARK_M)), {mote.seed, there, 0.0f, 0.4f}});
+                {Transform(Quat(), mote.at, Vec3::all(SPARK_M)), {mote.seed, there, goes, 0.4f}});
     }
     const float size = soft(span(t_, 1.6f, 2.15f)) * (1.0f - soft(span(t_, 2.3f, 2.8f)));
     const float there = span(t_, 1.6f, 1.9f) * (1.0f - span(t_, 2.4f, 2.9f));

@@ -1,8 +1,12 @@
-// A glint of light in the air. Each copy brings its seed, how much of it is there, its pop (0 to 1)
-// and an extra glow.
+// A sparkle: a small painted star that has to be seen on a white sill in the sun and over a dark
+// table. Each copy brings its seed, how much of it is there, its pop (0 to 1) and an extra glow.
+// The picture is 5.6 times as wide as the star, for rays and halo.
 draw alpha both_faces unshaded
 param float calm = 0
 param float time = 0
+
+float hill(float x) { return exp(-x * x); }
+float star(vec2 p, vec2 size) { return pow(pow(p.x / size.x, .68) + pow(p.y / size.y, .68), 1.47); }
 
 void place(inout Place w) {
     w.position = w.center + camera_x.xyz * w.offset.x + camera_y.xyz * w.offset.y;
@@ -10,25 +14,38 @@ void place(inout Place w) {
 }
 
 void surface(inout Surface s) {
-    float seed = s.custom.x, there = s.custom.y, burst = s.custom.z, glow = s.custom.w;
-    float t = time * mix(1., .3, calm) + seed * 40.;
+    float seed = s.custom.x, there = s.custom.y, pop = s.custom.z, glow = s.custom.w;
+    float t = time + seed * 97., lively = 1. - calm;
     vec2 p = s.uv * 2. - 1.;
     float r = length(p);
 
-    // Four rays that turn a little, two of them longer.
-    float turn = .25 * sin(t * .35 + seed * 9.);
-    vec2 q = mat2(cos(turn), -sin(turn), sin(turn), cos(turn)) * p;
-    float twinkle = .72 + .28 * sin(t * 1.9) * sin(t * .73 + 2.);
-    float size = 1. + .6 * burst;
-    vec2 a = abs(q) / size;
-    float rays = exp(-a.x * 26. - a.y * 5.) + .7 * exp(-a.y * 26. - a.x * 6.5);
-    float core = exp(-r * r * 120. / size);
-    float halo = exp(-r * r * 16. / (size * size));
-    float ring = burst * exp(-pow((r - .75 * burst) * 9., 2.));
+    // Every few seconds one winks: that is what the corner of an eye sees.
+    float pause = 3.4 + 1.7 * seed;
+    float wink = lively * sin(3.1416 * min(fract(t / pause) * pause / .55, 1.));
+    float breath = .5 + .5 * sin(t * mix(1.9, .8, calm));
 
-    // White in the middle, honey around it: it has to be seen on a white sill and at night.
-    float light = clamp((rays + core) * (.75 + .25 * twinkle), 0., 1.);
-    float fade = there * (1. - burst * burst) * (1. - smoothstep(.8, 1., r));
-    s.color = mix(vec3(1., .53, .09), vec3(1., .92, .7), smoothstep(.25, .8, light)) * (1. + 1.1 * light + .8 * glow);
-    s.alpha = clamp((1.2 * light + halo * (.5 + .4 * glow) * twinkle + .5 * ring) * fade, 0., 1.);
+    // It is born with a flash that is larger than itself. One that goes has begun to pop.
+    float birth = lively * there * (1. - there) * 4. * (1. - smoothstep(0., .05, pop));
+    float grown = smoothstep(0., .55, there) * (1. + .45 * birth);
+    float big = max(grown * (1. + .10 * breath + .35 * wink + .20 * glow + .4 * pop), .02);
+
+    // Four points with hollow sides; a second, smaller star lies across it.
+    float turn = .16 * sin(t * .5) * lively;
+    vec2 q = abs(mat2(cos(turn), -sin(turn), sin(turn), cos(turn)) * p) / big;
+    vec2 d = abs(vec2(q.x + q.y, q.x - q.y)) * .7071;
+    float edge = min(star(q, vec2(.27, .36)), star(d, vec2(.15)));
+    float body = 1. - smoothstep(.86, 1.10, edge);
+    float heart = 1. - smoothstep(.30, .72, edge);
+    float ink = (1. - smoothstep(1.05, 1.75, edge)) * (1. - body);
+    float rays = exp(-q.x * 40. - q.y * (5.5 - 2.5 * wink)) + exp(-q.y * 40. - q.x * (7. - 3. * wink));
+    float halo = exp(-r * r * 11. / max(big * big, .05)) * (.34 + .12 * breath + .3 * wink + .35 * glow);
+    float ring = (pop + .8 * birth) * hill((r - .18 - .62 * max(pop, there * (1. - pop))) * 13.);
+
+    // White heart, gold, and a thin line of burnt honey that holds it together on white.
+    float light = clamp(rays * .8 + ring * .7, 0., 1.);
+    vec3 gold = mix(vec3(1.25, .46, .03), vec3(2.1, 1.75, 1.), heart) * (1. + .35 * glow);
+    vec3 air = mix(vec3(1.02, .44, .05), vec3(1.5, 1., .42), light);
+    s.color = mix(mix(air, vec3(.50, .15, .01), ink * .85), gold, body);
+    s.alpha = max(max(body, ink * .75), clamp(light + halo * .8, 0., 1.));
+    s.alpha *= smoothstep(0., .15, there) * (1. - pop * pop) * (1. - smoothstep(.75, 1., r));
 }
