@@ -41,6 +41,24 @@ TEST_F(HiddenPeanutTest, BelongsToWhoeverTouchesIt) {
     EXPECT_FALSE(hidden());
 }
 
+TEST_F(HiddenPeanutTest, IsPaidOnceWhateverHappensWhileItIsDugOut) {
+    const std::int64_t before = peanuts();
+    gameplay->session->read_only = true;
+    tap(on_screen(peanut->place()));
+    run(4.5);
+    EXPECT_TRUE(peanut->to_be_found()) << "it could not be paid, so it is hidden still";
+    EXPECT_EQ(peanuts(), before);
+    gameplay->session->read_only = false;
+    tap(on_screen(peanut->place()));
+    run(0.2);
+    EXPECT_EQ(peanuts(), before + 3);
+
+    open_again(End::KILLED);
+    ASSERT_TRUE(hidden());
+    EXPECT_TRUE(until([&] { return !hidden(); })) << "it is not found again";
+    EXPECT_EQ(peanuts(), before + 3);
+}
+
 TEST_F(HiddenPeanutTest, IsFetchedByTheCrowWhenNobodyFindsIt) {
     ASSERT_TRUE(peanut->to_be_found());
     const std::int64_t before = peanuts();

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/game_session.h"
+#include "core/setting.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
@@ -11,6 +13,7 @@
 #include "features/play/play_hub.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
 #include "platform/canvas/points.h"
 #include "platform/space/camera.h"
 #include "platform/space/mesh_shapes.h"
@@ -22,16 +25,20 @@
 namespace {
 
 struct Hide {
-    const char* spot;  // the crow's
+    const char* spot;
     Vec3 beside;
-    bool under_blanket;
+    bool under_blanket = false;
+    const char* thing = nullptr;  // beside which it lies; else the spot is one of the crow's
 };
 const Hide HIDES[]{
     {"desk.left", {0.02f, 0.0f, -0.077f}, true},
     {"desk.right", {-0.03f, 0.0f, -0.077f}, true},
     {"desk.home", {0.19f, 0.0f, -0.127f}, true},
-    {"window.perch", {0.06f, 0.0f, 0.05f}, false},
+    {"window.perch", {0.06f, 0.0f, 0.05f}},
+    {"planter.side", {0.3f, 0.0f, 0.06f}, false, "peanut"},
+    {"tin.side", {0.19f, 0.0f, 0.07f}, false, "tin"},
 };
+constexpr Setting<bool> EXTRA_SPOTS{"peanut", "extra_spots", false};  // those beside things
 
 constexpr int PRIORITY = 60;  // among those who hear touches
 constexpr double LOOKS_EVERY_S = 2.0;
@@ -59,8 +66,12 @@ void HiddenPeanut::process(double dt) {
     if (clue_ || (look_s_ -= dt) > 0.0)
         return;
     look_s_ = LOOKS_EVERY_S;
-    if (gameplay_->inspection->rig().mode == CameraRig::Mode::ROOM &&
-        !director_->hidden_peanut().is_null())
+    if (gameplay_->inspection->rig().mode != CameraRig::Mode::ROOM ||
+        director_->hidden_peanut().is_null())
+        return;
+    if (gameplay_->session->view("events")["peanut_gifts"].contains(gift_id()))
+        director_->peanut_found(true);  // the app ended while it was being dug out
+    else
         hide();
 }
 
@@ -74,13 +85,19 @@ void HiddenPeanut::hide() {
     std::vector<const Hide*> open, fresh;
     const std::vector<std::string> recent = director_->recent_peanut_spots();
     const std::string& known = director_->hidden_peanut()["spot"].to_text();
+    const auto anchor_of = [&](const Hide& hide) -> const SpaceNode* {
+        if (!hide.thing)
+            return spots->get_spot(hide.spot);
+        const auto* thing = gameplay_->inspection->find_target(hide.thing);
+        return EXTRA_SPOTS.get() && thing ? thing->node.get() : nullptr;
+    };
     const auto place_of = [&](const Hide& hide) {
-        return spots->get_spot(hide.spot)->global_position() + hide.beside;
+        return anchor_of(hide)->global_position() + hide.beside;
     };
     const Hide* chosen = nullptr;
     for (const Hide& hide : HIDES) {
-        const CrowSpot* spot = spots->get_spot(hide.spot);
-        if (!spot || !spot->visible_in_tree() || camera->behind(place_of(hide)) ||
+        const SpaceNode* anchor = anchor_of(hide);
+        if (!anchor || !anchor->visible_in_tree() || camera->behind(place_of(hide)) ||
             !seen.contains(camera->project(place_of(hide))))
             continue;
         open.push_back(&hide);
@@ -141,6 +158,16 @@ Vec3 HiddenPeanut::place() const {
     return clue_ ? clue_->global_position() + UP * 0.02f : Vec3{};
 }
 
+Vec3 HiddenPeanut::beside() const {
+    constexpr float BEFORE_IT_M = 0.14f;
+    const CrowSpot* spot = gameplay_->behavior->spots->get_spot(spot_);
+    return spot ? spot->global_position() : place() + Vec3{0.0f, 0.0f, BEFORE_IT_M};
+}
+
+std::string HiddenPeanut::gift_id() const {
+    return "hidden_peanut_" + std::to_string(director_->hidden_peanut()["at"].to_int());
+}
+
 bool HiddenPeanut::tap(Vec2 point) {
     const Camera* camera = SpaceWorld::of(*gameplay_->world).camera();
     if (!to_be_found() || gameplay_->inspection->placing() || !camera || camera->behind(place()) ||
@@ -169,10 +196,8 @@ Sequence HiddenPeanut::dig_out(bool by_player) {
     peanut_->tween()->run(HOP_S, Ease::quad_out, hop).run(HOP_S, Ease::quad_in, [hop](float t) {
         hop(1.0f - t);
     });
-    const Json hidden = director_->hidden_peanut();
     const auto reward = static_cast<int>(director_->content->config["hid_peanut_reward"].to_int(3));
-    gameplay_->give_peanuts(reward, "hidden_peanut_" + std::to_string(hidden["at"].to_int()),
-                            place());
+    const GardenResult paid = gameplay_->give_peanuts(reward, gift_id(), place());
     CrowBehavior& crow = *gameplay_->behavior;
     if (by_player && crow.free_for(CrowWish::CHEER)) {
         crow.face_point(place());
@@ -180,5 +205,10 @@ Sequence HiddenPeanut::dig_out(bool by_player) {
     }
     co_await seconds(by_player ? CHEERS_S : PECKS_S);
     finding_ = false;
+    if (paid.code == "save_failed") {  // then it is still to be found
+        gameplay_->ui->show_result(paid);
+        take_away();
+        co_return;
+    }
     director_->peanut_found(by_player);
 }

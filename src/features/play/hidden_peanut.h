@@ -21,13 +21,15 @@ public:
 
     [[nodiscard]] bool to_be_found() const { return clue_ && !finding_; }
     [[nodiscard]] Vec3 place() const;                                // of what gives it away
-    [[nodiscard]] const std::string& spot() const { return spot_; }  // the crow's, beside it
+    [[nodiscard]] const std::string& spot() const { return spot_; }  // its id
+    [[nodiscard]] Vec3 beside() const;                               // where the crow can reach it
 
 protected:
     void process(double dt) override;
 
 private:
     void hide();
+    [[nodiscard]] std::string gift_id() const;  // it is paid under this name, and only once
     void show_clue(Vec3 at, bool under_blanket);
     void add_hill();
     void take_away();

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "features/crow/crow_behavior.h"
-#include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/hidden_peanut.h"
@@ -54,8 +53,7 @@ void PeanutSearch::step(float dt) {
     } else if (comes(Stage::GLANCED, TURNS_S, Stage::TURNED)) {
         crow.face_body(peanut_->place());
     } else if (comes(Stage::TURNED, GOES_S, Stage::GOES)) {
-        if (const CrowSpot* spot = crow.spots->get_spot(peanut_->spot()))
-            crow.move_to(spot->global_position());
+        crow.move_to(peanut_->beside());
     } else if (stage_ == Stage::GOES && !crow.is_moving()) {
         stage_ = Stage::PECKS;
         clock_s_ = 0.0f;
