@@ -8,6 +8,7 @@
 #include "features/garden/harvest_pop.h"
 #include "features/garden/peanut_planter.h"
 #include "features/garden/plant_care.h"
+#include "features/garden/watering_can.h"
 #include "features/garden/watering_mode.h"
 #include "features/sparkle/stone_counter.h"
 #include "platform/canvas/canvas_stage.h"
@@ -112,6 +113,31 @@ TEST_F(Watering, GivesTheStoneBackWhenItCannotBeSaved) {
     EXPECT_FALSE(watering->active());
     EXPECT_TRUE(room->find<InputCoordinator>("InputCoordinator")->allows_world_input());
     EXPECT_EQ(counter.shown_count(), 2);
+}
+
+TEST_F(Watering, BeginsAtTheCanThatStandsThere) {
+    auto* can = room->find_below<WateringCan>("WateringCan");
+    int refusals = 0;
+    can->pressed_without_drop.connect([&] { ++refusals; });
+    gameplay->inspection->return_to_room();
+    run(1.5);
+    ASSERT_TRUE(can->shown());
+    EXPECT_TRUE(can->tap(on_screen(can->global_position() + UP * 0.05f)));
+    run(1.5);
+    EXPECT_EQ(gameplay->inspection->active_id, "peanut") << "first it comes near";
+    EXPECT_FALSE(watering->active());
+
+    know_player(0);
+    const Vec2 point = on_screen(can->global_position() + UP * 0.05f);
+    tap(point);
+    EXPECT_EQ(refusals, 1);
+    EXPECT_FALSE(watering->active());
+    know_player(1);
+    run(0.5);
+    tap(point);
+    EXPECT_TRUE(watering->active());
+    run(0.2);
+    EXPECT_FALSE(can->shown()) << "it is in the player's hand";
 }
 
 // What a player finds who opens the app again after it was killed at that moment.

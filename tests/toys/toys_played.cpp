@@ -29,60 +29,13 @@
 #include "room/inspection.h"
 #include "room/placement.h"
 #include "sky/sky_clock.h"
-#include "support/film_room.h"
+#include "support/film_finger.h"
 
 namespace {
 
 constexpr float FRAME_S = 1.0f / 30.0f;
 
-struct Play {
-    FilmRoom& film;
-    float every_s;
-    float left_s = 0.0f;  // until the next picture
-    int shot = 0;
-    bool films = false;
-    Vec2 finger;
-
-    void run(float seconds) {
-        for (int frame = 0; frame < std::lround(seconds / FRAME_S); ++frame) {
-            film.run(1);
-            if (films && shot < 12 && (left_s -= FRAME_S) <= 0.0f) {
-                left_s += every_s;
-                ++shot;
-                film.shoot(true);
-            }
-        }
-    }
-    void send(InputEvent::Kind kind, Vec2 at, bool pressed) {
-        InputEvent event{.kind = kind, .position = at, .pressed = pressed};
-        event.relative = at - finger;
-        finger = at;
-        film.tree.dispatch(event);
-    }
-    void down(Vec2 at) { send(InputEvent::Kind::touch, at, true); }
-    void up() { send(InputEvent::Kind::touch, finger, false); }
-    void tap(Vec2 at) {
-        down(at);
-        run(0.07f);
-        up();
-    }
-    // Along a line, or any other way from 0 to 1.
-    void follow(float seconds, const std::function<Vec2(float)>& way) {
-        const int steps = std::max(1, static_cast<int>(std::lround(seconds / FRAME_S)));
-        for (int i = 1; i <= steps; ++i) {
-            send(InputEvent::Kind::drag, way(static_cast<float>(i) / static_cast<float>(steps)),
-                 true);
-            run(FRAME_S);
-        }
-    }
-    void stroke(Vec2 to, float seconds) {
-        follow(seconds, [from = finger, to](float t) { return lerp(from, to, t); });
-    }
-
-    [[nodiscard]] Vec2 seen(Vec3 place) const {
-        return film.room->find<CameraRig>("CameraRig")->camera->project(place);
-    }
-    [[nodiscard]] float height() const { return film.tree.content_size().y; }
+struct Play : FilmFinger {
     [[nodiscard]] PlayToys& toys() const { return *film.gameplay->first_below<PlayToys>(); }
     // The player looks at it closely first.
     PlayToy& look_at(std::string_view id, std::string_view target) const {
@@ -271,7 +224,7 @@ int main(int count, char** words) {
     clock.set_preview(std::stod(std::string(time[0])) * 60.0, {2026, 6, 10});
     clock.set_wish(Weather::CLEAR_SKY, true);
     film.run(45);
-    Play play{.film = film, .every_s = given.number("every", 0.4f)};
+    Play play{{.film = film, .frame_s = FRAME_S, .every_s = given.number("every", 0.4f)}};
 
     if (const auto game = GAMES.find(given.names[1]); game != GAMES.end()) {
         play.films = true;

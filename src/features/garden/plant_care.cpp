@@ -4,8 +4,11 @@
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_pop.h"
+#include "features/garden/peanut_planter.h"
+#include "features/garden/watering_can.h"
 #include "features/garden/watering_mode.h"
 #include "features/sparkle/stone_counter.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
 #include "ui/stone_widget.h"
@@ -16,6 +19,11 @@ void PlantCare::bind(Gameplay& gameplay) {
         gameplay.inspection->answer_for(TARGET, *this, {.tool = this});
     watering_ = &make<WateringMode>("WateringMode");
     watering_->bind(gameplay);
+    gameplay.world->make<WateringCan>("WateringCan").bind(gameplay, *watering_);
+    watering_->started.connect(this, [this] {
+        gameplay_->planter->set_glow(false);
+        gameplay_->director->note_event("watering_started");
+    });
     watering_->cancelled.connect(this, [this] { gameplay_->stone_counter->widget->spend_undo(); });
 }
 

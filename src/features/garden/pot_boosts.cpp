@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
@@ -10,6 +11,8 @@
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/canvas/label.h"
+#include "platform/device/arguments.h"
 #include "platform/space/camera.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/space_world.h"
@@ -30,6 +33,8 @@ void PotBoosts::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
     if (!gameplay.planter)
         return;
+    if (const auto wanted = arguments().value(SWITCH))
+        forced_ = static_cast<int>(std::strtol(wanted->c_str(), nullptr, 10));
     set_top_level(true);
     const auto batch = [this](const char* name, const MaterialRef& look) {
         auto& made = make<BatchNode>(name);
@@ -50,7 +55,7 @@ void PotBoosts::bind(Gameplay& gameplay) {
 }
 
 void PotBoosts::add_badge() {
-    constexpr float ICON = 30;
+    constexpr float ICON = 34;
     WorldUi& ui = *gameplay_->ui;
     place_ = &ui.hud->make<Control>("PotBoosts");
     place_->set_pointer_mode(PointerMode::IGNORE);
@@ -63,15 +68,35 @@ void PotBoosts::add_badge() {
     badge_->set_text_color(Color{GOLD.x, GOLD.y, GOLD.z});
     badge_->set_outline(2, Tokens::SPEECH_OUTLINE);
     badge_->set_gap(2);
-    badge_->pressed.connect([this] {
-        const int each = gameplay_->garden->rules.buff_yield_peanuts;
-        gameplay_->ui->toast_now(
-            format("下次收花生多 %d 颗（最多 +%d）", pluses_ * each, MOST * each));
-    });
+    badge_->set_pivot({0.5f, 0.5f});
+    badge_->pressed.connect(this, &PotBoosts::toggle_tip);
+    tip_ = &place_->make<Label>("Tip");
+    tip_->set_pointer_mode(PointerMode::IGNORE);
+    tip_->set_font_size(Tokens::TYPE.secondary);
+    tip_->set_color(Tokens::SPEECH);
+    tip_->set_outline(4, Tokens::SPEECH_OUTLINE);
+    tip_->set_visible(false);
+}
+
+void PotBoosts::toggle_tip() {
+    constexpr float STAYS_S = 3.5f;
+    const int each = gameplay_->garden->rules.buff_yield_peanuts;
+    tip_s_ = tip_s_ > 0.0f ? 0.0f : STAYS_S;
+    tip_->set_text(
+        format("收花生时多 %d 颗（最多 +%d）\n一直留到这次收花生", pluses_ * each, MOST * each));
+}
+
+void PotBoosts::pop_badge() {
+    constexpr float POPS_S = 0.45f;
+    if (!gameplay_->reduce_motion())
+        badge_->tween()->run(POPS_S, Ease::linear, [this](float t) {
+            const float grown = 1.0f - (1.0f - t) * (1.0f - t) * (1.0f - t);
+            badge_->set_scale(std::max(0.01f, grown * (1.0f + 0.25f * std::sin(PI * t))));
+        });
 }
 
 void PotBoosts::count() {
-    pluses_ = std::clamp(gameplay_->garden->pot_buffs().yield, 0, MOST);
+    pluses_ = std::clamp(forced_ >= 0 ? forced_ : gameplay_->garden->pot_buffs().yield, 0, MOST);
     badge_->set_visible(pluses_ > 0);
     badge_->set_text(std::string(static_cast<std::size_t>(pluses_), '+'));
 }
@@ -99,6 +124,8 @@ Vec3 PotBoosts::any_leaf() {
 }
 
 void PotBoosts::watered(const GardenResult& result) {
+    if (result.ok && result.buff == "yield")
+        pop_badge();
     if (!result.ok || result.buff != "speed" || leaves_.empty() || gameplay_->reduce_motion())
         return;
     for (int i = 0; i < MOTES; ++i) {
@@ -124,6 +151,11 @@ void PotBoosts::process(double frame_s) {
         draw_motes(dt);
     if (pluses_ > 0 && place_->visible())
         place_badge();
+    else
+        tip_s_ = 0.0f;
+    tip_s_ = std::max(0.0f, tip_s_ - dt);
+    tip_->set_visible(tip_s_ > 0.0f);
+    tip_->set_opacity(std::min(1.0f, tip_s_ / 0.3f));
 }
 
 void PotBoosts::draw_glints(float dt) {
@@ -188,4 +220,5 @@ void PotBoosts::place_badge() {
     const Vec2 corner = place_->to_local(counter.position + Vec2{0.0f, counter.size.y});
     const Vec2 size = max(badge_->natural_size(), Vec2{44.0f, 44.0f});
     badge_->set_rect({corner, size});
+    tip_->set_rect({corner + Vec2{0.0f, size.y + 6.0f}, tip_->natural_size()});
 }

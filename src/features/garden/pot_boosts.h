@@ -8,6 +8,7 @@
 class Button;
 class Control;
 class Gameplay;
+class Label;
 struct GardenResult;
 
 // What golden water has done for the plant: gold winks among the leaves while the next harvest will
@@ -15,6 +16,7 @@ struct GardenResult;
 class PotBoosts final : public SpaceNode {
 public:
     static constexpr int MOST = 3;  // pluses
+    static constexpr const char* SWITCH = "--boost";
 
     void bind(Gameplay& gameplay);
 
@@ -39,11 +41,16 @@ private:
     void draw_glints(float dt);
     void draw_motes(float dt);
     void place_badge();
+    void pop_badge();
+    void toggle_tip();
     [[nodiscard]] Vec3 any_leaf();
 
     Gameplay* gameplay_ = nullptr;
     Control* place_ = nullptr;
     Button* badge_ = nullptr;
+    Label* tip_ = nullptr;
+    float tip_s_ = 0.0f;  // so long it still shows
+    int forced_ = -1;     // so many pluses, whatever the garden holds
     BatchNode *glint_batch_ = nullptr, *mote_batch_ = nullptr;
     int pluses_ = 0;
     std::vector<Vec3> leaves_;  // points of them, in the planter

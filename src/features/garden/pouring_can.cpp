@@ -1,4 +1,4 @@
-#include "features/garden/watering_can.h"
+#include "features/garden/pouring_can.h"
 
 #include "features/garden/watering_mode.h"
 #include "platform/base/numbers.h"
@@ -17,7 +17,7 @@ constexpr float COMES_S = 0.22f, GOES_S = 0.25f;
 
 }  // namespace
 
-WateringCan::WateringCan() {
+PouringCan::PouringCan() {
     model_ = &add(make_model("assets/generated/props/watering_can_01"));
     if (const auto* spout = model_->find_below<SpaceNode>("Spout"))
         mouth_ = spout->position();
@@ -25,7 +25,7 @@ WateringCan::WateringCan() {
     set_visible(false);
 }
 
-void WateringCan::follow(const WateringMode& watering, const SpaceNode& planter, float dt) {
+void PouringCan::follow(const WateringMode& watering, const SpaceNode& planter, float dt) {
     const std::optional<Vec3> aim = watering.waters() ? watering.aim() : std::nullopt;
     if (aim && there_ <= 0.0f)
         at_ = *aim;

@@ -5,9 +5,9 @@
 class WateringMode;
 
 // The can that floats over the planter while the player waters. Its mouth is where the drops begin.
-class WateringCan final : public SpaceNode {
+class PouringCan final : public SpaceNode {
 public:
-    WateringCan();
+    PouringCan();
 
     void follow(const WateringMode& watering, const SpaceNode& planter, float dt);
 

@@ -5,7 +5,7 @@
 
 #include "features/gameplay/gameplay.h"
 #include "features/garden/peanut_planter.h"
-#include "features/garden/watering_can.h"
+#include "features/garden/pouring_can.h"
 #include "features/garden/watering_mode.h"
 #include "platform/base/numbers.h"
 #include "platform/space/mesh_shapes.h"
@@ -39,7 +39,7 @@ void WateringFX::bind(Gameplay& gameplay) {
     drops_ = batch("Drops", 0.0f);
     sparks_batch_ = batch("Sparks", 1.0f);
     rings_batch_ = batch("Rings", 2.0f);
-    can_ = &make<WateringCan>("WateringCan");
+    can_ = &make<PouringCan>("PouringCan");
     glow_ = &make<PointLight>("Glow");
     glow_->color = Color{1.0f, 0.78f, 0.42f};
     glow_->range = 0.22f;

@@ -9,7 +9,7 @@
 #include "platform/space/light.h"
 
 class Gameplay;
-class WateringCan;
+class PouringCan;
 class WateringMode;
 
 // What watering looks like: the can, golden drops that fall and splash, earth that turns dark, and
@@ -45,7 +45,7 @@ private:
 
     Gameplay* gameplay_ = nullptr;
     WateringMode* watering_ = nullptr;
-    WateringCan* can_ = nullptr;
+    PouringCan* can_ = nullptr;
     BatchNode *drops_ = nullptr, *sparks_batch_ = nullptr, *rings_batch_ = nullptr;
     std::vector<Spark> sparks_;
     std::vector<Ring> rings_;

@@ -30,7 +30,7 @@ const float PITCH = radians(52.0f);  // steeper, and the leaves hide the earth
 constexpr float LENS_DEG = 38.0f, NEAREST_M = 0.3f, FARTHEST_M = 1.2f;
 constexpr float FILLS = 0.7f, FILLS_PHONE = 0.76f;  // of the picture's width
 
-constexpr float LEAST_DROPS = 40.0f, MOST_DROPS = 95.0f, DROPS_PER_PACE = 3.5f;  // a second
+constexpr float LEAST_DROPS = 28.0f, MOST_DROPS = 95.0f, DROPS_PER_PACE = 3.5f;  // a second
 constexpr float CALM_SHARE = 0.5f;  // of the drops, and each wets so much more
 constexpr std::size_t POOL = 160;
 constexpr float ABOVE_FINGER = 24.0f;  // points
@@ -63,10 +63,8 @@ MeshNode* WateringMode::earth() const {
 // Coming and going.
 
 bool WateringMode::begin() {
-    const GardenStatus plant = gameplay_->garden->status();
     auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
-    if (active() || !gameplay_->planter || !input || !plant.planted || plant.ready ||
-        plant.seconds_to_water > 0)
+    if (active() || !gameplay_->planter || !input || !gameplay_->garden->why_no_water().empty())
         return false;
     lease_ = input->acquire(this, "watering");
     gameplay_->ui->tell(room_hud::WATERING, true);
@@ -288,10 +286,17 @@ void WateringMode::spend() {
         finished.emit(done);
         return;
     }
-    gameplay_->ui->show_result(done);
-    enter(done.code == "save_failed" ? Phase::ASKS_AGAIN : Phase::LEAVES);
-    if (phase_ == Phase::LEAVES)
-        cancelled.emit();
+    if (done.code == "save_failed") {
+        gameplay_->ui->toast("没有保存成功，再试一次。");
+        enter(Phase::ASKS_AGAIN);
+        return;
+    }
+    if (done.code == "already_mature")  // it has ripened under the can
+        gameplay_->ui->toast("花生已经成熟啦。");
+    else
+        gameplay_->ui->show_result(done);
+    enter(Phase::LEAVES);
+    cancelled.emit();
 }
 
 // It swells and settles; one that has grown a stage comes up to its new size.
