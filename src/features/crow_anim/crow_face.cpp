@@ -29,8 +29,10 @@ void CrowFace::setup(Node& model, CrowEyeShapeModifier* lids) {
     lids_ = lids;
     for (const auto& [prefix, name] : PARTS)
         for (Node* node : model.find_all_below(std::string(prefix) + "*"))
-            if (auto* mesh = as<MeshNode>(node))
+            if (auto* mesh = as<MeshNode>(node)) {
+                mesh->set_casts_shadow(false);  // it lies within the head's
                 group(name).emplace_back(mesh);
+            }
 
     const MaterialRef blush = Material::plain(BLUSH, {.unshaded = true});
     for (const Ref<MeshNode>& mesh : group("blush"))

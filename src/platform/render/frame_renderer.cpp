@@ -28,6 +28,12 @@ FrameRenderer::FrameRenderer() {
         both_ways_.emplace();
 }
 
+void FrameRenderer::count_anew() {
+    tally_ = {};
+    if (log_)
+        *log_ = {};
+}
+
 void FrameRenderer::print_logs() const {
     if (log_)
         log_->print();

@@ -28,6 +28,7 @@ public:
         double pictures = 0.0;  // whole ones that the pixels drawn of the world would make
     };
     [[nodiscard]] const Tally& tally() const { return tally_; }
+    void count_anew();        // what has been until now does not count
     void print_logs() const;  // those that a switch asked for
 
     void free_memory() { textures_.drop_unused(); }

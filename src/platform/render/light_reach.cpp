@@ -8,6 +8,7 @@ LightReach::~LightReach() {
 void LightReach::measure(GLuint depth, int size, float near_share, ProgramStore& programs) {
     near_share_ = near_share;
     std::ranges::fill(cells_, Ends().set());
+    std::ranges::fill(farthest_, 1.0f);
     constexpr GLsizeiptr BYTES = GLsizeiptr{SIDE} * SIDE * SLICES / 8;
     if (!texture_) {
         texture_ = GlTexture::make();
@@ -60,8 +61,32 @@ void LightReach::listen() {
                 cells_[i] |= Ends(read[i * 4 + part]) << part * 32;
         }
         glUnmapBuffer(GL_PIXEL_PACK_BUFFER);
+        find_farthest();
     }
     glBindBuffer(GL_PIXEL_PACK_BUFFER, 0);
+}
+
+void LightReach::find_farthest() {
+    constexpr int ASIDE = 2;  // cells: programs look there for the shadow's soft edge
+    std::vector<float> own(farthest_.size());
+    for (std::size_t i = 0; i < cells_.size(); ++i) {
+        std::size_t last = SLICES;
+        while (last > 0 && !cells_[i][last - 1])
+            --last;
+        own[i] = last == SLICES ? 1.0f : slice_at(last) + CELL;
+    }
+    const auto widen = [&own, this](int step, int (*along)(int)) {
+        for (int i = 0; i < SIDE * SIDE; ++i) {
+            float most = -1.0f;
+            for (int aside = -ASIDE; aside <= ASIDE; ++aside)
+                if (const int at = along(i) + aside; at >= 0 && at < SIDE)
+                    most = std::max(most, own[static_cast<std::size_t>(i + aside * step)]);
+            farthest_[static_cast<std::size_t>(i)] = most;
+        }
+        own = farthest_;
+    };
+    widen(1, [](int i) { return i % SIDE; });
+    widen(SIDE, [](int i) { return i / SIDE; });
 }
 
 void LightReach::begin_shadows() {

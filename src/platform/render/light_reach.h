@@ -28,13 +28,15 @@ public:
     // The lit places behind them.
     template <typename Use>
     void each_shadow(const Use& use) const;
-    // The places in a box on which they may fall.
+    // The places in a box of something that moves on which they may fall: no farther than light
+    // gets past all that stands still.
     template <typename Use>
     void each_shadow_in(const Box& box, const Use& use) const;
 
 private:
     static constexpr int SIDE = 256, SLICES = 128;
-    using Ends = std::bitset<SLICES>;  // from the lamp on
+    static constexpr std::size_t PAST_ALL = SLICES - 1;  // light that nothing stops
+    using Ends = std::bitset<SLICES>;                    // from the lamp on
 
     [[nodiscard]] float slice_at(std::size_t slice) const {
         const float way = static_cast<float>(slice) / SLICES;
@@ -47,6 +49,9 @@ private:
     }
     static float corner(int cell) { return static_cast<float>(cell) * CELL - 1.0f; }
 
+    void find_farthest();
+
+    std::vector<float> farthest_ = std::vector<float>(std::size_t{SIDE} * SIDE, 1.0f);
     std::vector<float> shadows_;  // how near the lamp each cell's begins; beyond 1: none
     std::vector<Ends> cells_ = std::vector<Ends>(std::size_t{SIDE} * SIDE, Ends().set());
     float near_share_ = 1.0f;
@@ -66,8 +71,8 @@ void LightReach::each_shadow(const Use& use) const {
             continue;
         const Vec2 at{corner(i % SIDE), corner(i / SIDE)};
         const Ends& ends = cells_[static_cast<std::size_t>(i)];
-        for (std::size_t from = 0, to = 0; from < SLICES; from = to + 1) {
-            for (to = from; to < SLICES && ends[to]; ++to) {
+        for (std::size_t from = 0, to = 0; from < PAST_ALL; from = to + 1) {
+            for (to = from; to < PAST_ALL && ends[to]; ++to) {
             }
             const float near = slice_at(from) - MORE, far = slice_at(to) + MORE;
             if (to > from && far >= begin)
@@ -81,10 +86,11 @@ template <typename Use>
 void LightReach::each_shadow_in(const Box& box, const Use& use) const {
     for (int y = cell(box.min.y); y <= cell(box.max.y) && !box.empty(); ++y) {
         for (int x = cell(box.min.x); x <= cell(box.max.x); ++x) {
-            const float begin = shadows_[static_cast<std::size_t>(y * SIDE + x)];
-            if (begin <= std::min(box.max.z, 1.0f))
-                use(Box{{corner(x), corner(y), std::max(begin, box.min.z)},
-                        {corner(x + 1), corner(y + 1), box.max.z}});
+            const auto at = static_cast<std::size_t>(y * SIDE + x);
+            const float begin = std::max(shadows_[at], box.min.z),
+                        end = std::min(farthest_[at], box.max.z);
+            if (begin <= end)
+                use(Box{{corner(x), corner(y), begin}, {corner(x + 1), corner(y + 1), end}});
         }
     }
 }

@@ -7,6 +7,7 @@
 
 #include "platform/base/log.h"
 #include "platform/device/clock.h"
+#include "platform/render/redraw_area.h"
 
 namespace {
 
@@ -73,6 +74,8 @@ Thing& SceneList::take(Visual& visual) {
         thing = things_.back().get();
         thing->visual = &visual;
     }
+    thing->reshaped |= thing->touch_revision != visual.touch_revision() ||
+                       thing->look_revision != visual.look_revision();
     thing->touch_revision = visual.touch_revision();
     place(*thing);
     if (thing->bones)
@@ -125,6 +128,7 @@ bool SceneList::gather(std::int64_t until_us) {
 void SceneList::update(SpaceWorld& world, float time_s) {
     const Sight& sight = world.sight;
     changes_.clear();
+    shadow_changes_.clear();
     ++updates_;
     take_changes(world);
     std::erase_if(waiting_, [&](const Ref<Visual>& visual) {
@@ -147,6 +151,7 @@ void SceneList::update(SpaceWorld& world, float time_s) {
             if (draw.thing->moving || draw.material->touched)
                 write_object(draw);
             draw.thing->changed |= draw.material->touched;
+            draw.thing->reshaped |= draw.material->touched;
             const ProgramSource& source = *draw.material->source;
             draw.thing->sways_on |= source.pace.moves(time_s_, time_s);
             draw.thing->shadow_sways_on |= draw.shadow && source.shadow_pace.moves(time_s_, time_s);
@@ -163,22 +168,96 @@ void SceneList::update(SpaceWorld& world, float time_s) {
 }
 
 void SceneList::collect_changes() {
-    for (const auto& thing : things_) {
-        const bool changed = std::exchange(thing->changed, false),
-                   shadow = std::exchange(thing->shadow_sways_on, false) || changed;
-        if (!std::exchange(thing->sways_on, false) && !shadow)
-            continue;
-        const bool outdoors = thing->far || thing->visual->outdoors();
-        for (const Box& box : thing->drawn)
-            changes_.push_back({box, thing->drawn_throws && shadow, outdoors, thing->visual});
-        thing->drawn.clear();
-        if (!thing->shown)
-            continue;
-        thing->drawn = thing->limbs.empty() ? std::vector{thing->bounds} : thing->limbs;
-        thing->drawn_throws = thing->throws;
-        for (const Box& box : thing->drawn)
-            changes_.push_back({box, thing->throws && shadow, outdoors, thing->visual});
+    // What is drawn into a map of shadows is drawn as it is now, with all that moves there.
+    bool anew = std::exchange(thrown_revision_, still_revision()) != still_revision() ||
+                !shadow_changes_.empty();
+    for (const auto& thing : things_)
+        anew |=
+            thing->shadow_sways_on || (thing->throws && thing->reshaped) || shadow_moved(*thing);
+    const auto add_shadows = [this](const Thing& thing) {
+        for (const Caster& caster : thing.thrown.casters)
+            shadow_changes_.push_back({caster, thing.visual});
+    };
+    for (const auto& each : things_) {
+        Thing& thing = *each;
+        const bool changed = std::exchange(thing.changed, false);
+        thing.reshaped = false;
+        thing.redrawn = std::exchange(thing.sways_on, false) || changed;
+        if (thing.redrawn) {
+            const bool outdoors = thing.far || thing.visual->outdoors();
+            const auto add = [&] {
+                for (const Box& box : thing.drawn)
+                    changes_.push_back({box, outdoors, thing.visual});
+            };
+            add();
+            thing.drawn.clear();
+            if (thing.shown)
+                thing.drawn = thing.limbs.empty() ? std::vector{thing.bounds} : thing.limbs;
+            add();
+        }
+        thing.thrown.late |= changed || std::exchange(thing.shadow_sways_on, false);
+        if (anew && std::exchange(thing.thrown.late, false)) {
+            add_shadows(thing);
+            throw_shadow(thing);
+            add_shadows(thing);
+        }
     }
+}
+
+// Notes what throws it from now on.
+void SceneList::throw_shadow(Thing& thing) {
+    Thing::Thrown& now = thing.thrown;
+    now.points = thing.points;
+    now.place = thing.place;
+    now.casters.clear();
+    if (!thing.throws || !thing.shown)
+        return;
+    if (thing.limbs.empty()) {
+        Caster& caster = now.casters.emplace_back();
+        caster.box = thing.bounds;
+        const Box own = thing.visual->local_bounds();
+        for (int i = 0; i < 8 && !own.empty(); ++i)
+            caster.corners[caster.count++] = thing.place * own.corner(i);
+    }
+    for (std::size_t limb = 0; limb < thing.limbs.size(); ++limb) {
+        Caster& caster = now.casters.emplace_back();
+        caster.box = thing.limbs[limb];
+        caster.count = GpuMesh::SIDES;
+        std::copy_n(&thing.points[limb * GpuMesh::SIDES], GpuMesh::SIDES, caster.corners.begin());
+    }
+}
+
+Box Caster::seen_from(const Mat4& lamp) const {
+    constexpr float ROUND = 0.05f;  // of its size may bulge out between the corners
+    Box seen;
+    for (std::size_t i = 0; i < count; ++i) {
+        const Vec3 at = corners[i];
+        const Vec4 p = lamp * Vec4{at.x, at.y, at.z, 1.0f};
+        if (p.w < 0.01f)
+            return seen_in(lamp, box);
+        seen.add(Vec3{p.x, p.y, p.z} / p.w);
+    }
+    return count ? seen.grown(seen.size().length() * ROUND) : seen_in(lamp, box);
+}
+
+// Far enough to be seen, since its shadow was drawn.
+bool SceneList::shadow_moved(const Thing& thing) const {
+    if (!thing.changed || !thing.throws || !thing.shown)
+        return false;
+    const Thing::Thrown& then = thing.thrown;
+    if (!thing.points.empty() && thing.points.size() == then.points.size()) {
+        for (std::size_t i = 0; i < thing.points.size(); ++i)
+            if (distance(thing.points[i], then.points[i]) >= shadow_step_m)
+                return true;
+        return false;
+    }
+    const Transform way = thing.place * then.place.inverse();
+    for (int i = 0; i < 8; ++i) {
+        const Vec3 at = thing.bounds.corner(i);
+        if (distance(way * at, at) >= shadow_step_m)
+            return true;
+    }
+    return false;
 }
 
 void SceneList::forget_programs() {
@@ -197,7 +276,9 @@ void SceneList::sweep(const SpaceWorld& world) {
             return false;
         still_.drop(*thing);
         for (const Box& box : thing->drawn)
-            changes_.push_back({box, thing->drawn_throws});
+            changes_.push_back({box});
+        for (const Caster& caster : thing->thrown.casters)
+            shadow_changes_.push_back({caster});
         by_visual_.erase(thing->visual);
         still_revision_ += !thing->moving;
         return true;
@@ -232,13 +313,13 @@ void SceneList::update_thing(Thing& thing) {
                        (!copies || copies->count() > 0);
     if (shown != thing.shown) {
         thing.shown = shown;
-        thing.changed = true;
+        thing.changed = thing.reshaped = true;
         still_.drop(thing);
         still_revision_ += !thing.moving;
     }
     if (visual.instance().revision() != thing.instance_revision) {
         thing.instance_revision = visual.instance().revision();
-        thing.changed = true;
+        thing.changed = thing.reshaped = true;
     }
     if (const auto* node = as<const MeshNode>(&visual)) {
         if (node->bones() && node->bones()->revision != thing.bones_revision &&
@@ -249,7 +330,7 @@ void SceneList::update_thing(Thing& thing) {
         }
         if (node->mesh() && node->mesh()->revision() != thing.mesh_revision) {
             thing.mesh_revision = node->mesh()->revision();
-            thing.changed = true;
+            thing.changed = thing.reshaped = true;
             place(thing);
             still_.drop(thing);
             thing.still_frames = 0;
@@ -257,7 +338,7 @@ void SceneList::update_thing(Thing& thing) {
         }
         if (node->shapes_revision() != thing.shapes_revision) {
             thing.shapes_revision = node->shapes_revision();
-            thing.changed = true;
+            thing.changed = thing.reshaped = true;
             if (thing.bent)
                 meshes_.bend(thing.bent, *node);
             else
@@ -268,10 +349,11 @@ void SceneList::update_thing(Thing& thing) {
         if (batch->copies_revision() != thing.copies_revision && shown) {
             upload_copies(thing, *batch);
             place(thing);
-            thing.changed = true;
+            thing.changed = thing.reshaped = true;
             thing.still_frames = 0;
         }
-        thing.changed |= thing.copies_count != batch->count();
+        if (thing.copies_count != batch->count())
+            thing.changed = thing.reshaped = true;
         thing.copies_count = batch->count();
         ++thing.still_frames;
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -31,6 +32,16 @@ struct GpuMaterial {
 
 inline constexpr int STILL_FRAMES = 20;  // what has not moved for so long stands still
 
+// What throws a shadow, or a limb of it, by what sticks out of it on each side.
+struct Caster {
+    Box box;
+    std::array<Vec3, GpuMesh::SIDES> corners;
+    std::size_t count = 0;
+
+    // As a lamp sees it: closer than its box would be.
+    [[nodiscard]] Box seen_from(const Mat4& lamp) const;
+};
+
 // A visual as the GPU wants it, and what the frame must know of it.
 struct Thing {
     Visual* visual = nullptr;
@@ -47,10 +58,18 @@ struct Thing {
     std::vector<Box> limbs;    // of a figure, which fills little of its bounds
     std::vector<Vec3> points;  // what sticks out of them
     std::vector<Box> drawn;    // what it covered in the last picture; none when it was not shown
-    bool drawn_throws = false;
-    bool throws = false;  // a shadow
-    bool lit = false;     // may lie in one
-    bool moving = true;   // throws its shadow anew each frame
+    // As it was when its shadow was last drawn.
+    struct Thrown {
+        std::vector<Caster> casters;  // none when it threw none
+        std::vector<Vec3> points;
+        Transform place;
+        bool late = true;  // it has changed since
+    } thrown;
+    bool redrawn = false;  // all of it, in this picture
+    bool reshaped = true;  // it did not only move: its shadow cannot wait
+    bool throws = false;   // a shadow
+    bool lit = false;      // may lie in one
+    bool moving = true;    // throws its shadow anew each frame
     int still_frames = 0, rests_after = STILL_FRAMES;
     bool sways = false;     // its program moves points by itself
     bool gathered = false;  // drawn by the still batch
@@ -100,11 +119,20 @@ public:
     // Where the last update made a difference: what changed there, came, went or moved.
     struct Change {
         Box box;
-        bool throws;  // a shadow
         bool far = false;
         const Visual* what = nullptr;  // null: it left
     };
+    // What threw another shadow before it, and what throws one now.
+    struct ShadowChange {
+        Caster caster;
+        const Visual* what = nullptr;
+    };
+    // A shadow's edge is soft. It waits until something has moved so far, then all are drawn anew.
+    float shadow_step_m = 0.0f;
     [[nodiscard]] const std::vector<Change>& changes() const { return changes_; }
+    [[nodiscard]] const std::vector<ShadowChange>& shadow_changes() const {
+        return shadow_changes_;
+    }
     [[nodiscard]] std::uint64_t updates() const { return updates_; }  // so far
     // Stands for all solid draws whose thing is `gathered`.
     [[nodiscard]] StillBatch& still() { return still_; }
@@ -131,6 +159,8 @@ private:
     void hold_poses(const Sight& sight);
     void upload_bones();
     void collect_changes();
+    static void throw_shadow(Thing& thing);
+    [[nodiscard]] bool shadow_moved(const Thing& thing) const;
     static void write_object(Draw& draw);
 
     ProgramStore& programs_;
@@ -150,9 +180,11 @@ private:
     std::unordered_map<const BonePalette*, Bones> bones_;
     std::vector<Draw> solid_, blended_;
     std::vector<Change> changes_;
+    std::vector<ShadowChange> shadow_changes_;
     StillBatch still_;
     std::vector<Ref<Visual>> waiting_;  // changed, and not looked at yet
     std::uint64_t list_revision_ = 0, still_revision_ = 1, updates_ = 0;
+    std::uint64_t thrown_revision_ = 0;  // of still things, when shadows were last drawn
     bool stale_ = true;
     float time_s_ = -1.0f;  // of the last update
 };

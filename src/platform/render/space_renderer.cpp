@@ -15,6 +15,7 @@
 namespace {
 
 constexpr float FAR_FROM_M = 0.5f, FAR_TO_M = 2000.0f;
+constexpr float SHADOW_STEP = 0.5f;  // texels that things move before their shadows follow
 constexpr double SLOW_HZ = 10.0;     // how often what sways by itself moves on
 constexpr float OVERLAY_M = 0.004f;  // outlines and pictures laid over things stand off so far
 constexpr float SPOT_NEAR = 0.05f;   // of its range
@@ -202,6 +203,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         if (!eye_.flat)
             world.sight = {eye_.place.origin, 2.0f * eye_.half.y / static_cast<float>(size.height)};
     }
+    stage.list.shadow_step_m = SHADOW_STEP * stage.sun_texel_m;
     stage.list.update(world, static_cast<float>(std::fmod(slow_time_s, PROGRAM_TIME_S)));
     if (camera) {
         glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
@@ -414,11 +416,9 @@ void SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach
     const std::uint64_t last = std::exchange(map.update, stage.list.updates());
     RedrawArea area;
     area.begin(map.size(), map.size());
-    for (const SceneList::Change& change : stage.list.changes()) {
-        if (change.throws)
-            area.add(seen_in(view, change.box));
-    }
-    if (all || last + 1 != map.update)  // a lamp that was off has missed something
+    for (const SceneList::ShadowChange& change : stage.list.shadow_changes())
+        area.add(change.caster.seen_from(view));
+    if (all || last + 1 < map.update)  // a lamp that was off has missed something
         area.add_all();
     area.settle();
     reach.listen();
@@ -482,7 +482,7 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
     stage.air = world.environment();
     stage.gathered = stage.list.still().gathered();
     if (!area.all())
-        add_changes(stage, world, stage.list.changes(), area);
+        add_changes(stage, world, stage.list.changes(), stage.list.shadow_changes(), area);
     if (log && because.empty())
         tell_changes(stage, world);
     // Glass may bend any of that into its own place.
@@ -536,6 +536,7 @@ std::string SpaceRenderer::whole_because(const Stage& stage, const SpaceWorld& w
 
 void SpaceRenderer::add_changes(Stage& stage, const SpaceWorld& world,
                                 std::span<const SceneList::Change> changes,
+                                std::span<const SceneList::ShadowChange> shadows,
                                 RedrawArea& area) const {
     const bool inside = world.outlook && world.outlook->room.contains(eye_.place.origin);
     std::vector<Box> openings;
@@ -560,32 +561,35 @@ void SpaceRenderer::add_changes(Stage& stage, const SpaceWorld& world,
         }
     }
     if (frame_.sun_more.y > 0.5f)
-        add_shadows(stage, stage.sun_reach, frame_.sun_matrix, stage.sun.size(), changes, area);
+        add_shadows(stage, stage.sun_reach, frame_.sun_matrix, stage.sun.size(), shadows, area);
     if (frame_.spot_more.x >= 0.0f)
-        add_shadows(stage, stage.spot_reach, frame_.spot_matrix, stage.spot.size(), changes, area);
+        add_shadows(stage, stage.spot_reach, frame_.spot_matrix, stage.spot.size(), shadows, area);
 }
 
 // For developers: what each thing that changed would cost alone.
 void SpaceRenderer::tell_changes(Stage& stage, const SpaceWorld& world) const {
-    std::map<const Visual*, std::vector<SceneList::Change>> by_thing;
+    struct Asked {
+        std::vector<SceneList::Change> changes;
+        std::vector<SceneList::ShadowChange> shadows;
+    };
+    std::map<const Visual*, Asked> by_thing;
     for (const SceneList::Change& change : stage.list.changes())
-        by_thing[change.what].push_back(change);
-    const auto share = [&](const std::vector<SceneList::Change>& changes) {
+        by_thing[change.what].changes.push_back(change);
+    for (const SceneList::ShadowChange& change : stage.list.shadow_changes())
+        by_thing[change.what].shadows.push_back(change);
+    const auto share = [&](const Asked& asked) {
         RedrawArea area;
         area.begin(stage.area.whole().right, stage.area.whole().high);
-        add_changes(stage, world, changes, area);
+        add_changes(stage, world, asked.changes, asked.shadows, area);
         area.settle();
         long pixels = 0;
         for (const RedrawArea::Part& part : area.parts())
             pixels += part.pixels();
         return static_cast<float>(pixels) / static_cast<float>(area.whole().pixels());
     };
-    for (auto& [what, changes] : by_thing) {
-        const float with_shadow = share(changes);
-        for (SceneList::Change& change : changes)
-            change.throws = false;
-        if (with_shadow > 0.0f)
-            log->part(what ? what->path() : "what left", share(changes), with_shadow);
+    for (const auto& [what, asked] : by_thing) {
+        if (const float all = share(asked); all > 0.0f)
+            log->part(what ? what->path() : "what left", share({asked.changes, {}}), all);
     }
 }
 
@@ -613,20 +617,21 @@ void SpaceRenderer::show_area(const RedrawArea& area, const ScenePicture::Output
 }
 
 void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size,
-                                std::span<const SceneList::Change> changes,
+                                std::span<const SceneList::ShadowChange> changes,
                                 RedrawArea& area) const {
     constexpr float SOFT = 16.0f;  // texels that the light's programs look aside at most
     const float aside = 2.0f * SOFT / static_cast<float>(map_size);
     reach.begin_shadows();
-    for (const SceneList::Change& change : changes) {
-        const Box box = change.throws ? seen_in(light, change.box) : Box{};
+    for (const SceneList::ShadowChange& change : changes) {
+        const Box box = change.caster.seen_from(light);
         reach.add_shadow({box.min - Vec3{aside, aside, 0.01f}, box.max + Vec3{aside, aside, 0.0f}});
     }
     const Mat4 to_screen = frame_.near_view * light.inverse();
     reach.each_shadow([&](const Box& lit) { area.add(seen_in(to_screen, lit)); });
     // The map of still things knows nothing of these.
     for (const auto& thing : stage.list.things()) {
-        if (!thing->shown || !thing->lit || thing->far || (thing->throws && !thing->moving))
+        if (!thing->shown || !thing->lit || thing->far || thing->redrawn ||
+            (thing->throws && !thing->moving))
             continue;
         const Box whole = seen_in(frame_.near_view, thing->bounds);
         reach.each_shadow_in(seen_in(light, thing->bounds), [&](const Box& hit) {

@@ -95,9 +95,10 @@ private:
     std::string whole_because(const Stage& stage, const SpaceWorld& world,
                               const ScenePicture::Size& size) const;
     void add_changes(Stage& stage, const SpaceWorld& world,
-                     std::span<const SceneList::Change> changes, RedrawArea& area) const;
+                     std::span<const SceneList::Change> changes,
+                     std::span<const SceneList::ShadowChange> shadows, RedrawArea& area) const;
     void add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size,
-                     std::span<const SceneList::Change> changes, RedrawArea& area) const;
+                     std::span<const SceneList::ShadowChange> changes, RedrawArea& area) const;
     void tell_changes(Stage& stage, const SpaceWorld& world) const;
     static void show_area(const RedrawArea& area, const ScenePicture::Output& target);
     void aim(const RedrawArea::Part& part, const RedrawArea::Part& whole);

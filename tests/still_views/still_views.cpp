@@ -1,0 +1,142 @@
+// Counts what a calm view costs on a phone, and who asks for it:
+//
+//     still_views room|talk|crow|follow|tea|pour|hour [OUT.png] [seconds=20] [hour=12:00]
+//                 [weather=clear] [width=1170] [fps=30] [compare=60]
+//
+// With a picture's name it draws, and frames in the last picture what was drawn again.
+// `compare` so many pictures are drawn both ways instead, what changed and then all of it, and
+// must be equal; take a smaller width for that.
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+
+#include "core/game_session.h"
+#include "features/companionship/companion_session.h"
+#include "features/crow_views/crow_camera_adapter.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/tea_time/tea_time.h"
+#include "features/tea_time/tea_time_stage.h"
+#include "platform/base/text.h"
+#include "room/camera_rig.h"
+#include "sky/outside_vista.h"
+#include "sky/sky_clock.h"
+#include "support/film_room.h"
+
+namespace {
+
+constexpr int PHONE_PIXELS = 1'200'000;  // as many as a phone draws of the room
+
+void set_sky(FilmRoom& stage, const std::string& hour, const std::string& weather) {
+    const auto parts = split(hour, ':');
+    auto& sky = *stage.room->find<SkyClock>("SkyClock");
+    sky.set_preview(std::stod(std::string(parts[0])) * 60.0 +
+                        (parts.size() > 1 ? std::stod(std::string(parts[1])) : 0.0),
+                    {2026, 6, 10});
+    sky.set_wish(weather_named(weather), true);
+}
+
+void begin_hour(FilmRoom& stage) {
+    Gameplay& game = *stage.gameplay;
+    Json profile = game.session->snapshot();
+    profile.edit("events").set("met", Json::object({{"at", 1}}));
+    game.session->commit_snapshot(profile);
+    game.companion_from_star("study");
+    for (int frame = 0;
+         frame < 3000 && game.companion_session->phase() != CompanionSession::Phase::ACTIVE;
+         ++frame)
+        stage.run(1);
+}
+
+// Until the cups wait for the player; `pour` also lifts the pot over the first of them.
+void begin_tea(FilmRoom& stage, bool pour) {
+    TeaTime& tea = *stage.gameplay->find<TeaTime>(TeaTime::NODE);
+    tea.start(TeaTime::Source::USER);
+    for (int frame = 0; frame < 3000 && tea.phase() != TeaTime::Phase::POUR; ++frame)
+        stage.run(1);
+    stage.run(30);
+    if (!pour)
+        return;
+    const Camera& eye = *stage.room->find<CameraRig>("CameraRig")->camera;
+    const Vec2 from = eye.project(tea.stage->pot_centre()),
+               to = eye.project(tea.stage->cup_place(TeaCup::PLAYER) + UP * 0.06f);
+    constexpr int STEPS = 15;
+    for (int step = 0; step <= STEPS; ++step) {
+        const float way = static_cast<float>(step) / STEPS;
+        InputEvent event{.kind = step ? InputEvent::Kind::drag : InputEvent::Kind::touch,
+                         .position = lerp(from, to, way),
+                         .pressed = true};
+        stage.tree.dispatch(event);
+        stage.run(1);
+    }
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    FilmWords film(count, words);
+    if (film.names.empty()) {
+        std::fprintf(stderr, "still_views room|talk|crow|tea|pour|hour [seconds=20] ...\n");
+        return 2;
+    }
+    const auto text = [&](const char* key, const char* otherwise) {
+        return film.options.contains(key) ? film.options[key] : std::string(otherwise);
+    };
+    const std::string& view = film.names[0];
+    const int width = static_cast<int>(film.number("width", 1170.0f));
+    const double fps = static_cast<double>(film.number("fps", 30.0f));
+    Clock::start({.by_frames = true, .set_start = true, .start_unix = 1780200000.0});
+    const std::string name = "still_views_" + view;  // several run side by side
+    std::filesystem::remove_all("/tmp/mossglade_" + name);
+    FilmRoom stage({.name = name.c_str(),
+                    .width = width,
+                    .height = width * 2532 / 1170,
+                    .switches = {"--qa", "--gameplay-qa", "--portrait"},
+                    .units = 390.0f / static_cast<float>(width),
+                    .frame_s = 1.0 / fps});
+    stage.run(40);
+    set_sky(stage, text("hour", "12:00"), text("weather", "clear"));
+    stage.run(60);
+    if (view == "talk")
+        stage.gameplay->director->start_topic("chat_hub");
+    else if (view == "crow")
+        stage.gameplay->first_below<CrowCameraAdapter>()->start_close();
+    else if (view == "follow")
+        stage.gameplay->first_below<CrowCameraAdapter>()->enter_follow_view();
+    else if (view == "tea" || view == "pour")
+        begin_tea(stage, view == "pour");
+    else if (view == "hour")
+        begin_hour(stage);
+    stage.run(static_cast<int>(5.0 * fps));
+
+    const int compare = static_cast<int>(film.number("compare", 0.0f));
+    Arguments given = arguments();
+    if (compare)
+        given.user.push_back(format("--compare-pictures=%.1f", stage.tree.time() + 4.0));
+    else
+        given.user.emplace_back(film.names.size() > 1 ? "--show-redrawn" : "--count-only");
+    set_arguments(given);
+    SpaceWorld& world = SpaceWorld::main(stage.tree);
+    world.quality.most_pixels = PHONE_PIXELS;
+    FrameRenderer renderer;
+    const Vec2 size{static_cast<float>(width), static_cast<float>(width * 2532 / 1170)};
+    const auto draw = [&](int frames) {
+        for (int frame = 0; frame < frames; ++frame) {
+            stage.run(1);
+            renderer.draw(stage.tree, size, false);
+        }
+    };
+    draw(static_cast<int>(4.0 * fps));
+    renderer.count_anew();
+    draw(compare ? compare
+                 : static_cast<int>(static_cast<double>(film.number("seconds", 20.0f)) * fps));
+    const FrameRenderer::Tally& tally = renderer.tally();
+    std::printf("%s: %.1f %% of the pixels, %.1f whole pictures a second\n", view.c_str(),
+                100.0 * tally.pictures / static_cast<double>(tally.frames),
+                fps * tally.pictures / static_cast<double>(tally.frames));
+    std::fflush(stdout);
+    renderer.print_logs();
+    if (film.names.size() > 1)
+        save_png(read_screen(width, width * 2532 / 1170), film.names[1]);
+    return 0;
+}
