@@ -266,20 +266,21 @@ def _(r, k):
     b = low(high(crackle(s, 1400, r, 420, 2300, 2.4, 3.2, True), 200), 2600); n = min(len(b), len(c))
     return (b[:n] / b.std() + .6 * c[:n] / c.std()) * texture(n / SR, r, 9, .25, True)[:n]
 
-@sound("calendar/calendar_curl_%d", 3, -31)
+@sound("calendar/calendar_curl_%d", 3, -31, top=6000)
 def _(r, k):
-    return together((0, 1, paper(r, .30, [(0, .2), (.12, 1), (.30, 0)], [(0, 500), (.15, 300), (.3, 120)], 1000, 5000)),
+    return together((0, 1, paper(r, .30, [(0, .2), (.12, 1), (.30, 0)], [(0, 500), (.15, 300), (.3, 120)], 1000, 4000)),
         (0, .35, soft(r, .3, [(0, 0), (.15, 1), (.3, 0)], 900, .8, bend=.8)))
 
-@sound("calendar/calendar_tear_%d", 4, -26)
+@sound("calendar/calendar_tear_%d", 4, -28, top=5000)
 def _(r, k):
     """Fibres let go by the hundred; the strip that still holds gets shorter, so the sound climbs and hurries; then the sheet is free."""
     d = pick(r, .26, .34)
     lo = crackle(d, [(0, 700), (d * .3, 1500), (d, 3600)], r, 900, 3200, 1.8, 1.6)
-    hi = crackle(d, [(0, 500), (d, 3600)], r, 1900, 4800, 1.8, 1.6)
+    hi = crackle(d, [(0, 500), (d, 3600)], r, 1700, 3900, 1.8, 1.6)
     t = clock(d)
-    x = lo * (1 - .35 * t / d) / lo.std() + .42 * hi * (.4 + .6 * t / d) / hi.std()
+    x = lo * (1 - .35 * t / d) / lo.std() + .28 * hi * (.4 + .6 * t / d) / hi.std()
     x *= curve([(0, .25), (.03, .7), (d * .8, 1), (d, .5)], len(x)) * texture(d, r, 26, .45)[:len(x)]
+    x = np.tanh(x / (2.5 * x.std())) * 2.5 * x.std()    # no fibre snaps
     return together((0, .3, x), (d - .01, .5, paper(r, .16, [(0, 1), (.05, .3), (.16, 0)], 260, 900, 4000)),
         (d, .22, soft(r, .14, [(0, 0), (.03, 1), (.14, 0)], 800, .8)))
 
@@ -521,7 +522,7 @@ def _(r, k):
     return together((0, .6, drip(r, 2.0, .15)), (.06, .35, bubble(2.4, .1)), (.30, .5, low(bubble(4.6, .14), 1500)),
         (.37, .4, low(bubble(4.1, .14), 1500)), (.44, .3, low(bubble(3.7, .14), 1500)), (.62, .25, cv.clop(r, .2) * 3))
 
-@sound("tea/tea_pour_stream_loop", 1, -31, loop=True)
+@sound("tea/tea_pour_stream_loop", 1, -35, loop=True)
 def _(r, k):
     s = circle(6.4); bed = painted(s, lambda t, f: hump(f, 1500, 1.0), r, True); n = len(bed); b = bubbles(r, n / SR, 150, 1.2, 4.2)
     return (.7 * bed / bed.std() + b / b.std()) * texture(n / SR, r, 11, .2, True)[:n]
@@ -532,7 +533,7 @@ def ringing(x, f, q):
     p = np.exp(-np.pi * f / q / SR)
     return sg.lfilter([1 - p, 0, p - 1], [1, -2 * p * np.cos(w), p * p], np.r_[x, x])[len(x):]
 
-@sound("tea/tea_pour_tone_loop", 1, -29, loop=True)
+@sound("tea/tea_pour_tone_loop", 1, -33, loop=True)
 def _(r, k):
     """The air left in the cup, blown by the stream. It is one clear pitch (D5 at scale 1), because the game makes it climb as the cup fills."""
     s = circle(6.4)
@@ -661,8 +662,8 @@ def _(r, k):
 @tiers("toys/cradle_clack", 4, -29, step=4)
 def _(r, v):
     """Two steel balls touch for a twentieth of a millisecond. The click is taken down to something a desk would allow."""
-    F = tap(.30 - .14 * v)
-    b = norm(strike(modes("steel", 3300 * pick(r, .98, 1.02), bar(3), 26), F, .10))
+    F = tap(.32 - .14 * v)
+    b = norm(strike(modes("steel", 3000 * pick(r, .98, 1.02), bar(3), 26), F, .10))
     w = norm(strike(modes("wood", 560, plate(r, 20)), F, .15))
     return together((0, .55 + .25 * v, b), (0, .75, w), (pick(r, .003, .006), .15, b))
 @sound("toys/box_lid_open_%d", 3, -31)
@@ -744,7 +745,7 @@ def _(r, k):
     c = norm(strike(modes("steel", pick(r, 1900, 2200), bar(3), 24), tap(.5), .06))
     return together((0, .5, c), (.012, 1, thing(r, "wood", pick(r, 560, 640), plate(r, 14), .9, .1, .6)), (.30, .35, c), (.32, .4, chime(91, .7, .1)))
 @sound("toys/glass_tap_%d", 3, -32)
-def _(r, k): return together((0, 1, chime(house(11 + k), .7, .3)), (0, .35, norm(strike(modes("glass", 1750, ring(.01), 9), tap(.8), .1))))
+def _(r, k): return together((0, 1, chime(house(10 + k), .7, .3)), (0, .35, norm(strike(modes("glass", 1750, ring(.01), 9), tap(.8), .1))))
 @sound("toys/drops_tinkle_%d", 3, -30)
 def _(r, k):
     return together(*[(i * pick(r, .06, .16) + (.02 if i else 0), pick(r, .35, 1) * .88 ** i, chime(house(int(r.integers(9, 14))), .9, .22)) for i in range(7)])
