@@ -916,9 +916,9 @@ def _(r, k):
     t = clock(.12)
     th = .6 * np.sin(TAU * 165 * t) * np.exp(-t * 38) * (1 - np.exp(-t * 200)) + .6 * np.sin(TAU * 430 * t) * np.exp(-t * 60) * (1
         - np.exp(-t * 300))
-    c = crackle(1.0, [(0, 130), (.25, 34), (1, 10)], r, 900, 4200, 1.7, 1.5)
+    c = low(crackle(1.0, [(0, 130), (.25, 34), (1, 10)], r, 900, 2800, 2.6, 1.5), 2600)   # no speck louder than the needle
     h = soft(r, 1.0, [(0, 0), (.05, 1), (.5, .5), (1, 0)], 2200, 1.2, deep=.1)
-    return together((0, 1, th), (.02, .12 / np.abs(c).max() * 1.6, c), (.02, .022, h))
+    return together((0, 1, th), (.02, .08 / np.abs(c).max() * 1.6, c), (.02, .022, h))
 @sound("record/record_arm_lift", 1, -33)
 def _(r, k):
     return together((0, .5, low(crackle(.05, 200, r, 900, 4000), 4000)), (.02, 1, thing(r, "steel", 1350, bar(3), .9, .08, .3)),

@@ -137,3 +137,47 @@ TEST_F(RecordPlayerTest, TheKnobIsWhereTheFingerPutsIt) {
     EXPECT_THAT(heard(), ElementsAre("record_slide", "record_slide", "record_slide"));
     EXPECT_EQ(open_room().volume(), 0.0f);
 }
+
+TEST_F(RecordPlayerTest, NoHasteLeavesItHalfWay) {
+    RecordPlayer& player = open_room();
+    const auto* music = player.find_below<PlacedSoundPlayer>("Music");
+    Random random(7);
+    for (int round = 0; round < 25; ++round) {
+        for (int touch = 0; touch < 8; ++touch) {
+            switch (random.whole(0, 7)) {
+                case 0:
+                    player.toggle();
+                    break;
+                case 1:
+                    player.press_play_pause();
+                    break;
+                case 2:
+                    player.press_next();
+                    break;
+                case 3:
+                    player.select_style("bossa_nova");
+                    break;
+                case 4:
+                    player.stop();
+                    break;
+                case 5:
+                    player.set_volume(random.range(0.0f, 1.0f));
+                    break;
+                case 6:
+                    tree.notify(Notice::paused);
+                    break;
+                case 7:
+                    tree.notify(Notice::resumed);
+                    break;
+            }
+            run(random.range(0.0f, 0.9f));
+        }
+        tree.notify(Notice::resumed);
+        run(3.0);
+        ASSERT_FALSE(player.busy()) << round;
+        ASSERT_EQ(player.visual().arm_pose().swing, player.playing() ? 1.0f : 0.0f) << round;
+        ASSERT_EQ(player.visual().anchor("Vinyl")->scale().x, 1.0f) << round;
+        ASSERT_EQ(music->playing(), player.playing()) << round;
+        ASSERT_EQ(player.heard_at().has_value(), player.playing() && !player.paused()) << round;
+    }
+}

@@ -4,6 +4,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/record_player/crow_music_reaction.h"
 #include "features/record_player/record_player.h"
+#include "features/tea_time/tea_time.h"
 #include "living_room.h"
 
 namespace {
@@ -47,6 +48,7 @@ TEST_F(CrowDances, ButNeverOutOfAGameAndItTakesNothingFromOthers) {
     CrowBehavior& crow = *gameplay->behavior;
     record->start();
     ASSERT_TRUE(until([&] { return reaction->phase() == Phase::ENJOYING; }, 30.0));
+    EXPECT_TRUE(gameplay->find<TeaTime>(TeaTime::NODE)->can_run()) << "there may be tea to music";
     crow.claim("toy", CrowBehavior::PRIORITY_OBSERVE, Kind::OBSERVE, true);
     run(0.1);
     EXPECT_EQ(reaction->phase(), Phase::WAITING);

@@ -62,9 +62,8 @@ void RoomSfxAudio::look_about() {
 
 void RoomSfxAudio::hear_switch(LightSwitch& lights) {
     switches_.emplace_back(&lights);
-    const Ref<PlacedSoundPlayer> click = player_at(lights.switch_node(), "SwitchSound");
-    lights.toggled.connect(
-        this, [this, click](bool on) { play_at(click, on ? "switch_on" : "switch_off"); });
+    lights.toggled.connect(this, [this, click = player_at(lights.switch_node(), "SwitchSound")](
+                                     bool on) { play_at(click, on ? "switch_on" : "switch_off"); });
 }
 
 void RoomSfxAudio::window_moved(float amount) {

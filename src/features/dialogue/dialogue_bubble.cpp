@@ -256,8 +256,9 @@ void DialogueBubble::place_mutter() {
     const Vec2 corner{insets.left, insets.top};
     HeadPoint near = head();
     near.point -= corner;
+    const float bottom = std::min(room().y - insets.bottom, room().y * lowest);
     const dialogue::MutterPlace place =
-        dialogue::mutter_layout(room() - corner - Vec2{insets.right, insets.bottom},
+        dialogue::mutter_layout({room().x - corner.x - insets.right, bottom - corner.y},
                                 mutter_->size(), near, MARGIN, ABOVE_HEAD);
     Vec2 position = place.position + corner;
     // At the edge it stays above the arrows that lead from one close-up to the next.
@@ -273,8 +274,12 @@ void DialogueBubble::place_mutter() {
         {place.tail_x + corner.x - tail_->size().x / 2.0f,
          place.below ? position.y - tail_->size().y - 2 : position.y + mutter_->size().y + 2});
     tail_->set_rotation(place.below ? std::numbers::pi_v<float> : 0.0f);
-    const Vec2 middle = position + mutter_->size() / 2.0f;
-    edge_arrow_->set_position(middle + place.toward * (mutter_->size().length() / 2.0f + 6) -
+    // The arrow stands where the way to the crow leaves the words.
+    constexpr float BESIDE = 10.0f;
+    const Vec2 inner = mutter_->size() / 2.0f;
+    const float out = std::min(inner.x / std::max(std::abs(place.toward.x), 0.001f),
+                               inner.y / std::max(std::abs(place.toward.y), 0.001f));
+    edge_arrow_->set_position(position + inner + place.toward * (out + BESIDE) -
                               edge_arrow_->size() / 2.0f);
     edge_arrow_->set_rotation(std::atan2(place.toward.y, place.toward.x));
 }

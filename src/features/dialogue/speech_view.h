@@ -54,6 +54,7 @@ public:
     double auto_after_tap_s = -1.0;  // what a tap while typing leaves of `auto_s`; below 0: all
     bool paused = false;
     bool reduce_motion = false;
+    float lowest = 1.0f;  // share of the screen's height; what it mutters stays above it
     std::function<std::optional<HeadPoint>()> anchor_provider;
 };
 

@@ -258,6 +258,10 @@ Sequence RecordPlayer::stopping(bool wind_down) {
     visual_->set_record_size(1.0f);
     busy_ = true;
     playing_ = false;
+    if (paused_) {  // a record that stands still has nothing to run down
+        music_->stop();
+        crackle_->stop();
+    }
     set_paused(false);
     if (gameplay_->music_coordinator)
         gameplay_->music_coordinator->release("record");

@@ -4,6 +4,7 @@
 
 #include "features/gameplay/gameplay.h"
 #include "features/record_player/record_player.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/canvas/button.h"
 #include "platform/canvas/label.h"
 #include "platform/tree/scene_tree.h"
@@ -144,6 +145,7 @@ void RecordSongs::show() {
 }
 
 void RecordSongs::hide() {
+    keep_clear(1.0f);
     root_->fade_to(0.0f, FADE_S, Ease::sine_in_out)->call([this] {
         if (!showing_)
             root_->set_visible(false);
@@ -239,6 +241,13 @@ void RecordSongs::lay_out() {
         bottom -= height;
     }
     shade_top_ = bottom - 40.0f;
+    keep_clear(bottom / room().y);
+}
+
+// What the crow mutters floats above the words here.
+void RecordSongs::keep_clear(float lowest) {
+    if (gameplay_.director && gameplay_.director->bubble)
+        gameplay_.director->bubble->lowest = lowest;
 }
 
 void RecordSongs::bring_into_view() {

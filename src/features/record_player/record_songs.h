@@ -39,6 +39,7 @@ private:
     void refresh(bool forced = false);
     void lay_out();
     void bring_into_view();
+    void keep_clear(float lowest);
 
     Gameplay& gameplay_;
     RecordPlayer& player_;

@@ -127,8 +127,15 @@ bool TeaTime::can_run(Source source) const {
            InputCoordinator::room_is_free(*gameplay_->world) &&
            !(touches.play && touches.play->active()) &&
            (source == Source::FIRST || !gameplay_->director->is_busy()) && !gameplay_->in_focus() &&
-           !(touches.carry && touches.carry->active()) &&
-           !gameplay_->behavior->held_by_other(TeaCrow::CLAIM);
+           !(touches.carry && touches.carry->active()) && !crow_is_needed();
+}
+
+// A crow that only watches something, or listens to a record, comes to tea.
+bool TeaTime::crow_is_needed() const {
+    using Kind = CrowBehavior::Kind;
+    const CrowBehavior& bird = *gameplay_->behavior;
+    return bird.held_by_other(TeaCrow::CLAIM, Kind::STAGED) ||
+           bird.held_by_other(TeaCrow::CLAIM, Kind::MOVE);
 }
 
 bool TeaTime::tea_ready() const {
@@ -137,8 +144,7 @@ bool TeaTime::tea_ready() const {
 
 // The page that asks still lies over the room, and goes before tea begins.
 bool TeaTime::can_start() const {
-    return !active() && (!config.needs_pot || pot()) &&
-           !gameplay_->behavior->held_by_other(TeaCrow::CLAIM);
+    return !active() && (!config.needs_pot || pot()) && !crow_is_needed();
 }
 
 const TeaSeason& TeaTime::season() const {

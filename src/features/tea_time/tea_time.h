@@ -93,6 +93,7 @@ private:
         float silent_s = 0.0f;  // since the last word of it
     };
 
+    [[nodiscard]] bool crow_is_needed() const;
     void go(Phase next);
     void step_pour();
     void step_sip();
