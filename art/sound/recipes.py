@@ -330,7 +330,7 @@ def _(r, k):
     return together((0, 1, soft(r, .13, [(0, 0), (.02, 1), (.13, 0)], 1900, .8, rate=70, deep=.8)),
         (.02, .5, paper(r, .1, [(0, 1), (.1, 0)], 260, 900, 3500)))
 
-@sound("harvest/harvest_pop", 1, -24)
+@sound("harvest/harvest_pop", 1, -28)
 def _(r, k):
     """Roots let go one by one, then the earth does: a round wet pop with a little air rushing in."""
     snaps = [(i * .022 + pick(r, 0, .01), pick(r, .15, .4), low(thing(r, "softwood", pick(r, 500, 1100), bar(3), .6, .05, 0), 2500))
@@ -346,7 +346,7 @@ def soil(r, sec, rate):
 @sound("harvest/harvest_crumbs_%d", 3, -35)
 def _(r, k): return soil(r, .42, 150)
 
-@sound("harvest/harvest_pod_%d", 12, -28)
+@sound("harvest/harvest_pod_%d", 12, -32)
 def _(r, k):
     """A dry shell dropped among its fellows: husk first, and inside it a kalimba's worth of pitch, one rung up each time."""
     f = float(hz(house(k - 1)))

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "features/audio/tea_audio.h"
+#include "features/record_player/record_preview.h"
 #include "features/tea/tea_play.h"
 #include "platform/base/log.h"
 #include "platform/device/clock.h"
@@ -27,10 +28,19 @@ std::unique_ptr<Node> make_tea_play() {
     return scene;
 }
 
+std::unique_ptr<Node> make_record_preview() {
+    auto scene = std::make_unique<RecordPreview>();
+    add_plain_day(*scene, {.ambient = 0.85f, .down_deg = 50.0f, .aside_deg = 35.0f});
+    scene->first_below<EnvironmentNode>()->environment.background = Color::hex(0xE9D9BF);
+    return scene;
+}
+
 constexpr std::array SCENES{
     SceneRecipe{.path = "scenes/boot", .make = make_boot},
     SceneRecipe{.path = "scenes/main", .make = make_main_scene, .models = main_scene_models},
     SceneRecipe{.path = "scenes/tea_play", .make = make_tea_play},
+    SceneRecipe{.path = "features/non_crow_assets/record_player_01/preview",
+                .make = make_record_preview},
 };
 
 }  // namespace
