@@ -15,6 +15,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_pop.h"
+#include "features/garden/harvest_reaction.h"
 #include "features/garden/peanut_planter.h"
 #include "features/garden/plant_care.h"
 #include "features/garden/watering_mode.h"
@@ -176,6 +177,10 @@ const std::map<std::string, std::function<void(Day&)>> MOMENTS{
              profile.edit("garden").set("buffs", Json::object({{"yield", 2}, {"last", "yield"}}));
          });
          day.grown_to(4);
+         auto& crow = *day.game().first_below<HarvestReaction>();
+         crow.celebrated.connect(&day.game(), [&day](int how, const auto&) {
+             std::printf("glad %d at picture %d\n", how, day.shot);
+         });
          day.look_at_plant();
          day.down(day.plant(-0.2f));
          day.stroke(day.plant(0.2f), 0.35f);
@@ -234,6 +239,10 @@ int main(int count, char** words) {
              .pictures = pictures},
             given.number("wait", 0.0f),
             given.number("close", 0.0f)};
+    day.change([](Json& profile) {  // they know each other
+        profile.edit("events").set("met", Json::object({{"at", 1}}));
+    });
+    day.run(0.5f);
     moment->second(day);
     day.films = true;
     while (day.shot < pictures)

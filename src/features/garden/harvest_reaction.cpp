@@ -60,9 +60,9 @@ void HarvestReaction::turn_to_crow() {
         return;
     if (!room.active_id.empty())
         room.return_to_room();
-    if (room.rig().crop_on())  // a narrow picture holds both only from the middle between them
+    if (room.rig().crop_on())  // a narrow picture holds both only from between them
         room.rig().look_at_room_point(
-            lerp(crow_->position(), gameplay_->planter->global_position(), 0.5f) + UP * 0.2f);
+            lerp(crow_->position(), gameplay_->planter->global_position(), 0.36f) + UP * 0.2f);
 }
 
 bool HarvestReaction::crow_in_picture() const {

@@ -50,7 +50,7 @@ bool WateringCan::wanted() const {
     const GardenStatus plant = gameplay_->garden->status();
     return gameplay_->initialized && gameplay_->planter && plant.planted && !plant.ready &&
            plant.seconds_to_water <= 0 && !watering_->active() && gameplay_->harvest &&
-           !gameplay_->harvest->harvestable();
+           !gameplay_->harvest->harvestable() && !gameplay_->harvest->active();
 }
 
 void WateringCan::process(double) {

@@ -45,8 +45,16 @@ void WateringPad::begin() {
 void WateringPad::listen(bool on) {
     listens_ = on;
     down_.clear();
+    if (on && !has_moved_)
+        show_hint(true);
+}
+
+void WateringPad::show_hint(bool on) {
+    if (hint_fades_)
+        hint_fades_->stop();  // it may still wait to show
+    hint_fades_ = hint_->fade_to(on ? 1.0f : 0.0f, HINT_FADE_S);
     if (on)
-        hint_->fade_to(has_moved_ ? 0.0f : 1.0f, HINT_FADE_S)->delay(HINT_WAIT_S);
+        hint_fades_->delay(HINT_WAIT_S);
 }
 
 void WateringPad::show_retry(bool on) {
@@ -79,7 +87,7 @@ void WateringPad::pointer(InputEvent& event) {
         moved_ += distance(pointer->point, point_) / CanvasLayer::of(*this)->scale();
         point_ = pointer->point;
         if (!std::exchange(has_moved_, true))
-            hint_->fade_to(0.0f, HINT_FADE_S);
+            show_hint(false);
     }
 }
 

@@ -34,8 +34,11 @@ protected:
     void notice(Notice what) override;
 
 private:
+    void show_hint(bool on);
+
     RoomButton *back_, *retry_;
     Label* hint_;
+    std::shared_ptr<Tween> hint_fades_;
     std::set<int> down_;  // fingers
     Vec2 point_;
     float moved_ = 0.0f, pace_ = 0.0f;  // points

@@ -29,7 +29,7 @@ constexpr float DIM = 0.6f;
 
 constexpr float STONE_M = 0.075f, EXTRA = 0.8f, FAR_AWAY = 0.18f;
 constexpr float POP_UP = 0.95f, POP_OUT = 0.3f, POP_FALL = 3.2f, LAND_STEP_S = 0.09f;
-constexpr float SPARK_M = 0.055f, CORE_M = 0.25f;  // a picture is wider than what glows in it
+constexpr float SPARK_M = 0.055f, CORE_M = 0.21f;  // a picture is wider than what glows in it
 
 float span(float t, float from, float to) {
     return std::clamp((t - from) / (to - from), 0.0f, 1.0f);
