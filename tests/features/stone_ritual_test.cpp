@@ -60,6 +60,17 @@ TEST_F(Ritual, ASkippedOneComesToTheSame) {
     EXPECT_TRUE(ritual->clock() < 0.0f);
 }
 
+TEST_F(Ritual, KeepsALampAsItWasSwitchedMeanwhile) {
+    lamp->energy = 0.0f;
+    ritual->play(place, 1);
+    run(1.5f);
+    lamp->energy = 2.0f;
+    run(1.0f);
+    EXPECT_FLOAT_EQ(lamp->energy, 1.2f);
+    run(4.0f);
+    EXPECT_EQ(lamp->energy, 2.0f);
+}
+
 TEST_F(Ritual, LeavesTheRoomAsItWasWhenItIsTakenAway) {
     ritual->play(place, 1);
     run(1.5f);

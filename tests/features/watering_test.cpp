@@ -14,47 +14,18 @@
 #include "platform/canvas/canvas_stage.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
-#include "support/played_room.h"
+#include "support/played_garden.h"
 #include "ui/stone_widget.h"
 
 namespace {
 
-class Watering : public testing::Test, protected PlayedRoom {
+class Watering : public testing::Test, protected PlayedGarden {
 protected:
-    Watering() : PlayedRoom({.tool_run = true, .frame_s = 1.0 / 30}) {
-        run(0.5);
-        know_player(2);
-        gameplay->inspection->activate("peanut");
-        run(1.0);
+    Watering() {
         watering->patch_filled.connect([this](int) { ++quarters; });
         watering->cancelled.connect([this] { ++cancels; });
     }
 
-    // So that the water falls there, in shares of the bed.
-    [[nodiscard]] Vec2 finger_for(Vec2 share) const {
-        return on_screen(gameplay->planter->to_global(watering->bed().at(share))) +
-               Vec2{0, 24 * watering->first_below<CanvasLayer>()->scale()};
-    }
-    void wipe(float down) {
-        touch(finger_for({0.0f, down}), true);
-        for (float x = 0.0f; x <= 1.0f && watering->waters(); x += 0.05f) {
-            InputEvent move;
-            move.kind = InputEvent::Kind::drag;
-            move.position = finger_for({x, down});
-            tree->dispatch(move);
-            run(0.1);
-        }
-        touch(finger_for({1.0f, down}), false);
-    }
-    void water_all() {
-        for (int i = 0; i < 12 && watering->waters(); ++i)
-            wipe(i % 3 == 0 ? 0.2f : i % 3 == 1 ? 0.5f : 0.8f);
-    }
-    [[nodiscard]] std::int64_t drops() const {
-        return gameplay->session->view("wallet")["golden_drops"].to_int();
-    }
-
-    WateringMode* watering = gameplay->first_below<WateringMode>();
     int quarters = 0, cancels = 0;
 };
 
@@ -142,48 +113,14 @@ TEST_F(Watering, BeginsAtTheCanThatStandsThere) {
 
 // What a player finds who opens the app again after it was killed at that moment.
 TEST_F(Watering, LikeEveryRewardIsRightInTheFileAtEachStep) {
-    Json profile = gameplay->session->snapshot();
-    profile.edit("wallet").set("peanuts", 5);
-    profile.edit("metadata").set("unformed_drops", 2);
-    ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
-    HarvestPop& harvest = *gameplay->harvest;
-    const auto waiting = [this] { return gameplay->unformed_drops(); };
-    const auto nothing = [] {};
-    const struct {
-        const char* step;
-        std::function<void()> act;
-        std::function<bool()> reached;
-        int peanuts, drops, unformed;
-    } steps[]{
-        {"the ritual begins", [&] { gameplay->stone_counter->widget->form_requested.emit(); },
-         [&] { return gameplay->world->find("StoneRitual") != nullptr; }, 5, 2, 2},
-        {"the first stone is home", nothing, [&] { return waiting() == 1; }, 5, 2, 1},
-        {"the second is", nothing, [&] { return waiting() == 0; }, 5, 2, 0},
-        {"the stone flies to the can", [&] { gameplay->plant_care->run("peanut"); },
-         [&] { return watering->waters(); }, 5, 2, 0},
-        {"half is wet", [&] { wipe(0.5f); }, [&] { return watering->waters(); }, 5, 2, 0},
-        {"all is wet", [&] { water_all(); }, [&] { return !watering->waters(); }, 5, 2, 0},
-        {"it has sunk in", nothing, [&] { return drops() == 1; }, 5, 1, 0},
-        {"the can is gone", nothing, [&] { return !watering->active(); }, 5, 1, 0},
-        {"the first plant is pulled",
-         [&] {
-             gameplay->garden->ripen_for_first_harvest();
-             run(0.2);
-             harvest.pull();
-         },
-         [&] { return harvest.remaining() == 2; }, 25, 1, 0},
-        {"the second is", nothing, [&] { return harvest.remaining() == 1; }, 25, 1, 0},
-        {"the earth has closed", nothing, [&] { return !harvest.harvestable(); }, 25, 1, 0},
-    };
+    begin_day();
     const ProfileStore& store = *gameplay->session->storage;
-    for (const auto& step : steps) {
-        SCOPED_TRACE(step.step);
+    for (const Step& step : steps()) {
+        SCOPED_TRACE(step.name);
         step.act();
         ASSERT_TRUE(until(step.reached));
         const Json kept = store.read_document(store.path).state;
-        EXPECT_EQ(kept["wallet"]["peanuts"], step.peanuts);
-        EXPECT_EQ(kept["wallet"]["golden_drops"], step.drops);
-        EXPECT_EQ(kept["metadata"]["unformed_drops"].to_int(), step.unformed);
+        EXPECT_EQ(Purse::of(kept), step.purse);
     }
 }
 

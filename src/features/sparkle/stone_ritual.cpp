@@ -167,23 +167,29 @@ void StoneRitual::remember_lights() {
     lights_.clear();
     parent()->visit([this](Node& node) {
         if (auto* light = as<Light>(&node))
-            lights_.push_back({light, light->energy});
+            lights_.push_back({light, {light->energy, light->energy}});
         else if (auto* painted = as<EnvironmentNode>(&node))
             painted_ = painted;
     });
     if (painted_)
-        ambient_ = painted_->environment.ambient_energy;
+        ambient_.full = ambient_.shown = painted_->environment.ambient_energy;
+}
+
+void StoneRitual::Held::dim(float& energy, float share) {
+    if (energy != shown)
+        full = energy;
+    energy = shown = full * share;
 }
 
 void StoneRitual::dim_room(float share) {
     if (lights_.empty())
         return;
-    for (const Lit& lit : lights_) {
+    for (Lit& lit : lights_) {
         if (lit.light)
-            lit.light->energy = lit.energy * share;
+            lit.held.dim(lit.light->energy, share);
     }
     if (painted_)
-        painted_->environment.ambient_energy = ambient_ * share;
+        ambient_.dim(painted_->environment.ambient_energy, share);
 }
 
 // The show.

@@ -50,9 +50,13 @@ private:
         float delay;
         bool home = false;
     };
+    struct Held {  // a light's strength; others may change it while the room is dim
+        float full, shown;
+        void dim(float& energy, float share);
+    };
     struct Lit {
         Ref<Light> light;
-        float energy;
+        Held held;
     };
 
     void build();
@@ -80,6 +84,6 @@ private:
     std::vector<Extra> extras_;
     std::vector<Lit> lights_;
     Ref<EnvironmentNode> painted_;  // the light that no lamp gives
-    float ambient_ = 1.0f;
+    Held ambient_{1.0f, 1.0f};
     Random random_;
 };

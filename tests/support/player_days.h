@@ -1,0 +1,90 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/base/random.h"
+#include "support/player_life.h"
+
+// Many days of a player who comes at their own times: harvests and waters whenever that is
+// possible, wishes for one thing after the other and buys it as soon as there are enough peanuts.
+
+struct Visit {
+    double hour;
+    int minutes;
+};
+
+struct PlayerDay {
+    int harvests = 0, peanuts = 0;  // earned
+    int stones = 0, waterings = 0;
+    int bought = 0;
+    std::int64_t purse = 0;  // in the evening
+};
+
+struct PlayerHabit {
+    const char* name;
+    std::vector<Visit> visits;
+};
+inline const std::vector<PlayerHabit> HABITS{
+    {"five minutes a day", {{21, 5}}},
+    {"ten minutes, morning and evening", {{8, 10}, {21, 10}}},
+    {"an hour in the evening, a look in the morning", {{8, 3}, {20, 60}}},
+    {"three hours of study", {{8, 3}, {19, 180}}},
+    {"all day", {{8, 3}, {9, 180}, {14, 180}, {19, 180}}},
+};
+
+inline std::vector<PlayerDay> live_days(const std::vector<Visit>& visits, int days) {
+    class ForgetfulStore final : public ProfileStore {  // nothing is read back here: it is quick
+    public:
+        ForgetfulStore() : ProfileStore("nowhere") {}
+        bool save_profile(const Json&) override { return true; }
+    };
+    PlayerLife life;
+    life.session->storage = std::make_unique<ForgetfulStore>();
+    life.shop->window_frame_ready = [](const std::string&) { return true; };
+    Random taste(7);
+    // In turn, or luck and the length of the catalog would move the figures.
+    bool more = false;
+    life.garden->buff_picker = [&] { return (more = !more) ? "yield" : "speed"; };
+    life.garden->sync_growth();
+    life.garden->ripen_for_first_harvest();  // as the first meeting does
+
+    std::string wish;
+    const auto shop = [&] {
+        std::vector<std::string> offers;
+        for (const CatalogItem& item : life.shop->catalog) {
+            if (item.available && !life.shop->owns(item.id))
+                offers.push_back(item.id);
+        }
+        if (wish.empty() && !offers.empty())
+            wish = taste.pick(offers);
+        if (!life.shop->purchase(wish).ok)
+            return 0;
+        wish.clear();
+        return 1;
+    };
+    std::vector<PlayerDay> lived(static_cast<std::size_t>(days));
+    for (int day = 0; day < days; ++day) {
+        PlayerDay* const today = &lived[static_cast<std::size_t>(day)];
+        const std::int64_t held = life.wallet("golden_drops");
+        for (const Visit& visit : visits) {
+            life.now = PlayerLife::MONDAY_NOON + day * 86400.0 + (visit.hour - 12.0) * 3600.0;
+            for (int minute = 0; minute < visit.minutes; ++minute) {
+                const GardenResult harvest = life.garden->harvest();
+                today->harvests += harvest.ok;
+                today->peanuts += harvest.peanuts_earned;
+                today->waterings += life.garden->water().ok;
+                today->bought += shop();
+                life.now += 60.0;
+                life.companionship->pending_seconds += 59.0;
+                life.companionship->advance(1.0);
+                while (life.companionship->collect_one()) {
+                }
+                life.tree->frame(0.0);
+            }
+        }
+        today->stones = today->waterings + static_cast<int>(life.wallet("golden_drops") - held);
+        today->purse = life.wallet("peanuts");
+    }
+    return lived;
+}
