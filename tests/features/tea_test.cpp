@@ -13,6 +13,7 @@
 #include "features/tea_time/tea_time_stage.h"
 #include "features/ui/world_ui.h"
 #include "room/camera_rig.h"
+#include "room/placement.h"
 #include "support/played_room.h"
 
 namespace {
@@ -104,7 +105,7 @@ protected:
         EXPECT_FALSE(gameplay->behavior->claimed_kind(CrowBehavior::Kind::STAGED));
         EXPECT_TRUE(room->find<InputCoordinator>("InputCoordinator")->allows_world_input());
         EXPECT_FALSE(room->find<CameraRig>("CameraRig")->hold_pose);
-        for (const char* thing : {"shop_teapot_01", "sill_books_01", "water_dish"}) {
+        for (const char* thing : {"shop_teapot_01", "sill_books_01", "water_dish", "snow_globe"}) {
             const Node* node = room->find_below(thing);
             EXPECT_TRUE(!node || node->visible()) << thing;
         }
@@ -118,6 +119,9 @@ protected:
 
 TEST_F(Tea, GoesFromTheKnockToTheQuietAtTheWindow) {
     lay_table();
+    auto& placement = *room->find<Placement>(Placing::NODE);
+    placement.apply_placement("snow_globe",
+                              placement.evaluate({.id = "snow_globe", .surface_id = "ledge"}));
     gameplay->session->commit_sections(
         {{"inventory",
           Json::object({{"teapot_01", Json::object({{"owned", true}, {"displayed", true}})}})}});
@@ -132,6 +136,7 @@ TEST_F(Tea, GoesFromTheKnockToTheQuietAtTheWindow) {
     EXPECT_FALSE(table()->held) << "there is no cup yet to pour into";
 
     ASSERT_TRUE(reach(Phase::POUR));
+    EXPECT_FALSE(room->find<SpaceNode>("snow_globe")->visible()) << "the cups stand there now";
     const int flowers = tea->season().flower == std::string("osmanthus") ? 1 : 2;
     EXPECT_EQ(as<PlainTea>(&table()->tea(TeaCup::PLAYER))->flowers, flowers);
     EXPECT_EQ(as<PlainTea>(&table()->tea(TeaCup::CROW))->flowers, 1);

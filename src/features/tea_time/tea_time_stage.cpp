@@ -16,6 +16,7 @@
 #include "platform/space/model_node.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
+#include "room/placement_judge.h"
 #include "ui/room_button.h"
 #include "ui/tokens.h"
 
@@ -35,8 +36,9 @@ constexpr Vec3 POUR_FROM[2]{{1.0f, 0.0f, -0.15f}, {0.35f, 0.0f, -1.0f}};
 constexpr float CUP_SCALE = 1.2f, CROW_CUP_SCALE = 0.8f;
 constexpr float FLOWER_SPREAD_M = 0.012f;
 
-// Of the room, where cups, pot and crow will stand.
-constexpr const char* IN_THE_WAY[]{"sill_books_01", "shop_vase_wildflowers_01", "crow_notebook_01"};
+// Where cups, pot and crow will stand; in the room's space.
+constexpr Box TABLE_ROOM{{-0.5f, 0.88f, -1.2f}, {0.25f, 1.25f, -0.79f}};
+constexpr const char* NOTEBOOK = "crow_notebook_01";  // lies there and is never moved
 
 constexpr float HINT_AFTER_S = 9.0f, GLOW = 0.34f;
 constexpr Setting<bool> POUR_LEARNED{"ui", "tea_pour_learned", false};
@@ -143,9 +145,11 @@ void TeaTimeStage::make_table(const Guest& guest) {
 
 void TeaTimeStage::hide_what_stands_there(SpaceNode* room_pot) {
     room_pot_ = room_pot;
-    std::vector<SpaceNode*> all{room_pot};
-    for (const char* name : IN_THE_WAY)
-        all.push_back(gameplay_.world->find<SpaceNode>(name));
+    std::vector<SpaceNode*> all{room_pot, gameplay_.world->find<SpaceNode>(NOTEBOOK)};
+    if (auto* placed = gameplay_.world->find<PlacementJudge>(Placing::NODE))
+        for (const PlacementJudge::Thing& thing : placed->things())
+            if (thing.node && PlacementJudge::occupied(thing).overlaps(TABLE_ROOM))
+                all.push_back(thing.node.get());
     for (SpaceNode* thing : all) {
         if (!thing || !thing->visible())
             continue;
