@@ -16,6 +16,7 @@
 namespace {
 
 constexpr const char* KEPT_SECTION = "kept_preferences";
+constexpr const char* BORROWED = "lookdev";  // a copy of what the player has
 
 // A tool's run must not leave marks in the device's settings, nor take any from there.
 bool qa_on_real_settings() {
@@ -67,7 +68,7 @@ GameSession::ProfilePaths GameSession::borrowed(const ProfilePaths& from) {
     const std::string source = folder_of(from.profile);
     if (files.exists(source) && !copy(source, folder))
         log_warning("Not all of the player's room could be copied");
-    return {"lookdev", join_path(folder, file_name_of(from.profile)), ""};
+    return {BORROWED, join_path(folder, file_name_of(from.profile)), ""};
 }
 
 void GameSession::entered() {
@@ -210,7 +211,7 @@ GameSession::EraseResult GameSession::erase_all_data(const std::string& root) {
     }
     Eraser eraser(result.removed, result.failed);
     const std::string folder = folder_of(storage->path);
-    if (profile_kind == Trial::KIND) {
+    if (profile_kind == Trial::KIND || profile_kind == BORROWED) {
         eraser.erase(folder);
         start_over();
         result.ok = result.failed.empty();

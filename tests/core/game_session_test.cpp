@@ -142,6 +142,7 @@ TEST_F(GameSessionTest, ChoosesTheProfileByTheSwitches) {
         {{"--demo"}, "demo", "demo"},
         {{}, "demo", "demo"},
         {{"--player"}, "player", "player"},
+        {{"--gameplay-qa"}, "player", "player"},
         {{"--qa", "--gameplay-qa"}, "qa", "player"},
     };
     for (const auto& row : cases) {
@@ -218,6 +219,16 @@ TEST_F(GameSessionTest, AnEraseThatFailsEarlyLeavesTheProfile) {
     EXPECT_FALSE(session().erase_all_data().ok);
     start();
     EXPECT_EQ(peanuts(), 6);
+}
+
+TEST_F(GameSessionTest, LooksAreTakenOfACopy) {
+    ASSERT_TRUE(pay(5));
+    start({"--lookdev"});
+    EXPECT_EQ(peanuts(), 5);
+    ASSERT_TRUE(pay(7));
+    EXPECT_TRUE(session().erase_all_data().ok);
+    start();
+    EXPECT_EQ(peanuts(), 5);
 }
 
 TEST_F(GameSessionTest, ATrialLeavesTheRealProfileAlone) {
