@@ -73,9 +73,14 @@ void WorldUi::entered() {
     DevTools::attach(*this, [this] { return developers_may_enter(); });
     DevTools::register_page(
         this, "拍照",
-        [](Column& choices) {
+        [this](Column& choices) {
             DevTools::add_switch(choices, "自由看：快门旁的小铁盒（关掉回到原来的光点）",
                                  Shutter::WITH_TIN);
+            choices.make<Button>("HideEntry", "藏起开发按钮").pressed.connect(this, [this] {
+                DevTools::close_panel();
+                DevTools::set_shown(false);
+                toast("开发按钮藏起来了。要找回：设置最下面点“调试”。");
+            });
         },
         176);
     tree()->resized.connect(this, [this] {
