@@ -114,6 +114,52 @@ TEST_F(WindowTest, WearsAnotherFrameFromTheShop) {
     EXPECT_TRUE(window->save_amount(LEFT_CURTAIN, 1.0f));
 }
 
+// Two fingers that know no order, a turned device, calls, refused saves.
+TEST_F(WindowTest, ShowsWhatIsKeptAfterAHastyHand) {
+    Random chance(24);
+    ASSERT_TRUE(window->save_amount(LEFT_SASH, 0.5f));
+    const auto somewhere = [&] {
+        return on_screen({chance.range(-1.5f, 1.5f), chance.range(1.0f, 2.3f), -1.0f});
+    };
+    for (int step = 0; step < 400; ++step) {
+        const int finger = chance.whole(0, 1), what = chance.whole(0, 19);
+        gameplay->session->read_only = chance.whole(0, 5) == 0;
+        if (what < 5) {
+            touch(somewhere(), true, finger);
+        } else if (what < 12) {
+            InputEvent moved{
+                .kind = InputEvent::Kind::drag, .position = somewhere(), .pressed = true};
+            moved.index = finger;
+            tree->dispatch(moved);
+        } else if (what < 16) {
+            touch(somewhere(), false, finger);
+        } else if (what == 16) {
+            const Vec2 size = tree->content_size();
+            tree->resize({size.y, size.x}, {size.y, size.x});
+        } else if (what == 17) {
+            tree->notify(Notice::paused);
+            tree->notify(Notice::resumed);
+        } else if (what == 18) {
+            room->find<Inspection>("Inspection")->enter_window_focus();
+        } else {
+            room->find<Inspection>("Inspection")->return_to_room();
+        }
+        run(chance.range(0.0f, 0.3f));
+    }
+    gameplay->session->read_only = false;
+    for (const int finger : {0, 1})
+        touch(somewhere(), false, finger);
+    run(3.0);
+    EXPECT_FALSE(window->has_pointer());
+    const Json kept = gameplay->session->section("layout")["window"];
+    for (const bool left : {true, false}) {
+        const char* side = left ? "left" : "right";
+        EXPECT_NEAR(window->current({Kind::SASH, left}), kept["open"][side].to_float(), 1e-4f);
+        EXPECT_NEAR(window->current({Kind::CURTAIN, left}), kept["curtains"][side].to_float(),
+                    1e-4f);
+    }
+}
+
 TEST_F(WindowTest, ARefusedSavePutsThePartBack) {
     GameSession& session = *gameplay->session;
     session.read_only = true;
