@@ -1,6 +1,6 @@
 // Earns the rewards of a day as a finger would, and draws a strip of it:
 //
-//     rewards_played OUT.png sparkles|taken|stone|can|water|harvest|swipe|cheer|peanut
+//     rewards_played OUT.png sparkles|crowd|taken|stone|stones|can|water|harvest|swipe|cheer|peanut
 //     [shape=2.16] [size=200] [hour=12:00] [every=0.2] [pictures=12] [columns=6] [wait=0]
 //     [calm=1] [close=0.6]
 //
@@ -80,6 +80,7 @@ const std::map<std::string, std::function<void(Day&)>> MOMENTS{
          gather(day, 24);
          day.roll();
      }},
+    {"rest", [](Day&) {}},  // to compare what the others cost
     {"taken",
      [](Day& day) {
          gather(day, 6);
