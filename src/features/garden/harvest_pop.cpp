@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "features/dialogue/dialogue_bubble.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
@@ -35,7 +37,8 @@ constexpr float PRESS_S = 0.08f, LET_GO_S = 0.14f;
 const Vec3 DUCKED{1.04f, 0.93f, 1.04f};
 
 // Points on the screen.
-constexpr float AROUND = 16, SWIPE_STEP = 8, FAN = 56, ARC = 40, POD = 24, RISES = 36;
+constexpr float AROUND = 16, SWIPE_STEP = 8, FAN = 56, ARC = 40, POD = 24, RISES = 36,
+                BELOW_WORDS = 8;
 constexpr float APART = 44, RAISED = 26;  // numbers
 
 // The sway after the tug, in degrees.
@@ -500,6 +503,13 @@ void HarvestPop::burst_at(int amount, Vec3 at) {
             top = layer_->from_screen(camera->project(at + UP * lift));
         }
     }
+    // Below what the crow says to it.
+    const auto* speech = gameplay_->director->first_below<DialogueBubble>();
+    const float words = speech ? layer_->from_screen({0, speech->speech_bottom()}).y : 0.0f;
+    const float highest = top.y - Tokens::TYPE.large - RISES;
+    const float lower = words > 0.0f ? std::max(0.0f, words + BELOW_WORDS - highest) : 0.0f;
+    from.y += lower;
+    top.y += lower;
     const int crop = std::exchange(pods_flown_, 0);
     burst(from, top, amount, std::clamp(amount, 1, 5));
     pods_flown_ = crop;

@@ -12,6 +12,7 @@
 #include "platform/base/numbers.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/device.h"
+#include "platform/device/system_info.h"
 #include "platform/space/visual.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
@@ -234,9 +235,15 @@ void WateringMode::follow_finger() {
 }
 
 void WateringMode::pour(float dt) {
+    constexpr float TICK_EVERY_S = 0.07f;
+    constexpr int TICK_MS = 8;  // so short a one only this system's phones can give
     if (phase_ != Phase::WATERS)
         return;
     spraying.emit(spray_);
+    if (spray_ > 0.0f && system_info().kind == SystemInfo::Kind::IOS && (tick_s_ -= dt) <= 0.0f) {
+        tick_s_ = TICK_EVERY_S;
+        device().vibrate(TICK_MS, 0.18f);
+    }
     for (due_ += spray_ * MOST_DROPS * dt; due_ >= 1.0f && drops_.size() < POOL; due_ -= 1.0f) {
         const Vec3 lands = *aim_ + Vec3{random_.range(-SPREAD.x, SPREAD.x), 0.0f,
                                         random_.range(-SPREAD.y, SPREAD.y)};

@@ -86,5 +86,6 @@ private:
     std::vector<Drop> drops_;
     std::optional<Vec3> aim_;
     float spray_ = 0.0f, due_ = 0.0f;  // drops that are yet to fall
+    float tick_s_ = 0.0f;              // until the phone is felt again
     Random random_;
 };

@@ -14,6 +14,7 @@
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
+#include "platform/base/log.h"
 #include "platform/canvas/points.h"
 #include "platform/space/camera.h"
 #include "platform/space/mesh_shapes.h"
@@ -58,7 +59,10 @@ void HiddenPeanut::bind(Gameplay& gameplay, PlayHub& games) {
     });
     director_->request_made.connect(this, [this, &games](const std::string& request) {
         if (request == "find_hid_peanut")
-            defer([&games] { games.start("peanut", {}); });
+            defer([this, &games] {
+                if (!to_be_found() || !games.start("peanut", {}))
+                    log_warning("dialogue: the find game could not start");
+            });
     });
 }
 
