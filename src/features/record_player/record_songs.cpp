@@ -108,8 +108,10 @@ void RecordSongs::ready() {
     strip_ = &row_->make<Control>("Strip");
     strip_->set_pointer_mode(PointerMode::PASS);
     tree()->resized.connect(this, [this] {
-        if (showing_)
-            lay_out();
+        if (!showing_)
+            return;
+        refresh(true);
+        bring_into_view();
     });
 }
 
