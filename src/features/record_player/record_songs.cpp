@@ -234,7 +234,7 @@ void RecordSongs::lay_out() {
     const float artist_size = m.phone ? Tokens::TYPE.caption : Tokens::TYPE.secondary;
     title_->set_font_size(title_size);
     artist_->set_font_size(artist_size);
-    float bottom = top + 2.0f;
+    float bottom = top - 1.0f;  // clear of the ring
     for (Label* label : {artist_, title_}) {
         if (!label->visible())
             continue;
