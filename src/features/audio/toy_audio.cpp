@@ -8,6 +8,7 @@
 #include "features/play/lively_goods.h"
 #include "features/play/play_toy.h"
 #include "features/play/play_toys.h"
+#include "platform/base/log.h"
 #include "platform/base/numbers.h"
 
 constexpr std::string_view GOODS = "lively_goods";
@@ -151,6 +152,12 @@ void ToyAudio::hear(LivelyGoods& goods) {
 void ToyAudio::bind(Gameplay& gameplay) {
     music_ = gameplay.music_coordinator;
     open(&gameplay, "toys", VOICES, WhenBusy::CUT_NEXT);
+    for (const Sort& sort : SORTS) {
+        const std::string set =
+            std::string(sort.sound) + (sort.kind == Sort::Kind::TIERS ? "_mid" : "");
+        if (SoundSystem::current() && !set.empty() && !sounds.has(set))
+            log_warning("toy_audio: missing features/audio/toys/" + set + ".ogg");
+    }
     if (auto* toys = gameplay.find<PlayToys>(PlayToys::NODE)) {
         for (const Ref<PlayToy>& toy : toys->toys()) {
             if (toy)

@@ -7,6 +7,7 @@
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/canvas/button.h"
 #include "platform/canvas/label.h"
+#include "platform/canvas/points.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
@@ -22,7 +23,8 @@ constexpr float BAR_HEIGHT = 3.0f, BAR_WIDTH = 110.0f;
 constexpr float HEADROOM = 4.0f;  // over the raised sleeve, for its ring
 constexpr float CORNER = 6.0f, RING = 2.5f;
 constexpr float FADE_S = 0.22f;
-constexpr float RESTING = 0.8f;  // how clearly the others are seen
+constexpr float LARGEST_WORDS = 1.7f;  // of their usual size, for whom the system writes large
+constexpr float RESTING = 0.8f;        // how clearly the others are seen
 
 }  // namespace
 
@@ -232,8 +234,9 @@ void RecordSongs::lay_out() {
                              : m.phone ? Tokens::TYPE.body
                                        : Tokens::TYPE.large;
     const float artist_size = m.phone ? Tokens::TYPE.caption : Tokens::TYPE.secondary;
-    title_->set_font_size(title_size);
-    artist_->set_font_size(artist_size);
+    const float larger = std::min(reading_growth(*this), LARGEST_WORDS);
+    title_->set_font_size(title_size * larger);
+    artist_->set_font_size(artist_size * larger);
     float bottom = top - 1.0f;  // clear of the ring
     for (Label* label : {artist_, title_}) {
         if (!label->visible())
