@@ -24,6 +24,7 @@
 #include "platform/device/touch_script.h"
 #include "platform/device/window.h"
 #include "platform/render/frame_renderer.h"
+#include "platform/render/program_cache.h"
 #include "platform/render/screen_image.h"
 #include "platform/sound/sound_system.h"
 #include "platform/tree/scene_tree.h"
@@ -183,6 +184,7 @@ int run_app(const std::vector<std::string>& words) {
         }
         use_device(&window);
         use_screen_buffer(window.buffer());
+        ProgramCache::open(user_path("cache/programs"), project_setting("app/version").to_text());
     }
     if (switches.content)
         device().set_content_size(size_of(*switches.content));

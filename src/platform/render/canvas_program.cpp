@@ -3,6 +3,7 @@
 #include "platform/base/log.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/render/program_cache.h"
 
 namespace {
 
@@ -164,16 +165,22 @@ std::unique_ptr<CanvasProgram> build_canvas_program(const std::string& path) {
             log_entry({LogKind::shader, error.text, file, "", error.line});
         }
     }
-    const GLuint vertex = compile(GL_VERTEX_SHADER, VERTEX, file);
-    const GLuint pixel = compile(GL_FRAGMENT_SHADER, fragment + END, file);
-    if (!vertex || !pixel)
-        return path.empty() ? std::move(program) : build_canvas_program("");
-    const GLuint gl = glCreateProgram();
-    glAttachShader(gl, vertex);
-    glAttachShader(gl, pixel);
-    glLinkProgram(gl);
-    glDeleteShader(vertex);
-    glDeleteShader(pixel);
+    fragment += END;
+    GLuint gl = ProgramCache::take(VERTEX, fragment);
+    if (!gl) {
+        const GLuint vertex = compile(GL_VERTEX_SHADER, VERTEX, file);
+        const GLuint pixel = compile(GL_FRAGMENT_SHADER, fragment, file);
+        if (!vertex || !pixel)
+            return path.empty() ? std::move(program) : build_canvas_program("");
+        gl = glCreateProgram();
+        glAttachShader(gl, vertex);
+        glAttachShader(gl, pixel);
+        ProgramCache::announce(gl);
+        glLinkProgram(gl);
+        glDeleteShader(vertex);
+        glDeleteShader(pixel);
+        ProgramCache::keep(gl, VERTEX, fragment);
+    }
 
     CanvasProgram& p = *program;
     p.gl = gl;

@@ -6,6 +6,7 @@
 #include "platform/base/text.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/render/program_cache.h"
 
 namespace {
 
@@ -40,6 +41,8 @@ public:
         text_ += "#line 1 " + std::to_string(files_.size()) + "\n" + text;
         files_.push_back(file);
     }
+
+    [[nodiscard]] const std::string& text() const { return text_; }
 
     GLuint compile(GLenum kind) const {
         const GLuint shader = glCreateShader(kind);
@@ -98,16 +101,23 @@ std::string without(const std::string& code, std::initializer_list<std::string_v
     return kept;
 }
 
-GLuint link(GLuint vertex, GLuint fragment, const std::string& file) {
+GLuint link(const Pieces& vertex_text, const Pieces& fragment_text, const std::string& file) {
+    if (const GLuint kept = ProgramCache::take(vertex_text.text(), fragment_text.text()))
+        return kept;
+    const GLuint vertex = vertex_text.compile(GL_VERTEX_SHADER),
+                 fragment = fragment_text.compile(GL_FRAGMENT_SHADER);
     GLuint program = 0;
     if (vertex && fragment) {
         program = glCreateProgram();
         glAttachShader(program, vertex);
         glAttachShader(program, fragment);
+        ProgramCache::announce(program);
         glLinkProgram(program);
         GLint fine = 0;
         glGetProgramiv(program, GL_LINK_STATUS, &fine);
-        if (!fine) {
+        if (fine) {
+            ProgramCache::keep(program, vertex_text.text(), fragment_text.text());
+        } else {
             char log[4000] = "";
             glGetProgramInfoLog(program, sizeof log, nullptr, log);
             report(file, 0, log);
@@ -215,8 +225,7 @@ GLuint ProgramStore::compile(const ProgramSource& source, unsigned use) {
     vertex.add("vertex_main.glsl", part("vertex_main.glsl"));
     fragment.add(source.file, without(source.code, {"void vertex(", "void place("}));
     fragment.add("surface_main.glsl", part("surface_main.glsl"));
-    return link(vertex.compile(GL_VERTEX_SHADER), fragment.compile(GL_FRAGMENT_SHADER),
-                source.file);
+    return link(vertex, fragment, source.file);
 }
 
 GpuProgram& ProgramStore::get(const std::string& path, unsigned use) {
@@ -267,8 +276,7 @@ GLuint ProgramStore::post(const std::string& name) {
     fragment.add("frame.glsl", part("frame.glsl"));
     const std::string file = "post/" + name + ".glsl";
     fragment.add(file, part(file));
-    found->second =
-        link(vertex.compile(GL_VERTEX_SHADER), fragment.compile(GL_FRAGMENT_SHADER), file);
+    found->second = link(vertex, fragment, file);
     glUseProgram(found->second);
     bind_block(found->second, "Frame", SLOT_FRAME);
     return found->second;

@@ -1,0 +1,117 @@
+#include "platform/render/program_cache.h"
+
+#include <cstdint>
+#include <cstring>
+#include <vector>
+
+#include "platform/base/text.h"
+#include "platform/device/files.h"
+
+namespace {
+
+constexpr std::size_t LARGEST = 8 << 20;  // bytes; anything longer is no program
+constexpr std::uint64_t FIRST = 0xcbf29ce484222325u, SECOND = 0x9ae16a3b2f90404fu;
+
+std::string folder;
+
+std::uint64_t sum_of(std::string_view bytes, std::uint64_t start) {
+    std::uint64_t sum = start;
+    for (const char c : bytes)
+        sum = (sum ^ static_cast<unsigned char>(c)) * 0x100000001b3u;
+    return sum;
+}
+
+std::uint64_t sum_of(std::string_view vertex, std::string_view fragment, std::uint64_t start) {
+    return sum_of(fragment, sum_of("\n//\n", sum_of(vertex, start)));
+}
+
+std::string file_of(std::string_view vertex, std::string_view fragment) {
+    const std::uint64_t sum = sum_of(vertex, fragment, FIRST);
+    return join_path(folder, format("%016llx", static_cast<unsigned long long>(sum)));
+}
+
+// Stands before the driver's bytes.
+struct Head {
+    std::uint64_t text, bytes;  // sums of both
+    std::uint32_t format, length;
+};
+
+}  // namespace
+
+void ProgramCache::open(const std::string& place, std::string_view version) {
+    folder.clear();
+    GLint formats = 0;
+    glGetIntegerv(GL_NUM_PROGRAM_BINARY_FORMATS, &formats);
+    if (formats <= 0)
+        return;
+    std::string driver(version);
+    for (const GLenum what : {GL_VENDOR, GL_RENDERER, GL_VERSION})
+        if (const auto* name = reinterpret_cast<const char*>(glGetString(what)))
+            driver.append("\n").append(name);
+    const std::string own =
+        format("%016llx", static_cast<unsigned long long>(sum_of(driver, FIRST)));
+    const Files files;
+    for (const std::string& name : files.list(place))
+        if (name != own)
+            files.remove_all(join_path(place, name));
+    if (files.make_folder(join_path(place, own)))
+        folder = join_path(place, own);
+}
+
+GLuint ProgramCache::take(std::string_view vertex, std::string_view fragment) {
+    if (folder.empty())
+        return 0;
+    const Files files;
+    const std::string file = file_of(vertex, fragment);
+    std::string content;
+    if (!files.exists(file) || !files.read(file, content, LARGEST))
+        return 0;
+    Head head{};
+    if (content.size() > sizeof head)
+        std::memcpy(&head, content.data(), sizeof head);
+    const std::string_view bytes =
+        std::string_view(content).substr(std::min(content.size(), sizeof head));
+    // Drivers may crash over bytes that are not theirs.
+    if (!bytes.empty() && head.length == bytes.size() && head.bytes == sum_of(bytes, SECOND) &&
+        head.text == sum_of(vertex, fragment, SECOND)) {
+        const GLuint program = glCreateProgram();
+        glProgramBinary(program, head.format, bytes.data(), static_cast<GLsizei>(bytes.size()));
+        GLint fine = 0;
+        glGetProgramiv(program, GL_LINK_STATUS, &fine);
+        if (fine)
+            return program;
+        glDeleteProgram(program);
+        glGetError();  // an unknown format is one
+    }
+    files.remove(file);
+    return 0;
+}
+
+void ProgramCache::announce(GLuint program) {
+    if (!folder.empty())
+        glProgramParameteri(program, GL_PROGRAM_BINARY_RETRIEVABLE_HINT, GL_TRUE);
+}
+
+void ProgramCache::keep(GLuint program, std::string_view vertex, std::string_view fragment) {
+    GLint length = 0;
+    if (!folder.empty())
+        glGetProgramiv(program, GL_PROGRAM_BINARY_LENGTH, &length);
+    if (length <= 0)
+        return;
+    std::string content(sizeof(Head) + static_cast<std::size_t>(length), '\0');
+    GLenum kind = 0;
+    GLsizei written = 0;
+    glGetProgramBinary(program, length, &written, &kind, content.data() + sizeof(Head));
+    if (written <= 0)
+        return;
+    content.resize(sizeof(Head) + static_cast<std::size_t>(written));
+    const Head head{.text = sum_of(vertex, fragment, SECOND),
+                    .bytes = sum_of(std::string_view(content).substr(sizeof(Head)), SECOND),
+                    .format = kind,
+                    .length = static_cast<std::uint32_t>(written)};
+    std::memcpy(content.data(), &head, sizeof head);
+    // Half a file is told by its sum, so nobody waits for the disk.
+    const Files files;
+    if (const std::string file = file_of(vertex, fragment); !files.write(file, content))
+        files.remove(file);
+}

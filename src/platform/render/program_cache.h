@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/render/gl.h"
+
+// Linked programs as this driver writes them down. Compiling one can take it a quarter of a second;
+// with these only the app's first start waits for that. Nothing is lost when they are: a file that
+// is missing, damaged or of another driver only means that the program is compiled again.
+namespace ProgramCache {
+
+// Until then nothing is kept. `version` is the app's: with another one, or another driver, all that
+// was kept goes.
+void open(const std::string& folder, std::string_view version);
+
+// The program of these two texts, or 0.
+[[nodiscard]] GLuint take(std::string_view vertex, std::string_view fragment);
+// Before a program is linked that shall be kept, and after.
+void announce(GLuint program);
+void keep(GLuint program, std::string_view vertex, std::string_view fragment);
+
+}  // namespace ProgramCache
