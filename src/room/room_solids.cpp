@@ -158,6 +158,7 @@ void RoomSolids::process(double) {
         if (measure_next(*thing))
             return;
     }
+    known_ = true;
     set_processing(false);
 }
 

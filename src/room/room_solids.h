@@ -20,6 +20,8 @@ public:
 
     RoomSolids() : Node("RoomSolids") {}
 
+    // The first who asks before this waits until all of a new room is measured.
+    [[nodiscard]] bool measured() const { return known_; }
     // As they stand in this frame. Both lists last until the next one.
     const std::vector<Solid>& solids();
     const std::vector<Ref<SpaceNode>>& things();
@@ -38,6 +40,7 @@ private:
     void add_below(const Node& node, int thing);
     const std::vector<Box>& boxes_of(const MeshNode& mesh);
 
+    bool known_ = false;
     std::vector<Ref<SpaceNode>> things_;
     std::vector<Solid> solids_;
     std::map<std::uint64_t, Shape> shapes_;                      // by mesh

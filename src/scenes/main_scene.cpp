@@ -3,6 +3,7 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/companionship/soft_cushion.h"
+#include "features/dialogue/dialogue_content.h"
 #include "features/entry/entry_flow.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/peanut_planter.h"
@@ -108,6 +109,7 @@ std::unique_ptr<Node> make_main_scene() {
 
 std::vector<std::string> main_scene_models() {
     request_sky_pictures();
+    dialogue::Content::read_ahead();
     std::vector<std::string> models{CROW_MODEL, TinBox::TRINKETS, OutsideVista::MODEL};
     for (const RoomArrangement::Object& object : RoomArrangement::read().objects)
         models.push_back(object.model);

@@ -44,7 +44,8 @@ void CrowFooting::process(double dt) {
     if ((look_s_ -= step) > 0.0f)
         return;
     look_s_ = LOOK_S;
-    if (!should_look())
+    const auto* room = actor_.world().find<RoomSolids>("RoomSolids");
+    if (!room || !room->measured() || !should_look())
         return;
     const Vec3 feet = actor_.position();
     const std::optional<float> ground = ground_below(feet);

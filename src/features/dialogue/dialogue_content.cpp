@@ -1,6 +1,7 @@
 #include "features/dialogue/dialogue_content.h"
 
 #include <algorithm>
+#include <future>
 
 #include "features/dialogue/dialogue_fixes.h"
 #include "features/dialogue/topic_record.h"
@@ -21,7 +22,27 @@ Json read_json(const std::string& path) {
     return Files().read(path, text) ? Json::parse(text).value : Json();
 }
 
+std::unique_ptr<Content> load(const std::string& root) {
+    auto content = std::make_unique<Content>(root);
+    content->load_all();
+    return content;
+}
+
+std::future<std::unique_ptr<Content>>& reading() {
+    static std::future<std::unique_ptr<Content>> content;
+    return content;
+}
+
 }  // namespace
+
+void Content::read_ahead() {
+    if (!reading().valid())
+        reading() = std::async(std::launch::async, load, default_root());
+}
+
+std::unique_ptr<Content> Content::loaded(const std::string& root) {
+    return reading().valid() && root == default_root() ? reading().get() : load(root);
+}
 
 Content::Content(std::string content_root) : root(std::move(content_root)) {}
 

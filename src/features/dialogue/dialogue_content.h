@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,6 +18,10 @@ public:
     static std::string default_root();
 
     void load_all();
+    // Reads the app's own beside everything else, for the next `loaded`.
+    static void read_ahead();
+    [[nodiscard]] static std::unique_ptr<Content> loaded(const std::string& root);
+
     // Checks the topic and takes it in, in place of one with the same id; a faulty one removes it.
     Report add_topic(const std::string& file_id, Json topic);
 

@@ -39,8 +39,7 @@ void DialogueDirector::entered() {
         });
     }
 
-    content = std::make_unique<dialogue::Content>(content_root);
-    content->load_all();
+    content = dialogue::Content::loaded(content_root);
     runner = std::make_unique<dialogue::Runner>(*content, *session);
     runner->scene_facts = [this] { return scene_facts(); };
     runner->presented.connect([this](const Step& step) { on_presented(step); });
