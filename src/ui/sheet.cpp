@@ -104,6 +104,7 @@ void Sheet::lay_out(Form form, bool tall) {
         margin.left = margin.right =
             std::max({16.0f, safe.left, safe.right, (view.x - CONTENT_WIDEST) / 2});
         margin.top = std::max(safe.top, 10.0f) + 4;
+        margin.bottom = keyboard;
         home_ = {{}, view};
     } else if (form == Form::SIDE) {
         margin = {18, std::max(safe.top, 10.0f), safe.right + 16, 0};
@@ -118,10 +119,7 @@ void Sheet::lay_out(Form form, bool tall) {
     for_each_control(*header, [&](Control& part) { first = first ? first : &part; });
     head_->set_sides({first == heading ? 0 : -HANG, 0, -HANG, 0});
     // The list runs on under the home bar; its last line can still be brought above it.
-    page_->set_sides({0, 0, 0,
-                      form == Form::WHOLE    ? std::max(bottom, keyboard)
-                      : form == Form::BOTTOM ? bottom + 4
-                                             : bottom});
+    page_->set_sides({0, 0, 0, form == Form::BOTTOM ? bottom + 4 : bottom});
     if (form == Form::BOTTOM) {
         float height = TALLEST * view.y;
         if (!tall) {

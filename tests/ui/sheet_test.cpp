@@ -105,4 +105,8 @@ TEST_F(SheetTest, StandsOnTheKeyboardAndStaysOnTheScreen) {
         EXPECT_EQ(sheet.rect(), place);
         home = place.position.y;
     }
+    // Over the whole screen its list ends there, so that a field can be brought above the keys.
+    sheet.lay_out(Sheet::Form::WHOLE, true);
+    stage->settle();
+    EXPECT_FLOAT_EQ(sheet.scroll->screen_rect().end().y, 800 - 300 - 12);
 }

@@ -331,8 +331,13 @@ Control* WorldUi::focused_field() const {
 
 // The keyboard has come or gone.
 void WorldUi::ensure_focused_field() {
-    if (const Control* field = focused_field())
-        sheet_->scroll->show(*field, Tokens::SPACE.lg);
+    const Control* field = focused_field();
+    if (!field)
+        return;
+    sheet_->settle();                  // it has just got another size
+    constexpr float ITS_BUTTONS = 70;  // below it, where there is room for both
+    for (const float margin : {ITS_BUTTONS, Tokens::SPACE.lg})
+        sheet_->scroll->show(*field, margin);
 }
 
 // --- The room's own buttons ---
