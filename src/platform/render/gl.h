@@ -3,6 +3,9 @@
 #ifdef __APPLE__  // phones link the functions themselves
 #include <OpenGLES/ES3/gl.h>
 #include <OpenGLES/ES3/glext.h>
+// No iPhone has the extension.
+inline void glFramebufferTexture2DMultisampleEXT(GLenum, GLenum, GLenum, GLuint, GLint, GLsizei) {}
+inline void glRenderbufferStorageMultisampleEXT(GLenum, GLsizei, GLenum, GLsizei, GLsizei) {}
 #else
 #include <epoxy/gl.h>
 #endif

@@ -55,20 +55,35 @@ void ScenePicture::make_layer(Layer& layer, int width, int height, int levels) c
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, layer.texture, 0);
 }
 
+void ScenePicture::attach_drawn() const {
+    glBindFramebuffer(GL_FRAMEBUFFER, scene_);
+    glFramebufferTexture2DMultisampleEXT(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D,
+                                         drawn_.texture, 0, size_.samples);
+}
+
 void ScenePicture::begin(const Size& size) {
     if (size_ != size) {
         size_ = size;
         const int samples = size.samples > 1 ? size.samples : 0;
+        static const bool inside = has_gl_extension("GL_EXT_multisampled_render_to_texture");
+        const auto store = inside && samples ? glRenderbufferStorageMultisampleEXT
+                                             : glRenderbufferStorageMultisample;
         scene_ = GlFramebuffer::make();
-        glBindFramebuffer(GL_FRAMEBUFFER, scene_);
         const auto attach = [&](GlRenderbuffer& to, GLenum format, GLenum where) {
+            glBindFramebuffer(GL_FRAMEBUFFER, scene_);
             to = GlRenderbuffer::make();
             glBindRenderbuffer(GL_RENDERBUFFER, to);
-            glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, size.width,
-                                             size.height);
+            store(GL_RENDERBUFFER, samples, format, size.width, size.height);
             glFramebufferRenderbuffer(GL_FRAMEBUFFER, where, GL_RENDERBUFFER, to);
         };
-        attach(color_, size.half_float ? GL_RGBA16F : GL_RGBA8, GL_COLOR_ATTACHMENT0);
+        color_ = {};
+        drawn_ = {};
+        if (inside && samples) {
+            make_layer(drawn_, size.width, size.height);
+            attach_drawn();
+        } else {
+            attach(color_, size.half_float ? GL_RGBA16F : GL_RGBA8, GL_COLOR_ATTACHMENT0);
+        }
         attach(depth_, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
         if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
             log_error("The GPU refuses the picture's buffers");
@@ -173,6 +188,14 @@ void ScenePicture::make_glow(const Environment& look, ProgramStore& programs) {
 }
 
 void ScenePicture::keep(const RedrawArea::Part& part) {
+    const bool whole = part.width() == size_.width && part.height() == size_.height;
+    if (drawn_.texture && whole) {  // nothing need be copied: the two change places
+        const GLenum depth = GL_DEPTH_ATTACHMENT;
+        glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &depth);
+        std::swap(drawn_, resolved_);
+        attach_drawn();
+        return;
+    }
     glBindFramebuffer(GL_READ_FRAMEBUFFER, scene_);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, resolved_.framebuffer);
     // The blit ends the pass: what a phone need not write out must be given up before it.
@@ -234,6 +257,7 @@ std::size_t ScenePicture::bytes() const {
     const auto pixels =
         static_cast<std::size_t>(size_.width) * static_cast<std::size_t>(size_.height);
     const std::size_t color = size_.half_float ? 8 : 4;
-    return pixels * ((color + 4) * static_cast<std::size_t>(std::max(size_.samples, 1)) +
-                     color * (copy_.texture ? 2 : 1));
+    const auto samples =
+        drawn_.texture ? std::size_t{1} : static_cast<std::size_t>(std::max(size_.samples, 1));
+    return pixels * ((color + 4) * samples + color * (copy_.texture ? 2 : 1));
 }

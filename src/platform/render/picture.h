@@ -48,12 +48,15 @@ private:
         int width = 0, height = 0;
     };
     void make_layer(Layer& layer, int width, int height, int levels = 1) const;
+    void attach_drawn() const;
     void fill(const Layer& layer);
     void make_glow(const Environment& look, ProgramStore& programs);
 
     Size size_;
     GlFramebuffer scene_;
     GlRenderbuffer color_, depth_;
+    // In place of `color_` where a phone's GPU keeps the samples inside and writes out only pixels.
+    Layer drawn_;
     Layer resolved_, copy_;
     Layer smooth_;  // the picture with soft edges, where samples give none
     GlTexture depth_copy_;
