@@ -1,4 +1,5 @@
 // Stands in front of every program of the 3D world: what all of them know about the frame.
+// Colours, light and directions are marked `mediump`: phones reckon with those twice as fast.
 precision highp float;
 precision highp int;
 precision highp sampler2D;  // depths and times are read as well as colours
@@ -14,16 +15,18 @@ layout(std140) uniform Frame {
     vec4 clip_range;       // near and far end of both depth ranges
     mat4 sun_matrix;
     vec4 sun_direction;    // toward the sun; w: metres of one texel of its map
-    vec4 sunlight;        // w: spread of the shadow's edge for each metre
+    mediump vec4 sunlight;  // w: spread of the shadow's edge for each metre
     vec4 sun_more;         // depth of the map in metres, shadows on, layers it reaches, one texel
-    vec4 sky, ground, fill, window, window_at, through, bounce, bounce_tilt;  // window_at.w: reach, fill.w: rim
+    mediump vec4 sky, ground, fill, window;  // fill.w: rim
+    vec4 window_at;                          // w: reach
+    mediump vec4 through, bounce, bounce_tilt;
     mat4 spot_matrix;      // of the one lamp that throws shadows
     vec4 spot_more;        // which lamp (-1: none), texel, opacity, blur
     vec4 far_blur;         // from, to, amount
     vec4 lamp_count;
     vec4 lamp_at[LAMPS];     // w: reach
-    vec4 lamp_color[LAMPS];  // w: fall-off
-    vec4 lamp_axis[LAMPS];   // where a spot shines; w: cosine of its edge, -2 for a lamp that shines all round
+    mediump vec4 lamp_color[LAMPS];  // w: fall-off
+    mediump vec4 lamp_axis[LAMPS];   // where a spot shines; w: cosine of its edge, -2 for a lamp that shines all round
     vec4 lamp_more[LAMPS];   // softness of the edge, layers it reaches
 };
 
@@ -39,9 +42,9 @@ float seconds() { return eye.w; }
 // The picture is kept in eight bits as the square root of a third, which wastes none of them on
 // highlights; or in half floats, as it is.
 #ifdef HALF_FLOAT
-vec3 store(vec3 c) { return c; }
-vec3 fetch(vec3 c) { return c; }
+mediump vec3 store(mediump vec3 c) { return c; }
+mediump vec3 fetch(mediump vec3 c) { return c; }
 #else
-vec3 store(vec3 c) { return sqrt(clamp(c / 3.0, 0.0, 1.0)); }
-vec3 fetch(vec3 c) { return c * c * 3.0; }
+mediump vec3 store(mediump vec3 c) { return sqrt(clamp(c / 3.0, 0.0, 1.0)); }
+mediump vec3 fetch(mediump vec3 c) { return c * c * 3.0; }
 #endif

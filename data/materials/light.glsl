@@ -1,6 +1,6 @@
 // The light of the painted room, the same for everything in it.
 #ifndef SHADOW
-out vec4 picture_;
+out mediump vec4 picture_;
 #endif
 centroid in vec3 world_at_, world_normal_;
 centroid in vec2 surface_uv_;
@@ -12,27 +12,28 @@ uniform sampler2D sun_depth;                // the first of them as plain depth
 uniform sampler2D scene_copy, depth_copy;   // for programs that read the scene
 
 struct Surface {
-    vec3 position, normal, view;  // in the world; view: toward the eye
+    vec3 position;                // in the world
+    mediump vec3 normal, view;    // view: toward the eye
     vec2 uv;
     vec4 paint;                   // the mesh's own
     vec4 custom;                  // of one copy in a batch
     bool front;
-    vec3 color;                   // linear
-    float alpha;
-    vec3 emission;
-    float gloss;                  // a soft highlight
-    float back;                   // share of the light that comes through from behind
-    vec3 shade;                   // what the colour turns to where only the sky shines
-    vec2 band;                    // cosines at which sunlight begins and is full
-    vec3 rim_color;
-    float rim, rim_from;
-    float rim_lit;                // share of the rim that only sunlight wakes
-    float spec_size;
-    float shadow_edge;            // above 1 draws the edges of sun shadows crisper
-    float lamps;                  // share of the lamps' light that it takes
+    mediump vec3 color;           // linear
+    mediump float alpha;
+    mediump vec3 emission;
+    mediump float gloss;          // a soft highlight
+    mediump float back;           // share of the light that comes through from behind
+    mediump vec3 shade;           // what the colour turns to where only the sky shines
+    mediump vec2 band;            // cosines at which sunlight begins and is full
+    mediump vec3 rim_color;
+    mediump float rim, rim_from;
+    mediump float rim_lit;        // share of the rim that only sunlight wakes
+    mediump float spec_size;
+    mediump float shadow_edge;    // above 1 draws the edges of sun shadows crisper
+    mediump float lamps;          // share of the lamps' light that it takes
 };
 
-const vec3 FILL_FROM = vec3(0.4514, 0.5517, 0.7022), GLINT_FROM = vec3(-0.3522, 0.7547, 0.5534);
+const mediump vec3 FILL_FROM = vec3(0.4514, 0.5517, 0.7022), GLINT_FROM = vec3(-0.3522, 0.7547, 0.5534);
 
 bool reached_(float layers) { return (uint(layers) & uint(object_[4].w)) != 0u; }
 float grain_at(vec2 p) { return fract(52.9829189 * fract(dot(p, vec2(0.06711056, 0.00583715)))); }
@@ -90,15 +91,16 @@ float spot_shadow(vec3 position, vec3 normal) {
     return taps == 0 ? 1.0 : 1.0 - spot_more.z * (1.0 - lit / 9.0);
 }
 
-vec3 lamps(vec3 position, vec3 normal) {
-    vec3 sum = vec3(0.0);
-    float shadow = spot_shadow(position, normal);
+mediump vec3 lamps(vec3 position, mediump vec3 normal) {
+    mediump vec3 sum = vec3(0.0);
+    mediump float shadow = spot_shadow(position, normal);
     for (int i = 0; i < int(lamp_count.x); ++i) {
-        vec3 to = lamp_at[i].xyz - position;
-        float d = length(to), k = max(1.0 - d / lamp_at[i].w, 0.0);
-        to /= d;
-        float light = smoothstep(-0.25, 0.55, dot(normal, to)) * pow(k, lamp_color[i].w);
-        float edge = lamp_axis[i].w;
+        vec3 way = lamp_at[i].xyz - position;
+        float d = length(way);
+        mediump float k = max(1.0 - d / lamp_at[i].w, 0.0);
+        mediump vec3 to = way / d;
+        mediump float light = smoothstep(-0.25, 0.55, dot(normal, to)) * pow(k, lamp_color[i].w);
+        mediump float edge = lamp_axis[i].w;
         if (edge > -1.5)
             light *= smoothstep(edge, mix(edge, 1.0, lamp_more[i].x), -dot(to, lamp_axis[i].xyz));
         if (float(i) == spot_more.x)
@@ -110,32 +112,35 @@ vec3 lamps(vec3 position, vec3 normal) {
     return sum;
 }
 
-float near_window(vec3 p) { return 1.0 - smoothstep(0.3, window_at.w, distance(p, window_at.xyz)); }
+mediump float near_window(vec3 p) { return 1.0 - smoothstep(0.3, window_at.w, distance(p, window_at.xyz)); }
 
-vec3 ambient(vec3 p, vec3 n) {
-    float wrap = 0.55 + 0.45 * dot(normalize(window_at.xyz - p), n);
+mediump vec3 ambient(vec3 p, mediump vec3 n) {
+    mediump vec3 to = normalize(window_at.xyz - p);
+    mediump float wrap = 0.55 + 0.45 * dot(to, n);
     return mix(ground.rgb, sky.rgb, 0.5 + 0.5 * n.y) + window.rgb * wrap * near_window(p);
 }
 
 // One bounce from everything that is painted bright.
-vec3 room_bounce(vec3 p, vec3 n) {
-    return bounce.rgb * max(1.0 + vec3(0.28, 0.45, 0.75) * n.y + dot(bounce_tilt.xyz, p - vec3(0.0, 1.2, 0.0)), 0.2);
+mediump vec3 room_bounce(vec3 p, mediump vec3 n) {
+    mediump vec3 from = p - vec3(0.0, 1.2, 0.0);
+    return bounce.rgb * max(1.0 + vec3(0.28, 0.45, 0.75) * n.y + dot(bounce_tilt.xyz, from), 0.2);
 }
 
 // All of it on a painted surface.
-vec3 painted_light(Surface s) {
-    vec3 p = s.position, n = s.normal;
-    vec3 light = s.shade * ambient(p, n) + fill.rgb * smoothstep(-0.17, 0.47, dot(n, FILL_FROM));
+mediump vec3 painted_light(Surface s) {
+    vec3 p = s.position;
+    mediump vec3 n = s.normal, sun_at = sun_direction.xyz;
+    mediump vec3 light = s.shade * ambient(p, n) + fill.rgb * smoothstep(-0.17, 0.47, dot(n, FILL_FROM));
     light += lamps(p, n) * s.lamps + room_bounce(p, n);
-    float facing = dot(n, sun_direction.xyz);
-    float sun = clamp((facing - s.band.x) / max(s.band.y - s.band.x, 1e-3), 0.0, 1.0) + s.back * max(-facing, 0.0);
+    mediump float facing = dot(n, sun_at);
+    mediump float sun = clamp((facing - s.band.x) / max(s.band.y - s.band.x, 1e-3), 0.0, 1.0) + s.back * max(-facing, 0.0);
     sun *= float(reached_(sun_more.z));
     sun *= clamp((sun_shadow_(p, n, sun > 0.0) - 0.5) * s.shadow_edge + 0.5, 0.0, 1.0);
     light += sunlight.rgb * sun;
     light += through.rgb * s.back * near_window(p);
-    float rim = s.rim * smoothstep(s.rim_from, 1.0, 1.0 - abs(dot(n, s.view)));
+    mediump float rim = s.rim * smoothstep(s.rim_from, 1.0, 1.0 - abs(dot(n, s.view)));
     rim *= mix(1.0, sun, s.rim_lit);
-    float glint = s.gloss * smoothstep(0.975 - s.spec_size * 0.4, 0.975, dot(n, GLINT_FROM));
+    mediump float glint = s.gloss * smoothstep(0.975 - s.spec_size * 0.4, 0.975, dot(n, GLINT_FROM));
     return s.color * light + s.rim_color * (rim + glint);
 }
 

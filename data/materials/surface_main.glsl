@@ -74,13 +74,13 @@ void main() {
 #endif
 #ifndef SHADOW
 #if defined(UNSHADED)
-    vec3 c = s.color + s.emission;
+    mediump vec3 c = s.color + s.emission;
 #elif defined(HAS_LIGHT)
-    vec3 c = light(s) + s.emission;
+    mediump vec3 c = light(s) + s.emission;
 #else
-    vec3 c = painted_light(s) + s.emission;
+    mediump vec3 c = painted_light(s) + s.emission;
 #endif
-    float opacity = s.alpha * object_[4].z;
+    mediump float opacity = s.alpha * object_[4].z;
 #if defined(BLEND_ADD)
 #ifndef HALF_FLOAT
     c *= 0.35;  // light added to a square root: about right on a bright wall

@@ -2,12 +2,12 @@ in vec2 place;
 uniform sampler2D picture;
 uniform vec2 pixel;
 uniform float sigma;
-out vec4 result;
+out mediump vec4 result;
 void main() {
-    vec3 sum = vec3(0.0);
-    float weights = 0.0;
+    mediump vec3 sum = vec3(0.0);
+    mediump float weights = 0.0;
     for (int i = -6; i <= 6; ++i) {
-        float w = exp(-0.5 * float(i * i) / (sigma * sigma));
+        mediump float w = exp(-0.5 * float(i * i) / (sigma * sigma));
         sum += w * fetch(texture(picture, place + float(i) * pixel).rgb);
         weights += w;
     }

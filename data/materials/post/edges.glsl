@@ -3,7 +3,7 @@
 in vec2 place;
 uniform sampler2D picture;
 uniform vec2 pixel;
-out vec4 result;
+out mediump vec4 result;
 
 const vec3 WEIGHT = vec3(0.25, 0.65, 0.10);
 void main() {

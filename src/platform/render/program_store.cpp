@@ -182,13 +182,21 @@ const ProgramSource& ProgramStore::source(const std::string& path) {
     return *kept;
 }
 
+std::string ProgramStore::head() const {
+    std::string text = "#version 300 es\n";
+    if (options_.half_float)
+        text += "#define HALF_FLOAT\n";
+    if (!options_.half_colors)
+        text += "#define mediump highp\n";
+    return text;
+}
+
 GLuint ProgramStore::compile(const ProgramSource& source, unsigned use) {
-    std::string head = "#version 300 es\n";
+    std::string head = this->head();
     const auto define = [&](bool on, const char* name) {
         if (on)
             head += std::string("#define ") + name + "\n";
     };
-    define(options_.half_float, "HALF_FLOAT");
     define(options_.soft_shadows, "SOFT_SHADOWS");
     define(options_.film_grain, "FILM_GRAIN");
     define(use & USE_SKINNED, "SKINNED");
@@ -268,9 +276,7 @@ GLuint ProgramStore::post(const std::string& name) {
     const auto [found, fresh] = posts_.try_emplace({name, options_.half_float});
     if (!fresh)
         return found->second;
-    const std::string head =
-        std::string("#version 300 es\n") + (options_.half_float ? "#define HALF_FLOAT\n" : "");
-    Pieces vertex(head), fragment(head);
+    Pieces vertex(head()), fragment(head());
     vertex.add("frame.glsl", part("frame.glsl"));
     vertex.add("screen.glsl", part("post/screen.glsl"));
     fragment.add("frame.glsl", part("frame.glsl"));

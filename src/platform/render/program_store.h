@@ -54,6 +54,7 @@ public:
         bool half_float = false;
         bool soft_shadows = true;
         bool film_grain = false;
+        bool half_colors = false;  // `mediump` means it: twice as fast on phones, slower elsewhere
         bool operator==(const Options&) const = default;
     };
 
@@ -69,10 +70,11 @@ public:
 
 private:
     [[nodiscard]] unsigned option_bits() const {
-        return (options_.film_grain ? 1u << 29 : 0u) | (options_.half_float ? 1u << 30 : 0u) |
-               (options_.soft_shadows ? 1u << 31 : 0u);
+        return (options_.half_colors ? 1u << 28 : 0u) | (options_.film_grain ? 1u << 29 : 0u) |
+               (options_.half_float ? 1u << 30 : 0u) | (options_.soft_shadows ? 1u << 31 : 0u);
     }
     GLuint compile(const ProgramSource& source, unsigned use);
+    [[nodiscard]] std::string head() const;            // of every program
     const std::string& part(const std::string& name);  // a file that all programs share
 
     Options options_;

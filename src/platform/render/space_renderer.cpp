@@ -2,6 +2,7 @@
 
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
+#include "platform/device/system_info.h"
 
 #include <algorithm>
 #include <array>
@@ -75,9 +76,11 @@ ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
 void SpaceRenderer::set_options(Stage& stage, const SpaceWorld& world,
                                 const ScenePicture::Output& target) {
     const bool grain = world.environment().film_grain;
-    programs_.set_options({.half_float = picture_size(world.quality, target).half_float,
-                           .soft_shadows = world.quality.soft_shadows,
-                           .film_grain = grain});
+    programs_.set_options(
+        {.half_float = picture_size(world.quality, target).half_float,
+         .soft_shadows = world.quality.soft_shadows,
+         .film_grain = grain,
+         .half_colors = system_info().mobile() || arguments().has("--half-colors")});
     if (stage.quality == world.quality && stage.film_grain == grain)
         return;
     stage.quality = world.quality;

@@ -19,7 +19,7 @@ int main() {
             if (path.extension() != ".glsl")
                 continue;
             ProgramStore store;  // one for each file: all of them at once fill 4 GB
-            store.set_options({half, !half, half});
+            store.set_options({half, !half, half, half});
             std::string name = std::filesystem::relative(path, data).replace_extension().string();
             if (!name.starts_with("materials/")) {
                 if (!half) {
