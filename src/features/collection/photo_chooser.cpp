@@ -8,6 +8,7 @@
 #include "features/collection/photo_print.h"
 #include "platform/base/text.h"
 #include "platform/device/clock.h"
+#include "platform/device/native.h"
 #include "platform/device/system_info.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/touch_scroll.h"
@@ -106,8 +107,13 @@ void PhotoChooser::ready() {
     kit.heading(head, "选一张照片");
     head.make<Spacer>("Gap");
     kit.icon_button(head, "chooser_close", "close", 20, [this] { closed_(); });
-    const std::vector<std::string> paths = pictures(usual_folders());
-    if (paths.empty()) {
+    const bool allowed = native().may_read_photos();
+    const std::vector<std::string> paths =
+        allowed ? pictures(usual_folders()) : std::vector<std::string>();
+    if (!allowed) {
+        kit.text(column, "还不能看手机里的照片。在手机的设置里允许以后，就能来选了。",
+                 Tokens::TYPE.secondary, Tokens::PANEL_INK2);
+    } else if (paths.empty()) {
         kit.text(column,
                  system_info().mobile() ? "手机里还没有找到照片。"
                                         : "“图片”和“下载”文件夹里还没有照片。把照片拖进窗口也行。",

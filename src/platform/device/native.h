@@ -19,6 +19,8 @@ public:
 
     // What the notch, round corners and the home bar cover, in pixels. Asked at every turn.
     [[nodiscard]] virtual Screen::Edges unsafe_edges(SDL_Window*) { return {}; }
+    // What the keyboard on the screen covers, in pixels. Asked while the player writes.
+    [[nodiscard]] virtual float keyboard_height(SDL_Window*) { return 0.0f; }
     // How much larger than usual the player has the system write, 1 and more.
     [[nodiscard]] virtual float text_scale() { return 1.0f; }
     // The GL framebuffer that the screen shows.
@@ -36,6 +38,8 @@ public:
                                                   const std::string& /*given*/ = {}) {
         return {};
     }
+    // Asks the player once where the system wants that; waits for the answer.
+    [[nodiscard]] virtual bool may_read_photos() { return true; }
     // Another app wants to be heard: a call, a film, or the headphones were pulled out.
     [[nodiscard]] virtual bool hushed() { return false; }
 };

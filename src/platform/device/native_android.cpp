@@ -190,6 +190,10 @@ public:
                 .bottom = side("getSystemWindowInsetBottom", "getSafeInsetBottom")};
     }
 
+    float keyboard_height(SDL_Window*) override {
+        return Java().number(Java::activity(), "keyboardHeight");
+    }
+
     float text_scale() override {
         Java java;
         const jobject resources =
@@ -219,6 +223,13 @@ public:
     std::optional<std::string> ask_plugin(const std::string& plugin, const std::string& operation,
                                           const std::string& given) override {
         return Java().ask_plugin(plugin, operation, given);
+    }
+
+    bool may_read_photos() override {
+        constexpr int OWN_RIGHT_FOR_PICTURES = 33;  // Android 13
+        return SDL_AndroidRequestPermission(SDL_GetAndroidSDKVersion() >= OWN_RIGHT_FOR_PICTURES
+                                                ? "android.permission.READ_MEDIA_IMAGES"
+                                                : "android.permission.READ_EXTERNAL_STORAGE");
     }
 
     bool hushed() override { return others_speak; }

@@ -21,6 +21,16 @@ SDL_SysWMinfo facts(SDL_Window* window) {
 
 class Ios final : public Native {
 public:
+    Ios() {
+        [NSNotificationCenter.defaultCenter
+            addObserverForName:UIKeyboardWillChangeFrameNotification
+                        object:nil
+                         queue:nil
+                    usingBlock:^(NSNotification* news) {
+                      keyboard_ = [news.userInfo[UIKeyboardFrameEndUserInfoKey] CGRectValue];
+                    }];
+    }
+
     std::string user_folder() override {
         char* folder = SDL_GetPrefPath("mossglade", "player");
         std::string path = folder ? folder : "";
@@ -36,6 +46,13 @@ public:
                 .top = static_cast<float>(points.top) * scale,
                 .right = static_cast<float>(points.right) * scale,
                 .bottom = static_cast<float>(points.bottom) * scale};
+    }
+
+    float keyboard_height(SDL_Window* window) override {
+        UIWindow* shown = facts(window).info.uikit.window;
+        const CGRect keys = [shown convertRect:keyboard_ fromWindow:nil];
+        const CGRect covered = CGRectIntersection(shown.bounds, keys);
+        return static_cast<float>(covered.size.height * shown.screen.nativeScale);
     }
 
     float text_scale() override {
@@ -63,6 +80,9 @@ public:
     unsigned screen_buffer(SDL_Window* window) override {
         return facts(window).info.uikit.framebuffer;
     }
+
+private:
+    CGRect keyboard_ = CGRectZero;  // on the phone's screen; below it while it is hidden
 };
 
 }  // namespace

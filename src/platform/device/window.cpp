@@ -98,6 +98,7 @@ std::string Window::open(const std::string& title, Vec2 pixels, bool offscreen) 
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
     SDL_SetHint(SDL_HINT_ANDROID_TRAP_BACK_BUTTON, "1");
+    SDL_SetHint(SDL_HINT_IOS_HIDE_HOME_INDICATOR, "1");  // one swipe still leads home
     if (SDL_Init(SDL_INIT_VIDEO) != 0)
         return std::string("No window can be opened: ") + SDL_GetError();
     // Where there is no display, SDL may settle for drawing where nobody sees it.
@@ -124,7 +125,9 @@ std::string Window::open(const std::string& title, Vec2 pixels, bool offscreen) 
 }
 
 SDL_Window* Window::make_window(Vec2 pixels) const {
-    const Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
+    Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
+    if (system_info().mobile())
+        flags |= SDL_WINDOW_BORDERLESS;  // or an iPhone writes its clock over the room
     return SDL_CreateWindow(title_.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
                             static_cast<int>(pixels.x), static_cast<int>(pixels.y), flags);
 }
@@ -231,6 +234,8 @@ void Window::poll(std::vector<InputEvent>& input, std::vector<Notice>& notices) 
     SDL_Event event;
     while (SDL_PollEvent(&event))
         take(event, input, notices);
+    if (!offscreen_)
+        screen_.keyboard_height = typing() ? native().keyboard_height(window_) : 0.0f;
 }
 
 void Window::take(const SDL_Event& event, std::vector<InputEvent>& input,
@@ -426,14 +431,18 @@ bool Window::share_text(const std::string& text) {
 
 void Window::start_text_input(Vec2 field_position, Vec2 field_size) {
     Device::start_text_input(field_position, field_size);
-    int width = 0, height = 0;
-    SDL_GetWindowSize(window_, &width, &height);
-    const Vec2 scale =
-        Vec2{static_cast<float>(width), static_cast<float>(height)} / screen_.viewport();
-    const Vec2 at = field_position * scale, size = field_size * scale;
-    const SDL_Rect field{static_cast<int>(at.x), static_cast<int>(at.y), static_cast<int>(size.x),
-                         static_cast<int>(size.y)};
-    SDL_SetTextInputRect(&field);
+    // A phone would push the whole picture up for the field, for which the layout makes room
+    // itself.
+    if (!system_info().mobile()) {
+        int width = 0, height = 0;
+        SDL_GetWindowSize(window_, &width, &height);
+        const Vec2 scale =
+            Vec2{static_cast<float>(width), static_cast<float>(height)} / screen_.viewport();
+        const Vec2 at = field_position * scale, size = field_size * scale;
+        const SDL_Rect field{static_cast<int>(at.x), static_cast<int>(at.y),
+                             static_cast<int>(size.x), static_cast<int>(size.y)};
+        SDL_SetTextInputRect(&field);
+    }
     SDL_StartTextInput();
 }
 

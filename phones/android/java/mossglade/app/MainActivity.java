@@ -1,0 +1,107 @@
+package mossglade.app;
+
+import android.content.BroadcastReceiver;
+import android.content.Context;
+import android.content.Intent;
+import android.content.IntentFilter;
+import android.graphics.Rect;
+import android.media.AudioManager;
+import android.os.Bundle;
+import android.view.MotionEvent;
+import android.view.View;
+import android.view.WindowManager;
+import org.libsdl.app.SDLActivity;
+
+// Starts the game in a window that fills the screen, and tells it what only an activity hears.
+public final class MainActivity extends SDLActivity
+        implements AudioManager.OnAudioFocusChangeListener {
+    private static final int WHOLE_SCREEN = View.SYSTEM_UI_FLAG_IMMERSIVE_STICKY
+            | View.SYSTEM_UI_FLAG_FULLSCREEN | View.SYSTEM_UI_FLAG_HIDE_NAVIGATION
+            | View.SYSTEM_UI_FLAG_LAYOUT_STABLE | View.SYSTEM_UI_FLAG_LAYOUT_FULLSCREEN
+            | View.SYSTEM_UI_FLAG_LAYOUT_HIDE_NAVIGATION;
+
+    private final BroadcastReceiver unplugged = new BroadcastReceiver() {
+        @Override
+        public void onReceive(Context context, Intent intent) {
+            rest(true);
+        }
+    };
+    private AudioManager sounds;
+    private boolean restsUntilTouched;
+
+    private static native void hush(boolean on);
+
+    // The game asks for it while the player writes.
+    public int keyboardHeight() {
+        View window = getWindow().getDecorView();
+        Rect free = new Rect();
+        window.getWindowVisibleDisplayFrame(free);
+        return Math.max(0, window.getHeight() - free.bottom);
+    }
+
+    @Override
+    protected void onCreate(Bundle state) {
+        super.onCreate(state);
+        getWindow().getAttributes().layoutInDisplayCutoutMode =
+                WindowManager.LayoutParams.LAYOUT_IN_DISPLAY_CUTOUT_MODE_SHORT_EDGES;
+        sounds = (AudioManager) getSystemService(AUDIO_SERVICE);
+        setVolumeControlStream(AudioManager.STREAM_MUSIC);
+    }
+
+    @Override
+    protected void onResume() {
+        super.onResume();
+        registerReceiver(unplugged, new IntentFilter(AudioManager.ACTION_AUDIO_BECOMING_NOISY));
+        // The player's own music plays on; then the room only joins in.
+        if (!sounds.isMusicActive())
+            sounds.requestAudioFocus(
+                    this, AudioManager.STREAM_MUSIC, AudioManager.AUDIOFOCUS_GAIN);
+        wake();
+    }
+
+    @Override
+    protected void onNewIntent(Intent intent) {
+        super.onNewIntent(intent);
+        setIntent(intent);  // a reminder may have opened the room
+    }
+
+    @Override
+    protected void onPause() {
+        unregisterReceiver(unplugged);
+        sounds.abandonAudioFocus(this);
+        super.onPause();
+    }
+
+    @Override
+    public void onWindowFocusChanged(boolean focused) {
+        super.onWindowFocusChanged(focused);
+        if (focused)
+            getWindow().getDecorView().setSystemUiVisibility(WHOLE_SCREEN);
+    }
+
+    @Override
+    public void onAudioFocusChange(int change) {
+        if (change == AudioManager.AUDIOFOCUS_GAIN)
+            wake();
+        else if (change != AudioManager.AUDIOFOCUS_LOSS_TRANSIENT_CAN_DUCK)
+            rest(change == AudioManager.AUDIOFOCUS_LOSS);
+    }
+
+    // Whoever turns to the room again wants to hear it.
+    @Override
+    public boolean dispatchTouchEvent(MotionEvent touch) {
+        if (restsUntilTouched)
+            wake();
+        return super.dispatchTouchEvent(touch);
+    }
+
+    private void rest(boolean untilTouched) {
+        restsUntilTouched = untilTouched;
+        hush(true);
+    }
+
+    private void wake() {
+        restsUntilTouched = sounds.getMode() != AudioManager.MODE_NORMAL;  // a call lasts
+        hush(restsUntilTouched);
+    }
+}

@@ -1,0 +1,19 @@
+# The app as a phone starts it. What packs it lies beside this file.
+if(ANDROID)  # its activity loads the game as a library
+    add_library(main SHARED ${app_sources})
+    target_link_libraries(main PRIVATE game android log)
+else()
+    enable_language(OBJCXX)
+    target_sources(platform PRIVATE src/platform/device/native_ios.mm)
+    set_source_files_properties(src/platform/device/native_ios.mm TARGET_DIRECTORY platform
+        PROPERTIES COMPILE_OPTIONS -fobjc-arc)
+    add_executable(mossglade MACOSX_BUNDLE ${app_sources})
+    target_link_libraries(mossglade PRIVATE game "-framework UIKit" "-framework OpenGLES")
+    set_target_properties(mossglade PROPERTIES
+        MACOSX_BUNDLE_INFO_PLIST ${CMAKE_SOURCE_DIR}/phones/ios/Info.plist)
+    set(bundle $<TARGET_BUNDLE_CONTENT_DIR:mossglade>)
+    add_custom_command(TARGET mossglade POST_BUILD
+        COMMAND ${CMAKE_COMMAND} -E copy_directory ${CMAKE_SOURCE_DIR}/data ${bundle}/data
+        COMMAND ${CMAKE_COMMAND} -E copy
+            ${CMAKE_SOURCE_DIR}/phones/android/res/drawable/icon.png ${bundle})
+endif()
