@@ -38,8 +38,9 @@ protected:
     [[nodiscard]] bool in_free_room() const {
         return room->find<InputCoordinator>("InputCoordinator")->allows_world_input() &&
                gameplay->inspection->rig().mode == CameraRig::Mode::ROOM &&
-               gameplay->ui->page.empty() && !gameplay->edit_mode->on() &&
-               !gameplay->placement->active && !gameplay->interactions->play->active();
+               gameplay->ui->page.empty() && gameplay->ui->chrome_expanded &&
+               !gameplay->edit_mode->on() && !gameplay->placement->active &&
+               !gameplay->interactions->play->active();
     }
 };
 
@@ -51,6 +52,7 @@ TEST_F(BackKey, LeadsOutOfEverything) {
         const char* name;
         std::function<void()> begin;
     } cases[]{
+        {"buttons put away", [&] { gameplay->ui->toggle_chrome(); }},
         {"page", [&] { gameplay->ui->open_panel("shop"); }},
         {"close-up", [&] { gameplay->inspection->activate("lamp"); }},
         {"window", [&] { gameplay->inspection->enter_window_focus(); }},
@@ -154,4 +156,20 @@ TEST_F(BackKey, HasAWordFromTheCrowBeforeTheAppIsPutAway) {
     EXPECT_EQ(director.runner->current["type"], "choice") << "its answers are there at once";
     director.runner->choose("o4");
     EXPECT_TRUE(until([&] { return !gameplay->in_focus(); }));
+}
+
+TEST_F(BackKey, ATapBetweenTwoButtonsMeansOneOfThem) {
+    WorldUi& ui = *gameplay->ui;
+    for (const auto& [one, other] : {std::pair{"collect", "shop"}, {"activities", "focus"}}) {
+        const Vec2 left = ui.buttons[one]->screen_rect().center(),
+                   right = ui.buttons[other]->screen_rect().center();
+        for (const float share : {0.3f, 0.45f, 0.55f, 0.7f}) {
+            tap(lerp(left, right, share));
+            run(0.5);
+            EXPECT_FALSE(ui.page.empty()) << one << " " << share;
+            EXPECT_TRUE(ui.chrome_expanded) << one << " " << share;
+            go_back();
+            run(1.0);
+        }
+    }
 }

@@ -7,6 +7,7 @@
 #include "core/arrival.h"
 #include "core/boot_mark.h"
 #include "features/collection/collection_service.h"
+#include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_wear/crow_wardrobe.h"
@@ -27,6 +28,12 @@
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/privacy_notice.h"
+
+namespace {
+
+constexpr double AFTER_HOUR_S = 15.0;
+
+}  // namespace
 
 void Gameplay::ready() {
     world = parent();
@@ -111,6 +118,14 @@ void Gameplay::show_crow(bool on) {
 void Gameplay::start_arrival() {
     const Json& events = session->view("events");
     show_crow(session->read_only || events.contains("met") || events.contains("box_opened"));
+    if (companion_session && companion_session->phase() != CompanionSession::Phase::IDLE) {
+        // The app was killed in a quiet hour, which goes on first. What the crow has to tell waits,
+        // also for what it says at the end.
+        companion_session->ended.connect_once(this, [this](const CompanionSession::Result&) {
+            after(AFTER_HOUR_S, [this] { start_arrival(); });
+        });
+        return;
+    }
     director->arrive();
 }
 

@@ -88,6 +88,11 @@ void RoomButtons::lay_out() {
         button(SHOP).set_position({left + (row_[RECORD].action ? TOUCH + icon : 0.0f), line});
         button(FOCUS).set_position({right, line});
         button(ACTIVITIES).set_position({right - (row_[FOCUS].action ? TOUCH + icon : 0.0f), line});
+        // They meet half-way: a tap between them would reach the room and put them all away.
+        for (const Stand& stand : row_) {
+            stand.button->set_position(stand.button->position() - Vec2{icon / 2, 0});
+            stand.button->set_size({TOUCH + icon, TOUCH});
+        }
     }
     show();
 }

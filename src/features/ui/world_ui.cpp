@@ -513,6 +513,8 @@ void WorldUi::unhandled_input(InputEvent& event) {
         menu_->set_open(false);
     else if (shows(room_hud::Piece::END_VIEW))
         end_view();
+    else if ((now_ & room_hud::ELSEWHERE) == room_hud::PUT_AWAY)
+        toggle_chrome();
     else
         return;
     event.handled = true;

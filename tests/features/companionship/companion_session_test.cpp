@@ -114,6 +114,22 @@ TEST_F(QuietHour, AKilledAppTakesItUpAgain) {
     EXPECT_EQ(session->mode(), "") << "that hour is over";
 }
 
+TEST_F(QuietHour, GoesOnBeforeTheCrowTellsWhatIsNew) {
+    know_player();
+    gameplay->start_arrival();
+    ASSERT_TRUE(gameplay->director->is_busy()) << "it has something to tell";
+    gameplay->director->close();
+    begin("study");
+    run(120);
+    kill_and_open();
+    gameplay->start_arrival();
+    run(20);
+    EXPECT_FALSE(gameplay->director->is_busy());
+    EXPECT_EQ(session->mode(), "study");
+    gameplay->end_companion();
+    EXPECT_TRUE(until([&] { return gameplay->director->is_busy(); }, 30.0));
+}
+
 TEST_F(QuietHour, CountsOnlyWhileTheAppIsInFront) {
     begin("study");
     const double before = session->time().elapsed_s();

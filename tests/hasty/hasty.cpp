@@ -1,0 +1,368 @@
+// Plays as the most impatient player there is, and tells where the game did not come back:
+//
+//     hasty [seed=1] [minutes=30] [width=390] [height=844] [text=1] [hour=17] [new=1] [tell=1]
+//
+// Buttons are pressed twice, pages left half-way, fingers come down in pairs, the phone turns, a
+// call comes in, the app is killed. After each bout the player calms down and goes Back: within two
+// minutes the room has to lie free again, with its menu. After a kill, what was bought, earned and
+// placed has to be as it was. Each fault prints the last things done; the exit code is their
+// number.
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <deque>
+#include <random>
+
+#include "core/device_settings.h"
+#include "core/game_session.h"
+#include "core/input_coordinator.h"
+#include "core/privacy_consent.h"
+#include "features/crow/crow_behavior.h"
+#include "features/dialogue/reply_bubble.h"
+#include "features/sparkle/sparkle_fx.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/ui/world_ui.h"
+#include "platform/base/random.h"
+#include "platform/base/text.h"
+#include "platform/canvas/text_field.h"
+#include "platform/device/device.h"
+#include "platform/device/files.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "room/placement.h"
+#include "support/film.h"
+#include "support/played_room.h"
+
+namespace {
+
+class Hasty : PlayedRoom {
+public:
+    using PlayedRoom::Options;
+
+    Hasty(const Options& options, unsigned seed, bool fresh, bool tells)
+        : PlayedRoom(options), random_(seed), tells_(tells) {
+        PrivacyConsent::accept();
+        if (!fresh) {
+            DeviceSettings::shared().set_value("onboarding", "skip", true);
+            open_again();
+            Json wallet = gameplay->session->section("wallet");
+            wallet.set("peanuts", 300);
+            wallet.set("golden_drops", 3);
+            gameplay->session->commit_sections({{"wallet", wallet}});
+        }
+    }
+
+    int play(double minutes) {
+        while (now() < minutes * 60) {
+            const int things = 15 + pick(40);
+            for (int i = 0; i < things; ++i)
+                act();
+            calm_down();
+            if (pick(4) == 0)
+                kill();
+        }
+        std::printf("%d faults in %.0f minutes, %d taps, %d kills\n", faults_, now() / 60, taps_,
+                    kills_);
+        return faults_;
+    }
+
+private:
+    [[nodiscard]] double now() const { return before_s_ + tree->time(); }
+    int pick(int below) { return static_cast<int>(random_() % static_cast<unsigned>(below)); }
+    void note(const std::string& what) {
+        if (tells_)
+            std::printf("%7.1f %s\n", now(), what.c_str());
+        done_.push_back(format("%7.1f %s", now(), what.c_str()));
+        if (done_.size() > 30)
+            done_.pop_front();
+    }
+    void fault(const std::string& what) {
+        ++faults_;
+        std::printf("FAULT at %.1f: %s\n", now(), what.c_str());
+        for (const std::string& line : done_)
+            std::printf("    %s\n", line.c_str());
+        done_.clear();
+        std::fflush(stdout);
+    }
+
+    [[nodiscard]] std::vector<Button*> buttons() const {
+        std::vector<Button*> found;
+        const Vec2 screen = tree->content_size();
+        tree->root().visit([&](Node& node) {
+            auto* button = dynamic_cast<Button*>(&node);
+            if (!button || !button->visible_in_tree() || button->disabled() ||
+                button->name() == "DevEntry")
+                return;
+            const Vec2 at = button->screen_rect().center();
+            if (at.x > 0 && at.y > 0 && at.x < screen.x && at.y < screen.y)
+                found.push_back(button);
+        });
+        return found;
+    }
+    [[nodiscard]] std::string name_of(const Button& button) const {
+        for (const auto& [id, known] : gameplay->ui->buttons)
+            if (known == &button)
+                return id;
+        return button.name() + " " + button.text();
+    }
+    [[nodiscard]] Vec2 anywhere() {
+        const Vec2 screen = tree->content_size();
+        return {screen.x * static_cast<float>(pick(1000)) / 1000.0f,
+                screen.y * static_cast<float>(pick(1000)) / 1000.0f};
+    }
+
+    void key(Key which) {
+        InputEvent event{.kind = InputEvent::Kind::key, .pressed = true};
+        event.key = which;
+        tree->dispatch(event);
+        event.pressed = event.handled = false;
+        tree->dispatch(event);
+    }
+    void write(const std::string& text) {
+        InputEvent typed{.kind = InputEvent::Kind::text};
+        typed.text = text;
+        tree->dispatch(typed);
+    }
+    void short_tap(Vec2 at) {
+        ++taps_;
+        touch(at, true);
+        run(0.034);
+        touch(at, false);
+        run(0.05);
+    }
+    void drag(Vec2 from, Vec2 to, double seconds, double held, int finger = 0) {
+        touch(from, true, finger);
+        run(held);
+        const int steps = std::max(2, static_cast<int>(seconds * 60));
+        Vec2 at = from;
+        for (int i = 1; i <= steps; ++i) {
+            const Vec2 next =
+                from + (to - from) * (static_cast<float>(i) / static_cast<float>(steps));
+            InputEvent event{.kind = InputEvent::Kind::drag, .position = next};
+            event.relative = next - at;
+            event.index = finger;
+            tree->dispatch(event);
+            at = next;
+            run(1.0 / 60);
+        }
+        touch(to, false, finger);
+    }
+
+    void act() {
+        const int what = pick(100);
+        if (what < 52) {
+            const std::vector<Button*> there = buttons();
+            if (!there.empty()) {
+                Button& button =
+                    *there[static_cast<std::size_t>(pick(static_cast<int>(there.size())))];
+                const Vec2 at = button.screen_rect().center();
+                const int times = pick(4) == 0 ? 2 : 1;
+                note(format("presses %s%s [%s]", name_of(button).c_str(),
+                            times == 2 ? " twice" : "", gameplay->ui->page.c_str()));
+                for (int i = 0; i < times; ++i)
+                    short_tap(at);
+            }
+        } else if (what < 66) {
+            const Vec2 at = anywhere();
+            note(format("taps %.0f %.0f", at.x, at.y));
+            short_tap(at);
+            if (pick(3) == 0)
+                short_tap(at);
+        } else if (what < 76) {
+            const Vec2 from = anywhere(), to = anywhere();
+            const double held = pick(3) == 0 ? 0.7 : 0.0;
+            note(format("drags %.0f %.0f to %.0f %.0f%s", from.x, from.y, to.x, to.y,
+                        held > 0 ? " after a hold" : ""));
+            drag(from, to, 0.1 + pick(6) * 0.1, held);
+        } else if (what < 84) {
+            note("goes back");
+            key(pick(2) ? Key::escape : Key::back);
+        } else if (what < 87) {
+            note("two fingers");
+            const Vec2 first = anywhere();
+            touch(first, true, 1);
+            drag(anywhere(), anywhere(), 0.3, 0.0, 2);
+            touch(first, false, 1);
+        } else if (what < 90) {
+            note("turns the phone");
+            const Vec2 size = tree->content_size();
+            resize({size.y, size.x});
+        } else if (what < 92) {
+            note("a call");
+            tree->notify(Notice::paused);
+            if (pick(2))
+                run(0.1);
+            tree->notify(Notice::resumed);
+        } else if (what < 94) {
+            write("小煤");
+            key(Key::enter);
+        } else {
+            run(pick(60) * 0.1);
+        }
+        run(pick(3) == 0 ? 0.8 : 0.1);
+        look();
+        if (pick(250) == 0)
+            kill();
+    }
+
+    void resize(Vec2 size) {
+        Screen screen = device().screen();
+        screen.window = size;
+        device().set_screen(screen);
+        tree->resize(size, size);
+    }
+
+    void look() {
+        const Vec3 crow = gameplay->behavior->position();
+        const bool lost = !(std::abs(crow.x) < 4 && std::abs(crow.y) < 4 && std::abs(crow.z) < 4);
+        if (lost && !lost_)
+            fault(format("the crow is at %.2f %.2f %.2f", crow.x, crow.y, crow.z));
+        lost_ = lost;
+        if (tree->quitting())
+            fault("the app ended");
+    }
+
+    [[nodiscard]] std::string at_rest() const {
+        const WorldUi& ui = *gameplay->ui;
+        std::string left;
+        if (!ui.page.empty())
+            left += " page:" + ui.page;
+        for (const std::string& lease :
+             room->find<InputCoordinator>(InputCoordinator::NODE)->active_overlays())
+            left += " lease:" + lease;
+        if (!ui.shows(room_hud::Piece::MENU))
+            left += std::string(" no_menu") + (ui.chrome_expanded ? "" : " put_away") +
+                    (ui.shows(room_hud::Piece::END_VIEW) ? " follows" : "") +
+                    (ui.shows(room_hud::Piece::EDIT_BAR) ? " edits" : "") +
+                    (ui.world_hud_available() ? "" : " not_met") +
+                    (gameplay->placement->active ? " places" : "");
+        if (gameplay->in_focus())
+            left += format(" focus view:%d%s", static_cast<int>(gameplay->inspection->rig().mode),
+                           ui.shows(room_hud::Piece::HOLD_TO_END) ? "" : " no_end");
+        if (!gameplay->inspection->active_id.empty())
+            left += " close:" + gameplay->inspection->active_id;
+        const dialogue::Runner& runner = *gameplay->director->runner;
+        if (runner.active)
+            left += " talk:" + runner.topic_id + "/" + runner.current["type"].to_text() + "/" +
+                    runner.current["event"].to_text();
+        return left;
+    }
+
+    // As somebody who wants the room back, and does what the screen offers for it.
+    void calm_down() {
+        note("calms down" + at_rest());
+        const double begun = now();
+        std::string left;
+        int turn = 0;
+        while (now() - begun < (gameplay->meeting_in_progress() ? 300 : 90)) {
+            run(1.0);
+            left = at_rest();
+            if (left.empty())
+                return;
+            std::vector<Button*> there = buttons();
+            const auto reply = std::ranges::find_if(there, [](Button* button) {
+                return dynamic_cast<dialogue::ReplyBubble*>(button) != nullptr;
+            });
+            const dialogue::Runner& runner = *gameplay->director->runner;
+            const std::string step = runner.active ? runner.current["type"].to_text() : "";
+            const Vec2 size = tree->content_size();
+            if (reply != there.end()) {
+                short_tap((*reply)->screen_rect().center());
+            } else if (step == "wait" && turn % 5 != 4) {
+                do_what_is_asked(runner.current["event"].to_text());
+            } else if (step == "input") {
+                write("小煤");
+                key(Key::enter);
+            } else if (!step.empty() && turn % 2) {
+                short_tap(size * Vec2{0.5f, 0.62f});
+            } else if (gameplay->in_focus() && turn % 3) {
+                const Vec2 at = size * Vec2{0.1f + 0.1f * static_cast<float>(pick(9)),
+                                            0.1f + 0.1f * static_cast<float>(pick(6))};
+                touch(at, true);
+                run(2.2);
+                touch(at, false);
+            } else if (turn % 7 == 6) {
+                short_tap(size * Vec2{0.5f, 0.3f});
+            } else {
+                key(Key::escape);
+            }
+            ++turn;
+        }
+        fault("the room does not come back:" + left +
+              (gameplay->director->runner->active
+                   ? " " + gameplay->director->runner->current["id"].to_text()
+                   : ""));
+        kill();
+    }
+
+    void do_what_is_asked(const std::string& event) {
+        const Vec2 size = tree->content_size();
+        const Vec2 crow = on_screen(gameplay->behavior->position() + Vec3{0.0f, 0.2f, 0.0f});
+        if (event == "box_opened") {
+            drag(size * Vec2{0.5f, 0.6f}, size * Vec2{0.5f, 0.3f}, 0.8, 0.0);
+        } else if (event == "petted") {
+            drag(crow - Vec2{40, 0}, crow + Vec2{40, 0}, 0.8, 0.0);
+        } else if (event == "plant_harvested") {
+            const auto* planter = gameplay->inspection->find_target("peanut");
+            const Vec2 at = on_screen(planter->node->to_global({0.0f, 0.16f, 0.0f}));
+            if (gameplay->inspection->active_id != "peanut")
+                short_tap(at);
+            else
+                drag(at, at - Vec2{0, size.y / 3}, 0.8, 0.0);
+            run(2);
+        } else if (event == "sparkle_collected") {
+            if (const auto* sparkles = room->find<SparkleFX>("SparkleFX"))
+                for (const int id : sparkles->ids())
+                    return short_tap(sparkles->screen_position(id));
+        }
+    }
+
+    void kill() {
+        note("is killed");
+        ++kills_;
+        before_s_ = now();
+        const Json before = gameplay->session->snapshot();
+        open_again(pick(3) == 0 ? End::CLOSED : End::KILLED);
+        const Json after = gameplay->session->snapshot();
+        for (const char* section : {"wallet", "inventory", "layout", "collection", "identity"})
+            if (!(before[section] == after[section]))
+                fault(format("%s changed over a kill: %s -> %s", section,
+                             before[section].dump().c_str(), after[section].dump().c_str()));
+        run(2);
+    }
+
+    std::mt19937 random_;
+    const bool tells_;
+    std::deque<std::string> done_;
+    double before_s_ = 0.0;
+    int faults_ = 0, taps_ = 0, kills_ = 0;
+    bool lost_ = false;
+};
+
+}  // namespace
+
+int main(int count, char** words) {
+    const FilmWords given(count, words);
+    const auto seed = static_cast<unsigned>(given.number("seed", 1));
+    Arguments own = arguments();
+    own.user_dir = format("/tmp/mossglade_hasty_%u", seed);
+    Files().remove_all(own.user_dir);
+    set_arguments(own);
+    Random::repeat(seed);
+    const float width = given.number("width", 390), height = given.number("height", 844);
+    Screen screen;
+    screen.window = {width, height};
+    screen.text_scale = given.number("text", 1);
+    device().set_screen(screen);
+    std::vector<std::string> switches;
+    if (height > width)
+        switches.emplace_back("--portrait");
+    constexpr double MIDNIGHT = 1781020800.0;  // 10 June 2026, eight hours east
+    Hasty player(
+        {.switches = switches,
+         .screen = {width, height},
+         .start_unix = static_cast<std::int64_t>(MIDNIGHT + 3600.0 * given.number("hour", 17))},
+        seed, given.number("new", 0) > 0, given.number("tell", 0) > 0);
+    return std::min(player.play(given.number("minutes", 30)), 100);
+}
