@@ -262,6 +262,7 @@ private:
             if (left.empty())
                 return;
             std::vector<Button*> there = buttons();
+            std::ranges::shuffle(there, random_);
             const auto reply = std::ranges::find_if(there, [](Button* button) {
                 return dynamic_cast<dialogue::ReplyBubble*>(button) != nullptr;
             });

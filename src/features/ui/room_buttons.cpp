@@ -82,8 +82,8 @@ void RoomButtons::lay_out() {
         button(SHOP).set_position({left + touch + gap, line});
         button(ACTIVITIES).set_position({left - gap - TOUCH, line});
     } else {
-        const float left = std::max(EDGE, safe.left);
-        const float right = view.x - std::max(EDGE, safe.right) - TOUCH;
+        const float left = std::max(EDGE, safe.left + icon / 2);
+        const float right = view.x - std::max(EDGE, safe.right + icon / 2) - TOUCH;
         button(RECORD).set_position({left, line});
         button(SHOP).set_position({left + (row_[RECORD].action ? TOUCH + icon : 0.0f), line});
         button(FOCUS).set_position({right, line});
