@@ -1,7 +1,7 @@
 // Earns the rewards of a day as a finger would, and draws a strip of it:
 //
-//     rewards_played OUT.png sparkles|crowd|taken|stone|stones|can|water|harvest|swipe|cheer|peanut
-//     [shape=2.16] [size=200] [hour=12:00] [every=0.2] [pictures=12] [columns=6] [wait=0]
+//     rewards_played OUT.png sparkles|crowd|taken|stone|stones|can|water|harvest|swipe|across|cheer
+//     |peanut [shape=2.16] [size=200] [hour=12:00] [every=0.2] [pictures=12] [columns=6] [wait=0]
 //     [calm=1] [close=0.6]
 //
 // shape is the picture's height beside its width: 0.46 is a phone that lies. every is the seconds
@@ -18,6 +18,8 @@
 #include "features/garden/harvest_reaction.h"
 #include "features/garden/peanut_planter.h"
 #include "features/garden/plant_care.h"
+#include "features/garden/pot_boosts.h"
+#include "features/garden/watering_can.h"
 #include "features/garden/watering_mode.h"
 #include "features/play/hidden_peanut.h"
 #include "features/sparkle/sparkle_integration.h"
@@ -57,6 +59,12 @@ struct Day : FilmFinger {
     }
     [[nodiscard]] Vec2 plant(float along, float high = 0.08f) const {
         return seen(game().planter->to_global({along, high, 0.0f}));
+    }
+    void pull_all() {
+        down(plant(-0.2f));
+        stroke(plant(0.2f), 0.35f);
+        up();
+        roll();
     }
     void see_crow_closely() const {
         if (close_m > 0.0f)
@@ -121,12 +129,19 @@ const std::map<std::string, std::function<void(Day&)>> MOMENTS{
          day.roll();
      }},
     {"can",
-     [](Day& day) {
+     [](Day& day) {  // with nothing to water yet
+         day.change([](Json& profile) {
+             profile.edit("garden").set("buffs", Json::object({{"yield", 2}, {"last", "yield"}}));
+         });
+         day.game().garden->buffs_changed.emit(day.game().garden->pot_buffs());
          day.grown_to(2);
          day.run(1.0f);
          day.films = true;
          day.run(day.every_s * 2);
          day.look_at_plant();
+         day.tap(day.seen(day.game().world->find<WateringCan>("WateringCan")->global_position() +
+                          UP * 0.05f));
+         day.game().first_below<PotBoosts>()->toggle_tip();
      }},
     {"water",
      [](Day& day) {
@@ -167,10 +182,12 @@ const std::map<std::string, std::function<void(Day&)>> MOMENTS{
      [](Day& day) {
          day.grown_to(4);
          day.look_at_plant();
-         day.films = true;
-         day.down(day.plant(-0.2f));
-         day.stroke(day.plant(0.2f), 0.35f);
-         day.up();
+         day.pull_all();
+     }},
+    {"across",  // from the seat
+     [](Day& day) {
+         day.grown_to(4);
+         day.pull_all();
      }},
     {"cheer",
      [](Day& day) {
@@ -183,10 +200,7 @@ const std::map<std::string, std::function<void(Day&)>> MOMENTS{
              std::printf("glad %d at picture %d\n", how, day.shot);
          });
          day.look_at_plant();
-         day.down(day.plant(-0.2f));
-         day.stroke(day.plant(0.2f), 0.35f);
-         day.up();
-         day.roll();
+         day.pull_all();
      }},
     {"peanut",
      [](Day& day) {

@@ -428,7 +428,7 @@ void HarvestPop::burst(Vec2 from, Vec2 top, int amount, int pods) {
     text.set_font(Font::load(Tokens::FONT_UI));
     text.set_font_size(Tokens::TYPE.large);
     text.set_color(Tokens::SPEECH);
-    text.set_outline(6, Tokens::SPEECH_OUTLINE);
+    text.set_outline(3, Tokens::SPEECH_OUTLINE);
     text.set_wrap(false);
     // From across the room plants stand so close that their numbers would cover each other.
     float higher = 0.0f;

@@ -74,7 +74,7 @@ void PotBoosts::add_badge() {
     tip_->set_pointer_mode(PointerMode::IGNORE);
     tip_->set_font_size(Tokens::TYPE.secondary);
     tip_->set_color(Tokens::SPEECH);
-    tip_->set_outline(4, Tokens::SPEECH_OUTLINE);
+    tip_->set_outline(2, Tokens::SPEECH_OUTLINE);
     tip_->set_visible(false);
 }
 

@@ -19,6 +19,7 @@ public:
     static constexpr const char* SWITCH = "--boost";
 
     void bind(Gameplay& gameplay);
+    void toggle_tip();  // what the pluses mean
 
 protected:
     void process(double dt) override;
@@ -42,7 +43,6 @@ private:
     void draw_motes(float dt);
     void place_badge();
     void pop_badge();
-    void toggle_tip();
     [[nodiscard]] Vec3 any_leaf();
 
     Gameplay* gameplay_ = nullptr;

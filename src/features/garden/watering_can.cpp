@@ -120,10 +120,16 @@ bool WateringCan::in_close_up() const {
 bool WateringCan::tap(Vec2 point) {
     if (!hit(point))
         return false;
-    if (in_close_up())
+    if (in_close_up()) {
         use();
-    else
-        gameplay_->inspection->activate(PLANT, true);
+        return true;
+    }
+    // From afar a fingertip reaches over its neighbours, which answer for themselves.
+    Inspection& room = *gameplay_->inspection;
+    const std::string under = room.target_at(point);
+    if (!under.empty() && under != PLANT)
+        return false;
+    room.activate(PLANT, true);
     return true;
 }
 
@@ -192,7 +198,7 @@ void WateringCan::float_note(std::string_view text) {
     note.set_font(Font::load(Tokens::FONT_VOICE));
     note.set_font_size(Tokens::TYPE.title);
     note.set_color(Tokens::ON_ROOM);
-    note.set_outline(4, Tokens::SPEECH_OUTLINE);
+    note.set_outline(2, Tokens::SPEECH_OUTLINE);
     note.set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.45f), {}, 0.0f, 10.0f);
     note.set_wrap(false);
     const Vec2 size = note.natural_size();

@@ -29,7 +29,7 @@ WateringPad::WateringPad() {
     hint_->set_pointer_mode(PointerMode::IGNORE);
     hint_->set_font_size(Tokens::TYPE.title);
     hint_->set_color(Tokens::SPEECH);
-    hint_->set_outline(6, Tokens::SPEECH_OUTLINE);
+    hint_->set_outline(3, Tokens::SPEECH_OUTLINE);
     hint_->set_wrap(false);
 }
 

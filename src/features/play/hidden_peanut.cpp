@@ -150,6 +150,7 @@ void HiddenPeanut::add_hill() {
     look->set_program("features/peanut_hunt/bump");
     look->set("to_blanket", Mat4(blanket->global_transform().inverse()));
     hill->set_material(look);
+    hill->set_layers(cloth->layers());  // the blanket has a lamp of its own
 }
 
 void HiddenPeanut::take_away() {
