@@ -234,8 +234,9 @@ int run_app(const std::vector<std::string>& words) {
                 now ? sound.sleep() : sound.wake();
             for (InputEvent& event : input) {
                 tree.dispatch(event);
-                // Nothing in the app is left to go back to.
-                if (event.key == Key::back && event.is_cancel() && !event.handled)
+                // Nothing in the app is left to go back to. A held key is still the first press.
+                if (event.key == Key::back && event.is_cancel() && !event.repeated &&
+                    !event.handled)
                     window.put_away();
             }
 
