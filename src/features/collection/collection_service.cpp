@@ -275,10 +275,7 @@ CollectionService::Result CollectionService::add_entry(const NewEntry& entry) {
     const std::string id = secure_random_hex(16);
     Json profile = session_->snapshot();
     profile.edit("collection").edit("entries").set(id, std::move(written));
-    Result result = commit(profile, "entry_added", id);
-    if (!result.ok && !entry.photo_id.empty())
-        delete_photo(entry.photo_id);  // it had come for these words
-    return result;
+    return commit(profile, "entry_added", id);
 }
 
 CollectionService::Result CollectionService::update_entry(const std::string& record_id,

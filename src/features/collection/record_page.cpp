@@ -157,10 +157,10 @@ void RecordPage::keep() {
             if (!life.expired() && gameplay.ui->page == "record")
                 return result.ok ? kept(result.id) : refused(result);
             // The player has gone on meanwhile. The words stay, also while their photo waits.
-            if (!result.ok)
-                gameplay.ui->show_result(result);
-            gameplay.collection->add_entry(
+            const auto entry = gameplay.collection->add_entry(
                 {.text = words, .photo_id = result.id, .mood = std::string()});
+            if (!result.ok || !entry.ok)
+                gameplay.ui->show_result(result.ok ? entry : result);
         });
 }
 
