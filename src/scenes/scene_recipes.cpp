@@ -20,18 +20,21 @@ std::unique_ptr<Node> make_boot() {
     return std::make_unique<BootLoader>();
 }
 
+void add_warm_day(Node& scene) {
+    add_plain_day(scene, {.ambient = 0.85f, .down_deg = 50.0f, .aside_deg = 35.0f});
+    scene.first_below<EnvironmentNode>()->environment.background = Color::hex(0xE9D9BF);
+}
+
 std::unique_ptr<Node> make_tea_play() {
     auto scene = std::make_unique<TeaPlay>();
-    add_plain_day(*scene, {.ambient = 0.85f, .down_deg = 50.0f, .aside_deg = 35.0f});
-    scene->first_below<EnvironmentNode>()->environment.background = Color::hex(0xE9D9BF);
+    add_warm_day(*scene);
     scene->make<TeaAudio>("TeaAudio").bind(scene->signals(), nullptr);
     return scene;
 }
 
 std::unique_ptr<Node> make_record_preview() {
     auto scene = std::make_unique<RecordPreview>();
-    add_plain_day(*scene, {.ambient = 0.85f, .down_deg = 50.0f, .aside_deg = 35.0f});
-    scene->first_below<EnvironmentNode>()->environment.background = Color::hex(0xE9D9BF);
+    add_warm_day(*scene);
     return scene;
 }
 

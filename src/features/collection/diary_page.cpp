@@ -25,8 +25,6 @@ constexpr float TIME_WIDTH = 44, WORDS_SIZE = 18.5f;
 constexpr int CARD_LINES = 4;
 constexpr float WIDE = 600;  // a screen on which words stand beside their photo
 constexpr float MENU_WIDTH = 220;
-constexpr PrintedPhoto::Look LARGE{
-    .widest = 540, .wide = {1.0f, 0.75f}, .upright = {0.84f, 1.12f}, .rim = 7, .ink = 0.4f};
 constexpr const char* WEEKDAYS[]{"星期日", "星期一", "星期二", "星期三",
                                  "星期四", "星期五", "星期六"};
 
@@ -212,7 +210,7 @@ void DiaryPage::show_record(PageSpace& page, const Record& record) {
             "Photo",
             collection_.texture(record.photo_id, CollectionService::Size::FULL,
                                 CollectionService::Where::ROOM),
-            LARGE, std::hash<std::string>()(record.photo_id));
+            LARGE_PRINT, std::hash<std::string>()(record.photo_id));
     if (editing_)
         editor(page, record);
     else if (!record.text.empty())

@@ -20,8 +20,6 @@ constexpr const char* POLAROID = "polaroid";
 constexpr Vec2 TILE{130, 150};
 constexpr float MARGIN = 8, FOOT = 26;
 constexpr float MOST_PILE = 460;
-constexpr PrintedPhoto::Look LARGE{
-    .widest = 540, .wide = {1.0f, 0.75f}, .upright = {0.84f, 1.12f}, .rim = 7, .ink = 0.4f};
 
 }  // namespace
 
@@ -128,7 +126,7 @@ void PhotosPage::show_photo(PageSpace& page) {
     page.column.make<PrintedPhoto>(
         "Photo",
         collection_.texture(id, CollectionService::Size::FULL, CollectionService::Where::ROOM),
-        LARGE, std::hash<std::string>()(id));
+        LARGE_PRINT, std::hash<std::string>()(id));
     const auto button = [&](Node& parent, const char* name, const char* words, auto act,
                             bool primary = false) -> Button& {
         return page.button(parent, name, words, act, primary);

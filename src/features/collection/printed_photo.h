@@ -38,6 +38,10 @@ private:
     Control* print_;
 };
 
+// The one photo of a page.
+inline constexpr PrintedPhoto::Look LARGE_PRINT{
+    .widest = 540, .wide = {1.0f, 0.75f}, .upright = {0.84f, 1.12f}, .rim = 7, .ink = 0.4f};
+
 // A photo that fills its box, read when it first comes into sight.
 class LazyPhoto final : public PictureBox {
 public:
