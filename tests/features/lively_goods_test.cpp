@@ -32,8 +32,9 @@ TEST_F(LivelyGoodsTest, ADuckComesBackHoweverHastilyItIsPushed) {
     goods().hit.connect([&](const std::string&, float) { ++quacks; });
     Vec3 last = home;
     for (int frame = 0; frame < 120; ++frame) {
-        if (frame % 20 == 0 && frame < 100)
+        if (frame % 20 == 0 && frame < 100) {
             EXPECT_TRUE(goods().touch("pull_duck_01"));
+        }
         run(1.0 / 60);
         EXPECT_LT(distance(duck.position(), last), 0.015f) << "it never jumps";
         last = duck.position();

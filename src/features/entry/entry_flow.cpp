@@ -121,7 +121,7 @@ void EntryFlow::set_state(EntryState state) {
         case EntryState::PUSH_IN:
             start_push();
             break;
-        case EntryState::WHITE:
+        case EntryState::ALL_WHITE:
             reveal_world();
             break;
         case EntryState::REVEAL:
@@ -201,9 +201,9 @@ void EntryFlow::step_state(float dt) {
                 try_handoff();
             break;
         case EntryState::LIGHT_FILL:
-            after(times_.fill, EntryState::WHITE);
+            after(times_.fill, EntryState::ALL_WHITE);
             break;
-        case EntryState::WHITE:
+        case EntryState::ALL_WHITE:
             after(times_.white, EntryState::REVEAL);
             break;
         case EntryState::REVEAL:
@@ -276,10 +276,10 @@ void EntryFlow::resume() {
             break;
         // The lid's movement is lost; light takes its place.
         case EntryState::OPENING:
-            set_state(EntryState::WHITE);
+            set_state(EntryState::ALL_WHITE);
             break;
         case EntryState::LIGHT_FILL:
-        case EntryState::WHITE:
+        case EntryState::ALL_WHITE:
         case EntryState::REVEAL:
         case EntryState::GREETING_PAUSE:
             release_camera();

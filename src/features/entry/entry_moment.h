@@ -16,7 +16,7 @@ enum class EntryState {
     PUSH_IN,  // toward the crow
     // Instead of the last two: light floods out and fades into the room.
     LIGHT_FILL,
-    WHITE,
+    ALL_WHITE,
     REVEAL,
     GREETING_PAUSE,
     SAVE_FAILED,

@@ -53,7 +53,7 @@ bool shows_box(EntryState state) {
 bool shows_room(EntryState state) {
     switch (state) {
         case EntryState::RETURNING:
-        case EntryState::WHITE:
+        case EntryState::ALL_WHITE:
         case EntryState::REVEAL:
         case EntryState::GREETING_PAUSE:
         case EntryState::SAVE_FAILED:
@@ -247,7 +247,7 @@ void EntryView::show_light() {
             fill = std::pow(std::min(1.0f, now_.state_s / times.fill), 2.4f);
             opacity = rays = 1.0f;
             break;
-        case EntryState::WHITE:
+        case EntryState::ALL_WHITE:
             fill = opacity = 1.0f;
             break;
         case EntryState::REVEAL:
