@@ -12,6 +12,7 @@ namespace {
 using Entry = Inspection::Entry;
 
 constexpr float OUTSIDE_Z = -1.35f;  // beyond the window
+
 }  // namespace
 
 const Entry* owner_of(const std::deque<Entry>& things, const Visual& visual) {

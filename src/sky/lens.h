@@ -11,9 +11,6 @@
 #include "sky/sky_clock.h"
 
 class Atmosphere;
-class LampSwitch;
-class LookPanel;
-class OutsideVista;
 
 // How the room is photographed and lit, under a developer's sliders: live, and kept on this device.
 // Another hour of another day can be looked at too; that is not kept.
@@ -28,7 +25,7 @@ public:
         float ViewLighting::Tuning::*tunes = nullptr;
     };
     struct Choice {
-        const char *key, *on, *off;  // off and on: what its button says
+        const char *key, *on, *off;  // the last two: what its button says
         bool ViewLighting::Tuning::*value;
     };
     static constexpr std::size_t DIALS = 15;

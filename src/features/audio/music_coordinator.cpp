@@ -1,8 +1,9 @@
 #include "features/audio/music_coordinator.h"
-#include "platform/base/frame_step.h"
 
 #include <algorithm>
 #include <cmath>
+
+#include "platform/base/frame_step.h"
 
 namespace {
 

@@ -114,7 +114,8 @@ void CompanionTimer::show(const CompanionSession::Context& now, std::string_view
                                                        : now.segment_left_s);
     // Another number of digits, or another screen, may need another size.
     const Vec2 view = CanvasLayer::of(*this)->room();
-    const bool small = std::min(view.x, view.y)<Sheet::SHORT, lies = view.x> view.y;
+    const bool small = std::min(view.x, view.y) < Sheet::SHORT;
+    const bool lies = view.x > view.y;
     const FocusCaption::Look look = FocusCaption::chosen();
     const bool says_all = look == FocusCaption::Look::OLD && plain;
     caption_->show(says_all ? "专注 · " + std::string(name) : std::string(name), now.mode, !small,
@@ -152,7 +153,8 @@ void CompanionTimer::lay_out() {
         return;
     const Vec2 view = CanvasLayer::of(*this)->room();
     const Sides safe = Tokens::safe_insets(*this);
-    const bool small = std::min(view.x, view.y)<Sheet::SHORT, lies = view.x> view.y;
+    const bool small = std::min(view.x, view.y) < Sheet::SHORT;
+    const bool lies = view.x > view.y;
     const bool standby = small && lies;
     const Vec2 digits = clock_->natural_size();
     const Vec2 at = standby ? Vec2{std::max(STANDBY_LEFT, safe.left + 16),

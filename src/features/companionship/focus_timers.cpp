@@ -14,6 +14,7 @@ namespace {
 
 constexpr Setting<std::string_view> CURRENT{"ui", "focus_timer", ""};  // by its id
 constexpr Setting<std::string_view> THEME{"ui", "focus_theme", ""};
+
 using How = FocusTimer::How;
 using focus_timers::Word;
 

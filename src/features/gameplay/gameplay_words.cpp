@@ -11,6 +11,7 @@
 namespace {
 
 constexpr Setting<bool> PET_NOTES{"pet", "notes", false};
+
 // What a player writes on one line, without the blanks around it; nothing when it cannot be kept.
 std::string one_line(std::string_view typed, std::size_t most) {
     const std::string_view text = trim(typed);

@@ -29,9 +29,8 @@ public:
     void drag_end(const ToyTouch& touch, bool cancelled) override;
 
     [[nodiscard]] int page() const { return page_; }
-    [[nodiscard]] float turn() const {
-        return turn_;
-    }  // of the leaf: 0 on the right, 1 on the left
+    // Of the leaf: 0 on the right, 1 on the left.
+    [[nodiscard]] float turn() const { return turn_; }
 
 protected:
     void process(double dt) override;

@@ -19,8 +19,8 @@ public:
     virtual ~CupTea() = default;
     virtual void add_flower(std::string_view kind, Vec2 spot) = 0;  // metres from the middle
     static constexpr float FLOWER_FALLS_S = 0.95f;
-    bool flowers_fall =
-        false;  // from above the rim: at the bottom of an empty cup nobody sees them
+    // From above the rim: at the bottom of an empty cup nobody sees them.
+    bool flowers_fall = false;
 
     // What it shall come to, 0 to 1; it gets there smoothly.
     float fill = 0.0f;

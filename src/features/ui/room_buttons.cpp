@@ -10,6 +10,7 @@
 namespace {
 
 constexpr Setting<std::string_view> MAIN_LAYOUT{"ui", "main_layout", "B"};
+
 struct Look {
     const char *id, *icon, *caption;
 };
