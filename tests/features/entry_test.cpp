@@ -175,7 +175,7 @@ TEST_F(Arriving, TheLidTakesATapOrALongPull) {
     EXPECT_EQ(entry->state(), State::OPENING);
     app->notify(Notice::paused);
     app->notify(Notice::resumed);
-    EXPECT_EQ(entry->state(), State::WHITE);
+    EXPECT_EQ(entry->state(), State::ALL_WHITE);
     EXPECT_TRUE(reach(State::HANDED_TO_DIALOGUE));
 }
 

@@ -21,8 +21,9 @@ double processor_s() {
 bool BothWays::begun(SpaceRenderer& renderer, SpaceWorld& world, double time_s) {
     if (from_s_ < 0.0) {
         double from_s = 0.0;
-        if (const auto given = arguments().value("--compare-pictures"))
-            is_number(*given, from_s);
+        const auto given = arguments().value("--compare-pictures");
+        if (!given || !is_number(*given, from_s))
+            from_s = 0.0;
         from_s_ = std::max(from_s, 0.0);
     }
     const bool waits = time_s < from_s_;
