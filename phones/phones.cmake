@@ -4,11 +4,15 @@ if(ANDROID)  # its activity loads the game as a library
     target_link_libraries(main PRIVATE game android log)
 else()
     enable_language(OBJCXX)
-    target_sources(platform PRIVATE src/platform/device/native_ios.mm)
-    set_source_files_properties(src/platform/device/native_ios.mm TARGET_DIRECTORY platform
+    file(GLOB ios_sources CONFIGURE_DEPENDS src/platform/device/*.mm)
+    target_sources(platform PRIVATE ${ios_sources})
+    set_source_files_properties(${ios_sources} TARGET_DIRECTORY platform
         PROPERTIES COMPILE_OPTIONS -fobjc-arc)
     add_executable(mossglade MACOSX_BUNDLE ${app_sources})
-    target_link_libraries(mossglade PRIVATE game "-framework UIKit" "-framework OpenGLES")
+    target_link_libraries(mossglade PRIVATE game)
+    foreach(framework OpenGLES Photos PhotosUI UIKit UserNotifications)
+        target_link_libraries(mossglade PRIVATE "-framework ${framework}")
+    endforeach()
     set_target_properties(mossglade PROPERTIES
         MACOSX_BUNDLE_INFO_PLIST ${CMAKE_SOURCE_DIR}/phones/ios/Info.plist)
     set(bundle $<TARGET_BUNDLE_CONTENT_DIR:mossglade>)

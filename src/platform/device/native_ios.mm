@@ -8,6 +8,7 @@
 #include "platform/device/native.h"
 
 Native& system_native();
+void answer_requests();  // native_ios_requests.mm
 
 namespace {
 
@@ -22,6 +23,7 @@ SDL_SysWMinfo facts(SDL_Window* window) {
 class Ios final : public Native {
 public:
     Ios() {
+        answer_requests();
         [NSNotificationCenter.defaultCenter
             addObserverForName:UIKeyboardWillChangeFrameNotification
                         object:nil
