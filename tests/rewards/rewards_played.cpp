@@ -138,9 +138,13 @@ const std::map<std::string, std::function<void(Day&)>> MOMENTS{
          day.run(1.0f);
          day.films = true;
          day.run(day.every_s * 2);
+         const auto& can = *day.game().world->find<WateringCan>("WateringCan");
+         const auto touch_can = [&] { day.tap(day.seen(can.global_position() + UP * 0.05f)); };
+         touch_can();
+         day.run(1.5f);
+         std::printf("close to %s\n", day.game().inspection->active_id.c_str());
          day.look_at_plant();
-         day.tap(day.seen(day.game().world->find<WateringCan>("WateringCan")->global_position() +
-                          UP * 0.05f));
+         touch_can();
          day.game().first_below<PotBoosts>()->toggle_tip();
      }},
     {"water",
