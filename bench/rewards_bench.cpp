@@ -12,10 +12,12 @@
 #include "features/garden/harvest_fx.h"
 #include "features/garden/harvest_pop.h"
 #include "features/garden/peanut_planter.h"
+#include "features/garden/plant_split.h"
 #include "features/garden/watering_mode.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/sparkle/stone_ritual.h"
 #include "lived_room.h"
+#include "platform/space/model_node.h"
 
 namespace {
 
@@ -57,5 +59,14 @@ void rewards_all_at_once(benchmark::State& state) {
     state.counters["drops"] = static_cast<double>(watering.drops().size());
 }
 BENCHMARK(rewards_all_at_once)->Unit(benchmark::kMicrosecond)->Iterations(300);
+
+// Once for each ripe plant, before a finger asks for it.
+void plants_split(benchmark::State& state) {
+    const auto planter = make_model("assets/generated/props/peanut_planter");
+    const auto* ripe = planter->find_below<SpaceNode>("Stage4");
+    for (auto _ : state)
+        benchmark::DoNotOptimize(split_plants(*ripe));
+}
+BENCHMARK(plants_split)->Unit(benchmark::kMillisecond);
 
 }  // namespace

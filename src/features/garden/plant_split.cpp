@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <map>
 #include <numeric>
+#include <unordered_map>
 
 namespace {
 
@@ -17,6 +17,18 @@ constexpr float CELL = TOUCHES / 2;  // of the table in which leaves look for st
 constexpr float ROOTS = 0.03f;       // reach so deep into the earth
 
 using Cell = std::array<int, 3>;
+struct CellHash {
+    std::size_t operator()(const Cell& cell) const {
+        const auto part = [&cell](std::size_t i, std::uint64_t by) {
+            return static_cast<std::uint64_t>(cell[i]) * by;
+        };
+        const std::uint64_t sum = part(0, 0x9E3779B97F4A7C15u) ^ part(1, 0xC2B2AE3D27D4EB4Fu) ^
+                                  part(2, 0x165667B19E3779F9u);
+        return static_cast<std::size_t>(sum ^ sum >> 29);
+    }
+};
+template <typename T>
+using CellTable = std::unordered_map<Cell, T, CellHash>;
 
 Cell cell_of(Vec3 p, float size) {
     const auto along = [size](float x) { return static_cast<int>(std::floor(x / size)); };
@@ -62,7 +74,8 @@ std::vector<std::uint32_t> islands(const std::vector<Vec3>& points,
     const auto join = [&parents](std::uint32_t a, std::uint32_t b) {
         parents[root_of(parents, b)] = root_of(parents, a);
     };
-    std::map<Cell, std::uint32_t> first;
+    CellTable<std::uint32_t> first;
+    first.reserve(points.size());
     for (std::uint32_t i = 0; i < points.size(); ++i)
         join(first.try_emplace(cell_of(points[i] + Vec3::all(WELD / 2), WELD), i).first->second, i);
     for (std::size_t t = 0; t + 2 < indices.size(); t += 3) {
@@ -84,7 +97,7 @@ Source read(const MeshNode& node, std::size_t surface, const Transform& place) {
     std::vector<Vec3> points;
     for (const Vec3 point : shape.positions)
         points.push_back(place * point);
-    std::map<std::uint32_t, std::size_t> numbers;
+    std::unordered_map<std::uint32_t, std::size_t> numbers;
     for (const std::uint32_t root : islands(points, source.indices)) {
         const auto [number, added] = numbers.try_emplace(root, source.pieces.size());
         if (added)
@@ -161,7 +174,7 @@ void find_owners(std::vector<Source>& sources, const std::vector<Vec3>& plants) 
         std::size_t owner;
         Vec3 at;
     };
-    std::map<Cell, std::vector<Near>> stems;
+    CellTable<std::vector<Near>> stems;
     for (Source& source : sources) {
         for (Piece& piece : source.pieces) {
             const bool stem = source.kind == Kind::STEM;
