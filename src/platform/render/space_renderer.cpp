@@ -537,21 +537,34 @@ std::string SpaceRenderer::whole_because(const Stage& stage, const SpaceWorld& w
     return {};
 }
 
+// What lies outside is seen through both ends of the hole. Each is taken in strips, because a view
+// from aside sees them slanted.
+void SpaceRenderer::add_opening(const Box& hole, std::vector<Box>& openings) const {
+    constexpr int STRIPS = 8;
+    const auto strip = [&](int i, float z) {
+        const float wide = hole.size().x / STRIPS, left = hole.min.x + wide * static_cast<float>(i);
+        return seen_in(frame_.near_view, {{left, hole.min.y, z}, {left + wide, hole.max.y, z}});
+    };
+    for (int i = 0; i < STRIPS; ++i) {
+        const Box outer = strip(i, hole.min.z);
+        for (int k = 0; k < STRIPS; ++k) {
+            const Box both = common(outer, strip(k, hole.max.z));
+            if (!both.empty())
+                openings.push_back(both);
+        }
+    }
+}
+
 void SpaceRenderer::add_changes(Stage& stage, const SpaceWorld& world,
                                 std::span<const SceneList::Change> changes,
                                 std::span<const SceneList::ShadowChange> shadows,
                                 RedrawArea& area) const {
     const bool inside = world.outlook && world.outlook->room.contains(eye_.place.origin);
     std::vector<Box> openings;
-    if (inside) {
-        for (const Box& hole : world.outlook->openings) {
-            // What lies outside is seen through both ends of the hole.
-            Box outer = hole, inner = hole;
-            outer.max.z = hole.min.z;
-            inner.min.z = hole.max.z;
-            openings.push_back(
-                common(seen_in(frame_.near_view, outer), seen_in(frame_.near_view, inner)));
-        }
+    const bool outdoors = std::ranges::any_of(changes, &SceneList::Change::far);
+    if (inside && outdoors) {
+        for (const Box& hole : world.outlook->openings)
+            add_opening(hole, openings);
     }
     for (const SceneList::Change& change : changes) {
         const Box seen = seen_in(frame_.near_view, change.box.grown(OVERLAY_M));

@@ -94,6 +94,7 @@ private:
     void find_changes(Stage& stage, const SpaceWorld& world, const ScenePicture::Size& size);
     std::string whole_because(const Stage& stage, const SpaceWorld& world,
                               const ScenePicture::Size& size) const;
+    void add_opening(const Box& hole, std::vector<Box>& openings) const;
     void add_changes(Stage& stage, const SpaceWorld& world,
                      std::span<const SceneList::Change> changes,
                      std::span<const SceneList::ShadowChange> shadows, RedrawArea& area) const;
