@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <filesystem>
 
 #include "core/game_session.h"
 #include "features/companionship/companion_session.h"
@@ -18,6 +17,7 @@
 #include "features/tea_time/tea_time.h"
 #include "features/tea_time/tea_time_stage.h"
 #include "platform/base/text.h"
+#include "platform/device/files.h"
 #include "room/camera_rig.h"
 #include "sky/outside_vista.h"
 #include "sky/sky_clock.h"
@@ -87,7 +87,7 @@ int main(int count, char** words) {
     const double fps = static_cast<double>(film.number("fps", 30.0f));
     Clock::start({.by_frames = true, .set_start = true, .start_unix = 1780200000.0});
     const std::string name = "still_views_" + view;  // several run side by side
-    std::filesystem::remove_all("/tmp/mossglade_" + name);
+    Files().remove_all("/tmp/mossglade_" + name);
     FilmRoom stage({.name = name.c_str(),
                     .width = width,
                     .height = width * 2532 / 1170,
