@@ -1,7 +1,7 @@
 // Plays as the most impatient player there is, and tells where the game did not come back:
 //
 //     hasty [seed=1] [minutes=30] [width=390] [height=844] [text=1] [hour=17] [new=1] [tell=1]
-//           [dir=/tmp/...]
+//           [dir=/tmp]
 //
 // Buttons are pressed twice, pages left half-way, fingers come down in pairs, the phone turns, a
 // call comes in, the app is killed. After each bout the player calms down and goes Back: within two
@@ -349,8 +349,9 @@ int main(int count, char** words) {
     const auto seed = static_cast<unsigned>(given.number("seed", 1));
     Arguments own = arguments();
     const auto dir = given.options.find("dir");
-    own.user_dir =
-        dir != given.options.end() ? dir->second : format("/tmp/mossglade_hasty_%u", seed);
+    // A folder below it, because whatever lies there goes.
+    own.user_dir = join_path(dir != given.options.end() ? dir->second : "/tmp",
+                             format("mossglade_hasty_%u", seed));
     Files().remove_all(own.user_dir);
     set_arguments(own);
     Random::repeat(seed);
