@@ -1,5 +1,4 @@
 #include "lookdev/qa_checks.h"
-#include "lookdev/qa_compare.h"
 
 #include <algorithm>
 #include <cmath>
@@ -7,6 +6,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
+#include "lookdev/qa_compare.h"
 #include "platform/device/device.h"
 #include "platform/space/environment.h"
 #include "platform/space/model_node.h"

@@ -1,5 +1,4 @@
 #include "features/dialogue/dialogue_director.h"
-#include "features/dialogue/profile_ops.h"
 
 #include <algorithm>
 #include <cassert>
@@ -9,6 +8,7 @@
 #include "core/input_coordinator.h"
 #include "features/dialogue/dialogue_bubble.h"
 #include "features/dialogue/dialogue_scheduler.h"
+#include "features/dialogue/profile_ops.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"

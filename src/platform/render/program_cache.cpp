@@ -1,5 +1,6 @@
 #include "platform/render/program_cache.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <cstring>
 #include <vector>

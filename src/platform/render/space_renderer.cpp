@@ -1,9 +1,5 @@
 #include "platform/render/space_renderer.h"
 
-#include "platform/device/arguments.h"
-#include "platform/device/clock.h"
-#include "platform/device/system_info.h"
-
 #include <algorithm>
 #include <array>
 #include <cstddef>
@@ -12,6 +8,9 @@
 #include <utility>
 
 #include "platform/base/numbers.h"
+#include "platform/device/arguments.h"
+#include "platform/device/clock.h"
+#include "platform/device/system_info.h"
 
 namespace {
 
