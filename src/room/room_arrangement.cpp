@@ -16,6 +16,8 @@ RoomArrangement::Object object(const Json& json) {
     o.scale = to_vec3(json["scale"], o.scale);
     for (const Json& node : json["hidden"].items())
         o.hidden.push_back(node.to_text());
+    for (const Json& node : json["shadowless"].items())
+        o.shadowless.push_back(node.to_text());
     for (const Json::Entry& shape : json["shapes"].entries())
         o.shapes.emplace_back(shape.key, shape.value.to_float());
     o.shown = json["shown"].to_bool(true);

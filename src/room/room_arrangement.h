@@ -18,6 +18,7 @@ struct RoomArrangement {
         Vec3 scale = Vec3::all(1.0f);
         std::vector<std::string> hidden;                    // nodes of the model
         std::vector<std::pair<std::string, float>> shapes;  // blend shapes of all its meshes
+        std::vector<std::string> shadowless;                // nodes of the model
         bool shown = true;
         bool casts_shadow = true;
         bool stands = true;  // on something, which it darkens softly under its foot

@@ -31,6 +31,10 @@ std::unique_ptr<SpaceNode> build(const RoomArrangement::Object& from, const Obje
         for (const auto& [shape, weight] : from.shapes)
             mesh->set_shape(shape, weight);
     });
+    for (const std::string& name : from.shadowless) {
+        if (auto* mesh = model.find_below<MeshNode>(name))
+            mesh->set_casts_shadow(false);
+    }
     return object;
 }
 

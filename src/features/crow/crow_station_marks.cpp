@@ -1,11 +1,13 @@
 #include "features/crow/crow_station_marks.h"
 
 #include "features/crow/neighbours.h"
+#include "features/crow/station_anchors.h"
 #include "features/room_set/beanbag.h"
 #include "platform/base/json.h"
 #include "platform/device/folders.h"
 #include "platform/tree/scene_tree.h"
 #include "room/placement.h"
+#include "room/room_solids.h"
 
 namespace {
 
@@ -45,5 +47,9 @@ void mark_stations(const Node& world) {
             thing->make<SpaceNode>(mark.key).set_position(
                 {at[0].to_float(), at[1].to_float(), at[2].to_float()});
         }
+    }
+    for (Node* thing : world.tree()->group(RoomSolids::GROUP)) {
+        if (auto* prop = as<SpaceNode>(thing))
+            station_anchors::install(*prop);
     }
 }

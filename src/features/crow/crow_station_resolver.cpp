@@ -8,6 +8,7 @@
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow/neighbours.h"
+#include "features/crow/station_anchors.h"
 #include "features/room_set/beanbag.h"
 #include "features/room_set/open_book.h"
 #include "platform/base/numbers.h"
@@ -172,7 +173,8 @@ SpaceNode* StationResolver::prop_node(std::string_view id) const {
 }
 
 SpaceNode* StationResolver::anchor(const SpaceNode& node, std::string_view name) {
-    return node.find_below<SpaceNode>(name);
+    SpaceNode* own = station_anchors::find(node, name);
+    return own ? own : node.find_below<SpaceNode>(name);
 }
 
 Box StationResolver::bounds(std::string_view id, const SpaceNode& node) const {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/game_session.h"
+#include "features/crow/station_anchors.h"
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/tin_box.h"
 #include "features/shop/shop_service.h"
@@ -124,6 +125,7 @@ SpaceNode* RoomThings::make_node(const CatalogItem& item) {
         object.model = item.scene;
         object.position = FIRST_PLACE;
         node = &add_furniture(*gameplay_->world, object);
+        station_anchors::install(*node);
     }
     if (gameplay_->inspection->find_target(id))
         return node;
