@@ -13,6 +13,34 @@
 #include "room/placement_hud.h"
 #include "support/film_hand.h"
 
+namespace {
+
+// What hangs goes up, aside and down its wall with all that stands on it.
+void along_the_wall(FilmRoom& film, FilmHand& fingers, const std::string& id, const auto& shoot) {
+    Gameplay& game = *film.gameplay;
+    const auto* thing = game.placement->thing(id);
+    const Vec3 from = thing->node->to_global(thing->box.center());
+    game.inspection->rig().look_at_room_point(from);
+    film.run(40);
+    shoot("on its wall");
+    fingers.press(0, fingers.on_screen(from));
+    for (const Vec3 by : {Vec3{0.0f, -0.25f, 0.1f},
+                          {0.0f, -0.3f, 0.5f},
+                          {0.0f, 0.3f, 0.3f},
+                          {0.0f, 0.12f, 0.25f}}) {
+        fingers.move(0, fingers.on_screen(from + by));
+        shoot("moved");
+    }
+    fingers.lift(0);
+    game.placement->confirm();
+    film.run(40);
+    shoot("hung up");
+    film.run(120);
+    shoot("a while later");
+}
+
+}  // namespace
+
 int main(int count, char** given) {
     const FilmWords words(count, given);
     if (words.names.empty())
@@ -41,6 +69,10 @@ int main(int count, char** given) {
     shoot("arranging");
 
     FilmHand fingers{film};
+    if (!placement.thing(id)->rule->allows("desk")) {
+        along_the_wall(film, fingers, id, shoot);
+        return film.save(words.names.front());
+    }
     const Vec3 foot = game.inspection->find_target(id)->node->global_position();
     const Vec3 thing = foot + Vec3{0.0f, 0.02f, 0.0f};
     game.inspection->rig().look_at_room_point({-0.35f, 0.7f, -0.1f});
@@ -54,7 +86,7 @@ int main(int count, char** given) {
     shoot("at the tin");
     fingers.move(0, fingers.on_screen({-0.62f, 0.72f, 0.468f}));
     shoot("at the edge");
-    const Vec3 free{-0.72f, 0.72f, 0.36f};
+    const Vec3 free{-0.98f, 0.72f, 0.14f};
     fingers.move(0, fingers.on_screen(free));
     shoot("a good place");
     fingers.press(1, fingers.at[0] + Vec2{200, 0});
@@ -78,13 +110,13 @@ int main(int count, char** given) {
     film.run(40);
     shoot("put down");
 
-    game.things->store_item(id);
+    std::printf("put away: %s\n", std::string(game.things->store_item("snow_globe").code).c_str());
     auto* drawer = game.ui->first_below<EditModeUi>();
     drawer->open_drawer(true);
     film.run(40);
     shoot("in the drawer");
     drawer->open_drawer(false);
-    game.things->begin_item_placement(id);
+    game.things->begin_item_placement("snow_globe");
     film.run(30);
     shoot("taken out");
     return film.save(words.names.front());

@@ -148,3 +148,24 @@ TEST_F(ArrangedRoom, TakesUpWhatIsTappedUnlessItMovesInAWayOfItsOwn) {
     EXPECT_LT(distance(asked, point_of("snow_globe")), 1.0f);
     EXPECT_FALSE(gameplay->placement->active);
 }
+
+TEST_F(ArrangedRoom, GivesTheViewBackThatAThingHasDrawnToIt) {
+    run(1.0);
+    CameraRig& rig = gameplay->inspection->rig();
+    const Vec2 before = rig.room_angles;
+    gameplay->things->begin_item_placement("poster_frame_01_3");
+    EXPECT_GT(distance(rig.room_angles, before), 0.2f);
+    gameplay->placement->cancel();
+    run(0.5);
+    EXPECT_GT(distance(rig.room_angles, before), 0.2f) << "first the player sees it there";
+    run(1.5);
+    EXPECT_LT(distance(rig.room_angles, before), 0.01f);
+
+    gameplay->things->begin_item_placement("poster_frame_01_3");
+    run(0.1);
+    rig.pan_screen({30.0f, 0.0f});
+    const Vec2 own = rig.room_angles;
+    gameplay->placement->cancel();
+    run(2.0);
+    EXPECT_LT(distance(rig.room_angles, own), 0.01f) << "the player looks there";
+}

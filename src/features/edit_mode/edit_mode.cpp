@@ -11,6 +11,7 @@
 #include "features/room_set/room_defaults.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "room/camera_rig.h"
@@ -48,6 +49,11 @@ void EditMode::begin() {
         crow->brain->enabled = false;
         crow->idle();
     }
+    // Its words would lie over the things and the drawer.
+    if (DialogueDirector& talk = *gameplay_->director; !talk.is_busy()) {
+        talk.murmur_stop();
+        talk.bubble->hide_bubble();
+    }
     gameplay_->companionship->paused = true;
     gameplay_->ui->tell(room_hud::EDITING, true);
     changed.emit(true);
@@ -66,6 +72,7 @@ bool EditMode::end(bool keep) {
     gameplay_->companionship->paused = false;
     gameplay_->ui->tell(room_hud::EDITING, false);
     changed.emit(false);
+    gameplay_->things->give_view_back();
     return done;
 }
 

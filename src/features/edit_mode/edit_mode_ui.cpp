@@ -5,6 +5,7 @@
 #include "features/edit_mode/edit_mode.h"
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
+#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/picture_box.h"
@@ -143,6 +144,7 @@ void EditModeUi::show(bool on) {
     root_->set_visible(on);
     drawer_open = false;
     open_ = 0.0f;
+    keep_words_above();
     lit_.clear();
     if (on)
         refresh();
@@ -273,6 +275,7 @@ void EditModeUi::process(double dt) {
     for (Control* control : std::initializer_list<Control*>{top_undo, top_done, drawer})
         control->set_visible(!holds);
     store_button->set_visible(holds);
+    keep_words_above();
     for (auto at = lit_.begin(); at != lit_.end();)
         at = (at->second -= static_cast<float>(dt)) <= 0.0f ? lit_.erase(at) : std::next(at);
     const float aim = drawer_open ? 1.0f : 0.0f;
@@ -281,6 +284,12 @@ void EditModeUi::process(double dt) {
             std::abs(open_ - aim) < 0.005f ? aim : lerp(open_, aim, smooth_weight(OPENS_PER_S, dt));
         lay_out();
     }
+}
+
+// What the crow says stays clear of the drawer.
+void EditModeUi::keep_words_above() const {
+    gameplay_.director->bubble->lowest =
+        root_->visible() && drawer->visible() ? 1.0f - drawer->size().y / room().y : 1.0f;
 }
 
 void EditModeUi::draw_dots(Canvas& canvas) const {

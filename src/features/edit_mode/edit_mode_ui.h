@@ -40,6 +40,7 @@ private:
                   const char* icon, PageKit::Action action);
     void store_held();
     void draw_dots(Canvas& canvas) const;
+    void keep_words_above() const;
     [[nodiscard]] float drawer_height() const;
 
     Gameplay& gameplay_;

@@ -5,11 +5,13 @@
 
 #include "core/game_session.h"
 #include "features/crow/station_anchors.h"
+#include "features/edit_mode/edit_mode.h"
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/tin_box.h"
 #include "features/shop/shop_service.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/arguments.h"
+#include "platform/device/clock.h"
 #include "platform/space/model_library.h"
 #include "platform/space/model_node.h"
 #include "room/camera_rig.h"
@@ -257,6 +259,9 @@ void RoomThings::begin_item_placement(std::string_view wanted) {
     gameplay_->ui->close_panel();
     taken_out_ = id;
     node->set_visible(true);
+    if (!gaze_before_)
+        gaze_before_ = gameplay_->inspection->rig().room_angles;
+    drawn_ms_ = Clock::ticks_ms();
     placement_->begin(id);
     if (!placement_->active) {
         taken_out_.clear();
@@ -304,6 +309,19 @@ void RoomThings::placement_finished(const std::string&) {
     floor_view_.end(*gameplay_);
     taken_out_.clear();
     refresh();
+    give_view_back();
+}
+
+void RoomThings::give_view_back() {
+    constexpr double LOOKS_AT_IT_S = 1.2;
+    after(LOOKS_AT_IT_S, [this] {
+        if (!gaze_before_ || placement_->active || gameplay_->edit_mode->on())
+            return;
+        const Vec2 gaze = *std::exchange(gaze_before_, {});
+        CameraRig& rig = gameplay_->inspection->rig();
+        if (rig.last_pan_ms <= drawn_ms_)
+            rig.room_angles = gaze;
+    });
 }
 
 bool RoomThings::commit_placement(const std::string& id, Json layout) {

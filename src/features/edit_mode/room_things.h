@@ -1,11 +1,14 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "features/edit_mode/floor_view.h"
+#include "platform/base/vec.h"
 #include "platform/tree/node.h"
 #include "platform/tree/signal.h"
 #include "room/placement_neighbours.h"
@@ -49,6 +52,9 @@ public:
 
     void refresh();  // shows what the profile says
 
+    // Where the player looked before a thing drew the view to it, unless they have turned it since.
+    void give_view_back();
+
     [[nodiscard]] bool shows_item(const std::string& catalog_id) const override;
     bool commit_placement(const std::string& id, Json layout) override;
     void tell(std::string_view text) override;
@@ -68,6 +74,8 @@ private:
     Placement* placement_ = nullptr;
     ShopService* shop_ = nullptr;
     FloorView floor_view_;
-    std::set<std::string> hidden_;  // because they are put away
-    std::string taken_out_;         // shown while it is being placed, though it is still stored
+    std::set<std::string> hidden_;     // because they are put away
+    std::optional<Vec2> gaze_before_;  // the rig's angles
+    std::int64_t drawn_ms_ = 0;
+    std::string taken_out_;  // shown while it is being placed, though it is still stored
 };

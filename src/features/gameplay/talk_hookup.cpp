@@ -49,6 +49,10 @@ void TalkHookup::bind(Gameplay& gameplay) {
         session->segment_done.connect(
             this, [this, session](int) { focus_stopped(session->context().elapsed_s); });
     }
+    gameplay.director->placing = [me = Ref(this)] {
+        return me && (me->gameplay_->edit_mode->on() ||
+                      (me->gameplay_->inspection && me->gameplay_->inspection->placing()));
+    };
     director_->user_free = [me = Ref(this)] { return !me || me->user_free(); };
     director_->later_place = [me = Ref(this)](const std::string& place) {
         return !me || me->crow_at(place);

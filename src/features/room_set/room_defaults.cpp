@@ -46,6 +46,8 @@ void RoomDefaults::install() {
     std::vector<std::pair<Thing*, const Json*>> proposed;
     for (const Json& entry : spec_["items"].items()) {
         Thing* thing = placement.thing(entry["id"].to_text());
+        if (thing && thing->node && left_out_.erase(thing->id) > 0)
+            thing->node->set_visible(true);
         if (!thing || !thing->node || !thing->node->visible())
             continue;
         if (saved.contains(thing->id) || (entry["legacy"].to_bool() && !saved.empty())) {
@@ -59,9 +61,15 @@ void RoomDefaults::install() {
     for (const auto& [thing, entry] : proposed) {
         const Outcome outcome = place(*thing, *entry);
         results_.insert_or_assign(thing->id, outcome);
-        thing->node->set_visible(true);
-        if (outcome == Outcome::NO_PLACE)
-            log_info("room_defaults: " + thing->id + " stays where the room was composed with it");
+        const bool left_out = outcome == Outcome::NO_PLACE && (*entry)["or_hidden"].to_bool();
+        thing->node->set_visible(!left_out);
+        if (left_out) {
+            left_out_.insert(thing->id);
+            log_warning("No free place for " + thing->id + "; existing layout preserved.");
+        } else if (outcome == Outcome::NO_PLACE) {
+            log_info("room_set_core: " + thing->id + " stays at its designed spot (" + why_not_ +
+                     ")");
+        }
     }
     for (Thing& thing : placement.things())
         thing.reserved.reset();
@@ -104,6 +112,7 @@ bool RoomDefaults::put_as_composed(Thing& thing, std::string_view surface_id) {
     Placement& placement = *gameplay_->placement;
     const PlacementSurface* surface = placement.surface(surface_id);
     const auto composed = composed_.find(thing.id);
+    why_not_ = "no surface";
     if (!surface || composed == composed_.end())
         return false;
     const Transform& pose = composed->second;
@@ -125,9 +134,9 @@ bool RoomDefaults::put_as_composed(Thing& thing, std::string_view surface_id) {
             placement.apply_placement(thing.id, there);
             return true;
         }
+        why_not_ = PlacementEvaluation::code_of(there.reason);
         if (there.reason != Reason::EDGE) {
-            log_info("room_defaults: " + thing.id + " / " +
-                     PlacementEvaluation::code_of(there.reason) + " / " + there.blocker_id);
+            log_info("room_defaults: " + thing.id + " / " + why_not_ + " / " + there.blocker_id);
             break;
         }
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -46,4 +47,6 @@ private:
     Json spec_;
     std::map<std::string, Transform, std::less<>> composed_;  // where the room was composed with it
     std::map<std::string, Outcome, std::less<>> results_;
+    std::set<std::string, std::less<>> left_out_;  // hidden, for want of a place
+    std::string why_not_;                          // the last thing could not stand as composed
 };

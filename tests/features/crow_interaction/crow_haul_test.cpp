@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "features/crow/crow_behavior.h"
+#include "features/crow_interaction/haul_plan.h"
 #include "room/placement.h"
 #include "support/played_room.h"
 
@@ -56,4 +57,18 @@ TEST_F(Haul, WhoeverNeedsTheCrowGetsIt) {
                                                  ->frame(*gameplay->world)
                                                  .uv_of(nest->global_position())});
     EXPECT_TRUE(there.valid() || distance(nest->global_position(), before) < 0.001f);
+}
+
+TEST_F(Haul, TheFirstRoomLeavesItAWayToEveryPlaceOfItsNest) {
+    const Placement& placement = *gameplay->placement;
+    const PlacementSurface::Frame desk = placement.surface("desk")->frame(*gameplay->world);
+    for (const CrowHaul::Place& place : CrowHaul::places()) {
+        if (place.id != "cushion_nest_01")
+            continue;
+        HaulPlan plan(*gameplay->world, *crow, placement, "cushion_nest_01",
+                      desk.uv_of({place.at.x, 0.7f, place.at.y}));
+        while (!plan.think()) {
+        }
+        EXPECT_TRUE(plan.found()) << place.name << ": " << plan.refusal;
+    }
 }
