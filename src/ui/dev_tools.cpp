@@ -85,10 +85,11 @@ Button* DevTools::register_button(Node* owner, const std::string& title,
     auto button = std::make_unique<Button>(title);
     button->set_name(title);
     const Owner holder{owner, owner != nullptr};
-    button->pressed.connect([holder, pressed = std::move(pressed)] {
-        if (!holder.gone())
-            pressed();
-    });
+    if (pressed)
+        button->pressed.connect([holder, pressed = std::move(pressed)] {
+            if (!holder.gone())
+                pressed();
+        });
     Button* made = button.get();
     all.buttons.push_back({title, order, holder, made, std::move(button)});
     if (live())

@@ -96,7 +96,9 @@ TEST_F(DevPanelTest, EntriesGoWithTheirOwnersAndAreReplacedByTitle) {
 }
 
 TEST_F(DevPanelTest, ButtonsOutliveThePanelOfAReloadedRoom) {
-    const Ref<Button> button = DevTools::register_button(nullptr, "大雨", [] {});
+    const Ref<Button> button = DevTools::register_button(nullptr, "大雨", {});
+    int pressed = 0;
+    button->pressed.connect([&] { ++pressed; });
     DevTools::open_panel();
     panel->free_later();
     frames(1);
@@ -105,6 +107,8 @@ TEST_F(DevPanelTest, ButtonsOutliveThePanelOfAReloadedRoom) {
     panel = DevTools::attach(*layer);
     DevTools::open_panel();
     EXPECT_TRUE(button->inside_tree());
+    button->press();
+    EXPECT_EQ(pressed, 1);
 }
 
 TEST_F(DevPanelTest, ClosesByItselfWhenItIsNotWanted) {
