@@ -280,8 +280,9 @@ void EditModeUi::process(double dt) {
         at = (at->second -= static_cast<float>(dt)) <= 0.0f ? lit_.erase(at) : std::next(at);
     const float aim = drawer_open ? 1.0f : 0.0f;
     if (open_ != aim) {
-        open_ =
-            std::abs(open_ - aim) < 0.005f ? aim : lerp(open_, aim, smooth_weight(OPENS_PER_S, dt));
+        open_ = gameplay_.reduce_motion() || std::abs(open_ - aim) < 0.005f
+                    ? aim
+                    : lerp(open_, aim, smooth_weight(OPENS_PER_S, dt));
         lay_out();
     }
 }
