@@ -39,7 +39,7 @@ std::string_view PlacementHud::words_for_code(std::string_view code) {
 }
 
 PlacementHud::PlacementHud(Placement& placement)
-    : CanvasLayer(Tokens::LAYERS.placement, Unit::POINTS), placement_(placement) {}
+    : CanvasLayer(Tokens::LAYERS.placement, Unit::READING), placement_(placement) {}
 
 void PlacementHud::ready() {
     root = &make<Control>("Root");

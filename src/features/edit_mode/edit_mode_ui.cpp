@@ -50,7 +50,7 @@ void draw_dot(Canvas& canvas, Vec2 at, float radius, float shown) {
 }  // namespace
 
 EditModeUi::EditModeUi(Gameplay& gameplay, WorldUi& ui)
-    : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS),
+    : CanvasLayer(Tokens::LAYERS.hud, Unit::READING),
       gameplay_(gameplay),
       ui_(ui),
       frost_(std::make_shared<Material>("ui/shaders/frost")) {
