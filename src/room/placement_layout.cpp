@@ -150,5 +150,17 @@ void Placement::load_layout() {
                     "Saved item no longer passes the placement rules, kept as saved: " + id +
                     " / " + PlacementEvaluation::code_of(there.reason) + " / " + there.blocker_id);
         }
+        // What has only its first place comes along with the furniture that it stands on.
+        for (const Thing& thing : things()) {
+            const PlacementSurface* below =
+                thing.placement ? surface(thing.placement->surface_id) : nullptr;
+            if (!below || !below->on_furniture || items.contains(thing.id))
+                continue;
+            const PlacementEvaluation there =
+                evaluate({thing.id, below->surface_id, thing.placement->uv, thing.placement->turns,
+                          thing.placement->yaw_offset_deg, true});
+            if (there.transform)
+                apply_placement(thing.id, there);
+        }
     }
 }

@@ -169,3 +169,23 @@ TEST_F(ArrangedRoom, GivesTheViewBackThatAThingHasDrawnToIt) {
     run(2.0);
     EXPECT_LT(distance(rig.room_angles, own), 0.01f) << "the player looks there";
 }
+
+TEST_F(ArrangedRoom, HangsTheNewShelfWhereTheOldOneHungWithAllThatStandsOnIt) {
+    run(0.5);
+    const auto at = [this](const char* id) {
+        return gameplay->placement->thing(id)->node->global_position();
+    };
+    const Vec3 before = at("wall_shelf_01"), books = at("shelf_books_01") - before;
+    Json profile = gameplay->session->snapshot();
+    profile.edit("layout").set(
+        "items",
+        Json::object({{"wall_shelf_pothos_01", Json::object({{"surface_id", "wall_right"},
+                                                             {"uv", Json::array({-0.2f, 0.1f})},
+                                                             {"turns", 0}})}}));
+    ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
+    open_again();
+    run(0.5);
+    EXPECT_GT(distance(at("wall_shelf_01"), before), 0.2f);
+    EXPECT_LT(distance(at("shelf_books_01") - at("wall_shelf_01"), books), 0.05f);
+    EXPECT_FALSE(gameplay->session->view("layout")["items"].contains("wall_shelf_pothos_01"));
+}

@@ -31,9 +31,11 @@ constexpr float LEAST_TOUCH_M = 0.07f;
 constexpr std::string_view GONE[]{"little_cup", "xmas_tree", "desk_clock_01", "wall_clock_01"};
 
 // A scripted run buys and places one of them.
+constexpr std::string_view QA_KEEP[]{"little_cup", "wall_clock_01"};
+
 bool gone(std::string_view id) {
     const bool qa = arguments().has("--qa") && !arguments().has("--qa-no-cups");
-    return !qa && std::ranges::count(GONE, id) > 0;
+    return std::ranges::count(GONE, id) > 0 && !(qa && std::ranges::count(QA_KEEP, id) > 0);
 }
 
 constexpr std::string_view TOYS[]{"flip_book",  "music_box",    "newton_cradle",
