@@ -28,6 +28,12 @@ Vec2 clamped(Vec2 v, Vec2 low, Vec2 high) {
     return {std::clamp(v.x, low.x, high.x), std::clamp(v.y, low.y, high.y)};
 }
 
+// The view at the window, when a pinch belongs to it.
+FollowView* roaming(const SceneTree* tree) {
+    auto* view = tree ? tree->first<FollowView>("mossglade_follow_view") : nullptr;
+    return view && view->distance_m() ? view : nullptr;
+}
+
 // A share of a drag that pushes further out than the limit.
 float resisted(float step, float value, float low, float high, float share) {
     const bool outward = (value >= high && step > 0.0f) || (value <= low && step < 0.0f);
@@ -256,12 +262,18 @@ void CameraRig::shift_seat_screen(Vec2 movement) {
 float CameraRig::zoom_value() {
     if (auto* orbit = focus_orbit(); orbit && orbit->ensure())
         return orbit->zoom_value();
+    if (const FollowView* view = roaming(tree()))
+        return *view->distance_m();
     return mode == Mode::ROOM ? room_zoom : focus_zoom;
 }
 
 void CameraRig::set_zoom_value(float value) {
     if (auto* orbit = focus_orbit()) {
         orbit->set_zoom_value(value);
+        return;
+    }
+    if (FollowView* view = roaming(tree())) {
+        view->set_distance(value);
         return;
     }
     (mode == Mode::ROOM ? room_zoom : focus_zoom) = value;

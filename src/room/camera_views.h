@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "platform/base/vec.h"
 #include "platform/tree/signal.h"
 
@@ -25,6 +27,9 @@ public:
     virtual ~FollowView() = default;
     [[nodiscard]] virtual bool wants_shift() const = 0;
     virtual void shift(Vec2 movement, Vec2 view) = 0;
+    // Where a pinch changes the distance itself and the right button slides; none elsewhere.
+    [[nodiscard]] virtual std::optional<float> distance_m() const = 0;
+    virtual void set_distance(float metres) = 0;
 };
 
 // Sits at the window beside the crow: group `mossglade_window_watch`.
@@ -36,7 +41,9 @@ public:
     virtual void end() = 0;
     [[nodiscard]] virtual bool on() const = 0;
     virtual void set_fov(float degrees) = 0;
-    virtual void look_anew() = 0;  // from where it began
+    virtual void look_anew() = 0;         // from where it began
+    virtual void set_pose(Vec3 eye) = 0;  // looks at the crow from there
+    virtual void follow_crow() = 0;       // the crow is free again, and the view goes along
 
     Signal<bool> watching_changed;
 };

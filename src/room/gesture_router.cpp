@@ -91,6 +91,11 @@ bool GestureRouter::follow_slides() const {
     return view && view->wants_shift();
 }
 
+bool GestureRouter::at_window() const {
+    const auto* view = tree()->first<FollowView>("mossglade_follow_view");
+    return view && view->distance_m();
+}
+
 void GestureRouter::set_drag_point(Vec2 point) {
     if (CameraRig* camera = rig())
         camera->drag_point = point;
@@ -445,7 +450,8 @@ void GestureRouter::mouse_motion(const InputEvent& event) {
     CameraRig* camera = rig();
     if (left_alone && placement())
         drag(event.position, event.relative);
-    else if (event.shift && camera && camera->mode == CameraRig::Mode::ROOM)
+    else if (camera && (at_window() ? event.shift || right_mouse_down_
+                                    : event.shift && camera->mode == CameraRig::Mode::ROOM))
         camera->shift_seat_screen(event.relative);
     else
         pull_or_turn(event.position, event.relative);

@@ -95,6 +95,7 @@ private:
     [[nodiscard]] CameraRig* rig() const;
     [[nodiscard]] FreeView* free_view() const;
     [[nodiscard]] bool follow_slides() const;
+    [[nodiscard]] bool at_window() const;  // beside the crow
     [[nodiscard]] Vec2 view() const;
 
     std::vector<Finger> fingers_;  // in the order they came down

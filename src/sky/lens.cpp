@@ -217,6 +217,13 @@ void Lens::put_on(bool on) {
     changed.emit();
 }
 
+void Lens::set_pose(Vec3 eye, float fov_deg) {
+    shot_.values[place_of(dial("fov"))] = fov_deg;
+    if (WindowView* view = window())
+        view->set_pose(eye);
+    apply();
+}
+
 void Lens::flip(const Choice& choice) {
     chosen_.*choice.value = !chosen(choice);
     apply();

@@ -40,6 +40,8 @@ public:
     void set(const Dial& dial, float value);
     [[nodiscard]] float value(const Dial& dial) const;
     void put_on(bool on);
+    // The view at the window from `eye`, at the crow.
+    void set_pose(Vec3 eye, float fov_deg);
     [[nodiscard]] bool on() const { return shot_.on; }
     void flip(const Choice& choice);
     [[nodiscard]] bool chosen(const Choice& choice) const { return chosen_.*choice.value; }

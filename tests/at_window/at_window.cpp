@@ -9,6 +9,7 @@
 #include <map>
 
 #include "features/at_window/window_interaction.h"
+#include "features/crow/crow_behavior.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/shop/shop_service.h"
 #include "features/ui/world_ui.h"
@@ -170,11 +171,21 @@ struct WindowFilm {
     }
     void watch() {
         film.lay_sheet(6, 6);
-        at.find<WindowWatch>("WindowWatch")->begin();
-        for (int i = 0; i < 6; ++i) {
-            wait(i < 3 ? 1.5f : 4.0f);
+        auto& watch = *at.find<WindowWatch>("WindowWatch");
+        watch.begin();
+        for (const float later : {1.0f, 2.0f, 7.0f}) {
+            wait(later);
             film.shoot(true);
         }
+        const Vec3 crow = film.gameplay->behavior->position();
+        for (const Vec3 way : {Vec3{0.5f, -0.1f, 0.4f}, Vec3{-0.2f, 0.9f, 0.4f}}) {
+            watch.set_pose(crow + way);
+            wait(2.0f);
+            film.shoot(true);
+        }
+        watch.end();
+        wait(1.5f);
+        film.shoot(true);
     }
     void hangings() {
         film.lay_sheet(4, 4);

@@ -91,7 +91,7 @@ void WindowInteraction::bind(Gameplay& gameplay) {
         return frame_available(id);
     };
     if (gameplay.ui)
-        gameplay.ui->add_to_menu({"watch", "heart", "一起看", [this] { watch_->begin(); }});
+        gameplay.ui->add_to_menu({"watch", "heart", "一起看", [this] { watch_->begin_afresh(); }});
     sync(true);
 }
 
@@ -294,7 +294,7 @@ std::optional<WindowInteraction::Part> WindowInteraction::part_at(Vec2 point) co
 bool WindowInteraction::tap(Vec2 point) {
     const auto part = part_at(point);
     if (!part)
-        return false;
+        return watch_->tap(point);
     save_amount(*part, current(*part) > 0.5f ? 0.0f : 1.0f);
     return true;
 }

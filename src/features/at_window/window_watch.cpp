@@ -4,9 +4,9 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_views/crow_camera_adapter.h"
-#include "features/crow_views/follow_view.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
 #include "platform/device/arguments.h"
 #include "platform/space/space_node.h"
 #include "room/inspection.h"
@@ -58,29 +58,53 @@ CrowFollowView* WindowWatch::view() const {
 void WindowWatch::set_fov(float degrees) {
     fov_deg_ = degrees;
     if (CrowFollowView* follow = view())
-        follow->fov_deg = on() ? fov_deg_ : FOV_DEG;
+        follow->fov_deg = on() && by_lens_ ? fov_deg_ : FOV_DEG;
 }
 
 void WindowWatch::look_anew() {
-    CrowFollowView* follow = view();
-    if (on() && follow)
-        follow->begin(gameplay_.behavior->position(),
-                      gameplay_.behavior->anchor->global_transform().basis.y.length());
+    orbit_ = {};
+    if (on())
+        view()->roam(orbit_);
+}
+
+void WindowWatch::set_pose(Vec3 eye) {
+    const CrowBehavior* crow = gameplay_.behavior;
+    if (!crow)
+        return;
+    orbit_ = CrowFollowView::orbit(eye, crow->position(),
+                                   crow->anchor->global_transform().basis.y.length());
+    if (on())
+        view()->roam(orbit_);
 }
 
 void WindowWatch::begin() {
-    CrowCameraAdapter* view = camera();
-    if (on() || !view || !gameplay_.behavior || !gameplay_.behavior->brain)
+    if (on())
+        return;
+    by_lens_ = true;
+    start(orbit_);
+}
+
+void WindowWatch::begin_afresh() {
+    if (on())
+        return;
+    by_lens_ = false;
+    start({});
+}
+
+void WindowWatch::start(const CrowFollowView::Orbit& from) {
+    CrowCameraAdapter* camera = this->camera();
+    if (!camera || camera->listening() || !gameplay_.behavior || !gameplay_.behavior->brain)
         return;
     Inspection& inspection = *gameplay_.inspection;
     if (inspection.window_mode() || inspection.rig().mode == CameraRig::Mode::OBJECT)
         inspection.return_to_room();
-    if (CrowFollowView::switched_on())
-        view->enter_follow_view();
-    else
-        view->start_follow();
-    if (!view->following())
+    view()->roam(from);
+    camera->enter_window_view();
+    if (!camera->following()) {
+        view()->stay_near();
         return;
+    }
+    leaves_after_talk_ = false;
     had_own_life_ = std::exchange(gameplay_.behavior->brain->enabled, false);
     phase_ = Phase::CALLED;
     set_fov(fov_deg_);
@@ -90,14 +114,34 @@ void WindowWatch::begin() {
 
 void WindowWatch::end() {
     let_go();
-    if (CrowCameraAdapter* view = camera())
-        view->exit_follow();
+    if (CrowCameraAdapter* camera = this->camera()) {
+        leaves_after_talk_ = camera->listening();
+        camera->exit_follow();
+    }
+}
+
+void WindowWatch::follow_crow() {
+    if (!on())
+        return;
+    let_go();
+    camera()->start_follow();
+}
+
+// Under the lens a touch of the crow goes on with it; a player's touch is for the crow itself.
+bool WindowWatch::tap(Vec2 point) {
+    if (!on() || !by_lens_ || gameplay_.interactions->target_at(point) != "crow")
+        return false;
+    follow_crow();
+    return true;
 }
 
 void WindowWatch::let_go() {
     if (!on())
         return;
     phase_ = Phase::OFF;
+    if (const auto orbit = view()->roaming(); orbit && by_lens_)
+        orbit_ = *orbit;
+    view()->stay_near();
     set_fov(fov_deg_);
     gameplay_.behavior->brain->enabled = had_own_life_;
     shine(false);
@@ -112,9 +156,13 @@ void WindowWatch::shine(bool on) {
 void WindowWatch::process(double dt) {
     if (asked_ && gameplay_.initialized)
         asked_ = false, begin();
+    if (leaves_after_talk_ && !camera()->listening()) {
+        leaves_after_talk_ = false;
+        camera()->exit_follow();
+    }
     if (!on())
         return;
-    if (!camera()->following())
+    if (!camera()->following() || !view()->roaming())
         let_go();
     else
         step(static_cast<float>(dt));

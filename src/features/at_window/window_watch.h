@@ -1,11 +1,11 @@
 #pragma once
 
+#include "features/crow_views/follow_view.h"
 #include "platform/canvas/button.h"
 #include "platform/tree/node.h"
 #include "room/camera_views.h"
 
 class CrowCameraAdapter;
-class CrowFollowView;
 class Gameplay;
 
 // The player and the crow look out together: the crow sits down on the sill, and the view comes
@@ -14,11 +14,15 @@ class WindowWatch final : public Node, public WindowView {
 public:
     explicit WindowWatch(Gameplay& gameplay);
 
-    void begin() override;
-    void end() override;  // back to the room; the crow stays where it sits
+    void begin() override;  // as the lens does: from where it last looked
+    void begin_afresh();    // as players do
+    void end() override;    // back to the room; the crow stays where it sits
     [[nodiscard]] bool on() const override { return phase_ != Phase::OFF; }
     void set_fov(float degrees) override;
     void look_anew() override;
+    void set_pose(Vec3 eye) override;
+    void follow_crow() override;
+    bool tap(Vec2 point);
 
 protected:
     void ready() override;
@@ -26,6 +30,7 @@ protected:
 
 private:
     enum class Phase { OFF, CALLED, ON_THE_WAY, SITTING };
+    void start(const CrowFollowView::Orbit& from);
     void step(float seconds);
     void sit_down();
     void let_go();
@@ -39,6 +44,9 @@ private:
     Ref<Button> button_;  // of the developers
     Phase phase_ = Phase::OFF;
     bool had_own_life_ = true;
-    float fov_deg_ = FOV_DEG;
+    CrowFollowView::Orbit orbit_;  // of the lens
+    float fov_deg_ = FOV_DEG;      // too
+    bool by_lens_ = false;
+    bool leaves_after_talk_ = false;
     float up_s_ = 0.0f;  // since it stood up, for a talk or a hand
 };

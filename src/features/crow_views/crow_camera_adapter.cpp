@@ -28,7 +28,7 @@ constexpr float ORBIT_TURN = 1.7f, ORBIT_TILT = 0.9f;  // radians for a drag acr
 constexpr float LOWEST = radians(8.0f), HIGHEST = radians(75.0f);
 constexpr float LOWEST_EYE_M = 0.3f;
 
-constexpr float COMING = 5.0f, ALONG = 7.0f, ALONG_UP = 2.0f;     // shares a second
+constexpr float COMING = 5.0f, ALONG = 7.0f, ROAMING = 10.0f, ALONG_UP = 2.0f;  // shares a second
 constexpr float START_S = 0.4f;                                   // it sets off softly
 constexpr float CALM = radians(150.0f), HASTY = radians(900.0f);  // a second; later a finger leads
 constexpr float RETURN_S = 0.6f, GRACE_S = 1.0f;
@@ -137,10 +137,21 @@ void CrowCameraAdapter::start_close() {
 void CrowCameraAdapter::enter_follow_view() {
     if (!rig_ || listening_ || !CrowFollowView::switched_on())
         return;
+    follow_->stay_near();
+    enter_window_view();
+}
+
+void CrowCameraAdapter::enter_window_view() {
+    if (!rig_ || listening_)
+        return;
     if (following_)
         exit_follow();
     follow_->active = true;
     start_follow();
+}
+
+bool CrowCameraAdapter::beside() const {
+    return following_ && !listening_ && !close_ && !follow_->roaming();
 }
 
 void CrowCameraAdapter::exit_follow() {
@@ -401,7 +412,10 @@ CameraRig::Pose CrowCameraAdapter::framing(float dt) {
 
 void CrowCameraAdapter::move_to(const CameraRig::Pose& pose, float dt) {
     const float coming = COMING * smoothstep(0.0f, START_S, since_s_);
-    const float rate = glide_rate > 0.0f ? glide_rate : since_s_ < 1.0f ? coming : ALONG;
+    const float rate = glide_rate > 0.0f       ? glide_rate
+                       : since_s_ < 1.0f       ? coming
+                       : follow_->distance_m() ? ROAMING
+                                               : ALONG;
     const float w = reduced_motion() ? 1.0f : smooth_weight(rate, dt);
     const float turns = lerp(CALM, HASTY, smoothstep(1.0f, 2.0f, since_s_)) * dt;
     Camera& camera = *rig_->camera;

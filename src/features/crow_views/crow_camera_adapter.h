@@ -23,8 +23,8 @@ public:
     [[nodiscard]] bool listening() const { return listening_; }
     [[nodiscard]] bool returning() const override { return returning_; }
     [[nodiscard]] bool close_view() const { return close_; }
-    // The plain follow view: neither close nor in a talk.
-    [[nodiscard]] bool beside() const { return following_ && !listening_ && !close_; }
+    // The plain follow view: neither close, in a talk nor at the window.
+    [[nodiscard]] bool beside() const;
 
     void start_follow() override;
     void start_close() override;
@@ -34,6 +34,7 @@ public:
     [[nodiscard]] Vec3 final_eye() const override;
 
     void enter_follow_view();  // goes along at the crow's own height
+    void enter_window_view();  // goes round it as `CrowFollowView::roam` was told
     void hold_talk(bool on);   // something within the talk needs the view
 
     bool free_on();  // the player flies about; false: not from here

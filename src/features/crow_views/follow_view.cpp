@@ -11,6 +11,7 @@ constexpr float LOWEST_DEG = -2.0f, HIGHEST_DEG = 85.0f;  // lower are drawers
 constexpr float SOFT = radians(3.0f), STRETCH = radians(8.0f), GIVES = 0.45f, SPRING = 9.0f;
 constexpr float TURN = 3.2f, TILT = 2.4f;  // radians for a drag as long as the screen is high
 constexpr float SLIDE_MOST_M = 0.8f, SLIDE_RATE = 10.0f;
+constexpr float ROAMS_LOWEST_DEG = -35.0f, ROAMS_NEAREST_M = 0.16f, ROAMS_FARTHEST_M = 3.2f;
 constexpr float NEAREST = 0.25f, FARTHEST = 3.2f / 1.35f;  // of the distance, by a pinch
 
 }  // namespace
@@ -22,6 +23,8 @@ CrowFollowView::CrowFollowView(Node& world, CameraRig& rig) : world_(world), rig
 void CrowFollowView::begin(Vec3 crow, float scale) {
     crow_ = crow;
     scale_ = scale;
+    if (metres_)
+        return;
     slide_ = slide_goal_ = {};
     over_ = aside_ = 0.0f;
     flick_ = {};
@@ -44,9 +47,39 @@ float CrowFollowView::pitch_degrees() const {
     return degrees(at_.pitch + over_);
 }
 
-float CrowFollowView::zoom() const {
+void CrowFollowView::roam(const Orbit& from) {
+    metres_ = from.distance_m;
+    at_ = {from.yaw, from.pitch};
+    slide_ = slide_goal_ = from.slide;
+    over_ = aside_ = 0.0f;
+    flick_ = {};
+}
+
+std::optional<CrowFollowView::Orbit> CrowFollowView::roaming() const {
+    if (!metres_)
+        return std::nullopt;
+    return Orbit{at_.yaw, at_.pitch, *metres_, slide_goal_};
+}
+
+CrowFollowView::Orbit CrowFollowView::orbit(Vec3 eye, Vec3 crow, float scale) {
+    const Vec3 way = eye - crow - UP * (AIM * scale);
+    const float far = way.length();
+    return {.yaw = std::atan2(way.x, way.z),
+            .pitch = std::asin(std::clamp(way.y / std::max(far, 0.001f), -1.0f, 1.0f)),
+            .distance_m = far};
+}
+
+void CrowFollowView::set_distance(float metres) {
+    metres_ = std::clamp(metres, ROAMS_NEAREST_M, ROAMS_FARTHEST_M);
+}
+
+float CrowFollowView::away_m() const {
+    if (metres_)
+        return *metres_;
     const float v = std::clamp(rig_.focus_zoom, 0.75f, 1.5f);
-    return v < 1.0f ? std::pow(NEAREST, (1.0f - v) / 0.25f) : std::pow(FARTHEST, (v - 1.0f) / 0.5f);
+    return DISTANCE * scale_ *
+           (v < 1.0f ? std::pow(NEAREST, (1.0f - v) / 0.25f)
+                     : std::pow(FARTHEST, (v - 1.0f) / 0.5f));
 }
 
 Vec3 CrowFollowView::aim() const {
@@ -55,17 +88,17 @@ Vec3 CrowFollowView::aim() const {
 
 Vec3 CrowFollowView::eye(Angles from) const {
     const Vec3 flat{std::sin(from.yaw), 0.0f, std::cos(from.yaw)};
-    return aim() + slide_ +
-           (flat * std::cos(from.pitch) + UP * std::sin(from.pitch)) * (DISTANCE * scale_ * zoom());
+    return aim() + slide_ + (flat * std::cos(from.pitch) + UP * std::sin(from.pitch)) * away_m();
 }
 
 bool CrowFollowView::free(Angles from) const {
-    return ViewRoom::free(world_, eye(from), aim() + slide_);
+    return metres_ || ViewRoom::free(world_, eye(from), aim() + slide_);
 }
 
 void CrowFollowView::drag(Vec2 movement, Vec2 view) {
     const Vec2 step{-movement.x / view.y * TURN, movement.y / view.y * TILT};
-    flick_.drag(step, clock_s_);
+    if (!metres_)
+        flick_.drag(step, clock_s_);
     aside_ = 0.0f;
     turn(step);
 }
@@ -99,6 +132,10 @@ void CrowFollowView::turn(Vec2 step) {
 
 // Toward a limit it goes slower and slower, and then gives a little.
 void CrowFollowView::tilt(float step) {
+    if (metres_) {
+        at_.pitch = std::clamp(at_.pitch + step, radians(ROAMS_LOWEST_DEG), radians(HIGHEST_DEG));
+        return;
+    }
     if (over_ * step < 0.0f) {
         const float back = std::min(std::abs(step), std::abs(over_));
         over_ += std::copysign(back, step);
@@ -118,7 +155,7 @@ void CrowFollowView::shift(Vec2 movement, Vec2 view) {
     if (!rig_.camera)
         return;
     const Basis& axes = rig_.camera->global_transform().basis;
-    const float seen = 2.0f * DISTANCE * scale_ * zoom() * std::tan(radians(fov_deg / 2.0f));
+    const float seen = 2.0f * away_m() * std::tan(radians(fov_deg / 2.0f));
     slide_goal_ += (axes.x * -movement.x + axes.y * movement.y) * (seen / view.y);
     if (const float far = slide_goal_.length(); far > SLIDE_MOST_M)
         slide_goal_ *= SLIDE_MOST_M / far;
@@ -164,6 +201,7 @@ CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
             over_ = 0.0f;
         make_way(dt);
     }
-    slide_ = lerp(slide_, slide_goal_, reduced_motion ? 1.0f : smooth_weight(SLIDE_RATE, dt));
+    slide_ =
+        lerp(slide_, slide_goal_, reduced_motion || metres_ ? 1.0f : smooth_weight(SLIDE_RATE, dt));
     return {eye({at_.yaw, at_.pitch + over_}), aim() + slide_, fov_deg};
 }

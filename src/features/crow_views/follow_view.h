@@ -7,16 +7,22 @@
 #include "room/camera_views.h"
 
 // Goes along with the crow at its own height. A finger walks round it, two slide the picture, a
-// pinch comes nearer; it stops before furniture and walls.
+// pinch comes nearer; it stops before furniture and walls. Only round a crow at the window it goes
+// anywhere.
 class CrowFollowView final : public Node, public FollowView {
 public:
+    struct Orbit {
+        float yaw = 0.44f, pitch = 0.02f;  // radians
+        float distance_m = 1.35f;
+        Vec3 slide;
+    };
     static constexpr Setting<bool> ENABLED{"follow_view", "enabled", true};
     static constexpr Setting<float> PITCH_DEG{"follow_view", "pitch", 1.15f};  // at first
 
     CrowFollowView(Node& world, CameraRig& rig);
 
     [[nodiscard]] static bool switched_on() { return ENABLED.get(); }
-    [[nodiscard]] bool enabled() const { return active && switched_on(); }
+    [[nodiscard]] bool enabled() const { return active && (metres_ || switched_on()); }
 
     void begin(Vec3 crow, float scale);
     void drag(Vec2 movement, Vec2 view);
@@ -24,6 +30,14 @@ public:
         return enabled() && rig_.mode == CameraRig::Mode::FOLLOW;
     }
     void shift(Vec2 movement, Vec2 view) override;
+    [[nodiscard]] std::optional<float> distance_m() const override {
+        return wants_shift() ? metres_ : std::nullopt;
+    }
+    void set_distance(float metres) override;
+    void roam(const Orbit& from);  // until `stay_near`
+    void stay_near() { metres_.reset(); }
+    [[nodiscard]] std::optional<Orbit> roaming() const;
+    [[nodiscard]] static Orbit orbit(Vec3 eye, Vec3 crow, float scale);
     [[nodiscard]] CameraRig::Pose pose(Vec3 crow, float dt, bool reduced_motion);
     [[nodiscard]] float pitch_degrees() const;
 
@@ -38,7 +52,7 @@ private:
     void tilt(float step);
     void swing_on(float dt);
     void make_way(float dt);
-    [[nodiscard]] float zoom() const;
+    [[nodiscard]] float away_m() const;
     [[nodiscard]] Vec3 eye(Angles from) const;
     [[nodiscard]] Vec3 aim() const;
     [[nodiscard]] bool free(Angles from) const;
@@ -54,4 +68,5 @@ private:
     float look_s_ = 0.0f;  // until it looks again whether it stands in something
     float aside_ = 0.0f;   // radians still to go round what came in the way
     Vec3 slide_, slide_goal_;
+    std::optional<float> metres_;  // from the crow, while it roams
 };

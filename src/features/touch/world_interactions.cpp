@@ -127,11 +127,13 @@ bool WorldInteractions::handle_tap(Vec2 point) {
     }
     if (record_only)
         return true;
-    const std::string target = target_at(point);
+    std::string target = target_at(point);
     if (target == "crow") {
         crow_tap(point);
         return true;
     }
+    if (target == "window" && window && window->watching_with_crow())
+        target.clear();  // they look at it already
     if (!target.empty()) {
         if (following())
             camera->exit_follow();

@@ -7,6 +7,7 @@
 #include "features/crow/crow_spot.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/shop/shop_service.h"
+#include "features/touch/world_interactions.h"
 #include "features/window/curtain.h"
 #include "features/window/curtain_wind.h"
 #include "platform/space/space_world.h"
@@ -233,6 +234,69 @@ TEST_F(WindowTest, TheCrowSitsDownAtTheWindowAndThePlayerBesideIt) {
     EXPECT_TRUE(crow.brain->enabled);
     run(2.0);
     EXPECT_EQ(room->find<CameraRig>("CameraRig")->mode, CameraRig::Mode::ROOM);
+}
+
+TEST_F(WindowTest, TheEyeGoesAnywhereRoundACrowAtTheWindow) {
+    const CrowBehavior& crow = *room->find<CrowBehavior>("CrowBehavior");
+    CameraRig& rig = *room->find<CameraRig>("CameraRig");
+    CrowCamera& view = *gameplay->interactions->camera;
+    rig.room_angles = {0.12f, 0.05f};
+    run(1.0);
+    const Transform home = rig.camera->global_transform();
+    window->find<WindowWatch>("WindowWatch")->begin_afresh();
+    ASSERT_TRUE(until([&] { return crow.seated(); }, 20.0));
+    const auto way = [&] {
+        run(2.0);
+        const float scale = crow.anchor->global_transform().basis.y.length();
+        return rig.camera->global_position() - crow.position() - UP * (0.11f * scale / 0.52f);
+    };
+    const auto height_deg = [&] {
+        const Vec3 now = way();
+        return degrees(std::asin(now.y / now.length()));
+    };
+    EXPECT_NEAR(way().length(), 1.35f, 0.02f);
+    view.pan({0, -9000});
+    EXPECT_NEAR(height_deg(), -35.0f, 0.5f) << "from below, through the desk";
+    view.pan({0, 9000});
+    EXPECT_NEAR(height_deg(), 85.0f, 0.5f);
+    view.pan({0, -300});
+    rig.set_zoom_value(rig.zoom_value() / 100.0f);
+    EXPECT_NEAR(way().length(), 0.16f, 0.01f);
+    rig.set_zoom_value(rig.zoom_value() * 100.0f);
+    const Vec3 far = way();
+    EXPECT_NEAR(far.length(), 3.2f, 0.02f);
+    rig.shift_seat_screen({9000, 0});
+    EXPECT_NEAR(distance(way(), far), 0.8f, 0.02f);
+
+    window->stop_watching();
+    run(2.0);
+    EXPECT_FALSE(rig.hold_pose);
+    EXPECT_LT(distance(rig.camera->global_position(), home.origin), 0.002f);
+    EXPECT_LT(distance(rig.camera->global_transform().basis.z, home.basis.z), 0.002f);
+}
+
+TEST_F(WindowTest, UnderTheLensTheViewIsKeptAndGoesOnWithTheCrow) {
+    CrowBehavior& crow = *room->find<CrowBehavior>("CrowBehavior");
+    const CameraRig& rig = *room->find<CameraRig>("CameraRig");
+    crow.brain->enabled = true;
+    auto& watch = *window->find<WindowWatch>("WindowWatch");
+    watch.begin();
+    ASSERT_TRUE(until([&] { return crow.seated(); }, 20.0));
+    const Vec3 eye = crow.position() + Vec3{-0.3f, 0.5f, 0.7f};
+    watch.set_pose(eye);
+    run(2.0);
+    EXPECT_LT(distance(rig.camera->global_position(), eye), 0.01f);
+    watch.end();
+    run(1.5);
+    watch.begin();
+    run(3.0);
+    EXPECT_LT(distance(rig.camera->global_position(), eye), 0.01f);
+
+    tap(on_screen(crow.position() + UP * 0.1f));
+    run(1.0);
+    EXPECT_FALSE(watch.on());
+    EXPECT_TRUE(gameplay->interactions->camera->following());
+    EXPECT_TRUE(crow.brain->enabled);
 }
 
 TEST_F(WindowTest, WhoTakesTheCrowFromTheWindowGivesItBack) {
