@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "features/at_window/window_interaction.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/play_toy.h"
 #include "features/touch/world_interactions.h"
@@ -63,9 +65,12 @@ void GlassFog::bind(Gameplay& gameplay) {
         return;
     toy_ = &add(std::make_unique<GlassToy>());
     gameplay.interactions->add_direct_handler(*this);
-    if (MeadowControls::wanted())
+    if (MeadowControls::wanted()) {
         fog_button_ = DevTools::register_button(
             this, "窗雾", [this] { force_fog(!forced_); }, 40);
+        DevTools::register_button(
+            this, "鸦擦窗", [this] { let_crow_wipe(); }, 41);
+    }
 }
 
 // ---- the sheets
@@ -203,13 +208,22 @@ void GlassFog::force_fog(bool on, bool instant) {
     if (instant) {
         amount_ = forced_ || wanted_ ? 1.0f : 0.0f;
         if (amount_ == 0.0f)
-            field_.clear();
+            clear_marks();
         show_fog();
     }
 }
 
 float GlassFog::fog_at(Vec2 uv) const {
     return amount_ * WipeField::shape(uv.y) * (1.0f - field_.clear_at(uv));
+}
+
+void GlassFog::clear_marks() {
+    field_.clear();
+    wiped_s_ = WipeField::NEVER;
+}
+
+float GlassFog::since_wiped() const {
+    return field_.now() - wiped_s_;
 }
 
 void GlassFog::step_fog(float seconds) {
@@ -221,7 +235,7 @@ void GlassFog::step_fog(float seconds) {
     if (amount_ == 0.0f) {
         if (before > 0.0f) {
             end_pointer(true);
-            field_.clear();
+            clear_marks();
             show_fog();
         }
         return;
@@ -258,6 +272,13 @@ bool GlassFog::usable() const {
            inspection->may_touch();
 }
 
+std::optional<Vec2> GlassFog::Sheet::window_point(Vec3 local) const {
+    const Vec2 q{local.x / size.x + 0.5f, 0.5f - local.y / size.y};
+    if (q.x < 0.0f || q.x > 1.0f || q.y < 0.0f || q.y > 1.0f)
+        return std::nullopt;
+    return Vec2{lerp(uv_a.x, uv_b.x, q.x), lerp(uv_a.y, uv_b.y, q.y)};
+}
+
 std::optional<GlassFog::GlassPoint> GlassFog::glass_at(Vec2 point) const {
     const Camera* camera = SpaceWorld::of(*this).camera();
     if (!camera)
@@ -277,12 +298,11 @@ std::optional<GlassFog::GlassPoint> GlassFog::glass_at(Vec2 point) const {
         if (away < 0.0f || away > nearest)
             continue;
         const Vec3 at = ray.at(away), local = place.inverse() * at;
-        const Vec2 q{local.x / sheet.size.x + 0.5f, 0.5f - local.y / sheet.size.y};
-        if (q.x < 0.0f || q.x > 1.0f || q.y < 0.0f || q.y > 1.0f)
+        const auto uv = sheet.window_point(local);
+        if (!uv)
             continue;
         nearest = away;
-        found = GlassPoint{
-            {lerp(sheet.uv_a.x, sheet.uv_b.x, q.x), lerp(sheet.uv_a.y, sheet.uv_b.y, q.y)}, at};
+        found = GlassPoint{*uv, at};
     }
     return found;
 }
@@ -350,6 +370,8 @@ bool GlassFog::drag_pointer(Vec2 point) {
     }
     touch_->last = at;
     touch_->ms = now;
+    if (at)
+        wiped_s_ = field_.now();
     if (at && now - wipe_ms_ >= WIPE_GAP_MS) {
         wipe_ms_ = now;
         toy_->wiped("wipe", std::exchange(peak_, 0.0f));
@@ -363,4 +385,61 @@ bool GlassFog::end_pointer(bool) {
         return false;
     toy_->left();
     return true;
+}
+
+// ---- the crow's beak on it
+
+bool GlassFog::crow_dab(Vec3 at) {
+    constexpr float REACH_M = 0.3f, SPOT_M = 0.013f, LEAST_FOG = 0.1f;
+    if (amount_ < USABLE)
+        return false;
+    std::optional<Vec2> uv;
+    float nearest = REACH_M;
+    for (const Sheet& sheet : fog_sheets_) {
+        if (!sheet.mesh)
+            continue;
+        const Vec3 local = sheet.mesh->global_transform().inverse() * at;
+        if (const auto on = sheet.window_point(local); on && std::abs(local.z) <= nearest) {
+            nearest = std::abs(local.z);
+            uv = on;
+        }
+    }
+    if (!uv || fog_at(*uv) < LEAST_FOG)
+        return false;
+    field_.wipe(*uv, SPOT_M);
+    wiped_s_ = field_.now();
+    toy_->wiped("wipe", 0.12f);
+    return true;
+}
+
+Vec3 GlassFog::dab_point(Vec3 near) const {
+    constexpr float SIDE = 0.46f, LOWEST_M = 0.03f, HIGHEST = 0.45f * WipeField::TOP;
+    Vec3 best = Vec3::none();
+    for (const Sheet& sheet : fog_sheets_) {
+        if (!sheet.mesh)
+            continue;
+        const Transform& place = sheet.mesh->global_transform();
+        const Vec3 local = place.inverse() * near;
+        const float side = SIDE * sheet.size.x, bottom = -0.5f * sheet.size.y;
+        const Vec3 at =
+            place * Vec3{std::clamp(local.x, -side, side),
+                         std::clamp(local.y, bottom + LOWEST_M, bottom + HIGHEST * sheet.size.y),
+                         0.0f};
+        if (!best.finite() || distance(at, near) < distance(best, near))
+            best = at;
+    }
+    return best;
+}
+
+// From wherever it is: it looks there, and pecks if it stands close enough.
+void GlassFog::let_crow_wipe() {
+    constexpr float BEAK_M = 0.15f, CLOSE_M = 0.6f;
+    CrowBehavior& crow = *gameplay_->behavior;
+    const Vec3 at = dab_point(crow.position() + UP * BEAK_M);
+    if (!at.finite())
+        return;
+    crow.face_point(at);
+    if (distance(at, crow.position()) < CLOSE_M && !crow.seated())
+        crow.animator->play("peck");
+    crow_dab(at);
 }

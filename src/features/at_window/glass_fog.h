@@ -25,6 +25,12 @@ public:
     [[nodiscard]] bool allowed() const { return allowed_; }
     [[nodiscard]] float amount() const { return amount_; }
     [[nodiscard]] float fog_at(Vec2 uv) const;
+    void clear_marks();
+
+    // The crow wipes a small spot where it touches the glass; false where there is no fog.
+    bool crow_dab(Vec3 at);
+    [[nodiscard]] Vec3 dab_point(Vec3 near) const;  // fogged glass; none without any
+    [[nodiscard]] float since_wiped() const;        // seconds of fog
     [[nodiscard]] float rain() const { return rain_; }
     // A strange light in the drops, 0 to 1.
     void set_wish(float wish);
@@ -42,6 +48,7 @@ private:
         Ref<MeshNode> mesh;
         MaterialRef look;
         Vec2 size, uv_a, uv_b;  // uv: of its upper left and lower right corner
+        [[nodiscard]] std::optional<Vec2> window_point(Vec3 local) const;
     };
     struct GlassPoint {
         Vec2 uv;
@@ -62,6 +69,7 @@ private:
     void show_fog();
     [[nodiscard]] bool usable() const;
     [[nodiscard]] std::optional<GlassPoint> glass_at(Vec2 point) const;
+    void let_crow_wipe();
 
     Gameplay* gameplay_ = nullptr;
     GlassToy* toy_ = nullptr;
@@ -77,6 +85,7 @@ private:
     bool allowed_ = false, automatic_ = false, forced_ = false, wanted_ = false;
     float amount_ = 0.0f;
     Ref<Button> fog_button_;  // of the developers
+    float wiped_s_ = WipeField::NEVER;
 
     std::optional<Touch> touch_;
     std::int64_t wipe_ms_ = 0;

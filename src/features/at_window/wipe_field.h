@@ -13,6 +13,7 @@ class WipeField {
 public:
     static constexpr float HOLD_S = 26.0f, GROW_S = 16.0f;
     static constexpr float TOP = 0.58f;  // no fog above this height
+    static constexpr float NEVER = -1000.0f;
     struct Drip {
         Vec2 at;
         float left_m, speed, radius_m, fade, phase;
@@ -38,7 +39,6 @@ public:
 
 private:
     static constexpr int SIDE = 256;
-    static constexpr float NEVER = -1000.0f;
 
     std::vector<float> wiped_;  // when each cell was
     TextureRef picture_;
