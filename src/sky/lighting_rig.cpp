@@ -114,10 +114,52 @@ void ViewLighting::build_backdrop() {
 }
 
 void ViewLighting::set_mood(const Look::Room& room, const Look::Paint& paint, Color behind) {
+    if (mood_change_)
+        mood_change_->stop();
     room_ = room;
     paint_ = paint;
     behind_ = behind;
+    if (!start_)
+        start_ = Look{.room = room, .paint = paint};
     apply();
+}
+
+void ViewLighting::set_weather_mood(std::string_view preset) {
+    constexpr struct {
+        std::string_view name;
+        float ambient, sun, fill;
+        Color sun_color, ambient_color;
+    } MOODS[]{{"Sunny", 0.55f, 1.85f, 0.1f, {1.0f, 0.9f, 0.73f}, {0.66f, 0.81f, 1.0f}},
+              {"Night", 0.28f, 0.38f, 0.075f, {0.43f, 0.61f, 1.0f}, {0.28f, 0.43f, 0.78f}}};
+    Look to = *start_;
+    for (const auto& mood : MOODS) {
+        if (mood.name != preset)
+            continue;
+        Look::Room& room = to.room;
+        PaintedLight& light = to.paint.light;
+        // The painted light changes by as much as the lamps do.
+        const Color &was = room.ambient_color, &now = mood.ambient_color;
+        const Vec3 tint = Vec3{now.r / was.r, now.g / was.g, now.b / was.b};
+        light.sky = light.sky * tint * (mood.ambient / room.ambient);
+        light.ground = light.ground * tint * (mood.ambient / room.ambient);
+        light.fill *= mood.fill / room.fill;
+        light.window *= mood.sun / room.sun;
+        room.ambient = mood.ambient;
+        room.ambient_color = mood.ambient_color;
+        room.sun = mood.sun;
+        room.sun_color = mood.sun_color;
+        room.fill = mood.fill;
+    }
+    if (mood_change_)
+        mood_change_->stop();
+    mood_change_ = tween();
+    mood_change_->run(FOCUS_S, Ease::sine_in_out,
+                      [this, from = Look{.room = room_, .paint = paint_}, to](float t) {
+                          const Look now = mix(from, to, t);
+                          room_ = now.room;
+                          paint_ = now.paint;
+                          apply();
+                      });
 }
 
 void ViewLighting::set_sun(Quat rotation, float size_deg) {

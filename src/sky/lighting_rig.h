@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <string_view>
+
 #include "platform/space/environment.h"
 #include "platform/space/light.h"
 #include "room/view_light.h"
@@ -27,6 +30,8 @@ public:
     ViewLighting(EnvironmentNode& environment, SunLight& sun, PointLight& desk_bounce);
 
     void set_mood(const Look::Room& room, const Look::Paint& paint, Color behind);
+    // "Sunny", "Night", or the light in which the room was built: until the hour's own returns.
+    void set_weather_mood(std::string_view preset);
     void set_sun(Quat rotation, float size_deg);
     void set_cover(float share);  // of the window, by curtains
     [[nodiscard]] float cover() const { return cover_; }
@@ -51,6 +56,8 @@ private:
     Look::Room room_;
     Look::Paint paint_;
     Color behind_;
+    std::optional<Look> start_;  // only its room and paint
+    std::shared_ptr<Tween> mood_change_;
     Tuning tuning_;
     Ref<Node> backdrop_;  // closes all but the window
     float focus_ = 0.0f, cover_ = 0.0f;

@@ -64,3 +64,22 @@ TEST(Lens, LooksAtAnyHourOfAnotherDay) {
         EXPECT_FALSE(lens.previewing());
     });
 }
+
+TEST(ViewLighting, HasNamedMoodsAndFindsBackToItsFirst) {
+    SceneTree tree;
+    auto& rig = tree.root().add(std::make_unique<LightingRig>());
+    const Environment& now = rig.find<EnvironmentNode>("WorldEnvironment")->environment;
+    const Vec3 first = now.painted.sky;
+    const float sun = rig.view->sun().energy;
+    const auto become = [&](const char* mood) {
+        rig.view->set_weather_mood(mood);
+        for (int i = 0; i < 60; ++i)
+            tree.frame(1.0 / 60);
+    };
+    become("Night");
+    EXPECT_LT(rig.view->sun().energy, 0.3f * sun);
+    EXPECT_LT(now.painted.sky.x / now.painted.sky.z, first.x / first.z) << "bluer";
+    become("Rain");
+    EXPECT_FLOAT_EQ(rig.view->sun().energy, sun);
+    EXPECT_EQ(now.painted.sky, first);
+}
