@@ -3,14 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "platform/canvas/canvas_stage.h"
-#include "platform/device/arguments.h"
-#include "platform/device/clock.h"
-#include "platform/device/window.h"
-#include "platform/render/gl.h"
-#include "platform/render/space_renderer.h"
-#include "platform/tree/scene_tree.h"
-#include "scenes/main_scene.h"
+#include "seat.h"
 #include "sky/lighting_rig.h"
 #include "sky/outside_vista.h"
 #include "sky/presets.h"
@@ -28,40 +21,6 @@ void sky_look_mixed(benchmark::State& state) {
     for (auto _ : state)
         benchmark::DoNotOptimize(presets.compose(half, 1050.0));
 }
-
-// The room upright on a phone, seen from the player's seat.
-struct Seat {
-    static constexpr int WIDTH = 300, HEIGHT = 650;
-
-    Seat() {
-        Arguments given;
-        given.tool_run = true;
-        given.user_dir = "/tmp/mossglade_bench";
-        given.user = {"--qa", "--portrait"};
-        set_arguments(given);
-        Clock::start({.by_frames = true});
-        problem = window.open("sky", {WIDTH, HEIGHT}, true);
-        if (!problem.empty())
-            return;
-        tree.root().make<CanvasStage>("CanvasStage");
-        tree.resize({WIDTH, HEIGHT}, {WIDTH, HEIGHT});
-        room = &tree.root().add(make_main_scene());
-        renderer = std::make_unique<SpaceRenderer>(textures);
-    }
-    void frame() {
-        Clock::advance(1.0 / 30);
-        tree.frame(1.0 / 30);
-        renderer->draw(SpaceWorld::main(tree), {.width = WIDTH, .height = HEIGHT}, tree.time());
-        glFinish();
-    }
-
-    Window window;
-    std::string problem;
-    TextureStore textures;
-    std::unique_ptr<SpaceRenderer> renderer;
-    SceneTree tree;
-    Node* room = nullptr;
-};
 
 void sky_from_the_seat(benchmark::State& state, const char* weather, bool outside, bool whole,
                        const ViewLighting::Tuning& tuning = {}) {
