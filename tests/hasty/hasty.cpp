@@ -256,7 +256,8 @@ private:
         const double begun = now();
         std::string left;
         int turn = 0;
-        while (now() - begun < (gameplay->meeting_in_progress() ? 300 : 90)) {
+        const double patience_s = gameplay->meeting_in_progress() ? 300 : 90;
+        while (now() - begun < patience_s) {
             run(1.0);
             left = at_rest();
             if (left.empty())
