@@ -1,7 +1,7 @@
 // Plays as the most impatient player there is, and tells where the game did not come back:
 //
 //     hasty [seed=1] [minutes=30] [width=390] [height=844] [text=1] [hour=17] [new=1] [tell=1]
-//           [dir=/tmp]
+//           [dir=/tmp] [again=1]
 //
 // Buttons are pressed twice, pages left half-way, fingers come down in pairs, the phone turns, a
 // call comes in, the app is killed. After each bout the player calms down and goes Back: within two
@@ -13,6 +13,7 @@
 #include <cmath>
 #include <cstdio>
 #include <deque>
+#include <filesystem>
 #include <random>
 
 #include "core/device_settings.h"
@@ -29,6 +30,7 @@
 #include "platform/canvas/text_field.h"
 #include "platform/device/device.h"
 #include "platform/device/files.h"
+#include "platform/device/folders.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/placement.h"
@@ -44,7 +46,11 @@ public:
     Hasty(const Options& options, unsigned seed, bool fresh, bool tells)
         : PlayedRoom(options), random_(seed), tells_(tells) {
         PrivacyConsent::accept();
-        if (!fresh) {
+        if (Files().exists(user_path("before"))) {
+            Files().remove_all(user_path("profiles"));
+            std::filesystem::rename(user_path("before"), user_path("profiles"));
+            open_again(End::KILLED);
+        } else if (!fresh) {
             DeviceSettings::shared().set_value("onboarding", "skip", true);
             open_again();
             Json wallet = gameplay->session->section("wallet");
@@ -54,7 +60,22 @@ public:
         }
     }
 
+    void tell_what_is_owned() const {
+        const Json profile = gameplay->session->snapshot();
+        std::string owned;
+        for (const auto& [id, item] : profile["inventory"].entries())
+            if (item["owned"].to_bool())
+                owned += " " + id;
+        std::printf("%s revision %lld, wallet %s, layout of %zu, %zu photos, owns%s\n",
+                    gameplay->session->load_status.c_str(),
+                    static_cast<long long>(profile["revision"].to_int()),
+                    profile["wallet"].dump().c_str(), profile["layout"]["items"].size(),
+                    profile["collection"]["photos"].size(), owned.c_str());
+        std::fflush(stdout);
+    }
+
     int play(double minutes) {
+        tell_what_is_owned();
         while (now() < minutes * 60) {
             const int things = 15 + pick(40);
             for (int i = 0; i < things; ++i)
@@ -347,14 +368,19 @@ private:
 
 int main(int count, char** words) {
     const FilmWords given(count, words);
-    const auto seed = static_cast<unsigned>(given.number("seed", 1));
+    auto seed = static_cast<unsigned>(given.number("seed", 1));
     Arguments own = arguments();
     const auto dir = given.options.find("dir");
     // A folder below it, because whatever lies there goes.
     own.user_dir = join_path(dir != given.options.end() ? dir->second : "/tmp",
                              format("mossglade_hasty_%u", seed));
-    Files().remove_all(own.user_dir);
     set_arguments(own);
+    const float again = given.number("again", 0);
+    if (again > 0)  // with what the last run of this seed, perhaps killed, has left
+        std::filesystem::rename(user_path("profiles"), user_path("before"));
+    else
+        Files().remove_all(own.user_dir);
+    seed += static_cast<unsigned>(again) * 1000;
     Random::repeat(seed);
     const float width = given.number("width", 390), height = given.number("height", 844);
     Screen screen;
