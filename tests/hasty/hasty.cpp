@@ -81,6 +81,7 @@ public:
             for (int i = 0; i < things; ++i)
                 act();
             calm_down();
+            look_at_the_free_room();
             if (pick(4) == 0)
                 kill();
         }
@@ -271,14 +272,34 @@ private:
         return left;
     }
 
+    // Nothing is left over from what was played.
+    void look_at_the_free_room() {
+        run(4);
+        if (!at_rest().empty())
+            return;
+        const Node* crow = gameplay->world->find("CrowAnchor/Crow");
+        if (!crow || !crow->visible_in_tree())
+            fault("the crow is gone");
+        int nodes = 0;
+        tree->root().visit([&](Node&) { ++nodes; });
+        if (nodes_ == 0)
+            nodes_ = nodes;
+        if (tells_)
+            std::printf("%7.1f %d nodes\n", now(), nodes);
+        // The last page's controls stay until the next one opens.
+        if (nodes > nodes_ + 1000) {
+            fault(format("%d nodes have become %d", nodes_, nodes));
+            nodes_ = nodes;
+        }
+    }
+
     // As somebody who wants the room back, and does what the screen offers for it.
     void calm_down() {
         note("calms down" + at_rest());
         const double begun = now();
         std::string left;
         int turn = 0;
-        const double patience_s = gameplay->meeting_in_progress() ? 300 : 90;
-        while (now() - begun < patience_s) {
+        while (now() - begun < (gameplay->director->runner->active ? 300 : 90)) {
             run(1.0);
             left = at_rest();
             if (left.empty())
@@ -346,6 +367,7 @@ private:
         note("is killed");
         ++kills_;
         before_s_ = now();
+        nodes_ = 0;
         const Json before = gameplay->session->snapshot();
         open_again(pick(3) == 0 ? End::CLOSED : End::KILLED);
         const Json after = gameplay->session->snapshot();
@@ -360,6 +382,7 @@ private:
     const bool tells_;
     std::deque<std::string> done_;
     double before_s_ = 0.0;
+    int nodes_ = 0;  // of the room as it was found
     int faults_ = 0, taps_ = 0, kills_ = 0;
     bool lost_ = false;
 };
