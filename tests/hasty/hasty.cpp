@@ -296,10 +296,13 @@ private:
     // As somebody who wants the room back, and does what the screen offers for it.
     void calm_down() {
         note("calms down" + at_rest());
+        // The first meeting takes its time.
+        const double patience_s =
+            gameplay->session->view("events").contains("onboarding_done") ? 90 : 400;
         const double begun = now();
         std::string left;
         int turn = 0;
-        while (now() - begun < (gameplay->director->runner->active ? 300 : 90)) {
+        while (now() - begun < patience_s) {
             run(1.0);
             left = at_rest();
             if (left.empty())
