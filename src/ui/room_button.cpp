@@ -54,7 +54,8 @@ Label& RoomButton::set_caption(std::string_view words, Caption where) {
         caption_ = &make<Label>("Caption");
         caption_->set_font_size(where == Caption::BELOW ? Tokens::TYPE.small : Tokens::TYPE.body);
         caption_->set_color(Tokens::ON_ROOM);
-        caption_->set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.55f), {0, 0.5f}, 1.2f, 1.2f);
+        caption_->set_outline(1.0f, Tokens::SPEECH_OUTLINE.with_alpha(0.55f));
+        caption_->set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.7f), {0, 0.5f}, 2.0f, 2.5f);
     }
     caption_->set_text(words);
     return *caption_;

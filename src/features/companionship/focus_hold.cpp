@@ -26,8 +26,9 @@ FocusHold::FocusHold() {
     label_ = &make<Label>("Words", "长按结束");
     label_->set_pointer_mode(PointerMode::IGNORE);
     label_->set_font_size(Tokens::TYPE.caption);
-    label_->set_color(WHITE.with_alpha(0.85f));
-    label_->set_shadow(SHADE.with_alpha(0.85f), {0, 1}, 0, 6);
+    label_->set_color(WHITE);
+    label_->set_outline(1.0f, SHADE.with_alpha(0.55f));
+    label_->set_shadow(SHADE.with_alpha(0.7f), {0, 0.5f}, 2, 2.5f);
     label_->set_wrap(false);
 }
 
