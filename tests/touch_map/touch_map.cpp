@@ -4,7 +4,8 @@
 //
 // For each thing it prints how much of what is seen of it answers as it, and the largest square, in
 // points, in which a finger meets nothing else. It looks from one end of the room to the other,
-// in `gazes` steps. `open` also taps the middle of that square and tells what opens.
+// in `gazes` steps, and once more with the gaze up at what hangs high. `open` also taps the middle
+// of that square and tells what opens.
 
 #include <algorithm>
 #include <cmath>
@@ -35,7 +36,7 @@ struct Answers {
     Vec2 across_pt;          // from its middle to where others begin
     int fingertip = 0;       // percent of a fingertip there that answers as it
     Vec2 middle;
-    float yaw = 0.0f;
+    Vec2 gaze;
 };
 
 }  // namespace
@@ -89,15 +90,16 @@ int main(int count, char** words) {
 
     std::map<std::string, Answers> all;
     const int gazes = static_cast<int>(film.number("gazes", 5.0f));
-    const auto look = [&](float yaw) {
-        rig.room_angles.x = yaw;
+    const auto look = [&](Vec2 angles) {
+        rig.room_angles = angles;
         rig.clamp_view();
         rig.apply_pose(1.0f);
     };
-    for (int gaze = 0; gaze < gazes; ++gaze) {
-        const float side = gazes == 1 ? 0.0f : 2.0f * gaze / (gazes - 1.0f) - 1.0f;
-        const float yaw = side * rig.yaw_limit();
-        look(yaw);
+    for (int turn = 0; turn < 2 * gazes; ++turn) {
+        const float step_of = static_cast<float>(turn % gazes);
+        const float side = gazes == 1 ? 0.0f : 2.0f * step_of / (gazes - 1.0f) - 1.0f;
+        const Vec2 gaze{side * rig.yaw_limit(), turn < gazes ? 0.0f : rig.tuning.room_look_up};
+        look(gaze);
         std::vector<const Inspection::Entry*> seen;
         const Visual* last = nullptr;
         const Inspection::Entry* last_owner = nullptr;
@@ -147,7 +149,7 @@ int main(int count, char** words) {
                     answers.middle = screen / 2.0f + Vec2{static_cast<float>(column - half) - back,
                                                           static_cast<float>(row - half) - back} *
                                                          step;
-                    answers.yaw = yaw;
+                    answers.gaze = gaze;
                     const int mx = column - static_cast<int>(back),
                               my = row - static_cast<int>(back);
                     const auto is = [&](int right, int down) {
@@ -184,7 +186,7 @@ int main(int count, char** words) {
                     answers.seen ? 100.0 * answers.itself / answers.seen : 0.0, answers.square_pt,
                     answers.across_pt.x, answers.across_pt.y, answers.fingertip);
         if (said("open") && answers.square_pt > 0) {
-            look(answers.yaw);
+            look(answers.gaze);
             std::string opened;
             const auto heard = inspection.target_activated.connect(
                 [&](const std::string& target, bool) { opened += " " + target; });
