@@ -130,6 +130,22 @@ TEST_F(CrowRoom, SleepsOnWhileSomebodyElseHasIt) {
     EXPECT_FALSE(crow->is_sleeping());
 }
 
+TEST_F(CrowRoom, WokenByAFingerItDoesNotWaitForTheNapsEnd) {
+    crow->setup_life();
+    crow->brain->enabled = true;
+    ASSERT_TRUE(crow->brain->start_activity("nap"));
+    crow->brain->left = 600.0f;
+    run(5.0f);
+    ASSERT_TRUE(crow->is_sleeping());
+    crow->light_touch({0.0f, 1.0f, 1.0f});
+    float waited_s = 0.0f;
+    while (waited_s < 60.0f && (crow->brain->activity.empty() || crow->brain->activity == "nap")) {
+        run(0.5f);
+        waited_s += 0.5f;
+    }
+    EXPECT_LT(waited_s, 20.0f);
+}
+
 TEST_F(CrowRoom, SpotsComeAndGoWithTheirThings) {
     auto& spots = room->add(std::make_unique<CrowSpotRegistry>());
     auto& thing = room->make<SpaceNode>("Thing");
