@@ -1,11 +1,12 @@
 // Plays as somebody who opens the app for the first time, and films it:
 //
-//     first_minutes [idle] [minutes=10] [every=10] [from=0] [hour=17] [columns=12]
+//     first_minutes [idle] [hasty] [minutes=10] [every=10] [from=0] [hour=17] [columns=12]
 //     [to=first_minutes.png]
 //
 // The player reads, taps on, answers, pulls what is to be pulled and strokes the crow when it asks,
 // each after a moment of looking. Between two talks they look around. Somebody `idle` gives the
-// last of all answers and does not stay for a quiet hour. `every` is in seconds; what was said and
+// last of all answers and does not stay for a quiet hour. Somebody `hasty` leaves the planter
+// before the first harvest, and looks for the way back. `every` is in seconds; what was said and
 // done is printed with its time.
 
 #include <algorithm>
@@ -25,7 +26,8 @@ namespace {
 
 class NewPlayer {
 public:
-    NewPlayer(FilmRoom& film, bool idle) : film_(film), idle_(idle) {}
+    NewPlayer(FilmRoom& film, bool idle, bool hasty)
+        : film_(film), idle_(idle), goes_back_(hasty) {}
 
     void live(double now) {
         now_ = now;
@@ -138,6 +140,13 @@ private:
             const Vec2 at = seen(planter->node->to_global({0.0f, 0.16f, 0.0f}));
             if (film_.gameplay->inspection->active_id != "peanut")
                 return tap(at, 3);
+            if (std::exchange(goes_back_, false)) {
+                std::printf("%6.1f      goes back\n", now_);
+                InputEvent back{.kind = InputEvent::Kind::key, .pressed = true};
+                back.key = Key::escape;
+                film_.tree.dispatch(back);
+                return rest(5.0);
+            }
             return drag(
                 0.9,
                 [at](float part) {
@@ -187,6 +196,7 @@ private:
 
     FilmRoom& film_;
     const bool idle_;
+    bool goes_back_;
     std::function<void()> hand_;  // a touch under way
     double now_ = 0.0, busy_until_ = 3.0;
     Vec2 at_;
@@ -218,7 +228,8 @@ int main(int count, char** words) {
                    .player = true});
     film.lay_sheet(static_cast<int>((minutes * 60 - from) / every) + 1,
                    static_cast<int>(given.number("columns", 12)));
-    NewPlayer player(film, std::ranges::count(given.names, "idle") > 0);
+    const auto said = [&](const char* word) { return std::ranges::count(given.names, word) > 0; };
+    NewPlayer player(film, said("idle"), said("hasty"));
     double next = from;
     for (int frame = 0; frame <= minutes * 60 * 30; ++frame) {
         const double now = frame / 30.0;

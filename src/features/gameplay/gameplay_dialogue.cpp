@@ -174,6 +174,10 @@ void lead_to_harvest(HarvestView& harvest, Gameplay& gameplay,
         gameplay.inspection->return_to_room();
         head->to(gameplay.behavior->position());
     };
+    harvest.face = [&gameplay, head] {
+        if (gameplay.planter && gameplay.inspection && gameplay.inspection->active_id.empty())
+            head->to(gameplay.planter->global_position());
+    };
     harvest.in_sight = [&gameplay] {
         const Camera* camera = SpaceWorld::of(*gameplay.world).camera();
         return camera && gameplay.planter && camera->in_view(gameplay.planter->global_position());

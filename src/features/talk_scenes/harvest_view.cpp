@@ -70,6 +70,8 @@ void HarvestView::process(double dt) {
         return;
     }
     const bool near = !is_open || is_open();
+    if (std::exchange(near_, near) && !near && face)
+        face();  // the hint names it, so it should be seen
     if (opened_)
         hint_.show(near ? PULL_HINT : FIND_HINT);
     looked_away_s_ = near || (in_sight && in_sight()) ? 0.0 : looked_away_s_ + dt;

@@ -16,6 +16,7 @@ public:
 
     std::function<void()> open, close;
     std::function<bool()> is_open;             // the planter is in close-up
+    std::function<void()> face;                // turns the player's head to it in the room
     std::function<bool()> in_sight;            // it can be seen from where the player looks
     std::function<void(bool on)> set_glow;     // of the planter
     std::function<void(bool on)> set_awaited;  // whatever touches it pulls
@@ -32,6 +33,6 @@ private:
     DialogueDirector& director_;
     StageHint& hint_;
     int wait_ = 0;  // the newest wait; older ones open nothing
-    bool waiting_ = false, opened_ = false;
+    bool waiting_ = false, opened_ = false, near_ = false;
     double looked_away_s_ = 0.0;
 };

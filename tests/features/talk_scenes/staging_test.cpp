@@ -107,6 +107,8 @@ TEST_F(TalkStaging, ThePlanterComesCloseUntilThePeanutIsPulled) {
     view.close = [&] { close_up = false; };
     view.is_open = [&] { return close_up; };
     view.in_sight = [&] { return seen; };
+    int turned = 0;
+    view.face = [&] { ++turned; };
     topic("s_onb_3", R"({"id": "w", "type": "wait", "event": "plant_harvested"},
                         {"id": "a", "type": "say", "text": {"zh": "嘎。"}},)");
     run(1.0f);
@@ -116,6 +118,7 @@ TEST_F(TalkStaging, ThePlanterComesCloseUntilThePeanutIsPulled) {
     close_up = false;  // the player went back
     run(7.0f);
     EXPECT_TRUE(!close_up && hint.shown());
+    EXPECT_EQ(turned, 1) << "once: then the player looks where they like";
     run(2.0f);
     EXPECT_TRUE(close_up) << "from here it cannot be seen";
     close_up = false;
