@@ -64,7 +64,7 @@ void window_adds(benchmark::State& state, Effect effect, From from, bool whole) 
     int frames = 0;
     for (auto _ : state) {
         for (const bool on : {false, true}) {
-            constexpr int SETTLES = 2, FRAMES = 8;
+            constexpr int SETTLES = 2, FRAMES = 12;  // two steps of the air outdoors
             show(seat, effect, on);
             for (int i = 0; i < SETTLES; ++i)
                 seat.frame();
@@ -84,7 +84,7 @@ void window_adds(benchmark::State& state, Effect effect, From from, bool whole) 
 }  // namespace
 
 #define ADDS(name, ...) \
-    BENCHMARK_CAPTURE(window_adds, name, __VA_ARGS__)->Unit(benchmark::kMillisecond)->Iterations(3)
+    BENCHMARK_CAPTURE(window_adds, name, __VA_ARGS__)->Unit(benchmark::kMillisecond)->Iterations(4)
 ADDS(rain, Effect::RAIN, From::SEAT, false);
 ADDS(rain_looking_out, Effect::RAIN, From::WINDOW, true);
 ADDS(fog_looking_out, Effect::FOG, From::WINDOW, true);

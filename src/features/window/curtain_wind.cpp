@@ -45,8 +45,8 @@ constexpr float VALANCE_SCALE = 0.8268f;
 constexpr float GUST_S = 2.6f, GUSTS_FROM = 0.15f, SNOW_FROM = 0.15f;  // of opening
 constexpr float SETTLE_S = 1.5f;
 constexpr float FAR_SASH = 0.3f;  // of the other sash's opening
-// Cloth that only breathes moves on ten times a second, as its program does.
-constexpr double BREATH_S = 0.1;
+// Cloth that only breathes moves on as its program does, a gust twice as often.
+constexpr double BREATH_S = AIR_STEP_S, GUST_STEP_S = AIR_STEP_S / 2.0;
 
 }  // namespace
 
@@ -142,7 +142,7 @@ void CurtainWind::process(double dt) {
     const bool drawn = std::ranges::any_of(
         curtains_, [](const Curtain* curtain) { return curtain && curtain->moving(); });
     // Together with the air outdoors, or the window is drawn once for each of them.
-    const float breath_s = air_seconds(BREATH_S);
+    const float breath_s = air_seconds(gust_s_ >= 0.0f ? GUST_STEP_S : BREATH_S);
     const bool breathes =
         std::exchange(breath_s_, breath_s) != breath_s || waited_s_ > 2.0 * BREATH_S;
     if (!curtains_[0] || !curtains_[1] || (!drawn && !breathes))
