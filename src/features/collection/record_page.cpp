@@ -13,6 +13,7 @@
 #include "platform/canvas/picture_box.h"
 #include "platform/canvas/text_field.h"
 #include "platform/device/system_info.h"
+#include "ui/sheet.h"
 
 namespace {
 
@@ -20,6 +21,7 @@ constexpr Vec2 FLYING{180, 140};
 constexpr float FLY_S = 0.42f, SMALLEST = 0.12f;
 constexpr Vec2 BOW{-46, -30};
 constexpr float LEAN = 0.47f;
+constexpr float LEAST_WORDS = 120;  // points high
 constexpr float LEAVES_S = 0.1f, GLOWS_S = 0.12f, FADES_S = 0.25f;
 
 // Until the phone says that it has none.
@@ -58,19 +60,24 @@ void RecordPage::build(PageSpace& page) {
     LineBox& body = wide ? static_cast<LineBox&>(page.column.make<Row>("Body"))
                          : static_cast<LineBox&>(page.column.make<Column>("Body"));
     body.set_gap(wide ? 24 : 16);
+    body.set_stretch(0, 1);  // the words have all the height that is left
     body_ = &body;
     auto& left = body.make<Column>("PhotoSide");
     left.set_stretch(1.1f, 0);
     left.set_gap(8);
-    photo_side(page, left);
+    photo_side(page, left,
+               layer && layer->room().y < Sheet::SHORT ? 200.0f
+               : wide                                  ? 340.0f
+                                                       : 220.0f);
 
     auto& right = body.make<Column>("WordsSide");
-    right.set_stretch(1, 0);
+    right.set_stretch(1, wide ? 0.0f : 1.0f);
     right.set_gap(14);
     auto& field = right.make<TextArea>("RecordWords");
     field.set_text(words_);
     field.set_max_length(static_cast<int>(CollectionService::LONGEST_TEXT));
-    field.set_min_size({0, wide ? 260.0f : 140.0f});
+    field.set_min_size({0, LEAST_WORDS});
+    field.set_stretch(0, 1);
     field.set_font_size(Tokens::TYPE.title);
     field.set_text_color(Tokens::PANEL_INK);
     field.set_caret_color(Tokens::ACCENT);
@@ -85,7 +92,7 @@ void RecordPage::build(PageSpace& page) {
     field.take_focus();
 }
 
-void RecordPage::photo_side(PageSpace& page, Node& parent) {
+void RecordPage::photo_side(PageSpace& page, Node& parent, float height) {
     if (picture_)
         parent.make<PrintedPhoto>(
             "RecordPicture", picture_,
@@ -98,7 +105,7 @@ void RecordPage::photo_side(PageSpace& page, Node& parent) {
         style.border_color = Tokens::PANEL_LINE;
     }
     frame.set_style(style.set_radius(12));
-    frame.set_min_size({0, picture_ ? 52.0f : 180.0f});
+    frame.set_min_size({0, picture_ ? 52.0f : height});
     auto& buttons = frame.make<Row>("Sources");
     buttons.set_align(Align::CENTER);
     buttons.set_gap(22);

@@ -15,7 +15,7 @@ public:
     void closed() override;
 
 private:
-    void photo_side(PageSpace& page, Node& parent);
+    void photo_side(PageSpace& page, Node& parent, float height);
     void pick(bool camera);
     void keep();
     void kept(const std::string& photo_id);
