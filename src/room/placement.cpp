@@ -87,6 +87,8 @@ Placement::Placement() {
     hear_unhandled_input();
     ghost_material_ = std::make_shared<Material>("materials/shaders/ghost");
     ghost_material_->next_pass = std::make_shared<Material>("materials/shaders/ghost_behind");
+    ghost_material_->next_pass->next_pass =
+        std::make_shared<Material>("materials/shaders/ghost_edge");
 }
 
 void Placement::entered() {
@@ -198,8 +200,8 @@ void Placement::make_ghost(const Thing& item) {
 }
 
 void Placement::show_ghost(Color color) {
-    ghost_material_->set("tint", color);
-    ghost_material_->next_pass->set("tint", color);
+    for (Material* pass = ghost_material_.get(); pass; pass = pass->next_pass.get())
+        pass->set("tint", color);
 }
 
 void Placement::make_guides(const PlacementRule& rule) {

@@ -8,6 +8,8 @@
 #include "features/dialogue/reply_bubble.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/canvas/canvas_stage.h"
+#include "platform/device/system_info.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/tokens.h"
 
@@ -278,6 +280,14 @@ void DialogueBubble::open_field(bool from_replies) {
     field_box_->set_visible(true);
     layout();
     field_->take_focus();
+}
+
+// A click beside the field puts no keyboard away, as a touch does on a phone: whoever types on must
+// not have to find the field again.
+void DialogueBubble::keep_writing() {
+    const CanvasStage* stage = CanvasStage::of(*root_);
+    if (!system_info().mobile() && stage && !stage->focus())
+        field_->take_focus();
 }
 
 void DialogueBubble::count_characters() {

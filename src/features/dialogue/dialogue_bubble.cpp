@@ -351,8 +351,10 @@ void DialogueBubble::process(double dt) {
     idle_s_ += dt;
     if (!ambient_ && !options_->visible() && !field_box_->visible() && idle_s_ >= HINT_DELAY_S)
         show_hint();
-    if (field_box_->visible())
+    if (field_box_->visible()) {
         layout();
+        keep_writing();
+    }
 }
 
 void DialogueBubble::type_on(double dt) {

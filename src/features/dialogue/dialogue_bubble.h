@@ -70,6 +70,7 @@ private:
     void clear_said();
     void skip_input();
     void open_field(bool from_replies);
+    void keep_writing();
     void show_field_replies();
     void count_characters();
     void style_field(bool wrong);

@@ -10,6 +10,7 @@
 #include "features/dialogue/profile_ops.h"
 #include "platform/base/text.h"
 #include "platform/tree/input_event.h"
+#include "sky/outside_weather.h"
 
 using dialogue::change;
 using dialogue::Conditions;
@@ -207,7 +208,11 @@ bool DialogueDirector::late_night_due() const {
     const std::int64_t from = hours.is_array() ? hours[0].to_int() : 0;
     const std::int64_t to = hours.is_array() ? hours[1].to_int() : 4;
     const int hour = session->clock.local_datetime().hour;
-    return hour >= from && hour < to && !today("late_night_told");
+    // The player may have set the room to another hour: nobody speaks of the night in full sun.
+    const auto* outside = parent()->find<OutsideWeather>("OutsideVista");
+    const DayPhase phase = outside ? outside->time_of_day() : DayPhase::NIGHT;
+    return hour >= from && hour < to && (phase == DayPhase::NIGHT || phase == DayPhase::EVENING) &&
+           !today("late_night_told");
 }
 
 bool DialogueDirector::first_sparkle_seen() {

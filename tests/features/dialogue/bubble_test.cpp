@@ -71,6 +71,8 @@ TEST_F(Bubble, ThePlayerMayWriteOrNot) {
     bubble.show_input(step);
     tap(control("InputWrite"));
     frames(1);
+    tap_anywhere();
+    frames(1);
     InputEvent typed;
     typed.kind = InputEvent::Kind::text;
     typed.text = "一二三四五";
