@@ -138,6 +138,10 @@ void FocusHud::session_ended(const CompanionSession::Result& result) {
         return;
     tree()->tell<StoneSounds>("stone_audio", [](StoneSounds& s) { s.on_focus_end(); });
     look_up();
+    // With the crow there is no clock that would have told.
+    const CrowCamera* camera = gameplay_->interactions->camera.get();
+    if (result.reason == "done" && camera && camera->following())
+        gameplay_->ui->toast("时间到了。");
     talk_about(result);
 }
 
