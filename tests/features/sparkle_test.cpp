@@ -9,6 +9,7 @@
 #include "features/sparkle/stone_counter.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
+#include "room/quality_profile.h"
 #include "sky/outside_vista.h"
 #include "ui/stone_widget.h"
 
@@ -23,6 +24,7 @@ protected:
         auto& camera = room->make<Camera>("Camera");
         camera.set_transform(Transform::looking_at({0.0f, 1.46f, 1.8f}, {0.0f, 1.0f, 0.2f}));
         camera.make_current();
+        quality = &room->add(std::make_unique<QualityProfile>());
         gameplay = &room->add(std::make_unique<Gameplay>());
         tree.frame(0.0);
         sparkles = gameplay->sparkles;
@@ -39,6 +41,7 @@ protected:
     SceneTree tree;
     SpaceNode* room = nullptr;
     GameSession* session = nullptr;
+    QualityProfile* quality = nullptr;
     Gameplay* gameplay = nullptr;
     SparkleIntegration* sparkles = nullptr;
 };
@@ -102,6 +105,18 @@ TEST_F(SparkleTest, LeavesARefusedOneWhereItIs) {
     EXPECT_EQ(shown(), 1u);
     session->read_only = false;
     EXPECT_TRUE(sparkles->collect_at(place(1)));
+}
+
+TEST_F(SparkleTest, LightsNothingAroundATakenOneOnAWeakPhone) {
+    earn(2);
+    const auto glow = [this] {
+        tree.frame(1.0 / 60.0);
+        sparkles->collect_at(place(sparkles->fx->ids().front()));
+        return static_cast<Node*>(sparkles->fx)->find<PointLight>("Bloom")->energy;
+    };
+    EXPECT_GT(glow(), 0.0f);
+    quality->mode = QualityProfile::Mode::LOW;
+    EXPECT_EQ(glow(), 0.0f) << "chosen while the room is open";
 }
 
 TEST_F(SparkleTest, GoesAfterALongAbsenceOnly) {

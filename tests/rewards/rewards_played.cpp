@@ -1,8 +1,8 @@
 // Earns the rewards of a day as a finger would, and draws a strip of it:
 //
-//     rewards_played OUT.png sparkles|crowd|taken|stone|stones|can|water|harvest|swipe|across|cheer
-//     |peanut [shape=2.16] [size=200] [hour=12:00] [every=0.2] [pictures=12] [columns=6] [wait=0]
-//     [calm=1] [close=0.6]
+//     rewards_played OUT.png sparkles|crowd|taken|stone|stones|drop|can|water|harvest|swipe|across
+//     |cheer|peanut [shape=2.16] [size=200] [hour=12:00] [every=0.2] [pictures=12] [columns=6]
+//     [wait=0] [calm=1] [low=1] [close=0.6]
 //
 // shape is the picture's height beside its width: 0.46 is a phone that lies. every is the seconds
 // between two pictures, wait those before the first. close looks from the seat at so many metres.
@@ -128,6 +128,13 @@ const std::map<std::string, std::function<void(Day&)>> MOMENTS{
          day.game().stone_counter->widget->form_requested.emit();
          day.roll();
      }},
+    {"drop",
+     [](Day& day) {
+         day.run(1.5f);
+         day.see_crow_closely();
+         day.game().stone_counter->show_drop();
+         day.roll();
+     }},
     {"can",
      [](Day& day) {  // with nothing to water yet
          day.change([](Json& profile) {
@@ -233,12 +240,15 @@ int main(int count, char** words) {
         return 2;
     }
     const float width = given.number("size", 200.0f), shape = given.number("shape", 2.16f);
+    std::vector<std::string> switches{"--qa", "--gameplay-qa", "--portrait"};
+    if (given.options.contains("low"))
+        switches.emplace_back("--low");
     const std::string folder =  // several may run side by side
         "rewards_" + std::filesystem::path(given.names[0]).stem().string();
     FilmRoom film({.name = folder.c_str(),
                    .width = static_cast<int>(width),
                    .height = static_cast<int>(width * shape),
-                   .switches = {"--qa", "--gameplay-qa", "--portrait"},
+                   .switches = switches,
                    .units = 390.0f / (shape < 1.0f ? width * shape : width),
                    .frame_s = FRAME_S});
     const int pictures = static_cast<int>(given.number("pictures", 12.0f));

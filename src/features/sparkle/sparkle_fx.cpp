@@ -81,6 +81,11 @@ void SparkleFX::set_reduce_motion(bool on) {
     batch_->material()->set("calm", on ? 1.0f : 0.0f);
 }
 
+void SparkleFX::set_low_quality(bool on) {
+    if (std::exchange(low_quality_, on) != on)
+        batch_->material()->set("low_quality", on ? 1.0f : 0.0f);
+}
+
 const SparkleFX::Spark* SparkleFX::find(int id) const {
     const auto found = std::ranges::find(live_, id, &Spark::id);
     return found == live_.end() ? nullptr : &*found;
@@ -135,7 +140,7 @@ void SparkleFX::collect(int id, Vec2 target) {
     const float strength = static_cast<float>(chime_step_) / (CHIME_STEPS.size() - 1);
     startle(light.at);
     bloom_->set_position(light.at);
-    bloom_->energy = 0.022f + 0.018f * strength;
+    bloom_->energy = low_quality_ ? 0.0f : 0.022f + 0.018f * strength;
     const bool calm = reduce_motion_ || !from.finite();
     Fading taken{.light = light,
                  .kind = calm ? Fading::Kind::TAKEN_CALMLY : Fading::Kind::TAKEN,
@@ -157,7 +162,8 @@ void SparkleFX::collect(int id, Vec2 target) {
 
 void SparkleFX::fly(int id, Vec2 from, Vec2 target) {
     auto& trail = trails_->add(
-        std::make_unique<SparkleTrail>(trails_->from_screen(from), trails_->from_screen(target)));
+        std::make_unique<SparkleTrail>(trails_->from_screen(from), trails_->from_screen(target),
+                                       low_quality_ ? SparkleTrail::SHORT : SparkleTrail::Tail()));
     trail.set_visible(visible());
     trail.arrived.connect(this, [this, id] { collected.emit(id); });
 }

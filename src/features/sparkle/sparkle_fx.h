@@ -31,6 +31,7 @@ public:
 
     void set_shown(bool on);  // with everything that flies
     void set_reduce_motion(bool on);
+    void set_low_quality(bool on);  // what a weak phone can draw: no rays, a short tail
     // Somebody works: the lights are small and lie still, and none hangs before what they look at.
     void hush(std::optional<Vec3> looked_at) { looked_at_ = looked_at; }
     bool sound = true;
@@ -81,7 +82,7 @@ private:
     CanvasLayer* trails_ = nullptr;
     SoundPlayer* player_ = nullptr;
     Random random_;
-    bool reduce_motion_ = false;
+    bool reduce_motion_ = false, low_quality_ = false;
     int next_id_ = 1;
     int chime_step_ = 0;
     std::optional<Vec3> looked_at_;

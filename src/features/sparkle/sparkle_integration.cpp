@@ -17,6 +17,7 @@
 #include "platform/device/clock.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
+#include "room/quality_profile.h"
 #include "ui/dev_tools.h"
 #include "ui/tokens.h"
 
@@ -56,6 +57,7 @@ void SparkleIntegration::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
     service_ = gameplay.companionship;
     fx = &gameplay.world->make<SparkleFX>("SparkleFX");
+    quality_ = gameplay.world->find<QualityProfile>("QualityProfile");
     visual_wallet_ = gameplay.session->section("wallet");
     fx->collected.connect(this, &SparkleIntegration::on_collected);
     DevTools::register_page(
@@ -220,6 +222,7 @@ void SparkleIntegration::process(double) {
     if (!fx)
         return;
     fx->set_shown(collection_allowed());
+    fx->set_low_quality(quality_ && quality_->mode == QualityProfile::Mode::LOW);
     const auto most = std::min<std::int64_t>(max_visible(), service_->pending_count());
     if (collecting_.empty() && static_cast<std::int64_t>(fx->ids().size()) > most)
         sync();

@@ -10,6 +10,7 @@
 class Column;
 class Companionship;
 class Gameplay;
+class QualityProfile;
 
 // Shows the sparkles that wait to be gathered, hands each one that the player touches to the
 // wallet and sends it flying to the counter.
@@ -54,6 +55,7 @@ private:
 
     Gameplay* gameplay_ = nullptr;
     Companionship* service_ = nullptr;
+    Ref<QualityProfile> quality_;
     std::set<int> collecting_;
     Json visual_wallet_;
     bool suppress_sync_ = false;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <vector>
 
 #include "platform/base/numbers.h"
 #include "platform/canvas/canvas.h"
@@ -18,9 +19,7 @@ struct TailLook {
 namespace {
 
 constexpr float FLIGHT_S = 0.6f, RING_S = 0.3f;
-constexpr float TAIL = 0.28f;  // of the way
 constexpr float BOW = 0.22f;
-constexpr int SEGMENTS = 18;
 
 // Honey is seen on a bright meadow, the gold in it at night.
 constexpr Color HONEY{0.93f, 0.50f, 0.08f}, GOLD{1.0f, 0.88f, 0.58f}, HEART{1.0f, 0.98f, 0.9f};
@@ -52,7 +51,7 @@ void star(Canvas& canvas, Vec2 at, float radius, Color color) {
 
 }  // namespace
 
-SparkleTrail::SparkleTrail(Vec2 from, Vec2 to) : from_(from), to_(to) {
+SparkleTrail::SparkleTrail(Vec2 from, Vec2 to, Tail tail) : from_(from), to_(to), tail_(tail) {
     // It bows toward the top of the screen.
     const Vec2 way = to - from;
     Vec2 side{-way.y, way.x};
@@ -105,11 +104,11 @@ void SparkleTrail::draw(Canvas& canvas) {
 
 void SparkleTrail::draw_tail(Canvas& canvas, const TailLook& look) const {
     const float u = smoothstep(0.0f, FLIGHT_S, seconds_);
-    std::array<Vec2, 2 * (SEGMENTS + 1)> edge;
-    std::array<Color, 2 * (SEGMENTS + 1)> colors;
-    for (std::size_t i = 0; i <= SEGMENTS; ++i) {
-        const float k = static_cast<float>(i) / SEGMENTS;
-        const float behind = u - TAIL * k * (0.35f + 0.65f * u);
+    std::vector<Vec2> edge(2 * (tail_.segments + 1));
+    std::vector<Color> colors(edge.size());
+    for (std::size_t i = 0; i <= tail_.segments; ++i) {
+        const float k = static_cast<float>(i) / static_cast<float>(tail_.segments);
+        const float behind = u - tail_.length * k * (0.35f + 0.65f * u);
         const Vec2 way = at(behind + 0.01f) - at(behind - 0.01f);
         const Vec2 side = Vec2{-way.y, way.x} *
                           (lerp(look.head, look.end, k) / 2 / std::max(way.length(), 0.001f));

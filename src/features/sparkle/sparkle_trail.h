@@ -6,7 +6,14 @@
 // gone.
 class SparkleTrail final : public Control {
 public:
-    SparkleTrail(Vec2 from, Vec2 to);
+    struct Tail {
+        std::size_t segments = 18;
+        float length = 0.28f;  // of the way
+    };
+    static constexpr Tail SHORT{10, 0.18f};  // for a weak phone
+
+    SparkleTrail(Vec2 from, Vec2 to, Tail tail);
+    SparkleTrail(Vec2 from, Vec2 to) : SparkleTrail(from, to, Tail()) {}
 
     Signal<> arrived;
 
@@ -21,6 +28,7 @@ private:
     void draw_shed(Canvas& canvas) const;
 
     Vec2 from_, bend_, to_;
+    Tail tail_;
     float seconds_ = 0.0f;  // since it set out
     bool landed_ = false;
 };

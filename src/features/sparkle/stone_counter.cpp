@@ -5,7 +5,6 @@
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/sparkle_integration.h"
-#include "features/sparkle/stone_ritual.h"
 #include "features/sparkle/stone_sounds.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/ui/world_ui.h"
@@ -13,6 +12,7 @@
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
+#include "ui/dev_tools.h"
 #include "ui/stone_widget.h"
 #include "ui/tokens.h"
 
@@ -47,6 +47,13 @@ void StoneCounter::bind(Gameplay& gameplay) {
     widget->became_full.connect(this, sound([](StoneSounds& stones) { stones.on_full(); }));
     widget->condensed.connect(this, sound([](StoneSounds& stones) { stones.on_condense(); }));
     widget->form_requested.connect(this, &StoneCounter::form);
+    DevTools::register_button(
+        this, "凝石·水滴",
+        [this] {
+            DevTools::close_panel();
+            show_drop();
+        },
+        303);
     refresh();
 }
 
@@ -81,12 +88,17 @@ void StoneCounter::process(double) {
 void StoneCounter::form() {
     if (ritual_)
         ritual_->skip();
-    else if (widget->reduce_motion || !play_ritual())
+    else if (widget->reduce_motion || !play_ritual(StoneRitual::Form::GEM))
         start(forming_, form_waiting());
 }
 
+void StoneCounter::show_drop() {
+    if (!ritual_ && !widget->reduce_motion)
+        play_ritual(StoneRitual::Form::DROP);
+}
+
 // Over the crow's head, and a little nearer than that.
-bool StoneCounter::play_ritual() {
+bool StoneCounter::play_ritual(StoneRitual::Form form) {
     const CrowBehavior* crow = gameplay_->behavior;
     const Camera* camera = SpaceWorld::of(*gameplay_->world).camera();
     if (!crow || !camera || !crow->anchor->visible_in_tree())
@@ -94,6 +106,7 @@ bool StoneCounter::play_ritual() {
     const Vec3 feet = crow->position();
     const Vec3 toward = (camera->global_position() - feet).flat().normalized();
     ritual_ = &gameplay_->world->make<StoneRitual>("StoneRitual");
+    ritual_->form = form;
     ritual_->stone_arrived.connect(this, &StoneCounter::formed);
     ritual_->finished.connect(this, [this] {
         ritual_->free_later();

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "features/sparkle/stone_ritual.h"
 #include "platform/canvas/canvas_stage.h"
 
 class Gameplay;
-class StoneRitual;
 class StoneWidget;
 
 // Tells the counter in the room's corner what becomes of the player's sparkles and drops.
@@ -11,6 +11,7 @@ class StoneCounter final : public CanvasLayer {
 public:
     StoneCounter();
     void bind(Gameplay& gameplay);
+    void show_drop();  // for developers: the ritual of a smooth stone
 
     StoneWidget* widget = nullptr;
 
@@ -20,7 +21,7 @@ protected:
 private:
     void refresh();
     void form();
-    bool play_ritual();
+    bool play_ritual(StoneRitual::Form form);
     void formed();
     void seen();
     Sequence form_waiting();

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr Color WARM{1.0f, 0.78f, 0.46f};
+constexpr Color WARM{1.0f, 0.78f, 0.46f}, DUST{1.0f, 0.84f, 0.5f};
 struct Gem {
     Color color;
     float milk;
@@ -27,7 +27,7 @@ constexpr Gem GEMS[]{{{1.0f, 0.8f, 0.4f}, 0.3f},
 constexpr float BELL_S = 2.7f, LEAVES_S = 3.45f, HOME_S = 4.25f, SKIP_TO_S = 4.3f;
 constexpr float DIM = 0.6f;
 
-constexpr float STONE_M = 0.075f, EXTRA = 0.8f, FAR_AWAY = 0.18f;
+constexpr float GEM_M = 0.075f, DROP_M = 0.11f, EXTRA = 0.8f, FAR_AWAY = 0.18f;
 constexpr float POP_UP = 0.95f, POP_OUT = 0.3f, POP_FALL = 3.2f, LAND_STEP_S = 0.09f;
 constexpr float SPARK_M = 0.055f, CORE_M = 0.21f;  // a picture is wider than what glows in it
 
@@ -80,6 +80,7 @@ std::vector<Vec3> StoneRitual::flying_motes() const {
 
 void StoneRitual::build() {
     set_top_level(true);
+    const bool cut = form == Form::GEM;
     const Gem& gem = random_.pick(GEMS);
     sparks_ = &make<BatchNode>("Sparks");
     sparks_->set_mesh(
@@ -97,18 +98,21 @@ void StoneRitual::build() {
         add_trail(mote);
     }
     warmth_ = &make<PointLight>("Warmth");
-    warmth_->color = lerp(WARM, gem.color, 0.45f);
+    warmth_->color = cut ? lerp(WARM, gem.color, 0.45f) : WARM;
     warmth_->energy = 0.0f;
     warmth_->range = 0.9f;
     warmth_->attenuation = 1.6f;
     warmth_->set_position(center_);
 
-    gem_ = std::make_shared<Material>("materials/features/stone_ritual/gem");
-    gem_->set("body", gem.color);
-    gem_->set("milk", gem.milk);
-    gem_->set("seed", random_.unit());
+    amber_ = std::make_shared<Material>("materials/features/stone_ritual/gem");
+    amber_->set("faceted", cut ? 1.0f : 0.0f);
+    if (cut) {
+        amber_->set("body", gem.color);
+        amber_->set("milk", gem.milk);
+        amber_->set("seed", random_.unit());
+    }
     stone_ = &make<MeshNode>("Stone");
-    stone_->set_mesh(make_sphere(0.5f, gem_, 64, 40));
+    stone_->set_mesh(make_sphere(0.5f, amber_, 64, 40));
     stone_->set_casts_shadow(false);
     stone_->set_position(center_);
     stone_->set_scale(0.001f);
@@ -131,7 +135,7 @@ void StoneRitual::build() {
                       .drag = 0.65f,
                       .size_from = 0.006f,
                       .size_to = 0.014f,
-                      .color_over_life = {{0.0f, gem.color.with_alpha(0.75f)},
+                      .color_over_life = {{0.0f, (cut ? gem.color : DUST).with_alpha(0.75f)},
                                           {0.7f, WARM.with_alpha(0.6f)},
                                           {1.0f, WARM.with_alpha(0.0f)}},
                       .blend = Blend::ADD,
@@ -193,6 +197,10 @@ void StoneRitual::dim_room(float share) {
 }
 
 // The show.
+
+float StoneRitual::size() const {
+    return form == Form::GEM ? GEM_M : DROP_M;
+}
 
 float StoneRitual::flash() const {
     const float away = (t_ - 2.75f) / 0.12f;
@@ -258,15 +266,15 @@ void StoneRitual::move_motes() {
 
 void StoneRitual::move_stone() {
     const float grown = soft(span(t_, 2.0f, 2.6f)), leaves = soft(span(t_, LEAVES_S, HOME_S));
-    gem_->set("shape", soft(span(t_, 2.15f, 2.7f)));
-    gem_->set("wobble", t_ > 2.2f ? 1.0f - span(t_, 2.3f, 3.3f) : 0.0f);
-    gem_->set("glow", 1.0f + 0.6f * flash());
-    gem_->set("alpha", 1.0f - span(t_, 4.15f, 4.35f));
+    amber_->set("shape", soft(span(t_, 2.15f, 2.7f)));
+    amber_->set("wobble", t_ > 2.2f ? 1.0f - span(t_, 2.3f, 3.3f) : 0.0f);
+    amber_->set("glow", 1.0f + 0.6f * flash());
+    amber_->set("alpha", 1.0f - span(t_, 4.15f, 4.35f));
     const float dip = -0.012f * std::sin(PI * span(t_, 2.6f, 2.95f)) +
                       0.006f * std::sin(PI * span(t_, 2.95f, 3.25f));
     const Vec3 home = center_ + UP * dip, back = before_camera(place_.counter, 0.35f);
     stone_->set_position(curve(home, (home + back) * 0.5f + UP * 0.25f, back, leaves));
-    stone_->set_scale(std::max(0.001f, STONE_M * grown * lerp(1.0f, FAR_AWAY, leaves)));
+    stone_->set_scale(std::max(0.001f, size() * grown * lerp(1.0f, FAR_AWAY, leaves)));
 }
 
 void StoneRitual::ring() {
@@ -299,7 +307,7 @@ void StoneRitual::move_extras() {
         const float go = soft(span(t_, LEAVES_S + late, HOME_S + late));
         extra.body->set_position(curve(rest, (rest + back) * 0.5f + UP * 0.25f, back, go));
         extra.body->set_scale(
-            std::max(0.001f, STONE_M * EXTRA * soft(u / 0.2f) * lerp(1.0f, FAR_AWAY, go)));
+            std::max(0.001f, size() * EXTRA * soft(u / 0.2f) * lerp(1.0f, FAR_AWAY, go)));
         extra.body->set_visible(go < 0.999f);
         if (go >= 0.999f && !std::exchange(extra.home, true))
             stone_arrived.emit();

@@ -22,6 +22,8 @@ public:
         float desk_height = 0.0f;  // of what lies below it
         Vec2 counter;              // on the screen
     };
+    enum class Form { DROP, GEM };  // smooth and larger, or cut
+    Form form = Form::DROP;         // before it plays
     void play(const Place& place, int stones);
     void skip();
 
@@ -69,6 +71,7 @@ private:
     void ring();
     [[nodiscard]] Vec3 before_camera(Vec2 screen, float metres) const;
     [[nodiscard]] float flash() const;
+    [[nodiscard]] float size() const;  // of the grown stone, in metres
 
     Place place_;
     int stones_ = 1;
@@ -79,7 +82,7 @@ private:
     BatchNode* sparks_ = nullptr;  // the motes, and the core that they become
     PointLight* warmth_ = nullptr;
     MeshNode *stone_ = nullptr, *ripple_ = nullptr;
-    MaterialRef gem_, ring_;
+    MaterialRef amber_, ring_;
     Particles* dust_ = nullptr;
     std::vector<Extra> extras_;
     std::vector<Lit> lights_;

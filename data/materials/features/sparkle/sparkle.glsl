@@ -3,6 +3,7 @@
 // The picture is 5.6 times as wide as the star, for rays and halo.
 draw alpha both_faces unshaded
 param float calm = 0
+param float low_quality = 0
 param float time = 0
 
 float hill(float x) { return exp(-x * x); }
@@ -37,7 +38,9 @@ void surface(inout Surface s) {
     float body = 1. - smoothstep(.86, 1.10, edge);
     float heart = 1. - smoothstep(.30, .72, edge);
     float ink = (1. - smoothstep(1.05, 1.75, edge)) * (1. - body);
-    float rays = exp(-q.x * 40. - q.y * (5.5 - 2.5 * wink)) + exp(-q.y * 40. - q.x * (7. - 3. * wink));
+    float rays = 0.;
+    if (low_quality < .5)
+        rays = exp(-q.x * 40. - q.y * (5.5 - 2.5 * wink)) + exp(-q.y * 40. - q.x * (7. - 3. * wink));
     float halo = exp(-r * r * 11. / max(big * big, .05)) * (.34 + .12 * breath + .3 * wink + .35 * glow);
     float ring = (pop + .8 * birth) * hill((r - .18 - .62 * max(pop, there * (1. - pop))) * 13.);
 
