@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
@@ -216,6 +218,12 @@ TEST_F(RoomTouches, FeaturesAreAskedInTheirOrder) {
               "dacb"
               "dcab"
               "dc");
+    a.set_name("A");
+    c.set_name("C");
+    const std::vector<std::string> order = gameplay->interactions->direct_order();
+    const auto at = std::ranges::find(order, "C::50");
+    ASSERT_LT(at - order.begin() + 1, std::ssize(order));
+    EXPECT_EQ(at[1], "A::50");
 }
 
 TEST_F(RoomTouches, TheCrowPutsOnWhatThePlayerChose) {

@@ -2,6 +2,7 @@
 
 #include "features/crow_interaction/crow_carry.h"
 #include "features/crow_interaction/crow_haul.h"
+#include "features/room_set/soft_beanbag.h"
 #include "platform/base/text.h"
 #include "platform/canvas/label.h"
 #include "platform/canvas/slider.h"
@@ -66,4 +67,24 @@ void register_haul_page(CrowHaul& haul) {
             });
         },
         175);
+}
+
+void register_beanbag_page(SoftBeanbag& bag) {
+    DevTools::register_page(
+        &bag, "懒人沙发",
+        [&bag, usual = bag.colour()](Column& page) {
+            struct Cloth {
+                const char* text;
+                Color colour;
+            };
+            auto& row = page.make<WrapRow>("Cloths");
+            row.set_gaps({6.0f, 6.0f});
+            for (const auto& [text, colour] :
+                 {Cloth{"原来的颜色", usual}, Cloth{"亚麻", Color::parse("#D8C19C")},
+                  Cloth{"苔绿", Color::parse("#8FA37A")}, Cloth{"灰蓝", Color::parse("#8CA3B5")}})
+                row.make<Button>("Cloth", text).pressed.connect(&bag, [&bag, colour] {
+                    bag.set_colour(colour);
+                });
+        },
+        177);
 }

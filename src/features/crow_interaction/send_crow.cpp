@@ -110,6 +110,7 @@ void SendCrow::hide_ring() {
 // The way.
 
 void SendCrow::refuse() {
+    last_result_ = "refused";
     hide_ring();
     crow_->animator->play_action("tilt_head");
 }
@@ -120,6 +121,7 @@ void SendCrow::send() {
         return;
     }
     if (!crow_->claim(CLAIM, CrowClaims::PRIORITY_STAGED + 5, CrowClaims::Kind::STAGED)) {
+        last_result_ = "refused";
         hide_ring();
         return;
     }
@@ -135,6 +137,7 @@ void SendCrow::send() {
     going_ = true;
     arrived_ = false;
     stay_s_ = STAY_S;
+    last_result_ = "sent";
 }
 
 void SendCrow::travel() {
@@ -157,6 +160,7 @@ void SendCrow::travel() {
 void SendCrow::arrive() {
     going_ = false;
     arrived_ = true;
+    last_result_ = "arrived";
     hide_ring();
     crow_->present_to(crow_->viewer());
     if (target_.seat) {
@@ -172,6 +176,8 @@ void SendCrow::release() {
     going_ = arrived_ = false;
     route_.clear();
     hide_ring();
+    if (crow_->holds(CLAIM))
+        last_result_ = "released";
     crow_->release(CLAIM);
 }
 

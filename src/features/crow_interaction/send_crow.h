@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string_view>
 #include <vector>
 
 #include "platform/space/visual.h"
@@ -29,6 +30,8 @@ public:
     void release();  // the crow is its own again
     [[nodiscard]] bool going() const { return going_; }
     [[nodiscard]] bool arrived() const { return arrived_; }
+    // What became of the latest wish: "refused", "sent", "arrived" or "released"; "" before any.
+    [[nodiscard]] std::string_view last_result() const { return last_result_; }
 
 protected:
     void process(double dt) override;
@@ -63,4 +66,5 @@ private:
     bool going_ = false, arrived_ = false;
     std::vector<Vec3> route_;
     float stay_s_ = 0.0f;
+    std::string_view last_result_;
 };

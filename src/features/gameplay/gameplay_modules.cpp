@@ -69,6 +69,7 @@
 #include "features/tea/pot_steam_hint.h"
 #include "features/tea/tea_set.h"
 #include "features/tea_time/tea_time.h"
+#include "features/touch/touch_page.h"
 #include "features/touch/view_taps.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
@@ -147,6 +148,7 @@ void join_send(Gameplay& gameplay, const char* name) {
     auto& send = gameplay.make<SendCrow>(name);
     send.bind(gameplay, *gameplay.first_below<CrowCameraAdapter>());
     gameplay.interactions->add_direct_handler(send, SendCrow::PRIORITY);
+    register_touch_page(*gameplay.interactions, send);
 }
 
 void join_haul(Gameplay& gameplay, const char* name) {
@@ -157,8 +159,11 @@ void join_haul(Gameplay& gameplay, const char* name) {
 }
 
 void join_beanbag(Gameplay& gameplay, const char* name) {
-    if (auto* piece = gameplay.world->find<SpaceNode>("beanbag_01"))
-        gameplay.make<SoftBeanbag>(name).setup(*piece);
+    if (auto* piece = gameplay.world->find<SpaceNode>("beanbag_01")) {
+        auto& bag = gameplay.make<SoftBeanbag>(name);
+        bag.setup(*piece);
+        register_beanbag_page(bag);
+    }
 }
 
 void join_record_player(Gameplay& gameplay, const char*) {

@@ -49,9 +49,21 @@ void SoftBeanbag::setup(SpaceNode& piece) {
         return;
     cloth_ = bag_->active_material(0)->copy();
     cloth_->set_program("features/room_set/beanbag_fabric");
+    set_colour(cloth_->color());
     bag_->set_surface_material(0, cloth_);
     show();
     set_processing(false);
+}
+
+void SoftBeanbag::set_colour(Color colour) {
+    if (!cloth_)
+        return;
+    cloth_->set("lit_color", colour);
+    cloth_->set("shade_color", Color{colour.r * 0.8f, colour.g * 0.74f, colour.b * 0.7f, 1.0f});
+}
+
+Color SoftBeanbag::colour() const {
+    return cloth_ ? cloth_->parameters().color("lit_color") : WHITE;
 }
 
 void SoftBeanbag::play(const std::string& action) {

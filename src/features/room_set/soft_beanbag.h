@@ -15,6 +15,8 @@ public:
     static constexpr const char* GROUP = "mossglade_beanbag";
 
     void setup(SpaceNode& piece);
+    void set_colour(Color colour);  // of its cloth, and of the cloth in the shade
+    [[nodiscard]] Color colour() const;
 
     [[nodiscard]] bool soft() const override { return bag_ && bag_->inside_tree(); }
     [[nodiscard]] MeshNode* cloth() const { return bag_.get(); }

@@ -14,6 +14,7 @@
 #include "features/talk_scenes/hook_mark.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/frame_step.h"
+#include "platform/base/text.h"
 #include "platform/device/window.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
@@ -60,18 +61,30 @@ void WorldInteractions::remove_direct_handler(const DirectHandler& handler) {
     std::erase_if(handlers_, [&](const Handler& h) { return !h.handler || h.handler == &handler; });
 }
 
-std::vector<DirectHandler*> WorldInteractions::direct_handlers() const {
+std::vector<WorldInteractions::Handler> WorldInteractions::present_handlers() const {
     std::vector<Handler> all = handlers_;
     if (const Inspection* inspection = gameplay_ ? gameplay_->inspection : nullptr) {
         for (const ThingAnswers* thing : inspection->touch_answers())
             all.insert(place_for(all, thing->priority), {thing->touches, thing->priority});
     }
+    std::erase_if(all, [](const Handler& h) { return !h.handler; });
+    return all;
+}
+
+std::vector<DirectHandler*> WorldInteractions::direct_handlers() const {
     std::vector<DirectHandler*> present;
-    for (const Handler& h : all) {
-        if (h.handler)
-            present.push_back(h.handler.get());
-    }
+    for (const Handler& h : present_handlers())
+        present.push_back(h.handler.get());
     return present;
+}
+
+std::vector<std::string> WorldInteractions::direct_order() const {
+    std::vector<std::string> order;
+    for (const Handler& h : present_handlers()) {
+        const auto* node = dynamic_cast<const Node*>(h.handler.get());
+        order.push_back(format("%s::%d", node ? node->name().c_str() : "", h.priority));
+    }
+    return order;
 }
 
 void WorldInteractions::drop_handlers() {

@@ -25,6 +25,8 @@ public:
     void remove_direct_handler(const DirectHandler& handler);
     // Those that joined, and the one of the thing that is looked at closely.
     [[nodiscard]] std::vector<DirectHandler*> direct_handlers() const;
+    // The same for reading: "name:script:priority" each; what is written in C++ has no script.
+    [[nodiscard]] std::vector<std::string> direct_order() const;
 
     bool handle_tap(Vec2 point) override;
     void begin_pointer(Vec2 point) override;
@@ -61,6 +63,7 @@ private:
     };
     static std::vector<Handler>::const_iterator place_for(const std::vector<Handler>& all,
                                                           int priority);
+    [[nodiscard]] std::vector<Handler> present_handlers() const;
     enum class Taker { NOBODY, GAME, SPARKLES, HARVEST };
     struct Press {
         bool down = false;

@@ -42,14 +42,24 @@ TEST_F(Send, GoesWhereTheRingWasAndStaysUntilThePlayerLeaves) {
     const Vec3 there = crow->position() + Vec3{0.2f, 0.0f, 0.02f};
     EXPECT_TRUE(press_at(there));
     EXPECT_TRUE(send->going());
+    EXPECT_EQ(send->last_result(), "sent");
     run(6.0f);
     EXPECT_TRUE(send->arrived());
+    EXPECT_EQ(send->last_result(), "arrived");
     EXPECT_LT(distance(crow->position(), there), 0.03f);
     EXPECT_FALSE(crow->ambient_allowed());
     camera->exit_follow();
     run(1.0f);
     EXPECT_FALSE(send->arrived());
     EXPECT_TRUE(crow->holder().empty());
+    EXPECT_EQ(send->last_result(), "released");
+}
+
+TEST_F(Send, IsRefusedWhileTheCrowHasMoreImportantThingsToDo) {
+    ASSERT_TRUE(crow->claim("haul", CrowClaims::PRIORITY_STAGED + 5, CrowClaims::Kind::STAGED));
+    EXPECT_TRUE(press_at(crow->position() + Vec3{0.2f, 0.0f, 0.02f}));
+    EXPECT_FALSE(send->going());
+    EXPECT_EQ(send->last_result(), "refused");
 }
 
 TEST_F(Send, ADragOrAShortPressTurnsTheViewOnly) {

@@ -48,3 +48,11 @@ TEST_F(SoftBeanbagTest, SettlesInStepWithTheCrow) {
     run(4.0f);
     EXPECT_NEAR(mesh->shape("Sit"), 0.12f, 1e-4f);
 }
+
+TEST_F(SoftBeanbagTest, ItsShadeFollowsTheColour) {
+    bag.set_colour({0.5f, 1.0f, 0.2f, 1.0f});
+    const Color shade = mesh->active_material(0)->parameters().color("shade_color");
+    EXPECT_NEAR(shade.r, 0.4f, 1e-5f);
+    EXPECT_NEAR(shade.g, 0.74f, 1e-5f);
+    EXPECT_NEAR(shade.b, 0.14f, 1e-5f);
+}

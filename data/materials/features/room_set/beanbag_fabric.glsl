@@ -1,5 +1,6 @@
 // Cloth over soft beans: it gives way where something presses or rests, and the beans go aside.
-param color color = 1 1 1 1 as paint
+param color lit_color = 1 1 1 1 as paint
+param color shade_color = .8 .74 .7 per lit_color
 param texture picture
 param float height = .2775
 param float press_radius = .063
@@ -34,5 +35,6 @@ void surface(inout Surface s) {
     vec4 p = texture(picture, s.uv);
     s.color *= p.rgb;
     s.alpha *= p.a;
+    s.shade = shade_color.rgb;
     s.rim = .05;
 }
