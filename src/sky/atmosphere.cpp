@@ -344,6 +344,9 @@ void Atmosphere::push_outside(const Look& look) {
         m->set("storm_dim", storm_);
         m->set("day_k", day);
     }
+    const Vec3 key = key_turn(look) * Vec3{0.0f, 0.0f, 1.0f};
+    for (const MaterialRef& m : {cloud_mat_, mtn_mat_})
+        m->set("key_direction", key);
     for (const MaterialRef& m : outside_->live_materials())
         hand_over(m, mood);
     if (portal_)
@@ -383,6 +386,18 @@ void Atmosphere::push_house(const Look& look) {
     }
 }
 
+// How the light in the window is turned.
+Quat Atmosphere::key_turn(const Look& look) const {
+    const Vec3 deg = look.room.sun_rot;
+    const Quat preset = Quat::from_euler({radians(deg.x), radians(deg.y), radians(deg.z)});
+    if (sun_day_ <= 0.01f)
+        return preset;
+    const float k =
+        std::clamp(unlerp(KEY_TURN_FROM, KEY_TURN_TO, static_cast<float>(minutes_)), 0.0f, 1.0f);
+    const Vec3 from = lerp(KEY_AT_DAWN, raised(sun_to_), k).normalized();
+    return slerp(preset, Basis::looking(-from).rotation(), sun_day_);
+}
+
 void Atmosphere::push_room(const Look& look) {
     Look shown = look;
     shown.room = night_lift(stormy_room(look.room, storm_), lit_);
@@ -391,17 +406,8 @@ void Atmosphere::push_room(const Look& look) {
     for (Vec3* part : {&p.sky, &p.ground, &p.fill, &p.window, &p.through, &p.bounce})
         *part = *part * dim;
 
-    const Vec3 deg = look.room.sun_rot;
-    const Quat preset = Quat::from_euler({radians(deg.x), radians(deg.y), radians(deg.z)});
-    Quat key = preset;
-    if (sun_day_ > 0.01f) {
-        const float k = std::clamp(unlerp(KEY_TURN_FROM, KEY_TURN_TO, static_cast<float>(minutes_)),
-                                   0.0f, 1.0f);
-        const Vec3 from = lerp(KEY_AT_DAWN, raised(sun_to_), k).normalized();
-        key = slerp(preset, Basis::looking(-from).rotation(), sun_day_);
-    }
     const float clouded = 1.0f - outside_->daylight();
-    rig_->show(shown, key,
+    rig_->show(shown, key_turn(look),
                sun_day_ > 0.0f ? lerp(SHARP_SUN_DEG, CLOUDED_SUN_DEG, clouded) : SHARP_SUN_DEG);
 
     // The hour's own wish switches the lamp, and what the player does then stands until the next.

@@ -47,6 +47,7 @@ private:
     void push();
     void push_outside(const Look& look);
     void push_house(const Look& look);
+    [[nodiscard]] Quat key_turn(const Look& look) const;
     void push_room(const Look& look);
     void follow_storm();
 

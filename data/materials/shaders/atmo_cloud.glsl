@@ -10,6 +10,7 @@ param float fog_density = .0005
 param float presence = 1
 param color mood_horizon = #b4d7e8
 param vec3 sun_dir = -.7 .45 .45
+param vec3 key_direction = -.7 .45 .45  // toward the light in the window
 param vec3 moon_dir = 0 .15 -1
 param float moon = 0
 param float storm_dim = 0
@@ -39,8 +40,9 @@ void place(inout Place w) {
                              vec3(0., .62 * w.offset.y * grown + .12 + .25 * (1. - heavy), 0.)) * size;
     vec2 uv = vec2(turned > 0. ? w.uv.x : 1. - w.uv.x, w.uv.y);
     w.uv = (vec2(mod(cell, 2.), floor(cell * .5)) + clamp(uv, .004, .996)) * vec2(512., 340.) / 1024.;
-    // The sun as this quad sees it: right, up, toward the eye.
-    vec3 from = normalize(mix(sun_dir, moon_dir, moon));
+    // As this quad sees it: right, up, toward the eye. The light in the window gives them their
+    // form; alone it would leave a morning's clouds grey, with the sun before them.
+    vec3 from = normalize(mix(normalize(key_direction + sun_dir), moon_dir, moon));
     w.normal = vec3(dot(from, right), from.y, -dot(from, away));
     float haze = 1. - exp(-fog_density * distance(w.position, eye.xyz));
     w.paint = vec4(turned, w.paint.g, haze, 1. - w.offset.y * .5);
