@@ -13,12 +13,15 @@ namespace {
 struct Phone {
     Vec2 screen;
     Sides covered;
+    double point = 0.0;  // its size, when the screen does not tell
 };
 
 class SafeArea : public testing::TestWithParam<Phone>, protected PlayedRoom {
 protected:
     SafeArea() : PlayedRoom({.tool_run = true, .screen = GetParam().screen, .frame_s = 1.0 / 30}) {
         tree->root().set_meta("qa_safe_insets", GetParam().covered);
+        if (GetParam().point > 0.0)
+            tree->root().set_meta("qa_ui_scale", GetParam().point);
         Json events = gameplay->session->section("events");
         events.set("met", Json::object({{"at", 1}}));
         gameplay->session->commit_sections({{"events", events}});
@@ -55,6 +58,10 @@ protected:
 
 TEST_P(SafeArea, CoversNothingThatCanBePressed) {
     expect_clear("room");
+    gameplay->ui->buttons["menu"]->press();
+    run(1.0);
+    expect_clear("menu");
+    gameplay->ui->buttons["menu"]->press();
     for (const char* page : {"activities", "focus", "shop", "collection", "record", "settings"}) {
         gameplay->ui->open_panel(page);
         run(1.0);
@@ -73,4 +80,5 @@ TEST_P(SafeArea, CoversNothingThatCanBePressed) {
 
 INSTANTIATE_TEST_SUITE_P(Phones, SafeArea,
                          testing::Values(Phone{{900, 1950}, {0, 140, 0, 80}},
-                                         Phone{{1950, 900}, {140, 0, 140, 50}}));
+                                         Phone{{1950, 900}, {140, 0, 140, 50}},
+                                         Phone{{590, 410}, {}, 1.0}));  // a small window

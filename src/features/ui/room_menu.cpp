@@ -7,7 +7,7 @@
 namespace {
 
 // Design points.
-constexpr float MARGIN = 24, TOUCH = 44, LOW_SCREEN = 500;
+constexpr float MARGIN = 24, TOUCH = 44, LOW_SCREEN = 500, LEAST_LEFT = 12;
 constexpr float SCRIM_WIDTH = 360, SCRIM_BELOW = 80, SCRIM_BELOW_LOW = 50;
 constexpr Vec2 COMES_FROM{22, -8};
 constexpr float FADE_S = 0.28f, MOVE_S = 0.42f, ONE_AFTER_ANOTHER_S = 0.055f;
@@ -119,6 +119,9 @@ void RoomMenu::lay_out() {
             continue;
         row.button->set_drawn_size(phone ? 24 : 28);
         if (low) {
+            // What a narrow screen has no room for begins a second line.
+            if (at.x - TOUCH - row.button->caption_width() < std::max(LEAST_LEFT, safe.left))
+                at = {corner.x - 4, at.y + TOUCH + gap};
             row.home = at - Vec2{TOUCH, 0};
             at.x = row.home.x - row.button->caption_width() - 14;
         } else {
@@ -129,7 +132,7 @@ void RoomMenu::lay_out() {
     }
     // Above a low screen the row lies on a band of shade, so that its last caption has some too.
     low_ = low;
-    const float bottom = (low ? corner.y + TOUCH : at.y) + (low ? SCRIM_BELOW_LOW : SCRIM_BELOW);
+    const float bottom = at.y + (low ? TOUCH + SCRIM_BELOW_LOW : SCRIM_BELOW);
     const Vec2 size{low ? view.x : std::min(view.x, SCRIM_WIDTH), std::min(view.y, bottom)};
     scrim_->set_rect({{view.x - size.x, 0}, size});
 }

@@ -8,12 +8,15 @@
 #include "core/device_settings.h"
 #include "core/game_session.h"
 #include "features/companionship/companion_session.h"
+#include "features/companionship/focus_timers.h"
 #include "features/companionship/study_activity.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/play/play_together.h"
 #include "features/play/together_breathe.h"
 #include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
 #include "platform/base/log.h"
 #include "platform/device/device.h"
 #include "platform/space/camera.h"
@@ -273,4 +276,20 @@ TEST_F(QuietHour, TheViewDoesNotGlideForThoseWhoWantLessMotion) {
     EXPECT_EQ(session->context().phase, Phase::ACTIVE);
     EXPECT_GE(moves, 1);
     EXPECT_LE(moves, 3) << "from place to place at once";
+}
+
+// Its view has no clock.
+TEST_F(QuietHour, ACountdownBesideTheCrowTellsItsEnd) {
+    FocusTimer timer = focus_timers::all().front();
+    timer.how = FocusTimer::How::COUNTDOWN;
+    timer.focus_min = 5;
+    focus_timers::put(timer);
+    ASSERT_TRUE(focus_timers::start(*gameplay, timer));
+    ASSERT_TRUE(until([&] { return session->context().phase == Phase::ACTIVE; }, 30.0));
+    gameplay->interactions->camera->start_follow();
+    ASSERT_TRUE(until([&] { return !ends.empty(); }, 310.0));
+    EXPECT_EQ(ends.back(), timer.mode + " done");
+    const auto* message = gameplay->ui->find_below<Label>("Message");
+    EXPECT_TRUE(until([&] { return message->visible_in_tree(); }, 3.0));
+    EXPECT_EQ(message->text(), "时间到了。");
 }
