@@ -58,6 +58,7 @@ TEST(PhotoPickerTest, TakesFromThePhoneOnlyWhatItAskedFor) {
         {ID, "selected", "0123456789abcdef01234567.jpg", "invalid_response"},  // it is not there
         {ID, "cancelled", "", "cancelled"},
         {ID, "no idea", "", "picker_failed"},
+        {ID, "camera_unavailable", "", "camera_unavailable"},
         {"another", "cancelled", "", ""},
     };
     for (const auto& c : cases) {

@@ -1,6 +1,9 @@
 #include "features/ui/world_ui.h"
 
 #include <algorithm>
+#include <chrono>
+#include <cstdlib>
+#include <thread>
 
 #include "core/input_coordinator.h"
 #include "features/collection/photo_chooser.h"
@@ -234,4 +237,24 @@ TEST_F(WorldUiTest, WhoMayNotSeeThePhotosSaysWhereToAllowIt) {
     const auto* words = as<Label>(chooser.find_below("Column")->children().back().get());
     ASSERT_TRUE(words);
     EXPECT_TRUE(words->text().starts_with("还不能看手机里的照片"));
+}
+
+TEST_F(WorldUiTest, PhotosOfTheUsualFoldersCanBeChosen) {
+    const std::string home = user_path("home"), picture = home + "/Pictures/2026/lake.jpg";
+    const std::string before = std::getenv("HOME") ? std::getenv("HOME") : "";
+    Files().make_folder(home + "/Pictures/2026");
+    Files().write(picture, encode_jpeg(Image(64, 48, Image::Format::RGB), 0.8f));
+    ::setenv("HOME", home.c_str(), 1);
+    std::string chosen;
+    ui->add(std::make_unique<PhotoChooser>(
+        ui->buttons, [&](const std::string& path) { chosen = path; }, [] {}));
+    for (int i = 0; i < 500 && !ui->buttons.contains("chooser_0"); ++i) {
+        tree.frame(0.02);
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    ::setenv("HOME", before.c_str(), 1);
+    ASSERT_TRUE(ui->buttons.contains("chooser_0"));
+    ui->buttons["chooser_0"]->pressed.emit();
+    EXPECT_EQ(chosen, picture);
+    Files().remove_all(home);
 }

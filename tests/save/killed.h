@@ -40,39 +40,68 @@ struct KillerWords {
     int times, seed;
 };
 
+// A process at work, until it is killed. Now and then it writes a `Told` into the pipe.
+template <typename Told>
+class Doomed {
+public:
+    using Work = std::function<void(int pipe)>;  // never returns
+    explicit Doomed(const Work& work) {
+        int ends[2];
+        if (::pipe(ends) != 0)
+            give_up("no pipe");
+        process_ = ::fork();
+        if (process_ < 0)
+            give_up("no process");
+        if (process_ == 0) {
+            ::close(ends[0]);
+            work(ends[1]);
+        }
+        ::close(ends[1]);
+        pipe_ = ends[0];
+    }
+
+    // Waits for its next word. False: it has said the last.
+    bool hear(Told& told) {
+        Told next;
+        if (::read(pipe_, &next, sizeof next) != sizeof next)
+            return false;
+        told = next;
+        return true;
+    }
+
+    // `told` becomes its last word, if there is one that was not heard yet.
+    void kill_after(std::chrono::duration<double> wait, Told& told) {
+        std::this_thread::sleep_for(wait);
+        ::kill(process_, SIGKILL);
+        int how = 0;
+        ::waitpid(process_, &how, 0);
+        if (!WIFSIGNALED(how))
+            give_up("the work was refused");
+        while (hear(told)) {
+        }
+        ::close(pipe_);
+    }
+
+private:
+    pid_t process_;
+    int pipe_;
+};
+
 // Lets a process do its work over and over and kills it at a random moment.
 class Killer {
 public:
-    using Work = std::function<void(int pipe)>;  // never returns; writes the number of each success
+    using Work = Doomed<std::int64_t>::Work;  // writes the number of each success
     Killer(Random& random, Work work) : random_(random), work_(std::move(work)) {}
 
     // The last success that was told, or `before`.
     std::int64_t run(std::int64_t before) {
-        int ends[2];
-        if (::pipe(ends) != 0)
-            give_up("no pipe");
-        const pid_t child = ::fork();
-        if (child == 0) {
-            ::close(ends[0]);
-            work_(ends[1]);
-        }
-        ::close(ends[1]);
+        Doomed<std::int64_t> process(work_);
         // Some die while they open, most somewhere in their second or third turn.
-        std::int64_t told = before, next = 0;
+        std::int64_t told = before;
         const auto start = std::chrono::steady_clock::now();
-        if (random_.chance(0.9f) && ::read(ends[0], &next, sizeof next) == sizeof next) {
-            told = next;
+        if (random_.chance(0.9f) && process.hear(told))
             turn_takes_ = std::chrono::steady_clock::now() - start;
-        }
-        std::this_thread::sleep_for(turn_takes_ * random_.range(0.0f, 2.0f));
-        ::kill(child, SIGKILL);
-        int how = 0;
-        ::waitpid(child, &how, 0);
-        if (!WIFSIGNALED(how))
-            give_up("the work was refused");
-        while (::read(ends[0], &next, sizeof next) == sizeof next)
-            told = next;
-        ::close(ends[0]);
+        process.kill_after(turn_takes_ * random_.range(0.0f, 2.0f), told);
         return told;
     }
 

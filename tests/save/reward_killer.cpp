@@ -39,27 +39,11 @@ struct Day : PlayedGarden {
 
 // The last step that was told before the process died.
 Day::Told kill_after(std::int64_t step, double wait_s) {
-    int ends[2];
-    if (::pipe(ends) != 0)
-        give_up("no pipe");
-    const pid_t child = ::fork();
-    if (child == 0) {
-        ::close(ends[0]);
-        Day().live(ends[1]);
+    Doomed<Day::Told> process([](int pipe) { Day().live(pipe); });
+    Day::Told told;
+    while (told.step < step && process.hear(told)) {
     }
-    ::close(ends[1]);
-    Day::Told told, next;
-    while (told.step < step && ::read(ends[0], &next, sizeof next) == sizeof next)
-        told = next;
-    std::this_thread::sleep_for(std::chrono::duration<double>(wait_s));
-    ::kill(child, SIGKILL);
-    int how = 0;
-    ::waitpid(child, &how, 0);
-    if (!WIFSIGNALED(how))
-        give_up("a step was not reached");
-    while (::read(ends[0], &next, sizeof next) == sizeof next)
-        told = next;
-    ::close(ends[0]);
+    process.kill_after(std::chrono::duration<double>(wait_s), told);
     return told;
 }
 

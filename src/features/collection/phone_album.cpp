@@ -37,6 +37,7 @@ std::string pictures_folder() {
 
 PhoneAlbum::PhoneAlbum()
     : pictures(pictures_folder()),
+      has_plugin_(native().has_plugin(PLUGIN)),
       request_file_(user_path("mossglade_album_request.json")),
       response_file_(user_path("mossglade_album_response.json")) {}
 
@@ -49,7 +50,7 @@ bool PhoneAlbum::asks_phone() const {
 }
 
 bool PhoneAlbum::available() const {
-    return asks_phone() || !pictures.empty() || native().has_plugin(PLUGIN);
+    return asks_phone() || !pictures.empty() || has_plugin_;
 }
 
 bool PhoneAlbum::save(const std::string& path) {
@@ -59,7 +60,7 @@ bool PhoneAlbum::save(const std::string& path) {
     if (!path.starts_with(folder) || path.find("/../") != path.npos || !is_picture(path) ||
         !Files().exists(path))
         return false;
-    if (native().has_plugin(PLUGIN)) {
+    if (has_plugin_) {
         answer_ = native().ask_plugin(PLUGIN, "saveToAlbum", path).value_or("error");
         return answer_ == "saved";
     }

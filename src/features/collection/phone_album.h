@@ -27,6 +27,7 @@ private:
     [[nodiscard]] bool asks_phone() const;
     bool copy_to_pictures(const std::string& path);
 
+    const bool has_plugin_;  // asked once: every frame wants to know
     const std::string request_file_, response_file_;
     std::string waiting_;  // the request's id
     std::string answer_;

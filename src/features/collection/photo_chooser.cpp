@@ -43,6 +43,23 @@ std::vector<std::string> at_home(std::initializer_list<const char*> names) {
     return folders;
 }
 
+// On a thread of its own: whoever closes the list does not wait for it.
+template <typename Work>
+auto begin(Work work) {
+    std::packaged_task<std::invoke_result_t<Work>()> task(std::move(work));
+    auto result = task.get_future();
+    if (Clock::by_frames())
+        task();
+    else
+        std::thread(std::move(task)).detach();
+    return result;
+}
+
+template <typename Result>
+bool done(const std::future<Result>& work) {
+    return work.valid() && work.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+}
+
 }  // namespace
 
 std::vector<std::string> PhotoChooser::picture_folders() {
@@ -100,26 +117,31 @@ void PhotoChooser::ready() {
     scrim.set_theme(Tokens::make_panel_theme(*this));
     card_ = &scrim.make<Panel>("Card");
     card_->set_style(Tokens::card(*card_, Tokens::DIALOG_BG, Tokens::RADIUS.sm, MARGIN));
-    auto& column = card_->make<Column>("Column");
-    column.set_gap(Tokens::SPACE.md);
-    PageKit kit(column, buttons_);
-    auto& head = column.make<Row>("Head");
+    column_ = &card_->make<Column>("Column");
+    column_->set_gap(Tokens::SPACE.md);
+    PageKit kit(*column_, buttons_);
+    auto& head = column_->make<Row>("Head");
     kit.heading(head, "选一张照片");
     head.make<Spacer>("Gap");
     kit.icon_button(head, "chooser_close", "close", 20, [this] { closed_(); });
-    const bool allowed = native().may_read_photos();
-    const std::vector<std::string> paths =
-        allowed ? pictures(usual_folders()) : std::vector<std::string>();
-    if (!allowed) {
-        kit.text(column, "还不能看手机里的照片。在手机的设置里允许以后，就能来选了。",
+    if (native().may_read_photos())
+        finding_ = begin([] { return pictures(usual_folders()); });
+    else
+        kit.text(*column_, "还不能看手机里的照片。在手机的设置里允许以后，就能来选了。",
                  Tokens::TYPE.secondary, Tokens::PANEL_INK2);
-    } else if (paths.empty()) {
-        kit.text(column,
+    tree()->resized.connect(this, &PhotoChooser::lay_out);
+    lay_out();
+}
+
+void PhotoChooser::show(const std::vector<std::string>& paths) {
+    PageKit kit(*column_, buttons_);
+    if (paths.empty()) {
+        kit.text(*column_,
                  system_info().mobile() ? "手机里还没有找到照片。"
                                         : "“图片”和“下载”文件夹里还没有照片。把照片拖进窗口也行。",
                  Tokens::TYPE.secondary, Tokens::PANEL_INK2);
     } else {
-        auto& scroll = column.make<TouchScroll>("Scroll");
+        auto& scroll = column_->make<TouchScroll>("Scroll");
         scroll.set_counts_from_press(true);
         scroll.set_stretch(0, 1);
         tiles_ = &scroll.make<Grid>("Tiles");
@@ -138,14 +160,15 @@ void PhotoChooser::ready() {
             waiting_.insert(waiting_.begin(), {paths[i], &picture});
         }
     }
-    tree()->resized.connect(this, &PhotoChooser::lay_out);
     lay_out();
 }
 
 void PhotoChooser::lay_out() {
     const Vec2 view = room();
     const float width = std::min(view.x - 2 * MARGIN, WIDEST);
-    float height = card_->natural_size(width).y;
+    const float most = view.y * 0.78f;
+    // Most have many pictures: the card has their room before they are found.
+    float height = finding_.valid() ? most : card_->natural_size(width).y;
     if (tiles_) {
         const float inside = width - 2 * MARGIN + GAP;
         const int across = std::max(3, static_cast<int>(inside / (TILE + GAP)));
@@ -153,16 +176,17 @@ void PhotoChooser::lay_out() {
         const auto down = (tiles_->children().size() + across - 1) / across;
         tiles_->set_columns(across);
         for_each_control(*tiles_, [tile](Control& button) { button.set_min_size({tile, tile}); });
-        height =
-            std::min(view.y * 0.78f, 2 * MARGIN + HEAD + static_cast<float>(down) * (tile + GAP));
+        height = std::min(most, 2 * MARGIN + HEAD + static_cast<float>(down) * (tile + GAP));
     }
     card_->set_rect({{(view.x - width) / 2, (view.y - height) / 2}, {width, height}});
 }
 
-// One after the other on a thread of their own: the list is there at once.
+// One picture after the other: the list is there before them.
 void PhotoChooser::process(double) {
+    if (done(finding_))
+        show(finding_.get());
     if (reading_.valid()) {
-        if (reading_.wait_for(std::chrono::seconds(0)) == std::future_status::timeout)
+        if (!done(reading_))
             return;
         if (Image image = reading_.get(); !image.empty())
             for_->set_graphic(Graphic(std::make_shared<Texture>(
@@ -171,13 +195,8 @@ void PhotoChooser::process(double) {
     if (waiting_.empty())
         return;
     for_ = waiting_.back().picture;
-    std::packaged_task<Image()> read([path = waiting_.back().path] { return small_picture(path); });
+    reading_ = begin([path = waiting_.back().path] { return small_picture(path); });
     waiting_.pop_back();
-    reading_ = read.get_future();
-    if (Clock::by_frames())
-        read();
-    else
-        std::thread(std::move(read)).detach();  // whoever closes the list does not wait for it
 }
 
 void PhotoChooser::unhandled_input(InputEvent& event) {

@@ -27,13 +27,15 @@ protected:
 
 private:
     void lay_out();
-    void show_next();
+    void show(const std::vector<std::string>& paths);
 
     ButtonsById& buttons_;
     std::function<void(const std::string&)> chosen_;
     std::function<void()> closed_;
     Panel* card_ = nullptr;
+    Column* column_ = nullptr;
     Grid* tiles_ = nullptr;
+    std::future<std::vector<std::string>> finding_;
     struct Tile {
         std::string path;
         PictureBox* picture;

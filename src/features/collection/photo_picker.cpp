@@ -110,7 +110,7 @@ void PhotoPicker::consume(const Json& response) {
         end();
         cancelled.emit();
     } else if (status != "selected") {
-        fail("picker_failed");
+        fail(status == "camera_unavailable" ? "camera_unavailable" : "picker_failed");
     } else {
         const std::string name = active_id + ".jpg", path = join_path(files.inbox, name);
         const std::string told = response["file"].to_text(file_name_of(response["path"].to_text()));

@@ -24,7 +24,7 @@ constexpr float COMES_S = 0.2f;
 class ItemPictures::Card final : public Node {
 public:
     Card(ItemPictures& pictures, PictureBox& box, const CatalogItem& item)
-        : pictures_(&pictures), box_(box), item_(item) {}
+        : pictures_(&pictures), box_(box), item_(std::make_shared<CatalogItem>(item)) {}
 
 protected:
     void process(double) override {
@@ -51,7 +51,7 @@ protected:
 private:
     Ref<ItemPictures> pictures_;
     PictureBox& box_;  // the node above
-    const CatalogItem item_;
+    const std::shared_ptr<const CatalogItem> item_;
     bool waited_ = false;
 };
 
@@ -64,12 +64,12 @@ void ItemPictures::keep(PictureBox& card, const CatalogItem& item) {
     card.add(std::make_unique<Card>(*this, card, item));
 }
 
-TextureRef ItemPictures::picture(const CatalogItem& item) {
-    if (const auto kept = kept_.find(item.id); kept != kept_.end()) {
+TextureRef ItemPictures::picture(const std::shared_ptr<const CatalogItem>& item) {
+    if (const auto kept = kept_.find(item->id); kept != kept_.end()) {
         kept->second.wanted = ++asked_;
         return kept->second.picture;
     }
-    if (picture_taker() && in_work_ != item.id)
+    if (picture_taker() && in_work_ != item->id)
         waiting_.push_back(item);
     return nullptr;
 }
@@ -104,24 +104,26 @@ void ItemPictures::process(double) {
 
 void ItemPictures::draw_next() {
     std::erase_if(read_, [this](const std::string& scene) {
-        if (std::ranges::count(waiting_, scene, &CatalogItem::scene) || !models().ready(scene))
+        const auto wants = [&](const auto& item) { return item->scene == scene; };
+        if (std::ranges::any_of(waiting_, wants) || !models().ready(scene))
             return false;
         models().drop(scene);
         return true;
     });
     // Only a few ahead: each takes memory until its picture is drawn.
     for (std::size_t i = 0; i < std::min(waiting_.size(), AHEAD); ++i) {
-        const std::string& scene = waiting_[i].scene;
+        const std::string& scene = waiting_[i]->scene;
         models().request(scene);
         if (!std::ranges::count(read_, scene))
             read_.push_back(scene);
     }
     const auto next = std::ranges::find_if(
-        waiting_, [](const CatalogItem& item) { return models().ready(item.scene); });
+        waiting_, [](const auto& item) { return models().ready(item->scene); });
     if (next == waiting_.end())
         return;
-    in_work_ = next->id;
-    auto& stage = add(std::make_unique<ItemStage>(*next, ItemStage::Show::CARD));
+    const CatalogItem& item = **next;
+    in_work_ = item.id;
+    auto& stage = add(std::make_unique<ItemStage>(item, ItemStage::Show::CARD));
     stage.set_shown(false);
     stage.set_size({SIDE, SIDE});
     stage_ = &stage;

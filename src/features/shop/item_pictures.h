@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -25,7 +26,7 @@ public:
 
     // Null until it is drawn. Whoever needs it asks in each frame: what nobody asks for any more
     // is not drawn.
-    [[nodiscard]] TextureRef picture(const CatalogItem& item);
+    [[nodiscard]] TextureRef picture(const std::shared_ptr<const CatalogItem>& item);
     // Lets a picture come and go with its card, as that is scrolled into view and away.
     void keep(PictureBox& card, const CatalogItem& item);
 
@@ -46,7 +47,7 @@ private:
 
     std::map<std::string, Kept, std::less<>> kept_;
     std::uint64_t asked_ = 0;
-    std::vector<CatalogItem> waiting_;  // in this frame
+    std::vector<std::shared_ptr<const CatalogItem>> waiting_;  // in this frame
     std::string in_work_;
     Ref<ItemStage> stage_;
     std::vector<std::string> read_;  // models that may go when nobody waits for them

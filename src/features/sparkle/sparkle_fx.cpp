@@ -323,13 +323,13 @@ float SparkleFX::beside_view(Vec3 light) const {
 }
 
 // What has not changed is not drawn anew.
-void SparkleFX::show(std::vector<BatchNode::Copy> copies) {
+void SparkleFX::show() {
     const auto same = [](const BatchNode::Copy& a, const BatchNode::Copy& b) {
         return distance(a.place.origin, b.place.origin) < SEEN_M &&
                a.place.basis == b.place.basis && a.custom == b.custom;
     };
-    if (!std::ranges::equal(copies, batch_->copies(), same))
-        batch_->write() = std::move(copies);
+    if (!std::ranges::equal(copies_, batch_->copies(), same))
+        batch_->write().swap(copies_);
     const auto time = static_cast<float>(std::floor(10.0 * life_s_) / 10.0);
     if (time != std::exchange(drawn_s_, time))
         batch_->material()->set("time", time);
@@ -338,15 +338,15 @@ void SparkleFX::show(std::vector<BatchNode::Copy> copies) {
 void SparkleFX::draw() {
     if (live_.empty() && companions_.empty() && fading_.empty() && batch_->copies().empty())
         return;
-    std::vector<BatchNode::Copy> copies;
+    copies_.clear();
     const float least = lerp(1.0f, HUSHED_SIZE, hushed_);
     const auto put = [&](const Spark& light, float size, float there, float burst, float glow) {
         const float t = static_cast<float>(life_s_) + 50.0f * light.seed;
         const Vec3 drift{std::sin(0.7f * t), 1.5f * std::sin(0.9f * t), std::cos(0.6f * t)};
-        copies.push_back({{{},
-                           light.at + drift * (reduce_motion_ ? 0.0f : DRIFT_M),
-                           Vec3::all(size * light.size * least)},
-                          {light.seed, there, burst, glow}});
+        copies_.push_back({{{},
+                            light.at + drift * (reduce_motion_ ? 0.0f : DRIFT_M),
+                            Vec3::all(size * light.size * least)},
+                           {light.seed, there, burst, glow}});
     };
     const auto glow_of = [&](const Spark& light) {
         return light.flash_left > 0.0f ? light.flash * light.flash_left : wave_glow(light);
@@ -377,5 +377,5 @@ void SparkleFX::draw() {
                     (0.9f + 0.1f * gone.strength) * left, lerp(0.15f, 0.5f, gone.age), 1.0f);
         }
     }
-    show(std::move(copies));
+    show();
 }

@@ -67,7 +67,7 @@ private:
     void gather(float dt);
     void start_wave();
     void draw();
-    void show(std::vector<BatchNode::Copy> copies);
+    void show();
     [[nodiscard]] float beside_view(Vec3 light) const;
     void chime();
     void startle(Vec3 around);
@@ -76,6 +76,7 @@ private:
     std::vector<Spark> live_;  // the oldest first
     std::vector<Companion> companions_;
     std::vector<Fading> fading_;
+    std::vector<BatchNode::Copy> copies_;  // of this frame
     BatchNode* batch_ = nullptr;
     PointLight* pool_ = nullptr;   // under a crowd
     PointLight* bloom_ = nullptr;  // where the last one was taken

@@ -104,7 +104,7 @@ NSData* as_jpeg(UIImage* photo) {
         camera.delegate = self;
         shown = camera;
     } else {
-        return [self tellPhoto:@"failed"];
+        return [self tellPhoto:@"camera_unavailable"];
     }
     shown.modalInPresentation = YES;  // pulled away it would tell nobody
     [self.room presentViewController:shown
@@ -206,18 +206,20 @@ NSData* as_jpeg(UIImage* photo) {
 
 // --- Reminders ---
 
+// In place of all earlier ones. What is due already is not shown late.
 - (void)remind:(NSArray*)items {
     UNUserNotificationCenter* shelf = UNUserNotificationCenter.currentNotificationCenter;
     [shelf removeAllPendingNotificationRequests];
     for (NSDictionary* item in items) {
         const double wait = [item[@"at"] doubleValue] - NSDate.date.timeIntervalSince1970;
+        if (wait <= 0)
+            continue;
         UNMutableNotificationContent* words = [UNMutableNotificationContent new];
         words.title = item[@"title"];
         words.body = item[@"body"];
         words.userInfo = @{@"kind" : item[@"kind"]};
         UNTimeIntervalNotificationTrigger* when =
-            [UNTimeIntervalNotificationTrigger triggerWithTimeInterval:std::max(wait, 1.0)
-                                                               repeats:NO];
+            [UNTimeIntervalNotificationTrigger triggerWithTimeInterval:wait repeats:NO];
         [shelf addNotificationRequest:[UNNotificationRequest requestWithIdentifier:item[@"id"]
                                                                            content:words
                                                                            trigger:when]
