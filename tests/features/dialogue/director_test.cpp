@@ -4,6 +4,7 @@
 #include "features/dialogue/page.h"
 #include "features/dialogue/stage.h"
 #include "platform/tree/scene_tree.h"
+#include "sky/outside_weather.h"
 
 namespace {
 
@@ -55,7 +56,34 @@ struct Room {
     std::string heard() { return std::exchange(page.all, {}); }
 };
 
+class Sky final : public Node, public OutsideWeather {
+public:
+    explicit Sky(DayPhase phase) : phase_(phase) {}
+    std::string weather_preset() const override { return "Sunny"; }
+    Weather weather() const override { return Weather::CLEAR_SKY; }
+    DayPhase time_of_day() const override { return phase_; }
+    Vec3 weather_mix() const override { return {}; }
+    float heavy_rain() const override { return 0.0f; }
+    float night_amount() const override { return 0.0f; }
+    Lightning* lightning() override { return nullptr; }
+
+private:
+    const DayPhase phase_;
+};
+
 }  // namespace
+
+TEST(DialogueDirector, SpeaksOfTheLateNightOnlyInTheDark) {
+    for (const auto& [phase, said] :
+         {std::pair(DayPhase::DAY, ""), std::pair(DayPhase::NIGHT, "~夜深了 ")}) {
+        Room room(R"({"late_night_hours": [0, 24], "initiative_gap_min": 0, "hook_after_min": 0.1,
+                      "pacing": {"on": false}})");
+        room.tree.root().make<Sky>("OutsideVista", phase);
+        room.pool("late_night", "夜深了");
+        room.run(60.0);
+        EXPECT_EQ(room.heard(), said) << name_of(phase);
+    }
+}
 
 TEST(DialogueDirector, ATalkHoldsThePlayersTouchesOnlyWhileItShows) {
     Room room;
