@@ -12,7 +12,7 @@
 #include "features/crow_anim/crow_wing_modifier.h"
 #include "features/crow_wear/crow_wardrobe.h"
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/canvas/label.h"

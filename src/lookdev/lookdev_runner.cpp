@@ -5,7 +5,7 @@
 #include <set>
 
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "lookdev/lookdev_styles.h"
 #include "lookdev/qa_capture.h"
 #include "platform/base/json_values.h"

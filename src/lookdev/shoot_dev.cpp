@@ -10,7 +10,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/hook_mark.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/tea_time/tea_time.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/button.h"

@@ -19,7 +19,7 @@
 #include "features/crow_interaction/crow_carry.h"
 #include "features/crow_interaction/crow_haul.h"
 #include "features/crow_views/crow_camera_adapter.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "sky/outside_vista.h"

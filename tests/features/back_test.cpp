@@ -6,7 +6,7 @@
 #include "features/edit_mode/edit_mode.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/watering_mode.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "room/camera_rig.h"

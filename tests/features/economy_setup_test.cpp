@@ -2,7 +2,7 @@
 
 #include "core/game_session.h"
 #include "features/shop/shop_service.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/window/hanging_decor.h"
 #include "support/played_room.h"
 

@@ -6,7 +6,7 @@
 #include "core/game_session.h"
 #include "core/privacy_consent.h"
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/canvas/button.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/clock.h"

@@ -6,7 +6,7 @@
 
 #include "core/game_session.h"
 #include "features/play/play_hub.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "support/played_room.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/gameplay/gameplay_modules.h"
 #include "features/shop/shop_service.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/tea_time/tea_crow.h"
 #include "features/tea_time/tea_invitation.h"
 #include "features/tea_time/tea_time_stage.h"

@@ -1,4 +1,4 @@
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 
 #include "core/input_coordinator.h"
 #include "features/dialogue/page.h"
@@ -14,7 +14,7 @@ protected:
     dialogue::TrialSession& session = tree.root().make<dialogue::TrialSession>("GameSession");
     InputCoordinator& input = tree.root().make<InputCoordinator>("InputCoordinator");
     Page page;
-    WorldDialogueAdapter& director = tree.root().add(make_director<WorldDialogueAdapter>(page));
+    RoomDirector& director = tree.root().add(make_director<RoomDirector>(page));
 };
 
 TEST_F(WorldDialogue, TheCrowWaitsUntilTheRoomIsFreeAndItIsReady) {

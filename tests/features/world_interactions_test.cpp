@@ -13,7 +13,7 @@
 #include "features/room_set/tin_box.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/sparkle_integration.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/clock.h"
 #include "platform/space/space_world.h"

@@ -17,7 +17,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/dialogue/reply_bubble.h"
 #include "features/sparkle/sparkle_fx.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/device/files.h"
 #include "room/inspection.h"
 #include "support/film_room.h"
@@ -178,7 +178,7 @@ private:
     }
 
     void tell() {
-        const WorldDialogueAdapter& director = *film_.gameplay->director;
+        const RoomDirector& director = *film_.gameplay->director;
         const bool mutters = director.bubble->is_showing() && !director.is_busy();
         if (std::exchange(mutters_, mutters) != mutters)
             std::printf("%6.1f   %s %s\n", now_, mutters ? "mutters:" : "... until now",

@@ -23,7 +23,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/dialogue/reply_bubble.h"
 #include "features/sparkle/sparkle_fx.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/random.h"
 #include "platform/base/text.h"

@@ -19,7 +19,7 @@
 #include "features/record_player/crow_music_reaction.h"
 #include "features/record_player/record_player.h"
 #include "features/record_player/record_visual.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/tea_time/tea_time.h"
 #include "features/tea_time/tea_time_stage.h"
 #include "platform/canvas/control.h"

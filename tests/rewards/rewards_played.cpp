@@ -24,7 +24,7 @@
 #include "features/play/hidden_peanut.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/sparkle/stone_counter.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/text.h"
 #include "room/inspection.h"
 #include "sky/sky_clock.h"

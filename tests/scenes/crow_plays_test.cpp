@@ -8,7 +8,7 @@
 #include "features/play/play_together.h"
 #include "features/play/together_breathe.h"
 #include "features/play/together_clap.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "living_room.h"
 #include "room/camera_rig.h"

@@ -1,7 +1,7 @@
 #include "features/record_player/record_songs.h"
 
 #include "features/record_player/record_player.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "living_room.h"
 #include "platform/canvas/label.h"
 #include "platform/device/device.h"

@@ -13,7 +13,7 @@
 #include "core/game_session.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow_views/crow_camera_adapter.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/tea_time/tea_time.h"
 #include "features/tea_time/tea_time_stage.h"
 #include "platform/base/text.h"

@@ -14,8 +14,8 @@
 #include "core/input_coordinator.h"
 #include "features/crow/crow_behavior.h"
 #include "features/dialogue/dialogue_bubble.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/talk_scenes/scene_moments.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "platform/base/random.h"
 #include "platform/base/text.h"
 #include "platform/device/files.h"
@@ -39,7 +39,7 @@ void know_player(GameSession& session) {
     session.commit_snapshot(profile);
 }
 
-bool begin(WorldDialogueAdapter& director, const std::string& topic) {
+bool begin(RoomDirector& director, const std::string& topic) {
     director.runner->trial_next = director.dev_play = true;
     const bool menu = topic == "chat_hub" || topic == "companion_check";
     const bool begun = menu ? director.open_menu(topic) : director.start_topic(topic);
@@ -82,7 +82,7 @@ int film(FilmWords& given) {
                    .frame_s = 1.0 / FPS});
     room.lay_sheet(pictures, shape < 1.0f ? 4 : 8);
     Gameplay& gameplay = *room.gameplay;
-    WorldDialogueAdapter& director = *gameplay.director;
+    RoomDirector& director = *gameplay.director;
     know_player(*gameplay.session);
     const auto time = split(given.options.contains("hour") ? given.options["hour"] : "20:00", ':');
     auto& clock = *room.room->find<SkyClock>("SkyClock");
@@ -174,7 +174,7 @@ private:
     }
     void play(const std::string& topic, bool lets_it_wait, bool closes) {
         constexpr double MOST_S = 1300.0, READ_S = 0.6;
-        WorldDialogueAdapter& director = *gameplay->director;
+        RoomDirector& director = *gameplay->director;
         const auto* lamp = room->find<LampSwitch>("Lamp/Controller");
         const bool lit = lamp->is_on;
         // What the last one has led to may have words of its own.
@@ -225,7 +225,7 @@ private:
                                gameplay->behavior->is_moving()));
     }
     void go_on(bool lets_it_wait) {
-        WorldDialogueAdapter& director = *gameplay->director;
+        RoomDirector& director = *gameplay->director;
         const Json step = director.is_busy() ? director.runner->current : Json();
         const std::string& type = step["type"].to_text();
         if (type == "choice") {

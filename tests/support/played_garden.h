@@ -11,7 +11,7 @@
 #include "features/garden/watering_mode.h"
 #include "features/play/hidden_peanut.h"
 #include "features/sparkle/stone_counter.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/canvas/canvas_stage.h"
 #include "room/inspection.h"
 #include "support/played_room.h"

@@ -18,7 +18,7 @@
 #include "core/device_settings.h"
 #include "core/game_session.h"
 #include "features/collection/collection_service.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"

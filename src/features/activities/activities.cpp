@@ -5,7 +5,7 @@
 #include "features/dialogue/word_store.h"
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 
@@ -33,7 +33,7 @@ void Activities::offer_button() {
 }
 
 void Activities::open() {
-    WorldDialogueAdapter& director = *gameplay_->director;
+    RoomDirector& director = *gameplay_->director;
     if (director.first_companion_due() && !director.is_busy())
         director.start_topic(director.content->config["first_companion"].to_text());
     else

@@ -8,7 +8,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "features/window/curtain.h"

@@ -5,7 +5,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "platform/device/arguments.h"
 #include "platform/space/space_node.h"

@@ -17,7 +17,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/companionship.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/log.h"

@@ -12,7 +12,7 @@
 #include "features/play/together_breathe.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/sparkle/stone_sounds.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"

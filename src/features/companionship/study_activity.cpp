@@ -14,7 +14,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/open_book.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/frame_step.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"

@@ -12,7 +12,7 @@
 #include "features/crow_views/view_pages.h"
 #include "features/crow_views/view_room.h"
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_node.h"
@@ -62,7 +62,7 @@ void CrowCameraAdapter::bind(Gameplay& gameplay) {
     free_ = &make<CrowFreeView>("FreeView", *gameplay.world);
     staging_ = &make<ListenStaging>("ListenStaging", gameplay, *rig_);
     register_view_pages(*this, *staging_);
-    if (WorldDialogueAdapter* director = gameplay.director) {
+    if (RoomDirector* director = gameplay.director) {
         director->hold_first_line = true;
         director->listening_changed.connect(this, &CrowCameraAdapter::listen);
         director->waiting_for.connect(this, &CrowCameraAdapter::wait_for);

@@ -8,7 +8,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_views/view_room.h"
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/figure/skeleton.h"

@@ -11,7 +11,7 @@
 #include "features/room_set/room_defaults.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "room/camera_rig.h"

@@ -5,7 +5,7 @@
 #include "features/edit_mode/edit_mode.h"
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/picture_box.h"

@@ -12,7 +12,7 @@
 #include "features/entry/entry_view.h"
 #include "features/entry/turned_crow.h"
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
@@ -230,7 +230,7 @@ bool EntryFlow::boot_page_gone() const {
 }
 
 bool EntryFlow::nobody_speaks() const {
-    const WorldDialogueAdapter& director = *gameplay_->director;
+    const RoomDirector& director = *gameplay_->director;
     return !director.is_busy() && director.queued_moment.empty();
 }
 

@@ -21,7 +21,7 @@
 #include "features/share/file_share.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "features/window/curtain_wind.h"

@@ -38,7 +38,7 @@ class SparkleIntegration;
 class StoneCounter;
 class UsageHooks;
 class UsageUpload;
-class WorldDialogueAdapter;
+class RoomDirector;
 class WorldInteractions;
 class WorldUi;
 
@@ -125,7 +125,7 @@ public:
     Companionship* companionship = nullptr;
     CrowAnimator* animator = nullptr;
     CrowWardrobe* wardrobe = nullptr;
-    WorldDialogueAdapter* director = nullptr;
+    RoomDirector* director = nullptr;
     SparkleIntegration* sparkles = nullptr;
     StoneCounter* stone_counter = nullptr;
     PlantCare* plant_care = nullptr;

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 
 bool Gameplay::meeting_in_progress() const {

@@ -2,7 +2,7 @@
 #include "features/companionship/companion_session.h"
 #include "features/companionship/focus_hud.h"
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 
 bool Gameplay::request_companion(std::string_view mode, bool breathe) {
     if (!companion_session)

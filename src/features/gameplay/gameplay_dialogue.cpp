@@ -21,9 +21,9 @@
 #include "features/talk_scenes/harvest_view.h"
 #include "features/talk_scenes/hook_mark.h"
 #include "features/talk_scenes/pet_through.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/talk_scenes/stage_hint.h"
 #include "features/talk_scenes/talk_activity.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
@@ -194,13 +194,13 @@ void lead_to_harvest(HarvestView& harvest, Gameplay& gameplay,
 
 }  // namespace
 
-WorldDialogueAdapter& add_dialogue(Gameplay& gameplay) {
+RoomDirector& add_dialogue(Gameplay& gameplay) {
     Node& world = *gameplay.world;
-    auto made = std::make_unique<WorldDialogueAdapter>();
+    auto made = std::make_unique<RoomDirector>();
     made->set_name("DialogueDirector");
     made->auto_arrive = false;
     made->supported_cues = {"tin_rattle", "tin_glow", "crow_tumble_out", "button_drop"};
-    WorldDialogueAdapter& director = world.add(std::move(made));
+    RoomDirector& director = world.add(std::move(made));
     director.set_anchor_provider([&world] { return head_on_screen(world); });
     director.placing = [&gameplay] {  // the room's things join later than the talk
         return (gameplay.inspection && gameplay.inspection->placing()) ||

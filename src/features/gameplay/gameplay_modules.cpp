@@ -65,7 +65,7 @@
 #include "features/sparkle/sparkle_integration.h"
 #include "features/sparkle/stone_counter.h"
 #include "features/talk_scenes/dialogue_dev.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/tea/pot_steam_hint.h"
 #include "features/tea/tea_set.h"
 #include "features/tea_time/tea_time.h"

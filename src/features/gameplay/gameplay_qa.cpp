@@ -17,7 +17,7 @@
 #include "features/garden/peanut_planter.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
@@ -188,7 +188,7 @@ void GameplayQa::freeze_time() {
 
 Sequence GameplayQa::meet_the_crow() {
     Gameplay& game = *gameplay_;
-    WorldDialogueAdapter& director = *game.director;
+    RoomDirector& director = *game.director;
     dialogue::Runner& runner = *director.runner;
     const auto waits = [&runner] { return runner.current["type"].to_text() == "wait"; };
     const auto waits_for_box = [&runner, waits] {
@@ -291,7 +291,7 @@ Sequence GameplayQa::live_on() {
 }
 
 Sequence GameplayQa::come_back() {
-    WorldDialogueAdapter& director = *gameplay_->director;
+    RoomDirector& director = *gameplay_->director;
     director.arrive();
     verify(director.current_topic().starts_with("s_daily_"),
            "first_later_arrival_selects_daily_mood_topic");

@@ -4,7 +4,7 @@
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/gameplay/talk_hookup.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/tree/input_event.h"
 
 namespace {
@@ -44,7 +44,7 @@ void Leaving::unhandled_input(InputEvent& event) {
 }
 
 bool Leaving::say_goodbye() {
-    WorldDialogueAdapter& director = *gameplay_->director;
+    RoomDirector& director = *gameplay_->director;
     if (said_s_ < SAID_FOR_S || !gameplay_->session->view("events").contains("onboarding_done") ||
         !InputCoordinator::room_is_free(*gameplay_->world) || director.placing() ||
         (director.can_remark && !director.can_remark()) || !director.say_goodbye())

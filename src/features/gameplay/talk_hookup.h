@@ -7,7 +7,7 @@
 
 class Gameplay;
 class PlayHub;
-class WorldDialogueAdapter;
+class RoomDirector;
 
 // Joins the crow's talk to the features that stand once the room is complete: what the player
 // chose in a talk happens, and the talk knows what goes on.
@@ -30,7 +30,7 @@ private:
     [[nodiscard]] bool crow_at(const std::string& place) const;
 
     Gameplay* gameplay_ = nullptr;
-    WorldDialogueAdapter* director_ = nullptr;
+    RoomDirector* director_ = nullptr;
     Ref<PlayHub> games_;
     bool chasing_ = false, steered_ = false;  // the light, and with the player's finger
     bool sparkle_told_ = false;

@@ -7,7 +7,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"

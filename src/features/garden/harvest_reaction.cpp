@@ -9,7 +9,7 @@
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_pop.h"
 #include "features/garden/peanut_planter.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -129,7 +129,7 @@ void HarvestReaction::wait_for_moment(float dt) {
 }
 
 bool HarvestReaction::says_something() {
-    WorldDialogueAdapter& director = *gameplay_->director;
+    RoomDirector& director = *gameplay_->director;
     if (!director.initiative_allows("harvest_words"))
         return false;
     const std::string own = GLADNESS[static_cast<std::size_t>(gladness_)].topic;

@@ -8,7 +8,7 @@
 #include "features/garden/watering_can.h"
 #include "features/garden/watering_mode.h"
 #include "features/sparkle/stone_counter.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
 #include "ui/stone_widget.h"

@@ -4,8 +4,8 @@
 #include "features/play/play_hub.h"
 #include "features/play/together_breathe.h"
 #include "features/play/together_clap.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/talk_scenes/talk_activity.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 
 using Outcome = TalkActivity::Outcome;

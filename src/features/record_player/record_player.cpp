@@ -11,7 +11,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/record_player/record_songs.h"
 #include "features/record_player/record_visual.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/device/folders.h"

@@ -4,7 +4,7 @@
 
 #include "features/gameplay/gameplay.h"
 #include "features/record_player/record_player.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/canvas/button.h"
 #include "platform/canvas/label.h"
 #include "platform/canvas/points.h"

@@ -3,7 +3,7 @@
 #include "features/dialogue/word_store.h"
 #include "features/gameplay/gameplay.h"
 #include "features/settings/settings_page.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"

@@ -6,7 +6,7 @@
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/sparkle/stone_sounds.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"

@@ -4,7 +4,7 @@
 
 #include "features/crow/crow_station.h"
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/text.h"
 #include "platform/canvas/label.h"
 #include "platform/canvas/text_field.h"

@@ -4,7 +4,7 @@
 
 #include "core/input_coordinator.h"
 #include "features/crow_anim/round_glyphs.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/numbers.h"
 #include "platform/space/material.h"
 #include "platform/tree/input_event.h"
@@ -20,7 +20,7 @@ constexpr double SWAY_S = 3.2;
 
 }  // namespace
 
-HookMark::HookMark(WorldDialogueAdapter& director)
+HookMark::HookMark(RoomDirector& director)
     : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS), director_(director) {
     set_name("HookMark");
 }

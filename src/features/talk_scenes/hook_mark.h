@@ -4,13 +4,13 @@
 #include "platform/space/visual.h"
 
 class CameraRig;
-class WorldDialogueAdapter;
+class RoomDirector;
 
 // The "!" over the crow's head while it has something to tell. It stands in the room at the crow's
 // own depth; a tap on it opens the talk.
 class HookMark final : public CanvasLayer {
 public:
-    explicit HookMark(WorldDialogueAdapter& director);
+    explicit HookMark(RoomDirector& director);
 
     [[nodiscard]] bool wanted() const;
     void set_shown(bool on);
@@ -32,7 +32,7 @@ private:
     void place_glyph();
     [[nodiscard]] CameraRig* rig() const;
 
-    WorldDialogueAdapter& director_;
+    RoomDirector& director_;
     Control* area_ = nullptr;  // what a finger may hit; it carries the sign
     Ref<MeshNode> glyph_;
     std::shared_ptr<Material> paint_, rim_;

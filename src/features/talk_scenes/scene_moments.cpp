@@ -9,7 +9,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/dark_room.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
 #include "room/lamp_switch.h"

@@ -7,7 +7,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/dialogue/profile_ops.h"
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/tea_time/tea_time.h"
 #include "features/tea_time/tea_time_stage.h"
 #include "platform/base/text.h"
@@ -78,7 +78,7 @@ void TeaInvitation::let_lapse() {
 }
 
 bool TeaInvitation::consider_call() {
-    WorldDialogueAdapter& director = *gameplay_.director;
+    RoomDirector& director = *gameplay_.director;
     if (tea_.active() || gameplay_.session->read_only || !director.content->is_available(TOPIC) ||
         director.has_pending_hook() || !tea_.can_run(TeaTime::Source::CROW) ||
         !director.can_initiate(true))
@@ -90,7 +90,7 @@ bool TeaInvitation::consider_call() {
                        (!config.needs_pot && now.fallback_due(visits, tea_.learned(), config));
     const dialogue::Context context = director.runner->context();
     const int marks =
-        WorldDialogueAdapter::marks_today(Conditions::today_flags(context.state, context.local));
+        RoomDirector::marks_today(Conditions::today_flags(context.state, context.local));
     if (!knows || !now.good_moment(config) ||
         marks >= director.content->config["mark_daily_cap"].to_int(2))
         return false;

@@ -9,7 +9,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/gameplay/gameplay.h"
 #include "features/shop/shop_service.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/tea/tea_session.h"
 #include "features/tea_time/tea_crow.h"
 #include "features/tea_time/tea_invitation.h"
@@ -63,7 +63,7 @@ void TeaTime::bind(Gameplay& gameplay) {
     furnish({});
     invitation = &add(std::make_unique<TeaInvitation>(gameplay, *this));
 
-    WorldDialogueAdapter& director = *gameplay.director;
+    RoomDirector& director = *gameplay.director;
     if (!std::ranges::count(director.supported_cues, CUE))
         director.supported_cues.emplace_back(CUE);
     director.request_made.connect(this, [this](const std::string& request) {
@@ -500,7 +500,7 @@ void TeaTime::say(const std::string& pool) {
 }
 
 void TeaTime::begin_last_talk() {
-    WorldDialogueAdapter& director = *gameplay_->director;
+    RoomDirector& director = *gameplay_->director;
     const auto start = [&director](const std::string& topic) {
         return !topic.empty() && !director.is_busy() && director.content->is_available(topic) &&
                director.start_topic(topic);

@@ -7,7 +7,7 @@
 #include "core/setting.h"
 #include "features/audio/tea_audio.h"
 #include "features/gameplay/gameplay.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/label.h"
 #include "platform/canvas/points.h"

@@ -12,7 +12,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/hook_mark.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/text.h"
 #include "platform/device/window.h"
@@ -399,7 +399,7 @@ void WorldInteractions::open_menu_when_ready(double dt) {
     if (menu_left_s_ <= 0.0 || wants_to_present_)
         return;
     menu_left_s_ -= dt;
-    WorldDialogueAdapter* director = gameplay_->director;
+    RoomDirector* director = gameplay_->director;
     if (!director || director->is_busy() || !crow_->prepare_for_dialogue())
         return;
     menu_left_s_ = 0.0;

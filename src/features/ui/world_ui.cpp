@@ -7,7 +7,7 @@
 #include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/tin_box.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/free_view_buttons.h"
 #include "features/ui/photo/room_photo.h"

@@ -14,7 +14,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/play/play_together.h"
 #include "features/play/together_breathe.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/log.h"

@@ -5,7 +5,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow_views/free_view.h"
 #include "features/crow_views/view_room.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/window/opened_window.h"
 #include "platform/space/mesh_shapes.h"

@@ -6,9 +6,9 @@
 #include "features/crow/crow_stays.h"
 #include "features/talk_scenes/dark_room.h"
 #include "features/talk_scenes/dialogue_dev.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/talk_scenes/scene_moments.h"
 #include "features/talk_scenes/scene_staging.h"
-#include "features/talk_scenes/world_dialogue_adapter.h"
 #include "features/touch/world_interactions.h"
 #include "platform/device/settings_file.h"
 #include "platform/space/camera.h"
@@ -39,7 +39,7 @@ protected:
         return 30.0;
     }
 
-    WorldDialogueAdapter* director = gameplay->director;
+    RoomDirector* director = gameplay->director;
     SceneStaging* staging = gameplay->first_below<SceneStaging>();
 };
 

@@ -1,4 +1,4 @@
-#include "features/talk_scenes/world_dialogue_adapter.h"
+#include "features/talk_scenes/room_director.h"
 
 #include <algorithm>
 #include <utility>
@@ -7,7 +7,7 @@
 #include "core/input_coordinator.h"
 #include "platform/tree/scene_tree.h"
 
-bool WorldDialogueAdapter::world_overlay_active() {
+bool RoomDirector::world_overlay_active() {
     if (!tree()->group(BootPage::GROUP).empty())
         return true;
     const std::vector<std::string> overlays =
@@ -19,7 +19,7 @@ bool WorldDialogueAdapter::world_overlay_active() {
     return covered || (placing && placing()) || (crow_ready && !crow_ready());
 }
 
-bool WorldDialogueAdapter::open_menu(const std::string& topic_id) {
+bool RoomDirector::open_menu(const std::string& topic_id) {
     if (!start_topic(topic_id))
         return false;
     if (current_topic() == topic_id) {  // another one may have come in its place
@@ -30,25 +30,25 @@ bool WorldDialogueAdapter::open_menu(const std::string& topic_id) {
     return true;
 }
 
-bool WorldDialogueAdapter::play_moment(const std::string& moment) {
+bool RoomDirector::play_moment(const std::string& moment) {
     if (!world_overlay_active())
         return DialogueDirector::play_moment(moment);
     queued_moment = moment;
     return false;
 }
 
-void WorldDialogueAdapter::play_opening_only() {
+void RoomDirector::play_opening_only() {
     if (world_overlay_active())
         queued_moment = "arrive";
     else
         DialogueDirector::play_opening_only();
 }
 
-bool WorldDialogueAdapter::play_bark(const std::string& pool_id) {
+bool RoomDirector::play_bark(const std::string& pool_id) {
     return !world_overlay_active() && play_scene_bark(pool_id);
 }
 
-bool WorldDialogueAdapter::play_scene_bark(const std::string& pool_id) {
+bool RoomDirector::play_scene_bark(const std::string& pool_id) {
     if (!DialogueDirector::play_bark(pool_id))
         return false;
     if (talk_pulse)
@@ -56,12 +56,12 @@ bool WorldDialogueAdapter::play_scene_bark(const std::string& pool_id) {
     return true;
 }
 
-bool WorldDialogueAdapter::say_goodbye() {
+bool RoomDirector::say_goodbye() {
     return (!world_overlay_active() && DialogueDirector::play_moment("leave")) ||
            play_scene_bark(content->config["pools"]["leave"].to_text());
 }
 
-void WorldDialogueAdapter::process(double dt) {
+void RoomDirector::process(double dt) {
     DialogueDirector::process(dt);
     if (!queued_moment.empty() && !is_busy() && !world_overlay_active()) {
         const std::string moment = std::exchange(queued_moment, {});

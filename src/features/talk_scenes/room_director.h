@@ -7,7 +7,7 @@
 
 // The room's own director: it keeps what the crow wants to say until nothing covers the room and
 // the crow is ready to speak.
-class WorldDialogueAdapter final : public DialogueDirector {
+class RoomDirector final : public DialogueDirector {
 public:
     using DialogueDirector::DialogueDirector;
 
