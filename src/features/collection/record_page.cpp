@@ -65,19 +65,19 @@ void RecordPage::build(PageSpace& page) {
     auto& left = body.make<Column>("PhotoSide");
     left.set_stretch(1.1f, 0);
     left.set_gap(8);
-    photo_side(page, left,
-               layer && layer->room().y < Sheet::SHORT ? 200.0f
-               : wide                                  ? 340.0f
-                                                       : 220.0f);
+    const bool low = layer && layer->room().y < Sheet::SHORT;
+    photo_side(page, left, low ? 200.0f : wide ? 340.0f : 220.0f);
 
-    auto& right = body.make<Column>("WordsSide");
+    // On a lying phone the keyboard leaves no room below the words: the tick stands beside them.
+    auto& right = wide && low ? static_cast<LineBox&>(body.make<Row>("WordsSide"))
+                              : static_cast<LineBox&>(body.make<Column>("WordsSide"));
     right.set_stretch(1, wide ? 0.0f : 1.0f);
     right.set_gap(14);
     auto& field = right.make<TextArea>("RecordWords");
     field.set_text(words_);
     field.set_max_length(static_cast<int>(CollectionService::LONGEST_TEXT));
     field.set_min_size({0, LEAST_WORDS});
-    field.set_stretch(0, 1);
+    field.set_stretch(1, 1);
     field.set_font_size(Tokens::TYPE.title);
     field.set_text_color(Tokens::PANEL_INK);
     field.set_caret_color(Tokens::ACCENT);
