@@ -82,7 +82,7 @@ void NavigationHud::bind_controller(Inspection& inspection) {
             placement->begin(inspection.active_id);
     });
     primary->pressed.connect(this, &NavigationHud::run_primary);
-    if (auto* coordinator = parent()->find<InputCoordinator>("InputCoordinator"))
+    if (auto* coordinator = parent()->find<InputCoordinator>(InputCoordinator::NODE))
         coordinator->input_access_changed.connect(this, [this](bool) { refresh(); });
     refresh();
 }

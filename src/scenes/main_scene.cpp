@@ -70,7 +70,7 @@ std::unique_ptr<Node> make_main_scene() {
 
     auto world = std::make_unique<SpaceNode>("Room");
     world->make<GameSession>("GameSession");
-    world->make<InputCoordinator>("InputCoordinator");
+    world->make<InputCoordinator>(InputCoordinator::NODE);
     world->add(std::make_unique<DisplayContext>());
 
     world->add(std::make_unique<LightingRig>());

@@ -24,7 +24,7 @@ protected:
     }
 
     Router& router = tree.root().make<Router>("GestureRouter");
-    InputCoordinator& input = tree.root().make<InputCoordinator>("InputCoordinator");
+    InputCoordinator& input = tree.root().make<InputCoordinator>(InputCoordinator::NODE);
     Node& panel = tree.root().make<Node>("Panel");
     std::string told;
 };

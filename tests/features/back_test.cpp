@@ -36,7 +36,7 @@ protected:
         return taken;
     }
     [[nodiscard]] bool in_free_room() const {
-        return room->find<InputCoordinator>("InputCoordinator")->allows_world_input() &&
+        return room->find<InputCoordinator>(InputCoordinator::NODE)->allows_world_input() &&
                gameplay->inspection->rig().mode == CameraRig::Mode::ROOM &&
                gameplay->ui->page.empty() && gameplay->ui->chrome_expanded &&
                !gameplay->edit_mode->on() && !gameplay->placement->active &&

@@ -61,7 +61,7 @@ TEST_P(HastyHands, LeaveTheRoomUsableAndTheWalletRight) {
     touch({}, false, 1);
     tree->notify(Notice::resumed);
     run(3.0);  // what the last touches began
-    const auto* input = room->find<InputCoordinator>("InputCoordinator");
+    const auto* input = room->find<InputCoordinator>(InputCoordinator::NODE);
     for (int i = 0; i < 5 && !input->allows_world_input(); ++i) {
         key(Key::back);
         run(2.0);

@@ -63,7 +63,7 @@ protected:
         EXPECT_TRUE(until([&] { return !tea->stage->active(); }, 5));
         EXPECT_FALSE(room->find("TeaTable"));
         EXPECT_FALSE(gameplay->behavior->claimed_kind(CrowBehavior::Kind::STAGED));
-        EXPECT_TRUE(room->find<InputCoordinator>("InputCoordinator")->allows_world_input());
+        EXPECT_TRUE(room->find<InputCoordinator>(InputCoordinator::NODE)->allows_world_input());
         EXPECT_FALSE(room->find<CameraRig>("CameraRig")->hold_pose);
         for (const char* thing : {"shop_teapot_01", "sill_books_01", "crow_notebook_01"})
             EXPECT_TRUE(room->find<SpaceNode>(thing)->visible()) << thing;

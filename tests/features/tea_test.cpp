@@ -103,7 +103,7 @@ protected:
         EXPECT_FALSE(tea->active());
         EXPECT_FALSE(table());
         EXPECT_FALSE(gameplay->behavior->claimed_kind(CrowBehavior::Kind::STAGED));
-        EXPECT_TRUE(room->find<InputCoordinator>("InputCoordinator")->allows_world_input());
+        EXPECT_TRUE(room->find<InputCoordinator>(InputCoordinator::NODE)->allows_world_input());
         EXPECT_FALSE(room->find<CameraRig>("CameraRig")->hold_pose);
         for (const char* thing : {"shop_teapot_01", "sill_books_01", "water_dish", "snow_globe"}) {
             const Node* node = room->find_below(thing);

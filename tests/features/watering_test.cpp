@@ -32,7 +32,7 @@ protected:
 }  // namespace
 
 TEST_F(Watering, SpendsADropOnceAllTheEarthIsWet) {
-    const auto* input = room->find<InputCoordinator>("InputCoordinator");
+    const auto* input = room->find<InputCoordinator>(InputCoordinator::NODE);
     ASSERT_TRUE(watering->begin());
     EXPECT_FALSE(input->allows_world_input());
     EXPECT_FALSE(watering->begin()) << "once at a time";
@@ -82,7 +82,7 @@ TEST_F(Watering, GivesTheStoneBackWhenItCannotBeSaved) {
     tree->dispatch(back);
     run(1.0);
     EXPECT_FALSE(watering->active());
-    EXPECT_TRUE(room->find<InputCoordinator>("InputCoordinator")->allows_world_input());
+    EXPECT_TRUE(room->find<InputCoordinator>(InputCoordinator::NODE)->allows_world_input());
     EXPECT_EQ(counter.shown_count(), 2);
 }
 

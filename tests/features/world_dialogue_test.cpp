@@ -12,7 +12,7 @@ using dialogue::HeadPoint;
 class WorldDialogue : public StageTest {
 protected:
     dialogue::TrialSession& session = tree.root().make<dialogue::TrialSession>("GameSession");
-    InputCoordinator& input = tree.root().make<InputCoordinator>("InputCoordinator");
+    InputCoordinator& input = tree.root().make<InputCoordinator>(InputCoordinator::NODE);
     Page page;
     RoomDirector& director = tree.root().add(make_director<RoomDirector>(page));
 };

@@ -24,7 +24,7 @@ namespace {
 // The UI over a room that has nothing but its input.
 class WorldUiTest : public StageTest {
 protected:
-    WorldUiTest() : input(tree.root().make<InputCoordinator>("InputCoordinator")) {
+    WorldUiTest() : input(tree.root().make<InputCoordinator>(InputCoordinator::NODE)) {
         gameplay.world = &tree.root();
         ui = &tree.root().add(std::make_unique<WorldUi>(gameplay));
         offer_pages(*ui);

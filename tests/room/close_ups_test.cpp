@@ -42,7 +42,7 @@ protected:
         Clock::start({.by_frames = true});
         tree.resize({1600, 1200}, {1600, 1200});
         room = &tree.root().make<SpaceNode>("Room");
-        room->make<InputCoordinator>("InputCoordinator");
+        room->make<InputCoordinator>(InputCoordinator::NODE);
         display = &room->add(std::make_unique<DisplayContext>());
         furnish(*room, RoomArrangement::read());
         lamp = &room->find("Lamp")->add(std::make_unique<LampSwitch>());

@@ -22,7 +22,7 @@ protected:
 
     PlayHub* hub = tree->root().find_below<PlayHub>("PlayHub");
     PlayTogether* together = tree->root().find_below<PlayTogether>(PlayTogether::NODE);
-    InputCoordinator* input = tree->root().find_below<InputCoordinator>("InputCoordinator");
+    InputCoordinator* input = tree->root().find_below<InputCoordinator>(InputCoordinator::NODE);
 };
 
 }  // namespace

@@ -206,7 +206,7 @@ private:
             longest_s_ = passed;
             longest_ = topic;
         }
-        const auto* input = room->find<InputCoordinator>("InputCoordinator");
+        const auto* input = room->find<InputCoordinator>(InputCoordinator::NODE);
         const auto* moments = gameplay->first_below<SceneMoments>();
         const auto tidy = [&] {
             return input->allows_world_input() && !moments->dark() && lamp->is_on == lit &&

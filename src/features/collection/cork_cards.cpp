@@ -87,32 +87,16 @@ private:
 };
 
 // Thick paper that is held at the top and stands off the cork below.
-MeshRef make_sheet(Vec2 size, float askew, MaterialRef material) {
-    constexpr std::uint32_t ACROSS = 6, DOWN = 8;
-    auto mesh = std::make_shared<Mesh>();
-    Surface& surface = mesh->surfaces.emplace_back();
-    surface.material = std::move(material);
-    for (std::uint32_t row = 0; row <= DOWN; ++row) {
-        for (std::uint32_t column = 0; column <= ACROSS; ++column) {
-            const Vec2 uv{static_cast<float>(column) / ACROSS, static_cast<float>(row) / DOWN};
-            const float free = std::max(uv.y - 0.12f, 0.0f) / 0.88f;
-            const float corner = std::pow(std::abs(2 * uv.x - 1), 3.0f);
-            const float off = 0.0012f +
-                              LIFT_M * std::pow(free, 2.2f) * (1 + 6 * askew * (uv.x - 0.5f)) +
-                              0.25f * LIFT_M * free * corner;
-            surface.positions.push_back({(uv.x - 0.5f) * size.x, (0.5f - uv.y) * size.y, off});
-            surface.uvs.push_back(uv);
-        }
-    }
-    for (std::uint32_t row = 0; row < DOWN; ++row) {
-        for (std::uint32_t column = 0; column < ACROSS; ++column) {
-            const std::uint32_t a = row * (ACROSS + 1) + column, b = a + ACROSS + 1;
-            for (const std::uint32_t point : {a, b, a + 1, a + 1, b, b + 1})
-                surface.indices.push_back(point);
-        }
-    }
-    surface.make_normals();
-    return mesh;
+MeshRef make_card(Vec2 size, float askew, MaterialRef material) {
+    const auto bent = [&](Vec2 uv) {
+        const float free = std::max(uv.y - 0.12f, 0.0f) / 0.88f;
+        const float corner = std::pow(std::abs(2 * uv.x - 1), 3.0f);
+        const float off = 0.0012f +
+                          LIFT_M * std::pow(free, 2.2f) * (1 + 6 * askew * (uv.x - 0.5f)) +
+                          0.25f * LIFT_M * free * corner;
+        return Vec3{(uv.x - 0.5f) * size.x, (0.5f - uv.y) * size.y, off};
+    };
+    return make_sheet(6, 8, bent, std::move(material));
 }
 
 void add_part(SpaceNode& card, const char* name, MeshRef mesh, Vec3 at, float turn = 0.0f) {
@@ -160,7 +144,7 @@ void CorkCards::hang(const std::string& place, const Card& card) {
         look->set("photo", card.photo);
         look->set("opening", Vec4{RIM_M, RIM_M, size.x - RIM_M, size.x - RIM_M});
     }
-    add_part(paper, "Sheet", make_sheet(size, askew, look), {});
+    add_part(paper, "Sheet", make_card(size, askew, look), {});
 
     auto shade = std::make_shared<Material>("materials/features/collection/card_shadow");
     shade->set("size", size);

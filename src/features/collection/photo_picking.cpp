@@ -55,7 +55,7 @@ bool PhotoPicking::begin(PhotoPicker::Source source, const std::string& instead_
                                  : "先把上次选的照片收好，再选下一张吧。");
         return false;
     }
-    if (auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator"))
+    if (auto* input = gameplay_->world->find<InputCoordinator>(InputCoordinator::NODE))
         token_ = input->acquire(this, "photo_picker");
     gameplay_->companionship->obscured = true;
     picker->start(request_id_, source);
@@ -94,7 +94,7 @@ void PhotoPicking::process(double) {
 }
 
 void PhotoPicking::finish_picker() {
-    if (auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator"))
+    if (auto* input = gameplay_->world->find<InputCoordinator>(InputCoordinator::NODE))
         input->release(std::exchange(token_, 0));
     gameplay_->companionship->obscured = false;
 }

@@ -68,7 +68,7 @@ void FocusHud::add_controls() {
     hold_->begun.connect(this, [this] { look_up(); });
     hold_->ended.connect(this, [this] {
         // The finger still rests there: its lifting must not touch anything.
-        if (auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator"))
+        if (auto* input = gameplay_->world->find<InputCoordinator>(InputCoordinator::NODE))
             input->reset_gestures();
         gameplay_->end_companion("user");
     });

@@ -29,7 +29,7 @@ DialogueDirector::~DialogueDirector() = default;
 
 void DialogueDirector::entered() {
     session = parent()->find<GameSession>("GameSession");
-    input_access = parent()->find<InputCoordinator>("InputCoordinator");
+    input_access = parent()->find<InputCoordinator>(InputCoordinator::NODE);
     assert(session && "DialogueDirector needs a GameSession");
     if (input_access) {
         // What was bought on a page is spoken of once the page is closed.

@@ -76,7 +76,7 @@ void EntryFlow::entered() {
     view_->retry_pressed.connect(this, &EntryFlow::try_handoff);
     active_ = true;
     now_.state = EntryState::LOADING;
-    if (auto* input = parent()->find<InputCoordinator>("InputCoordinator"))
+    if (auto* input = parent()->find<InputCoordinator>(InputCoordinator::NODE))
         lease_ = input->acquire(this, "entry");
     view_->show(now_);
 }
@@ -391,7 +391,7 @@ void EntryFlow::finish() {
     release_camera();
     active_ = allow_dialogue_ = false;
     now_.state = EntryState::HANDED_TO_DIALOGUE;
-    if (auto* input = parent()->find<InputCoordinator>("InputCoordinator"))
+    if (auto* input = parent()->find<InputCoordinator>(InputCoordinator::NODE))
         input->release(std::exchange(lease_, 0));
     if (EntryView* view = view_.get()) {
         view->set_visible(false);

@@ -266,7 +266,7 @@ void GameplayQa::answer(std::string_view text, bool first) {
 
 Sequence GameplayQa::live_on() {
     Gameplay& game = *gameplay_;
-    const auto& access = *game.world->find<InputCoordinator>("InputCoordinator");
+    const auto& access = *game.world->find<InputCoordinator>(InputCoordinator::NODE);
     co_await frames(2);
     verify(access.allows_world_input(), "dialogue_completion_releases_world_input");
 
@@ -522,7 +522,7 @@ Sequence GameplayQa::open_phones_picker() {
            "native_ipad_photo_picker_really_presents");
     picker.cancel();
     co_await seconds(0.8);
-    const auto& access = *gameplay_->world->find<InputCoordinator>("InputCoordinator");
+    const auto& access = *gameplay_->world->find<InputCoordinator>(InputCoordinator::NODE);
     verify(std::ranges::count(access.active_overlays(), "photo_picker") == 0,
            "native_picker_cancellation_releases_its_input_lease");
 }

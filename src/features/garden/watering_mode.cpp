@@ -64,7 +64,7 @@ MeshNode* WateringMode::earth() const {
 // Coming and going.
 
 bool WateringMode::begin() {
-    auto* input = gameplay_->world->find<InputCoordinator>("InputCoordinator");
+    auto* input = gameplay_->world->find<InputCoordinator>(InputCoordinator::NODE);
     if (active() || !gameplay_->planter || !input || !gameplay_->garden->why_no_water().empty())
         return false;
     lease_ = input->acquire(this, "watering");
@@ -113,7 +113,7 @@ void WateringMode::close() {
     pad_->set_visible(false);
     gameplay_->inspection->rig().hold_pose = false;
     gameplay_->ui->tell(room_hud::WATERING, false);
-    gameplay_->world->find<InputCoordinator>("InputCoordinator")->release(lease_);
+    gameplay_->world->find<InputCoordinator>(InputCoordinator::NODE)->release(lease_);
 }
 
 void WateringMode::process(double frame_s) {

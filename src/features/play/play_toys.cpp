@@ -43,7 +43,7 @@ void PlayToys::bind(Gameplay& gameplay) {
     }
     if (auto* glass = gameplay.first_below<PlayToy>())  // the fog on the panes
         toys_.emplace_back(glass);
-    if (auto* coordinator = gameplay.world->find<InputCoordinator>("InputCoordinator"))
+    if (auto* coordinator = gameplay.world->find<InputCoordinator>(InputCoordinator::NODE))
         coordinator->input_access_changed.connect(this, [this](bool allowed) {
             if (!allowed)
                 cancel_all(PlayToy::Reason::MODAL);

@@ -317,13 +317,13 @@ void TogetherBreathe::stop() {
 }
 
 void TogetherBreathe::take_lease() {
-    auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator");
+    auto* input = gameplay_.world->find<InputCoordinator>(InputCoordinator::NODE);
     if (input && lease_ == 0)
         lease_ = input->acquire(this, "breathe");
 }
 
 void TogetherBreathe::give_lease_back() {
-    if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
+    if (auto* input = gameplay_.world->find<InputCoordinator>(InputCoordinator::NODE))
         input->release(std::exchange(lease_, 0));
 }
 

@@ -54,7 +54,7 @@ bool TogetherClap::start() {
     claps_ = 0;
     quiet_s_ = 0.0f;
     catcher_->set_visible(true);
-    if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
+    if (auto* input = gameplay_.world->find<InputCoordinator>(InputCoordinator::NODE))
         lease_ = input->acquire(this, "clap");
     lay_out();
     hands_->set_opacity(0.0f);
@@ -125,7 +125,7 @@ Sequence TogetherClap::finish() {
 void TogetherClap::close() {
     running_ = false;
     catcher_->set_visible(false);
-    if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
+    if (auto* input = gameplay_.world->find<InputCoordinator>(InputCoordinator::NODE))
         input->release(std::exchange(lease_, 0));
     finished.emit(claps_);
 }

@@ -270,10 +270,12 @@ Sequence RecordPlayer::stopping(bool wind_down) {
         fading_->stop();
     if (wind_down) {
         fading_ = tween();
-        fading_->run(tuning_.wind_down_s, Ease::linear, [this](float t) {
-            music_->set_pitch(lerp(1.0f, 0.05f, t * t));
-            crackle_->set_pitch(lerp(1.0f, 0.3f, t));
-            music_level_ = 1.0f - t;
+        // A record that was running down already goes on from there.
+        fading_->run(tuning_.wind_down_s, Ease::linear, [this, from = music_level_](float t) {
+            music_level_ = from * (1.0f - t);
+            const float down = 1.0f - music_level_;
+            music_->set_pitch(lerp(1.0f, 0.05f, down * down));
+            crackle_->set_pitch(lerp(1.0f, 0.3f, down));
         });
     }
     visual_->set_switch(false);

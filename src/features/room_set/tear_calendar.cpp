@@ -11,6 +11,7 @@
 #include "platform/canvas/control.h"
 #include "platform/canvas/world_text.h"
 #include "platform/device/settings_file.h"
+#include "platform/space/mesh_shapes.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
@@ -105,27 +106,11 @@ TearCalendar::Page TearCalendar::make_page(SpaceNode& top, const char* name, flo
     page.paper->set("size", tuning_.page);
     page.sheet = &top.make<MeshNode>(name);
     page.sheet->set_position({0, 0, behind});
-    auto mesh = std::make_shared<Mesh>();
+    const auto flat = [this](Vec2 uv) {
+        return Vec3{(uv.x - 0.5f) * tuning_.page.x, -uv.y * tuning_.page.y, 0};
+    };
+    MeshRef mesh = make_sheet(ACROSS, DOWN, flat, page.paper);
     mesh->rebuilt_often = true;
-    Surface& surface = mesh->surfaces.emplace_back();
-    surface.material = page.paper;
-    for (int j = 0; j <= DOWN; ++j) {
-        for (int i = 0; i <= ACROSS; ++i) {
-            const Vec2 uv{static_cast<float>(i) / ACROSS, static_cast<float>(j) / DOWN};
-            surface.positions.push_back(
-                {(uv.x - 0.5f) * tuning_.page.x, -uv.y * tuning_.page.y, 0});
-            surface.uvs.push_back(uv);
-        }
-    }
-    for (std::uint32_t j = 0; j < DOWN; ++j) {
-        for (std::uint32_t i = 0; i < ACROSS; ++i) {
-            const std::uint32_t a = j * (ACROSS + 1) + i, b = a + ACROSS + 1;
-            for (const std::uint32_t corner : {a, b, a + 1, a + 1, b, b + 1})
-                surface.indices.push_back(corner);
-        }
-    }
-    surface.make_normals();
-    mesh->changed();
     page.sheet->set_mesh(std::move(mesh));
     return page;
 }

@@ -104,7 +104,7 @@ bool TeaTimeStage::begin(const Guest& guest) {
     flowers_[0] = flowers_[1] = 0;
     fingers_.clear();
     hint_->set_opacity(0.0f);
-    if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
+    if (auto* input = gameplay_.world->find<InputCoordinator>(InputCoordinator::NODE))
         lease_ = input->acquire(this, LEASE);
     view_ = things_.view();
     view_->enter(*rig, gameplay_.reduce_motion());
@@ -190,7 +190,7 @@ void TeaTimeStage::finish_leaving() {
     for (const Ref<SpaceNode>& thing : std::exchange(hidden_, {}))
         if (thing)
             thing->set_visible(true);
-    if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
+    if (auto* input = gameplay_.world->find<InputCoordinator>(InputCoordinator::NODE))
         input->release(std::exchange(lease_, 0));
     closed.emit();
 }

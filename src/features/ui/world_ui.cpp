@@ -214,7 +214,7 @@ void WorldUi::open_panel(std::string_view id, std::string_view frame) {
     page = id == "crow" || id == "memory" ? "settings" : id;
     frame_target = frame;
     if (token == 0)
-        if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
+        if (auto* input = gameplay_.world->find<InputCoordinator>(InputCoordinator::NODE))
             token = input->acquire(this, "gameplay_panel");
     const auto offered = offered_.find(page);
     shown_ = offered != offered_.end() ? offered->second(gameplay_, *this) : nullptr;
@@ -232,7 +232,7 @@ void WorldUi::close_panel() {
         shown_->closed();
     if (Control* field = focused_field())
         field->drop_focus();  // and the keyboard goes
-    if (auto* input = gameplay_.world->find<InputCoordinator>("InputCoordinator"))
+    if (auto* input = gameplay_.world->find<InputCoordinator>(InputCoordinator::NODE))
         input->release(std::exchange(token, 0));
     lay_out_hud();  // a choice may have changed it
 }

@@ -1,7 +1,5 @@
 #include "platform/space/mesh_shapes.h"
 
-#include <functional>
-
 #include "platform/base/numbers.h"
 
 namespace {
@@ -134,6 +132,16 @@ MeshRef make_quad(Vec2 size, MaterialRef material) {
     add_sheet(s, 1, 1, [&](float u, float v) {
         return Point{{(u - 0.5f) * size.x, (v - 0.5f) * size.y, 0.0f}, {0.0f, 0.0f, 1.0f}};
     });
+    return finish(std::move(s), std::move(material));
+}
+
+MeshRef make_sheet(int across, int down, const std::function<Vec3(Vec2 uv)>& at,
+                   MaterialRef material) {
+    Surface s;
+    add_sheet(s, across, down, [&](float u, float v) {
+        return Point{at({u, 1.0f - v}), {0.0f, 0.0f, 1.0f}};
+    });
+    s.make_normals();
     return finish(std::move(s), std::move(material));
 }
 

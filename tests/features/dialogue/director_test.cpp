@@ -18,7 +18,7 @@ std::string say(const char* id, const char* text, const char* more = "") {
 struct Room {
     SceneTree tree;
     dialogue::TrialSession& session = tree.root().make<dialogue::TrialSession>("GameSession");
-    InputCoordinator& input = tree.root().make<InputCoordinator>("InputCoordinator");
+    InputCoordinator& input = tree.root().make<InputCoordinator>(InputCoordinator::NODE);
     Page page;
     DialogueDirector& director;
 

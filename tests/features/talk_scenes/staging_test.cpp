@@ -16,7 +16,7 @@ class TalkStaging : public CrowRoom {
 protected:
     TalkStaging() {
         room->make<dialogue::TrialSession>("GameSession");
-        input = &room->make<InputCoordinator>("InputCoordinator");
+        input = &room->make<InputCoordinator>(InputCoordinator::NODE);
         auto made = std::make_unique<DialogueDirector>(
             [this](DialogueDirector&) -> dialogue::SpeechView& { return page; });
         made->auto_arrive = false;
