@@ -3,7 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/talk_scenes/room_director.h"
+#include "features/ui/world_ui.h"
 #include "platform/tree/scene_tree.h"
+#include "room/inspection.h"
+#include "room/navigation_hud.h"
+#include "support/played_room.h"
 
 TEST(Gameplay, KeepsPreferencesWithinTheirLimits) {
     SceneTree tree;
@@ -26,4 +33,32 @@ TEST(Gameplay, KeepsPreferencesWithinTheirLimits) {
         EXPECT_EQ(gameplay.set_preference(c.key, c.given), !c.kept.is_null());
         EXPECT_EQ(gameplay.preference(c.key, "none"), c.kept.is_null() ? before : c.kept);
     }
+}
+
+class LivedInRoom : public testing::Test, protected PlayedRoom {};
+
+TEST_F(LivedInRoom, ACrowThatLeantCloseStandsAtEaseWhenTheTalkIsOver) {
+    know_player();
+    run(1.0);
+    RoomDirector& talk = *gameplay->director;
+    talk.content->topics.set("tale", Json::parse(R"({"nodes": [
+        {"id": "a", "type": "say", "action": "come_close", "text": {"zh": "近一点。"}},
+        {"id": "end", "type": "end"}]})")
+                                         .value);
+    ASSERT_TRUE(until([&] { return gameplay->behavior->prepare_for_dialogue(); }));
+    ASSERT_TRUE(talk.start_topic("tale"));
+    ASSERT_TRUE(until([&] { return gameplay->animator->current().starts_with("peer_close"); }));
+    talk.close();
+    EXPECT_TRUE(until([&] { return gameplay->animator->current() == "idle_still"; }, 3.0));
+}
+
+TEST_F(LivedInRoom, AFrameInViewLeadsToItsPhotos) {
+    know_player();
+    run(1.0);
+    gameplay->inspection->activate("poster_frame_01", true);
+    run(1.0);
+    const Button& primary = *room->find<NavigationHud>("NavigationHUD")->primary;
+    ASSERT_TRUE(primary.visible_in_tree() && !primary.disabled());
+    tap(primary.screen_rect().center());
+    EXPECT_TRUE(until([&] { return gameplay->ui->page == "collection"; }, 2.0));
 }

@@ -1,5 +1,7 @@
 #include "features/collection/room_photos.h"
 
+#include <algorithm>
+
 #include "core/game_session.h"
 #include "features/collection/collection_service.h"
 #include "features/gameplay/gameplay.h"
@@ -42,20 +44,22 @@ void RoomPhotos::bind(Gameplay& gameplay) {
     if (!gameplay.inspection)
         return;
     add_polaroid();
-    for (const std::string_view frame : CollectionService::FRAMES) {
+    const auto take = [&](std::string_view frame) {
         // The first tap brings it close, the next one asks for a photo.
         const auto ask = [this, id = std::string(frame)] {
             if (gameplay_->inspection->in_close_up(id))
-                gameplay_->ui->open_panel("collection", id);
+                run(id);
         };
-        gameplay.inspection->answer_for(frame, *this, {.tapped = ask});
-    }
+        gameplay.inspection->answer_for(frame, *this, {.tapped = ask, .tool = this});
+    };
+    std::ranges::for_each(CollectionService::FRAMES, take);
+    take(STAND_IN);
     gameplay.collection->changed.connect(this, &RoomPhotos::refresh);
-    gameplay.inspection->answer_for(STAND_IN, *this, {.tapped = [&gameplay] {
-                                        if (gameplay.inspection->in_close_up(STAND_IN))
-                                            gameplay.ui->open_panel("collection", "photo_right");
-                                    }});
     refresh();
+}
+
+void RoomPhotos::run(const std::string& frame) {
+    gameplay_->ui->open_panel("collection", frame == STAND_IN ? "photo_right" : frame);
 }
 
 // It stands in the room from the first photo on.

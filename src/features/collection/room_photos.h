@@ -5,17 +5,23 @@
 
 #include "platform/space/visual.h"
 #include "platform/tree/node.h"
+#include "room/thing_answers.h"
 
 class Gameplay;
 
 // The player's photos in the room's frames, and the instant picture on the desk. Each hangs there
 // as a print behind glass, in the room's own light.
-class RoomPhotos final : public Node {
+class RoomPhotos final : public Node, public CloseUpTool {
 public:
     static constexpr const char* PICTURE = "PersonalPhoto";  // a photo's node in its frame
 
     void bind(Gameplay& gameplay);
     void refresh();
+
+    // A frame's close-up: the way to its photos.
+    [[nodiscard]] std::string icon() const override { return "photo_add"; }
+    [[nodiscard]] bool enabled(const std::string&) const override { return true; }
+    void run(const std::string& frame) override;
 
 private:
     struct Frame;

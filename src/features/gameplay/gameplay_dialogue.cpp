@@ -62,9 +62,35 @@ void look(CrowAnimator& crow, const Node& world, const std::string& target) {
         crow.look_at(window->global_position() + Vec3{0.0f, 1.6f, -1.0f});
 }
 
+// Leaning close or puffed up, the crow would look as if it were still talking. Seated or asleep it
+// may stay.
+Sequence stand_at_ease(DialogueDirector& director, CrowBehavior& behavior, std::string gesture) {
+    CrowAnimator& crow = *behavior.animator;
+    for (;;) {
+        co_await frames(1);
+        const CrowClip* asked = crow.manifest.clip(gesture);
+        const CrowClip* now = crow.manifest.clip(crow.current());
+        if (director.is_busy() || crow.is_carried() || !asked || !now ||
+            (now != asked && now->id != asked->next))
+            co_return;
+        if (now->loop) {
+            if (now->pose == CrowClip::Pose::STANDS)
+                behavior.idle();
+            co_return;
+        }
+    }
+}
+
 void let_crow_act(DialogueDirector& director, CrowBehavior& behavior, Node& world) {
     CrowAnimator& crow = *behavior.animator;
-    director.action_requested.connect(&behavior, &CrowBehavior::play_dialogue);
+    const auto gesture = std::make_shared<std::string>();  // the last one of the talk
+    director.action_requested.connect(
+        &behavior, [&behavior, gesture](const std::string& action, const std::string& clip) {
+            const std::string before = behavior.animator->current();
+            behavior.play_dialogue(action, clip);
+            if (behavior.animator->current() != before)  // not a wink beside what it does anyway
+                *gesture = behavior.animator->current();
+        });
     director.look_requested.connect(
         &crow, [&crow, &world](const std::string& target) { look(crow, world, target); });
     director.expression_requested.connect(&crow, [&crow](const std::string& layer) {
@@ -85,7 +111,10 @@ void let_crow_act(DialogueDirector& director, CrowBehavior& behavior, Node& worl
             behavior.present_to(behavior.viewer());
     });
     director.topic_finished.connect(
-        &crow, [&crow](const std::string&, DialogueDirector::Status) { crow.clear_look(); });
+        &crow, [&director, &behavior, gesture](const std::string&, DialogueDirector::Status) {
+            behavior.animator->clear_look();
+            behavior.start(stand_at_ease(director, behavior, std::exchange(*gesture, "")));
+        });
 }
 
 // Turns the player's head to the crow while a talk waits for them to do something, and back before
