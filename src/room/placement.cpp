@@ -351,7 +351,8 @@ void Placement::rotate_by(float degrees) {
     if (!can_turn() || !std::isfinite(degrees) || !world_input_allowed())
         return;
     twisted_deg_ += degrees;
-    apply_angle(std::round((twist_from_deg_ + twisted_deg_) / SNAP_DEG) * SNAP_DEG);
+    // From where it stood: what stands a little askew does not jump at the first touch.
+    apply_angle(twist_from_deg_ + std::round(twisted_deg_ / SNAP_DEG) * SNAP_DEG);
 }
 
 void Placement::set_angle(float degrees) {

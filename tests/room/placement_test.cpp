@@ -200,11 +200,13 @@ TEST(Placement, TurnsInStepsOfFifteenDegrees) {
     placement.set_candidate(room.ask("cube", "table", {0, 0}));
     for (const auto& [twisted, angle] :
          {std::pair{7.0f, 0.0f}, {8.0f, 15.0f}, {22.0f, 15.0f}, {23.0f, 30.0f}}) {
-        placement.set_angle(0);
-        placement.begin_twist();
-        placement.rotate_by(twisted - 5);
-        placement.rotate_by(5);
-        EXPECT_FLOAT_EQ(placement.angle(), angle) << twisted;
+        for (const float askew : {0.0f, 6.0f}) {
+            placement.set_angle(askew);
+            placement.begin_twist();
+            placement.rotate_by(twisted - 5);
+            placement.rotate_by(5);
+            EXPECT_FLOAT_EQ(placement.angle(), askew + angle) << twisted;
+        }
     }
     placement.set_angle(190);
     EXPECT_FLOAT_EQ(placement.angle(), -170);
