@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "platform/device/folders.h"
 
@@ -12,7 +13,10 @@ std::optional<Json> table;
 
 Json read_table() {
     const Json file = read_data("content/configs/economy.json");
-    return file.is_object() ? file : Json::object();
+    if (file.is_object())
+        return file;
+    log_error("economy.json could not be read");
+    return Json::object();
 }
 
 int whole(const Json& value, int fallback, int least, int most) {

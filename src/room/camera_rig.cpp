@@ -1,6 +1,7 @@
 #include "room/camera_rig.h"
 
 #include "core/setting.h"
+#include "platform/base/log.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"
@@ -8,6 +9,7 @@
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/device/device.h"
+#include "platform/space/picture_taker.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_views.h"
 #include "room/display_context.h"
@@ -91,6 +93,12 @@ Sequence CameraRig::begin() {
     clamp_view();
     apply_pose(1.0f);
     tree()->resized.connect(this, &CameraRig::on_resized);
+
+    const PictureTaker* pictures = picture_taker();
+    const PictureTaker::Facts by = pictures ? pictures->facts(*tree()) : PictureTaker::Facts();
+    print_line(format("MOSSGLADE_RUNNING renderer=%s driver=%s viewport=(%.0f, %.0f)",
+                      by.renderer.c_str(), by.driver.c_str(), viewport_size().x,
+                      viewport_size().y));
 }
 
 Vec2 CameraRig::viewport_size() const {
