@@ -139,8 +139,10 @@ void Atmosphere::set_up() {
     outside_ = parent()->find<OutsideVista>("OutsideVista");
     if (!outside_)
         return;
-    if (const auto hour = arguments().value("--sun-hour"))
-        sun_override_minutes_ = std::strtod(hour->c_str(), nullptr) * 60.0;
+    if (const auto given = arguments().value("--sun-hour")) {
+        if (const double hour = std::strtod(given->c_str(), nullptr); hour > 0.0)
+            sun_override_minutes_ = hour * 60.0;
+    }
     const auto material = [](const char* program) {
         auto made = std::make_shared<Material>(program);
         made->set("tile", sky_picture("sky_tile"));
@@ -415,9 +417,9 @@ void Atmosphere::push_room(const Look& look) {
     if (!lamp)
         return;
     lamp->set_light_energy(look.room.lamp_energy * LAMP_UNIT);
-    if (lamp_wish_ != look.room.lamp) {
-        lamp_wish_ = look.room.lamp;
-        lamp->is_on = look.room.lamp;
+    if (lamp_wish_ != target_.room.lamp) {  // at once, not half-way through a leap
+        lamp_wish_ = target_.room.lamp;
+        lamp->is_on = target_.room.lamp;
         lamp->apply_state();
     }
 }

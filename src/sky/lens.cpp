@@ -105,7 +105,7 @@ void Lens::ready() {
     film_ = &film;
     load();
     if (const auto asked = arguments().value("--lens"))
-        shot_.on = *asked == ON || *asked == "handheld";
+        put_on(*asked == ON || *asked == "handheld");
     if (arguments().has("--mood"))
         light_ready_made();
     apply();
@@ -121,7 +121,10 @@ void Lens::ready() {
 
 // --- What is kept ---
 
+// A tool leaves alone what its developer has set.
 void Lens::load() {
+    if (arguments().tool_run)
+        return;
     const SettingsFile kept(user_path("mossglade_look.cfg"));
     for (std::size_t i = 0; i < DIALS; ++i) {
         const Dial& dial = ALL_DIALS[i];
@@ -145,6 +148,8 @@ void Lens::load() {
 }
 
 void Lens::save() const {
+    if (arguments().tool_run)
+        return;
     SettingsFile file(user_path("mossglade_look.cfg"));
     for (const Dial& dial : ALL_DIALS)
         file.set(section_of(dial), dial.key, value(dial));

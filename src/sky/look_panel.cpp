@@ -171,6 +171,7 @@ void LookPanel::build_camera(Column& page) {
         lens_.show_hour(hour);
         refresh();
     });
+    add_hours(page);
     auto& day = page.make<Row>("Row");
     day.set_gap(GAP);
     button(day, "换一天", [this] { lens_.show_another_day(); });
@@ -179,6 +180,31 @@ void LookPanel::build_camera(Column& page) {
     note(page, 16).set_text(
         "看窗时：单指拖动绕着鸦转，双指捏合远近，双指一起拖动移画面。"
         "电脑上：左键转、右键移、滚轮远近。");
+}
+
+// Under the slider's line, each hour where it lies.
+void LookPanel::add_hours(Column& page) {
+    constexpr float HIGH = 20, SIZE = 13, WIDE = 48;
+    auto& strip = page.make<Control>("Hours");
+    strip.set_pointer_mode(PointerMode::IGNORE);
+    strip.set_min_size({0, HIGH});
+    std::vector<Label*> marks;
+    for (int hour = 0; hour <= 24; hour += 6) {
+        auto& mark = strip.make<Label>("Hour", format("%d:00", hour));
+        mark.set_font_size(SIZE);
+        mark.set_color(FAINT);
+        mark.set_wrap(false);
+        mark.set_align(Align::CENTER);
+        marks.push_back(&mark);
+    }
+    hour_->resized.connect(this, [this, marks] {
+        const float knob = hour_->theme().slider.knob, way = hour_->size().x - knob;
+        const float from = hour_->rect().position.x + knob * 0.5f - WIDE * 0.5f;
+        for (std::size_t i = 0; i < marks.size(); ++i) {
+            const float share = static_cast<float>(i) / static_cast<float>(marks.size() - 1);
+            marks[i]->set_rect({{from + way * share, 0}, {WIDE, HIGH}});
+        }
+    });
 }
 
 void LookPanel::open() {

@@ -37,6 +37,7 @@ private:
     std::pair<Slider*, Label*> slider(Node& parent, const char* key, const char* name, float from,
                                       float to);
     void add_dials(Column& page, Lens::Part part);
+    void add_hours(Column& page);
     void build_look(Column& page);
     void build_light(Column& page);
     void build_camera(Column& page);

@@ -232,7 +232,10 @@ Look Presets::compose(DayPhase time, Weather weather, double minutes) const {
         const auto m = static_cast<float>(minutes);
         tint = day_tint_ * (1.0f - smoothstep(480.0f, 660.0f, m) + smoothstep(840.0f, 960.0f, m));
     }
-    return mix(mix(by_night(weather, minutes), by_day(weather), share.daylight), hour, tint);
+    Look look = mix(mix(by_night(weather, minutes), by_day(weather), share.daylight), hour, tint);
+    if (time == DayPhase::DAY)  // no sunbeams under clouds, however warm the hour
+        look.room.spill = look.room.shafts = 0.0f;
+    return look;
 }
 
 Look Presets::compose(const SkyState& s, double minutes) const {

@@ -68,9 +68,12 @@ float thousandths(double k) {
 // "7:30" or "7"; whatever a part begins with counts, and nothing is 0.
 double minutes_of(const std::string& text) {
     const std::size_t colon = text.find(':');
-    const double hours = std::strtod(text.c_str(), nullptr);
-    return hours * 60.0 +
-           (colon == std::string::npos ? 0.0 : std::strtod(text.c_str() + colon + 1, nullptr));
+    const auto number = [](const char* from) {
+        const double value = std::strtod(from, nullptr);
+        return std::isfinite(value) ? value : 0.0;  // "nan" is one for it, too
+    };
+    return number(text.c_str()) * 60.0 +
+           (colon == std::string::npos ? 0.0 : number(text.c_str() + colon + 1));
 }
 
 }  // namespace

@@ -15,6 +15,7 @@ constexpr float BY_DAY = 0.22f;  // of their strength in the dark
 constexpr float SHADE_GLOW = 0.4f, SHADE_BY_DAY = 0.4f;
 constexpr float UNSEEN = 0.004f;
 constexpr float CANDLE_M = 0.16f;
+constexpr float LOOK_S = 3.0f;
 
 }  // namespace
 
@@ -37,16 +38,21 @@ void WarmGlow::build() {
             add_halo(*lit.light, {}, lit.energy > 1.0f ? 0.9f : 0.55f, Kind::ROOM, 0.42f,
                      LAMP_TINT);
     }
-    for (Node* node : room.find_all_below("Flame*")) {
+    find_flames();
+    dress_shade();
+    show();
+}
+
+// Also those that the player has only now put there.
+void WarmGlow::find_flames() {
+    for (Node* node : parent()->find_all_below("Flame*")) {
         auto* flame = as<Visual>(node);
-        if (!flame)
+        if (!flame || flame->find("Halo"))
             continue;
         const float scale = std::max(flame->global_transform().basis.x.length(), 0.001f);
         add_halo(*flame, flame->local_bounds().center(), CANDLE_M / scale, Kind::CANDLE, 0.5f,
                  CANDLE_TINT);
     }
-    dress_shade();
-    show();
 }
 
 void WarmGlow::add_halo(SpaceNode& on, Vec3 at, float size_m, Kind kind, float gain, Color tint) {
@@ -73,7 +79,13 @@ void WarmGlow::dress_shade() {
     shade_glow_->set("span", Vec2{bounds.min.y, bounds.max.y});
 }
 
-void WarmGlow::process(double) {
+void WarmGlow::process(double dt) {
+    look_s_ += static_cast<float>(dt);
+    if (look_s_ >= LOOK_S) {
+        look_s_ = 0.0f;
+        std::erase_if(halos_, [](const Halo& halo) { return !halo.mesh; });
+        find_flames();
+    }
     show();
 }
 

@@ -28,6 +28,7 @@ private:
     };
     void add_halo(SpaceNode& on, Vec3 at, float size_m, Kind kind, float gain, Color tint);
     void build();
+    void find_flames();
     void dress_shade();
     void show();
 
@@ -37,4 +38,5 @@ private:
     std::vector<Halo> halos_;
     Ref<Visual> shade_;
     MaterialRef shade_glow_;
+    float look_s_ = 0.0f;
 };

@@ -27,6 +27,7 @@ TEST(Presets, KnowWhatEachHourAndWeatherDoesToTheRoom) {
         {DayPhase::DAY, Weather::CLEAR_SKY, NOON, 0.42f, 0.6f, false},
         {DayPhase::DAY, Weather::RAIN, NOON, 0.42f, 0.0f, true},
         {DayPhase::DAY, Weather::OVERCAST, NOON, 0.42f, 0.0f, false},
+        {DayPhase::DAY, Weather::RAIN, 960.0, 0.42f, 0.0f, true},
         {DayPhase::DUSK, Weather::CLEAR_SKY, 1080.0, 0.26f, 0.8f, true},
         {DayPhase::DUSK, Weather::RAIN, 1080.0, 0.31135f, 0.28f, true},
         {DayPhase::DUSK, Weather::OVERCAST, 1080.0, 0.3095f, 0.28f, false},

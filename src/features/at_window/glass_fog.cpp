@@ -35,7 +35,7 @@ constexpr float OUTSIDE_M = 0.003f, INSIDE_M = 0.004f;  // off the middle of the
 constexpr float RISE_S = 25.0f, FADE_S = 100.0f, FORCED_S = 1.5f;
 constexpr float SHUT = 0.12f;
 constexpr float USABLE = 0.15f;  // of fog
-constexpr std::int64_t WIPE_GAP_MS = 80;
+constexpr std::int64_t WIPE_GAP_MS = 80, PULSE_GAP_MS = 100;
 
 }  // namespace
 
@@ -50,6 +50,7 @@ public:
         begin(0.3f);
     }
     void wiped(const std::string& how, float strength) { tell(how, strength); }
+    void felt() { haptic(6, 0.15f); }
     void left() { finish(); }
 };
 
@@ -375,6 +376,10 @@ bool GlassFog::drag_pointer(Vec2 point) {
     if (at && now - wipe_ms_ >= WIPE_GAP_MS) {
         wipe_ms_ = now;
         toy_->wiped("wipe", std::exchange(peak_, 0.0f));
+    }
+    if (at && now - pulse_ms_ >= PULSE_GAP_MS) {
+        pulse_ms_ = now;
+        toy_->felt();
     }
     return true;
 }

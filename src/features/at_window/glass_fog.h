@@ -88,7 +88,7 @@ private:
     float wiped_s_ = WipeField::NEVER;
 
     std::optional<Touch> touch_;
-    std::int64_t wipe_ms_ = 0;
+    std::int64_t wipe_ms_ = 0, pulse_ms_ = 0;
     float peak_ = 0.0f, run_m_ = 0.0f, next_drip_m_ = 0.25f;
     Random random_;
 };

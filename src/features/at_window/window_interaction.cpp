@@ -236,10 +236,11 @@ void WindowInteraction::animate(Part part, float amount, bool silent) {
     moving->call([this, part] { moving_[place_of(part)].reset(); });
 }
 
-bool WindowInteraction::save_amount(Part part, float amount) {
+bool WindowInteraction::save_amount(Part part, float amount, std::optional<float> before) {
     if (part.kind == Kind::SASH && !opens())
         return false;
-    const bool opening = part.kind == Kind::SASH && current(part) <= 0.001f && amount > 0.001f;
+    const bool opening =
+        part.kind == Kind::SASH && before.value_or(current(part)) <= 0.001f && amount > 0.001f;
     Json record = WindowState::read(*gameplay_->session);
     if (untouched_) {  // from now on it stands as the player leaves it
         record = WindowState::defaults();
@@ -372,7 +373,7 @@ bool WindowInteraction::end_pointer(bool cancelled) {
         show(drag->part,
              untouched_ && drag->part.kind == Kind::SASH ? drag->amount : kept(drag->part), true);
     else
-        save_amount(drag->part, current(drag->part));
+        save_amount(drag->part, current(drag->part), drag->amount);
     return true;
 }
 
@@ -385,8 +386,8 @@ bool WindowInteraction::on_window(Vec2 point) const {
         return false;
     Vec2 low{1e6f, 1e6f}, high = low * -1.0f;
     const Box box = window->target.bounds();
-    for (const Vec3 corner : {box.min, box.max}) {
-        const Vec3 at = window->node->to_global(corner);
+    for (int corner = 0; corner < 8; ++corner) {
+        const Vec3 at = window->node->to_global(box.corner(corner));
         if (camera->behind(at))
             return false;
         low = min(low, camera->project(at));

@@ -34,8 +34,9 @@ public:
     [[nodiscard]] float open_amount() const override;
     [[nodiscard]] std::array<float, 2> part_open() const override { return open_; }
     [[nodiscard]] float current(Part part) const;
-    // Keeps it and moves there; false when it cannot be kept, and then it goes back.
-    bool save_amount(Part part, float amount);
+    // Keeps it and moves there; false when it cannot be kept, and then it goes back. `before`:
+    // where it stood before a finger moved it.
+    bool save_amount(Part part, float amount, std::optional<float> before = {});
     [[nodiscard]] std::optional<Part> part_at(Vec2 point) const;
     [[nodiscard]] bool frame_available(std::string_view id) const;
     [[nodiscard]] const std::string& effective_frame() const { return frame_; }

@@ -7,6 +7,7 @@
 #include "features/crow/crow_spot.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/shop/shop_service.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/window/curtain.h"
 #include "features/window/curtain_wind.h"
@@ -186,12 +187,15 @@ TEST_F(WindowTest, ASashIsHeldByItsHandleWhileThePlayerLooksOut) {
     room->find<Inspection>("Inspection")->enter_window_focus();
     run(2.5);
     EXPECT_LT(SpaceWorld::main(*tree).camera()->global_position().z, 2.15f) << "within the room";
+    ASSERT_TRUE(until([&] { return !gameplay->behavior->is_moving(); }));
     EXPECT_TRUE(pull());
     EXPECT_GT(window->current(LEFT_SASH), 0.1f);
     const float hand = on_screen(handle.global_position()).x;
     EXPECT_TRUE(window->end_pointer(false));
     EXPECT_NEAR(on_screen(handle.global_position()).x, hand, 2.0f)
         << "it stays where the finger left it";
+    run(0.5);
+    EXPECT_TRUE(gameplay->director->bubble->is_showing()) << "the crow has a word for fresh air";
 }
 
 TEST_F(WindowTest, CallsNoCrowAwayThatHasJustSettled) {
