@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/preferences.h"
+#include "core/sound_mix.h"
 #include "features/window/curtain_wind.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
@@ -11,6 +13,7 @@
 #include "platform/sound/sound_system.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/model_node.h"
+#include "platform/tree/scene_tree.h"
 
 namespace {
 
@@ -183,12 +186,14 @@ void HangingDecor::ring(Hung& chime, float strength) {
     note += note >= last_ring_ && last_ring_ >= 0 ? 1 : 0;
     last_ring_ = note;
     SoundSystem* sounds = SoundSystem::current();
-    if (!sounds)
+    const float level = sound_mix::level(tree()->root().first_below<Preferences>());
+    if (!sounds || level <= 0.0f)
         return;
     auto& player = chime.piece->make<PlacedSoundPlayer>("ChimeRing");
     player.set_sound(sounds->load("features/audio/harvest/weather_chime.ogg"));
     player.set_pitch(NOTES[note]);
     player.set_volume_db(lerp(SOFTEST_DB, 0.0f, std::clamp(strength, 0.0f, 1.0f)));
+    player.set_gain(player.gain() * level);
     player.play();
     player.after(4.0, [&player] { player.free_later(); });
 }

@@ -7,6 +7,7 @@
 #include "features/shop/shop_service.h"
 #include "features/window/hanging_decor.h"
 #include "platform/base/numbers.h"
+#include "platform/sound/sound_system.h"
 #include "support/played_room.h"
 
 namespace {
@@ -47,6 +48,20 @@ TEST_F(HangingsTest, AreCountedBoughtHungAndKept) {
     EXPECT_EQ(decor().hung("wall_l"), "hang_wind_chime");
     EXPECT_EQ(decor().hung("rod_center"), "");
     EXPECT_EQ(hangings().spare("hang_star_pendant"), 1) << "taken down, it stays the player's";
+}
+
+TEST_F(HangingsTest, AChimeRingsOnlyForWhoWantsToHearIt) {
+    const SoundSystem sounds({.pace = SoundOptions::Pace::FRAMES});
+    decor().hang("wall_l", "hang_wind_chime");
+    const auto rings = [this] {
+        decor().pluck("wall_l");
+        return decor().find_below("ChimeRing") != nullptr;
+    };
+    ASSERT_TRUE(gameplay->set_preference("sound_enabled", false));
+    EXPECT_FALSE(rings());
+    run(1.5);
+    ASSERT_TRUE(gameplay->set_preference("sound_enabled", true));
+    EXPECT_TRUE(rings());
 }
 
 TEST_F(HangingsTest, FollowAFingerWhileTheRoomIsArranged) {
