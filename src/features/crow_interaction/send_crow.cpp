@@ -128,7 +128,8 @@ void SendCrow::send() {
     if (crow_->is_sleeping())
         crow_->wake();
     crow_->stop_for_user();
-    route_ = StationResolver(*gameplay_->world, *crow_).legs(crow_->position(), target_.point);
+    goal_ = target_;
+    route_ = StationResolver(*gameplay_->world, *crow_).legs(crow_->position(), goal_.point);
     if (route_.empty()) {
         crow_->release(CLAIM);
         refuse();
@@ -149,7 +150,7 @@ void SendCrow::travel() {
         crow_->move_to(next);
         return;
     }
-    if (distance(crow_->position(), target_.point) > THERE_M) {
+    if (distance(crow_->position(), goal_.point) > THERE_M) {
         release();
         crow_->animator->play_action("tilt_head");
         return;
@@ -163,7 +164,7 @@ void SendCrow::arrive() {
     last_result_ = "arrived";
     hide_ring();
     crow_->present_to(crow_->viewer());
-    if (target_.seat) {
+    if (goal_.seat) {
         if (auto* bag = tree()->first<Beanbag>("mossglade_beanbag"))
             bag->play("beanbag_settle");
         if (crow_->animator->play("beanbag_settle"))

@@ -62,7 +62,8 @@ private:
     Ref<MeshNode> ring_;
     MaterialRef paint_;
     std::optional<Press> press_;
-    Target target_;
+    Target target_;  // under the finger
+    Target goal_;    // of the crow that is on its way
     bool going_ = false, arrived_ = false;
     std::vector<Vec3> route_;
     float stay_s_ = 0.0f;

@@ -55,6 +55,17 @@ TEST_F(Send, GoesWhereTheRingWasAndStaysUntilThePlayerLeaves) {
     EXPECT_EQ(send->last_result(), "released");
 }
 
+TEST_F(Send, AFingerThatLooksForTheNextPlaceChangesNothingOnTheWay) {
+    const Vec3 there = crow->position() + Vec3{0.2f, 0.0f, 0.02f};
+    ASSERT_TRUE(press_at(there));
+    send->begin_pointer(on_screen(there - Vec3{0.3f, 0.0f, 0.0f}));
+    run(0.8f);
+    EXPECT_TRUE(send->end_pointer(true));
+    run(6.0f);
+    EXPECT_TRUE(send->arrived());
+    EXPECT_LT(distance(crow->position(), there), 0.03f);
+}
+
 TEST_F(Send, IsRefusedWhileTheCrowHasMoreImportantThingsToDo) {
     ASSERT_TRUE(crow->claim("haul", CrowClaims::PRIORITY_STAGED + 5, CrowClaims::Kind::STAGED));
     EXPECT_TRUE(press_at(crow->position() + Vec3{0.2f, 0.0f, 0.02f}));
