@@ -43,6 +43,12 @@ SlidingTabs::SlidingTabs(const std::vector<std::string>& words, int first) : Tou
     choose(first);
 }
 
+// A list that is built anew still shows its chosen word.
+void SlidingTabs::entered() {
+    TouchScroll::entered();
+    defer([this] { show(*tabs_[chosen_index_], GAP * 2); });
+}
+
 void SlidingTabs::choose(int index) {
     chosen_index_ = index;
     for (int i = 0; i < static_cast<int>(tabs_.size()); ++i)

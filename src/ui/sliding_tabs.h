@@ -14,11 +14,13 @@ public:
 
     void choose(int index);
     [[nodiscard]] int chosen_index() const { return chosen_index_; }
+    [[nodiscard]] Button& tab(int index) const { return *tabs_[static_cast<std::size_t>(index)]; }
 
     Signal<int> chosen;        // by the player
     Signal<int> chosen_again;  // the word that is lit already
 
 protected:
+    void entered() override;
     void process(double dt) override;
 
 private:
