@@ -296,18 +296,22 @@ void DiaryPage::editor(PageSpace& page, const Record& record) {
     field.changed.connect([this](const std::string& text) { draft_ = text; });
     auto& actions = page.column.make<Row>("Actions");
     actions.set_align(Align::END);
-    page.icon_button(actions, "record_edit_cancel", "close", 24, [this] {
-        editing_ = false;
-        ui_.refresh_page();
-    });
-    page.icon_button(actions, "record_edit_save", "check", 24, [this, id = record.id] {
-        const auto result = collection_.update_entry(id, draft_);
-        if (!result.ok)
-            return ui_.show_result(result);
-        selected_ = result.id;
-        editing_ = false;
-        ui_.refresh_page();
-    });
+    page.icon_button(actions, "record_edit_cancel", "close", 24,
+                     [this] {
+                         editing_ = false;
+                         ui_.refresh_page();
+                     })
+        .set_tooltip("不改了");
+    page.icon_button(actions, "record_edit_save", "check", 24,
+                     [this, id = record.id] {
+                         const auto result = collection_.update_entry(id, draft_);
+                         if (!result.ok)
+                             return ui_.show_result(result);
+                         selected_ = result.id;
+                         editing_ = false;
+                         ui_.refresh_page();
+                     })
+        .set_tooltip("就这样");
     field.take_focus();
 }
 

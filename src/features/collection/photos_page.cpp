@@ -144,10 +144,8 @@ void PhotosPage::show_photo(PageSpace& page) {
     if (polaroid && polaroid->visible()) {
         auto& standing = page.column.make<Row>("Polaroid");
         standing.set_gap(Tokens::SPACE.md);
-        button(standing, "move_polaroid", "移动拍立得", [this] {
-            ui_.close_panel();
-            gameplay_.things->begin_item_placement(POLAROID);
-        });
+        button(standing, "move_polaroid", "移动拍立得",
+               [this] { gameplay_.things->begin_item_placement(POLAROID); });
         button(standing, "clear_polaroid", "收起拍立得", [this] { bind(POLAROID, ""); });
     }
     button(page.column, "delete_photo", "删除照片", [this, id] {

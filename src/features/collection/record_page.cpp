@@ -88,6 +88,7 @@ void RecordPage::build(PageSpace& page) {
     auto& actions = right.make<Row>("Actions");
     actions.set_align(Align::END);
     keep_button_ = &page.icon_button(actions, "record_keep", "check", 28, [this] { keep(); });
+    keep_button_->set_tooltip("收下");
     if (wide && low)
         keep_button_->set_fit(Fit::CENTER, Fit::START);
     update_keep();

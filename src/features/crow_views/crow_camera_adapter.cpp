@@ -205,7 +205,7 @@ bool CrowCameraAdapter::taken_by_another() const {
     return rig_->mode != (returning_ ? bookmark_->mode : listening_ ? LISTEN : FOLLOW);
 }
 
-void CrowCameraAdapter::glide_back() {
+void CrowCameraAdapter::glide_back(float dt) {
     const bool smooth = SMOOTH_RETURN.get();
     const CameraRig::Pose home = rig_->desired_pose();
     const float w = reduced_motion() ? 1.0f : smoothstep(0.0f, RETURN_S, since_s_);
@@ -213,7 +213,7 @@ void CrowCameraAdapter::glide_back() {
         rig_->camera->set_global_transform(between(from_.place, home, w));
         rig_->camera->fov_deg = lerp(from_.fov, home.fov, w);
     } else {
-        rig_->apply_pose(smooth_weight(COMING, 1.0f / 60.0f));
+        rig_->apply_pose(reduced_motion() ? 1.0f : smooth_weight(COMING, dt));
     }
     if (since_s_ >= (smooth ? RETURN_S : 0.9f)) {
         let_go();
@@ -452,7 +452,7 @@ void CrowCameraAdapter::process(double dt) {
     talk_s_ += step;
     crow_y_ = lerp(crow_y_, crow_->position().y, smooth_weight(ALONG_UP, step));
     if (returning_) {
-        glide_back();
+        glide_back(step);
         return;
     }
     const CameraRig::Pose pose = framing(step);

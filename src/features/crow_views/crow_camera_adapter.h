@@ -65,7 +65,7 @@ private:
     void finish_listening();
     void wait_for(const std::string& event);
     void begin_return();
-    void glide_back();
+    void glide_back(float dt);
     void let_go();
     [[nodiscard]] bool idle() const { return !following_ && !listening_ && !returning_; }
     [[nodiscard]] bool taken_by_another() const;

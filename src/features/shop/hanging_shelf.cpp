@@ -106,6 +106,8 @@ void HangingShelf::place(PageSpace& page, Row& row, const std::string& id) {
                                 wide / static_cast<float>(HangingDecor::slots().size()));
     button.set_min_size({side, side});
     button.set_icon_size(ICON);
+    if (const HangingDecor::Item* item = HangingDecor::item(hung))
+        button.set_tooltip(item->name);
     button.set_icon_color(Tokens::PANEL_INK);
     const bool fits = !item_.empty() && HangingDecor::fits(id, item_);
     StyleBox ground;

@@ -88,7 +88,7 @@ void ShopPage::back_to_shelves() {
 // --- One thing ---
 
 void ShopPage::one_item(PageSpace& page, const CatalogItem& item) {
-    page.add_back("shop_back", [this] { back_to_shelves(); });
+    page.add_back("shop_back", [this] { back_to_shelves(); }).set_tooltip("全部商品");
     balance(page, page.column);
     const bool low = CanvasLayer::of(page.column)->room().y < Sheet::SHORT;
     LineBox& room = low ? static_cast<LineBox&>(page.column.make<Row>("Sides")) : page.column;
@@ -207,10 +207,8 @@ void ShopPage::use(PageKit& page, const CatalogItem& item) {
             .set_align(Align::CENTER);
     } else {
         if (shop_.take_out)
-            action(page, "place_" + id, in_use ? "换个位置" : "摆出来", [this, id] {
-                ui_.close_panel();
-                shop_.take_out(id);
-            });
+            action(page, "place_" + id, in_use ? "换个位置" : "摆出来",
+                   [this, id] { shop_.take_out(id); });
         if (in_use && shop_.put_away)
             action(page, "store_" + id, "收回",
                    act([id](ShopService& shop) { return shop.put_away(id); }), false);

@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
-void PageSpace::add_back(std::string_view id, Action action) {
-    icon_button(header, id, "back", 20, std::move(action));
-    header.move_child(*header.children().back(), 0);
+Button& PageSpace::add_back(std::string_view id, Action action) {
+    Button& button = icon_button(header, id, "back", 20, std::move(action));
+    header.move_child(button, 0);
+    return button;
 }
 
 Button& PageSpace::add_help(Action action) {

@@ -17,7 +17,7 @@ struct PageSpace : PageKit {
     Label& title;
 
     // The way back to the page's own first list, before the heading.
-    void add_back(std::string_view id, Action action);
+    Button& add_back(std::string_view id, Action action);
     Button& add_help(Action action);  // a "?" beside the heading
 };
 
