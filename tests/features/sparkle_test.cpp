@@ -4,13 +4,16 @@
 
 #include "core/device_settings.h"
 #include "features/at_window/sparkle_wonder.h"
+#include "features/edit_mode/room_things.h"
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/stone_counter.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
+#include "room/placement.h"
 #include "room/quality_profile.h"
 #include "sky/outside_vista.h"
+#include "support/played_room.h"
 #include "ui/stone_widget.h"
 
 namespace {
@@ -28,6 +31,11 @@ protected:
         gameplay = &room->add(std::make_unique<Gameplay>());
         tree.frame(0.0);
         sparkles = gameplay->sparkles;
+        meet_crow();
+    }
+    void meet_crow() {
+        ASSERT_TRUE(
+            session->commit_sections({{"events", Json::object({{"met", Json::object()}})}}));
     }
     void earn(int count) {
         Json metadata = session->section("metadata");
@@ -153,8 +161,31 @@ TEST_F(SparkleTest, ACrowdWakesAMarvelOutside) {
     EXPECT_EQ(wonder.level(), 1.0f);
     EXPECT_FLOAT_EQ(sparkles->fx->wonder, 1.0f);
     EXPECT_GE(outside.lightning()->wait_s, 2.9f) << "no bolt may tear it";
-    sparkles->hud_available = [] { return false; };
+    ASSERT_TRUE(session->commit_sections({{"events", Json::object()}}));  // before they have met
     run(5);
     EXPECT_EQ(wonder.level(), 0.0f) << "nobody sees them";
     EXPECT_EQ(sparkles->fx->wonder, 0.0f);
+}
+
+namespace {
+class SparklesInTheRoom : public testing::Test, protected PlayedRoom {};
+}  // namespace
+
+TEST_F(SparklesInTheRoom, AreOutOfReachWhileAThingIsMoved) {
+    know_player();
+    run(1.0);
+    SparkleIntegration& sparkles = *gameplay->sparkles;
+    ASSERT_TRUE(sparkles.sparkle_now().finite());
+    run(0.1);
+    ASSERT_TRUE(sparkles.fx->visible());
+    const Vec2 at = sparkles.fx->screen_position(sparkles.fx->ids().front());
+    gameplay->things->begin_item_placement("cup");
+    ASSERT_TRUE(gameplay->placement->active);
+    run(0.1);
+    EXPECT_FALSE(sparkles.fx->visible());
+    tap(at);
+    EXPECT_EQ(sparkles.fx->ids().size(), 1u);
+    gameplay->placement->cancel();
+    run(0.1);
+    EXPECT_TRUE(sparkles.fx->visible());
 }

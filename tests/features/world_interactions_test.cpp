@@ -181,7 +181,7 @@ TEST_F(RoomTouches, APlantInViewCanBeWateredForADrop) {
     const auto* hud = world()->find<NavigationHud>("NavigationHUD");
     ASSERT_TRUE(hud->primary->visible_in_tree());
     hud->primary->press();
-    run(1.0f);  // the drop flies to the plant
+    run(1.2f);  // the drop flies to the plant
     EXPECT_TRUE(gameplay->first_below<WateringMode>()->active());
     EXPECT_TRUE(hud->primary->disabled());
     EXPECT_EQ(gameplay->session->view("wallet")["golden_drops"], 1) << "spent when all is wet";

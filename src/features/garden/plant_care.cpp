@@ -13,6 +13,12 @@
 #include "room/navigation_hud.h"
 #include "ui/stone_widget.h"
 
+namespace {
+
+constexpr double GLOWS_S = 0.35;  // the button that the drop has reached
+
+}  // namespace
+
 void PlantCare::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
     if (gameplay.inspection)
@@ -22,7 +28,7 @@ void PlantCare::bind(Gameplay& gameplay) {
     gameplay.world->make<WateringCan>("WateringCan").bind(gameplay, *watering_);
     watering_->started.connect(this, [this] {
         gameplay_->planter->set_glow(false);
-        gameplay_->director->note_event("watering_started");
+        gameplay_->director->report_scene_event("watering_started");
     });
     watering_->cancelled.connect(this, [this] { gameplay_->stone_counter->widget->spend_undo(); });
 }
@@ -50,10 +56,12 @@ void PlantCare::run(const std::string&) {
         hud->pay_into_primary();
     counter.spend(1, hud ? hud->primary_centre() : counter.target_position(),
                   [this, hud, &counter] {
-                      paying_ = false;
                       if (hud)
                           hud->primary_landed();
-                      if (!watering_->begin())
-                          counter.spend_undo();
+                      after(GLOWS_S, [this, &counter] {
+                          paying_ = false;
+                          if (!watering_->begin())
+                              counter.spend_undo();
+                      });
                   });
 }

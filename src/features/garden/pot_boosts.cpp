@@ -1,8 +1,8 @@
 #include "features/garden/pot_boosts.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
-#include <cstdlib>
 
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
@@ -33,8 +33,13 @@ void PotBoosts::bind(Gameplay& gameplay) {
     gameplay_ = &gameplay;
     if (!gameplay.planter)
         return;
-    if (const auto wanted = arguments().value(SWITCH))
-        forced_ = static_cast<int>(std::strtol(wanted->c_str(), nullptr, 10));
+    if (const auto wanted = arguments().value(SWITCH)) {
+        int pluses = 0;
+        const char* const end = wanted->data() + wanted->size();
+        if (const auto read = std::from_chars(wanted->data(), end, pluses);
+            read.ec == std::errc() && read.ptr == end)
+            forced_ = std::clamp(pluses, 0, MOST);
+    }
     set_top_level(true);
     const auto batch = [this](const char* name, const MaterialRef& look) {
         auto& made = make<BatchNode>(name);

@@ -10,6 +10,7 @@
 #include "core/sound_mix.h"
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/companionship.h"
+#include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/canvas/label.h"
@@ -17,6 +18,7 @@
 #include "platform/device/clock.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
+#include "room/inspection.h"
 #include "room/quality_profile.h"
 #include "ui/dev_tools.h"
 #include "ui/tokens.h"
@@ -116,8 +118,10 @@ void SparkleIntegration::sync() {
 }
 
 bool SparkleIntegration::collection_allowed() const {
-    return gameplay_ && InputCoordinator::room_is_free(*gameplay_->world) &&
-           (!hud_available || hud_available());
+    if (!gameplay_ || (gameplay_->ui && !gameplay_->ui->world_hud_available()))
+        return false;
+    return gameplay_->inspection ? gameplay_->inspection->may_touch()
+                                 : InputCoordinator::room_is_free(*gameplay_->world);
 }
 
 int SparkleIntegration::hit_at(Vec2 point) const {

@@ -38,9 +38,8 @@ public:
     [[nodiscard]] const std::set<int>& collecting() const { return collecting_; }  // in flight
     [[nodiscard]] const Json& visual_wallet() const { return visual_wallet_; }     // meanwhile
 
-    std::function<Vec2()> target;         // where the counter is
-    std::function<bool()> hud_available;  // unset: always
-    Signal<> landed;                      // one of them; the counter may look again
+    std::function<Vec2()> target;  // where the counter is
+    Signal<> landed;               // one of them; the counter may look again
     SparkleFX* fx = nullptr;
 
 protected:

@@ -133,6 +133,8 @@ void StoneCounter::seen() {
 Sequence StoneCounter::form_waiting() {
     while (gameplay_->form_drop()) {
         widget->formed_one();
+        if (gameplay_->unformed_drops() == 0)
+            break;
         co_await seconds(FORM_EVERY_S);
     }
     seen();

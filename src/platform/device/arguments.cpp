@@ -149,10 +149,14 @@ bool Arguments::has_beginning(std::string_view start) const {
 
 std::optional<std::string> Arguments::value(std::string_view user_switch) const {
     std::optional<std::string> found;
-    for (const std::string& word : user) {
-        if (word.size() > user_switch.size() && word.starts_with(user_switch) &&
-            word[user_switch.size()] == '=')
+    for (std::size_t i = 0; i < user.size(); ++i) {
+        const std::string& word = user[i];
+        if (!word.starts_with(user_switch))
+            continue;
+        if (word.size() > user_switch.size() && word[user_switch.size()] == '=')
             found = word.substr(user_switch.size() + 1);
+        else if (word == user_switch && i + 1 < user.size() && !user[i + 1].starts_with("--"))
+            found = user[i + 1];
     }
     return found;
 }

@@ -36,7 +36,7 @@ struct Arguments {
     [[nodiscard]] bool has(std::string_view user_switch) const;
     // `--lookdev`, `--lookdev-request=x`
     [[nodiscard]] bool has_beginning(std::string_view start) const;
-    // What `--weather` was set to; of several the last one holds.
+    // What `--weather` was set to, by `--weather=snow` or `--weather snow`; the last one holds.
     [[nodiscard]] std::optional<std::string> value(std::string_view user_switch) const;
 };
 

@@ -8,7 +8,7 @@ TEST(Arguments, SplitsThePlatformsFromTheGames) {
     Arguments a;
     ASSERT_EQ(read_arguments({"--offscreen", "--qa", "--window=900x1950", "--weather=rain",
                               "--start-time=2026-02-28T18:30", "--zone=480", "--weather=snow",
-                              "--lookdev-request=a=b"},
+                              "--lookdev-request=a=b", "--boost", "2", "--low", "--qa"},
                              a),
               "");
     EXPECT_TRUE(a.offscreen);
@@ -17,6 +17,8 @@ TEST(Arguments, SplitsThePlatformsFromTheGames) {
     EXPECT_TRUE(a.has("--qa") && a.has_beginning("--lookdev") && !a.has("--window=900x1950"));
     EXPECT_EQ(a.value("--weather"), "snow");
     EXPECT_EQ(a.value("--lookdev-request"), "a=b");
+    EXPECT_EQ(a.value("--boost"), "2");
+    EXPECT_EQ(a.value("--low"), std::nullopt);
 }
 
 TEST(Arguments, NamesAValueItCannotUse) {
