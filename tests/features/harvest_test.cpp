@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
+#include "features/crow_anim/crow_animator.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_fx.h"
 #include "features/garden/harvest_pop.h"
@@ -49,6 +50,21 @@ TEST_F(Harvest, IsInTheWalletWithTheFirstPull) {
     const auto* earth = gameplay->first_below<HarvestFX>();
     EXPECT_EQ(earth->holes(), 0u) << "they have closed";
     EXPECT_EQ(earth->crumbs(), 0u);
+}
+
+// Whatever it says to it.
+TEST_F(Harvest, OfAWellWateredPotIsCheeredToTheEnd) {
+    Json profile = gameplay->session->snapshot();
+    profile.edit("events").set("met", Json::object());
+    profile.edit("garden").set("buffs", Json::object({{"yield", 3}}));
+    ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
+    std::vector<std::string> clips;
+    gameplay->animator->clip_finished.connect([&](const std::string& clip) {
+        if (clip.starts_with("happy_") || clip == "spin")
+            clips.push_back(clip);
+    });
+    pop->pull();
+    EXPECT_TRUE(until([&] { return clips.size() == 5; }, 25.0)) << clips.size();
 }
 
 TEST_F(Harvest, SharesWhatThereIs) {

@@ -368,7 +368,7 @@ void StudyActivity::loop(float dt) {
     stay_left_s_ -= hurried;
     if ((glance_left_s_ -= hurried) <= 0.0f)
         glance_due_ = true;
-    if ((left_s_ -= dt) > 0.0f)
+    if ((left_s_ -= dt) > 0.0f || crow_->animator->current() == "happy_flap")  // a harvest
         return;
     if (stay_left_s_ <= 0.0f && spot_.kind != Kind::SLEEP) {
         next_station();

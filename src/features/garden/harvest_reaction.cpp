@@ -87,6 +87,9 @@ void HarvestReaction::process(double frame_s) {
     const auto dt = static_cast<float>(frame_s);
     if (pending_)
         wait_for_moment(dt);
+    if (!work_clip_.empty() && crow_->animator->current() != FLAP &&
+        crow_->animator->current() != crow_->animator->default_clip())
+        work_clip_.clear();  // its work has gone on without it
     if (!playing_.empty() && crow_->animator->current() != playing_)
         watch_interruption(dt);
     else

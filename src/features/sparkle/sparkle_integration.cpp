@@ -117,11 +117,13 @@ void SparkleIntegration::sync() {
     }
 }
 
+// While the room is arranged nothing is earned or gathered either.
 bool SparkleIntegration::collection_allowed() const {
-    if (!gameplay_ || (gameplay_->ui && !gameplay_->ui->world_hud_available()))
+    if (!gameplay_ || service_->paused)
         return false;
-    return gameplay_->inspection ? gameplay_->inspection->may_touch()
-                                 : InputCoordinator::room_is_free(*gameplay_->world);
+    const Inspection* const room = gameplay_->inspection;
+    const bool free = room ? room->may_touch() : InputCoordinator::room_is_free(*gameplay_->world);
+    return free && (!gameplay_->ui || gameplay_->ui->world_hud_available());
 }
 
 int SparkleIntegration::hit_at(Vec2 point) const {
