@@ -38,6 +38,10 @@ RenderQuality low_quality(RenderQuality quality) {
 
 }  // namespace
 
+bool QualityProfile::built_for_weak_phones() {
+    return arguments().has("--low") || project_setting("build/low").to_bool();
+}
+
 const char* QualityProfile::name_of(Profile profile) {
     return profile == Profile::LOW ? "low" : "balanced";
 }
@@ -50,8 +54,7 @@ std::string QualityProfile::stored_mode() {
 }
 
 void QualityProfile::entered() {
-    forced_low_ = profile == Profile::LOW || arguments().has("--low") ||
-                  project_setting("build/low").to_bool();
+    forced_low_ = profile == Profile::LOW || built_for_weak_phones();
     normal_ = project_quality();
     SpaceWorld::of(*this).quality = normal_;
     apply(stored_mode());

@@ -16,6 +16,8 @@ public:
 
     explicit QualityProfile(Profile start = Profile::BALANCED);
 
+    // Fewer plants, hills and clouds are built then, whatever the player chooses.
+    [[nodiscard]] static bool built_for_weak_phones();
     static std::string stored_mode();  // "battery", "smooth" or "low"
     void apply(const std::string& choice);
 

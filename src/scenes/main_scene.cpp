@@ -17,7 +17,6 @@
 #include "features/window/hanging_decor.h"
 #include "lookdev/lookdev_runner.h"
 #include "lookdev/qa_capture.h"
-#include "platform/device/arguments.h"
 #include "platform/figure/skeleton.h"
 #include "platform/space/model_library.h"
 #include "room/camera_rig.h"
@@ -74,7 +73,7 @@ std::unique_ptr<Node> make_main_scene() {
     world->add(std::make_unique<DisplayContext>());
 
     world->add(std::make_unique<LightingRig>());
-    world->add(std::make_unique<OutsideVista>()).build(arguments().has("--low"));
+    world->add(std::make_unique<OutsideVista>()).build(QualityProfile::built_for_weak_phones());
     world->add(std::make_unique<Atmosphere>());
     furnish(*world, room,
             {{"PeanutPlanter", [] { return std::make_unique<PeanutPlanter>(); }},

@@ -7,6 +7,7 @@
 #include "platform/device/clock.h"
 #include "platform/space/visual.h"
 #include "room/lamp_switch.h"
+#include "room/quality_profile.h"
 #include "sky/back_portal.h"
 #include "sky/far_scenery.h"
 #include "sky/lens.h"
@@ -154,7 +155,7 @@ void Atmosphere::set_up() {
     mtn_mat_ = material("materials/shaders/atmo_mountain");
     scenery_ = &outside_->add(
         std::make_unique<FarScenery>(FarScenery::Materials{sky_mat_, mtn_mat_, cloud_mat_},
-                                     arguments().has("--low"), cloud_day));
+                                     QualityProfile::built_for_weak_phones(), cloud_day));
     sky_mat_->set("day_own", scenery_->day_own());
     if (const auto share = arguments().value("--graphic"))
         set_graphic(std::strtof(share->c_str(), nullptr));

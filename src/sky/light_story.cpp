@@ -4,8 +4,8 @@
 
 #include "platform/base/numbers.h"
 #include "platform/base/random.h"
-#include "platform/device/arguments.h"
 #include "platform/space/mesh_shapes.h"
+#include "room/quality_profile.h"
 #include "sky/outside_weather.h"
 #include "sky/sky_pictures.h"
 
@@ -35,7 +35,7 @@ LightStory::LightStory(const SunLight& sun)
       dust_look_(std::make_shared<Material>("materials/shaders/dust_mote",
                                             DrawState{.blend = Blend::ADD})),
       spill_light_(&make<SpotLight>("WindowSpill")) {
-    const bool low = arguments().has("--low");
+    const bool low = QualityProfile::built_for_weak_phones();
     for (const BeamPlace& place : low ? std::span<const BeamPlace>(BEAMS_LOW) : BEAMS) {
         auto look = std::make_shared<Material>("materials/shaders/light_shaft",
                                                DrawState{.blend = Blend::ADD});
