@@ -23,17 +23,21 @@ bool qa_on_real_settings() {
     return arguments().has("--qa") && DeviceSettings::shared().is_default();
 }
 
-// Where a tool's run keeps its profile. Nobody comes back to it: it goes with the next one, or with
-// the app.
-struct Throwaway {
-    ~Throwaway() { replace({}); }
-    void replace(std::string next) {
-        if (!folder.empty())
-            Files().remove_all(folder);
-        folder = std::move(next);
+// Each run of a tool has a profile of its own. Whoever ran it may look at what it has saved, until
+// some more runs have been.
+void forget_old_runs(const std::string& folder) {
+    constexpr std::size_t KEPT = 8;
+    const Files files;
+    std::vector<std::pair<double, std::string>> runs;
+    for (const std::string& name : files.list(folder)) {
+        const std::string path = join_path(folder, name);
+        if (name.starts_with("run_"))
+            runs.emplace_back(files.facts(path).modified_unix, path);
     }
-    std::string folder;
-};
+    std::ranges::sort(runs, std::greater());
+    for (std::size_t i = KEPT; i < runs.size(); ++i)
+        files.remove_all(runs[i].second);
+}
 
 }  // namespace
 
@@ -91,10 +95,8 @@ void GameSession::entered() {
     if (given.has("--lookdev"))
         paths = borrowed(paths);
     profile_kind = paths.kind;
-    if (paths.kind == "qa" && !given.has("--gameplay-qa")) {
-        static Throwaway own;
-        own.replace(folder_of(paths.profile));
-    }
+    if (paths.kind == "qa" && !given.has("--gameplay-qa"))
+        forget_old_runs(folder_of(folder_of(paths.profile)));
     initialize(paths.profile, paths.legacy);
 }
 
