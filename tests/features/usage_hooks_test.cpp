@@ -5,7 +5,12 @@
 #include "core/device_settings.h"
 #include "core/game_session.h"
 #include "core/usage_log.h"
+#include "features/companionship/companion_session.h"
+#include "features/play/play_hub.h"
+#include "features/touch/world_interactions.h"
 #include "platform/tree/scene_tree.h"
+#include "room/placement.h"
+#include "support/played_room.h"
 
 namespace {
 
@@ -144,4 +149,28 @@ TEST_F(UsageHooksTest, WatchesTheShopOnlyWhileItIsOpen) {
         tree.frame(0.016);
     }
     EXPECT_EQ(heard(), R"(shop_open item_viewed{"item":"cup"} item_viewed{"item":"cup"} )");
+}
+
+// What the room's features tell is all listened to.
+TEST(UsageOfTheRoom, ComesFromHourAndGamesAndThings) {
+    UsageLog::use_root(user_path("hooks/usage")).clear();
+    struct Room : PlayedRoom {
+        Room() {
+            run(0.5);
+            gameplay->placement->placement_finished.emit("lamp", true);
+            auto& games = *as<PlayHub>(gameplay->interactions->play.get());
+            games.game_started.emit("find");
+            games.game_finished.emit("find");
+            gameplay->companion_session->started.emit("study");
+            gameplay->companion_session->ended.emit({"study", 59.5, "user"});
+        }
+    };
+    const Room played;
+    std::string heard;
+    for (const Json& event : UsageLog::shared().events())
+        heard += event["e"].to_text() + event["id"].to_text() + event["theme"].to_text() + " ";
+    EXPECT_NE(heard.find("furniture_movedlamp activity_startfind activity_endfind "
+                         "focus_startstudy focus_endstudy "),
+              std::string::npos)
+        << heard;
 }

@@ -78,6 +78,7 @@
 #include "features/window/weather_dolls.h"
 #include "lookdev/dev_pages.h"
 #include "room/inspection.h"
+#include "room/placement.h"
 #include "sky/room_environment.h"
 
 namespace {
@@ -95,6 +96,22 @@ void join_usage(Gameplay& gameplay, const char* name) {
     gameplay.director->topic_started.connect(usage, &UsageHooks::topic_started);
     if (gameplay.inspection)
         gameplay.inspection->target_activated.connect(usage, &UsageHooks::target_activated);
+    if (gameplay.placement)
+        gameplay.placement->placement_finished.connect(usage, &UsageHooks::placement_finished);
+    if (auto* games = as<PlayHub>(gameplay.interactions->play.get())) {
+        games->game_started.connect(usage, &UsageHooks::game_started);
+        games->game_finished.connect(usage, &UsageHooks::game_finished);
+    }
+    if (CompanionSession* hour = gameplay.companion_session) {
+        hour->started.connect(usage, &UsageHooks::focus_started);
+        hour->ended.connect(usage, [usage](const CompanionSession::Result& result) {
+            usage->focus_ended(result.mode, result.elapsed_s, result.reason);
+        });
+        usage->focus_timer = [hour = Ref(hour)] {
+            const FocusPlan plan = hour ? hour->plan() : FocusPlan();
+            return UsageHooks::FocusTimer{plan.segment_s, plan.count_up};
+        };
+    }
     usage->shop_view = [&ui = *gameplay.ui] {
         return UsageHooks::ShopView{ui.page, ui.page_detail()};
     };
