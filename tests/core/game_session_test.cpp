@@ -153,7 +153,12 @@ TEST_F(GameSessionTest, ChoosesTheProfileByTheSwitches) {
     const std::string first_run = start({"--qa"}).storage->path;
     ASSERT_TRUE(pay(5) && files.exists(first_run));
     EXPECT_NE(start({"--qa"}).storage->path, first_run);
-    EXPECT_FALSE(files.exists(folder_of(first_run)));  // nobody comes back to it
+    EXPECT_TRUE(files.exists(first_run)) << "whoever ran it may look at what it saved";
+    for (int run = 0; run < 9; ++run) {
+        start({"--qa"});
+        ASSERT_TRUE(pay(5));
+    }
+    EXPECT_FALSE(files.exists(folder_of(first_run)));
 }
 
 TEST_F(GameSessionTest, TakesOverTheLayoutOfAnOlderVersion) {
