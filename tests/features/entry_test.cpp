@@ -7,6 +7,7 @@
 #include "core/privacy_consent.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/room_director.h"
+#include "features/ui/world_ui.h"
 #include "platform/canvas/button.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/clock.h"
@@ -203,6 +204,7 @@ TEST_F(Arriving, LetsThePlayerInWhenNothingCanBeSavedAtAll) {
     run(20.0f);
     EXPECT_FALSE(entry->back_turned()) << "the talk goes on as ever";
     EXPECT_EQ(room->find("OpeningBook"), nullptr);
+    EXPECT_TRUE(gameplay->ui->world_hud_available()) << "the settings can be reached";
 }
 
 TEST_F(Arriving, DevelopersCanSkipTheMeeting) {

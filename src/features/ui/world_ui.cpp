@@ -348,6 +348,8 @@ bool WorldUi::world_hud_available() const {
     const auto* entry = gameplay_.world->find<Arrival>(Arrival::NODE);
     if (entry && entry->active())
         return false;
+    if (gameplay_.session->read_only)  // no meeting can be noted, and the settings may be needed
+        return true;
     const Json& events = gameplay_.session->view("events");
     return events.contains("met") &&
            (gameplay_.session->view("dialogue")["seen_topics"].contains("onb_meet") ||
