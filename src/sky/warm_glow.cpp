@@ -1,11 +1,13 @@
 #include "sky/warm_glow.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/base/numbers.h"
 #include "platform/space/mesh_shapes.h"
 #include "room/lamp_switch.h"
 #include "sky/outside_vista.h"
+#include "sky/outside_weather.h"
 #include "sky/room_lights.h"
 
 namespace {
@@ -94,12 +96,15 @@ void WarmGlow::show() {
     const float by_day = outside_ ? outside_->daylight() : 1.0f;
     const float dim = lerp(1.0f, BY_DAY, by_day);
     const bool lit = lamp_ && lamp_->is_on;
+    // In step with the air outdoors, so that no picture is drawn for it alone.
+    const float air_s = air_seconds();
+    const float flicker = 1.0f + 0.06f * std::sin(11.0f * air_s) + 0.04f * std::sin(23.7f * air_s);
     for (const Halo& halo : halos_) {
         if (!halo.mesh)
             continue;
         const float on = halo.kind == Kind::LAMP   ? (lit ? 1.0f : 0.0f)
                          : halo.kind == Kind::ROOM ? (lights_ ? lights_->level() : 0.0f)
-                                                   : 1.0f;  // it goes with its flame
+                                                   : flicker;  // and goes with its flame
         const float strength = halo.gain * on * dim;
         halo.mesh->set_visible(strength > UNSEEN);
         halo.look->set("strength", strength);
