@@ -32,9 +32,11 @@ std::string WindowState::error(const Json& record) {
     return "";
 }
 
-bool WindowState::save(GameSession& session, const Json& record) {
-    if (!error(record).empty())
+bool WindowState::save(GameSession& session, const Json& wanted) {
+    if (!error(wanted).empty())
         return false;
+    Json record = wanted;
+    record.erase(AS_FOUND);
     if (read(session) == record)
         return true;
     const Json profile = session.snapshot();

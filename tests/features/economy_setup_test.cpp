@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
+#include "features/at_window/window_interaction.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/window/hanging_decor.h"
@@ -9,7 +10,10 @@
 // What a player's room becomes when the rules of the shop are newer than the save.
 class EconomySetup : public testing::Test, protected PlayedRoom {
 protected:
-    EconomySetup() : PlayedRoom({.switches = {"--qa", "--gameplay-qa", "--economy"}}) { run(0.5); }
+    EconomySetup()
+        : PlayedRoom({.switches = {"--qa", "--gameplay-qa", "--economy", "--weather=Sunny"}}) {
+        run(0.5);
+    }
 
     [[nodiscard]] std::string hung(const char* place) const {
         return room->find<HangingDecor>("HangingDecor")->hung(place);
@@ -22,6 +26,9 @@ protected:
 TEST_F(EconomySetup, LeavesTheWindowOfANewPlayerFreeForTheFirstStar) {
     EXPECT_EQ(saved("metadata")["economy"].to_int(), 3);
     EXPECT_EQ(hung("rod_center"), "");
+    EXPECT_EQ(saved("layout")["window"]["frame_id"].to_text(), ShopService::default_frame());
+    EXPECT_GT(gameplay->find<WindowInteraction>("WindowInteraction")->open_amount(), 0.5f)
+        << "it stands open on a dry day, as in every new room";
     EXPECT_EQ(gameplay->shop->hang_count("hang_star_garland"), 0);
     EXPECT_TRUE(gameplay->shop->piece_locked("beanbag_01"));
     const Json& seen = gameplay->director->objects;

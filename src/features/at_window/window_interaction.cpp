@@ -119,7 +119,7 @@ void WindowInteraction::sync(bool silent) {
     if (record == committed_ && !silent)
         return;
     committed_ = record;
-    untouched_ = !stored;
+    untouched_ = !stored || record[WindowState::AS_FOUND].to_bool();
     const std::string frame = gameplay_->shop->current_window_frame();
     show_frame(frame_available(frame) ? frame : WindowState::FIXED, silent);
     for (const Part part : PARTS) {

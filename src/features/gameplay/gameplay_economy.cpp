@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "core/window_state.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/shop/shop_service.h"
@@ -54,6 +55,12 @@ void Gameplay::economy_setup() {
         if (!ShopService::unlock_all()) {  // what hangs by the window is to be found
             layout.set("hangings", Json::object());
             layout.set("hang_owned", Json::object());
+        }
+        if (const std::string frame = ShopService::default_frame(); frame != WindowState::FIXED) {
+            Json window = WindowState::read(*session);
+            window.set("frame_id", frame);
+            window.set(WindowState::AS_FOUND, true);
+            layout.set("window", std::move(window));
         }
     } else {
         Json& inventory = profile.edit("inventory");
