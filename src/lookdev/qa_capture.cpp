@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "features/dialogue/dialogue_director.h"
 #include "features/gameplay/gameplay.h"
 #include "lookdev/qa_checks.h"
 #include "platform/base/log.h"
@@ -184,6 +185,9 @@ void QaCapture::capture() {
     const std::string base = join_path(folder, base_name());
     const Files files;
     bool saved = files.make_folder(folder).ok;
+    // In the small hours the crow has a word about the time, right across the picture.
+    if (auto* talk = parent()->find<DialogueDirector>("DialogueDirector"); talk && !talk->is_busy())
+        talk->bubble->hide_bubble(true);
     PictureTaker::Facts facts;
     if (taker) {
         saved &= save_png(taker->take(*tree()), base + ".png");
