@@ -373,9 +373,10 @@ void DialogueBubble::show_hint() {
         hint_->fade_to(0.7f, 0.3f);
         layout();
     }
+    if (reduce_motion)
+        return;
     const auto swing = static_cast<float>(std::sin(clock_s_ * 2.0 * std::numbers::pi / BOB_S));
-    if (!reduce_motion)
-        hint_arrow_->set_position({hint_arrow_->position().x, 3 * swing + 2});
+    hint_bob_ = 3 * swing + 2;
 }
 
 // --- Places ---
