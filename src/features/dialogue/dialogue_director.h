@@ -271,6 +271,7 @@ private:
     [[nodiscard]] bool first_days_main(const std::string& topic_id) const;
     [[nodiscard]] std::string catch_up_due() const;
     void catch_up_day(const std::string& scene);
+    void hook_after_greeting(const std::string& scene);
     [[nodiscard]] Json catch_up_drop(const std::string& topic_id) const;
     [[nodiscard]] bool meeting_day_quiet() const;
     void play_first_day();

@@ -273,13 +273,19 @@ void DialogueDirector::catch_up_day(const std::string& scene) {
     constexpr double PAUSE_S = 0.6;
     set_today(CATCH_UP);
     play_bark("greet");
-    after(bark_s() + PAUSE_S, [this, scene] {
-        const std::string& place = topic(scene)["place"].to_text();
-        if (place.empty() || place == "you")
-            consider_main_hook();
-        else
-            request_made.emit("hook_now");
-    });
+    after(bark_s() + PAUSE_S, [this, scene] { hook_after_greeting(scene); });
+}
+
+// Some greetings stay longer than others, and nothing is murmured over them.
+void DialogueDirector::hook_after_greeting(const std::string& scene) {
+    constexpr double LOOK_AGAIN_S = 0.3;
+    const std::string& place = topic(scene)["place"].to_text();
+    if (bubble->is_showing() && !runner->active)
+        after(LOOK_AGAIN_S, [this, scene] { hook_after_greeting(scene); });
+    else if (place.empty() || place == "you")
+        consider_main_hook();
+    else
+        request_made.emit("hook_now");
 }
 
 Json DialogueDirector::catch_up_drop(const std::string& id) const {

@@ -249,10 +249,14 @@ TEST(DialogueDirector, TheFirstDaysNeverRunAheadAndCatchUp) {
     room.pool("greet", "到了");
     room.event("onboarding_done");
     // The day they met, then one entry a day; the missed scene takes the fourth day.
-    for (const char* said : {"", "one ", "two ", "~到了 s_hook "}) {
+    for (const auto& [said, then] :
+         {std::pair{"", ""}, {"one ", ""}, {"two ", ""}, {"~到了 ", "s_hook "}}) {
         room.director.arrive();
         room.run(4.0);
         EXPECT_EQ(room.heard(), said) << "day " << room.director.story_day();
+        room.page.auto_elapsed.emit();
+        room.run(1.0);
+        EXPECT_EQ(room.heard(), then) << "once the greeting is gone";
         room.page.continue_requested.emit();
         room.director.arrive();
         EXPECT_EQ(room.heard(), "") << "once a day";
