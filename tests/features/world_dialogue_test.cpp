@@ -22,9 +22,9 @@ TEST_F(WorldDialogue, TheCrowWaitsUntilTheRoomIsFreeAndItIsReady) {
     director.content->pools.set("greet",
                                 read(R"({"lines": [{"id": "a", "text": {"zh": "到了。"}}]})"));
     bool ready = false;
-    int pulses = 0;
+    int lines = 0;
     director.crow_ready = [&] { return ready; };
-    director.talk_pulse = [&] { ++pulses; };
+    director.line_spoken.connect([&](const std::string&, bool) { ++lines; });
 
     const int panel = input.acquire(&tree.root(), "gameplay_panel");
     director.arrive();
@@ -37,7 +37,7 @@ TEST_F(WorldDialogue, TheCrowWaitsUntilTheRoomIsFreeAndItIsReady) {
     ready = true;
     frames(1);
     EXPECT_EQ(page.all, "~到了。 ");
-    EXPECT_EQ(pulses, 1);
+    EXPECT_EQ(lines, 1);
     EXPECT_EQ(director.queued_moment, "");
 }
 

@@ -26,7 +26,6 @@ class CrowStoneWatch final : public Node {
 public:
     void setup(CrowAnimator& animator);
 
-    [[nodiscard]] bool crow_free() const;
     [[nodiscard]] bool behavior_holds() const;
     [[nodiscard]] Vec3 watch_point(float t) const;
     [[nodiscard]] bool gazing() const { return gazing_; }

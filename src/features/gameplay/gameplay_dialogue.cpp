@@ -101,10 +101,7 @@ void let_crow_act(DialogueDirector& director, CrowBehavior& behavior, Node& worl
         crow.set_blush(true);
         crow.after(BLUSH_S, [&crow] { crow.set_blush(std::nullopt); });
     });
-    director.runner->presented.connect(&crow, [&crow](const dialogue::Step& step) {
-        if (step.kind == dialogue::Step::Kind::SAY)
-            crow.talk_pulse();
-    });
+    director.line_spoken.connect(&crow, [&crow](const std::string&, bool) { crow.talk_pulse(); });
     // Where a camera comes to listen, the crow turns to that instead.
     director.topic_started.connect(&behavior, [&behavior, &director](const std::string&) {
         if (!director.is_listening() && behavior.free_for(CrowWish::FACE_PLAYER))
@@ -238,7 +235,6 @@ RoomDirector& add_dialogue(Gameplay& gameplay) {
     auto& hint = director.make<StageHint>("StageHint");
     if (CrowBehavior* crow = gameplay.behavior) {
         let_crow_act(director, *crow, world);
-        director.talk_pulse = [crow] { crow->animator->talk_pulse(); };
         director.crow_ready = [crow] { return crow->prepare_for_dialogue(); };
         director.can_remark = [crow, &gameplay] {
             const CompanionSession* hour = gameplay.companion_session;

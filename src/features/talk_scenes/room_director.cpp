@@ -49,11 +49,7 @@ bool RoomDirector::play_bark(const std::string& pool_id) {
 }
 
 bool RoomDirector::play_scene_bark(const std::string& pool_id) {
-    if (!DialogueDirector::play_bark(pool_id))
-        return false;
-    if (talk_pulse)
-        talk_pulse();
-    return true;
+    return DialogueDirector::play_bark(pool_id);
 }
 
 bool RoomDirector::say_goodbye() {

@@ -34,7 +34,6 @@ public:
     std::function<bool()> entry_allows_dialogue;  // while the player still arrives
     std::function<bool()> placing;                // a thing is being moved
     std::function<bool()> crow_ready;             // gets ready when asked
-    std::function<void()> talk_pulse;             // the beak moves once
 
 protected:
     void process(double dt) override;
