@@ -189,3 +189,24 @@ TEST_F(ArrangedRoom, HangsTheNewShelfWhereTheOldOneHungWithAllThatStandsOnIt) {
     EXPECT_LT(distance(at("shelf_books_01") - at("wall_shelf_01"), books), 0.05f);
     EXPECT_FALSE(gameplay->session->view("layout")["items"].contains("wall_shelf_pothos_01"));
 }
+
+TEST_F(ArrangedRoom, TurnsOnWhileAThingWaitsAtTheEdge) {
+    know_player();
+    run(1.0);
+    gameplay->things->begin_item_placement("lamp");
+    ASSERT_TRUE(gameplay->placement->active);
+    run(0.5);
+    CameraRig& rig = gameplay->inspection->rig();
+    rig.room_angles = {};
+    touch({450, 1100}, true);
+    InputEvent way;
+    way.kind = InputEvent::Kind::drag;
+    way.position = {890, 1100};
+    tree->dispatch(way);
+    run(1.0);
+    EXPECT_GT(rig.room_angles.x, 0.3f);
+    touch(way.position, false);
+    const float there = rig.room_angles.x;
+    run(1.0);
+    EXPECT_LE(rig.room_angles.x, there);
+}

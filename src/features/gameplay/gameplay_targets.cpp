@@ -20,7 +20,7 @@ RoomGestures* Gameplay::room_gestures() {
 }
 
 bool Gameplay::drags_past_edge() const {
-    return interactions && interactions->drags_past_edge();
+    return interactions && (interactions->drags_past_edge() || (placement && placement->active));
 }
 
 bool Gameplay::closeup_switch_locked() const {
