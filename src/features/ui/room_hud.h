@@ -66,8 +66,8 @@ inline constexpr Rule RULES[]{
     {.piece = Piece::SHUTTER,
      .needs = FOCUS,
      .never = NEVER | FOLLOWING | CLOSE_UP | BARE | NO_SHUTTER},
-    {.piece = Piece::SHUTTER, .needs = FOLLOWING, .never = NEVER | FOCUS | TALKING},
-    {.piece = Piece::FREE_VIEW, .needs = FOLLOWING, .never = NEVER | FOCUS | TALKING},
+    {.piece = Piece::SHUTTER, .needs = FOLLOWING, .never = NEVER | FOCUS | TALKING | PLAYING},
+    {.piece = Piece::FREE_VIEW, .needs = FOLLOWING, .never = NEVER | FOCUS | TALKING | PLAYING},
     {.piece = Piece::EDIT_BAR, .needs = EDITING},
 };
 
