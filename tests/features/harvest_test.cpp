@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_fx.h"
@@ -52,12 +53,15 @@ TEST_F(Harvest, IsInTheWalletWithTheFirstPull) {
     EXPECT_EQ(earth->crumbs(), 0u);
 }
 
-// Whatever it says to it.
+// Whatever the crow says to it, and though it first has to get up.
 TEST_F(Harvest, OfAWellWateredPotIsCheeredToTheEnd) {
     Json profile = gameplay->session->snapshot();
     profile.edit("events").set("met", Json::object());
     profile.edit("garden").set("buffs", Json::object({{"yield", 3}}));
     ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
+    ASSERT_TRUE(until([&] { return !gameplay->behavior->is_moving(); }));
+    gameplay->animator->play("sit_down");
+    ASSERT_TRUE(until([&] { return gameplay->animator->current() == "sit_idle"; }));
     std::vector<std::string> clips;
     gameplay->animator->clip_finished.connect([&](const std::string& clip) {
         if (clip.starts_with("happy_") || clip == "spin")

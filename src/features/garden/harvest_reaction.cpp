@@ -77,7 +77,7 @@ void HarvestReaction::harvested(const GardenResult& result) {
     if (!result.ok || result.code != "peanuts_harvested")
         return;
     gladness_ = std::clamp(result.yield_tier, 0, 3);
-    pending_ = !crow_->is_sleeping() && !crow_->is_waking();
+    pending_ = !crow_->is_sleeping();
     turned_ = false;
     room_delay_s_ =
         gameplay_->inspection->rig().mode == CameraRig::Mode::ROOM ? 0.0f : BACK_IN_ROOM_S;
@@ -98,7 +98,7 @@ void HarvestReaction::process(double frame_s) {
 
 void HarvestReaction::wait_for_moment(float dt) {
     const Inspection& room = *gameplay_->inspection;
-    if (crow_->is_sleeping() || crow_->is_waking()) {
+    if (crow_->is_sleeping()) {
         pending_ = false;
         return;
     }
