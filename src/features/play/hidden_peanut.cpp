@@ -164,9 +164,12 @@ Vec3 HiddenPeanut::place() const {
 }
 
 Vec3 HiddenPeanut::beside() const {
-    constexpr float BEFORE_IT_M = 0.14f;
+    constexpr float BEFORE_IT_M = 0.14f, REACH_M = 0.1f;
     const CrowSpot* spot = gameplay_->behavior->spots->get_spot(spot_);
-    return spot ? spot->global_position() : place() + Vec3{0.0f, 0.0f, BEFORE_IT_M};
+    if (!spot)
+        return place() + Vec3{0.0f, 0.0f, BEFORE_IT_M};
+    const Vec3 from = spot->global_position(), way = (place() - from).flat();
+    return from + way * std::max(0.0f, 1.0f - REACH_M / way.length());
 }
 
 std::string HiddenPeanut::gift_id() const {

@@ -37,6 +37,8 @@ void PeanutSearch::step(float dt) {
         return;
     }
     clock_s_ += dt;
+    if (stage_ == Stage::SETTLES)
+        (void)crow.prepare_for_dialogue();  // it gets up
     quiet_s_ = std::max(0.0f, quiet_s_ - dt);
     const auto comes = [this](Stage now, float at_s, Stage next) {
         if (stage_ != now || clock_s_ < at_s)
