@@ -7,12 +7,13 @@ namespace {
 
 constexpr float DISTANCE = 2.6f, AIM = 0.21f;  // times the crow's scale
 constexpr float HOME_YAW = 0.44f;
-constexpr float LOWEST_DEG = -2.0f, HIGHEST_DEG = 85.0f;  // lower are drawers
+constexpr float LOWEST_DEG = -35.0f, HIGHEST_DEG = 85.0f;
 constexpr float SOFT = radians(3.0f), STRETCH = radians(8.0f), GIVES = 0.45f, SPRING = 9.0f;
 constexpr float TURN = 3.2f, TILT = 2.4f;  // radians for a drag as long as the screen is high
 constexpr float SLIDE_MOST_M = 0.8f, SLIDE_RATE = 10.0f;
-constexpr float ROAMS_LOWEST_DEG = -35.0f, ROAMS_NEAREST_M = 0.16f, ROAMS_FARTHEST_M = 3.2f;
-constexpr float NEAREST = 0.25f, FARTHEST = 3.2f / 1.35f;  // of the distance, by a pinch
+constexpr float ROAMS_NEAREST_M = 0.16f, ROAMS_FARTHEST_M = 3.2f;
+// Of the distance, by a pinch; still nearer there is only an eye.
+constexpr float NEAREST = 0.25f, FARTHEST = 3.2f / 1.35f;
 
 }  // namespace
 
@@ -30,7 +31,7 @@ void CrowFollowView::begin(Vec3 crow, float scale) {
     flick_ = {};
     rig_.focus_zoom = 1.0f;
     const float pitch = radians(PITCH_DEG.get());
-    at_ = {HOME_YAW, std::clamp(pitch, radians(LOWEST_DEG), radians(HIGHEST_DEG))};
+    at_ = {HOME_YAW, std::clamp(pitch, lowest(), radians(HIGHEST_DEG))};
     for (const float yaw : {HOME_YAW, 0.0f, -HOME_YAW}) {
         const Vec3 from = eye({yaw, at_.pitch});
         if (free({yaw, at_.pitch}) && ViewRoom::shows_crow(world_, from, crow, scale)) {
@@ -91,6 +92,12 @@ Vec3 CrowFollowView::eye(Angles from) const {
     return aim() + slide_ + (flat * std::cos(from.pitch) + UP * std::sin(from.pitch)) * away_m();
 }
 
+// Up to a crow that sits high; below the desk are drawers.
+float CrowFollowView::lowest() const {
+    const float above = (aim().y + slide_.y - ViewRoom::WALLS.min.y) / away_m();
+    return std::max(radians(LOWEST_DEG), -std::asin(std::clamp(above, 0.0f, 1.0f)));
+}
+
 bool CrowFollowView::free(Angles from) const {
     return metres_ || ViewRoom::free(world_, eye(from), aim() + slide_);
 }
@@ -133,7 +140,7 @@ void CrowFollowView::turn(Vec2 step) {
 // Toward a limit it goes slower and slower, and then gives a little.
 void CrowFollowView::tilt(float step) {
     if (metres_) {
-        at_.pitch = std::clamp(at_.pitch + step, radians(ROAMS_LOWEST_DEG), radians(HIGHEST_DEG));
+        at_.pitch = std::clamp(at_.pitch + step, radians(LOWEST_DEG), radians(HIGHEST_DEG));
         return;
     }
     if (over_ * step < 0.0f) {
@@ -141,8 +148,7 @@ void CrowFollowView::tilt(float step) {
         over_ += std::copysign(back, step);
         step -= std::copysign(back, step);
     }
-    const float gap =
-        step > 0.0f ? radians(HIGHEST_DEG) - at_.pitch : at_.pitch - radians(LOWEST_DEG);
+    const float gap = step > 0.0f ? radians(HIGHEST_DEG) - at_.pitch : at_.pitch - lowest();
     const float wanted = std::abs(step);
     const float taken = std::min(wanted * std::clamp(gap / SOFT, 0.0f, 1.0f), std::max(gap, 0.0f));
     at_.pitch += std::copysign(taken, step);
@@ -201,6 +207,8 @@ CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
             over_ = 0.0f;
         make_way(dt);
     }
+    if (!metres_)
+        at_.pitch = std::max(at_.pitch, lowest());
     slide_ =
         lerp(slide_, slide_goal_, reduced_motion || metres_ ? 1.0f : smooth_weight(SLIDE_RATE, dt));
     return {eye({at_.yaw, at_.pitch + over_}), aim() + slide_, fov_deg};

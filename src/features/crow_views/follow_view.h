@@ -55,6 +55,7 @@ private:
     [[nodiscard]] float away_m() const;
     [[nodiscard]] Vec3 eye(Angles from) const;
     [[nodiscard]] Vec3 aim() const;
+    [[nodiscard]] float lowest() const;  // radians
     [[nodiscard]] bool free(Angles from) const;
 
     Node& world_;

@@ -1,4 +1,5 @@
 #include "features/crow_views/crow_camera_adapter.h"
+#include "features/crow_views/follow_view.h"
 
 #include <gtest/gtest.h>
 
@@ -158,4 +159,20 @@ TEST_F(CrowCameraTest, GoesRoundTheCrowWithoutEnteringAnything) {
             << eye.x << " " << eye.y << " " << eye.z;
         ASSERT_TRUE(crow_in_picture());
     }
+}
+
+TEST_F(CrowCameraTest, LooksUpToACrowThatSitsHighButNotIntoDrawers) {
+    Node empty;
+    CrowFollowView view(empty, *rig);
+    view.active = true;
+    const auto lowest = [&](float crow_y) {
+        view.begin({0.0f, crow_y, 0.0f}, 0.6f);
+        for (int i = 0; i < 200; ++i) {
+            view.drag({0.0f, -20.0f}, {450.0f, 975.0f});
+            view.pose({0.0f, crow_y, 0.0f}, 1.0f / 60, false);
+        }
+        return view.pose({0.0f, crow_y, 0.0f}, 2.0f, false).eye.y;
+    };
+    EXPECT_LT(lowest(1.7f), 1.2f);
+    EXPECT_GT(lowest(0.7f), 0.75f);
 }
