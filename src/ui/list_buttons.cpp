@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float MARGIN = 16, TILE_CORNER = 14;
+constexpr float MARGIN = 16, TILE_CORNER = 14, CHOSEN_LINE = 2;
 constexpr Vec2 SWITCH{46, 28};
 constexpr float LIGHT_AFTER_S = 0.07f;
 
@@ -88,4 +88,7 @@ void TileButton::draw(Canvas& canvas) {
     canvas.round_rect({{}, size()}, TILE_CORNER, light_.over(Tokens::PANEL_TILE));
     canvas.glow(size() / 2, size() * 0.6f,
                 {{0.0f, Tokens::GLOW.with_alpha(0.2f)}, {1.0f, Tokens::GLOW.with_alpha(0.0f)}});
+    if (chosen)
+        canvas.style(StyleBox{}.set_border(CHOSEN_LINE, Tokens::ACCENT).set_radius(TILE_CORNER),
+                     {{}, size()});
 }

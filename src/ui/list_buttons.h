@@ -53,6 +53,8 @@ public:
 
     TileButton();
 
+    bool chosen = false;  // framed
+
 protected:
     void process(double dt) override { light_.step(held(), dt); }
     void draw(Canvas& canvas) override;

@@ -222,6 +222,7 @@ Button& PageKit::tile(TileGrid& tiles, const Tile& tile, Action action) {
     auto& cell = tiles.make<Column>("Cell");
     cell.set_gap(2);
     auto& button = cell.make<TileButton>(tile.id);
+    button.chosen = tile.chosen;
     auto& picture = button.make<PictureBox>("Picture", tile.picture);
     picture.fill_parent(Sides::all(tile.picture.icon ? 10 : 4));
     if (tile.dim)

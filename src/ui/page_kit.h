@@ -86,6 +86,7 @@ public:
         int price = 0;           // 0: no line for it
         bool too_dear = false;
         bool dim = false;  // not yet the player's
+        bool chosen = false;
     };
     Button& tile(TileGrid& tiles, const Tile& tile, Action action);
     Row& price(Node& parent, int peanuts, float size, Color color);

@@ -1,5 +1,6 @@
 #include "ui/sliding_tabs.h"
 
+#include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/containers.h"
 #include "ui/tokens.h"
 
@@ -46,7 +47,11 @@ SlidingTabs::SlidingTabs(const std::vector<std::string>& words, int first) : Tou
 // A list that is built anew still shows its chosen word.
 void SlidingTabs::entered() {
     TouchScroll::entered();
-    defer([this] { show(*tabs_[chosen_index_], GAP * 2); });
+    defer([this] {
+        if (CanvasStage* stage = CanvasStage::of(*this))
+            stage->settle();  // how much of the row is seen
+        show(*tabs_[chosen_index_], GAP * 2);
+    });
 }
 
 void SlidingTabs::choose(int index) {

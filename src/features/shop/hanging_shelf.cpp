@@ -131,18 +131,16 @@ void HangingShelf::things(PageSpace& page) {
     for (const HangingDecor::Item& item : HangingDecor::items()) {
         const std::string id(item.id);
         const int have = shop_.hang_count(id);
-        Button& button = page.tile(
+        page.tile(
             tiles,
             {.id = "hang_item_" + id,
              .name = item.name,
              .picture = drawing_of(id),
              .state = have > 0 ? format("有 %d · 挂着 %d", have, have - spare(id)) : std::string(),
              .price = shop_.hang_price(id),
-             .too_dear = shop_.hang_price(id) > peanuts},
+             .too_dear = shop_.hang_price(id) > peanuts,
+             .chosen = id == item_},
             [this, id] { pick(id); });
-        if (id == item_)
-            button.set_style(StyleBox{.fill = Tokens::PANEL_TILE_ON}.set_radius(14).set_border(
-                LIT, Tokens::ACCENT));
     }
 }
 
