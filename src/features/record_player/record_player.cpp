@@ -8,6 +8,8 @@
 #include "core/game_session.h"
 #include "core/sound_mix.h"
 #include "features/audio/music_coordinator.h"
+#include "features/crow/crow_spot.h"
+#include "features/crow/crow_station_resolver.h"
 #include "features/gameplay/gameplay.h"
 #include "features/record_player/record_songs.h"
 #include "features/record_player/record_visual.h"
@@ -16,6 +18,7 @@
 #include "platform/base/numbers.h"
 #include "platform/device/folders.h"
 #include "platform/sound/sound_player.h"
+#include "room/placement.h"
 
 namespace {
 
@@ -74,6 +77,34 @@ void RecordPlayer::bind(Gameplay& gameplay) {
     crackle_->set_bus(BUS);
     crackle_->set_sound(sounds_.take("record_crackle_loop").looping());
     music_->finished.connect(this, &RecordPlayer::track_ended);
+    add_listening_spot();
+}
+
+// Where the crow likes to sit, also while nothing plays. It is on the desk, before a player that
+// stands a little higher; one that was moved elsewhere may have none.
+void RecordPlayer::add_listening_spot() {
+    constexpr double LOOKS_EVERY_S = 5.0;
+    constexpr float SAME_HEIGHT_M = 0.02f;
+    SpaceNode* const place = visual_->anchor("CrowListen");
+    if (!place || !gameplay_->placement)
+        return;
+    auto& spot = place->add(std::make_unique<CrowSpot>("record.listen", TARGET, "desk",
+                                                       std::vector<std::string>{"stare", "sit"}));
+    spot.set_name("CrowSpot");
+    spot.kind = "perch";
+    const auto stand_on_desk = [this, place, &spot] {
+        const PlacementSurface* desk = gameplay_->placement->surface("desk");
+        if (!desk)
+            return spot.set_visible(false);
+        const PlacementSurface::Frame frame = desk->frame(*gameplay_->world);
+        const Vec3 at = place->global_position();
+        const Vec2 uv = frame.uv_of(at);
+        spot.set_visible(std::abs(at.y - frame.origin.y) < SAME_HEIGHT_M &&
+                         Rect{desk->lo(), desk->hi() - desk->lo()}.contains(uv));
+        spot.set_global_position(frame.at(uv) + UP * StationResolver::FIT_LIFT_M);
+    };
+    stand_on_desk();
+    every(LOOKS_EVERY_S, stand_on_desk);
 }
 
 // ---- what it remembers

@@ -80,6 +80,7 @@ protected:
     void notice(Notice what) override;
 
 private:
+    void add_listening_spot();
     Sequence starting();
     Sequence stopping(bool wind_down);
     Sequence changing(int style);
