@@ -7,6 +7,7 @@
 
 #include "core/game_session.h"
 #include "features/edit_mode/room_things.h"
+#include "features/play/play_toy.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/visual.h"
 #include "room/camera_rig.h"
@@ -147,6 +148,17 @@ TEST_F(ArrangedRoom, TakesUpWhatIsTappedUnlessItMovesInAWayOfItsOwn) {
     tap("snow_globe");
     EXPECT_LT(distance(asked, point_of("snow_globe")), 1.0f);
     EXPECT_FALSE(gameplay->placement->active);
+}
+
+TEST_F(ArrangedRoom, SetsAToyDownAtRest) {
+    run(0.5);
+    PlayToy& globe = *gameplay->world->find<PlayToy>("snow_globe");
+    globe.tap({});
+    gameplay->things->begin_item_placement("snow_globe");
+    run(0.2);
+    EXPECT_TRUE(globe.active());
+    gameplay->placement->cancel();
+    EXPECT_FALSE(globe.active());
 }
 
 TEST_F(ArrangedRoom, GivesTheViewBackThatAThingHasDrawnToIt) {

@@ -13,6 +13,7 @@
 #include "features/touch/world_interactions.h"
 #include "platform/space/model_node.h"
 #include "room/inspection.h"
+#include "room/placement.h"
 #include "room/placement_rule.h"
 #include "room/room_furniture.h"
 #include "room/tap_feedback.h"
@@ -47,6 +48,11 @@ void PlayToys::bind(Gameplay& gameplay) {
         coordinator->input_access_changed.connect(this, [this](bool allowed) {
             if (!allowed)
                 cancel_all(PlayToy::Reason::MODAL);
+        });
+    if (gameplay.placement)
+        gameplay.placement->placement_finished.connect(this, [this](const std::string& id, bool) {
+            if (PlayToy* moved = of_target(id))
+                moved->cancel(PlayToy::Reason::PLACED);
         });
     input = &Node::add(std::make_unique<ToyInput>(gameplay, *this));
     gameplay.interactions->add_direct_handler(*input);
