@@ -136,7 +136,7 @@ void SendCrow::send() {
         return;
     }
     going_ = true;
-    arrived_ = false;
+    arrived_ = sits_down_ = false;
     stay_s_ = STAY_S;
     last_result_ = "sent";
 }
@@ -164,17 +164,21 @@ void SendCrow::arrive() {
     last_result_ = "arrived";
     hide_ring();
     crow_->present_to(crow_->viewer());
-    if (goal_.seat) {
-        if (auto* bag = tree()->first<Beanbag>("mossglade_beanbag"))
-            bag->play("beanbag_settle");
-        if (crow_->animator->play("beanbag_settle"))
-            return;
-    }
-    crow_->animator->play_action("tilt_head");
+    sits_down_ = goal_.seat;  // once it has turned
+    if (!sits_down_)
+        crow_->animator->play_action("tilt_head");
+}
+
+void SendCrow::sit_down() {
+    sits_down_ = false;
+    if (auto* bag = tree()->first<Beanbag>("mossglade_beanbag"))
+        bag->play("beanbag_settle");
+    if (!crow_->animator->play("beanbag_settle"))
+        crow_->animator->play_action("tilt_head");
 }
 
 void SendCrow::release() {
-    going_ = arrived_ = false;
+    going_ = arrived_ = sits_down_ = false;
     route_.clear();
     hide_ring();
     if (crow_->holds(CLAIM))
@@ -201,4 +205,6 @@ void SendCrow::process(double dt) {
         travel();
     else if ((stay_s_ -= step) <= 0.0f)
         release();
+    else if (sits_down_ && !crow_->is_moving())
+        sit_down();
 }

@@ -54,6 +54,7 @@ private:
     void send();
     void travel();
     void arrive();
+    void sit_down();
     void refuse();
 
     Gameplay* gameplay_ = nullptr;
@@ -64,7 +65,7 @@ private:
     std::optional<Press> press_;
     Target target_;  // under the finger
     Target goal_;    // of the crow that is on its way
-    bool going_ = false, arrived_ = false;
+    bool going_ = false, arrived_ = false, sits_down_ = false;
     std::vector<Vec3> route_;
     float stay_s_ = 0.0f;
     std::string_view last_result_;

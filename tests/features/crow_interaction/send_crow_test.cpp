@@ -6,6 +6,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_views/crow_camera_adapter.h"
+#include "features/room_set/beanbag.h"
 #include "room/camera_rig.h"
 #include "support/played_room.h"
 
@@ -84,4 +85,18 @@ TEST_F(Send, ADragOrAShortPressTurnsTheViewOnly) {
     run(0.2f);
     EXPECT_FALSE(send->end_pointer(false));
     EXPECT_FALSE(send->going());
+}
+
+TEST_F(Send, SitsDownInTheBeanbagAndGetsUpByItself) {
+    const auto plays = [this](const char* clip) {
+        return until([&] { return gameplay->animator->current() == clip; }, 15.0);
+    };
+    know_player();
+    crow->brain->enabled = true;
+    const Vec3 seat = tree->first<Beanbag>("mossglade_beanbag")->seat_point();
+    ASSERT_TRUE(press_at(seat));
+    EXPECT_TRUE(plays("beanbag_idle"));
+    EXPECT_LT(distance(crow->position(), seat), 0.02f);
+    camera->exit_follow();
+    EXPECT_TRUE(plays("beanbag_rise"));
 }
