@@ -86,6 +86,15 @@ TEST_F(Watering, GivesTheStoneBackWhenItCannotBeSaved) {
     EXPECT_EQ(counter.shown_count(), 2);
 }
 
+TEST_F(Watering, LeavesThoseAloneWhoGoBackWhileTheStoneFlies) {
+    gameplay->plant_care->run("peanut");
+    run(0.3);
+    gameplay->inspection->return_to_room();
+    run(2.0);
+    EXPECT_FALSE(watering->active());
+    EXPECT_EQ(gameplay->stone_counter->widget->shown_count(), 2);
+}
+
 TEST_F(Watering, BeginsAtTheCanThatStandsThere) {
     auto* can = room->find_below<WateringCan>("WateringCan");
     int refusals = 0;
