@@ -8,6 +8,7 @@
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_fx.h"
 #include "features/garden/harvest_pop.h"
+#include "room/inspection.h"
 #include "support/played_room.h"
 
 namespace {
@@ -51,6 +52,16 @@ TEST_F(Harvest, IsInTheWalletWithTheFirstPull) {
     const auto* earth = gameplay->first_below<HarvestFX>();
     EXPECT_EQ(earth->holes(), 0u) << "they have closed";
     EXPECT_EQ(earth->crumbs(), 0u);
+}
+
+TEST_F(Harvest, ATapFromAcrossTheRoomOnlyBringsThePlantNear) {
+    tap("peanut");
+    run(2.0);
+    EXPECT_EQ(gameplay->inspection->active_id, "peanut");
+    EXPECT_EQ(pulls, 0);
+    tap("peanut");
+    run(0.5);
+    EXPECT_EQ(pulls, 1);
 }
 
 // Whatever the crow says to it, and though it first has to get up.

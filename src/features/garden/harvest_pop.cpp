@@ -241,7 +241,7 @@ bool HarvestPop::tap(Vec2 point) {
 
 void HarvestPop::begin_pointer(Vec2 point) {
     end_pointer(true);
-    last_point_ = point;
+    last_point_ = pressed_at_ = point;
     if (!touch_allowed() || !close_up() || !ensure_plants() || !in_planter(point))
         return;
     const int index = band(point);
@@ -257,6 +257,10 @@ bool HarvestPop::drag_pointer(Vec2 point) {
     last_point_ = point;
     if (!touch_allowed())
         return swiped_;
+    const bool still = pressed_at_.finite() &&
+                       distance(pressed_at_, point) < SWIPE_STEP * layer_->scale();  // a tap
+    if (!still)
+        pressed_at_ = Vec2::none();
     // A quick finger must not jump over a plant.
     const int steps = std::max(
         1, static_cast<int>(std::ceil(distance(from, point) / (SWIPE_STEP * layer_->scale()))));
@@ -269,7 +273,7 @@ bool HarvestPop::drag_pointer(Vec2 point) {
             continue;
         over = true;
         const int index = band(at);
-        if (index >= 0 && !plants_[static_cast<std::size_t>(index)].taken)
+        if (!still && index >= 0 && !plants_[static_cast<std::size_t>(index)].taken)
             swiped_ = pull_plant(index) || swiped_;
     }
     return over || swiped_;
@@ -279,7 +283,7 @@ bool HarvestPop::end_pointer(bool cancelled) {
     if (pressed_ >= 0 && pressed_ < static_cast<int>(plants_.size()))
         plants_[static_cast<std::size_t>(pressed_)].press_to = 0.0f;
     pressed_ = -1;
-    last_point_ = Vec2::none();
+    last_point_ = pressed_at_ = Vec2::none();
     return std::exchange(swiped_, false) && !cancelled;
 }
 

@@ -90,5 +90,6 @@ private:
     int pods_flown_ = 0;
     int pressed_ = -1;
     Vec2 last_point_ = Vec2::none();
+    Vec2 pressed_at_ = Vec2::none();  // until the finger has moved from there
     bool swiped_ = false;
 };

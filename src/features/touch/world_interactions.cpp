@@ -288,7 +288,8 @@ bool WorldInteractions::drag_pointer(Vec2 point) {
         carry->drag(point);
         return true;
     }
-    if (harvest && harvest->ripe() && target_at(point) == "peanut") {
+    if (harvest && harvest->ripe() && target_at(point) == "peanut" &&
+        distance(point, press_.start) > Tokens::pt(*this, PET_SLOP_PT)) {
         harvest->pull();
         press_.taker = Taker::HARVEST;
         press_.consumed = true;
