@@ -40,16 +40,16 @@ bool BothWays::renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePict
     const double start = processor_s();
     const bool changed = renderer.renew(world, target, time_s);
     if (changed)
-        renderer.show(world, target, true);
+        renderer.show(world, target);
     partly_s_ += processor_s() - start;
     if (!changed)
-        renderer.show(world, target, false);
+        renderer.show(world, target);
     const Image partly = read_screen(target.width, target.height);
 
     const RenderCounts counts = world.counts;
     const double again = processor_s();
     renderer.renew_whole(world, target);
-    renderer.show(world, target, true);
+    renderer.show(world, target);
     whole_s_ += processor_s() - again;
     compare(partly, read_screen(target.width, target.height));
     world.counts = counts;

@@ -84,7 +84,7 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     ++tally_.shown;
 
     if (open)
-        space_renderer_.show(world, window, changed);
+        space_renderer_.show(world, window);
     else
         clear_screen(BEHIND_ALL);
     canvas_renderer_.patient = patient;

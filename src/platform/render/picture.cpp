@@ -9,6 +9,8 @@ namespace {
 
 constexpr int GLOW_STEPS[3] = {4, 8, 32};  // how much smaller each layer of the glow is
 constexpr float GLOW_SIGMA[3] = {1.25f, 2.25f, 1.9f};
+constexpr int TILE = 16;        // pixels
+constexpr int EDGES_REACH = 5;  // pixels that soft edges look aside
 
 void bind(int unit, GLuint texture) {
     glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
@@ -38,6 +40,14 @@ void blit(const RedrawArea::Part& p, GLbitfield what) {
 float unit_pixels(int width, int height) {
     return height > width ? static_cast<float>(height) / 1170.0f
                           : static_cast<float>(height) / 540.0f * 0.75f;
+}
+
+bool glows(const Environment& look) {
+    return look.glow && look.glow_intensity > 0.0f;
+}
+
+float far_blur_pixels(const Environment& look, const ScenePicture::Size& size) {
+    return look.far_blur * 1.2f * unit_pixels(size.width, size.height);
 }
 
 }  // namespace
@@ -91,16 +101,18 @@ void ScenePicture::begin(const Size& size) {
         copy_ = {};
         smooth_ = {};
         depth_copy_ = {};
-        has_copy_ = false;
         const float unit = unit_pixels(size.width, size.height);
         for (std::size_t i = 0; i < glow_.size(); ++i) {
             const auto part = [&](int pixels) {
                 return std::max(8, static_cast<int>(static_cast<float>(pixels) / unit /
                                                     static_cast<float>(GLOW_STEPS[i])));
             };
-            for (Layer& layer : glow_[i])
-                make_layer(layer, part(size.width), part(size.height));
+            for (Layer* layer : {&glow_[i].now, &glow_[i].before, &glow_[i].half_done})
+                make_layer(*layer, part(size.width), part(size.height));
         }
+        make_layer(tiles_, (size.width + TILE - 1) / TILE, (size.height + TILE - 1) / TILE);
+        finished_ = {};
+        fresh_.clear();
     }
     if (!nothing_)
         nothing_ = GlVertexArray::make();
@@ -121,7 +133,6 @@ void ScenePicture::clear(Color background, bool transparent) {
 }
 
 void ScenePicture::copy(const RedrawArea::Part& part, bool depth) {
-    has_copy_ = true;
     if (!copy_.texture) {
         const int levels = 1 + static_cast<int>(std::log2(std::max(size_.width, size_.height)));
         make_layer(copy_, size_.width, size_.height, levels);
@@ -142,14 +153,18 @@ void ScenePicture::copy(const RedrawArea::Part& part, bool depth) {
     const GLboolean cut = glIsEnabled(GL_SCISSOR_TEST);
     blit(part, GL_COLOR_BUFFER_BIT | (depth ? GL_DEPTH_BUFFER_BIT : 0u));
     glBindFramebuffer(GL_FRAMEBUFFER, scene_);
-    bind(UNIT_SCRATCH, copy_.texture);
-    glGenerateMipmap(GL_TEXTURE_2D);
     if (cut)
         glEnable(GL_SCISSOR_TEST);
 }
 
+void ScenePicture::forget_copy() {
+    copy_ = {};
+    depth_copy_ = {};
+}
+
 void ScenePicture::bind_copy() const {
     bind(UNIT_SCENE, copy_.texture);
+    glGenerateMipmap(GL_TEXTURE_2D);
     bind(UNIT_DEPTH, depth_copy_);
 }
 
@@ -164,6 +179,8 @@ void ScenePicture::fill(const Layer& layer) {
 
 void ScenePicture::make_glow(const Environment& look, ProgramStore& programs) {
     const float unit = unit_pixels(size_.width, size_.height);
+    for (Glow& layer : glow_)
+        std::swap(layer.now, layer.before);
     const GLuint hot = programs.post("hot");
     glUseProgram(hot);
     bind(UNIT_SCRATCH, resolved_.texture);
@@ -172,22 +189,23 @@ void ScenePicture::make_glow(const Environment& look, ProgramStore& programs) {
     set(hot, "threshold", look.glow_threshold);
     set(hot, "bloom", look.glow_bloom);
     set(hot, "exposure", look.exposure);
-    fill(glow_[0][0]);
+    fill(glow_[0].now);
     const GLuint blur = programs.post("blur");
     glUseProgram(blur);
     for (std::size_t i = 0; i < glow_.size(); ++i) {
-        auto& [sharp, soft] = glow_[i];
+        Glow& layer = glow_[i];
         set(blur, "sigma", GLOW_SIGMA[i]);
-        bind(UNIT_SCRATCH, i ? glow_[i - 1][0].texture : sharp.texture);
-        set(blur, "pixel", Vec2{1.0f / static_cast<float>(sharp.width), 0.0f});
-        fill(soft);
-        bind(UNIT_SCRATCH, soft.texture);
-        set(blur, "pixel", Vec2{0.0f, 1.0f / static_cast<float>(sharp.height)});
-        fill(sharp);
+        bind(UNIT_SCRATCH, i ? glow_[i - 1].now.texture : layer.now.texture);
+        set(blur, "pixel", Vec2{1.0f / static_cast<float>(layer.now.width), 0.0f});
+        fill(layer.half_done);
+        bind(UNIT_SCRATCH, layer.half_done.texture);
+        set(blur, "pixel", Vec2{0.0f, 1.0f / static_cast<float>(layer.now.height)});
+        fill(layer.now);
     }
 }
 
 void ScenePicture::keep(const RedrawArea::Part& part) {
+    fresh_.push_back(part);
     const bool whole = part.width() == size_.width && part.height() == size_.height;
     if (drawn_.texture && whole) {  // nothing need be copied: the two change places
         const GLenum depth = GL_DEPTH_ATTACHMENT;
@@ -205,42 +223,86 @@ void ScenePicture::keep(const RedrawArea::Part& part) {
     glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, done + 1);
 }
 
-void ScenePicture::finish(const Environment& look, ProgramStore& programs, const Output& output,
-                          bool changed) {
-    draw_calls_ = 0;
-    glDisable(GL_BLEND);
-    glDisable(GL_DEPTH_TEST);
-    glDisable(GL_CULL_FACE);
-    glBindVertexArray(nothing_);
-    const bool glow = look.glow && look.glow_intensity > 0.0f;
-    if (glow && changed)
-        make_glow(look, programs);
-
-    if (size_.samples <= 1 && changed) {
-        if (!smooth_.texture)
-            make_layer(smooth_, size_.width, size_.height);
-        const GLuint edges = programs.post("edges");
-        glUseProgram(edges);
-        bind(UNIT_SCRATCH, resolved_.texture);
-        set(edges, "pixel",
-            Vec2{1.0f / static_cast<float>(size_.width), 1.0f / static_cast<float>(size_.height)});
-        fill(smooth_);
+void ScenePicture::smooth_edges(ProgramStore& programs) {
+    if (!smooth_.texture)
+        make_layer(smooth_, size_.width, size_.height);
+    const GLuint edges = programs.post("edges");
+    glUseProgram(edges);
+    bind(UNIT_SCRATCH, resolved_.texture);
+    set(edges, "pixel",
+        Vec2{1.0f / static_cast<float>(size_.width), 1.0f / static_cast<float>(size_.height)});
+    glBindFramebuffer(GL_FRAMEBUFFER, smooth_.framebuffer);
+    glViewport(0, 0, size_.width, size_.height);
+    glEnable(GL_SCISSOR_TEST);
+    for (const RedrawArea::Part& part : fresh_) {
+        const RedrawArea::Part wide = part.grown(EDGES_REACH);
+        glScissor(wide.left, wide.low, wide.width(), wide.height());
+        glDrawArrays(GL_TRIANGLES, 0, 3);
+        ++draw_calls_;
     }
+    glDisable(GL_SCISSOR_TEST);
+}
+
+void ScenePicture::mark_parts(int reach) {
+    glBindFramebuffer(GL_FRAMEBUFFER, tiles_.framebuffer);
+    glClearColor(0.0f, 0.0f, 0.0f, 0.0f);
+    glClear(GL_COLOR_BUFFER_BIT);
+    glClearColor(1.0f, 1.0f, 1.0f, 1.0f);
+    glEnable(GL_SCISSOR_TEST);
+    for (const RedrawArea::Part& part : fresh_) {
+        const RedrawArea::Part wide = part.grown(reach);
+        const int left = std::max(wide.left, 0) / TILE, low = std::max(wide.low, 0) / TILE;
+        glScissor(left, low, (wide.right + TILE - 1) / TILE - left,
+                  (wide.high + TILE - 1) / TILE - low);
+        glClear(GL_COLOR_BUFFER_BIT);
+    }
+    glDisable(GL_SCISSOR_TEST);
+}
+
+// Light that spreads may reach anywhere, and nearly always does not. Only the GPU can know: nobody
+// waits for its answer but the next draw.
+void ScenePicture::mark_glow(ProgramStore& programs) {
+    const GLuint moved = programs.post("glow_moved");
+    glUseProgram(moved);
+    constexpr const char* NOW[3] = {"small", "middle", "wide"};
+    constexpr const char* BEFORE[3] = {"small_before", "middle_before", "wide_before"};
+    for (int i = 0; i < 3; ++i) {
+        const Glow& layer = glow_[static_cast<std::size_t>(i)];
+        bind(UNIT_OWN + 2 * i, layer.now.texture);
+        bind(UNIT_OWN + 2 * i + 1, layer.before.texture);
+        set(moved, NOW[i], UNIT_OWN + 2 * i);
+        set(moved, BEFORE[i], UNIT_OWN + 2 * i + 1);
+    }
+    set(moved, "tile",
+        Vec2{static_cast<float>(TILE) / static_cast<float>(size_.width),
+             static_cast<float>(TILE) / static_cast<float>(size_.height)});
+    glBindFramebuffer(GL_FRAMEBUFFER, tiles_.framebuffer);
+    glViewport(0, 0, tiles_.width, tiles_.height);
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+    ++draw_calls_;
+}
+
+void ScenePicture::grade(const Environment& look, ProgramStore& programs, const Output& output) {
     const GLuint grade = programs.post("grade");
     glUseProgram(grade);
     bind(UNIT_SCRATCH, size_.samples <= 1 ? smooth_.texture : resolved_.texture);
+    constexpr const char* GLOW[3] = {"glow_small", "glow_middle", "glow_wide"};
     for (int i = 0; i < 3; ++i) {
-        bind(UNIT_OWN + i, glow_[static_cast<std::size_t>(i)][0].texture);
-        set(grade, i == 0 ? "glow_small" : i == 1 ? "glow_middle" : "glow_wide", UNIT_OWN + i);
+        bind(UNIT_OWN + i, glow_[static_cast<std::size_t>(i)].now.texture);
+        set(grade, GLOW[i], UNIT_OWN + i);
     }
+    bind(UNIT_OWN + 3, tiles_.texture);
+    set(grade, "tiles", UNIT_OWN + 3);
+    set(grade, "tile",
+        Vec2{static_cast<float>(TILE) / static_cast<float>(size_.width),
+             static_cast<float>(TILE) / static_cast<float>(size_.height)});
     set(grade, "pixel",
         Vec2{1.0f / static_cast<float>(size_.width), 1.0f / static_cast<float>(size_.height)});
     set(grade, "upside_down", output.upside_down ? 1 : 0);
     set(grade, "clear", output.clear ? 1 : 0);
-    set(grade, "blur_pixels",
-        output.clear ? 0.0f : look.far_blur * 1.2f * unit_pixels(size_.width, size_.height));
+    set(grade, "blur_pixels", output.clear ? 0.0f : far_blur_pixels(look, size_));
     set(grade, "exposure", look.exposure);
-    set(grade, "glow", glow ? look.glow_intensity : 0.0f);
+    set(grade, "glow", glows(look) ? look.glow_intensity : 0.0f);
     set(grade, "curve", static_cast<int>(look.curve));
     set(grade, "dark_tint", look.dark_tint);
     set(grade, "light_tint", look.light_tint);
@@ -248,8 +310,51 @@ void ScenePicture::finish(const Environment& look, ProgramStore& programs, const
         look.adjust ? Vec3{look.brightness, look.contrast, look.saturation} : Vec3{1, 1, 1});
     glBindFramebuffer(GL_FRAMEBUFFER, output.framebuffer);
     glViewport(0, 0, output.width, output.height);
-    glDrawArrays(GL_TRIANGLES, 0, 3);
+    glDrawArrays(GL_TRIANGLES, 0, 6 * tiles_.width * tiles_.height);
     ++draw_calls_;
+}
+
+void ScenePicture::finish(const Environment& look, ProgramStore& programs, const Output& output) {
+    draw_calls_ = 0;
+    glDisable(GL_BLEND);
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_CULL_FACE);
+    glBindVertexArray(nothing_);
+    const bool texture = output.upside_down;
+    if (texture || !finished_.texture)
+        fresh_ = {{0, 0, size_.width, size_.height}};
+    if (!fresh_.empty()) {
+        if (size_.samples <= 1)
+            smooth_edges(programs);
+        if (glows(look))
+            make_glow(look, programs);
+        mark_parts((size_.samples <= 1 ? EDGES_REACH : 0) +
+                   static_cast<int>(std::ceil(1.0607f * far_blur_pixels(look, size_))) + 1);
+        if (glows(look))
+            mark_glow(programs);
+        if (!texture && !finished_.texture)
+            make_layer(finished_, size_.width, size_.height);
+        grade(look, programs,
+              texture ? output
+                      : Output{.framebuffer = finished_.framebuffer,
+                               .width = size_.width,
+                               .height = size_.height,
+                               .clear = output.clear});
+        fresh_.clear();
+    }
+    if (!texture) {
+        const GLuint show = programs.post("show");
+        glUseProgram(show);
+        bind(UNIT_SCRATCH, finished_.texture);
+        const GLint filter =
+            size_.width == output.width && size_.height == output.height ? GL_NEAREST : GL_LINEAR;
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
+        glBindFramebuffer(GL_FRAMEBUFFER, output.framebuffer);
+        glViewport(0, 0, output.width, output.height);
+        glDrawArrays(GL_TRIANGLES, 0, 3);
+        ++draw_calls_;
+    }
     glBindVertexArray(0);
 }
 
@@ -259,5 +364,6 @@ std::size_t ScenePicture::bytes() const {
     const std::size_t color = size_.half_float ? 8 : 4;
     const auto samples =
         drawn_.texture ? std::size_t{1} : static_cast<std::size_t>(std::max(size_.samples, 1));
-    return pixels * ((color + 4) * samples + color * (copy_.texture ? 2 : 1));
+    const std::size_t layers = 1u + (copy_.texture ? 1u : 0u) + (finished_.texture ? 1u : 0u);
+    return pixels * ((color + 4) * samples + color * layers);
 }

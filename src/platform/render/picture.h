@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <vector>
 
 #include "platform/render/gl.h"
 #include "platform/render/program_store.h"
@@ -18,11 +19,14 @@ public:
 
     void begin(const Size& size);
     void clear(Color background, bool transparent);  // as far as GL's scissors reach
-    // What has been drawn so far, for materials that look through themselves.
+    // What has been drawn so far, for materials that look through themselves: first all parts, then
+    // they may read it. What nobody reads is given back.
     void copy(const RedrawArea::Part& part, bool depth);
     void bind_copy() const;
-    void forget_copy() { has_copy_ = false; }
-    [[nodiscard]] bool has_copy(bool depth) const { return has_copy_ && (!depth || depth_copy_); }
+    void forget_copy();
+    [[nodiscard]] bool has_copy(bool depth) const {
+        return copy_.texture && (!depth || depth_copy_);
+    }
     [[nodiscard]] const Size& size() const { return size_; }
 
     // This part is done. Beside it the last picture stays.
@@ -31,12 +35,12 @@ public:
     struct Output {
         GLuint framebuffer = 0;
         int width = 0, height = 0;
-        bool upside_down = false;  // a texture counts rows from above
+        bool upside_down = false;  // it is a texture, which counts rows from above
         bool clear = false;        // what nothing covers can be seen through
     };
-    // `changed`: since it was last finished.
-    void finish(const Environment& look, ProgramStore& programs, const Output& output,
-                bool changed = true);
+    // Blur, glow and colours, where any of them changed since it was last finished; then all of it
+    // is put on the output.
+    void finish(const Environment& look, ProgramStore& programs, const Output& output);
 
     [[nodiscard]] int draw_calls() const { return draw_calls_; }  // of the last finish
     [[nodiscard]] std::size_t bytes() const;
@@ -51,6 +55,10 @@ private:
     void attach_drawn() const;
     void fill(const Layer& layer);
     void make_glow(const Environment& look, ProgramStore& programs);
+    void smooth_edges(ProgramStore& programs);
+    void mark_parts(int reach);
+    void mark_glow(ProgramStore& programs);
+    void grade(const Environment& look, ProgramStore& programs, const Output& output);
 
     Size size_;
     GlFramebuffer scene_;
@@ -60,8 +68,13 @@ private:
     Layer resolved_, copy_;
     Layer smooth_;  // the picture with soft edges, where samples give none
     GlTexture depth_copy_;
-    bool has_copy_ = false;  // of the last picture
-    std::array<std::array<Layer, 2>, 3> glow_;
+    struct Glow {
+        Layer now, before, half_done;
+    };
+    std::array<Glow, 3> glow_;
+    std::vector<RedrawArea::Part> fresh_;  // kept since it was last finished
+    Layer tiles_;                          // a pixel for each small square that must be finished
+    Layer finished_;                       // as the window shows it, which forgets it
     GlVertexArray nothing_;
     int draw_calls_ = 0;
 };

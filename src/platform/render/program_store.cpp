@@ -276,7 +276,7 @@ GLuint ProgramStore::post(const std::string& name) {
     const auto [found, fresh] = posts_.try_emplace({name, options_.half_float});
     if (!fresh)
         return found->second;
-    Pieces vertex(head()), fragment(head());
+    Pieces vertex(head() + (name == "grade" ? "#define IN_TILES\n" : "")), fragment(head());
     vertex.add("frame.glsl", part("frame.glsl"));
     vertex.add("screen.glsl", part("post/screen.glsl"));
     fragment.add("frame.glsl", part("frame.glsl"));

@@ -68,11 +68,11 @@ void RedrawArea::add(const Box& seen) {
     marked_ = true;
 }
 
-void RedrawArea::settle(bool in_one) {
+void RedrawArea::settle() {
     parts_.clear();
     if (!all_ && marked_) {
         find_runs();
-        join(in_one);
+        join();
         long sum = 0;
         for (Part& p : parts_) {
             p = {p.left * TILE, p.low * TILE, std::min(p.right * TILE, whole_.right),
@@ -83,6 +83,24 @@ void RedrawArea::settle(bool in_one) {
     }
     if (all_)
         parts_ = {whole_};
+}
+
+void RedrawArea::end_with(const std::vector<Box>& seen) {
+    Part last;
+    std::erase_if(parts_, [&](const Part& p) {
+        const auto at = [](int pixel, int size) {
+            return static_cast<float>(pixel) / static_cast<float>(size) * 2.0f - 1.0f;
+        };
+        const bool meets = std::ranges::any_of(seen, [&](const Box& box) {
+            return box.min.x < at(p.right, whole_.right) && box.max.x > at(p.left, whole_.right) &&
+                   box.min.y < at(p.high, whole_.high) && box.max.y > at(p.low, whole_.high);
+        });
+        if (meets)
+            last = last.pixels() > 0 ? last.merged(p) : p;
+        return meets;
+    });
+    if (last.pixels() > 0)
+        parts_.push_back(last);
 }
 
 // Rectangles of marked tiles: each run in a row goes on from one of the same width below it.
@@ -107,7 +125,7 @@ void RedrawArea::find_runs() {
 }
 
 // The two that waste the least together become one, until there are few.
-void RedrawArea::join(bool in_one) {
+void RedrawArea::join() {
     while (parts_.size() > 1) {
         std::size_t first = 0, second = 0;
         long least = 0;
@@ -120,7 +138,7 @@ void RedrawArea::join(bool in_one) {
             }
         }
         const Part both = parts_[first].merged(parts_[second]);
-        if (!in_one && parts_.size() <= MOST && least * 8 > both.pixels())
+        if (parts_.size() <= MOST && least * 8 > both.pixels())
             return;
         parts_.erase(parts_.begin() + static_cast<std::ptrdiff_t>(second));
         parts_[first] = both;

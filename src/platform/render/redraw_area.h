@@ -27,7 +27,9 @@ public:
     void begin(int width, int height);  // with nothing to draw
     void add(const Box& seen);          // as `seen_in` tells
     void add_all() { all_ = true; }
-    void settle(bool in_one = false);  // all is known: makes the parts, or a single one
+    void settle();  // all is known: makes the parts
+    // Those that meet one of these become a single part, the last one.
+    void end_with(const std::vector<Box>& seen);
 
     [[nodiscard]] bool all() const { return all_; }
     [[nodiscard]] bool empty() const { return !all_ && !marked_; }
@@ -36,7 +38,7 @@ public:
 
 private:
     void find_runs();
-    void join(bool in_one);
+    void join();
 
     Part whole_;
     int across_ = 0, up_ = 0;  // tiles

@@ -243,11 +243,11 @@ void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& t
     draw_scene(stage, world.environment().background, target.clear);
 }
 
-void SpaceRenderer::show(SpaceWorld& world, const ScenePicture::Output& target, bool changed) {
+void SpaceRenderer::show(SpaceWorld& world, const ScenePicture::Output& target) {
     Stage& stage = stage_of(world);
     if (only_counts)
         return;
-    stage.picture.finish(world.environment(), programs_, target, changed);
+    stage.picture.finish(world.environment(), programs_, target);
     if (arguments().has("--show-redrawn"))
         show_area(stage.area, target);
     world.counts.draw_calls += stage.picture.draw_calls();
@@ -487,13 +487,16 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
         add_changes(stage, world, stage.list.changes(), stage.list.shadow_changes(), area);
     if (log && because.empty())
         tell_changes(stage, world);
-    // Glass may bend any of that into its own place.
+    // Glass may bend any of that into its own place, and waits until all of it is there.
+    std::vector<Box> glass;
     for (const Draw& draw : stage.list.blended()) {
         const ProgramSource& source = *draw.material->source;
         if (!area.empty() && (source.reads_scene || source.reads_depth) && seen(*draw.thing))
-            area.add(seen_in(frame_.near_view, draw.thing->bounds.grown(OVERLAY_M)));
+            area.add(
+                glass.emplace_back(seen_in(frame_.near_view, draw.thing->bounds.grown(OVERLAY_M))));
     }
-    area.settle(stage.looks_through || stage.looks_deep);
+    area.settle();
+    area.end_with(glass);
     if (log && area.all())
         log->whole(because.empty() ? "many changes" : because);
 }
@@ -832,8 +835,11 @@ void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
         glDepthMask(GL_TRUE);
         stage.picture.clear(background, clear);
         draw_solid(stage);
-        if (stage.looks_through || stage.looks_deep)
+        if (stage.looks_through || stage.looks_deep) {
             stage.picture.copy(part, stage.looks_deep);
+            if (&part == &area.parts().back())
+                stage.picture.bind_copy();
+        }
         draw_blended(stage);
         glDisable(GL_SCISSOR_TEST);
         stage.picture.keep(part);
@@ -896,8 +902,6 @@ void SpaceRenderer::draw_blended(Stage& stage) {
     std::ranges::stable_sort(waiting, [](const Waiting& a, const Waiting& b) {
         return a.priority != b.priority ? a.priority < b.priority : a.distance > b.distance;
     });
-    if (stage.looks_through || stage.looks_deep)
-        stage.picture.bind_copy();
     for (const Waiting& next : waiting) {
         const bool far = next.draw->thing->far;
         glDepthRangef(far ? 0.5f : 0.0f, far ? 1.0f : 0.5f);

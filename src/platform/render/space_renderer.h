@@ -29,12 +29,13 @@ public:
     bool prepare(SpaceWorld& world, const ScenePicture::Output& target, double seconds);
 
     void draw(SpaceWorld& world, const ScenePicture::Output& target, double time_s) {
-        show(world, target, renew(world, target, time_s));
+        (void)renew(world, target, time_s);
+        show(world, target);
     }
     // Its halves: what changed in the world is drawn into the picture that is kept of it, and that
     // is put on the target. `renew` answers whether anything did.
     [[nodiscard]] bool renew(SpaceWorld& world, const ScenePicture::Output& target, double time_s);
-    void show(SpaceWorld& world, const ScenePicture::Output& target, bool changed);
+    void show(SpaceWorld& world, const ScenePicture::Output& target);
 
     // All of it once more, from the very moment of the last `renew`: to compare.
     void renew_whole(SpaceWorld& world, const ScenePicture::Output& target);

@@ -70,6 +70,24 @@ TEST(PartlyDrawn, LooksLikeAWholePicture) {
     expect_alike("seen from elsewhere", 1.0f);
     expect_alike("still again", 0.0f);
 
+    // Its light spreads beyond what is drawn again, and pictures build on each other.
+    auto& sparkle = make(make_box(Vec3::all(0.05f), Material::plain({5, 5, 4}, {.unshaded = true})),
+                         {-0.7f, 0.9f, 0});
+    const auto move_on = [&] {
+        for (int i = 0; i < 6; ++i) {
+            sparkle.set_position(sparkle.position() + Vec3{0.01f, 0.02f, 0});
+            crow.set_position(crow.position() + Vec3{0, 0.01f, 0});
+            tree.frame(1.0 / 30.0);
+            renderer.draw(world, {.width = SIDE, .height = SIDE}, tree.time());
+        }
+    };
+    move_on();
+    expect_alike("glowing", 0.5f);
+    make(make_quad({0.2f, 0.3f}, std::make_shared<Material>("features/back_portal/film")),
+         {0.7f, 0.9f, 0.3f});
+    move_on();
+    expect_alike("through a film", 0.6f);
+
     // What never rests for long does not have the whole room's shadows drawn each time it does.
     int draws = 0;
     for (int rest = 0; rest < 4; ++rest) {
