@@ -8,6 +8,8 @@
 #include "core/game_session.h"
 #include "core/sound_mix.h"
 #include "features/audio/music_coordinator.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_station_resolver.h"
 #include "features/gameplay/gameplay.h"
@@ -83,13 +85,14 @@ void RecordPlayer::bind(Gameplay& gameplay) {
 // Where the crow likes to sit, also while nothing plays. It is on the desk, before a player that
 // stands a little higher; one that was moved elsewhere may have none.
 void RecordPlayer::add_listening_spot() {
+    constexpr const char* ID = "record.listen";
     constexpr double LOOKS_EVERY_S = 5.0;
     constexpr float SAME_HEIGHT_M = 0.02f;
     SpaceNode* const place = visual_->anchor("CrowListen");
     if (!place || !gameplay_->placement)
         return;
-    auto& spot = place->add(std::make_unique<CrowSpot>("record.listen", TARGET, "desk",
-                                                       std::vector<std::string>{"stare", "sit"}));
+    auto& spot = place->add(
+        std::make_unique<CrowSpot>(ID, TARGET, "desk", std::vector<std::string>{"stare", "sit"}));
     spot.set_name("CrowSpot");
     spot.kind = "perch";
     const auto stand_on_desk = [this, place, &spot] {
@@ -105,6 +108,10 @@ void RecordPlayer::add_listening_spot() {
     };
     stand_on_desk();
     every(LOOKS_EVERY_S, stand_on_desk);
+    defer([this] {  // it may have sat here when the app was left
+        if (gameplay_->session->view("metadata")["crow_state"]["spot_id"].to_text() == ID)
+            gameplay_->behavior->brain->restore_resting_pose();
+    });
 }
 
 // ---- what it remembers
