@@ -112,6 +112,12 @@ TEST_F(WorldUiTest, HelpLiesOverThePageAndGoesFirst) {
     const auto* page = ui->find_below<HelpPage>("HelpPop");
     ASSERT_TRUE(page);
     EXPECT_EQ(page->card_id(), "planter");
+    press({200, 600});
+    for (float y = 590; y >= 400; y -= 10)
+        move({200, y});
+    lift({200, 400});
+    look(3);
+    ASSERT_TRUE(ui->find_below<HelpPage>("HelpPop")) << "reading on does not close it";
     tap({200, 400});
     look(1);
     EXPECT_FALSE(ui->find_below<HelpPage>("HelpPop"));

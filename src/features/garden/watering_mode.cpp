@@ -48,6 +48,8 @@ void WateringMode::bind(Gameplay& gameplay) {
                 .make<WateringPad>("WateringPad");
     pad_->fill_parent();
     pad_->set_visible(false);
+    for (const char* id : {"water_back", "water_retry"})
+        gameplay.ui->buttons.insert_or_assign(id, Ref<Button>(pad_->find<Button>(id)));
     pad_->left.connect(this, &WateringMode::cancel);
     pad_->again.connect(this, &WateringMode::spend);
     hear_unhandled_input();

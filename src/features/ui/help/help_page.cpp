@@ -280,6 +280,7 @@ void HelpPage::hear(InputEvent& event) {
         return;
     event.handled = true;
     const float along = way_to_local(pointer->point - press_).x;
+    const bool away = way_to_local(pointer->point - press_).length() > SLOP;
     switch (pointer->phase) {
         case Pointer::Phase::PRESS:
             pressed_ = true;
@@ -288,11 +289,12 @@ void HelpPage::hear(InputEvent& event) {
             from_ = strip_ ? strip_->position().x : 0.0f;
             break;
         case Pointer::Phase::MOVE:
-            moved_ = moved_ || way_to_local(pointer->point - press_).length() > SLOP;
+            moved_ = moved_ || away;
             if (pressed_ && moved_ && strip_)
                 slide(from_ + along, 0.0f);
             break;
         case Pointer::Phase::LIFT:
+            moved_ = moved_ || away || rolling_;  // the list keeps its own drags to itself
             if (std::exchange(pressed_, false) && !moved_)
                 closed.emit();
             else if (strip_ && std::abs(along) > TURNS_AT * size().x)
