@@ -50,6 +50,7 @@ void SlidingTabs::entered() {
     defer([this] {
         if (CanvasStage* stage = CanvasStage::of(*this))
             stage->settle();  // how much of the row is seen
+        apply(start_);
         show(*tabs_[chosen_index_], GAP * 2);
     });
 }

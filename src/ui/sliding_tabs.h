@@ -13,6 +13,7 @@ public:
     explicit SlidingTabs(const std::vector<std::string>& words, int first = 0);
 
     void choose(int index);
+    void start_at(float scrolled) { start_ = scrolled; }  // of the row that stood here before
     [[nodiscard]] int chosen_index() const { return chosen_index_; }
     [[nodiscard]] Button& tab(int index) const { return *tabs_[static_cast<std::size_t>(index)]; }
 
@@ -28,4 +29,5 @@ private:
     Words* words_;
     std::vector<Button*> tabs_;
     int chosen_index_ = 0;
+    float start_ = 0.0f;
 };

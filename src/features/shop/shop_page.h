@@ -62,6 +62,7 @@ private:
     HangingShelf hangings_;
     std::string item_;         // the one looked at; "": the shelves
     float shelves_at_ = 0.0f;  // how far they were scrolled
+    float tabs_at_ = 0.0f;     // and the row of their names
     bool just_bought_ = false;
     bool abilities_told_ = false;  // by the older shop
 };

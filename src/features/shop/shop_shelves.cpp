@@ -120,6 +120,8 @@ void ShopPage::shelves(PageSpace& page) {
     SlidingTabs& tabs = page.tabs(names, static_cast<int>(chosen));
     const auto turn_to = [this, ids](int tab) { choose_list(ids[static_cast<std::size_t>(tab)]); };
     tabs.chosen.connect(turn_to);
+    tabs.start_at(tabs_at_);
+    tabs.scrolled.connect([this, &tabs] { tabs_at_ = tabs.position_now(); });
     for (std::size_t i = 0; i < ids.size(); ++i)
         page.keep("shelf_" + ids[i], tabs.tab(static_cast<int>(i)));
     balance(page, page.column);
