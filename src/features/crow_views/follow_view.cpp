@@ -94,7 +94,8 @@ Vec3 CrowFollowView::eye(Angles from) const {
 
 // Up to a crow that sits high; below the desk are drawers.
 float CrowFollowView::lowest() const {
-    const float above = (aim().y + slide_.y - ViewRoom::WALLS.min.y) / away_m();
+    constexpr float WITHIN_M = 0.01f;  // or nothing would count as free any more
+    const float above = (aim().y + slide_.y - ViewRoom::WALLS.min.y - WITHIN_M) / away_m();
     return std::max(radians(LOWEST_DEG), -std::asin(std::clamp(above, 0.0f, 1.0f)));
 }
 
@@ -211,5 +212,9 @@ CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
         at_.pitch = std::max(at_.pitch, lowest());
     slide_ =
         lerp(slide_, slide_goal_, reduced_motion || metres_ ? 1.0f : smooth_weight(SLIDE_RATE, dt));
-    return {eye({at_.yaw, at_.pitch + over_}), aim() + slide_, fov_deg};
+    Vec3 from = eye({at_.yaw, at_.pitch + over_});
+    constexpr float BEFORE_DESK_Z = 0.6f;
+    if (!metres_ && over_ < 0.0f && from.z < BEFORE_DESK_Z)
+        from = eye(at_);  // where it gives, there are drawers
+    return {from, aim() + slide_, fov_deg};
 }

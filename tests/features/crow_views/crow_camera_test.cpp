@@ -176,3 +176,15 @@ TEST_F(CrowCameraTest, LooksUpToACrowThatSitsHighButNotIntoDrawers) {
     EXPECT_LT(lowest(1.7f), 1.2f);
     EXPECT_GT(lowest(0.7f), 0.75f);
 }
+
+TEST_F(CrowCameraTest, PulledPastItsLowestItStaysOutOfTheDesk) {
+    constexpr float DESK_TOP = 0.7f, DESK_FRONT = 0.48f;
+    camera->enter_follow_view();
+    run(1.5f);
+    for (int i = 0; i < 200; ++i) {
+        camera->pan({i < 60 ? 0.0f : 25.0f, -9.0f});
+        run(1.0f / 60);
+        const Vec3 eye = rig->camera->global_position();
+        ASSERT_TRUE(eye.y > DESK_TOP || eye.z > DESK_FRONT) << eye.x << " " << eye.y;
+    }
+}
