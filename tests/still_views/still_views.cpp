@@ -1,14 +1,18 @@
 // Counts what a calm view costs on a phone, and who asks for it:
 //
 //     still_views room|talk|crow|follow|tea|pour|hour [OUT.png] [seconds=20] [hour=12:00]
-//                 [weather=clear] [width=1170] [fps=30] [compare=60]
+//                 [weather=clear] [width=1170] [fps=30] [compare=60] [lies=1] [cpu=1]
+//                 [after=5]
 //
-// With a picture's name it draws, and frames in the last picture what was drawn again.
+// With a picture's name it draws, and frames in the last picture what was drawn again. Without one
+// it only counts, unless `cpu` wants to know the processor's time for each second as well. Frames
+// come as often as the app asks for them, at most `fps` a second.
 // `compare` so many pictures are drawn both ways instead, what changed and then all of it, and
 // must be equal; take a smaller width for that.
 
 #include <algorithm>
 #include <cstdio>
+#include <ctime>
 
 #include "core/game_session.h"
 #include "features/companionship/companion_session.h"
@@ -83,16 +87,24 @@ int main(int count, char** words) {
         return film.options.contains(key) ? film.options[key] : std::string(otherwise);
     };
     const std::string& view = film.names[0];
-    const int width = static_cast<int>(film.number("width", 1170.0f));
+    const bool lies = film.options.contains("lies");
+    const int side = static_cast<int>(film.number("width", 1170.0f)),
+              long_side = side * 2532 / 1170;
+    const int width = lies ? long_side : side, height = lies ? side : long_side;
     const double fps = static_cast<double>(film.number("fps", 30.0f));
     Clock::start({.by_frames = true, .set_start = true, .start_unix = 1780200000.0});
-    const std::string name = "still_views_" + view;  // several run side by side
+    std::vector<std::string> switches{"--qa", "--gameplay-qa"};
+    if (!lies)
+        switches.emplace_back("--portrait");
+    std::string name = "still_views_" + view;  // several run side by side
+    for (const auto& [key, value] : film.options)
+        name += "_" + key + value;
     Files().remove_all("/tmp/mossglade_" + name);
     FilmRoom stage({.name = name.c_str(),
                     .width = width,
-                    .height = width * 2532 / 1170,
-                    .switches = {"--qa", "--gameplay-qa", "--portrait"},
-                    .units = 390.0f / static_cast<float>(width),
+                    .height = height,
+                    .switches = switches,
+                    .units = 390.0f / static_cast<float>(side),
                     .frame_s = 1.0 / fps});
     stage.run(40);
     set_sky(stage, text("hour", "12:00"), text("weather", "clear"));
@@ -107,36 +119,44 @@ int main(int count, char** words) {
         begin_tea(stage, view == "pour");
     else if (view == "hour")
         begin_hour(stage);
-    stage.run(static_cast<int>(5.0 * fps));
+    stage.run(static_cast<int>(static_cast<double>(film.number("after", 5.0f)) * fps));
 
     const int compare = static_cast<int>(film.number("compare", 0.0f));
     Arguments given = arguments();
     if (compare)
         given.user.push_back(format("--compare-pictures=%.1f", stage.tree.time() + 4.0));
+    else if (film.names.size() > 1)
+        given.user.emplace_back("--show-redrawn");
     else
-        given.user.emplace_back(film.names.size() > 1 ? "--show-redrawn" : "--count-only");
+        given.user.emplace_back(film.options.contains("cpu") ? "--count-pictures" : "--count-only");
     set_arguments(given);
     SpaceWorld& world = SpaceWorld::main(stage.tree);
     world.quality.most_pixels = PHONE_PIXELS;
     FrameRenderer renderer;
-    const Vec2 size{static_cast<float>(width), static_cast<float>(width * 2532 / 1170)};
-    const auto draw = [&](int frames) {
-        for (int frame = 0; frame < frames; ++frame) {
-            stage.run(1);
+    const Vec2 size{static_cast<float>(width), static_cast<float>(height)};
+    const auto draw = [&](double seconds) {
+        for (const double until = stage.tree.time() + seconds; stage.tree.time() < until;) {
+            stage.run_frame(1.0 / std::min(fps, static_cast<double>(device().frame_cap())));
             renderer.draw(stage.tree, size, false);
         }
     };
-    draw(static_cast<int>(4.0 * fps));
+    draw(4.0);
     renderer.count_anew();
-    draw(compare ? compare
-                 : static_cast<int>(static_cast<double>(film.number("seconds", 20.0f)) * fps));
+    const double seconds =
+        compare ? compare / fps : static_cast<double>(film.number("seconds", 20.0f));
+    const std::clock_t began = std::clock();
+    draw(seconds);
+    const double busy_s = static_cast<double>(std::clock() - began) / CLOCKS_PER_SEC;
     const FrameRenderer::Tally& tally = renderer.tally();
-    std::printf("%s: %.1f %% of the pixels, %.1f whole pictures a second\n", view.c_str(),
-                100.0 * tally.pictures / static_cast<double>(tally.frames),
-                fps * tally.pictures / static_cast<double>(tally.frames));
+    const auto frames = static_cast<double>(tally.frames);
+    std::printf("%s: %.1f %% of the pixels, %.1f frames and %.1f whole pictures a second\n",
+                view.c_str(), 100.0 * tally.pictures / frames, frames / seconds,
+                tally.pictures / seconds);
+    if (film.options.contains("cpu"))
+        std::printf("%.2f s of the processor for each\n", busy_s / seconds);
     std::fflush(stdout);
     renderer.print_logs();
     if (film.names.size() > 1)
-        save_png(read_screen(width, width * 2532 / 1170), film.names[1]);
+        save_png(read_screen(width, height), film.names[1]);
     return 0;
 }

@@ -45,13 +45,15 @@ public:
     }
 
     void run(int frames) {
-        for (int frame = 0; frame < frames; ++frame) {
-            if (Clock::by_frames())
-                Clock::advance(options_.frame_s);
-            tree.frame(options_.frame_s);
-            if (SoundSystem* sound = SoundSystem::current())
-                sound->update(options_.frame_s);
-        }
+        for (int frame = 0; frame < frames; ++frame)
+            run_frame(options_.frame_s);
+    }
+    void run_frame(double seconds) {
+        if (Clock::by_frames())
+            Clock::advance(seconds);
+        tree.frame(seconds);
+        if (SoundSystem* sound = SoundSystem::current())
+            sound->update(seconds);
     }
     // From the player's seat, so that `wide` metres fill the picture.
     void look_at(Vec3 middle, float wide) {
