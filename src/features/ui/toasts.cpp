@@ -8,6 +8,7 @@
 namespace {
 
 constexpr float WIDEST = 440, WIDEST_SHARE = 0.8f, ABOVE_BOTTOM = 150;
+constexpr double READ_S = 1.0;
 constexpr float RISE = 10, COMES_S = 0.18f, GOES_S = 0.22f;
 
 }  // namespace
@@ -50,6 +51,8 @@ void Toasts::show(const std::string& text) {
 
 void Toasts::process(double dt) {
     const bool speaks = crow_speaks();
+    if (speaks && left_s_ > 0.0 && left_s_ < SHOWN_S - READ_S)
+        left_s_ = 0.0;  // it need not come back after the talk
     if (!speaks) {
         left_s_ -= dt;
         if (left_s_ <= 0.0 && !waiting_.empty()) {
