@@ -180,7 +180,7 @@ def book_dismiss():
 
 
 def line(p, start, seconds_a_hop, *stops):
-    """Eyes of a bird on a line: jump, hold, jump, hold."""
+    """Eyes of a bird on a line: jump, hold, jump, hold. Who works beside it for an hour wants the holds long."""
     keys, t = [], start
     for yaw, nod, tilt in stops:
         at = more(p, head=dict(yaw=yaw, nod=nod, tilt=tilt))
@@ -200,7 +200,7 @@ def book_read_stand():
     slow = [(24, 0, -2), (14, 1, -2), (2, 1, 0), (-11, 2, 2), (-23, 2, 3)]
     pages = [[plain, plain, again, plain], [slow, plain, "funny", again], [plain, slow, plain, "share"]]
     keys, t = [], 0
-    for page, pace in zip(pages, (10, 12, 9)):
+    for page, pace in zip(pages, (20, 24, 18)):
         for k, text in enumerate(page):
             stops = plain if isinstance(text, str) else text
             keys += line(at(k), t, pace, *stops)
@@ -234,7 +234,7 @@ def book_read_flat():
     doubt = pose(FLAT, head=dict(nod=2, yaw=-12, tilt=17), body=dict(nod=9), crest=dict(nod=-14, size=.2))
     nods = pose(FLAT, head=dict(nod=32), lid=dict(shut=.4))
     keys, t = [], 0
-    for k, (text, pace) in enumerate(((0, 11), (1, 11), (2, 11), (0, 13), (2, 9), (1, 12), (0, 10), (1, 14))):
+    for k, (text, pace) in enumerate(((0, 22), (1, 22), (2, 21), (0, 26), (2, 18), (1, 24), (0, 20), (1, 28))):
         row = line(FLAT, t, pace, *lines[text])
         keys += row
         end = row[-1]

@@ -4,9 +4,57 @@
 
 #include "platform/device/clock.h"
 
-float air_seconds(double step_s) {
+namespace {
+
+constexpr double CALM = 0.5;  // of the usual pace
+constexpr double FALL_STEP_S = 1.0 / 15.0, CALM_FALL_STEP_S = 0.1;
+
+double now_s() {
+    return static_cast<double>(Clock::ticks_us()) * 1e-6;
+}
+
+int calmed = 0;
+// The air's own time stands still or runs on, and never jumps.
+struct Pace {
+    double from_s = 0.0, air_s = 0.0, speed = 1.0;
+
+    [[nodiscard]] double air(double now) const { return air_s + (now - from_s) * speed; }
+    void change(double to) {
+        const double now = now_s();
+        *this = {now, air(now), to};
+    }
+} pace;
+
+float step_of(double seconds, double step_s) {
     constexpr double HOUR_S = 3600.0;
     constexpr double EARLY_S = 0.001;  // a frame that comes a little early still begins its step
-    const double now = static_cast<double>(Clock::ticks_us()) * 1e-6 + EARLY_S;
-    return static_cast<float>(std::fmod(std::floor(now / step_s) * step_s, HOUR_S));
+    return static_cast<float>(std::fmod(std::floor((seconds + EARLY_S) / step_s) * step_s, HOUR_S));
+}
+
+}  // namespace
+
+float air_seconds(double step_s) {
+    return step_of(pace.air(now_s()), step_s);
+}
+
+float air_pace() {
+    return static_cast<float>(pace.speed);
+}
+
+double fall_step_s() {
+    return calmed > 0 ? CALM_FALL_STEP_S : FALL_STEP_S;
+}
+
+float fall_seconds() {
+    return step_of(now_s(), fall_step_s());
+}
+
+CalmAir::CalmAir() {
+    if (++calmed == 1)
+        pace.change(CALM);
+}
+
+CalmAir::~CalmAir() {
+    if (--calmed == 0)
+        pace.change(1.0);
 }

@@ -9,9 +9,22 @@ class Lightning;
 
 // The air outdoors and in the sunlight moves on in steps: each one draws the whole window anew.
 constexpr double AIR_STEP_S = 0.2;
-constexpr double FALL_STEP_S = 1.0 / 15.0;  // of rain and snow, as drawn films have them
 // Of an hour, after which the programs' time begins anew.
 [[nodiscard]] float air_seconds(double step_s = AIR_STEP_S);
+[[nodiscard]] float air_pace();  // 1 as a rule
+// Of rain and snow, which fall in steps as drawn films have them.
+[[nodiscard]] float fall_seconds();
+[[nodiscard]] double fall_step_s();
+
+// While one exists the wind is gentler: its steps are as small as ever and come half as often, and
+// what falls is drawn ten times a second.
+class CalmAir {
+public:
+    CalmAir();
+    ~CalmAir();
+    CalmAir(const CalmAir&) = delete;
+    CalmAir& operator=(const CalmAir&) = delete;
+};
 
 // What it is like outside, for all who look out, listen or talk about it. `OutsideVista` offers it.
 class OutsideWeather {

@@ -106,9 +106,9 @@ void WeatherFields::build(Node& into, Random& random, bool low_quality,
 
 void WeatherFields::show(const Air& air) {
     const float h = air.heavy;
-    const double step = std::floor(air.storm_clock / FALL_STEP_S) * FALL_STEP_S;
+    const double step = std::floor(air.storm_clock / fall_step_s()) * fall_step_s();
     const auto storm_s = static_cast<float>(std::fmod(step, HOUR_S));
-    const float fall_s = air_seconds(FALL_STEP_S);
+    const float fall_s = fall_seconds();
     const float steady = air.wind * (1.0f + 1.3f * h);
 
     rain->set_visible(air.rain > UNSEEN);

@@ -190,7 +190,7 @@ void GlassFog::step_rain(float seconds) {
         sheet.look->set("amount", rain_ * there);
         sheet.look->set("heavy", heavy_);
         sheet.look->set("light", light_);
-        sheet.look->set("time_s", air_seconds(FALL_STEP_S));
+        sheet.look->set("time_s", fall_seconds());
     }
 }
 

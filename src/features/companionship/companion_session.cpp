@@ -265,7 +265,7 @@ void CompanionSession::count(double seconds) {
         if (mode_.empty())  // a countdown ends with its segment
             return;
         nudge("wing_flick_L");
-        if (!talking())
+        if (!talking() && input_free())
             gameplay_->director->play_bark("companion_segment_done");
     }
 }

@@ -2,6 +2,7 @@
 
 #include "core/input_coordinator.h"
 #include "features/audio/ambience_audio.h"
+#include "features/companionship/calm_picture.h"
 #include "features/companionship/companion_timer.h"
 #include "features/companionship/focus_hold.h"
 #include "features/companionship/focus_orbit.h"
@@ -26,8 +27,6 @@ constexpr double WORTH_A_WORD_S = 600.0;
 constexpr float CROW_MIDDLE_M = 0.2f;  // above its feet, times its scale
 constexpr double LOOKS_FIRST_S = 1.2;  // the crow looks up, and then it speaks
 
-// A crow that reads is drawn less often while nobody touches anything: that is most of the hour.
-constexpr int CALM_FPS = 20;
 constexpr double CALM_AFTER_S = 5.0;
 
 }  // namespace
@@ -36,6 +35,8 @@ void FocusHud::bind(Gameplay& gameplay, CompanionSession& session) {
     gameplay_ = &gameplay;
     session_ = &session;
     make<FocusOrbit>("FocusOrbit").bind(gameplay);
+    picture_ = &make<CalmPicture>("CalmPicture");
+    picture_->bind(*gameplay.animator);
     hear_input();
     add_controls();
     session.started.connect(this, [this](const std::string&) { session_began(); });
@@ -152,10 +153,19 @@ void FocusHud::talk_about(const CompanionSession::Result& result) {
     if (topic.empty() || result.elapsed_s < WORTH_A_WORD_S ||
         !gameplay_->director->content->is_available(topic))
         return;
-    after(LOOKS_FIRST_S, [this, topic] {
-        if (!gameplay_->in_focus() && !gameplay_->director->is_busy())
-            gameplay_->director->start_topic(topic);
-    });
+    ended_s_ = 0.0;
+    after(LOOKS_FIRST_S, [this, topic] { speak(topic); });
+}
+
+// Not into an open page: there it waits, as long as the words are still about this hour.
+void FocusHud::speak(const std::string& topic) {
+    constexpr double AGAIN_S = 0.5, LATEST_S = 60.0;
+    if (gameplay_->in_focus() || gameplay_->director->is_busy())
+        return;
+    if (InputCoordinator::room_is_free(*gameplay_->world))
+        gameplay_->director->start_topic(topic);
+    else if ((ended_s_ += AGAIN_S) < LATEST_S)
+        after(AGAIN_S, [this, topic] { speak(topic); });
 }
 
 // While it runs.
@@ -189,20 +199,16 @@ void FocusHud::input(InputEvent&) {
 
 void FocusHud::wake_up() {
     untouched_s_ = 0.0;
-    if (usual_fps_ > 0)
-        device().set_frame_cap(std::exchange(usual_fps_, 0));
+    picture_->set_calm(false);
 }
 
 void FocusHud::save_power(double dt) {
-    if (session_->phase() != CompanionSession::Phase::ACTIVE || gameplay_->behavior->is_moving()) {
+    const bool settled = session_->phase() == CompanionSession::Phase::ACTIVE;
+    picture_->set_air_calm(settled);
+    if (!settled || gameplay_->behavior->is_moving() || gameplay_->director->is_busy())
         wake_up();
-        return;
-    }
-    untouched_s_ += dt;
-    if (untouched_s_ > CALM_AFTER_S && usual_fps_ == 0 && device().frame_cap() > CALM_FPS) {
-        usual_fps_ = device().frame_cap();
-        device().set_frame_cap(CALM_FPS);
-    }
+    else if ((untouched_s_ += dt) > CALM_AFTER_S)
+        picture_->set_calm(true);
 }
 
 void FocusHud::process(double dt) {
@@ -211,6 +217,7 @@ void FocusHud::process(double dt) {
     hush_sparkles();
     if (!gameplay_->in_focus()) {
         bare_ = false;
+        picture_->set_air_calm(false);
         wake_up();
         return;
     }

@@ -5,6 +5,7 @@
 #include "features/companionship/companion_session.h"
 #include "features/companionship/focus_timers.h"
 
+class CalmPicture;
 class CompanionTimer;
 class FocusHold;
 
@@ -29,6 +30,7 @@ private:
     void session_began();
     void session_ended(const CompanionSession::Result& result);
     void talk_about(const CompanionSession::Result& result);
+    void speak(const std::string& topic);
     void look_up();
     void show_time();
     void hush_sparkles();
@@ -43,5 +45,6 @@ private:
     FocusTimer current_;  // the one that runs
     bool bare_ = false;   // the player has tapped the words away
     double untouched_s_ = 0.0;
-    int usual_fps_ = 0;  // 0: it is drawn as often as usual
+    double ended_s_ = 0.0;  // the crow has waited so long to speak about it
+    CalmPicture* picture_ = nullptr;
 };

@@ -406,6 +406,8 @@ void CrowAnimator::hand_over(const CrowClip& clip) {
 void CrowAnimator::quiet(bool on) {
     quiet_ = on;
     insert_clip_.clear();
+    if (tail_wag_)
+        tail_wag_->quiet = on;
 }
 
 void CrowAnimator::run_inserts(const CrowClip& clip, float dt) {

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr float OUTLINE_RATE = 7.0f;  // a second
+constexpr float QUIET_SWAY_S = 5.0f, QUIET_REST_S = 20.0f, QUIET_EASE_S = 1.5f;
 
 }  // namespace
 
@@ -108,13 +109,16 @@ void CrowTailWagModifier::bend_outline(RigPose& pose) const {
 }
 
 void CrowTailWagModifier::run_bursts() {
-    if (spec_.burst <= 0.0f) {
+    const bool rests = quiet && spec_.style == CrowMood::Style::SWAY;
+    const float burst = rests ? QUIET_SWAY_S : spec_.burst,
+                rest = rests ? QUIET_REST_S : spec_.rest;
+    if (burst <= 0.0f) {
         swinging_ = true;
     } else if ((burst_left_s_ -= dt_) <= 0.0f) {
         swinging_ = !swinging_;
-        burst_left_s_ = (swinging_ ? spec_.burst : spec_.rest) * random_.range(0.7f, 1.35f);
+        burst_left_s_ = (swinging_ ? burst : rest) * random_.range(0.7f, 1.35f);
     }
-    burst_ = move_toward(burst_, swinging_ ? 1.0f : 0.0f, dt_ / 0.18f);
+    burst_ = move_toward(burst_, swinging_ ? 1.0f : 0.0f, dt_ / (rests ? QUIET_EASE_S : 0.18f));
 }
 
 void CrowTailWagModifier::follow_body() {
@@ -181,7 +185,8 @@ float CrowTailWagModifier::swing_now() {
         case CrowMood::Style::LASH:
             return wave(phase_) * burst_;
         case CrowMood::Style::SWAY:
-            return 0.8f * wave(phase_) + 0.35f * wave(time_ / (shown_.period * 2.7) + 1.3 / TAU);
+            return smoothstep(0.0f, 1.0f, burst_) *
+                   (0.8f * wave(phase_) + 0.35f * wave(time_ / (shown_.period * 2.7) + 1.3 / TAU));
         case CrowMood::Style::FLICK: {
             if (flick_s_ >= next_flick_s_) {
                 flick_s_ = 0.0f;
@@ -208,7 +213,8 @@ void CrowTailWagModifier::modify(RigPose& pose) {
         return;
 
     const float s = swing_now();
-    const float breath = std::sin(TAU * static_cast<float>(std::fmod(time_ / 5.2, 1.0)));
+    const float breath = std::sin(TAU * static_cast<float>(std::fmod(time_ / 5.2, 1.0))) *
+                         (quiet ? smoothstep(0.0f, 1.0f, burst_) : 1.0f);
     const float weight = smoothstep(0.0f, 1.0f, amount_);
     bend_.swing = lerp(bend_before_.swing, radians(shown_.swing) * s, weight);
     bend_.lift = lerp(

@@ -25,6 +25,7 @@ public:
     void modify(RigPose& pose) override;
 
     float ease_s = 0.35f;
+    bool quiet = false;  // somebody works beside it: a calm tail rests most of the time
 
 private:
     void choose_mood();

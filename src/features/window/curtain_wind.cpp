@@ -144,10 +144,10 @@ void CurtainWind::process(double dt) {
     // Together with the air outdoors, or the window is drawn once for each of them.
     const float breath_s = air_seconds(gust_s_ >= 0.0f ? GUST_STEP_S : BREATH_S);
     const bool breathes =
-        std::exchange(breath_s_, breath_s) != breath_s || waited_s_ > 2.0 * BREATH_S;
+        std::exchange(breath_s_, breath_s) != breath_s || waited_s_ * air_pace() > 2.0 * BREATH_S;
     if (!curtains_[0] || !curtains_[1] || (!drawn && !breathes))
         return;
-    const float seconds = std::exchange(waited_s_, 0.0f);
+    const float seconds = std::exchange(waited_s_, 0.0f) * (drawn ? 1.0f : air_pace());
 
     if (!window_)
         window_ = tree()->first<OpenedWindow>("mossglade_window");

@@ -203,7 +203,8 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         look(*camera, {static_cast<float>(size.width), static_cast<float>(size.height)},
              slow_time_s);
         if (!eye_.flat)
-            world.sight = {eye_.place.origin, 2.0f * eye_.half.y / static_cast<float>(size.height)};
+            world.sight = {eye_.place.origin, 2.0f * eye_.half.y / static_cast<float>(size.height),
+                           world.least_step};
     }
     stage.list.shadow_step_m = SHADOW_STEP * stage.sun_texel_m;
     stage.list.update(world, static_cast<float>(std::fmod(slow_time_s, PROGRAM_TIME_S)));

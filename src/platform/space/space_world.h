@@ -14,9 +14,10 @@
 struct Sight {
     Vec3 eye;
     float pixel = 0.0f;  // how wide one is at a distance of a metre; 0: every move counts
+    float step = 0.25f;  // pixels
 
     // The least way that shows at a place.
-    [[nodiscard]] float seen_step(Vec3 at) const { return 0.25f * pixel * distance(at, eye); }
+    [[nodiscard]] float seen_step(Vec3 at) const { return step * pixel * distance(at, eye); }
 };
 
 // What stands in one 3D world. The tree has one; each view of its own (SpaceView) has another.
@@ -48,7 +49,9 @@ public:
     RenderQuality quality;
     RenderCounts counts;  // of the last picture
     Sight sight;          // in the last picture
-    Vec2 view_size;       // set for views of their own
+    static constexpr float LEAST_STEP = 0.25f;
+    float least_step = LEAST_STEP;  // pixels; what has moved by less since it was drawn waits
+    Vec2 view_size;                 // set for views of their own
 
     [[nodiscard]] const std::vector<Visual*>& visuals() const { return visuals_; }
     [[nodiscard]] const std::vector<Light*>& lights() const { return lights_; }

@@ -148,7 +148,7 @@ TEST_F(QuietHour, IsDrawnLessOftenWhileNobodyTouchesAnything) {
     device().set_frame_cap(60);
     begin("study");
     run(30);
-    EXPECT_EQ(device().frame_cap(), 20);
+    EXPECT_EQ(device().frame_cap(), 30);
     InputEvent touch{.position = {10, 10}};
     touch.pressed = true;
     tree->dispatch(touch);
@@ -276,6 +276,36 @@ TEST_F(QuietHour, TheViewDoesNotGlideForThoseWhoWantLessMotion) {
     EXPECT_EQ(session->context().phase, Phase::ACTIVE);
     EXPECT_GE(moves, 1);
     EXPECT_LE(moves, 3) << "from place to place at once";
+}
+
+TEST_F(QuietHour, TheTimeMayEndInATalkOrUnderAPage) {
+    FocusTimer timer = focus_timers::all().front();
+    timer.how = FocusTimer::How::COUNTDOWN;
+    timer.focus_min = 10;
+    focus_timers::put(timer);
+    for (const bool page : {false, true}) {
+        SCOPED_TRACE(page ? "page" : "talk");
+        ASSERT_TRUE(focus_timers::start(*gameplay, timer));
+        ASSERT_TRUE(until([&] { return session->context().active; }, 30.0));
+        ASSERT_TRUE(until([&] { return session->time().elapsed_s() > 597.0; }, 600.0));
+        if (page)
+            gameplay->ui->open_panel("record");
+        else
+            ASSERT_TRUE(gameplay->director->start_topic("chat_hub"));
+        const std::size_t before = ends.size();
+        ASSERT_TRUE(until([&] { return ends.size() > before; }, 5.0));
+        run(5);
+        EXPECT_EQ(gameplay->director->is_busy(), !page) << "nobody speaks into a page";
+        if (page)
+            gameplay->ui->close_panel();
+        else
+            gameplay->director->close();
+        run(1);
+        EXPECT_EQ(gameplay->director->is_busy(), page) << "now it tells how the hour was";
+        gameplay->director->close();
+        run(10);
+        EXPECT_TRUE(gameplay->companion_session->can_request());
+    }
 }
 
 // Its view has no clock.
