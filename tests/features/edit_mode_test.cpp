@@ -8,6 +8,7 @@
 #include "core/game_session.h"
 #include "features/edit_mode/room_things.h"
 #include "features/play/play_toy.h"
+#include "features/shop/shop_service.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/visual.h"
 #include "room/camera_rig.h"
@@ -221,4 +222,31 @@ TEST_F(ArrangedRoom, TurnsOnWhileAThingWaitsAtTheEdge) {
     const float there = rig.room_angles.x;
     run(1.0);
     EXPECT_LE(rig.room_angles.x, there);
+}
+
+namespace {
+class NewRoom : public testing::Test, protected PlayedRoom {
+protected:
+    NewRoom() : PlayedRoom({.switches = {"--economy"}, .tool_run = true}) {}
+};
+}  // namespace
+
+TEST_F(NewRoom, HasAPlaceForWhateverIsSold) {
+    ShopService& shop = *gameplay->shop;
+    Json profile = gameplay->session->snapshot();
+    profile.edit("wallet").set("peanuts", 10'000);
+    ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
+    for (const CatalogItem& item : shop.catalog) {
+        const bool set = item.kind == CatalogItem::Kind::ROOM;
+        if (!item.available || !(set || item.kind == CatalogItem::Kind::PLAIN))
+            continue;
+        SCOPED_TRACE(item.id);
+        ASSERT_TRUE(shop.purchase(item.id).ok);
+        for (const std::string& piece : set && !item.fixed ? item.pieces : std::vector{item.id}) {
+            gameplay->things->begin_item_placement(piece);
+            run(0.02);
+            EXPECT_TRUE(item.fixed || gameplay->placement->confirm()) << piece;
+        }
+        EXPECT_TRUE(shop.displayed(item.id));
+    }
 }

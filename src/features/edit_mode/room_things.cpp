@@ -209,7 +209,7 @@ std::string RoomThings::catalog_of(std::string_view id) const {
 
 std::string RoomThings::model_of(std::string_view id) const {
     const CatalogItem* item = shop_->item(catalog_of(id));
-    if (item && stands_alone(*item))
+    if (item && (stands_alone(*item) || item->fixed))
         return item->scene;
     const SpaceNode* node = node_of(id);
     const Node* model = node ? node->find("Model") : nullptr;
@@ -235,6 +235,8 @@ std::vector<RoomThings::Item> RoomThings::room_items() const {
     }
     // What was bought and never stood in the room has no place there yet.
     for (const CatalogItem& item : shop_->catalog) {
+        if (item.fixed && shop_->owns(item.id) && !shop_->displayed(item.id))
+            items.push_back({item.id, item.name, "shop", true, ""});
         if (stands_alone(item) && shop_->owns(item.id) && !node_of(instance_of(item)))
             items.push_back(
                 {instance_of(item), item.name, "shop", true, item.entry["icon"].to_text()});
@@ -244,8 +246,25 @@ std::vector<RoomThings::Item> RoomThings::room_items() const {
 
 // --- Out of the drawer ---
 
+// Nobody has to find its place.
+void RoomThings::put_up(const CatalogItem& item) {
+    gameplay_->ui->close_panel();
+    Json profile = gameplay_->session->snapshot();
+    Json rest = Json::array();
+    for (const Json& id : profile["layout"]["stored"].items()) {
+        if (!std::ranges::count(item.pieces, id.to_text()))
+            rest.push(id);
+    }
+    profile.edit("layout").set("stored", std::move(rest));
+    gameplay_->session->mark_first(profile, "item_placed");
+    if (!gameplay_->session->commit_snapshot(profile))
+        gameplay_->ui->show_result(Result{false, "save_failed", {}});
+}
+
 void RoomThings::begin_item_placement(std::string_view wanted) {
     const CatalogItem* item = shop_->item(wanted);
+    if (item && item->fixed && placement_ && !placement_->active && shop_->owns(item->id))
+        return put_up(*item);
     std::string id(wanted);
     if (item)
         id = item->pieces.empty() ? instance_of(*item) : item->pieces.front();
@@ -377,6 +396,8 @@ RoomThings::Result RoomThings::store_item(std::string_view id) {
         return {false, stay->code};
     if (!item)
         return store_room_item(id);
+    if (item->fixed)
+        return take_down(*item);
     if (item->kind == CatalogItem::Kind::ROOM) {
         Result answer{true, "item_stored"};
         for (const std::string& piece : item->pieces) {
@@ -395,6 +416,18 @@ RoomThings::Result RoomThings::store_item(std::string_view id) {
         refresh();
     }
     return {stored.ok, stored.code};
+}
+
+RoomThings::Result RoomThings::take_down(const CatalogItem& item) {
+    Json profile = gameplay_->session->snapshot();
+    Json& stored = profile.edit("layout").edit("stored");
+    for (const std::string& piece : item.pieces) {
+        if (!listed(stored, piece))
+            stored.push(piece);
+    }
+    if (!gameplay_->session->commit_snapshot(profile))
+        return {false, "save_failed"};
+    return {true, "item_stored"};
 }
 
 RoomThings::Result RoomThings::store_room_item(std::string_view id) {

@@ -67,6 +67,8 @@ private:
     SpaceNode* make_node(const CatalogItem& item);  // when it shows for the first time
     [[nodiscard]] std::vector<std::string> blockers(std::string_view id) const;
     Result store_room_item(std::string_view id);
+    void put_up(const CatalogItem& item);  // what has one fixed place
+    Result take_down(const CatalogItem& item);
     void propose_place();
     void placement_finished(const std::string& id);
 

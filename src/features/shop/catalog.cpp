@@ -59,6 +59,7 @@ CatalogItem read(const Json& entry) {
     item.slot = entry["slot"].to_text();
     item.frame = entry["frame"].to_text();
     item.pieces = to_texts(entry["pieces"]);
+    item.fixed = entry["fixed"].to_bool();
     item.with = to_texts(entry["with"]);
     item.entry = entry;
     return item;

@@ -27,6 +27,7 @@ struct CatalogItem {
     std::string frame;                // WINDOW_FRAME
     std::vector<std::string> wishes;  // WEATHER_DOLL
     std::vector<std::string> pieces;  // ROOM: its objects; the first stands for all
+    bool fixed = false;               // ROOM: there is one place for them, out of reach
     std::vector<std::string> with;    // objects that come along with it
 
     // The entry as the content has it, for those who read more of it: "icon", "placement_rule",

@@ -206,7 +206,7 @@ void ShopPage::use(PageKit& page, const CatalogItem& item) {
         page.text(page.column, "它已经挂在窗边了。", Tokens::TYPE.secondary, Tokens::PANEL_INK2)
             .set_align(Align::CENTER);
     } else {
-        if (shop_.take_out)
+        if (shop_.take_out && !(item.fixed && in_use))
             action(page, "place_" + id, in_use ? "换个位置" : "摆出来",
                    [this, id] { shop_.take_out(id); });
         if (in_use && shop_.put_away)
