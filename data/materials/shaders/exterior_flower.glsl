@@ -25,7 +25,7 @@ void place(inout Place w) {
     float lean = sin(dot(w.center.xz, wind_direction) * .55 - air_s * 659. * 6.2831853 / 3600.) * .02 * wind_strength;
     w.position = w.center + camera_x.xyz * w.offset.x * grown + vec3(wind_direction.x * lean, high + (w.offset.y - .02) * grown, wind_direction.y * lean);
     vec3 c = flower_color.rgb * (mood_shade.rgb + mood_sun.rgb * .75) * mood_ground.rgb * (.85 + .3 * own);
-    c += flower_color.rgb * glow_strength * (.10 + wish_glow) * night_amount * (.7 + .3 * sin(air_s * .7 + own * 30.));
+    c += flower_color.rgb * glow_strength * (.10 + wish_glow) * night_amount * (.7 + .3 * sin(air_s * 401. * 6.2831853 / 3600. + own * 30.));
     c = mix(c, mood_horizon.rgb, (1. - exp(-far * .0075)) * mood_horizon.a);
     vec3 graded = mood_grade.rgb * dot(c, vec3(.25, .65, .10)) * 2.2;
     w.paint = vec4(mix(c, graded, mood_grade.a * .45), own);

@@ -11,10 +11,10 @@ void vertex(inout Vertex v) {
 }
 
 void place(inout Place w) {
-    float a = w.paint.r, b = w.paint.g, t = air_s;
-    vec3 at = w.center + vec3(sin(t * .11 + a * 40.) * 1.1 + wind_direction.x * sin(t * .05 + b * 9.) * .8, sin(t * .17 + b * 30.) * .35, cos(t * .09 + a * 20.) * .7);
+    float a = w.paint.r, b = w.paint.g, t = air_s * 6.2831853 / 3600.;  // whole turns an hour
+    vec3 at = w.center + vec3(sin(t * 63. + a * 40.) * 1.1 + wind_direction.x * sin(t * 29. + b * 9.) * .8, sin(t * 97. + b * 30.) * .35, cos(t * 52. + a * 20.) * .7);
     w.position = at + (camera_x.xyz * w.offset.x + camera_y.xyz * w.offset.y) * mix(.035, .055, b);
-    float pulse = smoothstep(.1, .9, .5 + .5 * sin(t * (.5 + a) + b * 50.));
+    float pulse = smoothstep(.1, .9, .5 + .5 * sin(t * floor(286. + 573. * a) + b * 50.));
     vec3 seed = vec3(1., .86, .58) * .55 * daylight, fly = vec3(1.1, 1.25, .38) * 1.6 * pulse * smoothstep(.6, 1., night_amount);
     w.paint = vec4((seed + fly) * (1. - rain_amount), 1.);
 }

@@ -20,7 +20,7 @@ void surface(inout Surface s) {
     // The tile's long brush marks, stood on end and sliding down.
     float a = texture(tile, vec2(p.y * .17 + t * 4140. + seed, p.x * .150 * density + seed)).r;
     float b = texture(tile, vec2(p.y * .11 + t * 2880. + seed * 2., p.x * .085 * density - seed)).r;
-    float gust = .60 + .40 * sin(p.x * .22 + storm_t * .5 + seed * 3.) * sin(p.x * .09 - storm_t * .31);
+    float gust = .60 + .40 * sin(p.x * .22 + storm_t * .49916 + seed * 3.) * sin(p.x * .09 - storm_t * .31067);
     float thread = a + .8 * b + .10;
     s.color = mix(mood_horizon.rgb * 1.5 + .03, vec3(.11, .16, .27), night_amount * .5) + vec3(.5, .6, .9) * flash * .6;
     s.alpha = thread * gust * alpha_k * 1.9 * amount * smoothstep(0., .12, s.uv.x) * (1. - smoothstep(.88, 1., s.uv.x));

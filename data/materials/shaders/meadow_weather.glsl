@@ -20,6 +20,8 @@ void vertex(inout Vertex v) {
     v.paint = vec4(v.custom.xy, 0., 1.);
 }
 
+const float WHOLE = 6.2831853 / 3600.;              // whole ones an hour, too
+
 void place(inout Place w) {
     float a = w.paint.r, b = w.paint.g, far = distance(w.center, eye.xyz), t = fall_s;
     vec3 at = w.center;
@@ -35,8 +37,8 @@ void place(inout Place w) {
         high = top - max(1.35 - .19 * away, -.4);
         float fall = fract(a + t * floor(mix(144., 270., b) * clamp(4.5 / high, 1., 2.2)) / 3600.);  // whole falls an hour, when time begins anew
         at.y = top - fall * high;
-        at.x += sin(t * mix(.25, .5, a) + b * 40.) * .30 + (fall - .5) * wind_strength * .15 * high * wind_direction.x;
-        at.z += cos(t * mix(.2, .4, b) + a * 40.) * .25;
+        at.x += sin(t * WHOLE * floor(mix(143., 286., a)) + b * 40.) * .30 + (fall - .5) * wind_strength * .15 * high * wind_direction.x;
+        at.z += cos(t * WHOLE * floor(mix(115., 229., b)) + a * 40.) * .25;
         float size = mix(.50, 1.35, b * b) * (1. + .045 * far);
         w.position = at + (camera_x.xyz * w.offset.x + camera_y.xyz * w.offset.y) * size;
         w.paint = vec4(mix(vec3(1.25, 1.27, 1.32), vec3(.58, .68, .98), night_amount), .45 + .55 * b);

@@ -223,17 +223,19 @@ void HangingDecor::swing(const Slot& where, Hung& thing, float seconds) {
     const float kick = thing.kick * std::exp(-KICK_FADES * thing.kick_s);
     if (wide == 0.0f && kick < 0.002f)
         return;  // it hangs still
-    const auto t =
-        static_cast<float>(std::fmod(static_cast<double>(Clock::ticks_us()) * 1e-6, 3600.0));
+    // Whole: a time that began anew every hour would have them leap.
+    const auto wave = [now = static_cast<double>(Clock::ticks_us()) * 1e-6](double speed,
+                                                                            float phase) {
+        return static_cast<float>(std::sin(speed * now + static_cast<double>(phase)));
+    };
     const float swung = radians(9.0f) * kick * std::sin(5.5f * thing.kick_s);
-    thing.pivot->set_rotation({std::sin(1.3f * t + thing.phase) * wide * 0.6f + 0.4f * swung, 0.0f,
-                               std::sin(0.9f * t + 1.7f * thing.phase) * wide + swung});
+    thing.pivot->set_rotation({wave(1.3, thing.phase) * wide * 0.6f + 0.4f * swung, 0.0f,
+                               wave(0.9, 1.7f * thing.phase) * wide + swung});
 
     const float ring = 0.11f * kick;
-    const Vec2 sway{
-        std::sin(1.8f * t + thing.phase) * wide * 0.5f + std::sin(8.0f * thing.kick_s) * ring,
-        std::cos(1.57f * t + thing.phase) * wide * 0.5f +
-            0.7f * std::cos(6.8f * thing.kick_s) * ring};
+    const Vec2 sway{wave(1.8, thing.phase) * wide * 0.5f + std::sin(8.0f * thing.kick_s) * ring,
+                    wave(1.57, thing.phase + PI / 2) * wide * 0.5f +
+                        0.7f * std::cos(6.8f * thing.kick_s) * ring};
     constexpr float SHARE[]{1.0f, 1.6f, 1.9f}, MOST_DEG[]{12.0f, 20.0f, 28.0f};
     for (std::size_t i = 0; i < thing.loose.size(); ++i) {
         const float most = radians(MOST_DEG[i]);

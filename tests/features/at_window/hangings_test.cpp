@@ -7,7 +7,9 @@
 #include "features/shop/shop_service.h"
 #include "features/window/hanging_decor.h"
 #include "platform/base/numbers.h"
+#include "platform/device/clock.h"
 #include "platform/sound/sound_system.h"
+#include "sky/outside_vista.h"
 #include "support/played_room.h"
 
 namespace {
@@ -48,6 +50,25 @@ TEST_F(HangingsTest, AreCountedBoughtHungAndKept) {
     EXPECT_EQ(decor().hung("wall_l"), "hang_wind_chime");
     EXPECT_EQ(decor().hung("rod_center"), "");
     EXPECT_EQ(hangings().spare("hang_star_pendant"), 1) << "taken down, it stays the player's";
+}
+
+// Programs count the seconds of an hour; what hangs here must not begin anew with them.
+TEST_F(HangingsTest, SwingOnHoweverLongTheAppIsOpen) {
+    constexpr double HOUR_S = 3600.0;
+    room->find<OutsideVista>("OutsideVista")->set_weather("Sunny", true);
+    run(5.0);
+    const auto& star = *decor().find<SpaceNode>("rod_center");
+    Clock::advance(HOUR_S - 2.0 - static_cast<double>(Clock::ticks_us()) * 1e-6);
+    run(0.5);
+    float least = star.rotation().z, most = least, farthest = 0.0f;
+    for (int i = 0; i < 100; ++i) {
+        const float before = star.rotation().z;
+        run(0.05);
+        farthest = std::max(farthest, std::abs(star.rotation().z - before));
+        least = std::min(least, star.rotation().z), most = std::max(most, star.rotation().z);
+    }
+    EXPECT_GT(most - least, 0.01f) << "the window is open";
+    EXPECT_LT(farthest, 0.2f * (most - least));
 }
 
 TEST_F(HangingsTest, AChimeRingsOnlyForWhoWantsToHearIt) {

@@ -6,7 +6,7 @@ param vec2 win_size = 2.7 1.6    // metres
 param float amount = 0
 param float heavy = 0
 param float light = 1
-param float time_s = 0
+param float time_s = 0           // begins anew every hour: all speeds are whole turns of it
 param float wish = 0
 param texture drops
 
@@ -14,7 +14,7 @@ param texture drops
 // A drop that runs down its own lane, stops, and runs again; behind it a torn thread.
 vec4 runner(vec2 m, float lane_m, float seed) {
     float lane = floor(m.x / lane_m), own = fract(sin(lane * 91.7 + seed) * 4375.5);
-    float t = time_s * mix(.035, .085, own) * (1. + heavy) + own * 17.;
+    float t = time_s * floor(mix(126., 306., own)) * (1. + step(.5, heavy)) / 3600. + own * 17.;
     float way = fract(t) + .06 * sin(fract(t) * 18.8);
     float sway = .16 * sin(m.y * 23. + own * 50.) + .10 * sin(m.y * 61. + own * 9.);
     vec2 p = vec2(m.x - (lane + .5 + sway) * lane_m, m.y - 1.75 + way * 1.95);
@@ -28,7 +28,7 @@ vec4 runner(vec2 m, float lane_m, float seed) {
 void surface(inout Surface s) {
     vec2 m = mix(vec2(uv_a.x, uv_b.y), vec2(uv_b.x, uv_a.y), s.uv) * win_size;
     vec4 d = texture(drops, m / .40);
-    float there = smoothstep(0., .12, amount * (.48 + .08 * heavy) - abs(fract(d.a * 7. + time_s * .013) * 2. - 1.) * .92);
+    float there = smoothstep(0., .12, amount * (.48 + .08 * heavy) - abs(fract(d.a * 7. + time_s * 47. / 3600.) * 2. - 1.) * .92);
     vec2 lean = d.rg * 2. - 1.;
     float body = smoothstep(.12, .45, d.b) * there;
     vec4 run = runner(m, .075, 1.);
