@@ -141,7 +141,18 @@ TEST_F(BackKey, HasAWordFromTheCrowBeforeTheAppIsPutAway) {
     DialogueDirector& director = *gameplay->director;
     EXPECT_FALSE(go_back()) << "they hardly know each other";
     director.note_event("onboarding_done");
-    run(0.5);
+    const auto expect_room_first = [&](const char* where) {
+        run(1.0);
+        EXPECT_FALSE(in_free_room()) << where;
+        EXPECT_TRUE(go_back()) << where;
+        EXPECT_FALSE(director.bubble->is_showing()) << where;
+        run(1.5);
+        EXPECT_TRUE(in_free_room()) << where;
+    };
+    gameplay->inspection->activate("lamp");
+    expect_room_first("close-up");
+    gameplay->interactions->camera->start_follow();
+    expect_room_first("beside the crow");
     EXPECT_TRUE(go_back());
     EXPECT_TRUE(director.bubble->is_showing());
     EXPECT_FALSE(director.is_busy());

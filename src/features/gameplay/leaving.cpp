@@ -6,10 +6,19 @@
 #include "features/gameplay/talk_hookup.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/tree/input_event.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
 
 namespace {
 
 constexpr double SAID_FOR_S = 60.0;
+
+// Inspection hears the key later, and leads back to the room.
+bool looks_closely(const Inspection& inspection) {
+    const CameraRig::Mode mode = inspection.rig().mode;
+    return mode != CameraRig::Mode::ROOM && mode != CameraRig::Mode::LISTEN &&
+           inspection.may_touch();
+}
 
 }  // namespace
 
@@ -25,7 +34,8 @@ void Leaving::process(double dt) {
 }
 
 void Leaving::unhandled_input(InputEvent& event) {
-    if (!event.is_cancel() || event.repeated || !gameplay_->initialized)
+    if (!event.is_cancel() || event.repeated || !gameplay_->initialized ||
+        looks_closely(*gameplay_->inspection))
         return;
     DialogueDirector& director = *gameplay_->director;
     if (director.is_busy()) {  // it waits for something in the room, or its bubble would have heard
