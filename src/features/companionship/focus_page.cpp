@@ -35,13 +35,6 @@ int place_of(const Words& rows, std::string_view id) {
     return found == std::end(rows) ? 0 : static_cast<int>(found - std::begin(rows));
 }
 
-std::string trimmed(const std::string& text) {
-    constexpr const char* BLANK = " \t\u3000";
-    const auto from = text.find_first_not_of(BLANK);
-    return from == std::string::npos ? ""
-                                     : text.substr(from, text.find_last_not_of(" \t") - from + 1);
-}
-
 }  // namespace
 
 FocusPage::FocusPage(Gameplay& gameplay, WorldUi& ui)
@@ -131,8 +124,11 @@ void FocusPage::save() {
         gameplay_.companion_session->hud->read_timer();
         gameplay_.companion_session->change_mode(editing_.mode);
         focus_timers::apply_mix(gameplay_, editing_.mix);
+        ui_.close_panel();
+        return;
     }
-    back();
+    editing_ = {};
+    ui_.turn_page(-1);
 }
 
 template <typename Chosen>
@@ -172,7 +168,7 @@ void FocusPage::editor(PageSpace& page) {
     name.set_max_length(LONGEST_NAME);
     name.set_text(editing_.name);
     name.changed.connect([this, title = Ref(&page.title)](const std::string& text) {
-        const std::string given = trimmed(text);
+        const std::string given(trim_typed(text));
         editing_.name = given.empty() ? NO_NAME : given;
         if (title)
             title->set_text(editing_.name);

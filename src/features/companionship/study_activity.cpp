@@ -19,6 +19,7 @@
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
+#include "room/placement.h"
 
 namespace {
 
@@ -108,6 +109,9 @@ void StudyActivity::bind(Gameplay& gameplay, CompanionSession& session) {
         enter(Phase::LOOP);
         next_station();
     });
+    if (gameplay.placement)
+        gameplay.placement->placement_finished.connect(
+            this, [this](const std::string&, bool) { recheck_ = true; });
     reading_ = &make<SitReading>("BookSitReading");
     reading_->bind(*crow_, *session.nest);
 }
@@ -249,6 +253,7 @@ void StudyActivity::go() {
     acts_->book().stop_now();
     reading_->stop_now();
     enter(Phase::TRAVEL);
+    route_.clear();  // of a way that was never finished
     crow_->animator->clear_look();
     Inspection& inspection = *gameplay_->inspection;
     if (mode_ == "relax" && spot_.kind == Kind::PERCH && spot_.prop_id == "window") {

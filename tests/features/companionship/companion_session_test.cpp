@@ -117,6 +117,28 @@ TEST_F(QuietHour, AKilledAppTakesItUpAgain) {
     EXPECT_EQ(session->mode(), "") << "that hour is over";
 }
 
+TEST_F(QuietHour, KilledInItsFirstAndItsLastSecondItStillComesToItsEnd) {
+    know_player();
+    FocusTimer timer = focus_timers::all().front();
+    timer.how = FocusTimer::How::COUNTDOWN;
+    timer.focus_min = 5;
+    focus_timers::put(timer);
+    ASSERT_TRUE(focus_timers::start(*gameplay, timer));
+    ASSERT_TRUE(until([&] { return session->context().active; }, 30.0));
+    kill_and_open();
+    ASSERT_TRUE(until([&] { return session->context().active; }, 30.0));
+    EXPECT_LT(session->time().elapsed_s(), 1.0);
+    ASSERT_TRUE(until([&] { return session->time().elapsed_s() > 299.0; }, 310.0));
+    kill_and_open();
+    ASSERT_TRUE(until([&] { return session->context().active; }, 30.0));
+    EXPECT_GT(session->time().elapsed_s(), 235.0) << "a minute is lost at most";
+    ASSERT_TRUE(until([&] { return !ends.empty(); }, 70.0));
+    EXPECT_EQ(ends.back(), "study done");
+    kill_and_open();
+    run(20);
+    EXPECT_EQ(session->mode(), "") << "it does not come back";
+}
+
 TEST_F(QuietHour, GoesOnBeforeTheCrowTellsWhatIsNew) {
     know_player();
     gameplay->start_arrival();
