@@ -2,11 +2,12 @@
 //
 //     still_views room|talk|crow|follow|tea|pour|hour [OUT.png] [seconds=20] [hour=12:00]
 //                 [weather=clear] [width=1170] [fps=30] [compare=60] [lies=1] [cpu=1]
-//                 [after=5]
+//                 [after=5] [samples=1]
 //
 // With a picture's name it draws, and frames in the last picture what was drawn again. Without one
 // it only counts, unless `cpu` wants to know the processor's time for each second as well. Frames
-// come as often as the app asks for them, at most `fps` a second.
+// come as often as the app asks for them, at most `fps` a second. With `samples` it looks again
+// every two and a half minutes: 20 make an hour of study.
 // `compare` so many pictures are drawn both ways instead, what changed and then all of it, and
 // must be equal; take a smaller width for that.
 
@@ -30,6 +31,7 @@
 namespace {
 
 constexpr int PHONE_PIXELS = 1'200'000;  // as many as a phone draws of the room
+constexpr double SAMPLE_EVERY_S = 150.0;
 
 void set_sky(FilmRoom& stage, const std::string& hour, const std::string& weather) {
     const auto parts = split(hour, ':');
@@ -140,20 +142,26 @@ int main(int count, char** words) {
             renderer.draw(stage.tree, size, false);
         }
     };
-    draw(4.0);
-    renderer.count_anew();
     const double seconds =
         compare ? compare / fps : static_cast<double>(film.number("seconds", 20.0f));
-    const std::clock_t began = std::clock();
-    draw(seconds);
-    const double busy_s = static_cast<double>(std::clock() - began) / CLOCKS_PER_SEC;
-    const FrameRenderer::Tally& tally = renderer.tally();
-    const auto frames = static_cast<double>(tally.frames);
+    const int samples = static_cast<int>(film.number("samples", 1.0f));
+    double frames = 0.0, pictures = 0.0, busy_s = 0.0;
+    for (int sample = 0; sample < samples; ++sample) {
+        if (sample > 0)
+            stage.run(static_cast<int>(SAMPLE_EVERY_S * fps));
+        draw(4.0);
+        renderer.count_anew();
+        const std::clock_t began = std::clock();
+        draw(seconds);
+        busy_s += static_cast<double>(std::clock() - began) / CLOCKS_PER_SEC;
+        frames += static_cast<double>(renderer.tally().frames);
+        pictures += renderer.tally().pictures;
+    }
+    const double all_s = seconds * samples;
     std::printf("%s: %.1f %% of the pixels, %.1f frames and %.1f whole pictures a second\n",
-                view.c_str(), 100.0 * tally.pictures / frames, frames / seconds,
-                tally.pictures / seconds);
+                view.c_str(), 100.0 * pictures / frames, frames / all_s, pictures / all_s);
     if (film.options.contains("cpu"))
-        std::printf("%.2f s of the processor for each\n", busy_s / seconds);
+        std::printf("%.2f s of the processor for each\n", busy_s / all_s);
     std::fflush(stdout);
     renderer.print_logs();
     if (film.names.size() > 1)
