@@ -204,9 +204,13 @@ bool WorldUi::calm() const {
 // --- Pages ---
 
 void WorldUi::open_panel(std::string_view id, std::string_view frame) {
-    if (id == "garden" || (gameplay_.inspection && gameplay_.inspection->placing()) ||
-        (gameplay_.director && gameplay_.director->is_busy()))
+    if (id == "garden" || (gameplay_.inspection && gameplay_.inspection->placing()))
         return;
+    if (gameplay_.director && gameplay_.director->is_busy()) {
+        // Its button may be there all the same: the crow speaks, and the room stays free.
+        wobble(id == "record" ? "collect" : id == "settings" ? "menu" : id);
+        return;
+    }
     if (!page.empty() && shown_)
         shown_->closed();
     // One of its own buttons may have asked for the next: it lives until the frame ends.
@@ -292,10 +296,11 @@ void WorldUi::wobble(std::string_view id) {
         return;
     Button& button = *found->second;
     button.set_pivot({0.5f, 0.5f});
+    const float far = as<RoomButton>(&button) ? 3.0f : 1.0f;  // a small drawing has to turn more
     const auto turn = button.tween();
     for (const float angle : {-0.07f, 0.06f, -0.04f, 0.0f})
         turn->to(
-            0.07f, Ease::sine_in_out, angle, [&button] { return button.rotation(); },
+            0.07f, Ease::sine_in_out, far * angle, [&button] { return button.rotation(); },
             [&button](float now) { button.set_rotation(now); });
 }
 

@@ -32,8 +32,8 @@ public:
 
     void offer(std::span<const PageRow> pages);
 
-    // Refused while the crow speaks or a thing is being moved. `frame`: a picture frame that waits
-    // for a photo.
+    // Refused while the crow speaks, then its button shakes, or a thing is being moved. `frame`: a
+    // picture frame that waits for a photo.
     void open_panel(std::string_view id, std::string_view frame = {});
     void close_panel();
     void refresh_page();  // built anew, the list stays where it is
