@@ -1,13 +1,16 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/play/breathe_game.h"
 #include "features/play/light_chase.h"
 #include "features/play/play_hub.h"
 #include "features/play/play_together.h"
+#include "features/play/play_toys.h"
 #include "features/play/together_breathe.h"
 #include "features/play/together_clap.h"
+#include "features/play/toy_watcher.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "living_room.h"
@@ -138,6 +141,74 @@ TEST_F(CrowPlays, ATalkGoesOnAfterTheClapping) {
             return gameplay->session->view("events").contains("user_clapped");
         },
         10.0));
+}
+
+TEST_F(CrowPlays, ALineCanWaitForHands) {
+    DialogueDirector& director = *gameplay->director;
+    director.content->add_topic("hands", Json::parse(R"({"id": "hands", "version": 1,
+        "type": "daily", "moment": "chat", "weight": "minor", "intent": "a test", "repeat": "once",
+        "manual": true,
+        "nodes": [{"id": "w", "type": "wait", "event": "user_clapped", "cue": "clap_tap"},
+                  {"id": "heard", "type": "say", "text": {"zh": "鸦听见了"}},
+                  {"id": "end", "type": "end"}]})")
+                                             .value);
+    ASSERT_TRUE(director.start_topic("hands"));
+    ASSERT_TRUE(until([&] { return together->clap->running(); }, 5.0));
+    tap({200.0f, 200.0f});
+    EXPECT_TRUE(until([&] { return director.runner->current["id"] == "heard"; }, 5.0));
+}
+
+TEST_F(CrowPlays, ComesOverOnFootToWhateverThePlayerSetsGoing) {
+    const PlayToys& toys = *gameplay->find<PlayToys>(PlayToys::NODE);
+    const Vec3 home = crow().position();
+    for (const char* id : {"water_dish", "snow_globe", "spinning_top", "music_box"}) {
+        SCOPED_TRACE(id);
+        crow().locomotion->restore_pose(home, 0.0f);
+        PlayToy& toy = *toys.toy(id);
+        const auto near = [&] {
+            return distance(crow().position().flat(), toy.global_position().flat());
+        };
+        ASSERT_GT(near(), 0.4f);
+        EXPECT_TRUE(until(
+            [&] {
+                toy.hit.emit("knock", 0.5f);  // it goes on
+                return toys.watcher->phase() == ToyWatcher::Phase::WATCHING;
+            },
+            25.0));
+        EXPECT_LT(near(), 0.35f);
+        EXPECT_FLOAT_EQ(crow().position().y, home.y);
+        toys.watcher->release();
+    }
+}
+
+TEST_F(CrowPlays, HasHadEnoughOfWhatStandsBesideItUntilItWasElsewhere) {
+    const PlayToys& toys = *gameplay->find<PlayToys>(PlayToys::NODE);
+    ToyWatcher& watcher = *toys.watcher;
+    const auto rests = [&] { return watcher.phase() == ToyWatcher::Phase::IDLE; };
+    const Vec3 home = crow().position();
+    crow().brain->enabled = false;  // it goes nowhere by itself
+    toys.toy("spinning_top")->set_visible(false);
+    ASSERT_TRUE(watcher.start_own_play(toys.toy("water_dish")));
+    for (int step = 0; step < 3300; ++step)  // until it would like it again
+        tree->frame(0.1);
+    ASSERT_TRUE(rests());
+    EXPECT_FALSE(watcher.play_beside());
+    const Vec3 here = crow().position();
+    crow().locomotion->restore_pose(home, 0.0f);
+    run(0.1);
+    crow().locomotion->restore_pose(here, 0.0f);
+    EXPECT_TRUE(watcher.play_beside());
+}
+
+// Leafed to, tapped or left alone.
+TEST_F(CrowPlays, AToyStaysAsItHasComeToLie) {
+    PlayToy& top = *gameplay->find<PlayToys>(PlayToys::NODE)->toy("spinning_top");
+    const auto lies = [&] { return top.find<SpaceNode>("Model")->rotation(); };
+    const Vec3 before = lies();
+    EXPECT_GT(before.length(), 0.5f);
+    gameplay->inspection->activate("spinning_top");
+    run(1.0);
+    EXPECT_EQ(lies(), before);
 }
 
 // At whatever moment, by whatever way.

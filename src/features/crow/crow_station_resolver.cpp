@@ -156,6 +156,37 @@ Vec3 StationResolver::escape(Vec3 here) const {
     return Vec3::none();
 }
 
+std::vector<Vec3> StationResolver::beside(std::string_view id, const SpaceNode& node) const {
+    constexpr float GAPS_M[]{0.035f, 0.11f};  // from its edge
+    const Box box = bounds(id, node);
+    const std::string surface = support_of(box);
+    if (surface.empty())
+        return {};
+    const Vec3 middle = box.center(), here = actor_.position();
+    const Vec3 to_player = level(viewer() - middle);
+    const float half = std::max(box.size().x, box.size().z) / 2;
+    const float body = actor_.locomotion->standing_bounds({}).size().x / 2;
+    std::vector<Vec3> places;
+    for (const float gap : GAPS_M) {
+        for (int k = 0; k < DIRECTIONS; ++k) {
+            const Vec3 way = direction(k) * (half + body + gap);
+            const float nearer = dot(way, to_player);
+            if (nearer > 0.0f && (way - to_player * nearer).length() < half + body)
+                continue;  // the player would see only the crow
+            if (const Vec3 stand = landing(surface, middle.flat() + way); stand.finite())
+                places.push_back(stand);
+        }
+    }
+    std::ranges::sort(places, {}, [&](Vec3 place) { return distance(place, here); });
+    // Behind the thing the crow is in the picture, also when the player looks closely.
+    const auto behind = std::ranges::min_element(places, {}, [&](Vec3 place) {
+        return distance(place, here) + 0.8f * dot(level(place - middle), to_player);
+    });
+    if (behind != places.end())
+        std::rotate(places.begin(), behind, behind + 1);
+    return places;
+}
+
 // Things.
 
 SpaceNode* StationResolver::prop_node(std::string_view id) const {

@@ -26,11 +26,12 @@ struct Use {
     std::array<Way, 2> ways;
     float again_chance = 0.0f;
     float likes = 1.0f;  // among all toys
+    bool any_side = false;
 };
 constexpr Use USES[]{
-    {"water_dish", {{{"drink", 3.0f}, {"splash", 1.0f}}}, 0.5f, 3.0f},
-    {"snow_globe", {{{"toy_nudge", 1.0f}}}},
-    {"spinning_top", {{{"toy_flick", 1.0f}}}},
+    {"water_dish", {{{"drink", 3.0f}, {"splash", 1.0f}}}, 0.5f, 3.0f, true},
+    {.toy = "snow_globe", .ways = {{{"toy_nudge", 1.0f}}}, .any_side = true},
+    {.toy = "spinning_top", .ways = {{{"toy_flick", 1.0f}}}, .any_side = true},
     {"newton_cradle", {{{"toy_nudge", 1.0f}}}},
     {"music_box", {{{"wind_crank", 1.0f}}}},
     {"flip_book", {{{"page_turn", 1.0f}}}},
@@ -47,6 +48,8 @@ constexpr float TRICK_CHANCE = 0.4f;  // once it has been shown
 
 constexpr float THERE_M = 0.04f;
 constexpr float LEVEL_M = 0.03f;
+constexpr float BEAK_M = 0.03f;        // so much farther off it still touches the toy
+constexpr std::size_t MOST_SIDES = 5;  // of a toy that it tries: each costs a search for a way
 constexpr float LOOK_EVERY_S = 0.4f, GLANCE_EVERY_S = 3.0f;
 constexpr float LOOK_STEP_M = 0.03f;
 constexpr float TRY_AGAIN_S = 20.0f;
@@ -177,13 +180,16 @@ Vec3 ToyWatcher::look_point(const PlayToy& toy) const {
     return (look ? *look : toy).global_position();
 }
 
-// Straight moves to the place beside it; none: there is no way. To watch, one side is as good as
-// the other; to play with it, the crow needs the one where the toy is touched.
+// Straight moves to the place beside it; none: there is no way. Some toys are played with from one
+// side only. To watch, any side is good that the crow can reach on foot.
 std::vector<Vec3> ToyWatcher::way_to(const PlayToy& toy, bool to_play) const {
-    const SpaceNode* beside = toy.anchor("CrowApproach");
-    if (!beside)
+    const SpaceNode* approach = toy.anchor("CrowApproach");
+    if (!approach)
         return {};
     const Vec3 here = crow_->position();
+    const auto on_my_level = [here](Vec3 there) {
+        return Vec3{there.x, std::abs(there.y - here.y) <= LEVEL_M ? here.y : there.y, there.z};
+    };
     const auto can_go = [this, to_play](Vec3 from, Vec3 to) {
         using Kind = CrowLocomotion::Kind;
         const Kind way = crow_->locomotion->choose_kind(from, to, false);
@@ -191,21 +197,34 @@ std::vector<Vec3> ToyWatcher::way_to(const PlayToy& toy, bool to_play) const {
                (to_play && way == Kind::FLY);
     };
     const StationResolver ways(crow_->world(), *crow_);
-    const Vec3 at = beside->position();
-    std::vector<Vec3> shortest;
-    for (const Vec3 side : {at, Vec3{-at.x, at.y, at.z}}) {
-        Vec3 there = toy.to_global(side);
-        if (std::abs(there.y - here.y) <= LEVEL_M)
-            there.y = here.y;
-        if (distance(here, there) <= THERE_M)
-            return {here};
-        std::vector<Vec3> legs = ways.legs(here, there, can_go);
-        if (!legs.empty() && (shortest.empty() || legs.size() < shortest.size()))
-            shortest = std::move(legs);
-        if (to_play)
-            break;
+    const auto way = [&](Vec3 there) {
+        return distance(here, there) <= THERE_M ? std::vector{here}
+                                                : ways.legs(here, there, can_go);
+    };
+    std::vector<Vec3> legs = way(on_my_level(approach->global_position()));
+    const Use* use = to_play ? use_of(toy.toy_id) : nullptr;
+    if (!legs.empty() || (to_play && !(use && use->any_side)))
+        return legs;
+
+    std::vector<Vec3> places = ways.beside(toy.toy_id, toy);
+    const float reach = approach->position().length() + BEAK_M;
+    std::erase_if(places, [&](Vec3 place) {
+        return to_play && distance(place.flat(), toy.global_position().flat()) > reach;
+    });
+    if (places.size() > MOST_SIDES)
+        places.resize(MOST_SIDES);
+    std::ranges::transform(places, places.begin(), on_my_level);
+    // At once where it is seen best, or to the near side and perhaps round the toy from there.
+    if (places.empty())
+        return {};
+    if (can_go(here, places.front()))
+        return {places.front()};
+    for (std::size_t i = 1; i < places.size() && legs.empty(); ++i) {
+        legs = way(places[i]);
+        if (!legs.empty() && can_go(places[i], places.front()))
+            legs.push_back(places.front());
     }
-    return shortest;
+    return legs;
 }
 
 bool ToyWatcher::go_on() {
@@ -315,6 +334,9 @@ void ToyWatcher::idle(float dt) {
         take_queued();
         return;
     }
+    std::erase_if(enough_, [this](const Ref<PlayToy>& toy) {
+        return !toy || distance(toy->global_position(), crow_->position()) > tuning_.elsewhere_m;
+    });
     if (!live_.empty() || !safe() || !crow_->free_for(CrowWish::GO))
         return;
     quiet_left_ -= dt;
@@ -381,6 +403,8 @@ void ToyWatcher::turn() {
     looked_at_ = look_point(*target_);
     if (own_play_) {
         used_at_[target_->toy_id] = clock_;
+        if (!holds(enough_, target_))
+            enough_.push_back(target_);
         uses_ = 0;
         const std::string_view trick = trick_of(target_->toy_id);
         const bool shows = !trick.empty() && crow_->has_clip(trick) &&
@@ -555,7 +579,7 @@ bool ToyWatcher::play_beside() {
     if (phase_ != Phase::IDLE || !safe() || crow_->is_moving())
         return false;
     std::vector<PlayToy*> near = usable();
-    std::erase_if(near, [this](const PlayToy* toy) { return !beside(*toy); });
+    std::erase_if(near, [this](PlayToy* toy) { return holds(enough_, Ref(toy)) || !beside(*toy); });
     return play_one_of(near);
 }
 

@@ -29,6 +29,7 @@ struct ToyWatcherTuning {
     Range quiet_s{90.0f, 240.0f};   // before it plays by itself with what stands beside it
     Range roam_s{900.0f, 1800.0f};  // before it crosses the room for a toy
     float beside_m = 0.2f;          // one hop
+    float elsewhere_m = 0.5f;       // from a toy: coming back, it likes to play with it again
     float toy_cooldown_s = 300.0f;
     float hit_lasts_s = 4.0f;  // a toy counts as going on so long after its last event
     float longest_watch_s = 60.0f;
@@ -116,6 +117,7 @@ private:
 
     std::vector<Ref<PlayToy>> known_;
     std::vector<PlayToy*> live_, sated_;  // only compared, never used
+    std::vector<Ref<PlayToy>> enough_;    // it has played with them since it came here
     Ref<PlayToy> target_, queued_;
     Phase phase_ = Phase::IDLE;
     bool leads_ = false, own_play_ = false, suspended_ = false;
