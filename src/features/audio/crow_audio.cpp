@@ -274,7 +274,9 @@ void CrowAudio::call_line(int calls, bool asks, Size size) {
 // ---- what others ask for
 
 bool CrowAudio::cue(std::string_view word) {
-    const crow_sounds::OfWord* sound = crow_sounds::of_word(stage_word(word));
+    const crow_sounds::OfWord* sound = crow_sounds::of_word(trim(word));
+    if (!sound)
+        sound = crow_sounds::of_word(stage_word(word));
     if (!sound || !groups_.has(sound->group))
         return false;
     using Kind = crow_sounds::OfWord::Kind;

@@ -5,8 +5,9 @@
 #include <optional>
 
 #include "core/game_session.h"
-#include "core/setting.h"
 #include "platform/base/numbers.h"
+#include "platform/device/folders.h"
+#include "platform/device/settings_file.h"
 #include "platform/space/visual.h"
 
 namespace {
@@ -19,7 +20,11 @@ constexpr float OUT_M = 0.3f;                   // from where a new picture come
 constexpr float OUT_S = 0.2f, EMPTY_S = 0.12f;
 constexpr float STAY_S = 3.0f, FLICK_STAY_S = 1.2f;
 constexpr float FAST_FLICK = 0.5f;
-constexpr Setting<float> SKEW{"photo_stand", "skew", 0.0f};
+constexpr const char *SECTION = "photo_stand", *SKEW = "skew";
+
+std::string settings_path() {
+    return user_path("mossglade_play_toys.cfg");
+}
 
 }  // namespace
 
@@ -30,7 +35,8 @@ void PhotoStand::setup() {
     rest_ = card_->position();
     add_anchor("CrowApproach", {0.0f, 0.0f, 0.24f});
     add_anchor("CrowLookAt", {0.0f, 0.17f, 0.0f});
-    skew_ = std::clamp(SKEW.get(), -MAX_SKEW, MAX_SKEW);
+    skew_ = std::clamp(SettingsFile(settings_path()).get(SECTION, SKEW).to_float(0.0f), -MAX_SKEW,
+                       MAX_SKEW);
     pose();
 }
 
@@ -164,7 +170,9 @@ void PhotoStand::drag_end(const ToyTouch& touch, bool cancelled) {
     }
     if (touch.speed > FAST_FLICK)
         flick(std::clamp(touch.speed / 2.0f, 0.3f, 1.0f));
-    SKEW.set(skew_);
+    SettingsFile file(settings_path());
+    file.set(SECTION, SKEW, skew_);
+    file.save();
 }
 
 void PhotoStand::process(double dt) {

@@ -18,6 +18,7 @@
 #include "features/talk_scenes/room_director.h"
 #include "features/talk_scenes/stage_hint.h"
 #include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
 #include "platform/base/frame_step.h"
 #include "platform/canvas/button.h"
 #include "platform/device/clock.h"
@@ -172,7 +173,9 @@ void PlayHub::process(double dt) {
     }
     if (caption_left_ > 0.0f && (caption_left_ -= step) <= 0.0f)
         show_caption("");
-    if (!game_ || !InputCoordinator::room_is_free(*gameplay_->world))
+    // A page of the player's own does not stop it; whatever else covers the room does.
+    const bool page_open = gameplay_->ui && !gameplay_->ui->page.empty();
+    if (!game_ || !(page_open || InputCoordinator::room_is_free(*gameplay_->world)))
         return;
     const CrowBehavior* crow = gameplay_->behavior;
     if (crow && crow->nest && !crow->nest->prepare_to_leave())

@@ -1,5 +1,6 @@
 #include "features/play/play_together.h"
 
+#include "core/input_coordinator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/play_hub.h"
 #include "features/play/together_breathe.h"
@@ -10,19 +11,34 @@
 
 using Outcome = TalkActivity::Outcome;
 
+namespace {
+
+constexpr const char* CLAP_CUE = "clap_tap";
+
+}  // namespace
+
 void PlayTogether::bind(Gameplay& gameplay) {
     clap = &add(std::make_unique<TogetherClap>(gameplay));
     breathe = &add(std::make_unique<TogetherBreathe>(gameplay));
     if (!gameplay.director)
         return;
-    gameplay.director->request_made.connect(this, [this](const std::string& request) {
+    gameplay.director->request_made.connect(this, [this, &gameplay](const std::string& request) {
         if (request == "play_clap")
-            defer([this] { clap->start(); });
+            start(begins_, once_free(gameplay, [this] { clap->start(); }));
         else if (request == "breathe_setup")
-            defer([this] { breathe->open_setup(); });
+            start(begins_, once_free(gameplay, [this] { breathe->open_setup(); }));
     });
     if (auto* talk = gameplay.director->first_below<TalkActivity>())
         join_talk(gameplay, *talk);
+}
+
+// The talk that asked for it may still have the room for a moment.
+Sequence PlayTogether::once_free(const Gameplay& gameplay, std::function<void()> then) {
+    constexpr int LONGEST_FRAMES = 30;
+    co_await frames(1);
+    for (int i = 0; i < LONGEST_FRAMES && !InputCoordinator::room_is_free(*gameplay.world); ++i)
+        co_await frames(1);
+    then();
 }
 
 void PlayTogether::join_talk(Gameplay& gameplay, TalkActivity& talk) {
@@ -34,6 +50,20 @@ void PlayTogether::join_talk(Gameplay& gameplay, TalkActivity& talk) {
         clap->finished.connect_once(
             this, [over](int claps) { over(claps > 0 ? Outcome::DONE : Outcome::UNTOUCHED); });
     };
+    // A line that only wants to hear hands: the talk waits for them by itself.
+    gameplay.director->supported_cues.emplace_back(CLAP_CUE);
+    gameplay.director->cue_requested.connect(
+        this, [this, &talk, director = gameplay.director](const std::string& cue) {
+            if (cue != CLAP_CUE || !clap->start())
+                return;
+            if (talk.hold_talk)
+                talk.hold_talk(true);
+            clap->finished.connect_once(this, [&talk, director](int) {
+                if (talk.hold_talk)
+                    talk.hold_talk(false);
+                director->report_scene_event("user_clapped");
+            });
+        });
     talk.breathe = [this](const std::string& rhythm, const TalkActivity::Over& over) {
         if (!breathe->open_setup(rhythm)) {
             over(Outcome::REFUSED);

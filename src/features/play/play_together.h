@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/tree/node.h"
 
 class Gameplay;
@@ -20,4 +22,7 @@ public:
 
 private:
     void join_talk(Gameplay& gameplay, TalkActivity& talk);
+    Sequence once_free(const Gameplay& gameplay, std::function<void()> then);
+
+    Ticket begins_;
 };

@@ -16,7 +16,6 @@
 #include "room/placement.h"
 #include "room/placement_rule.h"
 #include "room/room_furniture.h"
-#include "room/tap_feedback.h"
 
 namespace {
 
@@ -63,9 +62,13 @@ void PlayToys::add(PlayToy& toy, std::string_view target_id) {
     toy.setup();
     toys_.emplace_back(&toy);
     targets_.push_back({std::string(target_id), &toy});
-    const auto tapped = [this, id = std::string(target_id), toy = Ref(&toy)] {
-        if (const auto* entry = gameplay_->inspection->find_target(id); entry && entry->feedback)
-            entry->feedback->reset();  // it answers by itself
+    // It moves by itself, and stays as it has come to lie. What rides on something of the room
+    // answers together with that.
+    for (Inspection::Entry& entry : gameplay_->inspection->registry()) {
+        if (entry.target.target_id == toy.toy_id)
+            entry.feedback = {};
+    }
+    const auto tapped = [this, toy = Ref(&toy)] {
         if (toy && toy->visible_in_tree() && input->allowed())
             input->tap_toy(*toy);
     };
