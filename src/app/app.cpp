@@ -21,6 +21,7 @@
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/device/native.h"
+#include "platform/device/onlookers.h"
 #include "platform/device/touch_script.h"
 #include "platform/device/window.h"
 #include "platform/render/frame_renderer.h"
@@ -40,8 +41,8 @@ namespace {
 
 constexpr int BAD_SWITCH = 2;
 constexpr int HEADLESS_FPS = 60;
-constexpr int FREE_FPS = 240;      // where only the display holds frames apart: not all are shown
-constexpr int MINIMIZED_FPS = 10;  // clocks and music go on; no frame counts more than 0.1 s
+constexpr int FREE_FPS = 240;   // where only the display holds frames apart: not all are shown
+constexpr int UNSEEN_FPS = 10;  // clocks and music go on; no frame counts more than 0.1 s
 constexpr std::uint64_t UNSEEN_FRAMES = 60;
 
 constexpr const char* GAME_SWITCHES =
@@ -214,6 +215,7 @@ int run_app(const std::vector<std::string>& words) {
         bool hushed = false;
         const FrameSaver saver(switches.frames_to, switches.every);
         FramePace pace;
+        Onlookers onlookers;
         LongFrames long_frames;
         std::vector<InputEvent> input;
         std::vector<Notice> notices;
@@ -240,9 +242,11 @@ int run_app(const std::vector<std::string>& words) {
                     window.put_away();
             }
 
-            const int cap = window.minimized()         ? MINIMIZED_FPS
-                            : device().frame_cap() > 0 ? device().frame_cap()
-                                                       : FREE_FPS;
+            if (!input.empty() || !notices.empty())
+                onlookers.stirred();
+            const int cap = window.minimized() || onlookers.gone() ? UNSEEN_FPS
+                            : device().frame_cap() > 0             ? device().frame_cap()
+                                                                   : FREE_FPS;
             const double dt = fixed_fps > 0 ? 1.0 / fixed_fps : pace.next(cap);
             Clock::advance(dt);
             long_frames.begin();
@@ -260,7 +264,9 @@ int run_app(const std::vector<std::string>& words) {
                 renderer.reset();
                 renderer.emplace();
             }
-            if (!switches.headless && seen && !window.minimized()) {
+            const auto real_s = [] { return static_cast<double>(Clock::real_us()) * 1e-6; };
+            if (!switches.headless && seen && !window.minimized() &&
+                onlookers.worth_a_picture(real_s())) {
                 // What the window shows already costs nothing; a picture that is saved is drawn.
                 const bool must = window.uncovered() || saver.due(tree.frame_number());
                 const bool drawn = renderer->draw(tree, device().screen().window, must);
@@ -269,8 +275,13 @@ int run_app(const std::vector<std::string>& words) {
                     log_error("A picture of the run could not be saved");
                     tree.quit(1);
                 }
-                if (drawn)
+                if (drawn) {
+                    if (onlookers.doubtful())
+                        finish_drawing();
+                    const double begun_s = real_s();
                     window.present();
+                    onlookers.shown(real_s() - begun_s, real_s());
+                }
                 if (counts_pictures)
                     long_frames.drawn(tree.frame_number());
                 if (tree.frame_number() == 1)

@@ -122,16 +122,19 @@ void BootLoader::process(double dt) {
         show_progress(static_cast<float>(dt));
 }
 
+// In two frames, or the bar would be seen to stop.
 void BootLoader::enter() {
-    std::unique_ptr<Node> room = make_room();
-    if (!room) {
-        fail();
+    if (!made_) {
+        made_ = make_room();
+        state_ = State::ENTERING;
+        if (!made_)
+            fail();
         return;
     }
     state_ = State::STARTING;
     SceneTree& tree = *this->tree();
     const bool take_over = !tree.current_scene() || tree.current_scene() == this;
-    Node& added = tree.root().add(std::move(room));
+    Node& added = tree.root().add(std::move(made_));
     room_ = &added;
     if (take_over)
         tree.set_current_scene(&added);

@@ -55,6 +55,7 @@ private:
 
     State state_ = State::START;
     SceneLoad load_;
+    std::unique_ptr<Node> made_;  // the room, a frame before it enters the tree
     Ref<Node> room_;
     CanvasLayer* page_ = nullptr;
     Control* blocker_ = nullptr;

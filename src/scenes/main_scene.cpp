@@ -32,6 +32,7 @@
 #include "room/room_solids.h"
 #include "room/room_targets.h"
 #include "sky/atmosphere.h"
+#include "sky/far_scenery.h"
 #include "sky/lighting_rig.h"
 #include "sky/outside_vista.h"
 #include "sky/sky_pictures.h"
@@ -108,6 +109,7 @@ std::unique_ptr<Node> make_main_scene() {
 
 std::vector<std::string> main_scene_models() {
     request_sky_pictures();
+    FarScenery::shape_ahead(QualityProfile::built_for_weak_phones());
     dialogue::Content::read_ahead();
     std::vector<std::string> models{CROW_MODEL, TinBox::TRINKETS, OutsideVista::MODEL};
     for (const RoomArrangement::Object& object : RoomArrangement::read().objects)

@@ -1,6 +1,9 @@
 #include "sky/far_scenery.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
+#include <future>
 
 #include "platform/base/noise.h"
 #include "platform/base/numbers.h"
@@ -158,6 +161,15 @@ MeshRef range_mesh(const Range& range, bool low_quality) {
     return mesh;
 }
 
+using Ranges = std::array<MeshRef, std::size(RANGES)>;
+Ranges shape_ranges(bool low_quality) {
+    Ranges made;
+    std::ranges::transform(RANGES, made.begin(),
+                           [&](const Range& range) { return range_mesh(range, low_quality); });
+    return made;
+}
+std::future<Ranges> shaped_ahead;
+
 struct CloudPlace {
     float x, y, z, width, weight;
 };
@@ -203,10 +215,15 @@ FarScenery::FarScenery(const Materials& materials, bool low_quality, int day)
     build_clouds(materials.clouds, low_quality, number);
 }
 
+void FarScenery::shape_ahead(bool low_quality) {
+    shaped_ahead = std::async(std::launch::async, shape_ranges, low_quality);
+}
+
 void FarScenery::build_ranges(const MaterialRef& material, bool low_quality) {
-    for (const Range& range : RANGES) {
-        auto& made = make<MeshNode>(range.name);
-        made.set_mesh(range_mesh(range, low_quality));
+    const Ranges ranges = shaped_ahead.valid() ? shaped_ahead.get() : shape_ranges(low_quality);
+    for (std::size_t i = 0; i < ranges.size(); ++i) {
+        auto& made = make<MeshNode>(RANGES[i].name);
+        made.set_mesh(ranges[i]);
         made.set_material(material);
         made.set_casts_shadow(false);
     }

@@ -13,6 +13,7 @@ public:
     };
     // `day` arranges the clouds anew; -1: today.
     FarScenery(const Materials& materials, bool low_quality, int day = -1);
+    static void shape_ahead(bool low_quality);  // the mountains, on a thread of their own
 
     void drift(double seconds);  // to where the clouds are so long after the start
     [[nodiscard]] float day_own() const { return day_own_; }  // 0 to 1, another one each day

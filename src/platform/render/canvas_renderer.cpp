@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "platform/canvas/glyph_atlas.h"
+#include "platform/device/clock.h"
 
 namespace {
 
@@ -56,10 +57,15 @@ CanvasRenderer::CanvasRenderer(TextureStore& textures) : textures_(textures) {
     glBindVertexArray(0);
 }
 
-bool CanvasRenderer::must_wait(const Material* material) {
-    if (!patient || programs_.contains(material ? material->program() : std::string()))
+bool CanvasRenderer::must_wait(const Canvas::Batch& batch) {
+    if (!patience ||
+        (programs_.contains(batch.material ? batch.material->program() : std::string()) &&
+         textures_.has(batch.texture)))
         return false;
-    return std::exchange(made_one_, true);
+    const bool waits =
+        !std::exchange(one_is_free_, false) && Clock::real_us() >= patience->until_us;
+    left_out_ |= waits;
+    return waits;
 }
 
 CanvasProgram& CanvasRenderer::program_for(const Material* material) {
@@ -246,7 +252,8 @@ std::uint64_t CanvasRenderer::mark(const Canvas& canvas) {
 }
 
 void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double time_s) {
-    made_one_ = false;
+    one_is_free_ = patience && patience->own_turn;
+    left_out_ = false;
     draw_calls_ = 0;
     time_s_ = time_s;
     if (canvas.batches().empty() || target.width <= 0 || target.height <= 0)
@@ -303,7 +310,7 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
         }
         if (batch.count == 0 || empty)
             continue;
-        if (must_wait(batch.material.get()))
+        if (must_wait(batch))
             continue;
         CanvasProgram& own = program_for(batch.material.get());
         const bool coarse = own.source.reads_blurred;

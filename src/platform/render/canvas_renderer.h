@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -22,14 +23,21 @@ public:
     explicit CanvasRenderer(TextureStore& textures);
 
     void draw(const Canvas& canvas, const Target& target, double time_s);
-    // While something hides most of it: a single program is made ready in each frame, and what
-    // wants another one is left out until its turn.
-    bool patient = false;
+    // While something hides most of it, programs and pictures that are new are made ready only
+    // before that time, and the first one in any case when it is this screen's turn. What wants
+    // more is left out.
+    struct Patience {
+        std::int64_t until_us = 0;
+        bool own_turn = false;
+    };
+    std::optional<Patience> patience;
 
     // Stays the same as long as this canvas would be drawn alike.
     [[nodiscard]] std::uint64_t mark(const Canvas& canvas);
 
-    [[nodiscard]] int draw_calls() const { return draw_calls_; }  // of the last drawing
+    // Of the last drawing.
+    [[nodiscard]] bool left_out() const { return left_out_; }  // something had to wait
+    [[nodiscard]] int draw_calls() const { return draw_calls_; }
 
 private:
     struct Block {
@@ -46,7 +54,7 @@ private:
     Picture& group(std::size_t depth, const Target& target);
 
     CanvasProgram& program_for(const Material* material);
-    [[nodiscard]] bool must_wait(const Material* material);
+    [[nodiscard]] bool must_wait(const Canvas::Batch& batch);
     void upload_atlas();
     void copy_screen(const Target& target, Picture& copy, int level);
     void use(const CanvasProgram& program, const Canvas& canvas, const Target& target);
@@ -66,5 +74,5 @@ private:
     std::unordered_map<std::uint64_t, Block> blocks_;  // by material
     std::vector<Picture> groups_;                      // by depth
     int draw_calls_ = 0;
-    bool made_one_ = false;  // in this drawing
+    bool one_is_free_ = false, left_out_ = false;  // in this drawing
 };

@@ -74,7 +74,7 @@ CanvasViews::View& CanvasViews::view_of(const TextureRef& texture) {
     return view;
 }
 
-void CanvasViews::draw(const SceneTree& tree, bool patient) {
+bool CanvasViews::draw(const SceneTree& tree, bool patient) {
     std::erase_if(views_, [](const auto& entry) { return entry.second.texture.expired(); });
     for (Node* node : tree.group(CANVAS_VIEWS)) {
         auto* source = as<CanvasView>(node);
@@ -91,8 +91,9 @@ void CanvasViews::draw(const SceneTree& tree, bool patient) {
         finish(view, texture->width(), texture->height());
         textures_.redrawn(texture);
         if (patient)
-            return;
+            return true;
     }
+    return false;
 }
 
 void CanvasViews::finish(const View& view, int width, int height) {

@@ -13,8 +13,9 @@ public:
         : textures_(textures), renderer_(renderer) {}
     ~CanvasViews();
 
-    // Before the pictures that show them. `patient`: one in each frame, nobody sees them yet.
-    void draw(const SceneTree& tree, bool patient = false);
+    // Before the pictures that show them. `patient`: one in each frame, nobody sees them yet; true
+    // when there was one.
+    bool draw(const SceneTree& tree, bool patient = false);
 
 private:
     struct View {

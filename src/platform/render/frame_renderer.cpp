@@ -3,6 +3,7 @@
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
+#include "platform/device/processor_time.h"
 #include "platform/render/gl.h"
 #include "platform/render/screen_image.h"
 #include "platform/tree/scene_tree.h"
@@ -11,6 +12,7 @@ namespace {
 
 constexpr Color BEHIND_ALL = BLACK;
 constexpr std::uint64_t TIDY_EVERY = 600;  // frames
+constexpr std::int64_t LONG_US = 12'000;   // such a frame gets no further work
 
 // The same clock by which the air moves on, so that cloth and clouds ask for the same pictures.
 double room_time_s() {
@@ -46,10 +48,24 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     if (stage)
         stage->settle();
     SpaceWorld& world = SpaceWorld::main(tree);
-    // The room has come, but the opening still hides it. A scripted run has no use for patience.
+    // The room has come, but the opening still hides it: what both need is made ready in pieces, by
+    // turns, and never in a frame that has worked long already. A scripted run needs no patience.
     const bool patient = world.covered && !world.visuals().empty() && !Clock::by_frames();
-    canvas_views_.draw(tree, patient);
-    space_views_.draw(tree);
+    worked_long_ = patient && !worked_long_ && processor_us() - left_us_ > LONG_US;
+    const std::int64_t until_us =
+        worked_long_ ? 0 : Clock::real_us() + static_cast<std::int64_t>(world.ready_slice_s * 1e6);
+    const auto has_time = [&] { return Clock::real_us() < until_us; };
+    turn_ = turn_ == Turn::VIEWS                                  ? Turn::WORLD
+            : turn_ == Turn::WORLD && canvas_renderer_.left_out() ? Turn::SCREEN
+                                                                  : Turn::VIEWS;
+    const auto may = [&](Turn whose) {
+        return !patient || (!worked_long_ && (turn_ == whose || (turn_ < whose && has_time())));
+    };
+    if (may(Turn::VIEWS)) {
+        while (canvas_views_.draw(tree, patient) && has_time()) {
+        }
+        space_views_.draw(tree);
+    }
     const int width = static_cast<int>(pixels.x), height = static_cast<int>(pixels.y);
     const ScenePicture::Output window{
         .framebuffer = screen_buffer(), .width = width, .height = height};
@@ -57,10 +73,11 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     bool changed = !open;
     if (world.covered) {
         // A scripted run must not depend on how fast the machine is.
-        const double time = Clock::by_frames() ? 1e9 : world.ready_slice_s;
-        do
-            world.getting_ready = !space_renderer_.prepare(world, window, time);
-        while (world.getting_ready && world.camera() && Clock::by_frames());
+        world.getting_ready = !may(Turn::WORLD);
+        if (!world.getting_ready)
+            do
+                world.getting_ready = !space_renderer_.prepare(world, window, until_us);
+            while (world.getting_ready && world.camera() && Clock::by_frames());
     } else if (open && (must || ++old_ >= world.every)) {
         old_ = 0;
         changed = both_ways_ && both_ways_->begun(space_renderer_, world, tree.time())
@@ -79,20 +96,25 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     must |= changed || mark != canvas_mark_ || pixels != shown_pixels_;
     canvas_mark_ = mark;
     shown_pixels_ = pixels;
-    if (!must)
+    if (!must) {
+        left_us_ = processor_us();
         return false;
+    }
     ++tally_.shown;
 
     if (open)
         space_renderer_.show(world, window);
     else
         clear_screen(BEHIND_ALL);
-    canvas_renderer_.patient = patient;
+    if (patient)
+        canvas_renderer_.patience = {.until_us = until_us,
+                                     .own_turn = !worked_long_ && turn_ == Turn::SCREEN};
     if (stage && !space_renderer_.only_counts)
         canvas_renderer_.draw(canvas_,
                               {.framebuffer = screen_buffer(), .width = width, .height = height},
                               tree.time());
-    canvas_renderer_.patient = false;
+    canvas_renderer_.patience.reset();
+    left_us_ = processor_us();
     return true;
 }
 

@@ -48,5 +48,8 @@ private:
     std::optional<BothWays> both_ways_;
     std::uint64_t canvas_mark_ = 0;
     Vec2 shown_pixels_;
-    int old_ = 0;  // frames since the world was drawn
+    int old_ = 0;               // frames since the world was drawn
+    std::int64_t left_us_ = 0;  // when `draw` was left, in the processor's time
+    bool worked_long_ = false;  // the game itself, before this picture
+    enum class Turn { VIEWS, WORLD, SCREEN } turn_ = Turn::SCREEN;  // who is made ready first
 };

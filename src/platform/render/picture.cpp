@@ -316,46 +316,71 @@ void ScenePicture::grade(const Environment& look, ProgramStore& programs, const 
 
 void ScenePicture::finish(const Environment& look, ProgramStore& programs, const Output& output) {
     draw_calls_ = 0;
+    const bool texture = output.upside_down;
+    if (texture || !finished_.texture)
+        fresh_ = {{0, 0, size_.width, size_.height}};
+    for (int step = fresh_.empty() ? SHOW : 0; step < STEPS; ++step)
+        if (step != SHOW || !texture)
+            finish(step, look, programs, output);
+    fresh_.clear();
+}
+
+bool ScenePicture::prepare(const Environment& look, ProgramStore& programs, const Output& output) {
+    fresh_ = {{0, 0, size_.width, size_.height}};
+    finish(prepared_, look, programs, output);
+    fresh_.clear();
+    return ++prepared_ == STEPS;
+}
+
+void ScenePicture::finish(int step, const Environment& look, ProgramStore& programs,
+                          const Output& output) {
     glDisable(GL_BLEND);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
     glBindVertexArray(nothing_);
-    const bool texture = output.upside_down;
-    if (texture || !finished_.texture)
-        fresh_ = {{0, 0, size_.width, size_.height}};
-    if (!fresh_.empty()) {
-        if (size_.samples <= 1)
-            smooth_edges(programs);
-        if (glows(look))
-            make_glow(look, programs);
-        mark_parts((size_.samples <= 1 ? EDGES_REACH : 0) +
-                   static_cast<int>(std::ceil(1.0607f * far_blur_pixels(look, size_))) + 1);
-        if (glows(look))
-            mark_glow(programs);
-        if (!texture && !finished_.texture)
-            make_layer(finished_, size_.width, size_.height);
-        grade(look, programs,
-              texture ? output
-                      : Output{.framebuffer = finished_.framebuffer,
-                               .width = size_.width,
-                               .height = size_.height,
-                               .clear = output.clear});
-        fresh_.clear();
-    }
-    if (!texture) {
-        const GLuint show = programs.post("show");
-        glUseProgram(show);
-        bind(UNIT_SCRATCH, finished_.texture);
-        const GLint filter =
-            size_.width == output.width && size_.height == output.height ? GL_NEAREST : GL_LINEAR;
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
-        glBindFramebuffer(GL_FRAMEBUFFER, output.framebuffer);
-        glViewport(0, 0, output.width, output.height);
-        glDrawArrays(GL_TRIANGLES, 0, 3);
-        ++draw_calls_;
+    const bool rough = size_.samples <= 1;
+    switch (step) {
+        case SMOOTH:
+            if (rough)
+                smooth_edges(programs);
+            break;
+        case SPREAD:
+            if (glows(look))
+                make_glow(look, programs);
+            break;
+        case MARK:
+            mark_parts((rough ? EDGES_REACH : 0) +
+                       static_cast<int>(std::ceil(1.0607f * far_blur_pixels(look, size_))) + 1);
+            if (glows(look))
+                mark_glow(programs);
+            break;
+        case GRADE:
+            if (!output.upside_down && !finished_.texture)
+                make_layer(finished_, size_.width, size_.height);
+            grade(look, programs,
+                  output.upside_down ? output
+                                     : Output{.framebuffer = finished_.framebuffer,
+                                              .width = size_.width,
+                                              .height = size_.height,
+                                              .clear = output.clear});
+            break;
+        default:
+            show(programs, output);
     }
     glBindVertexArray(0);
+}
+
+void ScenePicture::show(ProgramStore& programs, const Output& output) {
+    glUseProgram(programs.post("show"));
+    bind(UNIT_SCRATCH, finished_.texture);
+    const GLint filter =
+        size_.width == output.width && size_.height == output.height ? GL_NEAREST : GL_LINEAR;
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
+    glBindFramebuffer(GL_FRAMEBUFFER, output.framebuffer);
+    glViewport(0, 0, output.width, output.height);
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+    ++draw_calls_;
 }
 
 std::size_t ScenePicture::bytes() const {

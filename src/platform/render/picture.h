@@ -41,6 +41,8 @@ public:
     // Blur, glow and colours, where any of them changed since it was last finished; then all of it
     // is put on the output.
     void finish(const Environment& look, ProgramStore& programs, const Output& output);
+    // Ahead: one of its steps, with the programs that it takes. True after the last.
+    bool prepare(const Environment& look, ProgramStore& programs, const Output& output);
 
     [[nodiscard]] int draw_calls() const { return draw_calls_; }  // of the last finish
     [[nodiscard]] std::size_t bytes() const;
@@ -58,6 +60,9 @@ private:
     void smooth_edges(ProgramStore& programs);
     void mark_parts(int reach);
     void mark_glow(ProgramStore& programs);
+    enum Step { SMOOTH, SPREAD, MARK, GRADE, SHOW, STEPS };
+    void finish(int step, const Environment& look, ProgramStore& programs, const Output& output);
+    void show(ProgramStore& programs, const Output& output);
     void grade(const Environment& look, ProgramStore& programs, const Output& output);
 
     Size size_;
@@ -77,4 +82,5 @@ private:
     Layer finished_;                       // as the window shows it, which forgets it
     GlVertexArray nothing_;
     int draw_calls_ = 0;
+    int prepared_ = 0;  // steps
 };

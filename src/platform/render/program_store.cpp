@@ -4,6 +4,7 @@
 
 #include "platform/base/log.h"
 #include "platform/base/text.h"
+#include "platform/device/clock.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/render/program_cache.h"
@@ -240,6 +241,10 @@ GpuProgram& ProgramStore::get(const std::string& path, unsigned use) {
     std::unique_ptr<GpuProgram>& program = programs_[{path, use | option_bits()}];
     if (program)
         return *program;
+    if (until_us_ && std::exchange(made_one_, true) && Clock::real_us() >= *until_us_) {
+        missed_ = true;
+        return none_;
+    }
     program = std::make_unique<GpuProgram>();
     program->source = &source(path);
     program->gl = compile(*program->source, use);

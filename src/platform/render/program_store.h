@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -63,6 +64,16 @@ public:
     // A program that fills the screen: a file of data/materials/post.
     GLuint post(const std::string& name);
 
+    // From now on `get` makes one new program, and more only before that time. Who comes later gets
+    // an empty one and has to ask again: `missed`.
+    void ration(std::int64_t until_us) {
+        until_us_ = until_us;
+        made_one_ = missed_ = false;
+    }
+    void end_ration() { until_us_.reset(); }
+    [[nodiscard]] bool made_one() const { return made_one_; }
+    [[nodiscard]] bool missed() const { return missed_; }
+
     // What `get` and `post` make from now on. Views of other quality keep theirs.
     void set_options(const Options& options) { options_ = options; }
     [[nodiscard]] std::size_t compiled() const { return programs_.size(); }
@@ -78,6 +89,9 @@ private:
     const std::string& part(const std::string& name);  // a file that all programs share
 
     Options options_;
+    std::optional<std::int64_t> until_us_;
+    bool made_one_ = false, missed_ = false;
+    GpuProgram none_;
     std::map<std::string, std::unique_ptr<ProgramSource>> sources_;
     std::map<std::pair<std::string, unsigned>, std::unique_ptr<GpuProgram>> programs_;
     std::map<std::pair<std::string, bool>, GLuint> posts_;

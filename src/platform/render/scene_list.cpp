@@ -94,22 +94,32 @@ Thing& SceneList::take(Visual& visual) {
 
 bool SceneList::prepare(SpaceWorld& world, std::int64_t until_us) {
     take_changes(world);
+    bool worked = false;
     while (!waiting_.empty()) {
         const Ref<Visual> visual = waiting_.back();
         waiting_.pop_back();
         if (!visual || !visual->inside_tree())
             continue;
         list_thing(take(*visual));
+        worked |= programs_.made_one();
+        bool whole = !programs_.missed();
         for (const std::vector<Draw>* draws : {&solid_, &blended_}) {
             for (const Draw& draw : *draws) {
-                for (const TextureRef& texture : draw.material->textures)
-                    textures_.get(texture);
+                for (const TextureRef& texture : draw.material->textures) {
+                    if (textures_.has(texture))
+                        continue;
+                    whole = whole && (!std::exchange(worked, true) || Clock::real_us() < until_us);
+                    if (whole)
+                        textures_.get(texture);
+                }
             }
         }
         solid_.clear();
         blended_.clear();
         stale_ = true;
-        if (Clock::real_us() >= until_us)
+        if (!whole)
+            waiting_.push_back(visual);  // the rest of it in the next frame
+        if (!whole || Clock::real_us() >= until_us)
             return false;
     }
     return true;
@@ -522,7 +532,6 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
 }
 
 void SceneList::prepare(StillBatch::Group& group) {
-    group.ready = true;
     Draw& look = *group.look;
     const unsigned range = group.far ? USE_FAR : 0u;
     look.program =
@@ -530,6 +539,7 @@ void SceneList::prepare(StillBatch::Group& group) {
     if (look.shadow)
         look.shadow = &programs_.get(Material::PLAIN,
                                      USE_BAKED | USE_SHADOW | (look.state.sheer ? USE_SHEER : 0u));
+    group.ready = !programs_.missed();
 }
 
 void SceneList::write_object(Draw& draw) {

@@ -87,21 +87,36 @@ void SpaceRenderer::set_options(Stage& stage, const SpaceWorld& world,
     stage.list.forget_programs();
 }
 
-bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& target, double seconds) {
+bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& target,
+                            std::int64_t until_us) {
     // A scripted run must not depend on how quick the machine is.
-    const std::int64_t until_us = Clock::by_frames()
-                                      ? std::numeric_limits<std::int64_t>::max()
-                                      : Clock::real_us() + static_cast<std::int64_t>(seconds * 1e6);
+    if (Clock::by_frames())
+        until_us = std::numeric_limits<std::int64_t>::max();
+    while (!prepare_piece(world, target, until_us))
+        if (Clock::real_us() >= until_us)
+            return false;
+    return true;
+}
+
+bool SpaceRenderer::prepare_piece(SpaceWorld& world, const ScenePicture::Output& target,
+                                  std::int64_t until_us) {
     Stage& stage = stage_of(world);
     set_options(stage, world, target);
-    if (!stage.list.prepare(world, until_us))
+    programs_.ration(until_us);
+    const bool listed = stage.list.prepare(world, until_us);
+    programs_.end_ration();
+    if (!listed)
         return false;
     if (!world.camera())
         return true;  // nothing will be drawn
 
     now_ = {};
     stage.kept = false;
+    programs_.ration(until_us);
     stage.list.update(world);
+    programs_.end_ration();
+    if (programs_.missed())
+        return false;
     const ScenePicture::Size size = picture_size(world.quality, target);
     stage.picture.begin(size);
     stage.picture.clear(BLACK, false);
@@ -119,7 +134,6 @@ bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& targe
     release_shadows();
     if (!tried || stage.next_step == Stage::Step::DONE)
         return tried;
-    // Each of these is enough for one frame.
     switch (stage.next_step) {
         case Stage::Step::SETTLE:  // materials that are new cannot be gathered yet
             stage.next_step = Stage::Step::GATHER;
@@ -134,8 +148,8 @@ bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& targe
             break;
         case Stage::Step::GRADE:
         case Stage::Step::DONE:
-            stage.picture.finish(world.environment(), programs_, target);
-            stage.next_step = Stage::Step::DONE;
+            if (stage.picture.prepare(world.environment(), programs_, target))
+                stage.next_step = Stage::Step::DONE;
             break;
     }
     return false;

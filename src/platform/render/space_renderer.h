@@ -24,9 +24,9 @@ public:
     ~SpaceRenderer();
 
     // Draws what the world's camera sees over the whole target. Without a camera: its background.
-    // Does ahead, for so long, what the first pictures would stumble over: uploads, programs,
+    // Does ahead, until that time, what the first pictures would stumble over: uploads, programs,
     // shadows. True when nothing is left.
-    bool prepare(SpaceWorld& world, const ScenePicture::Output& target, double seconds);
+    bool prepare(SpaceWorld& world, const ScenePicture::Output& target, std::int64_t until_us);
 
     void draw(SpaceWorld& world, const ScenePicture::Output& target, double time_s) {
         (void)renew(world, target, time_s);
@@ -84,6 +84,8 @@ private:
     void set_options(Stage& stage, const SpaceWorld& world, const ScenePicture::Output& target);
     static ScenePicture::Size picture_size(const RenderQuality& quality,
                                            const ScenePicture::Output& target);
+    bool prepare_piece(SpaceWorld& world, const ScenePicture::Output& target,
+                       std::int64_t until_us);
     bool try_programs(Stage& stage, std::int64_t until_us);
     static void bind_shadows(const Stage& stage);
     static void release_shadows();

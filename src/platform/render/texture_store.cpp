@@ -48,6 +48,12 @@ GLuint TextureStore::get(const TextureRef& texture) {
     return entry.gl;
 }
 
+bool TextureStore::has(const TextureRef& texture) const {
+    const auto entry = entries_.find(texture ? texture->id() : white_ ? white_->id() : 0);
+    return entry != entries_.end() &&
+           (entry->second.drawn || !texture || entry->second.revision == texture->revision());
+}
+
 void TextureStore::adopt(const TextureRef& texture, GLuint drawn) {
     Entry& entry = entries_[texture->id()];
     entry.texture = texture;

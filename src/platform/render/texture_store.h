@@ -12,6 +12,7 @@ class TextureStore {
 public:
     // The GL name, ready for binding. `texture` may be null: that is plain white.
     GLuint get(const TextureRef& texture);
+    [[nodiscard]] bool has(const TextureRef& texture) const;  // so that `get` costs nothing
     // A texture that is drawn rather than uploaded: its pixels live on the GPU only.
     void adopt(const TextureRef& texture, GLuint drawn);
     void redrawn(const TextureRef& texture) { ++entries_[texture->id()].drawings; }

@@ -93,7 +93,7 @@ TEST_F(SpaceRendererTest, TheFirstPictureIsGatheredAhead) {
     auto& leaves = box({0, 3, 0}, {0, 1, 0});
     SpaceWorld& world = SpaceWorld::main(tree);
     const ScenePicture::Output target{.width = SIDE, .height = SIDE};
-    for (int frame = 0; !renderer->prepare(world, target, 0.0); ++frame)
+    for (int frame = 0; !renderer->prepare(world, target, 0); ++frame)
         ASSERT_LT(frame, 100);
     leaves.set_position({0, -3, 0});
     const Image first = draw();
