@@ -41,6 +41,24 @@ TEST_F(WorldDialogue, TheCrowWaitsUntilTheRoomIsFreeAndItIsReady) {
     EXPECT_EQ(director.queued_moment, "");
 }
 
+TEST_F(WorldDialogue, TheCrowGetsUpForAWordOfItsOwn) {
+    director.content->pools.set("remark_rain",
+                                read(R"({"lines": [{"id": "a", "text": {"zh": "下雨。"}}]})"));
+    bool ready = false;
+    director.crow_ready = [&] { return ready; };
+
+    const int panel = input.acquire(&tree.root(), "gameplay_panel");
+    EXPECT_FALSE(director.remark("rain"));
+    input.release(panel);
+    EXPECT_FALSE(director.play_bark("remark_rain")) << "an answer comes at once or not at all";
+    EXPECT_TRUE(director.remark("rain"));
+    frames(1);
+    EXPECT_EQ(page.all, "");
+    ready = true;
+    frames(1);
+    EXPECT_EQ(page.all, "~下雨。 ");
+}
+
 TEST_F(WorldDialogue, ATapOnTheMarkOpensWhatTheCrowHasToTell) {
     page.anchor_provider = [] { return HeadPoint{{200, 400}, false, true}; };
     director.content->topics.set("tale", read(R"({"nodes": [

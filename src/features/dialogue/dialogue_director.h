@@ -140,6 +140,8 @@ public:
     // --- Short lines ---
 
     virtual bool play_bark(const std::string& pool_id);
+    // One that the crow thought of itself: it may take a moment to get ready for it.
+    virtual bool play_own_bark(const std::string& pool_id) { return play_bark(pool_id); }
     void on_touch();
     [[nodiscard]] double since_pet_touch_s() const;  // since the last one during a topic
     void on_object(const std::string& object_id);

@@ -186,11 +186,11 @@ void DialogueDirector::start_something() {
     } else if (initiative_allows("stay_long") && !visit_.stay_told &&
                visit_.open_s >= minutes("stay_long_min", 90.0)) {
         visit_.stay_told = true;
-        if (play_bark("stay_long"))
+        if (play_own_bark("stay_long"))
             note_initiative();
     } else if (initiative_allows("late_night") && late_night_due()) {
         set_today("late_night_told");
-        if (play_bark("late_night"))
+        if (play_own_bark("late_night"))
             note_initiative();
     }
 }
@@ -331,7 +331,7 @@ bool DialogueDirector::remark(const std::string& subject) {
         (can_remark && !can_remark()) ||
         (remarked_ && !rested(last_remark_ms_, "remark_gap_s", 180.0)) ||
         (last != remark_ms_.end() && !rested(last->second, "remark_subject_cooldown_s", 1200.0)) ||
-        !play_bark(pool))
+        !play_own_bark(pool))
         return false;
     remarked_ = true;
     last_remark_ms_ = remark_ms_[subject] = now_ms;

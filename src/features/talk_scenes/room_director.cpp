@@ -7,16 +7,16 @@
 #include "core/input_coordinator.h"
 #include "platform/tree/scene_tree.h"
 
-bool RoomDirector::world_overlay_active() {
+bool RoomDirector::covered() const {
     if (!tree()->group(BootPage::GROUP).empty())
         return true;
     const std::vector<std::string> overlays =
         input_access ? input_access->active_overlays() : std::vector<std::string>();
-    const bool covered = std::ranges::any_of(overlays, [this](const std::string& purpose) {
-        return purpose != "dialogue" &&
-               !(purpose == "entry" && entry_allows_dialogue && entry_allows_dialogue());
-    });
-    return covered || (placing && placing()) || (crow_ready && !crow_ready());
+    return (placing && placing()) ||
+           std::ranges::any_of(overlays, [this](const std::string& purpose) {
+               return purpose != "dialogue" &&
+                      !(purpose == "entry" && entry_allows_dialogue && entry_allows_dialogue());
+           });
 }
 
 bool RoomDirector::open_menu(const std::string& topic_id) {
@@ -46,6 +46,15 @@ void RoomDirector::play_opening_only() {
 
 bool RoomDirector::play_bark(const std::string& pool_id) {
     return !world_overlay_active() && play_scene_bark(pool_id);
+}
+
+bool RoomDirector::play_own_bark(const std::string& pool_id) {
+    if (covered())
+        return false;
+    if (!crow_ready || crow_ready())
+        return play_scene_bark(pool_id);
+    queue_bark(pool_id);
+    return true;
 }
 
 bool RoomDirector::play_scene_bark(const std::string& pool_id) {

@@ -14,7 +14,7 @@ public:
     // Plays when there is time for it; a later one takes its place.
     void queue_bark(const std::string& pool_id) { queued_bark = pool_id; }
     // Asking gets the crow up, if it has to.
-    bool world_overlay_active();
+    bool world_overlay_active() { return covered() || (crow_ready && !crow_ready()); }
 
     // A talk that is a menu: its answers are there at once, below its first word.
     bool open_menu(const std::string& topic_id);
@@ -22,6 +22,7 @@ public:
     bool play_moment(const std::string& moment) override;
     void play_opening_only() override;
     bool play_bark(const std::string& pool_id) override;
+    bool play_own_bark(const std::string& pool_id) override;
     // Within a scene that a feature plays with the crow, under its own lease.
     bool play_scene_bark(const std::string& pool_id);
 
@@ -37,4 +38,7 @@ public:
 
 protected:
     void process(double dt) override;
+
+private:
+    [[nodiscard]] bool covered() const;
 };

@@ -102,7 +102,7 @@ bool TeaInvitation::consider_call() {
              change("today", {{"id", CALLED}}),
              change("today", {{"id", "mark_" + std::to_string(marks + 1)}})}))
         return false;
-    director.play_bark(CALL);
+    director.play_own_bark(CALL);
     director.note_initiative(true);
     return true;
 }
