@@ -127,7 +127,7 @@ void WindowInteraction::sync(bool silent) {
             animate(part, kept(part), silent);
     }
     if (silent)
-        look_after_itself();
+        look_after_itself(true);
 }
 
 bool WindowInteraction::opens() const {
@@ -190,7 +190,7 @@ void WindowInteraction::fit_frame() {
     }
 }
 
-void WindowInteraction::look_after_itself() {
+void WindowInteraction::look_after_itself(bool silent) {
     const auto* outside = gameplay_->world->find<OutsideVista>("OutsideVista");
     if (!untouched_ || !outside || !opens())
         return;
@@ -199,7 +199,7 @@ void WindowInteraction::look_after_itself() {
     for (const Part part : {PARTS[0], PARTS[1]}) {
         const float wanted = pleasant ? DRY_DAY[part.left ? 0 : 1] : 0.0f;
         if (current(part) != wanted && !(moving_[place_of(part)]))
-            animate(part, wanted, gameplay_->initialized == false);
+            animate(part, wanted, silent);
     }
 }
 

@@ -75,7 +75,7 @@ private:
     [[nodiscard]] Curtain* curtain(bool left) const;
     [[nodiscard]] float way_in_pixels(Part part) const;
     void sync(bool silent = false);
-    void look_after_itself();
+    void look_after_itself(bool silent = false);
     void show(Part part, float amount, bool silent = false);
     void animate(Part part, float amount, bool silent = false);
     void visit_by_crow();
