@@ -168,11 +168,15 @@ bool ToyWatcher::safe() const {
     return !suspended_ && crow_->free_for(CrowWish::PLAY, OWNER);
 }
 
-bool ToyWatcher::can_use(const PlayToy& toy) const {
+bool ToyWatcher::likes(const PlayToy& toy) const {
     const auto used = used_at_.find(toy.toy_id);
     return !holds(NOT_MINE, toy.toy_id) && toy.crow_can_use() && !alive(toy) &&
            (used == used_at_.end() || clock_ - used->second >= tuning_.toy_cooldown_s) &&
-           toy.visible_in_tree() && !way_to(toy, true).empty();
+           toy.visible_in_tree();
+}
+
+bool ToyWatcher::can_use(const PlayToy& toy) const {
+    return likes(toy) && !way_to(toy, true).empty();
 }
 
 Vec3 ToyWatcher::look_point(const PlayToy& toy) const {
@@ -566,34 +570,40 @@ std::vector<PlayToy*> ToyWatcher::usable() const {
 
 // It stays where it is, more or less: a crow that runs from toy to toy has no rest, and gives none.
 bool ToyWatcher::beside(const PlayToy& toy) const {
+    if (distance(toy.global_position(), crow_->position()) > tuning_.elsewhere_m)
+        return false;  // no need to look for a way
+    const std::vector<Vec3> legs = way_to(toy, true);
     Vec3 from = crow_->position();
     float far = 0.0f;
-    for (const Vec3 leg : way_to(toy, true)) {
+    for (const Vec3 leg : legs) {
         far += distance(from, leg);
         from = leg;
     }
-    return far <= tuning_.beside_m;
+    return !legs.empty() && far <= tuning_.beside_m;
 }
 
 bool ToyWatcher::play_beside() {
     if (phase_ != Phase::IDLE || !safe() || crow_->is_moving())
         return false;
-    std::vector<PlayToy*> near = usable();
-    std::erase_if(near, [this](PlayToy* toy) { return holds(enough_, Ref(toy)) || !beside(*toy); });
+    std::vector<PlayToy*> near;
+    for (const Ref<PlayToy>& toy : known_) {
+        if (toy && likes(*toy) && !holds(enough_, toy) && beside(*toy))
+            near.push_back(toy.get());
+    }
     return play_one_of(near);
 }
 
 bool ToyWatcher::play_one_of(const std::vector<PlayToy*>& usable) {
-    const auto likes = [](const PlayToy& toy) {
+    const auto weight = [](const PlayToy& toy) {
         const Use* known = use_of(toy.toy_id);
         return known ? known->likes : 1.0f;
     };
     float total = 0.0f;
     for (const PlayToy* toy : usable)
-        total += likes(*toy);
+        total += weight(*toy);
     float roll = random_.range(0.0f, total);
     for (PlayToy* toy : usable) {
-        roll -= likes(*toy);
+        roll -= weight(*toy);
         if (roll <= 0.0f || toy == usable.back())
             return start_own_play(toy);
     }

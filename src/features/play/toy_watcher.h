@@ -102,7 +102,8 @@ private:
     [[nodiscard]] bool alive(const PlayToy& toy) const;
     [[nodiscard]] bool sated(const PlayToy& toy) const;
     [[nodiscard]] bool safe() const;
-    [[nodiscard]] bool can_use(const PlayToy& toy) const;
+    [[nodiscard]] bool likes(const PlayToy& toy) const;    // it would play with it now
+    [[nodiscard]] bool can_use(const PlayToy& toy) const;  // and finds a way there
     [[nodiscard]] Vec3 look_point(const PlayToy& toy) const;
     [[nodiscard]] std::vector<Vec3> way_to(const PlayToy& toy, bool to_play) const;
     bool go_on();  // the next leg of its way; false: it is there
