@@ -17,6 +17,23 @@ Fingers::Finger* Fingers::find(std::int64_t id) {
     return found == down_.end() ? nullptr : &*found;
 }
 
+void Fingers::add(std::vector<InputEvent>& frame, InputEvent event) {
+    const auto moves = [](const InputEvent& one) {
+        return one.kind == InputEvent::Kind::drag || one.kind == InputEvent::Kind::mouse_motion;
+    };
+    for (auto before = frame.rbegin(); moves(event) && before != frame.rend(); ++before) {
+        if (!moves(*before))
+            break;
+        if (before->kind != event.kind || before->index != event.index ||
+            before->button != event.button)
+            continue;
+        event.relative += before->relative;
+        *before = std::move(event);
+        return;
+    }
+    frame.push_back(std::move(event));
+}
+
 InputEvent Fingers::press(std::int64_t id, Vec2 position, double time_s) {
     std::erase_if(down_, [id](const Finger& finger) { return finger.id == id; });
     Finger finger{.id = id, .position = position, .measured = position, .time_s = time_s};

@@ -9,6 +9,10 @@
 // index while it is down, and moves carry its speed.
 class Fingers {
 public:
+    // Puts an event behind those of this frame. A quick finger or mouse is seen many times in one:
+    // its moves become a single one, so that who listens finds a frame's way in a frame's time.
+    static void add(std::vector<InputEvent>& frame, InputEvent event);
+
     // `id` is the system's number for the finger; positions are in content units.
     InputEvent press(std::int64_t id, Vec2 position, double time_s);
     // Without a press before, these two return an event of index -1, to be dropped.

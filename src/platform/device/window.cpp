@@ -249,11 +249,11 @@ void Window::take(const SDL_Event& event, std::vector<InputEvent>& input,
         (held_keys_ & (system_info().kind == SystemInfo::Kind::MAC ? KMOD_GUI : KMOD_CTRL)) != 0;
     const auto add = [&](InputEvent::Kind kind) {
         made.kind = kind;
-        input.push_back(made);
+        Fingers::add(input, made);
     };
     const auto add_touch = [&](InputEvent touch) {
         if (touch.index >= 0)
-            input.push_back(std::move(touch));
+            Fingers::add(input, std::move(touch));
     };
 
     switch (event.type) {

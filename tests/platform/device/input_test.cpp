@@ -25,6 +25,27 @@ TEST(Fingers, GetTheLowestFreeIndexAndCarryTheirSpeed) {
     EXPECT_FALSE(fingers.any());
 }
 
+TEST(Fingers, MoveOnceAFrameHoweverOftenTheyAreSeen) {
+    const auto event = [](Kind kind, int finger, float x, float by, float speed = 0.0f) {
+        return InputEvent{.kind = kind,
+                          .position = {x, 0},
+                          .relative = {by, 0},
+                          .velocity = {speed, 0},
+                          .index = finger};
+    };
+    std::vector<InputEvent> frame;
+    for (const InputEvent& seen : {event(Kind::drag, 0, 10, 10), event(Kind::drag, 1, 90, -10),
+                                   event(Kind::drag, 0, 15, 5, 300), event(Kind::drag, 1, 70, -20),
+                                   event(Kind::touch, 0, 15, 0), event(Kind::drag, 1, 60, -10)})
+        Fingers::add(frame, seen);
+    ASSERT_EQ(frame.size(), 4u) << "nothing moves past a finger that lifts";
+    EXPECT_EQ(frame[0].position.x, 15);
+    EXPECT_EQ(frame[0].relative.x, 15);
+    EXPECT_EQ(frame[0].velocity.x, 300);
+    EXPECT_EQ(frame[1].relative.x, -30);
+    EXPECT_EQ(frame[3].relative.x, -10);
+}
+
 TEST(Fingers, CountQuickTapsInOnePlace) {
     Fingers fingers;
     const auto tap = [&](Vec2 at, double time) {
