@@ -162,7 +162,7 @@ std::vector<Vec3> StationResolver::beside(std::string_view id, const SpaceNode& 
     const std::string surface = support_of(box);
     if (surface.empty())
         return {};
-    const Vec3 middle = box.center(), here = actor_.position();
+    const Vec3 middle = box.center();
     const Vec3 to_player = level(viewer() - middle);
     const float half = std::max(box.size().x, box.size().z) / 2;
     const float body = actor_.locomotion->standing_bounds({}).size().x / 2;
@@ -177,13 +177,12 @@ std::vector<Vec3> StationResolver::beside(std::string_view id, const SpaceNode& 
                 places.push_back(stand);
         }
     }
-    std::ranges::sort(places, {}, [&](Vec3 place) { return distance(place, here); });
-    // Behind the thing the crow is in the picture, also when the player looks closely.
-    const auto behind = std::ranges::min_element(places, {}, [&](Vec3 place) {
-        return distance(place, here) + 0.8f * dot(level(place - middle), to_player);
+    // Close behind it, a little to one side, the crow is in the picture with its head also when the
+    // player looks closely.
+    std::ranges::sort(places, {}, [&](Vec3 place) {
+        return 3.0f * distance(place.flat(), middle.flat()) +
+               std::abs(dot(level(place - middle), to_player) + 0.85f);
     });
-    if (behind != places.end())
-        std::rotate(places.begin(), behind, behind + 1);
     return places;
 }
 

@@ -55,8 +55,8 @@ public:
     [[nodiscard]] bool reachable(Vec3 from, Vec3 to) const;  // and back home
     [[nodiscard]] bool trapped(Vec3 here) const;
     [[nodiscard]] Vec3 escape(Vec3 here) const;  // `Vec3::none()`: there is none
-    // Where the crow could stand beside a thing without hiding it from the player: first where it
-    // is seen best, then the places nearest to it now.
+    // Where the crow could stand beside a thing without hiding it from the player, the places where
+    // both are seen best first.
     [[nodiscard]] std::vector<Vec3> beside(std::string_view id, const SpaceNode& node) const;
 
     // Things.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <span>
 
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
@@ -48,8 +50,10 @@ constexpr float TRICK_CHANCE = 0.4f;  // once it has been shown
 
 constexpr float THERE_M = 0.04f;
 constexpr float LEVEL_M = 0.03f;
+constexpr float HERE_M = 0.06f;        // from a place beside a toy: it need not move
 constexpr float BEAK_M = 0.03f;        // so much farther off it still touches the toy
 constexpr std::size_t MOST_SIDES = 5;  // of a toy that it tries: each costs a search for a way
+constexpr std::size_t WELL_SEEN = 8;   // of the places beside a toy
 constexpr float LOOK_EVERY_S = 0.4f, GLANCE_EVERY_S = 3.0f;
 constexpr float LOOK_STEP_M = 0.03f;
 constexpr float TRY_AGAIN_S = 20.0f;
@@ -215,18 +219,24 @@ std::vector<Vec3> ToyWatcher::way_to(const PlayToy& toy, bool to_play) const {
     std::erase_if(places, [&](Vec3 place) {
         return to_play && distance(place.flat(), toy.global_position().flat()) > reach;
     });
-    if (places.size() > MOST_SIDES)
-        places.resize(MOST_SIDES);
     std::ranges::transform(places, places.begin(), on_my_level);
-    // At once where it is seen best, or to the near side and perhaps round the toy from there.
-    if (places.empty())
-        return {};
-    if (can_go(here, places.front()))
-        return {places.front()};
-    for (std::size_t i = 1; i < places.size() && legs.empty(); ++i) {
-        legs = way(places[i]);
-        if (!legs.empty() && can_go(places[i], places.front()))
-            legs.push_back(places.front());
+    if (std::ranges::any_of(places, [here](Vec3 place) { return distance(place, here) < HERE_M; }))
+        return {here};
+    // At once where it is seen well, or to the near side and perhaps round the toy from there.
+    const auto seen_from = [&](Vec3 from) {
+        const auto few = std::span(places).first(std::min(places.size(), WELL_SEEN));
+        const auto found = std::ranges::find_if(few, [&](Vec3 to) { return can_go(from, to); });
+        return found != few.end() ? std::vector{*found} : std::vector<Vec3>();
+    };
+    legs = seen_from(here);
+    if (!legs.empty())
+        return legs;
+    std::vector<Vec3> near = places;
+    std::ranges::sort(near, {}, [here](Vec3 place) { return distance(place, here); });
+    for (std::size_t i = 0; i < std::min(near.size(), MOST_SIDES) && legs.empty(); ++i) {
+        legs = way(near[i]);
+        if (!legs.empty())
+            std::ranges::copy(seen_from(near[i]), std::back_inserter(legs));
     }
     return legs;
 }
@@ -493,7 +503,11 @@ void ToyWatcher::stay(float dt) {
         release();
         return;
     }
-    if (crow_->is_moving() || (left_s_ -= dt) > 0.0f)
+    if (crow_->is_moving())
+        return;
+    if (leads_)  // it may have come too late to see more
+        follow_look(dt);
+    if ((left_s_ -= dt) > 0.0f)
         return;
     if (!own_play_ && random_.chance(tuning_.remark_chance))
         gameplay_.director->remark("toy");
