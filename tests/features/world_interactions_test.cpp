@@ -96,6 +96,8 @@ TEST_F(RoomTouches, TwoTapsOpenTheTalk) {
 
 TEST_F(RoomTouches, AStrokePetsItUntilTheFingerLifts) {
     sit_beside_it();
+    int lines = 0;
+    gameplay->director->line_spoken.connect([&](const std::string&, bool) { ++lines; });
     const Vec2 from = crow_point();
     touch(from, true);
     for (int i = 0; i < 60; ++i) {
@@ -106,6 +108,7 @@ TEST_F(RoomTouches, AStrokePetsItUntilTheFingerLifts) {
         run(1.0f / 60);
     }
     EXPECT_TRUE(crow->petting);
+    EXPECT_EQ(lines, 1) << "it has a word for the hand";
     touch(from, false);
     run(0.1f);
     EXPECT_FALSE(crow->petting);

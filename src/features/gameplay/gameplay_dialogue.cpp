@@ -236,6 +236,7 @@ RoomDirector& add_dialogue(Gameplay& gameplay) {
     if (CrowBehavior* crow = gameplay.behavior) {
         let_crow_act(director, *crow, world);
         director.crow_ready = [crow] { return crow->prepare_for_dialogue(); };
+        director.crow_petted = [crow] { return crow->petting; };
         director.can_remark = [crow, &gameplay] {
             const CompanionSession* hour = gameplay.companion_session;
             return crow->free_for(CrowWish::REMARK) &&

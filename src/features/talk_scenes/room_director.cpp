@@ -45,13 +45,17 @@ void RoomDirector::play_opening_only() {
 }
 
 bool RoomDirector::play_bark(const std::string& pool_id) {
-    return !world_overlay_active() && play_scene_bark(pool_id);
+    return !covered() && may_bark() && play_scene_bark(pool_id);
+}
+
+bool RoomDirector::may_bark() const {
+    return (crow_petted && crow_petted()) || !crow_ready || crow_ready();
 }
 
 bool RoomDirector::play_own_bark(const std::string& pool_id) {
     if (covered())
         return false;
-    if (!crow_ready || crow_ready())
+    if (may_bark())
         return play_scene_bark(pool_id);
     queue_bark(pool_id);
     return true;

@@ -35,10 +35,12 @@ public:
     std::function<bool()> entry_allows_dialogue;  // while the player still arrives
     std::function<bool()> placing;                // a thing is being moved
     std::function<bool()> crow_ready;             // gets ready when asked
+    std::function<bool()> crow_petted;            // it speaks under the hand, as it is
 
 protected:
     void process(double dt) override;
 
 private:
     [[nodiscard]] bool covered() const;
+    [[nodiscard]] bool may_bark() const;  // gets the crow up as well
 };
