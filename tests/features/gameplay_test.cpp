@@ -52,6 +52,18 @@ TEST_F(LivedInRoom, ACrowThatLeantCloseStandsAtEaseWhenTheTalkIsOver) {
     EXPECT_TRUE(until([&] { return gameplay->animator->current() == "idle_still"; }, 3.0));
 }
 
+TEST_F(LivedInRoom, ACrowThatSitsGetsUpForAWordAboutTheLamp) {
+    know_player();
+    run(1.0);
+    ASSERT_TRUE(until([&] { return gameplay->behavior->prepare_for_dialogue(); }));
+    gameplay->animator->play("sit_idle");
+    bool said = false;
+    gameplay->director->line_spoken.connect([&](const std::string&, bool) { said = true; });
+    gameplay->inspection->activate("lamp", true);
+    EXPECT_FALSE(said);
+    EXPECT_TRUE(until([&] { return said; }, 4.0));
+}
+
 TEST_F(LivedInRoom, AFrameInViewLeadsToItsPhotos) {
     know_player();
     run(1.0);

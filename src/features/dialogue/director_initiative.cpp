@@ -315,7 +315,7 @@ void DialogueDirector::on_object(const std::string& object_id) {
         (last != object_ms_.end() && now_ms - last->second < rest_ms))
         return;
     object_ms_[object_id] = now_ms;
-    play_bark(pool);
+    play_own_bark(pool);
 }
 
 bool DialogueDirector::remark(const std::string& subject) {

@@ -113,7 +113,7 @@ void Gameplay::drop_button() {
 
 // The player taps the crow twice in a quiet hour: a word, or at least a nod.
 void Gameplay::companion_tap() {
-    if (!behavior || director->is_busy() || director->play_bark("companion_tap"))
+    if (!behavior || director->is_busy() || director->play_own_bark("companion_tap"))
         return;
     behavior->face_viewer(behavior->viewer());
     animator->play("talk_nod");
