@@ -47,6 +47,7 @@ bool BothWays::renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePict
     const Image partly = read_screen(target.width, target.height);
 
     const RenderCounts counts = world.counts;
+    renderer.renew_shadows(world);
     const double again = processor_s();
     renderer.renew_whole(world, target);
     renderer.show(world, target);
@@ -58,6 +59,18 @@ bool BothWays::renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePict
 
 void BothWays::compare(const Image& partly, const Image& whole) {
     ++pictures_;
+    if (last_.pixels.size() == whole.pixels.size()) {
+        constexpr int GLOW = 2;  // of 255: the faint light round everything bright
+        std::size_t moved = 0;
+        for (std::size_t i = 0; i < whole.pixels.size(); i += 4) {
+            int most = 0;
+            for (std::size_t k = i; k < i + 3; ++k)
+                most = std::max(most, std::abs(int{last_.pixels[k]} - int{whole.pixels[k]}));
+            moved += most > GLOW;
+        }
+        moved_ += 4.0 * static_cast<double>(moved) / static_cast<double>(whole.pixels.size());
+    }
+    last_ = whole;
     if (partly.pixels == whole.pixels)
         return;
     ++different_;
@@ -66,9 +79,9 @@ void BothWays::compare(const Image& partly, const Image& whole) {
 }
 
 void BothWays::print() const {
-    print_line(
-        format("MOSSGLADE_BOTH_WAYS pictures %d different %d by %d of 255 at most, "
-               "processor partly %.2f s whole %.2f s: %.0f %%",
-               pictures_, different_, worst_, partly_s_, whole_s_,
-               100.0 * partly_s_ / std::max(whole_s_, 1e-9)));
+    print_line(format(
+        "MOSSGLADE_BOTH_WAYS pictures %d different %d by %d of 255 at most, "
+        "processor partly %.2f s whole %.2f s: %.0f %%; %.1f %% of the pixels moved",
+        pictures_, different_, worst_, partly_s_, whole_s_,
+        100.0 * partly_s_ / std::max(whole_s_, 1e-9), 100.0 * moved_ / std::max(pictures_, 1)));
 }

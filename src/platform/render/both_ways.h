@@ -20,5 +20,7 @@ private:
 
     double from_s_ = -1.0;
     int pictures_ = 0, different_ = 0, worst_ = 0;
+    Image last_;
+    double moved_ = 0.0;  // pictures that the pixels would make which are not as in the last one
     double partly_s_ = 0.0, whole_s_ = 0.0;  // of the processor, driver included
 };

@@ -62,6 +62,7 @@ void LightReach::listen() {
         }
         glUnmapBuffer(GL_PIXEL_PACK_BUFFER);
         find_farthest();
+        widen_ends();
     }
     glBindBuffer(GL_PIXEL_PACK_BUFFER, 0);
 }
@@ -89,18 +90,38 @@ void LightReach::find_farthest() {
     widen(SIDE, [](int i) { return i / SIDE; });
 }
 
+// A place at the soft edge of a still shadow is lit past that shadow's rim: the next cell knows it.
+void LightReach::widen_ends() {
+    for (const int step : {1, SIDE}) {
+        const std::vector<Ends> own = cells_;
+        for (int i = 0; i < SIDE * SIDE; ++i) {
+            const int along = step == 1 ? i % SIDE : i / SIDE;
+            if (along > 0)
+                cells_[static_cast<std::size_t>(i)] |= own[static_cast<std::size_t>(i - step)];
+            if (along < SIDE - 1)
+                cells_[static_cast<std::size_t>(i)] |= own[static_cast<std::size_t>(i + step)];
+        }
+    }
+}
+
 void LightReach::begin_shadows() {
-    shadows_.assign(std::size_t{SIDE} * SIDE, 2.0f);
+    shadows_.assign(std::size_t{SIDE} * SIDE, Box{});
+    first_row_ = SIDE;
+    last_row_ = -1;
 }
 
 void LightReach::add_shadow(const Box& caster) {
     if (caster.empty() || caster.max.x < -1.0f || caster.min.x > 1.0f || caster.max.y < -1.0f ||
         caster.min.y > 1.0f)
         return;
+    first_row_ = std::min(first_row_, cell(caster.min.y));
+    last_row_ = std::max(last_row_, cell(caster.max.y));
     for (int y = cell(caster.min.y); y <= cell(caster.max.y); ++y) {
         for (int x = cell(caster.min.x); x <= cell(caster.max.x); ++x) {
-            float& begin = shadows_[static_cast<std::size_t>(y * SIDE + x)];
-            begin = std::min(begin, caster.min.z);
+            const Vec3 from{corner(x), corner(y), caster.min.z},
+                to{corner(x + 1), corner(y + 1), 1.0f};
+            shadows_[static_cast<std::size_t>(y * SIDE + x)].add(
+                Box{max(from, caster.min), min(to, Vec3{caster.max.x, caster.max.y, 1.0f})});
         }
     }
 }

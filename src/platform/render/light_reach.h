@@ -50,9 +50,12 @@ private:
     static float corner(int cell) { return static_cast<float>(cell) * CELL - 1.0f; }
 
     void find_farthest();
+    void widen_ends();
 
     std::vector<float> farthest_ = std::vector<float>(std::size_t{SIDE} * SIDE, 1.0f);
-    std::vector<float> shadows_;  // how near the lamp each cell's begins; beyond 1: none
+    // What of each cell lies behind the shadows' casters, and from where on; empty: nothing.
+    std::vector<Box> shadows_;
+    int first_row_ = 0, last_row_ = -1;  // of cells with shadows
     std::vector<Ends> cells_ = std::vector<Ends>(std::size_t{SIDE} * SIDE, Ends().set());
     float near_share_ = 1.0f;
     GlTexture texture_;
@@ -64,33 +67,34 @@ private:
 
 template <typename Use>
 void LightReach::each_shadow(const Use& use) const {
-    constexpr float MORE = CELL * 0.5f;  // the light's edge is soft
-    for (int i = 0; i < SIDE * SIDE; ++i) {
-        const float begin = shadows_[static_cast<std::size_t>(i)];
-        if (begin > 1.0f)
+    constexpr float MORE = CELL * 0.5f;  // surfaces slant
+    for (int i = first_row_ * SIDE; i < (last_row_ + 1) * SIDE; ++i) {
+        const Box& shadow = shadows_[static_cast<std::size_t>(i)];
+        if (shadow.empty())
             continue;
-        const Vec2 at{corner(i % SIDE), corner(i / SIDE)};
         const Ends& ends = cells_[static_cast<std::size_t>(i)];
         for (std::size_t from = 0, to = 0; from < PAST_ALL; from = to + 1) {
             for (to = from; to < PAST_ALL && ends[to]; ++to) {
             }
             const float near = slice_at(from) - MORE, far = slice_at(to) + MORE;
-            if (to > from && far >= begin)
-                use(Box{{at.x - MORE, at.y - MORE, std::max(near, begin)},
-                        {at.x + CELL + MORE, at.y + CELL + MORE, far}});
+            if (to > from && far >= shadow.min.z)
+                use(Box{{shadow.min.x, shadow.min.y, std::max(near, shadow.min.z)},
+                        {shadow.max.x, shadow.max.y, far}});
         }
     }
 }
 
 template <typename Use>
 void LightReach::each_shadow_in(const Box& box, const Use& use) const {
-    for (int y = cell(box.min.y); y <= cell(box.max.y) && !box.empty(); ++y) {
+    for (int y = std::max(cell(box.min.y), first_row_);
+         y <= std::min(cell(box.max.y), last_row_) && !box.empty(); ++y) {
         for (int x = cell(box.min.x); x <= cell(box.max.x); ++x) {
             const auto at = static_cast<std::size_t>(y * SIDE + x);
-            const float begin = std::max(shadows_[at], box.min.z),
+            const Box& shadow = shadows_[at];
+            const float begin = std::max(shadow.min.z, box.min.z),
                         end = std::min(farthest_[at], box.max.z);
-            if (begin <= end)
-                use(Box{{corner(x), corner(y), begin}, {corner(x + 1), corner(y + 1), end}});
+            if (!shadow.empty() && begin <= end)
+                use(Box{{shadow.min.x, shadow.min.y, begin}, {shadow.max.x, shadow.max.y, end}});
         }
     }
 }

@@ -59,12 +59,12 @@ void fill(GLenum target, GlBuffer& buffer, const std::vector<T>& data, bool ofte
                  often ? GL_STREAM_DRAW : GL_STATIC_DRAW);
 }
 
-std::vector<GpuMesh::Corner> corners_of(const std::vector<const Surface*>& surfaces) {
-    using Corner = GpuMesh::Corner;
-    std::map<std::uint16_t, std::array<std::pair<float, Corner>, GpuMesh::SIDES>> farthest;
-    const auto look = [&](std::uint16_t joint, const Corner& corner) {
-        const auto [found, fresh] = farthest.try_emplace(joint);
-        for (std::size_t i = 0; i < found->second.size(); ++i) {
+// Of many points, what sticks out on each side.
+template <typename Point>
+class Outermost {
+public:
+    void look(Vec3 at, const Point& point) {
+        for (std::size_t i = 0; i < points.size(); ++i) {
             // Six sides, eight corners.
             const auto sign = [&](std::size_t bit) { return (i - 6) & bit ? 1.0f : -1.0f; };
             Vec3 side{sign(1), sign(2), sign(4)};
@@ -72,28 +72,51 @@ std::vector<GpuMesh::Corner> corners_of(const std::vector<const Surface*>& surfa
                 side = Vec3{i / 2 == 0 ? 1.0f : 0.0f, i / 2 == 1 ? 1.0f : 0.0f,
                             i / 2 == 2 ? 1.0f : 0.0f} *
                        (i % 2 ? 1.0f : -1.0f);
-            auto& [reach, kept] = found->second[i];
-            if (const float far = dot(side, corner.at); fresh || far > reach)
-                reach = far, kept = corner;
+            if (const float far = dot(side, at); fresh_ || far > reach_[i])
+                reach_[i] = far, points[i] = point;
         }
+        fresh_ = false;
+    }
+    std::array<Point, GpuMesh::SIDES> points;
+
+private:
+    std::array<float, GpuMesh::SIDES> reach_{};
+    bool fresh_ = true;
+};
+
+void find_limbs(const std::vector<const Surface*>& surfaces, GpuMesh& gpu) {
+    constexpr float FAINT = 0.05f;  // a share that moves nothing by as much as can be seen
+    struct Limb {
+        Outermost<GpuMesh::Corner> corners;
+        JointSet moved_by;
     };
+    std::map<std::size_t, Limb> limbs;
+    std::map<std::size_t, Outermost<Vec3>> reaches;
     for (const Surface* s : surfaces) {
         for (std::size_t i = 0; i < s->positions.size(); ++i) {
-            Corner corner{s->positions[i], {}, {1.0f, 0.0f, 0.0f, 0.0f}};
+            GpuMesh::Corner corner{s->positions[i], {}, {1.0f, 0.0f, 0.0f, 0.0f}};
             if (!s->joints.empty())
                 corner.joints = s->joints[i], corner.weights = s->weights[i];
             const Vec4 w = corner.weights;
             const float weights[4] = {w.x, w.y, w.z, w.w};
-            look(corner.joints[static_cast<std::size_t>(std::max_element(weights, weights + 4) -
-                                                        weights)],
-                 corner);
+            Limb& limb = limbs[corner.joints[static_cast<std::size_t>(
+                std::max_element(weights, weights + 4) - weights)]];
+            limb.corners.look(corner.at, corner);
+            for (std::size_t k = 0; k < 4; ++k) {
+                if (weights[k] <= 0.0f || corner.joints[k] >= limb.moved_by.size())
+                    continue;
+                limb.moved_by.set(corner.joints[k]);
+                if (weights[k] > FAINT)
+                    reaches[corner.joints[k]].look(corner.at, corner.at);
+            }
         }
     }
-    std::vector<Corner> corners;
-    for (const auto& [joint, found] : farthest)
-        for (const auto& [reach, corner] : found)
-            corners.push_back(corner);
-    return corners;
+    gpu.limbs.clear();
+    for (const auto& [joint, limb] : limbs)
+        gpu.limbs.push_back({limb.corners.points, limb.moved_by});
+    gpu.reaches.clear();
+    for (const auto& [joint, reach] : reaches)
+        gpu.reaches.push_back({joint, reach.points});
 }
 
 void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool often) {
@@ -131,7 +154,7 @@ void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool ofte
     }
     glBindVertexArray(0);
     if (gpu.skinned)
-        gpu.corners = corners_of(surfaces);
+        find_limbs(surfaces, gpu);
     gpu.bytes = vertices.size() * sizeof(GpuVertex) + indices.size() * 4 +
                 joints.size() * sizeof(GpuJoints);
 }
@@ -151,6 +174,13 @@ std::uint16_t pack_share(float value) {
     return static_cast<std::uint16_t>(std::clamp(value, 0.0f, 1.0f) * 65535.0f + 0.5f);
 }
 
+void rows_of(const Transform& t, float* to) {
+    const Basis& b = t.basis;
+    const float rows[12] = {b.x.x, b.y.x,      b.z.x, t.origin.x, b.x.y, b.y.y,
+                            b.z.y, t.origin.y, b.x.z, b.y.z,      b.z.z, t.origin.z};
+    std::memcpy(to, rows, sizeof rows);
+}
+
 void describe_vertices() {
     constexpr GLsizei size = sizeof(GpuVertex);
     glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, size, offset(offsetof(GpuVertex, position)));
@@ -163,30 +193,29 @@ void describe_vertices() {
         glEnableVertexAttribArray(i);
 }
 
-void GpuMesh::posed(const BonePalette& bones, const Transform& place, std::vector<Vec3>& to) const {
-    to.clear();
-    for (const Corner& corner : corners) {
+GpuMesh::Corners GpuMesh::posed(const Limb& limb, const std::vector<Transform>& joints,
+                                const Transform& place) {
+    Corners corners;
+    for (std::size_t i = 0; i < SIDES; ++i) {
+        const Corner& corner = limb.corners[i];
         const float weights[4] = {corner.weights.x, corner.weights.y, corner.weights.z,
                                   corner.weights.w};
         Vec3 at;
         for (std::size_t k = 0; k < 4; ++k) {
-            if (weights[k] > 0.0f && corner.joints[k] < bones.joints.size())
-                at += (bones.joints[corner.joints[k]] * corner.at) * weights[k];
+            if (weights[k] > 0.0f && corner.joints[k] < joints.size())
+                at += (joints[corner.joints[k]] * corner.at) * weights[k];
         }
-        to.push_back(place * at);
+        corners[i] = place * at;
     }
+    return corners;
 }
 
-void GpuMesh::box_limbs(const std::vector<Vec3>& points, std::vector<Box>& boxes) {
+Box GpuMesh::box_of(const Corners& limb) {
     constexpr float ROUND = 0.05f;  // of its size may bulge out between the corners
-    boxes.clear();
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        if (i % SIDES == 0)
-            boxes.emplace_back();
-        boxes.back().add(points[i]);
-        if (i % SIDES == SIDES - 1)
-            boxes.back() = boxes.back().grown(boxes.back().size().length() * ROUND);
-    }
+    Box box;
+    for (const Vec3 corner : limb)
+        box.add(corner);
+    return box.grown(box.size().length() * ROUND);
 }
 
 const GpuMesh& MeshStore::get(const MeshRef& mesh) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -15,9 +16,13 @@ struct GpuVertex {
     std::uint16_t paint[4];
 };
 std::uint32_t pack_normal(Vec3 normal);
-std::uint16_t pack_share(float value);  // 0 to 1 in sixteen bits
+std::uint16_t pack_share(float value);        // 0 to 1 in sixteen bits
+void rows_of(const Transform& t, float* to);  // three of four numbers each
 // Attributes 0 to 3 of the array that is bound now.
 void describe_vertices();
+
+// Joints of a figure, by number.
+using JointSet = std::bitset<128>;
 
 struct GpuMesh {
     struct Part {
@@ -31,18 +36,30 @@ struct GpuMesh {
     std::weak_ptr<Mesh> mesh;
     std::size_t bytes = 0;
     std::vector<GpuVertex> points;  // kept only where blend shapes bend them
-    // Of all that a joint moves most, what sticks out on each side; fourteen for each joint.
+    // Of a figure. Its limbs are what a joint moves most.
     static constexpr std::size_t SIDES = 14;
     struct Corner {
         Vec3 at;
         std::array<std::uint16_t, 4> joints;
         Vec4 weights;
     };
-    std::vector<Corner> corners;
+    struct Limb {
+        std::array<Corner, SIDES> corners;  // what sticks out of it on each side
+        JointSet moved_by;                  // all that have a part in it
+    };
+    std::vector<Limb> limbs;
+    // How far that reaches which a joint has a share in.
+    struct Reach {
+        std::size_t joint;
+        std::array<Vec3, SIDES> corners;
+    };
+    std::vector<Reach> reaches;
 
-    // Where the corners are now, and boxes around those of each joint.
-    void posed(const BonePalette& bones, const Transform& place, std::vector<Vec3>& to) const;
-    static void box_limbs(const std::vector<Vec3>& points, std::vector<Box>& boxes);
+    // Where a limb's corners are in a pose.
+    using Corners = std::array<Vec3, SIDES>;
+    static Corners posed(const Limb& limb, const std::vector<Transform>& joints,
+                         const Transform& place);
+    static Box box_of(const Corners& limb);
 };
 
 // The GPU's copies of meshes, shared by all that show them. A mesh that blend shapes bend gets a

@@ -96,6 +96,8 @@ bool parse_parameter(const std::vector<std::string_view>& words, ProgramParamete
             values = {c.r, c.g, c.b, c.a};
         } else if (const auto value = number(word)) {
             values.push_back(*value);
+        } else if (word == "shadow" && i + 1 < words.size()) {
+            to.shadow_step = number(words[++i]).value_or(0.0f);
         } else if (word == "per" && i + 1 < words.size()) {
             to.per = words[++i];
         } else if (word == "as" && i + 1 < words.size()) {

@@ -25,6 +25,8 @@ struct ProgramParameter {
     Parameter fallback;
     Role role = Role::OWN;
     std::string per;  // handed over as a share of this other parameter
+    float shadow_step =
+        0.0f;  // of an instance value: the shadow waits until it has changed by more
 };
 
 // How often a program that reads the time moves on.

@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr int TILE = 32;         // pixels; GPUs that draw in tiles touch whole ones anyway
-constexpr std::size_t MOST = 5;  // each part asks for draw calls of its own
-constexpr long ALL_TENTHS = 7;   // more than so much of the picture is drawn in one go
+constexpr int TILE = 16;         // pixels; GPUs that draw in tiles touch whole ones anyway
+constexpr std::size_t MOST = 8;  // each part asks for draw calls of its own
+constexpr long ALL_TENTHS = 8;   // more than so much of the picture is drawn in one go
 
 }  // namespace
 

@@ -16,14 +16,6 @@ constexpr float OUTDOORS_M = 18.0f;  // things that reach farther than this belo
 // comes to rest, or leaves, the shadows of the whole still room are drawn.
 constexpr int MOST_STILL_FRAMES = 2400, LESS_BELIEVED = 4;
 constexpr float WIDE_M = 3.0f;
-constexpr std::size_t MAX_BONES = 128;
-
-void rows_of(const Transform& t, float* to) {
-    const Basis& b = t.basis;
-    const float rows[12] = {b.x.x, b.y.x,      b.z.x, t.origin.x, b.x.y, b.y.y,
-                            b.z.y, t.origin.y, b.x.z, b.y.z,      b.z.z, t.origin.z};
-    std::memcpy(to, rows, sizeof rows);
-}
 
 bool reaches_outdoors(const Box& box) {
     return !box.empty() && max(max(box.max, -box.min), Vec3{}).length() > OUTDOORS_M;
@@ -79,7 +71,7 @@ Thing& SceneList::take(Visual& visual) {
     thing->touch_revision = visual.touch_revision();
     place(*thing);
     if (thing->bones)
-        bones_[thing->bones].placed = true;
+        figures_[thing->bones].placed = true;
     still_.drop(*thing);
     thing->changed = true;
     thing->still_frames = 0;
@@ -149,6 +141,10 @@ void SceneList::update(SpaceWorld& world, float time_s) {
         }
         return true;
     });
+    constexpr ProgramPace SHADOWS{5.0f};
+    constexpr float BETWEEN = 1.5f;
+    constexpr float ASIDE_S = 0.1f;  // the air outdoors moves on at other moments
+    patience_ = SHADOWS.moves(time_s_ + ASIDE_S, time_s + ASIDE_S) ? 1.0f : BETWEEN;
     hold_poses(sight);
     for (const auto& thing : things_)
         update_thing(*thing);
@@ -161,10 +157,11 @@ void SceneList::update(SpaceWorld& world, float time_s) {
             if (draw.thing->moving || draw.material->touched)
                 write_object(draw);
             draw.thing->changed |= draw.material->touched;
-            draw.thing->reshaped |= draw.material->touched;
             const ProgramSource& source = *draw.material->source;
             draw.thing->sways_on |= source.pace.moves(time_s_, time_s);
-            draw.thing->shadow_sways_on |= draw.shadow && source.shadow_pace.moves(time_s_, time_s);
+            if (draw.shadow && draw.shadow->source == &source)
+                draw.thing->reshaped |=
+                    draw.material->touched || source.shadow_pace.moves(time_s_, time_s);
         }
     }
     time_s_ = time_s;
@@ -173,43 +170,53 @@ void SceneList::update(SpaceWorld& world, float time_s) {
         if (!group.ready)
             prepare(group);
     }
-    upload_bones();
+    find_figures();
     collect_changes();
 }
 
 void SceneList::collect_changes() {
-    // What is drawn into a map of shadows is drawn as it is now, with all that moves there.
-    bool anew = std::exchange(thrown_revision_, still_revision()) != still_revision() ||
-                !shadow_changes_.empty();
-    for (const auto& thing : things_)
-        anew |=
-            thing->shadow_sways_on || (thing->throws && thing->reshaped) || shadow_moved(*thing);
-    const auto add_shadows = [this](const Thing& thing) {
-        for (const Caster& caster : thing.thrown.casters)
-            shadow_changes_.push_back({caster, thing.visual});
-    };
     for (const auto& each : things_) {
         Thing& thing = *each;
-        const bool changed = std::exchange(thing.changed, false);
-        thing.reshaped = false;
-        thing.redrawn = std::exchange(thing.sways_on, false) || changed;
+        thing.redrawn = std::exchange(thing.sways_on, false) || thing.changed;
+        const bool outdoors = thing.far || thing.visual->outdoors();
+        const auto add = [&](const Box& box) { changes_.push_back({box, outdoors, thing.visual}); };
         if (thing.redrawn) {
-            const bool outdoors = thing.far || thing.visual->outdoors();
-            const auto add = [&] {
-                for (const Box& box : thing.drawn)
-                    changes_.push_back({box, outdoors, thing.visual});
-            };
-            add();
+            std::ranges::for_each(thing.drawn, add);
             thing.drawn.clear();
             if (thing.shown)
                 thing.drawn = thing.limbs.empty() ? std::vector{thing.bounds} : thing.limbs;
-            add();
+            std::ranges::for_each(thing.drawn, add);
         }
-        thing.thrown.late |= changed || std::exchange(thing.shadow_sways_on, false);
-        if (anew && std::exchange(thing.thrown.late, false)) {
-            add_shadows(thing);
-            throw_shadow(thing);
-            add_shadows(thing);
+        for (std::size_t i = 0; i < thing.drawn.size() && !thing.redrawn; ++i) {
+            if (thing.moved_limbs[i]) {
+                add(thing.drawn[i]);
+                add(thing.drawn[i] = thing.limbs[i]);
+            }
+        }
+        collect_shadows(thing);
+        thing.changed = thing.reshaped = false;
+        thing.moved_limbs.reset();
+        thing.thrown_limbs.reset();
+    }
+}
+
+void SceneList::collect_shadows(Thing& thing) {
+    std::vector<Caster>& casters = thing.thrown.casters;
+    const auto add = [&](const Caster& caster) {
+        shadow_changes_.push_back({caster, thing.visual});
+    };
+    thing.thrown.late |= thing.changed || thing.reshaped;
+    if (thing.thrown.late && shadow_follows(thing)) {
+        thing.thrown.late = false;
+        std::ranges::for_each(casters, add);
+        throw_shadow(thing);
+        std::ranges::for_each(casters, add);
+        return;
+    }
+    for (std::size_t i = 0; i < casters.size() && thing.thrown_limbs.any(); ++i) {
+        if (thing.thrown_limbs[i]) {
+            add(casters[i]);
+            add(casters[i] = limb_of(thing, i));
         }
     }
 }
@@ -217,8 +224,8 @@ void SceneList::collect_changes() {
 // Notes what throws it from now on.
 void SceneList::throw_shadow(Thing& thing) {
     Thing::Thrown& now = thing.thrown;
-    now.points = thing.points;
     now.place = thing.place;
+    now.values = thing.visual->instance();
     now.casters.clear();
     if (!thing.throws || !thing.shown)
         return;
@@ -229,12 +236,16 @@ void SceneList::throw_shadow(Thing& thing) {
         for (int i = 0; i < 8 && !own.empty(); ++i)
             caster.corners[caster.count++] = thing.place * own.corner(i);
     }
-    for (std::size_t limb = 0; limb < thing.limbs.size(); ++limb) {
-        Caster& caster = now.casters.emplace_back();
-        caster.box = thing.limbs[limb];
-        caster.count = GpuMesh::SIDES;
-        std::copy_n(&thing.points[limb * GpuMesh::SIDES], GpuMesh::SIDES, caster.corners.begin());
-    }
+    for (std::size_t i = 0; i < thing.limbs.size(); ++i)
+        now.casters.push_back(limb_of(thing, i));
+}
+
+Caster SceneList::limb_of(const Thing& thing, std::size_t limb) {
+    const auto& node = *as<const MeshNode>(thing.visual);
+    const GpuMesh::Corners corners =
+        GpuMesh::posed(meshes_.get(node.mesh()).limbs[limb],
+                       figures_[node.bones().get()].thrown.joints(), thing.place);
+    return {GpuMesh::box_of(corners), corners, corners.size()};
 }
 
 Box Caster::seen_from(const Mat4& lamp) const {
@@ -250,24 +261,31 @@ Box Caster::seen_from(const Mat4& lamp) const {
     return count ? seen.grown(seen.size().length() * ROUND) : seen_in(lamp, box);
 }
 
-// Far enough to be seen, since its shadow was drawn.
-bool SceneList::shadow_moved(const Thing& thing) const {
-    if (!thing.changed || !thing.throws || !thing.shown)
-        return false;
+// Whether it has changed by enough to be seen since its shadow was drawn.
+bool SceneList::shadow_follows(const Thing& thing) const {
     const Thing::Thrown& then = thing.thrown;
-    if (!thing.points.empty() && thing.points.size() == then.points.size()) {
-        for (std::size_t i = 0; i < thing.points.size(); ++i)
-            if (distance(thing.points[i], then.points[i]) >= shadow_step_m)
-                return true;
-        return false;
-    }
+    const bool throws = thing.throws && thing.shown;
+    if (!throws || then.casters.empty())
+        return throws == then.casters.empty();
+    if (thing.reshaped)
+        return true;
+    if (thing.bones)
+        return thing.place != then.place;
     const Transform way = thing.place * then.place.inverse();
     for (int i = 0; i < 8; ++i) {
         const Vec3 at = thing.bounds.corner(i);
-        if (distance(way * at, at) >= shadow_step_m)
+        if (distance(way * at, at) >= shadow_step_m * patience_)
             return true;
     }
-    return false;
+    return thing.shaped_by && std::ranges::any_of(thing.shaped_by->instance, [&](const auto& p) {
+               const Parameter *old = then.values.find(p.name),
+                               *now = thing.visual->instance().find(p.name);
+               const auto *from = old ? std::get_if<float>(old) : nullptr,
+                          *to = now ? std::get_if<float>(now) : nullptr;
+               if (from && to)
+                   return std::abs(*to - *from) > p.shadow_step * patience_;
+               return old != now;  // one was never set, or they cannot be measured
+           });
 }
 
 void SceneList::forget_programs() {
@@ -302,8 +320,10 @@ void SceneList::place(Thing& thing) {
     thing.limbs.clear();
     if (const auto* node = as<const MeshNode>(thing.visual);
         node && node->bones() && node->mesh()) {
-        meshes_.get(node->mesh()).posed(*node->bones(), thing.place, thing.points);
-        GpuMesh::box_limbs(thing.points, thing.limbs);
+        const std::vector<Transform>& held = figures_[node->bones().get()].shown.joints();
+        for (const GpuMesh::Limb& limb : meshes_.get(node->mesh()).limbs)
+            thing.limbs.push_back(GpuMesh::box_of(
+                GpuMesh::posed(limb, held.empty() ? node->bones()->joints : held, thing.place)));
     }
     if (!thing.limbs.empty()) {
         thing.bounds = {};
@@ -316,11 +336,27 @@ void SceneList::place(Thing& thing) {
     thing.far = far;
 }
 
+bool SceneList::can_be_seen(const Visual& visual) {
+    const auto* copies = as<const BatchNode>(&visual);
+    return visual.visible_in_tree() && visual.transparency() < 1.0f &&
+           (!copies || copies->count() > 0);
+}
+
+// Notes which limbs its figure has moved.
+void SceneList::pose(Thing& thing, const MeshNode& node) {
+    const Figure& figure = figures_[node.bones().get()];
+    const std::vector<GpuMesh::Limb>& limbs = meshes_.get(node.mesh()).limbs;
+    for (std::size_t i = 0; i < limbs.size(); ++i) {
+        thing.moved_limbs[i] = (limbs[i].moved_by & figure.shown.moved()).any();
+        thing.thrown_limbs[i] = (limbs[i].moved_by & figure.thrown.moved()).any();
+    }
+    if (thing.moved_limbs.any())
+        place(thing);
+}
+
 void SceneList::update_thing(Thing& thing) {
     const Visual& visual = *thing.visual;
-    const auto* copies = as<const BatchNode>(&visual);
-    const bool shown = visual.visible_in_tree() && visual.transparency() < 1.0f &&
-                       (!copies || copies->count() > 0);
+    const bool shown = can_be_seen(visual);
     if (shown != thing.shown) {
         thing.shown = shown;
         thing.changed = thing.reshaped = true;
@@ -329,15 +365,11 @@ void SceneList::update_thing(Thing& thing) {
     }
     if (visual.instance().revision() != thing.instance_revision) {
         thing.instance_revision = visual.instance().revision();
-        thing.changed = thing.reshaped = true;
+        thing.changed = true;
     }
     if (const auto* node = as<const MeshNode>(&visual)) {
-        if (node->bones() && node->bones()->revision != thing.bones_revision &&
-            !bones_[node->bones().get()].held) {
-            thing.bones_revision = node->bones()->revision;
-            place(thing);
-            thing.changed = true;
-        }
+        if (node->bones() && node->mesh())
+            pose(thing, *node);
         if (node->mesh() && node->mesh()->revision() != thing.mesh_revision) {
             thing.mesh_revision = node->mesh()->revision();
             thing.changed = thing.reshaped = true;
@@ -463,6 +495,7 @@ void SceneList::list_thing(Thing& thing) {
     const Visual& visual = *thing.visual;
     thing.look_revision = visual.look_revision();
     thing.sways = thing.throws = thing.lit = false;
+    thing.shaped_by = nullptr;
     const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
                              unsigned use, const Surface* source) {
         Draw draw;
@@ -487,7 +520,7 @@ void SceneList::list_thing(Thing& thing) {
         }
         thing.bones = node->bones().get();
         if (node->bones())
-            bones_[thing.bones].palette = node->bones();
+            figures_[thing.bones].palette = node->bones();
         for (std::size_t i = 0; i < mesh->parts.size(); ++i)
             add_all(node->active_material(i), mesh->array, mesh->parts[i],
                     mesh->skinned && thing.bones ? USE_SKINNED : 0u,
@@ -520,6 +553,8 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
         // A program that bends points or cuts holes has its say in the shadow; others share one.
         const bool own = cut || material.source->has_vertex || material.source->has_place;
         draw.thing->sways |= material.source->has_vertex;
+        if (own)
+            draw.thing->shaped_by = material.source;
         draw.shadow = &programs_.get(own ? material.source->path : Material::PLAIN,
                                      use | USE_SHADOW | cut | (draw.state.sheer ? USE_SHEER : 0u));
     }
@@ -607,41 +642,64 @@ bool SceneList::barely_moved(const Visual& visual, const Sight& sight) const {
 }
 
 void SceneList::hold_poses(const Sight& sight) {
-    for (auto& [palette, bones] : bones_)
-        bones.held = !bones.placed && sight.pixel > 0.0f;
-    static thread_local std::vector<Vec3> now;
-    for (const auto& thing : things_) {
-        const auto* node = thing->bones ? as<const MeshNode>(thing->visual) : nullptr;
-        if (!node || !thing->shown || !node->mesh() || !node->bones())
-            continue;
-        Bones& bones = bones_[node->bones().get()];
-        if (!bones.held || node->bones()->revision == thing->bones_revision)
-            continue;
-        meshes_.get(node->mesh()).posed(*node->bones(), thing->place, now);
-        bones.held = now.size() == thing->points.size() && !now.empty();
-        for (std::size_t i = 0; i < now.size() && bones.held; ++i)
-            bones.held = distance(now[i], thing->points[i]) < sight.seen_step(now[i]);
+    for (auto& [palette, figure] : figures_) {
+        figure.shown.rest();
+        figure.thrown.rest();
     }
+    const auto seen = [&](Vec3 then, Vec3 now) {
+        return distance(then, now) >= sight.seen_step(now);
+    };
+    const auto each_figure = [&](const auto& use) {
+        for (const auto& thing : things_) {
+            const auto* node = thing->bones ? as<const MeshNode>(thing->visual) : nullptr;
+            if (!node || !node->mesh() || !node->bones() || !can_be_seen(*node))
+                continue;
+            Figure& figure = figures_[node->bones().get()];
+            if (figure.revision != node->bones()->revision || figure.placed)
+                use(figure, *thing, meshes_.get(node->mesh()), node->bones()->joints);
+        }
+    };
+    each_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
+        if (figure.placed || sight.pixel == 0.0f || !thing.shown) {
+            figure.shown.let_go();
+            figure.thrown.let_go();
+            return;
+        }
+        figure.shown.compare(mesh, thing.place, now, seen);
+        figure.thrown.compare(mesh, thing.place, now, [&](Vec3 then, Vec3 is) {
+            return distance(then, is) >= shadow_step_m * patience_;
+        });
+    });
+    // Shadows of limbs overlap: whatever will soon have to follow comes along.
+    constexpr float SOON = 0.3f;
+    each_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
+        if (figure.thrown.moved().any())
+            figure.thrown.compare(mesh, thing.place, now, [&](Vec3 then, Vec3 is) {
+                return distance(then, is) >= shadow_step_m * SOON;
+            });
+    });
+    for (auto& [palette, figure] : figures_)
+        figure.follow();
 }
 
-void SceneList::upload_bones() {
-    std::erase_if(bones_, [](const auto& item) { return item.second.palette.expired(); });
-    std::vector<float> rows;
-    for (auto& [palette, bones] : bones_) {
-        if (bones.buffer && (bones.revision == palette->revision || bones.held))
-            continue;
-        bones.placed = false;
-        bones.revision = palette->revision;
-        const std::size_t count = std::min(palette->joints.size(), MAX_BONES);
-        rows.assign(MAX_BONES * 12, 0.0f);
-        for (std::size_t i = 0; i < count; ++i)
-            rows_of(palette->joints[i], &rows[i * 12]);
-        if (!bones.buffer)
-            bones.buffer = GlBuffer::make();
-        glBindBuffer(GL_UNIFORM_BUFFER, bones.buffer);
-        glBufferData(GL_UNIFORM_BUFFER, static_cast<GLsizeiptr>(rows.size() * sizeof(float)),
-                     rows.data(), GL_DYNAMIC_DRAW);
+void SceneList::Figure::follow() {
+    const auto now = palette.lock();
+    if (!now)
+        return;
+    shown.follow(now->joints);
+    thrown.follow(now->joints);
+    revision = now->revision;
+    placed = false;
+}
+
+void SceneList::find_figures() {
+    std::erase_if(figures_, [](const auto& item) { return item.second.palette.expired(); });
+    for (auto& [palette, figure] : figures_)
+        if (!figure.shown.buffer())
+            figure.follow();
+    for (const auto& thing : things_) {
+        const Figure* figure = thing->bones ? &figures_[thing->bones] : nullptr;
+        thing->shown_bones = figure ? figure->shown.buffer() : 0;
+        thing->thrown_bones = figure ? figure->thrown.buffer() : 0;
     }
-    for (const auto& thing : things_)
-        thing->bone_buffer = thing->bones ? static_cast<GLuint>(bones_[thing->bones].buffer) : 0;
 }

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "platform/render/held_pose.h"
 #include "platform/render/mesh_store.h"
 #include "platform/render/program_store.h"
 #include "platform/render/still_batch.h"
@@ -46,30 +47,31 @@ struct Caster {
 struct Thing {
     Visual* visual = nullptr;
     std::uint64_t look_revision = 0, mesh_revision = 0, copies_revision = 0, shapes_revision = 0;
-    std::uint64_t bones_revision = 0, instance_revision = 0, touch_revision = 0;
+    std::uint64_t instance_revision = 0, touch_revision = 0;
     int copies_count = 0;
     Transform place;
     Box bounds;        // in the world
     bool far = false;  // belongs to the outdoors' depth range
     bool shown = false;
     bool mirrored = false;
-    bool changed = true;                             // it looks different since the last picture
-    bool sways_on = false, shadow_sways_on = false;  // only because time went on
-    std::vector<Box> limbs;    // of a figure, which fills little of its bounds
-    std::vector<Vec3> points;  // what sticks out of them
-    std::vector<Box> drawn;    // what it covered in the last picture; none when it was not shown
+    bool changed = true;                 // it looks different since the last picture
+    bool sways_on = false;               // only because time went on
+    std::vector<Box> limbs;              // of a figure, which fills little of its bounds
+    JointSet moved_limbs, thrown_limbs;  // in this picture, and in the map of its shadow
+    std::vector<Box> drawn;  // what it covered in the last picture; none when it was not shown
     // As it was when its shadow was last drawn.
     struct Thrown {
         std::vector<Caster> casters;  // none when it threw none
-        std::vector<Vec3> points;
         Transform place;
-        bool late = true;  // it has changed since
+        Parameters values;  // its own ones
+        bool late = true;   // it has changed since
     } thrown;
-    bool redrawn = false;  // all of it, in this picture
-    bool reshaped = true;  // it did not only move: its shadow cannot wait
-    bool throws = false;   // a shadow
-    bool lit = false;      // may lie in one
-    bool moving = true;    // throws its shadow anew each frame
+    bool redrawn = false;                      // all of it, in this picture
+    bool reshaped = true;                      // it did not only move: its shadow cannot wait
+    bool throws = false;                       // a shadow
+    const ProgramSource* shaped_by = nullptr;  // which has a say in that
+    bool lit = false;                          // may lie in one
+    bool moving = true;                        // throws its shadow anew each frame
     int still_frames = 0, rests_after = STILL_FRAMES;
     bool sways = false;     // its program moves points by itself
     bool gathered = false;  // drawn by the still batch
@@ -79,7 +81,7 @@ struct Thing {
     GlBuffer copies;
     std::uint64_t copies_mesh = 0;  // whose points the array was made for
     const BonePalette* bones = nullptr;
-    GLuint bone_buffer = 0;
+    GLuint shown_bones = 0, thrown_bones = 0;
 };
 
 // One surface in one pass.
@@ -127,7 +129,8 @@ public:
         Caster caster;
         const Visual* what = nullptr;
     };
-    // A shadow's edge is soft. It waits until something has moved so far, then all are drawn anew.
+    // A shadow's edge is soft. It stays until what throws it has moved so far, and between two
+    // beats a little longer.
     float shadow_step_m = 0.0f;
     [[nodiscard]] const std::vector<Change>& changes() const { return changes_; }
     [[nodiscard]] const std::vector<ShadowChange>& shadow_changes() const {
@@ -147,6 +150,8 @@ private:
     Thing& take(Visual& visual);
     void update_thing(Thing& thing);
     void place(Thing& thing);
+    void pose(Thing& thing, const MeshNode& node);
+    [[nodiscard]] static bool can_be_seen(const Visual& visual);
     void sweep(const SpaceWorld& world);
     bool refresh(GpuMaterial& material);  // true when it must be drawn in another way
     void list_draws();
@@ -157,10 +162,12 @@ private:
     void upload_copies(Thing& thing, const BatchNode& batch);
     [[nodiscard]] bool barely_moved(const Visual& visual, const Sight& sight) const;
     void hold_poses(const Sight& sight);
-    void upload_bones();
+    void find_figures();
     void collect_changes();
-    static void throw_shadow(Thing& thing);
-    [[nodiscard]] bool shadow_moved(const Thing& thing) const;
+    void throw_shadow(Thing& thing);
+    [[nodiscard]] Caster limb_of(const Thing& thing, std::size_t limb);
+    void collect_shadows(Thing& thing);
+    [[nodiscard]] bool shadow_follows(const Thing& thing) const;
     static void write_object(Draw& draw);
 
     ProgramStore& programs_;
@@ -170,21 +177,22 @@ private:
     std::unordered_map<const Visual*, Thing*> by_visual_;
     std::unordered_map<std::uint64_t, std::unique_ptr<GpuMaterial>> materials_;
     int last_material_ = 0;
-    struct Bones {
+    struct Figure {
         std::weak_ptr<const BonePalette> palette;
-        GlBuffer buffer;
         std::uint64_t revision = 0;
-        bool placed = true;  // anew since its pose was taken
-        bool held = false;
+        bool placed = true;      // anew since its pose was taken
+        HeldPose shown, thrown;  // in the picture, and as a shadow
+
+        void follow();
     };
-    std::unordered_map<const BonePalette*, Bones> bones_;
+    std::unordered_map<const BonePalette*, Figure> figures_;
     std::vector<Draw> solid_, blended_;
     std::vector<Change> changes_;
     std::vector<ShadowChange> shadow_changes_;
     StillBatch still_;
     std::vector<Ref<Visual>> waiting_;  // changed, and not looked at yet
     std::uint64_t list_revision_ = 0, still_revision_ = 1, updates_ = 0;
-    std::uint64_t thrown_revision_ = 0;  // of still things, when shadows were last drawn
+    float patience_ = 1.0f;  // just now, of shadows
     bool stale_ = true;
     float time_s_ = -1.0f;  // of the last update
 };

@@ -245,6 +245,16 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     return !stage.area.empty();
 }
 
+void SpaceRenderer::renew_shadows(SpaceWorld& world) {
+    if (!world.camera())
+        return;
+    now_ = {};
+    glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
+    const bool wished = std::exchange(world.draw_whole, true);
+    light(stage_of(world), world);
+    world.draw_whole = wished;
+}
+
 void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& target) {
     Stage& stage = stage_of(world);
     if (!world.camera())
@@ -578,8 +588,7 @@ void SpaceRenderer::add_changes(Stage& stage, const SpaceWorld& world,
                                 RedrawArea& area) const {
     const bool inside = world.outlook && world.outlook->room.contains(eye_.place.origin);
     std::vector<Box> openings;
-    const bool outdoors = std::ranges::any_of(changes, &SceneList::Change::far);
-    if (inside && outdoors) {
+    if (inside) {
         for (const Box& hole : world.outlook->openings)
             add_opening(hole, openings);
     }
@@ -589,14 +598,18 @@ void SpaceRenderer::add_changes(Stage& stage, const SpaceWorld& world,
             area.add(seen);
             continue;
         }
-        for (const Box& opening : openings) {
+        for (const Box& opening : openings)
             area.add(common(seen, opening));
-        }
     }
+    const Vec3 everywhere{1.0f, 1.0f, 0.0f};
+    if (!inside)
+        openings.push_back({-everywhere, everywhere});
     if (frame_.sun_more.y > 0.5f)
-        add_shadows(stage, stage.sun_reach, frame_.sun_matrix, stage.sun.size(), shadows, area);
+        add_shadows(stage, stage.sun_reach, frame_.sun_matrix, stage.sun.size(), shadows, openings,
+                    area);
     if (frame_.spot_more.x >= 0.0f)
-        add_shadows(stage, stage.spot_reach, frame_.spot_matrix, stage.spot.size(), shadows, area);
+        add_shadows(stage, stage.spot_reach, frame_.spot_matrix, stage.spot.size(), shadows,
+                    openings, area);
 }
 
 // For developers: what each thing that changed would cost alone.
@@ -651,26 +664,49 @@ void SpaceRenderer::show_area(const RedrawArea& area, const ScenePicture::Output
 
 void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size,
                                 std::span<const SceneList::ShadowChange> changes,
-                                RedrawArea& area) const {
-    constexpr float SOFT = 16.0f;  // texels that the light's programs look aside at most
+                                const std::vector<Box>& openings, RedrawArea& area) const {
+    constexpr float SOFT = 14.0f;  // texels that the light's programs look aside at most
     const float aside = 2.0f * SOFT / static_cast<float>(map_size);
     reach.begin_shadows();
     for (const SceneList::ShadowChange& change : changes) {
         const Box box = change.caster.seen_from(light);
         reach.add_shadow({box.min - Vec3{aside, aside, 0.01f}, box.max + Vec3{aside, aside, 0.0f}});
     }
-    const Mat4 to_screen = frame_.near_view * light.inverse();
+    const Mat4 to_room = light.inverse(), to_screen = frame_.near_view * to_room;
+    const auto in_room = [&](Vec3 at) {
+        const Vec4 p = to_room * Vec4{at.x, at.y, at.z, 1.0f};
+        return Vec3{p.x, p.y, p.z} / p.w;
+    };
     reach.each_shadow([&](const Box& lit) { area.add(seen_in(to_screen, lit)); });
     // The map of still things knows nothing of these.
     for (const auto& thing : stage.list.things()) {
         if (!thing->shown || !thing->lit || thing->far || thing->redrawn ||
             (thing->throws && !thing->moving))
             continue;
-        const Box whole = seen_in(frame_.near_view, thing->bounds);
-        reach.each_shadow_in(seen_in(light, thing->bounds), [&](const Box& hit) {
-            const Box shadow = seen_in(to_screen, hit);
-            area.add(Box{max(shadow.min, whole.min), min(shadow.max, whole.max)});
-        });
+        const std::span<const Box> parts =
+            thing->limbs.empty() ? std::span(&thing->bounds, 1) : std::span(thing->limbs);
+        for (const Box& part : parts) {
+            const Box whole = seen_in(frame_.near_view, part);
+            reach.each_shadow_in(seen_in(light, part), [&](const Box& rays) {
+                // A box of the room stands askew to the light, and most rays near it pass it by.
+                const Vec3 middle = rays.center();
+                const Vec3 from = in_room({middle.x, middle.y, rays.min.z}),
+                           to = in_room({middle.x, middle.y, rays.max.z});
+                const float wide =
+                    std::max(distance(from, in_room(rays.min)), distance(to, in_room(rays.max)));
+                const Box reached = part.grown(wide);
+                const auto first = reached.enter(from, to), last = reached.enter(to, from);
+                if (!first || !last)
+                    return;
+                const Box lit = Box{}.add(lerp(from, to, *first)).add(lerp(to, from, *last));
+                const Box shadow = seen_in(frame_.near_view, lit.grown(wide));
+                const Box there{max(shadow.min, whole.min), min(shadow.max, whole.max)};
+                if (!thing->visual->outdoors())
+                    return area.add(there);
+                for (const Box& opening : openings)
+                    area.add(common(there, opening));
+            });
+        }
     }
 }
 
@@ -758,13 +794,20 @@ void SpaceRenderer::submit(const Draw& draw, GpuProgram& program) {
         now_.mirrored = mirrored;
         glFrontFace(now_.mirrored ? GL_CW : GL_CCW);
     }
-    if (thing && thing->bone_buffer && now_.bones != thing->bone_buffer) {
-        now_.bones = thing->bone_buffer;
+    const bool throws = thing && &program == draw.shadow;
+    const GLuint bones = !thing ? 0 : throws ? thing->thrown_bones : thing->shown_bones;
+    if (bones && now_.bones != bones) {
+        now_.bones = bones;
         glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_BONES, now_.bones);
     }
     glUniform4fv(program.object, 5, draw.object);
+    if (throws) {
+        float place[12];
+        rows_of(thing->thrown.place, place);
+        glUniform4fv(program.object, 3, place);
+    }
     if (!program.instance.empty()) {
-        const Parameters& values = thing->visual->instance();
+        const Parameters& values = throws ? thing->thrown.values : thing->visual->instance();
         for (std::size_t i = 0; i < program.instance.size(); ++i) {
             const ProgramParameter& p = program.source->instance[i];
             const Parameter* own = values.find(p.name);

@@ -37,7 +37,9 @@ public:
     [[nodiscard]] bool renew(SpaceWorld& world, const ScenePicture::Output& target, double time_s);
     void show(SpaceWorld& world, const ScenePicture::Output& target);
 
-    // All of it once more, from the very moment of the last `renew`: to compare.
+    // All of it once more, from the very moment of the last `renew`: to compare. First what throws
+    // shadows, then the picture.
+    void renew_shadows(SpaceWorld& world);
     void renew_whole(SpaceWorld& world, const ScenePicture::Output& target);
 
     [[nodiscard]] std::size_t gpu_bytes() const;
@@ -102,7 +104,8 @@ private:
                      std::span<const SceneList::Change> changes,
                      std::span<const SceneList::ShadowChange> shadows, RedrawArea& area) const;
     void add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size,
-                     std::span<const SceneList::ShadowChange> changes, RedrawArea& area) const;
+                     std::span<const SceneList::ShadowChange> changes,
+                     const std::vector<Box>& openings, RedrawArea& area) const;
     void tell_changes(Stage& stage, const SpaceWorld& world) const;
     static void show_area(const RedrawArea& area, const ScenePicture::Output& target);
     void aim(const RedrawArea::Part& part, const RedrawArea::Part& whole);

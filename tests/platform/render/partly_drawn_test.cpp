@@ -7,29 +7,55 @@
 #include "platform/tree/scene_tree.h"
 
 // A picture that keeps what did not change must be the one that is drawn from scratch.
-TEST(PartlyDrawn, LooksLikeAWholePicture) {
-    constexpr int SIDE = 256;
-    Window window;
-    ASSERT_EQ(window.open("test", {SIDE, SIDE}, true), "");
-    TextureStore textures;
-    SpaceRenderer renderer(textures);
-    SceneTree tree;
-    SpaceWorld& world = SpaceWorld::main(tree);
-    const auto make = [&](MeshRef mesh, Vec3 at) -> MeshNode& {
+class PartlyDrawn : public testing::Test {
+protected:
+    static constexpr int SIDE = 256;
+
+    void SetUp() override {
+        ASSERT_EQ(window.open("test", {SIDE, SIDE}, true), "");
+        renderer = std::make_unique<SpaceRenderer>(textures);
+        camera.set_position({0, 1.5f, 2.5f});
+        camera.look_at({0, 0.8f, 0});
+        sun.look_at({0.5f, -1, 0.6f});
+        make(make_box({3, 0.1f, 2}, Material::plain({0.9f, 0.8f, 0.7f})), {0, 0.5f, 0});
+    }
+
+    MeshNode& make(MeshRef mesh, Vec3 at) {
         auto& node = tree.root().make<MeshNode>("Thing");
         node.set_mesh(std::move(mesh));
         node.set_position(at);
         return node;
-    };
-    auto& camera = tree.root().make<Camera>("Camera");
-    camera.set_position({0, 1.5f, 2.5f});
-    camera.look_at({0, 0.8f, 0});
-    auto& sun = tree.root().make<SunLight>("Sun");
-    sun.look_at({0.5f, -1, 0.6f});
+    }
+    void draw(int frames) {
+        for (int i = 0; i < frames; ++i) {
+            tree.frame(1.0 / 30.0);
+            renderer->draw(world, target, tree.time());
+        }
+    }
+    void expect_alike(const char* what, float most) {
+        draw(1);
+        EXPECT_LE(world.counts.redrawn, most) << what;
+        const Image partly = read_screen(SIDE, SIDE);
+        renderer->renew_shadows(world);
+        renderer->renew_whole(world, target);
+        renderer->show(world, target);
+        EXPECT_TRUE(partly.pixels == read_screen(SIDE, SIDE).pixels) << what;
+    }
+
+    Window window;
+    TextureStore textures;
+    std::unique_ptr<SpaceRenderer> renderer;
+    SceneTree tree;
+    SpaceWorld& world = SpaceWorld::main(tree);
+    Camera& camera = tree.root().make<Camera>("Camera");
+    SunLight& sun = tree.root().make<SunLight>("Sun");
+    const ScenePicture::Output target{.width = SIDE, .height = SIDE};
+};
+
+TEST_F(PartlyDrawn, LooksLikeAWholePicture) {
     auto& lamp = tree.root().make<PointLight>("Lamp");
     lamp.set_position({-0.8f, 1.2f, 0});
     lamp.range = 0.4f;
-    make(make_box({3, 0.1f, 2}, Material::plain({0.9f, 0.8f, 0.7f})), {0, 0.5f, 0});
     const MeshRef cube = make_box(Vec3::all(0.12f), Material::plain({0.2f, 0.3f, 0.6f}));
     auto& crow = make(cube, {0.2f, 0.7f, 0});
     auto& cup = make(make_box(Vec3::all(0.1f), Material::plain({1, 1, 1})), {-0.6f, 0.62f, 0.3f});
@@ -37,21 +63,7 @@ TEST(PartlyDrawn, LooksLikeAWholePicture) {
     make(make_quad({0.3f, 0.3f}, Material::plain({1, 1, 1, 0.4f}, {.blend = Blend::ALPHA})),
          {0.3f, 0.75f, 0.4f});
 
-    const auto expect_alike = [&](const char* what, float most) {
-        tree.frame(1.0 / 30.0);
-        const ScenePicture::Output target{.width = SIDE, .height = SIDE};
-        renderer.draw(world, target, tree.time());
-        EXPECT_LE(world.counts.redrawn, most) << what;
-        const Image partly = read_screen(SIDE, SIDE);
-        world.draw_whole = true;
-        renderer.draw(world, target, tree.time());
-        world.draw_whole = false;
-        EXPECT_TRUE(partly.pixels == read_screen(SIDE, SIDE).pixels) << what;
-    };
-    for (int i = 0; i < 100; ++i) {  // until all is gathered
-        tree.frame(1.0 / 30.0);
-        renderer.draw(world, {.width = SIDE, .height = SIDE}, tree.time());
-    }
+    draw(100);  // until all is gathered
     expect_alike("nothing", 0.0f);
     for (int i = 0; i < 8; ++i) {
         crow.set_position({0.2f - 0.04f * static_cast<float>(i), 0.7f, 0});
@@ -77,8 +89,7 @@ TEST(PartlyDrawn, LooksLikeAWholePicture) {
         for (int i = 0; i < 6; ++i) {
             sparkle.set_position(sparkle.position() + Vec3{0.01f, 0.02f, 0});
             crow.set_position(crow.position() + Vec3{0, 0.01f, 0});
-            tree.frame(1.0 / 30.0);
-            renderer.draw(world, {.width = SIDE, .height = SIDE}, tree.time());
+            draw(1);
         }
     };
     move_on();
@@ -94,11 +105,61 @@ TEST(PartlyDrawn, LooksLikeAWholePicture) {
         crow.set_position({0.1f, 0.7f, 0.02f * static_cast<float>(rest)});
         for (int i = 0; i < 60; ++i) {
             tree.frame(1.0 / 30.0);
-            const bool changed =
-                renderer.renew(world, {.width = SIDE, .height = SIDE}, tree.time());
+            const bool changed = renderer->renew(world, target, tree.time());
             if (rest == 3 && !changed)
                 draws += world.counts.draw_calls;
         }
     }
     EXPECT_EQ(draws, 0);
+}
+
+TEST_F(PartlyDrawn, LimbsOfAFigureFollowOneByOne) {
+    // Two blocks, each with a joint of its own.
+    const MeshRef figure = make_box(Vec3::all(0.2f), Material::plain({0.2f, 0.3f, 0.6f}));
+    Surface& skin = figure->surfaces[0];
+    const std::size_t half = skin.positions.size(), triangles = skin.indices.size();
+    for (std::size_t i = 0; i < half; ++i) {
+        skin.positions.push_back(skin.positions[i] + Vec3{0.9f, 0, 0});
+        skin.normals.push_back(skin.normals[i]);
+        if (!skin.uvs.empty())
+            skin.uvs.push_back(skin.uvs[i]);
+        if (!skin.colors.empty())
+            skin.colors.push_back(skin.colors[i]);
+    }
+    for (std::size_t i = 0; i < triangles; ++i)
+        skin.indices.push_back(skin.indices[i] + static_cast<std::uint32_t>(half));
+    for (std::size_t i = 0; i < 2 * half; ++i) {
+        skin.joints.push_back({static_cast<std::uint16_t>(i / half), 0, 0, 0});
+        skin.weights.push_back({1, 0, 0, 0});
+    }
+    figure->changed();
+    auto bones = std::make_shared<BonePalette>();
+    bones->joints.resize(2);
+    make(figure, {-0.45f, 0.8f, 0}).set_bones(bones);
+    const auto move_head = [&](float x) {
+        bones->joints[1].origin = {x, 0, 0};
+        ++bones->revision;
+    };
+
+    draw(100);
+    move_head(0.1f);
+    draw(1);
+    EXPECT_GT(world.counts.redrawn, 0.0f);
+    EXPECT_LT(world.counts.redrawn, 0.35f) << "the other block has not moved";
+    for (int i = 0; i < 20; ++i) {
+        move_head(0.1f - 0.02f * static_cast<float>(i));
+        expect_alike("moving", 0.6f);
+    }
+
+    // Too slow to be seen in one frame, it still arrives.
+    int redrawn = 0;
+    constexpr int FRAMES = 100;
+    for (int i = 0; i < FRAMES; ++i) {
+        move_head(0.0002f * static_cast<float>(i));
+        draw(1);
+        redrawn += world.counts.redrawn > 0.0f;
+    }
+    EXPECT_GT(redrawn, 3);
+    EXPECT_LT(redrawn, FRAMES / 3);
+    expect_alike("creeping", 0.6f);
 }

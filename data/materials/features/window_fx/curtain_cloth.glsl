@@ -20,11 +20,12 @@ param float hem_y = .02
 param float hem_cut = 0
 param texture paint_tex
 
-instance float wind = 0
-instance float billow = 0
-instance float sway = 0
-instance float lift = 0
-instance float gust = 0
+// The shadow waits until the cloth has moved by some 3 mm.
+instance float wind = 0 shadow .08
+instance float billow = 0 shadow .003
+instance float sway = 0 shadow .003
+instance float lift = 0 shadow .006
+instance float gust = 0 shadow .03
 instance float tied = 1
 instance float side = 1
 instance float drape_v2 = 1
