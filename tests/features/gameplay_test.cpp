@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
@@ -52,16 +54,23 @@ TEST_F(LivedInRoom, ACrowThatLeantCloseStandsAtEaseWhenTheTalkIsOver) {
     EXPECT_TRUE(until([&] { return gameplay->animator->current() == "idle_still"; }, 3.0));
 }
 
-TEST_F(LivedInRoom, ACrowThatSitsGetsUpForAWordAboutTheLamp) {
+TEST_F(LivedInRoom, ACrowThatSitsGetsUpForItsWord) {
     know_player();
     run(1.0);
-    ASSERT_TRUE(until([&] { return gameplay->behavior->prepare_for_dialogue(); }));
-    gameplay->animator->play("sit_idle");
     bool said = false;
     gameplay->director->line_spoken.connect([&](const std::string&, bool) { said = true; });
-    gameplay->inspection->activate("lamp", true);
-    EXPECT_FALSE(said);
-    EXPECT_TRUE(until([&] { return said; }, 4.0));
+    const auto speaks_up = [&](const std::function<void()>& about) {
+        run(5.0);
+        EXPECT_TRUE(until([&] { return gameplay->behavior->prepare_for_dialogue(); }));
+        gameplay->animator->play("sit_idle");
+        said = false;
+        about();
+        EXPECT_FALSE(said);
+        return until([&] { return said; }, 4.0);
+    };
+    EXPECT_TRUE(speaks_up([&] { gameplay->inspection->activate("lamp", true); }));
+    EXPECT_TRUE(speaks_up([&] { gameplay->companion_from_star("study"); }));
+    EXPECT_TRUE(until([&] { return gameplay->in_focus(); }, 5.0));
 }
 
 TEST_F(LivedInRoom, AFrameInViewLeadsToItsPhotos) {

@@ -19,7 +19,7 @@ bool Gameplay::companion_from_star(std::string_view mode) {
         !companion_session->can_request())
         return false;
     if (!director->is_busy())
-        director->play_bark("companion_enter_" + std::string(mode));
+        director->play_own_bark("companion_enter_" + std::string(mode));
     return request_companion(mode);
 }
 
