@@ -145,7 +145,7 @@ int main(int count, char** words) {
     const double seconds =
         compare ? compare / fps : static_cast<double>(film.number("seconds", 20.0f));
     const int samples = static_cast<int>(film.number("samples", 1.0f));
-    double frames = 0.0, pictures = 0.0, busy_s = 0.0;
+    double frames = 0.0, shown = 0.0, pictures = 0.0, busy_s = 0.0;
     for (int sample = 0; sample < samples; ++sample) {
         if (sample > 0)
             stage.run(static_cast<int>(SAMPLE_EVERY_S * fps));
@@ -155,11 +155,13 @@ int main(int count, char** words) {
         draw(seconds);
         busy_s += static_cast<double>(std::clock() - began) / CLOCKS_PER_SEC;
         frames += static_cast<double>(renderer.tally().frames);
+        shown += static_cast<double>(renderer.tally().shown);
         pictures += renderer.tally().pictures;
     }
     const double all_s = seconds * samples;
-    std::printf("%s: %.1f %% of the pixels, %.1f frames and %.1f whole pictures a second\n",
-                view.c_str(), 100.0 * pictures / frames, frames / all_s, pictures / all_s);
+    std::printf(
+        "%s: %.1f %% of the pixels, %.1f of %.1f frames shown and %.1f whole pictures a second\n",
+        view.c_str(), 100.0 * pictures / frames, shown / all_s, frames / all_s, pictures / all_s);
     if (film.options.contains("cpu"))
         std::printf("%.2f s of the processor for each\n", busy_s / all_s);
     std::fflush(stdout);

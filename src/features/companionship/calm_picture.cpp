@@ -1,9 +1,11 @@
 #include "features/companionship/calm_picture.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_anim/crow_eye_shape_modifier.h"
 #include "platform/device/device.h"
 #include "platform/figure/skeleton.h"
 #include "platform/space/camera.h"
@@ -16,18 +18,21 @@ constexpr int CALM_FPS = 30;
 constexpr int PICTURES_A_SECOND = 10;  // at least
 // On a phone four pixels of the room make half a millimetre.
 constexpr float SOON_PX = 2.5f, WAITS_PX = 1.0f;
+constexpr float SOON_BLINK = 0.2f;
 
 }  // namespace
 
 void CalmPicture::bind(CrowAnimator& crow) {
     crow_ = &crow;
     world_ = &SpaceWorld::of(*this);
+    Skeleton* const bones = crow.skeleton_node();
+    if (!bones)
+        return;
+    bones->posed.connect(this, [this] { choose_pace(); });
     world_->drawing.connect(this, [this] {
         if (calm_)
             shown_ = look();
     });
-    if (Skeleton* bones = crow.skeleton_node())
-        bones->posed.connect(this, [this] { choose_pace(); });
 }
 
 void CalmPicture::set_calm(bool on) {
@@ -51,6 +56,8 @@ CalmPicture::Seen CalmPicture::look() const {
     Seen now;
     if (const Camera* camera = world_->camera())
         now.eye = camera->global_transform();
+    if (const CrowEyeShapeModifier* lids = crow_->eye_shape())
+        now.blink = lids->blink;
     const Skeleton& bones = *crow_->skeleton_node();
     for (int bone = 0; bone < bones.rig().size(); ++bone)
         now.bones.push_back(bones.bone_in_world(bone).origin);
@@ -59,7 +66,8 @@ CalmPicture::Seen CalmPicture::look() const {
 
 bool CalmPicture::shows() const {
     const Seen now = look();
-    if (now.bones.size() != shown_.bones.size() || now.eye != shown_.eye)
+    if (now.bones.size() != shown_.bones.size() || now.eye != shown_.eye ||
+        std::abs(now.blink - shown_.blink) > SOON_BLINK)
         return true;
     for (std::size_t i = 0; i < now.bones.size(); ++i) {
         const float pixel_m = world_->sight.pixel * distance(now.bones[i], now.eye.origin);

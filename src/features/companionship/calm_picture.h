@@ -21,6 +21,7 @@ public:
 private:
     struct Seen {
         Transform eye;
+        float blink = 0.0f;
         std::vector<Vec3> bones;
     };
 

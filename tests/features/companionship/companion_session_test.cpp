@@ -21,6 +21,7 @@
 #include "platform/device/device.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_node.h"
+#include "platform/space/space_world.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "support/played_room.h"
@@ -169,12 +170,31 @@ TEST_F(QuietHour, CountsOnlyWhileTheAppIsInFront) {
 TEST_F(QuietHour, IsDrawnLessOftenWhileNobodyTouchesAnything) {
     device().set_frame_cap(60);
     begin("study");
-    run(30);
+    run(60);
     EXPECT_EQ(device().frame_cap(), 30);
+    SpaceWorld& world = SpaceWorld::main(*tree);
+    world.sight = {.eye = gameplay->inspection->rig().camera->global_position(), .pixel = 0.0006f};
+    int old = 0;
+    const auto drawn_in = [&](int frames) {
+        int drawn = 0;
+        for (int frame = 0; frame < frames; ++frame) {
+            tree->frame(1.0 / 30);
+            if (++old < world.every)
+                continue;
+            old = 0;
+            ++drawn;
+            world.drawing.emit();
+        }
+        return drawn;
+    };
+    const int drawn = drawn_in(900);
+    EXPECT_GE(drawn, 300) << "flames and rain go on";
+    EXPECT_LT(drawn, 600) << "the crow reads";
     InputEvent touch{.position = {10, 10}};
     touch.pressed = true;
     tree->dispatch(touch);
     EXPECT_EQ(device().frame_cap(), 60);
+    EXPECT_EQ(drawn_in(30), 30);
     run(30);
     session->finish();
     run(1);
