@@ -17,6 +17,7 @@
 
 #include "core/game_session.h"
 #include "features/companionship/companion_session.h"
+#include "features/crow_anim/crow_animator.h"
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/tea_time/tea_time.h"
@@ -157,6 +158,10 @@ int main(int count, char** words) {
         frames += static_cast<double>(renderer.tally().frames);
         shown += static_cast<double>(renderer.tally().shown);
         pictures += renderer.tally().pictures;
+        if (samples > 1)
+            std::printf("%5.1f min: %.1f (%s)\n", stage.tree.time() / 60.0,
+                        renderer.tally().pictures / seconds,
+                        stage.gameplay->animator->current().c_str());
     }
     const double all_s = seconds * samples;
     std::printf(

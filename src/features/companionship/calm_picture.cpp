@@ -16,8 +16,8 @@ namespace {
 
 constexpr int CALM_FPS = 30;
 constexpr int PICTURES_A_SECOND = 10;  // at least
-// On a phone four pixels of the room make half a millimetre.
-constexpr float SOON_PX = 2.5f, WAITS_PX = 1.0f;
+// On a phone ten pixels of the room make a millimetre; drawn films leave as much between pictures.
+constexpr float SOON_PX = 6.0f, WAITS_PX = 1.0f;
 constexpr float SOON_BLINK = 0.2f;
 
 }  // namespace

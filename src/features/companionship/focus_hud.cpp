@@ -205,7 +205,7 @@ void FocusHud::wake_up() {
 void FocusHud::save_power(double dt) {
     const bool settled = session_->phase() == CompanionSession::Phase::ACTIVE;
     picture_->set_air_calm(settled);
-    if (!settled || gameplay_->behavior->is_moving() || gameplay_->director->is_busy())
+    if (!settled || gameplay_->director->is_busy())
         wake_up();
     else if ((untouched_s_ += dt) > CALM_AFTER_S)
         picture_->set_calm(true);

@@ -24,7 +24,8 @@ constexpr float NEAREST_M = 0.16f, FARTHEST_M = 3.2f, PAN_M = 0.8f;
 constexpr float AIM_M = 0.21f;  // above the crow's feet, times its scale
 constexpr float EASE = 10.0f, GLIDE_S = 0.6f;
 constexpr float CALM_STEP_M = 0.12f;  // the crow's small steps leave a calm view alone
-constexpr float LEVEL_EASE = 3.0f;    // of its height: a flight must not throw the picture about
+constexpr float FREE_M = 0.07f, FOLLOW_EASE = 6.0f, ARRIVED_M = 0.002f;
+constexpr float LEVEL_EASE = 3.0f;  // of its height: a flight must not throw the picture about
 
 constexpr float HOME_YAW = 0.5f, HOME_DISTANCE_M = 1.9f;
 const float HOME_PITCH = radians(14.0f);  // low enough for the sky to stand behind the clock
@@ -95,6 +96,7 @@ bool FocusOrbit::ensure() {
 }
 
 void FocusOrbit::begin() {
+    crow_ = gameplay_->behavior->position();
     const Transform& eye = rig_->camera->global_transform();
     const Vec3 back = eye.basis.z.normalized();
     distance_ = std::clamp(dot(aim() - eye.origin, -back), 0.5f, FARTHEST_M);
@@ -197,10 +199,17 @@ void FocusOrbit::follow_crow(float dt) {
             crow_ = crow.position();
         return;
     }
-    const Vec3 at = crow.position();
-    const float ground =
-        crow.is_moving() && !crow.locomotion->held ? crow.locomotion->destination.y : at.y;
-    crow_ = {at.x, lerp(crow_.y, ground, smooth_weight(LEVEL_EASE, dt)), at.z};
+    // At its work it takes a few steps now and then, and a picture that slid along with each of
+    // them would only disturb: it follows no more than keeps the crow in it.
+    const Vec3 at = crow.position(), off = (at - crow_).flat();
+    const bool travels = crow.is_moving() && !crow.locomotion->held;
+    follows_ = travels || (follows_ && distance(crow_, at) > ARRIVED_M);
+    if (!follows_ && off.length() <= FREE_M)
+        return;
+    const Vec3 goal = follows_ ? at : at - off.normalized() * FREE_M;
+    const Vec3 along = lerp(crow_, goal, smooth_weight(FOLLOW_EASE, dt));
+    const float ground = travels ? crow.locomotion->destination.y : at.y;
+    crow_ = {along.x, lerp(crow_.y, ground, smooth_weight(LEVEL_EASE, dt)), along.z};
 }
 
 void FocusOrbit::process(double frame_s) {

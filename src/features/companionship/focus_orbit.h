@@ -68,5 +68,6 @@ private:
     std::optional<Glide> coming_, returning_;
     std::optional<Vec3> home_pan_;  // a home view is prepared, with the crow where it belongs
     bool home_sideways_ = false;
-    Vec3 crow_;  // where it is, without its hops and flights
+    Vec3 crow_;  // where it is, without its small steps, its hops and flights
+    bool follows_ = false;
 };

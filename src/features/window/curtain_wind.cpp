@@ -225,7 +225,7 @@ void CurtainWind::step_gust(float open, float heavy, float seconds) {
         gust_ = swell * swell * (0.7f + 0.3f * std::sin(9.0f * gust_s_));
         if (u >= 1.0f)
             gust_s_ = -1.0f, gust_ = 0.0f;
-    } else if (open >= GUSTS_FROM && (gust_in_s_ -= seconds) <= 0.0f) {
+    } else if (open >= GUSTS_FROM && air_pace() >= 1.0f && (gust_in_s_ -= seconds) <= 0.0f) {
         const OpenWind air = wind_in(outside_ ? outside_->weather() : Weather::CLEAR_SKY);
         gust_in_s_ = random_.range(air.gap_from, air.gap_to) * (1.0f - 0.6f * heavy);
         gust_s_ = 0.0f;
