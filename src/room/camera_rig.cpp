@@ -133,7 +133,9 @@ CameraRig::Pose CameraRig::desired_pose() const {
         return room_pose();
     const CloseUp::View view =
         mode == Mode::OBJECT ? close_up.orbit(focus_angles) : close_up.look_around(focus_angles);
-    return {view.eye, view.eye + view.forward, close_up.fov_deg(*this, focus_zoom)};
+    const Vec3 eye =
+        view.eye + (mode == Mode::OBJECT ? close_up.lift(*this, focus_angles) : Vec3{});
+    return {eye, eye + view.forward, close_up.fov_deg(*this, focus_zoom)};
 }
 
 CameraRig::Pose CameraRig::room_pose() const {

@@ -81,7 +81,6 @@ void CloseUp::fit(const CameraRig& rig, Vec3 direction) {
 
 // The wishes of things that look better off the middle.
 void CloseUp::move_aside(const CameraRig& rig) {
-    home_eye_ -= home_.y * lens(rig, target_.front_lift).value_or(0.0f);
     if (const auto shift = lens(rig, target_.front_shift)) {
         const float width =
             2.0f * distance_ * frame_height(rig) * first_zoom(rig) * picture_aspect(rig);
@@ -210,6 +209,10 @@ Quat CloseUp::turn(Vec2 angles) const {
 CloseUp::View CloseUp::orbit(Vec2 angles) const {
     const Quat turned = turn(angles);
     return {center_ + turned * (home_eye_ - center_), turned * -home_.z};
+}
+
+Vec3 CloseUp::lift(const CameraRig& rig, Vec2 angles) const {
+    return turn(angles) * home_.y * -lens(rig, target_.front_lift).value_or(0.0f);
 }
 
 CloseUp::View CloseUp::look_around(Vec2 angles) const {

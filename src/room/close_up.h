@@ -26,6 +26,8 @@ public:
         Vec3 eye, forward;
     };
     [[nodiscard]] View orbit(Vec2 angles) const;
+    // So much the eye stands off, for a thing that looks better off the middle of this screen.
+    [[nodiscard]] Vec3 lift(const CameraRig& rig, Vec2 angles) const;
     [[nodiscard]] View look_around(Vec2 angles) const;  // from the same eye
     [[nodiscard]] float fov_deg(const CameraRig& rig, float zoom) const;
 
