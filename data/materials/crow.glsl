@@ -36,8 +36,8 @@ vec3 light(Surface s) {
     float facing = dot(n, sun_direction.xyz), sun = sun_shadow(p, n);
     sum += s.color * sunlight.rgb * clamp(facing / shadow_soft, 0., 1.) * sun * .6;
     float grazing = 1. - abs(dot(n, s.view));
-    float rim = edge_(grazing, .68, .05) * edge_(facing, .30, .12) * s.paint.a * sun_rim;
-    sum = mix(sum, vec3(1., .507, .214) * (sunlight.rgb * (.25 + .75 * sun) + room * .15), rim);
+    float rim = edge_(grazing, .68, .05) * edge_(facing, .30, .12) * s.paint.a * sun_rim * (.15 + .85 * sun);
+    sum = mix(sum, vec3(1., .58, .31) * (sunlight.rgb * (.40 + .60 * sun) + room * .15), rim);
 
     float glint = dot(n, normalize(key_light() + s.view));
     sum += room * smoothstep(.985 - spec_size * .4, .985, glint) * s.paint.a * spec_strength;

@@ -138,6 +138,7 @@ mediump vec3 painted_light(Surface s) {
     sun *= clamp((sun_shadow_(p, n, sun > 0.0) - 0.5) * s.shadow_edge + 0.5, 0.0, 1.0);
     light += sunlight.rgb * sun;
     light += through.rgb * s.back * near_window(p);
+    light = min(light, 1.0 + 0.35 * light);  // white wood in the sun keeps its grain
     mediump float rim = s.rim * smoothstep(s.rim_from, 1.0, 1.0 - abs(dot(n, s.view)));
     rim *= mix(1.0, sun, s.rim_lit);
     mediump float glint = s.gloss * smoothstep(0.975 - s.spec_size * 0.4, 0.975, dot(n, GLINT_FROM));

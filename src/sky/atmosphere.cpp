@@ -46,7 +46,8 @@ constexpr float STORM_STEP = 0.02f;
 constexpr float NIGHT_AMBIENT = 0.22f, NIGHT_FILL = 0.16f, NIGHT_COLOR_SHARE = 0.5f;
 constexpr Color NIGHT_AMBIENT_COLOR = Color::hex(0x5E6A92);
 
-constexpr float FILL_GAIN = 1.2f;   // of the sky on the house
+constexpr float FILL_GAIN = 1.2f;  // of the sky on the house
+constexpr float BED_SINKS_M = 0.35f;
 constexpr float LAMP_UNIT = 0.52f;  // this renderer's lamp beside the look's
 
 double pinned_minutes(DayPhase time) {
@@ -323,6 +324,9 @@ void Atmosphere::push_outside(const Look& look) {
     if (const Parameter* presence = value_of(look.cloud, "presence"))
         cloud_mat_->set("presence", std::get<float>(*presence) * (1.0f - 0.75f * storm_));
 
+    if (const Parameter* overcast = value_of(look.sky, "overcast"))
+        cloud_mat_->set("overcast", *overcast);
+
     // A storm takes the colour out of everything.
     ParameterGroup mood = look.mood;
     for (auto& [name, value] : mood) {
@@ -387,6 +391,9 @@ void Atmosphere::push_house(const Look& look) {
         m->set("fill_ground", dim({0.36f, 0.44f, 0.3f}, bright));
         m->set("snow_cover", outside_->weather_mix().y);
     }
+    // Nothing blooms in the snow: it covers the bed below the window.
+    if (auto* bed = parent()->find<SpaceNode>("flower_bed"))
+        bed->set_position(UP * (-BED_SINKS_M * outside_->weather_mix().y));
 }
 
 // How the light in the window is turned.

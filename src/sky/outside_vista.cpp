@@ -90,6 +90,17 @@ std::string plain(std::string_view name) {
     return text;
 }
 
+// Where a point lies in its flower, -1 to 1. Each flower is a hexagon.
+void tell_petals(Mesh& blooms) {
+    for (Surface& surface : blooms.surfaces) {
+        for (std::size_t i = 0; i < surface.uvs.size(); ++i) {
+            const float angle = TAU * static_cast<float>(i % 6) / 6.0f;
+            surface.uvs[i] = {std::cos(angle), std::sin(angle)};
+        }
+    }
+    blooms.changed();
+}
+
 }  // namespace
 
 std::span<const OutsideVista::Pick> OutsideVista::picks() {
@@ -114,6 +125,8 @@ void OutsideVista::build(bool low_quality) {
     SpaceNode& model = add(make_model(MODEL));
     model.set_name("Model");
     apply_materials(model, palette_, false);
+    if (const auto* blooms = model.find_below<MeshNode>("Blooms"))
+        tell_petals(*blooms->mesh());
     build_ground_round();
 
     Node& grass = make<SpaceNode>("GrassPatches");

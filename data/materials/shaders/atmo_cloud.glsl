@@ -13,6 +13,7 @@ param vec3 sun_dir = -.7 .45 .45
 param vec3 key_direction = -.7 .45 .45  // toward the light in the window
 param vec3 moon_dir = 0 .15 -1
 param float moon = 0
+param float overcast = 0
 param float storm_dim = 0
 param float rain = 0
 param float day_k = 1
@@ -51,7 +52,7 @@ void place(inout Place w) {
 void surface(inout Surface s) {
     vec3 sun = s.normal * (s.front ? 1. : -1.);
     vec2 stir = (texture(tile, s.uv * 1.7 + drift_s * 4. / 3600.).rg - .5) * .006;
-    vec4 p = texture(heaps, s.uv + stir);
+    vec4 p = texture(heaps, s.uv + stir, 9. * overcast);  // under a lid their edges melt
     vec2 n = (p.rg * 2. - 1.) * vec2(s.paint.r, 1.);
     float face = dot(vec3(n, sqrt(max(1. - dot(n, n), 0.))), sun);
     float light = smoothstep(-.30, .62, face) * (.45 + .55 * p.b);

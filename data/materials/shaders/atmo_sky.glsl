@@ -52,10 +52,10 @@ vec3 star_light(vec3 d, float around) {
     vec2 at = vec2(around * cos(up), up) * 46., cell = floor(at);
     float seed = draw_of(cell), size = draw_of(cell + 7.);
     float away = length(at - cell - .25 - .5 * vec2(draw_of(cell + 3.), draw_of(cell + 5.)));
-    float radius = mix(.030, .105, size * size * size * size);
+    float radius = mix(.075, .15, size * size * size * size);
     float twinkle = .75 + .25 * sin(drift_s * floor(344. + 573. * seed) * 6.2831853 * AN_HOUR + seed * 40.);
     vec3 tint = mix(vec3(1., .86, .66), vec3(.72, .84, 1.), draw_of(cell + 9.));
-    return tint * twinkle * (.5 + 1.9 * size * size) * (1. - smoothstep(radius * .35, radius, away)) * step(.40, seed) * smoothstep(.02, .16, d.y);
+    return tint * twinkle * (.32 + 2. * size * size) * (1. - smoothstep(0., radius, away)) * step(.40, seed) * smoothstep(.02, .16, d.y);
 }
 
 // Small heaps far behind the ranges, four different ones in turn: the sky is never empty.

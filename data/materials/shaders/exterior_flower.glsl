@@ -35,5 +35,5 @@ void surface(inout Surface s) {
     vec2 p = s.uv * 2. - 1.;
     float a = atan(p.y, p.x), r = length(p);
     s.color = mix(s.paint.rgb, s.paint.rgb * vec3(1.1, .78, .34), (1. - smoothstep(.24, .34, r)));
-    s.alpha = step(r, .72 + .24 * cos(a * 5. + s.paint.a * 6.));
+    s.alpha = step(r, (.72 + .24 * cos(a * 5. + s.paint.a * 6.)) * (1. - 1.1 * snow_cover));
 }
