@@ -1,7 +1,8 @@
 #pragma once
 
 // Whether anybody can see the window. Hardly any window system tells when it is covered or the
-// display is off: it only lets whoever draws wait much longer.
+// display is off: it only lets whoever draws wait until it gives up, equally long each time. On a
+// busy machine every wait is another.
 class Onlookers {
 public:
     // A picture waited so long for the display.
@@ -17,9 +18,9 @@ public:
     }
 
 private:
-    static constexpr int SURE = 4;  // such pictures in a row
+    static constexpr int SURE = 8;  // such pictures in a row
     static constexpr double LOOK_AGAIN_S = 2.0;
 
     int slow_ = 0;
-    double last_s_ = 0.0;
+    double last_s_ = 0.0, last_wait_s_ = 0.0;
 };
