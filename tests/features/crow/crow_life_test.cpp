@@ -76,7 +76,10 @@ TEST_F(CrowLife, LivesHalfAnHourWithoutASlip) {
         if (!moving) {
             const auto near = crow->spots->spots();
             const bool on_spot = std::ranges::any_of(near, [&](const CrowSpot* spot) {
-                return distance(spot->global_position(), at) < 0.01f;
+                const Vec3 above = at - spot->global_position();
+                const float sinks_m = spot->spot_id == "cushion.nest" ? 0.04f : 0.0f;
+                return above.flat().length() < 0.01f && above.y > -0.01f &&
+                       above.y < 0.01f + sinks_m;  // a moment after it has landed
             });
             const Box foot = Box::around(at, Vec3::all(0.01f));
             const bool sunk = distance(at, bag->seat_point()) < 0.01f;
