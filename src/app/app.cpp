@@ -40,7 +40,7 @@
 namespace {
 
 constexpr int BAD_SWITCH = 2;
-constexpr int HEADLESS_FPS = 60;
+constexpr int HEADLESS_FPS = 60, TRIAL_FPS = 30;
 constexpr int FREE_FPS = 240;   // where only the display holds frames apart: not all are shown
 constexpr int UNSEEN_FPS = 10;  // clocks and music go on; no frame counts more than 0.1 s
 constexpr std::uint64_t UNSEEN_FRAMES = 60;
@@ -160,8 +160,14 @@ int run_app(const std::vector<std::string>& words) {
     if (!find_scene(scene))
         return refuse("there is no scene " + scene);
 
-    const int fixed_fps =
-        switches.fixed_fps == 0 && switches.headless ? HEADLESS_FPS : switches.fixed_fps;
+    // A software driver may take a second for a picture: what is tried must not depend on it.
+    const bool tries =
+        switches.offscreen &&
+        (switches.has("--qa-checks") || switches.has("--gameplay-qa") || switches.has("--lookdev"));
+    const int fixed_fps = switches.fixed_fps > 0 ? switches.fixed_fps
+                          : switches.headless    ? HEADLESS_FPS
+                          : tries                ? TRIAL_FPS
+                                                 : 0;
     start_clock(switches, fixed_fps);
     Random::repeat(fixed_fps > 0 ? 1 : 0);
 

@@ -46,7 +46,9 @@ void LookdevRunner::entered() {
     });
     if (!DevTools::available())
         fail("only runs with --dev-tools in what players get");
-    if (!failed_ && read_request() && picture_taker())
+    else if (!picture_taker())
+        fail("needs a screen, or --offscreen");
+    if (!failed_ && read_request())
         start(run());
     else
         tree()->quit(1);
@@ -71,7 +73,7 @@ bool LookdevRunner::read_request() {
         if (!QaCapture::safe_name(style))
             fail("a style takes a name of letters, digits, - and _");
         else if (!LookStyle::named(style))
-            log_warning("LOOKDEV unknown style " + style + ": the room shows as it is");
+            log_warning("LOOKDEV unknown style " + style);  // the room shows as it is
     for (const std::string& view : views_)
         if (!QaCapture::safe_name(view))
             fail("a view takes a name of letters, digits, - and _");
@@ -151,20 +153,18 @@ Sequence LookdevRunner::show(std::string view) {
     auto& rig = *parent()->find<CameraRig>("CameraRig");
     parent()->find<Gameplay>("Gameplay")->director->close();  // it would cover the room
     co_await frames(1);
-    inspection.return_to_room();
-    rig.room_angles = {};
-    rig.room_zoom = 1.0f;
-    if (view == "room_overview")
-        rig.room_zoom = 1.1f;
-    else if (view == "room_down")
-        rig.room_angles.y = -0.4f;
-    else if (const Inspection::Entry* thing = inspection.find_target(view)) {
-        inspection.activate(view);
-        // What only answers a tap is looked at closely all the same.
-        if (rig.mode == CameraRig::Mode::ROOM && view != "crow" && thing->node)
-            rig.focus_target(thing->target, *thing->node);
-    } else if (view != "room")
-        log_warning("LOOKDEV there is no view called " + view + ": the room is shown");
+    const bool whole_room = view.starts_with("room");
+    if (!whole_room && !inspection.find_target(view)) {
+        log_warning("LOOKDEV there is no view called " + view + ": the last one is shown");
+        co_return;
+    }
+    if (view != "crow") {
+        inspection.return_to_room();
+        rig.room_angles = {0.0f, view == "room_down" ? -0.4f : 0.0f};
+        rig.room_zoom = view == "room_overview" ? 1.1f : 1.0f;
+    }
+    if (!whole_room)
+        QaCapture::look_closely(*parent(), view);
 }
 
 void LookdevRunner::take(const std::string& name) {

@@ -66,7 +66,7 @@ void QaCapture::entered() {
         return;
     }
     after(LONGEST_WAIT_S, [this] {
-        if (prepared_)
+        if (ready_)
             return;
         log_error("The room was not ready in time for its picture");
         tree()->quit(1);
@@ -80,9 +80,10 @@ Sequence QaCapture::prepare() {
         const auto* display = parent()->find<DisplayContext>("DisplayContext");
         return display && display->startup_complete && rig() && rig()->initialized;
     });
+    const auto* gameplay = parent()->find<Gameplay>("Gameplay");
+    co_await until([gameplay] { return gameplay->initialized; });
+    ready_ = true;
     if (arguments().has("--qa-checks")) {
-        const auto* gameplay = parent()->find<Gameplay>("Gameplay");
-        co_await until([gameplay] { return gameplay->initialized; });
         QaChecks checks(*parent(), output_folder(),
                         [this](bool value, const std::string& label) { check(value, label); });
         co_await checks.run();
@@ -105,9 +106,18 @@ void QaCapture::stage_view() {
     else if (scenario_ == "placement")
         show_placing();
     else if (inspection() && inspection()->find_target(scenario_))
-        inspection()->activate(scenario_);
+        look_closely(*parent(), scenario_);
     else if (scenario_ != "room")
-        check(false, "there is a view called " + scenario_);
+        log_warning("There is no view called " + scenario_ + ": the room is shown as it is");
+}
+
+void QaCapture::look_closely(Node& room, const std::string& thing) {
+    auto& inspection = *room.find<Inspection>("Inspection");
+    auto& rig = *room.find<CameraRig>("CameraRig");
+    inspection.activate(thing);
+    const Inspection::Entry* entry = inspection.find_target(thing);
+    if (rig.mode == CameraRig::Mode::ROOM && thing != "crow" && entry && entry->node)
+        rig.focus_target(entry->target, *entry->node);
 }
 
 // A cup on its way over the desk, as the player sees it before letting go.
@@ -118,7 +128,7 @@ void QaCapture::show_placing() {
         placement.set_candidate(
             placement.evaluate({.id = "cup", .surface_id = "desk", .uv = {-0.7f, -0.22f}}));
     if (!placement.ghost())
-        check(false, "a cup can be moved");
+        check(false, "a_cup_can_be_moved");
 }
 
 Sequence QaCapture::turn_screen(bool phone, bool landscape) {

@@ -30,6 +30,8 @@ public:
     // Names become file names: letters, digits, - and _ only.
     static bool safe_name(std::string_view name);
     static Sequence turn_screen(bool phone, bool landscape);
+    // Also at what only answers a tap; but the crow shows itself in the view that is there.
+    static void look_closely(Node& room, const std::string& thing);
 
 protected:
     void entered() override;
@@ -51,7 +53,8 @@ private:
     std::map<std::string, bool> checks_;
     std::vector<double> samples_;  // milliseconds a frame
     double elapsed_ = 0.0;
-    bool prepared_ = false;
+    bool ready_ = false;     // the room is there
+    bool prepared_ = false;  // and shows what was asked for
     bool captured_ = false;
     bool kept_awake_before_ = false;
 };

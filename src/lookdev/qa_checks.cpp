@@ -281,16 +281,22 @@ Sequence QaChecks::look_out() {
     tell_(std::ranges::count(inspection_.navigation(), "window") == 0 &&
               !room_.find("WindowUnit/InspectionArea"),
           "window_is_excluded_from_picking_and_object_sequence");
+    const ButtonsById& buttons = room_.find<Gameplay>("Gameplay")->ui->buttons;
+    co_await tap(buttons.at("menu").get());
+    co_await seconds(CUT_S);
+    Control* icon = buttons.at("window").get();
+    tell_(icon->visible_in_tree() && inspection_.active_id.empty(),
+          "window_icon_available_on_main_screen");
     const Vec2 size = screen();
     const Device::Turn turns = device().allowed_turn();
     const float light = ambient();
     const Vec3 home = crow();
-    inspection_.enter_window_focus();
+    co_await tap(icon);
     co_await seconds(0.85);
     tell_(screen() == size, "window_never_forces_screen_orientation");
     tell_(device().allowed_turn() == turns, "window_keeps_user_orientation_policy");
     tell_(rig_.mode == CameraRig::Mode::WINDOW && !hud_.previous->visible_in_tree() &&
-              !hud_.next->visible_in_tree(),
+              !hud_.next->visible_in_tree() && !icon->visible_in_tree(),
           "native_window_icon_enters_dedicated_focus_mode");
     tell_(ambient() < light * 0.5f, "window_metering_darkens_interior");
     tell_(window_in_picture(), "taller_window_fits_both_dimensions");

@@ -88,7 +88,7 @@ void QaChecks::judge_places() {
     placement_.begin("book_pair_01");
     tell_(!placement_.active && !placement_.resting_on(books).empty() &&
               placement_.resting_on(*placement_.thing("cup")).empty(),
-          "supporting_books_require_moving_frame_first");
+          "supporting_books_require_moving_plant_first");
     placement_.cancel();
 
     const auto ruled = [](const PlacementJudge::Thing& thing) { return thing.rule != nullptr; };

@@ -79,7 +79,7 @@ bool GameplayQa::wanted() {
 void GameplayQa::entered() {
     after(LONGEST_RUN_S, [this] {
         verify(false, "run_ends_in_time");
-        finish("report.json");
+        finish(arguments().has("--gameplay-resume") ? "resume_report.json" : "report.json");
     });
     start(run());
 }
@@ -160,6 +160,7 @@ Sequence GameplayQa::find_again() {
     verify(cup_is_back(), "app_restart_applies_saved_purchase_position");
     gameplay_->ui->open_panel("collection");
     co_await frames(1);
+    co_await comes_to_rest(Ref<Control>(&gameplay_->ui->sheet()));
     capture("resume_collection");
     finish("resume_report.json");
 }
@@ -554,14 +555,12 @@ Sequence GameplayQa::press(std::string id) {
 }
 
 Pause GameplayQa::comes_to_rest(Ref<Control> control) {
-    constexpr int STILL_FRAMES = 3;
-    constexpr double LONGEST_S = 5.0;
-    return until([this, control, still = 0, last = Vec2::none(),
-                  limit = tree()->time() + LONGEST_S]() mutable {
+    constexpr int STILL_FRAMES = 3, MOST_FRAMES = 300;
+    return until([control, still = 0, last = Vec2::none(), tries = MOST_FRAMES]() mutable {
         const Vec2 now = control ? control->screen_rect().position : last;
         still = now == last ? still + 1 : 0;
         last = now;
-        return still >= STILL_FRAMES || tree()->time() > limit;
+        return still >= STILL_FRAMES || --tries == 0;
     });
 }
 

@@ -19,7 +19,7 @@ class ProfileStore;
 // `qa_gameplay`.
 class GameplayQa final : public Node {
 public:
-    static constexpr double LONGEST_RUN_S = 240.0;
+    static constexpr double LONGEST_RUN_S = 900.0;  // a software driver may take minutes
 
     explicit GameplayQa(Gameplay& gameplay) : Node("GameplayQA"), gameplay_(&gameplay) {}
     static bool wanted();
