@@ -23,7 +23,8 @@ constexpr int MOTES = 30, MOTES_LOW = 14;
 constexpr float MOTE_M = 0.011f;
 constexpr Vec3 DUST_BOX{2.0f, 0.6f, 0.6f};
 
-constexpr double BEAM_STEP_S = 4.0, DUST_STEP_S = 0.4;
+constexpr double BEAM_STEP_S = 4.0, DUST_STEP_S = 0.8;
+constexpr float DUST_PACE = 0.5f;
 constexpr float LEAST_TURN = 0.003f;  // of the sun, in radians
 
 }  // namespace
@@ -93,8 +94,8 @@ void LightStory::set_cover(float share) {
 
 void LightStory::process(double) {
     follow_sun();
-    // They drift by a few millimetres a second.
-    const float air_s = air_seconds(DUST_STEP_S);
+    // They drift by a few millimetres a second, and lie before half of the view.
+    const float air_s = DUST_PACE * air_seconds(DUST_STEP_S);
     if (dust_->visible())
         dust_look_->set("air_s", air_s);
     // Their rays wander so slowly that nobody sees the steps; each would redraw half the view.

@@ -13,8 +13,8 @@ public:
     // far.
     void let_go() { moved_.set(); }
     template <typename Seen>  // bool(Vec3 then, Vec3 now)
-    void compare(const GpuMesh& mesh, const Transform& place, const std::vector<Transform>& now,
-                 const Seen& seen);
+    void compare(const GpuMesh& mesh, const Transform& place_then, const Transform& place_now,
+                 const std::vector<Transform>& now, const Seen& seen);
     void follow(const std::vector<Transform>& now);
     void rest() { moved_.reset(); }
 
@@ -29,14 +29,15 @@ private:
 };
 
 template <typename Seen>
-void HeldPose::compare(const GpuMesh& mesh, const Transform& place,
+void HeldPose::compare(const GpuMesh& mesh, const Transform& place_then, const Transform& place_now,
                        const std::vector<Transform>& now, const Seen& seen) {
     if (joints_.size() != now.size())
         return let_go();
     for (const GpuMesh::Reach& reach : mesh.reaches) {
         if (reach.joint >= now.size() || moved_[reach.joint])
             continue;
-        const Transform before = place * joints_[reach.joint], after = place * now[reach.joint];
+        const Transform before = place_then * joints_[reach.joint],
+                        after = place_now * now[reach.joint];
         for (const Vec3 corner : reach.corners) {
             if (seen(before * corner, after * corner)) {
                 moved_.set(reach.joint);

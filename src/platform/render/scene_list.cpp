@@ -270,7 +270,7 @@ bool SceneList::shadow_follows(const Thing& thing) const {
     if (thing.reshaped)
         return true;
     if (thing.bones)
-        return thing.place != then.place;
+        return thing.place != then.place && thing.thrown_limbs.any();
     const Transform way = thing.place * then.place.inverse();
     for (int i = 0; i < 8; ++i) {
         const Vec3 at = thing.bounds.corner(i);
@@ -660,23 +660,29 @@ void SceneList::hold_poses(const Sight& sight) {
         }
     };
     each_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
-        if (figure.placed || sight.pixel == 0.0f || !thing.shown) {
+        const bool fresh = sight.pixel == 0.0f || !thing.shown;
+        if (fresh || figure.placed)
             figure.shown.let_go();
+        else
+            figure.shown.compare(mesh, thing.place, thing.place, now, seen);
+        if (fresh)
             figure.thrown.let_go();
-            return;
-        }
-        figure.shown.compare(mesh, thing.place, now, seen);
-        figure.thrown.compare(mesh, thing.place, now, [&](Vec3 then, Vec3 is) {
-            return distance(then, is) >= shadow_step_m * patience_;
-        });
+        else
+            figure.thrown.compare(mesh, thing.thrown.place, thing.place, now,
+                                  [&](Vec3 then, Vec3 is) {
+                                      return distance(then, is) >= shadow_step_m * patience_;
+                                  });
     });
     // Shadows of limbs overlap: whatever will soon have to follow comes along.
     constexpr float SOON = 0.3f;
     each_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
-        if (figure.thrown.moved().any())
-            figure.thrown.compare(mesh, thing.place, now, [&](Vec3 then, Vec3 is) {
-                return distance(then, is) >= shadow_step_m * SOON;
-            });
+        if (figure.thrown.moved().none())
+            return;
+        if (thing.thrown.place != thing.place)
+            figure.thrown.let_go();
+        figure.thrown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+            return distance(then, is) >= shadow_step_m * SOON;
+        });
     });
     for (auto& [palette, figure] : figures_)
         figure.follow();
