@@ -11,6 +11,7 @@
 #include "platform/tree/scene_tree.h"
 #include "sky/atmosphere.h"
 #include "sky/outside_vista.h"
+#include "sky/outside_weather.h"
 #include "sky/room_environment.h"
 #include "sky/story_calendar.h"
 
@@ -223,4 +224,19 @@ TEST_F(SkyClockTest, TheProfileKeepsHowFarTheRoomGoesAhead) {
     EXPECT_NEAR(sky.room_minutes(), 11 * 60.0, 0.1);
     EXPECT_TRUE(room.reset_room_time());
     EXPECT_NEAR(sky.room_minutes(), 12 * 60.0, 0.1);
+}
+
+TEST_F(SkyClockTest, WhoWorksCalmsTheWindWithoutAJump) {
+    Clock::start({.by_frames = true});
+    Clock::advance(100.0);
+    const float before = air_seconds(), step = 0.21f;
+    {
+        const CalmAir calm;
+        EXPECT_NEAR(air_seconds(), before, step);
+        Clock::advance(10.0);
+        EXPECT_NEAR(air_seconds(), before + 5.0f, step);
+    }
+    EXPECT_NEAR(air_seconds(), before + 5.0f, step);
+    Clock::advance(10.0);
+    EXPECT_NEAR(air_seconds(), before + 15.0f, step);
 }

@@ -154,14 +154,15 @@ int main(int count, char** words) {
         renderer.count_anew();
         const std::clock_t began = std::clock();
         draw(seconds);
-        busy_s += static_cast<double>(std::clock() - began) / CLOCKS_PER_SEC;
+        const double busy = static_cast<double>(std::clock() - began) / CLOCKS_PER_SEC;
+        busy_s += busy;
         frames += static_cast<double>(renderer.tally().frames);
         shown += static_cast<double>(renderer.tally().shown);
         pictures += renderer.tally().pictures;
         if (samples > 1)
-            std::printf("%5.1f min: %.1f (%s)\n", stage.tree.time() / 60.0,
-                        renderer.tally().pictures / seconds,
-                        stage.gameplay->animator->current().c_str());
+            std::printf("%5.1f min: %.1f pictures, %.2f s of the processor (%s)\n",
+                        stage.tree.time() / 60.0, renderer.tally().pictures / seconds,
+                        busy / seconds, stage.gameplay->animator->current().c_str());
     }
     const double all_s = seconds * samples;
     std::printf(
