@@ -202,13 +202,15 @@ void FocusOrbit::follow_crow(float dt) {
     // At its work it takes a few steps now and then, and a picture that slid along with each of
     // them would only disturb: it follows no more than keeps the crow in it.
     const Vec3 at = crow.position(), off = (at - crow_).flat();
-    const bool travels = crow.is_moving() && !crow.locomotion->held;
+    const Vec3 goes_to = crow.locomotion->destination;
+    const bool travels = crow.is_moving() && !crow.locomotion->held &&
+                         distance(goes_to.flat(), crow_.flat()) > CALM_STEP_M;
     follows_ = travels || (follows_ && distance(crow_, at) > ARRIVED_M);
     if (!follows_ && off.length() <= FREE_M)
         return;
     const Vec3 goal = follows_ ? at : at - off.normalized() * FREE_M;
     const Vec3 along = lerp(crow_, goal, smooth_weight(FOLLOW_EASE, dt));
-    const float ground = travels ? crow.locomotion->destination.y : at.y;
+    const float ground = travels ? goes_to.y : at.y;
     crow_ = {along.x, lerp(crow_.y, ground, smooth_weight(LEVEL_EASE, dt)), along.z};
 }
 
