@@ -1,9 +1,12 @@
 #include "room/tap_feedback.h"
 
+#include "platform/space/model_node.h"
+
 namespace {
 
 constexpr float POP_M = 0.055f;
 constexpr Vec3 POP_SCALE{1.07f, 1.12f, 1.07f};
+constexpr float FLAT = 0.15f;  // height beside width
 
 }  // namespace
 
@@ -42,10 +45,13 @@ void TapFeedback::play(bool pop) {
         move_->run(0.2f, Ease::sine_in_out, [rise](float t) { rise(1.0f - t); });
         return;
     }
-    const auto roll = [this](float from, float to) {
-        return [this, from, to](float t) {
+    // What lies flat would sink into the desk with one side: it turns where it lies.
+    const Vec3 size = bounds_of(*model_).size();
+    const Vec3 axis = size.y < FLAT * size.x ? UP : Vec3{0.0f, 0.0f, 1.0f};
+    const auto roll = [this, axis](float from, float to) {
+        return [this, axis, from, to](float t) {
             if (model_)
-                model_->set_rotation(rotation_ + Vec3{0.0f, 0.0f, lerp(from, to, t)});
+                model_->set_rotation(rotation_ + axis * lerp(from, to, t));
         };
     };
     move_->run(0.065f, Ease::sine_in_out, roll(0.0f, 0.035f));

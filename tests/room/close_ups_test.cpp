@@ -2,6 +2,7 @@
 
 #include "core/input_coordinator.h"
 #include "platform/device/clock.h"
+#include "platform/space/model_node.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/display_context.h"
@@ -208,6 +209,21 @@ TEST_F(CloseUps, TheTeapotBesideTheLampCanBeTapped) {
     frames(2);
     EXPECT_EQ(inspection->target_at({273, 540}), "shop_teapot_01");  // its shoulder
     EXPECT_EQ(inspection->target_at(place_of("lamp")), "lamp");
+}
+
+TEST_F(CloseUps, ABlanketAnswersWithoutSinkingIntoTheDesk) {
+    const auto& model = *room->find("ActivityBlanket")->find<SpaceNode>("Model");
+    const Box cloth = bounds_of(model);
+    const Vec3 lies = model.to_global(cloth.min);
+    inspection->activate("blanket", true);
+    float moved = 0.0f;
+    for (int i = 0; i < 20; ++i) {
+        frames(1);
+        moved = std::max(moved, (model.to_global(cloth.min) - lies).length());
+        for (int corner = 0; corner < 8; ++corner)
+            EXPECT_GT(model.to_global(cloth.corner(corner)).y, lies.y - 0.001f);
+    }
+    EXPECT_GT(moved, 0.005f);
 }
 
 TEST_F(CloseUps, OfferWhatCanBeDoneWithTheThing) {

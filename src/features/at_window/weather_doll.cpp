@@ -56,7 +56,7 @@ void WeatherDoll::build() {
     words_->set_position({0.0f, -1.0f, 0.05f});
     words_->set_font_size(48.0f);
     words_->set_pixel_size(0.0016f);
-    words_->set_outline(8.0f, INK);
+    words_->set_outline(4.0f, INK);
     words_->set_faces_camera(true);
     words_->set_on_top(true);
     words_->set_transparency(1.0f);

@@ -422,7 +422,7 @@ void CrowTouch::float_text(std::string_view text, float size, float seconds, flo
     auto& label = words_->make<Label>("Word", text);
     label.set_font_size(size);
     label.set_color(Tokens::INK);
-    label.set_outline(6.0f, Tokens::PAPER);
+    label.set_outline(3.0f, Tokens::PAPER);
     label.set_pointer_mode(PointerMode::IGNORE);
     label.set_pivot({0.5f, 0.5f});
     label.set_rotation(radians(random_.range(-6.0f, 6.0f)));

@@ -96,12 +96,18 @@ void HelpPage::build_upright(const Sides& safe) {
     const float below = one ? std::max(12.0f, safe.bottom) : std::max(40.0f, safe.bottom + 40);
     auto& inset = list_->make<Margin>("Inset", Sides{side, 6, side, below});
     auto& all = inset.make<Column>("All");
+    if (one) {
+        word(all, cards_.front().title, Tokens::TYPE.secondary, SECOND).set_min_size({0, 26});
+        all.make<Spacer>("Above");
+    }
     auto& column = all.make<Column>("Column");
     column.set_gap(STEP_GAP);
     for (const HelpCard& card : cards_) {
-        Label& title = word(column, card.title, Tokens::TYPE.secondary, SECOND);
-        title.set_min_size({0, one ? 26.0f : 40.0f});
-        title.set_align(Align::START, &card == cards_.data() ? Align::START : Align::END);
+        if (!one) {
+            Label& title = word(column, card.title, Tokens::TYPE.secondary, SECOND);
+            title.set_min_size({0, 40});
+            title.set_align(Align::START, &card == cards_.data() ? Align::START : Align::END);
+        }
         auto& steps = column.make<Column>("Steps");
         steps.set_gap(STEP_GAP);
         add_steps(steps, card);
