@@ -94,9 +94,10 @@ void LightStory::set_cover(float share) {
 
 void LightStory::process(double) {
     follow_sun();
-    // They drift by a few millimetres a second, and lie before half of the view.
+    // They drift by a few millimetres a second, and lie before half of the view: while somebody
+    // works they hang still.
     const float air_s = DUST_PACE * air_seconds(DUST_STEP_S);
-    if (dust_->visible())
+    if (dust_->visible() && air_pace() >= 1.0f)
         dust_look_->set("air_s", air_s);
     // Their rays wander so slowly that nobody sees the steps; each would redraw half the view.
     const float beam_s = air_seconds(BEAM_STEP_S);

@@ -384,7 +384,9 @@ void OutsideVista::apply_weather() {
                                        0.15f * static_cast<float>(std::sin(1.9 * storm_clock_)))
                             : 0.0f;
     const float day = 1.0f - night_amount_;
-    const float air_s = air_seconds(heavy > 0.0f ? AIR_STEP_S / 2.0 : AIR_STEP_S);
+    // A gentle wind moves far grass by less than a pixel, and all of it is costly to draw.
+    const double slow = air_pace() < 1.0f ? 2.0 : 1.0;
+    const float air_s = air_seconds(slow * (heavy > 0.0f ? AIR_STEP_S / 2.0 : AIR_STEP_S));
     for (const MaterialRef& m : live_) {
         m->set("air_s", air_s);
         m->set("daylight", daylight_);
