@@ -28,8 +28,9 @@ void surface(inout Surface s) {
         vec3 off = to - r * ahead;
         float size = min(.021 * lamp_at[i].w * lamp_at[i].w, .12);  // a far-reaching lamp has a wide shade
         float up = -off.y / size, aside = length(off.xz) / size, d = dot(off, off);
-        float outside = size > .08 ? max(abs(up) - .72, aside - mix(1.15, .72, .5 + .7 * up)) : sqrt(d) / size - .8;
-        float shade = (1. - smoothstep(-.16, .22, outside)) * (size > .08 ? .36 - .08 * up : .26);
+        bool shaded = size > .08 && lamp_at[i].y < 1.8;  // a ceiling lamp is seen from below: round
+        float outside = shaded ? max(abs(up) - .72, aside - mix(1.15, .72, .5 + .7 * up)) : sqrt(d) / size - .8;
+        float shade = (1. - smoothstep(shaded ? -.16 : -.45, .22, outside)) * (shaded ? .36 - .08 * up : .26);
         shine += step(0., ahead) * lamp_color[i].rgb * vec3(1., .86, .66) * (shade + exp(-d / (size * size * 5.)) * .16 + exp(-d * 5.) * .03);
     }
     shine *= (1. - light) * (.75 + 2. * grazing * grazing);
