@@ -36,7 +36,7 @@ vec3 light(Surface s) {
     float facing = dot(n, sun_direction.xyz), sun = sun_shadow(p, n);
     sum += s.color * sunlight.rgb * clamp(facing / shadow_soft, 0., 1.) * sun * .6;
     float grazing = 1. - abs(dot(n, s.view));
-    float rim = edge_(grazing, .68, .05) * edge_(facing, .30, .12) * s.paint.a * sun_rim * (.15 + .85 * sun);
+    float rim = edge_(grazing, .68, .05) * edge_(facing, .30, .12) * s.paint.a * sun_rim * (.15 + .85 * sun) * min(sunlight.r, 1.);
     sum = mix(sum, vec3(1., .58, .31) * (sunlight.rgb * (.40 + .60 * sun) + room * .15), rim);
 
     float glint = dot(n, normalize(key_light() + s.view));
