@@ -62,8 +62,12 @@ void FocusHold::give_up() {
 
 void FocusHold::input(InputEvent& event) {
     const auto pointer = pointer_of(event);
-    if (!pointer || !visible_in_tree())
+    if (!pointer)
         return;
+    if (!visible_in_tree()) {  // fingers that lift now are not missed later
+        down_.clear();
+        return;
+    }
     const bool touch = pointer->finger >= 0;
     touch_seen_ = touch_seen_ || touch;
     if (!touch && (touch_seen_ || pointer->finger != Pointer::MOUSE))

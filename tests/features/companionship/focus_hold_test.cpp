@@ -75,6 +75,18 @@ TEST_F(Holding, ASecondFingerOrALongWayCallsItOff) {
     EXPECT_EQ(taps, 0);
 }
 
+TEST_F(Holding, AFingerThatLiftsUnderAPageIsNotWaitedFor) {
+    touch(0, at, true);
+    touch(1, at, true);
+    hold->set_visible(false);
+    touch(1, at, false);
+    touch(0, at, false);
+    hold->set_visible(true);
+    touch(0, at, true);
+    wait(2.0f);
+    EXPECT_EQ(ends, 1);
+}
+
 TEST_F(Holding, AQuickTapIsSomethingElse) {
     touch(0, at, true);
     wait(0.1f);
