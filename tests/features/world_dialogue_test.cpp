@@ -57,6 +57,14 @@ TEST_F(WorldDialogue, TheCrowGetsUpForAWordOfItsOwn) {
     ready = true;
     frames(1);
     EXPECT_EQ(page.all, "~下雨。 ");
+
+    ready = false;
+    page.all.clear();
+    EXPECT_TRUE(director.play_own_bark("remark_rain"));
+    tree.frame(30.0);
+    ready = true;
+    frames(1);
+    EXPECT_EQ(page.all, "") << "half a minute later nobody knows what it is about";
 }
 
 TEST_F(WorldDialogue, ATapOnTheMarkOpensWhatTheCrowHasToTell) {

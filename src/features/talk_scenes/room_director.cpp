@@ -57,7 +57,8 @@ bool RoomDirector::play_own_bark(const std::string& pool_id) {
         return false;
     if (may_bark())
         return play_scene_bark(pool_id);
-    queue_bark(pool_id);
+    constexpr double FRESH_S = 20.0;  // the longest way to a place for a quiet hour takes 15
+    queue_bark(pool_id, FRESH_S);
     return true;
 }
 
@@ -79,6 +80,8 @@ void RoomDirector::process(double dt) {
         else
             DialogueDirector::play_moment(moment);
     }
+    if ((bark_fresh_s_ -= dt) < 0.0)
+        queued_bark.clear();
     if (!queued_bark.empty() && !is_busy() && !world_overlay_active())
         play_bark(std::exchange(queued_bark, {}));
 }

@@ -11,8 +11,11 @@ class RoomDirector final : public DialogueDirector {
 public:
     using DialogueDirector::DialogueDirector;
 
-    // Plays when there is time for it; a later one takes its place.
-    void queue_bark(const std::string& pool_id) { queued_bark = pool_id; }
+    // Plays when there is time for it, if that comes soon enough; a later one takes its place.
+    void queue_bark(const std::string& pool_id, double fresh_s = 600.0) {
+        queued_bark = pool_id;
+        bark_fresh_s_ = fresh_s;
+    }
     // Asking gets the crow up, if it has to.
     bool world_overlay_active() { return covered() || (crow_ready && !crow_ready()); }
 
@@ -43,4 +46,6 @@ protected:
 private:
     [[nodiscard]] bool covered() const;
     [[nodiscard]] bool may_bark() const;  // gets the crow up as well
+
+    double bark_fresh_s_ = 0.0;  // so long the queued one still fits
 };
