@@ -6,6 +6,8 @@
 
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
@@ -52,6 +54,19 @@ TEST_F(LivedInRoom, ACrowThatLeantCloseStandsAtEaseWhenTheTalkIsOver) {
     ASSERT_TRUE(until([&] { return gameplay->animator->current().starts_with("peer_close"); }));
     talk.close();
     EXPECT_TRUE(until([&] { return gameplay->animator->current() == "idle_still"; }, 3.0));
+}
+
+TEST_F(LivedInRoom, ANapWhereItHasJustRestedOnTheCushionEnds) {
+    know_player();
+    run(1.0);
+    CrowBehavior& crow = *gameplay->behavior;
+    crow.brain->enabled = true;
+    crow.locomotion->restore_pose(crow.nest->rest_point(), 0.0f);
+    ASSERT_TRUE(until([&] { return crow.nest->controls_pose(); }));
+    ASSERT_TRUE(until([&] { return crow.nest->prepare_to_leave(); }));
+    ASSERT_TRUE(crow.brain->start_activity("nap"));
+    ASSERT_TRUE(until([&] { return crow.is_sleeping(); }));
+    EXPECT_TRUE(until([&] { return !crow.is_sleeping(); }, crow.config.nap_duration.to));
 }
 
 TEST_F(LivedInRoom, ACrowThatSitsGetsUpForItsWord) {

@@ -121,7 +121,7 @@ void CrowBrain::process(double dt) {
 // Whoever has the crow meanwhile may let it sleep. True while it does.
 bool CrowBrain::nap(float dt) {
     if (actor_->is_sleeping()) {
-        if (actor_->ambient_allowed() && (left -= dt) <= 0.0f)
+        if (actor_->free_for(CrowWish::WAKE) && (left -= dt) <= 0.0f)
             actor_->wake();
         return true;
     }

@@ -6,6 +6,7 @@
 enum class CrowWish {
     OWN_LIFE,      // whatever it likes: small things, glances, going somewhere
     GO,            // begin something of its own that takes it elsewhere
+    WAKE,          // end a nap of its own
     TURN,          // stand so that it reads well
     GESTURE,       // a small movement beside its words
     REMARK,        // a word in passing
@@ -56,11 +57,13 @@ struct CrowRules {
         CrowWish wish;
         CrowNow never_while;
     };
-    static constexpr CrowNow NO_LIFE = RISES | PETTED | CARRIED | TOUCHED | STAGED | WATCHES |
-                                       IN_NEST | FOCUS_BEGINS | TALKS | PLACING | COVERED |
-                                       ELSEWHERE | AWAY | OFF;
+    static constexpr CrowNow NOT_ITS_OWN = RISES | PETTED | CARRIED | TOUCHED | STAGED | WATCHES |
+                                           FOCUS_BEGINS | TALKS | PLACING | COVERED | ELSEWHERE |
+                                           AWAY | OFF;
+    static constexpr CrowNow NO_LIFE = NOT_ITS_OWN | IN_NEST;
     static constexpr Row ROWS[]{
         {CrowWish::OWN_LIFE, NO_LIFE},
+        {CrowWish::WAKE, NOT_ITS_OWN},
         {CrowWish::GO, NO_LIFE | MOVES | SLEEPS},
         {CrowWish::TURN, NO_LIFE | MOVES | FOCUS},
         {CrowWish::GESTURE, MOVES | SLEEPS | LIES | RISES | ACTS | PETTED | CARRIED},
