@@ -673,16 +673,21 @@ void SceneList::hold_poses(const Sight& sight) {
                                       return distance(then, is) >= shadow_step_m * patience_;
                                   });
     });
-    // Shadows of limbs overlap: whatever will soon have to follow comes along.
-    constexpr float SOON = 0.3f;
+    // When much of it moves, the rest comes along that would soon have to: one picture for a
+    // breath.
+    constexpr std::size_t MUCH = 4;
+    constexpr float SOON = 0.5f, SHADOW_SOON = 0.3f;
     each_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
-        if (figure.thrown.moved().none())
-            return;
-        if (thing.thrown.place != thing.place)
+        if (figure.thrown.moved().any() && thing.thrown.place != thing.place)
             figure.thrown.let_go();
-        figure.thrown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
-            return distance(then, is) >= shadow_step_m * SOON;
-        });
+        if (figure.shown.moved().count() > MUCH)
+            figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                return distance(then, is) >= sight.seen_step(is) * SOON;
+            });
+        if (figure.thrown.moved().count() > MUCH)
+            figure.thrown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                return distance(then, is) >= shadow_step_m * SHADOW_SOON;
+            });
     });
     for (auto& [palette, figure] : figures_)
         figure.follow();
