@@ -165,9 +165,10 @@ void Atmosphere::set_up() {
         if (!node)
             continue;
         node->visit([this](Node& below) {
-            const auto* mesh = as<MeshNode>(&below);
+            auto* mesh = as<MeshNode>(&below);
             if (!mesh || !mesh->mesh())
                 return;
+            mesh->set_outdoors(true);
             for (const Surface& surface : mesh->mesh()->surfaces) {
                 surface.material->set_program("materials/shaders/house_toon");
                 house_.push_back(surface.material);

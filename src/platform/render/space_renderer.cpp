@@ -216,6 +216,18 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     if (camera) {
         look(*camera, {static_cast<float>(size.width), static_cast<float>(size.height)},
              slow_time_s);
+        eye_.openings.clear();
+        constexpr float BEFORE_M = 0.05f;  // an eye in the hole itself sees all round
+        eye_.inside = world.outlook && world.outlook->room.contains(eye_.place.origin) &&
+                      std::ranges::none_of(world.outlook->openings, [&](const Box& hole) {
+                          return hole.grown(BEFORE_M).contains(eye_.place.origin);
+                      });
+        const Vec3 everywhere{1.0f, 1.0f, 0.0f};
+        if (!eye_.inside)
+            eye_.openings.push_back({-everywhere, everywhere});
+        else
+            for (const Box& hole : world.outlook->openings)
+                add_opening(hole, eye_.openings);
         if (!eye_.flat)
             world.sight = {eye_.place.origin, 2.0f * eye_.half.y / static_cast<float>(size.height),
                            world.least_step};
@@ -303,17 +315,32 @@ void SpaceRenderer::look(const Camera& camera, Vec2 size, double time_s) {
 
 // Things beside this part of the picture will not be seen.
 void SpaceRenderer::aim(const RedrawArea::Part& part, const RedrawArea::Part& whole) {
-    const auto side = [](int pixel, int size, float half) {
-        return (static_cast<float>(pixel) / static_cast<float>(size) * 2.0f - 1.0f) * half;
+    const auto at = [](int pixel, int size) {
+        return static_cast<float>(pixel) / static_cast<float>(size) * 2.0f - 1.0f;
     };
-    const float left = side(part.left, whole.right, eye_.half.x),
-                right = side(part.right, whole.right, eye_.half.x),
-                low = side(part.low, whole.high, eye_.half.y),
-                high = side(part.high, whole.high, eye_.half.y);
+    const Box drawn{{at(part.left, whole.right), at(part.low, whole.high), 0.0f},
+                    {at(part.right, whole.right), at(part.high, whole.high), 0.0f}};
+    eye_.planes = planes_round(drawn);
+    eye_.through.reset();
+    Box open;
+    for (const Box& opening : eye_.openings)
+        if (const Box both = common(drawn, opening); !both.empty())
+            open.add(both);
+    if (!open.empty())
+        eye_.through = planes_round(open);
+}
+
+// `seen`: a part of the screen.
+SpaceRenderer::Eye::Planes SpaceRenderer::planes_round(const Box& seen) const {
     // Normals point inward, in the camera's own axes.
-    const Vec3 planes[5] = {{1, 0, left}, {-1, 0, -right}, {0, 1, low}, {0, -1, -high}, {0, 0, -1}};
-    for (int i = 0; i < 5; ++i)
-        eye_.planes[i] = eye_.place.basis * planes[i];
+    Eye::Planes planes{{{1, 0, seen.min.x * eye_.half.x},
+                        {-1, 0, -seen.max.x * eye_.half.x},
+                        {0, 1, seen.min.y * eye_.half.y},
+                        {0, -1, -seen.max.y * eye_.half.y},
+                        {0, 0, -1}}};
+    for (Vec3& plane : planes)
+        plane = eye_.place.basis * plane;
+    return planes;
 }
 
 bool SpaceRenderer::seen(const Thing& thing) const {
@@ -323,7 +350,10 @@ bool SpaceRenderer::seen(const Thing& thing) const {
         return true;
     const Vec3 low = thing.bounds.min - eye_.place.origin,
                high = thing.bounds.max - eye_.place.origin;
-    for (const Vec3& n : eye_.planes) {
+    const bool outdoors = eye_.inside && (thing.far || thing.visual->outdoors());
+    if (outdoors && !eye_.through)
+        return false;
+    for (const Vec3& n : outdoors ? *eye_.through : eye_.planes) {
         const float farthest = std::max(n.x * low.x, n.x * high.x) +
                                std::max(n.y * low.y, n.y * high.y) +
                                std::max(n.z * low.z, n.z * high.z);
@@ -586,12 +616,8 @@ void SpaceRenderer::add_changes(Stage& stage, const SpaceWorld& world,
                                 std::span<const SceneList::Change> changes,
                                 std::span<const SceneList::ShadowChange> shadows,
                                 RedrawArea& area) const {
-    const bool inside = world.outlook && world.outlook->room.contains(eye_.place.origin);
-    std::vector<Box> openings;
-    if (inside) {
-        for (const Box& hole : world.outlook->openings)
-            add_opening(hole, openings);
-    }
+    const bool inside = eye_.inside;
+    const std::vector<Box>& openings = eye_.openings;
     for (const SceneList::Change& change : changes) {
         const Box seen = seen_in(frame_.near_view, change.box.grown(OVERLAY_M));
         if (!change.far || !inside) {
@@ -601,9 +627,6 @@ void SpaceRenderer::add_changes(Stage& stage, const SpaceWorld& world,
         for (const Box& opening : openings)
             area.add(common(seen, opening));
     }
-    const Vec3 everywhere{1.0f, 1.0f, 0.0f};
-    if (!inside)
-        openings.push_back({-everywhere, everywhere});
     if (frame_.sun_more.y > 0.5f)
         add_shadows(stage, stage.sun_reach, frame_.sun_matrix, stage.sun.size(), shadows, openings,
                     area);
@@ -740,7 +763,7 @@ void SpaceRenderer::draw_casters(Stage& stage, const Mat4& view, bool moving, co
 template <typename Wanted>
 void SpaceRenderer::submit_group(const StillBatch::Group& group, GpuProgram& program,
                                  const Wanted& wanted) {
-    constexpr int WORTH_A_DRAW = 6000;
+    constexpr int WORTH_A_DRAW = 2400;
     Draw draw = *group.look;
     int start = -1, end = -1;
     const auto flush = [&] {

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <array>
 #include <memory>
+#include <optional>
 #include <set>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "platform/render/frame_block.h"
 #include "platform/render/light_reach.h"
@@ -76,8 +79,13 @@ private:
     };
     struct Eye {
         Transform place, into;
-        Vec3 planes[5];  // sides and front of what is drawn, through the eye
-        Vec2 half;       // of the whole view, at one metre
+        using Planes = std::array<Vec3, 5>;  // sides and front of what is drawn, through the eye
+        Planes planes;
+        // From inside the room: what can be seen of the outdoors, each on the screen.
+        bool inside;
+        std::vector<Box> openings;
+        std::optional<Planes> through;  // round those in what is drawn; none: there is no opening
+        Vec2 half;                      // of the whole view, at one metre
         std::uint32_t layers;
         bool flat;
     };
@@ -109,6 +117,7 @@ private:
     void tell_changes(Stage& stage, const SpaceWorld& world) const;
     static void show_area(const RedrawArea& area, const ScenePicture::Output& target);
     void aim(const RedrawArea::Part& part, const RedrawArea::Part& whole);
+    [[nodiscard]] Eye::Planes planes_round(const Box& seen) const;
     void draw_scene(Stage& stage, Color background, bool clear);
     void draw_solid(Stage& stage);
     void draw_blended(Stage& stage);

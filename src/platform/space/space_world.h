@@ -40,7 +40,7 @@ public:
     int every = 1;                 // new only in each n-th frame: most of it is hidden
     bool draw_whole = false;       // each picture from scratch, not only what changed
     // While the camera stands in `room`, what lies outdoors shows only through these openings.
-    // Clouds that drift and grass that sways then ask for no more than that to be drawn again.
+    // No more than that of it is drawn, nor drawn again for clouds that drift and grass that sways.
     struct Outlook {
         Box room;
         std::vector<Box> openings;  // holes through walls that stand across z
