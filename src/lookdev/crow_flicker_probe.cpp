@@ -130,9 +130,7 @@ void CrowFlickerProbe::build(Column& page) {
             text.set_text(readout());
     });
     const auto offer = [&](const char* title, std::function<void(bool)> freeze) {
-        auto& button = page.make<Button>("Freeze", title);
-        button.set_toggle(true);
-        button.toggled.connect(this, std::move(freeze));
+        page.make<Toggle>("Freeze", title).toggled.connect(this, std::move(freeze));
     };
     CrowAnimator* body = game_->animator;
     const auto stop = [](PoseModifier* part, bool on) {

@@ -102,7 +102,7 @@ StudyActivity* CrowMovePanel::work() const {
 }
 
 void CrowMovePanel::tell(const Outcome& outcome) {
-    told_ = (outcome.done ? "✓ " : "✗ ") + outcome.text;
+    told_ = (outcome.done ? "✓ " : "× ") + outcome.text;
     if (!line_)
         return;
     line_->set_text(told_);

@@ -40,11 +40,14 @@ void break_lines(Button& button, float width) {
     button.set_text(lines);
 }
 void fit_words(Control& page, float width) {
+    constexpr float GAP = 6.0f;  // between two columns of a grid
     page.visit([&](Node& part) {
-        if (auto* button = as<Button>(&part))
-            break_lines(*button, width);
-        else if (auto* words = as<Label>(&part); words && as<Column>(words->parent()))
+        if (auto* button = as<Button>(&part)) {
+            const bool cell = as<Grid>(button->parent()) && button->stretch().x > 0.0f;
+            break_lines(*button, cell ? (width - GAP) * 0.5f : width);
+        } else if (auto* words = as<Label>(&part); words && as<Column>(words->parent())) {
             words->set_wrap(true);
+        }
     });
 }
 

@@ -69,6 +69,7 @@ TEST_F(DevPages, BuildThePlannedRoomOverTheOneThatStands) {
     preview.toggle_mock();
     EXPECT_EQ(planned->children().size(), pieces);  // it stays, and is built once
     EXPECT_NE(preview.camera_text().find("LAYOUT"), std::string::npos);
+    preview.toggle_mock();  // the next start would find it on
 }
 
 TEST_F(DevPages, BringToysThatTheRoomDoesNotHave) {

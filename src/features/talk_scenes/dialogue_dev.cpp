@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::string_view BARK = "bark:";
 constexpr std::size_t LABEL_LETTERS = 18;
-constexpr std::size_t WIDE = 20, HALF = 9;
+constexpr std::size_t LIST_LETTERS = 26;  // in one line
 constexpr float LIST_HEIGHT = 520.0f;
 
 std::string first_line(const Json& topic) {
@@ -65,14 +65,31 @@ std::vector<DialogueDev::Entry> DialogueDev::entries() const {
     return all;
 }
 
+// A crow that sits gets up first, and is asked again until it stands.
+bool DialogueDev::say(const std::string& pool, bool unsaved) {
+    constexpr double AGAIN_S = 0.25;
+    const auto ask = [this, pool, unsaved] {
+        director_->bark_trial = unsaved;
+        const bool said = director_->play_bark(pool);
+        director_->bark_trial = false;
+        return said;
+    };
+    if (ask())
+        return true;
+    asking_ = every(AGAIN_S, [this, ask, tries = 24]() mutable {
+        if (ask() || --tries == 0)
+            asking_.stop();
+    });
+    return false;
+}
+
 bool DialogueDev::play(const Entry& entry) {
     queue_.clear();
+    asking_.stop();
     director_->close();
     DevTools::close_panel();
-    if (entry.bark) {
-        director_->bark_trial = trial;
-        return director_->play_bark(entry.id);
-    }
+    if (entry.bark)
+        return say(entry.id, trial);
     director_->runner->trial_next = trial;
     director_->dev_play = true;
     const bool started = director_->start_topic(entry.id);
@@ -157,6 +174,7 @@ bool DialogueDev::playable(const Flow& flow) const {
 
 bool DialogueDev::play_flow(const Flow& flow) {
     queue_.assign(flow.parts.begin(), flow.parts.end());
+    asking_.stop();
     director_->close();
     DevTools::close_panel();
     if (!std::exchange(follows_, true)) {
@@ -178,8 +196,7 @@ bool DialogueDev::play_next() {
         const std::string part = std::move(queue_.front());
         queue_.pop_front();
         if (part.starts_with(BARK)) {
-            director_->bark_trial = true;
-            played |= director_->play_bark(part.substr(BARK.size()));
+            played |= say(part.substr(BARK.size()), true);
             continue;
         }
         director_->runner->trial_next = true;
@@ -195,13 +212,9 @@ bool DialogueDev::play_next() {
 
 void DialogueDev::build(Column& page) {
     const auto choice = [&page](const char* text, bool on, std::function<void(bool)> set) {
-        const std::string whole = text;
-        const std::size_t more = whole.find("（");
-        auto& button = page.make<Button>("Choice", shortened(whole.substr(0, more), WIDE));
-        button.set_toggle(true);
+        auto& button = page.make<Toggle>("Choice", text);
         button.set_on(on);
         button.toggled.connect(std::move(set));
-        page.make<Label>("Meaning", whole.substr(more)).set_wrap(true);
     };
     choice("试播不存档（关掉＝真的写进存档）", trial, [this](bool on) { trial = on; });
     choice("乌鸦主动开口只留每天开头和问心情（关掉＝原来那一整套）",
@@ -229,18 +242,22 @@ void DialogueDev::build_flows(Column& page) {
     page.make<Label>("Title", "对话测试：点一下从头演这一段，不看条件和冷却，不写进存档")
         .set_wrap(true);
     for (const FlowGroup& group : flows()) {
-        auto& header = page.make<Button>("Group", "▶ " + shortened(group.title, WIDE - 2));
+        constexpr std::string_view SHUT = "▶ ", OPEN = "▼ ";
+        auto& header = page.make<Button>("Group", std::string(SHUT) + group.title);
+        header.set_align(Align::START);
         auto& items = page.make<Grid>("Items");
         items.set_gaps({6, 6});
         items.set_visible(false);
-        header.pressed.connect([&header, &items, title = shortened(group.title, WIDE - 2)] {
+        header.pressed.connect([&header, &items, SHUT, OPEN] {
             items.set_visible(!items.visible());
-            header.set_text((items.visible() ? "▼ " : "▶ ") + title);
+            // The panel has broken it into lines.
+            const std::string title = header.text().substr(SHUT.size());
+            header.set_text(std::string(items.visible() ? OPEN : SHUT) + title);
         });
         for (const Flow& flow : group.flows) {
             const bool there = playable(flow);
-            auto& button = items.make<Button>(
-                "Flow", shortened(flow.label, there ? HALF : HALF - 4) + (there ? "" : "（没有）"));
+            auto& button = items.make<Button>("Flow", flow.label + (there ? "" : "（没有）"));
+            button.set_stretch(1.0f, 0.0f);
             button.set_disabled(!there);
             button.pressed.connect(this, [this, flow] { play_flow(flow); });
         }
@@ -252,7 +269,8 @@ void DialogueDev::refill(Control& list, const std::string& filter) {
     for (const Entry& entry : entries()) {
         if (entry.label.find(filter) == std::string::npos)
             continue;
-        auto& button = list.make<Button>("Entry", shortened(entry.label, WIDE + 6));
+        auto& button = list.make<Button>("Entry", shortened(entry.label, LIST_LETTERS));
+        button.set_align(Align::START);
         button.pressed.connect(this, [this, entry] { play(entry); });
     }
 }

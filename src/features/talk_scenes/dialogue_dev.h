@@ -44,8 +44,10 @@ private:
     void build_flows(Column& page);
     void refill(Control& list, const std::string& filter);
     bool play_next();
+    bool say(const std::string& pool, bool unsaved);
 
     DialogueDirector* director_ = nullptr;
     std::deque<std::string> queue_;
     bool follows_ = false;
+    Ticket asking_;  // for a short line
 };

@@ -4,6 +4,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_stays.h"
+#include "features/crow_anim/crow_animator.h"
 #include "features/talk_scenes/dark_room.h"
 #include "features/talk_scenes/dialogue_dev.h"
 #include "features/talk_scenes/room_director.h"
@@ -171,4 +172,11 @@ TEST_F(TalkPlaces, DevelopersPlayAChainOfTalksAndSaveNothing) {
     }
     EXPECT_EQ(told, greeting.parts);
     EXPECT_EQ(gameplay->session->view("dialogue"), before["dialogue"]);
+}
+
+TEST_F(TalkPlaces, DevelopersHearAShortLineAlsoFromACrowThatSits) {
+    gameplay->animator->play("sit_idle", 1.0f, true);
+    gameplay->first_below<DialogueDev>()->play_flow({"", {"bark:stay_long"}});
+    EXPECT_TRUE(until([this] { return !director->shown_line().text.empty(); }, 5));
+    EXPECT_FALSE(director->bark_trial) << "the next line is a real one";
 }
