@@ -26,5 +26,6 @@ vec3 light(Surface s) {
         sun *= sun_shadow(s.position, n);
     // Leaves and petals hang before the sky and let it through.
     fill_ = fill_ * sky_fill * .8 + fill_side.rgb * s.back * 1.1;
+    fill_ = mix(fill_, dot(fill_, vec3(.25, .65, .10)) * vec3(1.08, 1., .90), .7 * s.back);  // blue alone would grey them
     return s.color * (fill_ + sunlight.rgb * sun + lamps(s.position, n) * .4);
 }
