@@ -13,7 +13,7 @@ double now_s() {
     return static_cast<double>(Clock::ticks_us()) * 1e-6;
 }
 
-int calmed = 0;
+int calm_falls = 0, calm_winds = 0;
 // The air's own time stands still or runs on, and never jumps.
 struct Pace {
     double from_s = 0.0, air_s = 0.0, speed = 1.0;
@@ -42,19 +42,27 @@ float air_pace() {
 }
 
 double fall_step_s() {
-    return calmed > 0 ? CALM_FALL_STEP_S : FALL_STEP_S;
+    return calm_falls > 0 ? CALM_FALL_STEP_S : FALL_STEP_S;
 }
 
 float fall_seconds() {
     return step_of(now_s(), fall_step_s());
 }
 
+CalmFall::CalmFall() {
+    ++calm_falls;
+}
+
+CalmFall::~CalmFall() {
+    --calm_falls;
+}
+
 CalmAir::CalmAir() {
-    if (++calmed == 1)
+    if (++calm_winds == 1)
         pace.change(CALM);
 }
 
 CalmAir::~CalmAir() {
-    if (--calmed == 0)
+    if (--calm_winds == 0)
         pace.change(1.0);
 }

@@ -16,14 +16,25 @@ constexpr double AIR_STEP_S = 0.2;
 [[nodiscard]] float fall_seconds();
 [[nodiscard]] double fall_step_s();
 
-// While one exists the wind is gentler: its steps are as small as ever and come half as often, and
-// what falls is drawn ten times a second.
+// While one exists, what falls is drawn ten times a second.
+class CalmFall {
+public:
+    CalmFall();
+    ~CalmFall();
+    CalmFall(const CalmFall&) = delete;
+    CalmFall& operator=(const CalmFall&) = delete;
+};
+
+// The wind is gentler as well: its steps are as small as ever and come half as often.
 class CalmAir {
 public:
     CalmAir();
     ~CalmAir();
     CalmAir(const CalmAir&) = delete;
     CalmAir& operator=(const CalmAir&) = delete;
+
+private:
+    CalmFall fall_;
 };
 
 // What it is like outside, for all who look out, listen or talk about it. `OutsideVista` offers it.

@@ -1,6 +1,6 @@
 // Counts what a calm view costs on a phone, and who asks for it:
 //
-//     still_views room|talk|crow|follow|tea|pour|hour [OUT.png] [seconds=20] [hour=12:00]
+//     still_views room|talk|crow|follow|tea|pour|hour|rest [OUT.png] [seconds=20] [hour=12:00]
 //                 [weather=clear] [width=1170] [fps=30] [compare=60] [lies=1] [cpu=1]
 //                 [after=5] [samples=1]
 //
@@ -43,12 +43,12 @@ void set_sky(FilmRoom& stage, const std::string& hour, const std::string& weathe
     sky.set_wish(weather_named(weather), true);
 }
 
-void begin_hour(FilmRoom& stage) {
+void begin_hour(FilmRoom& stage, const char* mode) {
     Gameplay& game = *stage.gameplay;
     Json profile = game.session->snapshot();
     profile.edit("events").set("met", Json::object({{"at", 1}}));
     game.session->commit_snapshot(profile);
-    game.companion_from_star("study");
+    game.companion_from_star(mode);
     for (int frame = 0;
          frame < 3000 && game.companion_session->phase() != CompanionSession::Phase::ACTIVE;
          ++frame)
@@ -83,7 +83,7 @@ void begin_tea(FilmRoom& stage, bool pour) {
 int main(int count, char** words) {
     FilmWords film(count, words);
     if (film.names.empty()) {
-        std::fprintf(stderr, "still_views room|talk|crow|tea|pour|hour [seconds=20] ...\n");
+        std::fprintf(stderr, "still_views room|talk|crow|tea|pour|hour|rest [seconds=20] ...\n");
         return 2;
     }
     const auto text = [&](const char* key, const char* otherwise) {
@@ -121,7 +121,9 @@ int main(int count, char** words) {
     else if (view == "tea" || view == "pour")
         begin_tea(stage, view == "pour");
     else if (view == "hour")
-        begin_hour(stage);
+        begin_hour(stage, "study");
+    else if (view == "rest")
+        begin_hour(stage, "relax");
     stage.run(static_cast<int>(static_cast<double>(film.number("after", 5.0f)) * fps));
 
     const int compare = static_cast<int>(film.number("compare", 0.0f));

@@ -38,6 +38,7 @@ void CalmPicture::bind(CrowAnimator& crow) {
 void CalmPicture::set_calm(bool on) {
     if (std::exchange(calm_, on) == on)
         return;
+    fall_ = on ? std::make_unique<CalmFall>() : nullptr;
     world_->least_step = on ? WAITS_PX : SpaceWorld::LEAST_STEP;
     if (!on && usual_fps_ > 0) {
         device().set_frame_cap(std::exchange(usual_fps_, 0));

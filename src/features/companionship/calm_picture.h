@@ -7,6 +7,7 @@
 #include "platform/tree/node.h"
 
 class CalmAir;
+class CalmFall;
 class CrowAnimator;
 class SpaceWorld;
 
@@ -35,4 +36,5 @@ private:
     Seen shown_;
     int usual_fps_ = 0;  // 0: frames come as often as usual
     std::unique_ptr<CalmAir> air_;
+    std::unique_ptr<CalmFall> fall_;  // in step with the pictures
 };
