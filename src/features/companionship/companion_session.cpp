@@ -266,12 +266,13 @@ void CompanionSession::count(double seconds) {
             return;
         nudge("wing_flick_L");
         if (!talking() && input_free())
-            gameplay_->director->play_bark("companion_segment_done");
+            gameplay_->director->play_own_bark("companion_segment_done");
     }
 }
 
+// Moves of a crow that stands: one that sits stays so.
 void CompanionSession::nudge(const char* clip) {
-    if (!crow_->is_moving() && !talking() && crow_->has_clip(clip))
+    if (!crow_->is_moving() && !crow_->seated() && !talking() && crow_->has_clip(clip))
         crow_->animator->play(clip);
 }
 

@@ -28,6 +28,7 @@ using Kind = CrowStation::Kind;
 constexpr float ARRIVED_M = 0.045f, SAME_M = 0.03f;
 constexpr double BLOCKED_S = 90.0, NO_PLACE_S = 60.0;
 constexpr float AGAIN_S = 20.0f;  // until it looks for another place once more
+constexpr float UP_S = 4.0f;      // until it sits down again
 constexpr float RECHECK_S = 2.0f;
 constexpr float HIDDEN = 0.5f;
 constexpr float GLANCE_TILT_DEG = 14.0f, GLANCE_TILT_S = 1.4f;
@@ -308,6 +309,7 @@ void StudyActivity::arrive() {
 
 void StudyActivity::begin_loop() {
     enter(Phase::LOOP);
+    action_.clear();
     step_ = 0;
     left_s_ = 0.0f;
     exited_ = false;
@@ -373,15 +375,25 @@ void StudyActivity::loop(float dt) {
     stay_left_s_ -= hurried;
     if ((glance_left_s_ -= hurried) <= 0.0f)
         glance_due_ = true;
+    if (got_up())
+        left_s_ = std::min(left_s_, UP_S);
     if ((left_s_ -= dt) > 0.0f || crow_->animator->current() == "happy_flap")  // a harvest
         return;
     if (stay_left_s_ <= 0.0f && spot_.kind != Kind::SLEEP) {
         next_station();
+    } else if (got_up()) {
+        distance(crow_->position(), spot_.stand) > SAME_M ? go() : arrive();
     } else if (glance_due_ && awake()) {
         glance();
     } else if (!awake() || !interlude()) {
         run_step();
     }
+}
+
+bool StudyActivity::got_up() const {
+    const CrowClip* last = crow_->animator->manifest.clip(action_);
+    return last && last->pose != CrowClip::Pose::STANDS && last->pose != CrowClip::Pose::RISES &&
+           crow_->animator->playing().pose == CrowClip::Pose::STANDS;
 }
 
 void StudyActivity::glance() {

@@ -63,6 +63,7 @@ private:
     void retarget();
     [[nodiscard]] bool moved_or_blocked();
     [[nodiscard]] bool awake() const;
+    [[nodiscard]] bool got_up() const;  // for a word, say, though it is to sit
     void play(const std::string& clip, float speed = 1.0f);
     void use_at_contact(const std::string& clip, float speed);
     void note_sunbathing();

@@ -165,6 +165,9 @@ TEST_F(QuietHour, CountsOnlyWhileTheAppIsInFront) {
     EXPECT_EQ(session->time().elapsed_s(), before);
     tree->frame(500.0);  // the machine slept
     EXPECT_NEAR(session->time().elapsed_s(), before + 1.0, 0.01);
+    for (int i = 0; i < 100; ++i)
+        tree->frame(0.3);  // a slow phone
+    EXPECT_NEAR(session->time().elapsed_s(), before + 31.0, 0.01);
 }
 
 TEST_F(QuietHour, IsDrawnLessOftenWhileNobodyTouchesAnything) {
@@ -364,4 +367,28 @@ TEST_F(QuietHour, ACountdownBesideTheCrowTellsItsEnd) {
     const auto* message = gameplay->ui->find_below<Label>("Message");
     EXPECT_TRUE(until([&] { return message->visible_in_tree(); }, 3.0));
     EXPECT_EQ(message->text(), "时间到了。");
+}
+
+TEST_F(QuietHour, GetsUpToSayThatTheTimeIsOverAndSitsDownAgain) {
+    know_player();
+    (void)gameplay->set_preference("companion_count_up", false);
+    (void)gameplay->set_preference("companion_segment_min", 5);
+    int words = 0;
+    gameplay->animator->talk_pulsed.connect([&] { ++words; });
+    for (const char* place : {"relax.window", "relax.nest", "relax.sleep"}) {
+        SCOPED_TRACE(place);
+        begin("relax");
+        ASSERT_TRUE(session->study_activity->take(place));
+        session->study_activity->go();
+        ASSERT_TRUE(until([&] { return session->time().elapsed_s() > 299.0; }, 310.0));
+        EXPECT_TRUE(crow->seated());
+        words = 0;
+        run(5);
+        EXPECT_GT(words, 0);
+        EXPECT_FALSE(crow->seated());
+        run(8);
+        EXPECT_TRUE(crow->seated()) << crow->animator->current();
+        session->finish();
+        run(20);
+    }
 }
