@@ -81,8 +81,8 @@ void FocusPage::timer_row(PageSpace& page, Column& list, const FocusTimer& timer
     lines.set_fit(Fit::FILL, Fit::CENTER);
     lines.set_gap(2);
     page.text(lines, timer.name).set_max_lines(1);
-    page.text(lines, timer.summary(), Tokens::TYPE.secondary, Tokens::PANEL_INK2).set_max_lines(2);
-    page.text(lines, timer.crow_line(), Tokens::TYPE.caption, Tokens::PANEL_INK3).set_max_lines(2);
+    page.text(lines, timer.summary(), Tokens::TYPE.secondary, Tokens::PANEL_INK2);
+    page.text(lines, timer.crow_line(), Tokens::TYPE.caption, Tokens::PANEL_INK3);
     auto& start_icon = play.inside.make<PictureBox>("Start", PageKit::icon("white/play"));
     start_icon.set_min_size({28, 28});
     start_icon.set_fit(Fit::CENTER, Fit::CENTER);

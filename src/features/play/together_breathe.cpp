@@ -74,7 +74,8 @@ void TogetherBreathe::ready() {
     cue_ = &root_->make<Label>("BreatheCue");
     cue_->set_align(Align::CENTER, Align::CENTER);
     cue_->set_color(Tokens::ON_ROOM);
-    cue_->set_shadow(Tokens::ON_ROOM_SHADOW, {0.0f, 1.0f}, 0.0f, 5.0f);
+    cue_->set_outline(1.0f, Tokens::SPEECH_OUTLINE.with_alpha(0.55f));
+    cue_->set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.8f), {0.0f, 0.5f}, 3.0f, 5.0f);
     cue_->set_pointer_mode(PointerMode::IGNORE);
     end_ = &root_->make<Button>("BreatheEnd", Graphic(Icon::load("ui/icons/white/close")));
     end_->set_flat(true);
@@ -84,7 +85,8 @@ void TogetherBreathe::ready() {
     end_word_->set_font_size(Tokens::TYPE.caption);
     end_word_->set_align(Align::CENTER);
     end_word_->set_color(Tokens::ON_ROOM);
-    end_word_->set_shadow(Tokens::ON_ROOM_SHADOW, {0.0f, 1.0f}, 0.0f, 3.0f);
+    end_word_->set_outline(1.0f, Tokens::SPEECH_OUTLINE.with_alpha(0.55f));
+    end_word_->set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.7f), {0.0f, 0.5f}, 2.0f, 2.5f);
     end_word_->set_pointer_mode(PointerMode::IGNORE);
     tree()->resized.connect(this, &TogetherBreathe::lay_out);
     hear_unhandled_input();

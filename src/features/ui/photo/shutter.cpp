@@ -84,6 +84,18 @@ void Shutter::lay_out(float bottom, bool phone) {
     lid_->set_rect({(tin_->size() - Vec2{tin, tin}) / 2, {tin, tin}});
 }
 
+// Clear glass is hardly seen on sunlit cloth without a soft shade below it.
+void Shutter::draw(Canvas& canvas) {
+    if (!glass_)
+        return;
+    const auto shade = [](float alpha) { return Tokens::SPEECH_OUTLINE.with_alpha(alpha); };
+    for (const RoomButton* button : {shutter_, tin_}) {
+        if (button->visible())
+            canvas.glow(button->position() + button->size() / 2, button->size() * 0.62f,
+                        {{0.0f, shade(0.34f)}, {0.6f, shade(0.24f)}, {1.0f, shade(0.0f)}});
+    }
+}
+
 void Shutter::set_glass(bool on) {
     if (std::exchange(glass_, on) == on)
         return;

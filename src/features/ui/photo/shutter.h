@@ -30,6 +30,7 @@ public:
 
 protected:
     void process(double) override { sync_look(); }
+    void draw(Canvas& canvas) override;
 
 private:
     void snap();
