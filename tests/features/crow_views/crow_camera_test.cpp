@@ -169,7 +169,7 @@ TEST_F(CrowCameraTest, LooksUpToACrowThatSitsHighButNotIntoDrawers) {
         view.begin({0.0f, crow_y, 0.0f}, 0.6f);
         for (int i = 0; i < 200; ++i) {
             view.drag({0.0f, -20.0f}, {450.0f, 975.0f});
-            view.pose({0.0f, crow_y, 0.0f}, 1.0f / 60, false);
+            (void)view.pose({0.0f, crow_y, 0.0f}, 1.0f / 60, false);
         }
         return view.pose({0.0f, crow_y, 0.0f}, 2.0f, false).eye.y;
     };
