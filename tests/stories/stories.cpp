@@ -173,7 +173,7 @@ private:
         std::fflush(stdout);
     }
     void play(const std::string& topic, bool lets_it_wait, bool closes) {
-        constexpr double MOST_S = 1300.0, READ_S = 0.6;
+        constexpr double MOST_S = 1900.0, READ_S = 0.6;  // tea waits for half an hour
         RoomDirector& director = *gameplay->director;
         const auto* lamp = room->find<LampSwitch>("Lamp/Controller");
         const bool lit = lamp->is_on;
