@@ -90,8 +90,9 @@ public:
         found_.uv = question_.uv;
         found_.turns = (question_.turns % 4 + 4) % 4;
         found_.reason = pose();
-        for (std::size_t i = 0; found_.valid() && i < std::size(CHECKS); ++i)
-            found_.reason = (this->*CHECKS[i])();
+        for (const Check check : CHECKS)
+            if (found_.valid())
+                found_.reason = (this->*check)();
         return std::move(found_);
     }
 

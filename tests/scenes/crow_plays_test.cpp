@@ -60,13 +60,14 @@ TEST_F(CrowPlays, CatchesTheSpotOfLightUntilItIsTired) {
     int catches = 0;
     game.spot_event.connect([&](const std::string& event) { catches += event == "catch"; });
     const Vec3 start = crow().position();
-    for (int way = 0; way < 24 && game.state() != LightChase::State::TIRED; ++way) {
+    bool tired = false;  // then the game soon goes
+    for (int way = 0; way < 24 && !tired; ++way) {
         const Vec3 aim = start + Vec3{way % 2 ? 0.15f : -0.15f, 0.0f, 0.05f};
         hub->pointer_down(on_screen(aim));
-        run(4.0);
+        tired = until([&] { return game.state() == LightChase::State::TIRED; }, 4.0);
     }
     EXPECT_GT(catches, 3);
-    EXPECT_EQ(game.state(), LightChase::State::TIRED);
+    EXPECT_TRUE(tired);
     EXPECT_TRUE(until([&] { return !hub->active(); }, 5.0));
 }
 
