@@ -1,5 +1,6 @@
 #include "sky/light_story.h"
 
+#include <cmath>
 #include <span>
 
 #include "platform/base/numbers.h"
@@ -60,16 +61,12 @@ LightStory::LightStory(const SunLight& sun)
         beams_.push_back({&beam, std::move(look), place.gain, place.width_m});
     }
     dust_->set_position({0.0f, 1.0f, -0.75f});
-    dust_look_->set("box", DUST_BOX);
     dust_->set_mesh(make_quad({MOTE_M, MOTE_M}, dust_look_));
     dust_->set_casts_shadow(false);
     const Vec3 reach = DUST_BOX * 0.5f + Vec3::all(0.14f);  // with the way that a mote drifts
     dust_->set_bounds({-reach - UP * 0.12f, reach});
-    Random random(11);
-    for (int i = 0; i < (low ? MOTES_LOW : MOTES); ++i) {
-        const float first = random.unit();
-        dust_->write().push_back({Transform{}, {first, random.unit(), 0.0f, 1.0f}});
-    }
+    dust_->write().resize(static_cast<std::size_t>(low ? MOTES_LOW : MOTES));
+    drift(0.0f);
     spill_light_->set_position({0.0f, 2.4f, -1.35f});
     spill_light_->set_rotation({radians(-62.0f), PI, 0.0f});
     spill_light_->range = 3.4f;
@@ -92,13 +89,39 @@ void LightStory::set_cover(float share) {
     apply();
 }
 
+// Each mote lives ten seconds, then begins again elsewhere in the box. They fill little of the view
+// that they cross, so only where they are is drawn again.
+void LightStory::drift(float air_s) {
+    constexpr float LIFE_S = 10.0f, WANDERS = 0.025f;  // metres a second
+    constexpr Vec3 SINKS{0.0f, -0.012f, 0.0f};
+    if (drifted_s_ == air_s)
+        return;
+    drifted_s_ = air_s;
+    std::vector<Box> parts;
+    std::uint64_t number = 0;
+    for (BatchNode::Copy& copy : dust_->write()) {
+        Random own(++number);
+        const float size = own.unit(), life = air_s / LIFE_S + own.unit(), turn = std::floor(life);
+        Random now(number * 1000 + static_cast<std::uint64_t>(turn));
+        const auto draw = [&] {
+            const float x = now.range(-0.5f, 0.5f), y = now.range(-0.5f, 0.5f);
+            return Vec3{x, y, now.range(-0.5f, 0.5f)};
+        };
+        const Vec3 from = draw() * DUST_BOX, way = draw() * WANDERS + SINKS;
+        copy.place.origin = from + way * ((life - turn) * LIFE_S);
+        copy.custom = {size, life - turn, 0.0f, 1.0f};
+        parts.push_back(Box{copy.place.origin, copy.place.origin}.grown(MOTE_M));
+    }
+    dust_->set_parts(std::move(parts));
+}
+
 void LightStory::process(double) {
     follow_sun();
     // They drift by a few millimetres a second, and lie before half of the view: while somebody
     // works they hang still.
     const float air_s = DUST_PACE * air_seconds(DUST_STEP_S);
     if (dust_->visible() && air_pace() >= 1.0f)
-        dust_look_->set("air_s", air_s);
+        drift(air_s);
     // Their rays wander so slowly that nobody sees the steps; each would redraw half the view.
     const float beam_s = air_seconds(BEAM_STEP_S);
     for (const Beam& beam : beams_) {

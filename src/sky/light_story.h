@@ -25,12 +25,14 @@ private:
         float gain, width_m;
     };
     void apply();
+    void drift(float air_s);
     void follow_sun();
 
     const SunLight& sun_;
     std::vector<Beam> beams_;
     BatchNode* dust_;
     MaterialRef dust_look_;
+    float drifted_s_ = -1.0f;
     SpotLight* spill_light_;
     Vec3 beam_axis_;
     float spill_ = 0.0f, shafts_ = 0.0f, cover_ = 0.0f;

@@ -131,9 +131,14 @@ constexpr Chunk CHUNKS[]{
     {"back", {0, 12.5f}, {20, 13}, 120, 24, 50, 10, true},
 };
 
-Box over(Vec2 from, Vec2 to, float top) {
-    constexpr float EDGE = 0.5f;
-    return {{from.x - EDGE, -1.0f, from.y - EDGE}, {to.x + EDGE, top, to.y + EDGE}};
+// The wind draws the whole of it anew: no larger than the tallest blade in a storm.
+void fit_bounds(BatchNode& plants) {
+    constexpr Vec3 DOWN{0.6f, 0.1f, 0.6f}, UPWARD{0.6f, 0.7f, 0.6f};
+    Box feet;
+    for (const BatchNode::Copy& copy : plants.copies())
+        feet.add(copy.place.origin);
+    if (!feet.empty())
+        plants.set_bounds({feet.min - DOWN, feet.max + UPWARD});
 }
 
 class Planter {
@@ -159,13 +164,13 @@ MeadowPlants MeadowPlants::plant(Node& grass_into, Node& flowers_into, const Mat
                                  bool low_quality) {
     MeadowPlants all;
     const MeshRef blade = grass_mesh(), clump = clump_mesh(), bloom = flower_mesh();
-    const auto grass_batch = [&](const std::string& name, const MeshRef& mesh, const Box& bounds) {
-        auto& made = batch(grass_into, "Grass_" + name, mesh, materials.grass, bounds);
+    const auto grass_batch = [&](const std::string& name, const MeshRef& mesh) {
+        auto& made = batch(grass_into, "Grass_" + name, mesh, materials.grass, {});
         all.grass.push_back(&made);
         return &made;
     };
-    const auto flower_batch = [&](const std::string& name, const Box& bounds) {
-        auto& made = batch(flowers_into, "Flowers_" + name, bloom, materials.flowers, bounds);
+    const auto flower_batch = [&](const std::string& name) {
+        auto& made = batch(flowers_into, "Flowers_" + name, bloom, materials.flowers, {});
         all.flowers.push_back(&made);
         return &made;
     };
@@ -188,11 +193,10 @@ MeadowPlants MeadowPlants::plant(Node& grass_into, Node& flowers_into, const Mat
             for (const Vec2 at : kept)
                 meadow.stand(in, at, meadow.random.range(0.75f, 1.12f), !flowers);
         };
-        const Box bounds = over(from, to, 4.0f);
-        fill(*grass_batch(chunk.tag, blade, bounds), low_quality ? chunk.grass_low : chunk.grass,
-             0.045f, false);
-        fill(*flower_batch(chunk.tag, bounds), low_quality ? chunk.flowers_low : chunk.flowers,
-             0.008f, true);
+        fill(*grass_batch(chunk.tag, blade), low_quality ? chunk.grass_low : chunk.grass, 0.045f,
+             false);
+        fill(*flower_batch(chunk.tag), low_quality ? chunk.flowers_low : chunk.flowers, 0.008f,
+             true);
     }
 
     // Clumps lean against the walls and thin out into the meadow.
@@ -226,11 +230,7 @@ MeadowPlants MeadowPlants::plant(Node& grass_into, Node& flowers_into, const Mat
     for (std::size_t side = 0; side < sides.size(); ++side) {
         if (sides[side].empty())
             continue;
-        Vec2 low = sides[side][0].at, high = low;
-        for (const Clump& one : sides[side])
-            low = min(low, one.at), high = max(high, one.at);
-        BatchNode* made =
-            grass_batch(std::string("ring_") + SIDE_NAMES[side], clump, over(low, high, 2.0f));
+        BatchNode* made = grass_batch(std::string("ring_") + SIDE_NAMES[side], clump);
         for (const Clump& one : sides[side])
             house.stand(*made, one.at, one.tall, true);
         all.ring.push_back(made);
@@ -239,14 +239,14 @@ MeadowPlants MeadowPlants::plant(Node& grass_into, Node& flowers_into, const Mat
     }
 
     const Vec2 band_from{-5.51f, HOUSE_FROM.y - RING_OUT_FRONT}, band_to{5.51f, -4.55f};
-    all.ring_band = grass_batch("ring_front_band", blade, over(band_from, band_to, 2.0f));
+    all.ring_band = grass_batch("ring_front_band", blade);
     const int band = low_quality ? 80 : 170;
     for (int i = 0; i < band * RING_TRIES && std::ssize(all.ring_band->copies()) < band; ++i) {
         const Vec2 at = house.within(band_from, band_to);
         if (house_gap(at) >= 3.1f && house.random.unit() <= 0.35f + 0.65f * grass_density(at))
             house.stand(*all.ring_band, at, house.random.range(0.75f, 1.12f), true);
     }
-    BatchNode* blooms = flower_batch("ring", over(from, to, 2.0f));
+    BatchNode* blooms = flower_batch("ring");
     const int blooming = low_quality ? 14 : 30;
     for (int i = 0; i < RING_FLOWER_TRIES && std::ssize(blooms->copies()) < blooming; ++i) {
         const Vec2 at = house.within(from, to);
@@ -255,6 +255,8 @@ MeadowPlants MeadowPlants::plant(Node& grass_into, Node& flowers_into, const Mat
             house.stand(*blooms, at, house.random.range(0.6f, 0.85f), false);
     }
     all.ring.insert(all.ring.end(), {all.ring_band, blooms});
+    for (const auto& planted : {all.grass, all.flowers})
+        std::ranges::for_each(planted, [](BatchNode* plants) { fit_bounds(*plants); });
     for (BatchNode* hidden : {all.ring_front, all.ring_band}) {
         if (hidden)
             hidden->set_visible(false);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
+#include <map>
 
 #include "platform/base/log.h"
 #include "platform/base/numbers.h"
@@ -39,6 +40,7 @@ constexpr Box ROOM{{-1.849f, 0.0f, -0.79f}, {1.849f, 3.3f, 2.37f}},
 
 constexpr float WIND_STRENGTH = 1.0f;
 constexpr Vec2 WIND_DIRECTION{0.9326f, 0.3610f};
+constexpr double CLOUD_STEP_S = 4.0 * AIR_STEP_S;  // of their shadows on the country
 constexpr float ARRIVED = 0.002f;  // what has come so close stands still, and costs nothing
 
 constexpr struct {
@@ -90,6 +92,26 @@ std::string plain(std::string_view name) {
     return text;
 }
 
+// What stands together, each in a box of its own: trees fill little of the sky round them.
+std::vector<Box> clumps_of(const Mesh& mesh) {
+    constexpr float WIDE_M = 4.0f, SWAY_M = 0.2f;
+    std::map<std::pair<int, int>, Box> clumps;
+    for (const Surface& s : mesh.surfaces) {
+        for (std::size_t i = 0; i + 2 < s.indices.size(); i += 3) {
+            Box triangle;
+            for (std::size_t k = i; k < i + 3; ++k)
+                triangle.add(s.positions[s.indices[k]]);
+            const Vec3 cell = triangle.center() / WIDE_M;
+            clumps[{static_cast<int>(std::floor(cell.x)), static_cast<int>(std::floor(cell.z))}]
+                .add(triangle);
+        }
+    }
+    std::vector<Box> boxes;
+    for (const auto& [cell, box] : clumps)
+        boxes.push_back(box.grown(SWAY_M));
+    return boxes;
+}
+
 // Where a point lies in its flower, -1 to 1. Each flower is a hexagon.
 void tell_petals(Mesh& blooms) {
     for (Surface& surface : blooms.surfaces) {
@@ -127,6 +149,13 @@ void OutsideVista::build(bool low_quality) {
     apply_materials(model, palette_, false);
     if (const auto* blooms = model.find_below<MeshNode>("Blooms"))
         tell_petals(*blooms->mesh());
+    swaying_ = {material("ExteriorGrass"), material("ExteriorFlowers"),
+                material("ExteriorTreeLine")};
+    model.visit([&](Node& node) {
+        auto* grown = as<MeshNode>(&node);
+        if (grown && grown->mesh() && sways(grown->active_material(0)))
+            grown->set_parts(clumps_of(*grown->mesh()));
+    });
     build_ground_round();
 
     Node& grass = make<SpaceNode>("GrassPatches");
@@ -136,6 +165,7 @@ void OutsideVista::build(bool low_quality) {
             grass, flowers, {material("ExteriorGrass"), material("ExteriorFlowers")}, low_quality);
     Random random(487);
     fields_.build(make<SpaceNode>("WeatherFX"), random, low_quality, live_);
+    swaying_.push_back(fields_.motes->material());
     built_ = true;
     if (arguments().has("--freeze-wind"))
         frozen_ = material("ExteriorGrass");
@@ -169,6 +199,10 @@ void OutsideVista::prepare_palette() {
 MaterialRef OutsideVista::material(std::string_view name) const {
     const auto found = palette_.find(name);
     return found == palette_.end() ? nullptr : found->second;
+}
+
+bool OutsideVista::sways(const MaterialRef& material) const {
+    return std::ranges::find(swaying_, material) != swaying_.end();
 }
 
 // The ground beside and behind the house, where the model has none.
@@ -387,8 +421,10 @@ void OutsideVista::apply_weather() {
     // A gentle wind moves far grass by less than a pixel, and all of it is costly to draw.
     const double slow = air_pace() < 1.0f ? 2.0 : 1.0;
     const float air_s = air_seconds(slow * (heavy > 0.0f ? AIR_STEP_S / 2.0 : AIR_STEP_S));
+    // Over what stands still only those shadows move.
+    const float cloud_s = air_seconds(CLOUD_STEP_S);
     for (const MaterialRef& m : live_) {
-        m->set("air_s", air_s);
+        m->set("air_s", sways(m) ? air_s : cloud_s);
         m->set("daylight", daylight_);
         m->set("night_amount", night_amount_);
         m->set("rain_amount", weather_mix_.z);
@@ -406,7 +442,10 @@ void OutsideVista::apply_weather() {
                   .wind = WIND_STRENGTH,
                   .storm_clock = storm_clock_,
                   .camera_z = camera_at_.z,
-                  .night = night_amount_});
+                  .daylight = daylight_,
+                  .night = night_amount_,
+                  .wind_direction = WIND_DIRECTION,
+                  .air_s = air_s});
     const float flash = lightning_->flash();
     for (const auto& [name, m] : palette_)
         m->set("flash", flash);

@@ -82,6 +82,7 @@ private:
     void tell_ready() const;
     void apply_weather();
     void follow_camera();
+    [[nodiscard]] bool sways(const MaterialRef& material) const;
 
     SkyState state_;
     const Pick* pick_ = nullptr;
@@ -93,6 +94,7 @@ private:
 
     Palette palette_;
     std::vector<MaterialRef> live_;
+    std::vector<MaterialRef> swaying_;  // those that the wind moves
     MeadowPlants plants_;
     WeatherFields fields_;
     bool built_ = false;

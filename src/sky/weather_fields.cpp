@@ -101,7 +101,30 @@ void WeatherFields::build(Node& into, Random& random, bool low_quality,
     for (int i = 0; i < (low_quality ? MOTES_LOW : MOTES); ++i) {
         const float x = random.range(-2.6f, 2.6f), y = random.range(-0.4f, 1.4f);
         stand(*motes, x, y, random.range(-7.0f, -2.0f));
+        mote_homes_.push_back(motes->copies().back().place.origin);
     }
+}
+
+// Each mote wanders round its home in whole turns an hour. They are few, and fill little of the
+// window that they cross.
+void WeatherFields::drift(const Air& air) {
+    constexpr float GLOW_M = 0.05f;  // the farthest corner of the largest
+    if (drifted_s_ == air.air_s)
+        return;
+    drifted_s_ = air.air_s;
+    const float t = air.air_s * TAU / static_cast<float>(HOUR_S);
+    std::vector<Box> parts;
+    std::vector<BatchNode::Copy>& copies = motes->write();
+    for (std::size_t i = 0; i < copies.size(); ++i) {
+        const float a = copies[i].custom.x, b = copies[i].custom.y;
+        const Vec2 blown = air.wind_direction * (std::sin(t * 29.0f + b * 9.0f) * 0.8f);
+        const Vec3 at = mote_homes_[i] + Vec3{std::sin(t * 63.0f + a * 40.0f) * 1.1f + blown.x,
+                                              std::sin(t * 97.0f + b * 30.0f) * 0.35f,
+                                              std::cos(t * 52.0f + a * 20.0f) * 0.7f};
+        copies[i].place.origin = at;
+        parts.push_back(Box{at, at}.grown(GLOW_M));
+    }
+    motes->set_parts(std::move(parts));
 }
 
 void WeatherFields::show(const Air& air) {
@@ -144,7 +167,10 @@ void WeatherFields::show(const Air& air) {
         look.set("fall_s", fall_s);
     }
     // Seeds in the sun, fireflies in the dark; neither in the rain.
-    motes->set_visible(air.rain < 0.9f && air.snow < 0.5f);
+    motes->set_visible(air.rain < 0.9f && air.snow < 0.5f &&
+                       (air.daylight > UNSEEN || air.night > 0.6f));
+    if (motes->visible())
+        drift(air);
 }
 
 void WeatherFields::set_flash(float flash) {

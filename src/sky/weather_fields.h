@@ -13,7 +13,9 @@ public:
         float wind = 1.0f;
         double storm_clock = 0.0;
         float camera_z = 1.8f;
-        float night = 0.0f;
+        float daylight = 1.0f, night = 0.0f;
+        Vec2 wind_direction;
+        float air_s = 0.0f;
     };
 
     // Adds everything below `into`, and the materials that follow the weather to `live`.
@@ -25,6 +27,10 @@ public:
     std::vector<MeshNode*> rain_sheets;  // nearest first
 
 private:
+    void drift(const Air& air);
+
     MaterialRef rain_look_, snow_look_;
     std::vector<MaterialRef> sheet_looks_;
+    std::vector<Vec3> mote_homes_;
+    float drifted_s_ = -1.0f;
 };

@@ -22,6 +22,7 @@
 #include "features/talk_scenes/room_director.h"
 #include "features/tea_time/tea_time.h"
 #include "features/tea_time/tea_time_stage.h"
+#include "platform/base/random.h"
 #include "platform/base/text.h"
 #include "platform/device/files.h"
 #include "room/camera_rig.h"
@@ -89,6 +90,7 @@ int main(int count, char** words) {
     const auto text = [&](const char* key, const char* otherwise) {
         return film.options.contains(key) ? film.options[key] : std::string(otherwise);
     };
+    Random::repeat(7);  // the crow does the same each time
     const std::string& view = film.names[0];
     const bool lies = film.options.contains("lies");
     const int side = static_cast<int>(film.number("width", 1170.0f)),

@@ -1,6 +1,5 @@
-// Seeds that float in the sun by day, fireflies at night.
+// Seeds that float in the sun by day, fireflies at night. The game moves them.
 draw add both_faces unshaded
-param vec2 wind_direction = .933 .361
 param float daylight = 1
 param float night_amount = 0
 param float rain_amount = 0
@@ -12,8 +11,7 @@ void vertex(inout Vertex v) {
 
 void place(inout Place w) {
     float a = w.paint.r, b = w.paint.g, t = air_s * 6.2831853 / 3600.;  // whole turns an hour
-    vec3 at = w.center + vec3(sin(t * 63. + a * 40.) * 1.1 + wind_direction.x * sin(t * 29. + b * 9.) * .8, sin(t * 97. + b * 30.) * .35, cos(t * 52. + a * 20.) * .7);
-    w.position = at + (camera_x.xyz * w.offset.x + camera_y.xyz * w.offset.y) * mix(.035, .055, b);
+    w.position = w.center + (camera_x.xyz * w.offset.x + camera_y.xyz * w.offset.y) * mix(.035, .055, b);
     float pulse = smoothstep(.1, .9, .5 + .5 * sin(t * floor(286. + 573. * a) + b * 50.));
     vec3 seed = vec3(1., .86, .58) * .55 * daylight, fly = vec3(1.1, 1.25, .38) * 1.6 * pulse * smoothstep(.6, 1., night_amount);
     w.paint = vec4((seed + fly) * (1. - rain_amount), 1.);

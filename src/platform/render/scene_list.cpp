@@ -42,6 +42,18 @@ unsigned use_of(const DrawState& state) {
     return use;
 }
 
+// In boxes as close as they are known.
+std::vector<Box> covered_by(const Thing& thing) {
+    if (!thing.limbs.empty())
+        return thing.limbs;
+    std::vector<Box> parts = thing.visual->parts();
+    if (parts.empty())
+        return {thing.bounds};
+    for (Box& part : parts)
+        part = thing.place * part;
+    return parts;
+}
+
 bool blends(const DrawState& state) {
     return state.blend != Blend::SOLID && state.blend != Blend::CUT_OUT;
 }
@@ -184,11 +196,11 @@ void SceneList::collect_changes() {
             std::ranges::for_each(thing.drawn, add);
             thing.drawn.clear();
             if (thing.shown)
-                thing.drawn = thing.limbs.empty() ? std::vector{thing.bounds} : thing.limbs;
+                thing.drawn = covered_by(thing);
             std::ranges::for_each(thing.drawn, add);
         }
-        for (std::size_t i = 0; i < thing.drawn.size() && !thing.redrawn; ++i) {
-            if (thing.moved_limbs[i]) {
+        for (std::size_t i = 0; i < thing.drawn.size() && thing.moved_limbs.any(); ++i) {
+            if (!thing.redrawn && thing.moved_limbs[i]) {
                 add(thing.drawn[i]);
                 add(thing.drawn[i] = thing.limbs[i]);
             }
@@ -436,13 +448,16 @@ bool SceneList::refresh(GpuMaterial& m) {
     std::uint64_t pictures = 0;
     for (const TextureRef& texture : m.textures)
         pictures += textures_.revision(texture);
-    m.touched = m.revision != parameters.revision() || m.pictures != pictures || other_look;
+    m.touched = m.pictures != pictures || other_look;
     m.pictures = pictures;
-    if (m.revision != parameters.revision() || other_look)
-        still_.drop(m);
-    if (m.revision == parameters.revision())
+    if (m.revision == parameters.revision()) {
+        if (other_look)
+            still_.drop(m);
         return other_look;
+    }
     m.revision = parameters.revision();
+    // Many are told what only some of them read: who does not stays as it was drawn.
+    const auto known = std::tuple(m.values, m.textures, m.paint, m.gloss, m.back_light);
     m.source->pack(parameters, m.values);
     if (!m.values.empty()) {
         if (!m.block)
@@ -469,6 +484,10 @@ bool SceneList::refresh(GpuMaterial& m) {
         } else if (p.role == ProgramParameter::Role::BACK_LIGHT) {
             m.back_light = number();
         }
+    }
+    if (other_look || known != std::tie(m.values, m.textures, m.paint, m.gloss, m.back_light)) {
+        m.touched = true;
+        still_.drop(m);
     }
     return other_look;
 }

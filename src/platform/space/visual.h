@@ -30,6 +30,10 @@ public:
     [[nodiscard]] float sort_offset() const { return sort_offset_; }
     // For programs that move points outside the mesh.
     void set_bounds(const Box& bounds) { change(own_bounds_, std::optional(bounds)); }
+    // What it covers of its bounds when that is little, in its own space: only there it is drawn
+    // again. Tell it before the change that it belongs to.
+    void set_parts(std::vector<Box> parts) { parts_ = std::move(parts); }
+    [[nodiscard]] const std::vector<Box>& parts() const { return parts_; }
 
     // It is only seen through the openings of the world's outlook, however near it stands.
     void set_outdoors(bool on) { outdoors_ = on; }
@@ -81,6 +85,7 @@ private:
     float transparency_ = 0.0f;
     float sort_offset_ = 0.0f;
     std::optional<Box> own_bounds_;
+    std::vector<Box> parts_;
     MaterialRef material_, overlay_;
     Parameters instance_;
     std::uint64_t look_revision_ = 1, place_revision_ = 1, touch_revision_ = 1;
