@@ -23,6 +23,7 @@ constexpr Look LOOKS[]{
 
 // Design points.
 constexpr float TOUCH = 44, EDGE = 28, BELOW = 24, BELOW_LOW = 12, CAPTION = 16;
+constexpr float SHADE_ABOVE = 28;  // it begins so far above them
 constexpr float GREETS = 1.14f, BRIGHTENS_S = 0.45f, CALMS_S = 0.55f;
 
 }  // namespace
@@ -30,6 +31,15 @@ constexpr float GREETS = 1.14f, BRIGHTENS_S = 0.45f, CALMS_S = 0.55f;
 RoomButtons::RoomButtons(ButtonsById& buttons) {
     set_name("RoomButtons");
     set_pointer_mode(PointerMode::IGNORE);
+    // On an upright phone the captions stand among the brass of the drawers.
+    on_draw = [this](Canvas& canvas) {
+        if (std::ranges::none_of(row_, [](const Stand& stand) { return stand.button->visible(); }))
+            return;
+        const auto shade = [](float alpha) { return Color::hex(0x422610).with_alpha(alpha); };
+        const float top = button(RECORD).position().y - SHADE_ABOVE;
+        canvas.gradient({{0, top}, size() - Vec2{0, top}},
+                        {{0.0f, shade(0)}, {0.6f, shade(0.3f)}, {1.0f, shade(0.4f)}});
+    };
     for (std::size_t i = 0; i < row_.size(); ++i) {
         const Look& look = LOOKS[i];
         auto& button = make<RoomButton>(look.id, look.icon, 34);
