@@ -70,8 +70,9 @@ const std::map<std::string, std::function<void(const Act&)>> ACTS{
          act.crow.locomotion->restore_pose(bag.seat_point(), radians(-60.0f));
          act.body.play("beanbag_settle");
          bag.play("beanbag_settle");
-         act.room.find<Camera>("Close")->set_transform(Transform::looking_at(
-             bag.seat_point() + Vec3{-0.9f, 0.5f, 1.1f}, bag.seat_point() + UP * 0.08f));
+         if (auto* close = act.room.find<Camera>("Close"))
+             close->set_transform(Transform::looking_at(bag.seat_point() + Vec3{-0.9f, 0.5f, 1.1f},
+                                                        bag.seat_point() + UP * 0.08f));
      }},
     {"hop", [](const Act& act) { act.body.play("happy_hop"); }},
     {"dark", [](const Act& act) { act.room.make<DarkRoom>("Dark").enter(); }},

@@ -7,9 +7,9 @@
 // to=x,y,z place the eye elsewhere, fov=50 is its lens. columns=12 breaks the rows. curtains=0.8
 // draws them so far, style=lace_sheer hangs others. sparkles=24 wait in the room, with what so many
 // wake outside. wait=100 is how many frames of 1/30 s pass before each picture.
-// grain=1 and curve=1 take it on film. counts=1 says how much was drawn for each picture; whole=1
-// draws each from scratch. focus=study begins a quiet hour, whose clock stands before the sky; that
-// takes size=900.
+// screen=1 shows the buttons over it, too, as on a phone. grain=1 and curve=1 take it on film.
+// counts=1 says how much was drawn for each picture; whole=1 draws each from scratch. focus=study
+// begins a quiet hour, whose clock stands before the sky; that takes size=900.
 
 #include <algorithm>
 #include <cstdio>
@@ -69,6 +69,9 @@ int main(int count, char** words) {
                     .width = width,
                     .height = height,
                     .switches = switches,
+                    .units = options.contains("screen")
+                                 ? (height > width ? 390.0f : 844.0f) / static_cast<float>(width)
+                                 : 1.0f,
                     .frame_s = 1.0 / 30});
     Node& room = *stage.room;
     stage.run(40);
@@ -94,10 +97,12 @@ int main(int count, char** words) {
         camera.make_current();
     }
 
-    if (options.contains("focus")) {
+    if (options.contains("focus") || options.contains("screen")) {
         Json profile = stage.gameplay->session->snapshot();
         profile.edit("events").set("met", Json::object({{"at", 1}}));
         stage.gameplay->session->commit_snapshot(profile);
+    }
+    if (options.contains("focus")) {
         stage.gameplay->companion_from_star(options["focus"]);
         stage.run(400);  // until it reads
     }
@@ -121,7 +126,7 @@ int main(int count, char** words) {
             sky.set_preview(static_cast<double>(minutes_of(hour)), {2026, 6, 10});
             sky.set_wish(storm ? Weather::RAIN : weather_named(weather), true);
             stage.run(static_cast<int>(film.number("wait", 100.0f)));  // sashes and lamps, too
-            stage.shoot(options.contains("focus"));
+            stage.shoot(options.contains("focus") || options.contains("screen"));
             const RenderCounts& drawn = SpaceWorld::main(stage.tree).counts;
             if (options.contains("counts"))
                 std::printf("%s %s: %d draws, %d more for shadows, %d triangles\n", hour.c_str(),
