@@ -32,10 +32,7 @@ constexpr Setting<bool> KEEP_ON_TOUCH{"focus", "keep_on_touch", true};
 
 using Kind = CrowLocomotion::Kind;
 
-// An app that stood still has not kept anybody company. Where frames take that long again and
-// again, only the machine is slow, and the time is right.
-constexpr double LONGEST_STEP_S = 1.0, SLOWEST_STEP_S = 5.0;
-constexpr int AGAIN = 5;  // frames: drivers let a few pass before they wait for one
+constexpr double LONGEST_STEP_S = 1.0;  // an app that stood still has not kept anybody company
 constexpr double BACK_TO_WINDOW_S = 1.5;
 constexpr std::int64_t STILL_MS = 400;  // since the player last turned the view
 constexpr float ARRIVED_M = 0.04f, THERE_M = 0.03f;
@@ -160,7 +157,6 @@ void CompanionSession::set_mode(std::string_view mode) {
 
 void CompanionSession::enter() {
     clock_.begin(plan());
-    since_long_ = AGAIN;
     if (!interrupted_.is_null())
         clock_.restore(std::exchange(interrupted_, {}));
     unsaved_s_ = 0.0;
@@ -231,8 +227,7 @@ void CompanionSession::advance(double dt) {
         enter();
     if (mode_.empty())
         return;
-    const double step = std::clamp(dt, 0.0, since_long_ < AGAIN ? SLOWEST_STEP_S : LONGEST_STEP_S);
-    since_long_ = dt > LONGEST_STEP_S ? 0 : std::min(since_long_ + 1, AGAIN);
+    const double step = std::clamp(dt, 0.0, LONGEST_STEP_S);
     if (!gameplay_->companionship->obscured)
         count(step * speed_);
     if (mode_.empty())  // that was the end of it

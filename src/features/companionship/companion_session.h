@@ -112,6 +112,5 @@ private:
     double away_from_window_s_ = 0.0;
     double speed_ = 1.0;
     double unsaved_s_ = 0.0;
-    int since_long_ = 0;  // so many frames since one that took too long
-    Json interrupted_;    // the time of a session that the last run did not end
+    Json interrupted_;  // the time of a session that the last run did not end
 };

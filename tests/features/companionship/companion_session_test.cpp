@@ -168,11 +168,6 @@ TEST_F(QuietHour, CountsOnlyWhileTheAppIsInFront) {
     for (int i = 0; i < 100; ++i)
         tree->frame(0.3);  // a slow phone
     EXPECT_NEAR(session->time().elapsed_s(), before + 31.0, 0.01);
-    for (int i = 0; i < 20; ++i) {  // one that lets its frames queue up
-        for (const double dt : {0.05, 0.05, 2.9})
-            tree->frame(dt);
-    }
-    EXPECT_NEAR(session->time().elapsed_s(), before + 31.0 + 60.0, 2.0);
 }
 
 TEST_F(QuietHour, IsDrawnLessOftenWhileNobodyTouchesAnything) {
