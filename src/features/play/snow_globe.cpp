@@ -56,7 +56,7 @@ void SnowGlobe::show_flakes() {
     copies.resize(FLAKES);
     for (int i = 0; i < FLAKES; ++i)
         copies[i] = {{Basis(), flakes_[i].at},
-                     {flakes_[i].seed / 100.0f, 0.0f, 0.0f, flakes_[i].up ? 1.0f : 0.0f}};
+                     {flakes_[i].seed / 100.0f, clock_, 0.0f, flakes_[i].up ? 1.0f : 0.0f}};
 }
 
 // It leans over the edge of its foot, not through the table.
