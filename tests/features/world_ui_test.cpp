@@ -46,6 +46,20 @@ protected:
 
 }  // namespace
 
+TEST_F(WorldUiTest, AMessageLeavesThePagesTitleFree) {
+    for (const Vec2 screen : {Vec2{450, 975}, Vec2{975, 450}, Vec2{1024, 768}}) {
+        tree.resize(screen, screen);
+        ui->open_panel("crow");
+        ui->toast_now("交换到了，已经收好了。");
+        look(1);
+        ASSERT_FALSE(message().empty());
+        const Rect pill = ui->find_below<Panel>("Toast")->screen_rect();
+        EXPECT_FALSE(pill.overlaps(ui->sheet().heading->screen_rect())) << screen.x;
+        EXPECT_LE(pill.end().y, screen.y);
+        ui->close_panel();
+    }
+}
+
 TEST_F(WorldUiTest, AnOpenPageKeepsTheRoomUntilItIsClosed) {
     ui->open_panel("somewhere");
     const int token = ui->token;

@@ -73,12 +73,18 @@ void Toasts::lay_out(double dt) {
     const Sides safe = Tokens::safe_insets(*this);
     const float width = std::min(view.x * WIDEST_SHARE, WIDEST);
     const float height = pill->natural_size(width).y;
-    const float sheet = free_above ? free_above() : view.y;
-    const float top = sheet < view.y ? std::max(safe.top + 8, sheet - height - 12)
-                                     : view.y - safe.bottom - ABOVE_BOTTOM;
+    // Above a sheet, or beside it, and never on its title.
+    const Vec2 sheet = free ? free() : view;
+    const float above = sheet.y - height - 12;
+    const bool beside = sheet.y < view.y && above < safe.top + 8;
+    const float top = sheet.y >= view.y ? view.y - safe.bottom - ABOVE_BOTTOM
+                      : beside          ? view.y - safe.bottom - height - 16
+                                        : above;
+    const float wide = beside && sheet.x >= width + 32 ? sheet.x : view.x;
     // The sheet may go while a message stands above it.
-    top_ = seen_ < 0.2f ? top : lerp(top_, top, smooth_weight(14.0f, dt));
+    const Vec2 place{(wide - width) / 2, top};
+    place_ = seen_ < 0.2f ? place : lerp(place_, place, smooth_weight(14.0f, dt));
     const float low = RISE * (1.0f - ease(Ease::cubic_out, seen_));
-    pill->set_rect({{(view.x - width) / 2, top_ + low}, {width, height}});
+    pill->set_rect({place_ + Vec2{0, low}, {width, height}});
     pill->set_opacity(seen_);
 }

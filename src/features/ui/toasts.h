@@ -20,7 +20,7 @@ public:
     void toast_now(std::string_view text);  // instead of all that wait
 
     std::function<bool()> crow_speaks, player_arrives;
-    std::function<float()> free_above;  // where a sheet begins, if there is one
+    std::function<Vec2()> free;  // where a sheet begins, or the screen ends
 
     Panel* pill = nullptr;
     Label* message = nullptr;
@@ -35,5 +35,5 @@ private:
     std::deque<std::string> waiting_;
     double left_s_ = 0.0;
     float seen_ = 0.0f;  // 0 to 1
-    float top_ = 0.0f;
+    Vec2 place_;
 };

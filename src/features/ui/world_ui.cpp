@@ -69,7 +69,7 @@ void WorldUi::entered() {
         const auto* entry = gameplay_.world->find<Arrival>(Arrival::NODE);
         return entry && entry->active();
     };
-    toasts_->free_above = [this] { return page.empty() ? room().y : sheet_->position().y; };
+    toasts_->free = [this] { return page.empty() ? room() : sheet_->position(); };
     DevTools::attach(*this, [this] { return developers_may_enter(); });
     DevTools::register_page(
         this, "拍照",
