@@ -11,6 +11,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_give_modifier.h"
 #include "features/crow_anim/crow_look_modifier.h"
+#include "features/crow_anim/crow_thought_bubble.h"
 #include "features/dialogue/dialogue_director.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
@@ -428,7 +429,11 @@ void CrowTouch::float_text(std::string_view text, float size, float seconds, flo
     label.set_rotation(radians(random_.range(-6.0f, 6.0f)));
     const Vec2 room = label.natural_size();
     label.set_size(room);
-    const Vec2 place = words_->from_screen(camera->project(at)) + Vec2{26.0f, 0.0f} - room * 0.5f;
+    Vec2 place = words_->from_screen(camera->project(at)) + Vec2{26.0f, 0.0f} - room * 0.5f;
+    if (const auto* cloud = actor_.animator->thought_bubble(); cloud && cloud->open())
+        place.y = std::clamp(words_->from_screen(cloud->head_screen()).y - room.y -
+                                 cloud->reach() * words_->room().y,
+                             0.0f, std::max(place.y, 0.0f));
     label.set_position(place);
     label.set_opacity(0.0f);
 

@@ -158,18 +158,30 @@ void CrowThoughtBubble::draw_at(Canvas& canvas, Vec2 anchor, const std::vector<s
     const float squash =
         many && !first && into < SQUASH ? 0.07f * std::sin(PI * into / SQUASH) : 0.0f;
 
-    const float out = 1.0f - share(0.15f, 0.75f, going);
-    const float burst = 1.0f - out * out;
-    const float fade = 1.0f - share(0.3f, 0.75f, going);
+    // It goes as breath does on a cold day: the cloud swells a little and turns to mist that rises.
+    const float fade = 1.0f - share(0.12f, 0.5f, going);
+    const float swell = cloud * radius * (1.0f + 0.15f * going);
     if (cloud > 0.01f && fade > 0.01f) {
         std::vector<Puff> puffs;
         for (const Vec2 lobe : LOBES)
-            puffs.push_back({middle + lobe * Vec2{1.0f + squash, 1.0f - squash} *
-                                          (cloud * radius * (1.0f + 0.9f * burst)),
-                             0.56f * radius * cloud * (1.0f - 0.55f * burst)});
-        if (burst < 0.6f)
-            puffs.push_back({middle, 0.82f * radius * cloud * (1.0f - burst / 0.6f)});
+            puffs.push_back(
+                {middle + lobe * Vec2{1.0f + squash, 1.0f - squash} * swell, 0.56f * swell});
+        puffs.push_back({middle, 0.82f * swell});
         draw_puffs(canvas, puffs, 3.0f * s, fade);
+    }
+    if (const float mist = share(0.1f, 0.4f, going) * (1.0f - share(0.4f, 1.0f, going));
+        mist > 0.0f) {
+        float rises = 0.2f;
+        for (const Vec2 lobe : LOBES) {
+            const float size = swell * (0.65f + 0.3f * going);
+            canvas.glow(
+                middle + lobe * swell * (0.7f + 0.6f * going) - Vec2{0.0f, rises * radius * going},
+                {size, size},
+                {{0.0f, WHITE.with_alpha(0.6f * mist)},
+                 {0.5f, WHITE.with_alpha(0.3f * mist)},
+                 {1.0f, WHITE.with_alpha(0.0f)}});
+            rises = std::fmod(rises + 0.35f, 0.8f);
+        }
     }
 
     const float arrived = first ? pop(a, 0.34f, 0.56f) : pop(into, 0.12f, 0.34f);

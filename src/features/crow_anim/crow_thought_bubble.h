@@ -20,6 +20,8 @@ public:
 
     // Where the cloud hangs from; {-999, -999} when the head is not in view.
     [[nodiscard]] Vec2 head_screen() const;
+    // From there up to its top, as a share of the screen's height.
+    [[nodiscard]] float reach() const { return 0.26f * size_scale; }
     [[nodiscard]] const std::vector<std::string>& icons() const { return icons_; }
     [[nodiscard]] bool open() const { return age_s_ >= 0.0f; }
     [[nodiscard]] bool closing() const { return closing_s_ >= 0.0f; }
