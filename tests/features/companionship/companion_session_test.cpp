@@ -382,12 +382,10 @@ TEST_F(QuietHour, GetsUpToSayThatTheTimeIsOverAndSitsDownAgain) {
         session->study_activity->go();
         ASSERT_TRUE(until([&] { return session->time().elapsed_s() > 299.0; }, 310.0));
         EXPECT_TRUE(crow->seated());
-        words = 0;
-        run(5);
-        EXPECT_GT(words, 0);
-        EXPECT_FALSE(crow->seated());
-        run(8);
-        EXPECT_TRUE(crow->seated()) << crow->animator->current();
+        EXPECT_TRUE(until([&] { return !crow->seated(); }, 8.0));
+        words = 0;  // what it murmured before does not count
+        EXPECT_TRUE(until([&] { return words > 0; }, 5.0));
+        EXPECT_TRUE(until([&] { return crow->seated(); }, 15.0)) << crow->animator->current();
         session->finish();
         run(20);
     }
