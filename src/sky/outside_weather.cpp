@@ -26,9 +26,9 @@ struct Pace {
 } pace;
 
 float step_of(double seconds, double step_s) {
-    constexpr double HOUR_S = 3600.0;
     constexpr double EARLY_S = 0.001;  // a frame that comes a little early still begins its step
-    return static_cast<float>(std::fmod(std::floor((seconds + EARLY_S) / step_s) * step_s, HOUR_S));
+    return static_cast<float>(
+        std::fmod(std::floor((seconds + EARLY_S) / step_s) * step_s, AIR_BEGINS_ANEW_S));
 }
 
 }  // namespace

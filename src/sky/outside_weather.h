@@ -9,7 +9,7 @@ class Lightning;
 
 // The air outdoors and in the sunlight moves on in steps: each one draws the whole window anew.
 constexpr double AIR_STEP_S = 0.2;
-// Of an hour, after which the programs' time begins anew.
+constexpr double AIR_BEGINS_ANEW_S = 3600.0;  // as the programs' `seconds()` does
 [[nodiscard]] float air_seconds(double step_s = AIR_STEP_S);
 [[nodiscard]] float air_pace();  // 1 as a rule
 // Of rain and snow, which fall in steps as drawn films have them.

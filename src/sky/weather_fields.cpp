@@ -16,8 +16,6 @@ constexpr int SNOW = 210, SNOW_LOW = 90;
 constexpr int MOTES = 9, MOTES_LOW = 5;
 constexpr float FIELD_WIDE = 13.0f, NEAR_FROM = -7.0f, NEAR_TO = -1.6f, FAR_FROM = -23.0f;
 constexpr float UNSEEN = 0.005f;
-// The programs' time begins anew every hour, as `seconds()` does.
-constexpr double HOUR_S = 3600.0;
 
 constexpr struct {
     float z;
@@ -112,7 +110,7 @@ void WeatherFields::drift(const Air& air) {
     if (drifted_s_ == air.air_s)
         return;
     drifted_s_ = air.air_s;
-    const float t = air.air_s * TAU / static_cast<float>(HOUR_S);
+    const float t = air.air_s * TAU / static_cast<float>(AIR_BEGINS_ANEW_S);
     std::vector<Box> parts;
     std::vector<BatchNode::Copy>& copies = motes->write();
     for (std::size_t i = 0; i < copies.size(); ++i) {
@@ -130,7 +128,7 @@ void WeatherFields::drift(const Air& air) {
 void WeatherFields::show(const Air& air) {
     const float h = air.heavy;
     const double step = std::floor(air.storm_clock / fall_step_s()) * fall_step_s();
-    const auto storm_s = static_cast<float>(std::fmod(step, HOUR_S));
+    const auto storm_s = static_cast<float>(std::fmod(step, AIR_BEGINS_ANEW_S));
     const float fall_s = fall_seconds();
     const float steady = air.wind * (1.0f + 1.3f * h);
 
