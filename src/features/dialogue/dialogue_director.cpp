@@ -628,6 +628,9 @@ Json DialogueDirector::scene_facts() const {
     const std::string preset = sky ? sky->weather_preset() : "";
     Json facts = Json::object(
         {{"weather", preset.empty() ? fallback_weather : preset}, {"objects", objects}});
+    // For the moon and the stars: "Night" may be overcast.
+    if (sky && sky->weather() == Weather::CLEAR_SKY && sky->time_of_day() == DayPhase::NIGHT)
+        facts.edit("objects").set("sky", "stars");
     if (extra_facts) {
         const Json extra = extra_facts();
         for (const auto& [key, value] : extra.entries())

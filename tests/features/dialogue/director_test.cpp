@@ -58,9 +58,10 @@ struct Room {
 
 class Sky final : public Node, public OutsideWeather {
 public:
-    explicit Sky(DayPhase phase) : phase_(phase) {}
+    explicit Sky(DayPhase phase, Weather weather = Weather::CLEAR_SKY)
+        : phase_(phase), weather_(weather) {}
     std::string weather_preset() const override { return "Sunny"; }
-    Weather weather() const override { return Weather::CLEAR_SKY; }
+    Weather weather() const override { return weather_; }
     DayPhase time_of_day() const override { return phase_; }
     Vec3 weather_mix() const override { return {}; }
     float heavy_rain() const override { return 0.0f; }
@@ -69,6 +70,7 @@ public:
 
 private:
     const DayPhase phase_;
+    const Weather weather_;
 };
 
 }  // namespace
@@ -83,6 +85,17 @@ TEST(DialogueDirector, SpeaksOfTheLateNightOnlyInTheDark) {
         room.run(60.0);
         EXPECT_EQ(room.heard(), said) << name_of(phase);
     }
+}
+
+TEST(DialogueDirector, KnowsWhetherTheStarsCanBeSeen) {
+    const auto seen = [](DayPhase phase, Weather weather) {
+        Room room;
+        room.tree.root().make<Sky>("OutsideVista", phase, weather);
+        return room.director.runner->scene_facts()["objects"]["sky"].to_text() == "stars";
+    };
+    EXPECT_TRUE(seen(DayPhase::NIGHT, Weather::CLEAR_SKY));
+    EXPECT_FALSE(seen(DayPhase::NIGHT, Weather::OVERCAST));
+    EXPECT_FALSE(seen(DayPhase::EVENING, Weather::CLEAR_SKY));
 }
 
 TEST(DialogueDirector, ATalkHoldsThePlayersTouchesOnlyWhileItShows) {
