@@ -21,7 +21,6 @@
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/device/native.h"
-#include "platform/device/onlookers.h"
 #include "platform/device/touch_script.h"
 #include "platform/device/window.h"
 #include "platform/render/frame_renderer.h"
@@ -41,8 +40,8 @@ namespace {
 
 constexpr int BAD_SWITCH = 2;
 constexpr int HEADLESS_FPS = 60, TRIAL_FPS = 30;
-constexpr int FREE_FPS = 240;   // where only the display holds frames apart: not all are shown
-constexpr int UNSEEN_FPS = 10;  // clocks and music go on; no frame counts more than 0.1 s
+constexpr int FREE_FPS = 240;  // where only the display holds frames apart: not all are shown
+constexpr double UNSEEN_STEP_S = 0.1;  // clocks and music go on; no frame counts more
 constexpr std::uint64_t UNSEEN_FRAMES = 60;
 
 constexpr const char* GAME_SWITCHES =
@@ -221,7 +220,6 @@ int run_app(const std::vector<std::string>& words) {
         bool hushed = false;
         const FrameSaver saver(switches.frames_to, switches.every);
         FramePace pace;
-        Onlookers onlookers;
         LongFrames long_frames;
         std::vector<InputEvent> input;
         std::vector<Notice> notices;
@@ -248,11 +246,10 @@ int run_app(const std::vector<std::string>& words) {
                     window.put_away();
             }
 
-            if (!input.empty() || !notices.empty())
-                onlookers.stirred();
-            const int cap = window.minimized() || onlookers.gone() ? UNSEEN_FPS
-                            : device().frame_cap() > 0             ? device().frame_cap()
-                                                                   : FREE_FPS;
+            const bool looked_at = window.seen();
+            if (!looked_at && fixed_fps == 0)
+                window.wait_unseen(UNSEEN_STEP_S);
+            const int cap = device().frame_cap() > 0 ? device().frame_cap() : FREE_FPS;
             const double dt = fixed_fps > 0 ? 1.0 / fixed_fps : pace.next(cap);
             Clock::advance(dt);
             long_frames.begin();
@@ -270,9 +267,7 @@ int run_app(const std::vector<std::string>& words) {
                 renderer.reset();
                 renderer.emplace();
             }
-            const auto real_s = [] { return static_cast<double>(Clock::real_us()) * 1e-6; };
-            if (!switches.headless && seen && !window.minimized() &&
-                onlookers.worth_a_picture(real_s())) {
+            if (!switches.headless && seen && looked_at) {
                 // What the window shows already costs nothing; a picture that is saved is drawn.
                 const bool must = window.uncovered() || saver.due(tree.frame_number());
                 const bool drawn = renderer->draw(tree, device().screen().window, must);
@@ -281,13 +276,8 @@ int run_app(const std::vector<std::string>& words) {
                     log_error("A picture of the run could not be saved");
                     tree.quit(1);
                 }
-                if (drawn) {
-                    if (onlookers.doubtful())
-                        finish_drawing();
-                    const double begun_s = real_s();
+                if (drawn)
                     window.present();
-                    onlookers.shown(real_s() - begun_s, real_s());
-                }
                 if (counts_pictures)
                     long_frames.drawn(tree.frame_number());
                 if (tree.frame_number() == 1)

@@ -1,26 +1,20 @@
 #pragma once
 
-// Whether anybody can see the window. Hardly any window system tells when it is covered or the
-// display is off: it only lets whoever draws wait until it gives up, equally long each time. On a
-// busy machine every wait is another.
+#include <memory>
+
+struct SDL_Window;
+
+// Whether anybody can see the window, as far as the display tells: an X server says when it is
+// covered, a Wayland one asks for no further picture. Elsewhere somebody always looks.
 class Onlookers {
 public:
-    // A picture waited so long for the display.
-    void shown(double waited_s, double now_s);
-    void stirred() { slow_ = 0; }  // the player did something: they do look
+    [[nodiscard]] static std::unique_ptr<Onlookers> of(SDL_Window* window);
+    virtual ~Onlookers() = default;
 
-    // So slow a picture may also have been hard to draw: let the next one wait for nothing else.
-    [[nodiscard]] bool doubtful() const { return slow_ > 0; }
-    [[nodiscard]] bool gone() const { return slow_ >= SURE; }
-    // Now and then one more picture tells whether they are back.
-    [[nodiscard]] bool worth_a_picture(double now_s) const {
-        return !gone() || now_s - last_s_ >= LOOK_AGAIN_S;
-    }
+    virtual void before_picture() {}  // one is about to be shown
+    virtual void stirred() {}         // something happened to the window: they may be back
 
-private:
-    static constexpr int SURE = 8;  // such pictures in a row
-    static constexpr double LOOK_AGAIN_S = 2.0;
-
-    int slow_ = 0;
-    double last_s_ = 0.0, last_wait_s_ = 0.0;
+    [[nodiscard]] virtual bool gone() { return false; }
+    // Until they may be back, or so long.
+    virtual void wait(double most_s);
 };

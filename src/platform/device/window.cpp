@@ -120,6 +120,8 @@ std::string Window::open(const std::string& title, Vec2 pixels, bool offscreen) 
     SDL_GL_SetSwapInterval(offscreen ? 0 : 1);
     SDL_AddEventWatch(on_event, this);
     SDL_StopTextInput();
+    if (!offscreen)
+        onlookers_ = Onlookers::of(window_);
     measure();
     return {};
 }
@@ -150,6 +152,7 @@ int Window::on_event(void* self, SDL_Event* event) {
 
 Window::~Window() {
     SDL_DelEventWatch(on_event, this);
+    onlookers_.reset();
     if (context_)
         SDL_GL_DeleteContext(context_);
     if (window_)
@@ -204,10 +207,15 @@ void Window::set_window_size(Vec2 pixels) {
     measure();
 }
 
-bool Window::minimized() const {
+bool Window::seen() const {
     if (!window_ || offscreen_)
-        return false;
-    return (SDL_GetWindowFlags(window_) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) != 0;
+        return true;
+    return (SDL_GetWindowFlags(window_) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) == 0 &&
+           !onlookers_->gone();
+}
+
+void Window::wait_unseen(double most_s) {
+    onlookers_->wait(most_s);
 }
 
 void Window::put_away() {
@@ -216,6 +224,7 @@ void Window::put_away() {
 }
 
 void Window::present() {
+    onlookers_->before_picture();
     SDL_GL_SwapWindow(window_);
 }
 
@@ -342,6 +351,7 @@ void Window::take(const SDL_Event& event, std::vector<InputEvent>& input,
             if (event.window.windowID != SDL_GetWindowID(window_))
                 break;  // of a window that a resize has replaced
             uncovered_ = true;
+            onlookers_->stirred();
             if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
                 measure();
             } else if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {

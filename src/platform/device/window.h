@@ -1,12 +1,14 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "platform/device/device.h"
 #include "platform/device/fingers.h"
+#include "platform/device/onlookers.h"
 #include "platform/tree/node.h"
 
 union SDL_Event;
@@ -32,8 +34,10 @@ public:
     // What has happened since the last call, in order.
     void poll(std::vector<InputEvent>& input, std::vector<Notice>& notices);
 
-    [[nodiscard]] bool minimized() const;  // nobody sees what would be drawn
-    void put_away();                       // a phone shows its home screen
+    // False while nobody would see what is drawn: the window is minimised or covered.
+    [[nodiscard]] bool seen() const;
+    void wait_unseen(double most_s);  // ends as soon as it may be seen again
+    void put_away();                  // a phone shows its home screen
 
     // True once after the system took the GPU's memory away: all that was drawn with is gone.
     [[nodiscard]] bool picture_lost() { return std::exchange(picture_lost_, false); }
@@ -80,6 +84,7 @@ private:
     float pretended_scale_ = 1.0f;
     SDL_Window* window_ = nullptr;
     void* context_ = nullptr;
+    std::unique_ptr<Onlookers> onlookers_ = std::make_unique<Onlookers>();
     Fingers fingers_;
     bool picture_lost_ = false;
     bool memory_short_ = false, uncovered_ = true;

@@ -26,10 +26,6 @@ void clear_screen(Color color) {
     glClear(GL_COLOR_BUFFER_BIT);
 }
 
-void finish_drawing() {
-    glFinish();
-}
-
 Image read_screen(int width, int height) {
     Image image(width, height);
     glBindFramebuffer(GL_FRAMEBUFFER, shown_buffer);

@@ -9,5 +9,4 @@ void use_screen_buffer(unsigned buffer);
 
 // The picture that the window is about to show. All need its context.
 void clear_screen(Color color);
-void finish_drawing();  // waits until the GPU has done all that it was asked for
 [[nodiscard]] Image read_screen(int width, int height);

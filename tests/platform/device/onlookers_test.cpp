@@ -1,26 +1,35 @@
-#include <gtest/gtest.h>
-
 #include "platform/device/onlookers.h"
 
-TEST(Onlookers, AreGoneWhenTheDisplayLetsEveryPictureWaitEquallyLong) {
-    Onlookers onlookers;
-    double now = 100.0;
-    const auto show = [&](double waited, int times) {
-        for (int i = 0; i < times; ++i)
-            onlookers.shown(waited, now += waited);
+#include <SDL.h>
+
+#include <cstdio>
+
+#include <gtest/gtest.h>
+
+TEST(Onlookers, AreGoneWhileAnotherWindowCoversOurs) {
+    // A server of its own, that ends with its last window.
+    std::FILE* server =
+        ::popen("Xvfb -displayfd 1 -terminate -screen 0 640x480x24 2>/dev/null", "r");
+    int number = 0;
+    ASSERT_TRUE(server && std::fscanf(server, "%d", &number) == 1);
+    SDL_setenv("DISPLAY", (":" + std::to_string(number)).c_str(), 1);
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11");
+    ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
+    SDL_Window* ours = SDL_CreateWindow("ours", 100, 100, 200, 200, 0);
+    auto onlookers = Onlookers::of(ours);
+    const auto gone = [&](bool expected) {  // the server tells it a moment later
+        for (int tries = 0; tries < 500 && onlookers->gone() != expected; ++tries)
+            SDL_Delay(10);
+        return onlookers->gone();
     };
-    show(0.1, 7);  // a hitch
-    show(0.016, 1);
-    for (int i = 0; i < 20; ++i)  // a busy machine
-        show(i % 3 ? 0.2 : 0.12, 1);
-    EXPECT_FALSE(onlookers.gone());
-    show(0.1, 8);
-    EXPECT_TRUE(onlookers.gone());
-    EXPECT_FALSE(onlookers.worth_a_picture(now + 1.0));
-    EXPECT_TRUE(onlookers.worth_a_picture(now + 2.0));
-    onlookers.stirred();
-    EXPECT_TRUE(onlookers.worth_a_picture(now));
-    show(0.1, 8);
-    show(0.004, 1);  // they are back
-    EXPECT_FALSE(onlookers.gone());
+    EXPECT_FALSE(onlookers->gone());
+    SDL_Window* half = SDL_CreateWindow("half", 0, 0, 200, 480, 0);
+    SDL_Window* all = SDL_CreateWindow("all", 0, 0, 640, 480, 0);
+    EXPECT_TRUE(gone(true));
+    SDL_DestroyWindow(all);
+    EXPECT_FALSE(gone(false));
+    SDL_DestroyWindow(half);
+    onlookers.reset();
+    SDL_Quit();
+    ::pclose(server);
 }
