@@ -38,7 +38,11 @@ public:
     };
     explicit FilmRoom(const Options& options) : options_(options), opened_(options) {
         stage_ = &tree.root().make<CanvasStage>("CanvasStage");
-        tree.resize(size() * options.units, size() * options.units);
+        const Vec2 units = size() * options.units;
+        tree.resize(units, units);
+        constexpr double PHONE_PT = 390.0;  // so that buttons are as large as on one
+        tree.root().set_meta("qa_ui_scale",
+                             static_cast<double>(std::min(units.x, units.y)) / PHONE_PT);
         room = &tree.root().add(make_main_scene());
         gameplay = room->find<Gameplay>("Gameplay");
         run(1);

@@ -15,6 +15,7 @@ namespace {
 
 constexpr int LAYER = 9;
 constexpr float GOING_S = 1.1f;
+constexpr float SHRINK_S = 0.2f;
 constexpr float PACE = 0.5f;    // the drawing's clock runs at half the real time
 constexpr float FIRST = 0.3f;   // of that clock, from here on in seconds of it
 constexpr float EACH = 1.5f;    // one picture
@@ -62,12 +63,13 @@ void CrowThoughtBubble::setup(CrowAnimator& animator) {
     animator_ = &animator;
     auto& page =
         make<CanvasLayer>("Layer", LAYER, CanvasLayer::Unit::POINTS).make<Control>("Cloud");
+    page_ = &page;
     page.fill_parent();
     page.set_pointer_mode(PointerMode::IGNORE);
     page.on_draw = [this, &page](Canvas& canvas) {
-        if (open())
+        if (open() && shown_ > 0.0f)
             draw_at(canvas, page.to_local(head_screen()), icons_, age_s_, closing_s_, page.size().y,
-                    size_scale);
+                    size_scale * shown_);
     };
     defer([this] { measure_head(); });
 }
@@ -108,6 +110,7 @@ void CrowThoughtBubble::process(double dt) {
     if (!open())
         return;
     const auto seconds = static_cast<float>(dt);
+    shown_ = move_toward(shown_, in_sight() ? 1.0f : 0.0f, seconds / SHRINK_S);
     age_s_ += seconds;
     if (closing()) {
         if ((closing_s_ += seconds) >= GOING_S)
@@ -115,6 +118,12 @@ void CrowThoughtBubble::process(double dt) {
     } else if (left_s_ > 0.0f && (left_s_ -= seconds) <= 0.0f) {
         hide_now();
     }
+}
+
+// In a close-up the cloud would rise from below the screen's edge.
+bool CrowThoughtBubble::in_sight() const {
+    const Vec2 head = page_->to_local(head_screen());
+    return Rect{{}, page_->size()}.contains(head);
 }
 
 Vec2 CrowThoughtBubble::head_screen() const {

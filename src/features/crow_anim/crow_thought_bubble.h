@@ -8,7 +8,7 @@
 class CrowAnimator;
 
 // A cloud over the crow's head with what it thinks of: small pictures, one after another. It
-// follows the head on the screen.
+// follows the head on the screen, and hides while that is out of the picture.
 class CrowThoughtBubble final : public Node {
 public:
     void setup(CrowAnimator& animator);
@@ -39,8 +39,11 @@ public:
 
 private:
     void measure_head();
+    [[nodiscard]] bool in_sight() const;
 
     Ref<CrowAnimator> animator_;
+    Control* page_ = nullptr;
+    float shown_ = 1.0f;  // it shrinks while the head is out of the picture
     int head_ = -1;
     std::vector<std::string> icons_;
     float age_s_ = -1.0f;      // -1: hidden

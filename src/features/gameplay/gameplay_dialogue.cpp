@@ -10,6 +10,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_anim/crow_thought_bubble.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
@@ -259,7 +260,11 @@ RoomDirector& add_dialogue(Gameplay& gameplay) {
                      gameplay, head);
     lead_to_harvest(director.make<HarvestView>("HarvestView", director, hint), gameplay, head);
     HookMark& mark = gameplay.add(std::make_unique<HookMark>(director));
-    mark.allowed = [&gameplay] { return !gameplay.ui || gameplay.ui->world_hud_available(); };
+    mark.allowed = [&gameplay] {
+        const auto* thought = gameplay.animator ? gameplay.animator->thought_bubble() : nullptr;
+        return !(thought && thought->open()) &&
+               (!gameplay.ui || gameplay.ui->world_hud_available());
+    };
     const auto take_motion = [&director, &mark, &gameplay](const std::vector<std::string>&) {
         mark.reduce_motion = gameplay.reduce_motion();
         director.set_reduce_motion(mark.reduce_motion);

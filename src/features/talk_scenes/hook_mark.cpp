@@ -1,5 +1,6 @@
 #include "features/talk_scenes/hook_mark.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/input_coordinator.h"
@@ -15,6 +16,8 @@
 namespace {
 
 constexpr float SIDE_PT = 84, LIFT_PT = 30, SLOP_PT = 8;
+constexpr float SHARE = 0.82f;   // of the touch area that the sign fills
+constexpr float MOST_M = 0.16f;  // in the room, or it would outgrow the crow on a lying phone
 constexpr float SWAY_DEG = 6.0f;
 constexpr double SWAY_S = 3.2;
 
@@ -99,26 +102,29 @@ void HookMark::process(double dt) {
     clock_s_ += dt;
     const auto swing = static_cast<float>(std::sin(clock_s_ * 2.0 * PI / SWAY_S));
     area_->set_rotation(reduce_motion ? 0.0f : radians(SWAY_DEG) * swing);
-    const Vec2 at = from_screen(head->point);
-    area_->set_rect({at - Vec2{SIDE_PT / 2.0f, SIDE_PT + LIFT_PT}, {SIDE_PT, SIDE_PT}});
-    place_glyph();
+    place_glyph(head->point);
 }
 
 // As tall as most of the touch area, at the distance of the crow.
-void HookMark::place_glyph() {
-    constexpr float SHARE = 0.82f;
+void HookMark::place_glyph(Vec2 head) {
     const auto* view = rig();
     const auto* crow = director_.parent()->find<SpaceNode>("CrowAnchor");
+    const auto place_area = [&](float lift) {
+        area_->set_rect(
+            {from_screen(head) - Vec2{SIDE_PT / 2.0f, SIDE_PT + lift}, {SIDE_PT, SIDE_PT}});
+    };
     if (!view || !view->camera || !crow)
-        return;
+        return place_area(LIFT_PT);
     const Vec3 eye = view->camera->global_position();
     const float depth = (crow->global_position() - eye).length();
-    const Vec2 corner = area_->rect().position * scale(), size = area_->rect().size * scale();
-    const Rect area{corner, size};  // on the screen
-    const Vec2 foot{area.center().x, area.end().y};
-    const Vec3 low = view->camera->at_depth(foot, depth);
-    const Vec3 high = view->camera->at_depth(foot - Vec2{0.0f, SHARE * area.size.y}, depth);
-    const float height = (high - low).length();
+    const auto above = [&](float points) {
+        return view->camera->at_depth(head - Vec2{0.0f, points * scale()}, depth);
+    };
+    const float full_m = distance(above(0.0f), above(SHARE * SIDE_PT));
+    const float size = std::min(1.0f, MOST_M / full_m), lift = LIFT_PT * size;
+    place_area(lift);
+    const Vec3 low = above(lift), high = above(lift + SHARE * SIDE_PT * size);
+    const float height = full_m * size;
     const Vec3 toward = eye - low;
     glyph_->set_global_position((low + high) / 2.0f);
     glyph_->set_rotation({0.0f, std::atan2(toward.x, toward.z), -area_->rotation()});

@@ -29,7 +29,7 @@ protected:
     void input(InputEvent& event) override;
 
 private:
-    void place_glyph();
+    void place_glyph(Vec2 head);
     [[nodiscard]] CameraRig* rig() const;
 
     RoomDirector& director_;
