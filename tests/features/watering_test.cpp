@@ -11,6 +11,7 @@
 #include "features/garden/watering_can.h"
 #include "features/garden/watering_mode.h"
 #include "features/sparkle/stone_counter.h"
+#include "features/ui/world_ui.h"
 #include "platform/canvas/canvas_stage.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
@@ -90,6 +91,15 @@ TEST_F(Watering, LeavesThoseAloneWhoGoBackWhileTheStoneFlies) {
     gameplay->plant_care->run("peanut");
     run(0.3);
     gameplay->inspection->return_to_room();
+    run(2.0);
+    EXPECT_FALSE(watering->active());
+    EXPECT_EQ(gameplay->stone_counter->widget->shown_count(), 2);
+}
+
+TEST_F(Watering, DoesNotBeginUnderAPageThatOpensWhileTheStoneFlies) {
+    gameplay->plant_care->run("peanut");
+    run(0.3);
+    gameplay->ui->open_panel("album");
     run(2.0);
     EXPECT_FALSE(watering->active());
     EXPECT_EQ(gameplay->stone_counter->widget->shown_count(), 2);

@@ -18,7 +18,6 @@
 #include "features/dialogue/reply_bubble.h"
 #include "features/sparkle/sparkle_fx.h"
 #include "features/talk_scenes/room_director.h"
-#include "platform/device/files.h"
 #include "room/inspection.h"
 #include "support/film_room.h"
 
@@ -212,7 +211,6 @@ int main(int count, char** words) {
     const double minutes = given.number("minutes", 10), every = given.number("every", 10),
                  from = given.number("from", 0);
     const auto file = given.options.find("to");
-    Files().remove_all("/tmp/mossglade_first_minutes");
     constexpr double MIDNIGHT = 1781020800.0;  // 10 June 2026, eight hours east
     Clock::start({.by_frames = true,
                   .set_start = true,

@@ -8,6 +8,7 @@
 // between two pictures, wait those before the first. close looks from the seat at so many metres.
 
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <map>
 
@@ -161,8 +162,14 @@ const std::map<std::string, std::function<void(Day&)>> MOMENTS{
          day.look_at_plant();
          day.game().plant_care->run("peanut");
          auto& watering = *day.game().first_below<WateringMode>();
-         while (!watering.waters())
+         constexpr float BEGINS_WITHIN_S = 5.0f;
+         for (float waited = 0.0f; !watering.waters(); waited += FRAME_S) {
+             if (waited > BEGINS_WITHIN_S) {
+                 std::fprintf(stderr, "the watering does not begin\n");
+                 std::exit(1);
+             }
              day.run(FRAME_S);
+         }
          day.films = true;
          const auto under = [&](float along, float down) {
              return day.seen(day.game().planter->to_global(watering.bed().at({along, down}))) +

@@ -12,6 +12,7 @@
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
+#include "platform/device/files.h"
 #include "platform/device/window.h"
 #include "platform/render/canvas_renderer.h"
 #include "platform/render/canvas_views.h"
@@ -111,6 +112,7 @@ private:
             given.user_dir = std::string("/tmp/mossglade_") + options.name;
             given.user = options.switches;
             set_arguments(given);
+            Files().remove_all(given.user_dir);  // what the last film did to its room
             const Vec2 size{static_cast<float>(options.width), static_cast<float>(options.height)};
             if (const std::string problem = window.open(options.name, size, true);
                 !problem.empty()) {

@@ -67,7 +67,8 @@ MeshNode* WateringMode::earth() const {
 
 bool WateringMode::begin() {
     auto* input = gameplay_->world->find<InputCoordinator>(InputCoordinator::NODE);
-    if (active() || !gameplay_->planter || !input || !gameplay_->garden->why_no_water().empty())
+    if (active() || !gameplay_->planter || !input || !input->allows_world_input() ||
+        !gameplay_->garden->why_no_water().empty())
         return false;
     lease_ = input->acquire(this, "watering");
     gameplay_->ui->tell(room_hud::WATERING, true);
