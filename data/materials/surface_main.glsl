@@ -91,14 +91,21 @@ void main() {
 #ifndef HALF_FLOAT
     picture_.rgb = sqrt(picture_.rgb);
 #endif
+#ifndef FAR
+    picture_.a = dot(picture_.rgb, vec3(0.333));  // what lies behind it grows darker as well
+#endif
 #elif defined(BLEND_ALPHA)
     picture_ = vec4(store(c), opacity);
 #else
 #if defined(FILM_GRAIN) && !defined(FAR)
     c = film_grain_(c);
 #endif
+#ifdef FAR
     // Alpha tells how far away it is, for the far blur.
     picture_ = vec4(store(c), smoothstep(far_blur.x, far_blur.y, distance(world_at_, eye.xyz)));
+#else
+    picture_ = vec4(store(c), 0.0);  // and what is near hides all of that
+#endif
 #endif
 #endif
 }

@@ -131,14 +131,33 @@ constexpr Chunk CHUNKS[]{
     {"back", {0, 12.5f}, {20, 13}, 120, 24, 50, 10, true},
 };
 
-// The wind draws the whole of it anew: no larger than the tallest blade in a storm.
-void fit_bounds(BatchNode& plants) {
+// The wind draws all of it anew: no larger than the tallest blade in a storm.
+Box swayed(const Box& feet) {
     constexpr Vec3 DOWN{0.6f, 0.1f, 0.6f}, UPWARD{0.6f, 0.7f, 0.6f};
+    return {feet.min - DOWN, feet.max + UPWARD};
+}
+
+void fit_bounds(BatchNode& plants) {
     Box feet;
     for (const BatchNode::Copy& copy : plants.copies())
         feet.add(copy.place.origin);
     if (!feet.empty())
-        plants.set_bounds({feet.min - DOWN, feet.max + UPWARD});
+        plants.set_bounds(swayed(feet));
+}
+
+// What stands round the house fills little of a box that holds it, and the window shows none of it.
+void tell_clumps(BatchNode& plants) {
+    constexpr float WIDE_M = 2.0f;
+    std::map<std::pair<int, int>, Box> clumps;
+    for (const BatchNode::Copy& copy : plants.copies()) {
+        const Vec3 cell = copy.place.origin / WIDE_M;
+        clumps[{static_cast<int>(std::floor(cell.x)), static_cast<int>(std::floor(cell.z))}].add(
+            copy.place.origin);
+    }
+    std::vector<Box> parts;
+    for (const auto& [cell, feet] : clumps)
+        parts.push_back(swayed(feet));
+    plants.set_parts(std::move(parts));
 }
 
 class Planter {
@@ -257,6 +276,7 @@ MeadowPlants MeadowPlants::plant(Node& grass_into, Node& flowers_into, const Mat
     all.ring.insert(all.ring.end(), {all.ring_band, blooms});
     for (const auto& planted : {all.grass, all.flowers})
         std::ranges::for_each(planted, [](BatchNode* plants) { fit_bounds(*plants); });
+    std::ranges::for_each(all.ring, [](BatchNode* plants) { tell_clumps(*plants); });
     for (BatchNode* hidden : {all.ring_front, all.ring_band}) {
         if (hidden)
             hidden->set_visible(false);

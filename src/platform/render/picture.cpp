@@ -99,6 +99,8 @@ void ScenePicture::begin(const Size& size) {
             log_error("The GPU refuses the picture's buffers");
         make_layer(resolved_, size.width, size.height);
         copy_ = {};
+        near_ = {};
+        far_ = {};
         smooth_ = {};
         depth_copy_ = {};
         const float unit = unit_pixels(size.width, size.height);
@@ -120,15 +122,20 @@ void ScenePicture::begin(const Size& size) {
     glViewport(0, 0, size.width, size.height);
 }
 
-void ScenePicture::clear(Color background, bool transparent) {
-    const Color c = background.to_linear();
-    const auto stored = [&](float v) {
+Color ScenePicture::stored(Color color) const {
+    const Color c = color.to_linear();
+    const auto as_kept = [&](float v) {
         return size_.half_float ? v : std::sqrt(std::clamp(v / 3.0f, 0.0f, 1.0f));
     };
+    return {as_kept(c.r), as_kept(c.g), as_kept(c.b), 0.0f};
+}
+
+void ScenePicture::clear(Color background, bool transparent) {
+    const Color c = stored(background);
     if (transparent)  // alpha is the distance: nothing lies farthest away
         glClearColor(0.0f, 0.0f, 0.0f, 1.0f);
     else
-        glClearColor(stored(c.r), stored(c.g), stored(c.b), 0.0f);
+        glClearColor(c.r, c.g, c.b, 0.0f);
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
@@ -205,17 +212,77 @@ void ScenePicture::make_glow(const Environment& look, ProgramStore& programs) {
 }
 
 void ScenePicture::keep(const RedrawArea::Part& part) {
+    keep(part, resolved_);
+}
+
+void ScenePicture::keep_near(const RedrawArea::Part& part) {
+    if (!near_.texture)
+        make_layer(near_, size_.width, size_.height);
+    keep(part, near_);
+}
+
+void ScenePicture::keep_far(const RedrawArea::Part& part) {
+    keep(part, far_);
+}
+
+void ScenePicture::clear_far(Color background) {
+    if (!far_.texture)
+        make_layer(far_, size_.width, size_.height);
+    const Color c = stored(background);
+    glBindFramebuffer(GL_FRAMEBUFFER, far_.framebuffer);
+    glClearColor(c.r, c.g, c.b, 0.0f);
+    glClear(GL_COLOR_BUFFER_BIT);
+}
+
+void ScenePicture::join(ProgramStore& programs) {
+    glDisable(GL_BLEND);
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_CULL_FACE);
+    glBindVertexArray(nothing_);
+    const GLuint join = programs.post("join");
+    glUseProgram(join);
+    bind(UNIT_OWN, near_.texture);
+    bind(UNIT_OWN + 1, far_.texture);
+    set(join, "near_picture", UNIT_OWN);
+    set(join, "far_picture", UNIT_OWN + 1);
+    glBindFramebuffer(GL_FRAMEBUFFER, resolved_.framebuffer);
+    glViewport(0, 0, size_.width, size_.height);
+    glEnable(GL_SCISSOR_TEST);
+    for (const RedrawArea::Part& part : fresh_) {
+        glScissor(part.left, part.low, part.width(), part.height());
+        glDrawArrays(GL_TRIANGLES, 0, 3);
+    }
+    glDisable(GL_SCISSOR_TEST);
+    glBindVertexArray(0);
+}
+
+void ScenePicture::put_far_below_copy(const RedrawArea::Part& part, ProgramStore& programs) {
+    glEnable(GL_BLEND);
+    glBlendFuncSeparate(GL_DST_ALPHA, GL_ONE, GL_ZERO, GL_SRC_ALPHA);
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_CULL_FACE);
+    glBindVertexArray(nothing_);
+    glUseProgram(programs.post("show"));
+    bind(UNIT_SCRATCH, far_.texture);
+    glBindFramebuffer(GL_FRAMEBUFFER, copy_.framebuffer);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(part.left, part.low, part.width(), part.height());
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+    glBindVertexArray(0);
+}
+
+void ScenePicture::keep(const RedrawArea::Part& part, Layer& in) {
     fresh_.push_back(part);
     const bool whole = part.width() == size_.width && part.height() == size_.height;
     if (drawn_.texture && whole) {  // nothing need be copied: the two change places
         const GLenum depth = GL_DEPTH_ATTACHMENT;
         glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &depth);
-        std::swap(drawn_, resolved_);
+        std::swap(drawn_, in);
         attach_drawn();
         return;
     }
     glBindFramebuffer(GL_READ_FRAMEBUFFER, scene_);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, resolved_.framebuffer);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, in.framebuffer);
     // The blit ends the pass: what a phone need not write out must be given up before it.
     const GLenum done[2] = {GL_DEPTH_ATTACHMENT, GL_COLOR_ATTACHMENT0};
     glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, done);
@@ -326,6 +393,8 @@ void ScenePicture::finish(const Environment& look, ProgramStore& programs, const
 }
 
 bool ScenePicture::prepare(const Environment& look, ProgramStore& programs, const Output& output) {
+    if (prepared_ == 0)
+        programs.post("join");
     fresh_ = {{0, 0, size_.width, size_.height}};
     finish(prepared_, look, programs, output);
     fresh_.clear();
@@ -389,6 +458,7 @@ std::size_t ScenePicture::bytes() const {
     const std::size_t color = size_.half_float ? 8 : 4;
     const auto samples =
         drawn_.texture ? std::size_t{1} : static_cast<std::size_t>(std::max(size_.samples, 1));
-    const std::size_t layers = 1u + (copy_.texture ? 1u : 0u) + (finished_.texture ? 1u : 0u);
+    const std::size_t layers =
+        1u + (copy_.texture ? 1u : 0u) + (near_.texture ? 2u : 0u) + (finished_.texture ? 1u : 0u);
     return pixels * ((color + 4) * samples + color * layers);
 }

@@ -31,6 +31,14 @@ public:
 
     // This part is done. Beside it the last picture stays.
     void keep(const RedrawArea::Part& part);
+    // What lies far behind all that is near may be a picture of its own: clouds drift on without
+    // the room before them being drawn, and who moves in the room does without the sky. Then
+    // `clear` the near one with nothing, keep each apart, and join them at the end.
+    void keep_far(const RedrawArea::Part& part);
+    void keep_near(const RedrawArea::Part& part);
+    void join(ProgramStore& programs);
+    void clear_far(Color background);  // also where nothing of it will be drawn
+    void put_far_below_copy(const RedrawArea::Part& part, ProgramStore& programs);
 
     struct Output {
         GLuint framebuffer = 0;
@@ -55,6 +63,8 @@ private:
     };
     void make_layer(Layer& layer, int width, int height, int levels = 1) const;
     void attach_drawn() const;
+    void keep(const RedrawArea::Part& part, Layer& in);
+    [[nodiscard]] Color stored(Color color) const;
     void fill(const Layer& layer);
     void make_glow(const Environment& look, ProgramStore& programs);
     void smooth_edges(ProgramStore& programs);
@@ -71,7 +81,8 @@ private:
     // In place of `color_` where a phone's GPU keeps the samples inside and writes out only pixels.
     Layer drawn_;
     Layer resolved_, copy_;
-    Layer smooth_;  // the picture with soft edges, where samples give none
+    Layer near_, far_;  // apart; where nothing near hides the far one, the near one has alpha
+    Layer smooth_;      // the picture with soft edges, where samples give none
     GlTexture depth_copy_;
     struct Glow {
         Layer now, before, half_done;

@@ -68,6 +68,20 @@ void RedrawArea::add(const Box& seen) {
     marked_ = true;
 }
 
+void RedrawArea::add(const RedrawArea& other) {
+    all_ |= other.all_;
+    marked_ |= other.marked_;
+    for (std::size_t i = 0; i < tiles_.size(); ++i)
+        tiles_[i] |= other.tiles_[i];
+}
+
+long RedrawArea::pixels() const {
+    long sum = 0;
+    for (const Part& part : parts_)
+        sum += part.pixels();
+    return sum;
+}
+
 void RedrawArea::settle() {
     parts_.clear();
     if (!all_ && marked_) {

@@ -26,6 +26,7 @@ public:
 
     void begin(int width, int height);  // with nothing to draw
     void add(const Box& seen);          // as `seen_in` tells
+    void add(const RedrawArea& other);  // of the same picture
     void add_all() { all_ = true; }
     void settle();  // all is known: makes the parts
     // Those that meet one of these become a single part, the last one.
@@ -34,6 +35,7 @@ public:
     [[nodiscard]] bool all() const { return all_; }
     [[nodiscard]] bool empty() const { return !all_ && !marked_; }
     [[nodiscard]] const std::vector<Part>& parts() const { return parts_; }
+    [[nodiscard]] long pixels() const;
     [[nodiscard]] const Part& whole() const { return whole_; }
 
 private:

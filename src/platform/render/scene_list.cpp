@@ -191,7 +191,9 @@ void SceneList::collect_changes() {
         Thing& thing = *each;
         thing.redrawn = std::exchange(thing.sways_on, false) || thing.changed;
         const bool outdoors = thing.far || thing.visual->outdoors();
-        const auto add = [&](const Box& box) { changes_.push_back({box, outdoors, thing.visual}); };
+        const auto add = [&](const Box& box) {
+            changes_.push_back({box, thing.far, outdoors, thing.visual});
+        };
         if (thing.redrawn) {
             std::ranges::for_each(thing.drawn, add);
             thing.drawn.clear();
@@ -316,7 +318,7 @@ void SceneList::sweep(const SpaceWorld& world) {
             return false;
         still_.drop(*thing);
         for (const Box& box : thing->drawn)
-            changes_.push_back({box});
+            changes_.push_back({box, thing->far});
         for (const Caster& caster : thing->thrown.casters)
             shadow_changes_.push_back({caster});
         by_visual_.erase(thing->visual);
@@ -344,8 +346,12 @@ void SceneList::place(Thing& thing) {
     }
     thing.mirrored = thing.place.basis.determinant() < 0.0f;
     const bool far = reaches_outdoors(thing.bounds);
-    stale_ |= far != thing.far;
-    thing.far = far;
+    if (std::exchange(thing.far, far) != far) {
+        stale_ = true;
+        for (const Box& box : thing.drawn)
+            changes_.push_back({box, !far});
+        thing.drawn.clear();
+    }
 }
 
 bool SceneList::can_be_seen(const Visual& visual) {

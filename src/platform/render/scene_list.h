@@ -121,7 +121,8 @@ public:
     // Where the last update made a difference: what changed there, came, went or moved.
     struct Change {
         Box box;
-        bool far = false;
+        bool far = false;              // in the outdoors' depth range
+        bool outdoors = false;         // seen only through openings
         const Visual* what = nullptr;  // null: it left
     };
     // What threw another shadow before it, and what throws one now.

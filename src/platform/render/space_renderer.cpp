@@ -254,7 +254,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         draw_scene(stage, environment.background, target.clear);
     }
     world.counts = counts_;
-    return !stage.area.empty();
+    return !stage.area.empty() || !stage.far_area.empty();
 }
 
 void SpaceRenderer::renew_shadows(SpaceWorld& world) {
@@ -276,6 +276,9 @@ void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& t
     light(stage, world);
     stage.area.add_all();
     stage.area.settle();
+    if (stage.deep)
+        add_far(stage.far_area);
+    stage.far_area.settle();
     stage.picture.begin(stage.picture.size());
     draw_scene(stage, world.environment().background, target.clear);
 }
@@ -285,8 +288,10 @@ void SpaceRenderer::show(SpaceWorld& world, const ScenePicture::Output& target) 
     if (only_counts)
         return;
     stage.picture.finish(world.environment(), programs_, target);
-    if (arguments().has("--show-redrawn"))
-        show_area(stage.area, target);
+    if (arguments().has("--show-redrawn")) {
+        show_area(stage.far_area, {0.0f, 0.7f, 1.0f}, target);
+        show_area(stage.area, {1.0f, 0.0f, 0.6f}, target);
+    }
     world.counts.draw_calls += stage.picture.draw_calls();
 }
 
@@ -520,9 +525,14 @@ void SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach
 // Where what changed can be told from the last picture.
 void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
                                  const ScenePicture::Size& size) {
-    RedrawArea& area = stage.area;
+    RedrawArea &area = stage.area, &far_area = stage.far_area;
     area.begin(size.width, size.height);
+    far_area.begin(size.width, size.height);
     aim(area.whole(), area.whole());
+    const bool was_deep = stage.deep;
+    stage.deep = world.camera() && std::ranges::any_of(stage.list.things(), [](const auto& thing) {
+                     return thing->shown && thing->far;
+                 });
     stage.looks_through = stage.looks_deep = false;
     for (const Draw& draw : stage.list.blended()) {
         if (!world.camera() || !seen(*draw.thing))
@@ -531,19 +541,29 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
         stage.looks_deep |= draw.material->source->reads_depth;
     }
 
-    const std::string because = whole_because(stage, world, size);
-    if (!because.empty())
+    std::string because = whole_because(stage, world, size);
+    if (because.empty() && stage.deep != was_deep)
+        because = "the outdoors";
+    if (!because.empty()) {
         area.add_all();
+        if (stage.deep)
+            add_far(far_area);
+        far_area.settle();
+        stage.far_pixels = far_area.pixels();
+    }
     stage.kept = world.camera() != nullptr;
     stage.frame = frame_;
     stage.air = world.environment();
     stage.gathered = stage.list.still().gathered();
     if (!area.all())
-        add_changes(stage, world, stage.list.changes(), stage.list.shadow_changes(), area);
+        add_changes(stage, world, stage.list.changes(), stage.list.shadow_changes(), area,
+                    far_area);
     if (log && because.empty())
         tell_changes(stage, world);
     // Glass may bend any of that into its own place, and waits until all of it is there.
     std::vector<Box> glass;
+    if (stage.looks_through || stage.looks_deep)
+        area.add(far_area);
     for (const Draw& draw : stage.list.blended()) {
         const ProgramSource& source = *draw.material->source;
         if (!area.empty() && (source.reads_scene || source.reads_depth) && seen(*draw.thing))
@@ -552,6 +572,7 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
     }
     area.settle();
     area.end_with(glass);
+    far_area.settle();
     if (log && area.all())
         log->whole(because.empty() ? "many changes" : because);
 }
@@ -614,18 +635,19 @@ void SpaceRenderer::add_opening(const Box& hole, std::vector<Box>& openings) con
 
 void SpaceRenderer::add_changes(Stage& stage, const SpaceWorld& world,
                                 std::span<const SceneList::Change> changes,
-                                std::span<const SceneList::ShadowChange> shadows,
-                                RedrawArea& area) const {
+                                std::span<const SceneList::ShadowChange> shadows, RedrawArea& area,
+                                RedrawArea& far_area) const {
     const bool inside = eye_.inside;
     const std::vector<Box>& openings = eye_.openings;
     for (const SceneList::Change& change : changes) {
         const Box seen = seen_in(frame_.near_view, change.box.grown(OVERLAY_M));
-        if (!change.far || !inside) {
-            area.add(seen);
+        RedrawArea& there = change.far ? far_area : area;
+        if (!change.outdoors || !inside) {
+            there.add(seen);
             continue;
         }
         for (const Box& opening : openings)
-            area.add(common(seen, opening));
+            there.add(common(seen, opening));
     }
     if (frame_.sun_more.y > 0.5f)
         add_shadows(stage, stage.sun_reach, frame_.sun_matrix, stage.sun.size(), shadows, openings,
@@ -633,6 +655,11 @@ void SpaceRenderer::add_changes(Stage& stage, const SpaceWorld& world,
     if (frame_.spot_more.x >= 0.0f)
         add_shadows(stage, stage.spot_reach, frame_.spot_matrix, stage.spot.size(), shadows,
                     openings, area);
+}
+
+void SpaceRenderer::add_far(RedrawArea& far_area) const {
+    for (const Box& opening : eye_.openings)
+        far_area.add(opening);
 }
 
 // For developers: what each thing that changed would cost alone.
@@ -647,14 +674,13 @@ void SpaceRenderer::tell_changes(Stage& stage, const SpaceWorld& world) const {
     for (const SceneList::ShadowChange& change : stage.list.shadow_changes())
         by_thing[change.what].shadows.push_back(change);
     const auto share = [&](const Asked& asked) {
-        RedrawArea area;
-        area.begin(stage.area.whole().right, stage.area.whole().high);
-        add_changes(stage, world, asked.changes, asked.shadows, area);
+        RedrawArea area, far_area;
+        for (RedrawArea* each : {&area, &far_area})
+            each->begin(stage.area.whole().right, stage.area.whole().high);
+        add_changes(stage, world, asked.changes, asked.shadows, area, far_area);
         area.settle();
-        long pixels = 0;
-        for (const RedrawArea::Part& part : area.parts())
-            pixels += part.pixels();
-        return static_cast<float>(pixels) / static_cast<float>(area.whole().pixels());
+        far_area.settle();
+        return share_of(stage, area.pixels() + far_area.pixels());
     };
     for (const auto& [what, asked] : by_thing) {
         if (const float all = share(asked); all > 0.0f)
@@ -663,10 +689,11 @@ void SpaceRenderer::tell_changes(Stage& stage, const SpaceWorld& world) const {
 }
 
 // For developers: a frame round each part.
-void SpaceRenderer::show_area(const RedrawArea& area, const ScenePicture::Output& target) {
+void SpaceRenderer::show_area(const RedrawArea& area, Color color,
+                              const ScenePicture::Output& target) {
     constexpr int LINE = 3;
     glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
-    glClearColor(1.0f, 0.0f, 0.6f, 1.0f);
+    glClearColor(color.r, color.g, color.b, 1.0f);
     glEnable(GL_SCISSOR_TEST);
     for (const RedrawArea::Part& p : area.parts()) {
         const int left = p.left * target.width / area.whole().right,
@@ -890,41 +917,38 @@ void SpaceRenderer::set_state(const DrawState& state) {
     if (state.blend == Blend::ADD)
         glBlendFuncSeparate(GL_ONE, GL_ONE, GL_ZERO, GL_ONE);
     else if (state.blend == Blend::MULTIPLY)
-        glBlendFuncSeparate(GL_ZERO, GL_SRC_COLOR, GL_ZERO, GL_ONE);
+        glBlendFuncSeparate(GL_ZERO, GL_SRC_COLOR, GL_ZERO, GL_SRC_ALPHA);
     else
         glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
 }
 
-// Each part is a small picture of its own, so that a phone's GPU touches no tile beside it.
+// Of the pixels that a whole picture takes.
+float SpaceRenderer::share_of(const Stage& stage, long pixels) {
+    return static_cast<float>(pixels) /
+           static_cast<float>(stage.area.whole().pixels() + stage.far_pixels);
+}
+
 void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
-    constexpr int EDGE = 2;  // pixels drawn and thrown away: some drivers cut the last ones badly
-    const RedrawArea& area = stage.area;
-    for (const RedrawArea::Part& part : area.parts())
-        counts_.redrawn +=
-            static_cast<float>(part.pixels()) / static_cast<float>(area.whole().pixels());
+    const RedrawArea &area = stage.area, &far_area = stage.far_area;
+    counts_.redrawn += share_of(stage, area.pixels() + far_area.pixels());
     if (only_counts)
         return;
     bind_shadows(stage);
-    for (const RedrawArea::Part& part : area.parts()) {
-        stage.picture.begin(stage.picture.size());
-        if (!area.all()) {
-            glEnable(GL_SCISSOR_TEST);
-            glScissor(part.left - EDGE, part.low - EDGE, part.width() + 2 * EDGE,
-                      part.height() + 2 * EDGE);
-        }
-        aim(part.grown(EDGE), area.whole());
-        glDepthMask(GL_TRUE);
-        stage.picture.clear(background, clear);
-        draw_solid(stage);
-        if (stage.looks_through || stage.looks_deep) {
-            stage.picture.copy(part, stage.looks_deep);
-            if (&part == &area.parts().back())
-                stage.picture.bind_copy();
-        }
-        draw_blended(stage);
-        glDisable(GL_SCISSOR_TEST);
-        stage.picture.keep(part);
+    if (stage.deep && area.all())
+        stage.picture.clear_far(background);
+    for (const RedrawArea::Part& part : far_area.parts()) {
+        draw_part(stage, far_area, part, background, clear, true);
+        stage.picture.keep_far(part);
     }
+    for (const RedrawArea::Part& part : area.parts()) {
+        draw_part(stage, area, part, background, clear || stage.deep, false);
+        if (stage.deep)
+            stage.picture.keep_near(part);
+        else
+            stage.picture.keep(part);
+    }
+    if (stage.deep && !(area.empty() && far_area.empty()))
+        stage.picture.join(programs_);
     if (!area.empty() && !stage.looks_through && !stage.looks_deep)
         stage.picture.forget_copy();
     release_shadows();
@@ -933,39 +957,53 @@ void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
     glFrontFace(GL_CCW);
 }
 
-void SpaceRenderer::draw_solid(Stage& stage) {
+// Each part is a small picture of its own, so that a phone's GPU touches no tile beside it.
+void SpaceRenderer::draw_part(Stage& stage, const RedrawArea& area, const RedrawArea::Part& part,
+                              Color background, bool clear, bool far) {
+    constexpr int EDGE = 2;  // pixels drawn and thrown away: some drivers cut the last ones badly
+    stage.picture.begin(stage.picture.size());
+    if (!area.all()) {
+        glEnable(GL_SCISSOR_TEST);
+        glScissor(part.left - EDGE, part.low - EDGE, part.width() + 2 * EDGE,
+                  part.height() + 2 * EDGE);
+    }
+    aim(part.grown(EDGE), area.whole());
+    glDepthMask(GL_TRUE);
+    stage.picture.clear(background, clear);
+    draw_solid(stage, far);
+    if (!far && (stage.looks_through || stage.looks_deep)) {
+        stage.picture.copy(part, stage.looks_deep);
+        if (stage.deep)
+            stage.picture.put_far_below_copy(part, programs_);
+        if (&part == &area.parts().back())
+            stage.picture.bind_copy();
+        stage.picture.begin(stage.picture.size());
+        now_ = {};
+    }
+    draw_blended(stage, far);
+    glDisable(GL_SCISSOR_TEST);
+}
+
+void SpaceRenderer::draw_solid(Stage& stage, bool far) {
     now_.state_known = false;
-    const auto draw_groups = [&](bool far) {
-        for (const StillBatch::Group& group : stage.list.still().groups()) {
-            if (group.far != far)
-                continue;
-            set_state(group.look->state);
-            use(*group.look->program);
-            submit_group(group, *group.look->program,
-                         [&](const Thing& thing) { return seen(thing); });
-        }
-    };
-    bool far = false;
-    glDepthRangef(0.0f, 0.5f);
+    glDepthRangef(far ? 0.5f : 0.0f, far ? 1.0f : 0.5f);  // the room's before the outdoors'
     for (const Draw& draw : stage.list.solid()) {
-        if (draw.thing->gathered || !seen(*draw.thing))
+        if (draw.thing->gathered || draw.thing->far != far || !seen(*draw.thing))
             continue;
-        if (draw.thing->far != far) {  // two depth ranges, the room's before the outdoors'
-            far = true;
-            draw_groups(false);
-            glDepthRangef(0.5f, 1.0f);
-        }
         set_state(draw.state);
         use(*draw.program);
         submit(draw, *draw.program);
     }
-    if (!far)
-        draw_groups(false);
-    glDepthRangef(0.5f, 1.0f);
-    draw_groups(true);
+    for (const StillBatch::Group& group : stage.list.still().groups()) {
+        if (group.far != far)
+            continue;
+        set_state(group.look->state);
+        use(*group.look->program);
+        submit_group(group, *group.look->program, [&](const Thing& thing) { return seen(thing); });
+    }
 }
 
-void SpaceRenderer::draw_blended(Stage& stage) {
+void SpaceRenderer::draw_blended(Stage& stage, bool far) {
     struct Waiting {
         int priority;
         float distance;
@@ -974,7 +1012,7 @@ void SpaceRenderer::draw_blended(Stage& stage) {
     static thread_local std::vector<Waiting> waiting;
     waiting.clear();
     for (const Draw& draw : stage.list.blended()) {
-        if (!seen(*draw.thing))
+        if (draw.thing->far != far || !seen(*draw.thing))
             continue;
         const float away = distance(draw.thing->bounds.center(), eye_.place.origin) -
                            draw.thing->visual->sort_offset();
@@ -984,8 +1022,6 @@ void SpaceRenderer::draw_blended(Stage& stage) {
         return a.priority != b.priority ? a.priority < b.priority : a.distance > b.distance;
     });
     for (const Waiting& next : waiting) {
-        const bool far = next.draw->thing->far;
-        glDepthRangef(far ? 0.5f : 0.0f, far ? 1.0f : 0.5f);
         set_state(next.draw->state);
         use(*next.draw->program);
         submit(*next.draw, *next.draw->program);

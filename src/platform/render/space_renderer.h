@@ -75,6 +75,10 @@ private:
         Environment air;
         std::uint64_t gathered = 0;
         RedrawArea area;
+        // What lies in the outdoors' depth range is a picture of its own, behind all that is near.
+        RedrawArea far_area;
+        bool deep = false;                               // there is any
+        long far_pixels = 0;                             // of all of it
         bool looks_through = false, looks_deep = false;  // materials read the scene, or its depth
     };
     struct Eye {
@@ -110,17 +114,22 @@ private:
     void add_opening(const Box& hole, std::vector<Box>& openings) const;
     void add_changes(Stage& stage, const SpaceWorld& world,
                      std::span<const SceneList::Change> changes,
-                     std::span<const SceneList::ShadowChange> shadows, RedrawArea& area) const;
+                     std::span<const SceneList::ShadowChange> shadows, RedrawArea& area,
+                     RedrawArea& far_area) const;
+    void add_far(RedrawArea& far_area) const;
     void add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size,
                      std::span<const SceneList::ShadowChange> changes,
                      const std::vector<Box>& openings, RedrawArea& area) const;
     void tell_changes(Stage& stage, const SpaceWorld& world) const;
-    static void show_area(const RedrawArea& area, const ScenePicture::Output& target);
+    static void show_area(const RedrawArea& area, Color color, const ScenePicture::Output& target);
     void aim(const RedrawArea::Part& part, const RedrawArea::Part& whole);
     [[nodiscard]] Eye::Planes planes_round(const Box& seen) const;
+    [[nodiscard]] static float share_of(const Stage& stage, long pixels);
     void draw_scene(Stage& stage, Color background, bool clear);
-    void draw_solid(Stage& stage);
-    void draw_blended(Stage& stage);
+    void draw_part(Stage& stage, const RedrawArea& area, const RedrawArea::Part& part,
+                   Color background, bool clear, bool far);
+    void draw_solid(Stage& stage, bool far);
+    void draw_blended(Stage& stage, bool far);
     [[nodiscard]] bool seen(const Thing& thing) const;
     template <typename Wanted>
     void submit_group(const StillBatch::Group& group, GpuProgram& program, const Wanted& wanted);

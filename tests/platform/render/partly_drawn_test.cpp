@@ -163,3 +163,34 @@ TEST_F(PartlyDrawn, LimbsOfAFigureFollowOneByOne) {
     EXPECT_LT(redrawn, FRAMES / 3);
     expect_alike("creeping", 0.6f);
 }
+
+TEST_F(PartlyDrawn, CloudsDriftBehindTheRoomAndItsGlass) {
+    make(make_box({80, 6, 1}, Material::plain({0.3f, 0.6f, 0.3f}, {.unshaded = true})),
+         {0, 1, -30});
+    auto& cloud =
+        make(make_quad({8, 4}, Material::plain({0.9f, 0.9f, 1, 0.7f},
+                                               {.blend = Blend::ALPHA, .unshaded = true})),
+             {-4, 2, -29});
+    auto& crow = make(make_box(Vec3::all(0.2f), Material::plain({0.2f, 0.3f, 0.6f})), {0, 1, 0});
+    make(make_quad({0.5f, 0.5f}, Material::plain({1, 1, 1, 0.4f}, {.blend = Blend::ALPHA})),
+         {0.4f, 1.2f, 0.3f});
+    draw(100);
+    const auto move_both = [&](const char* what, float most) {
+        for (int i = 0; i < 3; ++i) {
+            cloud.set_position(cloud.position() + Vec3{1, 0, 0});
+            expect_alike(what, most);
+            crow.set_position(crow.position() + Vec3{0.05f, 0, 0});
+            expect_alike(what, most);
+        }
+    };
+    move_both("apart", 0.5f);
+    make(make_quad({0.2f, 0.3f}, std::make_shared<Material>("features/back_portal/film")),
+         {0.3f, 1, 0.3f});
+    draw(3);
+    move_both("through a film", 0.6f);
+    cloud.set_position({0, 2, -1});
+    expect_alike("come near", 1.0f);
+    cloud.free_later();
+    expect_alike("leaving", 1.0f);
+    expect_alike("left", 1.0f);
+}
