@@ -4,6 +4,7 @@
 #include <cctype>
 #include <cmath>
 #include <map>
+#include <set>
 
 #include "platform/base/log.h"
 #include "platform/base/numbers.h"
@@ -205,30 +206,53 @@ bool OutsideVista::sways(const MaterialRef& material) const {
     return std::ranges::find(swaying_, material) != swaying_.end();
 }
 
-// The ground beside and behind the house, where the model has none.
+// The ground beside and behind the house, where the model has none. It begins with the model's own
+// last corners, or one would see a line before the window.
 void OutsideVista::build_ground_round() {
     const auto* front = find_below<MeshNode>("FieldGroundMesh");
     float grey = 1.0f;
+    std::map<float, std::size_t> edge;  // the model's corners there, by x
     if (front && front->mesh() && !front->mesh()->surfaces[0].colors.empty()) {
-        const std::vector<Vec4>& colors = front->mesh()->surfaces[0].colors;
+        const Surface& field = front->mesh()->surfaces[0];
+        constexpr float EDGE_Z = meadow::FIELD_ZS[meadow::BACK_ROWS - 1] - 0.01f;
         grey = 0.0f;
-        for (const Vec4& c : colors)
-            grey += c.x / static_cast<float>(colors.size());
+        for (std::size_t i = 0; i < field.colors.size(); ++i) {
+            grey += field.colors[i].x / static_cast<float>(field.colors.size());
+            if (field.positions[i].z > EDGE_Z)
+                edge[field.positions[i].x] = i;
+        }
     }
-    constexpr auto COLUMNS = static_cast<std::uint32_t>(std::size(meadow::FIELD_X));
+    std::set<float> columns(std::begin(meadow::FIELD_X), std::end(meadow::FIELD_X));
+    for (const auto& [x, corner] : edge)
+        columns.insert(x);
+    std::vector<float> rows(meadow::FIELD_ZS, meadow::FIELD_ZS + meadow::BACK_ROWS);
+    constexpr float PATH_ENDS_Z = -3.3f;  // in the corners; the program paints its last steps
+    rows.insert(rows.end() - 1, PATH_ENDS_Z);
     Surface s;
-    for (int row = 0; row < meadow::BACK_ROWS; ++row) {
-        const float z = meadow::FIELD_ZS[row];
-        for (const float x : meadow::FIELD_X) {
+    for (const float z : rows) {
+        for (const float x : columns) {
             s.positions.push_back({x, meadow::raw_height(x, z), z});
             s.uvs.push_back({x / 40.0f, z / 40.0f});
         }
     }
     s.colors.assign(s.positions.size(), {grey, grey, grey, 1.0f});
-    for (std::uint32_t a = 0; a + COLUMNS < s.positions.size(); ++a) {
-        if (a % COLUMNS + 1 < COLUMNS)
+    const auto width = static_cast<std::uint32_t>(columns.size());
+    for (std::uint32_t a = 0; a + width < s.positions.size(); ++a) {
+        if (a % width + 1 < width)
             s.indices.insert(s.indices.end(),
-                             {a, a + 1, a + COLUMNS, a + COLUMNS + 1, a + COLUMNS, a + 1});
+                             {a, a + 1, a + width, a + width + 1, a + width, a + 1});
+    }
+    s.make_normals();
+    for (std::size_t last = s.positions.size() - width; last < s.positions.size(); ++last) {
+        const auto corner = edge.find(s.positions[last].x);
+        if (corner == edge.end())
+            continue;
+        const Surface& field = front->mesh()->surfaces[0];
+        s.positions[last] = field.positions[corner->second];
+        s.normals[last] = s.normals[last - width] = field.normals[corner->second];
+        s.colors[last] = field.colors[corner->second];
+        const float light = s.colors[last].x;
+        s.colors[last - width] = {light, light, light, 1.0f};
     }
     s.material = material("ExteriorGround");
     auto& ground = make<MeshNode>("FieldGroundBack");
