@@ -72,7 +72,8 @@ public:
     std::function<bool(const std::string& topic_id)> place_gate;  // false: starts it later
     std::function<bool(const dialogue::Step&)> line_gate;         // true: holds the line back
     std::function<bool(const std::string& cue)> cue_ready;        // somebody performs it today
-    std::function<bool()> user_free;  // nothing else has the player's hands
+    std::function<bool()> user_free;    // nothing else has the player's hands
+    std::function<bool()> in_close_up;  // one thing fills the player's view
     std::function<bool(const std::string& place)> later_place;  // the crow is there
 
     Signal<const std::string&, const std::string&> action_requested;  // action, clip (or nothing)
@@ -353,4 +354,5 @@ private:
     };
     Sky sky_, next_sky_;
     double sky_held_s_ = 0.0, sky_check_s_ = 0.0;
+    std::string sky_word_;  // what the crow will remark on
 };

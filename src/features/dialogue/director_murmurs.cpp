@@ -180,11 +180,15 @@ void DialogueDirector::watch_sky(double dt) {
         sky_held_s_ = 0.0;
     }
     sky_held_s_ += passed;
+    // Not over a cup that the player looks at: the word waits until both see the sky again.
+    if (!sky_word_.empty() && !(in_close_up && in_close_up()))
+        remark(std::exchange(sky_word_, {}));
     if (sky == sky_ || sky_held_s_ < config()["weather_settle_s"].to_real(3.0))
         return;
 
     const Sky before = std::exchange(sky_, sky);
-    std::string subject;
+    std::string& subject = sky_word_;
+    subject.clear();
     if (sky.weather != before.weather && (sky.weather == "rain" || sky.weather == "snow")) {
         subject = sky.weather;
         if (writable())
@@ -195,8 +199,6 @@ void DialogueDirector::watch_sky(double dt) {
     } else if (sky.time != before.time && (sky.time == "dusk" || sky.time == "night")) {
         subject = sky.time == "dusk" ? "sunset" : "night";
     }
-    if (!subject.empty())
-        remark(subject);
 }
 
 // --- The hidden peanut ---

@@ -54,6 +54,10 @@ void TalkHookup::bind(Gameplay& gameplay) {
                       (me->gameplay_->inspection && me->gameplay_->inspection->placing()));
     };
     director_->user_free = [me = Ref(this)] { return !me || me->user_free(); };
+    director_->in_close_up = [me = Ref(this)] {
+        const Inspection* inspection = me ? me->gameplay_->inspection : nullptr;
+        return inspection && inspection->rig().mode == CameraRig::Mode::OBJECT;
+    };
     director_->later_place = [me = Ref(this)](const std::string& place) {
         return !me || me->crow_at(place);
     };

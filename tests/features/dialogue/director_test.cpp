@@ -59,18 +59,19 @@ struct Room {
 class Sky final : public Node, public OutsideWeather {
 public:
     explicit Sky(DayPhase phase, Weather weather = Weather::CLEAR_SKY)
-        : phase_(phase), weather_(weather) {}
+        : now_weather(weather), phase_(phase) {}
     std::string weather_preset() const override { return "Sunny"; }
-    Weather weather() const override { return weather_; }
+    Weather weather() const override { return now_weather; }
     DayPhase time_of_day() const override { return phase_; }
     Vec3 weather_mix() const override { return {}; }
     float heavy_rain() const override { return 0.0f; }
     float night_amount() const override { return 0.0f; }
     Lightning* lightning() override { return nullptr; }
 
+    Weather now_weather;
+
 private:
     const DayPhase phase_;
-    const Weather weather_;
 };
 
 }  // namespace
@@ -96,6 +97,21 @@ TEST(DialogueDirector, KnowsWhetherTheStarsCanBeSeen) {
     EXPECT_TRUE(seen(DayPhase::NIGHT, Weather::CLEAR_SKY));
     EXPECT_FALSE(seen(DayPhase::NIGHT, Weather::OVERCAST));
     EXPECT_FALSE(seen(DayPhase::EVENING, Weather::CLEAR_SKY));
+}
+
+TEST(DialogueDirector, SpeaksOfTheRainOnceThePlayerLooksUp) {
+    Room room;
+    room.pool("remark_rain", "下雨了");
+    Sky& sky = room.tree.root().make<Sky>("OutsideVista", DayPhase::DAY);
+    bool close = true;
+    room.director.in_close_up = [&] { return close; };
+    room.run(5.0);
+    sky.now_weather = Weather::RAIN;
+    room.run(30.0);
+    EXPECT_EQ(room.heard(), "");
+    close = false;
+    room.run(2.0);
+    EXPECT_EQ(room.heard(), "~下雨了 ");
 }
 
 TEST(DialogueDirector, ATalkHoldsThePlayersTouchesOnlyWhileItShows) {
