@@ -274,6 +274,7 @@ void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& t
     now_ = {};
     glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
     light(stage, world);
+    stage.anew = true;
     stage.area.add_all();
     stage.area.settle();
     if (stage.deep)
@@ -544,7 +545,8 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
     std::string because = whole_because(stage, world, size);
     if (because.empty() && stage.deep != was_deep)
         because = "the outdoors";
-    if (!because.empty()) {
+    stage.anew = !because.empty();
+    if (stage.anew) {
         area.add_all();
         if (stage.deep)
             add_far(far_area);
@@ -934,7 +936,7 @@ void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
     if (only_counts)
         return;
     bind_shadows(stage);
-    if (stage.deep && area.all())
+    if (stage.deep && stage.anew)
         stage.picture.clear_far(background);
     for (const RedrawArea::Part& part : far_area.parts()) {
         draw_part(stage, far_area, part, background, clear, true);

@@ -77,6 +77,7 @@ private:
         RedrawArea area;
         // What lies in the outdoors' depth range is a picture of its own, behind all that is near.
         RedrawArea far_area;
+        bool anew = false;                               // nothing of the last picture can stay
         bool deep = false;                               // there is any
         long far_pixels = 0;                             // of all of it
         bool looks_through = false, looks_deep = false;  // materials read the scene, or its depth

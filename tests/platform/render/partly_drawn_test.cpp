@@ -188,6 +188,12 @@ TEST_F(PartlyDrawn, CloudsDriftBehindTheRoomAndItsGlass) {
          {0.3f, 1, 0.3f});
     draw(3);
     move_both("through a film", 0.6f);
+    auto& curtain = make(make_quad({6, 6}, std::make_shared<Material>("features/back_portal/film")),
+                         {0, 1, 0.6f});
+    draw(3);
+    curtain.set_position({0, 1, 0.61f});
+    expect_alike("behind a film that fills the view", 2.0f);
+    curtain.free_later();
     cloud.set_position({0, 2, -1});
     expect_alike("come near", 1.0f);
     cloud.free_later();
