@@ -39,6 +39,9 @@ float seconds() { return floor(eye.w * PACE + .01) / PACE; }
 float seconds() { return eye.w; }
 #endif
 
+// How often `every_s` has passed, about: a whole number when this time begins anew.
+float rounds(float every_s) { return seconds() * floor(6283.1853 / every_s + .5) / 6283.1853; }
+
 // The picture is kept in eight bits as the square root of a third, which wastes none of them on
 // highlights; or in half floats, as it is.
 #ifdef HALF_FLOAT

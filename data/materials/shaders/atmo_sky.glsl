@@ -91,7 +91,7 @@ vec3 rainbow(float around, float h) {
 }
 
 vec3 aurora(float around, float h) {
-    float t = drift_s, wave = .10 + .035 * sin(around * 5. + t * .07) + .02 * sin(around * 11. - t * .11), rise = max(h - wave, 0.);
+    float t = drift_s, turn = t * 6.2831853 * AN_HOUR, wave = .10 + .035 * sin(around * 5. + turn * 40.) + .02 * sin(around * 11. - turn * 63.), rise = max(h - wave, 0.);
     float ray = .55 + .45 * texture(tile, vec2(around * .9 + t * 7. * AN_HOUR, .13)).b;
     return mix(vec3(.06, .32, .21), vec3(.21, .13, .30), smoothstep(0., .22, rise)) * ray * smoothstep(0., .025, h - wave) * exp(-rise * 9.);
 }

@@ -16,8 +16,8 @@ void surface(inout Surface s) {
     float turn = .35 * sin(1.4 * r - .25 * t);
     q = mat2(cos(turn), sin(turn), -sin(turn), cos(turn)) * q;
 
-    float first = layers(q * .9 + vec2(.04, -.03) * t);
-    float second = layers(q * 1.7 + vec2(-.05, -.02) * t + 1.5 * first);
+    float first = layers(q * .9 + vec2(4., 3.) * sin(t * .01 + vec2(0., 1.6)));
+    float second = layers(q * 1.7 + vec2(5., 2.) * sin(t * .01 + vec2(2.5, 4.1)) + 1.5 * first);
     float way = 6.2831853 * second;
     vec2 here = screen_place(), moved = clamp(here + .014 * vec2(cos(way), sin(way)), .001, .999);
     if (scene_depth(moved) < depth_of(s.position))
@@ -25,7 +25,7 @@ void surface(inout Surface s) {
     vec3 behind = scene(moved, 1.);
 
     float grazing = 1. - abs(dot(s.normal, s.view));
-    vec3 bands = .5 + .5 * cos(6.2831853 * (2.6 * second + 1.2 * first + .03 * t + vec3(0., .33, .67)));
+    vec3 bands = .5 + .5 * cos(6.2831853 * (2.6 * second + 1.2 * first + vec3(0., .33, .67)) + .19 * t);
     float weight = (.07 + .08 * smoothstep(.5, .85, first) + .14 * grazing) * mix(.55, 1., light);
     vec3 c = mix(behind, .85 * behind + .3 * mix(vec3(1.), bands, .55), weight);
     float gleam = smoothstep(.64, .8, second);

@@ -10,7 +10,7 @@ param float back_z = 2.37
 vec3 nebula(vec2 q, float r, float a, float t) {
     float turn = 1.2 * r - .1 * t;
     vec2 p = mat2(cos(turn), sin(turn), -sin(turn), cos(turn)) * q;
-    float n = layers(p * 1.3 + .03 * t);
+    float n = layers(p * 1.3 + 3. * sin(t * .01));
     float arm = smoothstep(.25, .85, .5 + .5 * sin(2. * a + 2.4 * r - .18 * t + 3. * n));
     vec3 c = mix(vec3(.13, .10, .30), vec3(.52, .42, .82), clamp(.7 * arm + .3 * n, 0., 1.));
     c = mix(c, vec3(.35, .78, .82), .45 * smoothstep(.55, .9, n)) + vec3(1., .88, .78) * .55 * exp(-.9 * r * r);
@@ -22,7 +22,7 @@ vec3 clouds(vec2 q, float t) {
     vec3 c = mix(vec3(.96, .72, .70), vec3(.42, .38, .70), clamp(q.y / 2.2 + .5, 0., 1.));
     for (int i = 0; i < 4; ++i) {
         float k = float(i);
-        float n = layers(vec2(q.x * (.5 + .25 * k) + t * (.03 + .02 * k), q.y * (1.6 + .3 * k) + 2.3 * k));
+        float n = layers(vec2(q.x * (.5 + .25 * k) + (6. + 4. * k) * sin(t * .005), q.y * (1.6 + .3 * k) + 2.3 * k));
         vec3 layer = mix(vec3(1., .88, .86), vec3(.80, .72, .95), k / 3.) * (1. - .08 * k);
         c = mix(c, layer, (.75 - .12 * k) * smoothstep(.48 - .02 * k, .58, n));
     }
@@ -30,7 +30,7 @@ vec3 clouds(vec2 q, float t) {
 }
 vec3 tiles(vec2 q, float r, float t) {
     vec2 in_tile = abs(fract(q / .14) - .5);
-    float h = draw_of(floor(q / .14)), wave = .5 + .5 * sin(t * (.35 + .5 * h) + 40. * h);
+    float h = draw_of(floor(q / .14)), wave = .5 + .5 * sin(t * floor(35. + 50. * h) * .01 + 40. * h);
     vec3 tint = mix(vec3(.9, .85, 1.), .55 + .45 * cos(6.2831853 * (h + vec3(0., .33, .67))), .45);
     float square = 1. - smoothstep(.36, .46, max(in_tile.x, in_tile.y));
     vec3 base = mix(vec3(.30, .26, .52), vec3(.16, .14, .32), clamp(r / 3., 0., 1.));
@@ -43,7 +43,7 @@ vec3 ribbons(vec2 q, float t) {
         float k = float(i);
         float at = -2.2 + 1.1 * k + .35 * sin(t * (.12 + .03 * k) + q.y * (.8 + .2 * k) + 2. * k);
         float x = (q.x - at) / (.18 + .1 * sin(.2 * t + k));
-        float shape = exp(-x * x) * (.6 + .4 * soft_(vec2(6. * q.x + 9. * k, .6 * q.y - .2 * t)));
+        float shape = exp(-x * x) * (.6 + .4 * soft_(vec2(6. * q.x + 9. * k, .6 * q.y - 4. * sin(t * .05))));
         c += .55 * shape * mix(vec3(.35, 1., .75), vec3(.95, .6, .95), clamp(up + .2 * sin(k), 0., 1.));
     }
     return c;

@@ -7,7 +7,7 @@ void vertex(inout Vertex v) {
 }
 
 void place(inout Place w) {
-    float age = fract(seconds() / 5. + w.paint.r), own = w.paint.g;
+    float age = fract(rounds(5.) + w.paint.r), own = w.paint.g;
     vec3 way = vec3(sin(own * 40.) * .35, .15 + cos(own * 27.) * .3, 1.) * mix(.02, .07, own);
     vec3 at = w.center + way * age * 5.;
     w.position = at + (camera_x.xyz * w.offset.x + camera_y.xyz * w.offset.y) * mix(.5, 1.4, fract(own * 7.));
