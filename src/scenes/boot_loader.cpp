@@ -24,7 +24,8 @@ namespace {
 constexpr float LOAD_SHARE = 0.7f;  // of the bar, for reading; the rest is the room's own start
 constexpr float CREEP = 0.02f;      // a second, so that the bar never stands quite still
 constexpr float CATCH_UP = 1.5f;    // a second at most
-constexpr int READY_FRAMES = 3;     // drawn behind the page before it goes
+constexpr float NOTICE_RISES_S = 0.4f;
+constexpr int READY_FRAMES = 3;  // drawn behind the page before it goes
 
 }  // namespace
 
@@ -52,7 +53,9 @@ void BootLoader::entered() {
     SpaceWorld::main(*tree()).covered = true;
     reveal_->revealed.connect(this, [this] {
         revealed_ = true;
-        SpaceWorld::main(*tree()).ready_slice_s = 0.03f;  // nothing moves any more but the bar
+        // Then nothing moves any more but the bar.
+        after(privacy_needed() ? NOTICE_RISES_S : 0.0f,
+              [this] { SpaceWorld::main(*tree()).ready_slice_s = 0.03f; });
         boot_mark("boot_revealed");
     });
     reveal_->play();
@@ -138,15 +141,28 @@ void BootLoader::enter() {
     room_ = &added;
     if (take_over)
         tree.set_current_scene(&added);
+    meet_pages();
     boot_mark("main_in_tree");
     room_entered.emit(added);
+}
+
+// A dot of what pages are drawn with: its programs are built while nobody waits for a page.
+void BootLoader::meet_pages() {
+    first_uses_ = &make<CanvasLayer>("FirstUses", LAYER - 1);
+    for (const char* program : {"ui/shaders/frost", "features/ui/help/feather"}) {
+        auto& dot = first_uses_->make<ColorBox>("Dot");
+        dot.set_size({1, 1});
+        dot.set_pointer_mode(PointerMode::IGNORE);
+        dot.set_material(std::make_shared<Material>(program));
+    }
 }
 
 void BootLoader::wait_for_room() {
     const auto* gameplay = room_ ? room_->find<Gameplay>("Gameplay") : nullptr;
     if ((gameplay && !gameplay->initialized) || SpaceWorld::main(*tree()).getting_ready)
         return;
-    ++ready_frames_;
+    if (++ready_frames_ == 1)
+        first_uses_->free_later();
     real_ = 1.0f;
     if (ready_frames_ >= READY_FRAMES && revealed_ && !privacy_needed())
         finish();

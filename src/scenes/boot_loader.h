@@ -46,6 +46,7 @@ private:
     void enter_directly();
     void build_page();
     void enter();
+    void meet_pages();
     void wait_for_room();
     void show_progress(float dt);
     void set_progress(float value);
@@ -57,7 +58,7 @@ private:
     SceneLoad load_;
     std::unique_ptr<Node> made_;  // the room, a frame before it enters the tree
     Ref<Node> room_;
-    CanvasLayer* page_ = nullptr;
+    CanvasLayer *page_ = nullptr, *first_uses_ = nullptr;
     Control* blocker_ = nullptr;
     LaunchReveal* reveal_ = nullptr;
     float progress_ = 0.0f;  // as shown

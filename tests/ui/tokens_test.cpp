@@ -10,25 +10,32 @@ namespace {
 
 class TokensTest : public testing::Test {
 protected:
+    ~TokensTest() override {
+        use_device(nullptr);
+        set_system_info(system);
+    }
     void show(Vec2 window, float scale, Vec2 content) {
         Screen screen;
         screen.window = window;
         screen.scale = scale;
         screen.content = content;
-        device().set_screen(screen);
+        stand_in.set_screen(screen);
+        use_device(&stand_in);
         tree.resize(content, window);
     }
     void be(SystemInfo::Kind kind) {
-        SystemInfo other = system_info();
+        SystemInfo other = system;
         other.kind = kind;
         set_system_info(other);
     }
     void set_unsafe(const Screen::Edges& edges) {
-        Screen screen = device().screen();
+        Screen screen = stand_in.screen();
         screen.unsafe = edges;
-        device().set_screen(screen);
+        stand_in.set_screen(screen);
     }
 
+    const SystemInfo system = system_info();
+    Device stand_in;
     SceneTree tree;
     Node& node = tree.root();
 };

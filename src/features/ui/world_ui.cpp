@@ -31,7 +31,6 @@ constexpr float TURN_S = 0.2f, TURN_WAY = 20;
 constexpr float EDGE = 24, TOP = 16;      // of the way back from the crow
 constexpr float HIDES_ROOM = 0.6f;        // of the view
 constexpr double READY_FOR_HELP_S = 1.2;  // the camera has arrived
-constexpr double FIRST_FROST_S = 0.1;     // as long as the opening still covers the room
 
 }  // namespace
 
@@ -175,13 +174,6 @@ void WorldUi::build_panel() {
     sheet_->heading->set_font(Tokens::bold_font());
     gap_ = &sheet_->header->make<Spacer>("Gap");
     close_ = &kit.icon_button(*sheet_->header, "close", "close", 20, [this] { close_panel(); });
-
-    // A dot of frost: its program is built while nobody waits for the sheet.
-    auto& dot = layer.make<ColorBox>("FirstFrost");
-    dot.set_size({1, 1});
-    dot.set_pointer_mode(PointerMode::IGNORE);
-    dot.set_material(std::make_shared<Material>("ui/shaders/frost"));
-    dot.after(FIRST_FROST_S, [&dot] { dot.free_later(); });
 }
 
 void WorldUi::offer(std::span<const PageRow> pages) {

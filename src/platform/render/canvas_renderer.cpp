@@ -7,6 +7,7 @@
 
 #include "platform/canvas/glyph_atlas.h"
 #include "platform/device/clock.h"
+#include "platform/render/mipmaps.h"
 
 namespace {
 
@@ -125,11 +126,12 @@ void CanvasRenderer::copy_screen(const Target& target, Picture& copy, int level)
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, copy.framebuffer);
     glBlitFramebuffer(0, 0, target.width, target.height, 0, 0, width, height, GL_COLOR_BUFFER_BIT,
                       level > 0 ? GL_LINEAR : GL_NEAREST);
-    glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
-    glEnable(GL_SCISSOR_TEST);
+    glBindFramebuffer(GL_FRAMEBUFFER, copy.framebuffer);
     glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
     glBindTexture(GL_TEXTURE_2D, copy.texture);
-    glGenerateMipmap(GL_TEXTURE_2D);
+    make_mipmaps(width, height, false);
+    glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
+    glEnable(GL_SCISSOR_TEST);
 }
 
 void CanvasRenderer::use(const CanvasProgram& program, const Canvas& canvas, const Target& target) {
@@ -163,6 +165,10 @@ void CanvasRenderer::paint_coarsely(CanvasProgram& program, const Canvas::Batch&
     set_matrix(program.to_control, batch.to_control);
     glUniform2f(program.control_size, batch.control_size.x, batch.control_size.y);
     set_values(program, *batch.material);
+    // Drivers finish a program anew for other kinds of pictures: this one reads none.
+    const GLuint white = textures_.get(nullptr);
+    glActiveTexture(GL_TEXTURE0 + UNIT_PICTURE);
+    glBindTexture(GL_TEXTURE_2D, white);
     glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
     glBindTexture(GL_TEXTURE_2D, blurred_screen_.texture);
     glActiveTexture(GL_TEXTURE0 + UNIT_ATLAS);

@@ -1,6 +1,7 @@
 #include "platform/render/canvas_views.h"
 
 #include "platform/canvas/canvas_view.h"
+#include "platform/render/mipmaps.h"
 #include "platform/tree/scene_tree.h"
 
 namespace {
@@ -112,5 +113,5 @@ void CanvasViews::finish(const View& view, int width, int height) {
     glDrawArrays(GL_TRIANGLES, 0, 3);
     glBindVertexArray(0);
     glBindTexture(GL_TEXTURE_2D, view.finished);
-    glGenerateMipmap(GL_TEXTURE_2D);
+    make_mipmaps(width, height, true);
 }

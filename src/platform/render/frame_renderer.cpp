@@ -5,6 +5,7 @@
 #include "platform/device/clock.h"
 #include "platform/device/processor_time.h"
 #include "platform/render/gl.h"
+#include "platform/render/program_cache.h"
 #include "platform/render/screen_image.h"
 #include "platform/tree/scene_tree.h"
 
@@ -12,7 +13,9 @@ namespace {
 
 constexpr Color BEHIND_ALL = BLACK;
 constexpr std::uint64_t TIDY_EVERY = 600;  // frames
-constexpr std::int64_t LONG_US = 12'000;   // such a frame gets no further work
+constexpr std::int64_t LONG_US = 12'000;   // such a frame gets no further work,
+constexpr int HELD_BACK = 4;               // or only every fourth when all are long
+constexpr float COMPILING_S = 0.02f;       // no program is compiled in less
 
 // The same clock by which the air moves on, so that cloth and clouds ask for the same pictures.
 double room_time_s() {
@@ -51,7 +54,10 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     // The room has come, but the opening still hides it: what both need is made ready in pieces, by
     // turns, and never in a frame that has worked long already. A scripted run needs no patience.
     const bool patient = world.covered && !world.visuals().empty() && !Clock::by_frames();
-    worked_long_ = patient && !worked_long_ && processor_us() - left_us_ > LONG_US;
+    // Where every program must be compiled, that waits until the opening no longer moves.
+    const bool waits = ProgramCache::found_empty() && world.ready_slice_s < COMPILING_S;
+    const bool works = processor_us() - left_us_ > LONG_US && ++long_frames_ % HELD_BACK != 0;
+    worked_long_ = patient && (waits || works);
     const std::int64_t until_us =
         worked_long_ ? 0 : Clock::real_us() + static_cast<std::int64_t>(world.ready_slice_s * 1e6);
     const auto has_time = [&] { return Clock::real_us() < until_us; };

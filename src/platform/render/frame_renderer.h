@@ -51,5 +51,6 @@ private:
     int old_ = 0;               // frames since the world was drawn
     std::int64_t left_us_ = 0;  // when `draw` was left, in the processor's time
     bool worked_long_ = false;  // the game itself, before this picture
+    int long_frames_ = 0;
     enum class Turn { VIEWS, WORLD, SCREEN } turn_ = Turn::SCREEN;  // who is made ready first
 };

@@ -14,6 +14,7 @@ constexpr std::size_t LARGEST = 8 << 20;  // bytes; anything longer is no progra
 constexpr std::uint64_t FIRST = 0xcbf29ce484222325u, SECOND = 0x9ae16a3b2f90404fu;
 
 std::string folder;
+bool was_empty = true;
 
 std::uint64_t sum_of(std::string_view bytes, std::uint64_t start) {
     std::uint64_t sum = start;
@@ -41,6 +42,7 @@ struct Head {
 
 void ProgramCache::open(const std::string& place, std::string_view version) {
     folder.clear();
+    was_empty = true;
     GLint formats = 0;
     glGetIntegerv(GL_NUM_PROGRAM_BINARY_FORMATS, &formats);
     if (formats <= 0)
@@ -57,6 +59,11 @@ void ProgramCache::open(const std::string& place, std::string_view version) {
             files.remove_all(join_path(place, name));
     if (files.make_folder(join_path(place, own)))
         folder = join_path(place, own);
+    was_empty = files.list(folder).empty();
+}
+
+bool ProgramCache::found_empty() {
+    return was_empty;
 }
 
 GLuint ProgramCache::take(std::string_view vertex, std::string_view fragment) {

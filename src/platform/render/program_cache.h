@@ -14,6 +14,9 @@ namespace ProgramCache {
 // was kept goes.
 void open(const std::string& folder, std::string_view version);
 
+// Nothing was kept from an earlier start: the driver has every program still to compile.
+[[nodiscard]] bool found_empty();
+
 // The program of these two texts, or 0.
 [[nodiscard]] GLuint take(std::string_view vertex, std::string_view fragment);
 // Before a program is linked that shall be kept, and after.

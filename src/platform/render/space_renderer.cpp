@@ -129,7 +129,10 @@ bool SpaceRenderer::prepare_piece(SpaceWorld& world, const ScenePicture::Output&
     bind_shadows(stage);
     glEnable(GL_SCISSOR_TEST);
     glScissor(0, 0, 1, 1);
-    const bool tried = try_programs(stage, until_us);
+    const bool tried = try_programs(stage, true, until_us);
+    // What nobody sees yet, such as rain or steam, is tried as well while there is time.
+    if (tried && stage.next_step == Stage::Step::DONE && !Clock::by_frames())
+        try_programs(stage, false, until_us);
     glDisable(GL_SCISSOR_TEST);
     release_shadows();
     if (!tried || stage.next_step == Stage::Step::DONE)
@@ -165,11 +168,12 @@ void SpaceRenderer::release_shadows() {
         glBindSampler(static_cast<GLuint>(unit), 0);
 }
 
-bool SpaceRenderer::try_programs(Stage& stage, std::int64_t until_us) {
+bool SpaceRenderer::try_programs(Stage& stage, bool shown, std::int64_t until_us) {
     now_.state_known = false;
     for (const std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
         for (const Draw& draw : *draws) {
-            if (!draw.thing->shown || !stage.tried.insert(draw.program).second)
+            if (draw.thing->shown != shown ||
+                !stage.tried.insert({draw.program, draw.material}).second)
                 continue;
             if (const ProgramSource& source = *draw.material->source;
                 source.reads_scene || source.reads_depth) {
@@ -184,7 +188,7 @@ bool SpaceRenderer::try_programs(Stage& stage, std::int64_t until_us) {
         }
     }
     for (const StillBatch::Group& group : stage.list.still().groups()) {
-        if (!stage.tried.insert(group.look->program).second)
+        if (!stage.tried.insert({group.look->program, group.look->material}).second)
             continue;
         set_state(group.look->state);
         use(*group.look->program);

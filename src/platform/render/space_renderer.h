@@ -66,7 +66,8 @@ private:
         Mat4 spot_view;
         RenderQuality quality;
         bool film_grain = false;
-        std::set<const GpuProgram*> tried;  // the driver finishes a program when it first draws
+        // Drivers finish a program when it first draws, and again for other kinds of textures.
+        std::set<std::pair<const GpuProgram*, const GpuMaterial*>> tried;
         // Of getting ready.
         enum class Step { SETTLE, GATHER, SHADOWS, GRADE, DONE } next_step = Step::SETTLE;
         // The last picture, of which the next one keeps whatever still holds.
@@ -101,7 +102,7 @@ private:
                                            const ScenePicture::Output& target);
     bool prepare_piece(SpaceWorld& world, const ScenePicture::Output& target,
                        std::int64_t until_us);
-    bool try_programs(Stage& stage, std::int64_t until_us);
+    bool try_programs(Stage& stage, bool shown, std::int64_t until_us);
     static void bind_shadows(const Stage& stage);
     static void release_shadows();
     void light(Stage& stage, const SpaceWorld& world);

@@ -1,7 +1,8 @@
 #include "platform/render/texture_store.h"
 
 #include <algorithm>
-#include <cstring>
+
+#include "platform/render/mipmaps.h"
 
 namespace {
 
@@ -72,8 +73,9 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
     const TextureOptions& options = texture.options();
     // Floats cannot be mixed on every phone; whoever stores them reads single pixels.
     const bool smooth = options.smooth && texture.image().format != Image::Format::FLOAT;
-    const bool mipmaps = options.mipmaps && smooth &&
-                         texture.image().format != Image::Format::RGB;  // GLES makes none for those
+    // GLES makes none for RGB, and what has no pixels is still to be drawn.
+    const bool mipmaps = options.mipmaps && smooth && !texture.image().empty() &&
+                         texture.image().format != Image::Format::RGB;
     const bool fresh = !entry.gl;
     if (fresh)
         entry.gl = GlTexture::make();
@@ -94,15 +96,17 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
                                  : GL_NEAREST);
         // A processor that draws needs three times as long for slanted reads.
         static const bool slanted =
-            has_gl_extension("GL_EXT_texture_filter_anisotropic") &&
-            !std::strstr(reinterpret_cast<const char*>(glGetString(GL_RENDERER)), "llvmpipe");
+            has_gl_extension("GL_EXT_texture_filter_anisotropic") && !processor_draws();
         if (mipmaps && slanted)
             glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT, 4.0f);
     } else {
         glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.width(), texture.height(), format.parts,
                         format.type, texture.image().pixels.data());
     }
-    if (mipmaps)
+    if (mipmaps && processor_draws())
+        add_mipmaps(texture.image(), format.inside, format.parts,
+                    options.to_linear && format.parts != GL_RED);
+    else if (mipmaps)
         glGenerateMipmap(GL_TEXTURE_2D);
     bytes_ += size - entry.bytes;
     entry.bytes = size;
