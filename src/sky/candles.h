@@ -2,7 +2,7 @@
 
 #include "platform/space/light.h"
 
-// The candles on their tray burn when it grows dark.
+// The candles on their tray burn when it grows dark, lit one after another.
 class Candles final : public Node {
 public:
     Candles() : Node("Candles") {}
@@ -14,9 +14,14 @@ protected:
     void process(double dt) override;
 
 private:
-    void light(bool on);
+    void show();
 
     Ref<PointLight> light_;
-    std::vector<Ref<Node>> flames_;
-    bool lit_ = false;
+    struct Flame {
+        Ref<SpaceNode> node;
+        Vec3 size;
+    };
+    std::vector<Flame> flames_;
+    bool lit_ = false, begun_ = false;
+    float burning_ = 0.0f;  // how many of them; the last one may still be small
 };

@@ -13,7 +13,7 @@ public:
     explicit SlidingTabs(const std::vector<std::string>& words, int first = 0);
 
     void choose(int index);
-    void start_at(float scrolled) { start_ = scrolled; }  // of the row that stood here before
+    void start_at(float x) { start_ = x; }  // how far the row here before was scrolled
     [[nodiscard]] int chosen_index() const { return chosen_index_; }
     [[nodiscard]] Button& tab(int index) const { return *tabs_[static_cast<std::size_t>(index)]; }
 

@@ -6,7 +6,6 @@
 
 TEST(DeviceSettings, KeepsValuesAndTellsOfSharedChanges) {
     const std::string path = user_path("settings_test.cfg");
-    Files().remove(path);
     std::string heard;
     DeviceSettings::on_change = [&](std::string_view section, std::string_view key) {
         heard.append(section).append("/").append(key).append(" ");
@@ -25,7 +24,6 @@ TEST(DeviceSettings, KeepsValuesAndTellsOfSharedChanges) {
     EXPECT_EQ(DeviceSettings(path).file.sections().size(), 1u);
     EXPECT_EQ(heard, "sound_mix/rain_v sound_mix/rain_pin _migrated/old.cfg ");
     DeviceSettings::on_change = nullptr;
-    DeviceSettings::use_path(DeviceSettings::default_path());
 }
 
 TEST(DeviceSettings, TakesAnOlderFileOverOnce) {
@@ -40,5 +38,4 @@ TEST(DeviceSettings, TakesAnOlderFileOverOnce) {
     EXPECT_FALSE(settings.has_value("launch", "speed"));
     EXPECT_EQ(settings.import_legacy("record", user_path("never_there.cfg")), 0);
     EXPECT_TRUE(settings.has_value("_migrated", "never_there.cfg"));
-    Files().remove(legacy);
 }

@@ -17,10 +17,8 @@ class GameSessionTest : public Test {
 protected:
     void SetUp() override {
         normal_ = arguments();
-        files.remove_all(user_folder());
         start();
     }
-    void TearDown() override { set_arguments(normal_); }
 
     GameSession& start(std::vector<std::string> switches = {}) {
         Arguments given = normal_;
@@ -282,5 +280,4 @@ TEST(GameClock, NeverRunsBackwardsNorStandsStill) {
     EXPECT_EQ(clock.now_unix(), 1005);
     now = 1010.0;
     EXPECT_EQ(clock.now_unix(), 1010);
-    Clock::start({});
 }

@@ -135,7 +135,6 @@ TEST_F(UsageLogTest, GoesOutUnencryptedOnlyToThisMachine) {
 }
 
 TEST(UsageLogConsent, NothingIsRecordedWithoutThePlayersYes) {
-    DeviceSettings::use_path(user_path("consent_test.cfg"));
     UsageLog& log = UsageLog::use_root(user_path("usage_test"));
     EXPECT_EQ(log.upload_consent(), "");
     PrivacyConsent::accept();
@@ -150,5 +149,4 @@ TEST(UsageLogConsent, NothingIsRecordedWithoutThePlayersYes) {
     log.set_enabled(true);
     DeviceSettings::shared().set_value("launch", "profile", "trial");
     EXPECT_FALSE(log.record("pet"));
-    DeviceSettings::use_path(DeviceSettings::default_path());
 }

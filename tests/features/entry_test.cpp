@@ -32,10 +32,6 @@ protected:
         Clock::start({.by_frames = true});
         PrivacyConsent::accept();
     }
-    ~Arriving() override {
-        DeviceSettings::shared().set_value("legal", "accepted", nullptr);
-        Clock::start({});
-    }
 
     void open() {
         app.reset();
@@ -210,7 +206,6 @@ TEST_F(Arriving, LetsThePlayerInWhenNothingCanBeSavedAtAll) {
 TEST_F(Arriving, DevelopersCanSkipTheMeeting) {
     DeviceSettings::shared().set_value("onboarding", "skip", true);
     open();
-    DeviceSettings::shared().set_value("onboarding", "skip", nullptr);
     EXPECT_EQ(entry->state(), State::HANDED_TO_DIALOGUE);
     EXPECT_TRUE(has("onboarding_done"));
     EXPECT_TRUE(gameplay->session->view("dialogue")["seen_topics"].contains("onb_meet"));

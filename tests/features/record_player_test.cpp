@@ -18,11 +18,7 @@ constexpr const char* MODEL = "assets/generated/props/record_player_01";
 
 class RecordPlayerTest : public testing::Test {
 protected:
-    void SetUp() override {
-        DeviceSettings::use_path(user_path("record/settings.cfg")).reset();
-        sound.keep_log(true);
-    }
-    void TearDown() override { DeviceSettings::use_path(DeviceSettings::default_path()); }
+    void SetUp() override { sound.keep_log(true); }
 
     RecordPlayer& open_room() {
         auto& player = tree.root().make<RecordPlayer>(RecordPlayer::NODE);

@@ -83,6 +83,4 @@ TEST(RoomPhoto, APictureIsOnlyGoneWhenSomebodyHoldsIt) {
         EXPECT_TRUE(Files().list(user_path("snapshots")).empty());
         EXPECT_EQ(tin.pictures, c.in_tin + c.left);
     }
-    DeviceSettings::shared().reset("photo");
-    Clock::start({});
 }

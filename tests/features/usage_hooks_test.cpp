@@ -17,15 +17,12 @@ namespace {
 class UsageHooksTest : public testing::Test {
 protected:
     void SetUp() override {
-        Files().remove_all(user_path("hooks"));
-        DeviceSettings::use_path(user_path("hooks/settings.cfg"));
         UsageLog::use_root(user_path("hooks/usage"));
         session = &tree.root().make<GameSession>("GameSession");
         hooks = &tree.root().make<UsageHooks>("UsageHooks");
         hooks->bind(*session);
         heard();
     }
-    void TearDown() override { DeviceSettings::use_path(DeviceSettings::default_path()); }
 
     // The events since the last call, without their times.
     std::string heard() {

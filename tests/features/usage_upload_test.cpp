@@ -16,7 +16,6 @@ namespace {
 class UsageUploadTest : public testing::Test {
 protected:
     void SetUp() override {
-        DeviceSettings::use_path(user_path("upload_test.cfg"));
         DeviceSettings::shared().set_value("usage", "upload_in_debug", true);
         DeviceSettings::shared().set_value("usage", "upload_consent", "yes");
         files.remove_all(log.root());
@@ -27,10 +26,7 @@ protected:
             return true;
         };
     }
-    void TearDown() override {
-        DeviceSettings::use_path(DeviceSettings::default_path());
-        UsageLog::use_root(user_path("usage"));  // without this test's clock
-    }
+    void TearDown() override { UsageLog::use_root(user_path("usage")); }  // without this clock
 
     void answer(int code) {
         upload.on_answer({.arrived = code != 0, .code = code});

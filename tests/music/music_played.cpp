@@ -23,51 +23,18 @@
 #include "features/tea_time/tea_time.h"
 #include "features/tea_time/tea_time_stage.h"
 #include "platform/canvas/control.h"
-#include "room/camera_rig.h"
 #include "room/inspection.h"
-#include "sky/sky_clock.h"
-#include "support/film_room.h"
+#include "support/film_finger.h"
 
 namespace {
 
 constexpr float FRAME_S = 1.0f / 30.0f;
 
-struct Evening {
-    FilmRoom& film;
+struct Evening : FilmFinger {
     RecordPlayer& record = *film.room->find<RecordPlayer>(RecordPlayer::NODE);
-    Vec2 finger;
 
-    void run(float seconds) { film.run(static_cast<int>(std::lround(seconds / FRAME_S))); }
-    void send(InputEvent::Kind kind, Vec2 at, bool pressed) {
-        InputEvent event{.kind = kind, .position = at, .pressed = pressed};
-        event.relative = at - std::exchange(finger, at);
-        film.tree.dispatch(event);
-    }
-    void tap(Vec2 at) {
-        send(InputEvent::Kind::touch, at, true);
-        run(0.07f);
-        send(InputEvent::Kind::touch, at, false);
-    }
-    void stroke(Vec2 from, Vec2 to, float seconds) {
-        send(InputEvent::Kind::touch, from, true);
-        const int steps = static_cast<int>(std::lround(seconds / FRAME_S));
-        for (int i = 1; i <= steps; ++i) {
-            const float way = static_cast<float>(i) / static_cast<float>(steps);
-            send(InputEvent::Kind::drag, lerp(from, to, way), true);
-            run(FRAME_S);
-        }
-    }
-    void lift() { send(InputEvent::Kind::touch, finger, false); }
-    [[nodiscard]] Vec2 seen(Vec3 place) const {
-        return film.room->find<CameraRig>("CameraRig")->camera->project(place);
-    }
-    [[nodiscard]] Vec2 seen(const char* part) const {
-        return seen(record.visual().anchor(part)->global_position());
-    }
-    void time_is(float hour, Weather weather) const {
-        auto& clock = *film.room->find<SkyClock>("SkyClock");
-        clock.set_preview(hour * 60.0f, {2026, 6, 10});
-        clock.set_wish(weather, true);
+    [[nodiscard]] Vec2 part(const char* name) const {
+        return seen(record.visual().anchor(name)->global_position());
     }
     void say(const char* what) const { std::printf("%6.1f s  %s\n", film.tree.time(), what); }
 };
@@ -86,13 +53,14 @@ void turntable(Evening& room) {
     room.tap(sleeve.to_screen() * (sleeve.size() / 2.0f));
     pictures(6, 0.28f);  // out, in, and the arm on its way
     pictures(2, 1.0f);
-    const Vec2 knob = room.seen("VolumeKnob"), slot = room.seen("VolumeSlider");
-    room.stroke(knob, slot, 0.3f);
-    room.lift();
+    const Vec2 slot = room.part("VolumeSlider");
+    room.down(room.part("VolumeKnob"));
+    room.stroke(slot, 0.3f);
+    room.up();
     pictures(1, 0.2f);
-    room.tap(room.seen("PlayKey"));
+    room.tap(room.part("PlayKey"));
     pictures(1, 0.4f);
-    room.tap(room.seen("PlayKey"));
+    room.tap(room.part("PlayKey"));
     pictures(1, 6.0f);
 }
 
@@ -138,11 +106,12 @@ void dances(Evening& room, const std::string& only) {
 }
 
 void pour(Evening& room, TeaTime& tea, TeaCup cup) {
-    room.stroke(room.seen(tea.stage->pot_centre()),
-                room.seen(tea.stage->cup_place(cup) + UP * 0.06f), 0.5f);
+    const Vec2 over_cup = room.seen(tea.stage->cup_place(cup) + UP * 0.06f);
+    room.down(room.seen(tea.stage->pot_centre()));
+    room.stroke(over_cup, 0.5f);
     for (int frame = 0; frame < 300 && tea.level(cup) < 0.99f; ++frame)
         room.film.run(1);
-    room.lift();
+    room.up();
     room.run(1.3f);
 }
 
@@ -153,7 +122,7 @@ void evening(Evening& room) {
     room.record.select_style("lounge_jazz");
     room.run(14.0f);
     room.say("rain");
-    room.time_is(20.0f, Weather::RAIN);
+    room.film.time_is("20", Weather::RAIN);
     room.run(12.0f);
     room.say("talk");
     gameplay.director->start_topic("chat_hub");
@@ -186,10 +155,9 @@ void evening(Evening& room) {
     reach(TeaTime::Phase::SIP);
     room.run(1.0f);
     room.say("drunk");
-    room.send(InputEvent::Kind::touch, room.seen(tea.stage->cup_place(TeaCup::PLAYER) + UP * 0.06f),
-              true);
+    room.down(room.seen(tea.stage->cup_place(TeaCup::PLAYER) + UP * 0.06f));
     room.run(8.0f);
-    room.lift();
+    room.up();
     tea.leave();
     room.run(4.0f);
     room.say("the arm goes home");
@@ -200,39 +168,29 @@ void evening(Evening& room) {
 }  // namespace
 
 int main(int count, char** words) {
-    FilmWords given(count, words);
+    const FilmWords given(count, words);
     if (given.names.size() < 2) {
         std::fprintf(stderr, "music_played OUT.png turntable|dances|evening [shape=2.16] ...\n");
         return 2;
     }
     const std::string& what = given.names[1];
-    const bool close = what == "dances";
-    const float width = given.number("size", 200.0f);
-    const float shape = given.number("shape", close ? 1.0f : 2.16f);
-    const std::string wav = given.options["sound"];
-    const std::string folder = "music_" + what + std::to_string(static_cast<int>(width));
-    const SoundSystem sound({.pace = SoundOptions::Pace::FRAMES,
-                             .wav_file = wav,
-                             .log_file = wav.empty() ? wav : wav + ".txt"});
-    FilmRoom film({.name = folder.c_str(),
-                   .width = static_cast<int>(width),
-                   .height = static_cast<int>(width * shape),
-                   .switches = {"--qa", "--gameplay-qa", "--portrait"},
-                   .units = 390.0f / (shape < 1.0f ? width * shape : width),
-                   .frame_s = FRAME_S});
-    Evening room{.film = film};
+    const SoundSystem sound(film_sound(given));
+    const FilmRoom::Options options =
+        phone(given, "music_" + what, FRAME_S, what == "dances" ? 1.0f : 2.16f);
+    FilmRoom film(options);
+    Evening room{{.film = film, .frame_s = FRAME_S}};
     Json events = film.gameplay->session->section("events");
     events.set("met", Json::object({{"at", 1}}));
     film.gameplay->session->commit_sections({{"events", events}});
-    room.time_is(what == "evening" ? 20.0f : 15.0f, Weather::CLEAR_SKY);
+    film.time_is(what == "evening" ? "20" : "15");
     room.run(1.5f);
     if (what == "turntable") {
-        film.lay_sheet(12, shape < 1.0f ? 3 : 6);
+        film.lay_sheet(12, options.width > options.height ? 3 : 6);
         turntable(room);
     } else if (what == "dances") {
         const auto styles = static_cast<int>(room.record.catalog().styles.size());
         film.lay_sheet(8 * (given.options.contains("only") ? 1 : styles), 8);
-        dances(room, given.options["only"]);
+        dances(room, given.text("only", ""));
     } else {
         film.lay_sheet(2, 2);
         evening(room);

@@ -75,9 +75,6 @@ int main(int count, char** words) {
         std::fprintf(stderr, "quiet_hour OUT.png [mode=study] [minutes=50] [every=2.5] ...\n");
         return 2;
     }
-    const auto text = [&](const char* key, const char* otherwise) {
-        return film.options.contains(key) ? film.options[key] : std::string(otherwise);
-    };
     const bool acts = film.options.contains("acts");
     const float shape = film.number("shape", 2.17f);
     const int width = static_cast<int>(film.number("size", 390.0f));
@@ -92,15 +89,9 @@ int main(int count, char** words) {
                     .switches = switches,
                     .frame_s = step_s});
     stage.run(40);
-    const std::string hour = text("hour", "16:30");
-    const auto parts = split(hour, ':');
-    auto& sky = *stage.room->find<SkyClock>("SkyClock");
-    sky.set_preview(std::stod(std::string(parts[0])) * 60.0 +
-                        (parts.size() > 1 ? std::stod(std::string(parts[1])) : 0.0),
-                    {2026, 6, 10});
-    sky.set_wish(weather_named(text("weather", "clear")), true);
+    stage.time_is(film.text("hour", "16:30"), weather_named(film.text("weather", "clear")));
 
-    const std::string mode = text("mode", "study");
+    const std::string mode = film.text("mode", "study");
     if (film.options.contains("seat"))
         DeviceSettings::shared().set_value("focus", "free_camera", false);
     Gameplay& game = *stage.gameplay;
@@ -119,7 +110,7 @@ int main(int count, char** words) {
     stage.lay_sheet(shots, static_cast<int>(film.number("columns", 10)));
     if (acts) {
         std::vector<std::string> places;
-        const std::string at = text("at", "");
+        const std::string at = film.text("at", "");
         for (const CrowStation& station : run.session.study_activity->stations().stations)
             if (at.empty() || ("," + at + ",").find("," + station.id + ",") != std::string::npos)
                 places.push_back(station.id);

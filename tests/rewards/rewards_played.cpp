@@ -26,9 +26,7 @@
 #include "features/sparkle/sparkle_integration.h"
 #include "features/sparkle/stone_counter.h"
 #include "features/talk_scenes/room_director.h"
-#include "platform/base/text.h"
 #include "room/inspection.h"
-#include "sky/sky_clock.h"
 #include "support/film_finger.h"
 #include "ui/stone_widget.h"
 
@@ -237,7 +235,7 @@ const std::map<std::string, std::function<void(Day&)>> MOMENTS{
 }  // namespace
 
 int main(int count, char** words) {
-    FilmWords given(count, words);
+    const FilmWords given(count, words);
     const auto moment = given.names.size() < 2 ? MOMENTS.end() : MOMENTS.find(given.names[1]);
     if (moment == MOMENTS.end()) {
         std::fprintf(stderr, "rewards_played OUT.png");
@@ -246,25 +244,15 @@ int main(int count, char** words) {
         std::fprintf(stderr, "\n");
         return 2;
     }
-    const float width = given.number("size", 200.0f), shape = given.number("shape", 2.16f);
-    std::vector<std::string> switches{"--qa", "--gameplay-qa", "--portrait"};
+    FilmRoom::Options options =  // several may run side by side
+        phone(given, "rewards_" + std::filesystem::path(given.names[0]).stem().string(), FRAME_S);
     if (given.options.contains("low"))
-        switches.emplace_back("--low");
-    const std::string folder =  // several may run side by side
-        "rewards_" + std::filesystem::path(given.names[0]).stem().string();
-    FilmRoom film({.name = folder.c_str(),
-                   .width = static_cast<int>(width),
-                   .height = static_cast<int>(width * shape),
-                   .switches = switches,
-                   .units = 390.0f / (shape < 1.0f ? width * shape : width),
-                   .frame_s = FRAME_S});
+        options.switches.emplace_back("--low");
+    FilmRoom film(options);
     const int pictures = static_cast<int>(given.number("pictures", 12.0f));
-    film.lay_sheet(pictures,
-                   static_cast<int>(given.number("columns", shape < 1.0f ? 4.0f : 12.0f)));
-    const std::string hour = given.options.contains("hour") ? given.options["hour"] : "12:00";
-    auto& clock = *film.room->find<SkyClock>("SkyClock");
-    clock.set_preview(std::stod(std::string(split(hour, ':')[0])) * 60.0, {2026, 6, 10});
-    clock.set_wish(Weather::CLEAR_SKY, true);
+    const bool lies = options.width > options.height;
+    film.lay_sheet(pictures, static_cast<int>(given.number("columns", lies ? 4.0f : 12.0f)));
+    film.time_is(given.text("hour", "12:00"));
     if (given.options.contains("calm"))
         film.gameplay->set_preference("reduce_motion", true);
     film.run(90);

@@ -16,30 +16,15 @@ namespace {
 using Kind = SystemInfo::Kind;
 using Policy = DisplayContext::Policy;
 
-// Another device, with settings of its own, until the test is over.
 class OnDevice : public testing::Test {
 protected:
-    void SetUp() override {
-        use_device(&stand_in);
-        DeviceSettings::use_path(user_path("device_fit/settings.cfg")).reset();
-    }
-    void TearDown() override {
-        use_device(nullptr);
-        set_system_info(system);
-        set_arguments(given);
-        DeviceSettings::use_path(DeviceSettings::default_path());
-    }
     void be(Kind kind, const char* model = "", Vec2 pixels = {1080, 2400}, float dpi = 420) {
         set_system_info({.kind = kind, .model = model});
         Screen screen;
         screen.window = pixels;
         screen.dpi = dpi;
-        stand_in.set_screen(screen);
+        device().set_screen(screen);
     }
-
-    Device stand_in;
-    const SystemInfo system = system_info();
-    const Arguments given = arguments();
 };
 
 }  // namespace
@@ -68,12 +53,12 @@ TEST_F(OnDevice, APhoneIsHeldUprightUntilTheCrowIsMet) {
     auto& display = room.make<DisplayContext>("DisplayContext");
     tree.frame(0.02);
     EXPECT_EQ(display.policy, Policy::PORTRAIT);
-    EXPECT_EQ(stand_in.allowed_turn(), Device::Turn::PORTRAIT);
+    EXPECT_EQ(device().allowed_turn(), Device::Turn::PORTRAIT);
 
     ASSERT_TRUE(game.commit_sections({{"events", Json::object({{"onboarding_done", 1767225600}})}}))
         << game.last_error;
     EXPECT_EQ(display.policy, Policy::SENSOR);
-    EXPECT_EQ(stand_in.allowed_turn(), Device::Turn::ANY);
+    EXPECT_EQ(device().allowed_turn(), Device::Turn::ANY);
     // The next start knows it before it opens the profile.
     EXPECT_FALSE(DeviceSettings::shared().get_value("display", "meeting_portrait").to_bool(true));
 }
@@ -85,16 +70,16 @@ TEST_F(OnDevice, QualityFollowsTheChoiceAndComesBack) {
     const RenderQuality& quality = SpaceWorld::main(tree).quality;
     const RenderQuality normal = quality;
     EXPECT_EQ(profile.mode, QualityProfile::Mode::BATTERY);
-    EXPECT_EQ(stand_in.frame_cap(), 30);
+    EXPECT_EQ(device().frame_cap(), 30);
 
     profile.apply("low");
     EXPECT_FLOAT_EQ(quality.scale, 0.75f);
     EXPECT_EQ(quality.samples, 1);
     profile.apply("smooth");
     EXPECT_EQ(quality, normal);
-    EXPECT_EQ(stand_in.frame_cap(), 60);
+    EXPECT_EQ(device().frame_cap(), 60);
 
-    Arguments low = given;
+    Arguments low = arguments();
     low.user = {"--low"};
     set_arguments(low);
     auto& forced = tree.root().make<QualityProfile>("Forced");

@@ -20,7 +20,6 @@ protected:
         tree.resize({900.0f, 1950.0f}, {900.0f, 1950.0f});
         stage = &tree.root().make<CanvasStage>("CanvasStage");
     }
-    ~Opening() override { Clock::start({}); }
 
     BootLoader& open(std::function<std::unique_ptr<Node>()> make_room = {}) {
         auto loader = std::make_unique<BootLoader>();

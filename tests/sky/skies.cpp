@@ -54,12 +54,9 @@ int main(int count, char** words) {
         return 2;
     }
     Clock::start({.by_frames = true, .set_start = true, .start_unix = 1780200000.0});
-    const auto text = [&](const char* key, const char* otherwise) {
-        return options.contains(key) ? options[key] : std::string(otherwise);
-    };
-    const auto hours =
-        parts_of(text("hours", "5:10,6,7:40,10,13,16:20,17:50,18:45,19:40,20:45,23,3:30"), ',');
-    const auto weathers = parts_of(text("weather", "clear"), ',');
+    const auto hours = parts_of(
+        film.text("hours", "5:10,6,7:40,10,13,16:20,17:50,18:45,19:40,20:45,23,3:30"), ',');
+    const auto weathers = parts_of(film.text("weather", "clear"), ',');
     const int width = static_cast<int>(film.number("size", 160.0f));
     const int height = static_cast<int>(static_cast<float>(width) * film.number("shape", 2.17f));
     std::vector<std::string> switches{"--qa", std::string(SparkleWonder::SWITCH)};
@@ -85,14 +82,14 @@ int main(int count, char** words) {
             {.film_grain = options.contains("grain"), .film_curve = options.contains("curve")});
     if (options.contains("curtains")) {
         auto& wind = *room.find<CurtainWind>("CurtainWind");
-        wind.set_preview(text("style", ""));
+        wind.set_preview(film.text("style", ""));
         for (const bool left : {true, false})
             wind.curtain(left)->set_amount(film.number("curtains", 0.0f));
     }
     if (options.contains("at")) {
         auto& camera = room.make<Camera>("Eye");
         camera.set_transform(
-            Transform::looking_at(point(options["at"]), point(text("to", "0,1.2,-3"))));
+            Transform::looking_at(point(options["at"]), point(film.text("to", "0,1.2,-3"))));
         camera.fov_deg = film.number("fov", 50.0f);
         camera.make_current();
     }

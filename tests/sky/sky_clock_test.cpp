@@ -25,8 +25,6 @@ struct Story final : Node, StoryCalendar {
 // A room whose clocks move only when asked.
 class SkyClockTest : public testing::Test {
 protected:
-    void TearDown() override { Clock::start({}); }
-
     SkyClock& open_at(const DateTime& local) {
         Clock::start({.by_frames = true,
                       .set_start = true,
@@ -229,14 +227,17 @@ TEST_F(SkyClockTest, TheProfileKeepsHowFarTheRoomGoesAhead) {
 TEST_F(SkyClockTest, WhoWorksCalmsTheWindWithoutAJump) {
     Clock::start({.by_frames = true});
     Clock::advance(100.0);
-    const float before = air_seconds(), step = 0.21f;
+    const double step = 0.21;
+    const auto passed = [before = air_seconds()] {  // on the air's round hour
+        return std::remainder(air_seconds() - before, AIR_BEGINS_ANEW_S);
+    };
     {
         const CalmAir calm;
-        EXPECT_NEAR(air_seconds(), before, step);
+        EXPECT_NEAR(passed(), 0.0, step);
         Clock::advance(10.0);
-        EXPECT_NEAR(air_seconds(), before + 5.0f, step);
+        EXPECT_NEAR(passed(), 5.0, step);
     }
-    EXPECT_NEAR(air_seconds(), before + 5.0f, step);
+    EXPECT_NEAR(passed(), 5.0, step);
     Clock::advance(10.0);
-    EXPECT_NEAR(air_seconds(), before + 15.0f, step);
+    EXPECT_NEAR(passed(), 15.0, step);
 }

@@ -35,15 +35,6 @@ namespace {
 constexpr int PHONE_PIXELS = 1'200'000;  // as many as a phone draws of the room
 constexpr double SAMPLE_EVERY_S = 150.0;
 
-void set_sky(FilmRoom& stage, const std::string& hour, const std::string& weather) {
-    const auto parts = split(hour, ':');
-    auto& sky = *stage.room->find<SkyClock>("SkyClock");
-    sky.set_preview(std::stod(std::string(parts[0])) * 60.0 +
-                        (parts.size() > 1 ? std::stod(std::string(parts[1])) : 0.0),
-                    {2026, 6, 10});
-    sky.set_wish(weather_named(weather), true);
-}
-
 void begin_hour(FilmRoom& stage, const char* mode) {
     Gameplay& game = *stage.gameplay;
     Json profile = game.session->snapshot();
@@ -87,9 +78,6 @@ int main(int count, char** words) {
         std::fprintf(stderr, "still_views room|talk|crow|tea|pour|hour|rest [seconds=20] ...\n");
         return 2;
     }
-    const auto text = [&](const char* key, const char* otherwise) {
-        return film.options.contains(key) ? film.options[key] : std::string(otherwise);
-    };
     Random::repeat(7);  // the crow does the same each time
     const std::string& view = film.names[0];
     const bool lies = film.options.contains("lies");
@@ -112,7 +100,7 @@ int main(int count, char** words) {
                     .units = 390.0f / static_cast<float>(side),
                     .frame_s = 1.0 / fps});
     stage.run(40);
-    set_sky(stage, text("hour", "12:00"), text("weather", "clear"));
+    stage.time_is(film.text("hour", "12:00"), weather_named(film.text("weather", "clear")));
     stage.run(60);
     if (view == "talk")
         stage.gameplay->director->start_topic("chat_hub");

@@ -84,10 +84,7 @@ int film(FilmWords& given) {
     Gameplay& gameplay = *room.gameplay;
     RoomDirector& director = *gameplay.director;
     know_player(*gameplay.session);
-    const auto time = split(given.options.contains("hour") ? given.options["hour"] : "20:00", ':');
-    auto& clock = *room.room->find<SkyClock>("SkyClock");
-    clock.set_preview(std::stod(std::string(time[0])) * 60.0, {2026, 5, 10});
-    clock.set_wish(Weather::CLEAR_SKY, true);
+    room.time_is(given.text("hour", "20:00"));
     room.run(3 * FPS);
     if (!begin(director, given.names[1]))
         return std::fprintf(stderr, "%s does not begin\n", given.names[1].c_str()), 1;

@@ -25,6 +25,11 @@ struct FilmWords {
         return found == options.end() ? otherwise : std::stof(found->second);
     }
 
+    [[nodiscard]] std::string text(const std::string& key, const char* otherwise) const {
+        const auto found = options.find(key);
+        return found == options.end() ? otherwise : found->second;
+    }
+
     std::vector<std::string> names;
     std::map<std::string, std::string> options;  // `every=5`
 };

@@ -1,14 +1,17 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "features/gameplay/gameplay.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
@@ -23,6 +26,7 @@
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
 #include "scenes/main_scene.h"
+#include "sky/sky_clock.h"
 #include "support/film.h"
 
 // The real room before a camera, and the sheet that its pictures go to, for programs that show
@@ -30,7 +34,7 @@
 class FilmRoom {
 public:
     struct Options {
-        const char* name;  // of the program; its player's folder is called so
+        std::string name;  // of the program; its player's folder is called so
         int width, height;
         std::vector<std::string> switches{"--qa"};
         float units = 1.0f;  // of the layout, for each pixel
@@ -47,6 +51,16 @@ public:
         room = &tree.root().add(make_main_scene());
         gameplay = room->find<Gameplay>("Gameplay");
         run(1);
+    }
+
+    // "7:40" or just "7", on a day in June.
+    void time_is(const std::string& hour,
+                 std::optional<Weather> weather = Weather::CLEAR_SKY) const {
+        const auto parts = split(hour, ':');
+        const double minutes = parts.size() > 1 ? std::stod(std::string(parts[1])) : 0.0;
+        auto& sky = *room->find<SkyClock>("SkyClock");
+        sky.set_preview(std::stod(std::string(parts[0])) * 60.0 + minutes, {2026, 6, 10});
+        sky.set_wish(weather, true);
     }
 
     void run(int frames) {
@@ -109,7 +123,7 @@ private:
         explicit Opened(const Options& options) {
             Arguments given;
             given.tool_run = !options.player;
-            given.user_dir = std::string("/tmp/mossglade_") + options.name;
+            given.user_dir = "/tmp/mossglade_" + options.name;
             given.user = options.switches;
             set_arguments(given);
             Files().remove_all(given.user_dir);  // what the last film did to its room
@@ -145,3 +159,24 @@ private:
     Image sheet_;
     int columns_ = 1, shot_ = 0;
 };
+
+// A phone of size= pixels across; shape= is its height beside that, 0.46 for one that lies.
+inline FilmRoom::Options phone(const FilmWords& given, const std::string& name, double frame_s,
+                               float shape = 2.16f) {
+    const float width = given.number("size", 200.0f);
+    shape = given.number("shape", shape);
+    return {.name = name,
+            .width = static_cast<int>(width),
+            .height = static_cast<int>(width * shape),
+            .switches = {"--qa", "--gameplay-qa", "--portrait"},
+            .units = 390.0f / std::min(width, width * shape),
+            .frame_s = frame_s};
+}
+
+// sound=FILE.wav writes what is heard, and FILE.wav.txt which sounds those were.
+inline SoundOptions film_sound(const FilmWords& given) {
+    const std::string wav = given.text("sound", "");
+    return {.pace = SoundOptions::Pace::FRAMES,
+            .wav_file = wav,
+            .log_file = wav.empty() ? wav : wav + ".txt"};
+}

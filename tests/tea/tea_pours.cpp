@@ -74,11 +74,7 @@ int main(int count, char** words) {
                     .width = width,
                     .height = static_cast<int>(static_cast<float>(width) * shape)});
     Node& room = *stage.room;
-    const auto time = split(options.contains("hour") ? options["hour"] : "17:50", ':');
-    const float minutes = std::stof(std::string(time[0])) * 60.0f +
-                          (time.size() > 1 ? std::stof(std::string(time[1])) : 0.0f);
-    room.find<SkyClock>("SkyClock")->set_preview(static_cast<double>(minutes), {2026, 4, 10});
-    room.find<SkyClock>("SkyClock")->set_wish(Weather::CLEAR_SKY, true);
+    stage.time_is(film.text("hour", "17:50"));
     auto& lights = *room.find<LightingRig>("LightingRig")->room_lights;
     if (lights.is_on() != options.contains("lights"))
         lights.toggle();
@@ -87,7 +83,7 @@ int main(int count, char** words) {
         std::make_unique<TeaSet>(TeaTable::Layout{{-0.2f, 0.012f, -0.035f}, CUP_SCALE, 0.8f});
     made->set_position(TABLE);
     TeaSet& set = room.add(std::move(made));
-    const std::string season = options.contains("season") ? options["season"] : "spring";
+    const std::string season = film.text("season", "spring");
     set.set_season(season);
     set.tea(TeaCup::PLAYER).add_flower(season, {0.012f, -0.01f});
     set.tea(TeaCup::PLAYER).add_flower(season, {-0.016f, 0.013f});

@@ -23,12 +23,10 @@
 #include "features/play/together_clap.h"
 #include "features/play/toy_watcher.h"
 #include "features/touch/world_interactions.h"
-#include "platform/base/text.h"
 #include "platform/device/folders.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/placement.h"
-#include "sky/sky_clock.h"
 #include "support/film_finger.h"
 
 namespace {
@@ -200,29 +198,15 @@ const std::map<std::string, Script> GAMES{
 }  // namespace
 
 int main(int count, char** words) {
-    FilmWords given(count, words);
+    const FilmWords given(count, words);
     if (given.names.size() < 2) {
         std::fprintf(stderr, "toys_played OUT.png TOY|GAME [shape=2.16] ...\n");
         return 2;
     }
-    const float width = given.number("size", 200.0f), shape = given.number("shape", 2.16f);
-    const std::string wav = given.options["sound"];
-    const SoundSystem sound({.pace = SoundOptions::Pace::FRAMES,
-                             .wav_file = wav,
-                             .log_file = wav.empty() ? wav : wav + ".txt"});
-    const std::string folder = "toys_" + given.names[1];  // several may run side by side
-    FilmRoom film({.name = folder.c_str(),
-                   .width = static_cast<int>(width),
-                   .height = static_cast<int>(width * shape),
-                   .switches = {"--qa", "--gameplay-qa", "--portrait"},
-                   .units = 390.0f / (shape < 1.0f ? width * shape : width),
-                   .frame_s = FRAME_S});
-    film.lay_sheet(12, shape < 1.0f ? 3 : 6);
-    const std::vector<std::string_view> time =
-        split(given.options.contains("hour") ? given.options["hour"] : "12:00", ':');
-    auto& clock = *film.room->find<SkyClock>("SkyClock");
-    clock.set_preview(std::stod(std::string(time[0])) * 60.0, {2026, 6, 10});
-    clock.set_wish(Weather::CLEAR_SKY, true);
+    const SoundSystem sound(film_sound(given));
+    FilmRoom film(phone(given, "toys_" + given.names[1], FRAME_S));  // several may run side by side
+    film.lay_sheet(12, given.number("shape", 2.16f) < 1.0f ? 3 : 6);
+    film.time_is(given.text("hour", "12:00"));
     film.run(45);
     Play play{{.film = film, .frame_s = FRAME_S, .every_s = given.number("every", 0.4f)}};
 

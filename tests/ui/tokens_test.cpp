@@ -10,32 +10,25 @@ namespace {
 
 class TokensTest : public testing::Test {
 protected:
-    ~TokensTest() override {
-        use_device(nullptr);
-        set_system_info(system);
-    }
     void show(Vec2 window, float scale, Vec2 content) {
         Screen screen;
         screen.window = window;
         screen.scale = scale;
         screen.content = content;
-        stand_in.set_screen(screen);
-        use_device(&stand_in);
+        device().set_screen(screen);
         tree.resize(content, window);
     }
     void be(SystemInfo::Kind kind) {
-        SystemInfo other = system;
+        SystemInfo other = system_info();
         other.kind = kind;
         set_system_info(other);
     }
     void set_unsafe(const Screen::Edges& edges) {
-        Screen screen = stand_in.screen();
+        Screen screen = device().screen();
         screen.unsafe = edges;
-        stand_in.set_screen(screen);
+        device().set_screen(screen);
     }
 
-    const SystemInfo system = system_info();
-    Device stand_in;
     SceneTree tree;
     Node& node = tree.root();
 };

@@ -28,12 +28,7 @@ protected:
                       .start_unix = unix_time_of({2026, 5, 31, 23}, 480),
                       .set_zone = true,
                       .zone_minutes = 480});
-        DeviceSettings::use_path(user_path("ambience/settings.cfg")).reset();
         sound.keep_log(true);
-    }
-    void TearDown() override {
-        DeviceSettings::use_path(DeviceSettings::default_path());
-        Clock::start({});
     }
 
     AmbienceAudio& open_room() {

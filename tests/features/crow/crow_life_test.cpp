@@ -1,8 +1,8 @@
 // The crow in the real room, left to itself.
 
 #include <cstdio>
-#include <map>
 #include <set>
+#include <sstream>
 
 #include <gtest/gtest.h>
 
@@ -21,6 +21,12 @@
 #include "support/played_room.h"
 
 namespace {
+
+std::string point_text(Vec3 at) {
+    std::ostringstream text;
+    text << at.x << " " << at.y << " " << at.z;
+    return text.str();
+}
 
 class CrowLife : public testing::Test, protected PlayedRoom {
 protected:
@@ -47,7 +53,7 @@ TEST_F(CrowLife, LivesHalfAnHourWithoutASlip) {
             complaints.push_back(entry.text);
     });
     std::set<std::string> activities, clips, visited;
-    std::map<CrowLocomotion::Kind, int> moves;
+    std::string through;  // where it flew through something
     const bool told = std::getenv("DIARY");
     float busy_s = 0.0f;
     bool moving = false;
@@ -68,8 +74,8 @@ TEST_F(CrowLife, LivesHalfAnHourWithoutASlip) {
         }
         activities.insert(crow->brain->activity);
         clips.insert(crow->animator->current());
-        if (crow->is_moving() && !moving)
-            ++moves[crow->locomotion->kind];
+        if (crow->is_moving() && !moving && crow->locomotion->is_through(crow->locomotion->kind))
+            through += point_text(at) + " to " + point_text(crow->locomotion->destination) + "; ";
         moving = crow->is_moving();
         busy_s = moving ? busy_s + 0.1f : 0.0f;
         ASSERT_LT(busy_s, 15.0f) << "stuck on its way";
@@ -103,7 +109,7 @@ TEST_F(CrowLife, LivesHalfAnHourWithoutASlip) {
     }
     remove_log_hook(hook);
     EXPECT_TRUE(complaints.empty()) << complaints.front();
-    EXPECT_EQ(moves[CrowLocomotion::Kind::FLY_THROUGH], 0);
+    EXPECT_EQ(through, "");
     EXPECT_GT(activities.size(), 3u);
     EXPECT_GT(visited.size(), 3u);
 }

@@ -257,7 +257,6 @@ TEST_F(CrowBody, ItsMoodIsThatOfTheClipUnlessAskedOtherwise) {
 }
 
 TEST_F(CrowBody, ADevelopersNumbersForAMoodStayOnTheDevice) {
-    DeviceSettings::use_path(testing::TempDir() + "crow_mood_test.cfg");
     CrowMood::tuned["shy"]["closed"] = 90.0f;
     CrowMood::save_tuned();
     CrowMood::load_tuned();
@@ -267,7 +266,6 @@ TEST_F(CrowBody, ADevelopersNumbersForAMoodStayOnTheDevice) {
     DeviceSettings::shared().set_value("crow_mood", "tuned", "rubbish");
     CrowMood::load_tuned();
     EXPECT_EQ(CrowMood::spec("shy").closed, 200.0f);
-    DeviceSettings::use_path(DeviceSettings::default_path());
 }
 
 TEST_F(CrowBody, DiscoversThePlayerBehindIt) {

@@ -30,7 +30,6 @@ TEST(Clock, ScriptedTimeMovesOnlyWithItsFrames) {
     EXPECT_EQ(now.minute, 0);
     EXPECT_EQ(now.weekday, 5);  // a Friday
     EXPECT_EQ(Clock::zone_name(), "UTC+8:00");
-    Clock::start({});
 }
 
 TEST(Digest, MatchesThePublishedExamples) {
