@@ -18,8 +18,8 @@ void place(inout Place w) {
 
 void surface(inout Surface s) {
     float t = air_s;
-    // Combed into a few rays that wander.
-    float rays = texture(tile, vec2(.23 * seed + t * 6. / 3600., s.uv.x * .31 + seed + t * 11. / 3600.)).b;
+    // Combed into a few rays that wander, an hour for one round: faster ones would be seen to step.
+    float rays = texture(tile, vec2(.23 * seed + t / 3600., s.uv.x * .31 + seed + t / 3600.)).b;
     float across = smoothstep(0., .30, s.uv.x) * (1. - smoothstep(.70, 1., s.uv.x));
     s.color = color.rgb;
     s.alpha = strength * (.25 + 1.5 * smoothstep(.25, .85, rays)) * across * smoothstep(.06, .50, s.uv.y) * (1. - smoothstep(.55, 1., s.uv.y)) * 3.4;
