@@ -22,7 +22,7 @@ layout(std140) uniform Frame {
     mediump vec4 through, bounce, bounce_tilt;
     mat4 spot_matrix;      // of the one lamp that throws shadows
     vec4 spot_more;        // which lamp (-1: none), texel, opacity, blur
-    vec4 far_blur;         // from, to, amount
+    vec4 far_blur;         // from, to, amount; w: exposure
     vec4 lamp_count;
     vec4 lamp_at[LAMPS];     // w: reach
     mediump vec4 lamp_color[LAMPS];  // w: fall-off

@@ -94,6 +94,14 @@ void main() {
 #ifndef FAR
     picture_.a = dot(picture_.rgb, vec3(0.333));  // what lies behind it grows darker as well
 #endif
+#elif defined(FALLS)
+    // On the finished picture, wherever nothing near hides the outdoors. Pale drops need little of
+    // its tone curve.
+    vec4 at = near_view * vec4(world_at_, 1.0);
+    c = max(c * far_blur.w, 0.0);
+    c = c * (1.0 + c / 7.29) / (0.84 + c * 0.62);
+    c = mix(c * 12.92, 1.055 * pow(max(c, 1e-4), vec3(1.0 / 2.4)) - 0.055, step(0.0031308, c));
+    picture_ = vec4(c, opacity * texture(scene_copy, at.xy / at.w * 0.5 + 0.5).a);
 #elif defined(BLEND_ALPHA)
     picture_ = vec4(store(c), opacity);
 #else

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "platform/base/log.h"
 #include "platform/base/numbers.h"
@@ -437,14 +438,13 @@ void OutsideVista::follow_camera() {
 
 void OutsideVista::apply_weather() {
     const float heavy = heavy_rain_ * weather_mix_.z;
-    const float gusts = heavy > 0.0f
-                            ? heavy * (1.3f + 1.1f * storm_swell() +
-                                       0.15f * static_cast<float>(std::sin(1.9 * storm_clock_)))
-                            : 0.0f;
     const float day = 1.0f - night_amount_;
     // A gentle wind moves far grass by less than a pixel, and all of it is costly to draw.
     const double slow = air_pace() < 1.0f ? 2.0 : 1.0;
     const float air_s = air_seconds(slow * (heavy > 0.0f ? AIR_STEP_S / 2.0 : AIR_STEP_S));
+    if (std::exchange(blown_s_, air_s) != air_s || heavy == 0.0f)
+        gusts_ = heavy * (1.3f + 1.1f * storm_swell() +
+                          0.15f * static_cast<float>(std::sin(1.9 * storm_clock_)));
     // Over what stands still only those shadows move.
     const float cloud_s = air_seconds(CLOUD_STEP_S);
     for (const MaterialRef& m : live_) {
@@ -453,7 +453,7 @@ void OutsideVista::apply_weather() {
         m->set("night_amount", night_amount_);
         m->set("rain_amount", weather_mix_.z);
         m->set("overcast_amount", 1.0f - daylight_ - night_amount_);
-        m->set("wind_strength", WIND_STRENGTH * (1.0f + gusts));
+        m->set("wind_strength", WIND_STRENGTH * (1.0f + (sways(m) ? gusts_ : 0.0f)));
         m->set("wind_time_scale", m == frozen_ ? 0.0f : 1.0f + 0.8f * heavy);
         m->set("snow_cover", weather_mix_.y);
         m->set("wetness", weather_mix_.x);

@@ -90,6 +90,7 @@ private:
     float snowfall_ = 0.0f, daylight_ = 1.0f, night_amount_ = 0.0f;
     float heavy_target_ = 0.0f, heavy_rain_ = 0.0f;
     double storm_clock_ = 0.0;
+    float gusts_ = 0.0f, blown_s_ = -1.0f;  // in step with the air
     Lightning* lightning_ = nullptr;
 
     Palette palette_;

@@ -1,8 +1,8 @@
 // Counts what a calm view costs on a phone, and who asks for it:
 //
 //     still_views room|talk|crow|follow|tea|pour|hour|rest [OUT.png] [seconds=20] [hour=12:00]
-//                 [weather=clear] [width=1170] [fps=30] [compare=60] [lies=1] [cpu=1]
-//                 [after=5] [samples=1]
+//                 [weather=clear|overcast|rain|storm|snow] [width=1170] [fps=30] [compare=60]
+//                 [lies=1] [cpu=1] [after=5] [samples=1]
 //
 // With a picture's name it draws, and frames in the last picture what was drawn again. Without one
 // it only counts, unless `cpu` wants to know the processor's time for each second as well. Frames
@@ -100,7 +100,11 @@ int main(int count, char** words) {
                     .units = 390.0f / static_cast<float>(side),
                     .frame_s = 1.0 / fps});
     stage.run(40);
-    stage.time_is(film.text("hour", "12:00"), weather_named(film.text("weather", "clear")));
+    const std::string weather = film.text("weather", "clear");
+    const bool storm = weather == "storm";
+    stage.time_is(film.text("hour", "12:00"), storm ? Weather::RAIN : weather_named(weather));
+    if (storm)
+        stage.room->find<OutsideVista>("OutsideVista")->set_heavy_rain(1.0f, true);
     stage.run(60);
     if (view == "talk")
         stage.gameplay->director->start_topic("chat_hub");

@@ -1,5 +1,6 @@
 // A curtain of heavy rain: two layers of fine threads, drawn in gusts.
 draw alpha both_faces unshaded
+falls
 param float amount = 0
 param float density = 2
 param float alpha_k = .16

@@ -1,5 +1,6 @@
 // Drops and flakes. A copy brings its place on the ground and two draws of its own; the rest is time.
 draw alpha both_faces unshaded
+falls
 param float snow = 0
 param float amount = 0
 param float extra_w = .0025

@@ -256,6 +256,10 @@ void ScenePicture::join(ProgramStore& programs) {
     glBindVertexArray(0);
 }
 
+void ScenePicture::bind_near() const {
+    bind(UNIT_SCENE, near_.texture);
+}
+
 void ScenePicture::put_far_below_copy(const RedrawArea::Part& part, ProgramStore& programs) {
     glEnable(GL_BLEND);
     glBlendFuncSeparate(GL_DST_ALPHA, GL_ONE, GL_ZERO, GL_SRC_ALPHA);

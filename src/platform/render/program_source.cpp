@@ -292,6 +292,8 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
                 return fail(number_of_line, "a pace is a number of steps a second");
             out.pace.hz = *hz;
             out.shadow_pace.hz = *shadow_hz;
+        } else if (first == "falls") {
+            out.falls = true;
         } else if (first == "uses") {
             out.uses.assign(words.begin() + 1, words.end());
         } else if (first == "reads") {

@@ -49,6 +49,7 @@ struct ProgramSource {
     bool reads_scene = false;
     bool reads_blurred = false;  // on the canvas: only ever blurred, and so painted coarsely
     bool reads_depth = false;
+    bool falls = false;             // rain or snow, see docs/materials.md
     ProgramPace pace, shadow_pace;  // the picture's and the shadow's
     bool has_vertex = false;
     bool has_place = false;

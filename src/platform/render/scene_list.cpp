@@ -107,7 +107,7 @@ bool SceneList::prepare(SpaceWorld& world, std::int64_t until_us) {
         list_thing(take(*visual));
         worked |= programs_.made_one();
         bool whole = !programs_.missed();
-        for (const std::vector<Draw>* draws : {&solid_, &blended_}) {
+        for (const std::vector<Draw>* draws : {&solid_, &blended_, &falling_}) {
             for (const Draw& draw : *draws) {
                 for (const TextureRef& texture : draw.material->textures) {
                     if (textures_.has(texture))
@@ -120,6 +120,7 @@ bool SceneList::prepare(SpaceWorld& world, std::int64_t until_us) {
         }
         solid_.clear();
         blended_.clear();
+        falling_.clear();
         stale_ = true;
         if (!whole)
             waiting_.push_back(visual);  // the rest of it in the next frame
@@ -164,7 +165,7 @@ void SceneList::update(SpaceWorld& world, float time_s) {
         stale_ |= refresh(*material);
     if (stale_)
         list_draws();
-    for (std::vector<Draw>* draws : {&solid_, &blended_}) {
+    for (std::vector<Draw>* draws : {&solid_, &blended_, &falling_}) {
         for (Draw& draw : *draws) {
             if (draw.thing->moving || draw.material->touched)
                 write_object(draw);
@@ -187,6 +188,7 @@ void SceneList::update(SpaceWorld& world, float time_s) {
 }
 
 void SceneList::collect_changes() {
+    fell_ = false;
     for (const auto& each : things_) {
         Thing& thing = *each;
         thing.redrawn = std::exchange(thing.sways_on, false) || thing.changed;
@@ -194,7 +196,10 @@ void SceneList::collect_changes() {
         const auto add = [&](const Box& box) {
             changes_.push_back({box, thing.far, outdoors, thing.visual});
         };
-        if (thing.redrawn) {
+        if (thing.redrawn && thing.falls) {
+            fell_ |= thing.shown || !thing.drawn.empty();
+            thing.drawn.assign(thing.shown ? 1 : 0, thing.bounds);
+        } else if (thing.redrawn) {
             std::ranges::for_each(thing.drawn, add);
             thing.drawn.clear();
             if (thing.shown)
@@ -502,12 +507,14 @@ void SceneList::list_draws() {
     stale_ = false;
     solid_.clear();
     blended_.clear();
+    falling_.clear();
     for (const auto& [id, material] : materials_)
         material->users = 0;
     for (const auto& thing : things_)
         list_thing(*thing);
     still_.keep_materials();
     std::erase_if(materials_, [](const auto& item) { return item.second->users == 0; });
+    std::ranges::stable_partition(falling_, [](const Draw& d) { return d.thing->far; });
     std::ranges::sort(solid_, {}, [](const Draw& d) {
         // Walls come last: most of them is hidden by then.
         const bool wide = d.thing->bounds.size().length() > WIDE_M;
@@ -519,7 +526,7 @@ void SceneList::list_draws() {
 void SceneList::list_thing(Thing& thing) {
     const Visual& visual = *thing.visual;
     thing.look_revision = visual.look_revision();
-    thing.sways = thing.throws = thing.lit = false;
+    thing.sways = thing.throws = thing.lit = thing.falls = false;
     thing.shaped_by = nullptr;
     const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
                              unsigned use, const Surface* source) {
@@ -586,6 +593,9 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
     draw.thing->throws |= draw.shadow != nullptr;
     draw.thing->lit |= !draw.state.unshaded;
     write_object(draw);
+    draw.thing->falls |= material.source->falls;
+    if (material.source->falls)
+        return falling_.push_back(draw);
     const bool late =
         blends(draw.state) || material.source->reads_scene || material.source->reads_depth;
     (late ? blended_ : solid_).push_back(draw);

@@ -76,6 +76,7 @@ struct Thing {
     bool sways = false;     // its program moves points by itself
     bool gathered = false;  // drawn by the still batch
     bool joins = false;
+    bool falls = false;
     std::unique_ptr<GpuMesh> bent;  // its own points, when blend shapes bend them
     GlVertexArray copies_array;     // of a batch
     GlBuffer copies;
@@ -117,6 +118,9 @@ public:
     // Solid ones in the order that changes least between two draws, then those that blend.
     [[nodiscard]] std::vector<Draw>& solid() { return solid_; }
     [[nodiscard]] std::vector<Draw>& blended() { return blended_; }
+    // Rain and snow, drawn on the finished picture: it is the same with and without them.
+    [[nodiscard]] std::vector<Draw>& falling() { return falling_; }
+    [[nodiscard]] bool fell() const { return fell_; }  // on, since the last update
     [[nodiscard]] const std::vector<std::unique_ptr<Thing>>& things() const { return things_; }
     // Where the last update made a difference: what changed there, came, went or moved.
     struct Change {
@@ -187,7 +191,8 @@ private:
         void follow();
     };
     std::unordered_map<const BonePalette*, Figure> figures_;
-    std::vector<Draw> solid_, blended_;
+    std::vector<Draw> solid_, blended_, falling_;
+    bool fell_ = false;
     std::vector<Change> changes_;
     std::vector<ShadowChange> shadow_changes_;
     StillBatch still_;

@@ -170,7 +170,8 @@ void SpaceRenderer::release_shadows() {
 
 bool SpaceRenderer::try_programs(Stage& stage, bool shown, std::int64_t until_us) {
     now_.state_known = false;
-    for (const std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
+    for (const std::vector<Draw>* draws :
+         {&stage.list.solid(), &stage.list.blended(), &stage.list.falling()}) {
         for (const Draw& draw : *draws) {
             if (draw.thing->shown != shown ||
                 !stage.tried.insert({draw.program, draw.material}).second)
@@ -258,7 +259,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         draw_scene(stage, environment.background, target.clear);
     }
     world.counts = counts_;
-    return !stage.area.empty() || !stage.far_area.empty();
+    return !stage.area.empty() || !stage.far_area.empty() || stage.list.fell();
 }
 
 void SpaceRenderer::renew_shadows(SpaceWorld& world) {
@@ -293,11 +294,36 @@ void SpaceRenderer::show(SpaceWorld& world, const ScenePicture::Output& target) 
     if (only_counts)
         return;
     stage.picture.finish(world.environment(), programs_, target);
+    if (stage.deep && !target.upside_down)
+        let_fall(stage);
     if (arguments().has("--show-redrawn")) {
         show_area(stage.far_area, {0.0f, 0.7f, 1.0f}, target);
         show_area(stage.area, {1.0f, 0.0f, 0.6f}, target);
     }
     world.counts.draw_calls += stage.picture.draw_calls();
+}
+
+// On the finished picture, so that only the drops themselves are drawn, however often they move.
+void SpaceRenderer::let_fall(Stage& stage) {
+    if (std::ranges::none_of(stage.list.falling(), [](const Draw& d) { return d.thing->shown; }))
+        return;
+    now_ = {};
+    glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
+    glBindBuffer(GL_UNIFORM_BUFFER, frame_buffer_);  // another view may have used it since
+    glBufferSubData(GL_UNIFORM_BUFFER, 0, sizeof stage.frame, &stage.frame);
+    stage.picture.bind_near();
+    for (const Draw& draw : stage.list.falling()) {
+        if (!draw.thing->shown)
+            continue;
+        set_state(draw.state);
+        glDisable(GL_DEPTH_TEST);
+        glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
+        now_.state_known = false;
+        use(*draw.program);
+        submit(draw, *draw.program);
+    }
+    glBindVertexArray(0);
+    glDisable(GL_BLEND);
 }
 
 void SpaceRenderer::look(const Camera& camera, Vec2 size, double time_s) {
@@ -386,7 +412,7 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
     frame_.through = with(p.through * ambient);
     frame_.bounce = with(p.bounce * ambient);
     frame_.bounce_tilt = with(p.bounce_tilt);
-    frame_.far_blur = {e.far_blur_from, e.far_blur_to, e.far_blur, 0.0f};
+    frame_.far_blur = {e.far_blur_from, e.far_blur_to, e.far_blur, e.exposure};
     frame_.sunlight = frame_.sun_more = {};
     frame_.spot_more = {-1.0f, 0.0f, 0.0f, 0.0f};
 

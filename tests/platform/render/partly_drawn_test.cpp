@@ -200,3 +200,29 @@ TEST_F(PartlyDrawn, CloudsDriftBehindTheRoomAndItsGlass) {
     expect_alike("leaving", 1.0f);
     expect_alike("left", 1.0f);
 }
+
+TEST_F(PartlyDrawn, RainFallsOutdoorsWithoutANewPicture) {
+    make(make_box({80, 30, 1}, Material::plain({0.1f, 0.2f, 0.3f}, {.unshaded = true})),
+         {0, 0, -30});
+    make(make_box(Vec3::all(0.4f), Material::plain({0.2f, 0.3f, 0.6f})), {0, 0.9f, 0});
+    auto rain = std::make_shared<Material>("materials/shaders/meadow_rain_sheet");
+    rain->set("amount", 1.0f);
+    rain->set("alpha_k", 1.0f);
+    auto& sheet = make(make_quad({60, 30}, rain), {0, 0, -20});
+    draw(100);
+    const Image wet = read_screen(SIDE, SIDE);
+    for (const float gust : {0.3f, 0.6f}) {
+        rain->set("storm_t", gust);
+        EXPECT_TRUE(renderer->renew(world, target, tree.time())) << "it has to be shown";
+        expect_alike("falling", 0.0f);
+    }
+    sheet.set_visible(false);
+    expect_alike("over", 0.0f);
+    const Image dry = read_screen(SIDE, SIDE);
+    const auto differ = [&](int x, int y) {
+        const auto at = static_cast<std::size_t>((y * SIDE + x) * 4);
+        return std::abs(int{wet.pixels[at]} - int{dry.pixels[at]});
+    };
+    EXPECT_GT(differ(SIDE / 8, SIDE / 8), 20);
+    EXPECT_EQ(differ(SIDE / 2, SIDE / 2), 0) << "what stands in the room hides it";
+}

@@ -1,5 +1,6 @@
 // Rain on the outside of a pane: drops that sit and slowly give way to others, and a few that run.
 draw alpha both_faces unshaded
+falls
 param vec2 uv_a = 0 1            // the pane's top left and bottom right corner, as shares of the window
 param vec2 uv_b = 1 0
 param vec2 win_size = 2.7 1.6    // metres
