@@ -176,6 +176,7 @@ int main(int count, char** words) {
                     .switches = switches,
                     .frame_s = 1.0 / 30});
     phone.set_screen(screen);  // the room has taken a phone's usual size for a preview
+    stage.tree.root().set_meta("qa_ui_scale", static_cast<double>(scale));
     if (film.number("notch", 0) > 0) {
         const Sides edges = covered(lies);
         stage.tree.root().set_meta("qa_safe_insets",

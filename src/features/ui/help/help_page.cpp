@@ -20,6 +20,7 @@ constexpr float SIDE = 22, TOP = 20, CLOSE = 22, SLOP = 10;
 constexpr Vec2 ART_UPRIGHT{236, 148}, ART_LOW{200, 130}, ART_LYING{330, 230};
 constexpr float SMALL_PICTURE = 150, SMALL_PICTURE_LYING = 210;
 constexpr float LEAST_LOW = 350;  // of a lying phone's view: all is as large as usual
+constexpr float TABLET_WIDE = 640, TABLET_GAP = 28, TABLET_ART = 1.5f;  // pictures beside words
 constexpr float STEP_GAP = 18, STEP_GAP_LYING = 28, DOT = 7, TITLE = 20;
 
 constexpr float SLIDE_S = 0.28f, COMES_S = 0.2f;
@@ -87,7 +88,9 @@ void HelpPage::build() {
 
 void HelpPage::build_upright(const Sides& safe) {
     const Vec2 view = CanvasLayer::of(*this)->room();
-    const float side = std::max(SIDE, safe.left), top = std::max(TOP, safe.top) + 6;
+    const float top = std::max(TOP, safe.top) + 6;
+    const float side =
+        std::max({SIDE, safe.left, Tokens::regular(*this) ? (view.x - TABLET_WIDE) / 2.0f : 0.0f});
     list_ = &make<TouchScroll>("Pages");
     list_->set_rect({{0, top}, {view.x, view.y - top}});
     list_->set_counts_from_press(true);
@@ -202,27 +205,39 @@ void HelpPage::add_steps(LineBox& steps, const HelpCard& card) const {
     const float width = std::min(usual, (room - (beside - 1) * STEP_GAP_LYING) / beside);
     // On a phone that lies, the largest text leaves the pictures less.
     const float high = low ? std::clamp(view.y / LEAST_LOW, 0.5f, 1.0f) : 1.0f;
+    const bool tablet = upright_ && Tokens::regular(*this);
     int number = 0;
     for (const HelpCard::Step& step : card.steps) {
         const bool right = upright_ && number++ == 1;
         const Fit fit = right ? Fit::END : upright_ ? Fit::START : Fit::CENTER;
         const Align align = right ? Align::END : upright_ ? Align::START : Align::CENTER;
-        auto& column = steps.make<Column>("Step");
-        column.set_gap(4);
-        column.set_fit(Fit::FILL, Fit::CENTER);
-        column.set_stretch(1, 0);
-        add_art(column, step, fit, upright_ ? 1.0f : high * width / usual);
-        auto& words = column.make<Column>("Words");
-        words.set_gap(4);
-        words.set_fit(fit, Fit::START);
-        words.set_min_size({width, 0});
-        Label& title = word(words, step.title, low ? Tokens::TYPE.body : TITLE, Tokens::ON_ROOM);
-        title.set_font(Tokens::bold_font());
-        title.set_align(align);
-        Label& line = word(words, step.line,
-                           upright_ || low ? Tokens::TYPE.secondary : Tokens::TYPE.body, SECOND);
-        line.set_wrap(true);
-        line.set_align(align);
+        LineBox& box = tablet ? static_cast<LineBox&>(steps.make<Row>("Step"))
+                              : static_cast<LineBox&>(steps.make<Column>("Step"));
+        box.set_gap(tablet ? TABLET_GAP : 4);
+        box.set_fit(Fit::FILL, Fit::CENTER);
+        box.set_stretch(1, 0);
+        const auto add_words = [&] {
+            auto& words = box.make<Column>("Words");
+            words.set_gap(4);
+            words.set_fit(tablet ? Fit::FILL : fit, tablet ? Fit::CENTER : Fit::START);
+            words.set_min_size({tablet ? 0.0f : width, 0});
+            words.set_stretch(1, 0);
+            Label& title =
+                word(words, step.title, low ? Tokens::TYPE.body : TITLE, Tokens::ON_ROOM);
+            title.set_font(Tokens::bold_font());
+            title.set_align(align);
+            Label& line =
+                word(words, step.line, upright_ || low ? Tokens::TYPE.secondary : Tokens::TYPE.body,
+                     SECOND);
+            line.set_wrap(true);
+            line.set_align(align);
+        };
+        const bool words_first = tablet && right;
+        if (words_first)
+            add_words();
+        add_art(box, step, fit, tablet ? TABLET_ART : upright_ ? 1.0f : high * width / usual);
+        if (!words_first)
+            add_words();
     }
 }
 
