@@ -49,8 +49,12 @@ def room_shell():
     for q, inward in ((head, (0, -1, 0)), (cheeks[0], (1, 0, 0)), (cheeks[1], (-1, 0, 0))):
         assert normals(q.V, q.F, q.sid)[0] @ inward > .9, 'the reveal looks the wrong way'
     p.add([head] + cheeks, 'WindowPaint')
-    p.add([sheet(lambda u, v: (-WX + 2 * WX * u, .885 * v, WZ - .004 + 0 * u), 1, 1), sheet(lambda u, v: (-WX - .004 + 0 * u, .9 * v, WZ + L * u), 1, 1, flip=True),
-           sheet(lambda u, v: (WX + .004 + 0 * u, .9 * v, WZ + L * u), 1, 1)], paint('BoardGap', '4E5A48', None))
+    # What shows between the boards. It meets in the corners and reaches below the floor, or the outdoors would
+    # shine in there.
+    gap, low = .004, -.03
+    p.add([sheet(lambda u, v: ((2 * u - 1) * (WX + gap), low + v * (.885 - low), WZ - gap + 0 * u), 1, 1)] +
+          [sheet(lambda u, v: (s * (WX + gap) + 0 * u, low + v * (.9 - low), WZ - gap + (L + gap) * u), 1, 1, flip=s < 0) for s in (-1, 1)],
+          paint('BoardGap', '4E5A48', None))
     # boards up into the sill and the rail that carries its line round the room; level with the sill's top
     # they would shine through it
     boards, rs = [], R(4)
