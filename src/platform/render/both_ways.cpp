@@ -52,12 +52,12 @@ bool BothWays::renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePict
     renderer.renew_whole(world, target);
     renderer.show(world, target);
     whole_s_ += processor_s() - again;
-    compare(partly, read_screen(target.width, target.height));
+    compare(partly, read_screen(target.width, target.height), time_s);
     world.counts = counts;
     return changed;
 }
 
-void BothWays::compare(const Image& partly, const Image& whole) {
+void BothWays::compare(const Image& partly, const Image& whole, double time_s) {
     ++pictures_;
     if (last_.pixels.size() == whole.pixels.size()) {
         constexpr int GLOW = 2;  // of 255: the faint light round everything bright
@@ -74,8 +74,24 @@ void BothWays::compare(const Image& partly, const Image& whole) {
     if (partly.pixels == whole.pixels)
         return;
     ++different_;
-    for (std::size_t i = 0; i < whole.pixels.size(); ++i)
-        worst_ = std::max(worst_, std::abs(int{partly.pixels[i]} - int{whole.pixels[i]}));
+    int count = 0, left = whole.width, right = 0, top = whole.height, low = 0;
+    for (int y = 0; y < whole.height; ++y) {
+        for (int x = 0; x < whole.width; ++x) {
+            int most = 0;
+            for (int k = 0; k < whole.pixel_bytes(); ++k)
+                most = std::max(most, std::abs(partly.at(x, y)[k] - whole.at(x, y)[k]));
+            if (most == 0)
+                continue;
+            ++count;
+            worst_ = std::max(worst_, most);
+            left = std::min(left, x);
+            right = std::max(right, x);
+            top = std::min(top, y);
+            low = std::max(low, y);
+        }
+    }
+    print_line(format("MOSSGLADE_BOTH_WAYS at %.2f s %d pixels differ, from %d, %d to %d, %d",
+                      time_s, count, left, top, right, low));
 }
 
 void BothWays::print() const {

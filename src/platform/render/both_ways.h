@@ -16,7 +16,7 @@ public:
     void print() const;
 
 private:
-    void compare(const Image& partly, const Image& whole);
+    void compare(const Image& partly, const Image& whole, double time_s);
 
     double from_s_ = -1.0;
     int pictures_ = 0, different_ = 0, worst_ = 0;
