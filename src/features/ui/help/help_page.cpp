@@ -226,9 +226,9 @@ void HelpPage::add_steps(LineBox& steps, const HelpCard& card) const {
                 word(words, step.title, low ? Tokens::TYPE.body : TITLE, Tokens::ON_ROOM);
             title.set_font(Tokens::bold_font());
             title.set_align(align);
-            Label& line =
-                word(words, step.line, upright_ || low ? Tokens::TYPE.secondary : Tokens::TYPE.body,
-                     SECOND);
+            Label& line = word(
+                words, step.line,
+                (upright_ && !tablet) || low ? Tokens::TYPE.secondary : Tokens::TYPE.body, SECOND);
             line.set_wrap(true);
             line.set_align(align);
         };
