@@ -74,8 +74,9 @@ def exterior_shell():
             a, b = np.array([s * (X + .30), EAVES - .30, middle + u * (L / 2 + .30)]), np.array([s * (X + .30), RIDGE + .02, middle])
             beams.append(tube([a, (a + b) / 2, b], .062, 4, 1))
     beams.append(turned(box((2 * OPEN_X + .34, .12, .10), .015, (6, 1, 1), uneven=.003), at=(0, OPEN_TOP, FRONT)))
-    beams.append(turned(box((2 * OPEN_X + .36, .07, .17), .02, (6, 1, 1), uneven=.003), at=(0, OPEN_LOW - .07, FRONT - .03)))
     p.add(beams, 'ExteriorTimber', tone=.07)
+    # pale as the sill within: close to the plants one looks down on it
+    p.add(turned(box((2 * OPEN_X + .36, .07, .17), .02, (6, 1, 1), uneven=.003), at=(0, OPEN_LOW - .07, FRONT - .03)), 'ExteriorWall', tone=.03)
     p.node('Roof').add(_roof(-1) + _roof(1), 'ExteriorRoof', tone=.05)
     p.add(_boards(-1) + _boards(1), 'ExteriorTimber')
     p.add(tube([(-X - .34, RIDGE + .05, middle), (0, RIDGE + .06, middle), (X + .34, RIDGE + .05, middle)], .085, 7, 8), 'ExteriorRoof', tone=.10)

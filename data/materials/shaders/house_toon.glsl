@@ -20,6 +20,8 @@ void surface(inout Surface s) {
 vec3 light(Surface s) {
     vec3 n = s.normal;
     vec3 fill_ = n.y > 0. ? mix(fill_side.rgb, fill_top.rgb, n.y) : mix(fill_side.rgb, fill_ground.rgb, -n.y);
+    // Less of its blue than the sky has: all of it turns a pale wall's shade to steel.
+    fill_ = mix(fill_, dot(fill_, vec3(.3, .6, .1)) * vec3(1.22, .94, 1.10), .6);
     float facing = dot(n, sun_direction.xyz);
     float sun = clamp((facing - s.band.x) / (s.band.y - s.band.x), 0., 1.) + s.back * max(-facing, 0.);
     if (sun > 0.)
