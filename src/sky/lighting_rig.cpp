@@ -36,6 +36,7 @@ float sun_on_stage(Vec3 from) {
 
 // What is left of the room's light while the player looks out.
 constexpr float FOCUS_S = 0.5f;
+constexpr Color FOCUS_TINT{1.0f, 0.91f, 0.94f};  // shade is lilac here, not grey
 constexpr float FOCUS_AMBIENT = 0.26f, FOCUS_FILL = 0.15f, FOCUS_SUN = 0.64f;
 // What drawn curtains leave of the window's own light, and of the room's.
 constexpr float COVERED_WINDOW = 0.35f, COVERED_ROOM = 0.78f;
@@ -197,6 +198,7 @@ void ViewLighting::apply() {
     e.painted.window = paint_.light.window * lerp(1.0f, COVERED_WINDOW, cover_);
     e.painted.sky = paint_.light.sky * lerp(1.0f, COVERED_ROOM, cover_);
     e.ambient_energy = left(FOCUS_AMBIENT);
+    e.ambient_color = lerp(WHITE, FOCUS_TINT, focus_);
     e.background = behind_;
     e.exposure = paint_.exposure;
     e.glow_intensity = paint_.glow;
