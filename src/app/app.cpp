@@ -27,6 +27,7 @@
 #include "platform/render/program_cache.h"
 #include "platform/render/screen_image.h"
 #include "platform/sound/sound_system.h"
+#include "platform/space/model_library.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "scenes/boot_loader.h"
@@ -303,5 +304,6 @@ int run_app(const std::vector<std::string>& words) {
             renderer->print_logs();
     }
     use_device(nullptr);
+    models().stop();
     return exit_code;
 }

@@ -9,7 +9,7 @@ namespace {
 constexpr std::size_t WORKERS = 2;  // the frame and the sound need the rest
 }
 
-ModelLibrary::~ModelLibrary() {
+void ModelLibrary::stop() {
     {
         const std::scoped_lock lock(mutex_);
         ending_ = true;
@@ -17,6 +17,7 @@ ModelLibrary::~ModelLibrary() {
     work_waits_.notify_all();
     for (std::thread& worker : workers_)
         worker.join();
+    workers_.clear();
 }
 
 std::string ModelLibrary::file_of(const std::string& path) const {

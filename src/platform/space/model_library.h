@@ -15,12 +15,14 @@
 class ModelLibrary {
 public:
     explicit ModelLibrary(std::string folder) : folder_(std::move(folder)) {}
-    ~ModelLibrary();
+    ~ModelLibrary() { stop(); }
     ModelLibrary(const ModelLibrary&) = delete;
     ModelLibrary& operator=(const ModelLibrary&) = delete;
 
     [[nodiscard]] bool exists(const std::string& path) const;
     void request(const std::string& path);
+    // Ends the threads, before the app gives up what they read with.
+    void stop();
     [[nodiscard]] bool ready(const std::string& path) const;
     // Share of all requested models that are read; 1 when nothing is asked for.
     [[nodiscard]] float progress() const;
