@@ -153,7 +153,10 @@ void Gameplay::process(double dt) {
     tick_ += dt;
     if (tick_ >= 1.0) {
         tick_ = 0.0;
+        const int stage = planter ? planter->growth_stage() : 0;
         garden->sync_growth();
+        if (planter && planter->growth_stage() > stage && !reduce_motion())
+            planter->come_up();
     }
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/base/log.h"
+#include "platform/base/numbers.h"
 #include "platform/space/visual.h"
 #include "ui/tokens.h"
 
@@ -25,6 +26,17 @@ void PeanutPlanter::show_growth(int stage, bool is_planted) {
     growth_stage_ = std::clamp(stage, 0, STAGES - 1);
     planted_ = is_planted;
     refresh();
+}
+
+void PeanutPlanter::come_up() {
+    constexpr float SMALLER = 0.7f, RISES_S = 4.0f;
+    SpaceNode* plant = stage_nodes_[growth_stage_];
+    if (!plant || !planted_)
+        return;
+    const Vec3 full = plant->scale();
+    plant->set_scale(full * SMALLER);
+    plant->tween()->run(RISES_S, Ease::sine_in_out,
+                        [=](float t) { plant->set_scale(full * lerp(SMALLER, 1.0f, t)); });
 }
 
 void PeanutPlanter::refresh() {

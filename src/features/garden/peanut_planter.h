@@ -14,6 +14,8 @@ public:
 
     void find_stages();  // again after its model was exchanged
 
+    void come_up();  // slowly, to the size of the stage that it has just reached
+
     void set_glow(bool on, bool calm = false);  // it wants to be touched
 
     [[nodiscard]] int growth_stage() const { return growth_stage_; }
