@@ -65,6 +65,18 @@ float RoomButton::caption_width() const {
     return caption_ ? caption_->natural_size().x : 0.0f;
 }
 
+void RoomButton::draw(Canvas& canvas) {
+    if (dusk_) {
+        constexpr float REACHES = 1.1f;  // of its size
+        const Color brown = Tokens::SPEECH_OUTLINE;
+        canvas.glow(size() * Vec2{0.5f, 0.75f}, size() * REACHES,
+                    {{0.0f, brown.with_alpha(0.5f)},
+                     {0.5f, brown.with_alpha(0.3f)},
+                     {1.0f, brown.with_alpha(0.0f)}});
+    }
+    Button::draw(canvas);
+}
+
 void RoomButton::arrange() {
     if (!caption_)
         return;

@@ -18,12 +18,14 @@ public:
     void set_drawing(std::string_view icon);  // of "ui/icons/white"
     void set_drawn_size(float icon, float touch = LEAST_TOUCH);
     void set_glow(bool on) { glows_ = on, shade(); }  // a warm halo: what to press
+    void set_dusk(bool on) { dusk_ = on; }            // soft shade below it: flames may stand there
     void set_glass(const MaterialRef& glass);         // the room shows through; none: white again
     // The words belong to the button: a touch on them presses it.
     Label& set_caption(std::string_view words, Caption where = Caption::BELOW);
     [[nodiscard]] float caption_width() const;
 
 protected:
+    void draw(Canvas& canvas) override;
     void arrange() override;
     void pointer(InputEvent& event) override;
     [[nodiscard]] bool covers(Vec2 local) const override;
@@ -33,5 +35,5 @@ private:
 
     Label* caption_ = nullptr;
     Caption where_ = Caption::BELOW;
-    bool glows_ = false, glass_ = false;
+    bool glows_ = false, glass_ = false, dusk_ = false;
 };

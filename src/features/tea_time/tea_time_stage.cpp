@@ -66,6 +66,7 @@ void TeaTimeStage::ready() {
     surface_->touched.connect(this, &TeaTimeStage::touch);
     back_ = &surface_->make<RoomButton>("tea_back", "close", 24);
     back_->set_caption("结束");
+    back_->set_dusk(true);
     back_->pressed.connect(this, [this] { gameplay_.end_activity(); });
     hint_ = &surface_->make<Label>("PourHint", "把茶壶拖到杯子上开始倒");
     hint_->set_pointer_mode(PointerMode::IGNORE);

@@ -115,8 +115,9 @@ void WorldUi::build_hud() {
 
     end_ = &hud->make<RoomButton>("follow_back", "close", 24);
     end_->set_caption("结束");
-    // As its words have: the view may end in white flowers.
+    // The view may end in white flowers, or candles.
     end_->add_icon_shade({Tokens::SPEECH_OUTLINE.with_alpha(0.7f), {0, 0.5f}, 1.6f, 2.0f});
+    end_->set_dusk(true);
     end_->pressed.connect(this, &WorldUi::end_view);
     buttons.insert_or_assign("follow_back", Ref<Button>(end_));
     show_by_rule(END_VIEW, *end_);
