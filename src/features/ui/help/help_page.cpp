@@ -142,7 +142,10 @@ void HelpPage::build_lying(const Sides& safe) {
         steps.set_gap(STEP_GAP_LYING);
         steps.set_align(Align::CENTER);
         add_steps(steps, card);
-        steps.set_rect({{left + side, top + 40}, {view.x - 2 * side, view.y - top - 40 - below}});
+        // In the middle together: the pictures stand in one line, however long their words are.
+        const float wide = view.x - 2 * side, high = view.y - top - 40 - below,
+                    taken = std::min(steps.natural_size(wide).y, high);
+        steps.set_rect({{left + side, top + 40 + (high - taken) / 2}, {wide, taken}});
         left += view.x;
     }
     if (cards_.size() == 1)
@@ -214,7 +217,7 @@ void HelpPage::add_steps(LineBox& steps, const HelpCard& card) const {
         LineBox& box = tablet ? static_cast<LineBox&>(steps.make<Row>("Step"))
                               : static_cast<LineBox&>(steps.make<Column>("Step"));
         box.set_gap(tablet ? TABLET_GAP : 4);
-        box.set_fit(Fit::FILL, Fit::CENTER);
+        box.set_fit(Fit::FILL, upright_ ? Fit::CENTER : Fit::START);
         box.set_stretch(1, 0);
         const auto add_words = [&] {
             auto& words = box.make<Column>("Words");
