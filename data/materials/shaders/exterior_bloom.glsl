@@ -1,11 +1,6 @@
 // The many flowers of the field. Each is a hexagon, out of which its petals are cut; snow covers them.
+like shaders/outdoors
 draw cut_out both_faces unshaded
-param color mood_sun = 1 .95 .82
-param color mood_shade = .60 .68 .80
-param color mood_ground = 1 1 1
-param color mood_horizon = #b4d7e8
-param color mood_grade = 1 1 1 0
-param float mood_grade_exposure = 1
 param float overcast_amount = 0
 param float snow_cover = 0
 param float flash = 0
@@ -15,7 +10,7 @@ void place(inout Place w) {
     w.position.xy += w.uv * vec2(.011, .008) * (1. + .045 * far);
     vec3 c = w.paint.rgb * (mood_shade.rgb * .95 + mood_sun.rgb) * mood_ground.rgb;
     c = mix(c, mood_horizon.rgb, (1. - exp(-far * mix(.0036, .0095, overcast_amount))) * mix(.70, 1., mood_horizon.a));
-    c = mix(c, mood_grade.rgb * dot(c, vec3(.25, .65, .10)) * 2.2, mood_grade.a * .55) * mood_grade_exposure;
+    c = graded(c, .55) * mood_grade_exposure;
     w.paint.rgb = c + vec3(.10, .13, .20) * flash;
 }
 

@@ -1,13 +1,9 @@
 // A small flower on its own quad. Far ones are drawn larger, or they would flicker.
+like shaders/outdoors
 draw cut_out both_faces unshaded
 param color flower_color = .88 .89 .69
 param float glow_strength = .35
 param float wish_glow = 0
-param color mood_ground = 1 1 1
-param color mood_horizon = #b4d7e8
-param color mood_grade = 1 1 1 0
-param color mood_sun = 1 .95 .82
-param color mood_shade = .60 .68 .80
 param float night_amount = 0
 param float snow_cover = 0
 param vec2 wind_direction = .933 .361
@@ -27,8 +23,7 @@ void place(inout Place w) {
     vec3 c = flower_color.rgb * (mood_shade.rgb + mood_sun.rgb * .75) * mood_ground.rgb * (.85 + .3 * own);
     c += flower_color.rgb * glow_strength * (.10 + wish_glow) * night_amount * (.7 + .3 * sin(air_s * 401. * 6.2831853 / 3600. + own * 30.));
     c = mix(c, mood_horizon.rgb, (1. - exp(-far * .0075)) * mood_horizon.a);
-    vec3 graded = mood_grade.rgb * dot(c, vec3(.25, .65, .10)) * 2.2;
-    w.paint = vec4(mix(c, graded, mood_grade.a * .45), own);
+    w.paint = vec4(graded(c, .45), own);
 }
 
 void surface(inout Surface s) {

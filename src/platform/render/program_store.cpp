@@ -165,20 +165,15 @@ const ProgramSource& ProgramStore::source(const std::string& path) {
     ProgramError error;
     const std::string text = read_text(file);
     auto read = text.empty() ? std::nullopt : parse_program(text, error);
-    if (read && !read->like.empty() && read->like != path) {
-        ProgramSource base = source(read->like);
-        if (read->state)
-            base.state = read->state;
-        read = std::move(base);
-    }
+    if (read && !read->like.empty())
+        read = parse_program(read_text(file_of(read->like)) + "#line 1\n" + text, error);
     if (!read) {
         if (!text.empty())
             report(file, error.line, error.text);
         read = parse_program(LOUD, error);
     }
     read->path = path;
-    if (read->file.empty())
-        read->file = file;
+    read->file = file;
     kept = std::make_unique<ProgramSource>(std::move(*read));
     return *kept;
 }
