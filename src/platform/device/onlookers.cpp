@@ -10,6 +10,7 @@
 #include <wayland-client.h>
 
 #include <array>
+#include <optional>
 #include <utility>
 
 #include "platform/device/clock.h"
@@ -69,12 +70,18 @@ public:
             return;
         asked_ = wl_surface_frame(surface_);
         wl_callback_add_listener(asked_, &LISTENER, this);
-        stirred();
+        since_us_.reset();
+    }
+    void after_picture() override {
+        if (!since_us_)
+            stirred();
     }
     void stirred() override { since_us_ = Clock::real_us(); }
 
     // A display that is merely busy also answers late, but would have shown no more till then.
-    bool gone() override { return asked_ && Clock::real_us() - since_us_ > PATIENCE_US; }
+    bool gone() override {
+        return asked_ && since_us_ && Clock::real_us() - *since_us_ > PATIENCE_US;
+    }
     void wait(double most_s) override { wait_for_news({wl_display_get_fd(display_), -1}, most_s); }
 
 private:
@@ -87,8 +94,8 @@ private:
 
     wl_display* display_;
     wl_surface* surface_;
-    wl_callback* asked_ = nullptr;  // until the display wants the next picture
-    std::int64_t since_us_ = 0;
+    wl_callback* asked_ = nullptr;          // until the display wants the next picture
+    std::optional<std::int64_t> since_us_;  // it could answer
 };
 
 }  // namespace

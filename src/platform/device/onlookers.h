@@ -11,8 +11,10 @@ public:
     [[nodiscard]] static std::unique_ptr<Onlookers> of(SDL_Window* window);
     virtual ~Onlookers() = default;
 
-    virtual void before_picture() {}  // one is about to be shown
-    virtual void stirred() {}         // something happened to the window: they may be back
+    // Around the showing of one, which may take long.
+    virtual void before_picture() {}
+    virtual void after_picture() {}
+    virtual void stirred() {}  // something happened to the window: they may be back
 
     [[nodiscard]] virtual bool gone() { return false; }
     // Until they may be back, or so long.

@@ -226,6 +226,7 @@ void Window::put_away() {
 void Window::present() {
     onlookers_->before_picture();
     SDL_GL_SwapWindow(window_);
+    onlookers_->after_picture();
 }
 
 Vec2 Window::units(float share_x, float share_y) const {
