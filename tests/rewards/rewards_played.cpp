@@ -60,8 +60,8 @@ struct Day : FilmFinger {
         return seen(game().planter->to_global({along, high, 0.0f}));
     }
     void pull_all() {
-        down(plant(-0.2f));
-        stroke(plant(0.2f), 0.35f);
+        down(plant(-0.14f));  // beside the arrow that leafs
+        stroke(plant(0.14f), 0.35f);
         up();
         roll();
     }
