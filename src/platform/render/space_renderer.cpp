@@ -30,6 +30,11 @@ Vec3 linear(Color c) {
     return {l.r, l.g, l.b};
 }
 
+void cut(const RedrawArea::Part& part) {
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(part.left, part.low, part.width(), part.height());
+}
+
 // On the screen; empty when they do not meet there.
 Box common(const Box& a, const Box& b) {
     const Box both{max(a.min, b.min), min(a.max, b.max)};
@@ -357,13 +362,23 @@ void SpaceRenderer::aim(const RedrawArea::Part& part, const RedrawArea::Part& wh
     const Box drawn{{at(part.left, whole.right), at(part.low, whole.high), 0.0f},
                     {at(part.right, whole.right), at(part.high, whole.high), 0.0f}};
     eye_.planes = planes_round(drawn);
+    eye_.drawn = part;
     eye_.through.reset();
     Box open;
     for (const Box& opening : eye_.openings)
         if (const Box both = common(drawn, opening); !both.empty())
             open.add(both);
-    if (!open.empty())
-        eye_.through = planes_round(open);
+    if (open.empty())
+        return;
+    eye_.through = planes_round(open);
+    const auto pixel = [](float at, int size) {
+        return static_cast<int>((at * 0.5f + 0.5f) * static_cast<float>(size));
+    };
+    constexpr int EDGE = 2;  // soft edges reach out a little
+    eye_.open = {std::max(pixel(open.min.x, whole.right) - EDGE, part.left),
+                 std::max(pixel(open.min.y, whole.high) - EDGE, part.low),
+                 std::min(pixel(open.max.x, whole.right) + EDGE, part.right),
+                 std::min(pixel(open.max.y, whole.high) + EDGE, part.high)};
 }
 
 // `seen`: a part of the screen.
@@ -994,12 +1009,9 @@ void SpaceRenderer::draw_part(Stage& stage, const RedrawArea& area, const Redraw
                               Color background, bool clear, bool far) {
     constexpr int EDGE = 2;  // pixels drawn and thrown away: some drivers cut the last ones badly
     stage.picture.begin(stage.picture.size());
-    if (!area.all()) {
-        glEnable(GL_SCISSOR_TEST);
-        glScissor(part.left - EDGE, part.low - EDGE, part.width() + 2 * EDGE,
-                  part.height() + 2 * EDGE);
-    }
     aim(part.grown(EDGE), area.whole());
+    if (!area.all())
+        cut(eye_.drawn);
     glDepthMask(GL_TRUE);
     stage.picture.clear(background, clear);
     draw_solid(stage, far);
@@ -1012,6 +1024,7 @@ void SpaceRenderer::draw_part(Stage& stage, const RedrawArea& area, const Redraw
         stage.picture.begin(stage.picture.size());
         now_ = {};
     }
+    cut(eye_.drawn);
     draw_blended(stage, far);
     glDisable(GL_SCISSOR_TEST);
 }
@@ -1019,19 +1032,28 @@ void SpaceRenderer::draw_part(Stage& stage, const RedrawArea& area, const Redraw
 void SpaceRenderer::draw_solid(Stage& stage, bool far) {
     now_.state_known = false;
     glDepthRangef(far ? 0.5f : 0.0f, far ? 1.0f : 0.5f);  // the room's before the outdoors'
-    for (const Draw& draw : stage.list.solid()) {
-        if (draw.thing->gathered || draw.thing->far != far || !seen(*draw.thing))
-            continue;
-        set_state(draw.state);
-        use(*draw.program);
-        submit(draw, *draw.program);
-    }
+    const auto draw_things = [&](bool outdoors) {
+        for (const Draw& draw : stage.list.solid()) {
+            if (draw.thing->gathered || draw.thing->far != far ||
+                (far || draw.thing->visual->outdoors()) != outdoors || !seen(*draw.thing))
+                continue;
+            set_state(draw.state);
+            use(*draw.program);
+            submit(draw, *draw.program);
+        }
+    };
+    draw_things(false);
     for (const StillBatch::Group& group : stage.list.still().groups()) {
         if (group.far != far)
             continue;
         set_state(group.look->state);
         use(*group.look->program);
         submit_group(group, *group.look->program, [&](const Thing& thing) { return seen(thing); });
+    }
+    // The house's outer walls and flowers are wide, and nearly all of them lies behind the room's.
+    if (eye_.through) {
+        cut(eye_.open);
+        draw_things(true);
     }
 }
 

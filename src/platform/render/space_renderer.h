@@ -91,6 +91,7 @@ private:
         bool inside;
         std::vector<Box> openings;
         std::optional<Planes> through;  // round those in what is drawn; none: there is no opening
+        RedrawArea::Part drawn, open;   // all pixels of that, and those that they lie in
         Vec2 half;                      // of the whole view, at one metre
         std::uint32_t layers;
         bool flat;
