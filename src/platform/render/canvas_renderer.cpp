@@ -293,6 +293,7 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
                           depth > 0 ? GLuint{groups_[depth - 1].framebuffer} : target.framebuffer);
     };
     const CanvasProgram* used = nullptr;
+    const GLuint white = textures_.get(nullptr);  // for programs that do not read the screen
     for (const Canvas::Batch& batch : canvas.batches()) {
         const Rect clip = batch.clip.pixels;
         const auto x0 = static_cast<GLint>(std::floor(clip.position.x * zoom.x + 0.5f));
@@ -335,6 +336,9 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
             draw_into();
             glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
             glBindTexture(GL_TEXTURE_2D, screen_.texture);
+        } else {
+            glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
+            glBindTexture(GL_TEXTURE_2D, white);
         }
         glScissor(x0, target.window ? target.height - y1 : y0, x1 - x0, y1 - y0);
         if (used != &program) {

@@ -151,6 +151,8 @@ bool SpaceRenderer::prepare_piece(SpaceWorld& world, const ScenePicture::Output&
                 stage.next_step = Stage::Step::SHADOWS;
             break;
         case Stage::Step::SHADOWS:
+            if (!try_casters(stage, until_us))
+                break;
             light(stage, world);
             stage.next_step = Stage::Step::GRADE;
             break;
@@ -171,6 +173,41 @@ void SpaceRenderer::bind_shadows(const Stage& stage) {
 void SpaceRenderer::release_shadows() {
     for (const int unit : {UNIT_SUN, UNIT_SUN_DEPTH, UNIT_SPOT})
         glBindSampler(static_cast<GLuint>(unit), 0);
+}
+
+static void begin_casting(const ShadowMap& map) {
+    glViewport(0, 0, map.size(), map.size());
+    glDepthRangef(0.0f, 1.0f);
+    glDepthMask(GL_TRUE);
+    glEnable(GL_DEPTH_TEST);
+    glDisable(GL_BLEND);
+    glDisable(GL_CULL_FACE);
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(1.5f, 2.0f);
+}
+
+// The programs that throw shadows.
+bool SpaceRenderer::try_casters(Stage& stage, std::int64_t until_us) {
+    now_ = {};
+    stage.sun.begin_still();
+    begin_casting(stage.sun);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(0, 0, 1, 1);
+    bool all = true;
+    for (const std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
+        for (const Draw& draw : *draws) {
+            if (!all || !draw.shadow || !draw.thing->shown ||
+                !stage.tried.insert({draw.shadow, draw.material}).second)
+                continue;
+            use(*draw.shadow);
+            submit(draw, *draw.shadow);
+            all = Clock::real_us() < until_us;
+        }
+    }
+    glDisable(GL_SCISSOR_TEST);
+    glDisable(GL_POLYGON_OFFSET_FILL);
+    now_.state_known = false;
+    return all;
 }
 
 bool SpaceRenderer::try_programs(Stage& stage, bool shown, std::int64_t until_us) {
@@ -533,24 +570,14 @@ void SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach
     if (area.empty())
         return;
 
-    const auto set_up = [&] {
-        glViewport(0, 0, map.size(), map.size());
-        glDepthRangef(0.0f, 1.0f);
-        glDepthMask(GL_TRUE);
-        glEnable(GL_DEPTH_TEST);
-        glDisable(GL_BLEND);
-        glDisable(GL_CULL_FACE);
-        glEnable(GL_POLYGON_OFFSET_FILL);
-        glPolygonOffset(1.5f, 2.0f);
-    };
-    set_up();
+    begin_casting(map);
     if (all) {
         map.still_revision = stage.list.still_revision();
         map.begin_still();
         draw_casters(stage, view, false, {});
         reach.measure(map.still(), map.size(), near_share, programs_);
         now_ = {};
-        set_up();
+        begin_casting(map);
     }
     map.begin_moving(area);
     glEnable(GL_SCISSOR_TEST);

@@ -104,6 +104,7 @@ private:
     bool prepare_piece(SpaceWorld& world, const ScenePicture::Output& target,
                        std::int64_t until_us);
     bool try_programs(Stage& stage, bool shown, std::int64_t until_us);
+    bool try_casters(Stage& stage, std::int64_t until_us);
     static void bind_shadows(const Stage& stage);
     static void release_shadows();
     void light(Stage& stage, const SpaceWorld& world);
