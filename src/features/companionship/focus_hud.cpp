@@ -127,6 +127,10 @@ void FocusHud::session_began() {
 
 // The end.
 
+void FocusHud::leaving() {
+    device().keep_awake(false);  // whoever erases all data leaves in the middle of an hour
+}
+
 void FocusHud::look_up() {
     CrowBehavior* crow = gameplay_->behavior;
     if (!crow->is_moving() && !crow->is_sleeping())

@@ -24,6 +24,7 @@ public:
 protected:
     void process(double dt) override;
     void input(InputEvent& event) override;
+    void leaving() override;
 
 private:
     void add_controls();

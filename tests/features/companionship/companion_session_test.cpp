@@ -170,6 +170,13 @@ TEST_F(QuietHour, CountsOnlyWhileTheAppIsInFront) {
     EXPECT_NEAR(session->time().elapsed_s(), before + 31.0, 0.01);
 }
 
+TEST_F(QuietHour, LetsThePhoneSleepOnceTheRoomIsLeft) {
+    begin("study");
+    EXPECT_TRUE(device().kept_awake());
+    tree.reset();
+    EXPECT_FALSE(device().kept_awake());
+}
+
 TEST_F(QuietHour, IsDrawnLessOftenWhileNobodyTouchesAnything) {
     device().set_frame_cap(60);
     begin("study");
