@@ -6,24 +6,30 @@ param float glow = 0  // stays this bright in the dark, or the crow would lose i
 param float stroke = 0  // half the width of that stroke, as a share of the eye
 param color tone_tint = 1 1 1 1
 param color line_color = .06 .06 .07 1
-instance vec4 lid_top = 0 1 0 1000000
+// In the part's own space, so that a nodding head changes none of it. Lengths are in eye radii.
+instance vec4 lid_top = 0 1 0 1000000     // one radius towards the lid, and how far off the middle
 instance vec4 lid_bottom = 0 -1 0 1000000
-instance vec4 lid_middle = 0 0 0 1  // the eye's middle and its radius
+instance vec3 lid_middle = 0 0 0
 instance float lid_line = 0
 instance float lid_shut = 0
 
+vec3 in_world(vec4 v) { return vec3(dot(object_[0], v), dot(object_[1], v), dot(object_[2], v)); }
+
 vec3 light(Surface s) {
-    vec3 p = s.position, up = lid_top.w < 100000. ? lid_top.xyz : -lid_bottom.xyz;
-    vec3 from = p - lid_middle.xyz;
-    float aside = sqrt(max(dot(from, from) - dot(from, up) * dot(from, up), 0.)) / lid_middle.w;
-    float bend = .42 * aside * aside * lid_middle.w;
-    float above = dot(lid_top.xyz, p) - lid_top.w - bend, below = dot(lid_bottom.xyz, p) - lid_bottom.w + bend;
+    vec3 top = in_world(vec4(lid_top.xyz, 0.)), bottom = normalize(in_world(vec4(lid_bottom.xyz, 0.)));
+    float radius = length(top);
+    top /= radius;
+    vec3 from = (s.position - in_world(vec4(lid_middle, 1.))) / radius;
+    vec3 up = lid_top.w < 100000. ? top : -bottom;
+    float aside = sqrt(max(dot(from, from) - dot(from, up) * dot(from, up), 0.));
+    float bend = .42 * aside * aside;
+    float above = dot(top, from) - lid_top.w - bend, below = dot(bottom, from) - lid_bottom.w + bend;
     if (max(above, below) > 0.) {
-        float thick = stroke * lid_shut * lid_middle.w * (1.1 - aside * aside);
+        float thick = stroke * lid_shut * (1.1 - aside * aside);
         if (abs(above - below) * .5 > thick)
             discard;
     }
-    vec3 room = (ambient(p, vec3(0., .6, 0.) + s.view * .8) + fill.rgb + room_bounce(p, s.view)) * .95;
+    vec3 room = (ambient(s.position, vec3(0., .6, 0.) + s.view * .8) + fill.rgb + room_bounce(s.position, s.view)) * .95;
     bool line = lid_shut < .5 && max(above, below) > -lid_line;
     return (line ? line_color.rgb : s.color) * max(room * tone_tint.rgb, vec3(glow));
 }

@@ -36,7 +36,6 @@ void FocusHud::bind(Gameplay& gameplay, CompanionSession& session) {
     session_ = &session;
     make<FocusOrbit>("FocusOrbit").bind(gameplay);
     picture_ = &make<CalmPicture>("CalmPicture");
-    picture_->bind(*gameplay.animator);
     hear_input();
     add_controls();
     session.started.connect(this, [this](const std::string&) { session_began(); });

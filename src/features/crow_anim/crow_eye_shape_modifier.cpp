@@ -27,7 +27,7 @@ constexpr std::array SHAPES{
 };
 
 constexpr std::array PARTS{"eye_white_", "eye_black_", "eye_water_", "eye_star_"};
-constexpr float UNCUT = 1e6f;        // metres: no point lies beyond
+constexpr float UNCUT = 1e6f;        // radii: no point lies beyond
 constexpr float OPEN = 0.005f;       // a lid less closed than this does not show
 constexpr float BLINK_SHUT = 0.53f;  // of both lids: they overlap a little
 
@@ -101,7 +101,7 @@ void CrowEyeShapeModifier::measure(Eye& eye, Node& model, char side) {
     for (const char* part : PARTS)
         for (Node* node : model.find_all_below(part + letter + "*"))
             if (auto* mesh = as<MeshNode>(node))
-                eye.parts.emplace_back(mesh);
+                eye.parts.push_back({Ref<MeshNode>(mesh), {}});
 }
 
 void CrowEyeShapeModifier::process(double dt) {
@@ -130,51 +130,53 @@ Lids CrowEyeShapeModifier::closed_by_blink(Lids lids) const {
     return lids;
 }
 
-float CrowEyeShapeModifier::Cut::way_to(const Cut& next, float radius) const {
+float CrowEyeShapeModifier::Cut::way_to(const Cut& next) const {
     if (lined != next.lined)
         return UNCUT;
-    const float turned = distance(top, next.top),
+    const float moved = std::max({distance(center, next.center), distance(top, next.top),
+                                  distance(bottom, next.bottom)}) /
+                        std::max(next.top.length(), 1e-6f),
                 closed = std::max({std::abs(upper - next.upper), std::abs(lower - next.lower),
                                    std::abs(shut - next.shut)});
-    return distance(center, next.center) + radius * (turned + 2.0f * closed);
+    return moved + 2.0f * closed;
 }
 
 void CrowEyeShapeModifier::cut(Eye& eye, const Transform& bone) const {
     const Lids lids = closed_by_blink(eye.lids);
     const Vec3 center = bone * eye.center;
-    const Vec3 up = (bone.basis * eye.up).normalized();
-    const Vec3 out = (bone.basis * eye.out).normalized();
     const float radius = eye.radius * (bone.basis * eye.up).length();
+    const Vec3 up = (bone.basis * eye.up).normalized() * radius;
+    const Vec3 out = (bone.basis * eye.out).normalized();
 
     // A tilt slants both lids the same way as seen on the crow: towards the beak or away from it.
     const Vec3 back = -skeleton()->global_transform().basis.z;
     const float side = dot(cross(up, out), back) > 0.0f ? 1.0f : -1.0f;
     const Vec3 top = Quat::axis_angle(out, radians(lids.tilt_deg) * side) * up;
 
-    const auto plane = [&](Vec3 normal, float closure, Vec3 uncut) -> Vec4 {
-        if (closure <= OPEN)
-            return {uncut.x, uncut.y, uncut.z, UNCUT};
-        return {normal.x, normal.y, normal.z,
-                dot(normal, center) + radius * (1.0f - 2.0f * closure)};
+    const auto off_middle = [](float closure) {
+        return closure <= OPEN ? UNCUT : 1.0f - 2.0f * closure;
     };
-    const Vec4 upper = plane(top, lids.top, UP), lower = plane(-up, lids.bottom, -UP);
-    const float line = std::max(lids.top, lids.bottom) > OPEN ? radius * line_share : 0.0f;
+    const bool lined = line_share > 0.0f && std::max(lids.top, lids.bottom) > OPEN;
     const float shut = smoothstep(0.8f, 1.0f, blink);
-
-    // Breath carries the head by less than can be seen; lids that go with it would have the eyes
-    // drawn anew in every frame.
-    const Cut next{center, top, lids.top, lids.bottom, shut, line > 0.0f};
     const SpaceWorld* world = skeleton()->world();
-    if (world && eye.shown.way_to(next, radius) < world->sight.seen_step(center))
-        return;
-    eye.shown = next;
-    for (const Ref<MeshNode>& part : eye.parts) {
-        if (!part)
+    const float least_m = world ? world->sight.seen_step(center) : 0.0f;
+    for (Part& part : eye.parts) {
+        if (!part.mesh)
             continue;
-        part->set_instance("lid_top", upper);
-        part->set_instance("lid_bottom", lower);
-        part->set_instance("lid_line", line);
-        part->set_instance("lid_middle", Vec4{center.x, center.y, center.z, radius});
-        part->set_instance("lid_shut", shut);
+        const Transform into = part.mesh->global_transform().inverse();
+        const Cut next{
+            into * center, into.basis * top, into.basis * -up, lids.top, lids.bottom, shut, lined};
+        if (part.shown.way_to(next) * radius < least_m)
+            continue;
+        part.shown = next;
+        MeshNode& mesh = *part.mesh;
+        const auto plane = [](Vec3 towards, float off) {
+            return Vec4{towards.x, towards.y, towards.z, off};
+        };
+        mesh.set_instance("lid_top", plane(next.top, off_middle(lids.top)));
+        mesh.set_instance("lid_bottom", plane(next.bottom, off_middle(lids.bottom)));
+        mesh.set_instance("lid_line", lined ? line_share : 0.0f);
+        mesh.set_instance("lid_middle", next.center);
+        mesh.set_instance("lid_shut", shut);
     }
 }

@@ -43,21 +43,24 @@ public:
 
 private:
     struct Cut {
-        Vec3 center, top;  // in the world
+        Vec3 center, top, bottom;  // in a part's own space; from the middle, as long as the radius
         float upper = -1.0f, lower = -1.0f, shut = 0.0f;
         bool lined = false;
 
-        // How far an eye of this radius would have to move to look as different.
-        [[nodiscard]] float way_to(const Cut& next, float radius) const;
+        // How far an eye would have to move to look as different, in radii.
+        [[nodiscard]] float way_to(const Cut& next) const;
+    };
+    struct Part {
+        Ref<MeshNode> mesh;
+        Cut shown;
     };
     struct Eye {
         int bone = -1;
         Vec3 center;   // in the bone's own space, as is the rest
         Vec3 up, out;  // signed axes
         float radius = 0.0f;
-        std::vector<Ref<MeshNode>> parts;
+        std::vector<Part> parts;
         Lids lids;
-        Cut shown;
     };
     void measure(Eye& eye, Node& model, char side);
     void cut(Eye& eye, const Transform& bone) const;  // the bone's place in the world

@@ -8,6 +8,7 @@
 #include "features/crow_anim/crow_mood_page.h"
 #include "platform/base/numbers.h"
 #include "platform/figure/skeleton.h"
+#include "platform/space/space_world.h"
 #include "ui/dev_tools.h"
 
 namespace {
@@ -108,8 +109,20 @@ void CrowTailWagModifier::bend_outline(RigPose& pose) const {
     pose.turn(crest_, nod(outline_.crest));
 }
 
+// Whoever stands before the crow, face to face, sees nothing of its tail.
+bool CrowTailWagModifier::hidden() const {
+    constexpr float BESIDE = 0.9f;  // cosine of the angle to the beak
+    const Camera* camera =
+        skeleton() && skeleton()->world() ? skeleton()->world()->camera() : nullptr;
+    if (!camera)
+        return false;
+    const Transform& place = skeleton()->global_transform();
+    const Vec3 way = (camera->global_position() - place.origin).flat().normalized();
+    return dot(way, place.basis.z.flat().normalized()) > BESIDE;
+}
+
 void CrowTailWagModifier::run_bursts() {
-    const bool rests = quiet && spec_.style == CrowMood::Style::SWAY;
+    const bool rests = (quiet || hidden()) && spec_.style == CrowMood::Style::SWAY;
     const float burst = rests ? QUIET_SWAY_S : spec_.burst,
                 rest = rests ? QUIET_REST_S : spec_.rest;
     if (burst <= 0.0f) {

@@ -28,6 +28,7 @@ public:
     bool quiet = false;  // somebody works beside it: a calm tail rests most of the time
 
 private:
+    [[nodiscard]] bool hidden() const;
     void choose_mood();
     void ease_motion();
     void run_bursts();

@@ -23,7 +23,8 @@ constexpr float FARTHEST_M = 1.9f;           // of the talk's camera
 constexpr float SIDE_X = 1.65f, BACK_Z = -1.05f, FRONT_Z = 2.0f;
 constexpr float MOST_OF_SCREEN = 0.5f, MOST_BACK = 2.2f, SHARE_S = 0.15f;
 constexpr float AIR = 0.24f, AIR_BIG = 0.3f, AIR_UPRIGHT = 0.06f;  // of the height, for the words
-constexpr float TOO_LITTLE = 0.02f, TOO_MUCH = 0.05f, ENOUGH = 0.003f;  // of the height, off that
+constexpr float TOO_LITTLE = 0.02f, TOO_MUCH = 0.08f, ENOUGH = 0.003f;  // of the height, off that
+constexpr float NOD_S = 2.5f;                                           // so long it may be too low
 constexpr float CREST_M = 0.12f;                                        // above its bone
 constexpr float LIFT_MOST_M = 0.6f, LIFT_RATE = 6.0f, LIFT_BACK = 0.5f;
 constexpr float LYING_RATE = 3.6f, DRIFT_MOST_M = 0.14f, LYING_BACK = 0.22f;
@@ -215,7 +216,8 @@ void ListenStaging::keep_headroom(float dt) {
     const float air = (shots.big_line() ? AIR_BIG : AIR) + (view.y > view.x ? AIR_UPRIGHT : 0.0f);
     const float missing = air * view.y - camera.project(top).y;
     const float off = missing / view.y;
-    lifts_ = lifts_ ? std::abs(off) > ENOUGH : off > TOO_LITTLE || off < -TOO_MUCH;
+    low_s_ = off < -TOO_MUCH ? low_s_ + dt : 0.0f;
+    lifts_ = lifts_ ? std::abs(off) > ENOUGH : off > TOO_LITTLE || low_s_ > NOD_S;
     if (!lifts_)
         return;
     const float depth = std::max(0.1f, distance(camera.global_position(), top));

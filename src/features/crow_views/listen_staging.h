@@ -68,7 +68,8 @@ private:
     float gaze_left_s_ = 0.0f;
     float back_ = 1.0f, share_left_s_ = 0.0f;  // how far the camera backs off
     float lift_m_ = 0.0f;                      // for the words above the crow
-    bool lifts_ = true;                        // just now; a breath alone does not move the view
+    bool lifts_ = true;                        // just now; breath and nods do not move the view
+    float low_s_ = 0.0f;                       // since the crow has too much air above it
     float place_ = 0.0f;                       // 1: the thing is in the picture too
     Box place_box_;
     Vec3 drift_;

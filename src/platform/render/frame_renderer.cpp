@@ -13,6 +13,7 @@ namespace {
 
 constexpr Color BEHIND_ALL = BLACK;
 constexpr std::uint64_t TIDY_EVERY = 600;  // frames
+constexpr double ANSWER_S = 0.5;           // after a touch nothing waits
 constexpr std::int64_t LONG_US = 12'000;   // such a frame gets no further work,
 constexpr int HELD_BACK = 4;               // or only every fourth when all are long
 constexpr float COMPILING_S = 0.02f;       // no program is compiled in less
@@ -86,6 +87,8 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
             while (world.getting_ready && world.camera() && Clock::by_frames());
     } else if (open && (must || ++old_ >= world.every)) {
         old_ = 0;
+        const bool answers = tree.since_input() < ANSWER_S;
+        world.point_px = answers ? 0.0f : pixels.y / tree.content_size().y;
         changed = both_ways_ && both_ways_->begun(space_renderer_, world, tree.time())
                       ? both_ways_->renew(space_renderer_, world, window, room_time_s())
                       : space_renderer_.renew(world, window, room_time_s());

@@ -140,15 +140,20 @@ bool SceneList::gather(std::int64_t until_us) {
     return still_.gather(solid_, until_us);
 }
 
-void SceneList::update(SpaceWorld& world, float time_s) {
+void SceneList::update(SpaceWorld& world, float time_s, const InView& in_view) {
     const Sight& sight = world.sight;
     changes_.clear();
     shadow_changes_.clear();
     ++updates_;
     take_changes(world);
+    for (auto& [palette, figure] : figures_) {
+        figure.shown.rest();
+        figure.thrown.rest();
+    }
+    waits_ = sight.soon > sight.step && can_wait(sight, in_view);
     std::erase_if(waiting_, [&](const Ref<Visual>& visual) {
         if (visual && visual->inside_tree()) {
-            if (barely_moved(*visual, sight))
+            if (waits_ || barely_moved(*visual, sight, sight.step))
                 return false;  // and is asked again
             take(*visual);
         }
@@ -158,7 +163,10 @@ void SceneList::update(SpaceWorld& world, float time_s) {
     constexpr float BETWEEN = 1.5f;
     constexpr float ASIDE_S = 0.1f;  // the air outdoors moves on at other moments
     patience_ = SHADOWS.moves(time_s_ + ASIDE_S, time_s + ASIDE_S) ? 1.0f : BETWEEN;
-    hold_poses(sight);
+    if (!waits_)
+        hold_poses(sight);
+    for (auto& [palette, figure] : figures_)
+        figure.follow();
     for (const auto& thing : things_)
         update_thing(*thing);
     for (const auto& [id, material] : materials_)
@@ -658,7 +666,7 @@ void SceneList::upload_copies(Thing& thing, const BatchNode& batch) {
     glBindVertexArray(0);
 }
 
-bool SceneList::barely_moved(const Visual& visual, const Sight& sight) const {
+bool SceneList::barely_moved(const Visual& visual, const Sight& sight, float pixels) const {
     const auto known = by_visual_.find(&visual);
     if (known == by_visual_.end() || sight.pixel == 0.0f)
         return false;
@@ -670,62 +678,86 @@ bool SceneList::barely_moved(const Visual& visual, const Sight& sight) const {
     const Transform way = visual.global_transform() * thing.place.inverse();
     for (int i = 0; i < 8; ++i) {
         const Vec3 at = thing.bounds.corner(i);
-        if (distance(way * at, at) >= sight.seen_step(at))
+        if (sight.way(at, way * at) >= pixels)
             return false;
     }
     return true;
 }
 
-void SceneList::hold_poses(const Sight& sight) {
-    for (auto& [palette, figure] : figures_) {
-        figure.shown.rest();
-        figure.thrown.rest();
+template <typename Use>
+void SceneList::each_moved_figure(const Use& use) {
+    for (const auto& thing : things_) {
+        const auto* node = thing->bones ? as<const MeshNode>(thing->visual) : nullptr;
+        if (!node || !node->mesh() || !node->bones() || !can_be_seen(*node))
+            continue;
+        Figure& figure = figures_[node->bones().get()];
+        if (figure.revision != node->bones()->revision || figure.placed)
+            use(figure, *thing, meshes_.get(node->mesh()), node->bones()->joints);
     }
-    const auto seen = [&](Vec3 then, Vec3 now) {
-        return distance(then, now) >= sight.seen_step(now);
+}
+
+// What moves slowly waits, all of it together: parts that hang together must not part. Only a tail,
+// a crest or a beak goes ahead alone.
+bool SceneList::can_wait(const Sight& sight, const InView& in_view) {
+    constexpr std::size_t FEW = 3;
+    const auto out_of_view = [&](const Visual& visual) {
+        const auto known = by_visual_.find(&visual);
+        if (known == by_visual_.end())
+            return false;
+        const Thing& thing = *known->second;
+        return (!thing.shown || !in_view(thing, thing.bounds)) &&
+               (!can_be_seen(visual) || !in_view(thing, visual.global_bounds()));
     };
-    const auto each_figure = [&](const auto& use) {
-        for (const auto& thing : things_) {
-            const auto* node = thing->bones ? as<const MeshNode>(thing->visual) : nullptr;
-            if (!node || !node->mesh() || !node->bones() || !can_be_seen(*node))
-                continue;
-            Figure& figure = figures_[node->bones().get()];
-            if (figure.revision != node->bones()->revision || figure.placed)
-                use(figure, *thing, meshes_.get(node->mesh()), node->bones()->joints);
-        }
-    };
-    each_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
-        const bool fresh = sight.pixel == 0.0f || !thing.shown;
-        if (fresh || figure.placed)
-            figure.shown.let_go();
-        else
-            figure.shown.compare(mesh, thing.place, thing.place, now, seen);
-        if (fresh)
-            figure.thrown.let_go();
-        else
-            figure.thrown.compare(mesh, thing.thrown.place, thing.place, now,
-                                  [&](Vec3 then, Vec3 is) {
-                                      return distance(then, is) >= shadow_step_m * patience_;
-                                  });
+    bool waits = std::ranges::all_of(waiting_, [&](const Ref<Visual>& visual) {
+        return !visual || !visual->inside_tree() || barely_moved(*visual, sight, sight.soon) ||
+               out_of_view(*visual);
     });
+    each_moved_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh,
+                          const std::vector<Transform>& now) {
+        waits = waits && thing.shown && !figure.placed;
+        if (waits)
+            figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                return sight.way(then, is) >= sight.soon;
+            });
+        waits = waits && figure.shown.moved().count() <= FEW;
+    });
+    return waits;
+}
+
+void SceneList::hold_poses(const Sight& sight) {
+    const auto seen = [&](Vec3 then, Vec3 now) { return sight.way(then, now) >= sight.step; };
+    each_moved_figure(
+        [&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
+            const bool fresh = sight.pixel == 0.0f || !thing.shown;
+            if (fresh || figure.placed)
+                figure.shown.let_go();
+            else
+                figure.shown.compare(mesh, thing.place, thing.place, now, seen);
+            if (fresh)
+                figure.thrown.let_go();
+            else
+                figure.thrown.compare(mesh, thing.thrown.place, thing.place, now,
+                                      [&](Vec3 then, Vec3 is) {
+                                          return distance(then, is) >= shadow_step_m * patience_;
+                                      });
+        });
     // When much of it moves, the rest comes along that would soon have to: one picture for a
     // breath.
     constexpr std::size_t MUCH = 4;
     constexpr float SOON = 0.5f, SHADOW_SOON = 0.3f;
-    each_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
-        if (figure.thrown.moved().any() && thing.thrown.place != thing.place)
-            figure.thrown.let_go();
-        if (figure.shown.moved().count() > MUCH)
-            figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
-                return distance(then, is) >= sight.seen_step(is) * SOON;
-            });
-        if (figure.thrown.moved().count() > MUCH)
-            figure.thrown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
-                return distance(then, is) >= shadow_step_m * SHADOW_SOON;
-            });
-    });
-    for (auto& [palette, figure] : figures_)
-        figure.follow();
+    each_moved_figure(
+        [&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
+            if (figure.thrown.moved().any() && thing.thrown.place != thing.place)
+                figure.thrown.let_go();
+            if (figure.shown.moved().count() > MUCH)
+                figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                    return sight.way(then, is) >= sight.step * SOON;
+                });
+            if (figure.thrown.moved().count() > MUCH)
+                figure.thrown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                    return distance(then, is) >= shadow_step_m * SHADOW_SOON;
+                });
+        });
 }
 
 void SceneList::Figure::follow() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -107,7 +108,8 @@ public:
 
     // `time_s` is that of the programs. What has moved by less than can be seen stays as it was
     // drawn: breath and balance need no picture of their own.
-    void update(SpaceWorld& world, float time_s = 0.0f);
+    using InView = std::function<bool(const Thing&, const Box& at)>;
+    void update(SpaceWorld& world, float time_s = 0.0f, const InView& in_view = {});
     // Uploads and compiles ahead what the next update would need, until the time is up. True when
     // nothing is left to do.
     bool prepare(SpaceWorld& world, std::int64_t until_us);
@@ -142,6 +144,8 @@ public:
         return shadow_changes_;
     }
     [[nodiscard]] std::uint64_t updates() const { return updates_; }  // so far
+    // Whether the last update showed how things move, or left them where they were.
+    [[nodiscard]] bool moved_on() const { return !waits_; }
     // Stands for all solid draws whose thing is `gathered`.
     [[nodiscard]] StillBatch& still() { return still_; }
     [[nodiscard]] const StillBatch& still() const { return still_; }
@@ -165,7 +169,10 @@ private:
     void prepare(StillBatch::Group& group);
     GpuMaterial& gpu(const MaterialRef& material);
     void upload_copies(Thing& thing, const BatchNode& batch);
-    [[nodiscard]] bool barely_moved(const Visual& visual, const Sight& sight) const;
+    [[nodiscard]] bool barely_moved(const Visual& visual, const Sight& sight, float pixels) const;
+    template <typename Use>  // (Figure&, const Thing&, const GpuMesh&, its joints now)
+    void each_moved_figure(const Use& use);
+    [[nodiscard]] bool can_wait(const Sight& sight, const InView& in_view);
     void hold_poses(const Sight& sight);
     void find_figures();
     void collect_changes();
@@ -200,5 +207,6 @@ private:
     std::uint64_t list_revision_ = 0, still_revision_ = 1, updates_ = 0;
     float patience_ = 1.0f;  // just now, of shadows
     bool stale_ = true;
+    bool waits_ = false;
     float time_s_ = -1.0f;  // of the last update
 };

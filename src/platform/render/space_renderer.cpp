@@ -243,7 +243,6 @@ bool SpaceRenderer::try_programs(Stage& stage, bool shown, std::int64_t until_us
 }
 
 bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target, double time_s) {
-    world.drawing.emit();
     const RenderQuality& quality = world.quality;
     counts_ = {};
     now_ = {};
@@ -256,6 +255,10 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     set_options(stage, world, target);
     constexpr double EARLY_S = 0.001;  // a frame that comes a little early still begins its step
     const double slow_time_s = std::floor((time_s + EARLY_S) * SLOW_HZ) / SLOW_HZ;
+    // What moves slowly moves on together with what sways by itself: one picture does for both.
+    const double waited_s = time_s - stage.moved_s;
+    const bool sways = std::exchange(stage.slow_time_s, slow_time_s) != slow_time_s;
+    bool due = waited_s < 0.0 || waited_s * SLOW_HZ > 1.45 || (sways && waited_s * SLOW_HZ > 0.45);
     const Environment& environment = world.environment();
     const ScenePicture::Size size = picture_size(quality, target);
     const Camera* camera = world.camera();
@@ -263,6 +266,8 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     if (camera) {
         look(*camera, {static_cast<float>(size.width), static_cast<float>(size.height)},
              slow_time_s);
+        const bool stands = hold_eye(stage, world.least_step);
+        due = due || !stands;  // all is drawn anyway
         eye_.openings.clear();
         constexpr float BEFORE_M = 0.05f;  // an eye in the hole itself sees all round
         eye_.inside = world.outlook && world.outlook->room.contains(eye_.place.origin) &&
@@ -276,11 +281,21 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
             for (const Box& hole : world.outlook->openings)
                 add_opening(hole, eye_.openings);
         if (!eye_.flat)
-            world.sight = {eye_.place.origin, 2.0f * eye_.half.y / static_cast<float>(size.height),
-                           world.least_step};
+            world.sight = {.eye = eye_.place.origin,
+                           .pixel = 2.0f * eye_.half.y / static_cast<float>(size.height),
+                           .step = world.least_step,
+                           .soon = due ? 0.0f
+                                       : world.soon_pt * world.point_px *
+                                             static_cast<float>(size.height) /
+                                             static_cast<float>(target.height)};
     }
     stage.list.shadow_step_m = SHADOW_STEP * stage.sun_texel_m;
-    stage.list.update(world, static_cast<float>(std::fmod(slow_time_s, PROGRAM_TIME_S)));
+    const RedrawArea::Part whole{0, 0, size.width, size.height};
+    aim(whole, whole);
+    stage.list.update(world, static_cast<float>(std::fmod(slow_time_s, PROGRAM_TIME_S)),
+                      [&](const Thing& thing, const Box& at) { return in_view(thing, at); });
+    if (stage.list.moved_on())
+        stage.moved_s = time_s;
     if (camera) {
         glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
         const auto upload = [&] {
@@ -391,6 +406,36 @@ void SpaceRenderer::look(const Camera& camera, Vec2 size, double time_s) {
     eye_.half = {half * aspect, half};
 }
 
+// A camera that comes to rest does so for seconds. It stays where it was last until the picture
+// would move by so many pixels somewhere.
+bool SpaceRenderer::hold_eye(Stage& stage, float pixels) {
+    constexpr float NEAR_M = 0.4f, FAR_M = 10.0f;
+    constexpr std::size_t CAMERA = offsetof(FrameBlock, sun_matrix);
+    const FrameBlock& then = stage.frame;
+    const auto strays = [&](float x, float y, float depth_m) {
+        const Vec3 at = eye_.place * (Vec3{x * eye_.half.x, y * eye_.half.y, -1.0f} * depth_m);
+        const Vec4 p = then.near_view * Vec4{at.x, at.y, at.z, 1.0f};
+        return p.w <= 0.0f || std::hypot((p.x / p.w - x) * frame_.screen.x,
+                                         (p.y / p.w - y) * frame_.screen.y) >= 2.0f * pixels;
+    };
+    const bool same = stage.kept && !eye_.flat && then.screen == frame_.screen &&
+                      then.clip_range == frame_.clip_range && stage.eye.layers == eye_.layers;
+    bool holds = same;
+    for (const float x : {-1.0f, 1.0f})
+        for (const float y : {-1.0f, 1.0f})
+            for (const float depth_m : {NEAR_M, FAR_M})
+                holds = holds && !strays(x, y, depth_m);
+    if (!holds) {
+        stage.eye = eye_;
+        return false;
+    }
+    const float time_s = frame_.eye.w;
+    std::memcpy(&frame_, &then, CAMERA);
+    frame_.eye.w = time_s;
+    eye_ = stage.eye;
+    return true;
+}
+
 // Things beside this part of the picture will not be seen.
 void SpaceRenderer::aim(const RedrawArea::Part& part, const RedrawArea::Part& whole) {
     const auto at = [](int pixel, int size) {
@@ -432,12 +477,15 @@ SpaceRenderer::Eye::Planes SpaceRenderer::planes_round(const Box& seen) const {
 }
 
 bool SpaceRenderer::seen(const Thing& thing) const {
-    if (!thing.shown || !(thing.visual->layers() & eye_.layers))
+    return thing.shown && in_view(thing, thing.bounds);
+}
+
+bool SpaceRenderer::in_view(const Thing& thing, const Box& at) const {
+    if (!(thing.visual->layers() & eye_.layers))
         return false;
     if (eye_.flat)
         return true;
-    const Vec3 low = thing.bounds.min - eye_.place.origin,
-               high = thing.bounds.max - eye_.place.origin;
+    const Vec3 low = at.min - eye_.place.origin, high = at.max - eye_.place.origin;
     const bool outdoors = eye_.inside && (thing.far || thing.visual->outdoors());
     if (outdoors && !eye_.through)
         return false;

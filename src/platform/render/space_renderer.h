@@ -51,6 +51,19 @@ public:
     bool only_counts = false;  // what would be drawn, which is far quicker than drawing it
 
 private:
+    struct Eye {
+        Transform place, into;
+        using Planes = std::array<Vec3, 5>;  // sides and front of what is drawn, through the eye
+        Planes planes;
+        // From inside the room: what can be seen of the outdoors, each on the screen.
+        bool inside;
+        std::vector<Box> openings;
+        std::optional<Planes> through;  // round those in what is drawn; none: there is no opening
+        RedrawArea::Part drawn, open;   // all pixels of that, and those that they lie in
+        Vec2 half;                      // of the whole view, at one metre
+        std::uint32_t layers;
+        bool flat;
+    };
     // What is kept of one world from frame to frame.
     struct Stage {
         explicit Stage(SpaceRenderer& renderer)
@@ -72,7 +85,9 @@ private:
         enum class Step { SETTLE, GATHER, SHADOWS, GRADE, DONE } next_step = Step::SETTLE;
         // The last picture, of which the next one keeps whatever still holds.
         bool kept = false;
+        double slow_time_s = 0.0, moved_s = 0.0;  // when it was, and when things last moved on
         FrameBlock frame;
+        Eye eye{};
         Environment air;
         std::uint64_t gathered = 0;
         RedrawArea area;
@@ -82,19 +97,6 @@ private:
         bool deep = false;                               // there is any
         long far_pixels = 0;                             // of all of it
         bool looks_through = false, looks_deep = false;  // materials read the scene, or its depth
-    };
-    struct Eye {
-        Transform place, into;
-        using Planes = std::array<Vec3, 5>;  // sides and front of what is drawn, through the eye
-        Planes planes;
-        // From inside the room: what can be seen of the outdoors, each on the screen.
-        bool inside;
-        std::vector<Box> openings;
-        std::optional<Planes> through;  // round those in what is drawn; none: there is no opening
-        RedrawArea::Part drawn, open;   // all pixels of that, and those that they lie in
-        Vec2 half;                      // of the whole view, at one metre
-        std::uint32_t layers;
-        bool flat;
     };
 
     Stage& stage_of(SpaceWorld& world);
@@ -109,6 +111,7 @@ private:
     static void release_shadows();
     void light(Stage& stage, const SpaceWorld& world);
     void look(const Camera& camera, Vec2 size, double time_s);
+    [[nodiscard]] bool hold_eye(Stage& stage, float pixels);
     void draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach, const Mat4& view,
                       float near_share, bool fresh);
     void draw_casters(Stage& stage, const Mat4& view, bool moving, const Box& part);
@@ -136,6 +139,7 @@ private:
     void draw_solid(Stage& stage, bool far);
     void draw_blended(Stage& stage, bool far);
     [[nodiscard]] bool seen(const Thing& thing) const;
+    [[nodiscard]] bool in_view(const Thing& thing, const Box& at) const;
     template <typename Wanted>
     void submit_group(const StillBatch::Group& group, GpuProgram& program, const Wanted& wanted);
     void use(GpuProgram& program);

@@ -14,10 +14,16 @@
 struct Sight {
     Vec3 eye;
     float pixel = 0.0f;  // how wide one is at a distance of a metre; 0: every move counts
-    float step = 0.25f;  // pixels
+    float step = 0.25f;  // pixels; a shorter way does not show
+    float soon = 0.0f;   // pixels; a shorter way than this can wait a moment
 
     // The least way that shows at a place.
     [[nodiscard]] float seen_step(Vec3 at) const { return step * pixel * distance(at, eye); }
+    // How far something seems to move, in pixels.
+    [[nodiscard]] float way(Vec3 from, Vec3 to) const {
+        const Vec3 ray = to - eye;
+        return cross(to - from, ray).length() / (pixel * ray.length_squared());
+    }
 };
 
 // What stands in one 3D world. The tree has one; each view of its own (SpaceView) has another.
@@ -36,7 +42,6 @@ public:
     bool covered = false;
     bool getting_ready = false;
     float ready_slice_s = 0.006f;  // of each frame until then
-    Signal<> drawing;              // just before each picture; runs without pictures never hear it
     int every = 1;                 // new only in each n-th frame: most of it is hidden
     bool draw_whole = false;       // each picture from scratch, not only what changed
     // While the camera stands in `room`, what lies outdoors shows only through these openings.
@@ -51,7 +56,12 @@ public:
     Sight sight;          // in the last picture
     static constexpr float LEAST_STEP = 0.25f;
     float least_step = LEAST_STEP;  // pixels; what has moved by less since it was drawn waits
-    Vec2 view_size;                 // set for views of their own
+    // As long as nothing has moved by more points since the last picture, the next one waits, a
+    // tenth of a second at most.
+    float soon_pt = SOON_PT;
+    static constexpr float SOON_PT = 1.0f;  // a fifth of a millimetre on a phone
+    float point_px = 0.0f;                  // pixels of the window; 0: nothing waits
+    Vec2 view_size;                         // set for views of their own
 
     [[nodiscard]] const std::vector<Visual*>& visuals() const { return visuals_; }
     [[nodiscard]] const std::vector<Light*>& lights() const { return lights_; }

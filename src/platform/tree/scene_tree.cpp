@@ -73,6 +73,7 @@ void SceneTree::list_listeners() {
 }
 
 void SceneTree::dispatch(InputEvent& event) {
+    input_s_ = time_;
     if (listeners_stale_)
         list_listeners();
     // Copies: an answer may add or free listeners.

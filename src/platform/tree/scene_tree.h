@@ -25,6 +25,7 @@ public:
 
     // One event through all stages: raw hooks (each sees every event), controls, the rest.
     void dispatch(InputEvent& event);
+    [[nodiscard]] double since_input() const { return time_ - input_s_; }  // seconds
     // The canvas takes its place between the two kinds of listeners.
     void set_control_stage(std::function<void(InputEvent&)> stage);
     void notify(Notice notice);
@@ -95,7 +96,7 @@ private:
 
     std::unique_ptr<Node> root_;
     std::uint64_t frame_number_ = 0;
-    double time_ = 0.0;
+    double time_ = 0.0, input_s_ = -1e9;
 
     std::vector<Node*> order_;  // all nodes as `process` runs through them; gone ones are null
     bool order_stale_ = true;

@@ -183,28 +183,12 @@ TEST_F(QuietHour, IsDrawnLessOftenWhileNobodyTouchesAnything) {
     run(60);
     EXPECT_EQ(device().frame_cap(), 30);
     SpaceWorld& world = SpaceWorld::main(*tree);
-    world.sight = {.eye = gameplay->inspection->rig().camera->global_position(), .pixel = 0.0006f};
-    int old = 0;
-    const auto drawn_in = [&](int frames) {
-        int drawn = 0;
-        for (int frame = 0; frame < frames; ++frame) {
-            tree->frame(1.0 / 30);
-            if (++old < world.every)
-                continue;
-            old = 0;
-            ++drawn;
-            world.drawing.emit();
-        }
-        return drawn;
-    };
-    const int drawn = drawn_in(900);
-    EXPECT_GE(drawn, 300) << "flames and rain go on";
-    EXPECT_LT(drawn, 600) << "the crow reads";
+    EXPECT_GT(world.soon_pt, SpaceWorld::SOON_PT);
     InputEvent touch{.position = {10, 10}};
     touch.pressed = true;
     tree->dispatch(touch);
     EXPECT_EQ(device().frame_cap(), 60);
-    EXPECT_EQ(drawn_in(30), 30);
+    EXPECT_EQ(world.soon_pt, SpaceWorld::SOON_PT);
     run(30);
     session->finish();
     run(1);

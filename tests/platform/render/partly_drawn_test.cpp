@@ -226,3 +226,30 @@ TEST_F(PartlyDrawn, RainFallsOutdoorsWithoutANewPicture) {
     EXPECT_GT(differ(SIDE / 8, SIDE / 8), 20);
     EXPECT_EQ(differ(SIDE / 2, SIDE / 2), 0) << "what stands in the room hides it";
 }
+
+TEST_F(PartlyDrawn, WhatMovesSlowlyIsDrawnLessOften) {
+    auto& crow =
+        make(make_box(Vec3::all(0.12f), Material::plain({0.2f, 0.3f, 0.6f})), {0, 0.7f, 0});
+    world.point_px = 2.0f;
+    draw(100);
+    const float pixel_m = world.sight.pixel * distance(crow.position(), camera.position());
+    // Pictures in a second of thirty frames, each of which moves it by so many points.
+    const auto pictures = [&](SpaceNode& what, float points) {
+        int drawn = 0;
+        for (int i = 0; i < 30; ++i) {
+            what.set_position(what.position() + Vec3{points * world.point_px * pixel_m, 0, 0});
+            tree.frame(1.0 / 30.0);
+            drawn += renderer->renew(world, target, tree.time());
+        }
+        return drawn;
+    };
+    EXPECT_EQ(pictures(crow, 0.0f), 0);
+    EXPECT_NEAR(pictures(crow, 0.2f), 10, 1);
+    EXPECT_NEAR(pictures(crow, 0.6f), 15, 1);
+    EXPECT_EQ(pictures(crow, 1.5f), 30);
+    EXPECT_NEAR(pictures(camera, 0.003f), 5, 2) << "a camera that comes to rest";
+    pictures(crow, 0.0f);
+    pictures(crow, 0.1f);
+    crow.mesh()->surfaces[0].material->set_color({1, 0, 0});
+    EXPECT_EQ(pictures(crow, 0.0f), 1) << "another look shows at once";
+}
