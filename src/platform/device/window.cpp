@@ -472,3 +472,11 @@ void Window::stop_text_input() {
     Device::stop_text_input();
     SDL_StopTextInput();
 }
+
+#ifdef __SANITIZE_ADDRESS__
+// Drivers stay loaded: the search for lost memory cannot see what an unloaded one still held, and
+// would call it lost.
+extern "C" int dlclose(void*) noexcept {
+    return 0;
+}
+#endif
