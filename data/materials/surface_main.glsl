@@ -97,11 +97,9 @@ void main() {
 #elif defined(FALLS)
     // On the finished picture, wherever nothing near hides the outdoors. Pale drops need little of
     // its tone curve.
-    vec4 at = near_view * vec4(world_at_, 1.0);
     c = max(c * far_blur.w, 0.0);
-    c = c * (1.0 + c / 7.29) / (0.84 + c * 0.62);
-    c = mix(c * 12.92, 1.055 * pow(max(c, 1e-4), vec3(1.0 / 2.4)) - 0.055, step(0.0031308, c));
-    picture_ = vec4(c, opacity * texture(scene_copy, at.xy / at.w * 0.5 + 0.5).a);
+    mediump vec3 root = sqrt(c * (1.0 + c / 7.29) / (0.84 + c * 0.62));
+    picture_ = vec4(0.8 * root + 0.26 * sqrt(root) - 0.06, opacity * texture(scene_copy, screen_place()).a);
 #elif defined(BLEND_ALPHA)
     picture_ = vec4(store(c), opacity);
 #else

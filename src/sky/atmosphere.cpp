@@ -39,7 +39,6 @@ constexpr float SHARP_SUN_DEG = 1.2f, CLOUDED_SUN_DEG = 6.0f;
 
 // Steps too small to be seen, but rare: each one draws the whole picture anew.
 constexpr double MINUTE_STEP = 0.5;
-constexpr double DRIFT_STEP_S = 2.0 * AIR_STEP_S;
 constexpr float STORM_STEP = 0.02f;
 
 // The least that is left at night while the room's lights are on.
@@ -262,7 +261,7 @@ void Atmosphere::process(double dt) {
         push();
     }
     follow_storm();
-    if (const float drift_s = air_seconds(DRIFT_STEP_S); drift_s != drift_s_) {
+    if (const float drift_s = air_seconds(CLOUD_STEP_S); drift_s != drift_s_) {
         drift_s_ = drift_s;
         scenery_->drift(static_cast<double>(Clock::ticks_us()) * 1e-6);
         const double sun_at = sun_minutes();

@@ -39,6 +39,7 @@ using namespace meadow;
 
 constexpr float GROW_FROM = 0.08f;  // nothing grows nearer to the house
 constexpr float RING_OUT = 3.5f, RING_OUT_FRONT = 5.7f;
+constexpr float MEADOW_M = 20.0f;  // what reaches so far is drawn with the country
 constexpr int TIP_POINTS = 7;
 constexpr int CHUNK_TRIES = 180, RING_TRIES = 40, RING_FLOWER_TRIES = 4000;  // draws for each plant
 
@@ -277,6 +278,9 @@ MeadowPlants MeadowPlants::plant(Node& grass_into, Node& flowers_into, const Mat
     for (const auto& planted : {all.grass, all.flowers})
         std::ranges::for_each(planted, [](BatchNode* plants) { fit_bounds(*plants); });
     std::ranges::for_each(all.ring, [](BatchNode* plants) { tell_clumps(*plants); });
+    // Some of them stand before the window. They belong to the meadow: swaying in the room's own
+    // picture, they would have the sill and the sashes drawn with them.
+    blooms->set_bounds(Box{blooms->local_bounds()}.add(Vec3{0.0f, 0.0f, -MEADOW_M}));
     for (BatchNode* hidden : {all.ring_front, all.ring_band}) {
         if (hidden)
             hidden->set_visible(false);

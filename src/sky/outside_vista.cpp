@@ -42,7 +42,6 @@ constexpr Box ROOM{{-1.849f, 0.0f, -0.79f}, {1.849f, 3.3f, 2.37f}},
 
 constexpr float WIND_STRENGTH = 1.0f;
 constexpr Vec2 WIND_DIRECTION{0.9326f, 0.3610f};
-constexpr double CLOUD_STEP_S = 4.0 * AIR_STEP_S;  // of their shadows on the country
 constexpr float ARRIVED = 0.002f;  // what has come so close stands still, and costs nothing
 
 constexpr struct {

@@ -6,14 +6,14 @@
 
 namespace {
 
-constexpr double CALM = 0.5;  // of the usual pace
-constexpr double FALL_STEP_S = 1.0 / 15.0, CALM_FALL_STEP_S = 0.1;
+constexpr double CALM = 0.5;                // of the usual pace
+constexpr double FALL_STEP_S = 1.0 / 15.0;  // as drawn films have it
 
 double now_s() {
     return static_cast<double>(Clock::ticks_us()) * 1e-6;
 }
 
-int calm_falls = 0, calm_winds = 0;
+int calm_winds = 0;
 // The air's own time stands still or runs on, and never jumps.
 struct Pace {
     double from_s = 0.0, air_s = 0.0, speed = 1.0;
@@ -41,20 +41,8 @@ float air_pace() {
     return static_cast<float>(pace.speed);
 }
 
-double fall_step_s() {
-    return calm_falls > 0 ? CALM_FALL_STEP_S : FALL_STEP_S;
-}
-
 float fall_seconds() {
-    return step_of(now_s(), fall_step_s());
-}
-
-CalmFall::CalmFall() {
-    ++calm_falls;
-}
-
-CalmFall::~CalmFall() {
-    --calm_falls;
+    return step_of(now_s(), FALL_STEP_S);
 }
 
 CalmAir::CalmAir() {

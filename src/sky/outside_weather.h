@@ -9,32 +9,19 @@ class Lightning;
 
 // The air outdoors and in the sunlight moves on in steps: each one draws the whole window anew.
 constexpr double AIR_STEP_S = 0.2;
-constexpr double AIR_BEGINS_ANEW_S = 3600.0;  // as the programs' `seconds()` does
+constexpr double CLOUD_STEP_S = 3.0 * AIR_STEP_S;  // sky, clouds and their shadows, all at once
+constexpr double AIR_BEGINS_ANEW_S = 3600.0;       // as the programs' `seconds()` does
 [[nodiscard]] float air_seconds(double step_s = AIR_STEP_S);
-[[nodiscard]] float air_pace();  // 1 as a rule
-// Of rain and snow, which fall in steps as drawn films have them.
-[[nodiscard]] float fall_seconds();
-[[nodiscard]] double fall_step_s();
+[[nodiscard]] float air_pace();      // 1 as a rule
+[[nodiscard]] float fall_seconds();  // of rain and snow
 
-// While one exists, what falls is drawn ten times a second.
-class CalmFall {
-public:
-    CalmFall();
-    ~CalmFall();
-    CalmFall(const CalmFall&) = delete;
-    CalmFall& operator=(const CalmFall&) = delete;
-};
-
-// The wind is gentler as well: its steps are as small as ever and come half as often.
+// While one exists, the wind is gentler: its steps are as small as ever and come half as often.
 class CalmAir {
 public:
     CalmAir();
     ~CalmAir();
     CalmAir(const CalmAir&) = delete;
     CalmAir& operator=(const CalmAir&) = delete;
-
-private:
-    CalmFall fall_;
 };
 
 // What it is like outside, for all who look out, listen or talk about it. `OutsideVista` offers it.

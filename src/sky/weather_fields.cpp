@@ -127,8 +127,9 @@ void WeatherFields::drift(const Air& air) {
 
 void WeatherFields::show(const Air& air) {
     const float h = air.heavy;
-    const double step = std::floor(air.storm_clock / fall_step_s()) * fall_step_s();
-    const auto storm_s = static_cast<float>(std::fmod(step, AIR_BEGINS_ANEW_S));
+    constexpr double GUSTS_HZ = 10.0;
+    const auto storm_s = static_cast<float>(
+        std::fmod(std::floor(air.storm_clock * GUSTS_HZ) / GUSTS_HZ, AIR_BEGINS_ANEW_S));
     const float fall_s = fall_seconds();
     const float steady = air.wind * (1.0f + 1.3f * h);
 

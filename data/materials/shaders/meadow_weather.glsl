@@ -51,9 +51,11 @@ void place(inout Place w) {
         at.xz += down.xz * fall * high;
         vec3 side = normalize(cross(down, at - eye.xyz));
         float lengthen = 1. + extra_len / .055 * (.6 + .8 * b), widen = (1. + extra_w / .0035) * (.42 + .050 * far);
-        w.position = at + side * w.offset.x * widen - down * w.offset.y * lengthen * (1.2 + .03 * far);
+        // Never thinner than a pixel, or far drops would flicker.
+        float thin = .0035 * widen, wide = max(thin, 1.1 * camera_x.w * far);
+        w.position = at + side * w.offset.x / .0035 * wide - down * w.offset.y * lengthen * (1.2 + .03 * far);
         vec3 air = mix(tint.rgb * 1.15, mood_horizon.rgb * 1.9 + .05, .45) * mix(1., .55, night_amount);
-        w.paint = vec4(air + vec3(.5, .6, .9) * flash, alpha_base * (1. - vary * b) * 1.05);
+        w.paint = vec4(air + vec3(.5, .6, .9) * flash, alpha_base * (1. - vary * b) * 1.05 * thin / wide);
         w.paint.rgb = mix(w.paint.rgb, vec3(1.2, .8, .35), gold_rain * step(.6, a));
     }
     w.paint.a *= amount * smoothstep(0., .07, top - at.y) * (1. - smoothstep(14., 26., far));

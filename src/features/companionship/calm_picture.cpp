@@ -18,7 +18,6 @@ void CalmPicture::set_calm(bool on) {
     if (std::exchange(calm_, on) == on)
         return;
     SpaceWorld& world = SpaceWorld::of(*this);
-    fall_ = on ? std::make_unique<CalmFall>() : nullptr;
     world.soon_pt = on ? SOON_PT : SpaceWorld::SOON_PT;
     world.least_step = on ? WAITS_PX : SpaceWorld::LEAST_STEP;
     if (!on && usual_fps_ > 0) {

@@ -5,7 +5,6 @@
 #include "platform/tree/node.h"
 
 class CalmAir;
-class CalmFall;
 
 // Whoever works looks up from time to time. What moves slowly in the room may then take larger
 // steps.
@@ -18,5 +17,4 @@ private:
     bool calm_ = false;
     int usual_fps_ = 0;  // 0: frames come as often as usual
     std::unique_ptr<CalmAir> air_;
-    std::unique_ptr<CalmFall> fall_;  // in step with the pictures
 };

@@ -15,7 +15,7 @@ constexpr float OUTDOORS_M = 18.0f;  // things that reach farther than this belo
 // What never rests for long, like a garland in the wind, is believed less and less: each time it
 // comes to rest, or leaves, the shadows of the whole still room are drawn.
 constexpr int MOST_STILL_FRAMES = 2400, LESS_BELIEVED = 4;
-constexpr float WIDE_M = 3.0f;
+constexpr float WIDE_M = 3.0f, SKY_M = 3000.0f;
 
 bool reaches_outdoors(const Box& box) {
     return !box.empty() && max(max(box.max, -box.min), Vec3{}).length() > OUTDOORS_M;
@@ -524,8 +524,9 @@ void SceneList::list_draws() {
     std::erase_if(materials_, [](const auto& item) { return item.second->users == 0; });
     std::ranges::stable_partition(falling_, [](const Draw& d) { return d.thing->far; });
     std::ranges::sort(solid_, {}, [](const Draw& d) {
-        // Walls come last: most of them is hidden by then.
-        const bool wide = d.thing->bounds.size().length() > WIDE_M;
+        // Walls come last, and the sky after them: most of them is hidden by then.
+        const float size = d.thing->bounds.size().length();
+        const int wide = (size > WIDE_M) + (size > SKY_M);
         // By number, not by address: equal runs draw in equal order.
         return std::tuple(d.thing->far, wide, d.program->gl, d.material->number, d.array, d.first);
     });

@@ -352,7 +352,7 @@ void SpaceRenderer::show(SpaceWorld& world, const ScenePicture::Output& target) 
         return;
     stage.picture.finish(world.environment(), programs_, target);
     if (stage.deep && !target.upside_down)
-        let_fall(stage);
+        let_fall(stage, target);
     if (arguments().has("--show-redrawn")) {
         show_area(stage.far_area, {0.0f, 0.7f, 1.0f}, target);
         show_area(stage.area, {1.0f, 0.0f, 0.6f}, target);
@@ -361,13 +361,16 @@ void SpaceRenderer::show(SpaceWorld& world, const ScenePicture::Output& target) 
 }
 
 // On the finished picture, so that only the drops themselves are drawn, however often they move.
-void SpaceRenderer::let_fall(Stage& stage) {
+void SpaceRenderer::let_fall(Stage& stage, const ScenePicture::Output& target) {
     if (std::ranges::none_of(stage.list.falling(), [](const Draw& d) { return d.thing->shown; }))
         return;
     now_ = {};
     glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
     glBindBuffer(GL_UNIFORM_BUFFER, frame_buffer_);  // another view may have used it since
-    glBufferSubData(GL_UNIFORM_BUFFER, 0, sizeof stage.frame, &stage.frame);
+    FrameBlock frame = stage.frame;
+    const Vec2 size{static_cast<float>(target.width), static_cast<float>(target.height)};
+    frame.screen = {size.x, size.y, 1.0f / size.x, 1.0f / size.y};
+    glBufferSubData(GL_UNIFORM_BUFFER, 0, sizeof frame, &frame);
     stage.picture.bind_near();
     for (const Draw& draw : stage.list.falling()) {
         if (!draw.thing->shown)

@@ -128,7 +128,7 @@ private:
                      std::span<const SceneList::ShadowChange> changes,
                      const std::vector<Box>& openings, RedrawArea& area) const;
     void tell_changes(Stage& stage, const SpaceWorld& world) const;
-    void let_fall(Stage& stage);
+    void let_fall(Stage& stage, const ScenePicture::Output& target);
     static void show_area(const RedrawArea& area, Color color, const ScenePicture::Output& target);
     void aim(const RedrawArea::Part& part, const RedrawArea::Part& whole);
     [[nodiscard]] Eye::Planes planes_round(const Box& seen) const;
