@@ -105,7 +105,9 @@ void LightReach::widen_ends() {
 }
 
 void LightReach::begin_shadows() {
-    shadows_.assign(std::size_t{SIDE} * SIDE, Box{});
+    shadows_.resize(std::size_t{SIDE} * SIDE);
+    for (int i = first_row_ * SIDE; i < (last_row_ + 1) * SIDE; ++i)  // nearly all are empty still
+        shadows_[static_cast<std::size_t>(i)] = {};
     first_row_ = SIDE;
     last_row_ = -1;
 }

@@ -840,6 +840,8 @@ void SpaceRenderer::show_area(const RedrawArea& area, Color color,
 void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size,
                                 std::span<const SceneList::ShadowChange> changes,
                                 const std::vector<Box>& openings, RedrawArea& area) const {
+    if (changes.empty())
+        return;
     constexpr float SOFT = 14.0f;  // texels that the light's programs look aside at most
     const float aside = 2.0f * SOFT / static_cast<float>(map_size);
     reach.begin_shadows();
