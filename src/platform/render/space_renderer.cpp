@@ -433,7 +433,7 @@ bool SpaceRenderer::hold_eye(Stage& stage, float pixels) {
         return false;
     }
     const float time_s = frame_.eye.w;
-    std::memcpy(&frame_, &then, CAMERA);
+    std::memcpy(static_cast<void*>(&frame_), &then, CAMERA);
     frame_.eye.w = time_s;
     eye_ = stage.eye;
     return true;
@@ -456,8 +456,8 @@ void SpaceRenderer::aim(const RedrawArea::Part& part, const RedrawArea::Part& wh
     if (open.empty())
         return;
     eye_.through = planes_round(open);
-    const auto pixel = [](float at, int size) {
-        return static_cast<int>((at * 0.5f + 0.5f) * static_cast<float>(size));
+    const auto pixel = [](float place, int size) {
+        return static_cast<int>((place * 0.5f + 0.5f) * static_cast<float>(size));
     };
     constexpr int EDGE = 2;  // soft edges reach out a little
     eye_.open = {std::max(pixel(open.min.x, whole.right) - EDGE, part.left),
@@ -681,10 +681,9 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
     stage.air = world.environment();
     stage.gathered = stage.list.still().gathered();
     if (!area.all())
-        add_changes(stage, world, stage.list.changes(), stage.list.shadow_changes(), area,
-                    far_area);
+        add_changes(stage, stage.list.changes(), stage.list.shadow_changes(), area, far_area);
     if (log && because.empty())
-        tell_changes(stage, world);
+        tell_changes(stage);
     // Glass may bend any of that into its own place, and waits until all of it is there.
     std::vector<Box> glass;
     if (stage.looks_through || stage.looks_deep)
@@ -758,8 +757,7 @@ void SpaceRenderer::add_opening(const Box& hole, std::vector<Box>& openings) con
     }
 }
 
-void SpaceRenderer::add_changes(Stage& stage, const SpaceWorld& world,
-                                std::span<const SceneList::Change> changes,
+void SpaceRenderer::add_changes(Stage& stage, std::span<const SceneList::Change> changes,
                                 std::span<const SceneList::ShadowChange> shadows, RedrawArea& area,
                                 RedrawArea& far_area) const {
     const bool inside = eye_.inside;
@@ -788,7 +786,7 @@ void SpaceRenderer::add_far(RedrawArea& far_area) const {
 }
 
 // For developers: what each thing that changed would cost alone.
-void SpaceRenderer::tell_changes(Stage& stage, const SpaceWorld& world) const {
+void SpaceRenderer::tell_changes(Stage& stage) const {
     struct Asked {
         std::vector<SceneList::Change> changes;
         std::vector<SceneList::ShadowChange> shadows;
@@ -802,7 +800,7 @@ void SpaceRenderer::tell_changes(Stage& stage, const SpaceWorld& world) const {
         RedrawArea area, far_area;
         for (RedrawArea* each : {&area, &far_area})
             each->begin(stage.area.whole().right, stage.area.whole().high);
-        add_changes(stage, world, asked.changes, asked.shadows, area, far_area);
+        add_changes(stage, asked.changes, asked.shadows, area, far_area);
         area.settle();
         far_area.settle();
         return share_of(stage, area.pixels() + far_area.pixels());

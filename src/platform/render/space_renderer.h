@@ -119,15 +119,14 @@ private:
     std::string whole_because(const Stage& stage, const SpaceWorld& world,
                               const ScenePicture::Size& size) const;
     void add_opening(const Box& hole, std::vector<Box>& openings) const;
-    void add_changes(Stage& stage, const SpaceWorld& world,
-                     std::span<const SceneList::Change> changes,
+    void add_changes(Stage& stage, std::span<const SceneList::Change> changes,
                      std::span<const SceneList::ShadowChange> shadows, RedrawArea& area,
                      RedrawArea& far_area) const;
     void add_far(RedrawArea& far_area) const;
     void add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size,
                      std::span<const SceneList::ShadowChange> changes,
                      const std::vector<Box>& openings, RedrawArea& area) const;
-    void tell_changes(Stage& stage, const SpaceWorld& world) const;
+    void tell_changes(Stage& stage) const;
     void let_fall(Stage& stage, const ScenePicture::Output& target);
     static void show_area(const RedrawArea& area, Color color, const ScenePicture::Output& target);
     void aim(const RedrawArea::Part& part, const RedrawArea::Part& whole);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/device/window.h"
+#include "platform/render/frame_renderer.h"
 #include "platform/render/screen_image.h"
 #include "platform/render/space_renderer.h"
 #include "platform/space/mesh_shapes.h"
@@ -252,4 +253,24 @@ TEST_F(PartlyDrawn, WhatMovesSlowlyIsDrawnLessOften) {
     pictures(crow, 0.1f);
     crow.mesh()->surfaces[0].material->set_color({1, 0, 0});
     EXPECT_EQ(pictures(crow, 0.0f), 1) << "another look shows at once";
+}
+
+TEST_F(PartlyDrawn, ATouchIsAnsweredInTheNextFrame) {
+    auto& cup = make(make_box(Vec3::all(0.1f), Material::plain({1, 1, 1})), {0, 0.7f, 0});
+    tree.resize({SIDE / 2, SIDE / 2}, {SIDE, SIDE});
+    FrameRenderer app;
+    const auto shown = [&](int frames) {
+        int count = 0;
+        for (int i = 0; i < frames; ++i) {
+            cup.set_position(cup.position() + Vec3{0.004f, 0, 0});  // less than a pixel
+            tree.frame(1.0 / 30.0);
+            count += app.draw(tree, {SIDE, SIDE}, false);
+        }
+        return count;
+    };
+    shown(30);
+    EXPECT_LE(shown(12), 6);
+    InputEvent touch{.pressed = true};
+    tree.dispatch(touch);
+    EXPECT_EQ(shown(12), 12);
 }
