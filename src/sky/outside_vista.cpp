@@ -356,29 +356,7 @@ void OutsideVista::set_weather(std::string_view name, bool immediate) {
 }
 
 std::string OutsideVista::weather_preset() const {
-    const bool dark = state_.time == DayPhase::EVENING || state_.time == DayPhase::NIGHT;
-    switch (state_.weather) {
-        case Weather::RAIN:
-            return "Rain";
-        case Weather::SNOW:
-            return "Snow";
-        case Weather::OVERCAST:
-            return dark ? "Night" : "Overcast";
-        case Weather::CLEAR_SKY:
-            break;
-    }
-    switch (state_.time) {
-        case DayPhase::DAWN:
-        case DayPhase::EVENING:
-            return "BlueHour";
-        case DayPhase::DUSK:
-            return "Sunset";
-        case DayPhase::NIGHT:
-            return "Night";
-        case DayPhase::DAY:
-            break;
-    }
-    return "Sunny";
+    return preset_of(state_.time, state_.weather);
 }
 
 OutsideVista::Targets OutsideVista::targets() const {

@@ -54,3 +54,29 @@ CalmAir::~CalmAir() {
     if (--calm_winds == 0)
         pace.change(1.0);
 }
+
+std::string preset_of(DayPhase time, Weather weather) {
+    const bool dark = time == DayPhase::EVENING || time == DayPhase::NIGHT;
+    switch (weather) {
+        case Weather::RAIN:
+            return "Rain";
+        case Weather::SNOW:
+            return "Snow";
+        case Weather::OVERCAST:
+            return dark ? "Night" : "Overcast";
+        case Weather::CLEAR_SKY:
+            break;
+    }
+    switch (time) {
+        case DayPhase::DAWN:
+        case DayPhase::EVENING:
+            return "BlueHour";
+        case DayPhase::DUSK:
+            return "Sunset";
+        case DayPhase::NIGHT:
+            return "Night";
+        case DayPhase::DAY:
+            break;
+    }
+    return "Sunny";
+}

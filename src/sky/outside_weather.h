@@ -24,12 +24,14 @@ public:
     CalmAir& operator=(const CalmAir&) = delete;
 };
 
+// "Sunny", "Sunset", "Rain", "BlueHour", "Snow", "Overcast" or "Night"
+[[nodiscard]] std::string preset_of(DayPhase time, Weather weather);
+
 // What it is like outside, for all who look out, listen or talk about it. `OutsideVista` offers it.
 class OutsideWeather {
 public:
     virtual ~OutsideWeather() = default;
 
-    // "Sunny", "Sunset", "Rain", "BlueHour", "Snow", "Overcast" or "Night"
     [[nodiscard]] virtual std::string weather_preset() const = 0;
     [[nodiscard]] virtual Weather weather() const = 0;
     [[nodiscard]] virtual DayPhase time_of_day() const = 0;

@@ -1,5 +1,6 @@
 #include "tools/talk/rehearsal.h"
 
+#include <cmath>
 #include <cstdio>
 
 #include "features/dialogue/placeholders.h"
@@ -7,6 +8,7 @@
 #include "platform/base/text.h"
 #include "platform/device/clock.h"
 #include "sky/outside_weather.h"
+#include "sky/sky_clock.h"
 
 using dialogue::Step;
 
@@ -36,20 +38,16 @@ std::string pattern_of(const std::string& text) {
 
 class Rehearsal::Sky final : public Node, public OutsideWeather {
 public:
-    std::string weather_preset() const override { return preset; }
-    Weather weather() const override {
-        return preset == "Rain"   ? Weather::RAIN
-               : preset == "Snow" ? Weather::SNOW
-                                  : Weather::CLEAR_SKY;
-    }
-    DayPhase time_of_day() const override { return time; }
+    std::string weather_preset() const override { return preset_of(phase, falls); }
+    Weather weather() const override { return falls; }
+    DayPhase time_of_day() const override { return phase; }
     Vec3 weather_mix() const override { return {}; }
     float heavy_rain() const override { return 0.0f; }
     float night_amount() const override { return 0.0f; }
     Lightning* lightning() override { return nullptr; }
 
-    std::string preset = "Sunny";
-    DayPhase time = DayPhase::DAY;
+    Weather falls = Weather::CLEAR_SKY;
+    DayPhase phase = DayPhase::DAY;
 };
 
 // Reads at its own pace and answers as it likes.
@@ -181,7 +179,7 @@ void Rehearsal::visit(double length_min) {
     if (plan_.print)
         std::printf("\n## day %d, %02d:%02d, %s\n", day_ - first_day_,
                     static_cast<int>(day_s_ / 3600), static_cast<int>(day_s_ / 60) % 60,
-                    sky_->preset.c_str());
+                    sky_->weather_preset().c_str());
     session_->now = midnight_ + static_cast<std::int64_t>(day_s_);
     if (!director_ || cut_off_ || random_.chance(0.8f))
         start_app();
@@ -211,11 +209,7 @@ void Rehearsal::tick() {
     day_s_ += FRAME_S;
     session_->now = midnight_ + static_cast<std::int64_t>(day_s_);
     Clock::advance(FRAME_S);
-    const int hour = static_cast<int>(day_s_ / 3600.0) % 24;
-    sky_->time = hour < 5 || hour >= 21 ? DayPhase::NIGHT
-                 : hour < 17            ? DayPhase::DAY
-                 : hour < 19            ? DayPhase::DUSK
-                                        : DayPhase::EVENING;
+    sky_->phase = SkyClock::phase_at(std::fmod(day_s_, DAY_S) / 60.0);
     tree_.frame(FRAME_S);
     view_->tick(FRAME_S);
     if (!waiting_.empty() && day_s_ >= react_at_)
@@ -403,7 +397,9 @@ void Rehearsal::buy_something() {
 void Rehearsal::change_weather() {
     const bool winter = (day_ / 90) % 4 == 0;
     const float draw = random_.unit();
-    sky_->preset = draw < 0.2f ? (winter ? "Snow" : "Rain") : draw < 0.3f ? "Overcast" : "Sunny";
+    sky_->falls = draw < 0.2f   ? (winter ? Weather::SNOW : Weather::RAIN)
+                  : draw < 0.3f ? Weather::OVERCAST
+                                : Weather::CLEAR_SKY;
 }
 
 std::vector<std::string> Rehearsal::unheard() const {
