@@ -4,6 +4,7 @@
 
 #include "core/game_session.h"
 #include "features/garden/garden_service.h"
+#include "platform/base/random.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/clock.h"
 #include "platform/device/files.h"
@@ -31,12 +32,14 @@ PlayedRoom::PlayedRoom(const Options& options) : options_(options) {
                   .start_unix = static_cast<double>(start),
                   .set_zone = true,
                   .zone_minutes = 480});
+    Random::repeat(1);
     Files().remove_all(user_path("profiles"));
     open();
 }
 
 PlayedRoom::~PlayedRoom() {
     tree.reset();
+    Random::repeat(0);
     Clock::start({});
     set_arguments(before_);
 }

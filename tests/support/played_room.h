@@ -11,7 +11,8 @@
 #include "platform/tree/scene_tree.h"
 
 // The whole room without a picture, on a phone held upright, as a player uses it. It runs on time
-// of its own and gives everything back at its end. A fixture derives from it:
+// of its own, draws the same in every run, and gives everything back at its end. A fixture derives
+// from it:
 //
 //     class Tea : public testing::Test, protected PlayedRoom {};
 //     TEST_F(Tea, Steams) {
