@@ -145,13 +145,14 @@ void CrowLocomotion::get_up(Tween& move) {
     }
 }
 
-void CrowLocomotion::turn_toward(Tween& move, Vec3 target) {
+float CrowLocomotion::turn_toward(Tween& move, Vec3 target) {
     const float by = wrap_angle(yaw_toward(here(), target) - yaw());
     if (std::abs(by) <= 0.2f || flat_distance(here(), target) < 0.001f)
-        return;
+        return yaw();
     const std::string_view clip = turn_clip(by);
     add_clip(move, clip);
     add_turn(move, seconds(clip), yaw(), by);
+    return yaw() + by;
 }
 
 void CrowLocomotion::walk(Tween& move, Vec3 from, Vec3 to) {
@@ -203,7 +204,7 @@ void CrowLocomotion::hop(Tween& move, Vec3 from, Vec3 to, std::string_view clip,
     move.wait(std::max(goes_on ? 0.0f : 0.05f, (end_s - down_s) / speed));
 }
 
-void CrowLocomotion::fly(Tween& move, Vec3 from, Vec3 to, float arc_m) {
+void CrowLocomotion::fly(Tween& move, Vec3 from, Vec3 to, Vec3 bow, float yaw) {
     const float launch_s = event_s("takeoff", "takeoff", 0.3f);
     const float landing_s = event_s("land", "touchdown", 0.4f);
     const CrowClip* flying = animator_->manifest.clip("flying");
@@ -214,7 +215,13 @@ void CrowLocomotion::fly(Tween& move, Vec3 from, Vec3 to, float arc_m) {
     move.wait(launch_s);
     add_way(move, std::max(0.05f, seconds("takeoff") - launch_s), from, from + lift);
     add_clip(move, "flying");
-    add_way(move, std::max(0.4f, distance(from, to) / speed), from + lift, to + lift, arc_m);
+    // On a way round something it turns with the curve.
+    const float curve = 2.0f * wrap_angle(yaw_toward(from, to) - yaw_toward(from, to + PI * bow));
+    move.run(std::max(0.4f, distance(from, to) / speed), Ease::linear, [=, this](float t) {
+        anchor_->set_global_position(bowed(from + lift, to + lift, t, bow));
+        if (bow.flat() != Vec3{})
+            anchor_->set_yaw(yaw + curve * t);
+    });
     add_clip(move, "land");
     add_way(move, landing_s, to + lift, to);
     move.wait(std::max(0.08f, seconds("land") - landing_s));
@@ -235,10 +242,10 @@ CrowLocomotion::Move CrowLocomotion::move_to(Vec3 target, Kind preferred) {
     if (preferred == Kind::HOP && one &&
         distance(from, target) <= one->max_distance_m * scale().x &&
         std::abs(target.y - from.y) <= one->max_height_m * scale().y &&
-        clear(from, target, Wings::OPEN, HOP_ARC_M))
+        clear(from, target, Wings::OPEN, UP * HOP_ARC_M))
         way = {Kind::HOP};
     if (preferred == Kind::WALK && way.kind == Kind::HOPS && flat_distance(from, target) <= 0.6f &&
-        clear(from, target, Wings::FOLDED, 0.0f))
+        clear(from, target, Wings::FOLDED, {}))
         way = {Kind::WALK};
 
     const Move move = begin();
@@ -253,7 +260,7 @@ CrowLocomotion::Move CrowLocomotion::move_to(Vec3 target, Kind preferred) {
     animator_->clear_look();
     animator_->look_at(target + UP * 0.15f);
     move->wait(config_.prepare_move_s);
-    turn_toward(*move, target);
+    const float leaves = turn_toward(*move, target + PI * way.bow.flat());
     move->call([this, from, target] {
         animator_->clear_look();
         const Vec3 ahead = (target - from).flat().normalized() * 1.5f;
@@ -270,7 +277,7 @@ CrowLocomotion::Move CrowLocomotion::move_to(Vec3 target, Kind preferred) {
             hop(*move, from, target, "hop", false);
             break;
         default:
-            fly(*move, from, target, way.arc_m);
+            fly(*move, from, target, way.bow, leaves);
             break;
     }
     finish(*move, target);
@@ -340,7 +347,7 @@ CrowLocomotion::Move CrowLocomotion::chase_hop(Vec3 target, bool chained, float 
     if (way.length() > farthest)
         way = way.normalized() * farthest;
     if (held || active || way.length() < 0.005f ||
-        !clear(from, from + way, Wings::OPEN, HOPS_ARC_M))
+        !clear(from, from + way, Wings::OPEN, UP * HOPS_ARC_M))
         return nullptr;
     const Vec3 to = from + way;
     const Move move = begin();

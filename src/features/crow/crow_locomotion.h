@@ -77,20 +77,23 @@ protected:
 private:
     struct Way {
         Kind kind = Kind::NONE;
-        float arc_m = 0.0f;  // of a flight
+        Vec3 bow;  // of a flight
     };
-    enum class Wings { FOLDED, OPEN, OPEN_UNDERWAY };  // the last: folded near both ends
+    // Underway: folded near both ends. Landing: there it may also touch what it will stand close
+    // to.
+    enum class Wings { FOLDED, OPEN, OPEN_UNDERWAY, LANDING };
 
     [[nodiscard]] Way find_way(Vec3 start, Vec3 end, bool through) const;
-    [[nodiscard]] bool clear(Vec3 start, Vec3 end, Wings wings, float arc_height) const;
+    [[nodiscard]] std::optional<Vec3> find_bow(Vec3 start, Vec3 end) const;
+    [[nodiscard]] bool clear(Vec3 start, Vec3 end, Wings wings, Vec3 bow) const;
 
     [[nodiscard]] Move begin();
     void get_up(Tween& move);
-    void turn_toward(Tween& move, Vec3 target);
+    float turn_toward(Tween& move, Vec3 target);  // its yaw then
     void walk(Tween& move, Vec3 from, Vec3 to);
     void hops(Tween& move, Vec3 from, Vec3 to);
     void hop(Tween& move, Vec3 from, Vec3 to, std::string_view clip, bool goes_on);
-    void fly(Tween& move, Vec3 from, Vec3 to, float arc_m);
+    void fly(Tween& move, Vec3 from, Vec3 to, Vec3 bow, float yaw);
     void finish(Tween& move, Vec3 at);
     void serve_pending();
 

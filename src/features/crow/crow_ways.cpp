@@ -17,11 +17,12 @@ constexpr float SAMPLE_M = 0.03f;
 constexpr float TOUCH_M = 0.001f;                         // shared room that is no collision
 constexpr float FEATHERS_M = 0.02f;                       // of its outline that may brush a thing
 constexpr float HIGHER_ARCS_M[] = {0.32f, 0.46f, 0.62f};  // over what stands in the way
+constexpr float ASIDE_M[] = {0.2f, 0.4f, 0.6f};           // round it
 constexpr float WINGS_OPEN_M = 0.16f;                     // this far from both ends they are spread
 
 }  // namespace
 
-bool CrowLocomotion::clear(Vec3 start, Vec3 end, Wings wings, float arc_height) const {
+bool CrowLocomotion::clear(Vec3 start, Vec3 end, Wings wings, Vec3 bow) const {
     const Node* world = anchor_->parent();
     auto* room = world ? world->find<RoomSolids>("RoomSolids") : nullptr;
     if (!room)
@@ -29,9 +30,10 @@ bool CrowLocomotion::clear(Vec3 start, Vec3 end, Wings wings, float arc_height) 
     const CrowBoxes body = boxes();
     const int samples = std::max(FEWEST_SAMPLES, static_cast<int>(distance(start, end) / SAMPLE_M));
     const bool flies = wings != Wings::FOLDED;
+    const float way = distance(start, end);
+    const auto place = [&](float t) { return bowed(start, end, t, flies ? bow : Vec3{}); };
     const auto box_at = [&](float t) {
-        const Vec3 at = flies ? lifted(start, end, t, arc_height) : lerp(start, end, t);
-        const float way = distance(start, end);
+        const Vec3 at = place(t);
         const bool open =
             wings == Wings::OPEN || (flies && std::min(t, 1.0f - t) * way > WINGS_OPEN_M);
         return open ? body.flying(at) : body.walking(at);
@@ -62,12 +64,12 @@ bool CrowLocomotion::clear(Vec3 start, Vec3 end, Wings wings, float arc_height) 
 
     // Its body may start inside these, though not its wings, and it may neither go deeper into them
     // nor come back.
-    const auto core_at = [&](float t) {
-        return body.walking(flies ? lifted(start, end, t, arc_height) : lerp(start, end, t))
-            .grown(-FEATHERS_M);
-    };
+    const auto core_at = [&](float t) { return body.walking(place(t)).grown(-FEATHERS_M); };
     std::vector<int> leaving = things_in(body.walking(start), start);
     std::vector<int> leaving_core = things_in(core_at(0.0f), start);
+    std::vector<int> beside;  // where it lands
+    if (wings == Wings::LANDING)
+        beside = things_in(body.walking(end), end);
     for (int i = 0; i <= samples; ++i) {
         const float t = static_cast<float>(i) / static_cast<float>(samples);
         const Vec3 at = lerp(start, end, t);
@@ -75,7 +77,11 @@ bool CrowLocomotion::clear(Vec3 start, Vec3 end, Wings wings, float arc_height) 
         if (!hits.empty())
             core_hits = things_in(core_at(t), at);
         const auto entered = [&](const std::vector<int>& known) {
-            return [&](int thing) { return i == samples || !std::ranges::count(known, thing); };
+            return [&](int thing) {
+                if ((1.0f - t) * way <= WINGS_OPEN_M && std::ranges::count(beside, thing))
+                    return false;
+                return i == samples || !std::ranges::count(known, thing);
+            };
         };
         if (std::ranges::any_of(hits, entered(leaving)) ||
             std::ranges::any_of(core_hits, entered(leaving_core)))
@@ -88,7 +94,7 @@ bool CrowLocomotion::clear(Vec3 start, Vec3 end, Wings wings, float arc_height) 
 
 bool CrowLocomotion::route_clear(Vec3 start, Vec3 end, bool airborne, float arc_height) const {
     return clear(start, end, airborne ? Wings::OPEN : Wings::FOLDED,
-                 arc_height < 0.0f ? config_.flight_arc_m : arc_height);
+                 UP * (arc_height < 0.0f ? config_.flight_arc_m : arc_height));
 }
 
 bool CrowLocomotion::spot_clear(Vec3 point) const {
@@ -99,25 +105,50 @@ bool CrowLocomotion::spot_clear(Vec3 point) const {
 
 CrowLocomotion::Way CrowLocomotion::find_way(Vec3 start, Vec3 end, bool through) const {
     const float way = flat_distance(start, end), step = std::abs(end.y - start.y);
-    if (step < 0.03f && way <= 0.9f && clear(start, end, Wings::OPEN, HOPS_ARC_M))
+    if (step < 0.03f && way <= 0.9f && clear(start, end, Wings::OPEN, UP * HOPS_ARC_M))
         return {Kind::HOPS};
-    if (step < 0.03f && way <= 0.6f && clear(start, end, Wings::FOLDED, 0.0f))
+    if (step < 0.03f && way <= 0.6f && clear(start, end, Wings::FOLDED, {}))
         return {Kind::WALK};
-    if (way <= 0.4f && step <= 0.25f && clear(start, end, Wings::OPEN, HOP_ARC_M))
+    if (way <= 0.4f && step <= 0.25f && clear(start, end, Wings::OPEN, UP * HOP_ARC_M))
         return {Kind::HOP};
-    const Vec3 lift = UP * config_.flight_lift_m;
-    if (clear(start + lift, end + lift, Wings::OPEN, config_.flight_arc_m))
-        return {Kind::FLY, config_.flight_arc_m};
+    const Vec3 lift = UP * config_.flight_lift_m, arc = UP * config_.flight_arc_m;
+    if (clear(start + lift, end + lift, Wings::OPEN, arc))
+        return {Kind::FLY, arc};
     // Over it, with the wings folded where it leaves and where it lands.
-    if (clear(start + lift, end + lift, Wings::OPEN_UNDERWAY, config_.flight_arc_m))
-        return {Kind::FLY, config_.flight_arc_m};
+    if (clear(start + lift, end + lift, Wings::OPEN_UNDERWAY, arc))
+        return {Kind::FLY, arc};
     for (const float arc_m : HIGHER_ARCS_M) {
-        if (clear(start + lift, end + lift, Wings::OPEN_UNDERWAY, arc_m))
-            return {Kind::FLY, arc_m};
+        if (clear(start + lift, end + lift, Wings::OPEN_UNDERWAY, UP * arc_m))
+            return {Kind::FLY, UP * arc_m};
     }
-    if (through && through_allowed() && distance(start, end) >= HERE_M && spot_clear(end))
-        return {Kind::FLY_THROUGH, config_.flight_arc_m};
-    return {};
+    if (!through || !through_allowed() || distance(start, end) < HERE_M || !spot_clear(end))
+        return {};
+    if (const std::optional<Vec3> bow = find_bow(start + lift, end + lift))
+        return {Kind::FLY, *bow};
+    return {Kind::FLY_THROUGH, arc};
+}
+
+// The least detour, to either side and over what stands there, by which it comes to a place that
+// is close to something.
+std::optional<Vec3> CrowLocomotion::find_bow(Vec3 start, Vec3 end) const {
+    const Vec3 ahead = (end - start).flat();
+    const Vec3 aside = ahead.length() > HERE_M ? cross(ahead.normalized(), UP) : Vec3{1, 0, 0};
+    const auto free = [&](Vec3 bow) { return clear(start, end, Wings::LANDING, bow); };
+    std::vector<float> arcs{config_.flight_arc_m};
+    arcs.insert(arcs.end(), std::begin(HIGHER_ARCS_M), std::end(HIGHER_ARCS_M));
+    for (const float arc_m : arcs) {
+        if (free(UP * arc_m))
+            return UP * arc_m;
+    }
+    for (const float aside_m : ASIDE_M) {
+        for (const float arc_m : arcs) {
+            for (const Vec3 bow : {UP * arc_m + aside * aside_m, UP * arc_m - aside * aside_m}) {
+                if (free(bow))
+                    return bow;
+            }
+        }
+    }
+    return std::nullopt;
 }
 
 CrowLocomotion::Kind CrowLocomotion::choose_kind(Vec3 start, Vec3 end, bool through) const {

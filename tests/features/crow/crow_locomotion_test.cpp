@@ -25,6 +25,18 @@ TEST_F(CrowRoom, GoesAsTheWayAllows) {
     }
 }
 
+TEST_F(CrowRoom, FliesRoundWhatIsTooHighToFlyOver) {
+    block({0, 1, 0.7f}, {0.2f, 2, 0.1f});
+    const Box pillar = Box::around({0, 1, 0.7f}, {0.2f, 2, 0.1f});
+    crow->move_to({0, 0, 1.4f});
+    EXPECT_EQ(crow->locomotion->kind, Kind::FLY);
+    for (int frame = 0; frame < 600 && crow->is_moving(); ++frame) {
+        tree.frame(1.0 / 60.0);
+        ASSERT_FALSE(pillar.overlaps(crow->boxes().walking(crow->position())));
+    }
+    EXPECT_EQ(crow->position(), (Vec3{0, 0, 1.4f}));
+}
+
 TEST_F(CrowRoom, MayLeaveWhatItStandsInButNotComeBack) {
     block({0, 0.1f, 0}, {0.2f, 0.2f, 0.2f});
     EXPECT_TRUE(crow->locomotion->route_clear({}, {0.6f, 0, 0}));
