@@ -91,15 +91,22 @@ void LightReach::find_farthest() {
 }
 
 // A place at the soft edge of a still shadow is lit past that shadow's rim: the next cell knows it.
+// A surface that shows only there may slant on the way.
 void LightReach::widen_ends() {
+    const auto near = [](const Ends& ends) { return ends | ends << 1 | ends >> 1; };
     for (const int step : {1, SIDE}) {
         const std::vector<Ends> own = cells_;
+        const auto widen = [&](int at, int next) {
+            const Ends &here = own[static_cast<std::size_t>(at)],
+                       &there = own[static_cast<std::size_t>(next)];
+            cells_[static_cast<std::size_t>(at)] |= there | near(there & ~near(here));
+        };
         for (int i = 0; i < SIDE * SIDE; ++i) {
             const int along = step == 1 ? i % SIDE : i / SIDE;
             if (along > 0)
-                cells_[static_cast<std::size_t>(i)] |= own[static_cast<std::size_t>(i - step)];
+                widen(i, i - step);
             if (along < SIDE - 1)
-                cells_[static_cast<std::size_t>(i)] |= own[static_cast<std::size_t>(i + step)];
+                widen(i, i + step);
         }
     }
 }

@@ -274,3 +274,16 @@ TEST_F(PartlyDrawn, ATouchIsAnsweredInTheNextFrame) {
     tree.dispatch(touch);
     EXPECT_EQ(shown(12), 12);
 }
+
+TEST_F(PartlyDrawn, ShadowsMeetUnderALowSun) {
+    sun.look_at({0.9f, -0.25f, 0.3f});
+    make(make_box({0.06f, 0.4f, 0.5f}, Material::plain({0.5f, 0.7f, 0.4f})), {-0.7f, 0.75f, -0.2f});
+    auto& crow =
+        make(make_box(Vec3::all(0.12f), Material::plain({0.2f, 0.3f, 0.6f})), {-1, 0.9f, 0});
+    draw(100);
+    for (int i = 0; i < 40; ++i) {
+        crow.set_position(
+            {-1, 0.7f + 0.01f * static_cast<float>(i), 0.2f - 0.012f * static_cast<float>(i)});
+        expect_alike("moving", 1.0f);
+    }
+}
