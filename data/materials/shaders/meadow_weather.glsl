@@ -55,7 +55,7 @@ void place(inout Place w) {
         float thin = .0035 * widen, wide = max(thin, 1.1 * camera_x.w * far);
         w.position = at + side * w.offset.x / .0035 * wide - down * w.offset.y * lengthen * (1.2 + .03 * far);
         vec3 air = mix(tint.rgb * 1.15, mood_horizon.rgb * 1.9 + .05, .45) * mix(1., .55, night_amount);
-        w.paint = vec4(air + vec3(.5, .6, .9) * flash, alpha_base * (1. - vary * b) * 1.05 * thin / wide);
+        w.paint = vec4(air + vec3(.5, .6, .9) * flash, alpha_base * (1. - vary * b) * 1.05 * sqrt(thin / wide));
         w.paint.rgb = mix(w.paint.rgb, vec3(1.2, .8, .35), gold_rain * step(.6, a));
     }
     w.paint.a *= amount * smoothstep(0., .07, top - at.y) * (1. - smoothstep(14., 26., far));
