@@ -17,6 +17,7 @@ constexpr const char *SOIL = "features/watering_fx/watering_soil",
                      *LEAF = "features/watering_fx/nodding_leaf";
 
 constexpr float DROP_M = 0.0085f;
+constexpr float MIST = 7.8f;  // drops wide: the mist round one, turned any way
 constexpr std::size_t MAX_SPARKS = 220, MAX_RINGS = 48;
 constexpr float RING_S = 0.32f, RING_FROM_M = 0.004f, RING_TO_M = 0.016f;
 constexpr float FLASH_FADES = 2.2f;  // per second
@@ -24,7 +25,8 @@ constexpr float FLASH_FADES = 2.2f;  // per second
 constexpr float SWEEP_S = 0.6f, CALM_SWEEP_S = 0.9f, CALM_SWEEP = 0.7f;
 constexpr int SWEEP_SPARKS = 30;
 
-constexpr float LEAVES_FOLLOW = 14.0f, LEAVES_SWELL = 7.0f, LEAVES_CALM = 0.3f;
+constexpr float LEAVES_FOLLOW = 14.0f, LEAVES_SWELL = 7.0f, LEAVES_CALM = 0.3f,
+                LEAVES_BEND_M = 0.02f;
 
 Transform stands(Vec3 at, float size, Quat turn = {}) {
     return Transform(turn, at, Vec3::all(size));
@@ -172,8 +174,13 @@ void WateringFX::draw_drops() {
     auto& copies = drops_->write();
     copies.clear();
     const float size = DROP_M * (1.0f + 0.2f * watering_->spray());
-    for (const WateringMode::Drop& drop : watering_->drops())
-        copies.push_back({stands(gameplay_->planter->to_global(drop.at), size)});
+    Box wet;
+    for (const WateringMode::Drop& drop : watering_->drops()) {
+        const Vec3 at = gameplay_->planter->to_global(drop.at);
+        copies.push_back({stands(at, size)});
+        wet.add(Box::around(at, Vec3::all(size * MIST)));
+    }
+    drops_->set_bounds(wet);
     const WateringMode::Bed& bed = watering_->bed();
     drops_->mesh()->surfaces[0].material->set("bow_at",
                                               gameplay_->planter->to_global(bed.at({0.5f, 0.5f})));
@@ -228,6 +235,7 @@ void WateringFX::nod(bool on) {
             const MaterialRef own = worn->copy();
             own->set_program(LEAF);
             mesh->set_surface_material(i, own);
+            mesh->set_bounds(mesh->mesh()->bounds().grown(LEAVES_BEND_M));
         }
     });
 }
