@@ -15,6 +15,9 @@ namespace {
 
 constexpr Setting<bool> FLY_THROUGH{"crow", "fly_through", true};
 
+// How far it leans for each radian a second that it turns in flight.
+constexpr float LEAN_S = 0.25f, MOST_LEAN = radians(30.0f);
+
 float yaw_toward(Vec3 from, Vec3 to) {
     return std::atan2(to.x - from.x, to.z - from.z);
 }
@@ -145,8 +148,8 @@ void CrowLocomotion::get_up(Tween& move) {
     }
 }
 
-float CrowLocomotion::turn_toward(Tween& move, Vec3 target) {
-    const float by = wrap_angle(yaw_toward(here(), target) - yaw());
+float CrowLocomotion::turn_toward(Tween& move, Vec3 target, float aside) {
+    const float by = wrap_angle(yaw_toward(here(), target) + aside - yaw());
     if (std::abs(by) <= 0.2f || flat_distance(here(), target) < 0.001f)
         return yaw();
     const std::string_view clip = turn_clip(by);
@@ -215,12 +218,17 @@ void CrowLocomotion::fly(Tween& move, Vec3 from, Vec3 to, Vec3 bow, float yaw) {
     move.wait(launch_s);
     add_way(move, std::max(0.05f, seconds("takeoff") - launch_s), from, from + lift);
     add_clip(move, "flying");
-    // On a way round something it turns with the curve.
-    const float curve = 2.0f * wrap_angle(yaw_toward(from, to) - yaw_toward(from, to + PI * bow));
-    move.run(std::max(0.4f, distance(from, to) / speed), Ease::linear, [=, this](float t) {
+    const float way =
+        bow == UP * config_.flight_arc_m ? distance(from, to) : bowed_length(from, to, bow);
+    const float flying_s = std::max(0.4f, way / speed);
+    // On a way round something it turns with the curve, and leans into it.
+    const float aside = bow_turn(from, to, bow);
+    const float turn = wrap_angle(yaw_toward(from, to) + aside - yaw) - 2.0f * aside;
+    const float lean = -std::clamp(LEAN_S * turn / flying_s, -MOST_LEAN, MOST_LEAN);
+    move.run(flying_s, Ease::linear, [=, this](float t) {
         anchor_->set_global_position(bowed(from + lift, to + lift, t, bow));
-        if (bow.flat() != Vec3{})
-            anchor_->set_yaw(yaw + curve * t);
+        if (aside != 0.0f)
+            anchor_->set_rotation({0.0f, yaw + turn * t, lean * std::sin(PI * t)});
     });
     add_clip(move, "land");
     add_way(move, landing_s, to + lift, to);
@@ -260,7 +268,7 @@ CrowLocomotion::Move CrowLocomotion::move_to(Vec3 target, Kind preferred) {
     animator_->clear_look();
     animator_->look_at(target + UP * 0.15f);
     move->wait(config_.prepare_move_s);
-    const float leaves = turn_toward(*move, target + PI * way.bow.flat());
+    const float leaves = turn_toward(*move, target, bow_turn(from, target, way.bow));
     move->call([this, from, target] {
         animator_->clear_look();
         const Vec3 ahead = (target - from).flat().normalized() * 1.5f;

@@ -89,7 +89,7 @@ private:
 
     [[nodiscard]] Move begin();
     void get_up(Tween& move);
-    float turn_toward(Tween& move, Vec3 target);  // its yaw then
+    float turn_toward(Tween& move, Vec3 target, float aside);  // its yaw then
     void walk(Tween& move, Vec3 from, Vec3 to);
     void hops(Tween& move, Vec3 from, Vec3 to);
     void hop(Tween& move, Vec3 from, Vec3 to, std::string_view clip, bool goes_on);

@@ -8,6 +8,7 @@
 #include "features/crow/crow_locomotion.h"
 #include "features/crow/crow_paths.h"
 #include "platform/space/space_node.h"
+#include "room/close_up.h"
 #include "room/room_solids.h"
 
 namespace {
@@ -72,13 +73,15 @@ bool CrowLocomotion::clear(Vec3 start, Vec3 end, Wings wings, Vec3 bow) const {
         beside = things_in(body.walking(end), end);
     for (int i = 0; i <= samples; ++i) {
         const float t = static_cast<float>(i) / static_cast<float>(samples);
-        const Vec3 at = lerp(start, end, t);
+        const Vec3 at = place(t);
+        if (at.z < std::min({start.z, end.z, CloseUp::ROOM_BACK}) - TOUCH_M)
+            return false;  // out through the open window
         std::vector<int> hits = things_in(box_at(t), at), core_hits;
         if (!hits.empty())
             core_hits = things_in(core_at(t), at);
         const auto entered = [&](const std::vector<int>& known) {
             return [&](int thing) {
-                if ((1.0f - t) * way <= WINGS_OPEN_M && std::ranges::count(beside, thing))
+                if (distance(at, end) <= WINGS_OPEN_M && std::ranges::count(beside, thing))
                     return false;
                 return i == samples || !std::ranges::count(known, thing);
             };
@@ -132,7 +135,7 @@ CrowLocomotion::Way CrowLocomotion::find_way(Vec3 start, Vec3 end, bool through)
 // is close to something.
 std::optional<Vec3> CrowLocomotion::find_bow(Vec3 start, Vec3 end) const {
     const Vec3 ahead = (end - start).flat();
-    const Vec3 aside = ahead.length() > HERE_M ? cross(ahead.normalized(), UP) : Vec3{1, 0, 0};
+    const Vec3 aside = cross(ahead.normalized(), UP);
     const auto free = [&](Vec3 bow) { return clear(start, end, Wings::LANDING, bow); };
     std::vector<float> arcs{config_.flight_arc_m};
     arcs.insert(arcs.end(), std::begin(HIGHER_ARCS_M), std::end(HIGHER_ARCS_M));
@@ -141,6 +144,8 @@ std::optional<Vec3> CrowLocomotion::find_bow(Vec3 start, Vec3 end) const {
             return UP * arc_m;
     }
     for (const float aside_m : ASIDE_M) {
+        if (aside_m > ahead.length() / 2.0f)
+            break;  // it would fly away from there
         for (const float arc_m : arcs) {
             for (const Vec3 bow : {UP * arc_m + aside * aside_m, UP * arc_m - aside * aside_m}) {
                 if (free(bow))

@@ -31,10 +31,22 @@ TEST_F(CrowRoom, FliesRoundWhatIsTooHighToFlyOver) {
     crow->move_to({0, 0, 1.4f});
     EXPECT_EQ(crow->locomotion->kind, Kind::FLY);
     for (int frame = 0; frame < 600 && crow->is_moving(); ++frame) {
+        const Vec3 before = crow->position();
         tree.frame(1.0 / 60.0);
         ASSERT_FALSE(pillar.overlaps(crow->boxes().walking(crow->position())));
+        const Vec3 way = (crow->position() - before).flat();
+        if (way.length() > 0.001f) {  // it looks where it flies
+            ASSERT_GT(dot(way.normalized(), crow->anchor->global_transform().basis.z.normalized()),
+                      0.95f);
+        }
     }
     EXPECT_EQ(crow->position(), (Vec3{0, 0, 1.4f}));
+}
+
+TEST_F(CrowRoom, FliesRoundNothingOutsideTheWindow) {
+    block({0, 1, 0}, {0.1f, 2, 2.2f});
+    crow->locomotion->restore_pose({-0.6f, 0, -1}, 0);
+    EXPECT_EQ(crow->locomotion->choose_kind(crow->position(), {0.6f, 0, -1}), Kind::FLY_THROUGH);
 }
 
 TEST_F(CrowRoom, MayLeaveWhatItStandsInButNotComeBack) {
