@@ -2,6 +2,6 @@
 # refuse what a desktop's lets pass.
 add_test(NAME ProgramsAreStrict
     COMMAND ${CMAKE_CURRENT_LIST_DIR}/programs_are_strict.sh $<TARGET_FILE:all_programs>)
-set_tests_properties(ProgramsAreStrict PROPERTIES LABELS slow TIMEOUT 600)
+set_tests_properties(ProgramsAreStrict PROPERTIES LABELS slow TIMEOUT 600 COST 100)
 
 add_test(NAME PhonePackagesFit COMMAND ${CMAKE_CURRENT_LIST_DIR}/packages_fit.py)
