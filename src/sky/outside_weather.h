@@ -10,7 +10,7 @@ class Lightning;
 // The air outdoors and in the sunlight moves on in steps: each one draws the whole window anew.
 constexpr double AIR_STEP_S = 0.2;
 constexpr double CLOUD_STEP_S = 3.0 * AIR_STEP_S;  // sky, clouds and their shadows, all at once
-constexpr double AIR_BEGINS_ANEW_S = 3600.0;       // as the programs' `seconds()` does
+constexpr double AIR_BEGINS_ANEW_S = 3600.0;       // whole turns of all that drifts
 [[nodiscard]] float air_seconds(double step_s = AIR_STEP_S);
 [[nodiscard]] float air_pace();      // 1 as a rule
 [[nodiscard]] float fall_seconds();  // of rain and snow

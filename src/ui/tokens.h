@@ -38,6 +38,8 @@ inline constexpr Color ON_ROOM = WHITE;
 inline constexpr Color ON_ROOM_SHADOW = Color::hex(0x000000, 0.4f);
 inline constexpr Color ON_ROOM_DISABLED = Color::hex(0xffffff, 0.35f);
 inline constexpr Color SHADOW = BLACK;
+// Below words: black would turn a golden afternoon into slate.
+inline constexpr Color ROOM_SHADE = Color::hex(0x422610);
 inline constexpr Color SPEECH = WHITE;
 inline constexpr Color SPEECH_OUTLINE = Color::hex(0x4a3728);
 inline constexpr Color CURRENCY = Color::hex(0xffc857);

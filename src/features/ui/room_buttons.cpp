@@ -35,7 +35,7 @@ RoomButtons::RoomButtons(ButtonsById& buttons) {
     on_draw = [this](Canvas& canvas) {
         if (std::ranges::none_of(row_, [](const Stand& stand) { return stand.button->visible(); }))
             return;
-        const auto shade = [](float alpha) { return Color::hex(0x422610).with_alpha(alpha); };
+        const auto shade = [](float alpha) { return Tokens::ROOM_SHADE.with_alpha(alpha); };
         const float top = button(RECORD).position().y - SHADE_ABOVE;
         canvas.gradient({{0, top}, size() - Vec2{0, top}},
                         {{0.0f, shade(0)}, {0.6f, shade(0.3f)}, {1.0f, shade(0.4f)}});

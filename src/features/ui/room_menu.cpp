@@ -29,9 +29,8 @@ RoomMenu::RoomMenu(ButtonsById& buttons) : buttons_(buttons) {
             set_open(false);
     });
     scrim_->on_draw = [this](Canvas& canvas) {
-        // Brown: black would turn a golden afternoon into slate.
         const auto shade = [this](float alpha) {
-            return Color::hex(0x422610).with_alpha(alpha * dark_);
+            return Tokens::ROOM_SHADE.with_alpha(alpha * dark_);
         };
         const Vec2 size = scrim_->size();
         if (low_)
