@@ -4,9 +4,10 @@
 //                [screen=upright|lying|tablet] [every=6] [count=16] [size=150] [wait=54]
 //
 // `wait` frames later it goes back to the room, or the finger lets go and carries the crow on to
-// the next of the spots. `haul` lets it drag its nest to the place `to`. Numbers of the camera's
-// way go to the output: the fastest turn, in degrees a second, the fastest move, and the most that
-// either changed from one frame to the next.
+// the next of the spots. `haul` lets it drag its nest to the place `to`; beside it, it flies from
+// one of the spots to the next by itself. Numbers of the camera's way go to the output: the fastest
+// turn, in degrees a second, the fastest move, the most that either changed from one frame to the
+// next, and how far the crow's middle came from the picture's, as a share of the way to its edge.
 
 #include <algorithm>
 #include <cstdio>
@@ -27,6 +28,8 @@
 #include "support/stage_placement.h"
 
 namespace {
+
+constexpr int START_FRAMES = 90;  // until the camera has come
 
 Vec3 goal_of(std::string_view spot, const CrowBehavior& crow) {
     const CrowSpot* found = crow.spots->get_spot(spot);
@@ -98,10 +101,16 @@ int main(int count, char** words) {
     Vec3 start;
     int held = 0;
     std::vector<std::string_view> goals;
-    if (what == "carry")
+    if (what != "haul")
         goals = split(film.options["to"], ',');
+    const auto send = [&] {
+        if (what == "carry" || goals.empty() || crow.is_moving())
+            return;
+        crow.move_to(goal_of(goals.front(), crow));
+        goals.erase(goals.begin());
+    };
     const auto lead_finger = [&] {
-        if (goals.empty())
+        if (what != "carry" || goals.empty())
             return;
         if (carry.phase() == CrowCarry::Phase::IDLE) {
             start = crow.position();
@@ -127,6 +136,7 @@ int main(int count, char** words) {
         stage.look_at({0.7f, 0.75f, 0.0f}, film.number("wide", 1.2f));
     float fastest_turn = 0.0f, fastest_move = 0.0f, last_turn = 0.0f, last_move = 0.0f;
     float turn_jump = 0.0f, move_jump = 0.0f;
+    Vec2 aside;
     begin();
     for (int picture = 0, frame = 0; picture < pictures; ++picture) {
         stage.shoot();
@@ -134,6 +144,8 @@ int main(int count, char** words) {
             if (frame == wait)
                 end();
             lead_finger();
+            if (frame > START_FRAMES)
+                send();
             stage.run(1);
             const Transform& now = eye.global_transform();
             const Quat turn = now.basis.rotation() * before.basis.rotation().inverse();
@@ -144,10 +156,18 @@ int main(int count, char** words) {
             turn_jump = std::max(turn_jump, std::abs(turned - std::exchange(last_turn, turned)));
             move_jump = std::max(move_jump, std::abs(moved - std::exchange(last_move, moved)));
             before = now;
+            if (frame > START_FRAMES) {
+                const Vec2 half = stage.tree.content_size() / 2.0f;
+                const Vec2 off = eye.project(crow.position() + UP * 0.1f) - half;
+                aside = {std::max(aside.x, std::abs(off.x / half.x)),
+                         std::max(aside.y, std::abs(off.y / half.y))};
+            }
         }
     }
-    std::printf("%s %s %s: turn %.0f deg/s, by %.1f more in a frame; move %.2f m/s, by %.2f\n",
-                what.c_str(), film.names.size() > 2 ? film.names[2].c_str() : "", screen.c_str(),
-                fastest_turn, turn_jump, fastest_move, move_jump);
+    std::printf(
+        "%s %s %s: turn %.0f deg/s, by %.1f more in a frame; move %.2f m/s, by %.2f; "
+        "crow aside %.2f, up or down %.2f\n",
+        what.c_str(), film.names.size() > 2 ? film.names[2].c_str() : "", screen.c_str(),
+        fastest_turn, turn_jump, fastest_move, move_jump, aside.x, aside.y);
     return stage.save(film.names[0]);
 }

@@ -62,6 +62,9 @@ public:
     static bool is_through(Kind kind) { return kind == Kind::FLY_THROUGH; }
 
     [[nodiscard]] bool moving() const { return held || active || pending; }
+    [[nodiscard]] bool flying() const {
+        return active && (kind == Kind::FLY || kind == Kind::FLY_THROUGH);
+    }
 
     bool active = false;
     bool held = false;

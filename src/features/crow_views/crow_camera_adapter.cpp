@@ -28,8 +28,9 @@ constexpr float ORBIT_TURN = 1.7f, ORBIT_TILT = 0.9f;  // radians for a drag acr
 constexpr float LOWEST = radians(8.0f), HIGHEST = radians(75.0f);
 constexpr float LOWEST_EYE_M = 0.3f;
 
-constexpr float COMING = 5.0f, ALONG = 7.0f, ROAMING = 10.0f, ALONG_UP = 2.0f;  // shares a second
-constexpr float START_S = 0.4f;                                   // it sets off softly
+constexpr float COMING = 5.0f, ALONG = 7.0f, ROAMING = 10.0f;           // shares a second
+constexpr float UP_WITH_HOPS = 2.0f, UP_IN_FLIGHT = 5.0f, GAIN = 6.0f;  // also
+constexpr float START_S = 0.4f;                                         // it sets off softly
 constexpr float CALM = radians(150.0f), HASTY = radians(900.0f);  // a second; later a finger leads
 constexpr float RETURN_S = 0.6f, GRACE_S = 1.0f;
 constexpr float WIDE_TURN = radians(90.0f);  // a way back that turns further is cut
@@ -86,7 +87,7 @@ void CrowCameraAdapter::take(CameraRig::Mode mode) {
         bookmark_ = View{rig_->mode,     rig_->room_angles,  rig_->room_seat, rig_->room_zoom,
                          rig_->close_up, rig_->focus_angles, rig_->focus_zoom};
     if (idle())
-        crow_y_ = crow_->position().y;
+        seen_ = {.at = crow_->position()};
     returning_ = false;
     since_s_ = 0.0f;
     rig_->mode = mode;
@@ -379,9 +380,28 @@ bool CrowCameraAdapter::crow_in_view(float margin) const {
 
 // The picture.
 
-Vec3 CrowCameraAdapter::crow_seen() const {
+// A hop is no nod. With a crow in flight the camera keeps level: coming after it alone, it would
+// leave half of it outside an upright picture.
+void CrowCameraAdapter::watch_crow(float dt) {
     const Vec3 at = crow_->position();
-    return {at.x, crow_y_, at.z};
+    const bool flies = crow_->locomotion->flying();
+    if (std::exchange(seen_.flies, flies) != flies && beside() && follow_->enabled())
+        follow_->look_past_things(crow_->locomotion->destination);
+    const Vec3 speed = flies && dt > 0.0f ? (at - seen_.at).flat() / dt : Vec3{};
+    seen_.speed = lerp(seen_.speed, speed, smooth_weight(GAIN, dt));
+    const float up = flies ? UP_IN_FLIGHT : UP_WITH_HOPS;
+    seen_.at = {at.x, lerp(seen_.at.y, at.y, smooth_weight(up, dt)), at.z};
+}
+
+Vec3 CrowCameraAdapter::crow_seen() const {
+    if (reduced_motion())
+        return seen_.at;
+    const float begun = smoothstep(0.0f, 1.0f, since_s_);
+    return seen_.at + seen_.speed * (begun / along_rate());
+}
+
+float CrowCameraAdapter::along_rate() const {
+    return follow_->distance_m() ? ROAMING : ALONG;
 }
 
 CameraRig::Pose CrowCameraAdapter::beside_pose() const {
@@ -412,10 +432,7 @@ CameraRig::Pose CrowCameraAdapter::framing(float dt) {
 
 void CrowCameraAdapter::move_to(const CameraRig::Pose& pose, float dt) {
     const float coming = COMING * smoothstep(0.0f, START_S, since_s_);
-    const float rate = glide_rate > 0.0f       ? glide_rate
-                       : since_s_ < 1.0f       ? coming
-                       : follow_->distance_m() ? ROAMING
-                                               : ALONG;
+    const float rate = glide_rate > 0.0f ? glide_rate : since_s_ < 1.0f ? coming : along_rate();
     const float w = reduced_motion() ? 1.0f : smooth_weight(rate, dt);
     const float turns = lerp(CALM, HASTY, smoothstep(1.0f, 2.0f, since_s_)) * dt;
     Camera& camera = *rig_->camera;
@@ -450,7 +467,7 @@ void CrowCameraAdapter::process(double dt) {
     }
     since_s_ += step;
     talk_s_ += step;
-    crow_y_ = lerp(crow_y_, crow_->position().y, smooth_weight(ALONG_UP, step));
+    watch_crow(step);
     if (returning_) {
         glide_back(step);
         return;

@@ -76,7 +76,9 @@ private:
     [[nodiscard]] CameraRig::Pose framing(float dt);
     [[nodiscard]] CameraRig::Pose beside_pose() const;
     void move_to(const CameraRig::Pose& pose, float dt);
+    void watch_crow(float dt);
     [[nodiscard]] Vec3 crow_seen() const;
+    [[nodiscard]] float along_rate() const;
     [[nodiscard]] float scale() const;
 
     Gameplay* gameplay_ = nullptr;
@@ -94,8 +96,11 @@ private:
     Start from_;
     float since_s_ = 0.0f;  // another picture was wanted
     Vec3 goal_eye_ = Vec3::none();
-    float crow_y_ = 0.0f;  // follows slowly: a hop is no nod
-    Vec3 bearing_;         // chosen by a finger; none: where the camera is
+    struct {
+        Vec3 at, speed;
+        bool flies = false;
+    } seen_;        // the crow, as the picture follows it
+    Vec3 bearing_;  // chosen by a finger; none: where the camera is
     float tilt_ = 0.0f;
     bool held_ = false, ended_while_held_ = false;
     float grace_s_ = -1.0f, first_line_s_ = -1.0f, talk_s_ = 0.0f;

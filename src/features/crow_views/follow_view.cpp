@@ -44,6 +44,23 @@ void CrowFollowView::begin(Vec3 crow, float scale) {
     });
 }
 
+void CrowFollowView::look_past_things(Vec3 crow) {
+    if (metres_)
+        return;
+    constexpr float WITH_AIR = 1.3f;  // times its size
+    const Vec3 now = std::exchange(crow_, crow);
+    float yaw = at_.yaw;
+    for (const int but : {0, ViewRoom::LITTLE})
+        yaw = ViewRoom::clear_yaw(
+            world_, crow, scale_ * WITH_AIR, yaw,
+            [this](float from) {
+                return eye({from, at_.pitch});
+            },
+            but);
+    aside_ = wrap_angle(yaw - at_.yaw);
+    crow_ = now;
+}
+
 float CrowFollowView::pitch_degrees() const {
     return degrees(at_.pitch + over_);
 }
@@ -183,8 +200,8 @@ void CrowFollowView::make_way(float dt) {
     constexpr float LOOK_S = 0.3f, STEP = radians(10.0f), RATE = 3.0f;
     if ((look_s_ -= dt) <= 0.0f) {
         look_s_ = LOOK_S;
-        aside_ = 0.0f;
         if (!free(at_)) {
+            aside_ = 0.0f;
             for (int i = 1; i <= 17 && aside_ == 0.0f; ++i)
                 for (const float way : {STEP, -STEP})
                     if (aside_ == 0.0f &&

@@ -25,6 +25,7 @@ public:
     [[nodiscard]] bool enabled() const { return active && (metres_ || switched_on()); }
 
     void begin(Vec3 crow, float scale);
+    void look_past_things(Vec3 crow);  // walks round until it will be seen there
     void drag(Vec2 movement, Vec2 view);
     [[nodiscard]] bool wants_shift() const override {
         return enabled() && rig_.mode == CameraRig::Mode::FOLLOW;
@@ -67,7 +68,7 @@ private:
     Flick flick_;
     float clock_s_ = 0.0f;
     float look_s_ = 0.0f;  // until it looks again whether it stands in something
-    float aside_ = 0.0f;   // radians still to go round what came in the way
+    float aside_ = 0.0f;   // radians still to go round what is in the way
     Vec3 slide_, slide_goal_;
     std::optional<float> metres_;  // from the crow, while it roams
 };

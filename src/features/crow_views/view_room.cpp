@@ -18,7 +18,7 @@ bool ViewRoom::free(const Node& world, Vec3 eye, Vec3 aim) {
     });
 }
 
-bool ViewRoom::shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale) {
+bool ViewRoom::shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale, int but) {
     constexpr Vec3 BODY[]{
         {0, 0.08f, 0}, {0, 0.16f, 0}, {0, 0.25f, 0}, {0.08f, 0.16f, 0}, {-0.08f, 0.16f, 0}};
     constexpr float SKIN = 0.05f;  // of the way: what the crow stands in is not before it
@@ -31,11 +31,11 @@ bool ViewRoom::shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale) {
             return solid.box.enter(eye, end).has_value();
         });
     };
-    return std::ranges::count_if(BODY, hidden) <= 2;
+    return std::ranges::count_if(BODY, hidden) <= but;
 }
 
 float ViewRoom::clear_yaw(const Node& world, Vec3 crow, float scale, float yaw,
-                          const std::function<Vec3(float yaw)>& eye_at) {
+                          const std::function<Vec3(float yaw)>& eye_at, int but) {
     constexpr float STEP = radians(15.0f);
     constexpr int STEPS = 7;
     const Vec3 aim = crow + UP * (0.21f * scale);
@@ -44,7 +44,7 @@ float ViewRoom::clear_yaw(const Node& world, Vec3 crow, float scale, float yaw,
         for (const float way : {to_front, -to_front}) {
             const float turned = yaw + way * static_cast<float>(step);
             const Vec3 eye = eye_at(turned);
-            if (free(world, eye, aim) && shows_crow(world, eye, crow, scale))
+            if (free(world, eye, aim) && shows_crow(world, eye, crow, scale, but))
                 return turned;
         }
     }

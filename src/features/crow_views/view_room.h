@@ -15,10 +15,14 @@ struct ViewRoom {
     // `world` is the room, `aim` what the eye looks at.
     [[nodiscard]] static bool free(const Node& world, Vec3 eye, Vec3 aim);
 
-    // Whether most of a crow of this scale that stands at `crow` is seen from there.
-    [[nodiscard]] static bool shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale);
+    static constexpr int LITTLE = 2;  // places of the crow's body, out of five
+
+    // Whether a crow of this scale that stands at `crow` is seen from there, all but so much.
+    [[nodiscard]] static bool shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale,
+                                         int but = LITTLE);
     // The way round the crow nearest to `yaw` from which it is seen; `yaw` itself when there is
     // none. 0 is straight in front.
     [[nodiscard]] static float clear_yaw(const Node& world, Vec3 crow, float scale, float yaw,
-                                         const std::function<Vec3(float yaw)>& eye_at);
+                                         const std::function<Vec3(float yaw)>& eye_at,
+                                         int but = LITTLE);
 };

@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow/crow_spot.h"
 #include "features/crow_views/free_view.h"
 #include "features/crow_views/view_room.h"
 #include "features/talk_scenes/room_director.h"
@@ -186,5 +188,27 @@ TEST_F(CrowCameraTest, PulledPastItsLowestItStaysOutOfTheDesk) {
         run(1.0f / 60);
         const Vec3 eye = rig->camera->global_position();
         ASSERT_TRUE(eye.y > DESK_TOP || eye.z > DESK_FRONT) << eye.x << " " << eye.y;
+    }
+}
+
+TEST_F(CrowCameraTest, KeepsAFlyingCrowInAnUprightPicture) {
+    CrowBehavior& crow = *gameplay->behavior;
+    crow.brain->enabled = false;
+    camera->enter_follow_view();
+    run(2.0f);
+    for (const char* goal : {"record.listen", "window.perch", "desk.by_tin"}) {
+        SCOPED_TRACE(goal);
+        crow.move_to(crow.spots->get_spot(goal)->global_position());
+        float aside = 0.0f;
+        while (crow.is_moving()) {
+            run(1.0f / 60);
+            const float across = tree->content_size().x;
+            const Vec2 seen = rig->camera->project(crow.position() + UP * 0.1f);
+            aside = std::max(aside, std::abs(seen.x / across - 0.5f));
+        }
+        EXPECT_LT(aside, 0.2f) << "of the picture's width";
+        run(1.0f);
+        EXPECT_TRUE(ViewRoom::shows_crow(*gameplay->world, rig->camera->global_position(),
+                                         crow.position(), 0.6f, 0));
     }
 }
