@@ -71,7 +71,7 @@ def paint_flip_pages():
               (.42, .70, .20, 1, 0, .56, .78), (.38, .71, .20, 1, 0, .56, .86), (.30, .70, .20, 1, 0, .56, None), (.26, .69, .20, 1, 0, .56, None)]
     cells = []
     for k, (x, y, s, look, wing, sx, sy) in enumerate(course):
-        c = Canvas(224, .74, 1, 'FBF3DF', 20)
+        c = Canvas(224, .74, 1, 'FBF3DF', 20, part=True)
         c.rect(.055, .055, .685, .93, 'C4D3D2', round=.03)
         c.disc(.56, .30, .30, 'E3DFC6', opacity=.5, soft=60)
         c.disc(.16, .17, .055, 'FBF3DF', squash=.5, opacity=.8).disc(.23, .155, .05, 'FBF3DF', squash=.5, opacity=.8)

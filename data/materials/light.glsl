@@ -145,6 +145,13 @@ mediump vec3 painted_light(Surface s) {
     return s.color * light + s.rim_color * (rim + glint);
 }
 
+// The material's own `picture`. Without one it is white, and nothing is read.
+#ifdef BARE
+#define picture_at(uv) vec4(1.0)
+#else
+#define picture_at(uv) texture(picture, uv)
+#endif
+
 // Where on the screen this is drawn, 0 to 1 from the lower left.
 vec2 screen_place() { return gl_FragCoord.xy * screen.zw; }
 // What lies behind. Each whole step of `blur` halves its sharpness.

@@ -25,13 +25,25 @@ def save_png(path, img):
                 + chunk(b'IDAT', zlib.compress(raw, 6)) + chunk(b'IEND', b''))
 
 
+def even(n):
+    """The power of two that has hardly fewer pixels: one program then serves all pictures, where the
+    processor draws."""
+    low = 2 ** int(math.log2(n))
+    return low * 2 if n > 1.15 * low else low
+
+
 class Canvas:
     """Paints flat shapes with slightly shaky, soft edges.  Units: 0..w by 0..h, y DOWN."""
 
-    def __init__(self, px, w=1.0, h=1.0, ground='cream', seed=1):
+    def __init__(self, px, w=1.0, h=1.0, ground='cream', seed=1, part=False):
+        """`part` of a larger picture, which takes it pixel by pixel."""
         self.nx, self.ny, self.w, self.h = int(px * w), int(px * h), w, h
-        self.px = px
-        y, x = np.meshgrid((np.arange(self.ny) + .5) / px, (np.arange(self.nx) + .5) / px, indexing='ij')
+        across = down = self.px = px
+        if not part:
+            self.nx, self.ny = even(self.nx), even(self.ny)
+            across, down = self.nx / w, self.ny / h
+            self.px = math.sqrt(across * down)
+        y, x = np.meshgrid((np.arange(self.ny) + .5) / down, (np.arange(self.nx) + .5) / across, indexing='ij')
         q = np.stack([x.ravel() * 9, y.ravel() * 9, np.zeros(x.size)], 1)
         shake = 0.006
         self.x = x + shake * noise3(q, seed).reshape(x.shape)

@@ -11,7 +11,7 @@ param color fill_ground = .36 .44 .3
 param float snow_cover = 0
 
 void surface(inout Surface s) {
-    vec4 p = texture(picture, s.uv);
+    vec4 p = picture_at(s.uv);
     s.color *= p.rgb;
     s.alpha *= p.a;
     s.color = mix(s.color, vec3(.90, .93, 1.), snow_cover * smoothstep(.30, .70, s.normal.y));

@@ -8,7 +8,7 @@ param float energy = 1
 param float back_light = .45 as back
 
 void surface(inout Surface s) {
-    vec3 cloth = texture(picture, s.uv).rgb;
+    vec3 cloth = picture_at(s.uv).rgb;
     s.emission = color.rgb * s.paint.rgb * cloth * glow * energy;
     s.color = off_color.rgb * cloth * (1. - glow);
 }

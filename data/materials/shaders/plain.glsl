@@ -9,7 +9,7 @@ param float emission_energy = 1
 param float brightness = 1
 
 void surface(inout Surface s) {
-    vec4 p = texture(picture, s.uv);
+    vec4 p = picture_at(s.uv);
     s.color *= p.rgb * brightness;
     s.alpha *= p.a;
     s.spec_size = roughness * .0556;  // polished things have a small, sharp highlight

@@ -16,7 +16,7 @@ param float spec_size = .05
 param float key_only = 0
 
 void surface(inout Surface s) {
-    vec4 p = texture(picture, s.uv);
+    vec4 p = picture_at(s.uv);
     s.color *= p.rgb * light_gain;
     s.alpha *= p.a;
     s.shade = shade_color.rgb;

@@ -324,6 +324,7 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
         out.pace = out.shadow_pace = {};
     else if (out.pace.hz == 0.0f)
         out.pace.hz = out.shadow_pace.hz = USUAL_PACE_HZ;
+    out.does_without = out.code.find("picture_at(") != std::string::npos;
     const bool painted = std::ranges::any_of(
         out.parameters, [](const auto& p) { return p.role == ProgramParameter::Role::PAINT; });
     out.plain_paint = painted && !out.has_vertex && !out.has_place && !out.has_light &&

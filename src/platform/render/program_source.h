@@ -55,8 +55,9 @@ struct ProgramSource {
     bool has_place = false;
     bool has_surface = false;
     bool has_light = false;
-    bool plain_paint = false;  // a point's colour is all that it needs of mesh and object
-    std::string code;          // GLSL with the lines where they were
+    bool plain_paint = false;   // a point's colour is all that it needs of mesh and object
+    bool does_without = false;  // a picture: then it is made without one
+    std::string code;           // GLSL with the lines where they were
     int block_floats = 0;
 
     [[nodiscard]] const ProgramParameter* find(std::string_view name) const;

@@ -206,6 +206,7 @@ GLuint ProgramStore::compile(const ProgramSource& source, unsigned use) {
     define(use & USE_ALPHA, "BLEND_ALPHA");
     define(use & USE_ADD, "BLEND_ADD");
     define(use & USE_MULTIPLY, "BLEND_MULTIPLY");
+    define(use & USE_BARE, "BARE");
     define(source.falls, "FALLS");
     if (const float hz = (use & USE_SHADOW ? source.shadow_pace : source.pace).hz; hz > 0.0f)
         head += format("#define PACE %.3f\n", static_cast<double>(hz));

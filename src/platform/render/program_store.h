@@ -22,6 +22,7 @@ enum ProgramUse : unsigned {
     USE_ALPHA = 256,
     USE_ADD = 512,
     USE_MULTIPLY = 1024,
+    USE_BARE = 2048,  // the material has no picture
 };
 
 // Texture units that keep their meaning from draw to draw; a material's own begin at OWN.

@@ -504,6 +504,8 @@ bool SceneList::refresh(GpuMaterial& m) {
             m.back_light = number();
         }
     }
+    const bool bare = m.source->does_without && !parameters.texture("picture");
+    other_look |= std::exchange(m.bare, bare) != bare;
     if (other_look || known != std::tie(m.values, m.textures, m.paint, m.gloss, m.back_light)) {
         m.touched = true;
         still_.drop(m);
@@ -586,7 +588,8 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
         draw.state.depth_always = true;
     }
     const unsigned range = thing.far ? USE_FAR : 0u;
-    draw.program = &programs_.get(material.source->path, use | range | use_of(draw.state));
+    const unsigned bare = material.bare ? USE_BARE : 0u;
+    draw.program = &programs_.get(material.source->path, use | range | bare | use_of(draw.state));
     const bool first_pass = wanted == nullptr || wanted != thing.visual->overlay();
     if (thing.visual->casts_shadow() && !blends(draw.state) && !thing.far && first_pass &&
         !draw.state.unshaded && draw.state.faces != Faces::BACK) {
@@ -612,9 +615,9 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
 
 void SceneList::prepare(StillBatch::Group& group) {
     Draw& look = *group.look;
-    const unsigned range = group.far ? USE_FAR : 0u;
+    const unsigned range = group.far ? USE_FAR : 0u, bare = look.material->bare ? USE_BARE : 0u;
     look.program =
-        &programs_.get(look.material->source->path, USE_BAKED | range | use_of(look.state));
+        &programs_.get(look.material->source->path, USE_BAKED | range | bare | use_of(look.state));
     if (look.shadow)
         look.shadow = &programs_.get(Material::PLAIN,
                                      USE_BAKED | USE_SHADOW | (look.state.sheer ? USE_SHEER : 0u));

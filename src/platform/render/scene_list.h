@@ -27,6 +27,7 @@ struct GpuMaterial {
     std::vector<TextureRef> textures;
     Color paint;  // linear
     float gloss = 0.0f, back_light = 0.0f;
+    bool bare = false;  // its program does without the picture that it has not
     int users = 0;
     std::uint64_t pictures = 0;  // moves on when what the textures show does
     bool touched = false;        // new values since the last frame

@@ -38,10 +38,12 @@ int main() {
                  !path.filename().string().starts_with("crow")))
                 continue;  // pieces of others
             for (const unsigned use :
-                 {0u,   1u,   2u,   4u,   8u,   9u,   10u,  12u,  24u,   25u,   26u,
-                  40u,  16u,  17u,  64u,  65u,  66u,  128u, 130u, 132u,  192u,  256u,
-                  257u, 258u, 320u, 322u, 384u, 512u, 576u, 578u, 1024u, 1088u, 1090u}) {
+                 {0u,   1u,   2u,   4u,   8u,   9u,   10u,   12u,   24u,   25u,   26u,  40u,
+                  16u,  17u,  64u,  65u,  66u,  128u, 130u,  132u,  192u,  256u,  257u, 258u,
+                  320u, 322u, 384u, 512u, 576u, 578u, 1024u, 1088u, 1090u, 2048u, 2052u}) {
                 if ((use & USE_BAKED) && !store.source(name).plain_paint)
+                    continue;
+                if ((use & USE_BARE) && !store.source(name).does_without)
                     continue;
                 ++linked;
                 const GpuProgram& program = store.get(name, use);
