@@ -39,20 +39,6 @@ GLuint make_program() {
     return program;
 }
 
-void make_layer(GlTexture& texture, GlFramebuffer& buffer, GLenum format, int levels,
-                const Texture& shape) {
-    texture = GlTexture::make();
-    glBindTexture(GL_TEXTURE_2D, texture);
-    glTexStorage2D(GL_TEXTURE_2D, levels, format, shape.width(), shape.height());
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
-                    levels > 1 ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-    buffer = GlFramebuffer::make();
-    glBindFramebuffer(GL_FRAMEBUFFER, buffer);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
-}
-
 }  // namespace
 
 CanvasViews::~CanvasViews() {
@@ -60,17 +46,29 @@ CanvasViews::~CanvasViews() {
         glDeleteProgram(program_);
 }
 
+CanvasViews::Layer CanvasViews::make_layer(GLenum format, int levels, const Texture& shape) {
+    Layer layer{GlTexture::make(), GlFramebuffer::make()};
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, layer.texture);
+    glTexStorage2D(GL_TEXTURE_2D, levels, format, shape.width(), shape.height());
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
+                    levels > 1 ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    glBindFramebuffer(GL_FRAMEBUFFER, layer.buffer);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, layer.texture, 0);
+    return layer;
+}
+
 CanvasViews::View& CanvasViews::view_of(const TextureRef& texture) {
     View& view = views_[texture->id()];
-    if (!view.drawn) {
+    if (!view.finished.texture) {
         int levels = 1;
         while (std::max(texture->width(), texture->height()) >> levels)
             ++levels;
-        glActiveTexture(GL_TEXTURE0);
-        make_layer(view.drawn, view.drawn_buffer, GL_RGBA8, 1, *texture);
-        make_layer(view.finished, view.finished_buffer, GL_SRGB8_ALPHA8, levels, *texture);
+        view.finished = make_layer(GL_SRGB8_ALPHA8, levels, *texture);
         view.texture = texture;
-        textures_.adopt(texture, view.finished);
+        textures_.adopt(texture, view.finished.texture);
     }
     return view;
 }
@@ -83,13 +81,13 @@ bool CanvasViews::draw(const SceneTree& tree, bool patient) {
             continue;
         const TextureRef& texture = source->texture();
         const View& view = view_of(texture);
-        glBindFramebuffer(GL_FRAMEBUFFER, view.drawn_buffer);
+        const Layer drawn = make_layer(GL_RGBA8, 1, *texture);  // most are drawn once
         glDisable(GL_SCISSOR_TEST);
         glClearColor(0.0f, 0.0f, 0.0f, 0.0f);
         glClear(GL_COLOR_BUFFER_BIT);
-        renderer_.draw(canvas_, {view.drawn_buffer, texture->width(), texture->height(), false},
+        renderer_.draw(canvas_, {drawn.buffer, texture->width(), texture->height(), false},
                        tree.time());
-        finish(view, texture->width(), texture->height());
+        finish(view, drawn, texture->width(), texture->height());
         textures_.redrawn(texture);
         if (patient)
             return true;
@@ -97,21 +95,21 @@ bool CanvasViews::draw(const SceneTree& tree, bool patient) {
     return false;
 }
 
-void CanvasViews::finish(const View& view, int width, int height) {
+void CanvasViews::finish(const View& view, const Layer& drawn, int width, int height) {
     if (!program_) {
         program_ = make_program();
         nothing_ = GlVertexArray::make();
     }
-    glBindFramebuffer(GL_FRAMEBUFFER, view.finished_buffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, view.finished.buffer);
     glViewport(0, 0, width, height);
     glDisable(GL_BLEND);
     glDisable(GL_DEPTH_TEST);
     glUseProgram(program_);
     glBindVertexArray(nothing_);
     glActiveTexture(GL_TEXTURE0);
-    glBindTexture(GL_TEXTURE_2D, view.drawn);
+    glBindTexture(GL_TEXTURE_2D, drawn.texture);
     glDrawArrays(GL_TRIANGLES, 0, 3);
     glBindVertexArray(0);
-    glBindTexture(GL_TEXTURE_2D, view.finished);
+    glBindTexture(GL_TEXTURE_2D, view.finished.texture);
     make_mipmaps(width, height, true);
 }

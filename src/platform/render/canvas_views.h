@@ -18,13 +18,17 @@ public:
     bool draw(const SceneTree& tree, bool patient = false);
 
 private:
+    struct Layer {
+        GlTexture texture;
+        GlFramebuffer buffer;
+    };
     struct View {
         std::weak_ptr<Texture> texture;
-        GlTexture drawn, finished;
-        GlFramebuffer drawn_buffer, finished_buffer;
+        Layer finished;
     };
+    static Layer make_layer(GLenum format, int levels, const Texture& shape);
     View& view_of(const TextureRef& texture);
-    void finish(const View& view, int width, int height);
+    void finish(const View& view, const Layer& drawn, int width, int height);
 
     TextureStore& textures_;
     CanvasRenderer& renderer_;
