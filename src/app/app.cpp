@@ -44,6 +44,7 @@ constexpr int HEADLESS_FPS = 60, TRIAL_FPS = 30;
 constexpr int FREE_FPS = 240;  // where only the display holds frames apart: not all are shown
 constexpr double UNSEEN_STEP_S = 0.1;  // clocks and music go on; no frame counts more
 constexpr std::uint64_t UNSEEN_FRAMES = 60;
+constexpr double CALM_S = 3.0, FIRST_TIDIED_S = 15.0, TIDIED_EVERY_S = 300.0;
 
 constexpr const char* GAME_SWITCHES =
     "  --portrait, --tablet          a window the size of a phone or a tablet\n"
@@ -219,6 +220,7 @@ int run_app(const std::vector<std::string>& words) {
                                      switches.has("--count-only") ||
                                      switches.has_beginning("--compare-pictures");
         bool hushed = false;
+        double tidied_at_s = FIRST_TIDIED_S;
         const FrameSaver saver(switches.frames_to, switches.every);
         FramePace pace;
         LongFrames long_frames;
@@ -261,8 +263,10 @@ int run_app(const std::vector<std::string>& words) {
             const bool seen = !switches.offscreen || fixed_fps == 0 || counts_pictures ||
                               saver.due(tree.frame_number()) ||
                               tree.frame_number() % UNSEEN_FRAMES == 0;
-            if (renderer && window.memory_short())
+            if (renderer && window.memory_short()) {
                 renderer->free_memory();
+                native().give_back_memory();
+            }
             if (!switches.headless && window.picture_lost()) {
                 begin_pictures_anew(tree);
                 renderer.reset();
@@ -279,6 +283,12 @@ int run_app(const std::vector<std::string>& words) {
                 }
                 if (drawn)
                     window.present();
+                // What the opening, a page or a photo took for a while; a moment in which nothing
+                // moves is long enough.
+                else if (tree.since_input() > CALM_S && tree.time() > tidied_at_s) {
+                    tidied_at_s = tree.time() + TIDIED_EVERY_S;
+                    native().give_back_memory();
+                }
                 if (counts_pictures)
                     long_frames.drawn(tree.frame_number());
                 if (tree.frame_number() == 1)

@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
+
 // The one of the system this was built for.
 Native& system_native();
 
@@ -17,6 +21,12 @@ namespace {
 Native* chosen = nullptr;
 
 }  // namespace
+
+void Native::give_back_memory() {
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
+}
 
 Native& native() {
     return chosen ? *chosen : system_native();

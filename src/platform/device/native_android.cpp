@@ -4,6 +4,7 @@
 #include <SDL_syswm.h>
 #include <dlfcn.h>
 #include <jni.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <atomic>
@@ -233,6 +234,7 @@ public:
     }
 
     bool hushed() override { return others_speak; }
+    void give_back_memory() override { mallopt(M_PURGE, 0); }
 };
 
 }  // namespace

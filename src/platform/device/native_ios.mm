@@ -2,6 +2,7 @@
 #include <SDL.h>
 #include <SDL_syswm.h>
 #import <UIKit/UIKit.h>
+#include <malloc/malloc.h>
 
 #include <algorithm>
 
@@ -79,6 +80,7 @@ public:
         return true;
     }
 
+    void give_back_memory() override { malloc_zone_pressure_relief(nullptr, 0); }
     unsigned screen_buffer(SDL_Window* window) override {
         return facts(window).info.uikit.framebuffer;
     }
