@@ -18,9 +18,8 @@ void request(const std::string& name) {
     if (picture.valid())
         return;
     picture = std::async(std::launch::async, [name] {
-                  return std::make_shared<Texture>(
-                      load_image(data_path("materials/painted/" + name + ".png")),
-                      TextureOptions{.to_linear = false});
+                  return Texture::of_file(data_path("materials/painted/" + name + ".png"),
+                                          {.to_linear = false});
               }).share();
 }
 

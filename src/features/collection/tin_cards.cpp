@@ -15,9 +15,8 @@ constexpr float IN_HAND = 0.3f, GROWS = 0.3f, TAP = 12, FASTEST = 900, STIFF = 1
 constexpr int BED = 40;
 
 Graphic sprite(const char* name) {
-    return Graphic(std::make_shared<Texture>(
-        load_image(data_path(std::string("features/collection/tin/") + name)),
-        TextureOptions{.to_linear = false, .repeat = false}));
+    return Graphic(Texture::of_file(data_path(std::string("features/collection/tin/") + name),
+                                    {.to_linear = false, .repeat = false}));
 }
 
 Rect mouth_of_tin() {

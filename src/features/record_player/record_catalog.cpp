@@ -54,8 +54,8 @@ TextureRef RecordCatalog::cover_of(std::string_view style, TextureOptions option
     for (const Track* track : tracks_of(style)) {
         if (track->cover.empty())
             continue;
-        if (Image image = load_image(data_path(track->cover)); !image.empty())
-            return std::make_shared<Texture>(std::move(image), options);
+        if (TextureRef picture = Texture::of_file(data_path(track->cover), options))
+            return picture;
     }
     return nullptr;
 }

@@ -14,8 +14,7 @@ TextureRef paint(const char* name) {
     static std::map<std::string, TextureRef> pictures;
     TextureRef& picture = pictures[name];
     if (!picture)
-        picture = std::make_shared<Texture>(
-            load_image(data_path("materials/painted/" + std::string(name) + ".png")));
+        picture = Texture::of_file(data_path("materials/painted/" + std::string(name) + ".png"));
     return picture;
 }
 

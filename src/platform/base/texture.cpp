@@ -2,13 +2,42 @@
 
 #include <atomic>
 
+#include "platform/base/log.h"
+
 Texture::Texture(Image image, TextureOptions options)
     : image_(std::move(image)), options_(options) {
     static std::atomic<std::uint64_t> last_id = 0;
     id_ = ++last_id;
 }
 
+TextureRef Texture::of_file(const std::string& file, TextureOptions options) {
+    Image image = load_image(file);
+    if (image.empty())
+        return nullptr;
+    auto texture = std::make_shared<Texture>(std::move(image), options);
+    texture->file_ = file;
+    return texture;
+}
+
+const Image& Texture::image() const {
+    if (file_.empty() || !image_.empty())
+        return image_;
+    Image again = load_image(file_);
+    if (again.width != width() || again.height != height()) {
+        log_error("Gone while the app runs: " + file_);
+        again = Image(width(), height(), format());
+    }
+    return image_ = std::move(again);
+}
+
+void Texture::uploaded() const {
+    if (!file_.empty())
+        image_.pixels = {};
+}
+
 Image& Texture::write() {
+    (void)image();
+    file_.clear();
     ++revision_;
     return image_;
 }

@@ -15,11 +15,17 @@ struct TextureOptions {
     bool repeat = true;
 };
 
+class Texture;
+using TextureRef = std::shared_ptr<Texture>;
+
 // A picture that materials and the canvas read. Whoever draws uploads it again when `revision`
 // has moved on.
 class Texture {
 public:
     explicit Texture(Image image, TextureOptions options = {});
+    // One that ships with the app; null when it cannot be read. As it can be read again, its pixels
+    // are kept only until they are uploaded.
+    static TextureRef of_file(const std::string& file, TextureOptions options = {});
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;
 
@@ -27,7 +33,9 @@ public:
 
     [[nodiscard]] int width() const { return image_.width; }
     [[nodiscard]] int height() const { return image_.height; }
-    [[nodiscard]] const Image& image() const { return image_; }
+    [[nodiscard]] Image::Format format() const { return image_.format; }
+    [[nodiscard]] const Image& image() const;  // for the thread that draws
+    void uploaded() const;
     [[nodiscard]] const TextureOptions& options() const { return options_; }
     [[nodiscard]] std::uint64_t revision() const { return revision_; }
     [[nodiscard]] std::uint64_t id() const { return id_; }  // never used twice in one run
@@ -36,10 +44,9 @@ public:
     [[nodiscard]] Image& write();
 
 private:
-    Image image_;
+    mutable Image image_;  // without pixels while they lie in the file only
+    std::string file_;
     TextureOptions options_;
     std::uint64_t revision_ = 1;
     std::uint64_t id_;
 };
-
-using TextureRef = std::shared_ptr<Texture>;

@@ -363,9 +363,8 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
             closes ? GLuint{groups_[depth].texture} : textures_.get(batch.texture);
         glActiveTexture(GL_TEXTURE0 + UNIT_PICTURE);
         glBindTexture(GL_TEXTURE_2D, picture);
-        glUniform1i(program.picture_linear,
-                    batch.texture && batch.texture->options().to_linear &&
-                        batch.texture->image().format != Image::Format::GRAY);
+        glUniform1i(program.picture_linear, batch.texture && batch.texture->options().to_linear &&
+                                                batch.texture->format() != Image::Format::GRAY);
         glActiveTexture(GL_TEXTURE0 + UNIT_ATLAS);
         glBindTexture(GL_TEXTURE_2D_ARRAY, atlas_);
         glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(batch.count), GL_UNSIGNED_INT,

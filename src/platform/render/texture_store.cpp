@@ -13,7 +13,7 @@ struct Format {
 
 Format format_of(const Texture& texture) {
     const bool linear = texture.options().to_linear;
-    switch (texture.image().format) {
+    switch (texture.format()) {
         case Image::Format::GRAY:
             return {GL_R8, GL_RED, GL_UNSIGNED_BYTE};
         case Image::Format::FLOAT:
@@ -72,20 +72,21 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
     const Format format = format_of(texture);
     const TextureOptions& options = texture.options();
     // Floats cannot be mixed on every phone; whoever stores them reads single pixels.
-    const bool smooth = options.smooth && texture.image().format != Image::Format::FLOAT;
+    const bool smooth = options.smooth && texture.format() != Image::Format::FLOAT;
     // GLES makes none for RGB, and what has no pixels is still to be drawn.
-    const bool mipmaps = options.mipmaps && smooth && !texture.image().empty() &&
-                         texture.image().format != Image::Format::RGB;
+    const Image& image = texture.image();
+    const bool mipmaps =
+        options.mipmaps && smooth && !image.empty() && image.format != Image::Format::RGB;
     const bool fresh = !entry.gl;
     if (fresh)
         entry.gl = GlTexture::make();
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, entry.gl);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    const std::size_t size = texture.image().pixels.size();
+    const std::size_t size = image.pixels.size();
     if (fresh || entry.bytes != size) {
         glTexImage2D(GL_TEXTURE_2D, 0, format.inside, texture.width(), texture.height(), 0,
-                     format.parts, format.type, texture.image().pixels.data());
+                     format.parts, format.type, image.pixels.data());
         const GLint wrap = options.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
@@ -101,16 +102,17 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
             glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT, 4.0f);
     } else {
         glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.width(), texture.height(), format.parts,
-                        format.type, texture.image().pixels.data());
+                        format.type, image.pixels.data());
     }
     if (mipmaps && processor_draws())
-        add_mipmaps(texture.image(), format.inside, format.parts,
+        add_mipmaps(image, format.inside, format.parts,
                     options.to_linear && format.parts != GL_RED);
     else if (mipmaps)
         glGenerateMipmap(GL_TEXTURE_2D);
     bytes_ += size - entry.bytes;
     entry.bytes = size;
     entry.revision = texture.revision();
+    texture.uploaded();
 }
 
 void TextureStore::drop_unused() {

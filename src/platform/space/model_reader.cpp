@@ -32,10 +32,9 @@ TextureRef shared_picture(const std::string& file) {
     const std::scoped_lock lock(mutex);
     if (TextureRef texture = known[path].lock())
         return texture;
-    Image image = load_image(path);
-    if (image.empty())
+    const TextureRef texture = Texture::of_file(path);
+    if (!texture)
         throw Broken{"needs " + path};
-    auto texture = std::make_shared<Texture>(std::move(image));
     texture->name = std::filesystem::path(path).stem().string();
     known[path] = texture;
     return texture;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/device/folders.h"
 #include "platform/device/window.h"
 #include "platform/render/screen_image.h"
 #include "platform/space/mesh_shapes.h"
@@ -118,6 +119,23 @@ TEST_F(SpaceRendererTest, OverlaysLieOnWhatTheyCover) {
         EXPECT_EQ(seen(image, 0, -1), 'g') << frames;
         EXPECT_EQ(seen(image, 1, 1), 'r') << frames;
     }
+}
+
+TEST_F(SpaceRendererTest, PicturesOfFilesAreThereAgainAfterALostContext) {
+    Image leaf(4, 4);
+    for (std::size_t i = 0; i < leaf.pixels.size(); i += 4)
+        leaf.pixels[i + 1] = leaf.pixels[i + 3] = 255;
+    const std::string file = user_path("leaf.png");
+    ASSERT_TRUE(save_png(leaf, file));
+    const TextureRef picture = Texture::of_file(file);
+    box({}, WHITE).mesh()->surfaces[0].material->set("picture", picture);
+    EXPECT_EQ(seen(draw(), 0, 0), 'g');
+
+    SpaceWorld::main(tree).forget_drawn();
+    TextureStore later;
+    renderer.emplace(later);
+    EXPECT_EQ(seen(draw(), 0, 0), 'g');
+    EXPECT_EQ(picture->image().pixels, leaf.pixels);
 }
 
 TEST_F(SpaceRendererTest, ShadowsFollowWhatMovesAndForgetWhatLeft) {

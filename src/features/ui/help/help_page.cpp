@@ -36,9 +36,9 @@ public:
     explicit HelpPicture(const std::string& name) {
         static const auto feather = std::make_shared<Material>("features/ui/help/feather");
         set_material(feather);
-        const Image image = load_image(data_path("features/ui/help/pics/" + name + ".jpg"));
-        if (!image.empty())
-            set_graphic(std::make_shared<Texture>(image));
+        if (TextureRef picture =
+                Texture::of_file(data_path("features/ui/help/pics/" + name + ".jpg")))
+            set_graphic(std::move(picture));
     }
 };
 
