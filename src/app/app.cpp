@@ -30,6 +30,7 @@
 #include "platform/space/model_library.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
+#include "room/quality_profile.h"
 #include "scenes/boot_loader.h"
 #include "scenes/scene_recipes.h"
 
@@ -291,8 +292,12 @@ int run_app(const std::vector<std::string>& words) {
                 }
                 if (counts_pictures)
                     long_frames.drawn(tree.frame_number());
-                if (tree.frame_number() == 1)
+                if (tree.frame_number() == 1) {
                     pace.skip();  // setting up is no part of the show
+                    if (fixed_fps == 0)
+                        renderer->rehearse(QualityProfile::first_quality(),
+                                           device().screen().window);
+                }
             }
 
             // Everyone has had this frame to save what matters.

@@ -42,6 +42,11 @@ bool QualityProfile::built_for_weak_phones() {
     return arguments().has("--low") || project_setting("build/low").to_bool();
 }
 
+RenderQuality QualityProfile::first_quality() {
+    const bool low = built_for_weak_phones() || (system_info().mobile() && stored_mode() == "low");
+    return low ? low_quality(project_quality()) : project_quality();
+}
+
 const char* QualityProfile::name_of(Profile profile) {
     return profile == Profile::LOW ? "low" : "balanced";
 }

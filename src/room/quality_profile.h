@@ -18,7 +18,8 @@ public:
 
     // Fewer plants, hills and clouds are built then, whatever the player chooses.
     [[nodiscard]] static bool built_for_weak_phones();
-    static std::string stored_mode();  // "battery", "smooth" or "low"
+    [[nodiscard]] static RenderQuality first_quality();  // that the room will begin with
+    static std::string stored_mode();                    // "battery", "smooth" or "low"
     void apply(const std::string& choice);
 
     Profile profile;  // LOW from the start forces it

@@ -118,7 +118,7 @@ void Coverage::blur(float radius_px) {
 }
 
 GlyphAtlas& GlyphAtlas::shared() {
-    static GlyphAtlas atlas;
+    static thread_local GlyphAtlas atlas;  // the first pictures are tried beside the frame
     return atlas;
 }
 

@@ -139,33 +139,42 @@ GLuint compile(GLenum kind, const std::string& code, const std::string& file) {
     return shader;
 }
 
-}  // namespace
-
-std::unique_ptr<CanvasProgram> build_canvas_program(const std::string& path) {
-    auto program = std::make_unique<CanvasProgram>();
+// The text of its fragment half; `source` is what stands in its file.
+std::string text_of(const std::string& path, ProgramSource& source) {
     std::string fragment = FRAME;
-    std::string file = "canvas";
     if (!path.empty()) {
-        file = path + ".glsl";
+        const std::string file = path + ".glsl";
         std::string text;
         ProgramError error;
         if (!Files().read(data_path(file), text)) {
             log_error("no program: " + file);
-        } else if (auto source = parse_program(text, error)) {
-            program->source = std::move(*source);
-            fragment += program->source.declarations();
-            for (const std::string& used : program->source.uses) {
+        } else if (auto read = parse_program(text, error)) {
+            source = std::move(*read);
+            fragment += source.declarations();
+            for (const std::string& used : source.uses) {
                 text.clear();
                 if (!Files().read(data_path("materials/parts/" + used + ".glsl"), text))
                     log_error(file + " uses an unknown part: " + used);
                 fragment += text;
             }
-            fragment += "#line 1\n" + program->source.code + "#define HAS_PAINT\n";
+            fragment += "#line 1\n" + source.code + "#define HAS_PAINT\n";
         } else {
             log_entry({LogKind::shader, error.text, file, "", error.line});
         }
     }
-    fragment += END;
+    return fragment + END;
+}
+
+}  // namespace
+
+bool canvas_program_kept(const std::string& path, ProgramSource& source) {
+    return ProgramCache::has(VERTEX, text_of(path, source));
+}
+
+std::unique_ptr<CanvasProgram> build_canvas_program(const std::string& path) {
+    auto program = std::make_unique<CanvasProgram>();
+    const std::string file = path.empty() ? "canvas" : path + ".glsl";
+    const std::string fragment = text_of(path, program->source);
     GLuint gl = ProgramCache::take(VERTEX, fragment);
     if (!gl) {
         const GLuint vertex = compile(GL_VERTEX_SHADER, VERTEX, file);

@@ -24,3 +24,5 @@ enum CanvasUnit { UNIT_ATLAS, UNIT_PICTURE, UNIT_SCREEN, UNIT_OWN_FIRST };
 // Without a path: the common one. A program that does not compile is reported with file and line
 // and replaced by the common one.
 std::unique_ptr<CanvasProgram> build_canvas_program(const std::string& path);
+// Whether an earlier start has made it; and reads what stands in its file.
+bool canvas_program_kept(const std::string& path, ProgramSource& source);

@@ -115,6 +115,19 @@ CanvasRenderer::Picture& CanvasRenderer::group(std::size_t depth, const Target& 
     return groups_[depth];
 }
 
+void CanvasRenderer::note_use(const CanvasProgram& program, const Canvas::Batch& batch) {
+    FirstUse use{.at_once = notes_at_once, .on_screen = true};
+    use.pictures.push_back(FirstUse::kind_of(batch.texture));
+    if (batch.material) {
+        use.program = batch.material->program();
+        for (const ProgramParameter& parameter : program.source.parameters)
+            if (parameter.type == ParameterType::TEXTURE)
+                use.pictures.push_back(
+                    FirstUse::kind_of(batch.material->parameters().texture(parameter.name)));
+    }
+    notes->add(use);
+}
+
 // Each step of `level` halves its size: what is only seen blurred need not be copied whole.
 void CanvasRenderer::copy_screen(const Target& target, Picture& copy, int level) {
     const int width = std::max(1, target.width >> level),
@@ -324,6 +337,8 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
         CanvasProgram& program = coarse ? program_for(nullptr) : own;
         if (!own.gl || !program.gl)
             continue;
+        if (notes)
+            note_use(own, batch);
         if (coarse) {
             if (std::exchange(blurred_layer, batch.layer) != batch.layer)
                 copy_screen(target, blurred_screen_, BLURRED_LEVEL);

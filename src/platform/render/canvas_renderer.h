@@ -8,6 +8,7 @@
 
 #include "platform/canvas/canvas.h"
 #include "platform/render/canvas_program.h"
+#include "platform/render/first_use.h"
 #include "platform/render/texture_store.h"
 
 // Draws what a Canvas took down. One program serves boxes, text, icons and pictures, so a whole
@@ -31,6 +32,9 @@ public:
         bool own_turn = false;
     };
     std::optional<Patience> patience;
+    // For developers: hears what is drawn with what.
+    FirstUseNotes* notes = nullptr;
+    bool notes_at_once = false;
 
     // Stays the same as long as this canvas would be drawn alike.
     [[nodiscard]] std::uint64_t mark(const Canvas& canvas);
@@ -56,6 +60,7 @@ private:
     CanvasProgram& program_for(const Material* material);
     [[nodiscard]] bool must_wait(const Canvas::Batch& batch);
     void upload_atlas();
+    void note_use(const CanvasProgram& program, const Canvas::Batch& batch);
     void copy_screen(const Target& target, Picture& copy, int level);
     void use(const CanvasProgram& program, const Canvas& canvas, const Target& target);
     void paint_coarsely(CanvasProgram& program, const Canvas::Batch& batch, const Canvas& canvas,

@@ -3,6 +3,7 @@
 #include "platform/canvas/canvas_stage.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
+#include "platform/device/folders.h"
 #include "platform/device/processor_time.h"
 #include "platform/render/gl.h"
 #include "platform/render/program_cache.h"
@@ -17,6 +18,7 @@ constexpr double ANSWER_S = 0.5;           // after a touch nothing waits
 constexpr std::int64_t LONG_US = 12'000;   // such a frame gets no further work,
 constexpr int HELD_BACK = 4;               // or only every fourth when all are long
 constexpr float COMPILING_S = 0.02f;       // no program is compiled in less
+constexpr int STILL_EVERY = 6;             // frames
 
 // The same clock by which the air moves on, so that cloth and clouds ask for the same pictures.
 double room_time_s() {
@@ -30,8 +32,15 @@ FrameRenderer::FrameRenderer() {
     if (arguments().has("--count-pictures") || arguments().has("--count-only"))
         space_renderer_.log = &log_.emplace();
     space_renderer_.only_counts = arguments().has("--count-only");
+    if (const auto file = arguments().value("--note-first-uses"))
+        canvas_renderer_.notes = space_renderer_.notes = &notes_.emplace(*file);
     if (arguments().has_beginning("--compare-pictures"))
         both_ways_.emplace();
+}
+
+void FrameRenderer::rehearse(const RenderQuality& quality, Vec2 pixels) {
+    rehearsal_ =
+        std::make_unique<Rehearsal>(quality, pixels, data_path("materials/first_uses.txt"));
 }
 
 void FrameRenderer::count_anew() {
@@ -55,8 +64,20 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     // The room has come, but the opening still hides it: what both need is made ready in pieces, by
     // turns, and never in a frame that has worked long already. A scripted run needs no patience.
     const bool patient = world.covered && !world.visuals().empty() && !Clock::by_frames();
-    // Where every program must be compiled, that waits until the opening no longer moves.
-    const bool waits = ProgramCache::found_empty() && world.ready_slice_s < COMPILING_S;
+    // Where every program must be compiled, others do that, or it waits until the opening no longer
+    // moves.
+    const bool rehearses = rehearsal_ && rehearsal_->busy();
+    const bool waits =
+        rehearses || (ProgramCache::found_empty() && !(rehearsal_ && rehearsal_->done()) &&
+                      world.ready_slice_s < COMPILING_S);
+    // Then its bar creeps by less than a pixel in a frame, and whoever compiles is glad of the
+    // time.
+    const bool still = patient && rehearses && world.ready_slice_s >= COMPILING_S && !must &&
+                       tree.since_input() > ANSWER_S;
+    if (still && ++old_ % STILL_EVERY != 0) {
+        world.getting_ready = true;
+        return false;
+    }
     const bool works = processor_us() - left_us_ > LONG_US && ++long_frames_ % HELD_BACK != 0;
     worked_long_ = patient && (waits || works);
     const std::int64_t until_us =
@@ -73,6 +94,9 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
         }
         space_views_.draw(tree);
     }
+    if (notes_)
+        canvas_renderer_.notes_at_once = space_renderer_.notes_at_once =
+            world.covered || ++open_frames_ < TIDY_EVERY;
     const int width = static_cast<int>(pixels.x), height = static_cast<int>(pixels.y);
     const ScenePicture::Output window{
         .framebuffer = screen_buffer(), .width = width, .height = height};

@@ -6,6 +6,7 @@
 #include "platform/render/both_ways.h"
 #include "platform/render/canvas_renderer.h"
 #include "platform/render/canvas_views.h"
+#include "platform/render/rehearsal.h"
 #include "platform/render/space_renderer.h"
 #include "platform/render/space_views.h"
 #include "platform/render/texture_store.h"
@@ -31,6 +32,9 @@ public:
     void count_anew();        // what has been until now does not count
     void print_logs() const;  // those that a switch asked for
 
+    // Has programs made beside the first frames. Call it before them.
+    void rehearse(const RenderQuality& quality, Vec2 pixels);
+
     void free_memory() { textures_.drop_unused(); }
     [[nodiscard]] Image take(SceneTree& tree) override;
     [[nodiscard]] Image take_world(SceneTree& tree) override;
@@ -44,7 +48,10 @@ private:
     SpaceViews space_views_{textures_, space_renderer_};
     Canvas canvas_;
     Tally tally_;
+    std::unique_ptr<Rehearsal> rehearsal_;
     std::optional<RedrawLog> log_;
+    std::optional<FirstUseNotes> notes_;
+    std::uint64_t open_frames_ = 0;
     std::optional<BothWays> both_ways_;
     std::uint64_t canvas_mark_ = 0;
     Vec2 shown_pixels_;

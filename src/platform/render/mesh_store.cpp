@@ -193,6 +193,15 @@ void describe_vertices() {
         glEnableVertexAttribArray(i);
 }
 
+void describe_copies() {
+    constexpr GLsizei size = 16 * sizeof(float);
+    for (GLuint i = 0; i < 4; ++i) {
+        glVertexAttribPointer(6 + i, 4, GL_FLOAT, GL_FALSE, size, offset(std::size_t{i} * 16));
+        glVertexAttribDivisor(6 + i, 1);
+        glEnableVertexAttribArray(6 + i);
+    }
+}
+
 GpuMesh::Corners GpuMesh::posed(const Limb& limb, const std::vector<Transform>& joints,
                                 const Transform& place) {
     Corners corners;

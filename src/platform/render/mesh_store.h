@@ -20,6 +20,7 @@ std::uint16_t pack_share(float value);        // 0 to 1 in sixteen bits
 void rows_of(const Transform& t, float* to);  // three of four numbers each
 // Attributes 0 to 3 of the array that is bound now.
 void describe_vertices();
+void describe_copies();  // 6 to 9: sixteen floats for each
 
 // Joints of a figure, by number.
 using JointSet = std::bitset<128>;

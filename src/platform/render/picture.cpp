@@ -256,7 +256,9 @@ void ScenePicture::join(ProgramStore& programs) {
     glBindVertexArray(0);
 }
 
-void ScenePicture::bind_near() const {
+void ScenePicture::bind_near() {
+    if (!near_.texture)
+        make_layer(near_, size_.width, size_.height);
     bind(UNIT_SCENE, near_.texture);
 }
 

@@ -37,7 +37,7 @@ public:
     void keep_far(const RedrawArea::Part& part);
     void keep_near(const RedrawArea::Part& part);
     void join(ProgramStore& programs);
-    void bind_near() const;            // for what falls before the finished picture
+    void bind_near();                  // for what falls before the finished picture
     void clear_far(Color background);  // also where nothing of it will be drawn
     void put_far_below_copy(const RedrawArea::Part& part, ProgramStore& programs);
 

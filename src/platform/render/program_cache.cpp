@@ -13,7 +13,7 @@ namespace {
 constexpr std::size_t LARGEST = 8 << 20;  // bytes; anything longer is no program
 constexpr std::uint64_t FIRST = 0xcbf29ce484222325u, SECOND = 0x9ae16a3b2f90404fu;
 
-std::string folder;
+std::string folder, driver;
 bool was_empty = true;
 
 std::uint64_t sum_of(std::string_view bytes, std::uint64_t start) {
@@ -32,6 +32,14 @@ std::string file_of(std::string_view vertex, std::string_view fragment) {
     return join_path(folder, format("%016llx", static_cast<unsigned long long>(sum)));
 }
 
+std::string name_of_driver() {
+    std::string all;
+    for (const GLenum what : {GL_VENDOR, GL_RENDERER, GL_VERSION})
+        if (const auto* name = reinterpret_cast<const char*>(glGetString(what)))
+            all.append("\n").append(name);
+    return all;
+}
+
 // Stands before the driver's bytes.
 struct Head {
     std::uint64_t text, bytes;  // sums of both
@@ -47,12 +55,9 @@ void ProgramCache::open(const std::string& place, std::string_view version) {
     glGetIntegerv(GL_NUM_PROGRAM_BINARY_FORMATS, &formats);
     if (formats <= 0)
         return;
-    std::string driver(version);
-    for (const GLenum what : {GL_VENDOR, GL_RENDERER, GL_VERSION})
-        if (const auto* name = reinterpret_cast<const char*>(glGetString(what)))
-            driver.append("\n").append(name);
-    const std::string own =
-        format("%016llx", static_cast<unsigned long long>(sum_of(driver, FIRST)));
+    driver = name_of_driver();
+    const std::string own = format(
+        "%016llx", static_cast<unsigned long long>(sum_of(std::string(version) + driver, FIRST)));
     const Files files;
     for (const std::string& name : files.list(place))
         if (name != own)
@@ -64,6 +69,18 @@ void ProgramCache::open(const std::string& place, std::string_view version) {
 
 bool ProgramCache::found_empty() {
     return was_empty;
+}
+
+bool ProgramCache::keeps() {
+    return !folder.empty();
+}
+
+bool ProgramCache::has(std::string_view vertex, std::string_view fragment) {
+    return keeps() && Files().exists(file_of(vertex, fragment));
+}
+
+bool ProgramCache::same_driver() {
+    return name_of_driver() == driver;
 }
 
 GLuint ProgramCache::take(std::string_view vertex, std::string_view fragment) {

@@ -17,6 +17,11 @@ void open(const std::string& folder, std::string_view version);
 // Nothing was kept from an earlier start: the driver has every program still to compile.
 [[nodiscard]] bool found_empty();
 
+// Programs are kept at all, and that of these two texts is.
+[[nodiscard]] bool keeps();
+[[nodiscard]] bool has(std::string_view vertex, std::string_view fragment);
+// This thread's context has the window's driver.
+[[nodiscard]] bool same_driver();
 // The program of these two texts, or 0.
 [[nodiscard]] GLuint take(std::string_view vertex, std::string_view fragment);
 // Before a program is linked that shall be kept, and after.

@@ -143,9 +143,14 @@ void bind_block(GLuint program, const char* name, GLuint slot) {
 
 }  // namespace
 
+struct ProgramStore::Text {
+    Pieces vertex, fragment;
+};
+
 ProgramStore::~ProgramStore() {
     for (const auto& [key, program] : programs_)
-        glDeleteProgram(program->gl);
+        if (program)  // it may still have been waiting for its turn
+            glDeleteProgram(program->gl);
     for (const auto& [name, program] : posts_)
         glDeleteProgram(program);
 }
@@ -187,26 +192,16 @@ std::string ProgramStore::head() const {
     return text;
 }
 
-GLuint ProgramStore::compile(const ProgramSource& source, unsigned use) {
+ProgramStore::Text ProgramStore::text_of(const ProgramSource& source, unsigned use) {
     std::string head = this->head();
-    const auto define = [&](bool on, const char* name) {
+    const auto define = [&](bool on, std::string_view name) {
         if (on)
-            head += std::string("#define ") + name + "\n";
+            head.append("#define ").append(name).append("\n");
     };
     define(options_.soft_shadows, "SOFT_SHADOWS");
     define(options_.film_grain, "FILM_GRAIN");
-    define(use & USE_SKINNED, "SKINNED");
-    define(use & USE_INSTANCED, "INSTANCED");
-    define(use & USE_BAKED, "BAKED");
-    define(use & USE_SHADOW, "SHADOW");
-    define(use & USE_CUT_OUT, "CUT_OUT");
-    define(use & USE_SHEER, "SHEER");
-    define(use & USE_UNSHADED, "UNSHADED");
-    define(use & USE_FAR, "FAR");
-    define(use & USE_ALPHA, "BLEND_ALPHA");
-    define(use & USE_ADD, "BLEND_ADD");
-    define(use & USE_MULTIPLY, "BLEND_MULTIPLY");
-    define(use & USE_BARE, "BARE");
+    for (const auto& [bit, name] : PROGRAM_USES)
+        define(use & bit, name);
     define(source.falls, "FALLS");
     if (const float hz = (use & USE_SHADOW ? source.shadow_pace : source.pace).hz; hz > 0.0f)
         head += format("#define PACE %.3f\n", static_cast<double>(hz));
@@ -231,7 +226,17 @@ GLuint ProgramStore::compile(const ProgramSource& source, unsigned use) {
     vertex.add("vertex_main.glsl", part("vertex_main.glsl"));
     fragment.add(source.file, without(source.code, {"void vertex(", "void place("}));
     fragment.add("surface_main.glsl", part("surface_main.glsl"));
+    return {std::move(vertex), std::move(fragment)};
+}
+
+GLuint ProgramStore::compile(const ProgramSource& source, unsigned use) {
+    const auto [vertex, fragment] = text_of(source, use);
     return link(vertex, fragment, source.file);
+}
+
+bool ProgramStore::kept(const std::string& path, unsigned use) {
+    const auto [vertex, fragment] = text_of(source(path), use);
+    return ProgramCache::has(vertex.text(), fragment.text());
 }
 
 GpuProgram& ProgramStore::get(const std::string& path, unsigned use) {
@@ -244,6 +249,7 @@ GpuProgram& ProgramStore::get(const std::string& path, unsigned use) {
     }
     program = std::make_unique<GpuProgram>();
     program->source = &source(path);
+    program->use = use;
     program->gl = compile(*program->source, use);
     if (!program->gl) {
         static const ProgramSource loud = [] {

@@ -24,6 +24,24 @@ enum ProgramUse : unsigned {
     USE_MULTIPLY = 1024,
     USE_BARE = 2048,  // the material has no picture
 };
+struct ProgramUseName {
+    ProgramUse bit;
+    std::string_view name;  // defined in its text
+};
+inline constexpr ProgramUseName PROGRAM_USES[] = {
+    {USE_SKINNED, "SKINNED"},
+    {USE_INSTANCED, "INSTANCED"},
+    {USE_BAKED, "BAKED"},
+    {USE_SHADOW, "SHADOW"},
+    {USE_CUT_OUT, "CUT_OUT"},
+    {USE_SHEER, "SHEER"},
+    {USE_UNSHADED, "UNSHADED"},
+    {USE_FAR, "FAR"},
+    {USE_ALPHA, "BLEND_ALPHA"},
+    {USE_ADD, "BLEND_ADD"},
+    {USE_MULTIPLY, "BLEND_MULTIPLY"},
+    {USE_BARE, "BARE"},
+};
 
 // Texture units that keep their meaning from draw to draw; a material's own begin at OWN.
 enum TextureUnit {
@@ -40,6 +58,7 @@ enum UniformSlot { SLOT_FRAME, SLOT_PARAMETERS, SLOT_BONES };
 struct GpuProgram {
     GLuint gl = 0;
     const ProgramSource* source = nullptr;
+    unsigned use = 0;
     GLint object = -1;  // vec4[5]
     GLint shadow_view = -1;
     std::vector<GLint> instance;  // in the order of the source's instance values
@@ -62,6 +81,8 @@ public:
 
     const ProgramSource& source(const std::string& path);
     GpuProgram& get(const std::string& path, unsigned use);
+    // An earlier start has made it. Asks the disk, not the GPU.
+    [[nodiscard]] bool kept(const std::string& path, unsigned use);
     // A program that fills the screen: a file of data/materials/post.
     GLuint post(const std::string& name);
 
@@ -85,6 +106,8 @@ private:
         return (options_.half_colors ? 1u << 28 : 0u) | (options_.film_grain ? 1u << 29 : 0u) |
                (options_.half_float ? 1u << 30 : 0u) | (options_.soft_shadows ? 1u << 31 : 0u);
     }
+    struct Text;
+    Text text_of(const ProgramSource& source, unsigned use);
     GLuint compile(const ProgramSource& source, unsigned use);
     [[nodiscard]] std::string head() const;            // of every program
     const std::string& part(const std::string& name);  // a file that all programs share

@@ -658,12 +658,7 @@ void SceneList::upload_copies(Thing& thing, const BatchNode& batch) {
     thing.copies_mesh = batch.mesh()->id();
     thing.copies_array = GlVertexArray::make();
     glBindVertexArray(thing.copies_array);
-    for (GLuint i = 0; i < 4; ++i) {
-        glVertexAttribPointer(6 + i, 4, GL_FLOAT, GL_FALSE, 64,
-                              reinterpret_cast<const void*>(std::size_t{i} * 16));
-        glVertexAttribDivisor(6 + i, 1);
-        glEnableVertexAttribArray(6 + i);
-    }
+    describe_copies();
     glBindBuffer(GL_ARRAY_BUFFER, mesh.vertices);
     describe_vertices();
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, mesh.indices);

@@ -123,6 +123,9 @@ public:
     [[nodiscard]] std::vector<Draw>& blended() { return blended_; }
     // Rain and snow, drawn on the finished picture: it is the same with and without them.
     [[nodiscard]] std::vector<Draw>& falling() { return falling_; }
+    [[nodiscard]] const std::vector<Draw>& solid() const { return solid_; }
+    [[nodiscard]] const std::vector<Draw>& blended() const { return blended_; }
+    [[nodiscard]] const std::vector<Draw>& falling() const { return falling_; }
     [[nodiscard]] bool fell() const { return fell_; }  // on, since the last update
     [[nodiscard]] const std::vector<std::unique_ptr<Thing>>& things() const { return things_; }
     // Where the last update made a difference: what changed there, came, went or moved.

@@ -11,6 +11,7 @@
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/device/system_info.h"
+#include "platform/render/draw_state.h"
 
 namespace {
 
@@ -63,6 +64,13 @@ std::size_t SpaceRenderer::gpu_bytes() const {
     return meshes_.bytes() + textures_.bytes();
 }
 
+ProgramStore::Options SpaceRenderer::options_for(const RenderQuality& quality, bool grain) {
+    return {.half_float = picture_size(quality, {}).half_float,
+            .soft_shadows = quality.soft_shadows,
+            .film_grain = grain,
+            .half_colors = system_info().mobile() || arguments().has("--half-colors")};
+}
+
 ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
                                                const ScenePicture::Output& target) {
     const auto pixels = static_cast<float>(target.width) * static_cast<float>(target.height);
@@ -77,14 +85,9 @@ ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
             quality.half_float && floats};
 }
 
-void SpaceRenderer::set_options(Stage& stage, const SpaceWorld& world,
-                                const ScenePicture::Output& target) {
+void SpaceRenderer::set_options(Stage& stage, const SpaceWorld& world) {
     const bool grain = world.environment().film_grain;
-    programs_.set_options(
-        {.half_float = picture_size(world.quality, target).half_float,
-         .soft_shadows = world.quality.soft_shadows,
-         .film_grain = grain,
-         .half_colors = system_info().mobile() || arguments().has("--half-colors")});
+    programs_.set_options(options_for(world.quality, grain));
     if (stage.quality == world.quality && stage.film_grain == grain)
         return;
     stage.quality = world.quality;
@@ -106,7 +109,7 @@ bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& targe
 bool SpaceRenderer::prepare_piece(SpaceWorld& world, const ScenePicture::Output& target,
                                   std::int64_t until_us) {
     Stage& stage = stage_of(world);
-    set_options(stage, world, target);
+    set_options(stage, world);
     programs_.ration(until_us);
     const bool listed = stage.list.prepare(world, until_us);
     programs_.end_ration();
@@ -122,22 +125,26 @@ bool SpaceRenderer::prepare_piece(SpaceWorld& world, const ScenePicture::Output&
     programs_.end_ration();
     if (programs_.missed())
         return false;
+    // Large pictures take their time as well, each of them.
     const ScenePicture::Size size = picture_size(world.quality, target);
+    const auto over = [until_us] { return Clock::real_us() >= until_us; };
+    const bool fresh = stage.picture.size() != size;
     stage.picture.begin(size);
     stage.picture.clear(BLACK, false);
+    if ((fresh && over()) || (stage.sun.resize(world.quality.shadow_size) && over()) ||
+        (stage.spot.resize(world.quality.shadow_size / 2) && over()))
+        return false;
+    stage.picture.begin(size);
     look(*world.camera(), {static_cast<float>(size.width), static_cast<float>(size.height)}, 0.0);
     glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
     // Drivers finish a program for the kinds of textures that it reads: it must find them as later.
-    stage.sun.resize(world.quality.shadow_size);
-    stage.spot.resize(world.quality.shadow_size / 2);
-    stage.picture.begin(size);
     bind_shadows(stage);
     glEnable(GL_SCISSOR_TEST);
     glScissor(0, 0, 1, 1);
     const bool tried = try_programs(stage, true, until_us);
     // What nobody sees yet, such as rain or steam, is tried as well while there is time.
     if (tried && stage.next_step == Stage::Step::DONE && !Clock::by_frames())
-        try_programs(stage, false, until_us);
+        (void)(try_programs(stage, false, until_us) && try_falling(stage, target, until_us));
     glDisable(GL_SCISSOR_TEST);
     release_shadows();
     if (!tried || stage.next_step == Stage::Step::DONE)
@@ -175,22 +182,11 @@ void SpaceRenderer::release_shadows() {
         glBindSampler(static_cast<GLuint>(unit), 0);
 }
 
-static void begin_casting(const ShadowMap& map) {
-    glViewport(0, 0, map.size(), map.size());
-    glDepthRangef(0.0f, 1.0f);
-    glDepthMask(GL_TRUE);
-    glEnable(GL_DEPTH_TEST);
-    glDisable(GL_BLEND);
-    glDisable(GL_CULL_FACE);
-    glEnable(GL_POLYGON_OFFSET_FILL);
-    glPolygonOffset(1.5f, 2.0f);
-}
-
 // The programs that throw shadows.
 bool SpaceRenderer::try_casters(Stage& stage, std::int64_t until_us) {
     now_ = {};
     stage.sun.begin_still();
-    begin_casting(stage.sun);
+    set_gl_state_of_casting(stage.sun.size());
     glEnable(GL_SCISSOR_TEST);
     glScissor(0, 0, 1, 1);
     bool all = true;
@@ -210,10 +206,26 @@ bool SpaceRenderer::try_casters(Stage& stage, std::int64_t until_us) {
     return all;
 }
 
+// Rain and snow, as `let_fall` draws them.
+bool SpaceRenderer::try_falling(Stage& stage, const ScenePicture::Output& target,
+                                std::int64_t until_us) {
+    stage.picture.bind_near();
+    glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
+    for (const Draw& draw : stage.list.falling()) {
+        if (!stage.tried.insert({draw.program, draw.material}).second)
+            continue;
+        set_gl_state_of_falling(draw.state);
+        use(*draw.program);
+        submit(draw, *draw.program);
+        if (Clock::real_us() >= until_us)
+            return false;
+    }
+    return true;
+}
+
 bool SpaceRenderer::try_programs(Stage& stage, bool shown, std::int64_t until_us) {
     now_.state_known = false;
-    for (const std::vector<Draw>* draws :
-         {&stage.list.solid(), &stage.list.blended(), &stage.list.falling()}) {
+    for (const std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
         for (const Draw& draw : *draws) {
             if (draw.thing->shown != shown ||
                 !stage.tried.insert({draw.program, draw.material}).second)
@@ -252,7 +264,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         textures_.drop_unused();
     }
     Stage& stage = stage_of(world);
-    set_options(stage, world, target);
+    set_options(stage, world);
     constexpr double EARLY_S = 0.001;  // a frame that comes a little early still begins its step
     const double slow_time_s = std::floor((time_s + EARLY_S) * SLOW_HZ) / SLOW_HZ;
     // What moves slowly moves on together with what sways by itself: one picture does for both.
@@ -316,7 +328,35 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         draw_scene(stage, environment.background, target.clear);
     }
     world.counts = counts_;
+    if (notes)
+        note_uses(stage, notes_at_once);
     return !stage.area.empty() || !stage.far_area.empty() || stage.list.fell();
+}
+
+void SpaceRenderer::note_uses(const Stage& stage, bool at_once) {
+    const auto note = [&](const GpuProgram& program, const Draw& draw) {
+        FirstUse use{.at_once = at_once,
+                     .program = program.source->path,
+                     .use = program.use,
+                     .depth_test = draw.state.depth_test,
+                     .depth_always = draw.state.depth_always};
+        const bool only_shape = (program.use & USE_SHADOW) && !(program.use & USE_CUT_OUT);
+        if (!only_shape && !(program.use & USE_BARE))
+            std::ranges::transform(draw.material->textures, std::back_inserter(use.pictures),
+                                   FirstUse::kind_of);
+        notes->add(use);
+    };
+    const auto note_all = [&](const Draw& draw) {
+        note(*draw.program, draw);
+        if (draw.shadow)
+            note(*draw.shadow, draw);
+    };
+    for (const StillBatch::Group& group : stage.list.still().groups())
+        note_all(*group.look);
+    for (const std::vector<Draw>* draws :
+         {&stage.list.solid(), &stage.list.blended(), &stage.list.falling()})
+        for (const Draw& draw : *draws)
+            note_all(draw);
 }
 
 void SpaceRenderer::renew_shadows(SpaceWorld& world) {
@@ -375,10 +415,7 @@ void SpaceRenderer::let_fall(Stage& stage, const ScenePicture::Output& target) {
     for (const Draw& draw : stage.list.falling()) {
         if (!draw.thing->shown)
             continue;
-        set_state(draw.state);
-        glDisable(GL_DEPTH_TEST);
-        glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
-        now_.state_known = false;
+        set_gl_state_of_falling(draw.state);
         use(*draw.program);
         submit(draw, *draw.program);
     }
@@ -621,14 +658,14 @@ void SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach
     if (area.empty())
         return;
 
-    begin_casting(map);
+    set_gl_state_of_casting(map.size());
     if (all) {
         map.still_revision = stage.list.still_revision();
         map.begin_still();
         draw_casters(stage, view, false, {});
         reach.measure(map.still(), map.size(), near_share, programs_);
         now_ = {};
-        begin_casting(map);
+        set_gl_state_of_casting(map.size());
     }
     map.begin_moving(area);
     glEnable(GL_SCISSOR_TEST);
@@ -1020,31 +1057,7 @@ void SpaceRenderer::set_state(const DrawState& state) {
         return;
     now_.state = state;
     now_.state_known = true;
-    if (state.faces == Faces::BOTH) {
-        glDisable(GL_CULL_FACE);
-    } else {
-        glEnable(GL_CULL_FACE);
-        glCullFace(state.faces == Faces::FRONT ? GL_BACK : GL_FRONT);
-    }
-    glDepthFunc(GL_LEQUAL);  // overlays lie exactly on what they cover
-    if (state.depth_test)
-        glEnable(GL_DEPTH_TEST);
-    else
-        glDisable(GL_DEPTH_TEST);
-    const bool solid = state.blend == Blend::SOLID || state.blend == Blend::CUT_OUT;
-    glDepthMask(solid || state.depth_always);
-    if (solid) {
-        glDisable(GL_BLEND);
-        return;
-    }
-    glEnable(GL_BLEND);
-    // The picture's alpha tells the distance. What covers it hides that too.
-    if (state.blend == Blend::ADD)
-        glBlendFuncSeparate(GL_ONE, GL_ONE, GL_ZERO, GL_ONE);
-    else if (state.blend == Blend::MULTIPLY)
-        glBlendFuncSeparate(GL_ZERO, GL_SRC_COLOR, GL_ZERO, GL_SRC_ALPHA);
-    else
-        glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
+    set_gl_state(state);
 }
 
 // Of the pixels that a whole picture takes.

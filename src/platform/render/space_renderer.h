@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/render/first_use.h"
 #include "platform/render/frame_block.h"
 #include "platform/render/light_reach.h"
 #include "platform/render/mesh_store.h"
@@ -45,9 +46,16 @@ public:
     void renew_shadows(SpaceWorld& world);
     void renew_whole(SpaceWorld& world, const ScenePicture::Output& target);
 
+    // How a world of that quality is drawn.
+    static ScenePicture::Size picture_size(const RenderQuality& quality,
+                                           const ScenePicture::Output& target);
+    static ProgramStore::Options options_for(const RenderQuality& quality, bool grain = false);
+
     [[nodiscard]] std::size_t gpu_bytes() const;
     // For developers.
-    RedrawLog* log = nullptr;  // hears why pictures were drawn
+    RedrawLog* log = nullptr;        // hears why pictures were drawn
+    FirstUseNotes* notes = nullptr;  // hears with what
+    bool notes_at_once = false;
     bool only_counts = false;  // what would be drawn, which is far quicker than drawing it
 
 private:
@@ -100,12 +108,11 @@ private:
     };
 
     Stage& stage_of(SpaceWorld& world);
-    void set_options(Stage& stage, const SpaceWorld& world, const ScenePicture::Output& target);
-    static ScenePicture::Size picture_size(const RenderQuality& quality,
-                                           const ScenePicture::Output& target);
+    void set_options(Stage& stage, const SpaceWorld& world);
     bool prepare_piece(SpaceWorld& world, const ScenePicture::Output& target,
                        std::int64_t until_us);
     bool try_programs(Stage& stage, bool shown, std::int64_t until_us);
+    bool try_falling(Stage& stage, const ScenePicture::Output& target, std::int64_t until_us);
     bool try_casters(Stage& stage, std::int64_t until_us);
     static void bind_shadows(const Stage& stage);
     static void release_shadows();
@@ -127,6 +134,7 @@ private:
                      std::span<const SceneList::ShadowChange> changes,
                      const std::vector<Box>& openings, RedrawArea& area) const;
     void tell_changes(Stage& stage) const;
+    void note_uses(const Stage& stage, bool at_once);
     void let_fall(Stage& stage, const ScenePicture::Output& target);
     static void show_area(const RedrawArea& area, Color color, const ScenePicture::Output& target);
     void aim(const RedrawArea::Part& part, const RedrawArea::Part& whole);

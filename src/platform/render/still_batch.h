@@ -42,6 +42,7 @@ public:
     void keep_materials() const;  // counts itself among their users
 
     [[nodiscard]] std::vector<Group>& groups() { return groups_; }
+    [[nodiscard]] const std::vector<Group>& groups() const { return groups_; }
     // How often: baked paint is rounded, so a picture changes by a shade.
     [[nodiscard]] std::uint64_t gathered() const { return gathered_; }
 

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "platform/device/clock.h"
+#include "platform/device/side_context.h"
+#include "platform/render/first_use.h"
+#include "platform/render/picture.h"
+#include "platform/render/program_store.h"
+#include "platform/space/render_quality.h"
+
+// Has the driver make the game's programs before anybody waits for them: on threads of their own,
+// which come after all others. The window's context finds them in ProgramCache, and what a driver
+// only makes for the first draw in the driver's own cache.
+class Rehearsal {
+public:
+    // On the window's thread. `pixels` are those of the window; `list` is a file of FirstUse.
+    Rehearsal(const RenderQuality& quality, Vec2 pixels, std::string list);
+    ~Rehearsal();
+
+    // Programs that the room needs at once are still being made.
+    [[nodiscard]] bool busy() const { return at_once_left_ > 0 && Clock::real_us() < until_us_; }
+    // All of those have been.
+    [[nodiscard]] bool done() const { return done_; }
+
+private:
+    using Uses = std::vector<FirstUse>;  // of one program
+    struct Player;
+
+    void begin();
+    void work(SideContext& context, bool alone);
+    [[nodiscard]] const Uses* next(bool alone);
+
+    std::string list_;
+    ScenePicture::Size size_;  // of the room's picture
+    ProgramStore::Options options_;
+    std::vector<std::unique_ptr<SideContext>> contexts_;
+    std::mutex mutex_;
+    std::vector<Uses> programs_;  // those of the room first
+    std::size_t at_once_ = 0, next_ = 0;
+    std::atomic<std::size_t> at_once_left_ = 1;  // until the list is read
+    std::atomic<bool> ending_ = false, done_ = false;
+    std::int64_t until_us_;  // then nobody waits for it any longer
+    std::thread first_;
+};
