@@ -1,7 +1,7 @@
 // The ink line round the crow: its own shape a little larger, seen from inside.
 draw back_faces unshaded
 param color ink = .055 .045 .07 1
-param float width = .0022
+param float width = .0022 reach
 
 void place(inout Place w) {
     float scale = length(vec3(object_[1].x, object_[1].y, object_[1].z));

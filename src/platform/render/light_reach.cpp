@@ -1,5 +1,7 @@
 #include "platform/render/light_reach.h"
 
+#include <cstring>
+
 LightReach::~LightReach() {
     if (asked_)
         glDeleteSync(asked_);
@@ -7,9 +9,9 @@ LightReach::~LightReach() {
 
 void LightReach::measure(GLuint depth, int size, float near_share, ProgramStore& programs) {
     near_share_ = near_share;
-    std::ranges::fill(cells_, Ends().set());
+    std::ranges::fill(cells_, ANYWHERE);
     std::ranges::fill(farthest_, 1.0f);
-    constexpr GLsizeiptr BYTES = GLsizeiptr{SIDE} * SIDE * SLICES / 8;
+    constexpr GLsizeiptr BYTES = GLsizeiptr{SIDE} * SIDE * sizeof(Stretches);
     if (!texture_) {
         texture_ = GlTexture::make();
         framebuffer_ = GlFramebuffer::make();
@@ -46,7 +48,7 @@ void LightReach::measure(GLuint depth, int size, float near_share, ProgramStore&
 }
 
 void LightReach::listen() {
-    constexpr GLsizeiptr BYTES = GLsizeiptr{SIDE} * SIDE * SLICES / 8;
+    constexpr GLsizeiptr BYTES = GLsizeiptr{SIDE} * SIDE * sizeof(Stretches);
     if (!asked_ || glClientWaitSync(asked_, GL_SYNC_FLUSH_COMMANDS_BIT, 0) == GL_TIMEOUT_EXPIRED)
         return;
     glDeleteSync(asked_);
@@ -55,14 +57,9 @@ void LightReach::listen() {
     const auto* read = static_cast<const std::uint32_t*>(
         glMapBufferRange(GL_PIXEL_PACK_BUFFER, 0, BYTES, GL_MAP_READ_BIT));
     if (read) {
-        for (std::size_t i = 0; i < cells_.size(); ++i) {
-            cells_[i].reset();
-            for (std::size_t part = 0; part < 4; ++part)
-                cells_[i] |= Ends(read[i * 4 + part]) << part * 32;
-        }
+        std::memcpy(cells_.data(), read, BYTES);
         glUnmapBuffer(GL_PIXEL_PACK_BUFFER);
         find_farthest();
-        widen_ends();
     }
     glBindBuffer(GL_PIXEL_PACK_BUFFER, 0);
 }
@@ -71,10 +68,9 @@ void LightReach::find_farthest() {
     constexpr int ASIDE = 2;  // cells: programs look there for the shadow's soft edge
     std::vector<float> own(farthest_.size());
     for (std::size_t i = 0; i < cells_.size(); ++i) {
-        std::size_t last = SLICES;
-        while (last > 0 && !cells_[i][last - 1])
-            --last;
-        own[i] = last == SLICES ? 1.0f : slice_at(last) + CELL;
+        float last = 0.0f;
+        each(cells_[i], [&](const Stretch& part) { last = std::max(last, part.to); });
+        own[i] = last == 1.0f ? 1.0f : depth_at(last) + CELL;
     }
     const auto widen = [&own, this](int step, int (*along)(int)) {
         for (int i = 0; i < SIDE * SIDE; ++i) {
@@ -90,25 +86,51 @@ void LightReach::find_farthest() {
     widen(SIDE, [](int i) { return i / SIDE; });
 }
 
-// A place at the soft edge of a still shadow is lit past that shadow's rim: the next cell knows it.
-// A surface that shows only there may slant on the way.
-void LightReach::widen_ends() {
-    const auto near = [](const Ends& ends) { return ends | ends << 1 | ends >> 1; };
-    for (const int step : {1, SIDE}) {
-        const std::vector<Ends> own = cells_;
-        const auto widen = [&](int at, int next) {
-            const Ends &here = own[static_cast<std::size_t>(at)],
-                       &there = own[static_cast<std::size_t>(next)];
-            cells_[static_cast<std::size_t>(at)] |= there | near(there & ~near(here));
-        };
-        for (int i = 0; i < SIDE * SIDE; ++i) {
-            const int along = step == 1 ? i % SIDE : i / SIDE;
-            if (along > 0)
-                widen(i, i - step);
-            if (along < SIDE - 1)
-                widen(i, i + step);
+// A place at the soft edge of a still shadow is lit past that shadow's rim: the next cell knows it,
+// and a surface that shows only there may slant on the way. Where all is one surface, no rim is
+// near.
+void LightReach::find_lit(int cell, std::vector<Stretch>& lit) const {
+    constexpr float THIN = 0.001f, APART = 0.004f;
+    constexpr float BETWEEN = 0.35f;  // of what it slants in a cell: points between those measured
+    lit.clear();
+    const auto grown = [](Stretch s, float share, float by) {
+        const float more = (s.to - s.from) * share + by;
+        return Stretch{s.from - more, s.to + more};
+    };
+    const auto add = [&](const Stretch& s) {
+        if (s.from < 1.0f)  // else nothing is there
+            lit.push_back(s);
+    };
+    each(cells_[static_cast<std::size_t>(cell)], add);
+    bool smooth = lit.size() == 1 && lit[0].to < 1.0f;
+    const std::size_t own = lit.size();
+    const int column = cell % SIDE, row = cell / SIDE;
+    for (int y = std::max(row - 1, 0); y <= std::min(row + 1, SIDE - 1); ++y) {
+        for (int x = std::max(column - 1, 0); x <= std::min(column + 1, SIDE - 1); ++x) {
+            if (y * SIDE + x == cell)
+                continue;
+            each(cells_[static_cast<std::size_t>(y * SIDE + x)], [&](const Stretch& s) {
+                const Stretch near = grown(s, 0.6f, APART);
+                smooth = smooth && near.from <= lit[0].to && near.to >= lit[0].from;
+                add(grown(s, 1.0f, APART));
+            });
         }
     }
+    if (smooth)
+        lit.resize(1);
+    for (std::size_t i = 0; i < std::min(own, lit.size()); ++i)
+        lit[i] = grown(lit[i], BETWEEN, THIN);
+    std::ranges::sort(lit, {}, &Stretch::from);
+    std::size_t last = 0;
+    for (const Stretch& s : lit) {
+        if (s.from <= lit[last].to)
+            lit[last].to = std::max(lit[last].to, s.to);
+        else
+            lit[++last] = s;
+    }
+    lit.resize(std::min(lit.size(), last + 1));
+    for (Stretch& s : lit)
+        s = {std::max(s.from, 0.0f), std::min(s.to, 1.0f)};
 }
 
 void LightReach::begin_shadows() {
@@ -117,6 +139,39 @@ void LightReach::begin_shadows() {
         shadows_[static_cast<std::size_t>(i)] = {};
     first_row_ = SIDE;
     last_row_ = -1;
+}
+
+void LightReach::add_caster(const Box& seen) {
+    if (!(seen.max.x >= -1.0f && seen.min.x <= 1.0f && seen.max.y >= -1.0f && seen.min.y <= 1.0f))
+        return;
+    const int left = cell(seen.min.x), right = cell(seen.max.x), low = cell(seen.min.y),
+              high = cell(seen.max.y);
+    casters_.resize(std::size_t{SIDE} * SIDE);
+    first_caster_ = std::min(first_caster_, low);
+    last_caster_ = std::max(last_caster_, high);
+    for (int y = low; y <= high; ++y)
+        for (int x = left; x <= right; ++x)
+            casters_[static_cast<std::size_t>(y * SIDE + x)].add(
+                Box{max(seen.min, {corner(x), corner(y), seen.min.z}),
+                    min(seen.max, {corner(x + 1), corner(y + 1), seen.max.z})});
+}
+
+void LightReach::spread(float aside) {
+    for (int i = first_caster_ * SIDE; i < (last_caster_ + 1) * SIDE; ++i) {
+        Box& caster = casters_[static_cast<std::size_t>(i)];
+        if (!caster.empty())
+            add_shadow(
+                {caster.min - Vec3{aside, aside, 0.01f}, caster.max + Vec3{aside, aside, 0.0f}});
+        caster = {};
+    }
+    first_caster_ = SIDE;
+    last_caster_ = -1;
+}
+
+bool LightReach::falls_on(const Box& box) const {
+    bool falls = false;
+    each_shadow_in(box, [&](const Box&) { falls = true; });
+    return falls;
 }
 
 void LightReach::add_shadow(const Box& caster) {

@@ -1,7 +1,8 @@
 #pragma once
 
 #include <algorithm>
-#include <bitset>
+#include <array>
+#include <cstdint>
 #include <vector>
 
 #include "platform/base/box.h"
@@ -25,23 +26,38 @@ public:
     // and 1.
     void begin_shadows();
     void add_shadow(const Box& caster);
+    // Or many small ones, whose shadows reach so far aside.
+    void add_caster(const Box& seen);
+    void spread(float aside);
     // The lit places behind them.
     template <typename Use>
     void each_shadow(const Use& use) const;
+    [[nodiscard]] bool falls_on(const Box& box) const;
     // The places in a box of something that moves on which they may fall: no farther than light
     // gets past all that stands still.
     template <typename Use>
     void each_shadow_in(const Box& box, const Use& use) const;
 
 private:
-    static constexpr int SIDE = 256, SLICES = 128;
-    static constexpr std::size_t PAST_ALL = SLICES - 1;  // light that nothing stops
-    using Ends = std::bitset<SLICES>;                    // from the lamp on
-
-    [[nodiscard]] float slice_at(std::size_t slice) const {
-        const float way = static_cast<float>(slice) / SLICES;
+    static constexpr int SIDE = 256;
+    // A share of the way from the lamp on. At its end, light has met nothing.
+    struct Stretch {
+        float from, to;
+    };
+    using Stretches = std::array<std::uint32_t, 4>;  // of a cell, as the program packs them
+    static constexpr Stretches ANYWHERE{0xFFFF0000u, 0xFFFFu, 0xFFFFu, 0xFFFFu};
+    template <typename Use>
+    static void each(const Stretches& packed, const Use& use) {
+        for (const std::uint32_t two : packed)
+            if ((two & 0xFFFFu) <= two >> 16)
+                use(Stretch{static_cast<float>(two & 0xFFFFu) / 65535.0f,
+                            static_cast<float>(two >> 16) / 65535.0f});
+    }
+    [[nodiscard]] float depth_at(float way) const {
         return way / (near_share_ + way * (1.0f - near_share_)) * 2.0f - 1.0f;
     }
+    // Where surfaces of a cell may be lit, in order.
+    void find_lit(int cell, std::vector<Stretch>& lit) const;
 
     static constexpr float CELL = 2.0f / SIDE;
     static int cell(float at) {
@@ -50,13 +66,14 @@ private:
     static float corner(int cell) { return static_cast<float>(cell) * CELL - 1.0f; }
 
     void find_farthest();
-    void widen_ends();
 
     std::vector<float> farthest_ = std::vector<float>(std::size_t{SIDE} * SIDE, 1.0f);
     // What of each cell lies behind the shadows' casters, and from where on; empty: nothing.
     std::vector<Box> shadows_;
+    std::vector<Box> casters_;  // in each cell
+    int first_caster_ = 0, last_caster_ = -1;
     int first_row_ = 0, last_row_ = -1;  // of cells with shadows
-    std::vector<Ends> cells_ = std::vector<Ends>(std::size_t{SIDE} * SIDE, Ends().set());
+    std::vector<Stretches> cells_ = std::vector<Stretches>(std::size_t{SIDE} * SIDE, ANYWHERE);
     float near_share_ = 1.0f;
     GlTexture texture_;
     GlFramebuffer framebuffer_;
@@ -67,17 +84,15 @@ private:
 
 template <typename Use>
 void LightReach::each_shadow(const Use& use) const {
-    constexpr float MORE = CELL * 0.5f;  // surfaces slant
+    std::vector<Stretch> lit;
     for (int i = first_row_ * SIDE; i < (last_row_ + 1) * SIDE; ++i) {
         const Box& shadow = shadows_[static_cast<std::size_t>(i)];
         if (shadow.empty())
             continue;
-        const Ends& ends = cells_[static_cast<std::size_t>(i)];
-        for (std::size_t from = 0, to = 0; from < PAST_ALL; from = to + 1) {
-            for (to = from; to < PAST_ALL && ends[to]; ++to) {
-            }
-            const float near = slice_at(from) - MORE, far = slice_at(to) + MORE;
-            if (to > from && far >= shadow.min.z)
+        find_lit(i, lit);
+        for (const Stretch& part : lit) {
+            const float near = depth_at(part.from), far = depth_at(part.to);
+            if (far >= shadow.min.z)
                 use(Box{{shadow.min.x, shadow.min.y, std::max(near, shadow.min.z)},
                         {shadow.max.x, shadow.max.y, far}});
         }

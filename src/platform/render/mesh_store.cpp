@@ -26,10 +26,6 @@ void add_vertices(const Surface& s, std::vector<GpuVertex>& to) {
     }
 }
 
-struct GpuJoints {
-    std::uint8_t joints[4], weights[4];
-};
-
 void add_joints(const Surface& s, std::vector<GpuJoints>& to) {
     for (std::size_t i = 0; i < s.positions.size(); ++i) {
         GpuJoints j{};
@@ -157,6 +153,7 @@ void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool ofte
         find_limbs(surfaces, gpu);
     gpu.bytes = vertices.size() * sizeof(GpuVertex) + indices.size() * 4 +
                 joints.size() * sizeof(GpuJoints);
+    gpu.shares = std::move(joints);
 }
 
 }  // namespace

@@ -15,6 +15,9 @@ struct GpuVertex {
     float uv[2];
     std::uint16_t paint[4];
 };
+struct GpuJoints {
+    std::uint8_t joints[4], weights[4];  // 255 is all of it
+};
 std::uint32_t pack_normal(Vec3 normal);
 std::uint16_t pack_share(float value);        // 0 to 1 in sixteen bits
 void rows_of(const Transform& t, float* to);  // three of four numbers each
@@ -37,6 +40,7 @@ struct GpuMesh {
     std::weak_ptr<Mesh> mesh;
     std::size_t bytes = 0;
     std::vector<GpuVertex> points;  // kept only where blend shapes bend them
+    std::vector<GpuJoints> shares;  // of the joints in each point of a figure
     // Of a figure. Its limbs are what a joint moves most.
     static constexpr std::size_t SIDES = 14;
     struct Corner {

@@ -98,6 +98,8 @@ bool parse_parameter(const std::vector<std::string_view>& words, ProgramParamete
             values.push_back(*value);
         } else if (word == "shadow" && i + 1 < words.size()) {
             to.shadow_step = number(words[++i]).value_or(0.0f);
+        } else if (word == "reach") {
+            to.reach = true;
         } else if (word == "per" && i + 1 < words.size()) {
             to.per = words[++i];
         } else if (word == "as" && i + 1 < words.size()) {
@@ -325,6 +327,8 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
     else if (out.pace.hz == 0.0f)
         out.pace.hz = out.shadow_pace.hz = USUAL_PACE_HZ;
     out.does_without = out.code.find("picture_at(") != std::string::npos;
+    out.moves_points = (out.has_vertex || out.has_place) &&
+                       std::ranges::none_of(out.parameters, &ProgramParameter::reach);
     const bool painted = std::ranges::any_of(
         out.parameters, [](const auto& p) { return p.role == ProgramParameter::Role::PAINT; });
     out.plain_paint = painted && !out.has_vertex && !out.has_place && !out.has_light &&

@@ -24,7 +24,8 @@ struct ProgramParameter {
     int offset = -1;  // floats from the start of the block
     Parameter fallback;
     Role role = Role::OWN;
-    std::string per;  // handed over as a share of this other parameter
+    std::string per;     // handed over as a share of this other parameter
+    bool reach = false;  // how far its program moves points, at scale 1
     float shadow_step =
         0.0f;  // of an instance value: the shadow waits until it has changed by more
 };
@@ -57,6 +58,7 @@ struct ProgramSource {
     bool has_light = false;
     bool plain_paint = false;   // a point's colour is all that it needs of mesh and object
     bool does_without = false;  // a picture: then it is made without one
+    bool moves_points = false;  // without telling how far
     std::string code;           // GLSL with the lines where they were
     int block_floats = 0;
 

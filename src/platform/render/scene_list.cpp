@@ -178,6 +178,7 @@ void SceneList::update(SpaceWorld& world, float time_s, const InView& in_view) {
             if (draw.thing->moving || draw.material->touched)
                 write_object(draw);
             draw.thing->changed |= draw.material->touched;
+            draw.thing->reach = std::max(draw.thing->reach, draw.material->reach);
             const ProgramSource& source = *draw.material->source;
             draw.thing->sways_on |= source.pace.moves(time_s_, time_s);
             if (draw.shadow && draw.shadow->source == &source)
@@ -195,29 +196,84 @@ void SceneList::update(SpaceWorld& world, float time_s, const InView& in_view) {
     collect_changes();
 }
 
+// Whether it fills so much of the picture that its outline is worth the work.
+bool SceneList::near(const Thing& thing) const {
+    constexpr float WORTH = 0.04f;  // of the picture's height and width, where each is 2
+    constexpr std::size_t MOST_POINTS = 20'000;
+    const auto* node = as<const MeshNode>(thing.visual);
+    if (view.width == 0 || !node || !node->mesh() || thing.bent || thing.far || !thing.shown ||
+        thing.falls || thing.visual->outdoors() || !thing.steady)
+        return false;
+    const Box seen = seen_in(view.matrix, thing.bounds);
+    const Vec3 size = min(seen.max, Vec3::all(1.0f)) - max(seen.min, Vec3::all(-1.0f));
+    if (seen.empty() || size.x <= 0.0f || size.y <= 0.0f || size.x * size.y < WORTH)
+        return false;
+    std::size_t points = 0;
+    for (const Surface& s : node->mesh()->surfaces)
+        points += s.positions.size();
+    return points <= MOST_POINTS;
+}
+
+void SceneList::trace(const Thing& thing, const Transform& place, const HeldPose* pose, bool all,
+                      Outline& outline) {
+    const MeshRef& mesh = as<const MeshNode>(thing.visual)->mesh();
+    const GpuMesh& gpu = meshes_.get(mesh);
+    if (!gpu.skinned)
+        pose = nullptr;
+    outline.follow({.mesh = *mesh,
+                    .shares = gpu.shares,
+                    .joints = pose ? &pose->joints() : nullptr,
+                    .place = place,
+                    .reach_m = thing.reach * std::abs(place.basis.scale().y)},
+                   all || !pose ? JointSet().set() : pose->moved());
+}
+
 void SceneList::collect_changes() {
     fell_ = false;
     for (const auto& each : things_) {
         Thing& thing = *each;
         thing.redrawn = std::exchange(thing.sways_on, false) || thing.changed;
         const bool outdoors = thing.far || thing.visual->outdoors();
+        const bool moved = thing.redrawn || thing.moved_limbs.any();
+        const Figure* figure = thing.bones ? &figures_[thing.bones] : nullptr;
+        if ((moved || thing.outline) && !near(thing)) {
+            thing.outline.reset();
+            thing.thrown.outline.reset();
+        } else if (moved && !thing.outline) {
+            thing.outline = std::make_unique<Outline>();
+            thing.thrown.outline = std::make_unique<Outline>();
+        }
+        const bool traced = thing.outline && moved, knew = traced && thing.outline->known();
+        if (traced) {
+            trace(thing, thing.place, figure ? &figure->shown : nullptr, thing.redrawn,
+                  *thing.outline);
+            changes_.push_back({thing.bounds, false, false, thing.visual, thing.outline.get()});
+        }
         const auto add = [&](const Box& box) {
             changes_.push_back({box, thing.far, outdoors, thing.visual});
+        };
+        const auto add_old = [&](const Box& box) {
+            if (!knew)
+                add(box);
+        };
+        const auto add_new = [&](const Box& box) {
+            if (!traced)
+                add(box);
         };
         if (thing.redrawn && thing.falls) {
             fell_ |= thing.shown || !thing.drawn.empty();
             thing.drawn.assign(thing.shown ? 1 : 0, thing.bounds);
         } else if (thing.redrawn) {
-            std::ranges::for_each(thing.drawn, add);
+            std::ranges::for_each(thing.drawn, add_old);
             thing.drawn.clear();
             if (thing.shown)
                 thing.drawn = covered_by(thing);
-            std::ranges::for_each(thing.drawn, add);
+            std::ranges::for_each(thing.drawn, add_new);
         }
         for (std::size_t i = 0; i < thing.drawn.size() && thing.moved_limbs.any(); ++i) {
             if (!thing.redrawn && thing.moved_limbs[i]) {
-                add(thing.drawn[i]);
-                add(thing.drawn[i] = thing.limbs[i]);
+                add_old(thing.drawn[i]);
+                add_new(thing.drawn[i] = thing.limbs[i]);
             }
         }
         collect_shadows(thing);
@@ -229,22 +285,34 @@ void SceneList::collect_changes() {
 
 void SceneList::collect_shadows(Thing& thing) {
     std::vector<Caster>& casters = thing.thrown.casters;
-    const auto add = [&](const Caster& caster) {
-        shadow_changes_.push_back({caster, thing.visual});
-    };
     thing.thrown.late |= thing.changed || thing.reshaped;
-    if (thing.thrown.late && shadow_follows(thing)) {
-        thing.thrown.late = false;
-        std::ranges::for_each(casters, add);
-        throw_shadow(thing);
-        std::ranges::for_each(casters, add);
+    const bool whole = thing.thrown.late && shadow_follows(thing);
+    if (!whole && (casters.empty() || thing.thrown_limbs.none()))
         return;
-    }
-    for (std::size_t i = 0; i < casters.size() && thing.thrown_limbs.any(); ++i) {
-        if (thing.thrown_limbs[i]) {
-            add(casters[i]);
-            add(casters[i] = limb_of(thing, i));
+    Outline* outline = thing.throws ? thing.thrown.outline.get() : nullptr;
+    const bool knew = outline && outline->known();
+    const auto add = [&](const Caster& caster, bool told) {
+        shadow_changes_.push_back({caster, thing.visual, told});
+    };
+    if (whole) {
+        thing.thrown.late = false;
+        for (const Caster& caster : casters)
+            add(caster, knew);
+        throw_shadow(thing);
+        for (const Caster& caster : casters)
+            add(caster, outline);
+    } else {
+        for (std::size_t i = 0; i < casters.size(); ++i) {
+            if (thing.thrown_limbs[i]) {
+                add(casters[i], knew);
+                add(casters[i] = limb_of(thing, i), outline);
+            }
         }
+    }
+    if (outline) {
+        trace(thing, thing.thrown.place, thing.bones ? &figures_[thing.bones].thrown : nullptr,
+              whole, *outline);
+        shadow_changes_.push_back({{}, thing.visual, false, outline});
     }
 }
 
@@ -487,7 +555,7 @@ bool SceneList::refresh(GpuMaterial& m) {
     }
     m.textures.clear();
     m.paint = WHITE;
-    m.gloss = m.back_light = 0.0f;
+    m.gloss = m.back_light = m.reach = 0.0f;
     for (const ProgramParameter& p : m.source->parameters) {
         if (p.type == ParameterType::TEXTURE)
             m.textures.push_back(parameters.texture(p.name));
@@ -495,6 +563,8 @@ bool SceneList::refresh(GpuMaterial& m) {
             const float* usual = std::get_if<float>(&p.fallback);
             return parameters.number(p.name, usual ? *usual : 0.0f);
         };
+        if (p.reach)
+            m.reach = number();
         if (p.role == ProgramParameter::Role::PAINT) {
             const Color* usual = std::get_if<Color>(&p.fallback);
             m.paint = parameters.color(p.name, usual ? *usual : WHITE).to_linear();
@@ -538,6 +608,8 @@ void SceneList::list_thing(Thing& thing) {
     const Visual& visual = *thing.visual;
     thing.look_revision = visual.look_revision();
     thing.sways = thing.throws = thing.lit = thing.falls = false;
+    thing.steady = true;
+    thing.reach = 0.0f;
     thing.shaped_by = nullptr;
     const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
                              unsigned use, const Surface* source) {
@@ -606,6 +678,8 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
     draw.thing->lit |= !draw.state.unshaded;
     write_object(draw);
     draw.thing->falls |= material.source->falls;
+    draw.thing->steady &= !material.source->moves_points;
+    draw.thing->reach = std::max(draw.thing->reach, material.reach);
     if (material.source->falls)
         return falling_.push_back(draw);
     const bool late =

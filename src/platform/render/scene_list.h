@@ -8,6 +8,7 @@
 
 #include "platform/render/held_pose.h"
 #include "platform/render/mesh_store.h"
+#include "platform/render/outline.h"
 #include "platform/render/program_store.h"
 #include "platform/render/still_batch.h"
 #include "platform/render/texture_store.h"
@@ -27,7 +28,8 @@ struct GpuMaterial {
     std::vector<TextureRef> textures;
     Color paint;  // linear
     float gloss = 0.0f, back_light = 0.0f;
-    bool bare = false;  // its program does without the picture that it has not
+    bool bare = false;   // its program does without the picture that it has not
+    float reach = 0.0f;  // it moves points by so much
     int users = 0;
     std::uint64_t pictures = 0;  // moves on when what the textures show does
     bool touched = false;        // new values since the last frame
@@ -61,12 +63,14 @@ struct Thing {
     std::vector<Box> limbs;              // of a figure, which fills little of its bounds
     JointSet moved_limbs, thrown_limbs;  // in this picture, and in the map of its shadow
     std::vector<Box> drawn;  // what it covered in the last picture; none when it was not shown
+    std::unique_ptr<Outline> outline;  // closer than that, while the eye stands near
     // As it was when its shadow was last drawn.
     struct Thrown {
         std::vector<Caster> casters;  // none when it threw none
         Transform place;
         Parameters values;  // its own ones
         bool late = true;   // it has changed since
+        std::unique_ptr<Outline> outline;
     } thrown;
     bool redrawn = false;                      // all of it, in this picture
     bool reshaped = true;                      // it did not only move: its shadow cannot wait
@@ -79,6 +83,8 @@ struct Thing {
     bool gathered = false;  // drawn by the still batch
     bool joins = false;
     bool falls = false;
+    bool steady = true;             // its programs leave points where they are, but for
+    float reach = 0.0f;             // so much, at scale 1
     std::unique_ptr<GpuMesh> bent;  // its own points, when blend shapes bend them
     GlVertexArray copies_array;     // of a batch
     GlBuffer copies;
@@ -131,14 +137,22 @@ public:
     // Where the last update made a difference: what changed there, came, went or moved.
     struct Change {
         Box box;
-        bool far = false;              // in the outdoors' depth range
-        bool outdoors = false;         // seen only through openings
-        const Visual* what = nullptr;  // null: it left
+        bool far = false;                  // in the outdoors' depth range
+        bool outdoors = false;             // seen only through openings
+        const Visual* what = nullptr;      // null: it left
+        const Outline* outline = nullptr;  // tells better than the box
     };
+    // The eye, which stands still; without a width it does not.
+    struct View {
+        Mat4 matrix;
+        int width = 0;
+    } view;
     // What threw another shadow before it, and what throws one now.
     struct ShadowChange {
         Caster caster;
         const Visual* what = nullptr;
+        bool told = false;                 // by an outline as well
+        const Outline* outline = nullptr;  // closer; without a caster
     };
     // A shadow's edge is soft. It stays until what throws it has moved so far, and between two
     // beats a little longer.
@@ -180,6 +194,9 @@ private:
     void hold_poses(const Sight& sight);
     void find_figures();
     void collect_changes();
+    [[nodiscard]] bool near(const Thing& thing) const;
+    void trace(const Thing& thing, const Transform& place, const HeldPose* pose, bool all,
+               Outline& outline);
     void throw_shadow(Thing& thing);
     [[nodiscard]] Caster limb_of(const Thing& thing, std::size_t limb);
     void collect_shadows(Thing& thing);

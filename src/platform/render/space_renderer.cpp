@@ -275,11 +275,14 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     const ScenePicture::Size size = picture_size(quality, target);
     const Camera* camera = world.camera();
     world.sight = {};
+    stage.list.view = {};
     if (camera) {
         look(*camera, {static_cast<float>(size.width), static_cast<float>(size.height)},
              slow_time_s);
         const bool stands = hold_eye(stage, world.least_step);
         due = due || !stands;  // all is drawn anyway
+        if (stands)
+            stage.list.view = {frame_.near_view, size.width};
         eye_.openings.clear();
         constexpr float BEFORE_M = 0.05f;  // an eye in the hole itself sees all round
         eye_.inside = world.outlook && world.outlook->room.contains(eye_.place.origin) &&
@@ -800,6 +803,10 @@ void SpaceRenderer::add_changes(Stage& stage, std::span<const SceneList::Change>
     const bool inside = eye_.inside;
     const std::vector<Box>& openings = eye_.openings;
     for (const SceneList::Change& change : changes) {
+        if (change.outline) {
+            change.outline->cover(frame_.near_view, area);
+            continue;
+        }
         const Box seen = seen_in(frame_.near_view, change.box.grown(OVERLAY_M));
         RedrawArea& there = change.far ? far_area : area;
         if (!change.outdoors || !inside) {
@@ -881,9 +888,14 @@ void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& lig
     const float aside = 2.0f * SOFT / static_cast<float>(map_size);
     reach.begin_shadows();
     for (const SceneList::ShadowChange& change : changes) {
+        if (change.outline)
+            change.outline->cast(light, reach);
+        if (change.outline || change.told)
+            continue;
         const Box box = change.caster.seen_from(light);
         reach.add_shadow({box.min - Vec3{aside, aside, 0.01f}, box.max + Vec3{aside, aside, 0.0f}});
     }
+    reach.spread(aside);
     const Mat4 to_room = light.inverse(), to_screen = frame_.near_view * to_room;
     const auto in_room = [&](Vec3 at) {
         const Vec4 p = to_room * Vec4{at.x, at.y, at.z, 1.0f};
@@ -895,6 +907,10 @@ void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& lig
         if (!thing->shown || !thing->lit || thing->far || thing->redrawn ||
             (thing->throws && !thing->moving))
             continue;
+        if (thing->outline && thing->outline->known()) {
+            thing->outline->receive(light, reach, frame_.near_view, area);
+            continue;
+        }
         const std::span<const Box> parts =
             thing->limbs.empty() ? std::span(&thing->bounds, 1) : std::span(thing->limbs);
         for (const Box& part : parts) {

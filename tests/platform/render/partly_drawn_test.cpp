@@ -165,6 +165,35 @@ TEST_F(PartlyDrawn, LimbsOfAFigureFollowOneByOne) {
     expect_alike("creeping", 0.6f);
 }
 
+TEST_F(PartlyDrawn, WhatIsNearFollowsItsOwnShape) {
+    // A frame, which fills little of its box.
+    const MaterialRef blue = Material::plain({0.2f, 0.3f, 0.6f});
+    const MeshRef frame = make_box({0.9f, 0.05f, 0.05f}, blue);
+    const auto add_bar = [&](Vec3 size, Vec3 at) {
+        Surface bar = make_box(size, blue)->surfaces[0];
+        for (Vec3& point : bar.positions)
+            point += at;
+        frame->surfaces.push_back(std::move(bar));
+    };
+    add_bar({0.9f, 0.05f, 0.05f}, {0, 0.9f, 0});
+    add_bar({0.05f, 0.9f, 0.05f}, {-0.45f, 0.45f, 0});
+    add_bar({0.05f, 0.9f, 0.05f}, {0.45f, 0.45f, 0});
+    frame->changed();
+    sun.shadows = false;
+    auto& bars = make(frame, {0, 0.7f, 0.8f});
+    draw(100);
+    for (int i = 0; i < 6; ++i) {
+        bars.set_position(bars.position() + Vec3{0.01f, 0, 0});
+        expect_alike("without shadows", i < 2 ? 1.0f : 0.4f);
+    }
+    sun.shadows = true;
+    draw(3);
+    for (int i = 0; i < 10; ++i) {
+        bars.set_position(bars.position() + Vec3{-0.01f, 0.004f, 0});
+        expect_alike("with shadows", 1.0f);
+    }
+}
+
 TEST_F(PartlyDrawn, CloudsDriftBehindTheRoomAndItsGlass) {
     make(make_box({80, 6, 1}, Material::plain({0.3f, 0.6f, 0.3f}, {.unshaded = true})),
          {0, 1, -30});
