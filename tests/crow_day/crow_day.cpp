@@ -2,7 +2,7 @@
 //
 //     crow_day [hours=24] [from=6] [diary] [touch] [toys]
 //
-// `diary` also prints each change of place, with the time of day. `touch` sits down beside it and
+// It names each flight through something. `diary` also prints each change of place, with the time of day. `touch` sits down beside it and
 // taps and strokes it by turns, each 20 seconds, and tells how many of them it felt at once.
 // `toys` prints what it plays with by itself, and when.
 
@@ -117,6 +117,8 @@ int main(int count, char** words) {
     std::string activity, clip;
     float still_s = 0.0f;
     Vec3 rests = crow.position();
+    int flights = 0, through = 0;
+    bool flies = false;
     for (double t = 0.0; t < hours * 3600.0; t += DT) {
         run();
         if (touches && std::fmod(t, 20.0) < DT)
@@ -127,6 +129,19 @@ int main(int count, char** words) {
             if (toy_log)
                 std::printf("%05.2f plays with %s: %s\n", std::fmod(from + t / 3600.0, 24.0),
                             watcher.target()->toy_id.c_str(), crow.animator->current().c_str());
+        }
+        const CrowLocomotion& way = *crow.locomotion;
+        if (std::exchange(flies, way.flying()) != flies && flies) {
+            ++flights;
+            if (way.is_through(way.kind)) {
+                ++through;
+                const Vec3 from_here = crow.position(), to = way.destination;
+                std::printf("%05.2f flies through something: (%.2f, %.2f, %.2f) to "
+                            "(%.2f, %.2f, %.2f), %s %s\n",
+                            std::fmod(from + t / 3600.0, 24.0), from_here.x, from_here.y,
+                            from_here.z, to.x, to.y, to.z, crow.brain->activity.c_str(),
+                            crow.brain->stay_info().spot_id.c_str());
+            }
         }
         const std::string phase(sky ? name_of(sky->state().time) : "day");
         const CrowBrain::Stay stay = crow.brain->stay_info();
@@ -176,6 +191,7 @@ int main(int count, char** words) {
             std::printf("  %s %.0f %%", order[i].second.c_str(), 100.0f * order[i].first / total);
         std::printf("\n");
     }
+    std::printf("%d flights, %d through something\n", flights, through);
     std::printf("own play:");
     for (const auto& [id, times] : played)
         std::printf(" %s %d", id.c_str(), times);

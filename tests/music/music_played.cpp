@@ -136,10 +136,12 @@ void evening(Evening& room) {
     gameplay.garden->ripen_for_first_harvest();
     room.run(0.3f);
     gameplay.harvest->pull();
-    room.run(6.0f);
+    room.run(4.0f);
+    auto& tea = *gameplay.find<TeaTime>(TeaTime::NODE);
+    for (int frame = 0; frame < 600 && !tea.can_run(); ++frame)  // the crow has a word on it
+        room.film.run(1);
 
     room.say("tea");
-    auto& tea = *gameplay.find<TeaTime>(TeaTime::NODE);
     const auto reach = [&](TeaTime::Phase phase) {
         for (int frame = 0; frame < 1800 && tea.phase() != phase; ++frame)
             room.film.run(1);
