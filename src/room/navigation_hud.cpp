@@ -24,6 +24,34 @@ IconPtr white_icon(const std::string& name) {
     return Icon::load("ui/icons/white/" + name);
 }
 
+// The arrows stand where a swipe through the room likes to begin: a finger that goes its way from
+// one of them is the room's after all, and the room hears of it from its beginning.
+void let_swipes_go(Button& arrow) {
+    constexpr float PRESSES = 20.0f;  // points that a finger may roll
+    arrow.touched.connect([&arrow, began = Vec2::none()](InputEvent& event) mutable {
+        const auto pointer = pointer_of(event);
+        if (!pointer)
+            return;
+        if (pointer->phase != Pointer::Phase::MOVE) {
+            began = pointer->phase == Pointer::Phase::PRESS ? event.position : Vec2::none();
+            return;
+        }
+        if (!began.finite() || distance(began, event.position) < Tokens::pt(arrow, PRESSES))
+            return;
+        InputEvent press = event;
+        press.kind = event.kind == InputEvent::Kind::drag ? InputEvent::Kind::touch
+                                                          : InputEvent::Kind::mouse_button;
+        press.position = std::exchange(began, Vec2::none());
+        press.pressed = true;
+        event.handled = true;
+        arrow.set_disabled(true);  // forgets its own press
+        arrow.set_disabled(false);
+        arrow.set_pointer_mode(PointerMode::IGNORE);
+        arrow.tree()->dispatch(press);
+        arrow.set_pointer_mode(PointerMode::STOP);
+    });
+}
+
 }  // namespace
 
 NavigationHud::NavigationHud() : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS) {
@@ -38,6 +66,8 @@ void NavigationHud::ready() {
     back = &add_button("Back", "back");
     previous = &add_button("Previous", "back");
     next = &add_button("Next", "forward");
+    let_swipes_go(*previous);
+    let_swipes_go(*next);
     move_button = &add_button("Move", "move");
     primary = &add_button("FocusPrimary", "water");
     primary->set_icon_color(ControlState::PRESSED, Tokens::ON_ROOM.with_alpha(0.7f));

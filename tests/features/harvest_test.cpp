@@ -8,6 +8,8 @@
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_fx.h"
 #include "features/garden/harvest_pop.h"
+#include "features/garden/peanut_planter.h"
+#include "platform/canvas/button.h"
 #include "room/inspection.h"
 #include "support/played_room.h"
 
@@ -65,6 +67,24 @@ TEST_F(Harvest, ATapFromAcrossTheRoomOnlyBringsThePlantNear) {
 }
 
 // Whatever the crow says to it, and though it first has to get up.
+TEST_F(Harvest, ASwipeMayBeginOnTheArrowThatLeafs) {
+    tap("peanut");
+    run(2.0);
+    const auto& arrow = *room->find_below<Button>("Previous");
+    const Vec2 from = arrow.to_screen() * (arrow.size() / 2.0f);
+    const Vec2 to = on_screen(gameplay->planter->to_global({0.14f, 0.08f, 0.0f}));
+    touch(from, true);
+    for (int step = 1; step <= 8; ++step) {
+        InputEvent event{.kind = InputEvent::Kind::drag,
+                         .position = lerp(from, to, static_cast<float>(step) / 8.0f)};
+        tree->dispatch(event);
+        run(1.0 / 30);
+    }
+    touch(to, false);
+    run(2.0);
+    EXPECT_EQ(pulls, 3);
+}
+
 TEST_F(Harvest, OfAWellWateredPotIsCheeredToTheEnd) {
     Json profile = gameplay->session->snapshot();
     profile.edit("events").set("met", Json::object());
