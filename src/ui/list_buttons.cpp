@@ -23,7 +23,7 @@ Color PressLight::over(Color ground) const {
     return lerp(ground, Tokens::PANEL_TILE_ON, light_);
 }
 
-ListButton::ListButton() : inside(make<Row>("Inside")) {
+ListButton::ListButton() : inside(make<Row>("Inside")), end_(MARGIN) {
     set_flat(true);
     inside.set_pointer_mode(PointerMode::IGNORE);
     inside.set_gap(Tokens::SPACE.md);
@@ -31,12 +31,17 @@ ListButton::ListButton() : inside(make<Row>("Inside")) {
     pressed.connect([this] { light_.flash(); });
 }
 
+void ListButton::set_end_margin(float points) {
+    end_ = points;
+    inside.fill_parent({MARGIN, 8, end_, 8});
+}
+
 Vec2 ListButton::measure(float width) const {
-    return inside.natural_size(width - 2 * MARGIN) + Vec2{2 * MARGIN, 16};
+    return inside.natural_size(width - MARGIN - end_) + Vec2{MARGIN + end_, 16};
 }
 
 float ListButton::measure_narrow() const {
-    return inside.narrowest() + 2 * MARGIN;
+    return inside.narrowest() + MARGIN + end_;
 }
 
 void ListButton::process(double dt) {

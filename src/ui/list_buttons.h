@@ -19,6 +19,7 @@ private:
 class ListButton : public Button {
 public:
     ListButton();
+    void set_end_margin(float points);  // where another button follows
     Row& inside;
 
 protected:
@@ -28,6 +29,7 @@ protected:
     [[nodiscard]] float measure_narrow() const override;
 
 private:
+    float end_;
     PressLight light_;
 };
 

@@ -2,9 +2,9 @@
 //
 //     crow_day [hours=24] [from=6] [diary] [touch] [toys]
 //
-// It names each flight through something. `diary` also prints each change of place, with the time of day. `touch` sits down beside it and
-// taps and strokes it by turns, each 20 seconds, and tells how many of them it felt at once.
-// `toys` prints what it plays with by itself, and when.
+// It names each flight through something. `diary` also prints each change of place, with the time
+// of day. `touch` sits down beside it and taps and strokes it by turns, each 20 seconds, and tells
+// how many of them it felt at once. `toys` prints what it plays with by itself, and when.
 
 #include <algorithm>
 #include <cstdio>
@@ -136,11 +136,12 @@ int main(int count, char** words) {
             if (way.is_through(way.kind)) {
                 ++through;
                 const Vec3 from_here = crow.position(), to = way.destination;
-                std::printf("%05.2f flies through something: (%.2f, %.2f, %.2f) to "
-                            "(%.2f, %.2f, %.2f), %s %s\n",
-                            std::fmod(from + t / 3600.0, 24.0), from_here.x, from_here.y,
-                            from_here.z, to.x, to.y, to.z, crow.brain->activity.c_str(),
-                            crow.brain->stay_info().spot_id.c_str());
+                std::printf(
+                    "%05.2f flies through something: (%.2f, %.2f, %.2f) to "
+                    "(%.2f, %.2f, %.2f), %s %s\n",
+                    std::fmod(from + t / 3600.0, 24.0), from_here.x, from_here.y, from_here.z, to.x,
+                    to.y, to.z, crow.brain->activity.c_str(),
+                    crow.brain->stay_info().spot_id.c_str());
             }
         }
         const std::string phase(sky ? name_of(sky->state().time) : "day");

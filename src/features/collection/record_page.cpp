@@ -80,6 +80,9 @@ void RecordPage::build(PageSpace& page) {
     field.set_stretch(1, 1);
     field.set_font_size(Tokens::TYPE.title);
     field.set_text_color(Tokens::PANEL_INK);
+    StyleBox bare;  // the words stand on the page itself
+    bare.margin = Sides::all(4);
+    field.set_style(bare);
     field.set_caret_color(Tokens::ACCENT);
     field.changed.connect([this](const std::string& text) {
         words_ = text;

@@ -73,6 +73,8 @@ void FocusPage::timer_row(PageSpace& page, Column& list, const FocusTimer& timer
     auto& play = row.make<ListButton>("Play");
     play.set_stretch(1, 0);
     play.set_min_size({0, 84});
+    play.set_end_margin(0);
+    play.inside.set_gap(Tokens::SPACE.sm);
     auto& kind = play.inside.make<PictureBox>("Kind", PageKit::icon("white/" + timer.icon));
     kind.set_min_size({KIND_ICON, KIND_ICON});
     kind.set_fit(Fit::CENTER, Fit::CENTER);
@@ -90,7 +92,7 @@ void FocusPage::timer_row(PageSpace& page, Column& list, const FocusTimer& timer
     page.keep("play_" + timer.id, play);
     Button& change = page.icon_button(row, "edit_" + timer.id, "white/edit", 20,
                                       [this, timer] { edit(timer, false); });
-    change.set_min_size({56, 44});
+    change.set_min_size({44, 44});
     change.set_opacity(0.7f);
 }
 
