@@ -45,7 +45,7 @@ constexpr int HEADLESS_FPS = 60, TRIAL_FPS = 30;
 constexpr int FREE_FPS = 240;  // where only the display holds frames apart: not all are shown
 constexpr double UNSEEN_STEP_S = 0.1;  // clocks and music go on; no frame counts more
 constexpr std::uint64_t UNSEEN_FRAMES = 60;
-constexpr double CALM_S = 3.0, FIRST_TIDIED_S = 15.0, TIDIED_EVERY_S = 300.0;
+constexpr double CALM_S = 3.0, AFTER_OPENING_S = 10.0, TIDIED_EVERY_S = 300.0;
 
 constexpr const char* GAME_SWITCHES =
     "  --portrait, --tablet          a window the size of a phone or a tablet\n"
@@ -221,7 +221,7 @@ int run_app(const std::vector<std::string>& words) {
                                      switches.has("--count-only") ||
                                      switches.has_beginning("--compare-pictures");
         bool hushed = false;
-        double tidied_at_s = FIRST_TIDIED_S;
+        double tidy_at_s = 0.0;
         const FrameSaver saver(switches.frames_to, switches.every);
         FramePace pace;
         LongFrames long_frames;
@@ -286,10 +286,13 @@ int run_app(const std::vector<std::string>& words) {
                     window.present();
                 // What the opening, a page or a photo took for a while; a moment in which nothing
                 // moves is long enough.
-                else if (tree.since_input() > CALM_S && tree.time() > tidied_at_s) {
-                    tidied_at_s = tree.time() + TIDIED_EVERY_S;
+                else if (tree.since_input() > CALM_S && tree.time() > tidy_at_s) {
+                    tidy_at_s = tree.time() + TIDIED_EVERY_S;
+                    renderer->free_memory();
                     native().give_back_memory();
                 }
+                if (SpaceWorld::main(tree).covered)
+                    tidy_at_s = tree.time() + AFTER_OPENING_S;
                 if (counts_pictures)
                     long_frames.drawn(tree.frame_number());
                 if (tree.frame_number() == 1) {

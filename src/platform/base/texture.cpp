@@ -32,7 +32,7 @@ const Image& Texture::image() const {
 
 void Texture::uploaded() const {
     if (!file_.empty())
-        image_.pixels = {};
+        image_.pixels = std::vector<std::uint8_t>();  // `{}` would keep the room
 }
 
 Image& Texture::write() {
