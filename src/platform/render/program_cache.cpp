@@ -1,6 +1,7 @@
 #include "platform/render/program_cache.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdint>
 #include <cstring>
 #include <vector>
@@ -16,7 +17,9 @@ constexpr std::size_t LARGEST = 8 << 20;  // bytes; anything longer is no progra
 constexpr std::uint64_t FIRST = 0xcbf29ce484222325u, SECOND = 0x9ae16a3b2f90404fu;
 
 std::string folder, driver;
+std::string older;  // what the app's last version kept, in the first start of a new one
 bool was_empty = true;
+std::atomic<bool> full = false;
 
 std::uint64_t sum_of(std::string_view bytes, std::uint64_t start) {
     std::uint64_t sum = start;
@@ -31,7 +34,12 @@ std::uint64_t sum_of(std::string_view vertex, std::string_view fragment, std::ui
 
 std::string file_of(std::string_view vertex, std::string_view fragment) {
     const std::uint64_t sum = sum_of(vertex, fragment, FIRST);
-    return join_path(folder, format("%016llx", static_cast<unsigned long long>(sum)));
+    const std::string name = format("%016llx", static_cast<unsigned long long>(sum));
+    const std::string file = join_path(folder, name);
+    const Files files;
+    if (!older.empty() && !files.exists(file) && files.exists(join_path(older, name)))
+        files.rename(join_path(older, name), file, Files::Keep::SOON);
+    return file;
 }
 
 std::string name_of_driver() {
@@ -52,21 +60,36 @@ struct Head {
 
 void ProgramCache::open(const std::string& place, std::string_view version) {
     folder.clear();
+    older.clear();
     was_empty = true;
+    full = false;
     GLint formats = 0;
     glGetIntegerv(GL_NUM_PROGRAM_BINARY_FORMATS, &formats);
     if (formats <= 0)
         return;
     driver = name_of_driver();
-    const std::string own = format(
-        "%016llx", static_cast<unsigned long long>(sum_of(std::string(version) + driver, FIRST)));
+    const auto name = [](std::string_view of) {
+        return format("%016llx", static_cast<unsigned long long>(sum_of(of, FIRST)));
+    };
     const Files files;
-    for (const std::string& name : files.list(place))
-        if (name != own)
-            files.remove_all(join_path(place, name));
-    if (files.make_folder(join_path(place, own)))
-        folder = join_path(place, own);
-    was_empty = files.list(folder).empty();
+    for (const std::string& other : files.list(place))
+        if (other != name(driver))
+            files.remove_all(join_path(place, other));
+    const std::string of_driver = join_path(place, name(driver)),
+                      own = join_path(of_driver, name(version));
+    const bool first = !files.exists(own);
+    for (const std::string& version_before : files.list(of_driver)) {
+        const std::string before = join_path(of_driver, version_before);
+        if (before == own)
+            continue;
+        if (first && older.empty())
+            older = before;
+        else
+            files.remove_all(before);
+    }
+    if (files.make_folder(own))
+        folder = own;
+    was_empty = files.list(own).empty() && (older.empty() || files.list(older).empty());
 }
 
 bool ProgramCache::found_empty() {
@@ -74,11 +97,11 @@ bool ProgramCache::found_empty() {
 }
 
 bool ProgramCache::keeps() {
-    return !folder.empty();
+    return !folder.empty() && !full;
 }
 
 bool ProgramCache::has(std::string_view vertex, std::string_view fragment) {
-    return keeps() && Files().exists(file_of(vertex, fragment));
+    return !folder.empty() && Files().exists(file_of(vertex, fragment));
 }
 
 bool ProgramCache::same_driver() {
@@ -125,7 +148,7 @@ void ProgramCache::announce(GLuint program) {
 
 void ProgramCache::keep(GLuint program, std::string_view vertex, std::string_view fragment) {
     GLint length = 0;
-    if (!folder.empty())
+    if (keeps())
         glGetProgramiv(program, GL_PROGRAM_BINARY_LENGTH, &length);
     if (length <= 0)
         return;
@@ -143,6 +166,8 @@ void ProgramCache::keep(GLuint program, std::string_view vertex, std::string_vie
     std::memcpy(content.data(), &head, sizeof head);
     // Half a file is told by its sum, so nobody waits for the disk.
     const Files files;
-    if (const std::string file = file_of(vertex, fragment); !files.write(file, content))
+    if (const std::string file = file_of(vertex, fragment); !files.write(file, content)) {
         files.remove(file);
+        full = true;  // and asked no further
+    }
 }

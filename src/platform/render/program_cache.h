@@ -10,14 +10,14 @@
 // is missing, damaged or of another driver only means that the program is compiled again.
 namespace ProgramCache {
 
-// Until then nothing is kept. `version` is the app's: with another one, or another driver, all that
-// was kept goes.
+// Until then nothing is kept. `version` is the app's: with another one, programs whose text is
+// still the same are taken over in its first start. What another driver made goes at once.
 void open(const std::string& folder, std::string_view version);
 
 // Nothing was kept from an earlier start: the driver has every program still to compile.
 [[nodiscard]] bool found_empty();
 
-// Programs are kept at all, and that of these two texts is.
+// Programs are kept at all (the disk may be full), and that of these two texts is.
 [[nodiscard]] bool keeps();
 [[nodiscard]] bool has(std::string_view vertex, std::string_view fragment);
 // This thread's context has the window's driver.

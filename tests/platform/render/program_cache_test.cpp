@@ -36,8 +36,10 @@ TEST(ProgramCache, KeepsWhatIsWholeAndOfThisDriverAndApp) {
     const std::string place = user_path("cache/programs");
     const Files files;
     const auto only_file = [&] {
-        const std::string own = join_path(place, files.list(place).at(0));
-        return join_path(own, files.list(own).at(0));
+        std::string file = place;
+        while (files.is_folder(file))
+            file = join_path(file, files.list(file).at(0));
+        return file;
     };
     ProgramCache::open(place, "1.0");
     if (!files.exists(place))
@@ -63,7 +65,13 @@ TEST(ProgramCache, KeepsWhatIsWholeAndOfThisDriverAndApp) {
     EXPECT_EQ(ProgramCache::take(VERTEX, FRAGMENT), 0u);
 
     ProgramCache::keep(link_anew(), VERTEX, FRAGMENT);
+    ProgramCache::keep(link_anew(), VERTEX, "a text that the next version will not have");
     ProgramCache::open(place, "1.1");
-    EXPECT_EQ(ProgramCache::take(VERTEX, FRAGMENT), 0u);
-    EXPECT_EQ(files.list(place).size(), 1u) << "what the old version kept has gone";
+    EXPECT_FALSE(ProgramCache::found_empty());
+    EXPECT_NE(ProgramCache::take(VERTEX, FRAGMENT), 0u) << "its text is still the same";
+    ProgramCache::open(place, "1.1");
+    EXPECT_NE(ProgramCache::take(VERTEX, FRAGMENT), 0u);
+    const std::string of_driver = join_path(place, files.list(place).at(0));
+    ASSERT_EQ(files.list(of_driver).size(), 1u) << "what nobody took over has gone";
+    EXPECT_EQ(files.list(join_path(of_driver, files.list(of_driver)[0])).size(), 1u);
 }
