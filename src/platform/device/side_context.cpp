@@ -68,7 +68,7 @@ bool SideContext::enter() {
     setpriority(PRIO_PROCESS, 0, BEHIND);  // of this thread alone
 #endif
     constexpr EGLint VERSION[] = {EGL_CONTEXT_CLIENT_VERSION, 3, EGL_NONE};
-    constexpr EGLint SIZE[] = {EGL_WIDTH, 8, EGL_HEIGHT, 8, EGL_NONE};
+    constexpr EGLint SIZE[] = {EGL_WIDTH, WIDTH, EGL_HEIGHT, HEIGHT, EGL_NONE};
     Inside& in = *inside_;
     eglBindAPI(EGL_OPENGL_ES_API);
     in.context = eglCreateContext(in.display, in.config, EGL_NO_CONTEXT, VERSION);

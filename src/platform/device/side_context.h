@@ -6,6 +6,9 @@
 // window's, which every phone's driver allows; what it makes goes through files.
 class SideContext {
 public:
+    static constexpr int WIDTH = 74,
+                         HEIGHT = 166;  // of its picture: no powers of two, as on phones
+
     // On the window's thread. Null where there is no such thing.
     [[nodiscard]] static std::unique_ptr<SideContext> like_the_windows();
     ~SideContext();

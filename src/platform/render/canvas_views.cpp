@@ -79,20 +79,22 @@ bool CanvasViews::draw(const SceneTree& tree, bool patient) {
         auto* source = as<CanvasView>(node);
         if (!source || !source->take(canvas_))
             continue;
-        const TextureRef& texture = source->texture();
-        const View& view = view_of(texture);
-        const Layer drawn = make_layer(GL_RGBA8, 1, *texture);  // most are drawn once
-        glDisable(GL_SCISSOR_TEST);
-        glClearColor(0.0f, 0.0f, 0.0f, 0.0f);
-        glClear(GL_COLOR_BUFFER_BIT);
-        renderer_.draw(canvas_, {drawn.buffer, texture->width(), texture->height(), false},
-                       tree.time());
-        finish(view, drawn, texture->width(), texture->height());
-        textures_.redrawn(texture);
+        paint(canvas_, source->texture(), tree.time());
         if (patient)
             return true;
     }
     return false;
+}
+
+void CanvasViews::paint(const Canvas& canvas, const TextureRef& texture, double time_s) {
+    const View& view = view_of(texture);
+    const Layer drawn = make_layer(GL_RGBA8, 1, *texture);  // most are drawn once
+    glDisable(GL_SCISSOR_TEST);
+    glClearColor(0.0f, 0.0f, 0.0f, 0.0f);
+    glClear(GL_COLOR_BUFFER_BIT);
+    renderer_.draw(canvas, {drawn.buffer, texture->width(), texture->height(), false}, time_s);
+    finish(view, drawn, texture->width(), texture->height());
+    textures_.redrawn(texture);
 }
 
 void CanvasViews::finish(const View& view, const Layer& drawn, int width, int height) {

@@ -16,6 +16,7 @@ public:
     // Before the pictures that show them. `patient`: one in each frame, nobody sees them yet; true
     // when there was one.
     bool draw(const SceneTree& tree, bool patient = false);
+    void paint(const Canvas& canvas, const TextureRef& texture, double time_s);
 
 private:
     struct Layer {

@@ -9,6 +9,7 @@
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/render/canvas_renderer.h"
+#include "platform/render/canvas_views.h"
 #include "platform/render/draw_state.h"
 #include "platform/render/frame_block.h"
 #include "platform/render/light_reach.h"
@@ -108,7 +109,7 @@ struct Rehearsal::Player {
     }
 
     void play_screen(const FirstUse& use) {
-        constexpr Vec2 SIZE{8.0f, 8.0f};
+        constexpr Vec2 SIZE{SideContext::WIDTH, SideContext::HEIGHT};
         auto pictures = use.pictures.begin();
         const auto next = [&] {
             return pictures == use.pictures.end() ? nullptr : picture_of(*pictures++);
@@ -131,15 +132,19 @@ struct Rehearsal::Player {
             canvas.rect({{}, SIZE}, WHITE);
         if (!use.program.empty())
             canvas.pop();
-        screen.draw(canvas, {.framebuffer = 0, .width = 8, .height = 8}, 0.0);
+        screen.draw(canvas, window, 0.0);
     }
 
     // What makes a picture of the room. Its sides count: the textures are parts of them.
     void finish(const ScenePicture::Size& real) {
         ScenePicture whole;
         whole.begin(real);
-        while (!whole.prepare({}, programs, {.framebuffer = 0, .width = 8, .height = 8})) {
+        while (!whole.prepare({}, programs, {.width = window.width, .height = window.height})) {
         }
+        canvas.begin({8.0f, 8.0f}, {8.0f, 8.0f});
+        canvas.begin_layer();
+        canvas.rect({{}, {8.0f, 8.0f}}, WHITE);
+        views.paint(canvas, std::make_shared<Texture>(Image(ODD_SIDE, ODD_SIDE)), 0.0);
         LightReach().measure(sun.still(), MAP_SIDE, 1.0f, programs);
     }
 
@@ -150,11 +155,14 @@ struct Rehearsal::Player {
         return known->second;
     }
 
+    static constexpr CanvasRenderer::Target window{.width = SideContext::WIDTH,
+                                                   .height = SideContext::HEIGHT};
     ScenePicture::Size size;
     ProgramStore programs;
     TextureStore textures;
     MeshStore store;
     CanvasRenderer screen{textures};
+    CanvasViews views{textures, screen};
     Canvas canvas;
     ScenePicture picture;
     ShadowMap sun, spot;
@@ -245,10 +253,9 @@ void Rehearsal::work(SideContext& context, bool alone) {
         Player player(*this);
         if (alone)
             player.finish(size_);
-        while (const Uses* uses = next(alone)) {
-            for (const FirstUse& use : *uses) {
+        while (const Uses* uses = ProgramCache::keeps() ? next(alone) : nullptr) {
+            for (const FirstUse& use : *uses)
                 player.play(use);
-            }
             if (uses->front().at_once && --at_once_left_ == 0)
                 done_ = true;
         }
