@@ -96,7 +96,8 @@ void surface(inout Surface s) {
         cloth = mix(cloth, accent3.rgb, print * (s.front ? 1. : 1. - .5 * print_back));
         thick += .5 * print;
     } else if (pattern > 5.5) {
-        float open = lace(m / repeat_m), soft = fwidth(m.x) / repeat_m;
+        vec2 q = m / repeat_m * .62;                // flowers large enough to be seen from the seat
+        float open = lace(q), soft = fwidth(q.x);
         float border = (1. - smoothstep(.016, .020, above_hem)) + (1. - smoothstep(.003, .006, abs(above_hem - .045)));
         open = border > .5 ? -.1 : open;
         there = open < 1.1 * soft ? 1. : 0.;        // from afar the holes close before they flicker
