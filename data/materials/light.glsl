@@ -8,6 +8,7 @@ centroid in vec4 surface_paint_;
 flat in vec4 surface_custom_;
 uniform sampler2DShadow sun_map, spot_map;  // compared in hardware, each tap is already 2 x 2
 uniform sampler2D sun_depth;                // the first of them as plain depth
+uniform highp usampler2D sun_cells;         // what it holds round each cell: post/shadow_round
 
 uniform sampler2D scene_copy, depth_copy;   // for programs that read the scene
 
@@ -48,6 +49,11 @@ float sun_shadow_(vec3 position, vec3 normal, bool wanted) {
     vec3 at = position + (normal * (1.2 + 2.2 * (1.0 - abs(facing))) * sign(facing) + sun_direction.xyz) * sun_direction.w;
     vec3 c = (sun_matrix * vec4(at, 1.0)).xyz * 0.5 + 0.5;
     int taps = wanted && sun_more.y > 0.5 && all(lessThan(abs(c - 0.5), vec3(0.5))) ? 12 : 0;
+    // Most places lie before or behind all that the taps could find.
+    vec4 found = uintBitsToFloat(texture(sun_cells, c.xy));
+    float untried = taps > 0 && c.z > found.w ? 0.0 : 1.0;
+    if (untried < 0.5 || c.z < found.x + dot(found.yz, c.xy))
+        taps = 0;
     float texel = sun_more.w;
     float turn = grain_at(gl_FragCoord.xy) * 6.2832;
     vec2 spoke = vec2(cos(turn), sin(turn));
@@ -65,16 +71,18 @@ float sun_shadow_(vec3 position, vec3 normal, bool wanted) {
         taps = 0;
     radius = clamp(gap / max(hits, 1.0) * sun_more.x * sunlight.w / sun_direction.w, 1.3, 9.0) * texel;
 #endif
-    // From the rim inward: deep in the shade the first four tell enough.
+    // From the rim inward: deep in the shade the first four tell enough, and so they do in the sun
+    // where the disc is hardly wider than they are.
+    bool dark = hits > 4.5, narrow = radius < 2.0 * texel;
     float lit = 0.0, tried = 0.0;
     for (int i = taps; i > 0; --i) {
         lit += texture(sun_map, vec3(c.xy + spoke * (sqrt((float(i) - 0.5) / 12.0) * radius), c.z));
         spoke = TURN * spoke;
         tried += 1.0;
-        if (i == 9 && hits > 4.5 && lit < 0.01)
+        if (i == 9 && (dark && lit < 0.01 || narrow && lit > 3.99))
             break;
     }
-    return tried < 0.5 ? 1.0 : lit / tried;
+    return tried < 0.5 ? untried : lit / tried;
 }
 float sun_shadow(vec3 position, vec3 normal) { return sun_shadow_(position, normal, true); }
 

@@ -271,6 +271,7 @@ GpuProgram& ProgramStore::get(const std::string& path, unsigned use) {
     bind_unit(gl, "sun_map", UNIT_SUN);
     bind_unit(gl, "spot_map", UNIT_SPOT);
     bind_unit(gl, "sun_depth", UNIT_SUN_DEPTH);
+    bind_unit(gl, "sun_cells", UNIT_SUN_CELLS);
     bind_unit(gl, "scene_copy", UNIT_SCENE);
     bind_unit(gl, "depth_copy", UNIT_DEPTH);
     int unit = UNIT_OWN;

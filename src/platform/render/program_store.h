@@ -49,6 +49,7 @@ enum TextureUnit {
     UNIT_SUN,
     UNIT_SPOT,
     UNIT_SUN_DEPTH,
+    UNIT_SUN_CELLS,
     UNIT_SCENE,
     UNIT_DEPTH,
     UNIT_OWN

@@ -19,6 +19,7 @@ public:
     // Makes the frame's own picture the target, with the still one in those parts of it.
     void begin_moving(const RedrawArea& area);
     [[nodiscard]] GLuint still() const { return still_.depth; }
+    [[nodiscard]] GLuint now() const { return now_.depth; }
     void bind(int compared_unit, int depth_unit) const;  // a unit below 0 is left alone
 
 private:

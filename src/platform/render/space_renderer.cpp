@@ -134,6 +134,7 @@ bool SpaceRenderer::prepare_piece(SpaceWorld& world, const ScenePicture::Output&
     if ((fresh && over()) || (stage.sun.resize(world.quality.shadow_size) && over()) ||
         (stage.spot.resize(world.quality.shadow_size / 2) && over()))
         return false;
+    stage.sun_cells.resize(world.quality.shadow_size);
     stage.picture.begin(size);
     look(*world.camera(), {static_cast<float>(size.width), static_cast<float>(size.height)}, 0.0);
     glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
@@ -175,6 +176,7 @@ bool SpaceRenderer::prepare_piece(SpaceWorld& world, const ScenePicture::Output&
 void SpaceRenderer::bind_shadows(const Stage& stage) {
     stage.sun.bind(UNIT_SUN, UNIT_SUN_DEPTH);
     stage.spot.bind(UNIT_SPOT, -1);
+    stage.sun_cells.bind(UNIT_SUN_CELLS);
 }
 
 void SpaceRenderer::release_shadows() {
@@ -601,9 +603,16 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
         frame_.sun_more = {stage.sun_depth_m, sun->shadows ? 1.0f : 0.0f,
                            static_cast<float>(sun->layers),
                            1.0f / static_cast<float>(quality.shadow_size)};
-        if (sun->shadows)
-            draw_shadows(stage, stage.sun, stage.sun_reach, stage.sun_matrix, 1.0f,
-                         fresh || world.draw_whole);
+        if (sun->shadows) {
+            const RedrawArea area = draw_shadows(stage, stage.sun, stage.sun_reach,
+                                                 stage.sun_matrix, 1.0f, fresh || world.draw_whole);
+            stage.sun_cells.renew(
+                stage.sun.now(), area,
+                {.softness = stage.sun_depth_m * frame_.sunlight.w / stage.sun_texel_m,
+                 .least = quality.soft_shadows ? 1.3f : 2.2f},
+                programs_);
+            now_ = {};
+        }
     }
 
     // The strongest where the player looks; nobody misses a faint one far away.
@@ -644,10 +653,11 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
     for (ShadowMap* map : {&stage.sun, &stage.spot})
         if (map->size() == 0)
             map->resize(16);  // something must be bound
+    stage.sun_cells.resize(stage.sun.size());
 }
 
-void SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach, const Mat4& view,
-                                 float near_share, bool fresh) {
+RedrawArea SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach,
+                                       const Mat4& view, float near_share, bool fresh) {
     const bool all = fresh || map.still_revision != stage.list.still_revision();
     const std::uint64_t last = std::exchange(map.update, stage.list.updates());
     RedrawArea area;
@@ -659,7 +669,7 @@ void SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach
     area.settle();
     reach.listen();
     if (area.empty())
-        return;
+        return area;
 
     set_gl_state_of_casting(map.size());
     if (all) {
@@ -684,6 +694,7 @@ void SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach
     glDisable(GL_SCISSOR_TEST);
     glDisable(GL_POLYGON_OFFSET_FILL);
     now_.state_known = false;
+    return area;
 }
 
 // Where what changed can be told from the last picture.

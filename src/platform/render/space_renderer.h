@@ -17,6 +17,7 @@
 #include "platform/render/redraw_area.h"
 #include "platform/render/redraw_log.h"
 #include "platform/render/scene_list.h"
+#include "platform/render/shadow_cells.h"
 #include "platform/render/shadow_map.h"
 #include "platform/render/texture_store.h"
 #include "platform/space/space_world.h"
@@ -79,6 +80,7 @@ private:
         SceneList list;
         ScenePicture picture;
         ShadowMap sun, spot;
+        ShadowCells sun_cells;
         LightReach sun_reach, spot_reach;
         Vec3 sun_from;  // where the still shadows were drawn from
         Box sun_box;
@@ -119,8 +121,9 @@ private:
     void light(Stage& stage, const SpaceWorld& world);
     void look(const Camera& camera, Vec2 size, double time_s);
     [[nodiscard]] bool hold_eye(Stage& stage, float pixels);
-    void draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach, const Mat4& view,
-                      float near_share, bool fresh);
+    // Answers which parts of the map are new.
+    RedrawArea draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach, const Mat4& view,
+                            float near_share, bool fresh);
     void draw_casters(Stage& stage, const Mat4& view, bool moving, const Box& part);
     void find_changes(Stage& stage, const SpaceWorld& world, const ScenePicture::Size& size);
     std::string whole_because(const Stage& stage, const SpaceWorld& world,
