@@ -113,7 +113,7 @@ FirstUseNotes::FirstUseNotes(std::string file) : file_(std::move(file)) {
             lines_.emplace_back(line);
         if (auto use = FirstUse::read(line)) {
             use->at_once = false;
-            known_.insert(use->line());
+            known_[use->line()] = lines_.size() - 1;
         }
     }
 }
@@ -121,8 +121,11 @@ FirstUseNotes::FirstUseNotes(std::string file) : file_(std::move(file)) {
 void FirstUseNotes::add(const FirstUse& use) {
     FirstUse any_time = use;
     any_time.at_once = false;
-    if (known_.insert(any_time.line()).second)
+    const auto [known, fresh] = known_.try_emplace(any_time.line(), lines_.size());
+    if (fresh)
         lines_.push_back(use.line());
+    else if (use.at_once)
+        lines_[known->second] = use.line();
 }
 
 FirstUseNotes::~FirstUseNotes() {

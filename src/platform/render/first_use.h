@@ -1,7 +1,7 @@
 #pragma once
 
+#include <map>
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -38,5 +38,5 @@ public:
 private:
     std::string file_;
     std::vector<std::string> lines_;
-    std::set<std::string> known_;  // without the word that tells when
+    std::map<std::string, std::size_t> known_;  // by what they say but when
 };

@@ -103,6 +103,7 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     const bool open = !world.covered && world.camera();
     bool changed = !open;
     if (world.covered) {
+        space_renderer_.tries_hidden = !(rehearsal_ && rehearsal_->done());
         // A scripted run must not depend on how fast the machine is.
         world.getting_ready = !may(Turn::WORLD);
         if (!world.getting_ready)

@@ -144,7 +144,7 @@ bool SpaceRenderer::prepare_piece(SpaceWorld& world, const ScenePicture::Output&
     glScissor(0, 0, 1, 1);
     const bool tried = try_programs(stage, true, until_us);
     // What nobody sees yet, such as rain or steam, is tried as well while there is time.
-    if (tried && stage.next_step == Stage::Step::DONE && !Clock::by_frames())
+    if (tried && stage.next_step == Stage::Step::DONE && !Clock::by_frames() && tries_hidden)
         (void)(try_programs(stage, false, until_us) && try_falling(stage, target, until_us));
     glDisable(GL_SCISSOR_TEST);
     release_shadows();
@@ -340,7 +340,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
 
 void SpaceRenderer::note_uses(const Stage& stage, bool at_once) {
     const auto note = [&](const GpuProgram& program, const Draw& draw) {
-        FirstUse use{.at_once = at_once,
+        FirstUse use{.at_once = at_once && (!draw.thing || draw.thing->shown),
                      .program = program.source->path,
                      .use = program.use,
                      .depth_test = draw.state.depth_test,

@@ -32,6 +32,7 @@ public:
     // Does ahead, until that time, what the first pictures would stumble over: uploads, programs,
     // shadows. True when nothing is left.
     bool prepare(SpaceWorld& world, const ScenePicture::Output& target, std::int64_t until_us);
+    bool tries_hidden = true;  // then also what nobody sees yet; false: somebody else does
 
     void draw(SpaceWorld& world, const ScenePicture::Output& target, double time_s) {
         (void)renew(world, target, time_s);
