@@ -5,6 +5,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/record_player/record_light.h"
 #include "features/room_set/tin_box.h"
+#include "features/ui/world_ui.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
 
@@ -24,7 +25,9 @@ void KeptLight::bind(Gameplay& gameplay) {
     kept_ = kept();
     gameplay.session->state_changed.connect(this, [this, kept](const auto&) {
         const std::size_t now = kept();
-        if (std::exchange(kept_, now) < now)
+        const bool more = std::exchange(kept_, now) < now;
+        // A picture of the room flies into the tin beside the shutter.
+        if (more && !(gameplay_->ui && gameplay_->ui->shows(room_hud::Piece::SHUTTER)))
             set_processing(true);
     });
 }

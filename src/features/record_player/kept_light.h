@@ -4,7 +4,7 @@
 
 class Gameplay;
 
-// What the player writes down or photographs flies into the tin on the desk, once the room is seen
+// What the player writes down or brings along flies into the tin on the desk, once the room is seen
 // again.
 class KeptLight final : public Node {
 public:
