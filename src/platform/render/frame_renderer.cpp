@@ -66,6 +66,8 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     const bool patient = world.covered && !world.visuals().empty() && !Clock::by_frames();
     // Where every program must be compiled, others do that, or it waits until the opening no longer
     // moves.
+    if (rehearsal_ && world.ready_slice_s >= COMPILING_S)
+        rehearsal_->begin();
     const bool rehearses = rehearsal_ && rehearsal_->busy();
     const bool waits =
         rehearses || (ProgramCache::found_empty() && !(rehearsal_ && rehearsal_->done()) &&

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <map>
 
 #include "platform/base/text.h"
@@ -24,6 +25,7 @@ namespace {
 
 constexpr std::size_t MOST_THREADS = 4;
 constexpr std::int64_t PATIENCE_US = 15'000'000;
+constexpr std::chrono::milliseconds BREATH{250};
 constexpr int ODD_SIDE = 37, EVEN_SIDE = 32, MAP_SIDE = 64;
 
 bool even(int side) {
@@ -187,17 +189,24 @@ Rehearsal::Rehearsal(const RenderQuality& quality, Vec2 pixels, std::string list
             return;
         }
     }
-    first_ = std::thread([this] { begin(); });
+    first_ = std::thread([this] { read_list(); });
 }
 
 Rehearsal::~Rehearsal() {
     ending_ = true;
+    begin();
     if (first_.joinable())
         first_.join();
 }
 
-// Reads the list, but for what an earlier start has made.
 void Rehearsal::begin() {
+    if (!begun_.exchange(true))
+        until_us_ = Clock::real_us() + PATIENCE_US;
+    begun_.notify_all();
+}
+
+// Reads the list, but for what an earlier start has made.
+void Rehearsal::read_list() {
     std::string text;
     (void)Files().read(list_, text);
     ProgramStore programs;
@@ -223,6 +232,9 @@ void Rehearsal::begin() {
     at_once_left_ = at_once_;
     if (programs_.empty())
         return;
+    begun_.wait(false);
+    if (ending_)
+        return;
     // A driver that could not bear it and took the app with it is not asked in the next start.
     const std::string mark = user_path("cache/rehearsing");
     const Files files;
@@ -241,7 +253,7 @@ void Rehearsal::begin() {
     files.remove(mark);
 }
 
-// What is needed later is made by one thread alone: somebody plays by then.
+// What is needed later is made by one thread alone.
 const Rehearsal::Uses* Rehearsal::next(bool alone) {
     const std::scoped_lock lock(mutex_);
     return ending_ || next_ >= (alone ? programs_.size() : at_once_) ? nullptr
@@ -256,7 +268,9 @@ void Rehearsal::work(SideContext& context, bool alone) {
         while (const Uses* uses = ProgramCache::keeps() ? next(alone) : nullptr) {
             for (const FirstUse& use : *uses)
                 player.play(use);
-            if (uses->front().at_once && --at_once_left_ == 0)
+            if (!uses->front().at_once)
+                std::this_thread::sleep_for(BREATH);  // somebody plays by now
+            else if (--at_once_left_ == 0)
                 done_ = true;
         }
     }

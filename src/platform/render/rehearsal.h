@@ -23,6 +23,10 @@ public:
     Rehearsal(const RenderQuality& quality, Vec2 pixels, std::string list);
     ~Rehearsal();
 
+    // Nothing moves on the screen any more. Until then it waits: a driver that compiles holds up
+    // whoever draws.
+    void begin();
+
     // Programs that the room needs at once are still being made.
     [[nodiscard]] bool busy() const { return at_once_left_ > 0 && Clock::real_us() < until_us_; }
     // All of those have been.
@@ -32,7 +36,7 @@ private:
     using Uses = std::vector<FirstUse>;  // of one program
     struct Player;
 
-    void begin();
+    void read_list();
     void work(SideContext& context, bool alone);
     [[nodiscard]] const Uses* next(bool alone);
 
@@ -44,7 +48,7 @@ private:
     std::vector<Uses> programs_;  // those of the room first
     std::size_t at_once_ = 0, next_ = 0;
     std::atomic<std::size_t> at_once_left_ = 1;  // until the list is read
-    std::atomic<bool> ending_ = false, done_ = false;
+    std::atomic<bool> begun_ = false, ending_ = false, done_ = false;
     std::int64_t until_us_;  // then nobody waits for it any longer
     std::thread first_;
 };

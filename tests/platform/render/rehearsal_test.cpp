@@ -15,7 +15,8 @@ constexpr const char* PLAIN = "materials/shaders/plain";
 void rehearse(const std::string& list) {
     const std::string file = user_path("first_uses.txt");
     ASSERT_TRUE(Files().write(file, list));
-    const Rehearsal rehearsal({}, {39, 83}, file);
+    Rehearsal rehearsal({}, {39, 83}, file);
+    rehearsal.begin();
     while (rehearsal.busy())
         std::this_thread::yield();
 }
