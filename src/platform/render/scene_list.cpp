@@ -54,6 +54,12 @@ std::vector<Box> covered_by(const Thing& thing) {
     return parts;
 }
 
+// A program that bends points or cuts holes has its say in the shadow; others share one.
+bool has_own_shadow(const Draw& draw) {
+    const ProgramSource& source = *draw.material->source;
+    return draw.state.blend == Blend::CUT_OUT || source.has_vertex || source.has_place;
+}
+
 bool blends(const DrawState& state) {
     return state.blend != Blend::SOLID && state.blend != Blend::CUT_OUT;
 }
@@ -84,16 +90,21 @@ Thing& SceneList::take(Visual& visual) {
     place(*thing);
     if (thing->bones)
         figures_[thing->bones].placed = true;
-    still_.drop(*thing);
     thing->changed = true;
-    thing->still_frames = 0;
-    if (!thing->moving) {
-        thing->moving = true;
-        thing->rests_after = std::min(thing->rests_after * LESS_BELIEVED, MOST_STILL_FRAMES);
-        ++still_revision_;  // its shadow must leave the still ones
-    }
+    wake(*thing);
     stale_ |= thing->look_revision != visual.look_revision();
     return *thing;
+}
+
+// It no longer stands still, wherever that was relied on.
+void SceneList::wake(Thing& thing) {
+    still_.drop(thing);
+    thing.still_frames = 0;
+    if (thing.moving)
+        return;
+    thing.moving = true;
+    thing.rests_after = std::min(thing.rests_after * LESS_BELIEVED, MOST_STILL_FRAMES);
+    ++still_revision_;  // its shadow must leave the still ones
 }
 
 bool SceneList::prepare(SpaceWorld& world, std::int64_t until_us) {
@@ -181,9 +192,12 @@ void SceneList::update(SpaceWorld& world, float time_s, const InView& in_view) {
             draw.thing->reach = std::max(draw.thing->reach, draw.material->reach);
             const ProgramSource& source = *draw.material->source;
             draw.thing->sways_on |= source.pace.moves(time_s_, time_s);
-            if (draw.shadow && draw.shadow->source == &source)
-                draw.thing->reshaped |=
-                    draw.material->touched || source.shadow_pace.moves(time_s_, time_s);
+            if (draw.shadow && draw.shadow->source == &source &&
+                (draw.material->touched || source.shadow_pace.moves(time_s_, time_s))) {
+                draw.thing->reshaped = true;
+                if (has_own_shadow(draw))
+                    wake(*draw.thing);
+            }
         }
     }
     time_s_ = time_s;
@@ -465,6 +479,8 @@ void SceneList::update_thing(Thing& thing) {
     if (visual.instance().revision() != thing.instance_revision) {
         thing.instance_revision = visual.instance().revision();
         thing.changed = true;
+        if (thing.shaped_by)
+            wake(thing);
     }
     if (const auto* node = as<const MeshNode>(&visual)) {
         if (node->bones() && node->mesh())
@@ -473,13 +489,13 @@ void SceneList::update_thing(Thing& thing) {
             thing.mesh_revision = node->mesh()->revision();
             thing.changed = thing.reshaped = true;
             place(thing);
-            still_.drop(thing);
-            thing.still_frames = 0;
+            wake(thing);
             stale_ = true;
         }
         if (node->shapes_revision() != thing.shapes_revision) {
             thing.shapes_revision = node->shapes_revision();
             thing.changed = thing.reshaped = true;
+            wake(thing);
             if (thing.bent)
                 meshes_.bend(thing.bent, *node);
             else
@@ -491,10 +507,12 @@ void SceneList::update_thing(Thing& thing) {
             upload_copies(thing, *batch);
             place(thing);
             thing.changed = thing.reshaped = true;
-            thing.still_frames = 0;
+            wake(thing);
         }
-        if (thing.copies_count != batch->count())
+        if (thing.copies_count != batch->count()) {
             thing.changed = thing.reshaped = true;
+            wake(thing);
+        }
         thing.copies_count = batch->count();
         ++thing.still_frames;
     }
@@ -666,8 +684,7 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
     if (thing.visual->casts_shadow() && !blends(draw.state) && !thing.far && first_pass &&
         !draw.state.unshaded && draw.state.faces != Faces::BACK) {
         const unsigned cut = draw.state.blend == Blend::CUT_OUT ? USE_CUT_OUT : 0u;
-        // A program that bends points or cuts holes has its say in the shadow; others share one.
-        const bool own = cut || material.source->has_vertex || material.source->has_place;
+        const bool own = has_own_shadow(draw);
         draw.thing->sways |= material.source->has_vertex;
         if (own)
             draw.thing->shaped_by = material.source;

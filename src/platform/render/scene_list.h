@@ -176,6 +176,7 @@ private:
     void take_changes(SpaceWorld& world);
     Thing& take(Visual& visual);
     void update_thing(Thing& thing);
+    void wake(Thing& thing);
     void place(Thing& thing);
     void pose(Thing& thing, const MeshNode& node);
     [[nodiscard]] static bool can_be_seen(const Visual& visual);

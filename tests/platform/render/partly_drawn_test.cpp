@@ -316,3 +316,16 @@ TEST_F(PartlyDrawn, ShadowsMeetUnderALowSun) {
         expect_alike("moving", 1.0f);
     }
 }
+
+TEST_F(PartlyDrawn, WhatStoodStillThrowsItsNewShape) {
+    const auto page = [](float high) {
+        return make_box({0.4f, high, 0.02f}, Material::plain({0.9f, 0.5f, 0.4f}));
+    };
+    auto& book = make(page(0.1f), {0, 0.7f, 0});
+    draw(100);
+    for (const float high : {0.3f, 0.5f, 0.2f}) {
+        book.mesh()->surfaces = page(high)->surfaces;
+        book.mesh()->changed();
+        expect_alike("another mesh", 1.0f);
+    }
+}
