@@ -1,13 +1,14 @@
 // Plays as the most impatient player there is, and tells where the game did not come back:
 //
 //     hasty [seed=1] [minutes=30] [width=390] [height=844] [text=1] [hour=17] [new=1] [tell=1]
-//           [dir=/tmp] [again=1]
+//           [dir=/tmp] [again=1] [both_ways=6] [switches=--low,--half-colors]
 //
 // Buttons are pressed twice, pages left half-way, fingers come down in pairs, the phone turns, a
 // call comes in, the app is killed. After each bout the player calms down and goes Back: within two
 // minutes the room has to lie free again, with its menu. After a kill, what was bought, earned and
 // placed has to be as it was. Each fault prints the last things done; the exit code is their
-// number.
+// number. With `both_ways` every sixth frame is drawn, what changed and then all of it: pictures
+// that differ are told with the last things done.
 
 #include <algorithm>
 #include <cmath>
@@ -31,6 +32,8 @@
 #include "platform/device/device.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/device/window.h"
+#include "platform/render/frame_renderer.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/placement.h"
@@ -58,6 +61,14 @@ public:
             wallet.set("golden_drops", 3);
             gameplay->session->commit_sections({{"wallet", wallet}});
         }
+        if (FilmWords::both_ways)
+            draw_both_ways();
+    }
+    ~Hasty() {
+        if (!pictures_)
+            return;
+        pictures_->print_logs();
+        tree.reset();  // what it was drawn with goes first
     }
 
     void tell_what_is_owned() const {
@@ -91,6 +102,26 @@ public:
     }
 
 private:
+    void draw_both_ways() {
+        constexpr float PIXELS = 0.6f;  // a point
+        const float side =
+            std::round(PIXELS * std::max(tree->content_size().x, tree->content_size().y));
+        if (const std::string problem = window_.open("hasty", {side, side}, true);
+            !problem.empty()) {
+            std::fprintf(stderr, "%s\n", problem.c_str());
+            std::exit(1);
+        }
+        pictures_.emplace();
+        after_frame = [this, frame = 0]() mutable {
+            if (++frame % FilmWords::both_ways != 0)
+                return;
+            pictures_->draw(*tree, tree->content_size() * PIXELS, false);
+            if (const int different = pictures_->different(); different != different_) {
+                different_ = different;
+                fault("a picture differs");
+            }
+        };
+    }
     [[nodiscard]] double now() const { return before_s_ + tree->time(); }
     int pick(int below) { return static_cast<int>(random_() % static_cast<unsigned>(below)); }
     void note(const std::string& what) {
@@ -381,6 +412,9 @@ private:
         run(2);
     }
 
+    Window window_;
+    std::optional<FrameRenderer> pictures_;
+    int different_ = 0;
     std::mt19937 random_;
     const bool tells_;
     std::deque<std::string> done_;
@@ -413,7 +447,7 @@ int main(int count, char** words) {
     screen.window = {width, height};
     screen.text_scale = given.number("text", 1);
     device().set_screen(screen);
-    std::vector<std::string> switches;
+    std::vector<std::string> switches = FilmWords::switches;
     if (height > width)
         switches.emplace_back("--portrait");
     constexpr double MIDNIGHT = 1781020800.0;  // 10 June 2026, eight hours east

@@ -6,10 +6,16 @@
 #include <vector>
 
 #include "platform/base/image.h"
+#include "platform/base/text.h"
 
 // What the tools share that draw strips of the crow: their words and their sheet.
 
 struct FilmWords {
+    // For any film: `switches=--low,--half-colors` are the app's. `both_ways=3` draws every third
+    // frame twice, as `--compare-pictures` does.
+    static inline std::vector<std::string> switches;
+    static inline int both_ways = 0;
+
     FilmWords(int count, char** words) {
         for (int i = 1; i < count; ++i) {
             const std::string word = words[i];
@@ -19,6 +25,13 @@ struct FilmWords {
             else
                 options[word.substr(0, sign)] = word.substr(sign + 1);
         }
+        const std::string given = text("switches", "");
+        for (const std::string_view one : split(given, ','))
+            if (!one.empty())
+                switches.emplace_back(one);
+        both_ways = static_cast<int>(number("both_ways", 0.0f));
+        if (both_ways)
+            switches.emplace_back("--compare-pictures");
     }
     [[nodiscard]] float number(const std::string& key, float otherwise) const {
         const auto found = options.find(key);

@@ -51,6 +51,12 @@ public:
         room = &tree.root().add(make_main_scene());
         gameplay = room->find<Gameplay>("Gameplay");
         run(1);
+        if (FilmWords::both_ways)
+            app_ = std::make_unique<FrameRenderer>();
+    }
+    ~FilmRoom() {
+        if (FilmWords::both_ways)
+            app_->print_logs();
     }
 
     // "7:40" or just "7", on a day in June.
@@ -73,6 +79,8 @@ public:
         tree.frame(seconds);
         if (SoundSystem* sound = SoundSystem::current())
             sound->update(seconds);
+        if (FilmWords::both_ways && app_ && tree.frame_number() % FilmWords::both_ways == 0)
+            app_->draw(tree, size(), false);
     }
     // From the player's seat, so that `wide` metres fill the picture.
     void look_at(Vec3 middle, float wide) {
@@ -89,6 +97,8 @@ public:
             Image(options_.width * columns, options_.height * ((pictures + columns - 1) / columns));
     }
     void shoot(bool with_screen = false) {  // also what lies over the room
+        if (FilmWords::both_ways)
+            return shoot_app(1);
         const int width = options_.width, height = options_.height;
         views_.draw(tree);
         space_.draw(SpaceWorld::main(tree), {0, width, height, false, false}, tree.time());
@@ -125,6 +135,8 @@ private:
             given.tool_run = !options.player;
             given.user_dir = "/tmp/mossglade_" + options.name;
             given.user = options.switches;
+            given.user.insert(given.user.end(), FilmWords::switches.begin(),
+                              FilmWords::switches.end());
             set_arguments(given);
             Files().remove_all(given.user_dir);  // what the last film did to its room
             const Vec2 size{static_cast<float>(options.width), static_cast<float>(options.height)};

@@ -74,6 +74,8 @@ void PlayedRoom::run(double seconds) {
         tree->frame(options_.frame_s);
         if (SoundSystem* sound = SoundSystem::current())
             sound->update(options_.frame_s);
+        if (after_frame)
+            after_frame();
     }
 }
 

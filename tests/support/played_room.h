@@ -48,6 +48,7 @@ protected:
     [[nodiscard]] Vec2 point_of(std::string_view thing) const;  // by its id, on the screen
     [[nodiscard]] Vec2 on_screen(Vec3 point) const;
 
+    std::function<void()> after_frame;  // for who wants to see it
     std::unique_ptr<SceneTree> tree;
     Node* room = nullptr;
     Gameplay* gameplay = nullptr;

@@ -16,6 +16,30 @@ double processor_s() {
     return static_cast<double>(std::clock()) / CLOCKS_PER_SEC;
 }
 
+Image read(const ScenePicture::Output& target) {
+    const unsigned shown = screen_buffer();
+    use_screen_buffer(target.framebuffer);
+    Image image = read_screen(target.width, target.height);
+    use_screen_buffer(shown);
+    return image;
+}
+
+// Side by side, and in the middle what differs, as bright as can be.
+void keep(const Image& partly, const Image& whole, const std::string& file) {
+    Image sheet(3 * whole.width, whole.height);
+    for (int y = 0; y < whole.height; ++y) {
+        for (int x = 0; x < whole.width; ++x) {
+            for (int k = 0; k < 4; ++k) {
+                sheet.at(x, y)[k] = partly.at(x, y)[k];
+                sheet.at(x + whole.width, y)[k] =
+                    k == 3 || partly.at(x, y)[k] != whole.at(x, y)[k] ? 255 : 0;
+                sheet.at(x + 2 * whole.width, y)[k] = whole.at(x, y)[k];
+            }
+        }
+    }
+    save_png(sheet, file);
+}
+
 }  // namespace
 
 bool BothWays::begun(SpaceRenderer& renderer, SpaceWorld& world, double time_s) {
@@ -37,6 +61,17 @@ bool BothWays::begun(SpaceRenderer& renderer, SpaceWorld& world, double time_s) 
 
 bool BothWays::renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePicture::Output& target,
                      double time_s) {
+    if (every_ == 0) {
+        double every = 1.0;
+        if (const auto given = arguments().value("--compare-every"); given)
+            (void)is_number(*given, every);
+        every_ = std::max(1, static_cast<int>(every));
+    }
+    if (++drawn_ % every_ != 0) {
+        const bool changed = renderer.renew(world, target, time_s);
+        renderer.show(world, target);
+        return changed;
+    }
     const double start = processor_s();
     const bool changed = renderer.renew(world, target, time_s);
     if (changed)
@@ -44,7 +79,7 @@ bool BothWays::renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePict
     partly_s_ += processor_s() - start;
     if (!changed)
         renderer.show(world, target);
-    const Image partly = read_screen(target.width, target.height);
+    const Image partly = read(target);
 
     const RenderCounts counts = world.counts;
     renderer.renew_shadows(world);
@@ -52,7 +87,7 @@ bool BothWays::renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePict
     renderer.renew_whole(world, target);
     renderer.show(world, target);
     whole_s_ += processor_s() - again;
-    compare(partly, read_screen(target.width, target.height), time_s);
+    compare(partly, read(target), time_s);
     world.counts = counts;
     return changed;
 }
@@ -90,14 +125,16 @@ void BothWays::compare(const Image& partly, const Image& whole, double time_s) {
             low = std::max(low, y);
         }
     }
-    print_line(format("MOSSGLADE_BOTH_WAYS at %.2f s %d pixels differ, from %d, %d to %d, %d",
-                      time_s, count, left, top, right, low));
+    print_line(format("MOSSGLADE_BOTH_WAYS %s at %.2f s %d pixels differ, from %d, %d to %d, %d",
+                      what_, time_s, count, left, top, right, low));
+    if (const auto folder = arguments().value("--differences-to"))
+        keep(partly, whole, format("%s/%s_%07.2f.png", folder->c_str(), what_, time_s));
 }
 
 void BothWays::print() const {
     print_line(format(
-        "MOSSGLADE_BOTH_WAYS pictures %d different %d by %d of 255 at most, "
+        "MOSSGLADE_BOTH_WAYS %s pictures %d different %d by %d of 255 at most, "
         "processor partly %.2f s whole %.2f s: %.0f %%; %.1f %% of the pixels moved",
-        pictures_, different_, worst_, partly_s_, whole_s_,
+        what_, pictures_, different_, worst_, partly_s_, whole_s_,
         100.0 * partly_s_ / std::max(whole_s_, 1e-9), 100.0 * moved_ / std::max(pictures_, 1)));
 }

@@ -34,8 +34,10 @@ FrameRenderer::FrameRenderer() {
     space_renderer_.only_counts = arguments().has("--count-only");
     if (const auto file = arguments().value("--note-first-uses"))
         canvas_renderer_.notes = space_renderer_.notes = &notes_.emplace(*file);
-    if (arguments().has_beginning("--compare-pictures"))
-        both_ways_.emplace();
+    if (arguments().has_beginning("--compare-pictures")) {
+        both_ways_.emplace("room");
+        space_views_.both_ways.emplace("view");
+    }
 }
 
 void FrameRenderer::rehearse(const RenderQuality& quality, Vec2 pixels) {
@@ -54,6 +56,12 @@ void FrameRenderer::print_logs() const {
         log_->print();
     if (both_ways_)
         both_ways_->print();
+    if (space_views_.both_ways)
+        space_views_.both_ways->print();
+}
+
+int FrameRenderer::different() const {
+    return both_ways_ ? both_ways_->different() + space_views_.both_ways->different() : 0;
 }
 
 bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {

@@ -29,8 +29,9 @@ public:
         double pictures = 0.0;  // whole ones that the pixels drawn of the world would make
     };
     [[nodiscard]] const Tally& tally() const { return tally_; }
-    void count_anew();        // what has been until now does not count
-    void print_logs() const;  // those that a switch asked for
+    void count_anew();                    // what has been until now does not count
+    void print_logs() const;              // those that a switch asked for
+    [[nodiscard]] int different() const;  // pictures so far, with `--compare-pictures`
 
     // Has programs made beside the first frames. Call it before them.
     void rehearse(const RenderQuality& quality, Vec2 pixels);

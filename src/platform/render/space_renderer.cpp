@@ -381,6 +381,8 @@ void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& t
     now_ = {};
     glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
     light(stage, world);
+    glBindBuffer(GL_UNIFORM_BUFFER, frame_buffer_);  // what fell was drawn for the window's pixels
+    glBufferSubData(GL_UNIFORM_BUFFER, 0, sizeof stage.frame, &stage.frame);
     stage.anew = true;
     stage.area.add_all();
     stage.area.settle();

@@ -35,7 +35,10 @@ void SpaceViews::draw(const SceneTree& tree) {
                                           .height = texture->height(),
                                           .upside_down = true,
                                           .clear = source->clear()};
-        renderer_.draw(source->own_world(), target, tree.time());
+        if (both_ways && source->live() && !renderer_.only_counts)
+            (void)both_ways->renew(renderer_, source->own_world(), target, tree.time());
+        else
+            renderer_.draw(source->own_world(), target, tree.time());
         textures_.redrawn(texture);
         if (!source->live())
             source->own_world().forget_drawn();  // a shop's cards would fill the memory

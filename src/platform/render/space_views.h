@@ -1,7 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 
+#include "platform/render/both_ways.h"
 #include "platform/render/space_renderer.h"
 
 class SceneTree;
@@ -13,6 +15,7 @@ public:
         : textures_(textures), renderer_(renderer) {}
 
     void draw(const SceneTree& tree);  // before the screen that shows them
+    std::optional<BothWays> both_ways;
 
 private:
     struct View {
