@@ -45,7 +45,7 @@ constexpr int HEADLESS_FPS = 60, TRIAL_FPS = 30;
 constexpr int FREE_FPS = 240;  // where only the display holds frames apart: not all are shown
 constexpr double UNSEEN_STEP_S = 0.1;  // clocks and music go on; no frame counts more
 constexpr std::uint64_t UNSEEN_FRAMES = 60;
-constexpr double CALM_S = 3.0, AFTER_OPENING_S = 10.0, TIDIED_EVERY_S = 300.0;
+constexpr double CALM_S = 3.0, AFTER_OPENING_S = 10.0, TIDIED_EVERY_S = 300.0, OVERDUE_S = 10.0;
 
 constexpr const char* GAME_SWITCHES =
     "  --portrait, --tablet          a window the size of a phone or a tablet\n"
@@ -284,9 +284,10 @@ int run_app(const std::vector<std::string>& words) {
                 }
                 if (drawn)
                     window.present();
-                // What the opening, a page or a photo took for a while; a moment in which nothing
-                // moves is long enough.
-                else if (tree.since_input() > CALM_S && tree.time() > tidy_at_s) {
+                // What the opening, a page or a photo took for a while; best in a frame without a
+                // picture, but a slow machine may have none.
+                const double late_s = tree.time() - tidy_at_s;
+                if (tree.since_input() > CALM_S && late_s > (drawn ? OVERDUE_S : 0.0)) {
                     tidy_at_s = tree.time() + TIDIED_EVERY_S;
                     renderer->free_memory();
                     native().give_back_memory();
