@@ -18,6 +18,18 @@ void set_matrix(GLint at, const Transform2D& t) {
 
 constexpr int BLURRED_LEVEL = 2;  // a quarter of the screen's width
 
+// In the canvas's pixels.
+Rect bounds_of(const Canvas::Batch& batch, const Canvas& canvas) {
+    Vec2 low = canvas.pixels(), high;
+    for (std::uint32_t i = batch.first; i < batch.first + batch.count; ++i) {
+        const Canvas::Vertex& at = canvas.vertices()[canvas.indices()[i]];
+        low = min(low, {at.x, at.y});
+        high = max(high, {at.x, at.y});
+    }
+    low = max(low, {});
+    return {low, max(min(high, canvas.pixels()) - low, {})};
+}
+
 }  // namespace
 
 void CanvasRenderer::make_picture(Picture& picture, int width, int height, int levels,
@@ -169,7 +181,14 @@ void CanvasRenderer::paint_coarsely(CanvasProgram& program, const Canvas::Batch&
     make_picture(coarse_, width, height, 1, GL_LINEAR);
     glBindFramebuffer(GL_FRAMEBUFFER, coarse_.framebuffer);
     glViewport(0, 0, width, height);
-    glDisable(GL_SCISSOR_TEST);
+    const Rect seen = bounds_of(batch, canvas);
+    const Vec2 shrink = Vec2{static_cast<float>(width), static_cast<float>(height)} /
+                        max(canvas.pixels(), Vec2{1.0f, 1.0f});
+    const Vec2 low = seen.position * shrink, high = seen.end() * shrink;
+    constexpr int EDGE = 2;  // the common program reads between its pixels
+    glScissor(static_cast<GLint>(low.x) - EDGE, static_cast<GLint>(low.y) - EDGE,
+              static_cast<GLsizei>(high.x - low.x) + 2 * EDGE + 1,
+              static_cast<GLsizei>(high.y - low.y) + 2 * EDGE + 1);
     glDisable(GL_BLEND);
     use(program, canvas, target);
     const Vec2 step = Vec2{2.0f, 2.0f} / canvas.pixels();
@@ -188,7 +207,6 @@ void CanvasRenderer::paint_coarsely(CanvasProgram& program, const Canvas::Batch&
     glBindTexture(GL_TEXTURE_2D_ARRAY, atlas_);
     glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr);
     glEnable(GL_BLEND);
-    glEnable(GL_SCISSOR_TEST);
     glViewport(0, 0, target.width, target.height);
     glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
     glBindTexture(GL_TEXTURE_2D, coarse_.texture);

@@ -1,5 +1,5 @@
 // Digits of clear glass: the room shows through them, more towards their feet.
-reads scene
+reads blurred scene
 
 vec4 paint(vec4 drawn, vec2 uv) {
     vec3 behind = screen(screen_place() + vec2(0.0, 0.004), 1.6);
