@@ -8,6 +8,7 @@ namespace {
 
 constexpr double CALM = 0.5;                // of the usual pace
 constexpr double FALL_STEP_S = 1.0 / 15.0;  // as drawn films have it
+constexpr double EARLY_S = 0.001;  // a frame that comes a little early still begins its step
 
 double now_s() {
     return static_cast<double>(Clock::ticks_us()) * 1e-6;
@@ -19,14 +20,17 @@ struct Pace {
     double from_s = 0.0, air_s = 0.0, speed = 1.0;
 
     [[nodiscard]] double air(double now) const { return air_s + (now - from_s) * speed; }
+    // It goes on from a whole step: its steps come together with all else that moves slowly.
     void change(double to) {
         const double now = now_s();
-        *this = {now, air(now), to};
+        *this = {whole(now), whole(air(now)), to};
+    }
+    [[nodiscard]] static double whole(double seconds) {
+        return std::floor((seconds + EARLY_S) / AIR_STEP_S) * AIR_STEP_S;
     }
 } pace;
 
 float step_of(double seconds, double step_s) {
-    constexpr double EARLY_S = 0.001;  // a frame that comes a little early still begins its step
     return static_cast<float>(
         std::fmod(std::floor((seconds + EARLY_S) / step_s) * step_s, AIR_BEGINS_ANEW_S));
 }

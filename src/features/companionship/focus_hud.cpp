@@ -1,5 +1,7 @@
 #include "features/companionship/focus_hud.h"
 
+#include <utility>
+
 #include "core/input_coordinator.h"
 #include "features/audio/ambience_audio.h"
 #include "features/companionship/calm_picture.h"
@@ -17,7 +19,9 @@
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
+#include "platform/device/clock.h"
 #include "platform/device/device.h"
+#include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
 
@@ -174,7 +178,11 @@ void FocusHud::speak(const std::string& topic) {
 // While it runs.
 
 void FocusHud::show_time() {
-    const CompanionSession::Context now = session_->context();
+    // Seconds pass together with all that moves slowly, or the screen were drawn for them alone.
+    const double beat = beat_at(static_cast<double>(Clock::ticks_us()) * 1e-6);
+    if (std::exchange(told_beat_, beat) != beat || untouched_s_ == 0.0)
+        told_ = session_->context();
+    const CompanionSession::Context& now = told_;
     const bool known = !current_.id.empty() && current_.mode == now.mode;
     const std::string name = known ? current_.name : now.mode == "relax" ? "放松" : "学习";
     if (now.resting)

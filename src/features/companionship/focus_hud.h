@@ -43,8 +43,10 @@ private:
     CompanionSession* session_ = nullptr;
     Ref<CompanionTimer> timer_;
     Ref<FocusHold> hold_;
-    FocusTimer current_;  // the one that runs
-    bool bare_ = false;   // the player has tapped the words away
+    FocusTimer current_;              // the one that runs
+    bool bare_ = false;               // the player has tapped the words away
+    CompanionSession::Context told_;  // as the clock shows it
+    double told_beat_ = -1.0;
     double untouched_s_ = 0.0;
     double ended_s_ = 0.0;  // the crow has waited so long to speak about it
     CalmPicture* picture_ = nullptr;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/base/numbers.h"
+#include "platform/device/clock.h"
 #include "platform/figure/skeleton.h"
 #include "platform/space/space_world.h"
 
@@ -130,15 +131,17 @@ Lids CrowEyeShapeModifier::closed_by_blink(Lids lids) const {
     return lids;
 }
 
-float CrowEyeShapeModifier::Cut::way_to(const Cut& next) const {
+float CrowEyeShapeModifier::Cut::moved_to(const Cut& next) const {
+    return std::max({distance(center, next.center), distance(top, next.top),
+                     distance(bottom, next.bottom)}) /
+           std::max(next.top.length(), 1e-6f);
+}
+
+float CrowEyeShapeModifier::Cut::closed_to(const Cut& next) const {
     if (lined != next.lined)
         return UNCUT;
-    const float moved = std::max({distance(center, next.center), distance(top, next.top),
-                                  distance(bottom, next.bottom)}) /
-                        std::max(next.top.length(), 1e-6f),
-                closed = std::max({std::abs(upper - next.upper), std::abs(lower - next.lower),
-                                   std::abs(shut - next.shut)});
-    return moved + 2.0f * closed;
+    return 2.0f * std::max({std::abs(upper - next.upper), std::abs(lower - next.lower),
+                            std::abs(shut - next.shut)});
 }
 
 void CrowEyeShapeModifier::cut(Eye& eye, const Transform& bone) const {
@@ -159,14 +162,18 @@ void CrowEyeShapeModifier::cut(Eye& eye, const Transform& bone) const {
     const bool lined = line_share > 0.0f && std::max(lids.top, lids.bottom) > OPEN;
     const float shut = smoothstep(0.8f, 1.0f, blink);
     const SpaceWorld* world = skeleton()->world();
-    const float least_m = world ? world->sight.seen_step(center) : 0.0f;
+    // A gaze may wander unseen until the next beat, a blink may not.
+    const double now_s = static_cast<double>(Clock::ticks_us()) * 1e-6;
+    const float least_m = world ? world->sight.seen_step(center) : 0.0f,
+                waits_m = world ? world->sight.next_step(center, now_s) : 0.0f;
     for (Part& part : eye.parts) {
         if (!part.mesh)
             continue;
         const Transform into = part.mesh->global_transform().inverse();
         const Cut next{
             into * center, into.basis * top, into.basis * -up, lids.top, lids.bottom, shut, lined};
-        if (part.shown.way_to(next) * radius < least_m)
+        if (part.shown.closed_to(next) * radius < least_m &&
+            part.shown.moved_to(next) * radius < waits_m)
             continue;
         part.shown = next;
         MeshNode& mesh = *part.mesh;

@@ -47,8 +47,9 @@ private:
         float upper = -1.0f, lower = -1.0f, shut = 0.0f;
         bool lined = false;
 
-        // How far an eye would have to move to look as different, in radii.
-        [[nodiscard]] float way_to(const Cut& next) const;
+        // In radii: how far it moved along with a gaze, and how far its lids did.
+        [[nodiscard]] float moved_to(const Cut& next) const;
+        [[nodiscard]] float closed_to(const Cut& next) const;
     };
     struct Part {
         Ref<MeshNode> mesh;

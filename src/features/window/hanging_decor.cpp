@@ -14,6 +14,7 @@
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/model_node.h"
 #include "platform/tree/scene_tree.h"
+#include "sky/outside_weather.h"
 
 namespace {
 
@@ -63,7 +64,7 @@ constexpr Color CORD = Color::hex(0xD8C19C);
 constexpr float RING_WAIT_S = 1.2f, KICK_FADES = 1.6f;
 // A gust strong enough knocks the clapper now and then, never in time.
 constexpr float GUST_RINGS = 0.45f, RINGS_PER_S = 0.6f, SOFTEST_DB = -16.0f;
-constexpr float STEP_S = 0.1f;  // so often the air alone moves it
+constexpr double STEP_S = AIR_STEP_S / 2.0;  // so often the air alone moves it
 constexpr float CALM_AFTER_S = 3.0f;
 
 Vec3 hook_of(const Slot& slot) {
@@ -204,7 +205,9 @@ void HangingDecor::process(double dt) {
     waited_s_ += frame_step(dt);
     const bool plucked = std::ranges::any_of(
         hung_, [](const Hung& thing) { return thing.pivot && thing.kick_s < CALM_AFTER_S; });
-    if (!wind_ || (!plucked && waited_s_ < STEP_S))
+    const float air_s = air_seconds(STEP_S);
+    const bool blown = std::exchange(blown_s_, air_s) != air_s;
+    if (!wind_ || (!plucked && !blown))
         return;
     const float seconds = std::exchange(waited_s_, 0.0f);
     for (std::size_t i = 0; i < hung_.size(); ++i) {

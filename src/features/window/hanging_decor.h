@@ -67,7 +67,7 @@ private:
 
     std::array<Hung, 7> hung_;  // in the order of the slots
     Ref<CurtainWind> wind_;
-    float waited_s_ = 0.0f;
+    float waited_s_ = 0.0f, blown_s_ = -1.0f;
     int last_ring_ = -1;
     Random random_;
 };

@@ -60,6 +60,15 @@ bool has_own_shadow(const Draw& draw) {
     return draw.state.blend == Blend::CUT_OUT || source.has_vertex || source.has_place;
 }
 
+// The thing in the room that it is a part of, or stands on.
+const Node* carrier_of(const Visual& visual) {
+    const Node* at = &visual;
+    const auto above = [](const Node* node) { return node ? node->parent() : nullptr; };
+    while (above(above(above(at))))
+        at = at->parent();
+    return at;
+}
+
 bool blends(const DrawState& state) {
     return state.blend != Blend::SOLID && state.blend != Blend::CUT_OUT;
 }
@@ -161,21 +170,18 @@ void SceneList::update(SpaceWorld& world, float time_s, const InView& in_view) {
         figure.shown.rest();
         figure.thrown.rest();
     }
-    waits_ = sight.soon > sight.step && can_wait(sight, in_view);
+    find_who_goes(sight, in_view);
     std::erase_if(waiting_, [&](const Ref<Visual>& visual) {
         if (visual && visual->inside_tree()) {
-            if (waits_ || barely_moved(*visual, sight, sight.step))
+            if (!goes(*visual) || barely_moved(*visual, sight, sight.step))
                 return false;  // and is asked again
             take(*visual);
         }
         return true;
     });
-    constexpr ProgramPace SHADOWS{5.0f};
-    constexpr float BETWEEN = 1.5f;
-    constexpr float ASIDE_S = 0.1f;  // the air outdoors moves on at other moments
-    patience_ = SHADOWS.moves(time_s_ + ASIDE_S, time_s + ASIDE_S) ? 1.0f : BETWEEN;
-    if (!waits_)
-        hold_poses(sight);
+    constexpr float BETWEEN = 3.0f;
+    patience_ = all_go_ ? 1.0f : BETWEEN;
+    hold_poses(sight);
     for (auto& [palette, figure] : figures_)
         figure.follow();
     for (const auto& thing : things_)
@@ -786,10 +792,14 @@ void SceneList::each_moved_figure(const Use& use) {
     }
 }
 
-// What moves slowly waits, all of it together: parts that hang together must not part. Only a tail,
-// a crest or a beak goes ahead alone.
-bool SceneList::can_wait(const Sight& sight, const InView& in_view) {
+// What moves slowly waits. Parts that hang together must not part, and so whatever stands on the
+// same thing in the room goes or waits as one; only a tail, a crest or a beak goes ahead alone.
+void SceneList::find_who_goes(const Sight& sight, const InView& in_view) {
     constexpr std::size_t FEW = 3;
+    going_.clear();
+    all_go_ = sight.due || sight.soon <= sight.step;
+    if (all_go_)
+        return;
     const auto out_of_view = [&](const Visual& visual) {
         const auto known = by_visual_.find(&visual);
         if (known == by_visual_.end())
@@ -798,26 +808,35 @@ bool SceneList::can_wait(const Sight& sight, const InView& in_view) {
         return (!thing.shown || !in_view(thing, thing.bounds)) &&
                (!can_be_seen(visual) || !in_view(thing, visual.global_bounds()));
     };
-    bool waits = std::ranges::all_of(waiting_, [&](const Ref<Visual>& visual) {
-        return !visual || !visual->inside_tree() || barely_moved(*visual, sight, sight.soon) ||
-               out_of_view(*visual);
-    });
+    for (const Ref<Visual>& visual : waiting_) {
+        if (visual && visual->inside_tree() && !goes(*visual) &&
+            !barely_moved(*visual, sight, sight.soon) && !out_of_view(*visual))
+            going_.push_back(carrier_of(*visual));
+    }
     each_moved_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh,
                           const std::vector<Transform>& now) {
-        waits = waits && thing.shown && !figure.placed;
-        if (waits)
+        if (goes(*thing.visual))
+            return;
+        if (thing.shown && !figure.placed)
             figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
                 return sight.way(then, is) >= sight.soon;
             });
-        waits = waits && figure.shown.moved().count() <= FEW;
+        if (!thing.shown || figure.placed || figure.shown.moved().count() > FEW)
+            going_.push_back(carrier_of(*thing.visual));
     });
-    return waits;
+}
+
+bool SceneList::goes(const Visual& visual) const {
+    return all_go_ || std::ranges::find(going_, carrier_of(visual)) != going_.end();
 }
 
 void SceneList::hold_poses(const Sight& sight) {
     const auto seen = [&](Vec3 then, Vec3 now) { return sight.way(then, now) >= sight.step; };
     each_moved_figure(
         [&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
+            if (!goes(*thing.visual))
+                return;
+            figure.went = true;
             const bool fresh = sight.pixel == 0.0f || !thing.shown;
             if (fresh || figure.placed)
                 figure.shown.let_go();
@@ -837,6 +856,8 @@ void SceneList::hold_poses(const Sight& sight) {
     constexpr float SOON = 0.5f, SHADOW_SOON = 0.3f;
     each_moved_figure(
         [&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
+            if (!goes(*thing.visual))
+                return;
             if (figure.thrown.moved().any() && thing.thrown.place != thing.place)
                 figure.thrown.let_go();
             if (figure.shown.moved().count() > MUCH)
@@ -856,7 +877,8 @@ void SceneList::Figure::follow() {
         return;
     shown.follow(now->joints);
     thrown.follow(now->joints);
-    revision = now->revision;
+    if (std::exchange(went, false))
+        revision = now->revision;
     placed = false;
 }
 

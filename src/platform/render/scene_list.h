@@ -162,8 +162,6 @@ public:
         return shadow_changes_;
     }
     [[nodiscard]] std::uint64_t updates() const { return updates_; }  // so far
-    // Whether the last update showed how things move, or left them where they were.
-    [[nodiscard]] bool moved_on() const { return !waits_; }
     // Stands for all solid draws whose thing is `gathered`.
     [[nodiscard]] StillBatch& still() { return still_; }
     [[nodiscard]] const StillBatch& still() const { return still_; }
@@ -191,7 +189,8 @@ private:
     [[nodiscard]] bool barely_moved(const Visual& visual, const Sight& sight, float pixels) const;
     template <typename Use>  // (Figure&, const Thing&, const GpuMesh&, its joints now)
     void each_moved_figure(const Use& use);
-    [[nodiscard]] bool can_wait(const Sight& sight, const InView& in_view);
+    void find_who_goes(const Sight& sight, const InView& in_view);
+    [[nodiscard]] bool goes(const Visual& visual) const;
     void hold_poses(const Sight& sight);
     void find_figures();
     void collect_changes();
@@ -215,6 +214,7 @@ private:
         std::weak_ptr<const BonePalette> palette;
         std::uint64_t revision = 0;
         bool placed = true;      // anew since its pose was taken
+        bool went = false;       // its pose counts in this update
         HeldPose shown, thrown;  // in the picture, and as a shadow
 
         void follow();
@@ -229,6 +229,8 @@ private:
     std::uint64_t list_revision_ = 0, still_revision_ = 1, updates_ = 0;
     float patience_ = 1.0f;  // just now, of shadows
     bool stale_ = true;
-    bool waits_ = false;
+    // Whose moves this update shows: of all, or of what stands on one of these.
+    bool all_go_ = true;
+    std::vector<const Node*> going_;
     float time_s_ = -1.0f;  // of the last update
 };

@@ -18,6 +18,7 @@ namespace {
 constexpr float FAR_FROM_M = 0.5f, FAR_TO_M = 2000.0f;
 constexpr float SHADOW_STEP = 0.5f;  // texels that things move before their shadows follow
 constexpr double SLOW_HZ = 10.0;     // how often what sways by itself moves on
+constexpr float HALF_WAY = 0.7f;     // then a shorter way already counts
 constexpr float OVERLAY_M = 0.004f;  // outlines and pictures laid over things stand off so far
 constexpr float SPOT_NEAR = 0.05f;   // of its range
 constexpr float SUN_STEP =
@@ -269,10 +270,9 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     set_options(stage, world);
     constexpr double EARLY_S = 0.001;  // a frame that comes a little early still begins its step
     const double slow_time_s = std::floor((time_s + EARLY_S) * SLOW_HZ) / SLOW_HZ;
-    // What moves slowly moves on together with what sways by itself: one picture does for both.
-    const double waited_s = time_s - stage.moved_s;
-    const bool sways = std::exchange(stage.slow_time_s, slow_time_s) != slow_time_s;
-    bool due = waited_s < 0.0 || waited_s * SLOW_HZ > 1.45 || (sways && waited_s * SLOW_HZ > 0.45);
+    const double beat = beat_at(time_s);
+    bool due = std::exchange(stage.beat, beat) != beat;
+    const bool half_way = std::exchange(stage.slow_time_s, slow_time_s) != slow_time_s;
     const Environment& environment = world.environment();
     const ScenePicture::Size size = picture_size(quality, target);
     const Camera* camera = world.camera();
@@ -301,18 +301,17 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
             world.sight = {.eye = eye_.place.origin,
                            .pixel = 2.0f * eye_.half.y / static_cast<float>(size.height),
                            .step = world.least_step,
-                           .soon = due ? 0.0f
-                                       : world.soon_pt * world.point_px *
-                                             static_cast<float>(size.height) /
-                                             static_cast<float>(target.height)};
+                           .soon = world.soon_pt * world.point_px *
+                                   static_cast<float>(size.height) /
+                                   static_cast<float>(target.height) * (half_way ? HALF_WAY : 1.0f),
+                           .beat = beat,
+                           .due = due};
     }
     stage.list.shadow_step_m = SHADOW_STEP * stage.sun_texel_m;
     const RedrawArea::Part whole{0, 0, size.width, size.height};
     aim(whole, whole);
     stage.list.update(world, static_cast<float>(std::fmod(slow_time_s, PROGRAM_TIME_S)),
                       [&](const Thing& thing, const Box& at) { return in_view(thing, at); });
-    if (stage.list.moved_on())
-        stage.moved_s = time_s;
     if (camera) {
         glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
         const auto upload = [&] {

@@ -96,7 +96,7 @@ private:
         enum class Step { SETTLE, GATHER, SHADOWS, GRADE, DONE } next_step = Step::SETTLE;
         // The last picture, of which the next one keeps whatever still holds.
         bool kept = false;
-        double slow_time_s = 0.0, moved_s = 0.0;  // when it was, and when things last moved on
+        double slow_time_s = 0.0, beat = -1.0;  // when it was
         FrameBlock frame;
         Eye eye{};
         Environment air;

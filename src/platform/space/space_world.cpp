@@ -1,6 +1,13 @@
 #include "platform/space/space_world.h"
 
+#include <cmath>
+
 #include "platform/tree/scene_tree.h"
+
+double beat_at(double time_s) {
+    constexpr double EARLY_S = 0.001;  // a frame that comes a little early still begins its beat
+    return std::floor((time_s + EARLY_S) / BEAT_S);
+}
 
 SpaceWorld& SpaceWorld::of(const Node& node) {
     auto* owner = node.first_above<WorldOwner>();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -10,15 +11,26 @@
 #include "platform/space/render_quality.h"
 #include "platform/space/visual.h"
 
+// All that moves slowly moves on at the same moments, so that one picture does for it.
+inline constexpr double BEAT_S = 0.2;
+[[nodiscard]] double beat_at(double time_s);  // their number
+
 // How sharply a world is seen just now.
 struct Sight {
     Vec3 eye;
     float pixel = 0.0f;  // how wide one is at a distance of a metre; 0: every move counts
     float step = 0.25f;  // pixels; a shorter way does not show
-    float soon = 0.0f;   // pixels; a shorter way than this can wait a moment
+    float soon = 0.0f;   // pixels; a shorter way than this waits for the next beat
+    double beat = 0.0;   // in which the last picture was made
+    bool due = true;     // that was the first one in it
 
     // The least way that shows at a place.
     [[nodiscard]] float seen_step(Vec3 at) const { return step * pixel * distance(at, eye); }
+    // ... or is worth the next picture.
+    [[nodiscard]] float next_step(Vec3 at, double time_s) const {
+        const float least = beat_at(time_s) == beat ? std::max(soon, step) : step;
+        return least * pixel * distance(at, eye);
+    }
     // How far something seems to move, in pixels.
     [[nodiscard]] float way(Vec3 from, Vec3 to) const {
         const Vec3 ray = to - eye;
@@ -56,12 +68,11 @@ public:
     Sight sight;          // in the last picture
     static constexpr float LEAST_STEP = 0.25f;
     float least_step = LEAST_STEP;  // pixels; what has moved by less since it was drawn waits
-    // As long as nothing has moved by more points since the last picture, the next one waits, a
-    // tenth of a second at most.
+    // What has moved by fewer points since it was drawn waits for the next beat.
     float soon_pt = SOON_PT;
-    static constexpr float SOON_PT = 1.0f;  // a fifth of a millimetre on a phone
-    float point_px = 0.0f;                  // pixels of the window; 0: nothing waits
-    Vec2 view_size;                         // set for views of their own
+    static constexpr float SOON_PT = 1.25f;  // a fifth of a millimetre on a phone
+    float point_px = 0.0f;                   // pixels of the window; 0: nothing waits
+    Vec2 view_size;                          // set for views of their own
 
     [[nodiscard]] const std::vector<Visual*>& visuals() const { return visuals_; }
     [[nodiscard]] const std::vector<Light*>& lights() const { return lights_; }

@@ -1,6 +1,7 @@
 // The water in the dish. Each ring runs out, comes back from the rim and meets itself. The dish
 // mirrors the window by day; at night a small moon swims in it and comes back together.
 draw alpha unshaded
+pace 5
 param vec4[8] ripples  // where (u, v), when and how strongly the water was touched
 param float now = 0    // the dish's own time
 param color water = .56 .80 .80
