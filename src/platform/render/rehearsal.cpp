@@ -17,6 +17,7 @@
 #include "platform/render/mesh_store.h"
 #include "platform/render/picture.h"
 #include "platform/render/program_cache.h"
+#include "platform/render/shadow_cells.h"
 #include "platform/render/shadow_map.h"
 #include "platform/render/space_renderer.h"
 #include "platform/space/mesh_shapes.h"
@@ -42,6 +43,7 @@ struct Rehearsal::Player {
         programs.set_options(all.options_);
         sun.resize(MAP_SIDE);
         spot.resize(MAP_SIDE);
+        cells.resize(MAP_SIDE);
         for (GlBuffer* buffer : {&frame, &values, &bones}) {
             constexpr GLsizeiptr MOST = 16384;  // bytes that every GPU takes
             *buffer = GlBuffer::make();
@@ -87,6 +89,7 @@ struct Rehearsal::Player {
         }
         sun.bind(UNIT_SUN, UNIT_SUN_DEPTH);
         spot.bind(UNIT_SPOT, -1);
+        cells.bind(UNIT_SUN_CELLS);
         GLenum unit = GL_TEXTURE0 + UNIT_OWN;
         for (const std::string& kind : use.pictures) {
             const GLuint texture = textures.get(picture_of(kind));
@@ -148,6 +151,11 @@ struct Rehearsal::Player {
         canvas.rect({{}, {8.0f, 8.0f}}, WHITE);
         views.paint(canvas, std::make_shared<Texture>(Image(ODD_SIDE, ODD_SIDE)), 0.0);
         LightReach().measure(sun.still(), MAP_SIDE, 1.0f, programs);
+        RedrawArea all;
+        all.begin(MAP_SIDE, MAP_SIDE);
+        all.add_all();
+        all.settle();
+        cells.renew(sun.now(), all, {}, programs);
     }
 
     TextureRef picture_of(const std::string& kind) {
@@ -168,6 +176,7 @@ struct Rehearsal::Player {
     Canvas canvas;
     ScenePicture picture;
     ShadowMap sun, spot;
+    ShadowCells cells;
     GlBuffer frame, values, bones;
     std::array<MeshRef, 2> meshes;  // the second has joints
     GlVertexArray copies;

@@ -174,6 +174,7 @@ bool SpaceRenderer::prepare_piece(SpaceWorld& world, const ScenePicture::Output&
     return false;
 }
 
+// `Rehearsal` has to bind the like, or drivers finish each program anew.
 void SpaceRenderer::bind_shadows(const Stage& stage) {
     stage.sun.bind(UNIT_SUN, UNIT_SUN_DEPTH);
     stage.spot.bind(UNIT_SPOT, -1);
