@@ -103,19 +103,19 @@ mediump vec3 lamps(vec3 position, mediump vec3 normal) {
     mediump vec3 sum = vec3(0.0);
     mediump float shadow = spot_shadow(position, normal);
     for (int i = 0; i < int(lamp_count.x); ++i) {
-        vec3 way = lamp_at[i].xyz - position;
-        float d = length(way);
-        mediump float k = max(1.0 - d / lamp_at[i].w, 0.0);
-        mediump vec3 to = way / d;
-        mediump float light = smoothstep(-0.25, 0.55, dot(normal, to)) * pow(k, lamp_color[i].w);
-        mediump float edge = lamp_axis[i].w;
-        if (edge > -1.5)
-            light *= smoothstep(edge, mix(edge, 1.0, lamp_more[i].x), -dot(to, lamp_axis[i].xyz));
-        if (float(i) == spot_more.x)
-            light *= shadow;
-        if (!reached_(lamp_more[i].y))
-            light = 0.0;
-        sum += lamp_color[i].rgb * light;
+        if (reached_(lamp_more[i].y)) {  // the same for a whole thing: a GPU leaves the others out
+            vec3 way = lamp_at[i].xyz - position;
+            float d = length(way);
+            mediump float k = max(1.0 - d / lamp_at[i].w, 0.0);
+            mediump vec3 to = way / d;
+            mediump float light = smoothstep(-0.25, 0.55, dot(normal, to)) * pow(k, lamp_color[i].w);
+            mediump float edge = lamp_axis[i].w;
+            if (edge > -1.5)
+                light *= smoothstep(edge, mix(edge, 1.0, lamp_more[i].x), -dot(to, lamp_axis[i].xyz));
+            if (float(i) == spot_more.x)
+                light *= shadow;
+            sum += lamp_color[i].rgb * light;
+        }
     }
     return sum;
 }
