@@ -66,8 +66,9 @@ private:
 }  // namespace
 
 void Outline::follow(const Pose& pose, const JointSet& moved) {
-    knew_ = known() && revision_ == pose.mesh.revision();
+    knew_ = knows(pose.mesh);
     if (!knew_) {
+        mesh_ = pose.mesh.id();
         revision_ = pose.mesh.revision();
         triangles_.clear();
         std::uint32_t count = 0;

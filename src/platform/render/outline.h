@@ -19,6 +19,10 @@ public:
     };
 
     [[nodiscard]] bool known() const { return !points_.empty(); }
+    // Its shape as well, so that what it covered is told with what it covers.
+    [[nodiscard]] bool knows(const Mesh& mesh) const {
+        return known() && mesh_ == mesh.id() && revision_ == mesh.revision();
+    }
     // What these joints move goes on, or all of a stiff thing.
     void follow(const Pose& pose, const JointSet& moved);
 
@@ -33,7 +37,7 @@ private:
     std::vector<Vec3> points_, before_;  // in the world
     std::vector<std::uint32_t> triangles_;
     std::vector<char> moved_;  // each point
-    std::uint64_t revision_ = 0;
+    std::uint64_t mesh_ = 0, revision_ = 0;
     float reach_m_ = 0.0f;
     bool knew_ = false;
 };

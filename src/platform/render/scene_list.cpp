@@ -69,6 +69,11 @@ const Node* carrier_of(const Visual& visual) {
     return at;
 }
 
+bool knows(const Thing& thing, const Outline& outline) {
+    const auto* node = as<const MeshNode>(thing.visual);
+    return node && node->mesh() && outline.knows(*node->mesh());
+}
+
 bool blends(const DrawState& state) {
     return state.blend != Blend::SOLID && state.blend != Blend::CUT_OUT;
 }
@@ -263,7 +268,7 @@ void SceneList::collect_changes() {
             thing.outline = std::make_unique<Outline>();
             thing.thrown.outline = std::make_unique<Outline>();
         }
-        const bool traced = thing.outline && moved, knew = traced && thing.outline->known();
+        const bool traced = thing.outline && moved, knew = traced && knows(thing, *thing.outline);
         if (traced) {
             trace(thing, thing.place, figure ? &figure->shown : nullptr, thing.redrawn,
                   *thing.outline);
@@ -310,7 +315,7 @@ void SceneList::collect_shadows(Thing& thing) {
     if (!whole && (casters.empty() || thing.thrown_limbs.none()))
         return;
     Outline* outline = thing.throws ? thing.thrown.outline.get() : nullptr;
-    const bool knew = outline && outline->known();
+    const bool knew = outline && knows(thing, *outline);
     const auto add = [&](const Caster& caster, bool told) {
         shadow_changes_.push_back({caster, thing.visual, told});
     };

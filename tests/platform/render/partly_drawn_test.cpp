@@ -323,9 +323,11 @@ TEST_F(PartlyDrawn, WhatStoodStillThrowsItsNewShape) {
     };
     auto& book = make(page(0.1f), {0, 0.7f, 0});
     draw(100);
-    for (const float high : {0.3f, 0.5f, 0.2f}) {
+    for (const float high : {0.3f, 0.6f, 0.2f, 0.5f, 0.1f}) {
         book.mesh()->surfaces = page(high)->surfaces;
         book.mesh()->changed();
-        expect_alike("another mesh", 1.0f);
+        expect_alike("another shape", 1.0f);
     }
+    book.set_mesh(make_sphere(0.2f, Material::plain({0.9f, 0.5f, 0.4f})));
+    expect_alike("another mesh", 1.0f);
 }
