@@ -70,9 +70,9 @@ public:
     float least_step = LEAST_STEP;  // pixels; what has moved by less since it was drawn waits
     // What has moved by fewer points since it was drawn waits for the next beat.
     float soon_pt = SOON_PT;
-    static constexpr float SOON_PT = 1.25f;  // a fifth of a millimetre on a phone
-    float point_px = 0.0f;                   // pixels of the window; 0: nothing waits
-    Vec2 view_size;                          // set for views of their own
+    static constexpr float SOON_PT = 1.0f;  // a sixth of a millimetre on a phone
+    float point_px = 0.0f;                  // pixels of the window; 0: nothing waits
+    Vec2 view_size;                         // set for views of their own
 
     [[nodiscard]] const std::vector<Visual*>& visuals() const { return visuals_; }
     [[nodiscard]] const std::vector<Light*>& lights() const { return lights_; }

@@ -274,8 +274,8 @@ TEST_F(PartlyDrawn, WhatMovesSlowlyIsDrawnLessOften) {
         return drawn;
     };
     EXPECT_EQ(pictures(crow, 0.0f), 0);
-    EXPECT_NEAR(pictures(crow, 0.2f), 5, 1);
-    EXPECT_NEAR(pictures(crow, 0.6f), 10, 1);
+    EXPECT_NEAR(pictures(crow, 0.15f), 5, 1);
+    EXPECT_NEAR(pictures(crow, 0.6f), 15, 1);
     EXPECT_NEAR(pictures(crow, -1.5f), 30, 1);
     EXPECT_NEAR(pictures(camera, 0.003f), 5, 2) << "a camera that comes to rest";
     pictures(crow, 0.1f);
