@@ -56,7 +56,7 @@ private:
     std::optional<BothWays> both_ways_;
     std::uint64_t canvas_mark_ = 0;
     Vec2 shown_pixels_;
-    int old_ = 0;               // frames since the world was drawn
+    int old_ = 100;             // frames since the world was drawn, at first as if for long
     std::int64_t left_us_ = 0;  // when `draw` was left, in the processor's time
     bool worked_long_ = false;  // the game itself, before this picture
     int long_frames_ = 0;
