@@ -106,35 +106,32 @@ void Outline::follow(const Pose& pose, const JointSet& moved) {
     }
 }
 
-void Outline::cover(const Mat4& eye, RedrawArea& area) const {
+// Each triangle that has moved, where it is and, if that was known, where it was; and how far its
+// program may move it there.
+template <typename Told>
+void Outline::each_moved(const Mat4& view, const Told& told) const {
     for (const std::vector<Vec3>* points : {&points_, &before_}) {
         if (points == &before_ && !knew_)
             break;
         Sighted seen;
-        seen.look(eye, *points);
+        seen.look(view, *points);
         const Vec3 reach = seen.reach(reach_m_);
         for (std::size_t i = 0; i < triangles_.size(); i += 3) {
             const std::uint32_t* at = &triangles_[i];
-            if (!(moved_[at[0]] | moved_[at[1]] | moved_[at[2]]))
-                continue;
-            const Box box = seen.triangle(at);
-            area.add({box.min - reach, box.max + reach});
+            if (moved_[at[0]] | moved_[at[1]] | moved_[at[2]])
+                told(seen.triangle(at), reach);
         }
     }
 }
 
+void Outline::cover(const Mat4& eye, RedrawArea& area) const {
+    each_moved(eye, [&](const Box& box, Vec3 reach) {
+        area.add({box.min - reach, box.max + reach});
+    });
+}
+
 void Outline::cast(const Mat4& lamp, LightReach& reach) const {
-    for (const std::vector<Vec3>* points : {&points_, &before_}) {
-        if (points == &before_ && !knew_)
-            break;
-        Sighted seen;
-        seen.look(lamp, *points);
-        for (std::size_t i = 0; i < triangles_.size(); i += 3) {
-            const std::uint32_t* at = &triangles_[i];
-            if (moved_[at[0]] | moved_[at[1]] | moved_[at[2]])
-                reach.add_caster(seen.triangle(at));
-        }
-    }
+    each_moved(lamp, [&](const Box& box, Vec3) { reach.add_caster(box); });
 }
 
 void Outline::receive(const Mat4& lamp, const LightReach& reach, const Mat4& eye,

@@ -34,6 +34,9 @@ public:
                  RedrawArea& area) const;
 
 private:
+    template <typename Told>
+    void each_moved(const Mat4& view, const Told& told) const;
+
     std::vector<Vec3> points_, before_;  // in the world
     std::vector<std::uint32_t> triangles_;
     std::vector<char> moved_;  // each point
