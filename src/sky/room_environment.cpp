@@ -26,7 +26,8 @@ void RoomEnvironment::bind(Node& gameplay) {
             sync();
     });
     sky_->changed.connect(this, [this](const SkyState&) { changed.emit(context()); });
-    sync();
+    sky_->room_time_offset_minutes = context().room_time_offset_minutes;
+    sky_->tick(true);  // the room opens in its own weather, not on the way there
 }
 
 // Earlier versions forced a weather here.

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "features/audio/ambience_audio.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_world.h"
 #include "room/inspection.h"
@@ -57,4 +58,28 @@ TEST_F(RoomClock, TurnsTheDayWithItsHourHand) {
         << "a gesture that was taken away changes nothing";
     hands->reset_time();
     EXPECT_EQ(offset(), 0);
+}
+
+class ReopenedRoom : public testing::Test, protected PlayedRoom {
+protected:
+    [[nodiscard]] SkyClock& sky() const { return *room->find<SkyClock>("SkyClock"); }
+    [[nodiscard]] AmbienceAudio& ambience() const {
+        return *gameplay->find<AmbienceAudio>("AmbienceAudio");
+    }
+};
+
+TEST_F(ReopenedRoom, HasTheWeatherOfItsMovedClockAtOnceAndTheSoundsThatWereSetInIt) {
+    const Weather before = sky().current_weather();
+    for (int minutes = 60; minutes <= 1440 && sky().current_weather() == before; minutes += 60)
+        gameplay->room_environment->set_room_time_offset_minutes(minutes);
+    const Weather moved = sky().current_weather();
+    ASSERT_NE(moved, before);
+    sky().tick(true);
+    ambience().set_mix("wind", 0.8f);
+
+    open_again();
+    EXPECT_EQ(sky().state().weather, moved);
+    EXPECT_EQ(sky().state().weather_from, moved) << "it does not come up only now";
+    run(2);
+    EXPECT_EQ(ambience().mix_state("wind"), AmbienceAudio::MixState::HELD);
 }

@@ -309,6 +309,7 @@ void AmbienceAudio::save(std::string_view layer, DeviceSettings::Save when) {
     write("_pin", now.pinned, when);
 }
 
+// Whether it still holds is seen at the first look: only then is the room's weather known.
 void AmbienceAudio::load_held() {
     const DeviceSettings& settings = DeviceSettings::shared();
     for (const MixLayer& layer : MIX_LAYERS) {
@@ -322,7 +323,6 @@ void AmbienceAudio::load_held() {
                            .day = read("_day").to_text(),
                            .pinned = read("_pin").to_bool(false)};
     }
-    expire_held();
 }
 
 void AmbienceAudio::expire_held() {
