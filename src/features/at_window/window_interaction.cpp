@@ -173,12 +173,13 @@ void WindowInteraction::show_frame(const std::string& id, bool silent) {
 
 // The sashes stay; bars, handles and the size of the panes are the frame's own.
 void WindowInteraction::fit_frame() {
-    const CatalogItem* item = gameplay_->shop->item(frame_);
+    const CatalogItem* item =
+        gameplay_->shop->item(opens() ? frame_ : ShopService::default_frame());
     for (std::size_t side = 0; side < 2; ++side) {
         if (handles_[side])
             handles_[side]->set_visible(opens());
         if (auto* casement = hinges_[side] ? as<SpaceNode>(hinges_[side]->parent()) : nullptr;
-            casement && item && opens())
+            casement && item)
             change_window_bars(*casement, item->scene);
         const auto* glass =
             hinges_[side] ? hinges_[side]->find<MeshNode>(side == 0 ? "Glass_left" : "Glass_right")

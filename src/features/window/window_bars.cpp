@@ -9,7 +9,8 @@ constexpr const char *SHOWN = "bars", *BORROWED = "BorrowedBar_",
 
 }  // namespace
 
-void change_window_bars(SpaceNode& casement, const std::string& model) {
+void change_window_bars(SpaceNode& casement, const std::string& wanted) {
+    const std::string model = wanted.empty() ? OWN : wanted;
     if (casement.meta(SHOWN, std::string(OWN)) == model)
         return;
     casement.set_meta(SHOWN, model);

@@ -4,5 +4,5 @@
 
 class SpaceNode;
 
-// Gives the sashes of the room's window the bars of another window's model.
-void change_window_bars(SpaceNode& casement, const std::string& model);
+// Gives the sashes of the room's window the bars of another window's model, or their own ("").
+void change_window_bars(SpaceNode& casement, const std::string& wanted);
