@@ -116,7 +116,7 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
         space_renderer_.tries_hidden = !(rehearsal_ && rehearsal_->done());
         // A scripted run must not depend on how fast the machine is.
         world.getting_ready = !may(Turn::WORLD);
-        if (!world.getting_ready)
+        if (!world.getting_ready && !world.visuals().empty())
             do
                 world.getting_ready = !space_renderer_.prepare(world, window, until_us);
             while (world.getting_ready && world.camera() && Clock::by_frames());

@@ -1,6 +1,7 @@
 #include "platform/render/texture_store.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "platform/render/mipmaps.h"
 
@@ -77,16 +78,17 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
     const Image& image = texture.image();
     const bool mipmaps =
         options.mipmaps && smooth && !image.empty() && image.format != Image::Format::RGB;
-    const bool fresh = !entry.gl;
+    const std::size_t size = image.pixels.size();
+    const bool fresh = !entry.gl || entry.bytes != size;
     if (fresh)
         entry.gl = GlTexture::make();
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, entry.gl);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    const std::size_t size = image.pixels.size();
-    if (fresh || entry.bytes != size) {
-        glTexImage2D(GL_TEXTURE_2D, 0, format.inside, texture.width(), texture.height(), 0,
-                     format.parts, format.type, image.pixels.data());
+    if (fresh) {
+        const unsigned side = static_cast<unsigned>(std::max(texture.width(), texture.height()));
+        glTexStorage2D(GL_TEXTURE_2D, mipmaps ? std::bit_width(side) : 1,
+                       static_cast<GLenum>(format.inside), texture.width(), texture.height());
         const GLint wrap = options.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
@@ -100,10 +102,10 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
             has_gl_extension("GL_EXT_texture_filter_anisotropic") && !processor_draws();
         if (mipmaps && slanted)
             glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT, 4.0f);
-    } else {
+    }
+    if (!image.empty())
         glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.width(), texture.height(), format.parts,
                         format.type, image.pixels.data());
-    }
     if (mipmaps && processor_draws())
         add_mipmaps(image, format.inside, format.parts,
                     options.to_linear && format.parts != GL_RED);
