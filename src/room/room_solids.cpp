@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
 
 #include "platform/tree/scene_tree.h"
 
@@ -17,16 +18,13 @@ constexpr float BIG_M = 1.5f;
 struct Piece {
     std::array<Vec3, 12> points;
     int count = 0;
+    Box bounds;
 
     void add(Vec3 p) {
-        if (count < static_cast<int>(points.size()))
-            points[count++] = p;
-    }
-    [[nodiscard]] Box bounds() const {
-        Box box;
-        for (int i = 0; i < count; ++i)
-            box.add(points[i]);
-        return box;
+        if (count == static_cast<int>(points.size()))
+            return;
+        points[count++] = p;
+        bounds.add(p);
     }
 };
 using Pieces = std::vector<Piece>;
@@ -49,8 +47,7 @@ Piece cut(const Piece& piece, int axis, float border, bool below) {
 void keep_within(Pieces& pieces, const Box& reach) {
     Pieces kept;
     for (Piece piece : pieces) {
-        const Box bounds = piece.bounds();
-        if (!reach.overlaps(bounds, -0.001f))
+        if (!reach.overlaps(piece.bounds, -0.001f))
             continue;
         for (int axis = 0; axis < 3 && piece.count > 0; ++axis) {
             piece = cut(piece, axis, reach.max[axis], true);
@@ -67,60 +64,94 @@ float volume(const Box& box) {
     return size.x * size.y * size.z;
 }
 
-// Halves the pieces until each half is small, then joins halves that fill their common box.
-void split(const Pieces& pieces, std::vector<Box>& boxes) {
-    if (pieces.empty())
-        return;
-    Box all;
-    for (const Piece& piece : pieces)
-        all.add(piece.bounds());
-    const Vec3 size = all.size();
-    const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
-    if (size[axis] <= FINEST_M) {
-        for (int i = 0; i < 3; ++i) {
-            const float missing = std::max(0.0f, SHEET_M - size[i]);
-            all.min[i] -= missing / 2;
-            all.max[i] += missing / 2;
-        }
-        boxes.push_back(all);
-        return;
+// Halves pieces until each half is small, then joins halves that fill their common box.
+class Splitting {
+public:
+    Splitting(Pieces pieces, std::vector<Box>& boxes) : pieces_(std::move(pieces)), boxes_(boxes) {
+        list_.resize(pieces_.size());
+        std::iota(list_.begin(), list_.end(), 0u);
+        split(0);
     }
-    const float middle = all.center()[axis];
-    Pieces below, above;
-    for (const Piece& piece : pieces) {
-        const Box bounds = piece.bounds();
-        if (bounds.max[axis] <= middle) {
-            below.push_back(piece);
-        } else if (bounds.min[axis] >= middle) {
-            above.push_back(piece);
-        } else {
-            below.push_back(cut(piece, axis, middle, true));
-            above.push_back(cut(piece, axis, middle, false));
+
+private:
+    // Those listed from `first` on, which leave the list.
+    void split(std::size_t first) {
+        const std::size_t end = list_.size();
+        if (first == end)
+            return;
+        Box all;
+        for (std::size_t i = first; i < end; ++i)
+            all.add(pieces_[list_[i]].bounds);
+        const Vec3 size = all.size();
+        const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
+        if (size[axis] <= FINEST_M) {
+            for (int i = 0; i < 3; ++i) {
+                const float missing = std::max(0.0f, SHEET_M - size[i]);
+                all.min[i] -= missing / 2;
+                all.max[i] += missing / 2;
+            }
+            boxes_.push_back(all);
+            list_.resize(first);
+            return;
+        }
+        const float middle = all.center()[axis];
+        const std::size_t whole = pieces_.size();
+        std::size_t above = first;  // those above stay where they are, those below go to the end
+        for (std::size_t i = first; i < end; ++i) {
+            const unsigned piece = list_[i];
+            const bool below = pieces_[piece].bounds.min[axis] < middle;
+            if (pieces_[piece].bounds.max[axis] <= middle) {
+                list_.push_back(piece);
+                continue;
+            }
+            if (below) {
+                list_.push_back(static_cast<unsigned>(pieces_.size()));
+                pieces_.push_back(cut(pieces_[piece], axis, middle, true));
+                pieces_[piece] = cut(pieces_[piece], axis, middle, false);
+            }
+            list_[above++] = piece;
+        }
+        const std::size_t box = boxes_.size();
+        split(end);
+        const std::size_t next = boxes_.size();
+        list_.resize(above);
+        pieces_.resize(whole);
+        split(first);
+        if (next - box != 1 || boxes_.size() - next != 1)
+            return;
+        const Box joined = Box(boxes_[box]).add(boxes_[next]);
+        if (volume(joined) <= 1.1f * (volume(boxes_[box]) + volume(boxes_[next]))) {
+            boxes_.pop_back();
+            boxes_.back() = joined;
         }
     }
-    const std::size_t first = boxes.size();
-    split(below, boxes);
-    const std::size_t second = boxes.size();
-    split(above, boxes);
-    if (second - first != 1 || boxes.size() - second != 1)
-        return;
-    const Box joined = Box(boxes[first]).add(boxes[second]);
-    if (volume(joined) <= 1.1f * (volume(boxes[first]) + volume(boxes[second]))) {
-        boxes.pop_back();
-        boxes.back() = joined;
+
+    Pieces pieces_;
+    std::vector<unsigned> list_;
+    std::vector<Box>& boxes_;
+};
+
+void add_pieces(const Surface& surface, Pieces& pieces) {
+    for (std::size_t corner = 0; corner + 2 < surface.indices.size(); corner += 3) {
+        Piece piece;
+        for (std::size_t k = 0; k < 3; ++k)
+            piece.add(surface.positions[surface.indices[corner + k]]);
+        pieces.push_back(piece);
     }
 }
 
 Pieces pieces_of(const MeshNode& mesh) {
+    const std::vector<Surface>& surfaces = mesh.mesh()->surfaces;
+    std::size_t corners = 0;
+    for (const Surface& surface : surfaces)
+        corners += surface.indices.size();
     Pieces pieces;
-    for (std::size_t i = 0; i < mesh.mesh()->surfaces.size(); ++i) {
-        const Surface surface = mesh.shaped_surface(i);
-        for (std::size_t corner = 0; corner + 2 < surface.indices.size(); corner += 3) {
-            Piece piece;
-            for (std::size_t k = 0; k < 3; ++k)
-                piece.add(surface.positions[surface.indices[corner + k]]);
-            pieces.push_back(piece);
-        }
+    pieces.reserve(corners / 2);  // half of them again, for those that are cut
+    for (std::size_t i = 0; i < surfaces.size(); ++i) {
+        if (surfaces[i].shapes.empty())
+            add_pieces(surfaces[i], pieces);
+        else
+            add_pieces(mesh.shaped_surface(i), pieces);
     }
     return pieces;
 }
@@ -197,6 +228,6 @@ const std::vector<Box>& RoomSolids::boxes_of(const MeshNode& mesh) {
     Pieces pieces = pieces_of(mesh);
     if (big)
         keep_within(pieces, mesh.global_transform().inverse() * REACH);
-    split(pieces, shape.boxes);
+    Splitting(std::move(pieces), shape.boxes);
     return shape.boxes;
 }
