@@ -3,6 +3,7 @@
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/companionship/soft_cushion.h"
+#include "features/crow_wear/wearables.h"
 #include "features/dialogue/dialogue_content.h"
 #include "features/entry/entry_flow.h"
 #include "features/gameplay/gameplay.h"
@@ -25,6 +26,7 @@
 #include "room/inspection.h"
 #include "room/lamp_switch.h"
 #include "room/navigation_hud.h"
+#include "room/painted_pictures.h"
 #include "room/placement.h"
 #include "room/quality_profile.h"
 #include "room/room_arrangement.h"
@@ -35,7 +37,6 @@
 #include "sky/far_scenery.h"
 #include "sky/lighting_rig.h"
 #include "sky/outside_vista.h"
-#include "sky/sky_pictures.h"
 
 namespace {
 
@@ -108,10 +109,11 @@ std::unique_ptr<Node> make_main_scene() {
 }
 
 std::vector<std::string> main_scene_models() {
-    request_sky_pictures();
+    request_painted_pictures();
     FarScenery::shape_ahead(QualityProfile::built_for_weak_phones());
     dialogue::Content::read_ahead();
-    std::vector<std::string> models{CROW_MODEL, TinBox::TRINKETS, OutsideVista::MODEL};
+    std::vector<std::string> models{CROW_MODEL, Wearables::MODEL, TinBox::TRINKETS,
+                                    OutsideVista::MODEL};
     for (const RoomArrangement::Object& object : RoomArrangement::read().objects)
         models.push_back(object.model);
     return models;

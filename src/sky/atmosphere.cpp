@@ -7,6 +7,7 @@
 #include "platform/device/clock.h"
 #include "platform/space/visual.h"
 #include "room/lamp_switch.h"
+#include "room/painted_pictures.h"
 #include "room/quality_profile.h"
 #include "sky/back_portal.h"
 #include "sky/far_scenery.h"
@@ -16,7 +17,6 @@
 #include "sky/outside_vista.h"
 #include "sky/room_lights.h"
 #include "sky/sky_clock.h"
-#include "sky/sky_pictures.h"
 #include "sky/sun_patch.h"
 #include "sky/warm_glow.h"
 #include "sky/weather_flare.h"
@@ -146,8 +146,8 @@ void Atmosphere::set_up() {
     }
     const auto material = [](const char* program) {
         auto made = std::make_shared<Material>(program);
-        made->set("tile", sky_picture("sky_tile"));
-        made->set("heaps", sky_picture("sky_heaps"));
+        made->set("tile", painted_picture("sky_tile"));
+        made->set("heaps", painted_picture("sky_heaps"));
         return made;
     };
     sky_mat_ = material("materials/shaders/atmo_sky");

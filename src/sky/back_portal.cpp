@@ -10,7 +10,7 @@
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
-#include "sky/sky_pictures.h"
+#include "room/painted_pictures.h"
 
 namespace {
 
@@ -84,7 +84,7 @@ void BackPortal::build_edge() {
     constexpr float OFF = 0.004f, BAND = DEPTH - 0.1f;
     edge_ =
         std::make_shared<Material>("features/back_portal/edge", DrawState{.blend = Blend::ALPHA});
-    edge_->set("tile", sky_picture("sky_tile"));
+    edge_->set("tile", painted_picture("sky_tile"));
     edge_->set("back_z", BACK_Z - 0.02f);
     edge_->set("back_band", BAND);
     const float z = BACK_Z - BAND * 0.5f;

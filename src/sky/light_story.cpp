@@ -6,9 +6,9 @@
 #include "platform/base/numbers.h"
 #include "platform/base/random.h"
 #include "platform/space/mesh_shapes.h"
+#include "room/painted_pictures.h"
 #include "room/quality_profile.h"
 #include "sky/outside_weather.h"
-#include "sky/sky_pictures.h"
 
 namespace {
 
@@ -44,7 +44,7 @@ LightStory::LightStory(const SunLight& sun)
         look->set("seed", place.x + 1.0f);
         look->set("width_m", place.width_m);
         look->set("length_m", BEAM_M);
-        look->set("tile", sky_picture("sky_tile"));
+        look->set("tile", painted_picture("sky_tile"));
         Surface quad;
         quad.positions = {{-0.5f, 0, 0}, {0.5f, 0, 0}, {0.5f, 1, 0}, {-0.5f, 1, 0}};
         quad.uvs = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};

@@ -12,11 +12,11 @@
 #include "platform/device/arguments.h"
 #include "platform/space/model_node.h"
 #include "platform/space/space_world.h"
+#include "room/painted_pictures.h"
 #include "sky/meadow_distribution.h"
 #include "sky/meadow_grid.h"
 #include "sky/presets.h"
 #include "sky/sky_clock.h"
-#include "sky/sky_pictures.h"
 
 namespace {
 
@@ -185,7 +185,7 @@ void OutsideVista::prepare_palette() {
                 made->set(key, value.is_text() ? Parameter(Color::parse(value.to_text()))
                                                : Parameter(value.to_float()));
         }
-        made->set("tile", sky_picture("sky_tile"));
+        made->set("tile", painted_picture("sky_tile"));
         made->set("wind_direction", WIND_DIRECTION);
         palette_[name] = made;
         live_.push_back(made);

@@ -5,9 +5,9 @@
 
 #include "platform/base/numbers.h"
 #include "platform/space/mesh_shapes.h"
+#include "room/painted_pictures.h"
 #include "sky/meadow_plants.h"
 #include "sky/outside_weather.h"
-#include "sky/sky_pictures.h"
 
 namespace {
 
@@ -80,7 +80,7 @@ void WeatherFields::build(Node& into, Random& random, bool low_quality,
         material->set("alpha_k", sheet.alpha);
         material->set("seed", sheet.seed);
         material->set("sheet_size", sheet.size);
-        material->set("tile", sky_picture("sky_tile"));
+        material->set("tile", painted_picture("sky_tile"));
         live.push_back(material);
         sheet_looks_.push_back(material);
         auto& made = into.make<MeshNode>("RainSheet" + std::to_string(i));

@@ -18,10 +18,10 @@
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
+#include "room/painted_pictures.h"
 #include "sky/meadow_controls.h"
 #include "sky/outside_vista.h"
 #include "sky/outside_weather.h"
-#include "sky/sky_pictures.h"
 #include "ui/dev_tools.h"
 #include "ui/tokens.h"
 
@@ -128,7 +128,7 @@ void GlassFog::add_sheets(SpaceNode& on, const MeshNode& glass, bool fogs) {
         return Sheet{&mesh, look, size, upper_left, lower_right};
     };
     rain_sheets_.push_back(sheet("RainSheet", "features/window_fx/glass_rain", -OUTSIDE_M, -1.0f));
-    rain_sheets_.back().look->set("drops", sky_picture("glass_drops"));
+    rain_sheets_.back().look->set("drops", painted_picture("glass_drops"));
     if (!fogs || !allowed_)
         return;
     fog_sheets_.push_back(sheet("FogSheet", "features/window_fx/glass_fog", INSIDE_M, 0.0f));

@@ -1,22 +1,13 @@
 #include "features/window/curtain_styles.h"
 
 #include <algorithm>
-#include <map>
 
-#include "platform/device/folders.h"
 #include "platform/space/material.h"
+#include "room/painted_pictures.h"
 
 namespace {
 
 constexpr float TOP_Y = 1.718f, FLOOR_Y = 0.02f;  // where a full cloth hangs, in the pair's space
-
-TextureRef paint(const char* name) {
-    static std::map<std::string, TextureRef> pictures;
-    TextureRef& picture = pictures[name];
-    if (!picture)
-        picture = Texture::of_file(data_path("materials/painted/" + std::string(name) + ".png"));
-    return picture;
-}
 
 }  // namespace
 
@@ -36,7 +27,7 @@ void apply_curtain_style(Material& cloth, const CurtainStyle& style) {
     cloth.set("trim", style.trim);
     cloth.set("backlight", style.backlight);
     cloth.set("shadow_density", style.shadow);
-    cloth.set("paint_tex", paint(style.fabric.paint));
+    cloth.set("paint_tex", painted_picture(style.fabric.paint, PaintedAs::COLORS));
     cloth.set("cloth_sheen", style.fabric.sheen);
     cloth.set("print_back", style.fabric.print_back);
     cloth.set("hem_y", TOP_Y - (TOP_Y - FLOOR_Y) * style.length);

@@ -2,11 +2,10 @@
 
 #include <algorithm>
 #include <cstring>
-#include <fstream>
-#include <iterator>
 
 #include <SDL_audio.h>
 
+#include "platform/device/files.h"
 #include "platform/sound/ogg_reader.h"
 
 namespace {
@@ -16,8 +15,9 @@ constexpr double UNPACK_WHOLE_S = 16.0;
 constexpr int MAX_RATE = 192000;
 
 std::vector<uint8_t> bytes_of(const std::string& file) {
-    std::ifstream in(file, std::ios::binary);
-    return {std::istreambuf_iterator<char>(in), std::istreambuf_iterator<char>()};
+    std::string bytes;
+    (void)Files().read(file, bytes);
+    return {bytes.begin(), bytes.end()};
 }
 
 bool starts_with(const std::vector<uint8_t>& bytes, const char* mark) {
