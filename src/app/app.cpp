@@ -18,6 +18,7 @@
 #include "platform/canvas/space_view.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
+#include "platform/device/driver_cache.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/device/native.h"
@@ -173,8 +174,10 @@ int run_app(const std::vector<std::string>& words) {
     start_clock(switches, fixed_fps);
     Random::repeat(fixed_fps > 0 ? 1 : 0);
 
-    if (!switches.headless)
+    if (!switches.headless) {
+        DriverCache::open_with_room();
         BootLoader::read_ahead();
+    }
     Window window;
     Device stand_in;
     if (switches.headless) {
@@ -191,6 +194,7 @@ int run_app(const std::vector<std::string>& words) {
             log_error(problem);
             return 1;
         }
+        (void)DriverCache::fill();
         use_device(&window);
         use_screen_buffer(window.buffer());
         ProgramCache::open(user_path("cache/programs"), project_setting("app/version").to_text());
