@@ -1,25 +1,32 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
 #include <vector>
 
 #include "platform/base/box.h"
 #include "platform/render/gl.h"
+#include "platform/render/late_answer.h"
 #include "platform/render/program_store.h"
+#include "platform/render/redraw_area.h"
 
-// Where a lamp's light ends, in coarse cells of the room. A new shadow can only fall where there
-// was light before, so this tells where it may show.
+// Where a lamp's new shadows may show. They end at what stands still, since there was no light
+// behind it before; and of all that stands still, only what the eye sees matters. Both are told by
+// the GPU some frames after it was asked; until then a shadow may fall anywhere on its way.
 class LightReach {
 public:
-    LightReach() = default;
-    ~LightReach();
+    static constexpr int SOFT = 14;  // texels of its map that the programs look aside at most
 
-    // Looks at a map of all that stands still. The answer comes some frames later, so that nobody
-    // waits for the GPU; until then light may end anywhere. `near_share` is where the map begins,
-    // as a share of its end; 1 when its rays run side by side.
-    void measure(GLuint depth, int size, float near_share, ProgramStore& programs);
+    // A map of all that stands still, as the lamp sees it.
+    void measure(GLuint depth, int size, ProgramStore& programs);
+    // The same things as a resting eye sees them.
+    struct Sight {
+        Mat4 to_lamp;  // from the eye's picture
+        int width = 0, height = 0;
+        std::uint64_t still = 0;  // which things that are
+    };
+    void look(GLuint depth, const Sight& sight, ProgramStore& programs);
+    [[nodiscard]] bool looked(const Sight& sight) const;
     void listen();  // once a frame
 
     // Boxes whose shadows changed. They, and all that follows, are seen from the lamp, between -1
@@ -29,73 +36,63 @@ public:
     // Or many small ones, whose shadows reach so far aside.
     void add_caster(const Box& seen);
     void spread(float aside);
-    // The lit places behind them.
+    // The small squares of the eye's picture in which they may fall on what stands still. False
+    // when that is not known yet.
+    template <typename Use>
+    bool each_seen(const Use& use) const;
+    // All places behind them that light came to.
     template <typename Use>
     void each_shadow(const Use& use) const;
     [[nodiscard]] bool falls_on(const Box& box) const;
-    // The places in a box of something that moves on which they may fall: no farther than light
-    // gets past all that stands still.
+    // Those of them in a box of something that moves.
     template <typename Use>
     void each_shadow_in(const Box& box, const Use& use) const;
 
 private:
-    static constexpr int SIDE = 256;
-    // A share of the way from the lamp on. At its end, light has met nothing.
-    struct Stretch {
-        float from, to;
-    };
-    using Stretches = std::array<std::uint32_t, 4>;  // of a cell, as the program packs them
-    static constexpr Stretches ANYWHERE{0xFFFF0000u, 0xFFFFu, 0xFFFFu, 0xFFFFu};
-    template <typename Use>
-    static void each(const Stretches& packed, const Use& use) {
-        for (const std::uint32_t two : packed)
-            if ((two & 0xFFFFu) <= two >> 16)
-                use(Stretch{static_cast<float>(two & 0xFFFFu) / 65535.0f,
-                            static_cast<float>(two >> 16) / 65535.0f});
-    }
-    [[nodiscard]] float depth_at(float way) const {
-        return way / (near_share_ + way * (1.0f - near_share_)) * 2.0f - 1.0f;
-    }
-    // Where surfaces of a cell may be lit, in order.
-    void find_lit(int cell, std::vector<Stretch>& lit) const;
-
+    static constexpr int SIDE = 256;  // cells
+    static constexpr int SQUARE = 8;  // pixels
     static constexpr float CELL = 2.0f / SIDE;
     static int cell(float at) {
         return static_cast<int>(std::clamp((at + 1.0f) / CELL, 0.0f, SIDE - 1.0f));
     }
     static float corner(int cell) { return static_cast<float>(cell) * CELL - 1.0f; }
 
-    void find_farthest();
+    void find_farthest(const std::vector<LateAnswer::Cell>& cells);
 
+    LateAnswer light_, seen_;
+    int map_size_ = 0;
     std::vector<float> farthest_ = std::vector<float>(std::size_t{SIDE} * SIDE, 1.0f);
+    Sight sight_;
+    std::vector<Box> places_;  // in each square; none while they are not known
     // What of each cell lies behind the shadows' casters, and from where on; empty: nothing.
     std::vector<Box> shadows_;
+    Box all_shadows_;
     std::vector<Box> casters_;  // in each cell
     int first_caster_ = 0, last_caster_ = -1;
     int first_row_ = 0, last_row_ = -1;  // of cells with shadows
-    std::vector<Stretches> cells_ = std::vector<Stretches>(std::size_t{SIDE} * SIDE, ANYWHERE);
-    float near_share_ = 1.0f;
-    GlTexture texture_;
-    GlFramebuffer framebuffer_;
-    GlBuffer answer_;
-    GlVertexArray nothing_;
-    GLsync asked_ = nullptr;
 };
 
 template <typename Use>
+bool LightReach::each_seen(const Use& use) const {
+    constexpr float FLAT = 1e-4f;
+    const int across = (sight_.width + SQUARE - 1) / SQUARE;
+    for (std::size_t i = 0; i < places_.size(); ++i) {
+        if (!places_[i].overlaps(all_shadows_, -FLAT) || !falls_on(places_[i]))
+            continue;
+        const int left = static_cast<int>(i) % across * SQUARE,
+                  low = static_cast<int>(i) / across * SQUARE;
+        use(RedrawArea::Part{left, low, left + SQUARE, low + SQUARE});
+    }
+    return !places_.empty();
+}
+
+template <typename Use>
 void LightReach::each_shadow(const Use& use) const {
-    std::vector<Stretch> lit;
     for (int i = first_row_ * SIDE; i < (last_row_ + 1) * SIDE; ++i) {
         const Box& shadow = shadows_[static_cast<std::size_t>(i)];
-        if (shadow.empty())
-            continue;
-        find_lit(i, lit);
-        for (const Stretch& part : lit) {
-            const float near = depth_at(part.from), far = depth_at(part.to);
-            if (far >= shadow.min.z)
-                use(Box{{shadow.min.x, shadow.min.y, std::max(near, shadow.min.z)},
-                        {shadow.max.x, shadow.max.y, far}});
-        }
+        const float end = farthest_[static_cast<std::size_t>(i)];
+        if (!shadow.empty() && shadow.min.z <= end)
+            use(Box{shadow.min, {shadow.max.x, shadow.max.y, end}});
     }
 }
 

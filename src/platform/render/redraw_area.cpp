@@ -63,6 +63,15 @@ void RedrawArea::add(const Box& seen) {
               right = tile(seen.max.x, whole_.right, EDGE, across_),
               low = tile(seen.min.y, whole_.high, -EDGE, up_),
               high = tile(seen.max.y, whole_.high, EDGE, up_);
+    mark(left, low, right, high);
+}
+
+void RedrawArea::add(const Part& p) {
+    mark(p.left / TILE, p.low / TILE, std::min((p.right - 1) / TILE, across_ - 1),
+         std::min((p.high - 1) / TILE, up_ - 1));
+}
+
+void RedrawArea::mark(int left, int low, int right, int high) {
     for (int y = low; y <= high; ++y)
         std::fill_n(tiles_.begin() + y * across_ + left, right - left + 1, 1);
     marked_ = true;

@@ -26,6 +26,7 @@ public:
 
     void begin(int width, int height);  // with nothing to draw
     void add(const Box& seen);          // as `seen_in` tells
+    void add(const Part& pixels);       // at least one, within the picture
     void add(const RedrawArea& other);  // of the same picture
     void add_all() { all_ = true; }
     void settle();  // all is known: makes the parts
@@ -39,6 +40,7 @@ public:
     [[nodiscard]] const Part& whole() const { return whole_; }
 
 private:
+    void mark(int left, int low, int right, int high);  // tiles, the last ones included
     void find_runs();
     void join();
 

@@ -150,7 +150,9 @@ struct Rehearsal::Player {
         canvas.begin_layer();
         canvas.rect({{}, {8.0f, 8.0f}}, WHITE);
         views.paint(canvas, std::make_shared<Texture>(Image(ODD_SIDE, ODD_SIDE)), 0.0);
-        LightReach().measure(sun.still(), MAP_SIDE, 1.0f, programs);
+        LightReach reach;
+        reach.measure(sun.still(), MAP_SIDE, programs);
+        reach.look(sun.still(), {.width = MAP_SIDE, .height = MAP_SIDE}, programs);
         RedrawArea all;
         all.begin(MAP_SIDE, MAP_SIDE);
         all.add_all();

@@ -118,7 +118,7 @@ void SceneList::wake(Thing& thing) {
         return;
     thing.moving = true;
     thing.rests_after = std::min(thing.rests_after * LESS_BELIEVED, MOST_STILL_FRAMES);
-    ++still_revision_;  // its shadow must leave the still ones
+    still_revision_ += thing.throws;  // its shadow must leave the still ones
 }
 
 bool SceneList::prepare(SpaceWorld& world, std::int64_t until_us) {
@@ -428,7 +428,7 @@ void SceneList::sweep(const SpaceWorld& world) {
         for (const Caster& caster : thing->thrown.casters)
             shadow_changes_.push_back({caster});
         by_visual_.erase(thing->visual);
-        still_revision_ += !thing->moving;
+        still_revision_ += thing->throws && !thing->moving;
         return true;
     };
     stale_ |= std::erase_if(things_, gone) > 0;
@@ -485,7 +485,7 @@ void SceneList::update_thing(Thing& thing) {
         thing.shown = shown;
         thing.changed = thing.reshaped = true;
         still_.drop(thing);
-        still_revision_ += !thing.moving;
+        still_revision_ += thing.throws && !thing.moving;
     }
     if (visual.instance().revision() != thing.instance_revision) {
         thing.instance_revision = visual.instance().revision();
@@ -529,7 +529,7 @@ void SceneList::update_thing(Thing& thing) {
     }
     if (thing.moving && !thing.sways && thing.still_frames > thing.rests_after) {
         thing.moving = false;
-        ++still_revision_;
+        still_revision_ += thing.throws;
     }
 }
 

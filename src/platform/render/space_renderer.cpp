@@ -607,7 +607,7 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
                            1.0f / static_cast<float>(quality.shadow_size)};
         if (sun->shadows) {
             const RedrawArea area = draw_shadows(stage, stage.sun, stage.sun_reach,
-                                                 stage.sun_matrix, 1.0f, fresh || world.draw_whole);
+                                                 stage.sun_matrix, fresh || world.draw_whole);
             stage.sun_cells.renew(
                 stage.sun.now(), area,
                 {.softness = stage.sun_depth_m * frame_.sunlight.w / stage.sun_texel_m,
@@ -649,8 +649,7 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
         frame_.spot_matrix = view;
         frame_.spot_more = {static_cast<float>(i), 1.8f / static_cast<float>(stage.spot.size()),
                             spot->shadow_opacity, spot->shadow_blur};
-        draw_shadows(stage, stage.spot, stage.spot_reach, view, SPOT_NEAR,
-                     fresh || world.draw_whole);
+        draw_shadows(stage, stage.spot, stage.spot_reach, view, fresh || world.draw_whole);
     }
     for (ShadowMap* map : {&stage.sun, &stage.spot})
         if (map->size() == 0)
@@ -659,7 +658,7 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
 }
 
 RedrawArea SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach,
-                                       const Mat4& view, float near_share, bool fresh) {
+                                       const Mat4& view, bool fresh) {
     const bool all = fresh || map.still_revision != stage.list.still_revision();
     const std::uint64_t last = std::exchange(map.update, stage.list.updates());
     RedrawArea area;
@@ -677,8 +676,8 @@ RedrawArea SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach&
     if (all) {
         map.still_revision = stage.list.still_revision();
         map.begin_still();
-        draw_casters(stage, view, false, {});
-        reach.measure(map.still(), map.size(), near_share, programs_);
+        draw_still(stage, view, false);
+        reach.measure(map.still(), map.size(), programs_);
         now_ = {};
         set_gl_state_of_casting(map.size());
     }
@@ -687,11 +686,11 @@ RedrawArea SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach&
     for (const RedrawArea::Part& part : area.parts()) {
         glScissor(part.left, part.low, part.width(), part.height());
         const float texel = 2.0f / static_cast<float>(map.size());
-        draw_casters(stage, view, true,
-                     {{static_cast<float>(part.left) * texel - 1.0f,
-                       static_cast<float>(part.low) * texel - 1.0f, -10.0f},
-                      {static_cast<float>(part.right) * texel - 1.0f,
-                       static_cast<float>(part.high) * texel - 1.0f, 10.0f}});
+        draw_moving(stage, view,
+                    {{static_cast<float>(part.left) * texel - 1.0f,
+                      static_cast<float>(part.low) * texel - 1.0f, -10.0f},
+                     {static_cast<float>(part.right) * texel - 1.0f,
+                      static_cast<float>(part.high) * texel - 1.0f, 10.0f}});
     }
     glDisable(GL_SCISSOR_TEST);
     glDisable(GL_POLYGON_OFFSET_FILL);
@@ -733,8 +732,10 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
     stage.frame = frame_;
     stage.air = world.environment();
     stage.gathered = stage.list.still().gathered();
-    if (!area.all())
+    if (!area.all()) {
+        look_at_still(stage, size);
         add_changes(stage, stage.list.changes(), stage.list.shadow_changes(), area, far_area);
+    }
     if (log && because.empty())
         tell_changes(stage);
     // Glass may bend any of that into its own place, and waits until all of it is there.
@@ -897,8 +898,7 @@ void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& lig
                                 const std::vector<Box>& openings, RedrawArea& area) const {
     if (changes.empty())
         return;
-    constexpr float SOFT = 14.0f;  // texels that the light's programs look aside at most
-    const float aside = 2.0f * SOFT / static_cast<float>(map_size);
+    const float aside = 2.0f * LightReach::SOFT / static_cast<float>(map_size);
     reach.begin_shadows();
     for (const SceneList::ShadowChange& change : changes) {
         if (change.outline)
@@ -914,7 +914,8 @@ void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& lig
         const Vec4 p = to_room * Vec4{at.x, at.y, at.z, 1.0f};
         return Vec3{p.x, p.y, p.z} / p.w;
     };
-    reach.each_shadow([&](const Box& lit) { area.add(seen_in(to_screen, lit)); });
+    if (!reach.each_seen([&](const RedrawArea::Part& square) { area.add(square); }))
+        reach.each_shadow([&](const Box& lit) { area.add(seen_in(to_screen, lit)); });
     // The map of still things knows nothing of these.
     for (const auto& thing : stage.list.things()) {
         if (!thing->shown || !thing->lit || thing->far || thing->redrawn ||
@@ -951,23 +952,73 @@ void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& lig
     }
 }
 
-// `part` of what the lamp sees: things that move are many, and most lie beside it.
-void SpaceRenderer::draw_casters(Stage& stage, const Mat4& view, bool moving, const Box& part) {
-    if (!moving) {
-        for (const StillBatch::Group& group : stage.list.still().groups()) {
-            if (!group.look->shadow)
+// Tells the lamps where all that stands still is seen, once for each rest of the eye.
+void SpaceRenderer::look_at_still(Stage& stage, const ScenePicture::Size& size) {
+    const Mat4 to_room = frame_.near_view.inverse();
+    const auto sight = [&](const Mat4& lamp) {
+        return LightReach::Sight{lamp * to_room, size.width, size.height,
+                                 stage.list.still_revision()};
+    };
+    const LightReach::Sight of_sun = sight(frame_.sun_matrix), of_spot = sight(frame_.spot_matrix);
+    const bool sun = frame_.sun_more.y > 0.5f && !stage.sun_reach.looked(of_sun),
+               spot = frame_.spot_more.x >= 0.0f && !stage.spot_reach.looked(of_spot);
+    if (!sun && !spot)
+        return;
+    const GlTexture depth = GlTexture::make();
+    const GlFramebuffer framebuffer = GlFramebuffer::make();
+    glActiveTexture(GL_TEXTURE0 + UNIT_SCRATCH);
+    glBindTexture(GL_TEXTURE_2D, depth);
+    glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT24, size.width, size.height);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depth, 0);
+    const GLenum none = GL_NONE;
+    glDrawBuffers(1, &none);
+    glViewport(0, 0, size.width, size.height);
+    glDepthRangef(0.0f, 1.0f);
+    glDepthMask(GL_TRUE);
+    glClear(GL_DEPTH_BUFFER_BIT);
+    now_ = {};
+    draw_still(stage, frame_.near_view, true);
+    if (sun)
+        stage.sun_reach.look(depth, of_sun, programs_);
+    if (spot)
+        stage.spot_reach.look(depth, of_spot, programs_);
+    now_ = {};
+}
+
+// What throws shadows and stands still, as deep as a lamp or the eye sees it.
+void SpaceRenderer::draw_still(Stage& stage, const Mat4& view, bool by_eye) {
+    const auto wanted = [&](const Thing& thing) { return by_eye ? seen(thing) : thing.shown; };
+    const auto begin = [&](const Draw& draw) {
+        if (by_eye)
+            set_state(draw.state);
+        use(*draw.shadow);
+        glUniformMatrix4fv(draw.shadow->shadow_view, 1, GL_FALSE, view.data());
+    };
+    for (const StillBatch::Group& group : stage.list.still().groups()) {
+        if (!group.look->shadow)
+            continue;
+        begin(*group.look);
+        submit_group(group, *group.look->shadow, wanted);
+    }
+    for (const std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
+        for (const Draw& draw : *draws) {
+            if (!draw.shadow || draw.thing->moving || draw.thing->gathered || !wanted(*draw.thing))
                 continue;
-            use(*group.look->shadow);
-            glUniformMatrix4fv(group.look->shadow->shadow_view, 1, GL_FALSE, view.data());
-            submit_group(group, *group.look->shadow,
-                         [](const Thing& thing) { return thing.shown; });
+            begin(draw);
+            submit(draw, *draw.shadow);
         }
     }
-    for (std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
+}
+
+// `part` of what the lamp sees: things that move are many, and most lie beside it.
+void SpaceRenderer::draw_moving(Stage& stage, const Mat4& view, const Box& part) {
+    for (const std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
         for (const Draw& draw : *draws) {
-            if (!draw.shadow || !draw.thing->shown || draw.thing->moving != moving ||
-                draw.thing->gathered ||
-                (moving && !seen_in(view, draw.thing->bounds).overlaps(part, -0.01f)))
+            if (!draw.shadow || !draw.thing->shown || !draw.thing->moving || draw.thing->gathered ||
+                !seen_in(view, draw.thing->bounds).overlaps(part, -0.01f))
                 continue;
             use(*draw.shadow);
             glUniformMatrix4fv(draw.shadow->shadow_view, 1, GL_FALSE, view.data());

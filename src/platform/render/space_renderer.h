@@ -124,8 +124,10 @@ private:
     [[nodiscard]] bool hold_eye(Stage& stage, float pixels);
     // Answers which parts of the map are new.
     RedrawArea draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach, const Mat4& view,
-                            float near_share, bool fresh);
-    void draw_casters(Stage& stage, const Mat4& view, bool moving, const Box& part);
+                            bool fresh);
+    void draw_still(Stage& stage, const Mat4& view, bool by_eye);
+    void draw_moving(Stage& stage, const Mat4& view, const Box& part);
+    void look_at_still(Stage& stage, const ScenePicture::Size& size);
     void find_changes(Stage& stage, const SpaceWorld& world, const ScenePicture::Size& size);
     std::string whole_because(const Stage& stage, const SpaceWorld& world,
                               const ScenePicture::Size& size) const;
