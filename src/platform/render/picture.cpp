@@ -98,11 +98,10 @@ void ScenePicture::begin(const Size& size) {
         if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
             log_error("The GPU refuses the picture's buffers");
         make_layer(resolved_, size.width, size.height);
-        copy_ = {};
+        forget_copy();
         near_ = {};
         far_ = {};
         smooth_ = {};
-        depth_copy_ = {};
         const float unit = unit_pixels(size.width, size.height);
         for (std::size_t i = 0; i < glow_.size(); ++i) {
             const auto part = [&](int pixels) {
@@ -139,11 +138,13 @@ void ScenePicture::clear(Color background, bool transparent) {
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
-void ScenePicture::copy(const RedrawArea::Part& part, bool depth) {
+void ScenePicture::copy(const RedrawArea::Part& part, bool depth, bool apart) {
     if (!copy_.texture) {
         const int levels = 1 + static_cast<int>(std::log2(std::max(size_.width, size_.height)));
         make_layer(copy_, size_.width, size_.height, levels);
     }
+    if (apart && !near_copy_.texture)
+        make_layer(near_copy_, size_.width, size_.height);
     if (depth && !depth_copy_) {
         depth_copy_ = GlTexture::make();
         bind(UNIT_SCRATCH, depth_copy_);
@@ -152,11 +153,12 @@ void ScenePicture::copy(const RedrawArea::Part& part, bool depth) {
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-        glBindFramebuffer(GL_FRAMEBUFFER, copy_.framebuffer);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depth_copy_, 0);
     }
     glBindFramebuffer(GL_READ_FRAMEBUFFER, scene_);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, copy_.framebuffer);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, apart ? near_copy_.framebuffer : copy_.framebuffer);
+    if (depth)
+        glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depth_copy_,
+                               0);
     const GLboolean cut = glIsEnabled(GL_SCISSOR_TEST);
     blit(part, GL_COLOR_BUFFER_BIT | (depth ? GL_DEPTH_BUFFER_BIT : 0u));
     glBindFramebuffer(GL_FRAMEBUFFER, scene_);
@@ -166,7 +168,14 @@ void ScenePicture::copy(const RedrawArea::Part& part, bool depth) {
 
 void ScenePicture::forget_copy() {
     copy_ = {};
+    near_copy_ = {};
     depth_copy_ = {};
+}
+
+void ScenePicture::join_copy(const RedrawArea::Part& last, ProgramStore& programs) {
+    fresh_.push_back(last);
+    join(near_copy_, copy_, programs);
+    fresh_.pop_back();
 }
 
 void ScenePicture::bind_copy() const {
@@ -234,18 +243,18 @@ void ScenePicture::clear_far(Color background) {
     glClear(GL_COLOR_BUFFER_BIT);
 }
 
-void ScenePicture::join(ProgramStore& programs) {
+void ScenePicture::join(const Layer& near, const Layer& in, ProgramStore& programs) const {
     glDisable(GL_BLEND);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
     glBindVertexArray(nothing_);
     const GLuint join = programs.post("join");
     glUseProgram(join);
-    bind(UNIT_OWN, near_.texture);
+    bind(UNIT_OWN, near.texture);
     bind(UNIT_OWN + 1, far_.texture);
     set(join, "near_picture", UNIT_OWN);
     set(join, "far_picture", UNIT_OWN + 1);
-    glBindFramebuffer(GL_FRAMEBUFFER, resolved_.framebuffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, in.framebuffer);
     glViewport(0, 0, size_.width, size_.height);
     glEnable(GL_SCISSOR_TEST);
     for (const RedrawArea::Part& part : fresh_) {
@@ -256,25 +265,14 @@ void ScenePicture::join(ProgramStore& programs) {
     glBindVertexArray(0);
 }
 
+void ScenePicture::join(ProgramStore& programs) {
+    join(near_, resolved_, programs);
+}
+
 void ScenePicture::bind_near() {
     if (!near_.texture)
         make_layer(near_, size_.width, size_.height);
     bind(UNIT_SCENE, near_.texture);
-}
-
-void ScenePicture::put_far_below_copy(const RedrawArea::Part& part, ProgramStore& programs) {
-    glEnable(GL_BLEND);
-    glBlendFuncSeparate(GL_DST_ALPHA, GL_ONE, GL_ZERO, GL_SRC_ALPHA);
-    glDisable(GL_DEPTH_TEST);
-    glDisable(GL_CULL_FACE);
-    glBindVertexArray(nothing_);
-    glUseProgram(programs.post("show"));
-    bind(UNIT_SCRATCH, far_.texture);
-    glBindFramebuffer(GL_FRAMEBUFFER, copy_.framebuffer);
-    glEnable(GL_SCISSOR_TEST);
-    glScissor(part.left, part.low, part.width(), part.height());
-    glDrawArrays(GL_TRIANGLES, 0, 3);
-    glBindVertexArray(0);
 }
 
 void ScenePicture::keep(const RedrawArea::Part& part, Layer& in) {
@@ -464,7 +462,7 @@ std::size_t ScenePicture::bytes() const {
     const std::size_t color = size_.half_float ? 8 : 4;
     const auto samples =
         drawn_.texture ? std::size_t{1} : static_cast<std::size_t>(std::max(size_.samples, 1));
-    const std::size_t layers =
-        1u + (copy_.texture ? 1u : 0u) + (near_.texture ? 2u : 0u) + (finished_.texture ? 1u : 0u);
+    const std::size_t layers = 1u + (copy_.texture ? 1u : 0u) + (near_copy_.texture ? 1u : 0u) +
+                               (near_.texture ? 2u : 0u) + (finished_.texture ? 1u : 0u);
     return pixels * ((color + 4) * samples + color * layers);
 }

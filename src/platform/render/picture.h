@@ -20,8 +20,10 @@ public:
     void begin(const Size& size);
     void clear(Color background, bool transparent);  // as far as GL's scissors reach
     // What has been drawn so far, for materials that look through themselves: first all parts, then
-    // they may read it. What nobody reads is given back.
-    void copy(const RedrawArea::Part& part, bool depth);
+    // they may read it. What nobody reads is given back. `apart`: the far picture is missing, and
+    // `join_copy` puts it behind all that changed once the last part is there.
+    void copy(const RedrawArea::Part& part, bool depth, bool apart = false);
+    void join_copy(const RedrawArea::Part& last, ProgramStore& programs);
     void bind_copy() const;
     void forget_copy();
     [[nodiscard]] bool has_copy(bool depth) const {
@@ -39,7 +41,6 @@ public:
     void join(ProgramStore& programs);
     void bind_near();                  // for what falls before the finished picture
     void clear_far(Color background);  // also where nothing of it will be drawn
-    void put_far_below_copy(const RedrawArea::Part& part, ProgramStore& programs);
 
     struct Output {
         GLuint framebuffer = 0;
@@ -65,6 +66,7 @@ private:
     void make_layer(Layer& layer, int width, int height, int levels = 1) const;
     void attach_drawn() const;
     void keep(const RedrawArea::Part& part, Layer& in);
+    void join(const Layer& near, const Layer& in, ProgramStore& programs) const;
     [[nodiscard]] Color stored(Color color) const;
     void fill(const Layer& layer);
     void make_glow(const Environment& look, ProgramStore& programs);
@@ -81,7 +83,7 @@ private:
     GlRenderbuffer color_, depth_;
     // In place of `color_` where a phone's GPU keeps the samples inside and writes out only pixels.
     Layer drawn_;
-    Layer resolved_, copy_;
+    Layer resolved_, copy_, near_copy_;
     Layer near_, far_;  // apart; where nothing near hides the far one, the near one has alpha
     Layer smooth_;      // the picture with soft edges, where samples give none
     GlTexture depth_copy_;

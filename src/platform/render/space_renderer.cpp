@@ -37,6 +37,8 @@ void cut(const RedrawArea::Part& part) {
     glScissor(part.left, part.low, part.width(), part.height());
 }
 
+const Box SCREEN{{-1.0f, -1.0f, 0.0f}, {1.0f, 1.0f, 0.0f}};
+
 // On the screen; empty when they do not meet there.
 Box common(const Box& a, const Box& b) {
     const Box both{max(a.min, b.min), min(a.max, b.max)};
@@ -292,9 +294,8 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
                       std::ranges::none_of(world.outlook->openings, [&](const Box& hole) {
                           return hole.grown(BEFORE_M).contains(eye_.place.origin);
                       });
-        const Vec3 everywhere{1.0f, 1.0f, 0.0f};
         if (!eye_.inside)
-            eye_.openings.push_back({-everywhere, everywhere});
+            eye_.openings.push_back(SCREEN);
         else
             for (const Box& hole : world.outlook->openings)
                 add_opening(hole, eye_.openings);
@@ -710,11 +711,17 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
                      return thing->shown && thing->far;
                  });
     stage.looks_through = stage.looks_deep = false;
+    std::vector<Box> glass;  // on the screen: what shows the scene, maybe elsewhere
     for (const Draw& draw : stage.list.blended()) {
-        if (!world.camera() || !seen(*draw.thing))
+        const ProgramSource& source = *draw.material->source;
+        if (!world.camera() || !(source.reads_scene || source.reads_depth) || !seen(*draw.thing))
             continue;
-        stage.looks_through |= draw.material->source->reads_scene;
-        stage.looks_deep |= draw.material->source->reads_depth;
+        const Box there = seen_in(frame_.near_view, draw.thing->bounds.grown(OVERLAY_M));
+        if (common(there, SCREEN).empty())
+            continue;
+        glass.push_back(there);
+        stage.looks_through |= source.reads_scene;
+        stage.looks_deep |= source.reads_depth;
     }
 
     std::string because = whole_because(stage, world, size);
@@ -738,16 +745,10 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
     }
     if (log && because.empty())
         tell_changes(stage);
-    // Glass may bend any of that into its own place, and waits until all of it is there.
-    std::vector<Box> glass;
-    if (stage.looks_through || stage.looks_deep)
-        area.add(far_area);
-    for (const Draw& draw : stage.list.blended()) {
-        const ProgramSource& source = *draw.material->source;
-        if (!area.empty() && (source.reads_scene || source.reads_depth) && seen(*draw.thing))
-            area.add(
-                glass.emplace_back(seen_in(frame_.near_view, draw.thing->bounds.grown(OVERLAY_M))));
-    }
+    // Glass waits until all that it may bend into its own place is there.
+    if (!area.empty() || !far_area.empty())
+        for (const Box& there : glass)
+            area.add(there);
     area.settle();
     area.end_with(glass);
     far_area.settle();
@@ -1167,7 +1168,7 @@ void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
     }
     if (stage.deep && !(area.empty() && far_area.empty()))
         stage.picture.join(programs_);
-    if (!area.empty() && !stage.looks_through && !stage.looks_deep)
+    if (!(area.empty() && far_area.empty()) && !stage.looks_through && !stage.looks_deep)
         stage.picture.forget_copy();
     release_shadows();
     glDepthRangef(0.0f, 1.0f);
@@ -1187,11 +1188,12 @@ void SpaceRenderer::draw_part(Stage& stage, const RedrawArea& area, const Redraw
     stage.picture.clear(background, clear);
     draw_solid(stage, far);
     if (!far && (stage.looks_through || stage.looks_deep)) {
-        stage.picture.copy(part, stage.looks_deep);
-        if (stage.deep)
-            stage.picture.put_far_below_copy(part, programs_);
-        if (&part == &area.parts().back())
+        stage.picture.copy(part, stage.looks_deep, stage.deep);
+        if (&part == &area.parts().back()) {
+            if (stage.deep)
+                stage.picture.join_copy(part, programs_);
             stage.picture.bind_copy();
+        }
         stage.picture.begin(stage.picture.size());
         now_ = {};
     }
