@@ -162,6 +162,20 @@ bool GameSession::commit_snapshot(const Json& changed) {
     return commit_sections(changes, changed["revision"].to_int());
 }
 
+bool GameSession::begin_with(const Json& changed) {
+    if (commit_snapshot(changed))
+        return true;
+    hold(changed);
+    state_changed.emit({Schema::SECTIONS.begin(), Schema::SECTIONS.end()});
+    return false;
+}
+
+// It reaches the file with the next commit.
+void GameSession::hold(Json profile) {
+    if (Schema::validate(profile, live_).empty())
+        live_ = Schema::normalize(std::move(profile));
+}
+
 void GameSession::mark_first(Json& profile, std::string_view event, Json details) const {
     if (profile["events"].contains(event))
         return;
@@ -186,9 +200,7 @@ void GameSession::take_kept_preferences() {
         if (const Json* value = row.kept ? kept.find(row.key) : nullptr)
             next.edit("metadata").edit("preferences").set(row.key, *value);
     }
-    // They reach the file with the first commit.
-    if (Schema::validate(next, live_).empty())
-        live_ = Schema::normalize(std::move(next));
+    hold(std::move(next));
 }
 
 bool GameSession::import_legacy_layout(const std::string& legacy_path) {
@@ -199,8 +211,10 @@ bool GameSession::import_legacy_layout(const std::string& legacy_path) {
     const Json layout = read ? Json::parse(text).value : Json();
     if (layout["version"] != 1 || !Schema::layout_error(layout["items"]).empty())
         return report_error("Legacy layout is invalid; original preserved");
-    return commit_sections({{"layout", Json::object({{"items", layout["items"]}})},
-                            {"metadata", Json::object({{"legacy_layout_imported", true}})}});
+    Json next = live_;
+    next.set("layout", Json::object({{"items", layout["items"]}}));
+    next.set("metadata", Json::object({{"legacy_layout_imported", true}}));
+    return begin_with(next);
 }
 
 GameSession::EraseResult GameSession::erase_all_data(const std::string& root) {

@@ -61,6 +61,9 @@ public:
     // Commits the sections in which a changed `snapshot` differs, unless somebody else has
     // committed since it was taken.
     bool commit_snapshot(const Json& changed);
+    // Commits what a new player starts out with. On a full disk it holds all the same and is saved
+    // with whatever comes next: the next start would take the player for an old one.
+    bool begin_with(const Json& changed);
     // Notes in a snapshot's `events` when something happened for the first time.
     void mark_first(Json& profile, std::string_view event, Json details = Json::object()) const;
 
@@ -86,6 +89,7 @@ protected:
     void entered() override;
 
 private:
+    void hold(Json profile);
     void take_kept_preferences();
     bool import_legacy_layout(const std::string& legacy_path);
     bool keep_preferences();

@@ -166,6 +166,16 @@ TEST_F(GameSessionTest, TakesOverTheLayoutOfAnOlderVersion) {
     EXPECT_EQ(revision(), 1);
     EXPECT_EQ(session().view("layout")["items"]["cup"]["turns"].kind(), Json::Kind::integer);
 
+    const std::string path = session().storage->path;
+    files.remove_all(user_path("profiles"));
+    ASSERT_TRUE(files.make_folder(path + ".tmp/in_the_way"));
+    start();
+    EXPECT_EQ(revision(), 0) << "as on a full disk";
+    files.remove_all(path + ".tmp");
+    ASSERT_TRUE(pay(5));
+    start();
+    EXPECT_TRUE(session().view("layout")["items"].contains("cup"));
+
     files.remove_all(user_path("profiles"));
     ASSERT_TRUE(files.write(user_path("layout_v1.json"), R"({"version": 1, "items": {"cup": 1}})"));
     start();

@@ -5,6 +5,7 @@
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/window/hanging_decor.h"
+#include "platform/device/files.h"
 #include "support/played_room.h"
 
 // What a player's room becomes when the rules of the shop are newer than the save.
@@ -52,4 +53,25 @@ TEST_F(EconomySetup, TakesNothingFromThoseWhoHadEverything) {
     EXPECT_FALSE(gameplay->shop->piece_locked("beanbag_01"));
     EXPECT_TRUE(gameplay->shop->owns(ShopService::fixed_item()));
     EXPECT_EQ(saved("inventory")["teapot_01"]["purchased_at"].to_int(), 7);
+}
+
+TEST_F(EconomySetup, MakesNoOldPlayerOfOneWhoBeganOnAFullDisk) {
+    const std::string profile = gameplay->session->storage->path;
+    const Files files;
+    files.remove_all(folder_of(profile));
+    files.make_folder(profile + ".tmp/in_the_way");
+    open_again(End::KILLED);
+    run(0.5);
+    ASSERT_FALSE(files.exists(profile)) << "nothing could be saved";
+    EXPECT_EQ(hung("rod_center"), "") << "as every new room";
+    EXPECT_EQ(saved("layout")["window"]["frame_id"].to_text(), ShopService::default_frame());
+
+    files.remove_all(profile + ".tmp");
+    know_player();
+    ASSERT_TRUE(files.exists(profile));
+    open_again(End::KILLED);
+    run(0.5);
+    EXPECT_TRUE(gameplay->shop->piece_locked("beanbag_01")) << "it is to be bought";
+    EXPECT_EQ(hung("rod_center"), "");
+    EXPECT_EQ(saved("layout")["window"]["frame_id"].to_text(), ShopService::default_frame());
 }

@@ -81,7 +81,7 @@ void Gameplay::economy_setup() {
             inventory.set(ShopService::fixed_item(), granted("economy_3", now, false));
     }
     profile.edit("metadata").set("economy", ECONOMY_MARK);
-    if (!session->commit_snapshot(profile))
+    if (!(fresh ? session->begin_with(profile) : session->commit_snapshot(profile)))
         log_warning(
             "economy_setup: the save could not be brought to the new rules; nothing changed");
 }
