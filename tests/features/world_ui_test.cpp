@@ -88,6 +88,19 @@ TEST_F(WorldUiTest, AnOpenPageKeepsTheRoomUntilItIsClosed) {
     EXPECT_TRUE(ui->page.empty());
 }
 
+TEST_F(WorldUiTest, ASwitchGoesBackWhenItsChoiceCouldNotBeSaved) {
+    ui->open_panel("settings");  // there is no profile here that could keep it
+    look(1);
+    tap(*ui->buttons["settings_sound"]);
+    look(1);
+    auto* sound = ui->find_below<Button>("SoundOn");
+    ASSERT_TRUE(sound && sound->is_on());
+    tap(*sound);
+    look(0.5);
+    EXPECT_TRUE(sound->is_on());
+    EXPECT_EQ(message(), "没有保存成功，请再试一次。");
+}
+
 TEST_F(WorldUiTest, ATouchBesideTheSheetClosesItAndTurningTheDeviceDoesNot) {
     ui->open_panel("settings");
     look(1);

@@ -141,9 +141,12 @@ void SettingsPage::booklet(PageSpace& page) {
 void SettingsPage::preference(PageSpace& page, const char* name, const char* title, const char* key,
                               bool usual) {
     const bool on = gameplay_.preference(key, usual).to_bool(usual);
-    page.toggle(page.column, name, title, on).toggled.connect([this, key](bool now) {
-        if (!gameplay_.set_preference(key, now))
-            ui_.toast(NOT_SAVED);
+    auto& shown = page.toggle(page.column, name, title, on);
+    shown.toggled.connect([this, key, &shown](bool now) {
+        if (gameplay_.set_preference(key, now))
+            return;
+        shown.set_on(!now);
+        ui_.toast(NOT_SAVED);
     });
 }
 
