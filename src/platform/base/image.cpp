@@ -10,8 +10,8 @@
 #include <cstdio>
 #include <cstring>
 #include <fstream>
-#include <iterator>
 #include <numbers>
+#include <sstream>
 
 namespace {
 
@@ -287,7 +287,9 @@ Image decode_image(std::string_view file, std::size_t max_pixels) {
     }
     if (!whole)
         return {};
-    return is_jpeg(file) ? upright(std::move(image), camera_turn(file)) : image;
+    if (is_jpeg(file))
+        return upright(std::move(image), camera_turn(file));
+    return image;
 }
 
 std::string encode_png(const Image& image) {
@@ -343,8 +345,9 @@ std::string encode_jpeg(const Image& image, float quality) {
 }
 
 Image load_image(const std::string& path) {
-    std::ifstream in(path, std::ios::binary);
-    return decode_image(std::string(std::istreambuf_iterator<char>(in), {}));
+    std::ostringstream file;
+    file << std::ifstream(path, std::ios::binary).rdbuf();
+    return decode_image(file.view());
 }
 
 bool save_png(const Image& image, const std::string& path) {
