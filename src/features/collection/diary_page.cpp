@@ -134,12 +134,14 @@ void DiaryPage::days(PageSpace& page) {
         if (!gameplay_.photos->queue->pending().empty())
             return;
         const DateTime now = gameplay_.session->clock.local_datetime();
-        page.column.make<Control>("Above").set_min_size({0, 60});
+        const bool low = CanvasLayer::of(page.column)->room().y < Sheet::SHORT;
+        if (!low)
+            page.column.make<Control>("Above").set_min_size({0, 60});
         page.column.make<BlankPrint>("BlankPrint", format("%d·%d", now.month, now.day));
         auto& line = page.text(page.column, "还没有记录。点右上角的 ＋ 记下第一条。",
                                Tokens::TYPE.secondary, Tokens::PANEL_INK2);
         line.set_align(Align::CENTER, Align::CENTER);
-        line.set_min_size({0, 60});
+        line.set_min_size({0, low ? 0.0f : 60.0f});
         return;
     }
     const std::int64_t now = gameplay_.session->clock.now_unix();
