@@ -68,18 +68,22 @@ protected:
         app->dispatch(event);
         touch(event.position, false);
     }
+    void answer() {
+        auto& runner = *gameplay->director->runner;
+        if (runner.current["type"] == "choice")
+            runner.choose(runner.current["options"][0]["id"].to_text());
+        else if (runner.current["type"] == "input")
+            runner.submit_input("小煤");
+        else
+            runner.advance();
+    }
     // Answers the voice until the flow stands there.
     ::testing::AssertionResult reach(State state) {
         for (int frame = 0; frame < 60 * 30; ++frame) {
             if (entry->state() == state)
                 return ::testing::AssertionSuccess();
-            auto& runner = *gameplay->director->runner;
-            if (frame % 15 == 0 && entry->in_the_dark() && runner.active) {
-                if (runner.current["type"] == "choice")
-                    runner.choose(runner.current["options"][0]["id"].to_text());
-                else
-                    runner.advance();
-            }
+            if (frame % 15 == 0 && entry->in_the_dark() && gameplay->director->is_busy())
+                answer();
             if (entry->state() == State::BOX_IDLE)
                 tap(BOX);
             app->frame(1.0 / 30.0);
@@ -189,6 +193,24 @@ TEST_F(Arriving, AsksAgainWhenTheMeetingCannotBeSaved) {
     retry->press();
     EXPECT_EQ(entry->state(), State::HANDED_TO_DIALOGUE);
     EXPECT_TRUE(has("met"));
+}
+
+TEST_F(Arriving, GoesOnWithAMeetingWhoseEndCouldNotBeSaved) {
+    open();
+    ASSERT_TRUE(reach(State::HANDED_TO_DIALOGUE));
+    disk.fail_at = disk.calls;
+    disk.cut = true;
+    for (int line = 0; line < 60 && gameplay->director->is_busy(); ++line) {
+        run(0.5f);
+        answer();
+    }
+    ASSERT_FALSE(gameplay->director->is_busy());
+    run(20.0f);
+    EXPECT_FALSE(gameplay->director->is_busy()) << "the disk is still full";
+    EXPECT_FALSE(gameplay->ui->world_hud_available());
+    disk.fail_at = -1;
+    run(6.0f);
+    EXPECT_EQ(gameplay->director->current_topic(), "onb_meet");
 }
 
 TEST_F(Arriving, LetsThePlayerInWhenNothingCanBeSavedAtAll) {

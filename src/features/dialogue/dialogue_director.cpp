@@ -20,6 +20,25 @@ using dialogue::Conditions;
 using dialogue::Result;
 using dialogue::Scheduler;
 
+namespace {
+
+// A player who has not quite met the crow has little else in the room, not even a menu.
+void meet_again_when_saved(DialogueDirector& director) {
+    constexpr double TRY_EVERY_S = 5.0;
+    director.after(TRY_EVERY_S, [&director] {
+        GameSession& session = *director.session;
+        if (session.read_only || session.view("events").contains("onboarding_done"))
+            return;
+        const bool free = !director.is_busy() && (!director.user_free || director.user_free());
+        if (free && session.commit_sections({}))
+            director.arrive();
+        else
+            meet_again_when_saved(director);
+    });
+}
+
+}  // namespace
+
 std::string DialogueDirector::initiative_forced;
 
 DialogueDirector::DialogueDirector(MakeView make_view)
@@ -376,6 +395,8 @@ void DialogueDirector::on_finished(const Result& result) {
         request_made.emit(request);
     }
     const bool ended = result.status == Status::ENDED;
+    if (result.status == Status::SAVE_FAILED && topic(id)["moment"].to_text() == "onboarding")
+        meet_again_when_saved(*this);
     if (ended) {
         if (id.starts_with("s_daily_") && runner->session_memory["mood"].to_text() == "low")
             consider_asks("mood_low");
