@@ -11,7 +11,8 @@
 namespace {
 
 // A sound shorter than this is unpacked whole: it starts at once and costs nothing while it plays.
-constexpr double UNPACK_WHOLE_S = 16.0;
+// All of the game's together take 20 MB; the few longer ones took as much again.
+constexpr double UNPACK_WHOLE_S = 2.0;
 constexpr int MAX_RATE = 192000;
 
 std::vector<uint8_t> bytes_of(const std::string& file) {
