@@ -2,6 +2,7 @@
 
 #include "platform/canvas/canvas_view.h"
 #include "platform/render/mipmaps.h"
+#include "platform/render/program_cache.h"
 #include "platform/tree/scene_tree.h"
 
 namespace {
@@ -25,7 +26,11 @@ void main() {
 }
 )";
 
+// Kept like all others: with it a later start compiles nothing, and the driver's compiler, which
+// takes 7 MB in some, never wakes.
 GLuint make_program() {
+    if (const GLuint kept = ProgramCache::take(WHOLE, UNDO))
+        return kept;
     const GLuint program = glCreateProgram();
     for (const auto& [kind, text] :
          {std::pair{GL_VERTEX_SHADER, WHOLE}, {GL_FRAGMENT_SHADER, UNDO}}) {
@@ -35,7 +40,9 @@ GLuint make_program() {
         glAttachShader(program, shader);
         glDeleteShader(shader);
     }
+    ProgramCache::announce(program);
     glLinkProgram(program);
+    ProgramCache::keep(program, WHOLE, UNDO);
     return program;
 }
 
