@@ -17,6 +17,7 @@ namespace {
 
 constexpr float FAR_FROM_M = 0.5f, FAR_TO_M = 2000.0f;
 constexpr float SHADOW_STEP = 0.5f;  // texels that things move before their shadows follow
+constexpr int NO_SHADOWS = 16;       // pixels of a map that only has to be there
 constexpr double SLOW_HZ = 10.0;     // how often what sways by itself moves on
 constexpr float HALF_WAY = 0.7f;     // then a shorter way already counts
 constexpr float OVERLAY_M = 0.004f;  // outlines and pictures laid over things stand off so far
@@ -579,7 +580,7 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
     if (sun) {
         const Transform& place = sun->global_transform();
         const Vec3 from = place.basis.z.normalized();
-        const bool fresh = stage.sun.resize(quality.shadow_size) ||
+        const bool fresh = stage.sun.resize(sun->shadows ? quality.shadow_size : NO_SHADOWS) ||
                            distance(from, stage.sun_from) > SUN_STEP ||
                            stage.sun_box != sun->shadow_box;
         if (fresh) {
@@ -654,7 +655,7 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
     }
     for (ShadowMap* map : {&stage.sun, &stage.spot})
         if (map->size() == 0)
-            map->resize(16);  // something must be bound
+            map->resize(NO_SHADOWS);
     stage.sun_cells.resize(stage.sun.size());
 }
 
