@@ -67,11 +67,12 @@ float RoomButton::caption_width() const {
 
 void RoomButton::draw(Canvas& canvas) {
     if (dusk_) {
-        constexpr float REACHES = 1.1f;  // of its size
+        constexpr float REACHES = 1.5f;  // of its size; so softly that a clear sky shows no disc
         const Color brown = Tokens::SPEECH_OUTLINE;
         canvas.glow(size() * Vec2{0.5f, 0.75f}, size() * REACHES,
-                    {{0.0f, brown.with_alpha(0.5f)},
-                     {0.5f, brown.with_alpha(0.3f)},
+                    {{0.0f, brown.with_alpha(0.38f)},
+                     {0.3f, brown.with_alpha(0.26f)},
+                     {0.6f, brown.with_alpha(0.08f)},
                      {1.0f, brown.with_alpha(0.0f)}});
     }
     Button::draw(canvas);
