@@ -37,16 +37,16 @@ void footprint(Canvas& canvas, Vec2 at, float heading) {
 
 }  // namespace
 
-BlankPrint::BlankPrint(std::string date) : date_(std::move(date)) {
+BlankPrint::BlankPrint(std::string date, float scale) : date_(std::move(date)), scale_(scale) {
     set_pointer_mode(PointerMode::IGNORE);
 }
 
 Vec2 BlankPrint::measure(float) const {
-    return ROOM;
+    return ROOM * scale_;
 }
 
 void BlankPrint::draw(Canvas& canvas) {
-    canvas.push(Transform2D::at(size() / 2));
+    canvas.push(Transform2D::at(size() / 2, 0.0f, {scale_, scale_}));
     sheet(canvas, {10, 4}, 0.075f, BELOW);
     sheet(canvas, {}, -0.035f, SHEET);
     canvas.push(Transform2D::at({}, -0.035f));

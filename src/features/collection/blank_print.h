@@ -5,7 +5,7 @@
 // A print with nothing on it but today's date. Somebody has already walked over it.
 class BlankPrint final : public Control {
 public:
-    explicit BlankPrint(std::string date);
+    explicit BlankPrint(std::string date, float scale = 1.0f);
 
 protected:
     void draw(Canvas& canvas) override;
@@ -13,4 +13,5 @@ protected:
 
 private:
     std::string date_;
+    float scale_;
 };

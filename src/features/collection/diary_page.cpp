@@ -137,7 +137,8 @@ void DiaryPage::days(PageSpace& page) {
         const bool low = CanvasLayer::of(page.column)->room().y < Sheet::SHORT;
         if (!low)
             page.column.make<Control>("Above").set_min_size({0, 60});
-        page.column.make<BlankPrint>("BlankPrint", format("%d·%d", now.month, now.day));
+        page.column.make<BlankPrint>("BlankPrint", format("%d·%d", now.month, now.day),
+                                     low ? 0.75f : 1.0f);
         auto& line = page.text(page.column, "还没有记录。点右上角的 ＋ 记下第一条。",
                                Tokens::TYPE.secondary, Tokens::PANEL_INK2);
         line.set_align(Align::CENTER, Align::CENTER);

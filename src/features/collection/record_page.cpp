@@ -56,7 +56,9 @@ void RecordPage::build(PageSpace& page) {
     page.header.move_child(*page.header.children().back(), page.header.children().size() - 2);
 
     const CanvasLayer* layer = CanvasLayer::of(page.column);
-    const bool wide = layer && layer->room().x >= 600;
+    const Vec2 room = layer ? layer->room() : Vec2{};
+    const bool low = layer && room.y < Sheet::SHORT;
+    const bool wide = room.x >= 600 || (low && room.x > room.y);
     LineBox& body = wide ? static_cast<LineBox&>(page.column.make<Row>("Body"))
                          : static_cast<LineBox&>(page.column.make<Column>("Body"));
     body.set_gap(wide ? 24 : 16);
@@ -65,7 +67,6 @@ void RecordPage::build(PageSpace& page) {
     auto& left = body.make<Column>("PhotoSide");
     left.set_stretch(1.1f, 0);
     left.set_gap(8);
-    const bool low = layer && layer->room().y < Sheet::SHORT;
     photo_side(page, left, low ? 200.0f : wide ? 340.0f : 220.0f);
 
     // On a lying phone the keyboard leaves no room below the words: the tick stands beside them.
