@@ -331,3 +331,18 @@ TEST_F(PartlyDrawn, WhatStoodStillThrowsItsNewShape) {
     book.set_mesh(make_sphere(0.2f, Material::plain({0.9f, 0.5f, 0.4f})));
     expect_alike("another mesh", 1.0f);
 }
+
+// No light comes straight to such a place, but the soft edge of the ledge's shadow lights it.
+TEST_F(PartlyDrawn, AShadowFallsIntoTheHalfLightBehindALedge) {
+    sun.look_at({0.95f, -0.25f, 0});
+    sun.size_deg = 5.0f;
+    const MaterialRef white = Material::plain({0.9f, 0.9f, 0.9f});
+    make(make_box({0.6f, 0.3f, 1}, white), {0, 0.7f, 0});
+    make(make_box({0.02f, 0.162f, 1}, white), {-0.29f, 0.93f, 0});
+    auto& cup = make(make_box({0.03f, 0.1f, 0.2f}, white), {-0.2f, 1.05f, 0});
+    draw(100);
+    for (int i = 0; i < 8; ++i) {
+        cup.set_position({-0.2f, 1.05f, 0.02f * static_cast<float>(i)});
+        expect_alike("moving", 1.0f);
+    }
+}
