@@ -48,7 +48,7 @@ void LightReach::listen() {
 // A place at the soft edge of a still shadow is lit past that shadow's rim.
 void LightReach::find_farthest(const std::vector<LateAnswer::Cell>& cells) {
     constexpr float OFF = 8.0f;  // texels that programs hold a place toward the lamp, and some more
-    const int texels = std::max(map_size_ / SIDE, 1), most_aside = (SOFT + texels - 1) / texels;
+    const int texels = std::max(map_size_ / SIDE, 1), most_aside = (soft + texels - 1) / texels;
     std::vector<float> own(farthest_.size());
     for (std::size_t i = 0; i < cells.size(); ++i)
         own[i] = static_cast<float>(cells[i][0]) / 65535.0f * 2.0f - 1.0f +
@@ -67,6 +67,14 @@ void LightReach::find_farthest(const std::vector<LateAnswer::Cell>& cells) {
     widen(SIDE, [](int i) { return i / SIDE; });
 }
 
+bool LightReach::comes_to(const Box& place) const {
+    for (int y = cell(place.min.y); y <= cell(place.max.y); ++y)
+        for (int x = cell(place.min.x); x <= cell(place.max.x); ++x)
+            if (place.min.z <= farthest_[static_cast<std::size_t>(y * SIDE + x)])
+                return true;
+    return false;
+}
+
 void LightReach::begin_shadows() {
     shadows_.resize(std::size_t{SIDE} * SIDE);
     for (int i = first_row_ * SIDE; i < (last_row_ + 1) * SIDE; ++i)  // nearly all are empty still
@@ -76,35 +84,11 @@ void LightReach::begin_shadows() {
     all_shadows_ = {};
 }
 
-void LightReach::add_caster(const Box& seen) {
-    if (!(seen.max.x >= -1.0f && seen.min.x <= 1.0f && seen.max.y >= -1.0f && seen.min.y <= 1.0f))
-        return;
-    const int left = cell(seen.min.x), right = cell(seen.max.x), low = cell(seen.min.y),
-              high = cell(seen.max.y);
-    casters_.resize(std::size_t{SIDE} * SIDE);
-    first_caster_ = std::min(first_caster_, low);
-    last_caster_ = std::max(last_caster_, high);
-    for (int y = low; y <= high; ++y)
-        for (int x = left; x <= right; ++x)
-            casters_[static_cast<std::size_t>(y * SIDE + x)].add(
-                Box{max(seen.min, {corner(x), corner(y), seen.min.z}),
-                    min(seen.max, {corner(x + 1), corner(y + 1), seen.max.z})});
-}
-
-void LightReach::spread(float aside) {
-    for (int i = first_caster_ * SIDE; i < (last_caster_ + 1) * SIDE; ++i) {
-        Box& caster = casters_[static_cast<std::size_t>(i)];
-        if (!caster.empty())
-            add_shadow(
-                {caster.min - Vec3{aside, aside, 0.01f}, caster.max + Vec3{aside, aside, 0.0f}});
-        caster = {};
-    }
-    first_caster_ = SIDE;
-    last_caster_ = -1;
-}
-
 bool LightReach::falls_on(const Box& box) const {
+    constexpr float FLAT = 1e-4f;
     bool falls = false;
+    if (!box.overlaps(all_shadows_, -FLAT))
+        return false;
     each_shadow_in(box, [&](const Box&) { falls = true; });
     return falls;
 }

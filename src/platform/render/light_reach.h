@@ -15,7 +15,7 @@
 // the GPU some frames after it was asked; until then a shadow may fall anywhere on its way.
 class LightReach {
 public:
-    static constexpr int SOFT = 14;  // texels of its map that the programs look aside at most
+    int soft = 14;  // texels of its map that the programs look aside at most
 
     // A map of all that stands still, as the lamp sees it.
     void measure(GLuint depth, int size, ProgramStore& programs);
@@ -33,13 +33,10 @@ public:
     // and 1.
     void begin_shadows();
     void add_shadow(const Box& caster);
-    // Or many small ones, whose shadows reach so far aside.
-    void add_caster(const Box& seen);
-    void spread(float aside);
-    // The small squares of the eye's picture in which they may fall on what stands still. False
-    // when that is not known yet.
-    template <typename Use>
-    bool each_seen(const Use& use) const;
+    // The small squares of the eye's picture in which `falls` says so of what stands still there.
+    // False when that is not known yet.
+    template <typename Falls, typename Use>
+    bool each_seen(const Falls& falls, const Use& use) const;
     // All places behind them that light came to.
     template <typename Use>
     void each_shadow(const Use& use) const;
@@ -57,6 +54,7 @@ private:
     }
     static float corner(int cell) { return static_cast<float>(cell) * CELL - 1.0f; }
 
+    [[nodiscard]] bool comes_to(const Box& place) const;  // past all that stands still
     void find_farthest(const std::vector<LateAnswer::Cell>& cells);
 
     LateAnswer light_, seen_;
@@ -67,17 +65,14 @@ private:
     // What of each cell lies behind the shadows' casters, and from where on; empty: nothing.
     std::vector<Box> shadows_;
     Box all_shadows_;
-    std::vector<Box> casters_;  // in each cell
-    int first_caster_ = 0, last_caster_ = -1;
     int first_row_ = 0, last_row_ = -1;  // of cells with shadows
 };
 
-template <typename Use>
-bool LightReach::each_seen(const Use& use) const {
-    constexpr float FLAT = 1e-4f;
+template <typename Falls, typename Use>
+bool LightReach::each_seen(const Falls& falls, const Use& use) const {
     const int across = (sight_.width + SQUARE - 1) / SQUARE;
     for (std::size_t i = 0; i < places_.size(); ++i) {
-        if (!places_[i].overlaps(all_shadows_, -FLAT) || !falls_on(places_[i]))
+        if (!falls(places_[i]) || !comes_to(places_[i]))
             continue;
         const int left = static_cast<int>(i) % across * SQUARE,
                   low = static_cast<int>(i) / across * SQUARE;

@@ -46,6 +46,7 @@ public:
         const Vec3 a = seen_[at[0]], b = seen_[at[1]], c = seen_[at[2]];
         return {min(min(a, b), c), max(max(a, b), c)};
     }
+    [[nodiscard]] const std::vector<Vec3>& points() const { return seen_; }
     // How far a way in the world may lead there.
     [[nodiscard]] Vec3 reach(float way_m) const {
         const Mat4& m = *view_;
@@ -106,32 +107,27 @@ void Outline::follow(const Pose& pose, const JointSet& moved) {
     }
 }
 
-// Each triangle that has moved, where it is and, if that was known, where it was; and how far its
-// program may move it there.
-template <typename Told>
-void Outline::each_moved(const Mat4& view, const Told& told) const {
+void Outline::cover(const Mat4& eye, RedrawArea& area) const {
     for (const std::vector<Vec3>* points : {&points_, &before_}) {
         if (points == &before_ && !knew_)
             break;
         Sighted seen;
-        seen.look(view, *points);
+        seen.look(eye, *points);
         const Vec3 reach = seen.reach(reach_m_);
         for (std::size_t i = 0; i < triangles_.size(); i += 3) {
             const std::uint32_t* at = &triangles_[i];
-            if (moved_[at[0]] | moved_[at[1]] | moved_[at[2]])
-                told(seen.triangle(at), reach);
+            if (!(moved_[at[0]] | moved_[at[1]] | moved_[at[2]]))
+                continue;
+            const Box box = seen.triangle(at);
+            area.add({box.min - reach, box.max + reach});
         }
     }
 }
 
-void Outline::cover(const Mat4& eye, RedrawArea& area) const {
-    each_moved(eye, [&](const Box& box, Vec3 reach) {
-        area.add({box.min - reach, box.max + reach});
-    });
-}
-
-void Outline::cast(const Mat4& lamp, LightReach& reach) const {
-    each_moved(lamp, [&](const Box& box, Vec3) { reach.add_caster(box); });
+ShadowRim::Shape Outline::seen_from(const Mat4& lamp) const {
+    Sighted seen;
+    seen.look(lamp, points_);
+    return {triangles_, seen.points()};
 }
 
 void Outline::receive(const Mat4& lamp, const LightReach& reach, const Mat4& eye,

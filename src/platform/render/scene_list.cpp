@@ -263,11 +263,15 @@ void SceneList::collect_changes() {
         const Figure* figure = thing.bones ? &figures_[thing.bones] : nullptr;
         if ((moved || thing.outline) && !near(thing)) {
             thing.outline.reset();
-            thing.thrown.outline.reset();
         } else if (moved && !thing.outline) {
             thing.outline = std::make_unique<Outline>();
-            thing.thrown.outline = std::make_unique<Outline>();
         }
+        constexpr float WIDE_SHADOW_M = 1.2f;  // tracing it texel by texel would take long
+        if (!thing.outline || !thing.moving || !thing.dense ||
+            thing.bounds.size().length() > WIDE_SHADOW_M)
+            thing.thrown.outline.reset();
+        else if (!thing.thrown.outline)
+            thing.thrown.outline = std::make_unique<Outline>();
         const bool traced = thing.outline && moved, knew = traced && knows(thing, *thing.outline);
         if (traced) {
             trace(thing, thing.place, figure ? &figure->shown : nullptr, thing.redrawn,
@@ -316,8 +320,8 @@ void SceneList::collect_shadows(Thing& thing) {
         return;
     Outline* outline = thing.throws ? thing.thrown.outline.get() : nullptr;
     const bool knew = outline && knows(thing, *outline);
-    const auto add = [&](const Caster& caster, bool told) {
-        shadow_changes_.push_back({caster, thing.visual, told});
+    const auto add = [&](const Caster& caster, bool traced) {
+        shadow_changes_.push_back({caster, thing.visual, traced});
     };
     if (whole) {
         thing.thrown.late = false;
@@ -334,11 +338,9 @@ void SceneList::collect_shadows(Thing& thing) {
             }
         }
     }
-    if (outline) {
+    if (outline)
         trace(thing, thing.thrown.place, thing.bones ? &figures_[thing.bones].thrown : nullptr,
               whole, *outline);
-        shadow_changes_.push_back({{}, thing.visual, false, outline});
-    }
 }
 
 // Notes what throws it from now on.
@@ -369,7 +371,7 @@ Caster SceneList::limb_of(const Thing& thing, std::size_t limb) {
 }
 
 Box Caster::seen_from(const Mat4& lamp) const {
-    constexpr float ROUND = 0.05f;  // of its size may bulge out between the corners
+    constexpr float ROUND = 0.05f;  // of its size a limb may bulge out between its corners
     Box seen;
     for (std::size_t i = 0; i < count; ++i) {
         const Vec3 at = corners[i];
@@ -378,7 +380,9 @@ Box Caster::seen_from(const Mat4& lamp) const {
             return seen_in(lamp, box);
         seen.add(Vec3{p.x, p.y, p.z} / p.w);
     }
-    return count ? seen.grown(seen.size().length() * ROUND) : seen_in(lamp, box);
+    if (count == 0)
+        return seen_in(lamp, box);
+    return count == GpuMesh::SIDES ? seen.grown(seen.size().length() * ROUND) : seen;
 }
 
 // Whether it has changed by enough to be seen since its shadow was drawn.
@@ -637,7 +641,7 @@ void SceneList::list_thing(Thing& thing) {
     const Visual& visual = *thing.visual;
     thing.look_revision = visual.look_revision();
     thing.sways = thing.throws = thing.lit = thing.falls = false;
-    thing.steady = true;
+    thing.steady = thing.dense = true;
     thing.reach = 0.0f;
     thing.shaped_by = nullptr;
     const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
@@ -648,9 +652,10 @@ void SceneList::list_thing(Thing& thing) {
         draw.first = part.first;
         draw.count = part.count;
         draw.source = source;
-        add(draw, own, use);
+        bool dense = add(draw, own, use);
         for (MaterialRef pass = own ? own->next_pass : nullptr; pass; pass = pass->next_pass)
-            add(draw, pass, use);
+            dense |= add(draw, pass, use);
+        thing.dense &= dense;
         if (visual.overlay())
             add(draw, visual.overlay(), use);
     };
@@ -678,7 +683,7 @@ void SceneList::list_thing(Thing& thing) {
     }
 }
 
-void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
+bool SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
     const Thing& thing = *draw.thing;
     GpuMaterial& material = gpu(wanted);
     ++material.users;
@@ -708,11 +713,10 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
     draw.thing->falls |= material.source->falls;
     draw.thing->steady &= !material.source->moves_points;
     draw.thing->reach = std::max(draw.thing->reach, material.reach);
-    if (material.source->falls)
-        return falling_.push_back(draw);
     const bool late =
         blends(draw.state) || material.source->reads_scene || material.source->reads_depth;
-    (late ? blended_ : solid_).push_back(draw);
+    (material.source->falls ? falling_ : late ? blended_ : solid_).push_back(draw);
+    return draw.shadow && draw.state.blend == Blend::SOLID && !draw.state.sheer;
 }
 
 void SceneList::prepare(StillBatch::Group& group) {

@@ -68,13 +68,14 @@ struct Thing {
     struct Thrown {
         std::vector<Caster> casters;  // none when it threw none
         Transform place;
-        Parameters values;  // its own ones
-        bool late = true;   // it has changed since
-        std::unique_ptr<Outline> outline;
+        Parameters values;                 // its own ones
+        bool late = true;                  // it has changed since
+        std::unique_ptr<Outline> outline;  // while it moves near the eye
     } thrown;
     bool redrawn = false;                      // all of it, in this picture
     bool reshaped = true;                      // it did not only move: its shadow cannot wait
     bool throws = false;                       // a shadow
+    bool dense = true;                         // in which there are no holes
     const ProgramSource* shaped_by = nullptr;  // which has a say in that
     bool lit = false;                          // may lie in one
     bool moving = true;                        // throws its shadow anew each frame
@@ -151,8 +152,7 @@ public:
     struct ShadowChange {
         Caster caster;
         const Visual* what = nullptr;
-        bool told = false;                 // by an outline as well
-        const Outline* outline = nullptr;  // closer; without a caster
+        bool traced = false;  // `ShadowRim` tells closer where it falls
     };
     // A shadow's edge is soft. It stays until what throws it has moved so far, and between two
     // beats a little longer.
@@ -182,7 +182,8 @@ private:
     bool refresh(GpuMaterial& material);  // true when it must be drawn in another way
     void list_draws();
     void list_thing(Thing& thing);
-    void add(Draw draw, const MaterialRef& material, unsigned use);
+    // Answers whether it throws a shadow without holes.
+    bool add(Draw draw, const MaterialRef& material, unsigned use);
     void prepare(StillBatch::Group& group);
     GpuMaterial& gpu(const MaterialRef& material);
     void upload_copies(Thing& thing, const BatchNode& batch);
