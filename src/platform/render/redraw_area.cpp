@@ -50,38 +50,35 @@ void RedrawArea::begin(int width, int height) {
     all_ = marked_ = false;
 }
 
-void RedrawArea::add(const Box& seen) {
+RedrawArea::Part RedrawArea::tiles_of(const Box& seen) const {
     constexpr float EDGE = 2.0f;  // pixels: soft edges reach out a little
-    if (all_ || seen.empty() || seen.max.x < -1.0f || seen.min.x > 1.0f || seen.max.y < -1.0f ||
+    if (seen.empty() || seen.max.x < -1.0f || seen.min.x > 1.0f || seen.max.y < -1.0f ||
         seen.min.y > 1.0f)
-        return;
+        return {};
     const auto tile = [](float at, int size, float edge, int tiles) {
         const float pixel = (std::clamp(at, -1.0f, 1.0f) * 0.5f + 0.5f) * static_cast<float>(size);
         return std::clamp(static_cast<int>((pixel + edge) / TILE), 0, tiles - 1);
     };
-    const int left = tile(seen.min.x, whole_.right, -EDGE, across_),
-              right = tile(seen.max.x, whole_.right, EDGE, across_),
-              low = tile(seen.min.y, whole_.high, -EDGE, up_),
-              high = tile(seen.max.y, whole_.high, EDGE, up_);
-    mark(left, low, right, high);
+    return {tile(seen.min.x, whole_.right, -EDGE, across_),
+            tile(seen.min.y, whole_.high, -EDGE, up_),
+            tile(seen.max.x, whole_.right, EDGE, across_) + 1,
+            tile(seen.max.y, whole_.high, EDGE, up_) + 1};
+}
+
+void RedrawArea::add(const Box& seen) {
+    if (const Part tiles = tiles_of(seen); !all_ && tiles.pixels() > 0)
+        mark(tiles);
 }
 
 void RedrawArea::add(const Part& p) {
-    mark(p.left / TILE, p.low / TILE, std::min((p.right - 1) / TILE, across_ - 1),
-         std::min((p.high - 1) / TILE, up_ - 1));
+    mark({p.left / TILE, p.low / TILE, std::min((p.right + TILE - 1) / TILE, across_),
+          std::min((p.high + TILE - 1) / TILE, up_)});
 }
 
-void RedrawArea::mark(int left, int low, int right, int high) {
-    for (int y = low; y <= high; ++y)
-        std::fill_n(tiles_.begin() + y * across_ + left, right - left + 1, 1);
+void RedrawArea::mark(const Part& tiles, char as) {
+    for (int y = tiles.low; y < tiles.high; ++y)
+        std::fill_n(tiles_.begin() + y * across_ + tiles.left, tiles.width(), as);
     marked_ = true;
-}
-
-void RedrawArea::add(const RedrawArea& other) {
-    all_ |= other.all_;
-    marked_ |= other.marked_;
-    for (std::size_t i = 0; i < tiles_.size(); ++i)
-        tiles_[i] |= other.tiles_[i];
 }
 
 long RedrawArea::pixels() const {
@@ -91,11 +88,19 @@ long RedrawArea::pixels() const {
     return sum;
 }
 
-void RedrawArea::settle() {
+void RedrawArea::settle(const std::vector<Box>& last) {
     parts_.clear();
+    Part end;
+    for (const Box& seen : last)
+        if (const Part tiles = tiles_of(seen); tiles.pixels() > 0)
+            end = end.pixels() > 0 ? end.merged(tiles) : tiles;
+    if (!all_ && end.pixels() > 0)
+        mark(end, 0);
     if (!all_ && marked_) {
         find_runs();
         join();
+        if (end.pixels() > 0)
+            parts_.push_back(end);
         long sum = 0;
         for (Part& p : parts_) {
             p = {p.left * TILE, p.low * TILE, std::min(p.right * TILE, whole_.right),
@@ -106,24 +111,6 @@ void RedrawArea::settle() {
     }
     if (all_)
         parts_ = {whole_};
-}
-
-void RedrawArea::end_with(const std::vector<Box>& seen) {
-    Part last;
-    std::erase_if(parts_, [&](const Part& p) {
-        const auto at = [](int pixel, int size) {
-            return static_cast<float>(pixel) / static_cast<float>(size) * 2.0f - 1.0f;
-        };
-        const bool meets = std::ranges::any_of(seen, [&](const Box& box) {
-            return box.min.x < at(p.right, whole_.right) && box.max.x > at(p.left, whole_.right) &&
-                   box.min.y < at(p.high, whole_.high) && box.max.y > at(p.low, whole_.high);
-        });
-        if (meets)
-            last = last.pixels() > 0 ? last.merged(p) : p;
-        return meets;
-    });
-    if (last.pixels() > 0)
-        parts_.push_back(last);
 }
 
 // Rectangles of marked tiles: each run in a row goes on from one of the same width below it.
@@ -161,7 +148,7 @@ void RedrawArea::join() {
             }
         }
         const Part both = parts_[first].merged(parts_[second]);
-        if (parts_.size() <= MOST && least * 8 > both.pixels())
+        if (parts_.size() <= MOST && least * 16 > both.pixels())
             return;
         parts_.erase(parts_.begin() + static_cast<std::ptrdiff_t>(second));
         parts_[first] = both;

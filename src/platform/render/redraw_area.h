@@ -27,11 +27,9 @@ public:
     void begin(int width, int height);  // with nothing to draw
     void add(const Box& seen);          // as `seen_in` tells
     void add(const Part& pixels);       // at least one, within the picture
-    void add(const RedrawArea& other);  // of the same picture
     void add_all() { all_ = true; }
-    void settle();  // all is known: makes the parts
-    // Those that meet one of these become a single part, the last one.
-    void end_with(const std::vector<Box>& seen);
+    // All is known: makes the parts. The last one holds all of these as well.
+    void settle(const std::vector<Box>& last = {});
 
     [[nodiscard]] bool all() const { return all_; }
     [[nodiscard]] bool empty() const { return !all_ && !marked_; }
@@ -40,7 +38,8 @@ public:
     [[nodiscard]] const Part& whole() const { return whole_; }
 
 private:
-    void mark(int left, int low, int right, int high);  // tiles, the last ones included
+    [[nodiscard]] Part tiles_of(const Box& seen) const;
+    void mark(const Part& tiles, char as = 1);
     void find_runs();
     void join();
 

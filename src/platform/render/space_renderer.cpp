@@ -755,11 +755,7 @@ void SpaceRenderer::find_changes(Stage& stage, const SpaceWorld& world,
     if (log && because.empty())
         tell_changes(stage);
     // Glass waits until all that it may bend into its own place is there.
-    if (!area.empty() || !far_area.empty())
-        for (const Box& there : glass)
-            area.add(there);
-    area.settle();
-    area.end_with(glass);
+    area.settle(area.empty() && far_area.empty() ? std::vector<Box>{} : glass);
     far_area.settle();
     if (log && area.all())
         log->whole(because.empty() ? "many changes" : because);
