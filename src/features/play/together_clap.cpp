@@ -6,8 +6,8 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/play/confetti.h"
-#include "platform/canvas/picture_box.h"
 #include "platform/tree/scene_tree.h"
+#include "ui/room_button.h"
 #include "ui/tokens.h"
 
 namespace {
@@ -32,7 +32,8 @@ void TogetherClap::ready() {
         if (pointer && pointer->phase == Pointer::Phase::PRESS)
             clap();
     });
-    hands_ = &catcher_->make<PictureBox>("ClapHands", Graphic(Icon::load("ui/icons/white/clap")));
+    hands_ = &catcher_->make<RoomButton>("ClapHands", "clap", HANDS);
+    hands_->set_pointer_mode(PointerMode::IGNORE);  // every press anywhere is a clap
     hands_->set_pivot({0.5f, 0.5f});
     tree()->resized.connect(this, &TogetherClap::lay_out);
     hear_unhandled_input();

@@ -3,7 +3,7 @@
 #include "platform/canvas/canvas_stage.h"
 
 class Gameplay;
-class PictureBox;
+class RoomButton;
 
 struct TogetherClapTuning {
     float quiet_s = 2.0f;     // after the last clap
@@ -39,7 +39,7 @@ private:
     TogetherClapTuning tuning_;
     Gameplay& gameplay_;
     Control* catcher_ = nullptr;
-    PictureBox* hands_ = nullptr;
+    RoomButton* hands_ = nullptr;
     bool running_ = false;
     int lease_ = 0;
     int claps_ = 0;
