@@ -438,8 +438,13 @@ void DialogueBubble::layout() {
     const Vec2 cross = max(close_->natural_size(), Vec2{48, 48});
     close_->set_font_size(28);
     close_->set_outline(1, Tokens::SPEECH_OUTLINE);
+    const float cross_top = insets.top + side / 2.0f;
+    // On the lowest screens four replies reach up to its corner: it makes room for them.
+    const bool replies_there = options_->visible() && bottom < cross_top + cross.y;
     close_->set_rect(
-        {{view.x - insets.right - side / 2.0f - cross.x, insets.top + side / 2.0f}, cross});
+        {{replies_there ? insets.left + side / 2.0f : view.x - insets.right - side / 2.0f - cross.x,
+          cross_top},
+         cross});
     layout_said();
 }
 

@@ -63,6 +63,21 @@ TEST_F(Bubble, OnlyTheFirstOfTwoQuickAnswersCounts) {
     EXPECT_FALSE(control("Said").visible());
 }
 
+TEST_F(Bubble, NoLargeReplyLiesOverTheWayOutOnALowScreen) {
+    Screen screen = stand_in.screen();
+    screen.text_scale = 1.6f;
+    stand_in.set_screen(screen);
+    tree.resize({568.0f, 320.0f}, {568.0f, 320.0f});
+    bubble.show_line({"每天少吃一张。"});
+    bubble.show_choice(
+        {{"a", "是我撕的。"}, {"b", "剩的还多吗？"}, {"c", "今天不要。"}, {"d", "留着。"}}, false);
+    play(0.5);
+    stage->settle();
+    for (const char* reply : {"Option_a", "Option_b", "Option_c", "Option_d"})
+        EXPECT_FALSE(control("Close").screen_rect().overlaps(control(reply).screen_rect()))
+            << reply;
+}
+
 TEST_F(Bubble, ThePlayerMayWriteOrNot) {
     Step step;
     step.max_len = 4;
