@@ -254,7 +254,8 @@ bool SpaceRenderer::try_programs(Stage& stage, bool shown, std::int64_t until_us
             continue;
         set_state(group.look->state);
         use(*group.look->program);
-        submit_group(group, *group.look->program, [](const Thing& thing) { return thing.shown; });
+        submit_group(group, *group.look->program,
+                     [](const Thing& thing, const Box&) { return thing.shown; });
         if (Clock::real_us() >= until_us)
             return false;
     }
@@ -1001,7 +1002,9 @@ void SpaceRenderer::look_at_still(Stage& stage, const ScenePicture::Size& size) 
 
 // What throws shadows and stands still, as deep as a lamp or the eye sees it.
 void SpaceRenderer::draw_still(Stage& stage, const Mat4& view, bool by_eye) {
-    const auto wanted = [&](const Thing& thing) { return by_eye ? seen(thing) : thing.shown; };
+    const auto wanted = [&](const Thing& thing, const Box& at) {
+        return thing.shown && (!by_eye || in_view(thing, at));
+    };
     const auto begin = [&](const Draw& draw) {
         if (by_eye)
             set_state(draw.state);
@@ -1016,7 +1019,8 @@ void SpaceRenderer::draw_still(Stage& stage, const Mat4& view, bool by_eye) {
     }
     for (const std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
         for (const Draw& draw : *draws) {
-            if (!draw.shadow || draw.thing->moving || draw.thing->gathered || !wanted(*draw.thing))
+            if (!draw.shadow || draw.thing->moving || draw.thing->gathered ||
+                !wanted(*draw.thing, draw.thing->bounds))
                 continue;
             begin(draw);
             submit(draw, *draw.shadow);
@@ -1057,7 +1061,7 @@ void SpaceRenderer::submit_group(const StillBatch::Group& group, GpuProgram& pro
     for (const StillBatch::Member& member : group.members) {
         if (!member.thing) {
             flush();
-        } else if (wanted(*member.thing)) {
+        } else if (wanted(*member.thing, member.bounds)) {
             if (start >= 0 && member.first - end > WORTH_A_DRAW)
                 flush();
             if (start < 0)
@@ -1231,7 +1235,9 @@ void SpaceRenderer::draw_solid(Stage& stage, bool far) {
             continue;
         set_state(group.look->state);
         use(*group.look->program);
-        submit_group(group, *group.look->program, [&](const Thing& thing) { return seen(thing); });
+        submit_group(group, *group.look->program, [&](const Thing& thing, const Box& at) {
+            return thing.shown && in_view(thing, at);
+        });
     }
     // The house's outer walls and flowers are wide, and nearly all of them lies behind the room's.
     if (eye_.through) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "platform/device/clock.h"
 #include "platform/render/scene_list.h"
@@ -12,6 +13,7 @@ constexpr int QUIET_FRAMES = 45;   // gathering waits until the room has settled
 constexpr int ENOUGH_WAITING = 8;  // draws that are worth it
 constexpr float WIDE_M = 2.0f;     // walls and tables are drawn last: most of them is hidden then
 constexpr int POINTS_A_FRAME = 12000;
+constexpr std::size_t PIECE = 600;  // triangles; walls and tables reach far beyond a close view
 
 bool can_join(const Draw& draw) {
     const Thing& thing = *draw.thing;
@@ -34,6 +36,30 @@ bool alike(const Draw& a, const Draw& b) {
            m.textures == n.textures && m.values == n.values &&
            a.thing->visual->layers() == b.thing->visual->layers() &&
            (width(a) < WIDE_M) == (width(b) < WIDE_M);
+}
+
+struct Triangle {
+    std::size_t first;  // index
+    Vec3 middle;
+};
+
+// Halves them across their longest side until each piece is small.
+void each_piece(std::span<Triangle> triangles, const auto& use) {
+    if (triangles.size() <= PIECE) {
+        // In their old order neighbours share their points sooner.
+        std::ranges::sort(triangles, {}, &Triangle::first);
+        return use(triangles);
+    }
+    Box box;
+    for (const Triangle& triangle : triangles)
+        box.add(triangle.middle);
+    const Vec3 size = box.size();
+    const int side = size.x >= std::max(size.y, size.z) ? 0 : size.y >= size.z ? 1 : 2;
+    const auto half = triangles.begin() + static_cast<std::ptrdiff_t>(triangles.size() / 2);
+    std::ranges::nth_element(triangles, half, {},
+                             [side](const Triangle& triangle) { return triangle.middle[side]; });
+    each_piece({triangles.begin(), half}, use);
+    each_piece({half, triangles.end()}, use);
 }
 
 }  // namespace
@@ -189,8 +215,6 @@ void StillBatch::Job::add(const Part& from) {
     const Thing& thing = *from.draw.thing;
     const GpuMaterial& m = *from.draw.material;
     const auto first = static_cast<std::uint32_t>(vertices.size());
-    made.back().members.push_back({from.draw.thing, &m, static_cast<int>(indices.size()),
-                                   static_cast<int>(s.indices.size())});
     const Basis turn = thing.place.basis.inverse().transposed();
     const float extra = m.back_light > 0.0f ? 0.5f + 0.5f * m.back_light : 0.5f - 0.5f * m.gloss;
     for (std::size_t i = 0; i < s.positions.size(); ++i) {
@@ -207,8 +231,28 @@ void StillBatch::Job::add(const Part& from) {
         v.paint[3] = pack_share(extra);
         vertices.push_back(v);
     }
-    for (const std::uint32_t index : s.indices)
-        indices.push_back(first + index);
+    const auto place = [&](std::size_t index) {
+        Vec3 at;
+        std::memcpy(&at, vertices[first + s.indices[index]].position, sizeof at);
+        return at;
+    };
+    std::vector<Triangle> triangles;
+    for (std::size_t i = 0; i + 2 < s.indices.size(); i += 3)
+        triangles.push_back({i, (place(i) + place(i + 1) + place(i + 2)) / 3.0f});
+    each_piece(triangles, [&](std::span<const Triangle> piece) {
+        Member member{from.draw.thing,
+                      &m,
+                      static_cast<int>(indices.size()),
+                      static_cast<int>(3 * piece.size()),
+                      {}};
+        for (const Triangle& triangle : piece) {
+            for (std::size_t i = triangle.first; i < triangle.first + 3; ++i) {
+                indices.push_back(first + s.indices[i]);
+                member.bounds.add(place(i));
+            }
+        }
+        made.back().members.push_back(member);
+    });
 }
 
 void StillBatch::go_on() {

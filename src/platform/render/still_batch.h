@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "platform/base/box.h"
 #include "platform/render/gl.h"
 
 struct Draw;
@@ -15,10 +16,12 @@ struct Thing;
 // enough things wait outside, all are gathered anew, a little in each frame.
 class StillBatch {
 public:
+    // A thing, or a piece of a large one.
     struct Member {
         Thing* thing = nullptr;  // null: it has left
         const GpuMaterial* material = nullptr;
         int first = 0, count = 0;
+        Box bounds;  // in the world
     };
     // Draws that look alike. Their triangles lie one after another.
     struct Group {
