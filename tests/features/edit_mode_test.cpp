@@ -151,6 +151,17 @@ TEST_F(ArrangedRoom, TakesUpWhatIsTappedUnlessItMovesInAWayOfItsOwn) {
     EXPECT_FALSE(gameplay->placement->active);
 }
 
+TEST_F(ArrangedRoom, TakesUpByItsDotWhatStandsOutOfSight) {
+    gameplay->edit_mode->begin();
+    run(0.5);
+    const std::string id = "snow_globe";
+    const SpaceNode* tin = gameplay->inspection->find_target("tin")->node.get();
+    gameplay->placement->thing(id)->node->set_global_position(tin->global_position());
+    run(0.5);
+    tap(id);
+    EXPECT_EQ(gameplay->placement->selected_id, id);
+}
+
 TEST_F(ArrangedRoom, SetsAToyDownAtRest) {
     run(0.5);
     PlayToy& globe = *gameplay->world->find<PlayToy>("snow_globe");

@@ -14,6 +14,8 @@
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
+#include "platform/space/camera.h"
+#include "platform/space/space_world.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/placement.h"
@@ -23,6 +25,7 @@ namespace {
 
 constexpr int PRIORITY = 1000;  // before anything else in the room answers
 constexpr float TAKES_AFTER_PT = 6.0f;
+constexpr float ON_DOT_PT = 12.0f;
 
 }  // namespace
 
@@ -133,12 +136,43 @@ bool EditMode::movable(const std::string& id) const {
     return thing && thing->node && thing->node->visible_in_tree();
 }
 
+bool EditMode::out_of_sight(const std::string& id) const {
+    constexpr float WITHIN = 0.8f;  // its corners are mostly air
+    const Inspection::Entry& entry = *gameplay_->inspection->find_target(id);
+    const Camera& camera = *SpaceWorld::main(*tree()).camera();
+    const Box box = entry.target.bounds();
+    const auto seen = [&](Vec3 point) {
+        return gameplay_->inspection->target_at(camera.project(entry.node->to_global(point))) == id;
+    };
+    for (int i = 0; i < 8; ++i)
+        if (seen(lerp(box.center(), box.corner(i), WITHIN)))
+            return false;
+    return !seen(box.center());
+}
+
+// Of a thing that stands wholly behind another only the dot shows: a finger on that means it.
+std::string EditMode::thing_at(Vec2 point) const {
+    const Camera& camera = *SpaceWorld::main(*tree()).camera();
+    for (const RoomThings::Item& item : gameplay_->things->room_items()) {
+        const Inspection::Entry* entry = gameplay_->inspection->find_target(item.id);
+        if (item.stored || !entry || !entry->node || !movable(item.id))
+            continue;
+        const Vec3 dot = entry->node->to_global(entry->target.focus_point);
+        if (!camera.behind(dot) &&
+            distance(camera.project(dot), point) < Tokens::pt(*this, ON_DOT_PT) &&
+            out_of_sight(item.id))
+            return item.id;
+    }
+    const std::string id = gameplay_->inspection->target_at(point);
+    return movable(id) ? id : "";
+}
+
 bool EditMode::tap(Vec2 point) {
     if (!on_)
         return false;
     if (std::ranges::any_of(own_ways, [&](const OwnWay& way) { return way.tapped(point); }))
         return true;
-    if (const std::string id = gameplay_->inspection->target_at(point); movable(id))
+    if (const std::string id = thing_at(point); !id.empty())
         gameplay_->things->begin_item_placement(id);
     return true;
 }
@@ -150,8 +184,7 @@ void EditMode::begin_pointer(Vec2 point) {
     pressed_at_ = point;
     under_finger_.clear();
     if (on_ && !placement.active)
-        if (const std::string id = gameplay_->inspection->target_at(point); movable(id))
-            under_finger_ = id;
+        under_finger_ = thing_at(point);
 }
 
 bool EditMode::drag_pointer(Vec2 point) {

@@ -41,6 +41,8 @@ public:
 
 private:
     [[nodiscard]] bool movable(const std::string& id) const;
+    [[nodiscard]] std::string thing_at(Vec2 point) const;  // "": none that can be moved
+    [[nodiscard]] bool out_of_sight(const std::string& id) const;
     bool take_back();
 
     Gameplay* gameplay_ = nullptr;
