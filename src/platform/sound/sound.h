@@ -14,6 +14,7 @@ struct SoundData {
     std::string name;  // as asked for, and as the log shows it
     std::string file;  // where it lies
     std::atomic<State> state{State::LOADING};
+    bool asked_for = false;  // the game's thread: it is read, or soon will be
 
     // Written before `state` becomes READY, never after.
     int channels = 1;

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cmath>
 #include <filesystem>
+#include <utility>
 
 #include "platform/base/log.h"
 #include "platform/base/text.h"
@@ -72,11 +73,6 @@ Sound SoundSystem::load(const std::string& name) {
     data->name = name;
     data->file = file;
     known = data;
-    {
-        const std::lock_guard lock(lock_);
-        to_load_.push_back(data);
-    }
-    wanted_.notify_one();
     return {std::move(data)};
 }
 
@@ -96,8 +92,7 @@ std::vector<std::string> SoundSystem::list(const std::string& folder) const {
 VoiceId SoundSystem::play(const Mixer::Start& how, float gain, const std::string& player) {
     if (!how.sound)
         return {};
-    if (how.sound.data->state.load(std::memory_order_acquire) == SoundData::State::LOADING)
-        load_first(how.sound.data);
+    read(how.sound.data);
     const VoiceId voice = mixer_.start(how);
     if (voice.slot < 0) {
         log_warning("All voices are busy: " + how.sound.name() + " stays silent");
@@ -166,15 +161,15 @@ int SoundSystem::device_openings() const {
     return output_ ? output_->openings() : 0;
 }
 
-// What is about to sound goes before what only may.
-void SoundSystem::load_first(const std::shared_ptr<SoundData>& data) {
+void SoundSystem::read(const std::shared_ptr<SoundData>& data) {
+    if (std::exchange(data->asked_for, true))
+        return;
     if (!output_) {
         data->load();
         return;
     }
     const std::lock_guard lock(lock_);
-    if (const auto at = std::ranges::find(to_load_, data); at != to_load_.end())
-        std::rotate(to_load_.begin(), at, at + 1);
+    to_load_.push_back(data);
 }
 
 void SoundSystem::work() {

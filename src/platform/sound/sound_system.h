@@ -48,7 +48,8 @@ public:
 
     [[nodiscard]] static SoundSystem* current();
 
-    // Empty when there is no such file. Returns at once: the file is read in the background.
+    // Empty when there is no such file. It is read in the background once somebody plays it: of the
+    // hundreds that a room may make, an hour hears a few.
     Sound load(const std::string& name);
     // The sound files in a folder, by name.
     [[nodiscard]] std::vector<std::string> list(const std::string& folder) const;
@@ -70,7 +71,7 @@ public:
 
 private:
     void work();
-    void load_first(const std::shared_ptr<SoundData>& data);
+    void read(const std::shared_ptr<SoundData>& data);
     void write_down(const PlayedSound& played);
 
     SoundOptions options_;
