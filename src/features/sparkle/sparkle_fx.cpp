@@ -7,6 +7,7 @@
 #include "features/sparkle/sparkle_trail.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/canvas_stage.h"
+#include "platform/device/clock.h"
 #include "platform/device/device.h"
 #include "platform/sound/sound_player.h"
 #include "platform/space/camera.h"
@@ -25,6 +26,7 @@ constexpr double WAVE_EVERY_S = 20.0;
 constexpr float WAVE_S = 1.8f, WAVE_ACROSS_S = 1.6f;
 constexpr float STARTLE_M = 0.28f, STARTLE_PUSH_M = 0.035f, STARTLE_S = 0.9f;
 constexpr float SIZE_M = 0.15f, TINY_M = 0.07f;  // of the whole picture: the star itself is small
+constexpr float CORNER = 0.71f;                  // of its size, from its middle
 constexpr float POOL_ENERGY = 0.09f;
 constexpr float DRIFT_M = 0.008f;
 constexpr double TICK_GAP_S = 0.06;
@@ -324,12 +326,21 @@ float SparkleFX::beside_view(Vec3 light) const {
 
 // What has not changed is not drawn anew.
 void SparkleFX::show() {
-    const auto same = [](const BatchNode::Copy& a, const BatchNode::Copy& b) {
-        return distance(a.place.origin, b.place.origin) < SEEN_M &&
-               a.place.basis == b.place.basis && a.custom == b.custom;
+    const Sight& sight = SpaceWorld::of(*this).sight;
+    const double now_s = static_cast<double>(Clock::ticks_us()) * 1e-6;
+    const auto same = [&](const BatchNode::Copy& a, const BatchNode::Copy& b) {
+        const float least = std::max(SEEN_M, sight.next_step(b.place.origin, now_s));
+        return distance(a.place.origin, b.place.origin) < least && a.place.basis == b.place.basis &&
+               a.custom == b.custom;
     };
-    if (!std::ranges::equal(copies_, batch_->copies(), same))
+    if (!std::ranges::equal(copies_, batch_->copies(), same)) {
+        std::vector<Box> parts;  // two lights are far apart, and little of what lies between shines
+        for (const BatchNode::Copy& copy : copies_)
+            parts.push_back(Box{copy.place.origin, copy.place.origin}.grown(
+                copy.place.basis.x.length() * CORNER));
+        batch_->set_parts(std::move(parts));
         batch_->write().swap(copies_);
+    }
     const auto time = static_cast<float>(std::floor(10.0 * life_s_) / 10.0);
     if (time != std::exchange(drawn_s_, time))
         batch_->material()->set("time", time);

@@ -324,6 +324,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         };
         upload();  // what sways throws its shadow as it hangs now
         light(stage, world);
+        hold_lamps(stage);
         counts_.shadow_calls = counts_.draw_calls;
         upload();
     }
@@ -484,6 +485,19 @@ bool SpaceRenderer::hold_eye(Stage& stage, float pixels) {
     frame_.eye.w = time_s;
     eye_ = stage.eye;
     return true;
+}
+
+// A lamp that creeps towards its strength would have the whole room drawn until it is there.
+void SpaceRenderer::hold_lamps(const Stage& stage) {
+    constexpr float SEEN = 0.01f;  // of its strength
+    if (!stage.kept || stage.frame.lamp_count != frame_.lamp_count)
+        return;
+    for (int i = 0; i < static_cast<int>(frame_.lamp_count.x); ++i) {
+        const Vec4& drawn = stage.frame.lamp_color[i];
+        Vec4& now = frame_.lamp_color[i];
+        if (drawn.w == now.w && distance(drawn.xyz(), now.xyz()) < SEEN * now.xyz().length())
+            now = drawn;
+    }
 }
 
 // Things beside this part of the picture will not be seen.

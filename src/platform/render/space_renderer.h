@@ -124,6 +124,7 @@ private:
     void light(Stage& stage, const SpaceWorld& world);
     void look(const Camera& camera, Vec2 size, double time_s);
     [[nodiscard]] bool hold_eye(Stage& stage, float pixels);
+    void hold_lamps(const Stage& stage);
     // Answers which parts of the map are new.
     RedrawArea draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach, ShadowRim& rim,
                             const Mat4& view, bool fresh);

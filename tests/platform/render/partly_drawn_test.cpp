@@ -284,6 +284,22 @@ TEST_F(PartlyDrawn, WhatMovesSlowlyIsDrawnLessOften) {
     EXPECT_TRUE(renderer->renew(world, target, tree.time())) << "another look shows at once";
 }
 
+TEST_F(PartlyDrawn, ALampThatCreepsAsksForFewPictures) {
+    auto& lamp = tree.root().make<PointLight>("Lamp");
+    lamp.set_position({0, 1, 0});
+    draw(100);
+    int drawn = 0;
+    for (int i = 0; i < 30; ++i) {
+        lamp.energy *= 1.001f;
+        tree.frame(1.0 / 30.0);
+        drawn += renderer->renew(world, target, tree.time());
+    }
+    EXPECT_NEAR(drawn, 3, 1);
+    lamp.energy *= 1.1f;
+    tree.frame(1.0 / 30.0);
+    EXPECT_TRUE(renderer->renew(world, target, tree.time()));
+}
+
 TEST_F(PartlyDrawn, ATouchIsAnsweredInTheNextFrame) {
     auto& cup = make(make_box(Vec3::all(0.1f), Material::plain({1, 1, 1})), {0, 0.7f, 0});
     tree.resize({SIDE / 2, SIDE / 2}, {SIDE, SIDE});
