@@ -9,8 +9,10 @@
 #include "features/play/newton_cradle.h"
 #include "features/play/photo_stand.h"
 #include "features/play/toy_input.h"
+#include "features/play/toy_look.h"
 #include "features/play/toy_watcher.h"
 #include "features/touch/world_interactions.h"
+#include "platform/device/arguments.h"
 #include "platform/space/model_node.h"
 #include "room/inspection.h"
 #include "room/placement.h"
@@ -20,6 +22,7 @@
 namespace {
 
 constexpr const char* TOYS[]{"water_dish", "snow_globe", "spinning_top", "music_box"};
+constexpr std::string_view PAINTED[]{"spinning_top", "newton_cradle", "music_box"};
 constexpr Vec3 FIRST_PLACE{-0.35f, 0.703f, 0.12f};
 constexpr int LAST_IN_ORDER = 1000;  // among the close-ups: after the room's own things
 
@@ -60,6 +63,9 @@ void PlayToys::bind(Gameplay& gameplay) {
 
 void PlayToys::add(PlayToy& toy, std::string_view target_id) {
     toy.setup();
+    if (std::ranges::find(PAINTED, target_id) != std::end(PAINTED) &&
+        !arguments().has("--no-toy-look"))
+        apply_toy_look(toy);
     toys_.emplace_back(&toy);
     targets_.push_back({std::string(target_id), &toy});
     // It moves by itself, and stays as it has come to lie. What rides on something of the room
