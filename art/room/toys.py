@@ -172,7 +172,8 @@ def spinning_top():
     k([(.0190, .0290), (.0232, .0345), (.0270, .0385)], 'Dyed', dye='butter', tone=.02)
     k([(.0270, .0385), (.0330, .0440), (.0385, .0490)], 'Dyed', dye='cream', tone=.02)
     t = np.linspace(-.95, 1.75, 8)
-    k(np.stack([rc + q * np.cos(t), yc + q * np.sin(t)], 1), 'Dyed', dye='terra', tone=.02, wear=0)
+    arc = np.stack([rc + q * np.cos(t), yc + q * np.sin(t)], 1)
+    k(np.vstack([(.0380, .0488), arc]), 'Dyed', dye='terra', tone=.02, wear=0)  # closed below, to the belly
     rim = (rc + q * math.cos(1.75), yc + q * math.sin(1.75))
     n = 10                                              # painted petals: the turning can be seen
     for i in range(n):
