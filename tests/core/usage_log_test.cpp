@@ -60,7 +60,7 @@ TEST_F(UsageLogTest, KeepsDaysAndSumsThemUp) {
     now = static_cast<std::int64_t>(unix_time_of({2026, 5, 1, 23, 59, 50}, Clock::zone_minutes()));
     log.record("app_open");
     now += 20;  // past midnight: written to the new day's file, counted for its own
-    log.record("session_end", {{"foreground_s", 20}});
+    log.record("session_end", Json::object({{"foreground_s", 20}}));
     for (int i = 2; i < static_cast<int>(UsageLog::BATCH); ++i) {
         EXPECT_EQ(files.list(log.root()).size(), 0u);
         log.record("pet");

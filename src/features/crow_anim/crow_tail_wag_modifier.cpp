@@ -97,7 +97,7 @@ void CrowTailWagModifier::ease_outline() {
 }
 
 void CrowTailWagModifier::bend_outline(RigPose& pose) const {
-    constexpr Vec3 LEFT{1.0f, 0.0f, 0.0f};
+    static constexpr Vec3 LEFT{1.0f, 0.0f, 0.0f};
     if (crest_ < 0 || head_ < 0 || body_ < 0)
         return;
     const auto nod = [](float deg) { return Quat::axis_angle(LEFT, radians(deg)); };

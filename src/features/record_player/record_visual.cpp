@@ -138,11 +138,11 @@ void RecordVisual::press_key(Part part) {
     Key& key = part == Part::PLAY ? play_key_ : next_key_;
     tween()
         ->run(0.06f, Ease::sine_in_out,
-              [this, &key](float t) {
+              [&key](float t) {
                   key.dip_m = KEY_DIP_M * t;
                   place(key);
               })
-        .run(0.16f, Ease::back_out, [this, &key](float t) {
+        .run(0.16f, Ease::back_out, [&key](float t) {
             key.dip_m = KEY_DIP_M * (1.0f - t);
             place(key);
         });

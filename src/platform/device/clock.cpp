@@ -15,9 +15,11 @@ namespace {
 
 using Steady = std::chrono::steady_clock;
 
-// The moment the system made the process, so that loading the program counts as opening it.
+// The moment the system made the process, so that loading the program counts as opening it. An
+// iPhone does not tell.
 Steady::time_point process_start() {
     const Steady::time_point now = Steady::now();
+#ifdef __linux__
     std::string facts;
     if (!Files().read("/proc/self/stat", facts))
         return now;
@@ -39,6 +41,9 @@ Steady::time_point process_start() {
     if (!(age >= 0.0 && age < 60.0))
         return now;
     return now - std::chrono::microseconds(std::llround(age * 1e6));
+#else
+    return now;
+#endif
 }
 
 struct State {

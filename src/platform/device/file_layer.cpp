@@ -78,8 +78,13 @@ public:
         facts.exists = true;
         facts.folder = S_ISDIR(found.st_mode);
         facts.size = facts.folder ? 0 : static_cast<std::uint64_t>(found.st_size);
-        facts.modified_unix = static_cast<double>(found.st_mtim.tv_sec) +
-                              static_cast<double>(found.st_mtim.tv_nsec) * 1e-9;
+#ifdef __APPLE__
+        const timespec& modified = found.st_mtimespec;
+#else
+        const timespec& modified = found.st_mtim;
+#endif
+        facts.modified_unix =
+            static_cast<double>(modified.tv_sec) + static_cast<double>(modified.tv_nsec) * 1e-9;
         return 0;
     }
 

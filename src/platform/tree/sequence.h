@@ -50,10 +50,10 @@ public:
         struct Return {
             bool await_ready() noexcept { return false; }
             std::coroutine_handle<> await_suspend(Handle done) noexcept {
-                const Handle caller = done.promise().caller;
-                done.promise().course->innermost = caller;
-                if (caller)
-                    return caller;
+                const Handle next = done.promise().caller;
+                done.promise().course->innermost = next;
+                if (next)
+                    return next;
                 return std::noop_coroutine();
             }
             void await_resume() noexcept {}
