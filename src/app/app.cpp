@@ -216,7 +216,7 @@ int run_app(const std::vector<std::string>& words) {
         const auto tell = [&](Notice notice) {
             if (notice == Notice::paused)
                 sound.sleep();
-            if (notice == Notice::resumed)
+            if (notice == Notice::resumed && !native().hushed())
                 sound.wake();
             tree.notify(notice);
         };

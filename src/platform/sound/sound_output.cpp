@@ -87,7 +87,7 @@ void SoundOutput::close() {
 void SoundOutput::run() {
     // Finding the system's sound may take a while; the first picture does not wait for it.
     // An iPhone that is muted mutes the crow too, and other apps' music goes on.
-    SDL_SetHint(SDL_HINT_AUDIO_CATEGORY, "ambient");
+    SDL_SetHint(SDL_HINT_AUDIO_CATEGORY, "AVAudioSessionCategoryAmbient");
     audio_ready_ = SDL_AudioInit(nullptr) == 0;
     std::array<float, 2 * SILENT_FRAMES> unheard;
     auto next_block = Clock::now();

@@ -48,14 +48,21 @@ public final class MainActivity extends SDLActivity
         setVolumeControlStream(AudioManager.STREAM_MUSIC);
     }
 
+    // The room is heard from start to stop, also behind a question or a sheet of the system.
     @Override
-    protected void onResume() {
-        super.onResume();
-        registerReceiver(unplugged, new IntentFilter(AudioManager.ACTION_AUDIO_BECOMING_NOISY));
-        // The player's own music plays on; then the room only joins in.
+    protected void onStart() {
+        // The player's own music plays on; then the room only joins in. Asked before SDL lets the
+        // room itself be heard again.
         if (!sounds.isMusicActive())
             sounds.requestAudioFocus(
                     this, AudioManager.STREAM_MUSIC, AudioManager.AUDIOFOCUS_GAIN);
+        super.onStart();
+        registerReceiver(unplugged, new IntentFilter(AudioManager.ACTION_AUDIO_BECOMING_NOISY));
+    }
+
+    @Override
+    protected void onResume() {
+        super.onResume();
         wake();
     }
 
@@ -66,10 +73,10 @@ public final class MainActivity extends SDLActivity
     }
 
     @Override
-    protected void onPause() {
+    protected void onStop() {
         unregisterReceiver(unplugged);
         sounds.abandonAudioFocus(this);
-        super.onPause();
+        super.onStop();
     }
 
     @Override
