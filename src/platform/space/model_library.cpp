@@ -18,6 +18,7 @@ void ModelLibrary::stop() {
     for (std::thread& worker : workers_)
         worker.join();
     workers_.clear();
+    ending_ = false;  // a phone may start the app again in the same process
 }
 
 std::string ModelLibrary::file_of(const std::string& path) const {
@@ -32,9 +33,10 @@ bool ModelLibrary::exists(const std::string& path) const {
 
 void ModelLibrary::request(const std::string& path) {
     const std::scoped_lock lock(mutex_);
-    if (!entries_.try_emplace(path).second)
+    if (entries_.try_emplace(path).second)
+        queue_.push_back(path);
+    if (queue_.empty())
         return;
-    queue_.push_back(path);
     if (workers_.size() < WORKERS)
         workers_.emplace_back([this] { work(); });
     work_waits_.notify_one();
