@@ -2,6 +2,7 @@
 if(ANDROID)  # its activity loads the game as a library
     add_library(main SHARED ${app_sources})
     target_link_libraries(main PRIVATE game android log)
+    target_link_options(main PRIVATE -Wl,-z,max-page-size=16384)  # newer phones' pages
 else()
     enable_language(OBJCXX)
     file(GLOB ios_sources CONFIGURE_DEPENDS src/platform/device/*.mm)
@@ -19,5 +20,6 @@ else()
     add_custom_command(TARGET mossglade POST_BUILD
         COMMAND ${CMAKE_COMMAND} -E copy_directory ${CMAKE_SOURCE_DIR}/data ${bundle}/data
         COMMAND ${CMAKE_COMMAND} -E copy
-            ${CMAKE_SOURCE_DIR}/phones/android/res/drawable/icon.png ${bundle})
+            ${CMAKE_SOURCE_DIR}/phones/android/res/drawable/icon.png
+            ${CMAKE_SOURCE_DIR}/phones/ios/PrivacyInfo.xcprivacy ${bundle})
 endif()

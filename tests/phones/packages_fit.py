@@ -8,6 +8,7 @@ wrong = []
 for file in top.glob('phones/**/*.xml'):
     xml.parse(file)
 facts = plistlib.loads((top / 'phones/ios/Info.plist').read_bytes())
+plistlib.loads((top / 'phones/ios/PrivacyInfo.xcprivacy').read_bytes())
 version = re.search(r'"version": "(.*)"', (top / 'data/project.json').read_text())[1]
 gradle = (top / 'phones/android/build.gradle').read_text()
 if facts['CFBundleShortVersionString'] != version or f"versionName '{version}'" not in gradle:
