@@ -5,3 +5,5 @@ add_test(NAME ProgramsAreStrict
 set_tests_properties(ProgramsAreStrict PROPERTIES LABELS slow TIMEOUT 600 COST 100)
 
 add_test(NAME PhonePackagesFit COMMAND ${CMAKE_CURRENT_LIST_DIR}/packages_fit.py)
+add_test(NAME AndroidHalfCompiles COMMAND ${CMAKE_CURRENT_LIST_DIR}/android_compiles.py)
+set_tests_properties(AndroidHalfCompiles PROPERTIES SKIP_RETURN_CODE 77)
