@@ -175,41 +175,60 @@ void CanvasRenderer::use(const CanvasProgram& program, const Canvas& canvas, con
 
 // Frost covers most of a phone's screen, and so soft a picture looks the same when only one pixel
 // in 64 is worked out. The common program then stretches it and cuts it to shape.
-void CanvasRenderer::paint_coarsely(CanvasProgram& program, const Canvas::Batch& batch,
-                                    const Canvas& canvas, const Target& target) {
+//
+// Whoever leaves the window's picture for a moment has a phone write all of it out and read it in
+// again. So all frost of a layer that lies apart is painted at once, when its first piece is due.
+void CanvasRenderer::paint_coarsely(CanvasProgram& program, std::size_t first, const Canvas& canvas,
+                                    const Target& target) {
     const int width = (target.width + 7) / 8, height = (target.height + 7) / 8;
     make_picture(coarse_, width, height, 1, GL_LINEAR);
     glBindFramebuffer(GL_FRAMEBUFFER, coarse_.framebuffer);
     glViewport(0, 0, width, height);
-    const Rect seen = bounds_of(batch, canvas);
-    const Vec2 shrink = Vec2{static_cast<float>(width), static_cast<float>(height)} /
-                        max(canvas.pixels(), Vec2{1.0f, 1.0f});
-    const Vec2 low = seen.position * shrink, high = seen.end() * shrink;
-    constexpr int EDGE = 2;  // the common program reads between its pixels
-    glScissor(static_cast<GLint>(low.x) - EDGE, static_cast<GLint>(low.y) - EDGE,
-              static_cast<GLsizei>(high.x - low.x) + 2 * EDGE + 1,
-              static_cast<GLsizei>(high.y - low.y) + 2 * EDGE + 1);
     glDisable(GL_BLEND);
     use(program, canvas, target);
     const Vec2 step = Vec2{2.0f, 2.0f} / canvas.pixels();
     glUniform4f(program.to_clip, step.x, step.y, -1.0f, -1.0f);
     glUniform1i(program.rounded, false);
-    set_matrix(program.to_control, batch.to_control);
-    glUniform2f(program.control_size, batch.control_size.x, batch.control_size.y);
-    set_values(program, *batch.material);
     // Drivers finish a program anew for other kinds of pictures: this one reads none.
     const GLuint white = textures_.get(nullptr);
-    glActiveTexture(GL_TEXTURE0 + UNIT_PICTURE);
-    glBindTexture(GL_TEXTURE_2D, white);
-    glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
-    glBindTexture(GL_TEXTURE_2D, blurred_screen_.texture);
-    glActiveTexture(GL_TEXTURE0 + UNIT_ATLAS);
-    glBindTexture(GL_TEXTURE_2D_ARRAY, atlas_);
-    glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr);
+    const auto bind = [](int unit, GLenum kind, GLuint texture) {
+        glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
+        glBindTexture(kind, texture);
+    };
+    const Vec2 shrink = Vec2{static_cast<float>(width), static_cast<float>(height)} /
+                        max(canvas.pixels(), Vec2{1.0f, 1.0f});
+    std::vector<Rect> places;
+    coarse_painted_.clear();
+    const std::vector<Canvas::Batch>& batches = canvas.batches();
+    for (std::size_t i = first; i < batches.size() && batches[i].layer == batches[first].layer;
+         ++i) {
+        const Canvas::Batch& batch = batches[i];
+        if (batch.count == 0 || !batch.material ||
+            batch.material->program() != batches[first].material->program())
+            continue;
+        const Rect seen = bounds_of(batch, canvas);
+        const Vec2 low = seen.position * shrink, high = seen.end() * shrink;
+        constexpr int EDGE = 2;  // the common program reads between its pixels
+        const int left = static_cast<int>(low.x) - EDGE, below = static_cast<int>(low.y) - EDGE,
+                  wide = static_cast<int>(high.x - low.x) + 2 * EDGE + 1,
+                  tall = static_cast<int>(high.y - low.y) + 2 * EDGE + 1;
+        const Rect place{{static_cast<float>(left), static_cast<float>(below)},
+                         {static_cast<float>(wide), static_cast<float>(tall)}};
+        if (std::ranges::any_of(places, [&](const Rect& p) { return p.overlaps(place); }))
+            continue;  // its turn comes
+        places.push_back(place);
+        coarse_painted_.push_back(i);
+        glScissor(left, below, wide, tall);
+        set_matrix(program.to_control, batch.to_control);
+        glUniform2f(program.control_size, batch.control_size.x, batch.control_size.y);
+        set_values(program, *batch.material);
+        bind(UNIT_PICTURE, GL_TEXTURE_2D, white);
+        bind(UNIT_SCREEN, GL_TEXTURE_2D, blurred_screen_.texture);
+        bind(UNIT_ATLAS, GL_TEXTURE_2D_ARRAY, atlas_);
+        glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr);
+    }
     glEnable(GL_BLEND);
     glViewport(0, 0, target.width, target.height);
-    glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
-    glBindTexture(GL_TEXTURE_2D, coarse_.texture);
 }
 
 void CanvasRenderer::set_values(CanvasProgram& program, const Material& material) {
@@ -325,6 +344,7 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
     };
     const CanvasProgram* used = nullptr;
     const GLuint white = textures_.get(nullptr);  // for programs that do not read the screen
+    coarse_painted_.clear();
     for (const Canvas::Batch& batch : canvas.batches()) {
         const Rect clip = batch.clip.pixels;
         const auto x0 = static_cast<GLint>(std::floor(clip.position.x * zoom.x + 0.5f));
@@ -358,11 +378,18 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
         if (notes)
             note_use(own, batch);
         if (coarse) {
-            if (std::exchange(blurred_layer, batch.layer) != batch.layer)
+            if (std::exchange(blurred_layer, batch.layer) != batch.layer) {
                 copy_screen(target, blurred_screen_, BLURRED_LEVEL);
-            paint_coarsely(own, batch, canvas, target);
-            draw_into();
-            used = nullptr;
+                coarse_painted_.clear();
+            }
+            const auto index = static_cast<std::size_t>(&batch - canvas.batches().data());
+            if (std::ranges::find(coarse_painted_, index) == coarse_painted_.end()) {
+                paint_coarsely(own, index, canvas, target);
+                draw_into();
+                used = nullptr;
+            }
+            glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
+            glBindTexture(GL_TEXTURE_2D, coarse_.texture);
         } else if (own.source.reads_scene) {
             if (std::exchange(copied_layer, batch.layer) != batch.layer)
                 copy_screen(target, screen_, 0);

@@ -63,7 +63,7 @@ private:
     void note_use(const CanvasProgram& program, const Canvas::Batch& batch);
     void copy_screen(const Target& target, Picture& copy, int level);
     void use(const CanvasProgram& program, const Canvas& canvas, const Target& target);
-    void paint_coarsely(CanvasProgram& program, const Canvas::Batch& batch, const Canvas& canvas,
+    void paint_coarsely(CanvasProgram& program, std::size_t first, const Canvas& canvas,
                         const Target& target);
     void set_values(CanvasProgram& program, const Material& material);
 
@@ -73,6 +73,7 @@ private:
     GlTexture atlas_;
     int atlas_layers_ = 0;
     Picture screen_, blurred_screen_, coarse_;
+    std::vector<std::size_t> coarse_painted_;  // batches whose frost lies there
     double time_s_ = 0.0;
     std::uint64_t marks_ = 0;
     std::unordered_map<std::string, std::unique_ptr<CanvasProgram>> programs_;
