@@ -220,18 +220,18 @@ void ScenePicture::make_glow(const Environment& look, ProgramStore& programs) {
     }
 }
 
-void ScenePicture::keep(const RedrawArea::Part& part) {
-    keep(part, resolved_);
+void ScenePicture::keep(Parts parts) {
+    keep(parts, resolved_);
 }
 
-void ScenePicture::keep_near(const RedrawArea::Part& part) {
+void ScenePicture::keep_near(Parts parts) {
     if (!near_.texture)
         make_layer(near_, size_.width, size_.height);
-    keep(part, near_);
+    keep(parts, near_);
 }
 
-void ScenePicture::keep_far(const RedrawArea::Part& part) {
-    keep(part, far_);
+void ScenePicture::keep_far(Parts parts) {
+    keep(parts, far_);
 }
 
 void ScenePicture::clear_far(Color background) {
@@ -275,9 +275,10 @@ void ScenePicture::bind_near() {
     bind(UNIT_SCENE, near_.texture);
 }
 
-void ScenePicture::keep(const RedrawArea::Part& part, Layer& in) {
-    fresh_.push_back(part);
-    const bool whole = part.width() == size_.width && part.height() == size_.height;
+void ScenePicture::keep(Parts parts, Layer& in) {
+    fresh_.insert(fresh_.end(), parts.begin(), parts.end());
+    const RedrawArea::Part& first = parts.front();
+    const bool whole = first.width() == size_.width && first.height() == size_.height;
     if (drawn_.texture && whole) {  // nothing need be copied: the two change places
         const GLenum depth = GL_DEPTH_ATTACHMENT;
         glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &depth);
@@ -290,7 +291,8 @@ void ScenePicture::keep(const RedrawArea::Part& part, Layer& in) {
     // The blit ends the pass: what a phone need not write out must be given up before it.
     const GLenum done[2] = {GL_DEPTH_ATTACHMENT, GL_COLOR_ATTACHMENT0};
     glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, done);
-    blit(part, GL_COLOR_BUFFER_BIT);
+    for (const RedrawArea::Part& part : parts)
+        blit(part, GL_COLOR_BUFFER_BIT);
     glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, done + 1);
 }
 

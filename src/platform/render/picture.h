@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <vector>
 
 #include "platform/render/gl.h"
@@ -31,13 +32,14 @@ public:
     }
     [[nodiscard]] const Size& size() const { return size_; }
 
-    // This part is done. Beside it the last picture stays.
-    void keep(const RedrawArea::Part& part);
+    // These parts are done. Beside them the last picture stays.
+    using Parts = std::span<const RedrawArea::Part>;
+    void keep(Parts parts);
     // What lies far behind all that is near may be a picture of its own: clouds drift on without
     // the room before them being drawn, and who moves in the room does without the sky. Then
     // `clear` the near one with nothing, keep each apart, and join them at the end.
-    void keep_far(const RedrawArea::Part& part);
-    void keep_near(const RedrawArea::Part& part);
+    void keep_far(Parts parts);
+    void keep_near(Parts parts);
     void join(ProgramStore& programs);
     void bind_near();                  // for what falls before the finished picture
     void clear_far(Color background);  // also where nothing of it will be drawn
@@ -65,7 +67,7 @@ private:
     };
     void make_layer(Layer& layer, int width, int height, int levels = 1) const;
     void attach_drawn() const;
-    void keep(const RedrawArea::Part& part, Layer& in);
+    void keep(Parts parts, Layer& in);
     void join(const Layer& near, const Layer& in, ProgramStore& programs) const;
     [[nodiscard]] Color stored(Color color) const;
     void fill(const Layer& layer);

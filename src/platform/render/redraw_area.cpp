@@ -8,7 +8,10 @@ namespace {
 
 constexpr int TILE = 16;         // pixels; GPUs that draw in tiles touch whole ones anyway
 constexpr std::size_t MOST = 8;  // each part asks for draw calls of its own
-constexpr long ALL_TENTHS = 8;   // more than so much of the picture is drawn in one go
+// A part draws all that reaches into it, however small it is: as much work as this share of all
+// pixels.
+constexpr long SHARE = 75;
+constexpr long ALL_TENTHS = 8;  // more than so much of the picture is drawn in one go
 
 }  // namespace
 
@@ -148,7 +151,7 @@ void RedrawArea::join() {
             }
         }
         const Part both = parts_[first].merged(parts_[second]);
-        if (parts_.size() <= MOST && least * 16 > both.pixels())
+        if (parts_.size() <= MOST && least * SHARE > across_ * up_ && least * 16 > both.pixels())
             return;
         parts_.erase(parts_.begin() + static_cast<std::ptrdiff_t>(second));
         parts_[first] = both;

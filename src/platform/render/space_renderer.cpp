@@ -22,6 +22,7 @@ constexpr double SLOW_HZ = 10.0;     // how often what sways by itself moves on
 constexpr float HALF_WAY = 0.7f;     // then a shorter way already counts
 constexpr float OVERLAY_M = 0.004f;  // outlines and pictures laid over things stand off so far
 constexpr float SPOT_NEAR = 0.05f;   // of its range
+constexpr int SPARE = 2;  // pixels drawn and thrown away: some drivers cut the last ones badly
 constexpr float SUN_STEP =
     0.0044f;  // a quarter of a degree: then the still shadows are drawn again
 
@@ -332,7 +333,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     stage.picture.begin(size);
     if (!camera) {
         stage.picture.clear(environment.background, target.clear);
-        stage.picture.keep(stage.area.whole());
+        stage.picture.keep({&stage.area.whole(), 1});
     } else {
         draw_scene(stage, environment.background, target.clear);
     }
@@ -1183,17 +1184,8 @@ void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
     bind_shadows(stage);
     if (stage.deep && stage.anew)
         stage.picture.clear_far(background);
-    for (const RedrawArea::Part& part : far_area.parts()) {
-        draw_part(stage, far_area, part, background, clear, true);
-        stage.picture.keep_far(part);
-    }
-    for (const RedrawArea::Part& part : area.parts()) {
-        draw_part(stage, area, part, background, clear || stage.deep, false);
-        if (stage.deep)
-            stage.picture.keep_near(part);
-        else
-            stage.picture.keep(part);
-    }
+    draw_parts(stage, far_area, background, clear, true);
+    draw_parts(stage, area, background, clear || stage.deep, false);
     if (stage.deep && !(area.empty() && far_area.empty()))
         stage.picture.join(programs_);
     if (!(area.empty() && far_area.empty()) && !stage.looks_through && !stage.looks_deep)
@@ -1204,12 +1196,45 @@ void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
     glFrontFace(GL_CCW);
 }
 
-// Each part is a small picture of its own, so that a phone's GPU touches no tile beside it.
+// Parts that lie apart share a pass: a phone's GPU reads, writes and waits for each. One that looks
+// through itself ends its own.
+void SpaceRenderer::draw_parts(Stage& stage, const RedrawArea& area, Color background, bool clear,
+                               bool far) {
+    const bool glass = !far && (stage.looks_through || stage.looks_deep);
+    std::vector<const RedrawArea::Part*> left, later;
+    for (const RedrawArea::Part& part : area.parts())
+        left.push_back(&part);
+    std::vector<RedrawArea::Part> pass;
+    for (; !left.empty(); left.swap(later)) {
+        later.clear();
+        pass.clear();
+        for (const RedrawArea::Part* next : left) {
+            const RedrawArea::Part& part = *next;
+            const auto touches = [&](const RedrawArea::Part& other) {
+                const RedrawArea::Part wide = other.grown(SPARE);
+                return part.left < wide.right && wide.left < part.right && part.low < wide.high &&
+                       wide.low < part.high;
+            };
+            if (!pass.empty() && (glass || std::ranges::any_of(pass, touches))) {
+                later.push_back(next);
+                continue;
+            }
+            draw_part(stage, area, part, background, clear, far);
+            pass.push_back(part);
+        }
+        if (far)
+            stage.picture.keep_far(pass);
+        else if (stage.deep)
+            stage.picture.keep_near(pass);
+        else
+            stage.picture.keep(pass);
+    }
+}
+
 void SpaceRenderer::draw_part(Stage& stage, const RedrawArea& area, const RedrawArea::Part& part,
                               Color background, bool clear, bool far) {
-    constexpr int EDGE = 2;  // pixels drawn and thrown away: some drivers cut the last ones badly
     stage.picture.begin(stage.picture.size());
-    aim(part.grown(EDGE), area.whole());
+    aim(part.grown(SPARE), area.whole());
     if (!area.all())
         cut(eye_.drawn);
     glDepthMask(GL_TRUE);

@@ -150,6 +150,7 @@ private:
     [[nodiscard]] Eye::Planes planes_round(const Box& seen) const;
     [[nodiscard]] static float share_of(const Stage& stage, long pixels);
     void draw_scene(Stage& stage, Color background, bool clear);
+    void draw_parts(Stage& stage, const RedrawArea& area, Color background, bool clear, bool far);
     void draw_part(Stage& stage, const RedrawArea& area, const RedrawArea::Part& part,
                    Color background, bool clear, bool far);
     void draw_solid(Stage& stage, bool far);
