@@ -4,7 +4,10 @@
 #include <unistd.h>
 #include <zip.h>
 
+#include <future>
+#include <initializer_list>
 #include <memory>
+#include <utility>
 
 #include "platform/base/log.h"
 #include "platform/base/text.h"
@@ -13,6 +16,7 @@
 namespace {
 
 constexpr const char* FOLDER_START = "data-";
+constexpr const char* KEPT = "kept";  // a file that says: also after a power cut
 
 struct CloseZip {
     void operator()(zip_t* archive) const { zip_discard(archive); }
@@ -75,13 +79,19 @@ Archive open_archive(const std::string& path) {
     return archive;
 }
 
-// Another archive gives another name, whatever its version says.
-std::string folder_name(zip_t* archive) {
+zip_uint64_t count_of(const Archive& archive) {
+    return archive ? static_cast<zip_uint64_t>(zip_get_num_entries(archive.get(), 0)) : 0;
+}
+
+// Other archives give another name, whatever their version says.
+std::string folder_name(std::initializer_list<const Archive*> archives) {
     std::uint64_t mark = 1469598103934665603u;
-    for (zip_uint64_t i = 0; i < static_cast<zip_uint64_t>(zip_get_num_entries(archive, 0)); ++i) {
-        zip_stat_t facts;
-        if (zip_stat_index(archive, i, 0, &facts) == 0)
-            mark = (mark ^ facts.crc ^ facts.size << 32) * 1099511628211u;
+    for (const Archive* archive : archives) {
+        for (zip_uint64_t i = 0; i < count_of(*archive); ++i) {
+            zip_stat_t facts;
+            if (zip_stat_index(archive->get(), i, 0, &facts) == 0)
+                mark = (mark ^ facts.crc ^ facts.size << 32) * 1099511628211u;
+        }
     }
     return format("%s%016llx", FOLDER_START, static_cast<unsigned long long>(mark));
 }
@@ -94,12 +104,16 @@ bool safe_name(std::string_view name) {
     return !name.empty() && name[0] != '/' && name.find('\\') == std::string_view::npos;
 }
 
-bool unpack_entry(zip_t* archive, zip_uint64_t index, const std::string& folder) {
+// `running`: the app may ask for the file at any time, so it must be whole from the start.
+bool unpack_entry(zip_t* archive, zip_uint64_t index, const std::string& folder,
+                  bool running = false) {
     zip_stat_t facts;
     if (zip_stat_index(archive, index, 0, &facts) != 0 || !safe_name(facts.name))
         return false;
     const std::string path = join_path(folder, facts.name);
     const Files files;
+    if (running && files.exists(path))
+        return true;
     if (path.ends_with('/'))
         return static_cast<bool>(files.make_folder(path.substr(0, path.size() - 1)));
     std::string content(facts.size, '\0');
@@ -110,37 +124,51 @@ bool unpack_entry(zip_t* archive, zip_uint64_t index, const std::string& folder)
         zip_fread(file, content.data(), content.size()) == static_cast<zip_int64_t>(content.size());
     // Closing tells whether the bytes were the right ones.
     const bool right = zip_fclose(file) == 0;
-    return whole && right && files.make_folder(folder_of(path)) && files.write(path, content);
+    return whole && right && files.make_folder(folder_of(path)) &&
+           (running ? files.replace(path, content) : files.write(path, content));
+}
+
+// What nobody has to wait for.
+void go_on(const std::string& folder, const Archive& later) {
+    const Files files;
+    if (!files.exists(join_path(folder, KEPT))) {
+        ::sync();  // once for all files; it also waits for what other apps have written
+        (void)files.write(join_path(folder, KEPT), "");
+    }
+    for (zip_uint64_t i = 0; i < count_of(later); ++i)
+        if (!unpack_entry(later.get(), i, folder, true))
+            log_error(format("Still packed: %s", zip_get_name(later.get(), i, 0)));
 }
 
 }  // namespace
 
-std::string unpacked_data(const std::string& archive_path, const std::string& parent) {
+std::string unpacked_data(const std::string& archive_path, const std::string& parent,
+                          const std::string& later_path) {
+    static std::future<void> going_on;
+    going_on = {};  // waits for the last one
     const Archive archive = open_archive(archive_path);
     if (!archive) {
         log_error("The app's files cannot be read: " + archive_path);
         return {};
     }
+    Archive later = later_path.empty() ? nullptr : open_archive(later_path);
     const Files files;
-    const std::string name = folder_name(archive.get());
-    const std::string folder = join_path(parent, name);
-    if (files.exists(folder))
-        return folder;
-
-    // What an older version left, or a start that was cut short.
-    for (const std::string& old : files.list(parent))
-        if (old.starts_with(FOLDER_START))
-            files.remove_all(join_path(parent, old));
-    const std::string unfinished = folder + ".part";
-    const auto count = static_cast<zip_uint64_t>(zip_get_num_entries(archive.get(), 0));
-    for (zip_uint64_t i = 0; i < count; ++i) {
-        if (unpack_entry(archive.get(), i, unfinished))
-            continue;
-        log_error(
-            format("The app's files cannot be unpacked: %s", zip_get_name(archive.get(), i, 0)));
-        files.remove_all(unfinished);
-        return {};
+    const std::string folder = join_path(parent, folder_name({&archive, &later}));
+    if (!files.exists(join_path(folder, KEPT))) {
+        // What an older version left, or a start that was cut short.
+        for (const std::string& old : files.list(parent))
+            if (old.starts_with(FOLDER_START))
+                files.remove_all(join_path(parent, old));
+        for (zip_uint64_t i = 0; i < count_of(archive); ++i) {
+            if (unpack_entry(archive.get(), i, folder))
+                continue;
+            log_error(format("The app's files cannot be unpacked: %s",
+                             zip_get_name(archive.get(), i, 0)));
+            files.remove_all(folder);
+            return {};
+        }
     }
-    ::sync();  // once for all files, before the name says that they are complete
-    return files.rename(unfinished, folder) ? folder : std::string();
+    going_on = std::async(std::launch::async,
+                          [folder, later = std::move(later)] { go_on(folder, later); });
+    return folder;
 }

@@ -173,7 +173,7 @@ public:
     // The package holds the app's files as one archive; its first start lays them out.
     std::string data_folder() override {
         const char* folder = SDL_AndroidGetInternalStoragePath();
-        return folder ? unpacked_data("data.zip", folder) : "";
+        return folder ? unpacked_data("data.zip", folder, "later.zip") : "";
     }
 
     Screen::Edges unsafe_edges(SDL_Window*) override {

@@ -50,9 +50,29 @@ TEST(AppData, IsLaidOutOnceForEachVersion) {
     EXPECT_EQ(files.list(parent).size(), 1u) << "the old version goes";
 }
 
+TEST(AppData, BringsRecordsWhileTheAppRuns) {
+    const Files files;
+    const std::string archive = user_path("data.zip"), later = user_path("later.zip"),
+                      parent = user_path("app");
+    files.remove_all(parent);
+    ASSERT_TRUE(files.write(archive, make_zip({{"project.json", "one"}})));
+    ASSERT_TRUE(files.write(later, make_zip({{"music/a.ogg", "la"}, {"music/b.ogg", "lala"}})));
+    const std::string folder = unpacked_data(archive, parent, later);
+    ASSERT_TRUE(files.exists(join_path(folder, "project.json")));
+    // The next start waits for what the last one still does, and brings what that did not.
+    ASSERT_EQ(unpacked_data(archive, parent, later), folder);
+    ASSERT_TRUE(files.remove_all(join_path(folder, "music/b.ogg")));
+    ASSERT_EQ(unpacked_data(archive, parent, later), folder);
+    ASSERT_EQ(unpacked_data(archive, parent, later), folder);
+    std::string content;
+    ASSERT_TRUE(files.read(join_path(folder, "music/b.ogg"), content));
+    EXPECT_EQ(content, "lala");
+}
+
 TEST(AppData, RefusesWhatIsDamagedOrLeavesItsFolder) {
     const Files files;
     const std::string archive = user_path("data.zip"), parent = user_path("app");
+    ASSERT_EQ(unpacked_data(user_path("none"), parent), "");  // waits for what still comes
     files.remove_all(parent);
     std::string whole = make_zip({{"a", std::string(5000, 'a')}, {"b", "b"}});
     std::string broken = whole;
