@@ -196,6 +196,7 @@ void CrowCameraAdapter::begin_return() {
 
 void CrowCameraAdapter::let_go() {
     following_ = close_ = listening_ = returning_ = false;
+    grace_s_ = -1.0f;
     bookmark_.reset();
     goal_eye_ = Vec3::none();
 }

@@ -139,15 +139,25 @@ TEST_F(CrowCameraTest, LooksPastWhatHidesTheCrow) {
 }
 
 TEST_F(CrowCameraTest, ACloseUpTakesTheViewAndTheRoomComesBackAfterIt) {
-    camera->start_follow();
-    run(1.0f);
-    EXPECT_TRUE(gameplay->open_closeup("lamp"));
-    run(1.0f);
-    EXPECT_EQ(rig->mode, CameraRig::Mode::OBJECT);
-    EXPECT_FALSE(camera->following());
-    gameplay->inspection->return_to_room();
-    run(1.0f);
-    EXPECT_TRUE(at_home());
+    for (const bool after_talk : {false, true}) {
+        SCOPED_TRACE(after_talk);
+        camera->start_follow();
+        run(1.0f);
+        if (after_talk) {
+            ASSERT_TRUE(gameplay->director->start_topic("chat_hub"));
+            run(1.0f);
+            gameplay->director->close();
+            run(0.3f);
+        }
+        EXPECT_TRUE(gameplay->open_closeup("lamp"));
+        run(1.5f);
+        EXPECT_EQ(rig->mode, CameraRig::Mode::OBJECT);
+        EXPECT_FALSE(rig->hold_pose) << "a finger turns it";
+        EXPECT_FALSE(camera->following());
+        gameplay->inspection->return_to_room();
+        run(1.0f);
+        EXPECT_TRUE(at_home());
+    }
 }
 
 TEST_F(CrowCameraTest, GoesRoundTheCrowWithoutEnteringAnything) {
