@@ -102,12 +102,10 @@ void CrowCameraAdapter::start_follow() {
     take(CameraRig::Mode::FOLLOW);
     following_ = true;
     close_ = false;
-    bearing_ = {};
     tilt_ = 0.0f;
+    look_past_things();
     if (follow_->enabled())
         follow_->begin(crow_->position(), scale());
-    else
-        look_past_things();
 }
 
 // It comes straight from where it is, unless something would hide the crow there.
@@ -122,7 +120,7 @@ void CrowCameraAdapter::look_past_things() {
             return crow + UP * (AIM * scale()) +
                    (flat(angle) * std::cos(PITCH) + UP * std::sin(PITCH)) * distance;
         });
-    bearing_ = clear == yaw ? Vec3{} : flat(clear);
+    bearing_ = flat(clear);
 }
 
 void CrowCameraAdapter::start_close() {
@@ -320,16 +318,12 @@ void CrowCameraAdapter::pan(Vec2 movement) {
         follow_->drag(movement, view);
         return;
     }
-    const Vec3 crow = crow_->position();
-    const Vec3 now = bearing_ != Vec3{}
-                         ? bearing_
-                         : (rig_->camera->global_position() - crow).flat().normalized();
-    const Vec3 turned = Quat::axis_angle(UP, -movement.x / view.x * ORBIT_TURN) * now;
+    const Vec3 turned = Quat::axis_angle(UP, -movement.x / view.x * ORBIT_TURN) * bearing_;
     const float tilted =
         std::clamp(tilt_ + movement.y / view.y * ORBIT_TILT, LOWEST - PITCH, HIGHEST - PITCH);
     const std::pair<Vec3, float> before{bearing_, tilt_};
     for (const auto& [bearing, tilt] :
-         {std::pair{turned, tilted}, std::pair{turned, tilt_}, std::pair{now, tilted}}) {
+         {std::pair{turned, tilted}, std::pair{turned, tilt_}, std::pair{before.first, tilted}}) {
         bearing_ = bearing;
         tilt_ = tilt;
         const CameraRig::Pose pose = beside_pose();
@@ -406,13 +400,9 @@ float CrowCameraAdapter::along_rate() const {
 }
 
 CameraRig::Pose CrowCameraAdapter::beside_pose() const {
-    const Vec3 crow = crow_seen();
-    const Vec3 from = bookmark_ ? rig_->camera->global_position() : rig_->tuning.room_eye;
-    Vec3 bearing = bearing_ != Vec3{} ? bearing_ : (from - crow).flat();
-    bearing = bearing.length() < 0.05f ? Vec3{0.0f, 0.0f, 1.0f} : bearing.normalized();
     const float pitch = PITCH + (close_ ? 0.0f : tilt_);
-    const Vec3 aim = crow + UP * (AIM * scale());
-    Vec3 eye = aim + (bearing * std::cos(pitch) + UP * std::sin(pitch)) *
+    const Vec3 aim = crow_seen() + UP * (AIM * scale());
+    Vec3 eye = aim + (bearing_ * std::cos(pitch) + UP * std::sin(pitch)) *
                          ((close_ ? CLOSE_DISTANCE : FOLLOW_DISTANCE) * scale());
     eye.y = std::clamp(eye.y, LOWEST_EYE_M, rig_->tuning.object_eye_ceiling);
     eye.z = std::min(eye.z, rig_->tuning.object_eye_front);

@@ -99,8 +99,8 @@ private:
     struct {
         Vec3 at, speed;
         bool flies = false;
-    } seen_;        // the crow, as the picture follows it
-    Vec3 bearing_;  // chosen by a finger; none: where the camera is
+    } seen_;                 // the crow, as the picture follows it
+    Vec3 bearing_{0, 0, 1};  // from the crow to the eye: the side from which the player came
     float tilt_ = 0.0f;
     bool held_ = false, ended_while_held_ = false;
     float grace_s_ = -1.0f, first_line_s_ = -1.0f, talk_s_ = 0.0f;

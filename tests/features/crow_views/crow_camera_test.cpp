@@ -92,6 +92,25 @@ TEST_F(CrowCameraTest, GivesThePlayersOwnViewBack) {
     EXPECT_LT(fastest_m, 8.0f) << "no jump";
 }
 
+TEST_F(CrowCameraTest, KeepsTheSideFromWhichThePlayerCame) {
+    CrowBehavior& crow = *gameplay->behavior;
+    crow.brain->enabled = false;
+    camera->start_follow();
+    run(2.0f);
+    const auto side = [&] {
+        return (rig->camera->global_position() - crow.position()).flat().normalized();
+    };
+    const Vec3 before = side();
+    for (const char* goal : {"window.perch", "record.listen", "desk.left"}) {
+        SCOPED_TRACE(goal);
+        crow.move_to(crow.spots->get_spot(goal)->global_position());
+        ASSERT_TRUE(until([&] { return !crow.is_moving(); }));
+        run(2.0f);
+        EXPECT_GT(dot(side(), before), std::cos(radians(15.0f)));
+        EXPECT_TRUE(crow_in_picture());
+    }
+}
+
 TEST_F(CrowCameraTest, TurnsToTheCrowThatTalksAndStaysBesideIt) {
     camera->enter_follow_view();
     run(0.5f);
