@@ -452,7 +452,7 @@ void CrowCameraAdapter::process(double dt) {
         return;
     }
     rig_->hold_pose = true;
-    if (crow_->locomotion->held && !returning_) {  // in the player's hand the picture stands still
+    if (crow_->manipulating && !returning_) {  // in the player's hand the picture stands still
         since_s_ = 0.0f;
         return;
     }

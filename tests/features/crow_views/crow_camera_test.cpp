@@ -111,6 +111,23 @@ TEST_F(CrowCameraTest, KeepsTheSideFromWhichThePlayerCame) {
     }
 }
 
+TEST_F(CrowCameraTest, GoesAlongWithACrowAtWorkButNotWithThePlayersHand) {
+    CrowBehavior& crow = *gameplay->behavior;
+    const Vec3 start = crow.position();
+    camera->start_follow();
+    run(2.0f);
+    for (const bool in_hand : {false, true}) {
+        SCOPED_TRACE(in_hand);
+        const Vec3 before = rig->camera->global_position();
+        crow.manipulating = in_hand;
+        ASSERT_TRUE(crow.locomotion->begin_hold());
+        crow.locomotion->hold_at(start + Vec3{in_hand ? 0.0f : -0.4f, 0.0f, 0.0f});
+        run(2.0f);
+        EXPECT_NEAR(distance(rig->camera->global_position(), before), in_hand ? 0.0f : 0.4f, 0.05f);
+        crow.locomotion->end_hold(crow.position());
+    }
+}
+
 TEST_F(CrowCameraTest, TurnsToTheCrowThatTalksAndStaysBesideIt) {
     camera->enter_follow_view();
     run(0.5f);
