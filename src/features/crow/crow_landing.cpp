@@ -48,6 +48,35 @@ const PlacementSurface* level_surface(const Node& world, std::string_view id) {
     return (*found)->frame(world).n.y >= LEVEL ? found->get() : nullptr;
 }
 
+CrowLanding nearest_along(const Node& world, const CrowBehavior& actor, const Ray& ray) {
+    const Placing* placement = placement_of(world);
+    if (!placement)
+        return {};
+    float nearest = std::numeric_limits<float>::infinity();
+    CrowLanding found;
+    for (const auto& surface : placement->surfaces) {
+        const PlacementSurface::Frame frame = surface->frame(world);
+        const float slope = dot(frame.n, ray.direction);
+        if (frame.n.y < LEVEL || std::abs(slope) < 0.0001f || !carries_crows(*placement, *surface))
+            continue;
+        const float distance = dot(frame.origin - ray.from, frame.n) / slope;
+        const Vec2 uv = frame.uv_of(ray.at(distance));
+        if (distance <= 0.0f || distance >= nearest || std::abs(uv.x) > surface->extent.x / 2 ||
+            std::abs(uv.y) > surface->extent.y / 2)
+            continue;
+        nearest = distance;
+        found = {false, ray.at(distance), surface->surface_id, uv, true};
+    }
+    if (found.hit) {
+        CrowLanding landing = CrowLanding::candidate(world, actor, found.surface_id, found.uv);
+        if (landing.valid) {
+            landing.hit = true;
+            return landing;
+        }
+    }
+    return found;
+}
+
 }  // namespace
 
 const Placing* CrowLanding::surfaces(const Node& world) {
@@ -103,33 +132,11 @@ CrowLanding CrowLanding::candidate(const Node& world, const CrowBehavior& actor,
 
 CrowLanding CrowLanding::probe(const Node& world, const CrowBehavior& actor, Vec2 screen) {
     const Camera* camera = SpaceWorld::of(world).camera();
-    const Placing* placement = placement_of(world);
-    if (!camera || !placement)
-        return {};
-    const Ray ray = camera->ray(screen);
-    float nearest = std::numeric_limits<float>::infinity();
-    CrowLanding found;
-    for (const auto& surface : placement->surfaces) {
-        const PlacementSurface::Frame frame = surface->frame(world);
-        const float slope = dot(frame.n, ray.direction);
-        if (frame.n.y < LEVEL || std::abs(slope) < 0.0001f || !carries_crows(*placement, *surface))
-            continue;
-        const float distance = dot(frame.origin - ray.from, frame.n) / slope;
-        const Vec2 uv = frame.uv_of(ray.at(distance));
-        if (distance <= 0.0f || distance >= nearest || std::abs(uv.x) > surface->extent.x / 2 ||
-            std::abs(uv.y) > surface->extent.y / 2)
-            continue;
-        nearest = distance;
-        found = {false, ray.at(distance), surface->surface_id, uv, true};
-    }
-    if (found.hit) {
-        CrowLanding landing = candidate(world, actor, found.surface_id, found.uv);
-        if (landing.valid) {
-            landing.hit = true;
-            return landing;
-        }
-    }
-    return found;
+    return camera ? nearest_along(world, actor, camera->ray(screen)) : CrowLanding();
+}
+
+CrowLanding CrowLanding::below(const Node& world, const CrowBehavior& actor, Vec3 point) {
+    return nearest_along(world, actor, {point, -UP});
 }
 
 CrowLanding CrowLanding::from_screen(const Node& world, const CrowBehavior& actor, Vec2 screen) {

@@ -28,6 +28,9 @@ struct CrowLanding {
     // Decides on the nearest surface under the finger, even when the crow finds no room there.
     [[nodiscard]] static CrowLanding probe(const Node& world, const CrowBehavior& actor,
                                            Vec2 screen);
+    // The same straight below a point of the room.
+    [[nodiscard]] static CrowLanding below(const Node& world, const CrowBehavior& actor,
+                                           Vec3 point);
     [[nodiscard]] static CrowLanding from_screen(const Node& world, const CrowBehavior& actor,
                                                  Vec2 screen);
     // The free place nearest to what `probe` found.

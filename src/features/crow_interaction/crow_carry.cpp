@@ -212,6 +212,8 @@ void CrowCarry::release() {
         return;
     const Node& world = *gameplay_->world;
     CrowLanding landing = CrowLanding::probe(world, *crow_, finger_ + foot_offset_);
+    if (!landing.hit && natural())  // the finger is past the sill, but the crow hangs over it
+        landing = CrowLanding::below(world, *crow_, crow_->position());
     if (!landing.valid && natural())
         landing = CrowLanding::nearest_valid(world, *crow_, landing);
     if (landing.valid && !keep(landing)) {

@@ -99,3 +99,16 @@ TEST_F(Carry, LeavesTheCameraToWhoeverNeedsItNext) {
     run(3.0f);
     EXPECT_FALSE(crow->rig()->hold_pose);
 }
+
+TEST_F(Carry, LandsOnTheSillThatItHangsOverThoughTheFingerIsPastIt) {
+    constexpr float SILL_M = 0.9f;
+    ASSERT_TRUE(pick_up());
+    carry_to({-0.5f, SILL_M, -0.95f});
+    carry_to({-0.5f, SILL_M + 0.2f, -0.95f});
+    run(1.0f);
+    const Vec3 hung = crow->position();
+    carry->release();
+    run(0.6f);
+    EXPECT_GT(crow->position().y, SILL_M);
+    EXPECT_LT(distance(crow->position().flat(), hung.flat()), 0.2f);
+}
