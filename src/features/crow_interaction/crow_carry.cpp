@@ -144,6 +144,20 @@ void CrowCarry::hang_above_place() {
     }
 }
 
+// Up beside what stands in its way, then over it.
+Vec3 CrowCarry::past_things(Vec3 next, float dt) const {
+    const auto clear = [&](Vec3 place) {
+        return CrowLanding::clear(*gameplay_->world, *crow_, place);
+    };
+    const Vec3 now = crow_->position();
+    const Vec3 over{next.x, now.y, next.z}, up = now + UP * (tuning_.climbs_m_s * dt);
+    if (clear(next))
+        return next;
+    if (clear(over))
+        return over;
+    return up.y < wanted_.y + tuning_.climbs_most_m && clear(up) ? up : now;
+}
+
 void CrowCarry::hold(float dt) {
     held_s_ += dt;
     hold_camera();
@@ -154,8 +168,7 @@ void CrowCarry::hold(float dt) {
     Vec3 next = lerp(now, wanted_, smooth_weight(FOLLOW, dt));
     if (natural())
         next.y = lerp(now.y, wanted_.y, smooth_weight(FOLLOW_UP, dt));
-    if (CrowLanding::clear(*gameplay_->world, *crow_, next))
-        crow_->locomotion->hold_at(next);
+    crow_->locomotion->hold_at(past_things(next, dt));
     if (held_s_ > tuning_.struggles_after_s && crow_->animator->current() != "carried_struggle")
         crow_->animator->set_struggle(true);
     if (natural())

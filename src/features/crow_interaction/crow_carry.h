@@ -19,6 +19,8 @@ struct CrowCarryTuning {
     float hovers_m[4]{0.1f, 0.2f, 0.32f, 0.46f};  // above the pointed place; tried in this order
     float finger_pt = 44.0f;                      // as much of it should show above the finger,
     float finger_most_m = 0.22f;                  // but it hangs no higher than that for it
+    float climbs_m_s = 1.5f;                      // beside what stands in its way,
+    float climbs_most_m = 0.5f;                   // no higher than this above the place it goes to
     float struggles_after_s = 4.0f;
     float rest_after_s = 6.0f;  // before it does anything by itself again
 };
@@ -59,6 +61,7 @@ private:
     [[nodiscard]] std::optional<Vec3> place_below() const;
 
     void hold(float dt);
+    [[nodiscard]] Vec3 past_things(Vec3 next, float dt) const;
     void fall(float dt);
     [[nodiscard]] bool keep(const CrowLanding& landing);  // in the profile
     void let_fall(const CrowLanding& landing);

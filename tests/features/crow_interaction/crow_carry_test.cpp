@@ -6,7 +6,9 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
+#include "platform/space/mesh_shapes.h"
 #include "room/camera_rig.h"
+#include "room/room_solids.h"
 #include "support/played_room.h"
 #include "support/stage_placement.h"
 
@@ -89,6 +91,18 @@ TEST_F(Carry, EndsOnSomethingHoweverItEnds) {
     open_again(End::KILLED);
     look_round();
     EXPECT_LT(distance(crow->position(), before), 0.001f);
+}
+
+TEST_F(Carry, IsLiftedOverWhatStandsInItsWay) {
+    auto& board = gameplay->world->make<SpaceNode>("Board");
+    board.join_group(RoomSolids::GROUP);
+    board.make<MeshNode>("Mesh").set_mesh(make_box({0.04f, 0.5f, 0.4f}));
+    board.set_position(home + Vec3{-0.2f, 0.0f, 0.0f});
+    const Vec3 behind = home + Vec3{-0.4f, 0.0f, 0.0f};
+    ASSERT_TRUE(pick_up());
+    carry_to(behind);
+    run(1.0f);
+    EXPECT_LT(distance(crow->position().flat(), behind.flat()), 0.05f);
 }
 
 TEST_F(Carry, LeavesTheCameraToWhoeverNeedsItNext) {
