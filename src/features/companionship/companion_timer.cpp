@@ -23,6 +23,34 @@ constexpr float STANDBY_SHARE = 0.62f;  // of the width, at most
 
 const Color SHADE = Color::hex(0x4a2c12);
 
+// The digits take up much of the sky. Only a tap is theirs: a finger that moves turns the view.
+class Digits final : public Button {
+public:
+    Digits() {
+        set_pointer_mode(PointerMode::PASS);
+        set_style(StyleBox{});
+        set_focusable(false);
+    }
+
+protected:
+    void pointer(InputEvent& event) override {
+        constexpr float ROLLS = 10;
+        const auto finger = pointer_of(event);
+        if (finger && finger->phase == Pointer::Phase::PRESS) {
+            start_ = finger->point;
+        } else if (finger && distance(finger->point, start_) > Tokens::pt(*this, ROLLS)) {
+            set_disabled(true);  // forgets its press
+            set_disabled(false);
+        }
+        const bool tapped = held() && finger && finger->phase == Pointer::Phase::LIFT;
+        Button::pointer(event);
+        event.handled = tapped;
+    }
+
+private:
+    Vec2 start_;
+};
+
 }  // namespace
 
 std::string CompanionTimer::clock(double seconds) {
@@ -34,9 +62,7 @@ std::string CompanionTimer::clock(double seconds) {
 CompanionTimer::CompanionTimer(AmbienceAudio* ambience) : ambience_(ambience) {
     set_pointer_mode(PointerMode::IGNORE);
     caption_ = &make<FocusCaption>("Caption");
-    press_ = &make<Button>("CompanionTimer");
-    press_->set_style(StyleBox{});
-    press_->set_focusable(false);
+    press_ = &make<Digits>("CompanionTimer");
     press_->pressed.connect([this] { strip_open() ? close_strip() : open_strip(); });
 
     strip_ = &make<Control>("CompanionTimerCard");

@@ -297,6 +297,33 @@ TEST_F(QuietHour, BeginsWithABreathWhenATalkAsksForIt) {
     EXPECT_EQ(session->mode(), "study");
 }
 
+TEST_F(QuietHour, ASwipeOverTheClockTurnsTheViewAndATapOpensItsStrip) {
+    know_player();
+    begin("study");
+    run(5);
+    const auto& clock = *gameplay->ui->find_below<Button>("CompanionTimer");
+    const auto& strip = *gameplay->ui->find_below<Control>("CompanionTimerCard");
+    const Transform& eye = gameplay->inspection->rig().camera->global_transform();
+    const Vec2 digits = clock.screen_rect().center();
+    const Vec3 before = eye.basis.z;
+    tap(digits);
+    run(2);
+    EXPECT_TRUE(strip.visible());
+    EXPECT_LT(distance(eye.basis.z, before), 0.001f);
+    tap(digits);
+
+    touch(digits, true);
+    InputEvent drag{.kind = InputEvent::Kind::drag, .position = digits};
+    for (int i = 0; i < 10; ++i) {
+        drag.position.x -= 20.0f;
+        tree->dispatch(drag);
+    }
+    touch(drag.position, false);
+    run(2);
+    EXPECT_FALSE(strip.visible());
+    EXPECT_GT(distance(eye.basis.z, before), 0.2f);
+}
+
 TEST_F(QuietHour, TheViewDoesNotGlideForThoseWhoWantLessMotion) {
     Json metadata = gameplay->session->section("metadata");
     metadata.edit("preferences").set("reduce_motion", true);
