@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "features/crow_views/view_room.h"
 #include "features/window/opened_window.h"
 #include "platform/base/numbers.h"
 #include "platform/tree/scene_tree.h"
@@ -9,14 +10,15 @@
 
 namespace {
 
-constexpr float FOV_DEG = 42.0f;
+constexpr float FOV_DEG = 40.0f;                // as beside the crow
 constexpr float TURN = 1.6f, TILT = 1.0f;       // radians for a drag across the screen
 constexpr float SLIDE_M = 1.6f, PUSH_M = 1.4f;  // for a screen's height, and for twice the distance
 constexpr float PITCH_MOST = radians(80.0f);
 constexpr float BALL_M = 0.06f, STEP_M = 0.05f;
 
-// The room's walls, its window's opening, and how far one gets outside.
-constexpr Box ROOM{{-1.78f, 0.82f, -0.81f}, {1.78f, 3.25f, 2.22f}};
+// The room's walls, its window's opening, and how far one gets outside. As low as beside the crow:
+// whoever comes from there stays where they are.
+constexpr Box ROOM{{-1.78f, ViewRoom::WALLS.min.y - BALL_M, -0.81f}, {1.78f, 3.25f, 2.22f}};
 constexpr Box OPENING{{-1.21f, 1.1f, -1.4f}, {1.21f, 2.4f, -0.81f}};
 constexpr Box HOUSE{{-2.51f, -1.0f, -1.45f}, {2.51f, 6.0f, 2.66f}};
 constexpr Box OUTSIDE{{-6.0f, 0.3f, -9.0f}, {6.0f, 5.0f, 2.4f}};

@@ -76,6 +76,17 @@ TEST_F(CrowCameraTest, FliesOutOnlyThroughAnOpenWindow) {
     EXPECT_LT(fly({0.0f, 1.8f, 0.5f}, {1, 0, 0}).x, 1.8f);
 }
 
+TEST_F(CrowCameraTest, TheLockMovesNothing) {
+    camera->enter_follow_view();
+    run(2.5f);
+    const Transform before = rig->camera->global_transform();
+    const float fov = rig->camera->fov_deg;
+    ASSERT_TRUE(camera->free_on());
+    run(1.5f);
+    EXPECT_LT(distance(rig->camera->global_position(), before.origin), 0.002f);
+    EXPECT_NEAR(rig->camera->fov_deg, fov, 0.05f);
+}
+
 TEST_F(CrowCameraTest, GivesThePlayersOwnViewBack) {
     camera->start_follow();
     run(0.3f);
