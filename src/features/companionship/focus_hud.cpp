@@ -98,8 +98,7 @@ bool FocusHud::breathe_first(const FocusTimer& timer, std::function<void()> then
         !screen->begin(breath.kind, breath.amount, true))
         return false;
     screen->finished.connect_once(this, [this, then = std::move(then)](bool) {
-        CrowCamera* const camera = gameplay_->interactions->camera.get();
-        if (camera && camera->following())
+        if (CrowCamera* const camera = gameplay_->interactions->camera.get())
             camera->exit_follow();
         then();
     });

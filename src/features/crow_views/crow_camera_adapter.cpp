@@ -95,6 +95,7 @@ void CrowCameraAdapter::take(CameraRig::Mode mode) {
 }
 
 void CrowCameraAdapter::start_follow() {
+    follows_next_ = listening_;
     if (!rig_ || listening_)
         return;
     if (!following_)
@@ -154,6 +155,7 @@ bool CrowCameraAdapter::beside() const {
 }
 
 void CrowCameraAdapter::exit_follow() {
+    follows_next_ = false;
     if (!following_ || listening_ || (meeting_pet_ && waits_for_pet()))
         return;
     following_ = close_ = false;
@@ -193,7 +195,7 @@ void CrowCameraAdapter::begin_return() {
 }
 
 void CrowCameraAdapter::let_go() {
-    following_ = close_ = listening_ = returning_ = false;
+    following_ = close_ = listening_ = returning_ = follows_next_ = false;
     grace_s_ = -1.0f;
     bookmark_.reset();
     goal_eye_ = Vec3::none();
@@ -285,7 +287,7 @@ void CrowCameraAdapter::finish_listening() {
     if (follows_after_) {  // to where the player has sat before
         take(CameraRig::Mode::FOLLOW);
         rig_->focus_zoom = zoom_beside_;
-    } else if (meeting_pet_) {
+    } else if (meeting_pet_ || follows_next_) {
         start_follow();
     } else {
         following_ = false;

@@ -90,6 +90,7 @@ private:
 
     bool following_ = false, close_ = false, listening_ = false, returning_ = false;
     bool follows_after_ = false;  // the talk began beside the crow, and ends there
+    bool follows_next_ = false;   // somebody has asked for it during the talk
     float zoom_beside_ = 1.0f;    // as it was then
     bool meeting_pet_ = false;    // the first meeting waits for the player's hand
     std::optional<View> bookmark_;

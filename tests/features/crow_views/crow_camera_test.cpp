@@ -159,6 +159,18 @@ TEST_F(CrowCameraTest, TurnsToTheCrowThatTalksAndStaysBesideIt) {
     EXPECT_TRUE(at_home());
 }
 
+TEST_F(CrowCameraTest, StaysBesideTheCrowWhenATalkLeadsToAGame) {
+    ASSERT_TRUE(gameplay->director->start_topic("chat_hub"));
+    run(2.0f);
+    camera->start_follow();
+    gameplay->director->close();
+    run(3.0f);
+    EXPECT_TRUE(camera->beside());
+    camera->exit_follow();
+    run(1.0f);
+    EXPECT_TRUE(at_home());
+}
+
 TEST_F(CrowCameraTest, LooksPastWhatHidesTheCrow) {
     const Vec3 crow = gameplay->behavior->position();
     auto& board = gameplay->world->make<SpaceNode>("Board");
