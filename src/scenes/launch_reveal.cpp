@@ -184,7 +184,8 @@ void LaunchReveal::pose() {
         layer->set_rect({{0.0f, side * down}, {side, side}});
     };
     const float crow_down = CROW_FROM * (1.0f - crow_up_);
-    crow_->set_visible(crow_up_ > 0.0f);  // its picture need not reach the GPU with the first frame
+    // Its picture need not reach the GPU with the first frame, and fades away as part of the base.
+    crow_->set_visible(crow_up_ > 0.0f && front_->visible());
     place(base_, 0.0f);
     place(lid_, LID_OPEN * opened_);
     place(crow_, crow_down);

@@ -88,7 +88,11 @@ TEST_F(Opening, GoesStraightInTheNextTime) {
         EXPECT_GT(value, last);
         last = value;
     });
-    run(LaunchReveal::length_s() + BootLoader::FADE_S + 0.4f);
+    run(LaunchReveal::length_s() + 0.5f * BootLoader::FADE_S);
+    stage->settle();
+    ASSERT_TRUE(named("Base"));
+    EXPECT_FALSE(named("Crow")->visible_in_tree()) << "it would show through its box";
+    run(0.5f * BootLoader::FADE_S + 0.4f);
     EXPECT_FALSE(boot);
     EXPECT_EQ(last, 1.0f);
     DeviceSettings::shared().set_value("legal", "accepted", nullptr);
