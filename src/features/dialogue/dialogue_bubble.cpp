@@ -201,7 +201,7 @@ void DialogueBubble::show_line(const Line& line) {
     constexpr double MS = 1000.0;
     begin_view(line.ambient);
     clear_controls();
-    if (said_->visible())
+    if (said_->visible() && said_s_ < 0.0)  // it answers the first line after it, not the next
         said_s_ = 0.0;
 
     const bool anchored = line.ambient && anchor_provider && anchor_provider();

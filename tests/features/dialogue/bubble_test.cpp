@@ -59,8 +59,9 @@ TEST_F(Bubble, OnlyTheFirstOfTwoQuickAnswersCounts) {
     bubble.show_line({"写“特地”。"});
     play(1.0);
     EXPECT_TRUE(control("Said").visible()) << "it stays for a moment";
-    play(3.0);
-    EXPECT_FALSE(control("Said").visible());
+    bubble.show_line({"好。"});
+    play(1.7);
+    EXPECT_FALSE(control("Said").visible()) << "it is no answer to the next line";
 }
 
 TEST_F(Bubble, NoLargeReplyLiesOverTheWayOutOnALowScreen) {
