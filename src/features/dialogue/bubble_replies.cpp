@@ -19,6 +19,7 @@ using dialogue::Step;
 namespace {
 
 constexpr float ECHO_S = 0.55f;
+constexpr float SEEN_S = 0.12f;  // after it has come in
 constexpr const char* WRITE_DEFAULT = "告诉你";
 constexpr std::array LEANS{0.0f, -0.06f, 0.04f};  // each reply lies a little differently
 
@@ -134,9 +135,13 @@ ReplyBubble& DialogueBubble::add_reply(const std::string& name, const std::strin
     if (!reduce_motion)
         reply.set_rotation(radians(lean * 20.0f));
     reply.set_opacity(0.0f);
+    // It comes up where the thumb taps on, and takes no tap before it can have been seen.
+    reply.set_pointer_mode(PointerMode::IGNORE);
     reply.tween()
         ->wait(0.06f * static_cast<float>(place))
-        .run(0.18f, Ease::linear, [&reply](float t) { reply.set_opacity(t); });
+        .run(0.18f, Ease::linear, [&reply](float t) { reply.set_opacity(t); })
+        .wait(SEEN_S)
+        .call([&reply] { reply.set_pointer_mode(PointerMode::STOP); });
     return reply;
 }
 

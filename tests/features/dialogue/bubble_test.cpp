@@ -52,6 +52,9 @@ TEST_F(Bubble, OnlyTheFirstOfTwoQuickAnswersCounts) {
     Control& a = control("Option_a");
     Control& b = control("Option_b");
     tap(a);
+    play(1.0);
+    EXPECT_TRUE(said.empty()) << "nobody has read it yet";
+    tap(a);
     tap(b);
     tap(a);
     play(1.0);
@@ -85,6 +88,7 @@ TEST_F(Bubble, ThePlayerMayWriteOrNot) {
     step.submit = "好";
     step.skip = "不写。";
     bubble.show_input(step);
+    play(0.5);
     tap(control("InputWrite"));
     frames(1);
     tap_anywhere();
@@ -99,7 +103,7 @@ TEST_F(Bubble, ThePlayerMayWriteOrNot) {
     EXPECT_TRUE(control("Error").visible());
 
     tap(control("InputBack"));
-    frames(1);
+    play(0.5);
     tap(control("InputSkip"));
     play(0.5);
     EXPECT_EQ(said.back(), "skipped");
