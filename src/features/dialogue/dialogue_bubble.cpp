@@ -21,7 +21,7 @@ constexpr float LINE_IN_S = 0.15f, FADE_OUT_S = 0.35f, SHADE_S = 0.3f;
 constexpr int SPEECH_ROWS = 3, MUTTER_ROWS = 2;
 constexpr float FULL_ROW = 10;                 // characters that a row has room for on every screen
 constexpr float MARGIN = 16, ABOVE_HEAD = 18;  // of a mutter
-constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6;
+constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6, LATE_TAP_S = 0.3;
 
 // Light letters with a dark edge read over any room.
 void outline(Label& label, float size, float glow) {
@@ -295,7 +295,9 @@ void DialogueBubble::tap(InputEvent& event) {
         return;
     if (options_->visible() || field_box_->visible())
         return;
-    if (typing_) {
+    if (clock_s_ < gone_on_s_ + LATE_TAP_S) {
+        finish_typing();  // it was meant for the line before, and costs this one no time
+    } else if (typing_) {
         finish_typing();
         if (auto_after_tap_s >= 0.0 && auto_s_ > 0.0) {
             auto_s_ = auto_after_tap_s;
@@ -344,6 +346,7 @@ void DialogueBubble::process(double dt) {
     if (auto_s_ > 0.0) {
         if ((auto_passed_ += dt) >= auto_s_) {
             auto_s_ = 0.0;
+            gone_on_s_ = clock_s_;
             auto_elapsed.emit();
         }
         return;

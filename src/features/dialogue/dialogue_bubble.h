@@ -110,6 +110,7 @@ private:
     float speech_top_ = 0.0f;
     double per_s_ = 0.0, typed_ = 0.0;
     double auto_s_ = 0.0, auto_passed_ = 0.0;
+    double gone_on_s_ = -1.0;  // when the last line ended by itself, by `clock_s_`
     float hint_bob_ = 0.0f;
     double idle_s_ = 0.0, said_s_ = -1.0, clock_s_ = 0.0;
     std::string hint_words_ = "点一下继续";

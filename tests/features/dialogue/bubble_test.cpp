@@ -46,6 +46,22 @@ TEST_F(Bubble, ATapShowsTheWholeLineAndTheNextGoesOn) {
     EXPECT_EQ(elapsed, 1);
 }
 
+TEST_F(Bubble, ATapThatComesTooLateForALineCostsTheNextNoTime) {
+    bubble.auto_after_tap_s = 0.6;
+    bubble.auto_elapsed.connect([this] {
+        if (elapsed == 1)
+            bubble.show_line({.text = "鸦看着。", .auto_s = 2.0});
+    });
+    bubble.show_line({.text = "有人来了。", .auto_s = 1.0});
+    while (elapsed == 0)
+        play(0.1);
+    tap_anywhere();
+    play(1.8);
+    EXPECT_EQ(elapsed + continued, 1);
+    tap_anywhere();
+    EXPECT_EQ(continued, 1) << "this one was meant";
+}
+
 TEST_F(Bubble, OnlyTheFirstOfTwoQuickAnswersCounts) {
     bubble.show_line({"来干什么。"});
     bubble.show_choice({{"a", "路过。"}, {"b", "累了。"}}, false);
