@@ -26,7 +26,12 @@ protected:
     TalkPlaces()
         : PlayedRoom({.switches = {}, .tool_run = true, .frame_s = 1.0 / 30}) {  // nobody arrives
         run(0.1);
+        look_round();
+    }
+    void look_round() {
         gameplay->behavior->brain->enabled = false;
+        director = gameplay->director;
+        staging = gameplay->first_below<SceneStaging>();
     }
     // Until the talk has begun; its place, seconds later.
     double begin(const std::string& topic) {
@@ -40,8 +45,8 @@ protected:
         return 30.0;
     }
 
-    RoomDirector* director = gameplay->director;
-    SceneStaging* staging = gameplay->first_below<SceneStaging>();
+    RoomDirector* director = nullptr;
+    SceneStaging* staging = nullptr;
 };
 
 }  // namespace
@@ -77,6 +82,41 @@ TEST_F(TalkPlaces, ALineWaitsUntilTheCrowHasLanded) {
         run(0.1);
     EXPECT_EQ(director->shown_line().text, "刚到");
     EXPECT_TRUE(staging->at_place("sill"));
+}
+
+TEST_F(TalkPlaces, TheFirstStoryShowsWhatItSpeaksOf) {
+    know_player();
+    const auto tell_until = [this](const std::string& node) {
+        return until(
+            [&] {
+                const Json& now = director->runner->current;
+                if (now["id"] != node && now["type"] == "choice")
+                    director->runner->choose(now["options"][0]["id"].to_text());
+                return now["id"] == node;
+            },
+            60.0);
+    };
+    const auto shows = [this](const char* thing) {
+        const auto* found = room->find_below<SpaceNode>(thing);
+        return found && SpaceWorld::main(*tree).camera()->in_view(found->global_position());
+    };
+    ASSERT_TRUE(director->start_topic("s_onb_3"));
+    ASSERT_TRUE(tell_until("pull"));
+    director->runner->notify_event("plant_harvested");
+    ASSERT_TRUE(tell_until("sown"));
+    const Vec3 beside_planter = gameplay->behavior->position();
+    open_again(End::KILLED);
+    look_round();
+    ASSERT_TRUE(director->start_topic("s_onb_3"));
+    ASSERT_TRUE(tell_until("name_2"));
+    EXPECT_LT(distance(gameplay->behavior->position(), beside_planter), 0.05f);
+
+    director->close();
+    ASSERT_TRUE(director->start_topic("s_onb_4"));
+    ASSERT_TRUE(tell_until("button"));
+    EXPECT_TRUE(shows("KeepsakeButton"));
+    ASSERT_TRUE(tell_until("where"));
+    EXPECT_TRUE(shows("TinBox"));
 }
 
 TEST_F(TalkPlaces, APlaceThatIsNotThereHoldsNothingUp) {
