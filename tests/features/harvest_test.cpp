@@ -8,7 +8,9 @@
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_fx.h"
 #include "features/garden/harvest_pop.h"
+#include "features/garden/harvest_reaction.h"
 #include "features/garden/peanut_planter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/canvas/button.h"
 #include "room/inspection.h"
 #include "support/played_room.h"
@@ -100,6 +102,25 @@ TEST_F(Harvest, OfAWellWateredPotIsCheeredToTheEnd) {
     });
     pop->pull();
     EXPECT_TRUE(until([&] { return clips.size() == 5; }, 25.0)) << clips.size();
+}
+
+TEST_F(Harvest, IsCheeredOnceWhenATalkHasWaitedForIt) {
+    know_player();
+    int cheers = 0;
+    gameplay->first_below<HarvestReaction>()->celebrated.connect(
+        [&](int, const std::vector<std::string>&) { ++cheers; });
+    RoomDirector& director = *gameplay->director;
+    ASSERT_TRUE(director.start_topic("s_onb_3"));
+    while (!director.waits_for("plant_harvested")) {
+        run(0.5);
+        director.runner->choose("agree");
+        director.runner->advance();
+    }
+    pop->pull();
+    run(10.0);
+    director.close();
+    run(10.0);
+    EXPECT_EQ(cheers, 0);
 }
 
 TEST_F(Harvest, SharesWhatThereIs) {

@@ -77,7 +77,8 @@ void HarvestReaction::harvested(const GardenResult& result) {
     if (!result.ok || result.code != "peanuts_harvested")
         return;
     gladness_ = std::clamp(result.yield_tier, 0, 3);
-    pending_ = !crow_->is_sleeping();
+    // A talk that runs now has waited for it, and is glad by itself.
+    pending_ = !crow_->is_sleeping() && !gameplay_->director->is_busy();
     turned_ = false;
     room_delay_s_ =
         gameplay_->inspection->rig().mode == CameraRig::Mode::ROOM ? 0.0f : BACK_IN_ROOM_S;
