@@ -1,7 +1,9 @@
 // The crow's real words, as players get them.
 
+#include "features/dialogue/dialogue_scheduler.h"
 #include "features/dialogue/stage.h"
 #include "features/dialogue/topic_walker.h"
+#include "platform/base/text.h"
 
 using dialogue::Content;
 using dialogue::Runner;
@@ -84,4 +86,27 @@ TEST(ShippedDialogue, ALongTalkSurvivesTheEndOfTheAppAtEachCheckpoint) {
         EXPECT_TRUE(later.view("dialogue")["seen_topics"].contains("s_main_food"));
     }
     EXPECT_GT(killed, 0);
+}
+
+TEST(ShippedDialogue, WhoWasAwayForTenDaysHearsOfThatFirst) {
+    Content content = shipped();
+    for (const int days : {20, 40, 100}) {
+        for (const char* weather : {"Sunny", "Rain", "Snow"}) {
+            SCOPED_TRACE(testing::Message() << "day " << days << ", " << weather);
+            dialogue::TalkWorld world;
+            world.make(read(format(R"({"all": [{"seen": "s_pet_head"}, {"away_h": {"gte": 240}},
+                {"days_since_event": {"id": "onboarding_done", "gte": %d}}]})",
+                                   days)),
+                       true, {});
+            for (const auto& [id, topic] : content.topics.entries())
+                if (topic["moment"] == "onboarding")
+                    world.make(Json::object({{"seen", id}}), true, {});
+            world.weather = weather;
+            dialogue::TrialSession session;
+            Runner runner(content, session);
+            ASSERT_TRUE(world.enter(session, runner));
+            const auto opening = dialogue::Scheduler::pick("arrive", content, runner.context());
+            EXPECT_TRUE(opening.id.starts_with("s_daily_away")) << opening.id;
+        }
+    }
 }
