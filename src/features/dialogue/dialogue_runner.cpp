@@ -292,8 +292,19 @@ std::string Runner::submit_input(std::string_view raw) {
     }
     typed_[answer] = text;
     buffer_writes(current["writes"], text);
+    if (topic().contains("ask"))
+        keep_answer();
     go_to(next_of(topic(), current));
     return {};
+}
+
+// Whoever leaves before the crow's last word has told it all the same, and is not asked again.
+void Runner::keep_answer() {
+    if (trial)
+        return;
+    buffer("ask_done",
+           {{"topic", topic_id}, {"at", session_.clock.now_unix()}, {"declined", false}});
+    save(view_state());
 }
 
 void Runner::skip_input() {
@@ -318,6 +329,10 @@ void Runner::save_checkpoint(const std::string& node_id) {
         return;
     Json state = view_state();
     state.edit("dialogue").edit("progress").set(topic_id, node_id);
+    save(state);
+}
+
+void Runner::save(const Json& state) {
     if (commit(state))
         settle_buffer();
     else

@@ -148,7 +148,9 @@ private:
     void buffer_coin(const Json& write);
     void buffer(std::string_view op, std::vector<Json::Entry> fields);
 
+    void keep_answer();
     void save_checkpoint(const std::string& node_id);
+    void save(const Json& state);
     void finish();
     void end_with(Result::Status status, Result result = {});
     bool commit(const Json& state);

@@ -1,6 +1,7 @@
 // The crow's real words, as players get them.
 
 #include "features/dialogue/dialogue_scheduler.h"
+#include "features/dialogue/profile_ops.h"
 #include "features/dialogue/stage.h"
 #include "features/dialogue/topic_walker.h"
 #include "platform/base/text.h"
@@ -86,6 +87,24 @@ TEST(ShippedDialogue, ALongTalkSurvivesTheEndOfTheAppAtEachCheckpoint) {
         EXPECT_TRUE(later.view("dialogue")["seen_topics"].contains("s_main_food"));
     }
     EXPECT_GT(killed, 0);
+}
+
+TEST(ShippedDialogue, AQuestionIsAnsweredThoughThePlayerLeavesRightAfter) {
+    Content content = shipped();
+    dialogue::TrialSession session;
+    Runner runner(content, session);
+    Step step;
+    runner.presented.connect([&](const Step& next) { step = next; });
+    const Json raised = dialogue::change(
+        "ask_raise", {{"topic", "s_ask_nickname"}, {"at", session.clock.now_unix()}});
+    ASSERT_TRUE(runner.commit_ops({raised}));
+    runner.start("s_ask_nickname");
+    while (step.kind != Step::Kind::INPUT)
+        go_on(runner, step);
+    ASSERT_EQ(runner.submit_input("小李"), "");
+    runner.abort();
+    EXPECT_EQ(session.view("memories")["nickname"]["text"].to_text(), "小李");
+    EXPECT_EQ(dialogue::Scheduler::pending_ask(content, runner.context()), "");
 }
 
 TEST(ShippedDialogue, WhoWasAwayForTenDaysHearsOfThatFirst) {
