@@ -107,6 +107,28 @@ TEST(ShippedDialogue, AQuestionIsAnsweredThoughThePlayerLeavesRightAfter) {
     EXPECT_EQ(dialogue::Scheduler::pending_ask(content, runner.context()), "");
 }
 
+TEST(ShippedDialogue, ACountdownGoesOnWithoutThePlayer) {
+    for (const auto& [days, next] : {std::pair{1, "s_daily_daoshu2"},
+                                     {2, "s_daily_daoshu1"},
+                                     {3, "s_daily_daoshu0"},
+                                     {9, "s_daily_daoshu0"}}) {
+        SCOPED_TRACE(days);
+        Content content = shipped();
+        dialogue::TalkWorld world;
+        for (const char* id : {"s_daily_daoshu2", "s_daily_daoshu1", "s_daily_daoshu0"})
+            world.make(content.topics[id]["when"], true, {});
+        world.make(read(format(R"({"days_since_event": {"id": "daoshu3", "gte": %d}})", days)),
+                   true, {});
+        dialogue::TrialSession session;
+        Runner runner(content, session);
+        ASSERT_TRUE(world.enter(session, runner));
+        for (const char* id : {"s_daily_daoshu2", "s_daily_daoshu1", "s_daily_daoshu0"})
+            EXPECT_EQ(dialogue::Scheduler::eligible(content.topics[id], runner.context()),
+                      id == std::string_view(next))
+                << id;
+    }
+}
+
 TEST(ShippedDialogue, WhoWasAwayForTenDaysHearsOfThatFirst) {
     Content content = shipped();
     for (const int days : {20, 40, 100}) {
