@@ -151,3 +151,21 @@ TEST(ShippedDialogue, WhoWasAwayForTenDaysHearsOfThatFirst) {
         }
     }
 }
+
+TEST(ShippedDialogue, TheFirstDayKnowsNoYesterday) {
+    Content content = shipped();
+    dialogue::TrialSession session;
+    const Runner runner(content, session);
+    for (const auto& [id, pool] : content.pools.entries()) {
+        if (id == "late_night")  // after midnight there is one
+            continue;
+        for (const Json& line : pool["lines"].items()) {
+            const std::string& text = line["text"]["zh"].to_text();
+            const bool looks_back =
+                text.find("昨天") != text.npos || text.find("上次") != text.npos;
+            EXPECT_FALSE(looks_back &&
+                         dialogue::Conditions::evaluate(line["when"], runner.context()))
+                << id << ": " << text;
+        }
+    }
+}
