@@ -119,15 +119,18 @@ std::string_view trim(std::string_view text) {
 }
 
 std::string_view trim_typed(std::string_view text) {
-    constexpr std::string_view WIDE_BLANK = "\u3000";
-    for (text = trim(text);;) {
-        if (text.starts_with(WIDE_BLANK))
-            text.remove_prefix(WIDE_BLANK.size());
-        else if (text.ends_with(WIDE_BLANK))
-            text.remove_suffix(WIDE_BLANK.size());
-        else
-            return text;
+    constexpr std::string_view BLANKS[]{"\u3000", "\u00a0", "\u200b", "\u2800", "\u3164"};
+    for (;;) {
         text = trim(text);
+        const std::size_t before = text.size();
+        for (const std::string_view blank : BLANKS) {
+            if (text.starts_with(blank))
+                text.remove_prefix(blank.size());
+            else if (text.ends_with(blank))
+                text.remove_suffix(blank.size());
+        }
+        if (text.size() == before)
+            return text;
     }
 }
 

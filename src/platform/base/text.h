@@ -19,7 +19,8 @@
 
 // Takes off code points up to 32 at both ends; an ideographic space is content.
 [[nodiscard]] std::string_view trim(std::string_view text);
-// Of what somebody typed: also without the wide blanks of East Asian keyboards.
+// Of what somebody typed: also without the wide blanks of East Asian keyboards, and letters that
+// show nothing.
 [[nodiscard]] std::string_view trim_typed(std::string_view text);
 [[nodiscard]] std::vector<std::string_view> split(std::string_view text, char separator);
 [[nodiscard]] std::string join(const std::vector<std::string>& parts, std::string_view between);

@@ -26,6 +26,7 @@ TEST(DialogueRunner, WhatThePlayerTypesIsSaidBackAndSavedAtTheEnd) {
                                                            {"小\n豆", "newline"},
                                                            {"一二三四五", "too_long"},
                                                            {"\u3000", "empty"},
+                                                           {"\u200b\u3164 \u2800\u00a0", "empty"},
                                                            {" \u3000小豆\u3000", ""}};
     for (const auto& [typed, problem] : ANSWERS)
         EXPECT_EQ(stage.runner.submit_input(typed), problem) << typed;
