@@ -10,7 +10,7 @@ TEST(Month, IsKindToAShortVisitAndNotWastedOnALongOne) {
         double harvests, peanuts;  // a day
         int bought, longest_wait;  // whatever the player wishes for, be it the typewriter
     } expected[]{
-        {1.0, 22, 6, 18}, {1.0, 26, 7, 15}, {1.5, 42, 12, 10}, {1.8, 55, 15, 8}, {2.0, 73, 20, 7}};
+        {1.0, 22, 6, 18}, {1.0, 26, 7, 15}, {1.2, 35, 12, 10}, {1.7, 50, 15, 8}, {2.0, 68, 20, 7}};
     ASSERT_EQ(std::size(expected), HABITS.size());
     for (std::size_t i = 0; i < HABITS.size(); ++i) {
         SCOPED_TRACE(HABITS[i].name);

@@ -3,11 +3,13 @@
 #include <string>
 #include <vector>
 
+#include "features/sparkle/sparkle_integration.h"
 #include "platform/base/random.h"
 #include "support/player_life.h"
 
-// Many days of a player who comes at their own times: harvests and waters whenever that is
-// possible, wishes for one thing after the other and buys it as soon as there are enough peanuts.
+// Many days of a player who comes at their own times, and leaves the phone alone in between: looks
+// after the plant when they come and before they go, gathers then what shines, wishes for one thing
+// after the other and buys it as soon as there are enough peanuts.
 
 struct Visit {
     double hour;
@@ -29,8 +31,18 @@ inline const std::vector<PlayerHabit> HABITS{
     {"five minutes a day", {{21, 5}}},
     {"ten minutes, morning and evening", {{8, 10}, {21, 10}}},
     {"an hour in the evening, a look in the morning", {{8, 3}, {20, 60}}},
-    {"three hours of study", {{8, 3}, {19, 180}}},
-    {"all day", {{8, 3}, {9, 180}, {14, 180}, {19, 180}}},
+    {"three hours of study, a look after each", {{8, 3}, {19, 60}, {20, 60}, {21, 60}}},
+    {"all day, a look after each hour",
+     {{8, 3},
+      {9, 60},
+      {10, 60},
+      {11, 60},
+      {14, 60},
+      {15, 60},
+      {16, 60},
+      {19, 60},
+      {20, 60},
+      {21, 60}}},
 };
 
 inline std::vector<PlayerDay> live_days(const std::vector<Visit>& visits, int days) {
@@ -40,6 +52,7 @@ inline std::vector<PlayerDay> live_days(const std::vector<Visit>& visits, int da
         bool save_profile(const Json&) override { return true; }
     };
     PlayerLife life;
+    life.companionship->seconds_per_sparkle = SparkleIntegration::gather_s();
     life.session->storage = std::make_unique<ForgetfulStore>();
     life.shop->window_frame_ready = [](const std::string&) { return true; };
     Random taste(7);
@@ -63,25 +76,28 @@ inline std::vector<PlayerDay> live_days(const std::vector<Visit>& visits, int da
         wish.clear();
         return 1;
     };
+    const auto look_after_all = [&](PlayerDay& today) {
+        const GardenResult harvest = life.garden->harvest();
+        today.harvests += harvest.ok;
+        today.peanuts += harvest.peanuts_earned;
+        today.waterings += life.garden->water().ok;
+        today.bought += shop();
+    };
     std::vector<PlayerDay> lived(static_cast<std::size_t>(days));
     for (int day = 0; day < days; ++day) {
         PlayerDay* const today = &lived[static_cast<std::size_t>(day)];
         const std::int64_t held = life.wallet("golden_drops");
         for (const Visit& visit : visits) {
             life.now = PlayerLife::MONDAY_NOON + day * 86400.0 + (visit.hour - 12.0) * 3600.0;
-            for (int minute = 0; minute < visit.minutes; ++minute) {
-                const GardenResult harvest = life.garden->harvest();
-                today->harvests += harvest.ok;
-                today->peanuts += harvest.peanuts_earned;
-                today->waterings += life.garden->water().ok;
-                today->bought += shop();
-                life.now += 60.0;
-                life.companionship->pending_seconds += 59.0;
-                life.companionship->advance(1.0);
-                while (life.companionship->collect_one()) {
-                }
-                life.tree->frame(0.0);
-            }
+            look_after_all(*today);
+            life.now += visit.minutes * 60.0;
+            life.companionship->pending_seconds += visit.minutes * 60.0 - 1.0;
+            life.companionship->advance(1.0);
+            for (int i = 0; i < SparkleIntegration::max_visible(); ++i)
+                life.companionship->collect_one();
+            life.companionship->clear_pending();  // the next time the room opens
+            life.tree->frame(0.0);
+            look_after_all(*today);
         }
         today->stones = today->waterings + static_cast<int>(life.wallet("golden_drops") - held);
         today->purse = life.wallet("peanuts");

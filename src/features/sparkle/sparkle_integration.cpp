@@ -26,7 +26,7 @@
 namespace {
 
 constexpr Setting<int> MAX_VISIBLE{"sparkle", "max_visible", 24};
-constexpr Setting<double> GATHER_S{"sparkle", "gather_s", 60.0};
+constexpr Setting<double> GATHER_S{"sparkle", "gather_s", 120.0};
 constexpr Setting<double> AWAY_KEEP_S{"sparkle", "away_keep_s", 300.0};
 constexpr int MOST_SPOTS = 60;
 constexpr float HIT_PT = 28.0f;
@@ -264,7 +264,7 @@ void SparkleIntegration::build_page(Column& page) {
         GATHER_S.set(value);
         service_->seconds_per_sparkle = value;
     });
-    auto& reset = page.make<Button>("Reset", "恢复默认（屏上最多 24 个、60 秒攒一颗）");
+    auto& reset = page.make<Button>("Reset", "恢复默认（屏上最多 24 个、120 秒攒一颗）");
     reset.pressed.connect([most, seconds] {
         most->set_value(static_cast<float>(MAX_VISIBLE.usual));
         seconds->set_value(static_cast<float>(GATHER_S.usual));
