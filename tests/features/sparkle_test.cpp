@@ -129,9 +129,9 @@ TEST_F(SparkleTest, LightsNothingAroundATakenOneOnAWeakPhone) {
 
 TEST_F(SparkleTest, GoesAfterALongAbsenceOnly) {
     earn(4);
-    sparkles->came_back(299.0);
+    sparkles->came_back(3599.0);
     EXPECT_EQ(shown(), 4u);
-    sparkles->came_back(301.0);
+    sparkles->came_back(3601.0);
     EXPECT_EQ(shown(), 0u);
     EXPECT_EQ(gameplay->companionship->pending_count(), 0);
 }

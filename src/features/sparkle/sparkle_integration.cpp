@@ -27,7 +27,7 @@ namespace {
 
 constexpr Setting<int> MAX_VISIBLE{"sparkle", "max_visible", 24};
 constexpr Setting<double> GATHER_S{"sparkle", "gather_s", 120.0};
-constexpr Setting<double> AWAY_KEEP_S{"sparkle", "away_keep_s", 300.0};
+constexpr Setting<double> AWAY_KEEP_S{"sparkle", "away_keep_s", 3600.0};
 constexpr int MOST_SPOTS = 60;
 constexpr float HIT_PT = 28.0f;
 constexpr float APART_M = 0.08f;
