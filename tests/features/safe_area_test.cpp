@@ -76,6 +76,13 @@ TEST_P(SafeArea, CoversNothingThatCanBePressed) {
         gameplay->inspection->return_to_room();
         run(2.0);
     }
+    ASSERT_TRUE(gameplay->companion_from_star("study"));
+    ASSERT_TRUE(until([this] { return gameplay->in_focus(); }, 40.0));
+    run(1.0);
+    for (const char* part : {"CompanionTimer", "Sound"})
+        gameplay->ui->find_below<Button>(part)->press();
+    run(0.5);
+    expect_clear("the sounds of a quiet hour");
 }
 
 INSTANTIATE_TEST_SUITE_P(Phones, SafeArea,

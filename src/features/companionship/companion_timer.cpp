@@ -202,9 +202,14 @@ void CompanionTimer::lay_out() {
     edit_->set_position({centre - shift - RoomButton::LEAST_TOUCH / 2, 0});
     sound_->set_position({centre + shift - RoomButton::LEAST_TOUCH / 2, 0});
     if (rows_) {
-        const float wide = std::min(ROWS_WIDE, view.x - 2 * MARGIN);
-        rows_->set_rect({{centre - wide / 2, RoomButton::LEAST_TOUCH + 32},
-                         {wide, rows_->natural_size(wide).y}});
+        const float right = view.x - std::max(MARGIN, safe.right + 8);
+        const float beside = right - at.x - digits.x - MARGIN;
+        const float wide = std::min(ROWS_WIDE, standby ? beside : view.x - 2 * MARGIN);
+        const float high = rows_->natural_size(wide).y;
+        // Where a phone lies there is no room for them below.
+        rows_->set_rect({standby ? Vec2{right - wide, (view.y - high) / 2 - below}
+                                 : Vec2{centre - wide / 2, RoomButton::LEAST_TOUCH + 32},
+                         {wide, high}});
     }
 }
 
