@@ -7,6 +7,7 @@
 #include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_views/view_room.h"
 #include "features/gameplay/gameplay.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/frame_step.h"
@@ -214,6 +215,13 @@ void FocusOrbit::follow_crow(float dt) {
     crow_ = {along.x, lerp(crow_.y, ground, smooth_weight(LEVEL_EASE, dt)), along.z};
 }
 
+// Below its top are drawers.
+void FocusOrbit::keep_above_desk() {
+    pan_.y = std::max(pan_.y, ViewRoom::WALLS.min.y - aim().y);
+    const float above = (aim().y + pan_.y - ViewRoom::WALLS.min.y) / distance_;
+    pitch_ = std::max(pitch_, -std::asin(std::clamp(above, 0.0f, 1.0f)));
+}
+
 void FocusOrbit::process(double frame_s) {
     if (!gameplay_ || !gameplay_->behavior || !gameplay_->companion_session)
         return;
@@ -253,6 +261,7 @@ void FocusOrbit::process(double frame_s) {
     }
     if (std::abs(away().y) > 0.999f)
         return;
+    keep_above_desk();
     const Vec3 look = aim() + pan_;
     const Transform wanted = Transform::looking_at(look + away() * distance_, look);
     Camera& camera = *rig_->camera;

@@ -45,6 +45,7 @@ private:
     void leave();
     [[nodiscard]] bool calm() const;
     void follow_crow(float dt);
+    void keep_above_desk();
     void set_distance(float metres);
 
     [[nodiscard]] Vec3 aim() const;

@@ -297,6 +297,22 @@ TEST_F(QuietHour, BeginsWithABreathWhenATalkAsksForIt) {
     EXPECT_EQ(session->mode(), "study");
 }
 
+TEST_F(QuietHour, NoFingerLeadsTheViewBelowTheDesk) {
+    constexpr float DESK_TOP = 0.7f;
+    begin("study");
+    run(5);
+    CameraRig& rig = gameplay->inspection->rig();
+    for (int i = 0; i < 20; ++i) {
+        rig.pan_screen({0.0f, -60.0f});
+        rig.shift_seat_screen({0.0f, -60.0f});
+        run(0.1);
+    }
+    rig.zoom_by(3.0f);
+    run(1);
+    EXPECT_GT(rig.camera->global_position().y, DESK_TOP);
+    EXPECT_TRUE(rig.camera->in_view(crow->position() + UP * 0.1f));
+}
+
 TEST_F(QuietHour, ASwipeOverTheClockTurnsTheViewAndATapOpensItsStrip) {
     know_player();
     begin("study");
