@@ -1,12 +1,17 @@
 // How the rest of the room begins and ends a quiet hour.
 #include "features/companionship/companion_session.h"
 #include "features/companionship/focus_hud.h"
+#include "features/companionship/focus_timers.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/room_director.h"
 
 bool Gameplay::request_companion(std::string_view mode, bool breathe) {
     if (!companion_session)
         return false;
+    // The last timer's countdown would come round and round in an hour of the other kind.
+    const FocusTimer last = focus_timers::find(focus_timers::current_id());
+    if (!last.id.empty() && last.mode != mode)
+        focus_timers::use_plan(*this, {.how = FocusTimer::How::COUNTUP, .mode = std::string(mode)});
     if (breathe && !in_focus() && (mode == "study" || mode == "relax") && companion_session->hud &&
         companion_session->hud->breathe_first(
             mode, [this, mode = std::string(mode)] { companion_session->request(mode); }))

@@ -140,6 +140,18 @@ TEST_F(QuietHour, KilledInItsFirstAndItsLastSecondItStillComesToItsEnd) {
     EXPECT_EQ(session->mode(), "") << "it does not come back";
 }
 
+TEST_F(QuietHour, StudyAfterANapTakesNothingOfItsCountdown) {
+    know_player();
+    ASSERT_TRUE(focus_timers::start(*gameplay, focus_timers::find("rest")));
+    ASSERT_TRUE(until([&] { return !ends.empty(); }, 16 * 60.0));
+    EXPECT_EQ(ends.back(), "relax done");
+    run(10);
+    gameplay->director->close();
+    run(1);
+    begin("study");
+    EXPECT_TRUE(session->plan().count_up);
+}
+
 TEST_F(QuietHour, GoesOnBeforeTheCrowTellsWhatIsNew) {
     know_player();
     gameplay->start_arrival();
