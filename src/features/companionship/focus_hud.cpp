@@ -69,13 +69,13 @@ void FocusHud::add_controls() {
     hold_->on_nothing = [this](Vec2 point) {
         return gameplay_->inspection->target_at(point).empty();
     };
-    hold_->begun.connect(this, [this] { look_up(); });
-    hold_->ended.connect(this, [this] {
-        // The finger still rests there: its lifting must not touch anything.
+    hold_->begun.connect(this, [this] {
+        // The finger still rests there: whenever it lifts, it must not touch anything.
         if (auto* input = gameplay_->world->find<InputCoordinator>(InputCoordinator::NODE))
             input->reset_gestures();
-        gameplay_->end_companion("user");
+        look_up();
     });
+    hold_->ended.connect(this, [this] { gameplay_->end_companion("user"); });
     hold_->tapped_empty.connect(this, [this](Vec2) { bare_ = !bare_; });
     ui.show_by_rule(room_hud::Piece::HOLD_TO_END, *hold_);
 }

@@ -309,6 +309,21 @@ TEST_F(QuietHour, BeginsWithABreathWhenATalkAsksForIt) {
     EXPECT_EQ(session->mode(), "study");
 }
 
+TEST_F(QuietHour, WhoLetsGoTooEarlyIsNotToldToEndFirst) {
+    know_player();
+    begin("study");
+    run(5);
+    const auto& message = *gameplay->ui->find_below<Label>("Message");
+    for (const double held_s : {0.1, 1.2}) {
+        touch(point_of("snow_globe"), true);
+        run(held_s);
+        touch(point_of("snow_globe"), false);
+        EXPECT_EQ(until([&] { return message.visible_in_tree(); }, 2.0), held_s < 1.0) << held_s;
+        run(5);
+    }
+    EXPECT_EQ(session->mode(), "study");
+}
+
 TEST_F(QuietHour, NoFingerLeadsTheViewBelowTheDesk) {
     constexpr float DESK_TOP = 0.7f;
     begin("study");
