@@ -60,6 +60,15 @@ TEST_F(WorldUiTest, AMessageLeavesThePagesTitleFree) {
     }
 }
 
+TEST_F(WorldUiTest, AMessageComesWhereItStaysHoweverLongTheFrameTook) {
+    ui->toast("时间到了。");
+    tree.frame(0.05);
+    stage->settle();
+    const Rect first = ui->find_below<Panel>("Toast")->screen_rect();
+    look(1);
+    EXPECT_NEAR(first.position.y, ui->find_below<Panel>("Toast")->screen_rect().position.y, 12.0f);
+}
+
 TEST_F(WorldUiTest, AnOpenPageKeepsTheRoomUntilItIsClosed) {
     ui->open_panel("somewhere");
     const int token = ui->token;

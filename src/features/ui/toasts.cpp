@@ -62,13 +62,14 @@ void Toasts::process(double dt) {
     }
     const bool wanted = left_s_ > 0.0 && !speaks && !player_arrives();
     const float step = static_cast<float>(dt) / (wanted ? COMES_S : GOES_S);
+    const bool comes = seen_ <= 0.0f;
     seen_ = std::clamp(seen_ + (wanted ? step : -step), 0.0f, 1.0f);
     pill->set_visible(seen_ > 0.0f);
     if (seen_ > 0.0f)
-        lay_out(dt);
+        lay_out(comes ? 1.0f : smooth_weight(14.0f, dt));
 }
 
-void Toasts::lay_out(double dt) {
+void Toasts::lay_out(float along) {
     const Vec2 view = room();
     const Sides safe = Tokens::safe_insets(*this);
     const float width = std::min(view.x * WIDEST_SHARE, WIDEST);
@@ -83,7 +84,7 @@ void Toasts::lay_out(double dt) {
     const float wide = beside && sheet.x >= width + 32 ? sheet.x : view.x;
     // The sheet may go while a message stands above it.
     const Vec2 place{(wide - width) / 2, top};
-    place_ = seen_ < 0.2f ? place : lerp(place_, place, smooth_weight(14.0f, dt));
+    place_ = lerp(place_, place, along);
     const float low = RISE * (1.0f - ease(Ease::cubic_out, seen_));
     pill->set_rect({place_ + Vec2{0, low}, {width, height}});
     pill->set_opacity(seen_);

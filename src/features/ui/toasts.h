@@ -30,7 +30,7 @@ protected:
 
 private:
     void show(const std::string& text);
-    void lay_out(double dt);
+    void lay_out(float along);  // the share of the way to its place that it goes now
 
     std::deque<std::string> waiting_;
     double left_s_ = 0.0;
