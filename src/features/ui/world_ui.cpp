@@ -68,7 +68,7 @@ void WorldUi::entered() {
         const auto* entry = gameplay_.world->find<Arrival>(Arrival::NODE);
         return entry && entry->active();
     };
-    toasts_->free = [this] { return page.empty() ? room() : sheet_->position(); };
+    toasts_->free = [this] { return free_for_messages(); };
     DevTools::attach(*this, [this] { return developers_may_enter(); });
     DevTools::register_page(
         this, "拍照",
@@ -153,6 +153,16 @@ void WorldUi::build_view_buttons() {
     show_by_rule(room_hud::Piece::SHUTTER, *shutter_);
     free_view_ = &hud->add(std::make_unique<FreeViewButtons>(gameplay_, buttons));
     show_by_rule(room_hud::Piece::FREE_VIEW, *free_view_);
+}
+
+// Where a page begins, or the words that tell how a quiet hour ends.
+Vec2 WorldUi::free_for_messages() const {
+    constexpr float WORDS = 26;
+    if (!page.empty())
+        return sheet_->position();
+    if (!shows(room_hud::Piece::HOLD_TO_END) || !shutter_->visible())
+        return room();
+    return toasts_->from_screen(Vec2{room().x, shutter_top() - WORDS} * scale());
 }
 
 float WorldUi::shutter_top() const {

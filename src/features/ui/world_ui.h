@@ -115,6 +115,7 @@ private:
     [[nodiscard]] Control* focused_field() const;
     void tell_result(bool ok, std::string_view code);
     [[nodiscard]] bool developers_may_enter() const;
+    [[nodiscard]] Vec2 free_for_messages() const;  // the lower right corner of their place
     void build_hud();
     void build_view_buttons();
     void lay_out_hud();

@@ -313,12 +313,15 @@ TEST_F(QuietHour, WhoLetsGoTooEarlyIsNotToldToEndFirst) {
     know_player();
     begin("study");
     run(5);
-    const auto& message = *gameplay->ui->find_below<Label>("Message");
+    const auto& message = *gameplay->ui->find_below<Panel>("Toast");
+    const auto& how_to_end = *gameplay->ui->find_below<Control>("Hold")->find<Label>("Words");
     for (const double held_s : {0.1, 1.2}) {
         touch(point_of("snow_globe"), true);
         run(held_s);
         touch(point_of("snow_globe"), false);
         EXPECT_EQ(until([&] { return message.visible_in_tree(); }, 2.0), held_s < 1.0) << held_s;
+        run(0.5);
+        EXPECT_FALSE(message.screen_rect().overlaps(how_to_end.screen_rect()));
         run(5);
     }
     EXPECT_EQ(session->mode(), "study");
