@@ -293,7 +293,7 @@ void StoneWidget::slide(float dt) {
     if (incoming > 0)
         stay_out(PEEK_S);
     peek_s_ = std::max(0.0f, peek_s_ - dt);
-    const bool wanted = pinned || spending_ || peek_s_ > 0.0f || waiting_ > 0;
+    const bool wanted = pinned || spending_ || peek_s_ > 0.0f || (waiting_ > 0 && !patient);
     const float speed = wanted ? 3.0f : 1.8f;
     out_ =
         reduce_motion ? (wanted ? 1.0f : 0.0f) : approach(out_, wanted ? 1.0f : 0.0f, speed * dt);

@@ -31,6 +31,7 @@ public:
     bool pinned = false;  // it stays out
     int incoming = 0;     // sparkles on their way
     bool reduce_motion = false;
+    bool patient = false;  // drops that wait do not bring it out
 
     Signal<> form_requested;
     Signal<int> received;  // for the ear: sparkles, a full drop, a formed one

@@ -52,6 +52,11 @@ TEST_F(StoneWidgetTest, WaitsForATapUntilItsDropsAreFormed) {
     wait(8.0);
     EXPECT_TRUE(stone->out());
     EXPECT_EQ(stone->pointer_mode(), PointerMode::STOP);
+    for (const bool quiet_hour : {true, false}) {
+        stone->patient = quiet_hour;
+        wait(1.0);
+        EXPECT_EQ(stone->out(), !quiet_hour);
+    }
     stone->set_unformed(0);
     EXPECT_EQ(stone->shown_count(), 2);
 }
