@@ -201,6 +201,17 @@ TEST_F(CrowPlays, HasHadEnoughOfWhatStandsBesideItUntilItWasElsewhere) {
     EXPECT_TRUE(watcher.play_beside());
 }
 
+TEST_F(CrowPlays, LetsACrowThatSitsSitOn) {
+    ToyWatcher& watcher = *gameplay->find<PlayToys>(PlayToys::NODE)->watcher;
+    crow().brain->enabled = false;
+    crow().animator->play("sit_down");
+    ASSERT_TRUE(until([&] { return crow().seated() && !crow().is_moving(); }, 5.0));
+    run(1.0);
+    EXPECT_FALSE(watcher.start_own_play());
+    run(2.0);
+    EXPECT_TRUE(crow().seated());
+}
+
 // Leafed to, tapped or left alone.
 TEST_F(CrowPlays, AToyStaysAsItHasComeToLie) {
     PlayToy& top = *gameplay->find<PlayToys>(PlayToys::NODE)->toy("spinning_top");

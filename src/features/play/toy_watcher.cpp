@@ -625,7 +625,8 @@ bool ToyWatcher::play_one_of(const std::vector<PlayToy*>& usable) {
 }
 
 bool ToyWatcher::start_own_play(PlayToy* toy) {
-    if (phase_ != Phase::IDLE || !safe() || crow_->is_moving())
+    // One that sits would only get up now, and be sat down again.
+    if (phase_ != Phase::IDLE || !safe() || crow_->is_moving() || crow_->seated())
         return false;
     if (!toy)
         return play_one_of(usable());
