@@ -66,7 +66,7 @@ struct CrowTend::LongStay {
     float weight_pm = 1.0f;  // in the afternoon
     float nap_chance = 0.0f, nap_chance_pm = 0.0f;
     std::vector<std::string> exit;
-    CrowStation::Loop loop;  // in place of the station's, unless it naps
+    CrowStation::Loop loop, nap;  // in place of the station's
 };
 
 std::span<const CrowTend::LongStay> CrowTend::long_table() const {
@@ -84,7 +84,10 @@ std::span<const CrowTend::LongStay> CrowTend::long_table() const {
              .loop = {{.clips = {"beanbag_settle", "sit_down"}, .look = "look", .once = true},
                       {.clips = {"beanbag_idle", "idle_still"},
                        .seconds = {25.0f, 50.0f},
-                       .look = "look"}}},
+                       .look = "look"}},
+             .nap = {{.clips = {"beanbag_settle", "sit_down"}, .look = "look", .once = true},
+                     {.clips = {"beanbag_back_in", "sit_idle"}, .once = true},
+                     {.clips = {"beanbag_sleep", "sit_idle"}, .seconds = {60.0f, 120.0f}}}},
             {.id = "relax.sill", .stay_s = seat},
             {.id = "relax.sunbathe", .stay_s = sun, .exit = {"stand_up"}}};
     };
@@ -405,10 +408,11 @@ void CrowTend::step(float dt) {
 }
 
 const CrowStation::Loop& CrowTend::loop() const {
-    const LongStay* row = long_stay(station_id);
-    return row && !row->loop.empty() && !napping_
-               ? row->loop
-               : station_->loop_in(StationActs::sky(actor_->world()));
+    if (const LongStay* row = long_stay(station_id)) {
+        if (const CrowStation::Loop& own = napping_ ? row->nap : row->loop; !own.empty())
+            return own;
+    }
+    return station_->loop_in(StationActs::sky(actor_->world()));
 }
 
 void CrowTend::run_step() {

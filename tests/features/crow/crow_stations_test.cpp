@@ -54,6 +54,19 @@ TEST_F(CrowPlaces, ASecondBestStandsIn) {
     EXPECT_EQ(other.prop_id, "shop_teapot_01") << "the cup behind the lamp cannot be seen";
 }
 
+TEST_F(CrowPlaces, NowAndThenItNapsInTheBeanbag) {
+    bool slept = false;
+    for (int visit = 0; visit < 12 && !slept; ++visit) {
+        tend->clock += 3600.0;  // it has not been there for long
+        crow->brain->activity = "tend";
+        ASSERT_TRUE(tend->start("relax.beanbag"));
+        slept = until([&] { return crow->animator->current() == "beanbag_sleep"; }, 40.0);
+        tend->stop();
+        run(5);
+    }
+    EXPECT_TRUE(slept);
+}
+
 TEST_F(CrowPlaces, StaysForMinutesAndComesBackAfterATouch) {
     std::vector<std::string> tended;
     tend->tended.connect(
