@@ -56,6 +56,7 @@ void StoneWidget::ready() {
     label_ = &make<Label>("Number", "0");
     label_->set_pointer_mode(PointerMode::IGNORE);
     label_->set_color(Tokens::ON_ROOM);
+    label_->set_outline(1.5f, Tokens::SPEECH_OUTLINE.with_alpha(0.7f));  // also on a white sky
     label_->set_pivot({0.5f, 0.5f});
     layout();
 }
