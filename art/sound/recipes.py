@@ -302,7 +302,7 @@ def chord(r, notes, spread=.045, sec=2.4, g=.12):
 @sound("stone/stone_arrive", 1, -25, drive=0, stereo=True)
 def _(r, k): return chord(r, (65, 72, 69, 79), .055, 2.2)                 # F C A G: home, and one step off
 
-@sound("stone/stone_bell", 1, -24, drive=0, stereo=True)
+@sound("stone/stone_bell", 1, -15, drive=0, stereo=True)
 def _(r, k):
     """A bowl the size of a walnut, heard from inside."""
     out = np.zeros(N(4.2)); t = clock(4.2)

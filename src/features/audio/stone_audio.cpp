@@ -50,7 +50,7 @@ void StoneAudio::on_stone_skip() {
 
 void StoneAudio::on_stone_bell() {
     on_stone_skip();
-    play("stone_bell", 1.0f);
+    play("stone_bell", 0.35f);
 }
 
 void StoneAudio::process(double dt) {
