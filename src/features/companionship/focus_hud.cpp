@@ -47,7 +47,10 @@ void FocusHud::bind(Gameplay& gameplay, CompanionSession& session) {
     session.segment_done.connect(this, [this](int) {
         if (current_.how == FocusTimer::How::COUNTDOWN && current_.mode == session_->mode())
             gameplay_->end_companion("done");
+        else
+            ring();
     });
+    session.rest_done.connect(this, &FocusHud::ring);
 }
 
 void FocusHud::add_controls() {
@@ -139,11 +142,16 @@ void FocusHud::look_up() {
         crow->face_viewer(crow->viewer());
 }
 
+// Whoever looks at a book hears when work and rest take turns.
+void FocusHud::ring() {
+    tree()->tell<StoneSounds>("stone_audio", [](StoneSounds& s) { s.on_focus_end(); });
+}
+
 void FocusHud::session_ended(const CompanionSession::Result& result) {
     device().keep_awake(false);
     if (result.mode.empty() || result.reason == "switch")
         return;
-    tree()->tell<StoneSounds>("stone_audio", [](StoneSounds& s) { s.on_focus_end(); });
+    ring();
     look_up();
     // With the crow there is no clock that would have told.
     const CrowCamera* camera = gameplay_->interactions->camera.get();

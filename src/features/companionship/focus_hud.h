@@ -29,6 +29,7 @@ protected:
 private:
     void add_controls();
     void session_began();
+    void ring();
     void session_ended(const CompanionSession::Result& result);
     void talk_about(const CompanionSession::Result& result);
     void speak(const std::string& topic);

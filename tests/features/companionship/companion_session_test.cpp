@@ -14,6 +14,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/play/play_together.h"
 #include "features/play/together_breathe.h"
+#include "features/sparkle/stone_sounds.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
@@ -415,6 +416,31 @@ TEST_F(QuietHour, TheTimeMayEndInATalkOrUnderAPage) {
         run(10);
         EXPECT_TRUE(gameplay->companion_session->can_request());
     }
+}
+
+TEST_F(QuietHour, ABellTellsThatWorkAndRestTakeTurns) {
+    struct Bell final : Node, StoneSounds {
+        void on_received(int) override {}
+        void on_condense() override {}
+        void on_full() override {}
+        void on_stone_start() override {}
+        void on_stone_skip() override {}
+        void on_stone_bell() override {}
+        void on_magic(float) override {}
+        void on_focus_start() override {}
+        void on_focus_end() override { ++rings; }
+        int rings = 0;
+    };
+    auto& bell = gameplay->make<Bell>("Bell");
+    bell.join_group("stone_audio");
+    FocusTimer timer = focus_timers::all().front();
+    timer.focus_min = 5;
+    timer.rest_min = 1;
+    ASSERT_TRUE(focus_timers::start(*gameplay, timer));
+    ASSERT_TRUE(until([&] { return session->time().elapsed_s() > 301.0; }, 340.0));
+    EXPECT_EQ(bell.rings, 1);
+    run(60);
+    EXPECT_EQ(bell.rings, 2);
 }
 
 // Its view has no clock.
