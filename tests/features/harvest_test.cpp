@@ -117,7 +117,9 @@ TEST_F(Harvest, IsCheeredOnceWhenATalkHasWaitedForIt) {
         director.runner->advance();
     }
     pop->pull();
-    run(10.0);
+    run(2.5);
+    EXPECT_TRUE(director.is_listening()) << "the view goes from the peanuts to the crow";
+    run(7.5);
     director.close();
     run(10.0);
     EXPECT_EQ(cheers, 0);
