@@ -208,6 +208,7 @@ void WorldInteractions::crow_tap(Vec2 point) {
 void WorldInteractions::single_tap() {
     if (camera && !camera->following()) {
         camera->start_follow();
+        wants_to_present_ = crow_->free_for(CrowWish::FACE_PLAYER) && !focusing();
     } else if (crow_->is_sleeping()) {
         crow_->light_touch(crow_->viewer());  // wakes it
     } else {

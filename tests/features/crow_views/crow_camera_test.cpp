@@ -139,6 +139,24 @@ TEST_F(CrowCameraTest, GoesAlongWithACrowAtWorkButNotWithThePlayersHand) {
     }
 }
 
+TEST_F(CrowCameraTest, WhoSitsDownBesideTheCrowSeesItsFace) {
+    know_player();
+    CrowBehavior& crow = *gameplay->behavior;
+    crow.brain->enabled = false;
+    for (const float yaw : {0.0f, 180.0f}) {
+        SCOPED_TRACE(yaw);
+        crow.locomotion->restore_pose(crow.position(), radians(yaw));
+        run(0.2f);
+        tap(on_screen(crow.position() + UP * 0.1f));
+        run(3.5f);
+        ASSERT_TRUE(camera->following());
+        const Vec3 to_eye = (rig->camera->global_position() - crow.position()).flat().normalized();
+        EXPECT_GT(dot(crow.anchor->global_transform().basis.z.normalized(), to_eye), 0.5f);
+        camera->exit_follow();
+        run(1.0f);
+    }
+}
+
 TEST_F(CrowCameraTest, TurnsToTheCrowThatTalksAndStaysBesideIt) {
     camera->enter_follow_view();
     run(0.5f);
