@@ -4,12 +4,17 @@
 #include <map>
 #include <set>
 
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow/crow_spot.h"
+#include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/room_director.h"
 #include "lookdev/lookdev_styles.h"
 #include "lookdev/qa_capture.h"
 #include "platform/base/json_values.h"
 #include "platform/base/log.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/device/arguments.h"
 #include "platform/device/files.h"
@@ -91,6 +96,7 @@ Sequence LookdevRunner::run() {
         apply(style);
         for (const std::string& view : views_) {
             co_await show(view);
+            pose_crow();
             co_await seconds(settle_s_);
             co_await frames(EXTRA_FRAMES);
             take(style + "__" + view + ".png");
@@ -165,6 +171,16 @@ Sequence LookdevRunner::show(std::string view) {
     }
     if (!whole_room)
         QaCapture::look_closely(*parent(), view);
+}
+
+// Each picture finds it in the same place, at the same moment of the same clip.
+void LookdevRunner::pose_crow() {
+    constexpr float YAW = radians(-43.0f);  // it shows itself from three quarters
+    CrowBehavior& crow = *parent()->find<Gameplay>("Gameplay")->behavior;
+    crow.brain->enabled = false;
+    crow.stop_for_user();
+    crow.locomotion->restore_pose(crow.spots->get_spot("desk.home")->global_position(), YAW);
+    crow.animator->play("idle_still", 1.0f, true);
 }
 
 void LookdevRunner::take(const std::string& name) {
