@@ -5,6 +5,7 @@
 #include "features/tea/tea_camera.h"
 #include "features/tea/tea_fx.h"
 #include "platform/base/numbers.h"
+#include "platform/device/device.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
 
@@ -104,6 +105,18 @@ TEST_F(TeaSetTest, AStillFingerDrinksFromThePlayersCupAlone) {
         EXPECT_FALSE(hand.drinking());
         hand.release();
     }
+}
+
+TEST_F(TeaSetTest, AFingerThatRollsALittleDrinksOn) {
+    device().set_screen({.window = tree.content_size(), .scale = 3.0f});
+    mine.fill = 0.8f;
+    run(1.0f);
+    const Vec2 point = camera.project(set.cup(TeaCup::PLAYER).to_global({0.0f, 0.055f, 0.0f}));
+    hand.press(point);
+    run(0.3f);
+    hand.move(point + Vec2{20.0f, 10.0f});
+    run(1.0f);
+    EXPECT_TRUE(hand.drinking());
 }
 
 TEST_F(TeaSetTest, TheLevelIsTheVolume) {

@@ -6,13 +6,14 @@
 #include "features/tea/tea_pour.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/control.h"
+#include "platform/canvas/points.h"
 #include "platform/space/space_world.h"
 
 namespace {
 
-constexpr float HOLD_TO_DRINK_S = 0.45f, STILL = 14.0f;  // content units
+constexpr float HOLD_TO_DRINK_S = 0.45f, STILL = 14.0f;  // points
 constexpr float SIP_PER_S = 0.06f, LAST_SIP = 0.05f, FULL = 0.999f;
-constexpr float STIR_TAP = 18.0f;  // content units of stirring between two touches
+constexpr float STIR_TAP = 18.0f;  // points of stirring between two touches
 
 constexpr float TILT_MAX = radians(46.0f), FLOW_FROM = radians(16.0f), FLOW_FULL = radians(40.0f);
 constexpr float TILT_SPEED = radians(38.0f), TILT_BACK = radians(70.0f);  // per second
@@ -160,7 +161,7 @@ void TeaSession::press(Vec2 point) {
 void TeaSession::move(Vec2 point) {
     if (!pressed_)
         return;
-    if (distance(point, from_) > STILL) {
+    if (distance(point, from_) > STILL * point_size(*this)) {
         wandered_ = true;
         stop_drinking();
     }
@@ -179,7 +180,7 @@ void TeaSession::stir_tea(Vec2 point) {
     swirl_ = lerp(swirl_, 60.0f * std::abs(wrap_angle(angle - angle_)), 0.25f);
     angle_ = angle;
     stir.emit(std::clamp(swirl_ / 5.0f, 0.0f, 1.0f));
-    trail_ += distance(point, last_);
+    trail_ += distance(point, last_) / point_size(*this);
     if (trail_ <= STIR_TAP)
         return;
     const float strength = std::clamp(trail_ / 60.0f, 0.25f, 0.6f);
