@@ -158,6 +158,14 @@ TEST_F(Tea, GoesFromTheKnockToTheQuietAtTheWindow) {
     EXPECT_EQ(gameplay->session->view("dialogue")["activity_log"]["tea_time"]["count"].to_int(), 1);
 }
 
+TEST_F(Tea, EndsAtTheWindowThoughThePlayerDrinksNothing) {
+    lay_table();
+    ASSERT_TRUE(tea->start(Source::USER));
+    ASSERT_TRUE(reach(Phase::POUR));
+    pour_both();
+    EXPECT_TRUE(reach(Phase::AFTER, 90));
+}
+
 TEST_F(Tea, GivesEverythingBackWheneverThePlayerLeaves) {
     lay_table();
     for (const Phase phase : {Phase::FETCH, Phase::LID, Phase::SERVE, Phase::FLOWERS, Phase::POUR,

@@ -37,6 +37,7 @@ constexpr const char* FLOWER_MARK = "tea_flower_";
 constexpr float POT_HIT = 48.0f;  // points
 constexpr float FULL = 0.99f;
 constexpr float CROW_SIPS_EVERY_S = 7.0f, LEAST_SIP_S = 2.6f, BREATH_S = 3.6f, KNOCK_S = 1.2f;
+constexpr float WAITS_S = 12.0f;   // with an empty cup for a player who does not drink
 constexpr float SILENCE_S = 0.3f;  // then a pour is over
 constexpr float ALONE_S[2]{3.0f, 2.0f};
 constexpr float CROW_EMPTY = 0.15f, EMPTY = 0.05f, EMPTY_WITH_REST = 0.3f;
@@ -181,7 +182,7 @@ bool TeaTime::start(Source source) {
     source_ = source;
     early_ = player_sips_ = talks_ = false;
     cups_[0] = cups_[1] = {};
-    alone_left_s_ = last_sip_s_ = 0.0f;
+    alone_left_s_ = last_sip_s_ = quiet_from_s_ = 0.0f;
     flowers_ = 0;
     crow->begin(alone ? nullptr : stage, room_pot);
     if (source == Source::USER)
@@ -459,12 +460,16 @@ bool TeaTime::cups_empty() const {
 }
 
 void TeaTime::step_sip() {
+    const bool crow_drinks = stage->fill(TeaCup::CROW) > CROW_EMPTY;
+    if (player_sips_ || crow_drinks)
+        quiet_from_s_ = phase_s_;
     if (player_sips_)
         return;
-    if (phase_s_ > LEAST_SIP_S && (early_ || !drinks_to_empty() || cups_empty())) {
+    // Tea that is left can still be drunk at the window.
+    const bool over = !drinks_to_empty() || cups_empty() || phase_s_ - quiet_from_s_ > WAITS_S;
+    if (phase_s_ > LEAST_SIP_S && (early_ || over)) {
         go(Phase::BREATHE);
-    } else if (drinks_to_empty() && phase_s_ - last_sip_s_ >= CROW_SIPS_EVERY_S &&
-               stage->fill(TeaCup::CROW) > CROW_EMPTY) {
+    } else if (crow_drinks && phase_s_ - last_sip_s_ >= CROW_SIPS_EVERY_S) {
         last_sip_s_ = phase_s_;
         crow->forget_sip();
         crow->sip(false);

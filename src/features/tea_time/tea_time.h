@@ -126,6 +126,7 @@ private:
     float alone_left_s_ = 0.0f;  // of a pour that the crow does by itself
     int flowers_ = 0;
     bool player_sips_ = false;
-    float last_sip_s_ = 0.0f;
+    // In the present phase: when the crow last sipped, and since when nobody drinks.
+    float last_sip_s_ = 0.0f, quiet_from_s_ = 0.0f;
     bool talks_ = false;  // the last talk is still this tea's
 };
