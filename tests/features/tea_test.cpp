@@ -142,6 +142,10 @@ TEST_F(Tea, GoesFromTheKnockToTheQuietAtTheWindow) {
     EXPECT_EQ(as<PlainTea>(&table()->tea(TeaCup::CROW))->flowers, 1);
     run(30);
     EXPECT_EQ(tea->phase(), Phase::POUR) << "it waits as long as the player likes";
+    table()->pour(TeaCup::PLAYER);
+    table()->sip_start.emit();
+    table()->sip_end.emit();
+    EXPECT_EQ(tea->phase(), Phase::POUR) << "the crow has none yet";
     pour_both();
     ASSERT_TRUE(reach(Phase::PLAY, 1));
     table()->sip_start.emit();

@@ -480,7 +480,8 @@ void TeaTime::begin_sip() {
     if (!active())
         return;
     player_sips_ = true;
-    if (phase_ == Phase::POUR || phase_ == Phase::PLAY)
+    // The crow waits until it has some, too.
+    if (phase_ == Phase::PLAY || (phase_ == Phase::POUR && level(TeaCup::CROW) > 0.0f))
         go(Phase::SIP);
     else if (phase_ == Phase::SIP)
         crow->sip(false);
