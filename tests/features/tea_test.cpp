@@ -170,6 +170,17 @@ TEST_F(Tea, EndsAtTheWindowThoughThePlayerDrinksNothing) {
     EXPECT_TRUE(reach(Phase::AFTER, 90));
 }
 
+TEST_F(Tea, ACrowThatWasAsleepLandsBeforeItKnocks) {
+    lay_table();
+    ASSERT_TRUE(until([&] { return gameplay->behavior->request_sleep(); }, 30));
+    run(15);
+    int knocks = 0;
+    tea->crow->lid_tap.connect([&] { ++knocks; });
+    ASSERT_TRUE(tea->start(Source::USER));
+    ASSERT_TRUE(reach(Phase::SERVE));
+    EXPECT_EQ(knocks, 3);
+}
+
 TEST_F(Tea, GivesEverythingBackWheneverThePlayerLeaves) {
     lay_table();
     for (const Phase phase : {Phase::FETCH, Phase::LID, Phase::SERVE, Phase::FLOWERS, Phase::POUR,

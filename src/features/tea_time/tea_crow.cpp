@@ -134,7 +134,7 @@ void TeaCrow::step(float dt) {
         *left -= dt;
     errand_s_ += dt;
     const float cap = errand_ == Errand::COME ? tuning.come_cap_s : tuning.walk_cap_s;
-    if (errand_ != Errand::NONE && errand_s_ > cap) {
+    if (errand_ != Errand::NONE && errand_s_ > cap && !crow_->is_moving()) {
         way_.clear();
         awake_ = true;
         do_errand();
