@@ -181,6 +181,18 @@ TEST_F(Tea, ACrowThatWasAsleepLandsBeforeItKnocks) {
     EXPECT_EQ(knocks, 3);
 }
 
+TEST_F(Tea, CalledOffWhileTheCrowTakesOffItComesHome) {
+    lay_table();
+    const Vec3 home = gameplay->behavior->position();
+    for (const double thought_s : {0.2, 0.6, 1.2}) {
+        ASSERT_TRUE(tea->start(Source::USER));
+        run(thought_s);
+        tea->leave();
+        run(15);
+        EXPECT_LT(distance(gameplay->behavior->position(), home), 0.15f) << thought_s;
+    }
+}
+
 TEST_F(Tea, GivesEverythingBackWheneverThePlayerLeaves) {
     lay_table();
     for (const Phase phase : {Phase::FETCH, Phase::LID, Phase::SERVE, Phase::FLOWERS, Phase::POUR,

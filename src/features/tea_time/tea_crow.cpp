@@ -102,7 +102,7 @@ void TeaCrow::finish() {
 
 void TeaCrow::go_home() {
     const CrowSpot* home = crow_->spots ? crow_->spots->get_spot("desk.home") : nullptr;
-    if (home && distance(crow_->position(), home->global_position()) > HOME_M)
+    if (home && distance(crow_->destination(), home->global_position()) > HOME_M)
         crow_->move_to(home->global_position());
 }
 
