@@ -65,12 +65,13 @@ struct StillView final : TeaView {
     void leave() override { rig_->hold_pose = false; }
     void step(float) override {}
     [[nodiscard]] bool gliding() const override { return false; }
-    void begin_look(Vec2) override {}
+    void begin_look(Vec2) override { ++looks; }
     void look(Vec2) override {}
     void begin_pinch(float, Vec2) override {}
     void pinch(float, Vec2) override {}
     void wheel(float) override {}
     CameraRig* rig_ = nullptr;
+    static inline int looks = 0;
 };
 
 class Tea : public testing::Test, protected PlayedRoom {
@@ -134,6 +135,7 @@ TEST_F(Tea, GoesFromTheKnockToTheQuietAtTheWindow) {
     run(0.1);
     tap(Vec2{450, 900});
     EXPECT_FALSE(table()->held) << "there is no cup yet to pour into";
+    EXPECT_EQ(StillView::looks, 0) << "and a hand on the pot does not turn the view";
 
     ASSERT_TRUE(reach(Phase::POUR));
     EXPECT_FALSE(room->find<SpaceNode>("snow_globe")->visible()) << "the cups stand there now";

@@ -393,13 +393,14 @@ void TeaTimeStage::touch(InputEvent& event) {
     if (pointer->finger > 0)
         return;
     if (pointer->phase == PRESS) {
-        // Before the cups stand there is nothing to pour into.
-        const bool on_pot = served() && table_->hit_pot(at);
+        const bool on_pot = table_->hit_pot(at);
         if (on_pot)
             idle_s_ = 0.0f;
         looking_ = !on_pot && !(served() && table_->cup_at(at));
         if (looking_)
             return view_->begin_look(at);
+        if (!served())
+            return;  // there is nothing to pour into
     }
     if (!looking_)
         table_->handle_input(event);
