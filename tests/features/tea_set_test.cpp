@@ -80,6 +80,12 @@ TEST_F(TeaSetTest, APotHeldHighOverACupIsMeantForIt) {
     }
 }
 
+TEST_F(TeaSetTest, APotPulledToTheSkyStaysOnTheTable) {
+    carry({0.5f, 0.7f, -1.5f});
+    run(1.0f);
+    EXPECT_GT(set.pot_centre().z, home.z - 0.25f);
+}
+
 TEST_F(TeaSetTest, APotLetGoWhilePouringStopsAtOnce) {
     carry(beside(TeaCup::CROW));
     run(2.5f);

@@ -25,7 +25,9 @@ constexpr float POT_HIT_M = 0.09f, POT_BODY_M = 0.05f, CUP_HIT_M = 0.045f;
 constexpr float CARRY_M = 0.09f;  // over the table
 constexpr float CATCH_M = 0.26f, LET_GO_M = 0.4f, SWAP_M = 0.08f, INTENT_M = 0.025f;
 constexpr float OVER_CUP_M = 0.25f;
-constexpr float REACH_M = 0.6f;  // the pot does not leave the table
+constexpr float REACH_M = 0.6f;  // the pot does not leave the table,
+constexpr float BACK_M = 0.16f;  // behind which the window stands
+constexpr float FAR_M = 10.0f;
 constexpr float SNAP_S = 0.28f, GLIDE_S = 0.9f, HOP_M = 0.03f;
 
 constexpr TeaCup name_of(std::size_t cup) {
@@ -310,12 +312,14 @@ void TeaSession::pick_up(Vec2 point) {
 
 void TeaSession::follow_finger(Vec2 point) {
     const auto sight = ray(point);
-    if (!sight || std::abs(sight->direction.y) < 0.0001f)
+    if (!sight)
         return;
     carried_.sight = *sight;
-    const Vec3 at = sight->at((home_.origin.y + CARRY_M - sight->from.y) / sight->direction.y);
-    if (distance(at, home_.origin) <= REACH_M)
-        carried_.finger = at;
+    const auto [from, way] = *sight;
+    const float down = way.y < 0.0f ? (home_.origin.y + CARRY_M - from.y) / way.y : FAR_M;
+    const float out = way.z < 0.0f ? (home_.origin.z - BACK_M - from.z) / way.z : FAR_M;
+    const Vec3 aside = (sight->at(std::min(down, out)) - home_.origin).flat();
+    carried_.finger = home_.origin + aside * std::min(1.0f, REACH_M / aside.length());
 }
 
 // A pot that is seen over a cup is meant for it, though from the player's seat it then hangs
