@@ -230,6 +230,7 @@ TEST(RoomHud, EachMomentHasItsButtons) {
         {"with the crow", FOLLOWING, {END_VIEW, SHUTTER, FREE_VIEW}},
         {"with the crow, which talks", FOLLOWING | TALKING, {END_VIEW}},
         {"a game with it", FOLLOWING | PLAYING, {END_VIEW}},
+        {"a game in the room", PLAYING, {BOTTOM_ROW, STONES, END_VIEW}},
         {"a quiet hour", FOCUS, {TIMER, HOLD_TO_END, SHUTTER}},
         {"its record player in view", FOCUS | CLOSE_UP, {CLOSE_UP_ICONS}},
         {"it at the window", FOCUS | AT_WINDOW, {TIMER, HOLD_TO_END, SHUTTER}},

@@ -51,7 +51,7 @@ inline constexpr unsigned ELSEWHERE =
 
 // A piece with several rows shows when one of them allows it.
 inline constexpr Rule RULES[]{
-    {.piece = Piece::MENU, .never = ELSEWHERE},
+    {.piece = Piece::MENU, .never = ELSEWHERE | PLAYING},
     {.piece = Piece::BOTTOM_ROW, .never = ELSEWHERE},
     {.piece = Piece::ACTIVITIES, .never = ELSEWHERE | PLAYING},
     {.piece = Piece::STONES, .never = NEVER | PUT_AWAY | EDITING | FOLLOWING | FOCUS},
@@ -61,6 +61,7 @@ inline constexpr Rule RULES[]{
      .never = NOT_MET | FOLLOWING | WATERING | FOCUS},
     {.piece = Piece::PLANTER_HELP, .needs = AT_PLANTER, .never = NEVER | FOLLOWING | WATERING},
     {.piece = Piece::END_VIEW, .needs = FOLLOWING, .never = NEVER | MEETING},
+    {.piece = Piece::END_VIEW, .needs = PLAYING, .never = NEVER | CLOSE_UP | AT_WINDOW},
     {.piece = Piece::TIMER, .needs = FOCUS, .never = NEVER | FOLLOWING | CLOSE_UP},
     {.piece = Piece::HOLD_TO_END, .needs = FOCUS, .never = NEVER | FOLLOWING | CLOSE_UP},
     {.piece = Piece::SHUTTER,
