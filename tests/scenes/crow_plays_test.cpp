@@ -42,6 +42,14 @@ TEST_F(CrowPlays, OneGameAtATimeAndGivesEverythingBack) {
     EXPECT_FALSE(hub->active());
 }
 
+TEST_F(CrowPlays, SaysOneThingAtATime) {
+    for (const char* answer : {"嗯……", "那边～"}) {
+        hub->say(answer);
+        run(0.2);
+        EXPECT_EQ(tree->root().find_below("CrowTouchWords")->children().size(), 1u);
+    }
+}
+
 TEST_F(CrowPlays, BreathesAtThePaceOfTheFinger) {
     ASSERT_TRUE(hub->start("breathe", {}));
     const auto& game = *as<BreatheGame>(hub->game());

@@ -263,8 +263,12 @@ void PlayHub::lay_out() {
 }
 
 void PlayHub::say(std::string_view text, float seconds) {
-    if (gameplay_->interactions->touch)
-        gameplay_->interactions->touch->float_text(text, 20.0f, seconds, 0.32f);
+    CrowTouch* const crow = gameplay_->interactions->touch;
+    if (!crow)
+        return;
+    for (Node* earlier : crow->find_all_below("Word*"))
+        earlier->free_later();  // both would stand in one place
+    crow->float_text(text, 20.0f, seconds, 0.32f);
 }
 
 void PlayHub::offer_button(std::string_view text, std::function<void()> action) {
