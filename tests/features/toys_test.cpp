@@ -9,6 +9,7 @@
 #include "features/play/snow_globe.h"
 #include "features/play/spinning_top.h"
 #include "features/play/water_dish.h"
+#include "platform/space/batch_node.h"
 #include "platform/space/model_node.h"
 #include "platform/tree/scene_tree.h"
 #include "support/player_life.h"
@@ -87,6 +88,10 @@ TEST_F(Toys, AShakenGlobeSnowsAndSettles) {
     EXPECT_LT(settle_s(), 20.0);
     EXPECT_EQ(heard("settle"), 2);
     EXPECT_FALSE(globe.processing());
+    const auto& flakes = globe.find_below<BatchNode>("Snow")->copies();
+    const auto on_top = std::ranges::count_if(
+        flakes, [](const auto& one) { return one.place.origin.flat().length() < 0.03f; });
+    EXPECT_GT(on_top, 5) << "it does not all lie in a ring round the hill";
 }
 
 TEST_F(Toys, ATopSpinsAsItWasFlickedStaggersAndFalls) {

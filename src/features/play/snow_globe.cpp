@@ -130,7 +130,8 @@ void SnowGlobe::move(Flake& flake, float dt) {
     const Vec3 flutter = Vec3{std::sin(1.7f * clock_ + flake.seed), 0.0f,
                               std::cos(1.3f * clock_ + 1.7f * flake.seed)} *
                          0.006f;
-    const float inward = 1.2f * swirl_ * above + std::min(6.0f * swirl_ * swirl_, 7.0f);
+    // Also in still water: snow that slid down the glass would end as a ring round a bare hill.
+    const float inward = 1.2f + 1.2f * swirl_ * above + std::min(6.0f * swirl_ * swirl_, 7.0f);
     const Vec3 wanted = Vec3{-p.z, 0.0f, p.x} * (swirl_way_ * 9.0f * swirl_) +
                         UP * ((0.05f - out.length()) * 2.2f * swirl_ * headroom - flake.fall) -
                         out * inward + flutter;
