@@ -9,10 +9,10 @@
 #include "features/play/breath_light.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/text.h"
-#include "platform/canvas/button.h"
 #include "platform/canvas/containers.h"
 #include "platform/canvas/label.h"
 #include "platform/tree/scene_tree.h"
+#include "ui/room_button.h"
 #include "ui/tokens.h"
 
 namespace {
@@ -77,9 +77,8 @@ void TogetherBreathe::ready() {
     cue_->set_outline(1.0f, Tokens::SPEECH_OUTLINE.with_alpha(0.55f));
     cue_->set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.8f), {0.0f, 0.5f}, 3.0f, 5.0f);
     cue_->set_pointer_mode(PointerMode::IGNORE);
-    end_ = &root_->make<Button>("BreatheEnd", Graphic(Icon::load("ui/icons/white/close")));
-    end_->set_flat(true);
-    end_->set_icon_size(Tokens::ICON.standard);
+    end_ = &root_->make<RoomButton>("BreatheEnd", "close", Tokens::ICON.standard);
+    end_->set_dusk(true);
     end_->pressed.connect(this, &TogetherBreathe::stop);
     end_word_ = &root_->make<Label>("EndWord");
     end_word_->set_font_size(Tokens::TYPE.caption);

@@ -11,6 +11,7 @@ class Button;
 class Column;
 class Gameplay;
 class Label;
+class RoomButton;
 class Row;
 
 // The player breathes with the crow, in one of four rhythms and for as long as they like. A word,
@@ -69,7 +70,7 @@ private:
     Column* card_ = nullptr;
     Row *kind_row_ = nullptr, *length_row_ = nullptr;
     Label* cue_ = nullptr;
-    Button* end_ = nullptr;
+    RoomButton* end_ = nullptr;
     Label* end_word_ = nullptr;
     Ref<BreathLight> light_;
 
