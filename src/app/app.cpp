@@ -22,6 +22,8 @@
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/device/native.h"
+#include "platform/device/one_run.h"
+#include "platform/device/system_info.h"
 #include "platform/device/touch_script.h"
 #include "platform/device/window.h"
 #include "platform/render/frame_renderer.h"
@@ -41,7 +43,7 @@
 
 namespace {
 
-constexpr int BAD_SWITCH = 2;
+constexpr int ALREADY_OPEN = 1, BAD_SWITCH = 2;
 constexpr int HEADLESS_FPS = 60, TRIAL_FPS = 30;
 constexpr int FREE_FPS = 240;  // where only the display holds frames apart: not all are shown
 constexpr double UNSEEN_STEP_S = 0.1;  // clocks and music go on; no frame counts more
@@ -55,9 +57,9 @@ constexpr const char* GAME_SWITCHES =
     "  --scene=NAME                  another scene than scenes/boot, such as scenes/tea_play\n"
     "  --qa --view=NAME --qa-dir=DIR a picture of one view with its report\n";
 
-int refuse(const std::string& reason) {
+int refuse(const std::string& reason, int exit_code = BAD_SWITCH) {
     std::fprintf(stderr, "mossglade: %s\n", reason.c_str());
-    return BAD_SWITCH;
+    return exit_code;
 }
 
 void start_clock(const Arguments& switches, int fixed_fps) {
@@ -163,6 +165,13 @@ int run_app(const std::vector<std::string>& words) {
     if (!find_scene(scene))
         return refuse("there is no scene " + scene);
 
+    // Phones start an app only once, and what tries or draws the room has a profile of its own.
+    std::optional<OneRun> run;
+    if (!system_info().mobile() && !switches.has("--qa") && !switches.has("--lookdev"))
+        run.emplace(user_folder());
+    if (run && !run->first())
+        return refuse("the room is already open, in another window", ALREADY_OPEN);
+
     // A software driver may take a second for a picture: what is tried must not depend on it.
     const bool tries =
         switches.offscreen &&
@@ -237,6 +246,9 @@ int run_app(const std::vector<std::string>& words) {
             if (!switches.headless)
                 window.poll(input, notices);
             script.play(tree.time(), device().screen().viewport(), input, notices);
+
+            if (run && run->called())
+                window.come_forward();
 
             tree.resize(device().screen().viewport(), device().screen().window);
             for (const Notice notice : notices) {

@@ -223,6 +223,14 @@ void Window::put_away() {
         SDL_MinimizeWindow(window_);
 }
 
+void Window::come_forward() {
+    if (!window_ || offscreen_)
+        return;
+    if (SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED)
+        SDL_RestoreWindow(window_);
+    SDL_RaiseWindow(window_);
+}
+
 void Window::present() {
     onlookers_->before_picture();
     SDL_GL_SwapWindow(window_);

@@ -38,6 +38,7 @@ public:
     [[nodiscard]] bool seen() const;
     void wait_unseen(double most_s);  // ends as soon as it may be seen again
     void put_away();                  // a phone shows its home screen
+    void come_forward();              // somebody looks for it
 
     // True once after the system took the GPU's memory away: all that was drawn with is gone.
     [[nodiscard]] bool picture_lost() { return std::exchange(picture_lost_, false); }

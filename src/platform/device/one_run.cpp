@@ -1,0 +1,34 @@
+#include "platform/device/one_run.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "platform/device/files.h"
+
+// The system lets go of the lock however the app ends. A disk without locks keeps nobody out.
+OneRun::OneRun(const std::string& folder) {
+    if (Files().make_folder(folder))
+        file_ = ::open(join_path(folder, "running").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+    if (file_ < 0)
+        return;
+    first_ = ::flock(file_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+    if (first_)
+        (void)called();
+    else if (::ftruncate(file_, 1) != 0)
+        return;  // it is still running, only not called
+}
+
+OneRun::~OneRun() {
+    if (file_ >= 0)
+        ::close(file_);
+}
+
+bool OneRun::called() {
+    struct stat found {};
+    return file_ >= 0 && ::fstat(file_, &found) == 0 && found.st_size > 0 &&
+           ::ftruncate(file_, 0) == 0;
+}
