@@ -11,6 +11,8 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
+#include "platform/canvas/label.h"
+#include "platform/device/files.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
@@ -67,6 +69,23 @@ TEST_F(LivedInRoom, ANapWhereItHasJustRestedOnTheCushionEnds) {
     ASSERT_TRUE(crow.brain->start_activity("nap"));
     ASSERT_TRUE(until([&] { return crow.is_sleeping(); }));
     EXPECT_TRUE(until([&] { return !crow.is_sleeping(); }, crow.config.nap_duration.to));
+}
+
+TEST_F(LivedInRoom, SaysOnceThatNothingIsSavedAndOnceThatItWorksAgain) {
+    know_player();
+    const auto& message = *gameplay->ui->find_below<Label>("Message");
+    std::vector<std::string> told;
+    after_frame = [&] {
+        if (message.visible_in_tree() && (told.empty() || told.back() != message.text()))
+            told.push_back(message.text());
+    };
+    const std::string in_the_way = gameplay->session->storage->path + ".tmp/folder";
+    Files().make_folder(in_the_way);
+    run(200.0);
+    EXPECT_EQ(told.size(), 1u);
+    Files().remove_all(folder_of(in_the_way));
+    run(30.0);
+    EXPECT_EQ(told.size(), 2u);
 }
 
 TEST_F(LivedInRoom, ACrowThatSitsGetsUpForItsWord) {

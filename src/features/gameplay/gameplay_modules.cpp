@@ -37,6 +37,7 @@
 #include "features/edit_mode/room_things.h"
 #include "features/gameplay/leaving.h"
 #include "features/gameplay/reminders.h"
+#include "features/gameplay/save_trouble.h"
 #include "features/gameplay/talk_hookup.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_fx.h"
@@ -298,6 +299,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"PictureTin", join_gameplay<PictureTin>},
     {"PhoneAlbum", join_gameplay<PhoneAlbum>},
     {"Reminders", join_gameplay<Reminders>},
+    {"SaveTrouble", join_gameplay<SaveTrouble>},
     {"RulesDev", join_gameplay<RulesDev>},
     {"DevPages", add_dev_pages},
     {"UsageHooks", join_usage},
