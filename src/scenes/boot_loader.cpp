@@ -100,6 +100,7 @@ Sequence BootLoader::begin() {
 void BootLoader::process(double dt) {
     switch (state_) {
         case State::START:
+        case State::ASKING:
         case State::DONE:
         case State::FAILED:
             return;
@@ -164,7 +165,11 @@ void BootLoader::wait_for_room() {
     if (++ready_frames_ == 1)
         first_uses_->free_later();
     real_ = 1.0f;
-    if (ready_frames_ >= READY_FRAMES && revealed_ && !privacy_needed())
+    if (ready_frames_ < READY_FRAMES || !revealed_ || privacy_needed())
+        return;
+    if (gameplay && gameplay->session->read_only)
+        tell_of_unreadable_save();
+    else
         finish();
 }
 
@@ -202,14 +207,31 @@ void BootLoader::finish() {
 void BootLoader::fail() {
     state_ = State::FAILED;
     log_error("The room could not be opened");
-    auto& layer = make<CanvasLayer>("FailurePage", LAYER, CanvasLayer::Unit::READING);
-    auto& card = layer.make<Panel>("Failure");
+    tell("房间没能打开。\n你的东西都还在，再试一次吧。");
+}
+
+// Its owner would only see that the crow does not know them any more.
+void BootLoader::tell_of_unreadable_save() {
+    state_ = State::ASKING;
+    tell("你的房间没能读出来。\n它还原样留着。\n现在进去，什么都不会保存。", [this] {
+        find("Message")->free_later();
+        finish();
+    });
+}
+
+void BootLoader::tell(std::string_view text, std::function<void()> go_on) {
+    auto& layer = make<CanvasLayer>("Message", LAYER, CanvasLayer::Unit::READING);
+    auto& card = layer.make<Panel>("Card");
     card.set_theme(Tokens::make_theme(card));
     auto& column = card.make<Column>("Column");
-    auto& words = column.make<Label>("Words", "房间没能打开。\n你的东西都还在，再试一次吧。");
+    column.set_gap(Tokens::SPACE.md);
+    auto& words = column.make<Label>("Words", text);
     words.set_align(Align::CENTER);
+    words.set_wrap(true);
     auto& again = column.make<Button>("Again", "再试一次");
     again.pressed.connect(this, [this] { tree()->reload_scene(); });
+    if (go_on)
+        column.make<Button>("GoOn", "先进去").pressed.connect(this, std::move(go_on));
     const auto place = [&layer, &card] {
         const Vec2 size = card.natural_size(std::min(layer.room().x - 32, 320.0f));
         card.set_rect({(layer.room() - size) / 2, size});

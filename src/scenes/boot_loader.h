@@ -13,7 +13,7 @@ class LaunchReveal;
 // Runs of tools and tests go straight into the room.
 class BootLoader final : public Node, public BootPage {
 public:
-    enum class State { START, LOADING, ENTERING, STARTING, DONE, FAILED };
+    enum class State { START, LOADING, ENTERING, STARTING, ASKING, DONE, FAILED };
 
     static constexpr const char* MAIN = "scenes/main";
     static constexpr int LAYER = 125;  // above the game's own, below the privacy notice
@@ -53,6 +53,8 @@ private:
     void finish();
     Sequence leave();
     void fail();
+    void tell_of_unreadable_save();
+    void tell(std::string_view text, std::function<void()> go_on = {});  // or try again
 
     State state_ = State::START;
     SceneLoad load_;

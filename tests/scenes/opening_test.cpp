@@ -6,6 +6,8 @@
 #include "platform/canvas/button.h"
 #include "platform/canvas/label.h"
 #include "platform/device/clock.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
 #include "platform/tree/scene_tree.h"
 #include "scenes/boot_loader.h"
 #include "scenes/launch_reveal.h"
@@ -113,6 +115,17 @@ TEST_F(Opening, BeginsAnewWhenEverythingWasErased) {
     run(2.0f);
     const auto* notice = tree.root().find_below<PrivacyNotice>("PrivacyNotice");
     EXPECT_TRUE(notice && notice->showing()) << "it asks again";
+}
+
+TEST_F(Opening, SaysSoWhenTheSaveCannotBeRead) {
+    PrivacyConsent::accept();
+    Files().replace(user_path("profiles/player/profile_v1.json"), "{\"wallet\": {\"pea");
+    open();
+    run(LaunchReveal::length_s() + BootLoader::FADE_S + 0.4f);
+    ASSERT_TRUE(boot) << "before the crow takes its friend for a stranger";
+    tap(named("GoOn"));
+    run(BootLoader::FADE_S + 0.2f);
+    EXPECT_FALSE(boot);
 }
 
 TEST_F(Opening, SaysSoWhenThereIsNoRoom) {
