@@ -32,6 +32,8 @@ public:
     Json load_profile();
     virtual bool save_profile(const Json& state);
 
+    [[nodiscard]] std::size_t saved_bytes() const { return known_text_.size(); }
+
     const std::string path;
     std::string last_error;                // empty after a success
     std::string last_load_status = "new";  // "loaded", "recovered" or "blocked" once it has run

@@ -122,6 +122,28 @@ TEST(Collection, ARecordThatCouldNotBeSavedLeavesItsPhotoForAnotherTry) {
     EXPECT_TRUE(player.collection->texture(player.collection->records()[0].photo_id));
 }
 
+TEST(Collection, WordsLeaveRoomInTheSaveForAllElse) {
+    TestDisk disk;
+    Keeper player(disk);
+    std::string page;
+    while (page.size() < 6000)
+        page += "雨";
+    Json pages = Json::object(), collection = player.session->section("collection");
+    for (int i = 0; i < 645; ++i)
+        pages.set("page_" + std::to_string(i), Json::object({{"at", 1}, {"text", page}}));
+    collection.set("entries", pages);
+    ASSERT_TRUE(player.session->commit_sections({{"collection", collection}}));
+
+    std::string last;
+    CollectionService::Result written;
+    while ((written = player.collection->add_entry({.text = page})).ok)
+        last = written.id;
+    EXPECT_EQ(written.code, "diary_full");
+    EXPECT_TRUE(player.collection->update_entry(last, "shorter").ok);
+    const Json life = Json::object({{"at", 1}, {"told", std::string(200'000, 'a')}});
+    EXPECT_TRUE(player.session->commit_sections({{"events", Json::object({{"life", life}})}}));
+}
+
 TEST(Collection, AnEditedPhotoBecomesARecord) {
     TestDisk disk;
     Keeper player(disk);

@@ -14,6 +14,7 @@ namespace {
 
 constexpr Setting<bool> RECORDS{"records", "enabled", true};
 constexpr std::string_view LONE_PHOTO = "photo:";
+constexpr std::size_t FOR_THE_REST = 256 * 1024;  // bytes of the save that words leave free
 
 bool hexadecimal(std::string_view text, std::size_t length) {
     return text.size() == length && std::ranges::all_of(text, [](char c) {
@@ -260,12 +261,19 @@ CollectionService::Result CollectionService::bind_frame(const std::string& frame
 
 // --- Words ---
 
+// A save that is full of words would keep neither a purchase nor a harvest any more.
+bool CollectionService::fits(std::size_t more) const {
+    return session_->storage->saved_bytes() + more <= ProfileStore::MAX_BYTES - FOR_THE_REST;
+}
+
 CollectionService::Result CollectionService::add_entry(const NewEntry& entry) {
     if (!session_ || !session_->initialized)
         return {false, "not_available"};
     const std::string text = short_text(entry.text);
     if (text.empty() && entry.photo_id.empty())
         return {false, "empty_entry"};
+    if (!fits(text.size()))
+        return {false, "diary_full"};
     Json written = Json::object({{"at", session_->clock.now_unix()}, {"text", text}});
     const std::string mood = first_code_points(entry.mood.value_or(default_mood()), LONGEST_MOOD);
     if (!mood.empty())
@@ -298,8 +306,13 @@ CollectionService::Result CollectionService::update_entry(const std::string& rec
     if (!collection["entries"].contains(id))
         return {false, "missing_entry"};
     Json& entry = collection.edit("entries").edit(id);
-    if (text)
-        entry.set("text", short_text(*text));
+    if (text) {
+        const std::string written = short_text(*text);
+        if (const std::size_t before = entry["text"].to_text().size();
+            written.size() > before && !fits(written.size() - before))
+            return {false, "diary_full"};
+        entry.set("text", written);
+    }
     if (mood && mood->empty())
         entry.erase("mood");
     else if (mood)

@@ -97,6 +97,7 @@ private:
     [[nodiscard]] Result known(const std::string& request_id) const;
     Result keep(const PhotoPrint& print, const std::string& request_id);
     Result commit(const Json& profile, std::string_view code, std::string id = "");
+    [[nodiscard]] bool fits(std::size_t more) const;
     void mark_first_photo(Json& profile) const;
     void remove_files(std::string_view id) const;
     void sweep() const;

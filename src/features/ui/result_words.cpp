@@ -14,6 +14,7 @@ constexpr Words WORDS[]{
     {false, "invalid_image", "这张照片没有读出来，可以换一张试试。"},
     {false, "image_too_large", "这张照片太大了，可以换一张小一点的。"},
     {false, "board_full", "纸卡板放满了，先取下一张吧。"},
+    {false, "diary_full", "日记写满了，先删掉几条旧的吧。"},
     {false, "already_owned", "已经收好了。"},
     {false, "not_owned", "还没有这件呢。"},
     {false, "not_enough_drops", "还没有金雨滴，再一起待一会儿吧。"},
