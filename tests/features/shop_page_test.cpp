@@ -9,6 +9,7 @@
 #include "features/ui/help/help_layer.h"
 #include "features/ui/world_ui.h"
 #include "platform/canvas/canvas_stage.h"
+#include "platform/device/device.h"
 #include "support/played_room.h"
 
 class ShopPageTest : public testing::Test, protected PlayedRoom {
@@ -50,6 +51,19 @@ TEST_F(ShopPageTest, AHastyFingerBuysOnceAndTriesNothingOn) {
     run(0.5);
     EXPECT_TRUE(ui.buttons["buy_wear_scarf"]->disabled()) << "too dear now";
     EXPECT_TRUE(ui.sheet().column->find("ShortMeter"));
+}
+
+TEST_F(ShopPageTest, ASmallPhoneShowsWhatAThingCosts) {
+    constexpr Vec2 SMALL{360, 640};
+    device().set_screen({.window = SMALL});
+    tree->resize(SMALL, SMALL);
+    WorldUi& ui = *gameplay->ui;
+    ui.open_panel("shop");
+    run(0.5);
+    ui.buttons["item_wear_beret"]->press();
+    run(0.5);
+    CanvasStage::of(ui)->settle();
+    EXPECT_LE(ui.buttons["buy_wear_beret"]->screen_rect().end().y, SMALL.y);
 }
 
 TEST_F(ShopPageTest, WhatWasPaidForIsThereThoughThePhoneIsTurnedAndTheAppKilled) {

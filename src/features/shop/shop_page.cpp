@@ -19,7 +19,7 @@ using Kind = CatalogItem::Kind;
 namespace {
 
 constexpr int ASKS_FROM = 50;  // peanuts
-constexpr float STAGE = 260, STAGE_LOW = 180, METER = 3;
+constexpr float STAGE = 260, STAGE_LEAST = 150, STAGE_LOW = 180, METER = 3;
 constexpr double SECOND_TAP_S = 0.6;      // meant for the button that was there before
 constexpr double READY_FOR_HELP_S = 0.5;  // the sheet has risen
 constexpr float HOP_S = 0.3f, HOP = 6;
@@ -90,7 +90,8 @@ void ShopPage::back_to_shelves() {
 void ShopPage::one_item(PageSpace& page, const CatalogItem& item) {
     page.add_back("shop_back", [this] { back_to_shelves(); }).set_tooltip("全部商品");
     balance(page, page.column);
-    const bool low = CanvasLayer::of(page.column)->room().y < Sheet::SHORT;
+    const float height = CanvasLayer::of(page.column)->room().y;
+    const bool low = height < Sheet::SHORT;
     LineBox& room = low ? static_cast<LineBox&>(page.column.make<Row>("Sides")) : page.column;
     if (low)
         room.set_gap(Tokens::SPACE.lg);
@@ -107,7 +108,9 @@ void ShopPage::one_item(PageSpace& page, const CatalogItem& item) {
     const bool calm = gameplay_.reduce_motion();
     auto& stage = ground.add(
         std::make_unique<ItemStage>(item, calm ? ItemStage::Show::STILL : ItemStage::Show::LIVE));
-    stage.set_min_size({0, low ? STAGE_LOW : STAGE});
+    // A small phone shows the price below it, too.
+    const float beside_words = std::clamp(0.82f * height - 361.0f, STAGE_LEAST, STAGE);
+    stage.set_min_size({0, low ? STAGE_LOW : beside_words});
     if (std::exchange(just_bought_, false) && !calm)
         stage.tween()->run(HOP_S, Ease::linear, [&stage, home = stage.position()](float t) {
             stage.set_position(home - Vec2{0, HOP * std::sin(std::numbers::pi_v<float> * t)});
