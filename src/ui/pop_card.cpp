@@ -37,7 +37,7 @@ void PopCard::close() {
 }
 
 void PopCard::process(double) {
-    if (stays && !stays())
+    if ((stays && !stays()) || (hangs_ && !anchor_))
         return close();
     const Vec2 view = room();
     const float most = view.x - 2 * LEAST_BESIDE;
@@ -46,8 +46,9 @@ void PopCard::process(double) {
     if (const Control* anchor = anchor_.get()) {
         const Rect from = anchor->screen_rect();
         const Vec2 corner = from_screen(from.end());
-        card_->set_rect(
-            {{std::max(LEAST_BESIDE, corner.x - width), corner.y + BELOW_ANCHOR}, size});
+        const float left =
+            std::clamp(corner.x - width, LEAST_BESIDE, view.x - LEAST_BESIDE - width);
+        card_->set_rect({{left, corner.y + BELOW_ANCHOR}, size});
         return;
     }
     // On a phone that lies it grows smaller rather than be cut off.

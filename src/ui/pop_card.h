@@ -18,7 +18,7 @@ public:
 
     [[nodiscard]] Column& column() { return *column_; }
     // Its upper right corner hangs from this; without, it stands in the middle.
-    void hang_from(Control& anchor) { anchor_ = &anchor; }
+    void hang_from(Control& anchor) { anchor_ = &anchor, hangs_ = true; }
     void close();
 
     std::function<bool()> stays;  // asked at every frame
@@ -33,4 +33,5 @@ private:
     Panel* card_ = nullptr;
     Column* column_ = nullptr;
     Ref<Control> anchor_;
+    bool hangs_ = false;  // and goes with its anchor
 };
