@@ -22,7 +22,8 @@ void PopCard::entered() {
     veil.fill_parent();
     veil.set_theme(Tokens::make_panel_theme(*this));
     card_ = &veil.make<Panel>("Card");
-    card_->set_style(Tokens::card(*card_, Tokens::DIALOG_BG, Tokens::RADIUS.sm, look_.margin));
+    card_->set_style(
+        Tokens::card(*card_, Tokens::DIALOG_BG.with_alpha(1.0f), Tokens::RADIUS.sm, look_.margin));
     column_ = &card_->make<Column>("Column");
     column_->set_gap(Tokens::SPACE.md);
     veil.touched.connect([this](InputEvent& event) {
