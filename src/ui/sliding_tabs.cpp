@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr float HEIGHT = 44, GAP = 18, EDGE = 16;
+constexpr float HEIGHT = 44, GAP = 18, EDGE = 16;  // half of each gap belongs to its word
 constexpr Vec2 MARK{14, 3};
 constexpr float MARK_DOWN = 37;  // from the top
 
@@ -24,12 +24,12 @@ protected:
 
 SlidingTabs::SlidingTabs(const std::vector<std::string>& words, int first) : TouchScroll(false) {
     // From edge to edge of the sheet; the first word stands on the margin.
-    auto& room = make<Margin>("Room", Sides::wide_high(EDGE, 0));
+    auto& room = make<Margin>("Room", Sides::wide_high(EDGE - GAP / 2, 0));
     words_ = &room.make<Words>("Words");
-    words_->set_gap(GAP);
+    words_->set_gap(0);
     for (int i = 0; i < static_cast<int>(words.size()); ++i) {
         auto& tab = words_->make<Button>("Tab", words[i]);
-        tab.set_style(StyleBox{});
+        tab.set_style(StyleBox{.margin = Sides::wide_high(GAP / 2, 0)});
         tab.set_font(Font::load(Tokens::FONT_UI));
         tab.set_font_size(Tokens::TYPE.secondary);
         tab.set_min_size({0, HEIGHT});
