@@ -254,6 +254,16 @@ TEST_F(KeptThings, AFrameGivesItsPhotoBack) {
     EXPECT_FALSE(gameplay->ui->buttons["clear_frame"]) << "nothing is left to take out";
 }
 
+TEST_F(KeptThings, AMessageLeavesTheTickOfARecordFree) {
+    WorldUi& ui = *gameplay->ui;
+    ui.open_panel("record");
+    ui.toast("还没保存好，可以稍后再试一次。");
+    run(0.5);
+    CanvasStage::of(ui)->settle();
+    const Rect pill = ui.find_below<Panel>("Toast")->screen_rect();
+    EXPECT_FALSE(pill.overlaps(ui.buttons["record_keep"]->screen_rect()));
+}
+
 TEST_F(KeptThings, TheLittlePictureOnTheSillMakesRoomForAPhoto) {
     const std::string photo = user_path("photo.jpg");
     Files().write(photo, encode_jpeg(Image(40, 30, Image::Format::RGB), 0.5f));

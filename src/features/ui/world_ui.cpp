@@ -158,8 +158,10 @@ void WorldUi::build_view_buttons() {
 // Where a page begins, or the words that tell how a quiet hour ends.
 Vec2 WorldUi::free_for_messages() const {
     constexpr float WORDS = 26;
-    if (!page.empty())
-        return sheet_->position();
+    if (!page.empty()) {
+        const bool whole = shown_ && shown_->look().whole_screen;
+        return whole ? room() : sheet_->position();
+    }
     if (!shows(room_hud::Piece::HOLD_TO_END) || !shutter_->visible())
         return room();
     return toasts_->from_screen(Vec2{room().x, shutter_top() - WORDS} * scale());
