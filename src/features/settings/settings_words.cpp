@@ -97,9 +97,12 @@ void SettingsPage::word_card(PageSpace& page, Grid& grid, const WordStore::Entry
     lines.set_stretch(1, 0);
     const std::string used =
         word.used > 0 ? format(" · 用过 %d 回", static_cast<int>(word.used)) : std::string();
-    page.text(lines, kind_label(word) + used, Tokens::TYPE.caption, Tokens::PANEL_INK2)
-        .set_max_lines(1);
-    page.text(lines, word.text).set_max_lines(1);
+    for (Label* line :
+         {&page.text(lines, kind_label(word) + used, Tokens::TYPE.caption, Tokens::PANEL_INK2),
+          &page.text(lines, word.text)}) {
+        line->set_max_lines(1);
+        line->set_ellipsis(true);
+    }
     text.pressed.connect([this, ref = word.ref, now = word.text] {
         word_editing_ = ref;
         word_draft_ = now;
