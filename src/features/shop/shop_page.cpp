@@ -44,7 +44,7 @@ ShopPage::ShopPage(Gameplay& gameplay, WorldUi& ui)
 
 Page::Look ShopPage::look() const {
     const CatalogItem* item = shop_.item(item_);
-    return {.title = item ? item->name : "神秘铁盒小铺", .tall = true, .draggable = true};
+    return {.title = item ? item->name : "神秘铁盒小铺", .tall = true};
 }
 
 void ShopPage::build(PageSpace& page) {

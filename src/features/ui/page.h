@@ -29,7 +29,6 @@ public:
         std::string title;
         bool whole_screen = false;  // instead of a sheet over the visible room
         bool tall = false;          // a bottom sheet as high as may be, whatever is on it
-        bool draggable = false;     // by its head, down and so away
         Color tint = Tokens::MENU_BG;
     };
 

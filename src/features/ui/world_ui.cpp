@@ -279,7 +279,7 @@ void WorldUi::build_page() {
     const Page::Look look = shown_ ? shown_->look() : Page::Look{.title = page};
     close_->set_visible(true);  // unless the page has its own way out
     sheet_->heading->set_text(look.title);
-    sheet_->set_draggable(look.draggable);
+    sheet_->set_draggable(!look.whole_screen);
     sheet_->set_tint(look.tint, look.whole_screen ? WHOLE_BLUR : SHEET_BLUR);
     if (shown_) {
         PageSpace space(*sheet_->column, buttons, *sheet_->header, *sheet_->heading);
