@@ -11,7 +11,7 @@ constexpr float MARGIN = 24, TOUCH = 44, LOW_SCREEN = 500, LEAST_LEFT = 12;
 constexpr float SCRIM_WIDTH = 360, SCRIM_BELOW = 80, SCRIM_BELOW_LOW = 50;
 constexpr Vec2 COMES_FROM{22, -8};
 constexpr float FADE_S = 0.28f, MOVE_S = 0.42f, ONE_AFTER_ANOTHER_S = 0.055f;
-constexpr float SCRIM_S = 0.2f;
+constexpr float GOES_S = 0.12f, SCRIM_S = 0.2f;
 constexpr Vec2 SCRIM_REACH{0.905f, 1.2f};  // shares of its size at which it has thinned out
 
 constexpr std::string_view ORDER[]{"settings", "window", "watch", "camera", "arrange", "light"};
@@ -73,7 +73,9 @@ void RoomMenu::set_open(bool on, bool at_once) {
     if (!on && at_once)
         dark_ = 0.0f;
     for (const Row& row : rows_) {
-        row.button->set_visible(on && (!row.item.offered || row.item.offered()));
+        if (on)
+            row.button->set_visible(!row.item.offered || row.item.offered());
+        row.button->set_pointer_mode(on ? PointerMode::STOP : PointerMode::IGNORE);
         if (on && row.item.says)
             row.button->set_caption(row.item.says(), RoomButton::Caption::LEFT);
     }
@@ -88,7 +90,7 @@ void RoomMenu::process(double dt) {
     scrim_->set_visible(open_ || dark_ > 0.0f);
     scrim_->set_pointer_mode(open_ ? PointerMode::STOP : PointerMode::IGNORE);
     if (!open_)
-        return;
+        return fade_rows();
     float after = 0.0f;
     for (const Row& row : rows_) {
         if (!row.button->visible())
@@ -98,6 +100,15 @@ void RoomMenu::process(double dt) {
         const float way = 1.0f - ease(Ease::back_out, std::clamp(time / MOVE_S, 0.0f, 1.0f));
         row.button->set_position(row.home + COMES_FROM * way);
         after += ONE_AFTER_ANOTHER_S;
+    }
+}
+
+void RoomMenu::fade_rows() {
+    const float left = 1.0f - since_s_ / GOES_S;
+    for (const Row& row : rows_) {
+        row.button->set_opacity(std::max(left, 0.0f));
+        if (left <= 0.0f)
+            row.button->set_visible(false);
     }
 }
 

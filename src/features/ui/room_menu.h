@@ -32,6 +32,8 @@ protected:
     void process(double dt) override;
 
 private:
+    void fade_rows();
+
     struct Row {
         Item item;
         RoomButton* button;
@@ -42,6 +44,6 @@ private:
     RoomButton* menu_;
     Control* scrim_;
     bool open_ = false, low_ = false;
-    float since_s_ = 0.0f;  // it opened
+    float since_s_ = 0.0f;  // it opened or closed
     float dark_ = 0.0f;
 };
