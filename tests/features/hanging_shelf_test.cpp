@@ -54,5 +54,7 @@ TEST_F(HangingShelfTest, AChimeIsBoughtAndHungAndTakenDown) {
     EXPECT_FALSE(gameplay->ui->buttons["item_hang_wind_chime"]);
     shelf("窗");
     EXPECT_TRUE(gameplay->ui->buttons["item_hang_wind_chime"]) << "back from the places";
+    press("item_hang_star_garland");
+    EXPECT_FALSE(gameplay->ui->buttons["buy_hang_star_garland"]) << "one hangs in every place";
     shelf("全部");  // the shop opens where it was left
 }

@@ -147,13 +147,17 @@ void HangingShelf::things(PageSpace& page) {
 void HangingShelf::picked(PageSpace& page) {
     const HangingDecor::Item& item = *HangingDecor::item(item_);
     const int have = shop_.hang_count(item_), free = spare(item_);
+    const auto most = std::ranges::count_if(HangingDecor::slots(), [this](const auto& slot) {
+        return HangingDecor::fits(slot.id, item_);
+    });
     page.heading(page.column, item.name);
     page.text(page.column,
-              free > 0   ? "点亮着的位置挂上"
-              : have > 0 ? "都挂上了：先取下一个，或者再换一个"
-                         : "还没有这件",
+              free > 0       ? "点亮着的位置挂上"
+              : have >= most ? "都挂上了，窗边也没有空位了"
+              : have > 0     ? "都挂上了：先取下一个，或者再换一个"
+                             : "还没有这件",
               Tokens::TYPE.secondary, Tokens::PANEL_INK2);
-    if (free > 0)
+    if (free > 0 || have >= most)
         return;
     const int price = shop_.hang_price(item_);
     Button& more = page.button(
