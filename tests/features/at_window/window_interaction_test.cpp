@@ -91,6 +91,15 @@ TEST_F(WindowTest, ACurtainFollowsTheFingerAndIsKept) {
     EXPECT_NEAR(window->current(LEFT_CURTAIN), drawn, 1e-3f);
 }
 
+TEST_F(WindowTest, ADrawnCurtainHidesWhatStandsBehindItFromTheFinger) {
+    const Vec2 plant = point_of("herb_thyme");
+    ASSERT_EQ(gameplay->inspection->target_at(plant), "herb_thyme");
+    for (const bool left : {true, false})
+        window->save_amount({Kind::CURTAIN, left}, 1.0f);
+    run(3.0);
+    EXPECT_EQ(gameplay->inspection->target_at(plant), "");
+}
+
 TEST_F(WindowTest, WearsAnotherFrameFromTheShop) {
     ShopService& shop = *gameplay->shop;
     Json wallet = gameplay->session->section("wallet");
