@@ -145,12 +145,17 @@ bool PlacementJudge::on_top_of(const Thing& above, const Thing& below) const {
     return on && on->on_furniture && on->furniture_owner == below.node;
 }
 
+// However flat one of them is.
+bool PlacementJudge::side_by_side(const Thing& a, const Thing& b) {
+    return a.placement && b.placement && a.placement->surface_id == b.placement->surface_id;
+}
+
 std::vector<PlacementJudge::Thing*> PlacementJudge::resting_on(const Thing& thing) {
     std::vector<Thing*> found = dependents(thing);
     const Box below = occupied(thing);
     for (Thing& other : things_) {
         if (&other == &thing || !other.node || !other.node->visible() ||
-            std::ranges::count(found, &other))
+            std::ranges::count(found, &other) || side_by_side(other, thing))
             continue;
         const Box above = occupied(other);
         if (std::abs(above.min.y - below.max.y) < REST_M && above.min.x < below.max.x &&

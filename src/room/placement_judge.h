@@ -104,6 +104,7 @@ private:
     [[nodiscard]] static Body body_of(const Thing& thing);
     [[nodiscard]] const Feet* feet_of(const Body& body) const;
     [[nodiscard]] bool on_top_of(const Thing& above, const Thing& below) const;
+    [[nodiscard]] static bool side_by_side(const Thing& a, const Thing& b);
 
     std::deque<Thing> things_;  // in the order in which they came
     std::vector<Obstacle> obstacles_;

@@ -229,6 +229,17 @@ TEST(Placement, MovesOnlyWhatIsSaved) {
     EXPECT_TRUE(room.world->find("cube/Model")->visible());
 }
 
+TEST(Placement, TakesUpAFlatThingThoughAnotherStandsCloseBesideIt) {
+    TestDisk disk;
+    Room room(disk);
+    room.add("saucer", {0.2f, 0.008f, 0.2f});
+    room.put("saucer", "table", {0, 0});
+    room.add("cube", CUBE);
+    room.put("cube", "table", {0.17f, 0});
+    room.placement->begin("saucer");
+    EXPECT_TRUE(room.placement->active) << room.host->told;
+}
+
 TEST(Placement, ShelvesTakeAlongWhatStandsOnThem) {
     TestDisk disk;
     Room room(disk);
