@@ -214,6 +214,19 @@ TEST_F(ArrangedRoom, HangsTheNewShelfWhereTheOldOneHungWithAllThatStandsOnIt) {
     EXPECT_FALSE(gameplay->session->view("layout")["items"].contains("wall_shelf_pothos_01"));
 }
 
+TEST_F(ArrangedRoom, OffersAWallThingWhereItHung) {
+    run(1.0);
+    for (const std::string id : {"tear_calendar_01", "sconce_left"}) {
+        const Vec3 before = stands().at(id).at;
+        ASSERT_TRUE(gameplay->things->store_item(id).ok) << id;
+        gameplay->things->begin_item_placement(id);
+        ASSERT_TRUE(gameplay->placement->candidate) << id;
+        EXPECT_LT(distance(gameplay->placement->candidate->transform->origin, before), 0.4f) << id;
+        gameplay->placement->cancel();
+        run(0.1);
+    }
+}
+
 TEST_F(ArrangedRoom, TurnsOnWhileAThingWaitsAtTheEdge) {
     know_player();
     run(1.0);

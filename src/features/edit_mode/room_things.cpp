@@ -296,8 +296,8 @@ void RoomThings::begin_item_placement(std::string_view wanted) {
 // one in front of the player.
 void RoomThings::propose_place() {
     const auto* thing = placement_->thing(placement_->selected_id);
-    const bool only_hangs = !thing->rule->allows("desk") && !thing->placement;
-    const Vec3 at = only_hangs ? WALL_IN_VIEW : thing->node->global_position();
+    const bool never_hung = !thing->rule->allows("desk") && thing->node->position() == FIRST_PLACE;
+    const Vec3 at = never_hung ? WALL_IN_VIEW : thing->node->global_position();
     std::optional<PlacementEvaluation> best;
     float nearest = std::numeric_limits<float>::infinity();
     for (const auto& surface : placement_->surfaces) {
