@@ -234,10 +234,12 @@ void Placement::grasp(Vec2 screen) {
     const Ray ray = camera->ray(screen);
     if (!(pose * item->box).grown(0.02f).enter(ray.from, ray.at(10.0f)))
         return;
-    // Below its middle on what it stands on, or in its middle on a wall.
+    // Below its middle on what it stands on, or behind its middle on a wall.
     const bool hangs = candidate ? candidate->hanging : item->placement && item->placement->hanging;
     Vec3 foot = item->box.center();
-    if (!hangs)
+    if (hangs)
+        foot.z = item->box.min.z;
+    else
         foot.y = item->box.min.y;
     grasped_ = screen - camera->project(pose * foot);
 }

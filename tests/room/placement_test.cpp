@@ -122,6 +122,7 @@ struct Room {
         placement->add_surface(std::move(top));
         placement->thing("shelf")->carries_along = true;
     }
+    Vec2 seen(Vec3 place) const { return inspection->rig().camera->project(place); }
     const Json& saved(const char* id) const { return session->view("layout")["items"][id]; }
     Vec3 place_of(const char* id) const { return world->find<SpaceNode>(id)->global_position(); }
 
@@ -238,6 +239,25 @@ TEST(Placement, TakesUpAFlatThingThoughAnotherStandsCloseBesideIt) {
     room.put("cube", "table", {0.17f, 0});
     room.placement->begin("saucer");
     EXPECT_TRUE(room.placement->active) << room.host->told;
+}
+
+TEST(Placement, StaysUnderTheFingerThatTakesIt) {
+    TestDisk disk;
+    Room room(disk);
+    room.add("cube", CUBE);
+    room.put("cube", "table", {0.3f, 0});
+    room.add("sconce", CUBE, {.allowed_surface_kinds = {"wall"}});
+    room.put("sconce", "wall", {0.8f, 0});
+    Placement& placement = *room.placement;
+    for (const char* id : {"cube", "sconce"}) {
+        placement.begin(id);
+        const Vec2 finger = room.seen(room.place_of(id) + UP * 0.1f);
+        placement.grasp(finger);
+        placement.move_screen(finger);
+        ASSERT_TRUE(placement.candidate) << id;
+        EXPECT_LT(distance(placement.candidate->transform->origin, room.place_of(id)), 0.02f) << id;
+        placement.cancel();
+    }
 }
 
 TEST(Placement, ShelvesTakeAlongWhatStandsOnThem) {
