@@ -32,29 +32,27 @@ float wrapped_deg(float degrees) {
     return turned < 0.0f ? turned + 180.0f : turned - 180.0f;
 }
 
-// The visible meshes below a node, all in one material.
-void copy_shape(const Node& from, SpaceNode& to, const MaterialRef& material) {
-    for (const auto& child : from.children()) {
-        const auto* place = as<const SpaceNode>(child.get());
-        if (!place)
-            continue;
-        std::unique_ptr<SpaceNode> copy;
-        if (const auto* mesh = as<const MeshNode>(place); mesh && mesh->mesh()) {
-            auto shape = std::make_unique<MeshNode>();
-            shape->set_mesh(mesh->mesh());
-            for (std::size_t i = 0; i < mesh->mesh()->shape_names.size(); ++i)
-                shape->set_shape(mesh->mesh()->shape_names[i], mesh->shapes()[i]);
-            shape->set_material(material);
-            shape->set_casts_shadow(false);
-            copy = std::move(shape);
-        } else {
-            copy = std::make_unique<SpaceNode>();
-        }
-        copy->set_name(child->name());
-        copy->set_transform(place->transform());
-        copy->set_visible(child->visible());
-        copy_shape(*child, to.add(std::move(copy)), material);
+// The meshes of a part and below it, all in one material.
+std::unique_ptr<SpaceNode> shape_of(const SpaceNode& part, const MaterialRef& material) {
+    std::unique_ptr<SpaceNode> copy;
+    if (const auto* mesh = as<const MeshNode>(&part); mesh && mesh->mesh()) {
+        auto shape = std::make_unique<MeshNode>();
+        shape->set_mesh(mesh->mesh());
+        for (std::size_t i = 0; i < mesh->mesh()->shape_names.size(); ++i)
+            shape->set_shape(mesh->mesh()->shape_names[i], mesh->shapes()[i]);
+        shape->set_material(material);
+        shape->set_casts_shadow(false);
+        copy = std::move(shape);
+    } else {
+        copy = std::make_unique<SpaceNode>();
     }
+    copy->set_name(part.name());
+    copy->set_transform(part.transform());
+    copy->set_visible(part.visible());
+    for (const auto& child : part.children())
+        if (const auto* below = as<const SpaceNode>(child.get()))
+            copy->add(shape_of(*below, material));
+    return copy;
 }
 
 // Its first uv tells at each point how far the nearest edge is, in metres: the sides meet in a
@@ -189,14 +187,32 @@ void Placement::begin(std::string id) {
 
 void Placement::make_ghost(const Thing& item) {
     auto* model = item.node->find<SpaceNode>("Model");
-    ghost_ = &make<SpaceNode>(PREVIEW);
-    if (!model)
+    if (!model) {
+        ghost_ = &make<SpaceNode>(PREVIEW);
         return;
+    }
     model_from_pose_ = pose_of(*item.node).inverse() * model->global_transform();
-    copy_shape(*model, *ghost_, ghost_material_);
+    ghost_ = &add(shape_of(*model, ghost_material_));
+    ghost_->set_name(PREVIEW);
     ghost_->set_global_transform(model->global_transform());
-    model->set_visible(false);
+    // The water in its dish, or the tea in a cup, lies beside the model. A cord is made anew.
+    for (const auto& child : item.node->children()) {
+        auto* part = as<SpaceNode>(child.get());
+        if (!part || !part->visible() || !(as<MeshNode>(part) || part->first_below<MeshNode>()))
+            continue;
+        if (part != model && part->name() != CORD)
+            ghost_->add(shape_of(*part, ghost_material_))
+                .set_global_transform(part->global_transform());
+        part->set_visible(false);
+        taken_parts_.emplace_back(part);
+    }
     show_ghost(START);
+}
+
+void Placement::show_parts() {
+    for (const Ref<SpaceNode>& part : std::exchange(taken_parts_, {}))
+        if (part)
+            part->set_visible(true);
 }
 
 void Placement::show_ghost(Color color) {
@@ -390,8 +406,7 @@ bool Placement::confirm() {
     }
     make_the_crow_step_aside();
     apply_placement(item->id, *candidate);
-    if (Node* model = item->node->find("Model"))
-        model->set_visible(true);  // and its top is there again
+    show_parts();  // and its top is there again
     settle_riders();
     const std::string id = item->id;
     finish(false);
@@ -421,10 +436,7 @@ void Placement::cancel() {
 void Placement::finish(bool restore_focus) {
     for (const Rider& rider : std::exchange(riding_, {}))
         put(*rider.thing, rider.before);
-    if (const Thing* item = selected()) {
-        if (Node* model = item->node ? item->node->find("Model") : nullptr)
-            model->set_visible(true);
-    }
+    show_parts();
     for (SpaceNode* shown : {ghost_.get(), guides_.get()}) {
         if (shown)
             shown->free_later();

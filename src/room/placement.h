@@ -70,6 +70,8 @@ protected:
     void unhandled_input(InputEvent& event) override;
 
 private:
+    static constexpr const char* CORD = "HangingCord";  // from the window's frame
+
     struct Rider {
         Thing* thing;
         Transform from_item;  // its pose, seen from the thing that carries it
@@ -81,6 +83,7 @@ private:
     [[nodiscard]] Thing* selected() { return thing(selected_id); }
     void add_map();
     void make_ghost(const Thing& item);
+    void show_parts();
     void make_guides(const PlacementRule& rule);
     void show_ghost(Color color);
     void judge_again();
@@ -103,7 +106,8 @@ private:
     std::optional<Press> press_;
     Transform eye_;  // when the finger was last followed
     Ref<SpaceNode> ghost_, guides_;
-    Transform model_from_pose_;  // of the thing's model
+    std::vector<Ref<SpaceNode>> taken_parts_;  // of the thing, hidden while its ghost is there
+    Transform model_from_pose_;                // of the thing's model
     MaterialRef ghost_material_;
     std::string previous_id_;  // what was looked at before
     std::vector<Rider> riding_;

@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr const char* CORD = "HangingCord";
 constexpr const char* STAND_WAS_SHOWN = "placement_stand_visible";
 constexpr float CORD_RADIUS_M = 0.0015f, CORD_BELOW_M = 0.012f, CORD_LIFT_M = 0.006f;
 constexpr float LEAST_YAW_DEG = 0.0001f;

@@ -260,6 +260,18 @@ TEST(Placement, StaysUnderTheFingerThatTakesIt) {
     }
 }
 
+TEST(Placement, TakesAThingUpWithAllItsParts) {
+    TestDisk disk;
+    Room room(disk);
+    auto& water = room.add("dish", CUBE).make<MeshNode>("Water");
+    water.set_mesh(make_box({0.1f, 0.01f, 0.1f}));
+    room.placement->begin("dish");
+    EXPECT_FALSE(water.visible());
+    EXPECT_TRUE(room.placement->ghost()->find("Water"));
+    room.placement->cancel();
+    EXPECT_TRUE(water.visible());
+}
+
 TEST(Placement, ShelvesTakeAlongWhatStandsOnThem) {
     TestDisk disk;
     Room room(disk);
