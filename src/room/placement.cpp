@@ -174,6 +174,9 @@ void Placement::begin(std::string id) {
     selected_id = id;
     turns_ = item->placement ? item->placement->turns : 0;
     yaw_deg_ = item->placement ? item->placement->yaw_offset_deg : 0.0f;
+    hangs_ = item->placement && item->placement->hanging;
+    other_turns_ = 0;
+    other_yaw_deg_ = 0.0f;
     begin_twist();
     active = true;
     candidate.reset();
@@ -287,10 +290,20 @@ void Placement::move_screen(Vec2 screen) {
         below = surface.get();
         uv = hit;
     }
-    if (below)
-        set_candidate(evaluate({item->id, below->surface_id, uv, turns_, yaw_deg_}));
-    else
-        set_candidate({});
+    if (!below)
+        return set_candidate({});
+    turn_for(below->hanging());
+    set_candidate(evaluate({item->id, below->surface_id, uv, turns_, yaw_deg_}));
+}
+
+// What stands a little turned on a table hangs straight on a wall.
+void Placement::turn_for(bool hanging) {
+    if (std::exchange(hangs_, hanging) == hanging)
+        return;
+    std::swap(turns_, other_turns_);
+    std::swap(yaw_deg_, other_yaw_deg_);
+    twist_from_deg_ = angle();
+    twisted_deg_ = 0.0f;
 }
 
 // The view moves on while a finger waits at the screen's edge. And the crow does not wait until

@@ -86,6 +86,7 @@ private:
     void show_parts();
     void make_guides(const PlacementRule& rule);
     void show_ghost(Color color);
+    void turn_for(bool hanging);
     void judge_again();
     void apply_angle(float degrees);
     void put(Thing& item, const Transform& pose);
@@ -94,8 +95,9 @@ private:
     void make_the_crow_step_aside();
     void finish(bool restore_focus);
 
-    int turns_ = 0;
-    float yaw_deg_ = 0.0f;
+    int turns_ = 0, other_turns_ = 0;  // as it hangs or stands, and the other way
+    float yaw_deg_ = 0.0f, other_yaw_deg_ = 0.0f;
+    bool hangs_ = false;
     float twist_from_deg_ = 0.0f, twisted_deg_ = 0.0f;
     float rested_s_ = 0.0f;                 // since the ghost last moved
     Vec2 finger_ = Vec2::none(), grasped_;  // screen; how far the finger is from the thing's foot

@@ -272,6 +272,22 @@ TEST(Placement, TakesAThingUpWithAllItsParts) {
     EXPECT_TRUE(water.visible());
 }
 
+TEST(Placement, WhatStandsTurnedHangsStraight) {
+    TestDisk disk;
+    Room room(disk);
+    room.add("photo", {0.2f, 0.2f, 0.02f}, {.allowed_surface_kinds = {"desk", "wall"}});
+    Placement& placement = *room.placement;
+    placement.apply_placement(
+        "photo",
+        placement.evaluate({.id = "photo", .surface_id = "table", .yaw_offset_deg = 9.0f}));
+    placement.begin("photo");
+    placement.move_screen(room.seen({0.2f, 1.5f, -0.6f}));
+    ASSERT_TRUE(placement.candidate && placement.candidate->hanging);
+    EXPECT_EQ(placement.angle(), 0.0f);
+    placement.move_screen(room.seen({0.2f, 0.7f, 0.0f}));
+    EXPECT_EQ(placement.angle(), 9.0f) << "and stands again as it stood";
+}
+
 TEST(Placement, ShelvesTakeAlongWhatStandsOnThem) {
     TestDisk disk;
     Room room(disk);
