@@ -326,6 +326,17 @@ TEST_F(KeptThings, TheCorkBoardHasRoomForTwoPinnedNotes) {
     EXPECT_EQ(board.pin(notes[2]).code, "pinned");
 }
 
+TEST_F(KeptThings, APinnedPhotoStaysOnTheBoardWithItsFirstWords) {
+    const std::string file = user_path("photo.jpg");
+    Files().write(file, encode_jpeg(Image(40, 30, Image::Format::RGB), 0.5f));
+    const std::string photo =
+        std::string(CollectionService::LONE_PHOTO) + gameplay->collection->import_photo(file).id;
+    CorkBoard& board = *gameplay->first_below<CorkBoard>();
+    ASSERT_TRUE(board.pin(photo, true).ok);
+    const std::string record = gameplay->collection->update_entry(photo, "雨停了").id;
+    EXPECT_TRUE(board.is_pinned(record));
+}
+
 TEST(PhoneAlbumTest, AsksThePhoneAndTakesOnlyItsAnswer) {
     SceneTree tree;
     auto& album = tree.root().make<PhoneAlbum>("PhoneAlbum");

@@ -13,7 +13,6 @@
 namespace {
 
 constexpr Setting<bool> RECORDS{"records", "enabled", true};
-constexpr std::string_view LONE_PHOTO = "photo:";
 constexpr std::size_t FOR_THE_REST = 256 * 1024;  // bytes of the save that words leave free
 
 bool hexadecimal(std::string_view text, std::size_t length) {

@@ -26,7 +26,7 @@ public:
         std::string id;         // of the photo or the entry
     };
     struct Record {
-        std::string id;  // "photo:..." for a photo without words
+        std::string id;  // begins with LONE_PHOTO while a photo has no words
         std::int64_t at = 0;
         std::string text, mood, photo_id;
         bool legacy = false;  // such a photo
@@ -36,6 +36,7 @@ public:
         std::string date;  // "2026-05-31", by the player's clock
         std::vector<Record> records;
     };
+    static constexpr std::string_view LONE_PHOTO = "photo:";
     static constexpr std::size_t LONGEST_TEXT = 500, LONGEST_MOOD = 16;
     static constexpr const char* FRAMES[]{
         "photo_left",      "photo_right",       "shop_extra_frame",  "polaroid",

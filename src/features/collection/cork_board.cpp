@@ -29,6 +29,14 @@ std::span<const char* const> places(Kind kind) {
                               : std::span<const char* const>();
 }
 
+// With its first words a photo becomes a record of its own.
+std::string name_now(const std::vector<CorkBoard::Record>& records, const std::string& id) {
+    const auto record = std::ranges::find_if(records, [&](const CorkBoard::Record& one) {
+        return one.id == id || std::string(CollectionService::LONE_PHOTO) + one.photo_id == id;
+    });
+    return record != records.end() ? record->id : id;
+}
+
 }  // namespace
 
 void CorkBoard::bind(Gameplay& gameplay) {
@@ -135,9 +143,11 @@ void CorkBoard::sync() {
     Cards before;
     for (const auto& [place, id] : metadata[CARDS].entries())
         if (id.is_text())
-            before.emplace(place, id.to_text());
+            before.emplace(place, name_now(records, id.to_text()));
     const std::vector<std::string> held = pins();
     std::vector<std::string> live = held;
+    for (std::string& id : live)
+        id = name_now(records, id);
     std::erase_if(live, [&](const std::string& id) {
         const auto record = std::ranges::find(records, id, &Record::id);
         return record == records.end() || kind_of(*record) == Kind::NONE;
