@@ -21,7 +21,7 @@
 namespace {
 
 constexpr float GUIDE_LIFT_M = 0.005f;
-constexpr float TWIST_SLOP_PT = 60.0f;
+constexpr float TWIST_SLOP_PT = 60.0f, FINGERTIP_PT = 22.0f;
 constexpr double SAVE_FEET_S = 10.0;    // after the start, when nobody waits
 constexpr float CROW_LEAVES_S = 0.35f;  // after a thing has come to rest over it
 constexpr const char* PREVIEW = "PlacementPreview";
@@ -270,30 +270,64 @@ void Placement::move_screen(Vec2 screen) {
         return;
     finger_ = screen;
     eye_ = camera->global_transform();
-    const Ray ray = camera->ray(screen - grasped_);
-    float nearest = std::numeric_limits<float>::infinity();
-    const PlacementSurface* below = nullptr;
-    Vec2 uv;
-    for (const auto& surface : surfaces) {
-        if (!item->rule->allows(surface->surface_kind) || !surface_available(*surface))
-            continue;
-        const PlacementSurface::Frame frame = surface->frame(room());
-        const float slope = dot(ray.direction, frame.n);
-        if (slope >= -0.0001f)  // seen from behind
-            continue;
-        const float distance = dot(frame.origin - ray.from, frame.n) / slope;
-        const Vec2 hit = frame.uv_of(ray.at(distance)), lo = surface->lo(), hi = surface->hi();
-        if (distance < 0.0f || distance >= nearest || hit.x < lo.x || hit.x > hi.x ||
-            hit.y < lo.y || hit.y > hi.y)
-            continue;
-        nearest = distance;
-        below = surface.get();
-        uv = hit;
-    }
+    const auto [below, uv] = aim(*item, *camera, screen - grasped_);
     if (!below)
         return set_candidate({});
     turn_for(below->hanging());
-    set_candidate(evaluate({item->id, below->surface_id, uv, turns_, yaw_deg_}));
+    PlacementEvaluation there = evaluate({item->id, below->surface_id, uv, turns_, yaw_deg_});
+    if (there.reason == PlacementEvaluation::Reason::EDGE)
+        there = evaluate({item->id, below->surface_id, drawn_in(*item, there), turns_, yaw_deg_});
+    set_candidate(std::move(there));
+}
+
+// What the finger points at or, if there is nothing, the edge that its tip still touches: from a
+// seat a sill is narrower than a finger, and of a high shelf only the edge is seen.
+Placement::Aim Placement::aim(const Thing& item, const Camera& camera, Vec2 screen) const {
+    const Ray ray = camera.ray(screen);
+    Aim seen, touched;
+    float nearest = std::numeric_limits<float>::infinity();
+    float least = Tokens::pt(*this, FINGERTIP_PT);
+    for (const auto& surface : surfaces) {
+        if (!item.rule->allows(surface->surface_kind) || !surface_available(*surface))
+            continue;
+        const PlacementSurface::Frame frame = surface->frame(room());
+        const float slope = dot(ray.direction, frame.n);
+        if (std::abs(slope) < 0.0001f)
+            continue;
+        const float away = dot(frame.origin - ray.from, frame.n) / slope;
+        if (away < 0.0f)
+            continue;
+        const Vec2 hit = frame.uv_of(ray.at(away));
+        const Vec2 uv = min(max(hit, surface->lo()), surface->hi());
+        const Vec3 place = frame.at(uv);
+        if (uv == hit && slope < 0.0f) {
+            if (away < nearest) {
+                nearest = away;
+                seen = {surface.get(), uv};
+            }
+        } else if (const float off = distance(camera.project(place), screen);
+                   !camera.behind(place) && off < least) {
+            least = off;
+            touched = {surface.get(), uv};
+        }
+    }
+    return seen.surface ? seen : touched;
+}
+
+// The nearest place at which all of it stands on the surface.
+Vec2 Placement::drawn_in(const Thing& item, const PlacementEvaluation& at) const {
+    constexpr float ROUNDING_M = 0.001f;
+    const PlacementSurface& on = *surface(at.surface_id);
+    const PlacementSurface::Frame frame = on.frame(room());
+    const auto keep = [&](float value, Vec3 along, float from, float to) {
+        const Vec3 size = at.occupied.size() * along;
+        const float half = (std::abs(size.x) + std::abs(size.y) + std::abs(size.z)) / 2 +
+                           item.rule->edge_margin + ROUNDING_M;
+        return from + half < to - half ? std::clamp(value, from + half, to - half)
+                                       : (from + to) / 2;
+    };
+    const Vec2 lo = on.lo(), hi = on.hi();
+    return {keep(at.uv.x, frame.u, lo.x, hi.x), keep(at.uv.y, frame.v, lo.y, hi.y)};
 }
 
 // What stands a little turned on a table hangs straight on a wall.

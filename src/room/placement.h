@@ -8,6 +8,7 @@
 #include "platform/tree/signal.h"
 #include "room/placement_judge.h"
 
+class Camera;
 class PlacementHost;
 class PlacementHud;
 
@@ -78,6 +79,11 @@ private:
         Transform before;
     };
 
+    struct Aim {
+        const PlacementSurface* surface = nullptr;
+        Vec2 uv;
+    };
+
     [[nodiscard]] bool world_input_allowed() const;
     [[nodiscard]] PlacementHost* host() const;
     [[nodiscard]] Thing* selected() { return thing(selected_id); }
@@ -86,6 +92,8 @@ private:
     void show_parts();
     void make_guides(const PlacementRule& rule);
     void show_ghost(Color color);
+    [[nodiscard]] Aim aim(const Thing& item, const Camera& camera, Vec2 screen) const;
+    [[nodiscard]] Vec2 drawn_in(const Thing& item, const PlacementEvaluation& at) const;
     void turn_for(bool hanging);
     void judge_again();
     void apply_angle(float degrees);

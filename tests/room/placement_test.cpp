@@ -288,6 +288,29 @@ TEST(Placement, WhatStandsTurnedHangsStraight) {
     EXPECT_EQ(placement.angle(), 9.0f) << "and stands again as it stood";
 }
 
+TEST(Placement, SlidesAlongTheEdgeThatAFingertipTouches) {
+    TestDisk disk;
+    Room room(disk);
+    room.add("cube", CUBE);
+    Placement& placement = *room.placement;
+    placement.add_surface({.surface_id = "above_the_eyes",
+                           .surface_kind = "shelf",
+                           .origin = {0, 2.2f, -0.4f},
+                           .extent = {1, 0.25f}});
+    placement.begin("cube");
+    for (const auto& [surface, edge] :
+         {std::pair{"table", Vec3{0.3f, 0.7f, -0.5f}}, {"above_the_eyes", {0.3f, 2.2f, -0.275f}}}) {
+        SCOPED_TRACE(surface);
+        placement.move_screen(room.seen(edge) - Vec2{0, 12});
+        ASSERT_TRUE(placement.candidate);
+        EXPECT_EQ(placement.candidate->surface_id, surface);
+        EXPECT_TRUE(placement.candidate->valid());
+        EXPECT_NEAR(placement.candidate->uv.x, 0.3f, 0.03f);
+        placement.move_screen(room.seen(edge) - Vec2{0, 90});
+        EXPECT_FALSE(placement.candidate);
+    }
+}
+
 TEST(Placement, ShelvesTakeAlongWhatStandsOnThem) {
     TestDisk disk;
     Room room(disk);
