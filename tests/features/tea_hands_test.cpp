@@ -115,6 +115,20 @@ TEST_F(TeaHands, NeitherHasteNorThreeFingersSpoilIt) {
     }
 }
 
+TEST_F(TeaHands, TurnTheTableAllTheWayRoundWithoutLeavingTheHouse) {
+    ASSERT_TRUE(tea->start(TeaTime::Source::USER));
+    ASSERT_TRUE(reach(Phase::POUR));
+    const Camera& eye = *room->find<CameraRig>("CameraRig")->camera;
+    for (int swipe = 0; swipe < 12; ++swipe) {
+        touch({100, 500}, true);
+        move({420, 500});
+        touch({420, 500}, false);
+        run(0.1);
+        EXPECT_GT(eye.global_position().z, -1.2f) << swipe;
+        EXPECT_TRUE(eye.in_view(tea->stage->cup_place(TeaCup::PLAYER))) << swipe;
+    }
+}
+
 TEST_F(TeaHands, PourOnAfterThePhoneWasTurned) {
     ASSERT_TRUE(tea->start(TeaTime::Source::USER));
     ASSERT_TRUE(reach(Phase::POUR));

@@ -22,6 +22,7 @@ constexpr float PITCH_DEG[2]{-30.0f, 75.0f};
 constexpr float ZOOM[2]{0.15f, 2.4f};
 constexpr Vec2 TURN_DEG{183.0f, 137.0f};  // for a drag over the view's height
 constexpr float PAN_MOST_M = 0.8f;
+constexpr float INSIDE_Z = -1.12f;  // before the panes
 
 // As wide as a 4:3 picture, up to a limit.
 float fov_for(float aspect) {
@@ -63,6 +64,13 @@ TeaCamera::Pose TeaCamera::table_pose() const {
         ahead = (UPRIGHT_MIDDLE + UP * UPRIGHT_LOOK_UP_M - pose.eye).normalized();
     }
     pose.eye += pan_;
+    if (pose.eye.z < INSIDE_Z) {
+        // Behind the table is the window: along it the eye goes on round the cups, and closer.
+        const Vec3 middle = (aspect >= 1.0f ? BETWEEN_CUPS : UPRIGHT_MIDDLE) + pan_;
+        const Vec3 before = middle - pose.eye;
+        pose.eye.z = INSIDE_Z;
+        ahead = Quat::between(before, middle - pose.eye) * ahead;
+    }
     pose.look = pose.eye + ahead;
     return pose;
 }
