@@ -284,21 +284,29 @@ TEST_F(WorldUiTest, WhoMayNotSeeThePhotosSaysWhereToAllowIt) {
 }
 
 TEST_F(WorldUiTest, PhotosOfTheUsualFoldersCanBeChosen) {
-    const std::string home = user_path("home"), picture = home + "/Pictures/2026/lake.jpg";
+    const std::string home = user_path("home"), summer = home + "/Pictures/2026/";
     const std::string before = std::getenv("HOME") ? std::getenv("HOME") : "";
-    Files().make_folder(home + "/Pictures/2026");
-    Files().write(picture, encode_jpeg(Image(64, 48, Image::Format::RGB), 0.8f));
+    Files().make_folder(summer);
+    const std::string lake = encode_jpeg(Image(64, 48, Image::Format::RGB), 0.8f);
+    for (int i = 0; i < 70; ++i)
+        Files().write(summer + std::to_string(i) + ".jpg", lake);
     ::setenv("HOME", home.c_str(), 1);
     std::string chosen;
-    ui->add(std::make_unique<PhotoChooser>(
+    const auto& chooser = ui->add(std::make_unique<PhotoChooser>(
         ui->buttons, [&](const std::string& path) { chosen = path; }, [] {}));
-    for (int i = 0; i < 500 && !ui->buttons.contains("chooser_0"); ++i) {
-        tree.frame(0.02);
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
+    const auto offers = [&](const char* photo) {
+        for (int i = 0; i < 500 && !ui->buttons.contains(photo); ++i) {
+            tree.frame(0.02);
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        return ui->buttons.contains(photo);
+    };
+    ASSERT_TRUE(offers("chooser_0"));
     ::setenv("HOME", before.c_str(), 1);
-    ASSERT_TRUE(ui->buttons.contains("chooser_0"));
-    ui->buttons["chooser_0"]->pressed.emit();
-    EXPECT_EQ(chosen, picture);
+    look(0.1);
+    chooser.first_below<TouchScroll>()->apply(5000);
+    ASSERT_TRUE(offers("chooser_69")) << "at the list's end there are more";
+    ui->buttons["chooser_69"]->pressed.emit();
+    EXPECT_TRUE(chosen.starts_with(summer));
     Files().remove_all(home);
 }

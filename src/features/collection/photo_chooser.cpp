@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <cstdlib>
+#include <optional>
 #include <thread>
 
 #include "features/collection/photo_print.h"
@@ -15,7 +17,8 @@
 
 namespace {
 
-constexpr std::size_t MOST = 60, MOST_FOLDERS = 200;
+constexpr std::size_t AT_ONCE = 60, MOST_FOLDERS = 200;
+constexpr float KEPT_SCREENS = 3.0f;  // pictures farther from sight are let go
 constexpr float WIDEST = 520, MARGIN = 20, TILE = 104, GAP = 10, HEAD = 56;
 constexpr int SMALL = 208;  // pixels of a tile's picture
 
@@ -96,8 +99,8 @@ std::vector<std::string> PhotoChooser::pictures(const std::vector<std::string>& 
     }
     std::ranges::sort(found, std::ranges::greater(), &Found::at);
     std::vector<std::string> paths;
-    for (std::size_t i = 0; i < std::min(found.size(), MOST); ++i)
-        paths.push_back(std::move(found[i].path));
+    for (Found& picture : found)
+        paths.push_back(std::move(picture.path));
     return paths;
 }
 
@@ -134,32 +137,40 @@ void PhotoChooser::ready() {
     lay_out();
 }
 
-void PhotoChooser::show(const std::vector<std::string>& paths) {
-    PageKit kit(*column_, buttons_);
-    if (paths.empty()) {
+void PhotoChooser::show(std::vector<std::string> paths) {
+    paths_ = std::move(paths);
+    if (paths_.empty()) {
+        PageKit kit(*column_, buttons_);
         kit.text(*column_,
                  system_info().mobile() ? "手机里还没有找到照片。"
                                         : "“图片”和“下载”文件夹里还没有照片。把照片拖进窗口也行。",
                  Tokens::TYPE.secondary, Tokens::PANEL_INK2);
     } else {
-        auto& scroll = column_->make<TouchScroll>("Scroll");
-        scroll.set_counts_from_press(true);
-        scroll.set_stretch(0, 1);
-        tiles_ = &scroll.make<Grid>("Tiles");
+        scroll_ = &column_->make<TouchScroll>("Scroll");
+        scroll_->set_counts_from_press(true);
+        scroll_->set_stretch(0, 1);
+        tiles_ = &scroll_->make<Grid>("Tiles");
         tiles_->set_gaps({GAP, GAP});
-        for (std::size_t i = 0; i < paths.size(); ++i) {
-            auto& button = tiles_->make<Button>("Photo");
-            StyleBox ground;
-            ground.fill = Tokens::PANEL_TILE;
-            ground.radius = {8, 8, 8, 8};
-            button.set_style(ground);
-            button.pressed.connect([this, path = paths[i]] { chosen_(path); });
-            kit.keep("chooser_" + std::to_string(i), button);
-            auto& picture = button.make<PictureBox>("Picture", Graphic());
-            picture.fill_parent();
-            picture.set_pointer_mode(PointerMode::IGNORE);
-            waiting_.insert(waiting_.begin(), {paths[i], &picture});
-        }
+        offer_more();
+    }
+    lay_out();
+}
+
+void PhotoChooser::offer_more() {
+    PageKit kit(*column_, buttons_);
+    const std::size_t end = std::min(paths_.size(), offered_.size() + AT_ONCE);
+    for (std::size_t i = offered_.size(); i < end; ++i) {
+        auto& button = tiles_->make<Button>("Photo");
+        StyleBox ground;
+        ground.fill = Tokens::PANEL_TILE;
+        ground.radius = {8, 8, 8, 8};
+        button.set_style(ground);
+        button.pressed.connect([this, i] { chosen_(paths_[i]); });
+        kit.keep("chooser_" + std::to_string(i), button);
+        auto& picture = button.make<PictureBox>("Picture", Graphic());
+        picture.fill_parent();
+        picture.set_pointer_mode(PointerMode::IGNORE);
+        offered_.push_back({&button, &picture});
     }
     lay_out();
 }
@@ -182,22 +193,40 @@ void PhotoChooser::lay_out() {
     card_->set_rect({{(view.x - width) / 2, (view.y - height) / 2}, {width, height}});
 }
 
-// One picture after the other: the list is there before them.
+// One picture after the other, first what is in sight: the list is there before them.
 void PhotoChooser::process(double) {
     if (done(finding_))
         show(finding_.get());
+    if (!scroll_)
+        return;
+    const float top = scroll_->position_now(), screen = room().y;
+    if (offered_.size() < paths_.size() && top > scroll_->limit() - screen)
+        offer_more();
     if (reading_.valid()) {
         if (!done(reading_))
             return;
         if (Image image = reading_.get(); !image.empty())
-            for_->set_graphic(Graphic(std::make_shared<Texture>(
+            offered_[reads_].picture->set_graphic(Graphic(std::make_shared<Texture>(
                 std::move(image), TextureOptions{.to_linear = false, .repeat = false})));
     }
-    if (waiting_.empty())
+    std::optional<std::size_t> next;
+    float nearest = KEPT_SCREENS * screen;
+    for (std::size_t i = 0; i < offered_.size(); ++i) {
+        Tile& tile = offered_[i];
+        const float away = std::abs(tile.button->position().y - top);
+        if (tile.read && away > KEPT_SCREENS * screen) {
+            tile.picture->set_graphic(Graphic());
+            tile.read = false;
+        } else if (!tile.read && away < nearest) {
+            nearest = away;
+            next = i;
+        }
+    }
+    if (!next)
         return;
-    for_ = waiting_.back().picture;
-    reading_ = begin([path = waiting_.back().path] { return small_picture(path); });
-    waiting_.pop_back();
+    reads_ = *next;
+    offered_[reads_].read = true;
+    reading_ = begin([path = paths_[reads_]] { return small_picture(path); });
 }
 
 void PhotoChooser::unhandled_input(InputEvent& event) {

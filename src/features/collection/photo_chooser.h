@@ -9,13 +9,15 @@
 #include "platform/canvas/picture_box.h"
 #include "ui/page_kit.h"
 
-// Where no phone offers its own: the newest pictures of the player's usual folders, to choose one.
+class TouchScroll;
+
+// Where no phone offers its own: the pictures of the player's usual folders, to choose one.
 class PhotoChooser final : public CanvasLayer {
 public:
     PhotoChooser(ButtonsById& buttons, std::function<void(const std::string&)> chosen,
                  std::function<void()> closed);
 
-    // Newest first, no more than fit into a quick look.
+    // Newest first.
     [[nodiscard]] static std::vector<std::string> pictures(const std::vector<std::string>& folders);
     [[nodiscard]] static std::vector<std::string> usual_folders();
     [[nodiscard]] static std::vector<std::string> picture_folders();  // made for nothing else
@@ -27,20 +29,24 @@ protected:
 
 private:
     void lay_out();
-    void show(const std::vector<std::string>& paths);
+    void show(std::vector<std::string> paths);
+    void offer_more();
 
     ButtonsById& buttons_;
     std::function<void(const std::string&)> chosen_;
     std::function<void()> closed_;
     Panel* card_ = nullptr;
     Column* column_ = nullptr;
+    TouchScroll* scroll_ = nullptr;
     Grid* tiles_ = nullptr;
     std::future<std::vector<std::string>> finding_;
+    std::vector<std::string> paths_;
     struct Tile {
-        std::string path;
+        Button* button;
         PictureBox* picture;
+        bool read = false;
     };
-    std::vector<Tile> waiting_;  // the last one is read next
+    std::vector<Tile> offered_;  // the first of them; more when the player comes to their end
     std::future<Image> reading_;
-    PictureBox* for_ = nullptr;
+    std::size_t reads_ = 0;  // for this one
 };
