@@ -1,0 +1,4 @@
+// Asked by the leak checker of BUILD=sanitize.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libdbus-1";  // the system's message bus keeps what a window has asked it
+}
