@@ -12,6 +12,21 @@ namespace {
 constexpr Setting<bool> FOOTPRINTS{"placement", "footprints", true};
 constexpr float TRAILS_M = 0.05f;  // below its own ground
 
+Box box_below(Node& drawn, const Transform& into, float height) {
+    Box box;
+    drawn.visit([&](Node& part) {
+        const auto* mesh = as<MeshNode>(&part);
+        if (!mesh || !mesh->mesh())
+            return;
+        const Transform place = into * mesh->global_transform();
+        for (const Surface& surface : mesh->mesh()->surfaces)
+            for (const Vec3 position : surface.positions)
+                if (const Vec3 point = place * position; point.y < height)
+                    box.add(point);
+    });
+    return box;
+}
+
 }  // namespace
 
 const char* PlacementEvaluation::code_of(Reason reason) {
@@ -109,9 +124,11 @@ void PlacementJudge::enroll(const std::string& id, SpaceNode& node,
     entry.node = &node;
     entry.rule = std::move(rule);
     entry.box = entry.hanging_box = {};
+    entry.leaves = Vec3::none();
     const Transform into = pose_of(node).inverse();
-    const Node* model = node.find("Model");
-    const_cast<Node&>(model ? *model : node).visit([&](Node& part) {
+    Node* const model = node.find("Model");
+    Node& drawn = model ? *model : node;
+    drawn.visit([&](Node& part) {
         const auto* mesh = as<MeshNode>(&part);
         if (!mesh || !mesh->mesh() || mesh->local_bounds().empty())
             return;
@@ -125,8 +142,10 @@ void PlacementJudge::enroll(const std::string& id, SpaceNode& node,
     if (entry.hanging_box.empty())
         entry.hanging_box = entry.box;
     // Long leaves hang over the edge: such a plant stands at its pot's foot.
-    if (entry.rule->allows("shelf") && entry.box.min.y < -TRAILS_M && entry.box.max.y > 0.0f)
+    if (entry.rule->allows("shelf") && entry.box.min.y < -TRAILS_M && entry.box.max.y > 0.0f) {
+        entry.leaves = box_below(drawn, into, -TRAILS_M).center();
         entry.box.min.y = 0.0f;
+    }
 }
 
 // --- What rests on what ---

@@ -27,7 +27,8 @@ public:
         std::string id;  // of its target
         Ref<SpaceNode> node;
         std::shared_ptr<const PlacementRule> rule;
-        Box box, hanging_box;  // in its own space, metres; without its stand when it hangs
+        Box box, hanging_box;        // in its own space, metres; without its stand when it hangs
+        Vec3 leaves = Vec3::none();  // the middle of those that hang down from where it stands
         std::optional<PlacementEvaluation> placement;  // where it was last put
         std::optional<Box>
             reserved;                // where it will stand in a moment, while the room is furnished

@@ -252,6 +252,13 @@ Reason PlacementJudge::Trial::clear_of_planter_and_tin() {
 }
 
 Reason PlacementJudge::Trial::stands_on_surface() {
+    constexpr float TOUCHING_M = 0.02f;  // leaves that fall along the edge
+    if (level_ && thing_->leaves.finite()) {
+        const Vec2 middle = frame_.uv_of(*found_.transform * thing_->leaves);
+        const Vec2 within = surface_->extent * 0.5f - Vec2{TOUCHING_M, TOUCHING_M};
+        if (std::abs(middle.x) < within.x && std::abs(middle.y) < within.y)
+            return Reason::CANNOT_ATTACH;  // they would grow through it
+    }
     const Vec2 uv = found_.uv;
     if (surface_->surface_kind == "window_frame")
         found_.occupied.add(frame_.at({uv.x, surface_->extent.y / 2 - CORD_BELOW_M}) +

@@ -180,6 +180,18 @@ TEST(Placement, SaysWhatMayStandWhereAndWhyNot) {
     EXPECT_NEAR(room.ask("cube", "table", {0, 0}).transform->origin.y, 0.703f, 0.0001f);
 }
 
+TEST(Placement, LongLeavesHangDownBesideTheTable) {
+    TestDisk disk;
+    Room room(disk);
+    SpaceNode& plant = room.add("plant", {0.1f, 0.1f, 0.1f});
+    auto& leaves = plant.find("Model")->make<MeshNode>("Leaves");
+    leaves.set_mesh(make_box({0.1f, 0.3f, 0.05f}));
+    leaves.set_position({0, -0.2f, 0.1f});
+    room.placement->enroll("plant", plant, std::make_shared<PlacementRule>());
+    EXPECT_EQ(room.ask("plant", "table", {0, 0}).reason, Reason::CANNOT_ATTACH);
+    EXPECT_EQ(room.ask("plant", "table", {0, -0.45f}).reason, Reason::READY);
+}
+
 TEST(Placement, SleepingCrowsStayAndWakefulOnesStepAside) {
     TestDisk disk;
     Room room(disk);
