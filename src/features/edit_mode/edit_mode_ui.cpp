@@ -23,8 +23,8 @@ namespace {
 constexpr float MARGIN = 24, BUTTON = 44, STORE_ICON = 34, CORNER_ICON = 28;
 constexpr float HANDLE = 48, PHONE = 500, CORNER = 18;
 constexpr float OPEN_SHARE = 0.55f, OPEN_SHARE_LYING = 0.5f, TALLEST = 320, TALLEST_PHONE = 360;
-constexpr float TILE = 76, NAME = 20, TILE_WIDTH = 92;
-constexpr Vec2 TILE_GAPS{16, 14};
+constexpr float TILE = 76, NAME = 20, TABS = 44, BELOW_TILES = 14;
+constexpr Vec2 TILE_GAPS{12, 14};  // at least
 constexpr float OPENS_PER_S = 14, BLUR = 3.6f;
 constexpr float DOT = 5, LEAST_DOT = 2.5f, LIT_S = 2.4f;
 constexpr float DOT_SHARE = 0.17f;   // of a small thing's width: it must not vanish below its dot
@@ -247,7 +247,8 @@ float EditModeUi::drawer_height() const {
     const Vec2 view = room();
     const bool phone = std::min(view.x, view.y) < PHONE;
     const float share = view.x > view.y ? OPEN_SHARE_LYING : OPEN_SHARE;
-    return std::min(view.y * share, phone ? TALLEST_PHONE : TALLEST);
+    const float one_row = HANDLE + TABS + column_->gap() + TILE + NAME + BELOW_TILES;
+    return std::max(one_row, std::min(view.y * share, phone ? TALLEST_PHONE : TALLEST));
 }
 
 void EditModeUi::lay_out() {
@@ -263,9 +264,12 @@ void EditModeUi::lay_out() {
     handle_->set_rect({{0, 0}, {view.x, HANDLE}});
     const float side = std::max(MARGIN, std::max(safe.left, safe.right));
     const float inner = view.x - 2 * side;
-    column_->set_rect({{side, HANDLE}, {inner, std::max(0.0f, drawer_height() - HANDLE - 14)}});
+    column_->set_rect({{side, HANDLE}, {inner, drawer_height() - HANDLE - BELOW_TILES}});
     column_->set_visible(open_ > 0.0f);
-    tiles_->set_columns(std::max(2, static_cast<int>((view.x - 48) / TILE_WIDTH)));
+    const int across = std::max(2, static_cast<int>((inner + TILE_GAPS.x) / (TILE + TILE_GAPS.x)));
+    tiles_->set_columns(across);
+    const float left = inner - static_cast<float>(across) * TILE;
+    tiles_->set_gaps({left / static_cast<float>(across - 1), TILE_GAPS.y});
 }
 
 void EditModeUi::process(double dt) {
