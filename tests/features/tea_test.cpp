@@ -249,6 +249,10 @@ TEST_F(Tea, TalksLeadToItAndGoOnAfterwards) {
     EXPECT_TRUE(director.waits_for("tea_done"));
     ASSERT_TRUE(reach(Phase::POUR));
     EXPECT_FALSE(room->find<SpaceNode>("sill_books_01")->visible());
+    pour_both();
+    ASSERT_TRUE(reach(Phase::AFTER, 90));
+    run(5);
+    EXPECT_TRUE(tea->crow->sitting()) << "nobody talks meanwhile";
     tea->leave();
     run(0.2);
     EXPECT_TRUE(director.is_busy());

@@ -334,9 +334,12 @@ void TeaTime::process(double dt) {
             if (phase_s_ > BREATH_S)  // nobody sits on with the crow who has already left
                 go(alone || early_ ? Phase::WRAP : Phase::AFTER);
             break;
-        case Phase::AFTER:
-            crow->rest(gameplay_->director->is_busy());
+        case Phase::AFTER: {
+            // A talk that only waits for the end of the tea needs nobody to stand up.
+            const RoomDirector& director = *gameplay_->director;
+            crow->rest(director.is_busy() && !director.waits_for(DONE));
             break;
+        }
         case Phase::WRAP:
             if (phase_s_ >= config.wrap_s)
                 finish();
