@@ -152,6 +152,8 @@ TEST_F(Tea, GoesFromTheKnockToTheQuietAtTheWindow) {
     ASSERT_TRUE(reach(Phase::PLAY, 1));
     table()->sip_start.emit();
     EXPECT_EQ(tea->phase(), Phase::SIP);
+    run(20);
+    EXPECT_LT(table()->tea(TeaCup::CROW).fill, 0.5f) << "it drinks along";
     table()->tea(TeaCup::PLAYER).fill = 0.0f;
     table()->sip_end.emit();
     ASSERT_TRUE(reach(Phase::AFTER, 60)) << "once the crow has emptied its cup too";

@@ -466,13 +466,11 @@ void TeaTime::step_sip() {
     const bool crow_drinks = stage->fill(TeaCup::CROW) > CROW_EMPTY;
     if (player_sips_ || crow_drinks)
         quiet_from_s_ = phase_s_;
-    if (player_sips_)
-        return;
     // Tea that is left can still be drunk at the window.
     const bool over = !drinks_to_empty() || cups_empty() || phase_s_ - quiet_from_s_ > WAITS_S;
-    if (phase_s_ > LEAST_SIP_S && (early_ || over)) {
+    if (!player_sips_ && phase_s_ > LEAST_SIP_S && (early_ || over)) {
         go(Phase::BREATHE);
-    } else if (crow_drinks && phase_s_ - last_sip_s_ >= CROW_SIPS_EVERY_S) {
+    } else if (drinks_to_empty() && crow_drinks && phase_s_ - last_sip_s_ >= CROW_SIPS_EVERY_S) {
         last_sip_s_ = phase_s_;
         crow->forget_sip();
         crow->sip(false);
