@@ -62,7 +62,7 @@ void LegalReader::build() {
     auto& page = make<Panel>("LegalReader");
     page.set_theme(Tokens::make_theme(*this));
     StyleBox paper;
-    paper.fill = Tokens::DIALOG_BG.with_alpha(1.0f);
+    paper.fill = Tokens::DIALOG_BG;
     page.set_style(paper);
     page.fill_parent();
 

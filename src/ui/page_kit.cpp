@@ -10,6 +10,7 @@ namespace {
 
 constexpr float CARD_MARGIN = 16, ROW_HEIGHT = 46, SWITCH_HEIGHT = 52, BUTTON_HEIGHT = 52;
 constexpr float SECTION_GAP = 10;
+constexpr float ROUND = 48;
 constexpr Vec2 TILE_GAPS{12, 14};
 
 }  // namespace
@@ -173,6 +174,25 @@ Button& PageKit::icon_button(Node& parent, std::string_view id, const char* icon
     button.set_style(ControlState::PRESSED, touched.set_radius(22));
     button.pressed.connect(std::move(action));
     keep(id, button);
+    return button;
+}
+
+Button& PageKit::round_button(Node& parent, std::string_view id, const char* icon, Action action,
+                              bool primary) {
+    Button& button = icon_button(parent, id, icon, ROUND / 2, std::move(action));
+    button.set_min_size({ROUND, ROUND});
+    StyleBox disc;
+    disc.set_radius(ROUND / 2).set_border(1.0f, Tokens::PANEL_LINE);
+    button.set_style(disc);
+    disc.fill = primary ? Tokens::ACCENT_PRESSED : Tokens::PANEL_TILE_ON;
+    button.set_style(ControlState::PRESSED, disc);
+    if (!primary)
+        return button;
+    disc.fill = Tokens::ACCENT;
+    for (const ControlState state : {ControlState::NORMAL, ControlState::HOVER})
+        button.set_style(state, disc);
+    button.set_icon_color(Tokens::INK);
+    button.set_icon_color(ControlState::DISABLED, Tokens::PANEL_INK3);
     return button;
 }
 

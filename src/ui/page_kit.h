@@ -76,6 +76,9 @@ public:
     // No ground; an icon from "ui/icons/".
     Button& icon_button(Node& parent, std::string_view id, const char* icon, float size,
                         Action action);
+    // Where a thumb is: a ring around its icon, or a gold disc for the one thing to press.
+    Button& round_button(Node& parent, std::string_view id, const char* icon, Action action,
+                         bool primary = false);
 
     // Things to choose from.
     TileGrid& tiles(Node& parent, float least = TileButton::LEAST);

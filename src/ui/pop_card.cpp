@@ -7,6 +7,7 @@
 namespace {
 
 constexpr float LEAST_BESIDE = 20, BELOW_ANCHOR = 4;
+constexpr float EDGE = 16;  // of the screen, for a card that hangs
 
 }  // namespace
 
@@ -22,8 +23,7 @@ void PopCard::entered() {
     veil.fill_parent();
     veil.set_theme(Tokens::make_panel_theme(*this));
     card_ = &veil.make<Panel>("Card");
-    card_->set_style(
-        Tokens::card(*card_, Tokens::DIALOG_BG.with_alpha(1.0f), Tokens::RADIUS.sm, look_.margin));
+    card_->set_style(Tokens::card(*card_, Tokens::DIALOG_BG, Tokens::RADIUS.sm, look_.margin));
     column_ = &card_->make<Column>("Column");
     column_->set_gap(Tokens::SPACE.md);
     veil.touched.connect([this](InputEvent& event) {
@@ -38,18 +38,19 @@ void PopCard::close() {
 }
 
 void PopCard::process(double) {
-    if ((stays && !stays()) || (hangs_ && !anchor_))
+    if (stays && !stays())
         return close();
     const Vec2 view = room();
     const float most = view.x - 2 * LEAST_BESIDE;
     const float width = std::min(look_.width > 0 ? look_.width : card_->natural_size().x, most);
     const Vec2 size{width, card_->natural_size(width).y};
-    if (const Control* anchor = anchor_.get()) {
-        const Rect from = anchor->screen_rect();
-        const Vec2 corner = from_screen(from.end());
-        const float left =
-            std::clamp(corner.x - width, LEAST_BESIDE, view.x - LEAST_BESIDE - width);
-        card_->set_rect({{left, corner.y + BELOW_ANCHOR}, size});
+    if (hangs_) {
+        const Control* anchor = anchor_.get();
+        if (!anchor || anchor->freed())  // the page was built anew, perhaps for a turned phone
+            return close();
+        const Vec2 corner = from_screen(anchor->screen_rect().end());
+        const float right = std::min(corner.x, view.x - EDGE);
+        card_->set_rect({{std::max(EDGE, right - width), corner.y + BELOW_ANCHOR}, size});
         return;
     }
     // On a phone that lies it grows smaller rather than be cut off.

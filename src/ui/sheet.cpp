@@ -12,6 +12,7 @@ namespace {
 constexpr float CORNER = 28, CONTENT_WIDEST = 600;
 constexpr float SIDE_WIDTH = 400, SIDE_WIDTH_SHORT = 330;
 constexpr float TALLEST = 0.82f, LEAST_HEIGHT = 220;
+constexpr float LONGEST_PAGE = 820;  // or what stands below it is far from its words
 constexpr Vec2 HANDLE{36, 5};
 constexpr float HANG = 12;    // of a 44 point button with a 20 point drawing
 constexpr float MIST = 14;    // text fades out over so much when it leaves the list
@@ -26,6 +27,14 @@ constexpr Color SHADOW_COLOR = Color::hex(0x1c1612, 0.12f);
 constexpr float SWING_S = 0.32f;  // how long its spring takes: quick, and without overshoot
 constexpr float FADE_S = 0.16f;   // instead, for players who want less motion
 constexpr double LONGEST_FRAME_S = 1.0 / 30;  // a frame that built a page must not eat the way
+
+// Empty, it is not there.
+bool show_if_used(Control& foot) {
+    bool any = false;
+    for_each_control(foot, [&](const Control&) { any = true; });
+    foot.set_visible(any);
+    return any;
+}
 
 }  // namespace
 
@@ -54,30 +63,45 @@ Sheet::Sheet() : frost_(std::make_shared<Material>("ui/shaders/frost")) {
     });
     heading = &header->make<Label>("Heading");
     heading->set_fit(Fit::START, Fit::CENTER);
-    scroll = &rows_->make<TouchScroll>("Scroll");
+    middle_ = &rows_->make<Control>("Middle");
+    middle_->set_pointer_mode(PointerMode::PASS);
+    middle_->set_stretch(0.0f, 1.0f);
+    middle_->resized.connect([this] { share_middle(); });
+    scroll = &middle_->make<TouchScroll>("Scroll");
     scroll->set_bars(ScrollBox::Bar::OFF, ScrollBox::Bar::HIDDEN);
-    scroll->set_stretch(0.0f, 1.0f);
+    beside = &middle_->make<Column>("Beside");
+    beside->set_align(Align::END);
+    beside->set_gap(Tokens::SPACE.xs);
+    below = &rows_->make<Row>("Below");
     scroll->set_counts_from_press(true);
     page_ = &scroll->make<Margin>("Page");
     column = &page_->make<Column>("Column");
     column->set_gap(Tokens::SPACE.lg);
 
-    // The same glass again, thinning out, over the list's first line: text goes into the mist
-    // instead of being cut.
-    mist_ = &scroll->make<Control>("Mist");
-    mist_->set_pointer_mode(PointerMode::IGNORE);
-    mist_->set_material(frost_);
-    mist_->on_draw = [this](Canvas& canvas) {
-        const float strength = std::clamp(scroll->position_now() / MIST, 0.0f, 1.0f);
-        if (strength <= 0.0f)
-            return;
-        canvas.gradient({{}, mist_->size()},
-                        {{0.0f, WHITE.with_alpha(strength)}, {1.0f, WHITE.with_alpha(0.0f)}});
-    };
-    scroll->resized.connect([this] {
-        mist_->set_rect({{-SPILL, 0}, {scroll->size().x + 2 * SPILL, MIST}});
-    });
+    for (const bool low : {false, true})
+        make_mist(low);
     set_visible(false);
+}
+
+// The same glass again, thinning out, over the list's first line and over its last if something
+// stands below: text goes into the mist instead of being cut.
+void Sheet::make_mist(bool low) {
+    auto& mist = scroll->make<Control>(low ? "LowMist" : "Mist");
+    mist.set_pointer_mode(PointerMode::IGNORE);
+    mist.set_material(frost_);
+    mist.on_draw = [this, &mist, low](Canvas& canvas) {
+        const float hidden =
+            low ? scroll->limit() - scroll->position_now() : scroll->position_now();
+        const float strength = std::clamp(hidden / MIST, 0.0f, 1.0f);
+        if (strength <= 0.0f || (low && !below->visible() && !beside->visible()))
+            return;
+        canvas.gradient({{}, mist.size()}, {{0.0f, WHITE.with_alpha(low ? 0.0f : strength)},
+                                            {1.0f, WHITE.with_alpha(low ? strength : 0.0f)}});
+    };
+    scroll->resized.connect([this, &mist, low] {
+        const Vec2 room = scroll->size();
+        mist.set_rect({{-SPILL, low ? room.y - MIST : 0}, {room.x + 2 * SPILL, MIST}});
+    });
 }
 
 void Sheet::set_tint(Color tint, float blur) {
@@ -113,13 +137,23 @@ void Sheet::lay_out(Form form, bool tall) {
     } else {
         margin = {safe.left + 16, 6, safe.right + 14, 0};
     }
+    const bool foot_below = show_if_used(*below), foot_beside = show_if_used(*beside);
+    const bool ends = foot_below || foot_beside;
+    // A lying phone has room for the keyboard and the words, and for nothing else.
+    const bool only_words = foot_beside && keys > 0.0f;
+    head_->set_visible(!only_words);
+    if (only_words)
+        margin.bottom = keys + 4;
+    else if (ends)
+        margin.bottom = std::max({margin.bottom, keys > 0.0f ? 0.0f : bottom,
+                                  form == Form::WHOLE ? view.y - margin.top - LONGEST_PAGE : 0.0f});
     body_->set_sides(margin);
     // Round buttons hang out of the margins, so that their drawings stand on them.
     const Control* first = nullptr;
     for_each_control(*header, [&](Control& part) { first = first ? first : &part; });
     head_->set_sides({first == heading ? 0 : -HANG, 0, -HANG, 0});
     // The list runs on under the home bar; its last line can still be brought above it.
-    page_->set_sides({0, 0, 0, form == Form::BOTTOM ? bottom + 4 : bottom});
+    page_->set_sides({0, 0, 0, ends ? 0 : form == Form::BOTTOM ? bottom + 4 : bottom});
     if (form == Form::BOTTOM) {
         float height = TALLEST * view.y;
         if (!tall) {
@@ -131,11 +165,30 @@ void Sheet::lay_out(Form form, bool tall) {
         height = std::min(height, view.y - keys - std::max(safe.top, 12.0f));
         home_ = {{0, view.y - keys - height}, {view.x, height}};
     }
+    share_middle();
     // The keyboard came, or the page has another length: it glides there.
     shift_ = same && !calm_ ? shift_ + before - home_.position : Vec2{};
+    const float foot = std::exchange(foot_, margin.bottom);
+    sinks_ = same && !calm_ && ends ? sinks_ + foot_ - foot : 0.0f;
     set_size(home_.size);
-    body_->set_rect({{}, home_.size});
+    body_->set_rect({{}, home_.size + Vec2{0, sinks_}});
     take_place();
+}
+
+// The list has what is left beside what stays in sight.
+void Sheet::share_middle() {
+    const Vec2 room = middle_->size();
+    const float aside = beside->visible() ? beside->natural_size().x : 0.0f;
+    beside->set_rect({{room.x - aside, 0}, {aside, room.y}});
+    scroll->set_rect({{}, {room.x - (aside > 0 ? aside + Tokens::SPACE.md : 0), room.y}});
+}
+
+Vec2 Sheet::free_edge() const {
+    if (form_ != Form::WHOLE)
+        return position();
+    const CanvasLayer& layer = *CanvasLayer::of(*this);
+    return below->visible() ? Vec2{0, layer.from_screen(below->screen_rect().position).y}
+                            : layer.room();
 }
 
 // --- Its way ---
@@ -189,6 +242,10 @@ void Sheet::sink(bool calm) {
 }
 
 void Sheet::process(double dt) {
+    if (sinks_ != 0.0f) {
+        sinks_ = std::abs(sinks_) < 0.3f ? 0.0f : lerp(sinks_, 0.0f, smooth_weight(GLIDE, dt));
+        body_->set_rect({{}, home_.size + Vec2{0, sinks_}});
+    }
     if (shift_ != Vec2{} && !finger_ && course_ != Course::GOES) {
         shift_ = calm_ || shift_.length() < 0.3f ? Vec2{}
                                                  : lerp(shift_, Vec2{}, smooth_weight(GLIDE, dt));

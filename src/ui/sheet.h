@@ -22,6 +22,8 @@ public:
     void rise(bool calm);
     void sink(bool calm);
     [[nodiscard]] bool held() const { return finger_.has_value(); }
+    // Above this a message covers no button.
+    [[nodiscard]] Vec2 free_edge() const;
 
     Signal<> pulled_away;  // by the player, who has let go of it
 
@@ -30,6 +32,9 @@ public:
     Label* heading = nullptr;
     TouchScroll* scroll = nullptr;
     Column* column = nullptr;
+    // Stay in sight whatever the list shows: below it, or at its right. Empty, they take no room.
+    Row* below = nullptr;
+    Column* beside = nullptr;
 
 protected:
     void process(double dt) override;
@@ -39,6 +44,8 @@ protected:
 private:
     enum class Course { GONE, COMES, STANDS, GOES };
 
+    void make_mist(bool low);
+    void share_middle();
     void take_place();
     void drag(const Pointer& pointer);
     [[nodiscard]] float along(Vec2 way) const { return form_ == Form::SIDE ? way.x : way.y; }
@@ -51,6 +58,7 @@ private:
     Rect home_;
     float away_ = 0.0f, speed_ = 0.0f;  // from home towards its edge, points
     Vec2 shift_;  // still to go to its home: from its last one, or from where a finger left it
+    float foot_ = 0.0f, sinks_ = 0.0f;  // below its parts, and how far they still stand lower
     bool draggable_ = false;
     bool calm_ = false;  // it fades instead
     std::optional<int> finger_;
@@ -59,7 +67,7 @@ private:
     Ticket fade_;
 
     MaterialRef frost_;
-    Control *glass_, *handle_, *mist_;
+    Control *glass_, *handle_, *middle_;
     Margin *body_, *head_, *page_;
     Column* rows_;
 };

@@ -63,7 +63,7 @@ inline constexpr Color MENU_BG = Color::hex(0x221b19, 0.62f);
 inline constexpr Color MENU_BG_SHORT = Color::hex(0x221b19, 0.54f);
 inline constexpr Color LOG_BG = Color::hex(0x1e1816, 0.66f);
 inline constexpr Color SETTINGS_BG = Color::hex(0x1e1816, 0.92f);
-inline constexpr Color DIALOG_BG = Color::hex(0x2c2421, 0.97f);
+inline constexpr Color DIALOG_BG = Color::hex(0x2c2421);  // no word shows through a question
 inline constexpr Color DEV_PANEL_BG{0.11f, 0.086f, 0.07f, 0.86f};
 inline constexpr Color DEV_PANEL_TEXT = Color::hex(0xffffff, 0.85f);
 

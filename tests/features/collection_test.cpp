@@ -257,9 +257,9 @@ TEST_F(KeptThings, AFrameGivesItsPhotoBack) {
 TEST_F(KeptThings, AMessageLeavesTheTickOfARecordFree) {
     WorldUi& ui = *gameplay->ui;
     ui.open_panel("record");
+    CanvasStage::of(ui)->settle();
     ui.toast("还没保存好，可以稍后再试一次。");
     run(0.5);
-    CanvasStage::of(ui)->settle();
     const Rect pill = ui.find_below<Panel>("Toast")->screen_rect();
     EXPECT_FALSE(pill.overlaps(ui.buttons["record_keep"]->screen_rect()));
 }

@@ -25,10 +25,10 @@ void sheet(Canvas& canvas, Vec2 shift, float angle, Color paper) {
 }
 
 // Three toes forward and one back, seen from above.
-void footprint(Canvas& canvas, Vec2 at, float heading) {
+void footprint(Canvas& canvas, Vec2 at, float heading, Color ink) {
     constexpr float SCALE = 0.82f, TOE = 14 * SCALE, BACK = 7 * SCALE, PEN = 2.3f * SCALE;
     const auto line = [&](float angle, float length) {
-        canvas.line(at, at + Vec2{std::sin(angle), -std::cos(angle)} * length, PEN, INK);
+        canvas.line(at, at + Vec2{std::sin(angle), -std::cos(angle)} * length, PEN, ink);
     };
     for (const float toe : {-0.55f, 0.0f, 0.55f})
         line(heading + toe, TOE);
@@ -52,13 +52,17 @@ void BlankPrint::draw(Canvas& canvas) {
     canvas.push(Transform2D::at({}, -0.035f));
     canvas.rect(PICTURE, BLANK);
     canvas.text(TextLayout(date_, Font::load(Tokens::FONT_VOICE), 19), {-76, 62}, {.color = DATE});
+    draw_footprints(canvas, {});
+    canvas.pop();
+    canvas.pop();
+}
+
+void draw_footprints(Canvas& canvas, Vec2 middle, float strength) {
     constexpr struct {
         Vec2 at;
         float heading;
     } STEPS[]{{{-52, 54}, 0.80f}, {{-24, 18}, 0.92f}, {{-8, 38}, 1.04f},
               {{22, -8}, 0.80f},  {{36, 12}, 0.92f},  {{66, -42}, 1.04f}};
     for (const auto& step : STEPS)
-        footprint(canvas, step.at, step.heading);
-    canvas.pop();
-    canvas.pop();
+        footprint(canvas, middle + step.at, step.heading, INK.with_alpha(INK.a * strength));
 }

@@ -15,3 +15,6 @@ private:
     std::string date_;
     float scale_;
 };
+
+// Somebody has walked over the paper, towards the upper right. `strength` from 0 to 1.
+void draw_footprints(Canvas& canvas, Vec2 middle, float strength = 1.0f);

@@ -95,6 +95,18 @@ TextureRef CollectionService::texture(const std::string& id, Size size, Where wh
     return made;
 }
 
+void CollectionService::texture_later(const std::string& id, Vec2 covers,
+                                      std::function<void(const TextureRef&)> done) {
+    const auto read = [path = image_path(id, Size::FULL), covers, files = files_] {
+        return PhotoPrint::kept(path, covers, files);
+    };
+    read_later(read, [done = std::move(done)](PhotoPrint& print) {
+        done(print.ok() ? std::make_shared<Texture>(std::move(print.image),
+                                                    TextureOptions{.repeat = false})
+                        : nullptr);
+    });
+}
+
 bool CollectionService::upright(const std::string& id) const {
     const Json& photo = photos()[id];
     return photo["height"].to_int() > photo["width"].to_int();
@@ -154,9 +166,14 @@ void CollectionService::read_later(const std::string& path, Then then,
             write(print);
         return print;
     };
+    read_later(read, std::move(done));
+}
+
+void CollectionService::read_later(std::function<PhotoPrint()> read,
+                                   std::function<void(PhotoPrint&)> done) {
     // In a scripted run nothing may depend on how fast the machine is.
     const auto how = Clock::by_frames() ? std::launch::deferred : std::launch::async;
-    readings_.push_back({std::async(how, read), std::move(done)});
+    readings_.push_back({std::async(how, std::move(read)), std::move(done)});
 }
 
 // Without an entry in the profile its files do not count, and the next start takes them away.

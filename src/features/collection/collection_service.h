@@ -77,6 +77,9 @@ public:
     // Null when it cannot be read.
     [[nodiscard]] TextureRef texture(const std::string& id, Size size = Size::FULL,
                                      Where where = Where::SCREEN) const;
+    // So fine that it covers so many pixels, once it is read; null when it cannot be.
+    void texture_later(const std::string& id, Vec2 covers,
+                       std::function<void(const TextureRef&)> done);
     [[nodiscard]] bool upright(const std::string& id) const;
     [[nodiscard]] std::string image_path(std::string_view id, Size size) const;  // "": no such id
     [[nodiscard]] const std::string& folder() const { return folder_; }
@@ -93,6 +96,7 @@ private:
     };
     enum class Then { NOTHING, WRITE };
     void read_later(const std::string& path, Then then, std::function<void(PhotoPrint&)> done);
+    void read_later(std::function<PhotoPrint()> read, std::function<void(PhotoPrint&)> done);
     void write(PhotoPrint& print) const;  // on any thread
     [[nodiscard]] const Json& photos() const;
     [[nodiscard]] Result known(const std::string& request_id) const;

@@ -6,6 +6,7 @@
 #include "core/game_session.h"
 #include "features/collection/blank_print.h"
 #include "features/collection/cork_board.h"
+#include "features/collection/diary_paper.h"
 #include "features/collection/pending_photos.h"
 #include "features/collection/photo_import_queue.h"
 #include "features/collection/photo_picking.h"
@@ -78,7 +79,7 @@ protected:
 DiaryPage::DiaryPage(Gameplay& gameplay, WorldUi& ui)
     : gameplay_(gameplay), ui_(ui), collection_(*gameplay.collection) {
     if (ui.frame_target.starts_with(RECORD))
-        selected_ = ui.frame_target.substr(RECORD.size());
+        select(ui.frame_target.substr(RECORD.size()));
 }
 
 Page::Look DiaryPage::look() const {
@@ -86,6 +87,8 @@ Page::Look DiaryPage::look() const {
 }
 
 void DiaryPage::closed() {
+    if (draft_)
+        draft_->keep();
     if (PopCard* menu = menu_.get())
         menu->close();
     if (gameplay_.tin)
@@ -96,11 +99,26 @@ std::string DiaryPage::frame() const {
     return ui_.frame_target.starts_with(RECORD) ? "" : ui_.frame_target;
 }
 
+// "": back to the list, where it was left.
 void DiaryPage::open(const std::string& id) {
-    const int way = id.empty() ? -1 : 1;
+    TouchScroll& scroll = *ui_.sheet().scroll;
+    if (selected_.empty())
+        list_at_ = scroll.position_now();
+    select(id);
+    ui_.turn_page(id.empty() ? -1 : 1);
+    if (id.empty()) {
+        ui_.sheet().settle();
+        scroll.apply(list_at_);
+    }
+}
+
+// Changes that were not finished go on.
+void DiaryPage::select(const std::string& id) {
     selected_ = id;
-    editing_ = false;
-    ui_.turn_page(way);
+    draft_.reset();
+    if (!id.empty())
+        draft_.emplace("record_changes", id);
+    editing_ = draft_ && !draft_->words().empty();
 }
 
 void DiaryPage::build(PageSpace& page) {
@@ -176,14 +194,8 @@ void DiaryPage::card(PageSpace& page, Node& list, const Record& record) {
     content.set_stretch(1, 0);
     content.set_gap(wide ? 20 : 13);
     if (!record.photo_id.empty())
-        content.make<PrintedPhoto>(
-            "Photo",
-            PrintedPhoto::Source{collection_.upright(record.photo_id),
-                                 [&service = collection_, id = record.photo_id] {
-                                     return service.texture(id, CollectionService::Size::THUMB,
-                                                            CollectionService::Where::ROOM);
-                                 }},
-            PrintedPhoto::Look{}, std::hash<std::string>()(record.photo_id));
+        content.make<PrintedPhoto>("Photo", photo_of(record), PrintedPhoto::Look{},
+                                   std::hash<std::string>()(record.photo_id));
     if (!record.text.empty()) {
         auto& words = page.text(content, record.text, WORDS_SIZE);
         words.set_max_lines(CARD_LINES);
@@ -204,20 +216,17 @@ void DiaryPage::show_record(PageSpace& page, const Record& record) {
     page.header.move_child(more, page.header.children().size() - 2);
     const DateTime at = local(*gameplay_.session, record.at);
     const int zone = gameplay_.session->clock.local_datetime().utc_offset_minutes;
-    page.text(page.column,
-              month_day(at) + "  " + WEEKDAYS[weekday(record.at, zone)] +
-                  format("  %02d:%02d", at.hour, at.minute),
-              Tokens::TYPE.caption, Tokens::PANEL_INK2);
+    const std::string day = month_day(at) + "  " + WEEKDAYS[weekday(record.at, zone)] +
+                            format("  %02d:%02d", at.hour, at.minute);
+    auto& paper =
+        page.column.make<DiaryPaper>("Paper", gameplay_, CanvasLayer::of(page.column)->room());
+    paper.set_caption(day);
     if (!record.photo_id.empty())
-        page.column.make<PrintedPhoto>(
-            "Photo",
-            collection_.texture(record.photo_id, CollectionService::Size::FULL,
-                                CollectionService::Where::ROOM),
-            LARGE_PRINT, std::hash<std::string>()(record.photo_id));
+        paper.add_photo(photo_of(record), LARGE_PRINT, std::hash<std::string>()(record.photo_id));
     if (editing_)
-        editor(page, record);
+        editor(page, paper.write(), record);
     else if (!record.text.empty())
-        page.text(page.column, record.text, WORDS_SIZE).set_line_spacing(6);
+        paper.read(record.text);
     if (!editing_)
         board_switch(page, record);
     if (!record.photo_id.empty() && !frame().empty())
@@ -258,8 +267,7 @@ void DiaryPage::open_menu(Button& more, const Record& record) {
         });
         kit.keep(id, button);
     };
-    row("record_edit", "pencil", "改这句话", Tokens::PANEL_INK, [this, text = record.text] {
-        draft_ = text;
+    row("record_edit", "pencil", "改这句话", Tokens::PANEL_INK, [this] {
         editing_ = true;
         ui_.refresh_page();
     });
@@ -272,8 +280,8 @@ void DiaryPage::board_switch(PageSpace& page, const Record& record) {
     auto* board = gameplay_.first_below<CorkBoard>();
     if (!board || CorkBoard::kind_of(record) == CorkBoard::Kind::NONE)
         return;
-    SwitchRow& row =
-        page.toggle(page.column, "BoardPin", "放到纸卡板上", board->is_pinned(record.id));
+    auto& choice = page.column.make<Column>("Board");
+    SwitchRow& row = page.toggle(choice, "BoardPin", "放到纸卡板上", board->is_pinned(record.id));
     row.toggled.connect([this, board, record](bool on) {
         const auto result = board->pin(record.id, on);
         if (result.ok)
@@ -286,36 +294,41 @@ void DiaryPage::board_switch(PageSpace& page, const Record& record) {
         ui_.refresh_page();
     });
     page.keep("board_pin", row);
-    page.text(page.column, "打开的一直挂着；没选满的位置挂最新的。", Tokens::TYPE.caption,
+    page.text(choice, "打开的一直挂着；没选满的位置挂最新的。", Tokens::TYPE.caption,
               Tokens::PANEL_INK3);
 }
 
-void DiaryPage::editor(PageSpace& page, const Record& record) {
-    auto& field = page.column.make<TextArea>("RecordEdit");
-    field.set_text(draft_);
-    field.set_max_length(static_cast<int>(CollectionService::LONGEST_TEXT));
-    field.set_min_size({0, 120});
-    field.set_font_size(WORDS_SIZE);
-    field.changed.connect([this](const std::string& text) { draft_ = text; });
-    auto& actions = page.column.make<Row>("Actions");
-    actions.set_align(Align::END);
-    page.icon_button(actions, "record_edit_cancel", "close", 24,
-                     [this] {
-                         editing_ = false;
-                         ui_.refresh_page();
-                     })
+void DiaryPage::editor(PageSpace& page, TextArea& field, const Record& record) {
+    draft_->write_in(field, record.text);
+    const auto leave = [this](const std::string& id) {
+        draft_->clear();
+        select(id);
+        ui_.refresh_page();
+    };
+    page.round_button(page.foot, "record_edit_cancel", "close",
+                      [leave, id = record.id] { leave(id); })
         .set_tooltip("不改了");
-    page.icon_button(actions, "record_edit_save", "check", 24,
-                     [this, id = record.id] {
-                         const auto result = collection_.update_entry(id, draft_);
-                         if (!result.ok)
-                             return ui_.show_result(result);
-                         selected_ = result.id;
-                         editing_ = false;
-                         ui_.refresh_page();
-                     })
-        .set_tooltip("就这样");
+    page.foot.make<Spacer>("Gap");
+    const auto save = [this, leave, &field, id = record.id] {
+        const auto result = collection_.update_entry(id, field.text());
+        if (!result.ok)
+            return ui_.show_result(result);
+        leave(result.id);
+    };
+    page.round_button(page.foot, "record_edit_save", "check", save, true).set_tooltip("就这样");
     field.take_focus();
+}
+
+PrintedPhoto::Source DiaryPage::photo_of(const Record& record) const {
+    CollectionService& service = collection_;
+    return {.upright = service.upright(record.photo_id),
+            .load =
+                [&service, id = record.photo_id] {
+                    return service.texture(id, CollectionService::Size::THUMB,
+                                           CollectionService::Where::ROOM);
+                },
+            .sharpen = [&service, id = record.photo_id](
+                           Vec2 pixels, auto done) { service.texture_later(id, pixels, done); }};
 }
 
 void DiaryPage::ask_delete(const std::string& id) {
@@ -323,6 +336,7 @@ void DiaryPage::ask_delete(const std::string& id) {
         const auto result = collection_.delete_entry(id);
         if (!result.ok)
             return ui_.show_result(result);
+        draft_->clear();
         open("");
     });
 }

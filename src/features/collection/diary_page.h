@@ -1,9 +1,14 @@
 #pragma once
 
+#include <optional>
+
 #include "features/collection/collection_service.h"
+#include "features/collection/printed_photo.h"
+#include "features/ui/draft.h"
 #include "features/ui/page.h"
 
 class PopCard;
+class TextArea;
 
 // What the player has kept, day by day, and one record at a time.
 class DiaryPage final : public Page {
@@ -24,8 +29,10 @@ private:
     void card(PageSpace& page, Node& list, const Record& record);
     void show_record(PageSpace& page, const Record& record);
     void board_switch(PageSpace& page, const Record& record);
-    void editor(PageSpace& page, const Record& record);
+    void editor(PageSpace& page, TextArea& field, const Record& record);
+    [[nodiscard]] PrintedPhoto::Source photo_of(const Record& record) const;
     void open(const std::string& id);
+    void select(const std::string& id);
     void open_menu(Button& more, const Record& record);
     void ask_delete(const std::string& id);
     [[nodiscard]] std::string frame() const;  // that waits for a photo
@@ -33,7 +40,9 @@ private:
     Gameplay& gameplay_;
     WorldUi& ui_;
     CollectionService& collection_;
-    std::string selected_, draft_;
+    std::string selected_;
+    std::optional<Draft> draft_;  // of the selected record's words
     bool editing_ = false;
+    float list_at_ = 0.0f;  // where the list was left
     Ref<PopCard> menu_;
 };

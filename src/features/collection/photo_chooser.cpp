@@ -119,8 +119,7 @@ void PhotoChooser::ready() {
     scrim.fill_parent();
     scrim.set_theme(Tokens::make_panel_theme(*this));
     card_ = &scrim.make<Panel>("Card");
-    card_->set_style(
-        Tokens::card(*card_, Tokens::DIALOG_BG.with_alpha(1.0f), Tokens::RADIUS.sm, MARGIN));
+    card_->set_style(Tokens::card(*card_, Tokens::DIALOG_BG, Tokens::RADIUS.sm, MARGIN));
     column_ = &card_->make<Column>("Column");
     column_->set_gap(Tokens::SPACE.md);
     PageKit kit(*column_, buttons_);

@@ -48,3 +48,18 @@ PhotoPrint PhotoPrint::make(const std::string& path, const Files& files) {
     print.image = std::move(image);
     return print;
 }
+
+PhotoPrint PhotoPrint::kept(const std::string& path, Vec2 covers, const Files& files) {
+    std::string bytes;
+    if (!files.read(path, bytes, MOST_BYTES))
+        return {"missing_image"};
+    const Image image = decode_image(bytes, MOST_PIXELS);
+    if (image.empty())
+        return {"invalid_image"};
+    const Vec2 share =
+        covers / Vec2{static_cast<float>(image.width), static_cast<float>(image.height)};
+    const auto side = static_cast<float>(std::max(image.width, image.height));
+    PhotoPrint print;
+    print.image = within(image, static_cast<int>(std::ceil(side * std::max(share.x, share.y))));
+    return print;
+}

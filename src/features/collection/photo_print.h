@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "platform/base/image.h"
+#include "platform/base/vec.h"
 #include "platform/device/files.h"
 
 // A picked photo as the collection keeps it: upright, of a sensible size, with a small copy. Made
@@ -23,4 +24,6 @@ struct PhotoPrint {
     [[nodiscard]] bool ok() const { return code.empty(); }
 
     static PhotoPrint make(const std::string& path, const Files& files = Files());
+    // Just the pixels of one that the collection has, and no more than cover so many.
+    static PhotoPrint kept(const std::string& path, Vec2 covers, const Files& files = Files());
 };

@@ -4,11 +4,13 @@
 #include <utility>
 
 #include "platform/canvas/canvas.h"
+#include "platform/tree/scene_tree.h"
 
 namespace {
 
 constexpr float SHADOW = 20;                               // room around the paper
 constexpr float MOST_LEFT = -0.009f, MOST_RIGHT = 0.011f;  // radians
+constexpr double RESTS_S = 0.15;                           // or the player is scrolling past it
 
 }  // namespace
 
@@ -33,12 +35,42 @@ PrintedPhoto::PrintedPhoto(Source photo, const Look& look, std::size_t seed)
     print_->set_pivot({0.5f, 0.5f});
     print_->set_rotation(turn);
     print_->set_material(paper_);
-    print_->on_draw = [this](Canvas& canvas) {
-        if (const auto load = std::exchange(photo_.load, {}))
-            if (TextureRef texture = load())
-                paper_->set("photo", std::move(texture));
-        canvas.rect({{}, print_->size()}, WHITE);
-    };
+    print_->on_draw = [this](Canvas& canvas) { draw_print(canvas); };
+    set_processing(false);
+}
+
+void PrintedPhoto::draw_print(Canvas& canvas) {
+    if (!processing()) {
+        set_processing(true);
+        sharpened_ = false;
+        rested_s_ = 0.0;
+        pixels_ = canvas.pixels_per_unit();
+        if (TextureRef texture = photo_.load())
+            paper_->set("photo", std::move(texture));
+    }
+    canvas.rect({{}, print_->size()}, WHITE);
+}
+
+float PrintedPhoto::screens_away() const {
+    const float view = std::max(1.0f, tree()->content_size().y);
+    const Rect at = screen_rect();
+    return std::max(-at.end().y, at.position.y - view) / view;
+}
+
+void PrintedPhoto::process(double dt) {
+    const float away = screens_away();
+    if (away > 1.0f) {
+        paper_->set("photo", TextureRef());
+        set_processing(false);
+        return;
+    }
+    rested_s_ = away < 0.0f ? rested_s_ + dt : 0.0;
+    if (rested_s_ < RESTS_S || !photo_.sharpen || std::exchange(sharpened_, true))
+        return;
+    photo_.sharpen(print_size(size().x) * pixels_, [print = Ref(this)](const TextureRef& sharp) {
+        if (print && print->processing() && sharp)
+            print->paper_->set("photo", sharp);
+    });
 }
 
 Vec2 PrintedPhoto::print_size(float width) const {

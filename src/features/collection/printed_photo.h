@@ -15,25 +15,33 @@ public:
         float rim = 6;
         float ink = 1.0f;  // how much the room's printer shows; 0: as it was taken
     };
-    // In a long list only the photos that come into sight are read.
+    // In a long list only the photos that come into sight are read, and those far off are let go.
     struct Source {
         bool upright = false;
         std::function<TextureRef()> load;
+        // When `load` gives only a small copy: asks for one that covers so many pixels.
+        std::function<void(Vec2, std::function<void(const TextureRef&)>)> sharpen = {};
     };
     // `seed` gives each its own angle.
     PrintedPhoto(Source photo, const Look& look, std::size_t seed);
     PrintedPhoto(const TextureRef& photo, const Look& look, std::size_t seed);
 
 protected:
+    void process(double dt) override;
     [[nodiscard]] Vec2 measure(float width) const override;
     [[nodiscard]] float measure_narrow() const override { return 120; }
     void arrange() override;
 
 private:
     [[nodiscard]] Vec2 print_size(float width) const;
+    [[nodiscard]] float screens_away() const;
+    void draw_print(Canvas& canvas);
 
     Look look_;
     Source photo_;
+    float pixels_ = 1.0f;  // a point
+    double rested_s_ = 0.0;
+    bool sharpened_ = false;
     MaterialRef paper_;
     Control* print_;
 };

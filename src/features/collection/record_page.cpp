@@ -3,26 +3,25 @@
 #include <functional>
 
 #include "core/game_session.h"
+#include "core/input_coordinator.h"
 #include "features/collection/collection_service.h"
+#include "features/collection/diary_paper.h"
 #include "features/collection/photo_import_queue.h"
 #include "features/collection/photo_picking.h"
-#include "features/collection/printed_photo.h"
 #include "features/gameplay/gameplay.h"
+#include "features/record_player/kept_light.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
-#include "platform/canvas/picture_box.h"
-#include "platform/canvas/text_field.h"
 #include "platform/device/system_info.h"
-#include "ui/sheet.h"
 
 namespace {
 
-constexpr Vec2 FLYING{180, 140};
-constexpr float FLY_S = 0.42f, SMALLEST = 0.12f;
+constexpr PrintedPhoto::Look GLUED{
+    .widest = 260, .wide = {1.0f, 0.72f}, .upright = {0.7f, 0.9f}, .ink = 0.4f};
+constexpr float FLY_S = 0.42f, SMALLEST = 0.06f, LIGHTS_UP_S = 0.07f;
 constexpr Vec2 BOW{-46, -30};
 constexpr float LEAN = 0.47f;
-constexpr float LEAST_WORDS = 120;  // points high
-constexpr float LEAVES_S = 0.1f, GLOWS_S = 0.12f, FADES_S = 0.25f;
+constexpr float GLOWS_S = 0.12f, FADES_S = 0.25f;
 
 // Until the phone says that it has none.
 bool camera_works = true;
@@ -34,6 +33,7 @@ Page::Look RecordPage::look() const {
 }
 
 void RecordPage::closed() {
+    draft_.keep();
     if (!keeping_)
         let_go_of_photo();
 }
@@ -55,75 +55,33 @@ void RecordPage::build(PageSpace& page) {
                                     [this] { ui_.open_panel("collection"); });
     page.header.move_child(*page.header.children().back(), page.header.children().size() - 2);
 
-    const CanvasLayer* layer = CanvasLayer::of(page.column);
-    const Vec2 room = layer ? layer->room() : Vec2{};
-    const bool low = layer && room.y < Sheet::SHORT;
-    const bool wide = room.x >= 600 || (low && room.x > room.y);
-    LineBox& body = wide ? static_cast<LineBox&>(page.column.make<Row>("Body"))
-                         : static_cast<LineBox&>(page.column.make<Column>("Body"));
-    body.set_gap(wide ? 24 : 16);
-    body.set_stretch(0, 1);  // the words have all the height that is left
-    body_ = &body;
-    auto& left = body.make<Column>("PhotoSide");
-    left.set_stretch(1.1f, 0);
-    left.set_gap(8);
-    photo_side(page, left, low ? 200.0f : wide ? 340.0f : 220.0f);
-
-    // On a lying phone the keyboard leaves no room below the words: the tick stands beside them.
-    auto& right = wide && low ? static_cast<LineBox&>(body.make<Row>("WordsSide"))
-                              : static_cast<LineBox&>(body.make<Column>("WordsSide"));
-    right.set_stretch(1, wide ? 0.0f : 1.0f);
-    right.set_gap(14);
-    auto& field = right.make<TextArea>("RecordWords");
-    field.set_text(words_);
-    field.set_max_length(static_cast<int>(CollectionService::LONGEST_TEXT));
-    field.set_min_size({0, LEAST_WORDS});
-    field.set_stretch(1, 1);
-    field.set_font_size(Tokens::TYPE.title);
-    field.set_text_color(Tokens::PANEL_INK);
-    StyleBox bare;  // the words stand on the page itself
-    bare.margin = Sides::all(4);
-    field.set_style(bare);
-    field.set_caret_color(Tokens::ACCENT);
-    field.changed.connect([this](const std::string& text) {
-        words_ = text;
-        update_keep();
-    });
-    auto& actions = right.make<Row>("Actions");
-    actions.set_align(Align::END);
-    keep_button_ = &page.icon_button(actions, "record_keep", "check", 28, [this] { keep(); });
-    keep_button_->set_tooltip("收下");
-    if (wide && low)
-        keep_button_->set_fit(Fit::CENTER, Fit::START);
-    update_keep();
-    field.take_focus();
-}
-
-void RecordPage::photo_side(PageSpace& page, Node& parent, float height) {
+    auto& paper =
+        page.column.make<DiaryPaper>("Paper", gameplay_, CanvasLayer::of(page.column)->room());
+    paper.set_stretch(0, 1);  // the words have all the height that is left
+    paper_ = &paper;
     if (picture_)
-        parent.make<PrintedPhoto>(
-            "RecordPicture", picture_,
-            PrintedPhoto::Look{.widest = 420, .upright = {0.7f, 0.9f}, .ink = 0.4f},
-            std::hash<std::string>()(photo_));
-    auto& frame = parent.make<Panel>("RecordPhoto");
-    StyleBox style;
-    if (!picture_) {
-        style.border = Sides::all(1);
-        style.border_color = Tokens::PANEL_LINE;
-    }
-    frame.set_style(style.set_radius(12));
-    frame.set_min_size({0, picture_ ? 52.0f : height});
-    auto& buttons = frame.make<Row>("Sources");
-    buttons.set_align(Align::CENTER);
-    buttons.set_gap(22);
+        paper.add_photo(
+            {picture_->height() > picture_->width(), [picture = picture_] { return picture; }},
+            GLUED, std::hash<std::string>()(photo_));
+    TextArea& field = paper.write();
+    draft_.write_in(field);
+    field.changed.connect([this](const std::string&) { update_keep(); });
+
     if (camera_works && system_info().kind == SystemInfo::Kind::IOS)
-        page.icon_button(buttons, "record_camera", "camera", 26, [this] { pick(true); });
-    page.icon_button(buttons, "record_album", "album", 26, [this] { pick(false); });
+        page.round_button(page.foot, "record_camera", "camera", [this] { pick(true); });
+    page.round_button(page.foot, "record_album", "album", [this] { pick(false); });
+    page.foot.make<Spacer>("Gap");
+    keep_button_ = &page.round_button(
+        page.foot, "record_keep", "check", [this] { keep(); }, true);
+    keep_button_->set_tooltip("收下");
+    update_keep();
+    if (!std::exchange(photo_is_new_, false))  // else the player wants to see it
+        field.take_focus();
 }
 
 void RecordPage::update_keep() {
     if (Button* button = keep_button_.get())
-        button->set_disabled(keeping_ || (trim(words_).empty() && photo_.empty()));
+        button->set_disabled(keeping_ || (trim(draft_.words()).empty() && photo_.empty()));
 }
 
 void RecordPage::pick(bool camera) {
@@ -141,8 +99,11 @@ void RecordPage::pick(bool camera) {
                 if (life.expired() || photo_ != path)
                     return;
                 picture_ = picture;
-                if (picture)
-                    return ui_.refresh_page();
+                photo_is_new_ = picture != nullptr;
+                if (picture) {
+                    ui_.refresh_page();
+                    return ui_.sheet().scroll->apply(0.0f);
+                }
                 let_go_of_photo();  // or it would hold up the words
                 ui_.show_result(CollectionService::Result{false, code});
             });
@@ -158,7 +119,7 @@ void RecordPage::pick(bool camera) {
 }
 
 void RecordPage::keep() {
-    if (keeping_ || (trim(words_).empty() && photo_.empty()))
+    if (keeping_ || (trim(draft_.words()).empty() && photo_.empty()))
         return;
     keeping_ = true;
     update_keep();
@@ -167,12 +128,14 @@ void RecordPage::keep() {
     gameplay_.photos->queue->import_selected(
         photo_, request_id_,
         [this, life = std::weak_ptr<int>(life_), &gameplay = gameplay_,
-         words = words_](const CollectionService::Result& result) {
+         words = draft_.words()](const CollectionService::Result& result) {
             if (!life.expired() && gameplay.ui->page == "record")
                 return result.ok ? kept(result.id) : refused(result);
             // The player has gone on meanwhile. The words stay, also while their photo waits.
             const auto entry = gameplay.collection->add_entry(
                 {.text = words, .photo_id = result.id, .mood = std::string()});
+            if (Draft left("records", "draft"); entry.ok && left.words() == words)
+                left.clear();
             if (!result.ok || !entry.ok)
                 gameplay.ui->show_result(result.ok ? entry : result);
         });
@@ -181,9 +144,10 @@ void RecordPage::keep() {
 void RecordPage::kept(const std::string& photo_id) {
     photo_id_ = photo_id;
     const auto result = gameplay_.collection->add_entry(
-        {.text = words_, .photo_id = photo_id, .mood = std::string()});
+        {.text = draft_.words(), .photo_id = photo_id, .mood = std::string()});
     if (!result.ok)
         return refused(result);
+    draft_.clear();
     photo_id_.clear();
     if (!photo_.empty())
         gameplay_.photos->queue->let_go(photo_, request_id_);
@@ -197,45 +161,44 @@ void RecordPage::refused(const CollectionService::Result& result) {
     ui_.show_result(result);
 }
 
-// The record itself flies, over everything, and the page goes when it has arrived.
+// The sheet that was written on lifts off while the glass below it sinks, and shrinks into the
+// light that the room carries on into the tin.
 void RecordPage::fly_into_tin() {
-    WorldUi& ui = ui_;
-    const Button* tin = tin_button_.get();
-    if (!tin || gameplay_.reduce_motion())
+    DiaryPaper* paper = paper_.get();
+    auto* light = gameplay_.first_below<KeptLight>();
+    if (!paper || !light || gameplay_.reduce_motion())
         return glow_and_close();
-    auto& layer = ui.make<CanvasLayer>("RecordFlying", Tokens::LAYERS.confirmation,
-                                       CanvasLayer::Unit::POINTS);
-    auto& card = layer.make<ColorBox>("Card", Tokens::SURFACE);
-    card.set_pointer_mode(PointerMode::IGNORE);
-    card.set_clip(true, 4);
-    card.set_pivot({0.5f, 0.5f});
-    card.set_size(FLYING);
-    if (picture_)
-        card.make<PictureBox>("Photo", Graphic(picture_), PictureBox::Fill::COVER)
-            .set_rect({{7, 7}, {FLYING.x - 14, 97}});
-    auto& words = card.make<Label>("Words", words_);
-    words.set_color(Tokens::TEXT);
-    words.set_font_size(14);
-    words.set_max_lines(picture_ ? 1 : 5);
-    words.set_ellipsis(true);
-    words.set_rect({{8, picture_ ? 112.0f : 10.0f}, {FLYING.x - 16, picture_ ? 22.0f : 120.0f}});
-    if (Control* page = body_.get())
-        page->fade_to(0.0f, LEAVES_S);  // it is on its way now
-    const Vec2 from = layer.room() * 0.5f, to = layer.from_screen(tin->screen_rect().center());
+    ui_.close_panel();
+    auto& layer = ui_.make<CanvasLayer>("RecordFlying", Tokens::LAYERS.confirmation,
+                                        CanvasLayer::Unit::READING);
+    auto* input = gameplay_.world->find<InputCoordinator>(InputCoordinator::NODE);
+    if (input)
+        input->acquire(&layer, "record_flying");  // so long the light waits
+    auto& air = layer.make<Control>("Air");
+    air.fill_parent();
+    air.set_pointer_mode(PointerMode::IGNORE);
+    air.set_theme(Tokens::make_panel_theme(air));
+    const Vec2 size = paper->size();
+    paper->move_in_place(air);
+    paper->set_size(size);
+    paper->set_pivot({0.5f, 0.5f});
+    light->follow_page();
+    const Vec2 from = paper->rect().center(), to = layer.from_screen(light->begins_at());
     const auto flight = layer.tween();
-    flight->run(FLY_S, Ease::cubic_in, [&card, from, to](float t) {
-        card.set_position(lerp(from, to, t) + BOW * (4 * t * (1 - t)) - FLYING * 0.5f);
-        card.set_scale(lerp(1.0f, SMALLEST, t));
-        card.set_rotation(LEAN * t);
+    flight->run(FLY_S, Ease::cubic_in, [=](float t) {
+        paper->set_position(lerp(from, to, t) + BOW * (4 * t * (1 - t)) - size / 2);
+        paper->set_scale(lerp(1.0f, SMALLEST, t));
+        paper->set_rotation(LEAN * t);
+        paper->set_tint(lerp(Tokens::NO_TINT, Tokens::BRIGHTEN, t));
     });
-    flight->call([this, &layer, life = std::weak_ptr<int>(life_)] {
-        layer.free_later();
-        if (!life.expired())
-            glow_and_close();
+    flight->call([input, &layer] {
+        if (input)
+            input->release_owner(&layer);
     });
+    flight->wait(LIGHTS_UP_S).call([&layer] { layer.free_later(); });
 }
 
-// The tin lights up as it takes the record in.
+// For players who want less motion: the tin lights up as it takes the record in.
 void RecordPage::glow_and_close() {
     const auto glow = ui_.tween();
     const auto light = [tin = tin_button_](float t) {

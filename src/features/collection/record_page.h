@@ -3,9 +3,13 @@
 #include <string>
 
 #include "features/collection/collection_service.h"
+#include "features/ui/draft.h"
 #include "features/ui/page.h"
 
-// A few words or a photo of today, to keep in the tin.
+class DiaryPaper;
+
+// A few words or a photo of today, to keep in the tin. Words that are not kept yet wait for the
+// next time.
 class RecordPage final : public Page {
 public:
     RecordPage(Gameplay& gameplay, WorldUi& ui) : gameplay_(gameplay), ui_(ui) {}
@@ -15,7 +19,6 @@ public:
     void closed() override;
 
 private:
-    void photo_side(PageSpace& page, Node& parent, float height);
     void pick(bool camera);
     void keep();
     void kept(const std::string& photo_id);
@@ -27,12 +30,14 @@ private:
 
     Gameplay& gameplay_;
     WorldUi& ui_;
-    std::string photo_, words_;
+    Draft draft_{"records", "draft"};
+    std::string photo_;
     std::string request_id_;  // of the photo
     std::string photo_id_;    // once the collection has it, though not yet the record
     TextureRef picture_;
+    bool photo_is_new_ = false;
     bool keeping_ = false;
     std::shared_ptr<int> life_ = std::make_shared<int>();  // who answers late asks whether it ended
-    Ref<Control> body_;
+    Ref<DiaryPaper> paper_;
     Ref<Button> keep_button_, tin_button_;
 };

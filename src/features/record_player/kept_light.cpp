@@ -39,6 +39,11 @@ void KeptLight::process(double) {
     start(flight_, fly());
 }
 
+Vec2 KeptLight::begins_at() const {
+    const Camera* camera = SpaceWorld::of(*gameplay_->world).camera();
+    return camera ? camera->project(camera->to_global(FROM)) : Vec2{};
+}
+
 Sequence KeptLight::fly() {
     auto* tin = gameplay_->world->find<TinBox>("TinBox");
     const Camera* camera = SpaceWorld::of(*gameplay_->world).camera();
@@ -46,7 +51,9 @@ Sequence KeptLight::fly() {
         co_return;
     const Ref light = &gameplay_->world->make<RecordLight>("RecordLight");
     light->setup(*tin);
-    light->gather(camera->to_global(FROM));
+    light->gather(camera->to_global(FROM), std::exchange(after_page_, false)
+                                               ? RecordLight::Begins::AS_LIGHT
+                                               : RecordLight::Begins::AS_SHEET);
     co_await seconds(GLOWS_S);
     if (light)
         light->set_count(0);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/base/vec.h"
 #include "platform/tree/node.h"
 
 class Gameplay;
@@ -11,6 +12,11 @@ public:
     using Node::Node;
     void bind(Gameplay& gameplay);
 
+    // Where on the screen it begins its way. A page that has shrunk to that spot goes on as light;
+    // anything else first shows as a sheet of paper.
+    [[nodiscard]] Vec2 begins_at() const;
+    void follow_page() { after_page_ = true; }
+
 protected:
     void process(double dt) override;
 
@@ -19,5 +25,6 @@ private:
 
     Gameplay* gameplay_ = nullptr;
     std::size_t kept_ = 0;
+    bool after_page_ = false;
     Ticket flight_;
 };

@@ -143,26 +143,28 @@ void RecordLight::set_count(int count) {
     leak_goal_ = count > 0 ? 0.32f : 0.0f;
 }
 
-void RecordLight::gather(Vec3 from) {
-    start(gathering(from));
+void RecordLight::gather(Vec3 from, Begins as) {
+    start(gathering(from, as));
 }
 
-Sequence RecordLight::gathering(Vec3 from) {
+Sequence RecordLight::gathering(Vec3 from, Begins as) {
     MaterialRef look;
     Ref<MeshNode> mote = &make_mote(look, from);
-    look->set("card", 1.0f);
+    const auto fold = [look](float t) {
+        look->set("card", 1.0f - t);
+        look->set("flash", t * 0.6f);
+    };
     auto move = tween();
-    move->run(0.35f, Ease::sine_in_out,
-              [look](float t) {
-                  look->set("card", 1.0f - t);
-                  look->set("flash", t * 0.6f);
-              })
-        .run(0.7f, Ease::sine_in, [this, look, mote, from](float t) {
-            if (mote)
-                mote->set_global_position(arc(from, lid(), 0.12f, t));
-            look->set("roll", std::sin(5.0f * t) * 0.35f);
-            look->set("alpha", 1.0f - smoothstep(0.85f, 1.0f, t));
-        });
+    if (as == Begins::AS_LIGHT)
+        fold(1.0f);
+    else
+        move->run(0.35f, Ease::sine_in_out, fold);
+    move->run(0.7f, Ease::sine_in, [this, look, mote, from](float t) {
+        if (mote)
+            mote->set_global_position(arc(from, lid(), 0.12f, t));
+        look->set("roll", std::sin(5.0f * t) * 0.35f);
+        look->set("alpha", 1.0f - smoothstep(0.85f, 1.0f, t));
+    });
     co_await finished(move);
     if (mote)
         mote->free_later();

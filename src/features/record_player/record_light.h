@@ -26,7 +26,8 @@ public:
     explicit RecordLight(const RecordLightTuning& tuning = {}) : tuning_(tuning) {}
     void setup(TinBox& tin);
 
-    void gather(Vec3 from);
+    enum class Begins { AS_SHEET, AS_LIGHT };
+    void gather(Vec3 from, Begins as = Begins::AS_SHEET);
     // A card for each spot; without spots one for each mote, side by side before the camera.
     void open(std::vector<Vec3> spots = {}, std::vector<TextureRef> faces = {});
     void close();
@@ -70,7 +71,7 @@ private:
     void build_leak(const Box& tin);
     void build_beam(float width_m);
     MeshNode& make_mote(MaterialRef& look, Vec3 at);
-    Sequence gathering(Vec3 from);
+    Sequence gathering(Vec3 from, Begins as);
     Sequence opening(std::vector<Vec3> spots, std::vector<TextureRef> faces);
     Sequence closing();
     void send_out(Card& card, int number);

@@ -22,9 +22,7 @@ constexpr const char* CONSENT_WORDS =
     "也会删掉。";
 
 constexpr const char* SUBJECT = "苔苔盒子 意见反馈";
-constexpr Setting<std::string_view> LETTER_DRAFT{"feedback", "draft", ""};
 constexpr int LONGEST_LETTER = 2000;
-constexpr double KEPT_AFTER_S = 1.0;
 
 std::string about_device() {
     return AboutInfo::version_line() + " · " + system_info().model + " " + system_info().name;
@@ -88,13 +86,7 @@ void SettingsPage::letter(PageSpace& page) {
     field.set_min_size({0, low ? 100.0f : 200.0f});
     field.set_max_length(LONGEST_LETTER);
     field.set_placeholder("想到什么就写什么。");
-    field.set_text(LETTER_DRAFT.get());
-    letter_ = field.text();
-    field.changed.connect([this, &field](const std::string& text) {
-        if (letter_ == LETTER_DRAFT.get())  // else it is about to be kept
-            field.after(KEPT_AFTER_S, [this] { keep_letter(); });
-        letter_ = text;
-    });
+    letter_.write_in(field);
     page.text(page.column, "会附上：" + about_device(), Tokens::TYPE.caption, Tokens::PANEL_INK3);
 
     auto& ways = page.column.make<Row>("Ways");
@@ -103,8 +95,8 @@ void SettingsPage::letter(PageSpace& page) {
     page.button(
         ways, "letter_share", "分享",
         [this] {
-            const std::string words = letter_ + signature();
-            keep_letter();
+            const std::string words = letter_.words() + signature();
+            letter_.keep();
             if (!device().share_text(words) &&
                 !device().open_link(mail_to(AboutInfo::email(), words)))
                 copy_letter();
@@ -113,17 +105,11 @@ void SettingsPage::letter(PageSpace& page) {
 }
 
 void SettingsPage::copy_letter() {
-    keep_letter();
+    letter_.keep();
     const std::string address = AboutInfo::email();
-    device().set_clipboard((address.empty() ? "" : address + "\n") + SUBJECT + "\n\n" + letter_ +
-                           signature());
+    device().set_clipboard((address.empty() ? "" : address + "\n") + SUBJECT + "\n\n" +
+                           letter_.words() + signature());
     ui_.toast_now("复制好了。");
-}
-
-// As it is being written: a call may end the app.
-void SettingsPage::keep_letter() {
-    if (letter_ != LETTER_DRAFT.get())
-        LETTER_DRAFT.set(letter_);
 }
 
 // --- The first list's foot ---

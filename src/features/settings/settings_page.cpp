@@ -61,8 +61,7 @@ Page::Look SettingsPage::look() const {
 // A slider may have gone from under the finger.
 void SettingsPage::closed() {
     gameplay_.save_tried();
-    if (section_ == &LETTER)
-        keep_letter();
+    letter_.keep();
 }
 
 void SettingsPage::build(PageSpace& page) {
@@ -74,8 +73,7 @@ void SettingsPage::build(PageSpace& page) {
 }
 
 void SettingsPage::go_to(const Section* section) {
-    if (section_ == &LETTER)
-        keep_letter();
+    letter_.keep();
     section_ = section;
     ui_.turn_page(section ? 1 : -1);
 }

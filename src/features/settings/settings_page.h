@@ -1,6 +1,7 @@
 #pragma once
 
 #include "features/dialogue/word_store.h"
+#include "features/ui/draft.h"
 #include "features/ui/page.h"
 
 // The player's own choices: a list of sections, each of which takes the list's place.
@@ -33,7 +34,6 @@ private:
     void send_feedback();
     void letter(PageSpace& page);
     void copy_letter();
-    void keep_letter();
     void consent_card(PageSpace& page);
     void usage(PageSpace& page);
     void share_usage();
@@ -56,5 +56,5 @@ private:
     const Section* section_ = nullptr;  // none: the list of sections
     std::string word_editing_;          // the word in hand, by its `ref`
     std::string word_draft_;            // as far as it is written: turning the device keeps it
-    std::string letter_;
+    Draft letter_{"feedback", "draft"};
 };

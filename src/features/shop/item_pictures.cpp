@@ -14,7 +14,7 @@
 namespace {
 
 constexpr std::size_t AHEAD = 4, MOST_KEPT = 40;
-constexpr float SIDE = 76;      // points; as large as a card gets
+constexpr float SIDE = 104;     // points; as large as a card gets
 constexpr float AROUND = 0.4f;  // screens above and below that are ready before they are seen
 constexpr float COMES_S = 0.2f;
 

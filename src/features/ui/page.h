@@ -4,17 +4,23 @@
 #include <string>
 
 #include "ui/page_kit.h"
+#include "ui/sheet.h"
 
 class Gameplay;
 class WorldUi;
 
-// What a page gets to fill: the list of its sheet, and the sheet's head.
+// What a page gets to fill: the list of its sheet, the sheet's head, and its foot.
 struct PageSpace : PageKit {
-    PageSpace(Column& list, ButtonsById& buttons, Row& its_header, Label& its_title)
-        : PageKit(list, buttons), header(its_header), title(its_title) {}
+    PageSpace(Sheet& sheet, ButtonsById& buttons, bool low)
+        : PageKit(*sheet.column, buttons),
+          header(*sheet.header),
+          title(*sheet.heading),
+          foot(low ? static_cast<LineBox&>(*sheet.beside) : *sheet.below) {}
 
     Row& header;
     Label& title;
+    // Stays in sight, above the keyboard; on a low screen beside the list. Empty, it is not there.
+    LineBox& foot;
 
     // The way back to the page's own first list, before the heading.
     Button& add_back(std::string_view id, Action action);

@@ -24,8 +24,7 @@ void Question::ask(const Words& words, std::function<void()> yes) {
     scrim_->free_children();
     scrim_->set_theme(Tokens::make_panel_theme(*this));
     auto& card = scrim_->make<Panel>("Card");
-    card.set_style(
-        Tokens::card(card, Tokens::DIALOG_BG.with_alpha(1.0f), Tokens::RADIUS.sm, MARGIN));
+    card.set_style(Tokens::card(card, Tokens::DIALOG_BG, Tokens::RADIUS.sm, MARGIN));
     card.set_pivot({0.5f, 0.5f});
     auto& column = card.make<Column>("Column");
     column.set_gap(Tokens::SPACE.lg);

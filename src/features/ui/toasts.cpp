@@ -72,14 +72,15 @@ void Toasts::process(double dt) {
 void Toasts::lay_out(float along) {
     const Vec2 view = room();
     const Sides safe = Tokens::safe_insets(*this);
+    const float covered = std::max(safe.bottom, Tokens::keyboard_height(*this));
     const float width = std::min(view.x * WIDEST_SHARE, WIDEST);
     const float height = pill->natural_size(width).y;
     // Above a sheet, or beside it, and never on its title.
     const Vec2 sheet = free ? free() : view;
     const float above = sheet.y - height - 12;
     const bool beside = sheet.y < view.y && above < safe.top + 8;
-    const float top = sheet.y >= view.y ? view.y - safe.bottom - ABOVE_BOTTOM
-                      : beside          ? view.y - safe.bottom - height - 16
+    const float top = sheet.y >= view.y ? view.y - covered - ABOVE_BOTTOM
+                      : beside          ? view.y - covered - height - 16
                                         : above;
     const float wide = beside && sheet.x >= width + 32 ? sheet.x : view.x;
     // The sheet may go while a message stands above it.

@@ -158,10 +158,8 @@ void WorldUi::build_view_buttons() {
 // Where a page begins, or the words that tell how a quiet hour ends.
 Vec2 WorldUi::free_for_messages() const {
     constexpr float WORDS = 26;
-    if (!page.empty()) {
-        const bool whole = shown_ && shown_->look().whole_screen;
-        return whole ? room() : sheet_->position();
-    }
+    if (!page.empty())
+        return sheet_->free_edge();
     if (!shows(room_hud::Piece::HOLD_TO_END) || !shutter_->visible())
         return room();
     return toasts_->from_screen(Vec2{room().x, shutter_top() - WORDS} * scale());
@@ -266,7 +264,10 @@ void WorldUi::turn_page(int way) {
 
 void WorldUi::build_page() {
     building_ = true;
-    sheet_->column->free_children();
+    for (Control* part :
+         {static_cast<Control*>(sheet_->column), static_cast<Control*>(sheet_->below),
+          static_cast<Control*>(sheet_->beside)})
+        part->free_children();
     for (const auto& part : sheet_->header->children())
         if (part.get() != sheet_->heading && part.get() != gap_ && part.get() != close_)
             part->free_later();  // what the last page had put there
@@ -282,7 +283,7 @@ void WorldUi::build_page() {
     sheet_->set_draggable(!look.whole_screen);
     sheet_->set_tint(look.tint, look.whole_screen ? WHOLE_BLUR : SHEET_BLUR);
     if (shown_) {
-        PageSpace space(*sheet_->column, buttons, *sheet_->header, *sheet_->heading);
+        PageSpace space(*sheet_, buttons, shape().lies && shape().low);
         shown_->build(space);
         sheet_->header->move_child(*close_, sheet_->header->children().size() - 1);
     }
@@ -339,17 +340,6 @@ Control* WorldUi::focused_field() const {
     const CanvasStage* stage = CanvasStage::of(*this);
     Control* field = stage ? stage->focus() : nullptr;
     return field && field->first_above<Sheet>() == sheet_ ? field : nullptr;
-}
-
-// The keyboard has come or gone.
-void WorldUi::ensure_focused_field() {
-    const Control* field = focused_field();
-    if (!field)
-        return;
-    sheet_->settle();                  // it has just got another size
-    constexpr float ITS_BUTTONS = 70;  // below it, where there is room for both
-    for (const float margin : {ITS_BUTTONS, Tokens::SPACE.lg})
-        sheet_->scroll->show(*field, margin);
 }
 
 // --- The room's own buttons ---
@@ -475,10 +465,8 @@ void WorldUi::spare_room() {
 void WorldUi::process(double dt) {
     spare_room();
     const float keyboard = Tokens::keyboard_height(*this);
-    if (std::exchange(keyboard_, keyboard) != keyboard) {
+    if (std::exchange(keyboard_, keyboard) != keyboard)
         lay_out();
-        defer([this] { ensure_focused_field(); });
-    }
     if (!gameplay_.initialized)
         return;
     const unsigned before = std::exchange(now_, look_about());

@@ -111,7 +111,6 @@ private:
     void build_panel();
     void lay_out();
     void build_page();
-    void ensure_focused_field();
     [[nodiscard]] Control* focused_field() const;
     void tell_result(bool ok, std::string_view code);
     [[nodiscard]] bool developers_may_enter() const;

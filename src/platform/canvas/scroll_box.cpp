@@ -52,13 +52,13 @@ void ScrollBox::place_content() {
         inner->set_position(shift() - offset_);
 }
 
-void ScrollBox::show(const Control& control, float margin) {
+void ScrollBox::show(const Control& control, const Rect& part, float margin) {
     settle();
     const Control* inner = content();
     if (!inner)
         return;
-    const Vec2 at = inner->to_local(control.to_screen().origin);
-    const Vec2 low = at + control.size() + Vec2{margin, margin} - size(),
+    const Vec2 at = inner->to_local(control.to_screen() * part.position);
+    const Vec2 low = at + part.size + Vec2{margin, margin} - size(),
                high = at - Vec2{margin, margin};
     set_offset(min(max(offset_, low), max(high, Vec2{})));
 }

@@ -23,8 +23,11 @@ public:
     void set_offset(Vec2 offset);
     [[nodiscard]] Vec2 limits() const;
     [[nodiscard]] Control* content() const;
-    // Scrolls no further than needed to see it.
-    void show(const Control& control, float margin = 0.0f);
+    // Scrolls no further than needed to see it, or a part of it.
+    void show(const Control& control, float margin = 0.0f) {
+        show(control, {{}, control.size()}, margin);
+    }
+    void show(const Control& control, const Rect& part, float margin);
 
     Signal<> scrolled;
 

@@ -4,12 +4,14 @@
 #include <cmath>
 
 #include "platform/base/text.h"
+#include "platform/canvas/scroll_box.h"
 #include "platform/device/device.h"
 
 namespace {
 
 constexpr float BLINK_S = 1.06f;
 constexpr std::size_t PAST_KEPT = 100;
+constexpr float AROUND_CARET = 70.0f;  // units; often there are buttons below a field
 
 }  // namespace
 
@@ -74,13 +76,14 @@ std::u32string TextField::seen_text() const {
 }
 
 const TextLayout& TextField::layout(float width) const {
-    Kept set{seen_text(), font(), font_size(), width, {}};
+    Kept set{seen_text(), font(), font_size(), width, line_spacing_, {}};
     if (kept_.text != set.text || kept_.font != set.font || kept_.size != set.size ||
-        kept_.width != set.width) {
+        kept_.width != set.width || kept_.spacing != set.spacing) {
         TextFlow flow;
         flow.wrap = lines_;
         flow.width = lines_ || align_ != Align::START ? width : ANY;
         flow.align = align_;
+        flow.line_spacing = line_spacing_;
         set.layout = TextLayout(to_utf8(set.text), set.font, set.size, flow);
         kept_ = std::move(set);
     }
@@ -117,9 +120,32 @@ void TextField::keep_caret_in_sight() {
         lines_ ? follow(scroll_.y, at.position.y, at.end().y, inner.size.y, text.size().y) : 0.0f;
 }
 
+Rect TextField::caret_rect() const {
+    const Rect at = layout(room().size.x).caret(caret_ + static_cast<int>(composed_.size()));
+    return {text_corner() + at.position, at.size};
+}
+
+// Once for each place of the caret and each size of the window: in between the player may look
+// elsewhere.
+void TextField::show_caret_around() {
+    for (Control* above = parent_control(); above; above = above->parent_control()) {
+        auto* box = as<ScrollBox>(above);
+        if (!box)
+            continue;
+        const Sight now{caret_rect(), box->size()};
+        if (std::exchange(shown_, now) == now)
+            return;
+        const float spare = std::max(0.0f, (now.window.y - now.caret.size.y) / 3.0f);
+        box->show(*this, now.caret, std::min(AROUND_CARET, spare));
+        return;
+    }
+}
+
 void TextField::process(double dt) {
-    if (has_focus())
-        blink_ = std::fmod(blink_ + static_cast<float>(dt), BLINK_S);
+    if (!has_focus())
+        return;
+    blink_ = std::fmod(blink_ + static_cast<float>(dt), BLINK_S);
+    show_caret_around();
 }
 
 void TextField::draw(Canvas& canvas) {
@@ -351,6 +377,7 @@ void TextField::tell_device() const {
 
 void TextField::focus_moved(bool has_it) {
     blink_ = 0.0f;
+    shown_.reset();
     composed_.clear();
     if (has_it && !read_only_)
         tell_device();

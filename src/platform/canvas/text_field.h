@@ -6,7 +6,7 @@
 #include "platform/canvas/control.h"
 
 // A line to write in. While it has the focus the device sends typed text, and a phone shows its
-// keyboard.
+// keyboard; whatever scrolls around it keeps the line being written in sight.
 class TextField : public Control {
 public:
     TextField() : TextField(false) {}
@@ -22,6 +22,7 @@ public:
     void set_align(Align align);
     void set_caret(int character);
     [[nodiscard]] int caret() const { return caret_; }
+    [[nodiscard]] Rect caret_rect() const;  // of no width, as high as its line
     void select_all();
     [[nodiscard]] std::string selected() const;
 
@@ -32,6 +33,7 @@ public:
     void set_caret_color(Color color) { caret_color_ = color; }
     void set_font_size(float size) { font_size_ = size, content_changed(); }
     void set_font(FontPtr font) { font_ = std::move(font), content_changed(); }
+    void set_line_spacing(float spacing) { line_spacing_ = spacing, content_changed(); }
 
 protected:
     explicit TextField(bool lines);
@@ -63,6 +65,7 @@ private:
     void move_caret(int to, bool select);
     void command(InputEvent& event);
     void keep_caret_in_sight();
+    void show_caret_around();
     void tell_device() const;
 
     const bool lines_;
@@ -76,16 +79,23 @@ private:
     float blink_ = 0.0f;
     std::optional<int> finger_;
     std::vector<Moment> past_;
+    struct Sight {  // the caret, and the window that was last scrolled to it
+        Rect caret;
+        Vec2 window;
+        bool operator==(const Sight&) const = default;
+    };
+    std::optional<Sight> shown_;
 
     std::optional<StyleBox> style_;
     std::optional<Color> text_color_, placeholder_color_, caret_color_;
     std::optional<float> font_size_;
     FontPtr font_;
+    float line_spacing_ = 0.0f;
 
     struct Kept {
         std::u32string text;
         FontPtr font;
-        float size = 0.0f, width = 0.0f;
+        float size = 0.0f, width = 0.0f, spacing = 0.0f;
         TextLayout layout;
     };
     mutable Kept kept_;

@@ -1,6 +1,8 @@
 #include "platform/canvas/text_field.h"
 
 #include "platform/canvas/button.h"
+#include "platform/canvas/containers.h"
+#include "platform/canvas/scroll_box.h"
 #include "stage_fixture.h"
 
 namespace {
@@ -83,4 +85,26 @@ TEST_F(TextFieldTest, WhatIsSelectedIsReplacedOrCarriedAway) {
     push(Key::home);
     push(static_cast<Key>('V'), false, true);
     EXPECT_EQ(field.text(), "下雨窗外");
+}
+
+TEST_F(TextFieldTest, WhateverScrollsAroundItKeepsTheLineBeingWrittenInSight) {
+    auto& window = layer->make<ScrollBox>("window");
+    window.set_size({200, 300});
+    auto& page = window.make<Column>("page");
+    page.make<Control>("picture").set_min_size({0, 250});
+    auto& area = page.make<TextArea>("area");
+    const auto seen = [&] {
+        frames(2);
+        return window.holds(area.to_screen() * area.caret_rect().center());
+    };
+    area.take_focus();
+    for (int line = 0; line < 40; ++line)
+        type("雨\n");
+    EXPECT_TRUE(seen());
+    window.set_size({200, 120});
+    EXPECT_TRUE(seen()) << "the keyboard has come";
+    window.set_offset({});
+    EXPECT_FALSE(seen()) << "the player reads what stands above";
+    type("停");
+    EXPECT_TRUE(seen());
 }

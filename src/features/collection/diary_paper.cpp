@@ -1,0 +1,110 @@
+#include "features/collection/diary_paper.h"
+
+#include "features/collection/blank_print.h"
+#include "features/collection/collection_service.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/canvas/label.h"
+#include "sky/outside_weather.h"
+#include "ui/sheet.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr float SHADOW = 20;  // room around the sheet
+constexpr float GAP = 12;
+constexpr Sides EDGES{20, 14, 20, 10};
+constexpr float WORDS = 18.5f, LINE = 33;  // points: of the text, and from rule to rule
+constexpr float RULE_BELOW = 2;            // the line of text above it
+constexpr int LEAST_LINES = 3;
+constexpr float BESIDE = 0.55f;     // so large is a photo that lies beside the words
+constexpr Vec2 STEPS_ROOM{84, 74};  // from the lower right corner to the middle of the footprints
+constexpr float STEPS_INK = 0.5f, STEPS_FADE = 18;  // bytes of text
+constexpr Color PAPER = Color::hex(0xf8f0df), BY_LAMP = Color::hex(0xe2d2b4),
+                RULE = Color::hex(0x8a6f55, 0.32f), CARET = Color::hex(0xb0562f);
+
+}  // namespace
+
+DiaryPaper::DiaryPaper(const Gameplay& gameplay, Vec2 room)
+    : Margin(EDGES),
+      lies_(room.y < Sheet::SHORT && room.x > room.y),
+      sheet_(&make<Control>("Sheet")),
+      rows_(&make<Column>("Rows")),
+      content_(lies_ ? static_cast<LineBox*>(&rows_->make<Row>("Content"))
+                     : &rows_->make<Column>("Content")) {
+    const auto* outside = gameplay.world->find<OutsideWeather>("OutsideVista");
+    const auto paper = std::make_shared<Material>("ui/shaders/photo_card");
+    paper->set("margin", SHADOW);
+    paper->set("opening", Vec4{});
+    paper->set("paper", lerp(PAPER, BY_LAMP, outside ? outside->night_amount() : 0.0f));
+    paper->set("lift", 0.1f);
+    paper->set("round", 4.0f);
+    sheet_->set_pointer_mode(PointerMode::IGNORE);
+    sheet_->set_material(paper);
+    sheet_->on_draw = [this](Canvas& canvas) { canvas.rect({{}, sheet_->size()}, WHITE); };
+    rows_->set_gap(GAP);
+    content_->set_gap(lies_ ? 20.0f : GAP);
+    content_->set_stretch(0, 1);
+}
+
+void DiaryPaper::arrange() {
+    Margin::arrange();
+    sheet_->material()->set("size", size());
+    place_child(*sheet_, {{-SHADOW, -SHADOW}, size() + Vec2{2 * SHADOW, 2 * SHADOW}});
+}
+
+void DiaryPaper::set_caption(std::string_view text) {
+    auto& caption = rows_->make<Label>("Caption", text);
+    rows_->move_child(caption, 0);
+    caption.set_font_size(Tokens::TYPE.caption);
+    caption.set_color(Tokens::INK_FAINT);
+    caption.set_wrap(true);
+}
+
+void DiaryPaper::add_photo(PrintedPhoto::Source photo, PrintedPhoto::Look look, std::size_t seed) {
+    if (lies_)
+        look.widest *= BESIDE;
+    content_->make<PrintedPhoto>("RecordPicture", std::move(photo), look, seed);
+}
+
+TextArea& DiaryPaper::add_words() {
+    auto& field = content_->make<TextArea>("RecordWords");
+    const FontPtr font = field.theme().font;
+    const float own = font ? font->line_height() * WORDS : WORDS;
+    StyleBox bare;
+    bare.margin.bottom = LINE - own;  // each line has its rule, the last one too
+    field.set_style(bare);
+    field.set_font_size(WORDS);
+    field.set_line_spacing(LINE - own);
+    field.set_text_color(Tokens::INK);
+    field.set_caret_color(CARET);
+    field.set_min_size({0, LEAST_LINES * LINE});
+    field.set_stretch(1, 1);
+    field.on_draw = [&field, own](Canvas& canvas) {
+        for (float y = own + RULE_BELOW; y < field.size().y; y += LINE)
+            canvas.rect({{0, y}, {field.size().x, 0.75f}}, RULE);
+    };
+    return field;
+}
+
+TextArea& DiaryPaper::write() {
+    TextArea& field = add_words();
+    field.set_max_length(static_cast<int>(CollectionService::LONGEST_TEXT));
+    // On an empty page somebody was first. With the first words that fades.
+    auto& steps = field.make<Control>("Steps");
+    steps.fill_parent();
+    steps.set_pointer_mode(PointerMode::IGNORE);
+    steps.on_draw = [&field, &steps](Canvas& canvas) {
+        const float written = static_cast<float>(field.text().size()) / STEPS_FADE;
+        if (written < 1.0f && steps.size().y > STEPS_ROOM.y * 2)
+            draw_footprints(canvas, steps.size() - STEPS_ROOM, STEPS_INK * (1.0f - written));
+    };
+    return field;
+}
+
+void DiaryPaper::read(std::string_view words) {
+    TextArea& field = add_words();
+    field.set_text(words);
+    field.set_read_only(true);
+    field.set_focusable(false);
+    field.set_pointer_mode(PointerMode::IGNORE);
+}

@@ -1,0 +1,168 @@
+// The diary in the hands of somebody who writes.
+#include <gtest/gtest.h>
+
+#include "core/game_session.h"
+#include "features/collection/collection_service.h"
+#include "features/collection/printed_photo.h"
+#include "features/ui/world_ui.h"
+#include "platform/canvas/stage_fixture.h"
+#include "platform/canvas/text_field.h"
+#include "support/played_room.h"
+
+namespace {
+
+constexpr Vec2 PHONE{390, 844};
+
+class Diary : public testing::Test, protected PlayedRoom {
+protected:
+    Diary() : PlayedRoom({.screen = PHONE}) { hold_phone(); }
+
+    void hold_phone() {
+        tree->root().set_meta("qa_ui_scale", 1.0);
+        for (const Vec2 screen : {PHONE + Vec2{2, 2}, PHONE})
+            tree->resize(screen, screen);
+        run(0.1);
+    }
+    // A page, and the buttons that lead to the place to write on it.
+    void open(const std::vector<std::string>& way) {
+        gameplay->ui->open_panel(way.front());
+        run(0.5);
+        for (std::size_t i = 1; i < way.size(); ++i)
+            press(way[i]);
+    }
+    void press(const std::string& id) {
+        Button* button = gameplay->ui->buttons[id].get();
+        ASSERT_TRUE(button) << id;
+        button->press();
+        run(0.5);
+    }
+    [[nodiscard]] TextArea& field() const { return *gameplay->ui->sheet().first_below<TextArea>(); }
+    void type(std::string_view words) {
+        field().take_focus();
+        InputEvent typed{.kind = InputEvent::Kind::text};
+        typed.text = words;
+        tree->dispatch(typed);
+        run(0.1);
+    }
+    [[nodiscard]] std::vector<CollectionService::Record> records() const {
+        return gameplay->collection->records();
+    }
+};
+
+}  // namespace
+
+TEST_F(Diary, WordsWaitUntilTheyAreKept) {
+    const std::string old = gameplay->collection->add_entry({.text = "雨"}).id;
+    const struct {
+        std::vector<std::string> way, again;
+        const char* done;
+    } pages[]{{{"record"}, {"record"}, "record_keep"},
+              {{"collection", "record_" + old, "record_more", "record_edit"},
+               {"collection", "record_" + old},
+               "record_edit_save"}};
+    const std::pair<const char*, std::function<void()>> ends[]{
+        {"another page", [&] { gameplay->ui->open_panel("settings"); }},
+        {"closed", [&] { gameplay->ui->close_panel(); }},
+        {"killed", [&] {
+             tree->notify(Notice::paused);
+             open_again(End::KILLED);
+             hold_phone();
+         }}};
+    for (const auto& page : pages) {
+        std::string words = &page == pages ? "" : "雨";
+        open(page.way);
+        for (const auto& [what, end] : ends) {
+            SCOPED_TRACE(std::string(page.done) + ", " + what);
+            type("停");
+            words += "停";
+            end();
+            run(0.5);
+            open(page.again);
+            EXPECT_EQ(field().text(), words);
+        }
+        press(page.done);
+        EXPECT_EQ(std::ranges::count(records(), words, &CollectionService::Record::text), 1);
+        gameplay->ui->close_panel();
+        open(page.way);
+        EXPECT_EQ(field().text(), &page == pages ? "" : words) << "nothing is left over";
+        gameplay->ui->close_panel();
+    }
+}
+
+TEST_F(Diary, TheLineBeingWrittenAndItsTickStayAboveTheKeyboard) {
+    constexpr float KEYBOARD = 336;
+    const std::string old = gameplay->collection->add_entry({.text = "雨"}).id;
+    const std::pair<std::vector<std::string>, const char*> pages[]{
+        {{"record"}, "record_keep"},
+        {{"collection", "record_" + old, "record_more", "record_edit"}, "record_edit_save"}};
+    for (const auto& [way, done] : pages) {
+        SCOPED_TRACE(done);
+        open(way);
+        tree->root().set_meta("qa_keyboard_height", static_cast<double>(KEYBOARD));
+        for (int line = 0; line < 20; ++line)
+            type("今天下了一整天的雨，");
+        run(0.5);
+        const float tick = gameplay->ui->buttons[done]->screen_rect().position.y;
+        EXPECT_LE(gameplay->ui->buttons[done]->screen_rect().end().y, PHONE.y - KEYBOARD);
+        EXPECT_LE((field().to_screen() * field().caret_rect().end()).y, tick);
+        tree->root().set_meta("qa_keyboard_height", 0.0);
+        gameplay->ui->close_panel();
+        run(0.5);
+    }
+}
+
+TEST_F(Diary, ItsListIsWhereItWasLeft) {
+    Json profile = gameplay->session->snapshot();
+    for (int day = 10; day < 70; ++day)
+        profile.edit("collection")
+            .edit("entries")
+            .set("day" + std::to_string(day),
+                 Json::object({{"at", 1780200000 - day * 86400}, {"text", "还是下雨。"}}));
+    ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
+    open({"collection"});
+    TouchScroll& list = *gameplay->ui->sheet().scroll;
+    gameplay->ui->sheet().settle();
+    list.apply(1200);
+    press("record_day30");
+    EXPECT_EQ(list.position_now(), 0) << "a record is read from its beginning";
+    press("record_back");
+    EXPECT_NEAR(list.position_now(), 1200, 1);
+}
+
+class PrintTest : public StageTest {};
+
+TEST_F(PrintTest, AFineCopyIsAskedForWhereTheListRestsAndLetGoFarOff) {
+    auto& list = layer->make<Control>("list");
+    list.set_size({400, 10000});
+    std::vector<int> asked;
+    std::weak_ptr<Texture> fine;
+    for (int i = 0; i < 10; ++i) {
+        const auto small = std::make_shared<Texture>(Image(8, 6));
+        const auto sharpen = [&, i](Vec2, const std::function<void(const TextureRef&)>& done) {
+            const auto large = std::make_shared<Texture>(Image(80, 60));
+            asked.push_back(i);
+            fine = large;
+            done(large);
+        };
+        list.make<PrintedPhoto>("print",
+                                PrintedPhoto::Source{false, [small] { return small; }, sharpen},
+                                PrintedPhoto::Look{}, 1)
+            .set_rect({{0, 1000.0f * static_cast<float>(i)}, {400, 300}});
+    }
+    const auto scroll_to = [&](float y, int steps) {
+        for (int i = 0; i < steps; ++i) {
+            list.set_position({0, -y});
+            Canvas canvas;
+            canvas.begin({400, 800}, {400, 800});
+            stage->draw(canvas);
+            frames(1);
+        }
+    };
+    scroll_to(0, 20);
+    scroll_to(1000, 3);
+    EXPECT_FALSE(fine.expired());
+    scroll_to(4000, 20);
+    EXPECT_EQ(asked, (std::vector{0, 4}));
+    scroll_to(9000, 3);
+    EXPECT_TRUE(fine.expired());
+}
