@@ -459,41 +459,46 @@ def flying():
 
 
 def takeoff():
-    """Counts itself in with its shoulders: one, two - and is surprised by the three."""
-    one = pose(LOW, body=dict(up=-.012, nod=4), head=dict(nod=-10), wing=dict(spread=.20, lift=34), crest=dict(nod=-8))
-    rest = pose(STAND, body=dict(up=.004), head=dict(nod=-9), wing=dict(lift=8))
-    deep = pose(LOW, body=dict(up=-.036, nod=16), belly=dict(flat=.20), head=dict(nod=-20, up=-.012),
+    """Counts itself in with its shoulders, one, two, and looks back whether you are watching. Three comes as a surprise."""
+    back = dict(yaw=72, nod=-8, tilt=-8)
+    one = pose(LOW, body=dict(up=-.014, nod=4, yaw=24), head=back, wing=dict(spread=.20, lift=34), crest=dict(nod=-8))
+    rest = pose(STAND, body=dict(up=.004, yaw=24), head=back, wing=dict(lift=8))
+    deep = pose(LOW, body=dict(up=-.040, nod=16), belly=dict(flat=.22), head=dict(nod=-20, up=-.012),
                 tail=dict(nod=-18),
-                wing=dict(spread=.75, lift=50, sweep=-14), lid=dict(shut=.2))
-    spring = pose(STAND, body=dict(up=.034, nod=-6, fwd=.010), belly=dict(flat=-.17), head=dict(nod=-4, up=.008),
+                wing=dict(spread=1, lift=58, sweep=-10), lid=dict(shut=.2))
+    spring = pose(STAND, body=dict(up=.036, nod=-6, fwd=.010), belly=dict(flat=-.17), head=dict(nod=-4, up=.008),
                   tail=dict(nod=16),
                   wing=dict(spread=1, lift=-34, sweep=18), wing_flex1=dict(curl=12), wing_flex2=dict(curl=18),
                   foot=dict(nod=40, up=.024, fwd=-.014), eye=dict(size=.08))
     climb = pose(stroke(True), body=dict(nod=6, up=.026), head=dict(nod=-8), foot=dict(fwd=-.040, up=.030, nod=54),
                  eye=dict(size=.08))
-    return dict(next="flying", events=dict(takeoff=13, wing_flap=[12, 18]), keys=[
-        (0, STAND, ""), (3, one, "out"), (5, rest, "soft"), (7, pose(one, wing=dict(lift=46, spread=.28)), "out"),
-        (9, rest, "soft"), (12, deep, "out"), (14, spring, "in"), (17, climb, "soft"),
+    return dict(next="flying", look_weight=.2, events=dict(takeoff=13, wing_flap=[12, 18]), keys=[
+        (0, STAND, ""), (3, one, "snap"), (5, rest, "soft"), (7, pose(one, wing=dict(lift=46, spread=.28)), "out"),
+        (11, deep, "soft"), (14, spring, "in"), (16, climb, "soft"),
         (20, pose(stroke(False), eye=dict(size=.04)), "soft"), (23, seen(flying(), 0), "soft")])
 
 
 def land():
-    """Both wings brake, both feet arrive; one wing is forgotten outside and fetched in."""
-    brake = pose(STAND, body=dict(nod=-24, up=.014), belly=dict(flat=-.06), head=dict(nod=20, tilt=0),
+    """Toes first, then the knees, then one wing after the other; and a shrug, as if there had been nothing to it."""
+    brake = pose(STAND, body=dict(nod=-26, up=.014), belly=dict(flat=-.06), head=dict(nod=22, tilt=0),
                  tail=dict(nod=-24),
-                 wing=dict(spread=1, lift=30, sweep=30), wing_flex1=dict(curl=14), wing_flex2=dict(curl=22),
-                 foot=dict(fwd=.026, up=.014, nod=-24), eye=dict(size=.06))
-    beat = pose(brake, wing=dict(lift=-10, sweep=44), body=dict(nod=-18))
-    hit = pose(STAND, body=dict(up=-.032, nod=13), belly=dict(flat=.20), head=dict(nod=4, up=-.012), tail=dict(nod=20),
-               wing=dict(spread=.85, lift=34, sweep=-6), lid=dict(shut=.5), foot__L=dict(fwd=.012))
-    left = pose(STAND, body=dict(up=.006, nod=-4), head=dict(nod=-2), wing__L=dict(spread=0, lift=6),
-                wing__R=dict(spread=.80, lift=12, sweep=0), tail=dict(nod=0))
-    oh = pose(left, head=dict(yaw=-44, nod=6, tilt=8), body=dict(yaw=-4))
-    tuck = pose(STAND, head=dict(yaw=-26, nod=8, tilt=4), wing__R=dict(spread=0, lift=16), body=dict(tilt=3))
+                 wing=dict(spread=1, lift=30, sweep=14), wing_flex1=dict(curl=14), wing_flex2=dict(curl=22),
+                 foot=dict(fwd=.044, up=.012, nod=-34), eye=dict(size=.06))
+    beat = pose(brake, wing=dict(lift=-14, sweep=18), body=dict(nod=-18))
+    touch = pose(brake, body=dict(nod=-8, up=.006), head=dict(nod=8), wing=dict(lift=26, sweep=16),
+                 foot=dict(fwd=.020, up=0, nod=0))
+    sink = pose(STAND, body=dict(up=-.034, nod=12), belly=dict(flat=.20), head=dict(nod=0, up=-.012), tail=dict(nod=22),
+                wing=dict(spread=1, lift=32, sweep=16), lid=dict(shut=.5), foot=dict(fwd=.012))
+    near = pose(STAND, body=dict(up=-.014, nod=4, tilt=-3), head=dict(nod=0), wing__L=dict(lift=9),
+                wing__R=dict(spread=.95, lift=14, sweep=10), tail=dict(nod=8), foot=dict(fwd=.012))
+    shrug = pose(STAND, body=dict(up=.010, nod=-5), belly=dict(flat=-.05), head=dict(nod=2, up=-.020, tilt=-10),
+                 wing__L=dict(lift=38), wing__R=dict(lift=34), tail=dict(nod=-8), crest=dict(nod=-10))
+    drop = pose(STAND, body=dict(up=-.006, nod=2), wing=dict(lift=2), tail=dict(yaw=12))
     return dict(events=dict(touchdown=9, wing_flap=3), keys=[
-        (0, seen(flying(), 0), ""), (4, brake, "soft"), (7, beat, "soft"),
-        (9, pose(brake, wing=dict(lift=44, sweep=10)), "soft"), (12, hit, "out"), (17, left, "soft"),
-        (20, left, "soft"), (23, oh, "snap"), (27, oh, "soft"), (31, tuck, "soft"), (37, STAND, "soft")])
+        (0, seen(flying(), 0), ""), (4, brake, "soft"), (7, beat, "soft"), (9, touch, "out"), (11, sink, "out"),
+        (14, near, "soft"), (17, pose(near, wing__R=dict(spread=0, lift=10), body=dict(up=0, tilt=2)), "soft"),
+        (22, shrug, "out"), (25, shrug, "soft"), (28, drop, "in"), (32, pose(STAND, tail=dict(yaw=-12)), "soft"),
+        (37, STAND, "soft")])
 
 
 # ------------------------------------------------------------------------------------------ turns

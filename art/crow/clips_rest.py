@@ -51,9 +51,10 @@ NEST = pose(body=dict(up=DROP, nod=-6, tilt=3, fwd=-.004), belly=dict(size=.10, 
 SILL = pose(SIT, body=dict(tilt=1.5), head=dict(tilt=3, nod=-4), tail=dict(nod=22, yaw=6), crest=dict(nod=-3))
 
 # poured out: chin on the cushion's edge, one wing forgotten beside it
-SPILT = pose(SHUT, body=dict(up=DROP, nod=13, tilt=-5, yaw=-4, fwd=-.006), belly=dict(size=.03, flat=.16),
-             head=dict(nod=-4, tilt=-16, yaw=-14, up=-.046, fwd=.026), crest=dict(nod=18, tilt=10),
-             wing__L=dict(spread=.10, lift=30, sweep=-6), wing__R=dict(lift=16), tail=dict(nod=8, yaw=-10),
+# poured out: cheek on the cushion's edge, so that the room sees it sleep
+SPILT = pose(SHUT, body=dict(up=DROP, nod=10, tilt=-10, yaw=8, side=.010, fwd=-.006), belly=dict(size=.05, flat=.16),
+             head=dict(nod=-9, tilt=-32, yaw=32, up=-.054, fwd=.011, side=.021), crest=dict(nod=18, tilt=-6),
+             wing__L=dict(lift=10), wing__R=dict(lift=8), tail=dict(nod=8, yaw=-10),
              foot__L=dict(fwd=.034, side=.016, yaw=30), foot__R=dict(fwd=.010))
 
 
@@ -93,19 +94,15 @@ BACK = supine()
 
 # ------------------------------------------------------------------------------------------ sitting
 def sit_down():
-    """It checks behind itself whether the place is still free, then sits as if it had booked it."""
-    check = pose(STAND, head=dict(yaw=64, nod=20, tilt=-12), body=dict(yaw=10, nod=3, side=.004),
-                 tail=dict(nod=18, yaw=-14), crest=dict(nod=-8))
-    tall = pose(STAND, body=dict(up=.010, nod=-5), belly=dict(flat=-.07), head=dict(nod=2, tilt=3, up=.004),
-                wing=dict(lift=16, spread=.06), tail=dict(nod=10), lid=dict(shut=.9))
-    plop = pose(SIT, body=dict(up=-.050, nod=4, tilt=0), belly=dict(flat=.25), head=dict(nod=4, up=-.016, tilt=-2), wing=dict(lift=24),
-                foot=dict(nod=-30, up=.010, fwd=.040), lid=dict(shut=.35), tail=dict(nod=14))
-    spring = pose(SIT, body=dict(up=-.040, nod=-6), belly=dict(flat=.06), head=dict(up=-.020), wing=dict(lift=12), tail=dict(nod=-4))
-    left = pose(SIT, body=dict(tilt=-12, side=.014, up=-.046), tail=dict(yaw=22), head=dict(tilt=7))
-    right = pose(SIT, body=dict(tilt=9, side=-.012, up=-.046), tail=dict(yaw=-20), head=dict(tilt=-14))
+    """Fluffs up, lets itself down into that, and shuffles until the ground fits."""
+    fluff = pose(STAND, body=dict(up=.008, nod=-5), belly=dict(size=.11, flat=-.02), head=dict(nod=-4, up=-.008), wing=dict(lift=18),
+                 tail=dict(nod=8), lid=dict(shut=.3))
+    down = pose(SIT, body=dict(up=-.052, nod=2, tilt=0), belly=dict(size=.10, flat=.25), head=dict(nod=3, up=-.034), wing=dict(lift=20),
+                tail=dict(nod=8), lid=dict(shut=.6))
+    rock = lambda s, k: pose(SIT, body=dict(tilt=-11 * s * k, side=.012 * s * k, up=-.046), tail=dict(yaw=22 * s * k), head=dict(tilt=7 * s * k),
+                             wing=dict(lift=9))
     return dict(pose="sits", next="sit_idle", keys=[
-        (0, STAND, ""), (5, check, "snap"), (15, check, "soft"), (20, tall, "soft"), (25, plop, "in"), (29, spring, "out"),
-        (33, left, "soft"), (37, right, "soft"), (42, SIT, "soft"), (48, SIT, "soft")])
+        (0, STAND, ""), (3, fluff, "out"), (9, down, "in"), (13, rock(1, 1), "out"), (17, rock(-1, .8), "soft"), (22, SIT, "soft")])
 
 
 def sit_idle():
@@ -131,16 +128,13 @@ def sit_idle():
 
 
 def stand_up():
-    """The seat gets up first, the head follows later; the tail is shaken out."""
-    fold = pose(SIT, body=dict(up=-.036, nod=10, fwd=.012), head=dict(nod=-9, tilt=-3), belly=dict(flat=.20),
-                wing=dict(lift=12), tail=dict(nod=-14))
-    rump = pose(STAND, body=dict(up=-.004, nod=24, fwd=.008), head=dict(nod=-6, up=-.022, tilt=-2), tail=dict(nod=26),
-                wing=dict(lift=14), lid=dict(shut=.4))
-    tall = pose(STAND, body=dict(up=.010, nod=-6), belly=dict(flat=-.06), head=dict(nod=-2, up=.004), tail=dict(nod=10))
-    wag = lambda yaw: pose(STAND, tail=dict(yaw=yaw * 1.5, nod=12), body=dict(yaw=yaw * .45, nod=2), head=dict(yaw=3 - yaw * .45))
+    """The seat gets up first; the head stays where it was and only then comes along. The tail is shaken out."""
+    fold = pose(SIT, body=dict(up=-.050, nod=7, fwd=.010), head=dict(nod=-7, tilt=-3, up=-.030), belly=dict(flat=.24), wing=dict(lift=12), tail=dict(nod=-12))
+    rump = pose(STAND, body=dict(up=-.006, nod=20, fwd=.008), head=dict(nod=-12, up=-.022, tilt=-2), tail=dict(nod=24), wing=dict(lift=14))
+    tall = pose(STAND, body=dict(up=.012, nod=-7), belly=dict(flat=-.07), head=dict(nod=-2, up=.006), tail=dict(nod=10, yaw=26), wing=dict(lift=12))
     return dict(pose="rises", keys=[
-        (0, SIT, ""), (6, fold, "soft"), (12, rump, "out"), (15, rump, "soft"), (20, tall, "soft"), (23, wag(22), "soft"),
-        (26, wag(-20), "soft"), (29, wag(10), "soft"), (33, STAND, "soft"), (38, STAND, "soft")])
+        (0, SIT, ""), (4, fold, "out"), (9, rump, "soft"), (13, tall, "out"), (16, pose(tall, body=dict(up=.004, nod=-2), tail=dict(yaw=-28)), "soft"),
+        (19, pose(STAND, tail=dict(yaw=10)), "soft"), (22, STAND, "soft")])
 
 
 def fluff_sit():
@@ -389,17 +383,18 @@ def cushion_idle():
 
 
 def cushion_sleep():
-    """Poured out. The chin rides up and down on the breath, slides off, and is put back in its sleep."""
+    """Poured out. The cheek slides off the edge and is put back in its sleep; somebody is told something; a foot runs after it."""
     deep = lambda p, k: more(p, belly=dict(size=.08 * k, flat=-.07 * k), body=dict(up=.009 * k, nod=-4 * k), head=dict(nod=3 * k, up=.005 * k), wing=dict(lift=7 * k), tail=dict(nod=4 * k))
-    slid = more(SPILT, head=dict(tilt=-13, yaw=-10, up=-.006), crest=dict(tilt=12))
-    back = more(SPILT, head=dict(nod=-9, tilt=8, up=.016), body=dict(up=.006))
-    smack = lambda k: more(SPILT, jaw=dict(nod=k), head=dict(nod=-k * .2))
-    walk = lambda a: more(SPILT, foot__L=dict(fwd=.022 * a, nod=-26 * a, up=.012 * abs(a)))
+    slid = more(SPILT, head=dict(nod=12, tilt=-8, up=-.010, side=.010), crest=dict(tilt=-12))
+    up = more(SPILT, head=dict(nod=-6, tilt=34, yaw=-6, up=.034, side=-.016), body=dict(up=.012, tilt=8), belly=dict(size=.04), wing=dict(lift=14))
+    say = lambda k: more(SPILT, jaw=dict(nod=k), head=dict(nod=-4 - k * .4, tilt=6, up=.008), body=dict(up=.004))
+    ball = more(SPILT, belly=dict(size=.08, flat=-.10), body=dict(up=.014, nod=-6), wing=dict(lift=22), head=dict(up=.006), tail=dict(nod=12))
+    walk = lambda a: more(ball, foot__L=dict(fwd=.034 * a, nod=-34 * a, up=.024 * abs(a)), body=dict(tilt=3 * a))
     return dict(pose="sleeps", rise="cushion_rise", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
         deep,
-        (SPILT, 4, (30, slid, "in"), (48, slid, "soft"), (56, back, "out"), (70, SPILT, "soft")),
-        (SPILT, 2, (5, smack(12), "soft"), (9, smack(0), "soft"), (14, smack(15), "soft"), (18, smack(0), "soft")),
-        (SPILT, 3, (6, walk(1), "soft"), (11, walk(-.6), "soft"), (16, walk(.8), "soft"), (21, walk(-.3), "soft"), (28, SPILT, "soft")),
+        (SPILT, 4, (30, slid, "in"), (48, slid, "soft"), (54, up, "out"), (66, up, "soft"), (78, SPILT, "soft")),
+        (SPILT, 2, (5, say(18), "out"), (9, say(2), "soft"), (13, say(22), "out"), (17, say(2), "soft"), (25, say(2), "soft"), (29, say(14), "out"), (34, say(0), "soft")),
+        (SPILT, 3, (14, ball, "soft"), (20, walk(1), "soft"), (25, walk(-.6), "soft"), (30, walk(.9), "soft"), (35, walk(-.3), "soft"), (58, SPILT, "soft")),
         (SPILT, 2)))
 
 

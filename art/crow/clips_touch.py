@@ -4,7 +4,7 @@ import math
 
 import numpy as np
 
-from rig import (LATE, LOCAL, REST, SIT, STAND, at_you, basis, channel, pose, skull, stand_up, step, trunk, unit,
+from rig import (LATE, LOCAL, REST, SIT, STAND, at_you, basis, channel, pose, rot, skull, stand_up, step, trunk, unit,
                  vec, wing_wall)
 
 
@@ -167,14 +167,23 @@ HAND = dict(nod=-52)                         # the crest under a hand
 HOLDS_BAG = pose(wing__L=dict(spread=.88, lift=4, sweep=62), wing_flex1__L=dict(curl=-50),
                  wing_flex2__L=dict(curl=-60))
 
-BLISS = pose(STAND, body=dict(up=-.028, nod=-8), belly=dict(size=.03, flat=.06), crest=HAND, jaw=dict(nod=5),
-             head=dict(nod=-12, tilt=-9, up=-.004, fwd=-.008), wing=dict(spread=.26, lift=11, sweep=-6),
-             wing_flex1=dict(curl=8), tail=dict(nod=-4))
+# Who strokes it looks down on it: only with its chin up does it show them a face.
+CHIN_UP = dict(nod=-34, yaw=26, tilt=-12)
+BLISS = pose(STAND, body=dict(up=-.026, nod=-9, yaw=6), belly=dict(size=.04, flat=.07), crest=HAND, jaw=dict(nod=5),
+             head=dict(CHIN_UP, size=.025, up=-.006, fwd=-.010), wing=dict(spread=.12, lift=14, sweep=-6), tail=dict(nod=-4))
 
-# across the player's view, belly and both eyes to them, one wing thrown over its head
-ON_BACK = lie(pose(root=dict(tilt=90, nod=-48, yaw=43, side=.125, fwd=-.115), head=dict(yaw=-40), tail=dict(nod=-50),
-                   wing__L=dict(spread=1, lift=62), wing__R=dict(sweep=-20),
-                   foot__L=dict(up=.004, nod=26), foot__R=dict(up=.010, nod=40, fwd=.008)), -.005)
+def laid(roll, slope, way=43):
+    """`root` of a crow that lies across the player's view, head to their left, rolled on its back by `roll`; at `slope`
+    the head is as low as the body."""
+    r = rot((0, 1, 0), way) @ rot((0, 0, 1), slope) @ rot((1, 0, 0), -roll) @ rot((0, 0, 1), 90)
+    return dict(nod=math.degrees(-math.asin(np.clip(r[1, 2], -1, 1))), tilt=math.degrees(math.atan2(r[1, 0], r[1, 1])),
+                yaw=math.degrees(math.atan2(r[0, 2], r[2, 2])), side=.125, fwd=-.115)
+
+
+# back of the head and both shoulders on the floor, the far wing under it, belly and face to the player
+ON_BACK = lie(pose(root=laid(62, 17), head=dict(yaw=-14, nod=-8, tilt=-8, fwd=-.030), tail=dict(nod=-80),
+                   belly=dict(size=.05, flat=.08), wing__L=dict(spread=.10, lift=14), wing__R=dict(lift=4),
+                   foot__L=dict(up=.004, nod=26), foot__R=dict(up=.010, nod=40, fwd=.008)), .004)
 
 FELL = lie(pose(STAND, root=dict(tilt=84, yaw=38, side=.126, fwd=-.090)))    # like a chess piece, posture kept
 
@@ -183,66 +192,69 @@ FLAT_OUT = pose(body=dict(up=-.050, nod=10), belly=dict(flat=.10), head=dict(nod
                 lid=dict(shut=.5), lid_low=dict(shut=.3))
 FLAT_OUT = wing_down(wing_down(FLAT_OUT, "L"), "R")
 
-DANGLE = pose(lid=dict(shut=1), lid_low=dict(shut=.5), body=dict(up=-.022, nod=-4), belly=dict(flat=-.20),
-              head=dict(up=.020, nod=15, tilt=-4), crest=dict(nod=-16), wing=dict(lift=2), tail=dict(nod=-26),
-              foot__L=dict(up=-.052, nod=44, fwd=-.004), foot__R=dict(up=-.045, nod=54, fwd=.006))
-# one wing on the bag, ankles crossed
-HANG = pose(DANGLE, HOLDS_BAG, foot__L=dict(side=-.034, fwd=.010), foot__R=dict(side=.012, fwd=-.006))
+# held by the scruff: a long belly, no shoulders, chin up to whoever holds it
+DANGLE = pose(lid=dict(shut=1), lid_low=dict(shut=.5), body=dict(up=-.022, nod=-6, yaw=4), belly=dict(size=.02, flat=-.18),
+              head=dict(up=-.002, nod=-8, yaw=22, tilt=-10), crest=dict(nod=-16), wing=dict(lift=12), tail=dict(nod=-26),
+              foot__L=dict(up=-.052, nod=42, side=-.006, fwd=.004), foot__R=dict(up=-.041, nod=54, side=.008))
+HANG = pose(DANGLE, foot__L=dict(side=-.022, fwd=.010))
 
 
 # ------------------------------------------------------------------------------------------ strokes
 def pet_react():
-    """A hand. It makes itself small; then it notices, and grows half a centimetre into the palm."""
-    caught = pose(STAND, body=dict(up=-.020, nod=5), belly=dict(flat=.11), head=dict(up=-.022, nod=9, tilt=-5),
-                  crest=HAND, wing=dict(lift=0), tail=dict(nod=-10))
-    into = pose(STAND, body=dict(up=.007, nod=-5), belly=dict(flat=-.05), head=dict(up=.010, nod=-7, tilt=-11, yaw=6),
-                crest=HAND, foot=toes(14), wing=dict(lift=9), tail=dict(nod=8, yaw=8))
-    more = pose(into, body=dict(up=.009, tilt=-4, side=.006), head=dict(tilt=-15, nod=-8))
-    return dict(manner="petted", look_weight=.45, eyes_closed=[[.13, 3.4]], eyes_expression="comfy",
+    """A hand! Both eyes ask whose. Then they close, and the rest of it follows the chin up onto its toes."""
+    caught = pose(STAND, body=dict(up=-.024, nod=-3, yaw=6), belly=dict(flat=.13), head=dict(up=-.014, nod=-30, yaw=28, tilt=4),
+                  crest=HAND, wing=dict(lift=0), tail=dict(nod=-10), eye=dict(size=.08))
+    oh = pose(BLISS, body=dict(up=-.012, nod=-7), head=dict(nod=-26, tilt=-4), lid=SHUT, wing=dict(spread=0, lift=6))
+    into = pose(BLISS, body=dict(up=.012, nod=-8, side=.004), belly=dict(flat=-.06, size=0), foot=toes(22),
+                head=dict(nod=-38, tilt=-15, up=.012), wing=dict(spread=0, lift=12), tail=dict(nod=10, yaw=10))
+    push = pose(into, body=dict(up=.018, tilt=-5, side=.010), head=dict(nod=-42, tilt=-22), foot=toes(30))
+    ease = pose(BLISS, body=dict(up=-.014), head=dict(nod=-33, tilt=-9), wing=dict(spread=.06, lift=12))
+    return dict(manner="petted", look_weight=.2, eyes_closed=[[.5, 3.5]], eyes_expression="comfy",
                 keys=[
-        (0, STAND, ""), (4, caught, "snap"), (15, caught, "soft"), (27, into, "soft"), (44, more, "soft"),
-        (66, more, "soft"), (84, STAND, "soft"), (88, STAND, "soft")])
+        (0, STAND, ""), (4, caught, "snap"), (10, caught, "soft"), (15, oh, "soft"), (24, into, "soft"), (34, push, "soft"),
+        (42, push, "soft"), (54, ease, "soft"), (64, pose(into, head=dict(tilt=-6)), "soft"), (74, ease, "soft"),
+        (84, STAND, "soft"), (88, STAND, "soft")])
 
 
 def pet_lean():
-    """Leans on the hand as on a wall. The wall is moving away; it leans more."""
-    lean = pose(STAND, body=dict(tilt=-14, side=.018, up=-.004, yaw=5),
-                head=dict(tilt=-19, yaw=8, nod=-5, side=.010, up=.004), crest=HAND, foot__R=toes(24),
-                wing__L=dict(lift=13), wing__R=dict(lift=1), tail=dict(nod=8, yaw=10))
-    wave = pose(lean, body=dict(tilt=-8, nod=15, up=.008, fwd=.004), head=dict(nod=-20, tilt=-15, up=-.006),
-                tail=dict(nod=46, yaw=-8), wing=dict(lift=18))
-    slip = pose(lean, body=dict(tilt=-25, side=.036, up=-.010), head=dict(tilt=-8, side=.012, nod=2),
+    """Leans on the hand as on a wall and draws its back along it, tail last. The wall moves away; it leans more."""
+    lean = pose(BLISS, body=dict(tilt=-13, side=.018, up=-.004, yaw=8, nod=-4), belly=dict(size=.02, flat=0),
+                head=dict(nod=-36, tilt=-20, side=.008, up=.004), foot__R=toes(24),
+                wing__L=dict(spread=0, lift=15), wing__R=dict(spread=0, lift=3), tail=dict(nod=8, yaw=10))
+    dip = pose(lean, body=dict(tilt=-6, nod=4, up=-.020, fwd=.010), belly=dict(flat=.10), head=dict(nod=-38, tilt=-10),
+               tail=dict(nod=0))
+    arch = pose(lean, body=dict(tilt=-10, nod=12, up=.014, fwd=.008), belly=dict(flat=-.08),
+                head=dict(nod=-42, tilt=-15, up=-.004), foot=toes(20), tail=dict(nod=44, yaw=-8), wing=dict(lift=18))
+    slip = pose(lean, body=dict(tilt=-25, side=.038, up=-.008), head=dict(tilt=-10, side=.012, nod=-24),
                 foot__R=dict(nod=40, up=.044, side=-.004, fwd=.006), wing__R=dict(spread=.42, lift=30),
                 tail=dict(nod=16, yaw=-14))
-    pat = pose(lean, body=dict(tilt=-14, side=.020), foot__R=dict(nod=0, up=0, side=.012, fwd=.004))
-    return dict(manner="petted", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.45,
+    pat = pose(lean, foot__R=dict(nod=0, up=0, side=.012, fwd=.004))
+    return dict(manner="petted", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.2,
                 keys=[
-        (0, lean, ""), (18, wave, "soft"), (34, lean, "soft"), (50, lean, "soft"), (60, slip, "in"),
-        (64, slip, "soft"), (69, pat, "out"), (76, pat, "soft"),
-        (85,
-         pose(wave, body=dict(nod=7, up=.002), head=dict(nod=-12), tail=dict(nod=26),
-              foot__R=dict(nod=10, up=.010, side=.006)), "soft"), (96, lean, "soft")])
+        (0, lean, ""), (12, dip, "soft"), (26, arch, "soft"), (32, arch, "soft"), (44, lean, "soft"), (54, lean, "soft"),
+        (62, slip, "in"), (66, slip, "soft"), (71, pat, "out"), (78, pat, "soft"),
+        (86, pose(lean, head=dict(nod=-34, tilt=-24), foot__R=dict(nod=10, up=.010, side=.006)), "soft"),
+        (96, lean, "soft")])
 
 
 @floor
 def pet_bliss():
     """Runs out of starch: wings, then neck, then everything. Nods off for a moment, and starts again."""
-    full = pose(BLISS, belly=dict(size=.065, flat=.02), body=dict(up=-.023, nod=-11), head=dict(nod=-17),
-                jaw=dict(nod=2))
-    soft = pose(BLISS, body=dict(up=-.036, nod=-5, tilt=-5), head=dict(nod=-4, tilt=-18, up=-.012),
-                wing=dict(spread=.36, lift=8), jaw=dict(nod=9))
-    gone = pose(soft, body=dict(up=-.040, nod=2), head=dict(nod=17, tilt=-20, up=-.018), jaw=dict(nod=0))
-    return dict(manner="petted", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.3, breath_rate=.6,
+    full = pose(BLISS, belly=dict(size=.075, flat=.03), body=dict(up=-.020, nod=-12), head=dict(nod=-34), jaw=dict(nod=2))
+    soft = pose(BLISS, body=dict(up=-.036, nod=-6, tilt=-5), head=dict(nod=-24, tilt=-22, up=-.012),
+                wing=dict(spread=.24, lift=10), jaw=dict(nod=9))
+    gone = pose(soft, body=dict(up=-.040, nod=-2, tilt=-8), head=dict(nod=-8, tilt=-34, up=-.018), jaw=dict(nod=0))
+    return dict(manner="petted", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.2, breath_rate=.6,
                 keys=[
         (0, BLISS, ""), (24, full, "soft"), (54, soft, "soft"), (64, soft, "soft"), (80, gone, "in"),
-        (90, gone, "soft"), (95, pose(BLISS, head=dict(nod=-15), jaw=dict(nod=0)), "snap"), (112, BLISS, "soft"),
+        (90, gone, "soft"), (95, pose(BLISS, head=dict(nod=-35, tilt=-4), jaw=dict(nod=0)), "snap"), (112, BLISS, "soft"),
         (120, BLISS, "soft")])
 
 
 @floor
 def pet_bliss_paddle():
     """The head lies in the hand and does not move. Below it the feet have begun to tread by themselves."""
-    base = pose(BLISS, body=dict(up=-.020, nod=-6), wing=dict(spread=.14, lift=10), jaw=dict(nod=4))
+    base = pose(BLISS, body=dict(up=-.020, nod=-6), wing=dict(spread=.06, lift=12), jaw=dict(nod=4))
 
     def weight(s, high):
         """On one foot, the other raised (s 1: stands on its left)."""
@@ -261,7 +273,7 @@ def pet_bliss_paddle():
                          belly=dict(size=.06)), base)
     keys += [(t, weight(1, 0), "soft"), (t + 11, spread, "soft"), (t + 23, spread, "soft"),
              (t + 33, weight(1, 0), "soft")]
-    return dict(manner="petted", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.3, keys=keys,
+    return dict(manner="petted", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=.2, keys=keys,
                 events={"foot_down": sorted(down["L"] + down["R"])})
 
 
@@ -288,70 +300,65 @@ def pet_belly_flop():
     give = pose(BLISS, body=dict(up=-.020, tilt=15, side=-.020), head=dict(tilt=14, nod=6),
                 foot__L=dict(up=.012, nod=24), wing__R=dict(spread=0, lift=6), tail=dict(nod=-90, yaw=25),
                 wing__L=dict(spread=.34, lift=30))
-    hit = pose(ON_BACK, wing__L=dict(lift=4), belly=dict(size=.03, flat=.10), head=dict(tilt=8, nod=8),
+    hit = pose(ON_BACK, wing__L=dict(lift=4), belly=dict(size=.03, flat=.16), head=dict(tilt=6, nod=6),
                foot__L=dict(up=.020, nod=-14, fwd=.016), foot__R=dict(up=.020, nod=-4, fwd=.020))
-    bounce = pose(ON_BACK, root=dict(nod=-56), head=dict(tilt=-14), belly=dict(flat=-.04), wing__L=dict(lift=84),
-                  foot__L=dict(up=-.002), foot__R=dict(up=.002))
+    bounce = pose(ON_BACK, root=laid(70, 13), head=dict(tilt=-14), belly=dict(flat=-.04), wing__L=dict(lift=44),
+                  wing__R=dict(lift=8), foot__L=dict(up=-.002), foot__R=dict(up=.002))
     keys = rolling([(0, STAND, ""), (8, sway, "soft"), (14, give, "in"), (24, hit, "in"), (30, bounce, "out"),
-                    (38, ON_BACK, "soft"), (46, ON_BACK, "soft")], 15, 46, -.005,
+                    (38, ON_BACK, "soft"), (46, ON_BACK, "soft")], 15, 46, .004,
                    {17: .008, 18: .016, 19: .024, 20: .028, 21: .024, 22: .014, 23: .005})
     return dict(side="left", pose="lies", rise="pet_belly_rise", next="pet_belly", look_weight=0, eyes_closed=[[.13, 9]], eyes_expression="comfy",
                 events=dict(flop=24), keys=keys)
 
 
 def pet_belly():
-    """All of it is belly. One leg scratches along, though nobody asked it; the wing behind its head keeps time."""
-    full = pose(ON_BACK, belly=dict(size=.06), head=dict(tilt=-8, nod=-4), foot__L=dict(up=-.004, nod=14),
-                foot__R=dict(up=.002, nod=30), wing__L=dict(lift=70))
-    joy = pose(ON_BACK, head=dict(tilt=-14, nod=-10), jaw=dict(nod=9), belly=dict(size=.02),
-               foot__R=dict(up=.004, nod=10))
+    """All of it is belly. A foot treads the air, twice, because it is there; then it has forgotten what it wanted."""
+    def breath(k):
+        return pose(ON_BACK, belly=dict(size=.05 + .055 * k, flat=.08 - .05 * k), head=dict(nod=-8 - 3 * k, tilt=-8 - 3 * k),
+                    wing__R=dict(lift=4 + 3 * k), foot__L=dict(nod=26 - 6 * k), foot__R=dict(nod=40 - 6 * k))
 
-    def kick(out, n=1.0):
-        foot = (dict(side=.052 * n, up=-.016 * n, fwd=.020 * n, nod=26 - 60 * n) if out else
-                dict(side=.004, up=.016 * n, fwd=.004, nod=26 + 30 * n))
-        return pose(joy, root=dict(nod=-48 + (-2 if out else 2) * n), foot__L=foot,
-                    wing__L=dict(lift=62 + (16 if out else -16) * n))
+    def tread(k):
+        return pose(breath(.3), foot__L=dict(up=.004 - .040 * k, fwd=.030 * k, nod=26 - 58 * k), root=laid(62 + 3 * k, 17),
+                    head=dict(tilt=-12), jaw=dict(nod=8))
 
-    keys = [(0, ON_BACK, ""), (22, full, "soft"), (40, ON_BACK, "soft"), (46, kick(True), "out")]
-    keys += [(46 + 3 * i, kick(i % 2 == 0, 1 if i < 8 else .6), "soft") for i in range(1, 11)]
-    keys += [(82, pose(joy, foot__L=dict(side=.030, up=-.010, nod=0)), "soft"),
-             (90, pose(full, jaw=dict(nod=4)), "soft"), (104, ON_BACK, "soft"), (108, ON_BACK, "soft")]
-    return dict(side="left", pose="lies", rise="pet_belly_rise", loop=True, eyes_closed="always", eyes_expression="comfy", look_weight=0,
-                breath_rate=.7, keys=rolling(keys, 0, 108, -.005))
+    stays = pose(breath(.2), foot__L=dict(up=-.018, fwd=.016, nod=-4), head=dict(tilt=-10), jaw=dict(nod=4))
+    return dict(side="left", pose="lies", rise="pet_belly_rise", loop=True, eyes_closed="always", eyes_expression="comfy",
+                look_weight=0, breath_rate=.7, keys=rolling([
+        (0, ON_BACK, ""), (17, breath(1), "soft"), (40, ON_BACK, "soft"), (46, tread(1), "out"), (52, tread(-.2), "soft"),
+        (58, tread(1), "out"), (65, stays, "soft"), (82, pose(stays, belly=dict(size=.10, flat=.03)), "soft"),
+        (98, ON_BACK, "soft"), (108, ON_BACK, "soft")], 0, 108, .004))
 
 
 @floor
 def pet_belly_rise():
-    """The hand is gone. It looks at its belly, then at the room, and gets up as if it had dropped something."""
-    peek = pose(ON_BACK, head=dict(nod=24, yaw=-26, tilt=-4), crest=dict(nod=-10), foot__L=dict(up=.012),
+    """The hand is gone. It looks at its belly, then gets up and at you, from one side and the other: was that all?"""
+    peek = pose(ON_BACK, head=dict(nod=24, yaw=-10, tilt=-4), crest=dict(nod=-10), foot__L=dict(up=.012),
                 foot__R=dict(up=.016))
     turn = pose(root=dict(tilt=48, nod=-10, yaw=22, side=.070, fwd=-.040), body=dict(up=-.030, tilt=6, nod=10),
                 head=dict(tilt=-34, nod=4), wing__R=dict(spread=.02, lift=4),
                 wing__L=dict(spread=.3, lift=44), foot=dict(up=.010, nod=10), tail=dict(nod=-72))
-    sat = pose(SIT, body=dict(up=-.050, nod=6, tilt=-5), head=dict(nod=6, tilt=6), wing=dict(spread=.14, lift=10))
-    bag = pose(STAND, body=dict(up=-.004, nod=4), head=dict(nod=26, yaw=32, tilt=-6), lid=dict(shut=.2),
-               tail=dict(nod=6))
+    sat = pose(SIT, body=dict(up=-.050, nod=2, tilt=-5), head=dict(nod=-12, yaw=24, tilt=6), wing=dict(spread=.14, lift=10))
+    more = pose(STAND, body=dict(up=-.004, nod=-2, yaw=6), head=dict(nod=-22, yaw=34, tilt=-16), tail=dict(nod=6))
     keys = rolling([(0, ON_BACK, ""), (6, ON_BACK, "soft"), (12, peek, "snap"),
                     (24, pose(peek, wing__L=dict(spread=.3, lift=30)), "soft"), (33, turn, "in"),
-                    (39, sat, "out"), (44, sat, "soft"), (51, pose(bag, wing=dict(spread=0)), "snap"),
-                    (62, bag, "soft"), *to_you(67, 14, nod=-5, tilt=2)], 0, 38, -.005,
+                    (39, sat, "out"), (44, sat, "soft"), (51, pose(more, wing=dict(spread=0)), "snap"),
+                    (62, more, "soft"), *to_you(67, 14, nod=-20, tilt=6)], 0, 38, .004,
                    {26: .005, 27: .012, 28: .019, 29: .024, 30: .026, 31: .023, 32: .016, 33: .008})
     return dict(pose="lies", look_weight=.2, keys=keys)
 
 
 def pet_ask():
-    """The hand stopped. The head is put back where the hand was, in case it was an oversight."""
-    look = at_you(nod=-14, tilt=-12)
-    offer = pose(STAND, body=dict(nod=14, up=-.008, fwd=.004, yaw=8),
-                 head=dict(nod=23, tilt=-12, yaw=24, fwd=.012, up=-.006), crest=dict(nod=-20), tail=dict(nod=18),
-                 wing=dict(lift=9))
-    nudge = pose(offer, body=dict(nod=2, up=.018, fwd=.018), head=dict(nod=17, up=.020, fwd=.018, tilt=-17),
-                 foot=toes(24), tail=dict(nod=4))
-    away = pose(STAND, body=dict(nod=-4, yaw=-4), head=dict(yaw=-34, nod=-2, tilt=6), crest=dict(nod=-4))
+    """The hand stopped. The cheek is put back where the hand was, twice, in case it was an oversight."""
+    look = at_you(nod=-20, tilt=-4)
+    offer = pose(STAND, body=dict(nod=-6, up=-.010, yaw=8, tilt=-4), head=dict(nod=-28, tilt=-24, yaw=26), crest=HAND, lid=HALF,
+                 tail=dict(nod=10), wing=dict(lift=9))
+    nudge = pose(offer, body=dict(up=.020, side=.014, tilt=-10), head=dict(nod=-34, tilt=-30, up=.012), lid=SHUT,
+                 foot=toes(26), tail=dict(nod=18, yaw=10))
+    away = pose(STAND, body=dict(nod=-4, yaw=-4), head=dict(yaw=-34, nod=-10, tilt=6), crest=dict(nod=-4))
     return dict(look_weight=.2, keys=[
-        (0, STAND, ""), (5, look, "snap"), (15, look, "soft"), (21, offer, "soft"), (28, offer, "soft"),
-        (32, nudge, "out"), (36, offer, "soft"), (39, nudge, "out"), (44, offer, "soft"), (52, offer, "soft"),
-        (56, away, "snap"), (66, away, "soft"), *to_you(70, 10, nod=-6, tilt=6)])
+        (0, STAND, ""), (5, look, "snap"), (15, look, "soft"), (21, offer, "soft"), (26, offer, "soft"),
+        (30, nudge, "out"), (35, offer, "soft"), (39, nudge, "out"), (45, offer, "soft"), (52, offer, "soft"),
+        (56, away, "snap"), (66, away, "soft"), *to_you(70, 10, nod=-20, tilt=6)])
 
 
 # ------------------------------------------------------------------------------------------ taps: head, beak, cheek
@@ -883,12 +890,12 @@ def lazy_rise():
 
 # ------------------------------------------------------------------------------------------ being carried
 def pickup_start():
-    """The floor leaves. The feet go on looking for it; then the bag is held on to."""
-    tug = pose(STAND, lid=dict(shut=1), lid_low=dict(shut=.5), body=dict(up=-.010), belly=dict(flat=-.05),
-               head=dict(up=.026, nod=6), crest=dict(nod=-30), wing=dict(spread=.25, lift=30), foot=dict(nod=10))
-    search = lambda s: pose(DANGLE, wing=dict(spread=.2, lift=26), body=dict(tilt=3 * s),
-                            foot__L=dict(up=-.034 - .016 * s, nod=30, fwd=.022 * s),
-                            foot__R=dict(up=-.034 + .016 * s, nod=36, fwd=-.022 * s))
+    """The floor leaves. The feet go on looking for it, and are told a moment later."""
+    tug = pose(STAND, lid=dict(shut=1), lid_low=dict(shut=.5), body=dict(up=-.010), belly=dict(flat=-.08),
+               head=dict(up=.022, nod=2), crest=dict(nod=-30), wing=dict(spread=.25, lift=34), foot=dict(nod=24, up=-.020))
+    search = lambda s: pose(DANGLE, wing=dict(lift=24), body=dict(tilt=4 * s),
+                            foot__L=dict(up=-.034 - .016 * s, nod=30, fwd=.028 * s),
+                            foot__R=dict(up=-.034 + .016 * s, nod=36, fwd=-.028 * s))
     return dict(next="carried", look_weight=0, eyes_closed="carried", eyes_expression="shut",
                 keys=[
         (0, STAND, ""), (4, tug, "out"), (9, search(1), "soft"), (13, search(-1), "soft"), (17, search(.7), "soft"),
@@ -896,34 +903,34 @@ def pickup_start():
 
 
 def carried():
-    """Travels with its eyes shut and one wing on the bag. Nothing is happening."""
-    tick = lambda s: pose(HANG, foot__L=dict(fwd=.010 + .010 * s), foot__R=dict(fwd=-.006 + .010 * s),
-                          body=dict(tilt=1.5 * s), head=dict(tilt=-4 - 1.5 * s))
-    feel = pose(HANG, wing__L=dict(lift=20, sweep=58), head=dict(nod=18, yaw=8, tilt=-7))
-    grip = pose(HANG, wing__L=dict(lift=-6, sweep=68), head=dict(nod=20, yaw=10, tilt=-8),
-                foot__L=dict(up=-.042, nod=34), foot__R=dict(up=-.036, nod=44))
+    """Hangs like washing. Nothing is happening. Now and then one foot asks whether the floor has come back."""
+    sway = lambda s: pose(HANG, foot__L=dict(fwd=.010 + .012 * s), foot__R=dict(fwd=-.002 + .012 * s),
+                          body=dict(tilt=2 * s), head=dict(tilt=-10 - 2 * s), tail=dict(yaw=6 * s))
+    ask = pose(HANG, foot__L=dict(up=-.068, nod=8, fwd=.030, side=0), body=dict(tilt=-6), head=dict(tilt=-2, nod=-4))
+    no = pose(HANG, foot__L=dict(up=-.034, nod=52, fwd=-.006), body=dict(tilt=3, up=-.018), head=dict(nod=-11, tilt=-14),
+              wing=dict(lift=20))
     return dict(loop=True, look_weight=0, eyes_closed="carried", eyes_expression="shut",
                 keys=[
-        (0, HANG, ""), (16, tick(1), "soft"), (34, tick(-1), "soft"), (52, tick(.6), "soft"), (62, HANG, "soft"),
-        (66, feel, "out"), (69, grip, "in"), (72, feel, "out"), (75, grip, "in"), (84, grip, "soft"),
+        (0, HANG, ""), (16, sway(1), "soft"), (34, sway(-1), "soft"), (50, sway(.5), "soft"), (58, ask, "out"),
+        (62, pose(ask, foot__L=dict(fwd=.012)), "soft"), (66, ask, "soft"), (72, no, "out"), (84, no, "soft"),
         (94, HANG, "soft"), (96, HANG, "soft")])
 
 
 def carried_struggle():
     """Runs. Gets nowhere. Rests. Runs."""
     def run(s, n=1.0):
-        return pose(DANGLE, body=dict(tilt=6 * s * n, yaw=6 * s * n, nod=2), head=dict(nod=12, tilt=-8 * s * n),
+        return pose(DANGLE, body=dict(tilt=6 * s * n, yaw=6 * s * n, nod=2), head=dict(nod=-4, tilt=-8 * s * n),
                     wing__L=dict(sweep=10, spread=.55 * n, lift=18 + 26 * s * n),
                     wing__R=dict(sweep=10, spread=.55 * n, lift=18 - 26 * s * n),
                     foot__L=dict(fwd=.040 * s * n, nod=24 - 44 * s * n, up=-.034 + .012 * s),
                     foot__R=dict(fwd=-.040 * s * n, nod=24 + 44 * s * n, up=-.034 - .012 * s),
                     tail=dict(nod=-10, yaw=-16 * s * n))
     limp = pose(DANGLE, wing__L=dict(lift=8, spread=.10), wing__R=dict(lift=6, spread=.08),
-                head=dict(nod=26, tilt=-8), belly=dict(size=.05), foot=dict(up=-.056, nod=60))
+                head=dict(nod=14, tilt=-18), belly=dict(size=.05), foot=dict(up=-.056, nod=60))
     keys = [(4 * i, run((-1) ** i, (.7, 1, 1, 1, 1, 1, .8)[i]), "soft") for i in range(7)]
     return dict(loop=True, look_weight=0, eyes_closed="carried", eyes_expression="shut",
                 events=dict(wing_flap=[4, 12, 20]),
-                keys=keys + [(34, limp, "soft"), (44, pose(limp, belly=dict(size=.02), head=dict(nod=28)), "soft"),
+                keys=keys + [(34, limp, "soft"), (44, pose(limp, belly=dict(size=.02), head=dict(nod=16)), "soft"),
                              (54, limp, "soft"), (60, run(1, .7), "in")])
 
 

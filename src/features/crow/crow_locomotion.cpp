@@ -383,7 +383,7 @@ CrowLocomotion::Move CrowLocomotion::chase_hop(Vec3 target, bool chained, float 
 }
 
 void CrowLocomotion::swivel_to(float target_yaw, float time_s) {
-    if (held || active)
+    if (active)
         return;
     if (swivel_)
         swivel_->stop();

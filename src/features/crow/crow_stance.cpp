@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
@@ -16,6 +17,8 @@ struct Degrees {
 };
 constexpr Degrees GOOD{22.0f, 68.0f}, WINDOW_GOOD{62.0f, 118.0f};  // between beak and camera
 constexpr float SMALLEST_TURN_DEG = 12.0f;
+constexpr Degrees STEPS{40.0f, 105.0f};  // for less it hops once, for more on and on
+constexpr float LONGEST_SETTLE_S = 4.0f;
 
 }  // namespace
 
@@ -83,16 +86,20 @@ void CrowStance::process(double dt) {
     const float step = frame_step(dt);
     clock_s_ += step;
     if (!free_to_turn()) {
-        still_s_ = 0.0f;
+        if (std::exchange(still_s_, 0.0f) > 0.0f)
+            settle_s_ = random_.range(SETTLE_S, LONGEST_SETTLE_S);
         return;
     }
     still_s_ += step;
-    if (still_s_ < SETTLE_S || clock_s_ - last_turn_s_ < GAP_S || reads_well())
+    if (still_s_ < settle_s_ || clock_s_ - last_turn_s_ < GAP_S || reads_well())
         return;
     const float yaw = target_yaw();
-    if (std::abs(wrap_angle(yaw - actor_.anchor->rotation().y)) <= radians(SMALLEST_TURN_DEG))
+    const float by = degrees(std::abs(wrap_angle(yaw - actor_.anchor->rotation().y)));
+    if (by <= SMALLEST_TURN_DEG)
         return;
-    if (actor_.locomotion->hop_turn_to(yaw)) {
+    const Vec3 ahead = actor_.position() + Vec3{std::sin(yaw), 0.2f, std::cos(yaw)};
+    if (by > STEPS.from && by < STEPS.to ? actor_.locomotion->turn_to(ahead)
+                                         : actor_.locomotion->hop_turn_to(yaw)) {
         last_turn_s_ = clock_s_;
         still_s_ = 0.0f;
     }

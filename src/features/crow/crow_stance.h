@@ -9,7 +9,7 @@ class CrowBehavior;
 // in profile by the window.
 class CrowStance final : public Node {
 public:
-    static constexpr float SETTLE_S = 1.0f;       // it stands still so long before it turns
+    static constexpr float SETTLE_S = 1.0f;       // it stands still at least so long first
     static constexpr float GAP_S = 6.0f;          // between two turns
     static constexpr float WINDOW_NEAR_M = 0.5f;  // of the perch
 
@@ -32,7 +32,7 @@ private:
 
     CrowBehavior& actor_;
     Random random_;
-    float still_s_ = 0.0f;
+    float still_s_ = 0.0f, settle_s_ = SETTLE_S;
     float clock_s_ = 0.0f;
     float last_turn_s_ = -100.0f;
 };

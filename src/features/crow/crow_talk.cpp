@@ -33,6 +33,7 @@ constexpr std::string_view QUESTION[]{"？", "?", "？！", "吗"};
 constexpr std::string_view TAIL[]{" ", "～", "~", "✨", "♪", "…"};
 
 constexpr float WAITING_S = 600.0f;  // until the answer, however long it takes
+constexpr float EAGER_S = 25.0f;     // from then on it passes the time
 
 bool has_any(std::string_view text, Words words) {
     return std::ranges::any_of(words, [&](auto word) { return text.find(word) != text.npos; });
@@ -221,9 +222,25 @@ void CrowTalk::process(double dt) {
     const bool waiting = step_type == "choice" || step_type == "input";
     if (waiting != was_waiting_)
         wait_for_you(was_waiting_ = waiting);
+    waited_s_ = waiting ? waited_s_ + step : 0.0f;
     if (busy && (idle_s_ -= step) <= 0.0f && can_gesture() &&
         actor_.animator->playing().manner == CrowClip::Manner::CALM)
-        fill_pause();
+        waited_s_ < EAGER_S ? fill_pause() : pass_time();
+}
+
+// Nobody keeps asking for an hour: it looks down at the replies, shifts a foot, takes a breath.
+void CrowTalk::pass_time() {
+    const float drawn = random_.unit(), down_s = random_.range(1.2f, 2.4f);
+    if (drawn < 0.5f) {
+        actor_.animator->look_away(true, down_s);
+        after(down_s + 0.1f, [this] {
+            if (was_waiting_)
+                actor_.face_viewer(actor_.viewer());
+        });
+    } else {
+        gesture(drawn < 0.8f ? "talk_shift" : "idle_breath");
+    }
+    idle_s_ = random_.range(7.0f, 18.0f);
 }
 
 void CrowTalk::fill_pause() {

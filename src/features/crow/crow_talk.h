@@ -33,6 +33,7 @@ private:
                                             bool small);
     void wait_for_you(bool on);
     void fill_pause();
+    void pass_time();
     [[nodiscard]] std::string_view waits_for() const;  // type of the talk's step, if it waits
     [[nodiscard]] bool reduced_motion() const;
     float either_way(float from_deg, float to_deg, float first_chance = 0.7f);
@@ -47,4 +48,5 @@ private:
     float queued_s_ = 0.0f;  // how long it still fits
     float idle_s_ = 2.0f;    // to the next gesture in a pause
     bool was_waiting_ = false;
+    float waited_s_ = 0.0f;  // for an answer
 };

@@ -240,6 +240,8 @@ void CrowTouch::note_first(std::string_view clip) {
 
 void CrowTouch::begin_pet(Vec2 point) {
     stroking_ = true;
+    if (!actor_.seated())
+        actor_.show_left_side(TO_SIDE_S);
     against_pt_ = fast_s_ = 0.0f;
     const Camera* camera = SpaceWorld::of(*this).camera();
     const std::string_view zone = camera ? CrowZone::at(actor_, *camera, point).name : "back";
@@ -263,9 +265,11 @@ void CrowTouch::pet_move(Vec2 movement, Vec2 point) {
         return;
     CrowAnimator& body = *actor_.animator;
     const float to_beak = distance(camera->global_position(), body.beak_tip().origin);
-    body.look_at(camera->ray(point).at(0.6f * to_beak), 0.45f, 4.0f);
+    // One that sits has no clip for this: it lifts its face to the hand.
+    const float weight = actor_.seated() ? 1.0f : 0.45f;
+    body.look_at(camera->ray(point).at(0.6f * to_beak), weight, 4.0f);
     if (CrowLookModifier* look = body.look())
-        look->clip_weight = std::max(look->clip_weight, 0.45f);
+        look->clip_weight = std::max(look->clip_weight, weight);
 }
 
 void CrowTouch::stroke(float along, float way_pt, float seconds) {
@@ -341,6 +345,8 @@ void CrowTouch::flop() {
 
 void CrowTouch::end_pet() {
     stroking_ = false;
+    if (actor_.seated())
+        actor_.animator->clear_look();
     if (belly_) {
         belly_ = false;
         actor_.animator->play("pet_belly_rise");

@@ -208,6 +208,7 @@ void CrowAnimator::switch_to(std::string_view id, float speed, bool cut) {
     speed_ = speed;
     skeleton_->mixer().set_speed(speed);
     look_->clip_weight = clip.look_weight;
+    look_->seated = clip.pose == CrowClip::Pose::SITS;
     skeleton_->mixer().set_layer_speed(breath_layer_, breath_rate_of(&clip));
 }
 
@@ -326,6 +327,8 @@ void CrowAnimator::process(double dt) {
         return;
     const auto seconds = static_cast<float>(dt);
     count_down(seconds);
+    if (look_->sets_off())
+        blink();
     const CrowClip* clip = manifest.clip(current_);
     face_.update(seconds, clip_face());
     show_props();

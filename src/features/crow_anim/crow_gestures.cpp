@@ -34,7 +34,9 @@ void CrowAnimator::look_at(Vec3 point, float weight, float speed) {
     peek_left_s_ = look_back_left_s_ = -1.0f;
     look_->pupil_reach_goal = 1.0f;
     eyes_look_at(point);
-    head_look_ = {point, weight, speed, random_.range(0.08f, 0.15f)};
+    // Whoever leads its gaze about asks in every frame: the head must come along, not start anew.
+    head_look_ = {point, weight, speed,
+                  head_look_ ? head_look_->delay_s : random_.range(0.08f, 0.15f)};
 }
 
 void CrowAnimator::face_viewer(Vec3 viewer, float weight) {

@@ -25,6 +25,16 @@ void CrowLookModifier::setup(const SpaceNode& crow) {
         forward_in_head_ = rig.rest(head_).basis.rotation().inverse() * forward_;
 }
 
+// The exact way of a damped spring, so it is the same at every frame rate.
+void CrowLookModifier::Jerk::step(float goal, float pace, float dt) {
+    constexpr float DAMPING = 0.7f, SWING = 0.714f;  // the squares make 1
+    const float off = at - goal, turn = SWING * pace * dt, fade = std::exp(-DAMPING * pace * dt);
+    const float push = (speed / pace + DAMPING * off) / SWING;
+    at = goal + fade * (off * std::cos(turn) + push * std::sin(turn));
+    speed = fade * (speed * std::cos(turn) -
+                    (off + DAMPING * speed / pace) * pace / SWING * std::sin(turn));
+}
+
 void CrowLookModifier::saccade(float strength) {
     dart_ = Vec2{random_.range(-1.0f, 1.0f), random_.range(-1.0f, 1.0f)}.normalized() * strength;
 }
@@ -32,10 +42,7 @@ void CrowLookModifier::saccade(float strength) {
 void CrowLookModifier::process(double dt) {
     dt_ = std::max(static_cast<float>(dt), 0.0001f);
 
-    // A look that has faded out begins anew at its target instead of sweeping there.
     const float head = smooth_weight(head_speed, dt_);
-    head_point_ = head_weight_ < 0.001f ? head_target : lerp(head_point_, head_target, head);
-    head_weight_ = lerp(head_weight_, head_goal_weight, head);
     side_amount_ = lerp(side_amount_, side_eye ? 1.0f : 0.0f, head);
     body_amount_ = lerp(body_amount_, body_share, head);
 
@@ -62,8 +69,8 @@ void CrowLookModifier::process(double dt) {
 void CrowLookModifier::modify(RigPose& pose) {
     if (head_ < 0 || !crow_)
         return;
-    body_yaw_ = 0.0f;
     const Gaze gaze = aim(pose);
+    turn_body(pose, gaze);
     step(pose);
     const Vec3 facing = turn_head(pose, gaze);
     if (last_facing_ != Vec3{})
@@ -72,41 +79,64 @@ void CrowLookModifier::modify(RigPose& pose) {
     turn_pupils(pose, facing);
 }
 
-// Where the head should point, after the body has done its share.
-CrowLookModifier::Gaze CrowLookModifier::aim(RigPose& pose) {
-    Gaze gaze{.weight = head_weight_ * clip_weight_};
-    if (gaze.weight <= 0.001f)
-        return {};
+// Where the head points on its way. It goes round its own neck: a point that went straight from one
+// thing to the next would pass through the head.
+CrowLookModifier::Gaze CrowLookModifier::aim(const RigPose& pose) {
+    constexpr float PACE = 2.8f, MOST_PACE = 45.0f;
+    constexpr float LONG_TURN = radians(250.0f), DIP = radians(5.0f), FULL_DIP = radians(420.0f);
+    const float pace = std::clamp(PACE * head_speed, 1.0f, MOST_PACE);
 
-    const Vec3 point = skeleton()->global_transform().inverse() * head_point_;
+    const Vec3 point = skeleton()->global_transform().inverse() * head_target;
     const Vec3 way = (point - pose.at(head_).origin).normalized();
-    const float yaw = std::atan2(dot(way, right_), dot(way, forward_));
-    gaze.pitch = std::asin(std::clamp(dot(way, up_), -1.0f, 1.0f));
-
+    float yaw = std::atan2(dot(way, right_), dot(way, forward_));
+    const float pitch = std::asin(std::clamp(dot(way, up_), -1.0f, 1.0f));
     if (side_eye) {
         // The eye in use keeps its job a little longer, or it would flicker at the border.
         const float stay = side_ == good_side ? radians(5.0f) : -radians(5.0f);
         side_ = yaw * good_side > -(good_side_reach + stay) ? good_side : -good_side;
     }
-    gaze.yaw = yaw - smooth_side_ * side_offset * side_amount_;
+    yaw -= side_ * side_offset * side_amount_;
+    const float excess = std::max(std::abs(yaw) - yaw_limit, std::abs(pitch) - pitch_limit);
+    const float worth = std::clamp(1.0f - excess / radians(25.0f), 0.0f, 1.0f);
+    yaw = std::clamp(yaw, -yaw_limit, yaw_limit);
 
-    const float excess =
-        std::max(std::abs(gaze.yaw) - yaw_limit, std::abs(gaze.pitch) - pitch_limit);
-    gaze.weight *= std::clamp(1.0f - excess / radians(25.0f), 0.0f, 1.0f);
+    // A look that has faded out begins anew at its target instead of sweeping there.
+    if (head_weight_.at < 0.001f) {
+        yaw_ = {yaw};
+        pitch_ = {pitch};
+    }
+    yaw_.step(yaw, pace, dt_);
+    pitch_.step(pitch, pace, dt_);
+    head_weight_.step(head_goal_weight * worth, pace, dt_);
+    const float weight = std::max(head_weight_.at, 0.0f) * clip_weight_;
+    const float speed =
+        std::abs(yaw_.speed) * weight + std::abs(yaw_.at * head_weight_.speed) * clip_weight_;
+    if (std::exchange(speed_, speed) < LONG_TURN && speed >= LONG_TURN)
+        sets_off_ = true;
+    return {.yaw = yaw_.at,
+            .pitch = pitch_.at - DIP * std::min(speed / FULL_DIP, 1.0f),  // it ducks on the way
+            .lean = std::clamp(pitch_.at - head_lift_limit, 0.0f, body_lean_limit),
+            .weight = weight};
+}
 
+void CrowLookModifier::turn_body(RigPose& pose, const Gaze& gaze) {
+    constexpr float PACE = 9.0f, HEAD_IS_THERE = radians(60.0f);  // a second
+    const float twist = seated ? yaw_limit : head_twist_limit;
     const float share =
-        std::max(std::abs(gaze.yaw) * body_amount_, std::abs(gaze.yaw) - head_twist_limit);
-    body_yaw_ =
+        std::max(seated ? 0.0f : std::abs(gaze.yaw) * body_amount_, std::abs(gaze.yaw) - twist);
+    const float goal =
         std::clamp(std::copysign(std::max(share, 0.0f), gaze.yaw), -body_limit, body_limit) *
         gaze.weight;
-    gaze.lean = std::clamp(gaze.pitch - head_lift_limit, 0.0f, body_lean_limit);
+    if (speed_ < HEAD_IS_THERE)
+        body_goal_ = goal;
+    body_turn_.step(body_goal_, PACE, dt_);
+    body_yaw_ = body_turn_.at;
     if (root_ >= 0 && std::abs(body_yaw_) > 0.0005f)
         pose.turn(root_, Quat::axis_angle(up_, body_yaw_));
     if (root_ >= 0 && gaze.lean * gaze.weight > 0.0005f) {
         const Vec3 side = Quat::axis_angle(up_, body_yaw_) * right_;
         pose.turn(root_, Quat::axis_angle(side, -gaze.lean * gaze.weight));
     }
-    return gaze;
 }
 
 void CrowLookModifier::step(RigPose& pose) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <utility>
 
 #include "platform/base/numbers.h"
 #include "platform/base/random.h"
@@ -8,8 +9,8 @@
 #include "platform/figure/pose_modifier.h"
 
 // Turns the head, and when it must the body, towards a point, tilts the head, and moves the
-// pupils: these get there first, dart about by themselves and run ahead of a turning head. When
-// the body turns, the feet stay where they stand and follow in steps.
+// pupils: these get there first, dart about by themselves and run ahead of a turning head. The body
+// follows when the head has arrived; its feet stay where they stand and come after it in steps.
 // Points are in the world, angles in radians.
 class CrowLookModifier final : public PoseModifier {
 public:
@@ -19,18 +20,21 @@ public:
     // A random dart of the pupils.
     void saccade(float strength = 1.0f);
     [[nodiscard]] char eye_side() const { return side_ > 0.0f ? 'L' : 'R'; }
+    // Whether the head has set off on a long turn since it was last asked.
+    bool sets_off() { return std::exchange(sets_off_, false); }
 
     void process(double dt) override;
     void modify(RigPose& pose) override;
 
     Vec3 head_target;
     float head_goal_weight = 0.0f;
-    float head_speed = 6.0f;  // share of the way per second
+    float head_speed = 6.0f;  // 6: it is there in a fifth of a second
     Vec3 eye_target;
     float eye_goal_weight = 0.0f;
     float tilt_goal = 0.0f;
     float clip_weight = 1.0f;       // what the clip being played allows
     float body_share = 0.0f;        // of the head's turn, given to the body
+    bool seated = false;            // then the head turns alone
     float pupil_reach_goal = 1.0f;  // scales the limits of the pupils
     bool idle_darts = true;
 
@@ -56,11 +60,17 @@ public:
     std::array<PupilLimits, 2> pupil_max;  // left, right
 
 private:
+    // Goes to its goal as a bird's head does: in one jerk, and a little too far.
+    struct Jerk {
+        float at = 0.0f, speed = 0.0f;
+        void step(float goal, float pace, float dt);
+    };
     struct Gaze {
         float yaw = 0.0f, pitch = 0.0f, lean = 0.0f;
         float weight = 0.0f;
     };
-    Gaze aim(RigPose& pose);
+    Gaze aim(const RigPose& pose);
+    void turn_body(RigPose& pose, const Gaze& gaze);
     Vec3 turn_head(RigPose& pose, const Gaze& gaze);  // returns where the beak points
     void turn_pupils(RigPose& pose, Vec3 facing);
     void step(RigPose& pose);
@@ -78,11 +88,15 @@ private:
         float step_s = -1.0f;  // since it was lifted; -1: it stands
     };
     std::array<Foot, 2> feet_;
-    float body_yaw_ = 0.0f;
+    Jerk body_turn_;
+    float body_goal_ = 0.0f, body_yaw_ = 0.0f;
     float still_s_ = 0.0f;  // since the last step
 
-    Vec3 head_point_, eye_point_;
-    float head_weight_ = 0.0f, eye_weight_ = 0.0f, clip_weight_ = 1.0f;
+    Jerk yaw_, pitch_, head_weight_;
+    float speed_ = 0.0f;  // of the head, on its way there
+    bool sets_off_ = false;
+    Vec3 eye_point_;
+    float eye_weight_ = 0.0f, clip_weight_ = 1.0f;
     float tilt_ = 0.0f, tilt_speed_ = 0.0f;
     float side_amount_ = 0.0f, body_amount_ = 0.0f;
     float side_ = 1.0f, smooth_side_ = 1.0f;

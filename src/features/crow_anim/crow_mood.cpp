@@ -165,6 +165,9 @@ struct ClipMood {
     std::string_view prefix, mood;
 };
 constexpr std::array CLIP_MOODS{
+    ClipMood{"pet_react", "curious"},  // eyes open: whose hand is that?
+    ClipMood{"pet_ask", "curious"},
+    ClipMood{"pet_belly_rise", "curious"},
     ClipMood{"pet_", "happy"},
     ClipMood{"happy", "happy"},
     ClipMood{"talk_excited", "happy"},

@@ -24,7 +24,8 @@ constexpr float LIFT_M = 0.08f;                                     // at once, 
 constexpr float PLANE_UP_M = 0.15f;
 constexpr float FOLLOW = 14.0f, FOLLOW_UP = 9.0f, FEEL = 12.0f;  // shares a second
 constexpr float WOBBLE_S = 0.5f;
-constexpr float GRIP = 0.35f;  // where the finger has it, times its height
+constexpr float GRIP = 0.35f;       // where the finger has it, times its height
+constexpr float TO_SIDE_S = 0.33f;  // who holds it sees its face, not its back
 constexpr const char* NOT_SAVED = "没有保存好，先把鸦放回原处。";
 
 }  // namespace
@@ -69,6 +70,7 @@ bool CrowCarry::begin(Vec2 finger) {
     found_ = {};
     phase_ = Phase::HELD;
     crow_->animator->begin_carry(Vec3{0.0f, GRIP, 0.0f});
+    crow_->show_left_side(TO_SIDE_S);
     device().vibrate(30, 0.3f);
     return true;
 }

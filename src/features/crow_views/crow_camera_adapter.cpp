@@ -121,7 +121,7 @@ void CrowCameraAdapter::look_past_things() {
             return crow + UP * (AIM * scale()) +
                    (flat(angle) * std::cos(PITCH) + UP * std::sin(PITCH)) * distance;
         });
-    bearing_ = flat(clear);
+    bearing_ = flat(clear);  // kept: the view must not circle a crow that lies down
 }
 
 void CrowCameraAdapter::start_close() {

@@ -69,6 +69,37 @@ TEST_F(CrowBody, TheHeadLooksAsFarAsItCanAndTheBodyHelps) {
     EXPECT_NEAR(beak().x, 0.0f, 8.0f) << "behind it: not worth a broken neck";
 }
 
+TEST_F(CrowBody, ItsHeadIsThereFirstInOneQuickTurn) {
+    stand_still();
+    const auto body_left = [&] {
+        const Vec3 way = bone("body").basis.z;
+        return degrees(std::atan2(way.x, way.z));
+    };
+    const auto turn_to = [&](Vec3 point, float beak_left) {
+        animator->look_at(point);
+        float before = beak().x, most = 0.0f;
+        EXPECT_TRUE(run_until([&] {
+            most = std::max(most, std::abs(beak().x - before));
+            before = beak().x;
+            return std::abs(before - beak_left) < 5.0f;
+        }));
+        EXPECT_LT(most, 25.0f) << "in one frame";
+    };
+    turn_to(towards(60, 0), 60.0f);
+    EXPECT_LT(body_left(), 15.0f) << "the body comes after it";
+    run(2.0f);
+    EXPECT_GT(body_left(), 40.0f);
+
+    animator->look_at(bone("head").origin + Vec3{0.15f, 0.0f, 0.1f});  // so near that the way leads
+    run(1.0f);                                                         // through its own head
+    turn_to(towards(-60, 0), -60.0f);
+
+    animator->play("sit_idle");
+    run(2.0f);
+    EXPECT_NEAR(beak().x, -60.0f, 8.0f);
+    EXPECT_NEAR(body_left(), 0.0f, 8.0f) << "a seated one turns its head alone";
+}
+
 TEST_F(CrowBody, ItsFeetStepWhenItsBodyTurns) {
     animator->look_at(towards(5, 0));
     run(2.0f);
