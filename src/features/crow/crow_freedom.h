@@ -19,6 +19,7 @@ enum class CrowWish {
     CHEER,         // be glad of something
     WORK,          // go on with what it does in a quiet hour
     NEST,          // settle in it, or leave it
+    BE_FOLLOWED,   // have the view come after it that nobody turns
 };
 
 enum class CrowNow : unsigned {
@@ -81,5 +82,7 @@ struct CrowRules {
         {CrowWish::CHEER, MOVES | SLEEPS | PETTED | CARRIED},
         {CrowWish::WORK, PETTED | CARRIED | TALKS | PLACING | COVERED},
         {CrowWish::NEST, TALKS | PLACING | COVERED},
+        {CrowWish::BE_FOLLOWED,
+         PETTED | CARRIED | TOUCHED | STAGED | FOCUS | PLACING | ELSEWHERE | AWAY | OFF},
     };
 };

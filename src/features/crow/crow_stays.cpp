@@ -12,6 +12,7 @@
 #include "features/room_set/open_book.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
+#include "room/camera_rig.h"
 
 namespace {
 
@@ -20,6 +21,7 @@ using Range = CrowStation::Span;
 
 constexpr double LONG_COOLDOWN_S = 600.0, STATION_COOLDOWN_S = 240.0;
 constexpr float LAST_LONG_FACTOR = 0.35f;  // it does not sit down again where it has just sat
+constexpr float UNSEEN_FACTOR = 0.05f;     // nor where an upright phone cannot show it
 constexpr double RESUME_S = 60.0, PAUSE_MAX_S = 600.0;
 constexpr float CUT_WORTH_S = 20.0f;  // less of a rest than this is not taken up again
 constexpr float NIGHT_BED = 0.85f, EVENING_BED = 0.2f;
@@ -42,6 +44,18 @@ constexpr std::string_view SEATED[]{"sit_", "sill_", "sunbathe", "rain_watch", "
 
 bool seated_clip(std::string_view clip) {
     return std::ranges::any_of(SEATED, [&](auto begin) { return clip.starts_with(begin); });
+}
+
+// An upright phone never shows the corners beside the player.
+bool can_be_shown(const CameraRig* rig, Vec3 place) {
+    if (!rig || !rig->crop_on())
+        return true;
+    constexpr float INSIDE = 0.85f;  // of half the picture
+    const Vec2 screen = rig->viewport_size();
+    const float half =
+        std::atan(std::tan(radians(rig->tuning.room_fov) * 0.5f) * screen.x / screen.y);
+    const Vec3 way = place - rig->room_observer();
+    return std::abs(std::atan2(way.x, -way.z)) < rig->yaw_limit() + half * INSIDE;
 }
 
 CrowStation lamp_station() {
@@ -252,13 +266,17 @@ bool CrowTend::start(std::string_view wished) {
     const auto id_of = [](const Offer& offer) {
         return offer.station ? std::string_view(offer.station->id) : CUSHION;
     };
+    const auto weight = [&](const Offer& offer) {
+        const bool seen = can_be_shown(actor_->rig(), offer.spot.stand);
+        return weight_of(id_of(offer)) * (seen ? 1.0f : UNSEEN_FACTOR);
+    };
     float total = 0.0f;
     for (const Offer& offer : all)
-        total += weight_of(id_of(offer));
+        total += weight(offer);
     float drawn = total * random_.unit();
     Offer* chosen = &all.back();
     for (Offer& offer : all) {
-        if ((drawn -= weight_of(id_of(offer))) <= 0.0f) {
+        if ((drawn -= weight(offer)) <= 0.0f) {
             chosen = &offer;
             break;
         }

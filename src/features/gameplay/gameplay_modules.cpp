@@ -33,6 +33,7 @@
 #include "features/crow_interaction/send_crow.h"
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/crow_views/follow_view.h"
+#include "features/crow_views/resting_gaze.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/edit_mode/room_things.h"
 #include "features/gameplay/leaving.h"
@@ -258,6 +259,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"RoomEnvironment", join_gameplay<RoomEnvironment, &Gameplay::room_environment>},
     {"WorldInteractions", join_gameplay<WorldInteractions, &Gameplay::interactions>},
     {"CrowCamera", join_crow_camera},
+    {"RestingGaze", join_gameplay<RestingGaze>},
     {"CrowCarry", join_carry},
     {"SendCrow", join_send},
     {"CrowHaul", join_haul},

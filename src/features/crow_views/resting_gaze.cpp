@@ -1,0 +1,149 @@
+#include "features/crow_views/resting_gaze.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/gameplay/gameplay.h"
+#include "platform/base/frame_step.h"
+#include "platform/base/numbers.h"
+#include "platform/device/clock.h"
+#include "platform/space/space_world.h"
+#include "room/camera_rig.h"
+
+namespace {
+
+constexpr float FIRST_LOOK_S = 0.5f;   // of a visit
+constexpr double NEW_VISIT_S = 120.0;  // away for longer, the player looks anew
+constexpr std::int64_t PAN_SETTLES_MS = 400;
+constexpr float SAME_PLACE_M = 0.1f;
+constexpr float BODY_M = 0.09f;   // the crow's middle above its feet
+constexpr float HIGHEST = 0.85f;  // of half the picture's height
+
+}  // namespace
+
+void RestingGaze::bind(Gameplay& gameplay) {
+    gameplay_ = &gameplay;
+    crow_ = gameplay.behavior;
+    rig_ = gameplay.world->find<CameraRig>("CameraRig");
+    hear_input();
+}
+
+void RestingGaze::input(InputEvent&) {
+    quiet_s_ = 0.0f;
+    turn_.reset();
+}
+
+void RestingGaze::notice(Notice what) {
+    if (what == Notice::paused)
+        left_at_ = Clock::unix_time();
+    if (what != Notice::resumed)
+        return;
+    visit_s_ = 0.0f;
+    if (Clock::unix_time() - left_at_ > NEW_VISIT_S) {
+        chosen_ = false;
+        arranged_for_ = Vec3::none();
+    }
+}
+
+void RestingGaze::process(double dt) {
+    if (!crow_ || !rig_)
+        return;
+    const float step = frame_step(dt);
+    visit_s_ += step;
+    quiet_s_ += step;
+    // The first meeting has views of its own.
+    if (rig_->mode != CameraRig::Mode::ROOM || !rig_->crop_on() || !crow_->met()) {
+        turn_.reset();
+        return;
+    }
+    watch_player();
+    if (turn_) {
+        turn_on(step);
+        return;
+    }
+    const bool arranged = distance(crow_->position(), arranged_for_) < SAME_PLACE_M;
+    if (chosen_ || arranged || !crow_->free_for(CrowWish::BE_FOLLOWED) || well_placed())
+        return;
+    if (nobody_looks()) {
+        rig_->room_angles = angles_to_crow();
+        if (!rig_->hold_pose)
+            rig_->apply_pose(1.0f);
+    } else if (settled() && quiet_s_ >= tuning.quiet_s) {
+        const Vec2 from = rig_->room_angles, to = angles_to_crow();
+        if (distance(from, to) < radians(1.0f))
+            return;
+        if (gameplay_->reduce_motion()) {
+            rig_->room_angles = to;
+            rig_->request_cut();
+        } else {
+            turn_ = Turn{from, to, from,
+                         tuning.least_s + degrees(distance(from, to)) / tuning.deg_per_s};
+        }
+    }
+}
+
+void RestingGaze::watch_player() {
+    if (!rig_->last_pan_ms || Clock::ticks_ms() - rig_->last_pan_ms > PAN_SETTLES_MS)
+        return;
+    const Vec2 crow = crow_in_picture();
+    chosen_ = std::max(std::abs(crow.x), std::abs(crow.y)) > 1.0f;
+    arranged_for_ = crow_->position();
+}
+
+void RestingGaze::turn_on(float dt) {
+    if (rig_->room_angles != turn_->at) {  // somebody else has turned it
+        turn_.reset();
+        return;
+    }
+    turn_->passed_s += dt;
+    const float way = smoothstep(0.0f, turn_->seconds, turn_->passed_s);
+    rig_->room_angles = turn_->at = lerp(turn_->from, turn_->to, way);
+    if (way >= 1.0f)
+        turn_.reset();
+}
+
+// The picture is not seen yet, or the view is still on its way home.
+bool RestingGaze::nobody_looks() const {
+    return visit_s_ < FIRST_LOOK_S || rig_->hold_pose || SpaceWorld::of(*rig_).covered;
+}
+
+// And the player has nothing else before them.
+bool RestingGaze::settled() const {
+    const CrowBrain::Stay stay = crow_->brain->stay_info();
+    return !stay.moving && stay.seconds >= tuning.settled_s && !crow_->is_now(CrowNow::TALKS) &&
+           !crow_->is_now(CrowNow::COVERED);
+}
+
+bool RestingGaze::well_placed() const {
+    const Vec2 crow = crow_in_picture();
+    return std::abs(crow.x) < tuning.well_within && std::abs(crow.y) < HIGHEST;
+}
+
+// Tangents of half the width and height that the room's own view shows.
+Vec2 RestingGaze::half_picture() const {
+    const Vec2 screen = rig_->viewport_size();
+    const float high = std::tan(radians(rig_->desired_pose().fov) * 0.5f);
+    return {high * screen.x / screen.y, high};
+}
+
+// From its middle, in halves of its width and height.
+Vec2 RestingGaze::crow_in_picture() const {
+    const CameraRig::Pose home = rig_->desired_pose();
+    const Vec3 way = Basis::looking(home.look - home.eye).transposed() *
+                     (crow_->position() + UP * BODY_M - home.eye);
+    return Vec2{way.x, way.y} / -way.z / half_picture();
+}
+
+// No further from the middle of the room than it takes: there the path leads into the hills.
+Vec2 RestingGaze::angles_to_crow() const {
+    const Vec3 way = crow_->position() - rig_->room_observer();
+    const float aside = std::atan2(way.x, -way.z), limit = rig_->yaw_limit();
+    const float turn =
+        std::abs(aside) > radians(tuning.corner_deg)
+            ? limit
+            : std::max(std::abs(aside) - std::atan(tuning.third * half_picture().x), 0.0f);
+    const bool too_high = std::abs(crow_in_picture().y) >= HIGHEST;  // or too low
+    return {std::copysign(std::min(turn, limit), aside), too_high ? 0.0f : rig_->room_angles.y};
+}

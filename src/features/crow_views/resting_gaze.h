@@ -1,0 +1,62 @@
+#pragma once
+
+#include <optional>
+
+#include "platform/base/vec.h"
+#include "platform/tree/node.h"
+
+class CameraRig;
+class CrowBehavior;
+class Gameplay;
+
+struct RestingGazeTuning {
+    float settled_s = 2.5f;  // the crow has been in its new place
+    float quiet_s = 8.0f;    // nobody has touched the screen
+    float least_s = 1.5f;    // a turn takes that long, and more the further it goes
+    float deg_per_s = 11.0f;
+
+    // Shares of half the picture's width, from its middle.
+    float well_within = 0.5f;  // there it may stand
+    float third = 0.4f;        // there the view puts it
+    // Further aside a corner makes the picture, with its lamp or its records.
+    float corner_deg = 27.0f;
+};
+
+// An upright phone shows a third of the room. Whoever opens it there, or comes back from another
+// view, finds the crow in the picture; when it settles out of sight and nobody touches the screen,
+// the view goes after it, slowly. Players who have turned away from it are left alone.
+class RestingGaze final : public Node {
+public:
+    void bind(Gameplay& gameplay);
+
+    RestingGazeTuning tuning;
+
+protected:
+    void process(double dt) override;
+    void input(InputEvent& event) override;
+    void notice(Notice what) override;
+
+private:
+    struct Turn {
+        Vec2 from, to, at;  // the rig's angles
+        float seconds, passed_s = 0.0f;
+    };
+    void watch_player();
+    void turn_on(float dt);
+    [[nodiscard]] bool nobody_looks() const;
+    [[nodiscard]] bool settled() const;
+    [[nodiscard]] bool well_placed() const;
+    [[nodiscard]] Vec2 half_picture() const;
+    [[nodiscard]] Vec2 crow_in_picture() const;
+    [[nodiscard]] Vec2 angles_to_crow() const;
+
+    Gameplay* gameplay_ = nullptr;
+    CrowBehavior* crow_ = nullptr;
+    CameraRig* rig_ = nullptr;
+    std::optional<Turn> turn_;
+    bool chosen_ = false;               // the player looks at something else
+    Vec3 arranged_for_ = Vec3::none();  // where the crow was when they last turned the view
+    float visit_s_ = 0.0f;              // since the app was opened or came back
+    float quiet_s_ = 0.0f;
+    double left_at_ = 0.0;  // Unix seconds
+};
