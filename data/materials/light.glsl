@@ -32,6 +32,7 @@ struct Surface {
     mediump float spec_size;
     mediump float shadow_edge;    // above 1 draws the edges of sun shadows crisper
     mediump float lamps;          // share of the lamps' light that it takes
+    mediump float crisp;          // 1: the far blur leaves it alone
 };
 
 const mediump vec3 FILL_FROM = vec3(0.4514, 0.5517, 0.7022), GLINT_FROM = vec3(-0.3522, 0.7547, 0.5534);

@@ -51,6 +51,7 @@ void main() {
     s.spec_size = 0.05;
     s.shadow_edge = 1.0;
     s.lamps = 1.0;
+    s.crisp = 0.0;
 #ifdef BAKED
     s.color = surface_paint_.rgb;
     s.alpha = 1.0;
@@ -108,7 +109,7 @@ void main() {
 #endif
 #ifdef FAR
     // Alpha tells how far away it is, for the far blur.
-    picture_ = vec4(store(c), smoothstep(far_blur.x, far_blur.y, distance(world_at_, eye.xyz)));
+    picture_ = vec4(store(c), smoothstep(far_blur.x, far_blur.y, distance(world_at_, eye.xyz)) * (1.0 - s.crisp));
 #else
     picture_ = vec4(store(c), 0.0);  // and what is near hides all of that
 #endif

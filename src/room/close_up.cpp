@@ -194,7 +194,7 @@ float CloseUp::fov_deg(const CameraRig& rig, float zoom) const {
 }
 
 float CloseUp::first_zoom(const CameraRig& rig) const {
-    return fixed_ ? 1.0f : lens(rig, target_.front_zoom).value_or(1.0f);
+    return lens(rig, target_.front_zoom).value_or(1.0f);
 }
 
 float CloseUp::clamped_zoom(const CameraRig& rig, float zoom) const {

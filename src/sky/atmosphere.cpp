@@ -36,6 +36,7 @@ constexpr float KEY_TURN_FROM = 345.0f, KEY_TURN_TO = 780.0f;
 constexpr Vec3 KEY_AT_DAWN{0.0f, 0.64f, -0.77f};
 constexpr float KEY_LOWEST_DEG = 7.0f;
 constexpr float SHARP_SUN_DEG = 1.2f, CLOUDED_SUN_DEG = 6.0f;
+constexpr float CLOUDED_SUN = 0.45f;  // more would throw an evening's shadows in the rain
 
 // Steps too small to be seen, but rare: each one draws the whole picture anew.
 constexpr double MINUTE_STEP = 0.5;
@@ -415,8 +416,10 @@ void Atmosphere::push_room(const Look& look) {
     PaintedLight& p = shown.paint.light;
     for (Vec3* part : {&p.sky, &p.ground, &p.fill, &p.window, &p.through, &p.bounce})
         *part = *part * dim;
+    shown.paint.blanket *= dim;
 
     const float clouded = 1.0f - outside_->daylight();
+    shown.room.sun = lerp(shown.room.sun, std::min(shown.room.sun, CLOUDED_SUN), clouded);
     rig_->show(shown, key_turn(look),
                sun_day_ > 0.0f ? lerp(SHARP_SUN_DEG, CLOUDED_SUN_DEG, clouded) : SHARP_SUN_DEG);
 

@@ -22,8 +22,6 @@ constexpr std::uint32_t LAYER_BLANKET = 1u << 16;
 constexpr Vec3 STAGE{0.0f, 0.7f, 0.27f};
 constexpr Box OPENING{{-1.13f, 1.04f, -1.2f}, {1.13f, 2.46f, -1.2f}};
 constexpr float SOFT_EDGE_M = 0.3f;
-constexpr float STAGE_BY_NIGHT = 0.62f, STAGE_UNDER_CLOUDS = 0.95f, STAGE_BESIDE_SUN = 1.75f;
-constexpr Color STAGE_COLOR{1.0f, 0.95f, 0.86f};
 
 float sun_on_stage(Vec3 from) {
     if (from.z > -0.05f)
@@ -37,13 +35,15 @@ float sun_on_stage(Vec3 from) {
 // What is left of the room's light while the player looks out.
 constexpr float FOCUS_S = 0.5f;
 constexpr Color FOCUS_TINT{1.0f, 0.91f, 0.94f};  // shade is lilac here, not grey
-constexpr float FOCUS_AMBIENT = 0.26f, FOCUS_FILL = 0.15f, FOCUS_SUN = 0.64f;
-// What drawn curtains leave of the window's own light, and of the room's.
-constexpr float COVERED_WINDOW = 0.35f, COVERED_ROOM = 0.78f;
+constexpr float FOCUS_AMBIENT = 0.26f, FOCUS_FILL = 0.15f, FOCUS_SUN = 0.64f,
+                FOCUS_WINDOW = 2.4f;  // the frame before the bright view may not go muddy
+// What drawn curtains leave of the light. The cloth glows, but no brighter than the blanket.
+constexpr float COVERED_WINDOW = 0.35f, COVERED_ROOM = 0.52f, COVERED_STAGE = 0.78f,
+                COVERED_SUN = 0.3f;
 constexpr Color BACKDROP{0.025f, 0.02f, 0.016f};
 constexpr float SOFT_FOCUS = 1.5f, SOFT_PER_S = 2.0f;
 constexpr float FILM_EXPOSURE = 1.3f;
-constexpr float NOON_SUN = 2.25f, NOON_AMBIENT = 0.42f, NIGHT_AMBIENT = 0.15f;
+constexpr float NOON_SUN = 2.25f;
 constexpr float CLEAR_SUN_DEG = 1.2f;
 
 }  // namespace
@@ -73,7 +73,6 @@ void ViewLighting::light_stage() {
     lamp.set_position(STAGE + Vec3{0.0f, 1.5f, 0.1f});
     lamp.set_rotation({radians(-90.0f), 0.0f, 0.0f});
     lamp.layers = LAYER_BLANKET;
-    lamp.color = STAGE_COLOR;
     lamp.range = 4.0f;
     lamp.angle_deg = 32.0f;
     lamp.angle_attenuation = 2.2f;
@@ -145,6 +144,7 @@ void ViewLighting::set_weather_mood(std::string_view preset) {
         light.ground = light.ground * tint * (mood.ambient / room.ambient);
         light.fill *= mood.fill / room.fill;
         light.window *= mood.sun / room.sun;
+        to.paint.blanket *= std::min(1.0f, mood.ambient / room.ambient);
         room.ambient = mood.ambient;
         room.ambient_color = mood.ambient_color;
         room.sun = mood.sun;
@@ -195,8 +195,13 @@ void ViewLighting::apply() {
     Environment& e = environment_.environment;
     e.painted = paint_.light;
     e.painted.fill = paint_.light.fill * left(FOCUS_FILL / FOCUS_AMBIENT);
-    e.painted.window = paint_.light.window * lerp(1.0f, COVERED_WINDOW, cover_);
-    e.painted.sky = paint_.light.sky * lerp(1.0f, COVERED_ROOM, cover_);
+    // By night most of the room's light is its own, and curtains keep none of that out.
+    const float closed = cover_ * smoothstep(0.08f, 0.25f, paint_.light.sky.y);
+    const float room = lerp(1.0f, COVERED_ROOM, closed);
+    e.painted.window =
+        paint_.light.window * lerp(1.0f, COVERED_WINDOW, cover_) * lerp(1.0f, FOCUS_WINDOW, focus_);
+    for (Vec3* part : {&e.painted.sky, &e.painted.ground, &e.painted.fill, &e.painted.bounce})
+        *part = *part * room;
     e.ambient_energy = left(FOCUS_AMBIENT);
     e.ambient_color = lerp(WHITE, FOCUS_TINT, focus_);
     e.background = behind_;
@@ -206,15 +211,15 @@ void ViewLighting::apply() {
     e.dark_tint = paint_.dark_tint;
     e.light_tint = paint_.light_tint;
     sun_.color = room_.sun_color;
-    sun_.energy = room_.sun * SUN_UNIT * left(FOCUS_SUN) * tuning_.window;
+    sun_.energy =
+        room_.sun * SUN_UNIT * lerp(1.0f, COVERED_SUN, cover_) * left(FOCUS_SUN) * tuning_.window;
     desk_bounce_.color = room_.sun_color;
-    desk_bounce_.energy = paint_.desk_bounce * left(FOCUS_AMBIENT);
+    desk_bounce_.energy = paint_.desk_bounce * room * left(FOCUS_AMBIENT);
     desk_bounce_.set_visible(desk_bounce_.energy > 0.0f);
     if (stage_) {
         const float sun = std::min(1.0f, room_.sun / NOON_SUN);
-        const float by_day = lerp(STAGE_UNDER_CLOUDS, STAGE_BESIDE_SUN, sun);
-        const float bright = smoothstep(NIGHT_AMBIENT, NOON_AMBIENT, room_.ambient);
-        stage_->energy = lerp(STAGE_BY_NIGHT, by_day, bright) * left(FOCUS_AMBIENT) *
+        stage_->color = paint_.blanket_color;
+        stage_->energy = paint_.blanket * lerp(1.0f, COVERED_STAGE, closed) * left(FOCUS_AMBIENT) *
                          (1.0f - sun * sun_on_stage(sun_.transform().basis.z.normalized()));
         stage_->set_visible(stage_->energy > 0.01f);
     }

@@ -79,7 +79,9 @@ Look look(const Json& groups) {
                       .glow_from = paint["glow_from"].to_float(1.0f),
                       .dark_tint = to_vec3(paint["dark_tint"]),
                       .light_tint = to_vec3(paint["light_tint"]),
-                      .desk_bounce = paint["desk_bounce"].to_float()}};
+                      .desk_bounce = paint["desk_bounce"].to_float(),
+                      .blanket = paint["blanket"].to_float(),
+                      .blanket_color = Color::parse(paint["blanket_color"].to_text())}};
 }
 
 // Groups with some of their values replaced.
@@ -148,7 +150,9 @@ Look mix(const Look& from, const Look& to, float k) {
                       .glow_from = lerp(a.glow_from, b.glow_from, k),
                       .dark_tint = lerp(a.dark_tint, b.dark_tint, k),
                       .light_tint = lerp(a.light_tint, b.light_tint, k),
-                      .desk_bounce = lerp(a.desk_bounce, b.desk_bounce, k)}};
+                      .desk_bounce = lerp(a.desk_bounce, b.desk_bounce, k),
+                      .blanket = lerp(a.blanket, b.blanket, k),
+                      .blanket_color = lerp(a.blanket_color, b.blanket_color, k)}};
 }
 
 const Parameter* value_of(const ParameterGroup& group, std::string_view name) {
@@ -166,14 +170,10 @@ Presets::Presets(const Json& file)
     const Json& looks = file["looks"];
     for (const auto& [name, groups] : looks.entries())
         looks_[name] = look(groups_of(looks, name));
-    for (const auto& [phase, stops] : file["course"].entries()) {
-        for (const Json& stop : stops.items()) {
-            Look at = looks_[stop["look"].to_text()];
-            if (stop.contains("toward"))
-                at = mix(at, looks_[stop["toward"].to_text()], stop["share"].to_float());
-            course_[phase_named(phase).value()].push_back({stop["minute"].to_real(), at});
-        }
-    }
+    for (const auto& [phase, stops] : file["course"].entries())
+        course_[phase_named(phase).value()] = course(stops);
+    for (const auto& [weather, stops] : file["clouded_day"].entries())
+        clouded_day_[weather_named(weather).value()] = course(stops);
     const Json& nights = file["night_weather"];
     for (const Weather weather : {Weather::OVERCAST, Weather::RAIN, Weather::SNOW}) {
         // Each names only what differs from a night under any clouds, and the dark one what
@@ -190,6 +190,28 @@ Presets::Presets(const Json& file)
     }
 }
 
+Presets::Course Presets::course(const Json& stops) const {
+    Course course;
+    for (const Json& stop : stops.items()) {
+        Look at = looks_.at(stop["look"].to_text());
+        if (stop.contains("toward"))
+            at = mix(at, looks_.at(stop["toward"].to_text()), stop["share"].to_float());
+        course.push_back({stop["minute"].to_real(), std::move(at)});
+    }
+    return course;
+}
+
+Look Presets::at(const Course& course, double minutes) {
+    const auto next = std::ranges::upper_bound(course, minutes, {}, &Stop::minute);
+    if (next == course.begin())
+        return course.front().look;
+    if (next == course.end())
+        return course.back().look;
+    const Stop& last = *std::prev(next);
+    const auto into = static_cast<float>((minutes - last.minute) / (next->minute - last.minute));
+    return mix(last.look, next->look, smoothstep(0.0f, 1.0f, into));
+}
+
 float Presets::night_depth_at(double minutes) {
     const auto m = static_cast<float>(minutes);
     if (m >= 1230.0f)
@@ -200,21 +222,7 @@ float Presets::night_depth_at(double minutes) {
 Look Presets::clear(DayPhase time, double minutes) const {
     if (time == DayPhase::NIGHT)
         return mix(looks_.at("NightBright"), looks_.at("NightDark"), night_depth_at(minutes));
-    const std::vector<Stop>& stops = course_.at(time);
-    const auto next = std::ranges::upper_bound(stops, minutes, {}, &Stop::minute);
-    if (next == stops.begin())
-        return stops.front().look;
-    if (next == stops.end())
-        return stops.back().look;
-    const Stop& last = *std::prev(next);
-    const auto into = static_cast<float>((minutes - last.minute) / (next->minute - last.minute));
-    return mix(last.look, next->look, smoothstep(0.0f, 1.0f, into));
-}
-
-Look Presets::by_day(Weather weather) const {
-    return looks_.at(weather == Weather::RAIN   ? "Rain"
-                     : weather == Weather::SNOW ? "Snow"
-                                                : "Overcast");
+    return at(course_.at(time), minutes);
 }
 
 Look Presets::by_night(Weather weather, double minutes) const {
@@ -232,7 +240,9 @@ Look Presets::compose(DayPhase time, Weather weather, double minutes) const {
         const auto m = static_cast<float>(minutes);
         tint = day_tint_ * (1.0f - smoothstep(480.0f, 660.0f, m) + smoothstep(840.0f, 960.0f, m));
     }
-    Look look = mix(mix(by_night(weather, minutes), by_day(weather), share.daylight), hour, tint);
+    Look look =
+        mix(mix(by_night(weather, minutes), at(clouded_day_.at(weather), minutes), share.daylight),
+            hour, tint);
     if (time == DayPhase::DAY)  // no sunbeams under clouds, however warm the hour
         look.room.spill = look.room.shafts = 0.0f;
     return look;

@@ -38,6 +38,8 @@ struct Look {
         float exposure = 1.0f, glow = 0.14f, glow_from = 1.15f;
         Vec3 dark_tint, light_tint;
         float desk_bounce = 0.34f;
+        float blanket = 1.75f;  // of the light over the blanket, where the sun does not reach it
+        Color blanket_color;
     } paint;
 };
 [[nodiscard]] Look mix(const Look& from, const Look& to, float k);
@@ -62,19 +64,22 @@ public:
     [[nodiscard]] const Json& palette() const { return palette_; }
 
 private:
-    struct Stop {  // of a phase's course
+    struct Stop {
         double minute;
         Look look;
     };
+    using Course = std::vector<Stop>;
     struct Night {
         Look bright, dark;
     };
+    [[nodiscard]] Course course(const Json& stops) const;
+    [[nodiscard]] static Look at(const Course& course, double minutes);
     [[nodiscard]] Look clear(DayPhase time, double minutes) const;
-    [[nodiscard]] Look by_day(Weather weather) const;
     [[nodiscard]] Look by_night(Weather weather, double minutes) const;
 
     std::map<std::string, Look, std::less<>> looks_;
-    std::map<DayPhase, std::vector<Stop>> course_;
+    std::map<DayPhase, Course> course_;
+    std::map<Weather, Course> clouded_day_;
     std::map<Weather, Night> night_weather_;
     float day_tint_ = 0.0f;
     Json palette_;

@@ -55,7 +55,8 @@ TEST(Presets, FlowFromMinuteToMinuteAllDay) {
         state.time_k = static_cast<float>(blend.k);
         return presets.compose(state, minutes);
     };
-    for (const Weather weather : {Weather::CLEAR_SKY, Weather::RAIN, Weather::SNOW}) {
+    for (const Weather weather :
+         {Weather::CLEAR_SKY, Weather::OVERCAST, Weather::RAIN, Weather::SNOW}) {
         Look last = at(1439.5, weather);
         for (double minutes = 0.0; minutes < 1440.0; minutes += 0.5) {
             const Look look = at(minutes, weather);
@@ -69,4 +70,15 @@ TEST(Presets, FlowFromMinuteToMinuteAllDay) {
             last = look;
         }
     }
+}
+
+// Snow shines into a dark room, the moon a little, and rain swallows both.
+TEST(Presets, LightTheRoomByEachWeatherOfTheNight) {
+    const auto comes_in = [](Weather weather) {
+        const PaintedLight light =
+            Presets::shared().compose(DayPhase::NIGHT, weather, MIDNIGHT).paint.light;
+        return light.window.y + light.sky.y;
+    };
+    EXPECT_GT(comes_in(Weather::SNOW), 1.3f * comes_in(Weather::CLEAR_SKY));
+    EXPECT_GT(comes_in(Weather::CLEAR_SKY), 1.3f * comes_in(Weather::RAIN));
 }

@@ -74,4 +74,5 @@ void surface(inout Surface s) {
     // Less of it: thin places go first.
     float worn = (1. - presence) * .62;
     s.alpha = smoothstep(worn + .03, worn + .55, p.a * (.74 + .26 * p.b)) * mix(.62, 1., s.paint.g) * min(presence * 2., 1.);
+    s.alpha *= 1. - smoothstep(.15, .40, overcast);  // before a lid they would stand as cut-out slabs
 }

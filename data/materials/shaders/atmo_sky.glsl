@@ -15,6 +15,9 @@ param float glow_width = 5
 param float streaks = .55        // high thin clouds
 param float overcast = 0
 param color overcast_color = #c7cfca
+param color lid_light = 1.16 1.13 1.09  // where the lid of cloud is thin and where it is heavy,
+param color lid_shade = .77 .77 .87     // beside its colour
+param color rift = 1 1 1 0       // light under the lid's edge, over the hills
 param float stars = 0
 param float graphic = 1          // how much the brush shows
 param float storm = 0
@@ -45,17 +48,17 @@ float draw_of(vec2 p) {
     return fract(p.x * p.y);
 }
 
-// One star a cell, away from its borders, so that a pixel asks no neighbour.
-vec3 star_light(vec3 d, float around) {
-    float up = asin(clamp(d.y, -1., 1.));
+// One star a cell, away from its borders, so that a pixel asks no neighbour. The bright ones wake first.
+vec3 star_light(vec3 d, float around, float awake) {
+    float up = asin(clamp(d.y, -1., 1.)) * 46., row = floor(up);
     around = mod(around + 3.1416 + day_turn * 6.2832, 6.2832);  // they turn with the night
-    vec2 at = vec2(around * cos(up), up) * 46., cell = floor(at);
-    float seed = draw_of(cell), size = draw_of(cell + 7.);
+    vec2 at = vec2(around * cos((row + .5) / 46.) * 46., up), cell = floor(at);
+    float seed = draw_of(cell), size = draw_of(cell + 7.), bright = size * size * size * size * size * size;
     float away = length(at - cell - .25 - .5 * vec2(draw_of(cell + 3.), draw_of(cell + 5.)));
-    float radius = mix(.075, .15, size * size * size * size);
     float twinkle = .75 + .25 * sin(drift_s * floor(344. + 573. * seed) * 6.2831853 * AN_HOUR + seed * 40.);
     vec3 tint = mix(vec3(1., .86, .66), vec3(.72, .84, 1.), draw_of(cell + 9.));
-    return tint * twinkle * (.32 + 2. * size * size) * (1. - smoothstep(0., radius, away)) * step(.40, seed) * smoothstep(.02, .16, d.y);
+    float light = (.42 + 2.4 * bright) * (1. - smoothstep(0., mix(.042, .080, bright), away));
+    return tint * twinkle * light * step(.40, seed) * smoothstep(1. - 1.25 * awake, 1.25 - 1.25 * awake, size) * smoothstep(.02, .16, d.y);
 }
 
 // Small heaps far behind the ranges, four different ones in turn: the sky is never empty.
@@ -144,12 +147,14 @@ void surface(inout Surface s) {
         vec4 lid = texture(tile, plane * vec2(.30, .22) - vec2(t * 6. * AN_HOUR + 4. * day_turn, t * AN_HOUR + day_own));
         float body = clamp(lid.g * .62 + wide.g * .62 - .12, 0., 1.);
         // Pearl above, lilac below; rain takes the blue out of both.
-        vec3 under = overcast_color.rgb * mix(vec3(.56, .56, .72), vec3(1.40, 1.33, 1.22), smoothstep(.26 + .10 * storm, .62 - .04 * storm, body)) * mix(1., .30, storm);
+        vec3 under = overcast_color.rgb * mix(lid_shade.rgb, lid_light.rgb, smoothstep(.26 + .10 * storm, .62 - .04 * storm, body)) * mix(1., .30, storm);
         under = mix(under, dot(under, vec3(.25, .65, .10)) * vec3(.94, 1., 1.08), .5 * rain * day_k);
         vec3 edge = mix(horizon.rgb, mood_horizon.rgb * 1.55, storm) * 1.05;
         edge = mix(edge, dot(edge, vec3(.25, .65, .10)) * vec3(.94, 1., 1.06), .5 * rain * day_k);
         under = mix(under, edge, exp(-max(h, 0.) * mix(15., 11., storm)));
         under = mix(under, dot(under, vec3(.25, .65, .10)) * vec3(.92, .98, 1.14), .6 * storm);
+        float torn = h + .050 * (body - .5), slit = smoothstep(.020, .060, torn) * (1. - smoothstep(.095, .170, torn));
+        under = mix(under, rift.rgb, min(rift.a, 1.) * slit * (1. - storm) * (.55 + .45 * smoothstep(.35, .65, wide.b)));
         sky = mix(sky, under, clamp(overcast * 1.9 - .25 * (1. - body), 0., 1.));
         if (flash > .001)
             sky += flash * lightning(around, h, body);
@@ -157,18 +162,22 @@ void surface(inout Surface s) {
     if (stars > .001) {
         // A pale river of stars too small to count runs across.
         float aside = dot(d, vec3(.690, .612, .389)) * 4.2, river = exp(-aside * aside) * (.35 + .9 * thin.g) * smoothstep(.0, .25, h);
-        sky += stars * (star_light(d, around) * (1. - min(high * 1.6, .9)) + vec3(.05, .062, .105) * river);
+        vec3 points = star_light(d, around, max(stars * 1.15 - .15, 0.)) * (1. - min(high * 1.6, .9));
+        s.crisp = smoothstep(0., .08, points.g);  // blurred, a point would be a square
+        sky += points + stars * vec3(.05, .062, .105) * river;
     }
-    float open = (1. - overcast) * (1. - storm);
+    float open = (1. - smoothstep(.05, .30, overcast)) * (1. - storm);
     if (sun_disc * open > .001) {
         float away = length(off);
-        sky = mix(sky, sun_color.rgb * 1.30, sun_disc * open * (1. - smoothstep(.0255, .0285, away)));
-        sky += glow_color.rgb * sun_disc * open * (.22 * exp(-away * 17.) + .10 * exp(-away * 5.));
+        float low_sun = 1. - smoothstep(.07, .24, sun_dir.y);  // the lower, the redder, below more than above
+        vec3 disc = mix(sun_color.rgb * 1.30, mix(vec3(3.9, 1.75, .56), vec3(3.2, .90, .26), .5 - off.y / .056), low_sun);
+        sky += mix(glow_color.rgb, vec3(1., .42, .16), .6 * low_sun) * sun_disc * open * (mix(.22, .46, low_sun) * exp(-away * 17.) + .12 * exp(-away * 5.));
+        sky = mix(sky, disc, sun_disc * open * (1. - smoothstep(.0255, .0285, away)));
     }
     if (moon * open > .001) {
         vec3 aside = d - moon_dir;
         float away = length(aside), seas = (1. - smoothstep(.30, .62, texture(tile, aside.xy * 4.2 + .40).g));
-        vec3 halo = mix(glow_color.rgb, vec3(.62, .70, .95), .5);
+        vec3 halo = mix(glow_color.rgb, vec3(.45, .58, 1.), .6);
         sky = mix(sky, vec3(1., .93, .75) * (.92 - .34 * seas), moon * open * (1. - smoothstep(.0255, .0285, away)));
         sky += halo * moon * open * (.22 * exp(-away * 17.) + .10 * exp(-away * 5.));
     }

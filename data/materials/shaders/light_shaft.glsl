@@ -29,6 +29,8 @@ void surface(inout Surface s) {
     vec2 hit = eye.xy + d.xy * ((-1.15 - eye.z) / min(d.z, -1e-3));
     vec2 inside = 1. - smoothstep(vec2(1.15, .62), vec2(1.50, .86), abs(hit - vec2(0., 1.70)));
     s.alpha *= 1. - inside.x * inside.y;
+    // It ends above the things on the desk: a flat sheet that cut through them would show its edge.
+    s.alpha *= smoothstep(.92, 1.22, s.position.y);
     // Nor does it lie like milk over what somebody looks at closely.
     s.alpha *= smoothstep(1.0, 1.6, length(d));
 }

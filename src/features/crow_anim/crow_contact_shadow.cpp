@@ -1,5 +1,7 @@
 #include "features/crow_anim/crow_contact_shadow.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "platform/base/image.h"
@@ -9,7 +11,8 @@ namespace {
 
 constexpr Vec2 SIZE{0.27f, 0.25f};  // metres under a crow of the scale below
 constexpr float SCALE = 0.52f;
-constexpr float ABOVE_M = 0.045f, BELOW_M = 0.03f;  // how far it reaches from the ground
+constexpr float ABOVE_M = 0.045f, BELOW_M = 0.03f;             // how far it reaches from the ground
+constexpr std::array<std::uint8_t, 3> DARK{0x52, 0x32, 0x3E};  // shade here is rose, not grey
 constexpr float OPACITY = 0.6f;
 constexpr float FADE = 0.4f;
 
@@ -23,10 +26,9 @@ TextureRef soft_dark() {
                     (SIDE / 2.0f) -
                 Vec2{1.0f, 1.0f};
             const float r = at.length();
-            const float alpha = r < 0.45f ? lerp(1.0f, 0.75f, r / 0.45f)
-                                          : std::max(lerp(0.75f, 0.0f, (r - 0.45f) / 0.55f), 0.0f);
+            const float alpha = 1.0f - smoothstep(0.1f, 0.95f, r);
             std::uint8_t* pixel = image.at(x, y);
-            pixel[0] = pixel[1] = pixel[2] = 0;
+            std::ranges::copy(DARK, pixel);
             pixel[3] = static_cast<std::uint8_t>(std::lround(alpha * 255.0f));
         }
     return std::make_shared<Texture>(std::move(image));

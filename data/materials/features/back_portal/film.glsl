@@ -20,8 +20,14 @@ void surface(inout Surface s) {
     float second = layers(q * 1.7 + vec2(5., 2.) * sin(t * .01 + vec2(2.5, 4.1)) + 1.5 * first);
     float way = 6.2831853 * second;
     vec2 here = screen_place(), moved = clamp(here + .014 * vec2(cos(way), sin(way)), .001, .999);
-    if (scene_depth(moved) < depth_of(s.position))
-        moved = here;  // what stands before the film keeps its shape
+    // What stands before the film keeps its shape. Its edge reaches into the neighbours, for the
+    // picture is read at half its size.
+    vec2 px = 2.5 * screen.zw;
+    float nearest = scene_depth(moved);
+    for (int i = 0; i < 4; ++i)
+        nearest = min(nearest, scene_depth(moved + px * vec2(i % 2 * 2 - 1, i / 2 * 2 - 1)));
+    if (nearest < depth_of(s.position))
+        moved = here;
     vec3 behind = scene(moved, 1.);
 
     float grazing = 1. - abs(dot(s.normal, s.view));

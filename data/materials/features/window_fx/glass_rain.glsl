@@ -28,9 +28,12 @@ vec4 runner(vec2 m, float lane_m, float seed) {
 
 void surface(inout Surface s) {
     vec2 m = mix(vec2(uv_a.x, uv_b.y), vec2(uv_b.x, uv_a.y), s.uv) * win_size;
-    vec4 d = texture(drops, m / .40);
-    float there = smoothstep(0., .12, amount * (.48 + .08 * heavy) - abs(fract(d.a * 7. + time_s * 47. / 3600.) * 2. - 1.) * .92);
-    vec2 lean = d.rg * 2. - 1.;
+    // Each tile turns the picture over or not and wakes other drops of it: no two look alike.
+    vec2 at = m / .40;
+    float tile = fract(dot(floor(at), vec2(.7548777, .5698403))), turned = tile < .5 ? -1. : 1.;
+    vec4 d = textureGrad(drops, at * vec2(turned, 1.), dFdx(at), dFdy(at));
+    float there = smoothstep(0., .12, amount * (.48 + .08 * heavy) - abs(fract(d.a * 7. + tile * 13. + time_s * 47. / 3600.) * 2. - 1.) * .92);
+    vec2 lean = (d.rg * 2. - 1.) * vec2(turned, 1.);
     float body = smoothstep(.12, .45, d.b) * there;
     vec4 run = runner(m, .075, 1.);
     lean = mix(lean, run.xy, run.z);
