@@ -90,13 +90,14 @@ def chatter(r, take=1):
 def mutter(r, size):
     """What it says while you read. A few soft syllables that always end in a full stop."""
     base, eff, n, vowels, starts = {"small": (330, .15, (1, 2), "oeE", ["m", "ng", "u"]),
-        "normal": (322, .22, (2, 3), "oaeE", ["m", "u", "r", "k"]), "big": (352, .42, (2, 3), "aEoa", ["u", "r", "k", "m"])}[size]
+        "normal": (322, .22, (2, 3), "oaeE", ["m", "u", "r", "k"]), "long": (330, .22, (4, 5), "oaeE", ["m", "u", "r", "k"]),
+        "big": (352, .42, (2, 3), "aEoa", ["u", "r", "k", "m"])}[size]
     n = int(r.integers(n[0], n[1] + 1)); line = base * semis(pick(r, -1, 1.5)); t = 0
     pitch, vow, loud, nas = [], [], [(0, 0.0)], []; last = ""
     for i in range(n):
         d = pick(r, .085, .125) * (1.4 if i == n - 1 else 1) * (1.12 if size == "big" else 1)
         v = r.choice([q for q in vowels if q != last]); last = v; c = str(r.choice(starts)); end = i == n - 1
-        up = pick(r, .2, .8) if end else pick(r, .5, 2.2); k = (1, .72, .5)[i] if size != "big" else (1, .85, .7)[i]
+        up = pick(r, .2, .8) if end else pick(r, .5, 2.2); k = (1, .72, .5, .66, .45)[i] if size != "big" else (1, .85, .7)[i]
         pitch += [(t, line), (t + d * .35, line * semis(up)), (t + d * .9, line * semis(up - pick(r, 1, 2)))]
         vow += [(t, c), (t + d * .32, v), (t + d * .72, v)]; nas += [(t, float(c in ("m", "ng"))), (t + d * .3, .12)]
         loud += [(t + .012, .18 * k), (t + d * .4, k), (t + d * .95, .22 * k)]
@@ -124,14 +125,19 @@ def purr(r, sec, rate=25.5, breaths=3, depth=1.0, air=.10):
     hiss = np.pad(hiss, (0, n - len(hiss)), "wrap")
     return y + air * hiss / hiss.std() * y.std()
 
-def asleep(r, sec=12.8, breaths=4):
-    """Breath through two small nostrils, and on the way out a thread of a whistle that never becomes a note."""
-    n = N(sec) // 256 * 256; ph = np.arange(n) / n * breaths; i = ph.astype(int) % breaths; u = ph % 1
-    deep = np.array([1, .86, .95, .8])[i]
+def asleep(r, sec=51.2, breaths=15):
+    """Breath through two small nostrils, and on the way out a thread of a whistle that never becomes a note. It is heard all night: no two
+    breaths are equally long or deep, and once in a while comes a sigh."""
+    n = N(sec) // 256 * 256; t = np.arange(n) / SR
+    ph = np.cumsum(1 + .10 * np.clip(wander(sec, .12, r, True)[:n], -1.7, 1.7)); ph *= breaths / ph[-1]
+    i = ph.astype(int) % breaths; u = ph % 1
+    depth = r.uniform(.70, 1, breaths); depth[int(r.integers(breaths))] = 1.25; deep = depth[i]
     inn = np.sin(np.pi * np.clip(u / .36, 0, 1)) ** 1.2
     out_ = np.sin(np.pi * np.clip((u - .44) / .46, 0, 1) ** .7) ** 1.3
     at = lambda c, q: c[np.clip((q * SR).astype(int), 0, n - 1)]
     a = painted(n / SR, lambda q, f: at(inn * deep, q) * hump(f, 1500, .55) * .6 + at(out_ * deep, q) * hump(f, 900, .6), r, True)
     p = 610 * semis(1.6 * out_ + .5 * wander(n / SR, 2, r, True)[:n]); ph_ = np.cumsum(p) / SR; ph_ *= round(ph_[-1]) / ph_[-1]
     w = np.sin(TAU * ph_) * (out_ * deep) ** 3
-    return a / a.std() + .42 * w + .35 * purr(r, n / SR, 21, breaths, 1, 0)[:n] / .25 * .12
+    chest = painted(n / SR, lambda q, f: at(out_ * deep, q) * hump(f, 300, .45), r, True)
+    flutter = .55 + .45 * np.cos(TAU * t * round(21 * n / SR) / (n / SR))
+    return a / a.std() + .42 * w + .30 * flutter * chest / chest.std()

@@ -71,13 +71,13 @@ def circle(sec): return int(sec * SR) // 256 * 256 / SR            # loops want 
 # ---------------------------------------------------------------- crow: voice
 
 for g, n, db, f in (
-        ("wang", 4, -20, lambda r, k: cv.wang(r, .55, 67, pick(r, .36, .42), leak=(0, .35, .1, 0)[k - 1])),
-        ("wanglook", 3, -21, lambda r, k: cv.wang(r, .45, 67, pick(r, .36, .40), True)),
+        ("wang", 4, -22, lambda r, k: cv.wang(r, .55, 67, pick(r, .36, .42), leak=(0, .35, .1, 0)[k - 1])),
+        ("wanglook", 3, -22.5, lambda r, k: cv.wang(r, .45, 67, pick(r, .36, .40), True)),
         ("wangsmall", 3, -26, lambda r, k: cv.wang(r, .10, 65, pick(r, .27, .31))),
-        ("wangbig", 3, -19.5, lambda r, k: cv.wang(r, 1.1, 72, pick(r, .43, .48))),
-        ("startle", 4, -21, cv.startle), ("happy", 4, -22, cv.happy), ("greet", 4, -25, cv.greet),
-        ("pickup", 3, -21, cv.pickup), ("chatter", 4, -25, cv.chatter),
-        ("talk_small", 6, -31, lambda r, k: cv.mutter(r, "small")), ("talk_normal", 8, -28.5, lambda r, k: cv.mutter(r, "normal")),
+        ("wangbig", 3, -21, lambda r, k: cv.wang(r, 1.1, 72, pick(r, .43, .48))),
+        ("startle", 4, -23, cv.startle), ("happy", 4, -24.5, cv.happy), ("greet", 4, -25, cv.greet),
+        ("pickup", 3, -23, cv.pickup), ("chatter", 4, -25, cv.chatter),
+        ("talk_small", 6, -31, lambda r, k: cv.mutter(r, "small")), ("talk_normal", 20, -28.5, lambda r, k: cv.mutter(r, "normal" if k < 15 else "long")),
         ("talk_big", 6, -26, lambda r, k: cv.mutter(r, "big"))):
     sound(f"crow/crow_{g}_%d", n, db, wet=.8, top=7500, drive=.1)(lambda r, k, f=f: high(f(r, k), 170, 2))
 
@@ -86,7 +86,7 @@ def _(r, k): return low(high(cv.purr(r, circle(11.52), 25.5, 4), 120), 5000)
 @sound("crow/crow_purr_slow_loop", 1, -31, loop=True)
 def _(r, k): return low(high(cv.purr(r, circle(12.8), 20.5, 3, .9, .16), 120), 4000)
 @sound("crow/crow_sleep_loop", 1, -36, loop=True)
-def _(r, k): return cv.asleep(r, 12.8)
+def _(r, k): return cv.asleep(r)
 
 
 # ---------------------------------------------------------------- crow: body
@@ -106,9 +106,10 @@ def _(r, k): return claw(r, pick(r, .8, 1.1))
 
 @sound("crow/crow_hop_%d", 4, -33)
 def _(r, k):
+    """Both feet, a blink apart, in the frame that shows them touch; the feathers arrive behind them."""
     gap = pick(r, .012, .024)
-    return together((0, .10, soft(r, .11, [(0, 0), (.045, 1), (.11, 0)], 1500, .8, bend=-.6)), (.075, 1, claw(r, 1.2)),
-        (.075 + gap, .8, claw(r, 1.1)))
+    return together((0, 1, claw(r, 1.2)), (gap, .8, claw(r, 1.1)),
+        (.012, .08, soft(r, .13, [(0, 0), (.035, 1), (.13, 0)], 1500, .8, bend=-.6)))
 
 @sound("crow/crow_land_%d", 3, -30)
 def _(r, k):
@@ -210,8 +211,8 @@ def _(r, k): return together((0, .6, pebble(r, house(8), .8, .12)), (.085, .8, p
 @sound("crow/crow_book_close", 1, -29)
 def _(r, k):
     c = strike(modes("card", 165, plate(r, 18, 1.5)), tap(3.2), .16); d = desk(tap(3), weight=.8)
-    return together((0, .10, soft(r, .09, [(0, 0), (.07, 1), (.09, 0)], 900, .8, bend=.6)), (.085, 1 / np.abs(c).max(), c),
-        (.087, .5 / np.abs(d).max(), d), (.08, .14, paper(r, .12, [(0, 1), (.12, 0)], 700)))
+    return together((0, .10, soft(r, .03, [(0, .4), (.012, 1), (.03, 0)], 900, .8, bend=.6)), (.010, 1 / np.abs(c).max(), c),
+        (.012, .5 / np.abs(d).max(), d), (.008, .14, paper(r, .12, [(0, 1), (.12, 0)], 700)))
 
 def page(r, sec=.36, crisp=1.0):
     """Corner lifts, air goes under, the sheet bends through its own stiffness, and lies down."""
@@ -223,8 +224,8 @@ def page(r, sec=.36, crisp=1.0):
         *[(t, .30 * crisp * g, b) for t, g, b in bends])
 def lie_down(r, g=1.0):
     c = strike(modes("card", 300, plate(r, 16, 1.4)), tap(2.2), .07)
-    return together((0, .16, soft(r, .07, [(0, 0), (.05, 1), (.07, 0)], 1000, .8)), (.05, g * .6 / np.abs(c).max(), c),
-        (.05, .32, paper(r, .07, [(0, 1), (.07, 0)], 900, 1200, 4500)))
+    return together((0, .12, soft(r, .05, [(0, .3), (.012, 1), (.05, 0)], 1000, .8)), (.010, g * .6 / np.abs(c).max(), c),
+        (.010, .26, paper(r, .07, [(0, 0), (.004, 1), (.07, 0)], 900, 1200, 4500)))
 @sound("crow/crow_page_flip_%d", 3, -32)
 def _(r, k): return page(r, pick(r, .32, .40))
 @sound("crow/crow_page_land_%d", 3, -33)
@@ -304,10 +305,11 @@ def _(r, k): return chord(r, (65, 72, 69, 79), .055, 2.2)                 # F C 
 
 @sound("stone/stone_bell", 1, -15, drive=0, stereo=True)
 def _(r, k):
-    """A bowl the size of a walnut, heard from inside."""
+    """A bowl the size of a walnut, heard from inside. It also ends the quiet hour, at 0.4 of this and perhaps in rain: so it is the
+    loudest of the stones, and its octave, not its F, carries it through a telephone."""
     out = np.zeros(N(4.2)); t = clock(4.2)
-    for q, a, T in ((1, 1, 4.0), (1.0026, .45, 4.2), (2.003, .34, 2.4), (2.83, .32, 1.6), (2.838, .15, 1.7), (5.42, .09, .6),
-        (8.77, .03, .25)):
+    for q, a, T in ((1, .72, 4.0), (1.0026, .33, 4.2), (2.003, .62, 3.0), (2.0075, .22, 3.2), (2.83, .30, 1.6), (2.838, .14, 1.7),
+        (5.42, .10, .6), (8.77, .03, .25)):
         out += a * np.sin(TAU * 349.23 * q * t + 2 * q) * np.exp(-6.91 * t / T)
     return together((0, 1, out * (1 - np.exp(-t / .003))), (0, .22, chime(60 + 12, 2.6, .1)),
         (0, .05, soft(r, .05, [(0, 1), (.05, 0)], 1200, .8)))
@@ -332,12 +334,12 @@ def _(r, k):
 
 @sound("harvest/harvest_pop", 1, -28)
 def _(r, k):
-    """Roots let go one by one, then the earth does: a round wet pop with a little air rushing in."""
-    snaps = [(i * .022 + pick(r, 0, .01), pick(r, .15, .4), low(thing(r, "softwood", pick(r, 500, 1100), bar(3), .6, .05, 0), 2500))
+    """The last roots and the earth let go at once, in the frame that shows it: a round wet pop, and a little air rushing in."""
+    snaps = [(i * .005 + pick(r, 0, .004), pick(r, .15, .4), low(thing(r, "softwood", pick(r, 500, 1100), bar(3), .6, .05, 0), 2500))
         for i in range(5)]
     t = clock(.13); f = 235 + 330 * (1 - np.exp(-t * 42)); pop = np.sin(TAU * np.cumsum(f) / SR) * np.exp(-t * 34) * (1 - np.exp(-t * 500))
-    return together(*snaps, (.12, 1.2, pop), (.125, .22, soft(r, .16, [(0, 0), (.01, 1), (.16, 0)], 900, .9)),
-        (.14, .35, soil(r, .25, 240)))
+    return together(*snaps, (.012, 1.5, pop), (.018, .05, soft(r, .16, [(0, 0), (.01, 1), (.16, 0)], 900, .9)),
+        (.020, .5, bubble(5.2, .10)), (.04, .28, soil(r, .25, 240)))
 
 def soil(r, sec, rate):
     x = low(crackle(sec, [(0, rate * 2), (sec, rate * .12)], r, 280, 1700, 1.8, 2.2), 2400)
@@ -402,8 +404,8 @@ def _(r, k): return spray(r, circle(9.6), 1900, 900)
 @sound("watering/water_ready_1", 1, -29)
 def _(r, k):
     return together((0, .5, thing(r, "steel", 620, ring(.02), 1.4, .28, .3)),
-        (.07, .5, soft(r, .24, [(0, 0), (.07, 1), (.24, 0)], 700, .6, rate=12)), (.10, .6, bubble(4.2, .1)),
-        (.19, .45, bubble(3.4, .1)))
+        (.07, .04, soft(r, .24, [(0, 0), (.07, 1), (.24, 0)], 700, .6, rate=12)), (.10, .6, bubble(4.2, .1)),
+        (.19, .45, bubble(3.4, .1)), (.25, .2, bubble(2.6, .1)))
 
 @sound("watering/water_finish", 1, -26, drive=0, stereo=True)
 def _(r, k):
@@ -412,7 +414,7 @@ def _(r, k):
 
 # ---------------------------------------------------------------- room
 
-def latch(r, f=1500, ms=.5): return thing(r, "brass", f, bar(4), ms, .09, .5, weight=.3)
+def latch(r, f=1500, ms=.5): return thing(r, "fitting", f, bar(4), ms, .12, .5, weight=.3)
 
 @sound("room/switch_on", 1, -29)
 def _(r, k):
@@ -431,19 +433,24 @@ def groan(r, sec, f, loud):
     x = np.zeros(n)
     i = np.searchsorted(c, np.arange(int(c[-1])))
     x[i] = r.uniform(.3, 1, len(i))
-    y = strike(modes("softwood", f, plate(r, 18)), x, sec)
+    y = strike(modes("softwood", f, plate(r, 18)), sg.fftconvolve(x, tap(1.3))[:n], sec)     # fibres give way, they do not snap
     return y / np.abs(y).max() * curve(loud, n)
 
 @sound("room/window_open", 1, -27)
 def _(r, k):
-    return together((0, .6, latch(r, 1250)), (.13, 1, thing(r, "softwood", 210, plate(r, 24), 2.2, .25, .6, weight=1)),
+    """The handle, the sash that comes free of its frame, its hinge, and then the air that was waiting outside."""
+    return together((0, .6, latch(r, 1250)), (.045, .25, latch(r, 980)),
+        (.09, 1, thing(r, "softwood", 210, plate(r, 24), 2.2, .25, .6, weight=1)),
+        (.10, .10, norm(strike(modes("glass", 520, plate(r, 12), 18), tap(1.6), .16))),
         (.17, .22, groan(r, .5, 330, [(0, 0), (.08, 1), (.3, .5), (.5, 0)])),
-        (.15, .20, soft(r, .95, [(0, 0), (.3, 1), (.95, 0)], 620, .9, bend=1.0, rate=10, deep=.3)))
+        (.15, .055, soft(r, .95, [(0, 0), (.35, 1), (.95, 0)], 620, .9, bend=1.0, rate=10, deep=.3)))
 @sound("room/window_close", 1, -27)
 def _(r, k):
-    return together((0, .16, soft(r, .42, [(0, .2), (.3, 1), (.42, 0)], 1100, .9, bend=-1, rate=10, deep=.3)),
-        (.38, 1, thing(r, "softwood", 185, plate(r, 24), 3, .28, .8, weight=1)),
-        (.41, .2, thing(r, "glass", 480, plate(r, 12), 1.6, .12, 0)), (.60, .5, latch(r, 1050)))
+    """The game calls when a finger's breadth is left: a twelfth of a second later wood meets wood, the panes answer, the handle turns."""
+    return together((0, .06, soft(r, .10, [(0, .3), (.07, 1), (.10, 0)], 1100, .9, bend=-1, rate=10, deep=.3)),
+        (.08, 1, thing(r, "softwood", 185, plate(r, 24), 3, .28, .8, weight=1)),
+        (.084, .16, norm(strike(modes("glass", 480, plate(r, 12), 18), tap(1.6), .2))), (.30, .45, latch(r, 1050)),
+        (.352, .25, latch(r, 1380)))
 
 @sound("room/curtain_slide", 1, -30)
 def _(r, k):
@@ -503,9 +510,10 @@ def _(r, k):
         (.05, .28, norm(cup(r, .4, .25, 1500, 3))), (.08, .25, low(bubble(8, .04), 900)))
 @sound("tea/tea_pot_tilt", 1, -33)
 def _(r, k):
+    """The lid shifts, and the tea inside turns over: three gulps, each smaller than the last."""
     return together((0, .25, norm(cup(r, .5, .2, 1490, 3.5))), (.03, 1, low(bubble(8.5, .06), 900)),
-        (.13, .8, low(bubble(7.3, .06), 1000)), (.24, .6, low(bubble(6.6, .07), 1100)),
-        (.02, .25, soft(r, .4, [(0, 0), (.15, 1), (.4, 0)], 500, .8, rate=14)))
+        (.13, .8, low(bubble(7.3, .06), 1000)), (.24, .6, low(bubble(6.6, .07), 1100)), (.31, .3, low(bubble(5.4, .08), 1400)),
+        (.02, .035, soft(r, .4, [(0, 0), (.15, 1), (.4, 0)], 700, .8, rate=14)))
 @sound("tea/tea_flower_%d", 4, -34)
 def _(r, k):
     return together((0, .3, soft(r, .05, [(0, 0), (.01, 1), (.05, 0)], 1500, .8)), (.008, .8, bubble(pick(r, 2.6, 3.4), .08)),
@@ -594,15 +602,19 @@ def _(r, k):
 @sound("toys/water_tail_%d", 3, -32)
 def _(r, k):
     return together(*[(t + pick(r, 0, .03), g, bubble(pick(r, 2.2, 4), .1)) for t,
-        g in ((0, .7), (.09, .5), (.21, .4), (.36, .22), (.55, .12))], (0, .09, soft(r, .5, [(0, 1), (.5, 0)], 700, .8)))
+        g in ((0, .7), (.09, .5), (.21, .4), (.36, .22), (.55, .12))], (0, .03, soft(r, .5, [(0, 1), (.5, 0)], 700, .8)))
 @sound("toys/water_sip_%d", 3, -34)
 def _(r, k):
     return together((0, .5, drip(r, 2.1, .1)), (.05, .4, bubble(2.6, .1)), (.24, .5, low(bubble(4.4, .14), 1500)),
         (.31, .35, low(bubble(3.9, .14), 1500)))
 @tiers("toys/top_whip", 3, -28)
 def _(r, v):
-    return together((0, .4 + .3 * v, soft(r, .20 - .05 * v, [(0, 0), (.05, 1), (.2 - .05 * v, 0)], 900 + 500 * v, .6, bend=.8,
-        deep=.2)), (.045, 1, thing(r, "wood", 980, bar(4), 1.1 - .5 * v, .12, .5)))
+    """The cord runs off the peg, catch by catch and ever quicker, and lets go: the wood has felt it."""
+    n = 7 + int(6 * v); sec = .085 - .03 * v
+    def catch(i): return norm(strike(modes("wood", pick(r, 1500, 1900) * (1 + .3 * i / n), bar(3), 3), tap(.5), .03))
+    run = [(sec * (1 - (1 - i / n) ** 1.7), .10 + .22 * i / n, catch(i)) for i in range(n)]
+    return together(*run, (0, .05 + .05 * v, soft(r, sec + .05, [(0, 0), (sec, 1), (sec + .05, 0)], 1100 + 500 * v, .6, bend=.8, deep=.2)),
+        (.02, 1, thing(r, "wood", 980 * pick(r, .97, 1.03), bar(4), 1.1 - .5 * v, .12, .5)))
 @sound("toys/top_knock_%d", 4, -30)
 def _(r, k): return thing(r, "wood", pick(r, 860, 980), bar(4), .7, .12, .6)
 @sound("toys/top_fall_%d", 3, -28)
@@ -632,9 +644,11 @@ def _(r, k):
     b = ringing(painted(s, lambda q, f_: hump(f_, 700, 1), r, True)[:n], 690, 5); return y + .5 * b / b.std()
 @tiers("toys/globe_shake", 3, -30)
 def _(r, v):
-    return together(*[(i * .085 + pick(r, 0, .01), pick(r, .5, 1), low(bubble(pick(r, 4.5, 7), .08), 1600))
-        for i in range(2 + int(2 * v))], (0, .5, soft(r, .32, [(0, 0), (.08, 1), (.32, 0)], 520, .7, rate=12)),
-        (.01, .16 + .2 * v, norm(strike(modes("glass", 1560, ring(.01), 9), tap(1.2), .12))))
+    """Water in a ball of glass goes over to one side and comes back, and the little house rings, once, under it."""
+    slosh = [(i * .085 + pick(r, 0, .012), pick(r, .6, 1) * .9 ** i, low(bubble(pick(r, 4.2, 7.2), .08), 1600)) for i in range(2 + int(2 * v))]
+    fizz = [(pick(r, .02, .30), pick(r, .06, .18), bubble(pick(r, 1.6, 2.8), .12)) for _ in range(4 + int(6 * v))]
+    return together(*slosh, *fizz, (0, .07, soft(r, .32, [(0, 0), (.08, 1), (.32, 0)], 640, .7, rate=12)),
+        (.004, .22 + .2 * v, norm(strike(modes("glass", 1560 * pick(r, .99, 1.01), ring(.01), 9), tap(1.2), .2))))
 @sound("toys/globe_settle_%d", 3, -33)
 def _(r, k):
     return together((0, 1, low(bubble(6.6, .05), 1400)), (.14, .5, low(bubble(5.4, .05), 1400)),
@@ -657,8 +671,11 @@ def _(r, k):
         (.05, .35, soft(r, .3, [(0, 0), (.1, 1), (.3, 0)], 1300, .8, rate=40)))
 @sound("toys/cradle_lift_%d", 3, -33)
 def _(r, k):
-    return together((0, 1, norm(strike(modes("steel", 2900, bar(3), 30), tap(.3), .12))),
-        (.05, .6, soft(r, .12, [(0, 0), (.05, 1), (.12, 0)], 1500, .6)))
+    """One ball leaves its neighbour, and the thread takes the weight: a tick, a smaller one, a breath of nylon."""
+    f = 2900 * pick(r, .98, 1.02)
+    return together((0, 1, norm(strike(modes("steel", f, bar(3), 24), tap(.3), .16))),
+        (pick(r, .05, .07), .22, norm(strike(modes("wood", 620, plate(r, 14)), tap(.8), .12))),
+        (.03, .05, soft(r, .14, [(0, 0), (.05, 1), (.14, 0)], 1900, .5, rate=60, deep=.5)))
 @tiers("toys/cradle_clack", 4, -29, step=4)
 def _(r, v):
     """Two steel balls touch for a twentieth of a millisecond. The click is taken down to something a desk would allow."""
@@ -673,8 +690,9 @@ def _(r, k):
         (.33, .35, thing(r, "wood", 610, plate(r, 16), 1.5, .1, .3)))
 @sound("toys/box_lid_close_%d", 3, -30)
 def _(r, k):
-    return together((0, .10, soft(r, .1, [(0, 0), (.08, 1), (.1, 0)], 700, .8)),
-        (.09, 1, thing(r, "wood", 560, plate(r, 18), 1.2, .13, .6)), (.115, .22, thing(r, "brass", 1900, bar(3), .6, .06, 0)))
+    """The lid needs 0.22 s to fall, so that is when it is heard; before it only the hinge, after it the catch."""
+    return together((0, .12, norm(low(groan(r, .2, 640, [(0, 0), (.05, 1), (.2, .2)]), 2600))),
+        (.212, 1, thing(r, "wood", 560, plate(r, 18), 1.2, .13, .6)), (.236, .22, thing(r, "fitting", 1900, bar(3), .6, .08, 0)))
 @sound("toys/box_ratchet_%d", 4, -32)
 def _(r, k):
     c = norm(strike(modes("steel", 2350, bar(3), 22), tap(.3), .05))
@@ -739,7 +757,7 @@ def _(r, k):
         parts.append((t, .5, thing(r, "wood", pick(r, 1150, 1300), bar(3), .8, .05, .25)))
         t += d
         d *= 1.19
-    return together(*parts, (0, .25, soft(r, 1.5, [(0, 0), (.05, 1), (1.5, 0)], 620, .7, rate=12)))
+    return together(*parts, (0, .05, soft(r, 1.5, [(0, 0), (.05, 1), (1.5, 0)], 620, .7, rate=12)))
 @sound("toys/type_clack_%d", 4, -30)
 def _(r, k):
     c = norm(strike(modes("steel", pick(r, 1900, 2200), bar(3), 24), tap(.5), .06))
@@ -790,14 +808,15 @@ def breathing(r, sec, depth_db, rate=.25):
     """A swell in dB for weather, as a function of time."""
     w = drift(r, sec, rate); return lambda t: gain(depth_db * .5 * np.tanh(w(t) / 1.6) * 1.6)
 
-@sound("ambience/amb_rain", 1, -26, loop=True, stereo=True)
+@sound("ambience/amb_rain", 1, -28, loop=True, stereo=True)
 def _(r, k):
     """Rain that somebody else is standing in: a roof, a gutter, and now and then a drop that means the window."""
     s = circle(79); g, h = breathing(r, s, 2), breathing(r, s, 3, .3)
     far = bed(r, s, lambda t, f: g(t) * (hump(f, 520, 1.25) + .42 * h(t) * hump(f, 2300, .9)), .3); n = len(far)
     pane = [low(norm(strike(modes("glass", pick(r, 420, 900), plate(r, 10), 16), tap(pick(r, .7, 1.5)), .05)), 3200) for _ in range(24)]
     sill = [low(norm(thing(r, "softwood", pick(r, 300, 600), plate(r, 10), 1.4, .06, 0)), 2200) for _ in range(12)]
-    return far + .26 * scatter(r, n, 26, pane, 1.9, most=2.6) + .10 * scatter(r, n, 5, sill, 2.2, most=2) + .20 * scatter(r, n, 420, pane, 2.5)
+    x = far + .26 * scatter(r, n, 26, pane, 1.9, most=2.6) + .10 * scatter(r, n, 5, sill, 2.2, most=2) + .20 * scatter(r, n, 420, pane, 2.5)
+    return x - x.mean(0)                       # a thousand pushes on one pane lean on the loudspeaker
 
 @sound("ambience/amb_rain_open", 1, -28.5, loop=True, stereo=True)
 def _(r, k):
@@ -899,7 +918,7 @@ def thunder(r, km, sec, soft_start):
     return y * (np.minimum(1, t / soft_start) ** 1.5 * curve([(0, 1), (sec * .5, .9), (sec, 0)], n))[:, None]
 def norm_rms(x): return x / (x.std() + 1e-12)
 
-for tier, km, sec, a, db, n in (("far", 6.5, 9.0, 1.2, -23, 2), ("mid", 2.6, 7.5, .30, -20, 2), ("close", 1.1, 6.5, .07, -18, 2)):
+for tier, km, sec, a, db, n in (("far", 6.5, 9.0, 1.2, -23, 2), ("mid", 2.6, 7.5, .30, -20, 5), ("close", 1.1, 6.5, .07, -18, 5)):
     sound(f"thunder/thunder_{tier}_%d", n, db, wet=0, drive=0, stereo=True, floor=-50)(lambda r, k, km=km, sec=sec,
         a=a: thunder(r, km * pick(r, .85, 1.15), sec, a))
 
@@ -909,7 +928,7 @@ for tier, km, sec, a, db, n in (("far", 6.5, 9.0, 1.2, -23, 2), ("mid", 2.6, 7.5
 @sound("record/record_switch_on", 1, -29)
 def _(r, k):
     return together((0, .9, thing(r, "card", 1050, plate(r, 8), .7, .04, .9, weight=.4)), (.014, .5, latch(r, 1700)),
-        (.05, .07, soft(r, .55, [(0, 0), (.3, 1), (.55, 0)], 330, .6, bend=.5, rate=16, deep=.2)))
+        (.05, .025, soft(r, .55, [(0, 0), (.3, 1), (.55, 0)], 330, .6, bend=.5, rate=16, deep=.2)))
 @sound("record/record_needle_drop", 1, -29)
 def _(r, k):
     """Heard through the little speaker: a soft thup, then the groove finds the needle."""
@@ -922,7 +941,7 @@ def _(r, k):
 @sound("record/record_arm_lift", 1, -33)
 def _(r, k):
     return together((0, .5, low(crackle(.05, 200, r, 900, 4000), 4000)), (.02, 1, thing(r, "steel", 1350, bar(3), .9, .08, .3)),
-        (.18, .12, soft(r, .2, [(0, 0), (.1, 1), (.2, 0)], 900, .5)))
+        (.18, .03, soft(r, .2, [(0, 0), (.1, 1), (.2, 0)], 900, .5)))
 @sound("record/record_swap", 1, -30)
 def _(r, k):
     """Out of one paper sleeve, a turn in the light, down on felt: the length of the swap you see (0.56 s)."""

@@ -123,6 +123,7 @@ MATERIALS = {
     "glass":   dict(eta=0.0019, loss=4.0),
     "steel":   dict(eta=0.0006, loss=2.0),
     "brass":   dict(eta=0.0010, loss=2.2),
+    "fitting": dict(eta=0.0120, loss=30.0),     # latches, springs, catches: metal that is screwed down hardly rings
 }
 
 def bar(n=5, r=None):
@@ -163,6 +164,13 @@ def strike(body, force, sec):
     for f, s, a in zip(*body):
         p, w = np.exp(-s / SR), TAU * f / SR
         y += a * sg.lfilter([0, p * np.sin(w)], [1, -2 * p * np.cos(w), p * p], x)
+    return let_go(y)
+
+def let_go(y):
+    """A ring that outlasts its time is taken between two fingers. Cut off, it would click where nothing strikes."""
+    k = len(y) * 2 // 5; e = np.abs(y)
+    if k < 2 or e[-k // 8:].max() < .002 * e.max(): return y
+    y[-k:] *= .5 + .5 * np.cos(np.pi * np.arange(1, k + 1) / k)
     return y
 
 def desk(force, amount=1.0, weight=0.0, sec=0.30):
@@ -381,8 +389,8 @@ def match(x, lufs, ceiling=-3.0, window=0.4):
         x = x * gain(min(.5, lufs - loudness(x, window)))
     return x * min(1, top / (np.abs(x).max() + 1e-12))
 
-def save(path, x, q=6, **tags):
-    """48 kHz ogg; loops keep their exact length."""
+def save(path, x, q=6, top=None, **tags):
+    """48 kHz ogg; loops keep their exact length. `top` in kilohertz leaves out what the player's own filter would swallow."""
     os.makedirs(os.path.dirname(os.path.abspath(path)), exist_ok=True)
     d = np.clip(x, -1, 1); d = d if d.ndim == 2 else d[:, None]
     r = seed(os.path.basename(path)); d = d * 32767 + r.random(d.shape) - r.random(d.shape)                    # dither
@@ -391,6 +399,7 @@ def save(path, x, q=6, **tags):
             w.setnchannels(d.shape[1]); w.setsampwidth(2); w.setframerate(SR)
             w.writeframes(np.clip(np.round(d), -32768, 32767).astype("<i2").tobytes())
         cmd = ["oggenc", "-Q", "-q", str(q), "-s", str(zlib.crc32(os.path.basename(path).encode()) >> 1), "-o", path]
+        if top: cmd += ["--advanced-encode-option", f"lowpass_frequency={top}"]
         for k, v in tags.items(): cmd += {"title": ["-t", v], "artist": ["-a", v]}.get(k, ["-c", f"{k}={v}"])
         subprocess.run(cmd + [t.name], check=True)
 

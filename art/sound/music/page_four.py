@@ -8,9 +8,16 @@ TITLE, STYLE, FILE, LUFS = "第四页", "rain_tape", "page_four", -22.0
 
 THREE = """r:.5 c4:.5- d4:.5- a4:1.5+ g4:1~ | _:1.5 f4:.5- d4:2~ | r:.5 d4:.5- f4:.5- bb4:1.5+ a4:1~ | _:1.5 g4:.5- e4:2~ |
 r:.5 e4:.5- g4:.5- c5:1.5+ a4:1~ | _:.5 g4:.5- bb4:1.5 a4:1.5~ | g4:2~ f4:1- g4:1- | a4:2.5~ r:1.5 |"""
+# read again, it is no longer word for word
+THREE2 = """r:.5 c4:.5- d4:.5- a4:1+ c5:.5- g4:1~ | _:1 a4:.5- f4:.5- d4:2~ |
+r:.5 d4:.5- f4:.5- bb4:1+ d5:.5- a4:1~ | _:1 bb4:.5- g4:.5- e4:2~ |
+r:.5 e4:.5- g4:.5- c5:.5 e5:1+ a4:1~ | _:.5 g4:.5- bb4:1 d5:.5- a4:1.5~ | g4:1.5 bb4:.5- db5:1 g4:1- | a4:2.5~ r:1.5 |"""
 # what comes after
 FOUR = """r:1.5 c5:.5- f5:1+ e5:1~ | _:1 c5:.5- d5:.5- a4:2~ | r:1.5 bb4:.5- d5:1 c5:1~ | _:1 bb4:.5- g4:.5- f4:2~ |
 r:.5 g4:.5- bb4:.5 d5:.5- f5:1.5+ e5:.5- | d5:1 c5:.5- d5:.5- a4:2~ | bb4:1.5 a4:.5- g4:1- d5:1 | c5:3~ r:1 |"""
+FOURS = """r:1 c5:.5- d5:.5- f5:.5+ g5:.5 e5:1~ | _:.5 d5:.5 c5:.5- d5:.5- a4:2~ |
+r:1 a4:.5- bb4:.5- d5:1 c5:1~ | _:.5 db5:.5 bb4:.5- g4:.5- f4:2~ |
+r:.5 g4:.5- bb4:.5 d5:.5- g5:1+ f5:.5- e5:.5- | e5:.5 d5:.5 c5:.5- e5:.5- d5:2~ | bb4:1 d5:.5 c5:.5- bb4:1- g4:1 | c5:2.5~ r:1.5 |"""
 FOUR2 = """r:1.5 c5:.5- f5:1+ g5:1~ | _:.5 e5:1 c5:.5- a4:2~ | r:1.5 bb4:.5- d5:1 f5:1~ | _:1 e5:.5- d5:.5- c5:2~ |
 r:.5 g4:.5- bb4:.5 d5:.5- g5:1.5+ f5:.5- | e5:1 d5:.5- e5:.5- c5:2~ | d5:1.5 c5:.5- bb4:1- g4:1- | a4:3~ r:1 |"""
 AGAIN = """r:.5 c4:.5- d4:.5- a4:1.5 g4:1~ | _:2 f4:.5- d4:1.5~ | r:.5 d4:.5- f4:.5- bb4:1 c5:.5- a4:1~ | _:1.5 g4:.5- e4:2~ |
@@ -27,12 +34,12 @@ CHART = "BbM7 | Dm7 | Gm7 | C9sus |" + CT + CT2 + CF + CT + CF + CF2 + "BbM7 | D
 
 def written():
     ch = chart(CHART); end = ch[-1][0] + 4; R = lambda s, b, n="page": shift(read(s, name=n), 4 * b)
-    g = R(THREE, 4) + R(AGAIN, 12) + R(THREE, 28) + R(LAST, 52)
-    f = R(FOUR, 20) + R(FOUR, 36) + R(FOUR2, 44) + [q for b, s in ASIDE.items() if b < 20 or 28 <= b < 36 for q in R(s, b, f"aside {b}")]
+    g = R(THREE, 4) + R(AGAIN, 12) + R(THREE2, 28) + R(LAST, 52)
+    f = R(FOUR, 20) + R(FOURS, 36) + R(FOUR2, 44) + [q for b, s in ASIDE.items() if b < 20 or 28 <= b < 36 for q in R(s, b, f"aside {b}")]
     vs = voices(ch, g + f, 4, 50, 70, 60, above=True)
     ks = [k for k in comp(vs, [((0, 3.8),), ((0, 2.2), (2.5, 1.4)), ((0, 1.6), (1.75, .6), (2.5, 1.3)), ((0, 3.4), (3.5, .45)), ((.5, 3.3),
         )], seed_="four k") if k[0] < end - 8] + [(end - 8, 8, vs[-2][2], -2, 1)]
-    vb = [(t, d, [p[0]], a - 1, h) for t, d, p, a, h in R(FOUR, 36)]; second_ = second(vb, ch)          # second time the page is read by two
+    vb = [(t, d, [p[0]], a - 1, h) for t, d, p, a, h in R(FOURS, 36)]; second_ = second(vb, ch)          # second time the page is read by two
     ba = late(ch, "four b", 16, end - 8)
     ba.append((end - 8, 8, [46], -1, 1))
     return dict(guitar=sorted(g), felt=sorted(f), vibes=second_, keys=ks, bass=ba, chart=ch)
