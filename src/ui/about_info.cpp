@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "platform/base/text.h"
+#include "platform/device/device.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/device/system_info.h"
@@ -61,6 +62,15 @@ std::string version_line() {
     if (version.empty())
         return {};
     return "版本 " + version + (build.empty() ? "" : "（" + build + "）");
+}
+
+std::string help() {
+    const std::string name = field("help_name"), number = field("help_number");
+    return name.empty() || number.empty() ? std::string() : name + " " + number;
+}
+
+void call_help() {
+    device().open_link("tel:" + field("help_number"));
 }
 
 std::string text(std::string_view id) {

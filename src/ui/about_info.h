@@ -30,6 +30,9 @@ inline std::string filing() {
     return field("filing");
 }
 std::string version_line();
+// Who listens to people in need, by name and number; "" when nobody is named.
+std::string help();
+void call_help();
 
 std::string text(std::string_view id);  // "" when there is none
 std::string licenses();

@@ -169,6 +169,9 @@ void SettingsPage::about(PageSpace& page) {
         page.row(
             list, "about_contact", "联系我们",
             [address] { device().open_link("mailto:" + address); }, address);
+    if (!AboutInfo::help().empty())
+        page.row(list, "about_help", AboutInfo::field("help_name"), AboutInfo::call_help,
+                 AboutInfo::field("help_number"));
 
     Button& erase =
         page.button(page.column, "about_erase", "删除全部数据", [this] { erase_all(); });
