@@ -83,7 +83,8 @@ bool Activities::can_start(std::string_view id) const {
 std::string Activities::name(const Small& activity) const {
     if (activity.id == std::string_view("breathe") && learned("breathe"))
         for (const auto& word : dialogue::WordStore::entries(gameplay_->session->snapshot()))
-            if (word.kind == "word" && word.label == "activity")
+            if (word.kind == "word" && word.label == "activity" &&
+                gameplay_->director->runner->speakable("word", word.text))
                 return word.text;
     return activity.name;
 }
@@ -94,7 +95,9 @@ std::string Activities::unlock_line(std::string_view id) const {
     if (id != "breathe")
         return {};
     const std::string& player = gameplay_->session->view("identity")["player_name"].to_text();
-    return "鸦有个办法 过两天给" + (player.empty() ? "你" : player) + "看";
+    const bool named =
+        !player.empty() && gameplay_->director->runner->speakable("player_name", player);
+    return "鸦有个办法 过两天给" + (named ? player : "你") + "看";
 }
 
 void Activities::start_tea() {

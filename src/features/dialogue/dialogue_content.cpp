@@ -64,6 +64,7 @@ void Content::load_all() {
         if (!id.starts_with("_"))
             actions.set(id, action);
     }
+    grave_words = read("grave_words.json");
     registry = Validator::registry_from(config, actions);
     for (const auto& [id, move] : runtime_actions().entries())
         registry.own_moves.insert(id);
@@ -80,6 +81,8 @@ void Content::load_all() {
 void Content::check_config() {
     if (config.empty())
         reports["config.json"] = {{"config.json missing or invalid"}, {}};
+    if (grave_words["grave"].empty())
+        reports["grave_words.json"] = {{"grave_words.json missing or invalid"}, {}};
     Report report;
     for (const auto& [key, text] : config["ui_text"].entries())
         Validator::check_text(text, "ui_text." + key, report, languages());

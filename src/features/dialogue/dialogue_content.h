@@ -47,6 +47,7 @@ public:
     std::string root;
     Json config = Json::object();
     Json actions = Json::object();
+    Json grave_words = Json::object();
     Registry registry;
     Json topics = Json::object();
     Json pools = Json::object();

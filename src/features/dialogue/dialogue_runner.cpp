@@ -5,6 +5,7 @@
 
 #include "core/game_session.h"
 #include "features/dialogue/dialogue_content.h"
+#include "features/dialogue/grave_words.h"
 #include "features/dialogue/placeholders.h"
 #include "features/dialogue/profile_ops.h"
 #include "features/dialogue/topic_record.h"
@@ -23,7 +24,12 @@ std::string favorite_answer(std::string_view slot) {
 
 }  // namespace
 
-Runner::Runner(Content& content, GameSession& session) : content_(content), session_(session) {}
+Runner::Runner(Content& content, GameSession& session)
+    : input_filter([&content](std::string_view field, std::string_view text) {
+          return !is_grave(content.grave_words, field, text);
+      }),
+      content_(content),
+      session_(session) {}
 
 const Json& Runner::topic() const {
     return content_.topics[topic_id];
@@ -42,6 +48,7 @@ bool Runner::start(const std::string& id, bool resume) {
     requests_.clear();
     typed_.clear();
     last_word_.clear();
+    goes_on_ = {};
     first_line_noted_ = false;
     active = true;
 
@@ -60,6 +67,8 @@ void Runner::abort() {
 
 void Runner::end_with(Result::Status status, Result result) {
     active = false;
+    if (!goes_on_.topic.empty())
+        topic_id = std::exchange(goes_on_.topic, {});
     result.topic = topic_id;
     result.status = status;
     finished.emit(result);
@@ -79,6 +88,11 @@ void Runner::go_to(std::string node_id) {
         const std::string& type = current["type"].to_text();
         if (type == "branch") {
             node_id = branch_target();
+            continue;
+        }
+        if (type == "end" && !goes_on_.topic.empty()) {
+            topic_id = std::exchange(goes_on_.topic, {});
+            node_id = goes_on_.node;
             continue;
         }
         if (type == "end")
@@ -181,10 +195,12 @@ void Runner::present_choice() {
     const Context facts = context();
     const auto offer = [&](bool all) {
         for (const Json& option : current["options"].items()) {
-            if (Conditions::evaluate(option["when"], facts) && (all || answerable(option)))
-                step.options.push_back({option["id"].to_text(),
-                                        fill_variables(localized(option["text"]), facts.state),
-                                        option["kind"].to_text("say")});
+            if (!Conditions::evaluate(option["when"], facts) || !(all || answerable(option)))
+                continue;
+            std::string text = fill_variables(localized(option["text"]), facts.state);
+            if (!text.empty())
+                step.options.push_back(
+                    {option["id"].to_text(), std::move(text), option["kind"].to_text("say")});
         }
     };
     offer(false);
@@ -282,8 +298,10 @@ std::string Runner::submit_input(std::string_view raw) {
         return "newline";
     if (static_cast<int>(code_point_count(text)) > limit_for(current["max_len"]))
         return "too_long";
-    if (input_filter && !input_filter(field, text))
-        return "filtered";
+    if (!speakable(field, text)) {
+        stay_beside();
+        return {};
+    }
 
     std::string answer = field;
     for (const Json& write : current["writes"].items()) {
@@ -305,6 +323,26 @@ void Runner::keep_answer() {
     buffer("ask_done",
            {{"topic", topic_id}, {"at", session_.clock.now_unix()}, {"declined", false}});
     save(view_state());
+}
+
+// The question counts as answered with "no". Its playful answer to that is not for now: only the
+// first meeting goes on with it, any other talk ends.
+void Runner::stay_beside() {
+    if (topic().contains("ask") && !trial) {
+        const Json no =
+            change("ask_done",
+                   {{"topic", topic_id}, {"at", session_.clock.now_unix()}, {"declined", true}});
+        commit_ops({no});  // also when the player leaves now
+        ops_.push_back(no);
+    }
+    const bool meeting = topic()["moment"].to_text() == "onboarding";
+    const std::string after =
+        meeting && current.contains("on_skip") ? current["on_skip"].to_text() : "end";
+    const std::string& answer = content_.grave_words["answer"].to_text();
+    if (!content_.is_available(answer))
+        return go_to(after);
+    goes_on_ = {std::exchange(topic_id, answer), after};
+    go_to(start_of(topic()));
 }
 
 void Runner::skip_input() {

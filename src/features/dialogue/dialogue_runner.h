@@ -81,8 +81,7 @@ public:
     void advance();
     bool choose(std::string_view option_id);
     void ignore_choice();
-    // Returns nothing when the answer was taken, else "empty", "newline", "too_long", "filtered"
-    // or "inactive".
+    // Returns nothing when the answer was heard, else "empty", "newline", "too_long" or "inactive".
     std::string submit_input(std::string_view raw);
     void skip_input();
     bool notify_event(std::string_view event_id);
@@ -109,11 +108,18 @@ public:
     std::string fill_variables(std::string_view text, const Json& state);
     std::string variable_value(std::string_view name, std::string_view parameter,
                                const Json& state);
+    // Whether anybody may say this word of the player's, typed into that field.
+    [[nodiscard]] bool speakable(std::string_view field, std::string_view text) const {
+        return !input_filter || input_filter(field, text);
+    }
 
     std::string lang = "zh";
     std::vector<std::string> fallback_langs = {"en", "zh"};
     std::function<Json()> scene_facts;  // `weather`, `objects` and more
+    // False for what the crow must never repeat. Typed, it is kept nowhere and the crow sits down
+    // with the player; from an older profile it is not spoken.
     std::function<bool(std::string_view field, std::string_view text)> input_filter;
+    std::string help;  // who helps people in need, for the player to read; may be empty
     // Whether anybody answers a request; unset: all are answered. Answers that nobody would carry
     // out are not offered.
     std::function<bool(const std::string& request)> can_do;
@@ -149,6 +155,7 @@ private:
     void buffer(std::string_view op, std::vector<Json::Entry> fields);
 
     void keep_answer();
+    void stay_beside();
     void save_checkpoint(const std::string& node_id);
     void save(const Json& state);
     void finish();
@@ -163,6 +170,9 @@ private:
     std::map<std::string, std::string> typed_;  // field to this topic's answer
     std::map<std::string, std::string> random_picks_;
     std::string last_word_;
+    struct {
+        std::string topic, node;
+    } goes_on_;  // after the crow has stayed with the player
     bool first_line_noted_ = false;
 };
 

@@ -20,10 +20,11 @@ const Names TYPES = {"onboarding", "daily", "observation", "human_habit",
                      "care",       "teach", "event",       "callback"};
 const Names MOMENTS = {"onboarding", "arrive", "chat", "event", "leave"};
 const Names BARK_MOMENTS = {"arrive", "chat", "touch", "object", "event", "leave", "remark"};
-const Names VARIABLES = {"crow_name",   "player_name", "greeting", "nickname",  "farewell",
-                         "object_name", "favorite",    "word",     "word_last", "said"};
+const Names VARIABLES = {"crow_name", "player_name", "greeting", "nickname",
+                         "farewell",  "object_name", "favorite", "word",
+                         "word_last", "said",        "help"};
 // These always have a value, or may stay empty in the middle of a line.
-const Names SELF_FILLING = {"object_name", "word_last"};
+const Names SELF_FILLING = {"object_name", "word_last", "help"};
 const Names WITH_PARAMETER = {"object_name", "favorite", "word"};
 const Names BARK_WRITES = {"unhook", "tell", "today"};
 

@@ -36,32 +36,38 @@ int Runner::limit_for(const Json& limits) const {
 
 std::string Runner::variable_value(std::string_view name, std::string_view parameter,
                                    const Json& state) {
-    const Json& identity = state["identity"];
+    const auto kept = [&](const Json& text) {
+        const std::string words(trim(text.to_text()));
+        return speakable(name, words) ? words : std::string();
+    };
     const auto taught = [&](std::string_view key, std::string_view slot = {}) {
-        return std::string(trim(Conditions::taught_entry(state, key, slot)["text"].to_text()));
+        return kept(Conditions::taught_entry(state, key, slot)["text"]);
     };
     std::string value;
     if (name == "crow_name" || name == "player_name") {
-        value = trim(identity[name].to_text());
+        value = kept(state["identity"][name]);
     } else if (name == "greeting" || name == "farewell") {
         value = taught(name);
     } else if (name == "nickname") {
         value = taught(name);
         if (value.empty())
-            value = trim(identity["player_name"].to_text());
+            value = kept(state["identity"]["player_name"]);
     } else if (name == "object_name" || name == "favorite") {
         const MemoryPlace place = memory_place(name, parameter);
         value = taught(place.key, place.slot);
         if (value.empty() && name == "object_name")
             value = localized(content_.config["object_default_names"][parameter]);
     } else if (name == "word") {
-        const std::vector<Json> words = Conditions::words_matching(state, parameter);
-        if (!words.empty()) {
-            value = words[0]["text"].to_text();
-            last_word_ = words[0]["id"].to_text();
+        for (const Json& word : Conditions::words_matching(state, parameter)) {
+            value = kept(word["text"]);
+            last_word_ = word["id"].to_text();
+            if (!value.empty())
+                break;
         }
     } else if (name == "word_last") {
-        value = state["memories"]["words"][last_word_]["text"].to_text();
+        value = kept(state["memories"]["words"][last_word_]["text"]);
+    } else if (name == "help") {
+        value = help;
     }
     if (!value.empty())
         return value;

@@ -85,6 +85,7 @@ Json scripted(const Json& branch) {
 }  // namespace
 
 TopicWalker::TopicWalker(const Content& content) : content_(content), runner_(content_, session_) {
+    runner_.help = "一二三四五六 12345";
     runner_.presented.connect([this](const Step& step) { step_ = step; });
     runner_.finished.connect([this](const Result& result) {
         if (result.status != Result::Status::ENDED && !gave_up_)

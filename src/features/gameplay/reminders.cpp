@@ -3,6 +3,7 @@
 #include "core/setting.h"
 #include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/device/clock.h"
 
 namespace {
@@ -40,6 +41,7 @@ std::vector<Notifier::Item> Reminders::coming() const {
                          .body = "就在窗台上。什么时候来收都行。"});
     }
     const std::string& crow = session.view("identity")["crow_name"].to_text();
+    const bool named = !crow.empty() && gameplay_->director->runner->speakable("crow_name", crow);
     const int zone = session.clock.local_datetime().utc_offset_minutes;
     DateTime evening = date_time(static_cast<double>(now + CROW_AFTER_DAYS * 86400), zone);
     evening.hour = CROW_HOUR;
@@ -47,7 +49,7 @@ std::vector<Notifier::Item> Reminders::coming() const {
     items.push_back({.id = "crow_at_home",
                      .kind = "crow",
                      .at = static_cast<std::int64_t>(unix_time_of(evening, zone)),
-                     .title = crow.empty() ? "乌鸦" : crow,
+                     .title = named ? crow : "乌鸦",
                      .body = "灯开着。它在窗边看外面。"});
     return items;
 }

@@ -25,6 +25,7 @@
 #include "features/touch/world_interactions.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
+#include "ui/about_info.h"
 
 namespace {
 
@@ -71,6 +72,13 @@ void TalkHookup::bind(Gameplay& gameplay) {
         director_->content->config.set("hidden_peanut_off", true);
     if (games_)
         join_light_chase();
+
+    director_->runner->help = AboutInfo::help();
+    director_->supported_cues.emplace_back("call_help");
+    director_->cue_requested.connect(this, [](const std::string& cue) {
+        if (cue == "call_help")
+            AboutInfo::call_help();
+    });
 
     // Something within a talk needs its view.
     const auto hold_view = [camera = Ref(gameplay.first_below<CrowCameraAdapter>())](bool on) {

@@ -8,6 +8,7 @@
 #include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/text_field.h"
+#include "ui/about_info.h"
 
 using dialogue::WordStore;
 
@@ -160,6 +161,13 @@ void SettingsPage::save_word(WordStore::Entry word, std::string text) {
     const std::string_view name = trim(text);
     const bool fits = !is_name || (code_point_count(name) <= std::size_t{LONGEST_NAME} &&
                                    name.find('\n') == name.npos);
+    const std::string field = word.ref == "name:player" ? "player_name" : word.ref;
+    if (gameplay_.director && !gameplay_.director->runner->speakable(field, text)) {
+        word_editing_.clear();
+        if (const std::string help = AboutInfo::help(); !help.empty())
+            ui_.toast("想找人说说：" + help);
+        return ui_.refresh_page();
+    }
     if (!fits || !WordStore::edit(*gameplay_.session, word.ref, text)) {
         ui_.toast(is_name ? "写一个 1 到 8 个字的名字吧。" : "写点什么再保存吧。");
         return;

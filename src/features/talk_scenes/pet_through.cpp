@@ -34,7 +34,8 @@ bool PetThrough::petting_through() const {
 
 std::string PetThrough::hint() const {
     const std::string name(trim(director_.session->view("identity")["crow_name"].to_text()));
-    return format(HINT, name.empty() ? NO_NAME : name.c_str());
+    const bool named = !name.empty() && director_.runner->speakable("crow_name", name);
+    return format(HINT, named ? name.c_str() : NO_NAME);
 }
 
 void PetThrough::process(double) {

@@ -169,3 +169,76 @@ TEST(ShippedDialogue, TheFirstDayKnowsNoYesterday) {
         }
     }
 }
+
+// Who types that they do not want to live is heard; the word is not taken, and never refused.
+TEST(ShippedDialogue, AGraveWordIsHeardAndKeptNowhere) {
+    constexpr const char *HEARD = "听见了。", *PLAYED = "……它回头了。矮了一截。";
+    const struct {
+        const char *topic, *typed, *then;
+    } CASES[] = {
+        {"s_ask_heavy", "不想活了", HEARD},
+        {"s_ask_heavy", "不 想、活", HEARD},
+        {"s_ask_heavy", "8想活了", HEARD},
+        {"s_ask_heavy", "好想４啊", HEARD},
+        {"s_ask_heavy", "自1殺", HEARD},
+        {"s_ask_heavy", "不想活动", PLAYED},
+        {"s_ask_heavy", "想死你了", PLAYED},
+        {"s_ask_heavy", "废物", PLAYED},  // may be the boss
+        {"s_ask_nickname", "小廢物", HEARD},
+        {"onb_meet", "想死", HEARD},
+        {"s_onb_2", "不想活了", HEARD},
+        {"s_onb_2", "不想活了", "某人，来干什么。"},  // the first meeting goes on
+    };
+    for (const auto& [topic, typed, then] : CASES) {
+        SCOPED_TRACE(testing::Message() << topic << " " << typed);
+        Content content = shipped();
+        dialogue::TrialSession session;
+        Runner runner(content, session);
+        Step step;
+        std::vector<std::string> heard;
+        runner.presented.connect([&](const Step& next) { heard.push_back((step = next).text); });
+        for (runner.start(topic); runner.active && step.kind != Step::Kind::INPUT;)
+            go_on(runner, step);
+        EXPECT_EQ(runner.submit_input(typed), "");
+        while (runner.active)
+            go_on(runner, step);
+        EXPECT_NE(std::ranges::find(heard, then), heard.end());
+        EXPECT_EQ(session.snapshot().dump().find(typed) != std::string::npos, then == PLAYED);
+        const Json& asked = session.view("dialogue")["ask_log"][topic];
+        EXPECT_EQ(asked.contains("declined_at"), asked.is_object() && then == HEARD);
+        EXPECT_EQ(runner.topic_id, topic);
+    }
+}
+
+TEST(ShippedDialogue, NoLineSpeaksAGraveWordOfAnOlderSave) {
+    constexpr const char* GRAVE = "不想活了";
+    Content content = shipped();
+    const Json word = Json::object({{"text", GRAVE}, {"by", "user"}, {"active", true}});
+    Json memories = Json::object({{"greeting", word}, {"nickname", word}, {"farewell", word}});
+    for (const auto& [slot, name] : content.config["object_default_names"].entries())
+        memories.edit("object_names").set(slot, word);
+    for (const Json& slot : content.config["favorite_topics"].items())
+        memories.edit("favorites").set(slot.to_text(), word);
+    for (const Json& kind : content.config["word_kinds"].items()) {
+        memories.edit("words").set(kind.to_text(), word);
+        memories.edit("words").edit(kind.to_text()).set("kind", kind);
+    }
+    const Json state =
+        Json::object({{"identity", Json::object({{"crow_name", GRAVE}, {"player_name", GRAVE}})},
+                      {"memories", memories}});
+
+    dialogue::TrialSession session;
+    Runner runner(content, session);
+    const std::function<void(const Json&)> read_all = [&](const Json& part) {
+        if (part.is_text()) {
+            EXPECT_EQ(runner.fill_variables(part.to_text(), state).find(GRAVE), std::string::npos)
+                << part.to_text();
+        }
+        for (const Json& item : part.items())
+            read_all(item);
+        for (const auto& [key, inner] : part.entries())
+            read_all(inner);
+    };
+    read_all(content.topics);
+    read_all(content.pools);
+}
