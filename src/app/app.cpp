@@ -28,6 +28,7 @@
 #include "platform/device/window.h"
 #include "platform/render/frame_renderer.h"
 #include "platform/render/program_cache.h"
+#include "platform/render/redraw_rules.h"
 #include "platform/render/screen_image.h"
 #include "platform/sound/sound_system.h"
 #include "platform/space/model_library.h"
@@ -151,6 +152,8 @@ int run_app(const std::vector<std::string>& words) {
         return refuse(problem);
     set_arguments(read);
     const Arguments& switches = arguments();
+    if (const std::string problem = RedrawRules::problem(); !problem.empty())
+        return refuse(problem);
 
     TouchScript script;
     if (!switches.touches.empty()) {

@@ -12,7 +12,8 @@
 
 struct FilmWords {
     // For any film: `switches=--low,--half-colors` are the app's. `both_ways=3` draws every third
-    // frame twice, as `--compare-pictures` does.
+    // frame twice, as `--compare-pictures` does. `without=beats,outline` leaves out rules of
+    // redrawing.
     static inline std::vector<std::string> switches;
     static inline int both_ways = 0;
 
@@ -29,6 +30,8 @@ struct FilmWords {
         for (const std::string_view one : split(given, ','))
             if (!one.empty())
                 switches.emplace_back(one);
+        if (options.contains("without"))
+            switches.push_back("--without=" + options["without"]);
         both_ways = static_cast<int>(number("both_ways", 0.0f));
         if (both_ways)
             switches.emplace_back("--compare-pictures");

@@ -20,6 +20,7 @@
 #include "platform/render/canvas_renderer.h"
 #include "platform/render/canvas_views.h"
 #include "platform/render/frame_renderer.h"
+#include "platform/render/redraw_rules.h"
 #include "platform/render/screen_image.h"
 #include "platform/render/space_renderer.h"
 #include "platform/sound/sound_system.h"
@@ -140,8 +141,10 @@ private:
             set_arguments(given);
             Files().remove_all(given.user_dir);  // what the last film did to its room
             const Vec2 size{static_cast<float>(options.width), static_cast<float>(options.height)};
-            if (const std::string problem = window.open(options.name, size, true);
-                !problem.empty()) {
+            std::string problem = RedrawRules::problem();
+            if (problem.empty())
+                problem = window.open(options.name, size, true);
+            if (!problem.empty()) {
                 std::fprintf(stderr, "%s\n", problem.c_str());
                 std::exit(1);
             }

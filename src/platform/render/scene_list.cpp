@@ -226,8 +226,8 @@ bool SceneList::near(const Thing& thing) const {
     constexpr float WORTH = 0.04f;  // of the picture's height and width, where each is 2
     constexpr std::size_t MOST_POINTS = 20'000;
     const auto* node = as<const MeshNode>(thing.visual);
-    if (view.width == 0 || !node || !node->mesh() || thing.bent || thing.far || !thing.shown ||
-        thing.falls || thing.visual->outdoors() || !thing.steady)
+    if (!rules_.outline || view.width == 0 || !node || !node->mesh() || thing.bent || thing.far ||
+        !thing.shown || thing.falls || thing.visual->outdoors() || !thing.steady)
         return false;
     const Box seen = seen_in(view.matrix, thing.bounds);
     const Vec3 size = min(seen.max, Vec3::all(1.0f)) - max(seen.min, Vec3::all(-1.0f));
@@ -267,7 +267,7 @@ void SceneList::collect_changes() {
             thing.outline = std::make_unique<Outline>();
         }
         constexpr float WIDE_SHADOW_M = 1.2f;  // tracing it texel by texel would take long
-        if (!thing.outline || !thing.moving || !thing.dense ||
+        if (!rules_.rim || !thing.outline || !thing.moving || !thing.dense ||
             thing.bounds.size().length() > WIDE_SHADOW_M)
             thing.thrown.outline.reset();
         else if (!thing.thrown.outline)
@@ -863,21 +863,23 @@ void SceneList::hold_poses(const Sight& sight) {
     // breath.
     constexpr std::size_t MUCH = 4;
     constexpr float SOON = 0.5f, SHADOW_SOON = 0.3f;
-    each_moved_figure(
-        [&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
-            if (!goes(*thing.visual))
-                return;
-            if (figure.thrown.moved().any() && thing.thrown.place != thing.place)
-                figure.thrown.let_go();
-            if (figure.shown.moved().count() > MUCH)
-                figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
-                    return sight.way(then, is) >= sight.step * SOON;
-                });
-            if (figure.thrown.moved().count() > MUCH)
-                figure.thrown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
-                    return distance(then, is) >= shadow_step_m * SHADOW_SOON;
-                });
-        });
+    each_moved_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh,
+                          const auto& now) {
+        if (!goes(*thing.visual))
+            return;
+        if (!rules_.joints && figure.shown.moved().any())
+            figure.shown.let_go();
+        if (figure.thrown.moved().any() && (!rules_.joints || thing.thrown.place != thing.place))
+            figure.thrown.let_go();
+        if (figure.shown.moved().count() > MUCH)
+            figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                return sight.way(then, is) >= sight.step * SOON;
+            });
+        if (figure.thrown.moved().count() > MUCH)
+            figure.thrown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                return distance(then, is) >= shadow_step_m * SHADOW_SOON;
+            });
+    });
 }
 
 void SceneList::Figure::follow() {

@@ -10,6 +10,7 @@
 #include "platform/render/mesh_store.h"
 #include "platform/render/outline.h"
 #include "platform/render/program_store.h"
+#include "platform/render/redraw_rules.h"
 #include "platform/render/still_batch.h"
 #include "platform/render/texture_store.h"
 #include "platform/space/batch_node.h"
@@ -111,8 +112,9 @@ struct Draw {
 // is looked at again.
 class SceneList {
 public:
-    SceneList(ProgramStore& programs, MeshStore& meshes, TextureStore& textures)
-        : programs_(programs), meshes_(meshes), textures_(textures) {}
+    SceneList(ProgramStore& programs, MeshStore& meshes, TextureStore& textures,
+              const RedrawRules& rules)
+        : programs_(programs), meshes_(meshes), textures_(textures), rules_(rules) {}
 
     // `time_s` is that of the programs. What has moved by less than can be seen stays as it was
     // drawn: breath and balance need no picture of their own.
@@ -207,6 +209,7 @@ private:
     ProgramStore& programs_;
     MeshStore& meshes_;
     TextureStore& textures_;
+    const RedrawRules rules_;
     std::vector<std::unique_ptr<Thing>> things_;
     std::unordered_map<const Visual*, Thing*> by_visual_;
     std::unordered_map<std::uint64_t, std::unique_ptr<GpuMaterial>> materials_;

@@ -17,6 +17,7 @@ namespace {
 
 constexpr float FAR_FROM_M = 0.5f, FAR_TO_M = 2000.0f;
 constexpr float SHADOW_STEP = 0.5f;  // texels that things move before their shadows follow
+constexpr float NO_STEP = 1e-6f;     // any way counts
 constexpr int NO_SHADOWS = 16;       // pixels of a map that only has to be there
 constexpr double SLOW_HZ = 10.0;     // how often what sways by itself moves on
 constexpr float HALF_WAY = 0.7f;     // then a shorter way already counts
@@ -276,6 +277,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     set_options(stage, world);
     constexpr double EARLY_S = 0.001;  // a frame that comes a little early still begins its step
     const double slow_time_s = std::floor((time_s + EARLY_S) * SLOW_HZ) / SLOW_HZ;
+    const double air_time_s = rules_.air ? slow_time_s : time_s;
     const double beat = beat_at(time_s);
     bool due = std::exchange(stage.beat, beat) != beat;
     const bool half_way = std::exchange(stage.slow_time_s, slow_time_s) != slow_time_s;
@@ -286,14 +288,15 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     stage.list.view = {};
     if (camera) {
         look(*camera, {static_cast<float>(size.width), static_cast<float>(size.height)},
-             slow_time_s);
+             air_time_s);
         const bool stands = hold_eye(stage, world.least_step);
-        due = due || !stands;  // all is drawn anyway
+        due = due || !stands || !rules_.beats;  // all is drawn anyway
         if (stands)
             stage.list.view = {frame_.near_view, size.width};
         eye_.openings.clear();
         constexpr float BEFORE_M = 0.05f;  // an eye in the hole itself sees all round
-        eye_.inside = world.outlook && world.outlook->room.contains(eye_.place.origin) &&
+        eye_.inside = rules_.openings && world.outlook &&
+                      world.outlook->room.contains(eye_.place.origin) &&
                       std::ranges::none_of(world.outlook->openings, [&](const Box& hole) {
                           return hole.grown(BEFORE_M).contains(eye_.place.origin);
                       });
@@ -305,17 +308,17 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         if (!eye_.flat)
             world.sight = {.eye = eye_.place.origin,
                            .pixel = 2.0f * eye_.half.y / static_cast<float>(size.height),
-                           .step = world.least_step,
+                           .step = rules_.steps ? world.least_step : NO_STEP,
                            .soon = world.soon_pt * world.point_px *
                                    static_cast<float>(size.height) /
                                    static_cast<float>(target.height) * (half_way ? HALF_WAY : 1.0f),
                            .beat = beat,
                            .due = due};
     }
-    stage.list.shadow_step_m = SHADOW_STEP * stage.sun_texel_m;
+    stage.list.shadow_step_m = rules_.shadows ? SHADOW_STEP * stage.sun_texel_m : NO_STEP;
     const RedrawArea::Part whole{0, 0, size.width, size.height};
     aim(whole, whole);
-    stage.list.update(world, static_cast<float>(std::fmod(slow_time_s, PROGRAM_TIME_S)),
+    stage.list.update(world, static_cast<float>(std::fmod(air_time_s, PROGRAM_TIME_S)),
                       [&](const Thing& thing, const Box& at) { return in_view(thing, at); });
     if (camera) {
         glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
@@ -472,7 +475,7 @@ bool SpaceRenderer::hold_eye(Stage& stage, float pixels) {
     };
     const bool same = stage.kept && !eye_.flat && then.screen == frame_.screen &&
                       then.clip_range == frame_.clip_range && stage.eye.layers == eye_.layers;
-    bool holds = same;
+    bool holds = same && (rules_.eye || std::memcmp(&then, &frame_, sizeof then.near_view) == 0);
     for (const float x : {-1.0f, 1.0f})
         for (const float y : {-1.0f, 1.0f})
             for (const float depth_m : {NEAR_M, FAR_M})
@@ -491,7 +494,7 @@ bool SpaceRenderer::hold_eye(Stage& stage, float pixels) {
 // A lamp that creeps towards its strength would have the whole room drawn until it is there.
 void SpaceRenderer::hold_lamps(const Stage& stage) {
     constexpr float SEEN = 0.01f;  // of its strength
-    if (!stage.kept || stage.frame.lamp_count != frame_.lamp_count)
+    if (!rules_.lamps || !stage.kept || stage.frame.lamp_count != frame_.lamp_count)
         return;
     for (int i = 0; i < static_cast<int>(frame_.lamp_count.x); ++i) {
         const Vec4& drawn = stage.frame.lamp_color[i];
@@ -989,7 +992,7 @@ void SpaceRenderer::look_at_still(Stage& stage, const ScenePicture::Size& size) 
     const LightReach::Sight of_sun = sight(frame_.sun_matrix), of_spot = sight(frame_.spot_matrix);
     const bool sun = frame_.sun_more.y > 0.5f && !stage.sun_reach.looked(of_sun),
                spot = frame_.spot_more.x >= 0.0f && !stage.spot_reach.looked(of_spot);
-    if (!sun && !spot)
+    if (!rules_.sight || (!sun && !spot))
         return;
     const GlTexture depth = GlTexture::make();
     const GlFramebuffer framebuffer = GlFramebuffer::make();

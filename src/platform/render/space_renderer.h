@@ -16,6 +16,7 @@
 #include "platform/render/program_store.h"
 #include "platform/render/redraw_area.h"
 #include "platform/render/redraw_log.h"
+#include "platform/render/redraw_rules.h"
 #include "platform/render/scene_list.h"
 #include "platform/render/shadow_cells.h"
 #include "platform/render/shadow_map.h"
@@ -78,7 +79,7 @@ private:
     // What is kept of one world from frame to frame.
     struct Stage {
         explicit Stage(SpaceRenderer& renderer)
-            : list(renderer.programs_, renderer.meshes_, renderer.textures_) {}
+            : list(renderer.programs_, renderer.meshes_, renderer.textures_, renderer.rules_) {}
         SceneList list;
         ScenePicture picture;
         ShadowMap sun, spot;
@@ -163,6 +164,7 @@ private:
     void submit(const Draw& draw, GpuProgram& program);
     void set_state(const DrawState& state);
 
+    const RedrawRules rules_ = RedrawRules::of_run();
     TextureStore& textures_;
     ProgramStore programs_;
     MeshStore meshes_;
