@@ -4,13 +4,14 @@
 #include "platform/device/arguments.h"
 #include "platform/tree/scene_tree.h"
 #include "scenes/main_scene.h"
+#include "support/own_folder.h"
 
 // The whole room on a phone held upright, half a second after it opened, without a picture.
 class LivedRoom {
 public:
     LivedRoom() {
         Arguments given;
-        given.user_dir = "/tmp/mossglade_bench";
+        given.user_dir = folder.path;
         given.user = {"--qa", "--gameplay-qa"};
         set_arguments(given);
         tree.root().make<CanvasStage>("CanvasStage");
@@ -23,6 +24,7 @@ public:
             tree.frame(1.0 / 60);
     }
 
+    OwnFolder folder{"bench"};
     SceneTree tree;
     Node* room = nullptr;
 };

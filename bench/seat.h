@@ -12,6 +12,7 @@
 #include "platform/render/space_renderer.h"
 #include "platform/tree/scene_tree.h"
 #include "scenes/main_scene.h"
+#include "support/own_folder.h"
 
 // The room upright on a phone, seen from the player's seat.
 struct Seat {
@@ -20,7 +21,7 @@ struct Seat {
     explicit Seat(const std::vector<std::string>& more = {}) {
         Arguments given;
         given.tool_run = true;
-        given.user_dir = "/tmp/mossglade_bench";
+        given.user_dir = folder.path;
         given.user = {"--qa", "--portrait"};
         given.user.insert(given.user.end(), more.begin(), more.end());
         set_arguments(given);
@@ -40,6 +41,7 @@ struct Seat {
         glFinish();
     }
 
+    OwnFolder folder{"bench"};
     Window window;
     std::string problem;
     TextureStore textures;

@@ -93,7 +93,6 @@ SoundOptions sound_options(const Arguments& switches) {
     SoundOptions options;
     if (switches.headless || switches.offscreen || switches.fixed_fps > 0)
         options.pace = SoundOptions::Pace::FRAMES;
-    options.folder = data_folder();
     options.wav_file = switches.sound_to;
     options.log_file = switches.sound_log;
     return options;

@@ -1,7 +1,7 @@
 // The room as a finger arranges it: a thing taken up, refused, turned with two fingers, put where
 // the crow stands, and the drawer.
 //
-//     build/debug/arranging FILE.png [width=300] [height=650] [units=3] [thing=shop_candle_tray_01]
+//     arranging FILE.png [width=300] [height=650] [units=3] [thing=shop_candle_tray_01]
 
 #include "features/edit_mode/edit_mode.h"
 #include "features/edit_mode/edit_mode_ui.h"

@@ -1,6 +1,6 @@
 // The window as a finger uses it and as the weather finds it:
 //
-//     build/debug/at_window WHAT FILE.png [width=300] [height=650] [units=3] [hour=10]
+//     at_window WHAT FILE.png [width=300] [height=650] [units=3] [hour=10]
 //
 // WHAT is `sash`, `curtain`, `styles`, `frames`, `fog`, `rain`, `watch`, `hangings`, `shop` or
 // `lens`.

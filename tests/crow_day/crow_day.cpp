@@ -31,6 +31,7 @@
 #include "scenes/main_scene.h"
 #include "sky/sky_clock.h"
 #include "support/film.h"
+#include "support/own_folder.h"
 
 int main(int count, char** words) {
     FilmWords film(count, words);
@@ -41,7 +42,8 @@ int main(int count, char** words) {
 
     Arguments given;
     given.tool_run = true;
-    given.user_dir = "/tmp/mossglade_day";
+    const OwnFolder folder("crow_day");
+    given.user_dir = folder.path;
     set_arguments(given);
     constexpr double MIDNIGHT = 1781049600.0;  // 10 June 2026
     Clock::start({.by_frames = true,

@@ -1,7 +1,7 @@
 // Draws the small things that stand over the room, on screens from a small phone to a desktop, to
 // be looked at:
 //
-//     build/debug/hud_page FOLDER [only names that contain this]
+//     hud_page FOLDER [only names that contain this]
 
 #include "features/crow_anim/crow_thought_bubble.h"
 #include "features/sparkle/sparkle_trail.h"

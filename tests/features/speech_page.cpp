@@ -1,7 +1,7 @@
 // Draws the speech bubble in each of its states, on screens from a small phone to a desktop, to be
 // looked at:
 //
-//     build/debug/speech_page FOLDER [only names that contain this]
+//     speech_page FOLDER [only names that contain this]
 
 #include <functional>
 #include <string>

@@ -123,9 +123,7 @@ TEST_F(Tea, GoesFromTheKnockToTheQuietAtTheWindow) {
     auto& placement = *room->find<Placement>(Placing::NODE);
     placement.apply_placement("snow_globe",
                               placement.evaluate({.id = "snow_globe", .surface_id = "ledge"}));
-    gameplay->session->commit_sections(
-        {{"inventory",
-          Json::object({{"teapot_01", Json::object({{"owned", true}, {"displayed", true}})}})}});
+    own("teapot_01");
     gameplay->ui->open_panel("activities");
     run(0.2);
     gameplay->ui->buttons["activity_tea"]->press();
@@ -338,9 +336,7 @@ TEST_F(TeaOfPlayers, NeedsTheirOwnPot) {
     run(1);
     auto* tea = gameplay->find<TeaTime>(TeaTime::NODE);
     EXPECT_FALSE(tea->tea_ready() || tea->start(Source::USER));
-    gameplay->session->commit_sections(
-        {{"inventory",
-          Json::object({{"teapot_01", Json::object({{"owned", true}, {"displayed", true}})}})}});
+    own("teapot_01");
     open_again();
     run(1);
     tea = gameplay->find<TeaTime>(TeaTime::NODE);

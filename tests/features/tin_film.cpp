@@ -1,6 +1,6 @@
 // Photos in the tin as they fall in, are tapped and are dragged:
 //
-//     build/debug/tin_film FOLDER [photos=12]
+//     tin_film FOLDER [photos=12]
 
 #include <cstdio>
 

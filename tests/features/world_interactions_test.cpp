@@ -230,10 +230,7 @@ TEST_F(RoomTouches, FeaturesAreAskedInTheirOrder) {
 }
 
 TEST_F(RoomTouches, TheCrowPutsOnWhatThePlayerChose) {
-    GameSession& session = *gameplay->session;
-    Json profile = session.snapshot();
-    profile.edit("inventory").set("wear_scarf", Json::object({{"owned", true}}));
-    ASSERT_TRUE(session.commit_snapshot(profile));
+    own("wear_scarf");
     for (const bool on : {true, false}) {
         EXPECT_TRUE(gameplay->shop->set_worn("wear_scarf", on).ok);
         run(0.1f);

@@ -1,9 +1,9 @@
 # Every program, as the app puts it together, also pleases the reference compiler: phones' drivers
 # refuse what a desktop's lets pass.
-add_test(NAME ProgramsAreStrict
+add_program_test(ProgramsAreStrict NEEDS all_programs
     COMMAND ${CMAKE_CURRENT_LIST_DIR}/programs_are_strict.sh $<TARGET_FILE:all_programs>)
 set_tests_properties(ProgramsAreStrict PROPERTIES LABELS slow TIMEOUT 600 COST 100)
 
-add_test(NAME PhonePackagesFit COMMAND ${CMAKE_CURRENT_LIST_DIR}/packages_fit.py)
-add_test(NAME AndroidHalfCompiles COMMAND ${CMAKE_CURRENT_LIST_DIR}/android_compiles.py)
+add_program_test(PhonePackagesFit COMMAND ${CMAKE_CURRENT_LIST_DIR}/packages_fit.py)
+add_program_test(AndroidHalfCompiles COMMAND ${CMAKE_CURRENT_LIST_DIR}/android_compiles.py)
 set_tests_properties(AndroidHalfCompiles PROPERTIES SKIP_RETURN_CODE 77)

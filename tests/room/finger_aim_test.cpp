@@ -4,7 +4,6 @@
 
 #include <gtest/gtest.h>
 
-#include "core/game_session.h"
 #include "platform/device/device.h"
 #include "platform/space/glimpse.h"
 #include "platform/space/space_world.h"
@@ -16,12 +15,7 @@ namespace {
 class FingerAim : public testing::Test, protected PlayedRoom {
 protected:
     FingerAim() : PlayedRoom({.switches = {"--portrait"}, .screen = {1950.0f, 900.0f}}) {
-        GameSession& session = *gameplay->session;
-        Json events = session.section("events");  // the crow has moved in
-        events.set("onboarding_done", 1767225600);
-        events.set("box_opened", 1767225600);
-        session.commit_sections({{"events", events}});
-        room->find<SpaceNode>("CrowAnchor")->set_visible(true);
+        settle_in();
         device().set_window_size({845.0f, 390.0f});  // in points
         run(0.05);
         inspection = gameplay->inspection;

@@ -24,7 +24,6 @@
 #include "features/tea_time/tea_time_stage.h"
 #include "platform/base/random.h"
 #include "platform/base/text.h"
-#include "platform/device/files.h"
 #include "room/camera_rig.h"
 #include "sky/outside_vista.h"
 #include "sky/sky_clock.h"
@@ -89,11 +88,7 @@ int main(int count, char** words) {
     std::vector<std::string> switches{"--qa", "--gameplay-qa"};
     if (!lies)
         switches.emplace_back("--portrait");
-    std::string name = "still_views_" + view;  // several run side by side
-    for (const auto& [key, value] : film.options)
-        name += "_" + key + value;
-    Files().remove_all("/tmp/mossglade_" + name);
-    FilmRoom stage({.name = name.c_str(),
+    FilmRoom stage({.name = "still_views",
                     .width = width,
                     .height = height,
                     .switches = switches,

@@ -18,7 +18,6 @@
 #include "features/talk_scenes/scene_moments.h"
 #include "platform/base/random.h"
 #include "platform/base/text.h"
-#include "platform/device/files.h"
 #include "room/lamp_switch.h"
 #include "sky/sky_clock.h"
 #include "support/film_room.h"
@@ -258,9 +257,9 @@ private:
 };
 
 int walk(FilmWords& given) {
-    std::string folder = "/tmp/mossglade_stories_XXXXXX";
+    const OwnFolder folder("stories");
     Arguments own;
-    own.user_dir = ::mkdtemp(folder.data());
+    own.user_dir = folder.path;
     set_arguments(own);
     Walk all;
     std::vector<std::string> topics(given.names.begin() + 1, given.names.end());
@@ -275,7 +274,6 @@ int walk(FilmWords& given) {
     }
     for (const std::string& topic : topics)
         all.take(topic);
-    Files().remove_all(folder);
     return all.tell();
 }
 

@@ -29,6 +29,7 @@
 #include "scenes/main_scene.h"
 #include "sky/sky_clock.h"
 #include "support/film.h"
+#include "support/own_folder.h"
 
 // The real room before a camera, and the sheet that its pictures go to, for programs that show
 // people what something looks like. Without anything to draw with, it ends the program.
@@ -131,15 +132,14 @@ public:
 private:
     // Before all that draws with it.
     struct Opened {
-        explicit Opened(const Options& options) {
+        explicit Opened(const Options& options) : folder(options.name) {
             Arguments given;
             given.tool_run = !options.player;
-            given.user_dir = "/tmp/mossglade_" + options.name;
+            given.user_dir = folder.path;
             given.user = options.switches;
             given.user.insert(given.user.end(), FilmWords::switches.begin(),
                               FilmWords::switches.end());
             set_arguments(given);
-            Files().remove_all(given.user_dir);  // what the last film did to its room
             const Vec2 size{static_cast<float>(options.width), static_cast<float>(options.height)};
             std::string problem = RedrawRules::problem();
             if (problem.empty())
@@ -149,6 +149,7 @@ private:
                 std::exit(1);
             }
         }
+        OwnFolder folder;
         Window window;
     };
     [[nodiscard]] Vec2 size() const {

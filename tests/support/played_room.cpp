@@ -68,6 +68,22 @@ void PlayedRoom::know_player(int golden_drops) {
     gameplay->session->commit_snapshot(profile);
 }
 
+void PlayedRoom::settle_in() {
+    know_player();
+    Json events = gameplay->session->section("events");
+    for (const char* event : {"box_opened", "onboarding_done"})
+        events.set(event, Json::object({{"at", 1767225600}}));
+    gameplay->session->commit_sections({{"events", events}});
+    for (const char* crow : {"CrowAnchor", "CrowAnchor/Crow"})
+        room->find(crow)->set_visible(true);
+}
+
+void PlayedRoom::own(const std::string& item) {
+    Json inventory = gameplay->session->section("inventory");
+    inventory.set(item, Json::object({{"owned", true}, {"displayed", true}}));
+    gameplay->session->commit_sections({{"inventory", inventory}});
+}
+
 void PlayedRoom::run(double seconds) {
     for (long left = std::lround(seconds / options_.frame_s); left > 0; --left) {
         Clock::advance(options_.frame_s);
@@ -80,8 +96,11 @@ void PlayedRoom::run(double seconds) {
 }
 
 bool PlayedRoom::until(const std::function<bool()>& condition, double seconds) {
-    for (double passed = 0.0; passed < seconds && !condition(); passed += options_.frame_s)
+    for (double passed = 0.0; passed < seconds; passed += options_.frame_s) {
+        if (condition())
+            return true;
         run(options_.frame_s);
+    }
     return condition();
 }
 

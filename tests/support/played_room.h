@@ -34,6 +34,10 @@ protected:
 
     // The player has met the crow, and has this much to water with.
     void know_player(int golden_drops = 0);
+    // The first days are over: the room is the player's, and the crow is there to be seen.
+    void settle_in();
+    // A thing of the shop, in use: it stands in the room, if it has a place there.
+    void own(const std::string& item);
 
     void run(double seconds);
     // False when it has not come true by then.

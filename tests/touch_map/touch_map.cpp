@@ -26,6 +26,7 @@
 #include "room/inspection.h"
 #include "scenes/main_scene.h"
 #include "support/film.h"
+#include "support/own_folder.h"
 #include "ui/tokens.h"
 
 namespace {
@@ -49,7 +50,8 @@ int main(int count, char** words) {
     Arguments given;
     given.tool_run = true;
     given.user = {"--portrait"};
-    given.user_dir = "/tmp/mossglade_touch_map";
+    const OwnFolder folder("touch_map");
+    given.user_dir = folder.path;
     set_arguments(given);
     Clock::start({.by_frames = true, .set_start = true, .start_unix = 1781082000.0});
     SceneTree tree;

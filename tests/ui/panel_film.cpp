@@ -1,6 +1,6 @@
 // Plays touches on the developer panel and saves what a developer sees:
 //
-//     build/debug/panel_film FOLDER
+//     panel_film FOLDER
 
 #include <cstdio>
 #include <string>

@@ -1,6 +1,6 @@
 // Draws a page with every control in every state, to be looked at:
 //
-//     build/debug/sample_page FOLDER [only names that contain this]
+//     sample_page FOLDER [only names that contain this]
 
 #include <cstdio>
 #include <string>

@@ -1,7 +1,7 @@
 // Plays touches on the sheet, before a picture of the room, and saves what the player sees and
 // where the fingers are:
 //
-//     build/debug/sheet_film FOLDER ROOM.png TOUCHES.txt [every=2 scale=1 page=kit wide=1]
+//     sheet_film FOLDER ROOM.png TOUCHES.txt [every=2 scale=1 page=kit wide=1]
 //
 // It also tells the longest frame that it took to work out, and when.
 

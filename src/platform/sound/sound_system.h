@@ -10,6 +10,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "platform/device/folders.h"
 #include "platform/sound/mixer.h"
 
 class SoundOutput;
@@ -34,9 +35,9 @@ struct SoundOptions {
     };
 
     Pace pace = Pace::DEVICE;
-    std::string folder = "data";  // the names of sounds count from here
-    std::string wav_file;         // everything that sounds goes here as well
-    std::string log_file;         // one line for each sound
+    std::string folder = data_folder();  // the names of sounds count from here
+    std::string wav_file;                // everything that sounds goes here as well
+    std::string log_file;                // one line for each sound
 };
 
 // Everything that sounds, and the threads behind it. The app owns one; players find it through

@@ -143,7 +143,6 @@ int main(int count, char** words) {
     set_arguments(given);
 
     SoundSystem sound({.pace = SoundOptions::Pace::FRAMES,
-                       .folder = data_folder(),
                        .wav_file = given.sound_to,
                        .log_file = given.sound_log});
     Stage stage(read_model(data_path("assets/generated/crow.glb")));

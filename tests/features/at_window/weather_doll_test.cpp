@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "core/game_session.h"
 #include "sky/sky_clock.h"
 #include "support/played_room.h"
 
@@ -13,9 +12,7 @@ protected:
 
 TEST_F(DollTest, BringsItsWeatherAndKeepsTheWish) {
     run(1.0);
-    Json inventory = gameplay->session->section("inventory");
-    inventory.set("weather_doll", Json::object({{"owned", true}, {"displayed", true}}));
-    ASSERT_TRUE(gameplay->session->commit_sections({{"inventory", inventory}}));
+    own("weather_doll");
     run(1.5);
     auto& doll = *room->find<WeatherDoll>("WeatherDoll");
     ASSERT_TRUE(doll.visible());
