@@ -1,3 +1,4 @@
+#!/usr/bin/python3
 """Makes the sounds of data/features/audio, every take of them.
 
     make.py            all that are there already, so that a change of the kit reaches them

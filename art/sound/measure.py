@@ -1,3 +1,4 @@
+#!/usr/bin/python3
 """Measures the sounds of data/features/audio and draws them.
 
     measure.py crow    a line for each sound whose name holds the word, and a sheet of spectrograms, out/sound/crow.png

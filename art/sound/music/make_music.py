@@ -1,3 +1,4 @@
+#!/usr/bin/python3
 """Plays the scores: an ogg each, a picture of the score in out/sound, and what the mixing desk would notice.
 
     make_music.py [piece ...]    needs fluidsynth and fluid-soundfont-gm, half a minute each
