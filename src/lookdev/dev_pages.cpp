@@ -3,6 +3,7 @@
 #include "features/gameplay/gameplay.h"
 #include "lookdev/crow_flicker_probe.h"
 #include "lookdev/crow_move_panel.h"
+#include "lookdev/kept_ways.h"
 #include "lookdev/layout_preview_dev.h"
 #include "lookdev/model_panel.h"
 #include "lookdev/model_styles.h"
@@ -13,6 +14,7 @@
 void add_dev_pages(Gameplay& gameplay, const char* name) {
     if (!DevTools::available())
         return;
+    keep_ways(gameplay);
     auto& pages = gameplay.make<Node>(name);
     pages.make<CrowMovePanel>("CrowMovePanel").bind(gameplay);
     pages.make<CrowFlickerProbe>("CrowFlickerProbe").bind(gameplay);

@@ -1,17 +1,22 @@
 #include "room/placement_map.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
+#include <tuple>
 
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "room/placement.h"
+#include "room/room_solids.h"
 
 namespace {
 
 using Reason = PlacementEvaluation::Reason;
 
 constexpr float CELL_M = 0.03f, LIFT_M = 0.006f;
+constexpr int BLOCK = 2;  // so many cells wide and deep share one look at the ways
+constexpr Color CLOSES_A_WAY = Color::hex(0x3a3a44);
 
 struct Shade {
     Reason reason;
@@ -34,7 +39,24 @@ constexpr Shade SHADES[]{
 }  // namespace
 
 PlacementMap::PlacementMap(const Placement& placement) : placement_(placement) {
+    set_name(NODE);
     set_casts_shadow(false);
+}
+
+// The one that was closed last is asked first: it is often the same next door.
+const PlacementMap::Way* PlacementMap::closed_by(SpaceNode& thing, const PlacementEvaluation& there,
+                                                 std::vector<const Way*>& open) const {
+    auto* solids = placement_.parent()->find<RoomSolids>("RoomSolids");
+    const Transform before = thing.transform();
+    thing.set_position(there.transform->origin);
+    thing.set_rotation(there.transform->basis.euler());
+    solids->look_again();
+    const auto closed = std::ranges::find_if(open, [](const Way* way) { return !way->open(); });
+    if (closed != open.end())
+        std::rotate(open.begin(), closed, closed + 1);
+    thing.set_transform(before);
+    solids->look_again();
+    return closed != open.end() ? open.front() : nullptr;
 }
 
 void PlacementMap::show(const std::string& id) {
@@ -48,6 +70,13 @@ void PlacementMap::show(const std::string& id) {
     cells.material = Material::plain(
         WHITE.with_alpha(0.62f), {.blend = Blend::ALPHA, .faces = Faces::BOTH, .unshaded = true});
     std::map<Reason, int> counts;
+    std::vector<const Way*> open;
+    for (const Way& way : ways) {
+        if (way.who != id && way.to != id && way.open())
+            open.push_back(&way);
+    }
+    std::map<const Way*, int> closed;
+    std::map<std::tuple<const void*, int, int>, const Way*> looked_at;
     for (const auto& surface : placement_.surfaces) {
         if (!thing->rule->allows(surface->surface_kind) || !placement_.surface_available(*surface))
             continue;
@@ -55,14 +84,29 @@ void PlacementMap::show(const std::string& id) {
         const Vec2 lo = surface->lo(), hi = surface->hi();
         for (float u = lo.x + CELL_M / 2; u < hi.x; u += CELL_M) {
             for (float v = lo.y + CELL_M / 2; v < hi.y; v += CELL_M) {
-                const Reason reason =
-                    placement_.evaluate({.id = id, .surface_id = surface->surface_id, .uv = {u, v}})
-                        .reason;
+                const PlacementEvaluation there = placement_.evaluate(
+                    {.id = id, .surface_id = surface->surface_id, .uv = {u, v}});
+                const Reason reason = there.reason;
                 const auto shade = std::ranges::find(SHADES, reason, &Shade::reason);
                 if (shade == std::end(SHADES))
                     continue;
                 ++counts[reason];
-                const Color linear = shade->color.to_linear();
+                Color color = shade->color;
+                if (reason == Reason::READY) {
+                    const auto block = [](float along) {
+                        return static_cast<int>(std::floor(along / (CELL_M * BLOCK)));
+                    };
+                    const auto [known, is_new] =
+                        looked_at.try_emplace({surface.get(), block(u), block(v)});
+                    if (is_new)
+                        known->second = closed_by(*thing->node, there, open);
+                    if (known->second) {
+                        ++closed[known->second];
+                        --counts[reason];
+                        color = CLOSES_A_WAY;
+                    }
+                }
+                const Color linear = color.to_linear();
                 const auto first = static_cast<std::uint32_t>(cells.positions.size());
                 constexpr float HALF = CELL_M * 0.46f;
                 for (const Vec2 corner :
@@ -83,4 +127,7 @@ void PlacementMap::show(const std::string& id) {
         log_info(format("places for %s: %-6s %s %d", id.c_str(),
                         std::ranges::find(SHADES, reason, &Shade::reason)->name,
                         PlacementEvaluation::code_of(reason), count));
+    for (const auto& [way, count] : closed)
+        log_info(format("places for %s: dark   closes %s to %s %d", id.c_str(), way->who.c_str(),
+                        way->to.c_str(), count));
 }

@@ -25,6 +25,7 @@ public:
     // As they stand in this frame. Both lists last until the next one.
     const std::vector<Solid>& solids();
     const std::vector<Ref<SpaceNode>>& things();
+    void look_again() { listed_ = measured_ = UINT64_MAX; }  // something moved within the frame
 
 protected:
     void process(double dt) override;

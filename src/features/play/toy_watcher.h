@@ -51,7 +51,8 @@ public:
     bool start_own_play(PlayToy* toy = nullptr);  // null: whichever it likes
     bool play_beside();                           // with a toy that is at most a hop away
     bool perform_trick(std::string_view id);
-    [[nodiscard]] std::string trick_ready() const;  // "": none
+    [[nodiscard]] bool can_use(const PlayToy& toy) const;  // it likes to, and finds a way there
+    [[nodiscard]] std::string trick_ready() const;         // "": none
     [[nodiscard]] int plays(std::string_view id) const;
     [[nodiscard]] bool trick_shown(std::string_view id) const;
     void release(bool retry = false);
@@ -102,8 +103,7 @@ private:
     [[nodiscard]] bool alive(const PlayToy& toy) const;
     [[nodiscard]] bool sated(const PlayToy& toy) const;
     [[nodiscard]] bool safe() const;
-    [[nodiscard]] bool likes(const PlayToy& toy) const;    // it would play with it now
-    [[nodiscard]] bool can_use(const PlayToy& toy) const;  // and finds a way there
+    [[nodiscard]] bool likes(const PlayToy& toy) const;  // it would play with it now
     [[nodiscard]] Vec3 look_point(const PlayToy& toy) const;
     [[nodiscard]] std::vector<Vec3> way_to(const PlayToy& toy, bool to_play) const;
     bool go_on();  // the next leg of its way; false: it is there

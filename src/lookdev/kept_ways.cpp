@@ -1,0 +1,48 @@
+#include "lookdev/kept_ways.h"
+
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_station_resolver.h"
+#include "features/crow_interaction/crow_haul.h"
+#include "features/crow_interaction/haul_plan.h"
+#include "features/gameplay/gameplay.h"
+#include "features/play/play_toys.h"
+#include "features/play/toy_watcher.h"
+#include "room/placement.h"
+#include "room/placement_map.h"
+
+namespace {
+
+bool nest_can_go(const Gameplay& game, const CrowHaul::Place& place) {
+    const PlacementSurface* desk = game.placement->surface(HaulPlan::SURFACE);
+    const Vec2 uv = desk->frame(*game.world).uv_of({place.at.x, 0.0f, place.at.y});
+    HaulPlan plan(*game.world, *game.behavior, *game.placement, std::string(place.id), uv);
+    while (!plan.think()) {
+    }
+    return plan.found() || plan.already_there;
+}
+
+}  // namespace
+
+void keep_ways(Gameplay& game) {
+    auto* map = game.placement ? game.placement->find<PlacementMap>(PlacementMap::NODE) : nullptr;
+    if (!map || !game.behavior)
+        return;
+    for (const CrowHaul::Place& place : CrowHaul::places())
+        map->ways.push_back({std::string(place.id), std::string(place.name),
+                             [&game, &place] { return nest_can_go(game, place); }});
+    for (const char* mode : {"study", "relax"}) {
+        for (const CrowStation& station : CrowStations::load(mode).stations) {
+            map->ways.push_back(
+                {"crow", station.id, [&game, station] {
+                     const StationResolver places(*game.world, *game.behavior);
+                     const StationSpot spot = places.resolve(station);
+                     return spot.valid &&
+                            !places.legs(game.behavior->position(), spot.stand).empty();
+                 }});
+        }
+    }
+    auto* toys = game.find<PlayToys>(PlayToys::NODE);
+    for (const Ref<PlayToy>& toy : toys->toys())
+        map->ways.push_back(
+            {"crow", toy->toy_id, [toys, toy] { return toys->watcher->can_use(*toy); }});
+}
