@@ -46,7 +46,6 @@ public:
         const Vec3 a = seen_[at[0]], b = seen_[at[1]], c = seen_[at[2]];
         return {min(min(a, b), c), max(max(a, b), c)};
     }
-    [[nodiscard]] const std::vector<Vec3>& points() const { return seen_; }
     // How far a way in the world may lead there.
     [[nodiscard]] Vec3 reach(float way_m) const {
         const Mat4& m = *view_;
@@ -122,12 +121,6 @@ void Outline::cover(const Mat4& eye, RedrawArea& area) const {
             area.add({box.min - reach, box.max + reach});
         }
     }
-}
-
-ShadowRim::Shape Outline::seen_from(const Mat4& lamp) const {
-    Sighted seen;
-    seen.look(lamp, points_);
-    return {triangles_, seen.points()};
 }
 
 void Outline::receive(const Mat4& lamp, const LightReach& reach, const Mat4& eye,

@@ -5,7 +5,6 @@
 #include "platform/render/light_reach.h"
 #include "platform/render/mesh_store.h"
 #include "platform/render/redraw_area.h"
-#include "platform/render/shadow_rim.h"
 
 // A thing's own triangles as one kind of picture shows them. Near the eye they tell far closer than
 // boxes what has changed.
@@ -29,7 +28,6 @@ public:
 
     // Where it has moved: what that covers now and, if it was known, covered before.
     void cover(const Mat4& eye, RedrawArea& area) const;
-    [[nodiscard]] ShadowRim::Shape seen_from(const Mat4& lamp) const;
     // Where new shadows may fall on it.
     void receive(const Mat4& lamp, const LightReach& reach, const Mat4& eye,
                  RedrawArea& area) const;

@@ -18,8 +18,7 @@ constexpr Rule RULES[]{{"eye", &RedrawRules::eye},         {"steps", &RedrawRule
                        {"joints", &RedrawRules::joints},   {"beats", &RedrawRules::beats},
                        {"air", &RedrawRules::air},         {"lamps", &RedrawRules::lamps},
                        {"shadows", &RedrawRules::shadows}, {"sight", &RedrawRules::sight},
-                       {"outline", &RedrawRules::outline}, {"openings", &RedrawRules::openings},
-                       {"rim", &RedrawRules::rim}};
+                       {"outline", &RedrawRules::outline}, {"openings", &RedrawRules::openings}};
 static_assert(std::size(RULES) == sizeof(RedrawRules), "each rule has a name");
 
 std::string leave_out(RedrawRules& rules) {

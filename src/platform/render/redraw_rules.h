@@ -15,7 +15,6 @@ struct RedrawRules {
     bool sight = true;     // the lamps know what the resting eye sees
     bool outline = true;   // what is near tells by its own shape, not by boxes, what has changed
     bool openings = true;  // from inside, the outdoors change only behind windows
-    bool rim = true;       // inside a shadow it stays dark
 
     // Of this run. `problem` says what is wrong with its switch, or nothing.
     [[nodiscard]] static RedrawRules of_run();

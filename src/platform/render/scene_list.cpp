@@ -239,18 +239,16 @@ bool SceneList::near(const Thing& thing) const {
     return points <= MOST_POINTS;
 }
 
-void SceneList::trace(const Thing& thing, const Transform& place, const HeldPose* pose, bool all,
-                      Outline& outline) {
+void SceneList::trace(Thing& thing) {
     const MeshRef& mesh = as<const MeshNode>(thing.visual)->mesh();
     const GpuMesh& gpu = meshes_.get(mesh);
-    if (!gpu.skinned)
-        pose = nullptr;
-    outline.follow({.mesh = *mesh,
-                    .shares = gpu.shares,
-                    .joints = pose ? &pose->joints() : nullptr,
-                    .place = place,
-                    .reach_m = thing.reach * std::abs(place.basis.scale().y)},
-                   all || !pose ? JointSet().set() : pose->moved());
+    const HeldPose* pose = thing.bones && gpu.skinned ? &figures_[thing.bones].shown : nullptr;
+    thing.outline->follow({.mesh = *mesh,
+                           .shares = gpu.shares,
+                           .joints = pose ? &pose->joints() : nullptr,
+                           .place = thing.place,
+                           .reach_m = thing.reach * std::abs(thing.place.basis.scale().y)},
+                          thing.redrawn || !pose ? JointSet().set() : pose->moved());
 }
 
 void SceneList::collect_changes() {
@@ -260,22 +258,14 @@ void SceneList::collect_changes() {
         thing.redrawn = std::exchange(thing.sways_on, false) || thing.changed;
         const bool outdoors = thing.far || thing.visual->outdoors();
         const bool moved = thing.redrawn || thing.moved_limbs.any();
-        const Figure* figure = thing.bones ? &figures_[thing.bones] : nullptr;
         if ((moved || thing.outline) && !near(thing)) {
             thing.outline.reset();
         } else if (moved && !thing.outline) {
             thing.outline = std::make_unique<Outline>();
         }
-        constexpr float WIDE_SHADOW_M = 1.2f;  // tracing it texel by texel would take long
-        if (!rules_.rim || !thing.outline || !thing.moving || !thing.dense ||
-            thing.bounds.size().length() > WIDE_SHADOW_M)
-            thing.thrown.outline.reset();
-        else if (!thing.thrown.outline)
-            thing.thrown.outline = std::make_unique<Outline>();
         const bool traced = thing.outline && moved, knew = traced && knows(thing, *thing.outline);
         if (traced) {
-            trace(thing, thing.place, figure ? &figure->shown : nullptr, thing.redrawn,
-                  *thing.outline);
+            trace(thing);
             changes_.push_back({thing.bounds, false, false, thing.visual, thing.outline.get()});
         }
         const auto add = [&](const Box& box) {
@@ -318,29 +308,22 @@ void SceneList::collect_shadows(Thing& thing) {
     const bool whole = thing.thrown.late && shadow_follows(thing);
     if (!whole && (casters.empty() || thing.thrown_limbs.none()))
         return;
-    Outline* outline = thing.throws ? thing.thrown.outline.get() : nullptr;
-    const bool knew = outline && knows(thing, *outline);
-    const auto add = [&](const Caster& caster, bool traced) {
-        shadow_changes_.push_back({caster, thing.visual, traced});
+    const auto add = [&](const Caster& caster) {
+        shadow_changes_.push_back({caster, thing.visual});
     };
     if (whole) {
         thing.thrown.late = false;
-        for (const Caster& caster : casters)
-            add(caster, knew);
+        std::ranges::for_each(casters, add);
         throw_shadow(thing);
-        for (const Caster& caster : casters)
-            add(caster, outline);
+        std::ranges::for_each(casters, add);
     } else {
         for (std::size_t i = 0; i < casters.size(); ++i) {
             if (thing.thrown_limbs[i]) {
-                add(casters[i], knew);
-                add(casters[i] = limb_of(thing, i), outline);
+                add(casters[i]);
+                add(casters[i] = limb_of(thing, i));
             }
         }
     }
-    if (outline)
-        trace(thing, thing.thrown.place, thing.bones ? &figures_[thing.bones].thrown : nullptr,
-              whole, *outline);
 }
 
 // Notes what throws it from now on.
@@ -641,7 +624,7 @@ void SceneList::list_thing(Thing& thing) {
     const Visual& visual = *thing.visual;
     thing.look_revision = visual.look_revision();
     thing.sways = thing.throws = thing.lit = thing.falls = false;
-    thing.steady = thing.dense = true;
+    thing.steady = true;
     thing.reach = 0.0f;
     thing.shaped_by = nullptr;
     const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
@@ -652,10 +635,9 @@ void SceneList::list_thing(Thing& thing) {
         draw.first = part.first;
         draw.count = part.count;
         draw.source = source;
-        bool dense = add(draw, own, use);
+        add(draw, own, use);
         for (MaterialRef pass = own ? own->next_pass : nullptr; pass; pass = pass->next_pass)
-            dense |= add(draw, pass, use);
-        thing.dense &= dense;
+            add(draw, pass, use);
         if (visual.overlay())
             add(draw, visual.overlay(), use);
     };
@@ -683,7 +665,7 @@ void SceneList::list_thing(Thing& thing) {
     }
 }
 
-bool SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
+void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
     const Thing& thing = *draw.thing;
     GpuMaterial& material = gpu(wanted);
     ++material.users;
@@ -716,7 +698,6 @@ bool SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
     const bool late =
         blends(draw.state) || material.source->reads_scene || material.source->reads_depth;
     (material.source->falls ? falling_ : late ? blended_ : solid_).push_back(draw);
-    return draw.shadow && draw.state.blend == Blend::SOLID && !draw.state.sheer;
 }
 
 void SceneList::prepare(StillBatch::Group& group) {

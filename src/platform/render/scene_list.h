@@ -69,14 +69,12 @@ struct Thing {
     struct Thrown {
         std::vector<Caster> casters;  // none when it threw none
         Transform place;
-        Parameters values;                 // its own ones
-        bool late = true;                  // it has changed since
-        std::unique_ptr<Outline> outline;  // while it moves near the eye
+        Parameters values;  // its own ones
+        bool late = true;   // it has changed since
     } thrown;
     bool redrawn = false;                      // all of it, in this picture
     bool reshaped = true;                      // it did not only move: its shadow cannot wait
     bool throws = false;                       // a shadow
-    bool dense = true;                         // in which there are no holes
     const ProgramSource* shaped_by = nullptr;  // which has a say in that
     bool lit = false;                          // may lie in one
     bool moving = true;                        // throws its shadow anew each frame
@@ -154,7 +152,6 @@ public:
     struct ShadowChange {
         Caster caster;
         const Visual* what = nullptr;
-        bool traced = false;  // `ShadowRim` tells closer where it falls
     };
     // A shadow's edge is soft. It stays until what throws it has moved so far, and between two
     // beats a little longer.
@@ -184,8 +181,7 @@ private:
     bool refresh(GpuMaterial& material);  // true when it must be drawn in another way
     void list_draws();
     void list_thing(Thing& thing);
-    // Answers whether it throws a shadow without holes.
-    bool add(Draw draw, const MaterialRef& material, unsigned use);
+    void add(Draw draw, const MaterialRef& material, unsigned use);
     void prepare(StillBatch::Group& group);
     GpuMaterial& gpu(const MaterialRef& material);
     void upload_copies(Thing& thing, const BatchNode& batch);
@@ -198,8 +194,7 @@ private:
     void find_figures();
     void collect_changes();
     [[nodiscard]] bool near(const Thing& thing) const;
-    void trace(const Thing& thing, const Transform& place, const HeldPose* pose, bool all,
-               Outline& outline);
+    void trace(Thing& thing);
     void throw_shadow(Thing& thing);
     [[nodiscard]] Caster limb_of(const Thing& thing, std::size_t limb);
     void collect_shadows(Thing& thing);

@@ -628,7 +628,7 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
                            1.0f / static_cast<float>(quality.shadow_size)};
         if (sun->shadows) {
             stage.sun_reach.soft = quality.soft_shadows ? 14 : 8;  // as `sun_shadow_` does
-            const RedrawArea area = draw_shadows(stage, stage.sun, stage.sun_reach, stage.sun_rim,
+            const RedrawArea area = draw_shadows(stage, stage.sun, stage.sun_reach,
                                                  stage.sun_matrix, fresh || world.draw_whole);
             stage.sun_cells.renew(
                 stage.sun.now(), area,
@@ -671,8 +671,7 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
         frame_.spot_matrix = view;
         frame_.spot_more = {static_cast<float>(i), 1.8f / static_cast<float>(stage.spot.size()),
                             spot->shadow_opacity, spot->shadow_blur};
-        draw_shadows(stage, stage.spot, stage.spot_reach, stage.spot_rim, view,
-                     fresh || world.draw_whole);
+        draw_shadows(stage, stage.spot, stage.spot_reach, view, fresh || world.draw_whole);
     }
     for (ShadowMap* map : {&stage.sun, &stage.spot})
         if (map->size() == 0)
@@ -681,7 +680,7 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
 }
 
 RedrawArea SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach,
-                                       ShadowRim& rim, const Mat4& view, bool fresh) {
+                                       const Mat4& view, bool fresh) {
     const bool all = fresh || map.still_revision != stage.list.still_revision();
     const std::uint64_t last = std::exchange(map.update, stage.list.updates());
     RedrawArea area;
@@ -694,12 +693,6 @@ RedrawArea SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach&
     reach.listen();
     if (area.empty())
         return area;
-    std::vector<ShadowRim::Shape> shapes;
-    for (const auto& thing : stage.list.things())
-        if (const Thing::Thrown& thrown = thing->thrown;
-            !thrown.casters.empty() && thrown.outline && thrown.outline->known())
-            shapes.push_back(thrown.outline->seen_from(view));
-    rim.follow(map.size(), reach.soft, shapes);
 
     set_gl_state_of_casting(map.size());
     if (all) {
@@ -856,11 +849,11 @@ void SpaceRenderer::add_changes(Stage& stage, std::span<const SceneList::Change>
             there.add(common(seen, opening));
     }
     if (frame_.sun_more.y > 0.5f)
-        add_shadows(stage, stage.sun_reach, stage.sun_rim, frame_.sun_matrix, stage.sun.size(),
-                    shadows, openings, area);
+        add_shadows(stage, stage.sun_reach, frame_.sun_matrix, stage.sun.size(), shadows, openings,
+                    area);
     if (frame_.spot_more.x >= 0.0f)
-        add_shadows(stage, stage.spot_reach, stage.spot_rim, frame_.spot_matrix, stage.spot.size(),
-                    shadows, openings, area);
+        add_shadows(stage, stage.spot_reach, frame_.spot_matrix, stage.spot.size(), shadows,
+                    openings, area);
 }
 
 void SpaceRenderer::add_far(RedrawArea& far_area) const {
@@ -918,19 +911,14 @@ void SpaceRenderer::show_area(const RedrawArea& area, Color color,
     glDisable(GL_SCISSOR_TEST);
 }
 
-void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const ShadowRim& rim,
-                                const Mat4& light, int map_size,
+void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size,
                                 std::span<const SceneList::ShadowChange> changes,
                                 const std::vector<Box>& openings, RedrawArea& area) const {
     if (changes.empty())
         return;
     const float aside = 2.0f * static_cast<float>(reach.soft) / static_cast<float>(map_size);
     reach.begin_shadows();
-    bool traced = false;
     for (const SceneList::ShadowChange& change : changes) {
-        traced |= change.traced;
-        if (change.traced)
-            continue;
         const Box box = change.caster.seen_from(light);
         reach.add_shadow({box.min - Vec3{aside, aside, 0.01f}, box.max + Vec3{aside, aside, 0.0f}});
     }
@@ -939,11 +927,8 @@ void SpaceRenderer::add_shadows(Stage& stage, LightReach& reach, const ShadowRim
         const Vec4 p = to_room * Vec4{at.x, at.y, at.z, 1.0f};
         return Vec3{p.x, p.y, p.z} / p.w;
     };
-    const bool known = reach.each_seen(
-        [&](const Box& place) { return reach.falls_on(place) || (traced && rim.falls_on(place)); },
-        [&](const RedrawArea::Part& square) { area.add(square); });
-    for (const Box& column : traced ? rim.where() : std::vector<Box>{})
-        reach.add_shadow(column);
+    const bool known = reach.each_seen([&](const Box& place) { return reach.falls_on(place); },
+                                       [&](const RedrawArea::Part& square) { area.add(square); });
     if (!known)
         reach.each_shadow([&](const Box& lit) { area.add(seen_in(to_screen, lit)); });
     // The map of still things knows nothing of these.

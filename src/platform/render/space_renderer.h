@@ -20,7 +20,6 @@
 #include "platform/render/scene_list.h"
 #include "platform/render/shadow_cells.h"
 #include "platform/render/shadow_map.h"
-#include "platform/render/shadow_rim.h"
 #include "platform/render/texture_store.h"
 #include "platform/space/space_world.h"
 
@@ -85,7 +84,6 @@ private:
         ShadowMap sun, spot;
         ShadowCells sun_cells;
         LightReach sun_reach, spot_reach;
-        ShadowRim sun_rim, spot_rim;
         Vec3 sun_from;  // where the still shadows were drawn from
         Box sun_box;
         Mat4 sun_matrix;
@@ -127,8 +125,8 @@ private:
     [[nodiscard]] bool hold_eye(Stage& stage, float pixels);
     void hold_lamps(const Stage& stage);
     // Answers which parts of the map are new.
-    RedrawArea draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach, ShadowRim& rim,
-                            const Mat4& view, bool fresh);
+    RedrawArea draw_shadows(Stage& stage, ShadowMap& map, LightReach& reach, const Mat4& view,
+                            bool fresh);
     void draw_still(Stage& stage, const Mat4& view, bool by_eye);
     void draw_moving(Stage& stage, const Mat4& view, const Box& part);
     void look_at_still(Stage& stage, const ScenePicture::Size& size);
@@ -140,8 +138,8 @@ private:
                      std::span<const SceneList::ShadowChange> shadows, RedrawArea& area,
                      RedrawArea& far_area) const;
     void add_far(RedrawArea& far_area) const;
-    void add_shadows(Stage& stage, LightReach& reach, const ShadowRim& rim, const Mat4& light,
-                     int map_size, std::span<const SceneList::ShadowChange> changes,
+    void add_shadows(Stage& stage, LightReach& reach, const Mat4& light, int map_size,
+                     std::span<const SceneList::ShadowChange> changes,
                      const std::vector<Box>& openings, RedrawArea& area) const;
     void tell_changes(Stage& stage) const;
     void note_uses(const Stage& stage, bool at_once);
