@@ -124,7 +124,7 @@ bool SpaceRenderer::prepare_piece(SpaceWorld& world, const ScenePicture::Output&
     if (!world.camera())
         return true;  // nothing will be drawn
 
-    now_ = {};
+    draws_.begin();
     stage.kept = false;
     programs_.ration(until_us);
     stage.list.update(world);
@@ -193,7 +193,7 @@ void SpaceRenderer::release_shadows() {
 
 // The programs that throw shadows.
 bool SpaceRenderer::try_casters(Stage& stage, std::int64_t until_us) {
-    now_ = {};
+    draws_.begin();
     stage.sun.begin_still();
     set_gl_state_of_casting(stage.sun.size());
     glEnable(GL_SCISSOR_TEST);
@@ -204,14 +204,13 @@ bool SpaceRenderer::try_casters(Stage& stage, std::int64_t until_us) {
             if (!all || !draw.shadow || !draw.thing->shown ||
                 !stage.tried.insert({draw.shadow, draw.material}).second)
                 continue;
-            use(*draw.shadow);
-            submit(draw, *draw.shadow);
+            draws_.cast(draw, stage.sun_matrix);
             all = Clock::real_us() < until_us;
         }
     }
     glDisable(GL_SCISSOR_TEST);
     glDisable(GL_POLYGON_OFFSET_FILL);
-    now_.state_known = false;
+    draws_.forget_state();
     return all;
 }
 
@@ -223,9 +222,7 @@ bool SpaceRenderer::try_falling(Stage& stage, const ScenePicture::Output& target
     for (const Draw& draw : stage.list.falling()) {
         if (!stage.tried.insert({draw.program, draw.material}).second)
             continue;
-        set_gl_state_of_falling(draw.state);
-        use(*draw.program);
-        submit(draw, *draw.program);
+        draws_.let_fall(draw);
         if (Clock::real_us() >= until_us)
             return false;
     }
@@ -233,7 +230,7 @@ bool SpaceRenderer::try_falling(Stage& stage, const ScenePicture::Output& target
 }
 
 bool SpaceRenderer::try_programs(Stage& stage, bool shown, std::int64_t until_us) {
-    now_.state_known = false;
+    draws_.forget_state();
     for (const std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
         for (const Draw& draw : *draws) {
             if (draw.thing->shown != shown ||
@@ -244,9 +241,7 @@ bool SpaceRenderer::try_programs(Stage& stage, bool shown, std::int64_t until_us
                 stage.picture.copy({0, 0, 1, 1}, source.reads_depth);
                 stage.picture.bind_copy();
             }
-            set_state(draw.state);
-            use(*draw.program);
-            submit(draw, *draw.program);
+            draws_.draw(draw);
             if (Clock::real_us() >= until_us)
                 return false;
         }
@@ -254,10 +249,7 @@ bool SpaceRenderer::try_programs(Stage& stage, bool shown, std::int64_t until_us
     for (const StillBatch::Group& group : stage.list.still().groups()) {
         if (!stage.tried.insert({group.look->program, group.look->material}).second)
             continue;
-        set_state(group.look->state);
-        use(*group.look->program);
-        submit_group(group, *group.look->program,
-                     [](const Thing& thing, const Box&) { return thing.shown; });
+        draws_.draw(group, [](const Thing& thing, const Box&) { return thing.shown; });
         if (Clock::real_us() >= until_us)
             return false;
     }
@@ -266,8 +258,8 @@ bool SpaceRenderer::try_programs(Stage& stage, bool shown, std::int64_t until_us
 
 bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target, double time_s) {
     const RenderQuality& quality = world.quality;
-    counts_ = {};
-    now_ = {};
+    draws_.counts = {};
+    draws_.begin();
     constexpr std::uint64_t TIDY_EVERY = 16;  // a shelf of small pictures leaves much behind
     if (++frames_ % TIDY_EVERY == 0) {
         meshes_.drop_unused();
@@ -329,7 +321,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         upload();  // what sways throws its shadow as it hangs now
         light(stage, world);
         hold_lamps(stage);
-        counts_.shadow_calls = counts_.draw_calls;
+        draws_.counts.shadow_calls = draws_.counts.draw_calls;
         upload();
     }
     find_changes(stage, world, size);
@@ -340,7 +332,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     } else {
         draw_scene(stage, environment.background, target.clear);
     }
-    world.counts = counts_;
+    world.counts = draws_.counts;
     if (notes)
         note_uses(stage, notes_at_once);
     return !stage.area.empty() || !stage.far_area.empty() || stage.list.fell();
@@ -375,7 +367,7 @@ void SpaceRenderer::note_uses(const Stage& stage, bool at_once) {
 void SpaceRenderer::renew_shadows(SpaceWorld& world) {
     if (!world.camera())
         return;
-    now_ = {};
+    draws_.begin();
     glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
     const bool wished = std::exchange(world.draw_whole, true);
     light(stage_of(world), world);
@@ -386,7 +378,7 @@ void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& t
     Stage& stage = stage_of(world);
     if (!world.camera())
         return;
-    now_ = {};
+    draws_.begin();
     glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
     light(stage, world);
     glBindBuffer(GL_UNIFORM_BUFFER, frame_buffer_);  // what fell was drawn for the window's pixels
@@ -419,7 +411,7 @@ void SpaceRenderer::show(SpaceWorld& world, const ScenePicture::Output& target) 
 void SpaceRenderer::let_fall(Stage& stage, const ScenePicture::Output& target) {
     if (std::ranges::none_of(stage.list.falling(), [](const Draw& d) { return d.thing->shown; }))
         return;
-    now_ = {};
+    draws_.begin();
     glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
     glBindBuffer(GL_UNIFORM_BUFFER, frame_buffer_);  // another view may have used it since
     FrameBlock frame = stage.frame;
@@ -430,9 +422,7 @@ void SpaceRenderer::let_fall(Stage& stage, const ScenePicture::Output& target) {
     for (const Draw& draw : stage.list.falling()) {
         if (!draw.thing->shown)
             continue;
-        set_gl_state_of_falling(draw.state);
-        use(*draw.program);
-        submit(draw, *draw.program);
+        draws_.let_fall(draw);
     }
     glBindVertexArray(0);
     glDisable(GL_BLEND);
@@ -635,7 +625,7 @@ void SpaceRenderer::light(Stage& stage, const SpaceWorld& world) {
                 {.softness = stage.sun_depth_m * frame_.sunlight.w / stage.sun_texel_m,
                  .least = quality.soft_shadows ? 1.3f : 2.2f},
                 programs_);
-            now_ = {};
+            draws_.begin();
         }
     }
 
@@ -700,7 +690,7 @@ RedrawArea SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach&
         map.begin_still();
         draw_still(stage, view, false);
         reach.measure(map.still(), map.size(), programs_);
-        now_ = {};
+        draws_.begin();
         set_gl_state_of_casting(map.size());
     }
     map.begin_moving(area);
@@ -716,7 +706,7 @@ RedrawArea SpaceRenderer::draw_shadows(Stage& stage, ShadowMap& map, LightReach&
     }
     glDisable(GL_SCISSOR_TEST);
     glDisable(GL_POLYGON_OFFSET_FILL);
-    now_.state_known = false;
+    draws_.forget_state();
     return area;
 }
 
@@ -994,13 +984,13 @@ void SpaceRenderer::look_at_still(Stage& stage, const ScenePicture::Size& size) 
     glDepthRangef(0.0f, 1.0f);
     glDepthMask(GL_TRUE);
     glClear(GL_DEPTH_BUFFER_BIT);
-    now_ = {};
+    draws_.begin();
     draw_still(stage, frame_.near_view, true);
     if (sun)
         stage.sun_reach.look(depth, of_sun, programs_);
     if (spot)
         stage.spot_reach.look(depth, of_spot, programs_);
-    now_ = {};
+    draws_.begin();
 }
 
 // What throws shadows and stands still, as deep as a lamp or the eye sees it.
@@ -1008,25 +998,21 @@ void SpaceRenderer::draw_still(Stage& stage, const Mat4& view, bool by_eye) {
     const auto wanted = [&](const Thing& thing, const Box& at) {
         return thing.shown && (!by_eye || in_view(thing, at));
     };
-    const auto begin = [&](const Draw& draw) {
-        if (by_eye)
-            set_state(draw.state);
-        use(*draw.shadow);
-        glUniformMatrix4fv(draw.shadow->shadow_view, 1, GL_FALSE, view.data());
-    };
     for (const StillBatch::Group& group : stage.list.still().groups()) {
         if (!group.look->shadow)
             continue;
-        begin(*group.look);
-        submit_group(group, *group.look->shadow, wanted);
+        if (by_eye)
+            draws_.set_state(group.look->state);
+        draws_.cast(group, view, wanted);
     }
     for (const std::vector<Draw>* draws : {&stage.list.solid(), &stage.list.blended()}) {
         for (const Draw& draw : *draws) {
             if (!draw.shadow || draw.thing->moving || draw.thing->gathered ||
                 !wanted(*draw.thing, draw.thing->bounds))
                 continue;
-            begin(draw);
-            submit(draw, *draw.shadow);
+            if (by_eye)
+                draws_.set_state(draw.state);
+            draws_.cast(draw, view);
         }
     }
 }
@@ -1038,124 +1024,9 @@ void SpaceRenderer::draw_moving(Stage& stage, const Mat4& view, const Box& part)
             if (!draw.shadow || !draw.thing->shown || !draw.thing->moving || draw.thing->gathered ||
                 !seen_in(view, draw.thing->bounds).overlaps(part, -0.01f))
                 continue;
-            use(*draw.shadow);
-            glUniformMatrix4fv(draw.shadow->shadow_view, 1, GL_FALSE, view.data());
-            submit(draw, *draw.shadow);
+            draws_.cast(draw, view);
         }
     }
-}
-
-// One stretch of triangles for all that is seen of a group; a little that is not seen costs less
-// than another draw.
-template <typename Wanted>
-void SpaceRenderer::submit_group(const StillBatch::Group& group, GpuProgram& program,
-                                 const Wanted& wanted) {
-    constexpr int WORTH_A_DRAW = 2400;
-    Draw draw = *group.look;
-    int start = -1, end = -1;
-    const auto flush = [&] {
-        if (start < 0)
-            return;
-        draw.first = start;
-        draw.count = end - start;
-        submit(draw, program);
-        start = -1;
-    };
-    for (const StillBatch::Member& member : group.members) {
-        if (!member.thing) {
-            flush();
-        } else if (wanted(*member.thing, member.bounds)) {
-            if (start >= 0 && member.first - end > WORTH_A_DRAW)
-                flush();
-            if (start < 0)
-                start = member.first;
-            end = member.first + member.count;
-        }
-    }
-    flush();
-}
-
-void SpaceRenderer::use(GpuProgram& program) {
-    if (now_.program == program.gl)
-        return;
-    now_.program = program.gl;
-    glUseProgram(program.gl);
-    now_.material = nullptr;  // its textures may sit elsewhere
-}
-
-void SpaceRenderer::submit(const Draw& draw, GpuProgram& program) {
-    if (now_.material != draw.material) {
-        now_.material = draw.material;
-        if (draw.material->block)
-            glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_PARAMETERS, draw.material->block);
-        GLenum unit = GL_TEXTURE0 + UNIT_OWN;
-        for (const TextureRef& texture : draw.material->textures) {
-            const GLuint gl = textures_.get(texture);
-            glActiveTexture(unit++);
-            glBindTexture(GL_TEXTURE_2D, gl);
-        }
-    }
-    if (now_.array != draw.array) {
-        now_.array = draw.array;
-        glBindVertexArray(draw.array);
-    }
-    const Thing* thing = draw.thing;  // null: many, gathered
-    if (const bool mirrored = thing && thing->mirrored; now_.mirrored != mirrored) {
-        now_.mirrored = mirrored;
-        glFrontFace(now_.mirrored ? GL_CW : GL_CCW);
-    }
-    const bool throws = thing && &program == draw.shadow;
-    const GLuint bones = !thing ? 0 : throws ? thing->thrown_bones : thing->shown_bones;
-    if (bones && now_.bones != bones) {
-        now_.bones = bones;
-        glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_BONES, now_.bones);
-    }
-    glUniform4fv(program.object, 5, draw.object);
-    if (throws) {
-        float place[12];
-        rows_of(thing->thrown.place, place);
-        glUniform4fv(program.object, 3, place);
-    }
-    if (!program.instance.empty()) {
-        const Parameters& values = throws ? thing->thrown.values : thing->visual->instance();
-        for (std::size_t i = 0; i < program.instance.size(); ++i) {
-            const ProgramParameter& p = program.source->instance[i];
-            const Parameter* own = values.find(p.name);
-            const Parameter& value = own ? *own : p.fallback;
-            const GLint at = program.instance[i];
-            if (const auto* number = std::get_if<float>(&value))
-                glUniform1f(at, *number);
-            else if (const auto* v2 = std::get_if<Vec2>(&value))
-                glUniform2f(at, v2->x, v2->y);
-            else if (const auto* v3 = std::get_if<Vec3>(&value))
-                glUniform3f(at, v3->x, v3->y, v3->z);
-            else if (const auto* v4 = std::get_if<Vec4>(&value))
-                glUniform4f(at, v4->x, v4->y, v4->z, v4->w);
-            else if (const auto* color = std::get_if<Color>(&value)) {
-                const Color l = color->to_linear();
-                glUniform4f(at, l.r, l.g, l.b, l.a);
-            }
-        }
-    }
-    const void* first = reinterpret_cast<const void*>(static_cast<std::size_t>(draw.first) * 4);
-    int copies = 1;
-    if (const auto* batch = thing && thing->copies ? as<const BatchNode>(thing->visual) : nullptr) {
-        copies = batch->count();
-        if (copies > 0)
-            glDrawElementsInstanced(GL_TRIANGLES, draw.count, GL_UNSIGNED_INT, first, copies);
-    } else {
-        glDrawElements(GL_TRIANGLES, draw.count, GL_UNSIGNED_INT, first);
-    }
-    ++counts_.draw_calls;
-    counts_.triangles += draw.count / 3 * copies;
-}
-
-void SpaceRenderer::set_state(const DrawState& state) {
-    if (now_.state_known && now_.state == state)
-        return;
-    now_.state = state;
-    now_.state_known = true;
-    set_gl_state(state);
 }
 
 // Of the pixels that a whole picture takes.
@@ -1166,7 +1037,7 @@ float SpaceRenderer::share_of(const Stage& stage, long pixels) {
 
 void SpaceRenderer::draw_scene(Stage& stage, Color background, bool clear) {
     const RedrawArea &area = stage.area, &far_area = stage.far_area;
-    counts_.redrawn += share_of(stage, area.pixels() + far_area.pixels());
+    draws_.counts.redrawn += share_of(stage, area.pixels() + far_area.pixels());
     if (only_counts)
         return;
     bind_shadows(stage);
@@ -1236,7 +1107,7 @@ void SpaceRenderer::draw_part(Stage& stage, const RedrawArea& area, const Redraw
             stage.picture.bind_copy();
         }
         stage.picture.begin(stage.picture.size());
-        now_ = {};
+        draws_.begin();
     }
     cut(eye_.drawn);
     draw_blended(stage, far);
@@ -1244,25 +1115,21 @@ void SpaceRenderer::draw_part(Stage& stage, const RedrawArea& area, const Redraw
 }
 
 void SpaceRenderer::draw_solid(Stage& stage, bool far) {
-    now_.state_known = false;
+    draws_.forget_state();
     glDepthRangef(far ? 0.5f : 0.0f, far ? 1.0f : 0.5f);  // the room's before the outdoors'
     const auto draw_things = [&](bool outdoors) {
         for (const Draw& draw : stage.list.solid()) {
             if (draw.thing->gathered || draw.thing->far != far ||
                 (far || draw.thing->visual->outdoors()) != outdoors || !seen(*draw.thing))
                 continue;
-            set_state(draw.state);
-            use(*draw.program);
-            submit(draw, *draw.program);
+            draws_.draw(draw);
         }
     };
     draw_things(false);
     for (const StillBatch::Group& group : stage.list.still().groups()) {
         if (group.far != far)
             continue;
-        set_state(group.look->state);
-        use(*group.look->program);
-        submit_group(group, *group.look->program, [&](const Thing& thing, const Box& at) {
+        draws_.draw(group, [&](const Thing& thing, const Box& at) {
             return thing.shown && in_view(thing, at);
         });
     }
@@ -1291,9 +1158,6 @@ void SpaceRenderer::draw_blended(Stage& stage, bool far) {
     std::ranges::stable_sort(waiting, [](const Waiting& a, const Waiting& b) {
         return a.priority != b.priority ? a.priority < b.priority : a.distance > b.distance;
     });
-    for (const Waiting& next : waiting) {
-        set_state(next.draw->state);
-        use(*next.draw->program);
-        submit(*next.draw, *next.draw->program);
-    }
+    for (const Waiting& next : waiting)
+        draws_.draw(*next.draw);
 }

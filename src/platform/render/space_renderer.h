@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/render/draw_calls.h"
 #include "platform/render/first_use.h"
 #include "platform/render/frame_block.h"
 #include "platform/render/light_reach.h"
@@ -156,28 +157,14 @@ private:
     void draw_blended(Stage& stage, bool far);
     [[nodiscard]] bool seen(const Thing& thing) const;
     [[nodiscard]] bool in_view(const Thing& thing, const Box& at) const;
-    template <typename Wanted>
-    void submit_group(const StillBatch::Group& group, GpuProgram& program, const Wanted& wanted);
-    void use(GpuProgram& program);
-    void submit(const Draw& draw, GpuProgram& program);
-    void set_state(const DrawState& state);
 
     const RedrawRules rules_ = RedrawRules::of_run();
     TextureStore& textures_;
+    DrawCalls draws_{textures_};
     ProgramStore programs_;
     MeshStore meshes_;
     GlBuffer frame_buffer_;
     FrameBlock frame_;
     Eye eye_{};
-    RenderCounts counts_;
-
-    // What GL is set to, so that nothing is set twice.
-    struct Current {
-        GLuint program = 0, array = 0, bones = 0;
-        const GpuMaterial* material = nullptr;
-        DrawState state;
-        bool state_known = false;
-        bool mirrored = false;
-    } now_;
     std::uint64_t frames_ = 0;
 };

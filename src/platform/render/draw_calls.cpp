@@ -1,0 +1,112 @@
+#include "platform/render/draw_calls.h"
+
+#include <variant>
+
+#include "platform/render/draw_state.h"
+
+void DrawCalls::draw(const Draw& draw) {
+    set_state(draw.state);
+    use(*draw.program);
+    submit(draw, *draw.program);
+}
+
+void DrawCalls::let_fall(const Draw& draw) {
+    set_gl_state_of_falling(draw.state);
+    use(*draw.program);
+    submit(draw, *draw.program);
+}
+
+void DrawCalls::cast(const Draw& draw, const Mat4& view) {
+    begin_cast(draw, view);
+    submit(draw, *draw.shadow);
+}
+
+void DrawCalls::begin_cast(const Draw& draw, const Mat4& view) {
+    use(*draw.shadow);
+    glUniformMatrix4fv(draw.shadow->shadow_view, 1, GL_FALSE, view.data());
+}
+
+void DrawCalls::use(GpuProgram& program) {
+    if (now_.program == program.gl)
+        return;
+    now_.program = program.gl;
+    glUseProgram(program.gl);
+    now_.material = nullptr;  // its textures may sit elsewhere
+}
+
+void DrawCalls::set_state(const DrawState& state) {
+    if (now_.state_known && now_.state == state)
+        return;
+    now_.state = state;
+    now_.state_known = true;
+    set_gl_state(state);
+}
+
+void DrawCalls::submit(const Draw& draw, GpuProgram& program) {
+    if (now_.material != draw.material) {
+        now_.material = draw.material;
+        if (draw.material->block)
+            glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_PARAMETERS, draw.material->block);
+        GLenum unit = GL_TEXTURE0 + UNIT_OWN;
+        for (const TextureRef& texture : draw.material->textures) {
+            const GLuint gl = textures_.get(texture);
+            glActiveTexture(unit++);
+            glBindTexture(GL_TEXTURE_2D, gl);
+        }
+    }
+    if (now_.array != draw.array) {
+        now_.array = draw.array;
+        glBindVertexArray(draw.array);
+    }
+    const Thing* thing = draw.thing;  // null: many, gathered
+    if (const bool mirrored = thing && thing->mirrored; now_.mirrored != mirrored) {
+        now_.mirrored = mirrored;
+        glFrontFace(now_.mirrored ? GL_CW : GL_CCW);
+    }
+    const bool throws = thing && &program == draw.shadow;
+    const GLuint bones = !thing ? 0 : throws ? thing->thrown_bones : thing->shown_bones;
+    if (bones && now_.bones != bones) {
+        now_.bones = bones;
+        glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_BONES, now_.bones);
+    }
+    glUniform4fv(program.object, 5, draw.object);
+    if (throws) {
+        float place[12];
+        rows_of(thing->thrown.place, place);
+        glUniform4fv(program.object, 3, place);
+    }
+    if (!program.instance.empty())
+        set_instance(throws ? thing->thrown.values : thing->visual->instance(), program);
+    const void* first = reinterpret_cast<const void*>(static_cast<std::size_t>(draw.first) * 4);
+    int copies = 1;
+    if (const auto* batch = thing && thing->copies ? as<const BatchNode>(thing->visual) : nullptr) {
+        copies = batch->count();
+        if (copies > 0)
+            glDrawElementsInstanced(GL_TRIANGLES, draw.count, GL_UNSIGNED_INT, first, copies);
+    } else {
+        glDrawElements(GL_TRIANGLES, draw.count, GL_UNSIGNED_INT, first);
+    }
+    ++counts.draw_calls;
+    counts.triangles += draw.count / 3 * copies;
+}
+
+void DrawCalls::set_instance(const Parameters& values, const GpuProgram& program) const {
+    for (std::size_t i = 0; i < program.instance.size(); ++i) {
+        const ProgramParameter& p = program.source->instance[i];
+        const Parameter* own = values.find(p.name);
+        const Parameter& value = own ? *own : p.fallback;
+        const GLint at = program.instance[i];
+        if (const auto* number = std::get_if<float>(&value))
+            glUniform1f(at, *number);
+        else if (const auto* v2 = std::get_if<Vec2>(&value))
+            glUniform2f(at, v2->x, v2->y);
+        else if (const auto* v3 = std::get_if<Vec3>(&value))
+            glUniform3f(at, v3->x, v3->y, v3->z);
+        else if (const auto* v4 = std::get_if<Vec4>(&value))
+            glUniform4f(at, v4->x, v4->y, v4->z, v4->w);
+        else if (const auto* color = std::get_if<Color>(&value)) {
+            const Color l = color->to_linear();
+            glUniform4f(at, l.r, l.g, l.b, l.a);
+        }
+    }
+}
