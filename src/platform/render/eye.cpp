@@ -1,0 +1,133 @@
+#include "platform/render/eye.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/render/program_store.h"
+
+namespace {
+
+constexpr float FAR_FROM_M = 0.5f, FAR_TO_M = 2000.0f;
+
+Vec4 with(Vec3 v, float w = 0.0f) {
+    return {v.x, v.y, v.z, w};
+}
+
+}  // namespace
+
+Box common(const Box& a, const Box& b) {
+    const Box both{max(a.min, b.min), min(a.max, b.max)};
+    if (a.empty() || b.empty() || both.min.x >= both.max.x || both.min.y >= both.max.y)
+        return {};
+    return {{both.min.x, both.min.y, 0.0f}, {both.max.x, both.max.y, 0.0f}};
+}
+
+void Eye::look(const Camera& camera, Vec2 size, double time_s, FrameBlock& frame) {
+    place = camera.global_transform();
+    place.basis = place.basis.orthonormalized();
+    layers = camera.layers;
+    flat = camera.ortho_height > 0.0f;
+    const float aspect = size.x / size.y;
+    const Mat4 into(place.inverse());
+    frame.near_view = camera.projection(aspect, camera.near_m, camera.far_m) * into;
+    frame.far_view = camera.projection(aspect, FAR_FROM_M, FAR_TO_M) * into;
+    frame.eye = with(place.origin, static_cast<float>(std::fmod(time_s, PROGRAM_TIME_S)));
+    const float up = std::tan(camera.vertical_fov(aspect) * 0.5f);
+    const float pixel = flat ? camera.ortho_height / size.y : 2.0f * up / size.y;
+    frame.camera_x = with(place.basis.x, pixel);
+    frame.camera_y = with(place.basis.y, flat ? 1.0f : 0.0f);
+    frame.camera_z = with(place.basis.z);
+    frame.screen = {size.x, size.y, 1.0f / size.x, 1.0f / size.y};
+    frame.clip_range = {camera.near_m, camera.far_m, FAR_FROM_M, FAR_TO_M};
+    half = {up * aspect, up};
+}
+
+void Eye::find_openings(const std::optional<SpaceWorld::Outlook>& outlook, const Mat4& view) {
+    constexpr float BEFORE_M = 0.05f;  // an eye in the hole itself sees all round
+    openings.clear();
+    inside = outlook && outlook->room.contains(place.origin) &&
+             std::ranges::none_of(outlook->openings, [&](const Box& hole) {
+                 return hole.grown(BEFORE_M).contains(place.origin);
+             });
+    if (!inside)
+        openings.push_back(WHOLE_SCREEN);
+    else
+        for (const Box& hole : outlook->openings)
+            add_opening(hole, view);
+}
+
+// What lies outside is seen through both ends of the hole. Each is taken in strips, because a view
+// from aside sees them slanted.
+void Eye::add_opening(const Box& hole, const Mat4& view) {
+    constexpr int STRIPS = 8;
+    const auto strip = [&](int i, float z) {
+        const float wide = hole.size().x / STRIPS, left = hole.min.x + wide * static_cast<float>(i);
+        return seen_in(view, {{left, hole.min.y, z}, {left + wide, hole.max.y, z}});
+    };
+    for (int i = 0; i < STRIPS; ++i) {
+        const Box outer = strip(i, hole.min.z);
+        for (int k = 0; k < STRIPS; ++k) {
+            const Box both = common(outer, strip(k, hole.max.z));
+            if (!both.empty())
+                openings.push_back(both);
+        }
+    }
+}
+
+void Eye::aim(const RedrawArea::Part& part, const RedrawArea::Part& whole) {
+    const auto at = [](int pixel, int size) {
+        return static_cast<float>(pixel) / static_cast<float>(size) * 2.0f - 1.0f;
+    };
+    const Box aimed{{at(part.left, whole.right), at(part.low, whole.high), 0.0f},
+                    {at(part.right, whole.right), at(part.high, whole.high), 0.0f}};
+    planes_ = planes_round(aimed);
+    drawn = part;
+    through_.reset();
+    Box seen;
+    for (const Box& opening : openings)
+        if (const Box both = common(aimed, opening); !both.empty())
+            seen.add(both);
+    if (seen.empty())
+        return;
+    through_ = planes_round(seen);
+    const auto pixel = [](float there, int size) {
+        return static_cast<int>((there * 0.5f + 0.5f) * static_cast<float>(size));
+    };
+    constexpr int EDGE = 2;  // soft edges reach out a little
+    open = {std::max(pixel(seen.min.x, whole.right) - EDGE, part.left),
+            std::max(pixel(seen.min.y, whole.high) - EDGE, part.low),
+            std::min(pixel(seen.max.x, whole.right) + EDGE, part.right),
+            std::min(pixel(seen.max.y, whole.high) + EDGE, part.high)};
+}
+
+// `seen`: a part of the screen.
+Eye::Planes Eye::planes_round(const Box& seen) const {
+    // Normals point inward, in the camera's own axes.
+    Planes planes{{{1, 0, seen.min.x * half.x},
+                   {-1, 0, -seen.max.x * half.x},
+                   {0, 1, seen.min.y * half.y},
+                   {0, -1, -seen.max.y * half.y},
+                   {0, 0, -1}}};
+    for (Vec3& plane : planes)
+        plane = place.basis * plane;
+    return planes;
+}
+
+bool Eye::sees(const Thing& thing, const Box& at) const {
+    if (!(thing.visual->layers() & layers))
+        return false;
+    if (flat)
+        return true;
+    const Vec3 low = at.min - place.origin, high = at.max - place.origin;
+    const bool outdoors = inside && (thing.far || thing.visual->outdoors());
+    if (outdoors && !through_)
+        return false;
+    for (const Vec3& n : outdoors ? *through_ : planes_) {
+        const float farthest = std::max(n.x * low.x, n.x * high.x) +
+                               std::max(n.y * low.y, n.y * high.y) +
+                               std::max(n.z * low.z, n.z * high.z);
+        if (farthest < 0.0f)
+            return false;
+    }
+    return true;
+}
