@@ -63,7 +63,8 @@ void ChangedParts::find(const Now& now, Eye& eye, RoomLight& light, DrawCalls& d
     gathered_ = now.list.still().gathered();
     if (!anew) {
         look_at_still(now, eye, light, draws, programs);
-        add_changes(now, now.list.changes(), now.list.shadow_changes(), eye, light, area, far_area);
+        add_changes(now, now.list.visible().places(), now.list.visible().shadows(), eye, light,
+                    area, far_area);
         if (log)
             tell(now, eye, light);
     }
@@ -140,10 +141,10 @@ std::string ChangedParts::whole_because(const Now& now) const {
     return {};
 }
 
-void ChangedParts::add_changes(const Now& now, std::span<const SceneList::Change> changes,
-                               std::span<const SceneList::ShadowChange> shadows, const Eye& eye,
+void ChangedParts::add_changes(const Now& now, std::span<const VisibleChanges::Place> changes,
+                               std::span<const VisibleChanges::Shadow> shadows, const Eye& eye,
                                RoomLight& light, RedrawArea& near, RedrawArea& far) const {
-    for (const SceneList::Change& change : changes) {
+    for (const VisibleChanges::Place& change : changes) {
         if (change.outline) {
             change.outline->cover(now.frame.near_view, near);
             continue;
@@ -162,12 +163,12 @@ void ChangedParts::add_changes(const Now& now, std::span<const SceneList::Change
             add_shadows(now, shadows, eye, *lamp, near);
 }
 
-void ChangedParts::add_shadows(const Now& now, std::span<const SceneList::ShadowChange> changes,
+void ChangedParts::add_shadows(const Now& now, std::span<const VisibleChanges::Shadow> changes,
                                const Eye& eye, RoomLight::Shadows& lamp, RedrawArea& near) {
     LightReach& reach = lamp.reach;
     const float aside = 2.0f * static_cast<float>(reach.soft) / static_cast<float>(lamp.map.size());
     reach.begin_shadows();
-    for (const SceneList::ShadowChange& change : changes) {
+    for (const VisibleChanges::Shadow& change : changes) {
         const Box box = change.caster.seen_from(lamp.view);
         reach.add_shadow({box.min - Vec3{aside, aside, 0.01f}, box.max + Vec3{aside, aside, 0.0f}});
     }
@@ -182,11 +183,11 @@ void ChangedParts::add_shadows(const Now& now, std::span<const SceneList::Shadow
         reach.each_shadow([&](const Box& lit) { near.add(seen_in(to_screen, lit)); });
     // The map of still things knows nothing of these.
     for (const auto& thing : now.list.things()) {
-        if (!thing->shown || !thing->lit || thing->far || thing->redrawn ||
+        if (!thing->shown || !thing->lit || thing->far || thing->seen.redrawn ||
             (thing->throws && !thing->moving))
             continue;
-        if (thing->outline && thing->outline->known()) {
-            thing->outline->receive(lamp.view, reach, now.frame.near_view, near);
+        if (thing->seen.outline && thing->seen.outline->known()) {
+            thing->seen.outline->receive(lamp.view, reach, now.frame.near_view, near);
             continue;
         }
         const std::span<const Box> parts =
@@ -255,13 +256,13 @@ void ChangedParts::look_at_still(const Now& now, const Eye& eye, RoomLight& ligh
 // For developers: what each thing that changed would cost alone.
 void ChangedParts::tell(const Now& now, const Eye& eye, RoomLight& light) const {
     struct Asked {
-        std::vector<SceneList::Change> changes;
-        std::vector<SceneList::ShadowChange> shadows;
+        std::vector<VisibleChanges::Place> changes;
+        std::vector<VisibleChanges::Shadow> shadows;
     };
     std::map<const Visual*, Asked> by_thing;
-    for (const SceneList::Change& change : now.list.changes())
+    for (const VisibleChanges::Place& change : now.list.visible().places())
         by_thing[change.what].changes.push_back(change);
-    for (const SceneList::ShadowChange& change : now.list.shadow_changes())
+    for (const VisibleChanges::Shadow& change : now.list.visible().shadows())
         by_thing[change.what].shadows.push_back(change);
     const auto asked_for = [&](const Asked& asked) {
         RedrawArea near, far;

@@ -50,10 +50,10 @@ private:
     [[nodiscard]] std::string whole_because(const Now& now) const;
     void look_at_still(const Now& now, const Eye& eye, RoomLight& light, DrawCalls& draws,
                        ProgramStore& programs) const;
-    void add_changes(const Now& now, std::span<const SceneList::Change> changes,
-                     std::span<const SceneList::ShadowChange> shadows, const Eye& eye,
+    void add_changes(const Now& now, std::span<const VisibleChanges::Place> changes,
+                     std::span<const VisibleChanges::Shadow> shadows, const Eye& eye,
                      RoomLight& light, RedrawArea& near, RedrawArea& far) const;
-    static void add_shadows(const Now& now, std::span<const SceneList::ShadowChange> changes,
+    static void add_shadows(const Now& now, std::span<const VisibleChanges::Shadow> changes,
                             const Eye& eye, RoomLight::Shadows& lamp, RedrawArea& near);
     void tell(const Now& now, const Eye& eye, RoomLight& light) const;
     [[nodiscard]] float share_of(long pixels) const;

@@ -72,11 +72,11 @@ void DrawCalls::submit(const Draw& draw, GpuProgram& program) {
     glUniform4fv(program.object, 5, draw.object);
     if (throws) {
         float place[12];
-        rows_of(thing->thrown.place, place);
+        rows_of(thing->seen.thrown.place, place);
         glUniform4fv(program.object, 3, place);
     }
     if (!program.instance.empty())
-        set_instance(throws ? thing->thrown.values : thing->visual->instance(), program);
+        set_instance(throws ? thing->seen.thrown.values : thing->visual->instance(), program);
     const void* first = reinterpret_cast<const void*>(static_cast<std::size_t>(draw.first) * 4);
     int copies = 1;
     if (const auto* batch = thing && thing->copies ? as<const BatchNode>(thing->visual) : nullptr) {

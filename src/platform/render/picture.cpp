@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "platform/base/log.h"
 
@@ -387,27 +388,33 @@ void ScenePicture::grade(const Environment& look, ProgramStore& programs, const 
     ++draw_calls_;
 }
 
+ScenePicture::Step ScenePicture::after(Step step) {
+    return static_cast<Step>(static_cast<int>(step) + 1);
+}
+
 void ScenePicture::finish(const Environment& look, ProgramStore& programs, const Output& output) {
     draw_calls_ = 0;
     const bool texture = output.upside_down;
     if (texture || !finished_.texture)
         fresh_ = {{0, 0, size_.width, size_.height}};
-    for (int step = fresh_.empty() ? SHOW : 0; step < STEPS; ++step)
-        if (step != SHOW || !texture)
+    if (!fresh_.empty())
+        for (Step step = Step::SMOOTH; step != Step::SHOW; step = after(step))
             finish(step, look, programs, output);
+    if (!texture)
+        finish(Step::SHOW, look, programs, output);
     fresh_.clear();
 }
 
 bool ScenePicture::prepare(const Environment& look, ProgramStore& programs, const Output& output) {
-    if (prepared_ == 0)
+    if (next_ == Step::SMOOTH)
         programs.post("join");
     fresh_ = {{0, 0, size_.width, size_.height}};
-    finish(prepared_, look, programs, output);
+    finish(next_, look, programs, output);
     fresh_.clear();
-    return ++prepared_ == STEPS;
+    return std::exchange(next_, after(next_)) == Step::SHOW;
 }
 
-void ScenePicture::finish(int step, const Environment& look, ProgramStore& programs,
+void ScenePicture::finish(Step step, const Environment& look, ProgramStore& programs,
                           const Output& output) {
     glDisable(GL_BLEND);
     glDisable(GL_DEPTH_TEST);
@@ -415,21 +422,21 @@ void ScenePicture::finish(int step, const Environment& look, ProgramStore& progr
     glBindVertexArray(nothing_);
     const bool rough = size_.samples <= 1;
     switch (step) {
-        case SMOOTH:
+        case Step::SMOOTH:
             if (rough)
                 smooth_edges(programs);
             break;
-        case SPREAD:
+        case Step::SPREAD:
             if (glows(look))
                 make_glow(look, programs);
             break;
-        case MARK:
+        case Step::MARK:
             mark_parts((rough ? EDGES_REACH : 0) +
                        static_cast<int>(std::ceil(1.0607f * far_blur_pixels(look, size_))) + 1);
             if (glows(look))
                 mark_glow(programs);
             break;
-        case GRADE:
+        case Step::GRADE:
             if (!output.upside_down && !finished_.texture)
                 make_layer(finished_, size_.width, size_.height);
             grade(look, programs,
@@ -439,8 +446,9 @@ void ScenePicture::finish(int step, const Environment& look, ProgramStore& progr
                                               .height = size_.height,
                                               .clear = output.clear});
             break;
-        default:
+        case Step::SHOW:
             show(programs, output);
+            break;
     }
     glBindVertexArray(0);
 }

@@ -75,8 +75,9 @@ private:
     void smooth_edges(ProgramStore& programs);
     void mark_parts(int reach);
     void mark_glow(ProgramStore& programs);
-    enum Step { SMOOTH, SPREAD, MARK, GRADE, SHOW, STEPS };
-    void finish(int step, const Environment& look, ProgramStore& programs, const Output& output);
+    enum class Step { SMOOTH, SPREAD, MARK, GRADE, SHOW };  // in this order
+    static Step after(Step step);
+    void finish(Step step, const Environment& look, ProgramStore& programs, const Output& output);
     void show(ProgramStore& programs, const Output& output);
     void grade(const Environment& look, ProgramStore& programs, const Output& output);
 
@@ -98,5 +99,5 @@ private:
     Layer finished_;                       // as the window shows it, which forgets it
     GlVertexArray nothing_;
     int draw_calls_ = 0;
-    int prepared_ = 0;  // steps
+    Step next_ = Step::SMOOTH;  // to prepare
 };

@@ -192,7 +192,7 @@ RedrawArea RoomLight::draw_shadows(Shadows& shadows, const SceneList& list, bool
     const std::uint64_t last = std::exchange(map.update, list.updates());
     RedrawArea area;
     area.begin(map.size(), map.size());
-    for (const SceneList::ShadowChange& change : list.shadow_changes())
+    for (const VisibleChanges::Shadow& change : list.visible().shadows())
         area.add(change.caster.seen_from(shadows.view));
     if (all || last + 1 < map.update)  // a lamp that was off has missed something
         area.add_all();

@@ -42,36 +42,10 @@ unsigned use_of(const DrawState& state) {
     return use;
 }
 
-// In boxes as close as they are known.
-std::vector<Box> covered_by(const Thing& thing) {
-    if (!thing.limbs.empty())
-        return thing.limbs;
-    std::vector<Box> parts = thing.visual->parts();
-    if (parts.empty())
-        return {thing.bounds};
-    for (Box& part : parts)
-        part = thing.place * part;
-    return parts;
-}
-
 // A program that bends points or cuts holes has its say in the shadow; others share one.
 bool has_own_shadow(const Draw& draw) {
     const ProgramSource& source = *draw.material->source;
     return draw.state.blend == Blend::CUT_OUT || source.has_vertex || source.has_place;
-}
-
-// The thing in the room that it is a part of, or stands on.
-const Node* carrier_of(const Visual& visual) {
-    const Node* at = &visual;
-    const auto above = [](const Node* node) { return node ? node->parent() : nullptr; };
-    while (above(above(above(at))))
-        at = at->parent();
-    return at;
-}
-
-bool knows(const Thing& thing, const Outline& outline) {
-    const auto* node = as<const MeshNode>(thing.visual);
-    return node && node->mesh() && outline.knows(*node->mesh());
 }
 
 bool blends(const DrawState& state) {
@@ -98,13 +72,13 @@ Thing& SceneList::take(Visual& visual) {
         thing = things_.back().get();
         thing->visual = &visual;
     }
-    thing->reshaped |= thing->touch_revision != visual.touch_revision() ||
-                       thing->look_revision != visual.look_revision();
+    thing->seen.reshaped |= thing->touch_revision != visual.touch_revision() ||
+                            thing->look_revision != visual.look_revision();
     thing->touch_revision = visual.touch_revision();
     place(*thing);
     if (thing->bones)
-        figures_[thing->bones].placed = true;
-    thing->changed = true;
+        visible_.placed(thing->bones);
+    thing->seen.changed = true;
     wake(*thing);
     stale_ |= thing->look_revision != visual.look_revision();
     return *thing;
@@ -165,30 +139,20 @@ bool SceneList::gather(std::int64_t until_us) {
     return still_.gather(solid_, until_us);
 }
 
-void SceneList::update(SpaceWorld& world, float time_s, const InView& in_view) {
-    const Sight& sight = world.sight;
-    changes_.clear();
-    shadow_changes_.clear();
+void SceneList::update(SpaceWorld& world, float time_s, const VisibleChanges::InView& in_view) {
     ++updates_;
+    visible_.begin(world.sight);
     take_changes(world);
-    for (auto& [palette, figure] : figures_) {
-        figure.shown.rest();
-        figure.thrown.rest();
-    }
-    find_who_goes(sight, in_view);
+    visible_.find_who_goes(waiting_, in_view);
     std::erase_if(waiting_, [&](const Ref<Visual>& visual) {
         if (visual && visual->inside_tree()) {
-            if (!goes(*visual) || barely_moved(*visual, sight, sight.step))
+            if (!visible_.shows(*visual))
                 return false;  // and is asked again
             take(*visual);
         }
         return true;
     });
-    constexpr float BETWEEN = 3.0f;
-    patience_ = all_go_ ? 1.0f : BETWEEN;
-    hold_poses(sight);
-    for (auto& [palette, figure] : figures_)
-        figure.follow();
+    visible_.hold_poses();
     for (const auto& thing : things_)
         update_thing(*thing);
     for (const auto& [id, material] : materials_)
@@ -199,13 +163,13 @@ void SceneList::update(SpaceWorld& world, float time_s, const InView& in_view) {
         for (Draw& draw : *draws) {
             if (draw.thing->moving || draw.material->touched)
                 write_object(draw);
-            draw.thing->changed |= draw.material->touched;
+            draw.thing->seen.changed |= draw.material->touched;
             draw.thing->reach = std::max(draw.thing->reach, draw.material->reach);
             const ProgramSource& source = *draw.material->source;
-            draw.thing->sways_on |= source.pace.moves(time_s_, time_s);
+            draw.thing->seen.sways_on |= source.pace.moves(time_s_, time_s);
             if (draw.shadow && draw.shadow->source == &source &&
                 (draw.material->touched || source.shadow_pace.moves(time_s_, time_s))) {
-                draw.thing->reshaped = true;
+                draw.thing->seen.reshaped = true;
                 if (has_own_shadow(draw))
                     wake(*draw.thing);
             }
@@ -217,182 +181,7 @@ void SceneList::update(SpaceWorld& world, float time_s, const InView& in_view) {
         if (!group.ready)
             prepare(group);
     }
-    find_figures();
-    collect_changes();
-}
-
-// Whether it fills so much of the picture that its outline is worth the work.
-bool SceneList::near(const Thing& thing) const {
-    constexpr float WORTH = 0.04f;  // of the picture's height and width, where each is 2
-    constexpr std::size_t MOST_POINTS = 20'000;
-    const auto* node = as<const MeshNode>(thing.visual);
-    if (!rules_.outline || view.width == 0 || !node || !node->mesh() || thing.bent || thing.far ||
-        !thing.shown || thing.falls || thing.visual->outdoors() || !thing.steady)
-        return false;
-    const Box seen = seen_in(view.matrix, thing.bounds);
-    const Vec3 size = min(seen.max, Vec3::all(1.0f)) - max(seen.min, Vec3::all(-1.0f));
-    if (seen.empty() || size.x <= 0.0f || size.y <= 0.0f || size.x * size.y < WORTH)
-        return false;
-    std::size_t points = 0;
-    for (const Surface& s : node->mesh()->surfaces)
-        points += s.positions.size();
-    return points <= MOST_POINTS;
-}
-
-void SceneList::trace(Thing& thing) {
-    const MeshRef& mesh = as<const MeshNode>(thing.visual)->mesh();
-    const GpuMesh& gpu = meshes_.get(mesh);
-    const HeldPose* pose = thing.bones && gpu.skinned ? &figures_[thing.bones].shown : nullptr;
-    thing.outline->follow({.mesh = *mesh,
-                           .shares = gpu.shares,
-                           .joints = pose ? &pose->joints() : nullptr,
-                           .place = thing.place,
-                           .reach_m = thing.reach * std::abs(thing.place.basis.scale().y)},
-                          thing.redrawn || !pose ? JointSet().set() : pose->moved());
-}
-
-void SceneList::collect_changes() {
-    fell_ = false;
-    for (const auto& each : things_) {
-        Thing& thing = *each;
-        thing.redrawn = std::exchange(thing.sways_on, false) || thing.changed;
-        const bool outdoors = thing.far || thing.visual->outdoors();
-        const bool moved = thing.redrawn || thing.moved_limbs.any();
-        if ((moved || thing.outline) && !near(thing)) {
-            thing.outline.reset();
-        } else if (moved && !thing.outline) {
-            thing.outline = std::make_unique<Outline>();
-        }
-        const bool traced = thing.outline && moved, knew = traced && knows(thing, *thing.outline);
-        if (traced) {
-            trace(thing);
-            changes_.push_back({thing.bounds, false, false, thing.visual, thing.outline.get()});
-        }
-        const auto add = [&](const Box& box) {
-            changes_.push_back({box, thing.far, outdoors, thing.visual});
-        };
-        const auto add_old = [&](const Box& box) {
-            if (!knew)
-                add(box);
-        };
-        const auto add_new = [&](const Box& box) {
-            if (!traced)
-                add(box);
-        };
-        if (thing.redrawn && thing.falls) {
-            fell_ |= thing.shown || !thing.drawn.empty();
-            thing.drawn.assign(thing.shown ? 1 : 0, thing.bounds);
-        } else if (thing.redrawn) {
-            std::ranges::for_each(thing.drawn, add_old);
-            thing.drawn.clear();
-            if (thing.shown)
-                thing.drawn = covered_by(thing);
-            std::ranges::for_each(thing.drawn, add_new);
-        }
-        for (std::size_t i = 0; i < thing.drawn.size() && thing.moved_limbs.any(); ++i) {
-            if (!thing.redrawn && thing.moved_limbs[i]) {
-                add_old(thing.drawn[i]);
-                add_new(thing.drawn[i] = thing.limbs[i]);
-            }
-        }
-        collect_shadows(thing);
-        thing.changed = thing.reshaped = false;
-        thing.moved_limbs.reset();
-        thing.thrown_limbs.reset();
-    }
-}
-
-void SceneList::collect_shadows(Thing& thing) {
-    std::vector<Caster>& casters = thing.thrown.casters;
-    thing.thrown.late |= thing.changed || thing.reshaped;
-    const bool whole = thing.thrown.late && shadow_follows(thing);
-    if (!whole && (casters.empty() || thing.thrown_limbs.none()))
-        return;
-    const auto add = [&](const Caster& caster) {
-        shadow_changes_.push_back({caster, thing.visual});
-    };
-    if (whole) {
-        thing.thrown.late = false;
-        std::ranges::for_each(casters, add);
-        throw_shadow(thing);
-        std::ranges::for_each(casters, add);
-    } else {
-        for (std::size_t i = 0; i < casters.size(); ++i) {
-            if (thing.thrown_limbs[i]) {
-                add(casters[i]);
-                add(casters[i] = limb_of(thing, i));
-            }
-        }
-    }
-}
-
-// Notes what throws it from now on.
-void SceneList::throw_shadow(Thing& thing) {
-    Thing::Thrown& now = thing.thrown;
-    now.place = thing.place;
-    now.values = thing.visual->instance();
-    now.casters.clear();
-    if (!thing.throws || !thing.shown)
-        return;
-    if (thing.limbs.empty()) {
-        Caster& caster = now.casters.emplace_back();
-        caster.box = thing.bounds;
-        const Box own = thing.visual->local_bounds();
-        for (int i = 0; i < 8 && !own.empty(); ++i)
-            caster.corners[caster.count++] = thing.place * own.corner(i);
-    }
-    for (std::size_t i = 0; i < thing.limbs.size(); ++i)
-        now.casters.push_back(limb_of(thing, i));
-}
-
-Caster SceneList::limb_of(const Thing& thing, std::size_t limb) {
-    const auto& node = *as<const MeshNode>(thing.visual);
-    const GpuMesh::Corners corners =
-        GpuMesh::posed(meshes_.get(node.mesh()).limbs[limb],
-                       figures_[node.bones().get()].thrown.joints(), thing.place);
-    return {GpuMesh::box_of(corners), corners, corners.size()};
-}
-
-Box Caster::seen_from(const Mat4& lamp) const {
-    constexpr float ROUND = 0.05f;  // of its size a limb may bulge out between its corners
-    Box seen;
-    for (std::size_t i = 0; i < count; ++i) {
-        const Vec3 at = corners[i];
-        const Vec4 p = lamp * Vec4{at.x, at.y, at.z, 1.0f};
-        if (p.w < 0.01f)
-            return seen_in(lamp, box);
-        seen.add(Vec3{p.x, p.y, p.z} / p.w);
-    }
-    if (count == 0)
-        return seen_in(lamp, box);
-    return count == GpuMesh::SIDES ? seen.grown(seen.size().length() * ROUND) : seen;
-}
-
-// Whether it has changed by enough to be seen since its shadow was drawn.
-bool SceneList::shadow_follows(const Thing& thing) const {
-    const Thing::Thrown& then = thing.thrown;
-    const bool throws = thing.throws && thing.shown;
-    if (!throws || then.casters.empty())
-        return throws == then.casters.empty();
-    if (thing.reshaped)
-        return true;
-    if (thing.bones)
-        return thing.place != then.place && thing.thrown_limbs.any();
-    const Transform way = thing.place * then.place.inverse();
-    for (int i = 0; i < 8; ++i) {
-        const Vec3 at = thing.bounds.corner(i);
-        if (distance(way * at, at) >= shadow_step_m * patience_)
-            return true;
-    }
-    return thing.shaped_by && std::ranges::any_of(thing.shaped_by->instance, [&](const auto& p) {
-               const Parameter *old = then.values.find(p.name),
-                               *now = thing.visual->instance().find(p.name);
-               const auto *from = old ? std::get_if<float>(old) : nullptr,
-                          *to = now ? std::get_if<float>(now) : nullptr;
-               if (from && to)
-                   return std::abs(*to - *from) > p.shadow_step * patience_;
-               return old != now;  // one was never set, or they cannot be measured
-           });
+    visible_.collect();
 }
 
 void SceneList::forget_programs() {
@@ -410,10 +199,7 @@ void SceneList::sweep(const SpaceWorld& world) {
         if (there.contains(thing->visual))
             return false;
         still_.drop(*thing);
-        for (const Box& box : thing->drawn)
-            changes_.push_back({box, thing->far});
-        for (const Caster& caster : thing->thrown.casters)
-            shadow_changes_.push_back({caster});
+        visible_.left_with_shadow(*thing);
         by_visual_.erase(thing->visual);
         still_revision_ += thing->throws && !thing->moving;
         return true;
@@ -427,10 +213,9 @@ void SceneList::place(Thing& thing) {
     thing.limbs.clear();
     if (const auto* node = as<const MeshNode>(thing.visual);
         node && node->bones() && node->mesh()) {
-        const std::vector<Transform>& held = figures_[node->bones().get()].shown.joints();
+        const std::vector<Transform>& joints = visible_.joints(*node->bones());
         for (const GpuMesh::Limb& limb : meshes_.get(node->mesh()).limbs)
-            thing.limbs.push_back(GpuMesh::box_of(
-                GpuMesh::posed(limb, held.empty() ? node->bones()->joints : held, thing.place)));
+            thing.limbs.push_back(GpuMesh::box_of(GpuMesh::posed(limb, joints, thing.place)));
     }
     if (!thing.limbs.empty()) {
         thing.bounds = {};
@@ -441,28 +226,14 @@ void SceneList::place(Thing& thing) {
     const bool far = reaches_outdoors(thing.bounds);
     if (std::exchange(thing.far, far) != far) {
         stale_ = true;
-        for (const Box& box : thing.drawn)
-            changes_.push_back({box, !far});
-        thing.drawn.clear();
+        visible_.left(thing, !far);
     }
 }
 
-bool SceneList::can_be_seen(const Visual& visual) {
+bool can_be_seen(const Visual& visual) {
     const auto* copies = as<const BatchNode>(&visual);
     return visual.visible_in_tree() && visual.transparency() < 1.0f &&
            (!copies || copies->count() > 0);
-}
-
-// Notes which limbs its figure has moved.
-void SceneList::pose(Thing& thing, const MeshNode& node) {
-    const Figure& figure = figures_[node.bones().get()];
-    const std::vector<GpuMesh::Limb>& limbs = meshes_.get(node.mesh()).limbs;
-    for (std::size_t i = 0; i < limbs.size(); ++i) {
-        thing.moved_limbs[i] = (limbs[i].moved_by & figure.shown.moved()).any();
-        thing.thrown_limbs[i] = (limbs[i].moved_by & figure.thrown.moved()).any();
-    }
-    if (thing.moved_limbs.any())
-        place(thing);
 }
 
 void SceneList::update_thing(Thing& thing) {
@@ -470,29 +241,29 @@ void SceneList::update_thing(Thing& thing) {
     const bool shown = can_be_seen(visual);
     if (shown != thing.shown) {
         thing.shown = shown;
-        thing.changed = thing.reshaped = true;
+        thing.seen.changed = thing.seen.reshaped = true;
         still_.drop(thing);
         still_revision_ += thing.throws && !thing.moving;
     }
     if (visual.instance().revision() != thing.instance_revision) {
         thing.instance_revision = visual.instance().revision();
-        thing.changed = true;
+        thing.seen.changed = true;
         if (thing.shaped_by)
             wake(thing);
     }
     if (const auto* node = as<const MeshNode>(&visual)) {
-        if (node->bones() && node->mesh())
-            pose(thing, *node);
+        if (node->bones() && node->mesh() && visible_.pose(thing, *node))
+            place(thing);
         if (node->mesh() && node->mesh()->revision() != thing.mesh_revision) {
             thing.mesh_revision = node->mesh()->revision();
-            thing.changed = thing.reshaped = true;
+            thing.seen.changed = thing.seen.reshaped = true;
             place(thing);
             wake(thing);
             stale_ = true;
         }
         if (node->shapes_revision() != thing.shapes_revision) {
             thing.shapes_revision = node->shapes_revision();
-            thing.changed = thing.reshaped = true;
+            thing.seen.changed = thing.seen.reshaped = true;
             wake(thing);
             if (thing.bent)
                 meshes_.bend(thing.bent, *node);
@@ -504,11 +275,11 @@ void SceneList::update_thing(Thing& thing) {
         if (batch->copies_revision() != thing.copies_revision && shown) {
             upload_copies(thing, *batch);
             place(thing);
-            thing.changed = thing.reshaped = true;
+            thing.seen.changed = thing.seen.reshaped = true;
             wake(thing);
         }
         if (thing.copies_count != batch->count()) {
-            thing.changed = thing.reshaped = true;
+            thing.seen.changed = thing.seen.reshaped = true;
             wake(thing);
         }
         thing.copies_count = batch->count();
@@ -651,7 +422,7 @@ void SceneList::list_thing(Thing& thing) {
         }
         thing.bones = node->bones().get();
         if (node->bones())
-            figures_[thing.bones].palette = node->bones();
+            visible_.add_figure(node->bones());
         for (std::size_t i = 0; i < mesh->parts.size(); ++i)
             add_all(node->active_material(i), mesh->array, mesh->parts[i],
                     mesh->skinned && thing.bones ? USE_SKINNED : 0u,
@@ -750,138 +521,4 @@ void SceneList::upload_copies(Thing& thing, const BatchNode& batch) {
     describe_vertices();
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, mesh.indices);
     glBindVertexArray(0);
-}
-
-bool SceneList::barely_moved(const Visual& visual, const Sight& sight, float pixels) const {
-    const auto known = by_visual_.find(&visual);
-    if (known == by_visual_.end() || sight.pixel == 0.0f)
-        return false;
-    const Thing& thing = *known->second;
-    if (!thing.shown || thing.bones || thing.bounds.empty() ||
-        thing.look_revision != visual.look_revision() ||
-        thing.touch_revision != visual.touch_revision() || !visual.visible_in_tree())
-        return false;
-    const Transform way = visual.global_transform() * thing.place.inverse();
-    for (int i = 0; i < 8; ++i) {
-        const Vec3 at = thing.bounds.corner(i);
-        if (sight.way(at, way * at) >= pixels)
-            return false;
-    }
-    return true;
-}
-
-template <typename Use>
-void SceneList::each_moved_figure(const Use& use) {
-    for (const auto& thing : things_) {
-        const auto* node = thing->bones ? as<const MeshNode>(thing->visual) : nullptr;
-        if (!node || !node->mesh() || !node->bones() || !can_be_seen(*node))
-            continue;
-        Figure& figure = figures_[node->bones().get()];
-        if (figure.revision != node->bones()->revision || figure.placed)
-            use(figure, *thing, meshes_.get(node->mesh()), node->bones()->joints);
-    }
-}
-
-// What moves slowly waits. Parts that hang together must not part, and so whatever stands on the
-// same thing in the room goes or waits as one; only a tail, a crest or a beak goes ahead alone.
-void SceneList::find_who_goes(const Sight& sight, const InView& in_view) {
-    constexpr std::size_t FEW = 3;
-    going_.clear();
-    all_go_ = sight.due || sight.soon <= sight.step;
-    if (all_go_)
-        return;
-    const auto out_of_view = [&](const Visual& visual) {
-        const auto known = by_visual_.find(&visual);
-        if (known == by_visual_.end())
-            return false;
-        const Thing& thing = *known->second;
-        return (!thing.shown || !in_view(thing, thing.bounds)) &&
-               (!can_be_seen(visual) || !in_view(thing, visual.global_bounds()));
-    };
-    for (const Ref<Visual>& visual : waiting_) {
-        if (visual && visual->inside_tree() && !goes(*visual) &&
-            !barely_moved(*visual, sight, sight.soon) && !out_of_view(*visual))
-            going_.push_back(carrier_of(*visual));
-    }
-    each_moved_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh,
-                          const std::vector<Transform>& now) {
-        if (goes(*thing.visual))
-            return;
-        if (thing.shown && !figure.placed)
-            figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
-                return sight.way(then, is) >= sight.soon;
-            });
-        if (!thing.shown || figure.placed || figure.shown.moved().count() > FEW)
-            going_.push_back(carrier_of(*thing.visual));
-    });
-}
-
-bool SceneList::goes(const Visual& visual) const {
-    return all_go_ || std::ranges::find(going_, carrier_of(visual)) != going_.end();
-}
-
-void SceneList::hold_poses(const Sight& sight) {
-    const auto seen = [&](Vec3 then, Vec3 now) { return sight.way(then, now) >= sight.step; };
-    each_moved_figure(
-        [&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
-            if (!goes(*thing.visual))
-                return;
-            figure.went = true;
-            const bool fresh = sight.pixel == 0.0f || !thing.shown;
-            if (fresh || figure.placed)
-                figure.shown.let_go();
-            else
-                figure.shown.compare(mesh, thing.place, thing.place, now, seen);
-            if (fresh)
-                figure.thrown.let_go();
-            else
-                figure.thrown.compare(mesh, thing.thrown.place, thing.place, now,
-                                      [&](Vec3 then, Vec3 is) {
-                                          return distance(then, is) >= shadow_step_m * patience_;
-                                      });
-        });
-    // When much of it moves, the rest comes along that would soon have to: one picture for a
-    // breath.
-    constexpr std::size_t MUCH = 4;
-    constexpr float SOON = 0.5f, SHADOW_SOON = 0.3f;
-    each_moved_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh,
-                          const auto& now) {
-        if (!goes(*thing.visual))
-            return;
-        if (!rules_.joints && figure.shown.moved().any())
-            figure.shown.let_go();
-        if (figure.thrown.moved().any() && (!rules_.joints || thing.thrown.place != thing.place))
-            figure.thrown.let_go();
-        if (figure.shown.moved().count() > MUCH)
-            figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
-                return sight.way(then, is) >= sight.step * SOON;
-            });
-        if (figure.thrown.moved().count() > MUCH)
-            figure.thrown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
-                return distance(then, is) >= shadow_step_m * SHADOW_SOON;
-            });
-    });
-}
-
-void SceneList::Figure::follow() {
-    const auto now = palette.lock();
-    if (!now)
-        return;
-    shown.follow(now->joints);
-    thrown.follow(now->joints);
-    if (std::exchange(went, false))
-        revision = now->revision;
-    placed = false;
-}
-
-void SceneList::find_figures() {
-    std::erase_if(figures_, [](const auto& item) { return item.second.palette.expired(); });
-    for (auto& [palette, figure] : figures_)
-        if (!figure.shown.buffer())
-            figure.follow();
-    for (const auto& thing : things_) {
-        const Figure* figure = thing->bones ? &figures_[thing->bones] : nullptr;
-        thing->shown_bones = figure ? figure->shown.buffer() : 0;
-        thing->thrown_bones = figure ? figure->thrown.buffer() : 0;
-    }
 }

@@ -118,7 +118,8 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     const ScenePicture::Size size = picture_size(world.quality, target);
     look(stage, world, size, target, time_s);
 
-    stage.list.shadow_step_m = rules_.shadows ? SHADOW_STEP * stage.light.sun_texel_m() : NO_STEP;
+    stage.list.visible().shadow_step_m =
+        rules_.shadows ? SHADOW_STEP * stage.light.sun_texel_m() : NO_STEP;
     stage.list.update(world, frame_.eye.w,
                       [&](const Thing& thing, const Box& at) { return eye_.sees(thing, at); });
     if (world.camera()) {
@@ -143,7 +144,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     world.counts = draws_.counts;
     if (notes)
         note_uses(stage);
-    return stage.changed.any() || stage.list.fell();
+    return stage.changed.any() || stage.list.visible().fell();
 }
 
 // A shelf of small pictures leaves much behind.
@@ -163,13 +164,13 @@ void SpaceRenderer::look(Stage& stage, SpaceWorld& world, const ScenePicture::Si
     const bool new_beat = std::exchange(stage.beat, beat) != beat,
                half_way = std::exchange(stage.air_step, air_step) != air_step;
     world.sight = {};
-    stage.list.view = {};
+    stage.list.visible().view = {};
     if (const Camera* camera = world.camera()) {
         eye_.look(*camera, {static_cast<float>(size.width), static_cast<float>(size.height)},
                   rules_.air ? air_step / AIR_HZ : time_s, frame_);
         const bool stands = stage.changed.hold_eye(eye_, frame_, world.least_step);
         if (stands)
-            stage.list.view = {frame_.near_view, size.width};
+            stage.list.visible().view = {frame_.near_view, size.width};
         eye_.find_openings(rules_.openings ? world.outlook : std::nullopt, frame_.near_view);
         if (!eye_.flat)
             world.sight = {.eye = eye_.place.origin,

@@ -88,7 +88,7 @@ void StillBatch::leave(std::vector<Group>& groups, const auto& test) {
         for (Member& member : group.members) {
             if (member.thing && test(group, member)) {
                 member.thing->gathered = false;
-                member.thing->changed = true;
+                member.thing->seen.changed = true;
                 member.thing = nullptr;
             }
         }

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "platform/render/mesh_store.h"
+#include "platform/render/outline.h"
+#include "platform/render/program_store.h"
+#include "platform/space/batch_node.h"
+
+inline constexpr int STILL_FRAMES = 20;  // what has not moved for so long stands still
+
+// What throws a shadow, or a limb of it, by what sticks out of it on each side.
+struct Caster {
+    Box box;
+    std::array<Vec3, GpuMesh::SIDES> corners;
+    std::size_t count = 0;
+
+    // As a lamp sees it: closer than its box would be.
+    [[nodiscard]] Box seen_from(const Mat4& lamp) const;
+};
+
+// How a thing looked when it was last drawn, and what of that no longer holds.
+struct Seen {
+    bool changed = true;     // it looks different since
+    bool reshaped = true;    // it did not only move: its shadow cannot wait
+    bool sways_on = false;   // only because time went on
+    bool redrawn = false;    // all of it, in this picture
+    JointSet moved_limbs;    // in this picture
+    std::vector<Box> drawn;  // what it covered in the last one; none when it was not shown
+    std::unique_ptr<Outline> outline;  // closer than that, while the eye stands near
+    // As it was when its shadow was last drawn.
+    struct Thrown {
+        std::vector<Caster> casters;  // none when it threw none
+        Transform place;
+        Parameters values;     // its own ones
+        bool late = true;      // it has changed since
+        JointSet moved_limbs;  // in this map
+    } thrown;
+};
+
+// A visual as the GPU wants it.
+struct Thing {
+    Visual* visual = nullptr;
+    std::uint64_t look_revision = 0, mesh_revision = 0, copies_revision = 0, shapes_revision = 0;
+    std::uint64_t instance_revision = 0, touch_revision = 0;
+    int copies_count = 0;
+    Seen seen;
+
+    Transform place;
+    Box bounds;              // in the world
+    std::vector<Box> limbs;  // of a figure, which fills little of its bounds
+    bool far = false;        // belongs to the outdoors' depth range
+    bool shown = false;
+    bool mirrored = false;
+
+    bool throws = false;                       // a shadow
+    const ProgramSource* shaped_by = nullptr;  // which has a say in that
+    bool lit = false;                          // may lie in one
+    bool falls = false;
+    bool sways = false;  // its program moves points by itself
+    bool steady = true;  // its programs leave points where they are, but for
+    float reach = 0.0f;  // so much, at scale 1
+    bool moving = true;  // throws its shadow anew each frame
+    int still_frames = 0, rests_after = STILL_FRAMES;
+    bool gathered = false;  // drawn by the still batch
+    bool joins = false;
+
+    std::unique_ptr<GpuMesh> bent;  // its own points, when blend shapes bend them
+    GlVertexArray copies_array;     // of a batch
+    GlBuffer copies;
+    std::uint64_t copies_mesh = 0;  // whose points the array was made for
+    const BonePalette* bones = nullptr;
+    GLuint shown_bones = 0, thrown_bones = 0;
+};
+
+[[nodiscard]] bool can_be_seen(const Visual& visual);

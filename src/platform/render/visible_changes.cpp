@@ -1,0 +1,399 @@
+#include "platform/render/visible_changes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "platform/render/redraw_area.h"
+
+namespace {
+
+// In boxes as close as they are known.
+std::vector<Box> covered_by(const Thing& thing) {
+    if (!thing.limbs.empty())
+        return thing.limbs;
+    std::vector<Box> parts = thing.visual->parts();
+    if (parts.empty())
+        return {thing.bounds};
+    for (Box& part : parts)
+        part = thing.place * part;
+    return parts;
+}
+
+// The thing in the room that it is a part of, or stands on.
+const Node* carrier_of(const Visual& visual) {
+    const Node* at = &visual;
+    const auto above = [](const Node* node) { return node ? node->parent() : nullptr; };
+    while (above(above(above(at))))
+        at = at->parent();
+    return at;
+}
+
+bool knows(const Thing& thing, const Outline& outline) {
+    const auto* node = as<const MeshNode>(thing.visual);
+    return node && node->mesh() && outline.knows(*node->mesh());
+}
+
+}  // namespace
+
+void VisibleChanges::begin(const Sight& sight) {
+    sight_ = sight;
+    places_.clear();
+    shadows_.clear();
+    for (auto& [palette, figure] : figures_) {
+        figure.shown.rest();
+        figure.thrown.rest();
+    }
+}
+
+bool VisibleChanges::shows(const Visual& visual) const {
+    return goes(visual) && !barely_moved(visual, sight_.step);
+}
+
+void VisibleChanges::left(Thing& thing, bool far) {
+    for (const Box& box : thing.seen.drawn)
+        places_.push_back({box, far});
+    thing.seen.drawn.clear();
+}
+
+void VisibleChanges::left_with_shadow(Thing& thing) {
+    left(thing, thing.far);
+    for (const Caster& caster : thing.seen.thrown.casters)
+        shadows_.push_back({caster});
+}
+
+void VisibleChanges::add_figure(const std::shared_ptr<const BonePalette>& palette) {
+    figures_[palette.get()].palette = palette;
+}
+
+const std::vector<Transform>& VisibleChanges::joints(const BonePalette& palette) {
+    const std::vector<Transform>& held = figures_[&palette].shown.joints();
+    return held.empty() ? palette.joints : held;
+}
+
+bool VisibleChanges::pose(Thing& thing, const MeshNode& node) {
+    const Figure& figure = figures_[node.bones().get()];
+    const std::vector<GpuMesh::Limb>& limbs = meshes_.get(node.mesh()).limbs;
+    for (std::size_t i = 0; i < limbs.size(); ++i) {
+        thing.seen.moved_limbs[i] = (limbs[i].moved_by & figure.shown.moved()).any();
+        thing.seen.thrown.moved_limbs[i] = (limbs[i].moved_by & figure.thrown.moved()).any();
+    }
+    return thing.seen.moved_limbs.any();
+}
+
+// Whether it fills so much of the picture that its outline is worth the work.
+bool VisibleChanges::near(const Thing& thing) const {
+    constexpr float WORTH = 0.04f;  // of the picture's height and width, where each is 2
+    constexpr std::size_t MOST_POINTS = 20'000;
+    const auto* node = as<const MeshNode>(thing.visual);
+    if (!rules_.outline || view.width == 0 || !node || !node->mesh() || thing.bent || thing.far ||
+        !thing.shown || thing.falls || thing.visual->outdoors() || !thing.steady)
+        return false;
+    const Box seen = seen_in(view.matrix, thing.bounds);
+    const Vec3 size = min(seen.max, Vec3::all(1.0f)) - max(seen.min, Vec3::all(-1.0f));
+    if (seen.empty() || size.x <= 0.0f || size.y <= 0.0f || size.x * size.y < WORTH)
+        return false;
+    std::size_t points = 0;
+    for (const Surface& s : node->mesh()->surfaces)
+        points += s.positions.size();
+    return points <= MOST_POINTS;
+}
+
+void VisibleChanges::trace(Thing& thing) {
+    const MeshRef& mesh = as<const MeshNode>(thing.visual)->mesh();
+    const GpuMesh& gpu = meshes_.get(mesh);
+    const HeldPose* pose = thing.bones && gpu.skinned ? &figures_[thing.bones].shown : nullptr;
+    thing.seen.outline->follow({.mesh = *mesh,
+                                .shares = gpu.shares,
+                                .joints = pose ? &pose->joints() : nullptr,
+                                .place = thing.place,
+                                .reach_m = thing.reach * std::abs(thing.place.basis.scale().y)},
+                               thing.seen.redrawn || !pose ? JointSet().set() : pose->moved());
+}
+
+void VisibleChanges::collect() {
+    find_figures();
+    fell_ = false;
+    for (const auto& thing : things_) {
+        collect(*thing);
+        collect_shadows(*thing);
+        Seen& seen = thing->seen;
+        seen.changed = seen.reshaped = false;
+        seen.moved_limbs.reset();
+        seen.thrown.moved_limbs.reset();
+    }
+}
+
+void VisibleChanges::collect(Thing& thing) {
+    Seen& seen = thing.seen;
+    seen.redrawn = std::exchange(seen.sways_on, false) || seen.changed;
+    const bool outdoors = thing.far || thing.visual->outdoors();
+    const bool moved = seen.redrawn || seen.moved_limbs.any();
+    if ((moved || seen.outline) && !near(thing)) {
+        seen.outline.reset();
+    } else if (moved && !seen.outline) {
+        seen.outline = std::make_unique<Outline>();
+    }
+    const bool traced = seen.outline && moved, knew = traced && knows(thing, *seen.outline);
+    if (traced) {
+        trace(thing);
+        places_.push_back({thing.bounds, false, false, thing.visual, seen.outline.get()});
+    }
+    const auto add = [&](const Box& box) {
+        places_.push_back({box, thing.far, outdoors, thing.visual});
+    };
+    const auto add_old = [&](const Box& box) {
+        if (!knew)
+            add(box);
+    };
+    const auto add_new = [&](const Box& box) {
+        if (!traced)
+            add(box);
+    };
+    if (seen.redrawn && thing.falls) {
+        fell_ |= thing.shown || !seen.drawn.empty();
+        seen.drawn.assign(thing.shown ? 1 : 0, thing.bounds);
+    } else if (seen.redrawn) {
+        std::ranges::for_each(seen.drawn, add_old);
+        seen.drawn.clear();
+        if (thing.shown)
+            seen.drawn = covered_by(thing);
+        std::ranges::for_each(seen.drawn, add_new);
+    }
+    for (std::size_t i = 0; i < seen.drawn.size() && seen.moved_limbs.any(); ++i) {
+        if (!seen.redrawn && seen.moved_limbs[i]) {
+            add_old(seen.drawn[i]);
+            add_new(seen.drawn[i] = thing.limbs[i]);
+        }
+    }
+}
+
+void VisibleChanges::collect_shadows(Thing& thing) {
+    std::vector<Caster>& casters = thing.seen.thrown.casters;
+    thing.seen.thrown.late |= thing.seen.changed || thing.seen.reshaped;
+    const bool whole = thing.seen.thrown.late && shadow_follows(thing);
+    if (!whole && (casters.empty() || thing.seen.thrown.moved_limbs.none()))
+        return;
+    const auto add = [&](const Caster& caster) { shadows_.push_back({caster, thing.visual}); };
+    if (whole) {
+        thing.seen.thrown.late = false;
+        std::ranges::for_each(casters, add);
+        throw_shadow(thing);
+        std::ranges::for_each(casters, add);
+    } else {
+        for (std::size_t i = 0; i < casters.size(); ++i) {
+            if (thing.seen.thrown.moved_limbs[i]) {
+                add(casters[i]);
+                add(casters[i] = limb_of(thing, i));
+            }
+        }
+    }
+}
+
+// Notes what throws it from now on.
+void VisibleChanges::throw_shadow(Thing& thing) {
+    Seen::Thrown& now = thing.seen.thrown;
+    now.place = thing.place;
+    now.values = thing.visual->instance();
+    now.casters.clear();
+    if (!thing.throws || !thing.shown)
+        return;
+    if (thing.limbs.empty()) {
+        Caster& caster = now.casters.emplace_back();
+        caster.box = thing.bounds;
+        const Box own = thing.visual->local_bounds();
+        for (int i = 0; i < 8 && !own.empty(); ++i)
+            caster.corners[caster.count++] = thing.place * own.corner(i);
+    }
+    for (std::size_t i = 0; i < thing.limbs.size(); ++i)
+        now.casters.push_back(limb_of(thing, i));
+}
+
+Caster VisibleChanges::limb_of(const Thing& thing, std::size_t limb) {
+    const auto& node = *as<const MeshNode>(thing.visual);
+    const GpuMesh::Corners corners =
+        GpuMesh::posed(meshes_.get(node.mesh()).limbs[limb],
+                       figures_[node.bones().get()].thrown.joints(), thing.place);
+    return {GpuMesh::box_of(corners), corners, corners.size()};
+}
+
+Box Caster::seen_from(const Mat4& lamp) const {
+    constexpr float ROUND = 0.05f;  // of its size a limb may bulge out between its corners
+    Box seen;
+    for (std::size_t i = 0; i < count; ++i) {
+        const Vec3 at = corners[i];
+        const Vec4 p = lamp * Vec4{at.x, at.y, at.z, 1.0f};
+        if (p.w < 0.01f)
+            return seen_in(lamp, box);
+        seen.add(Vec3{p.x, p.y, p.z} / p.w);
+    }
+    if (count == 0)
+        return seen_in(lamp, box);
+    return count == GpuMesh::SIDES ? seen.grown(seen.size().length() * ROUND) : seen;
+}
+
+// Whether it has changed by enough to be seen since its shadow was drawn.
+bool VisibleChanges::shadow_follows(const Thing& thing) const {
+    const Seen::Thrown& then = thing.seen.thrown;
+    const bool throws = thing.throws && thing.shown;
+    if (!throws || then.casters.empty())
+        return throws == then.casters.empty();
+    if (thing.seen.reshaped)
+        return true;
+    if (thing.bones)
+        return thing.place != then.place && thing.seen.thrown.moved_limbs.any();
+    const Transform way = thing.place * then.place.inverse();
+    for (int i = 0; i < 8; ++i) {
+        const Vec3 at = thing.bounds.corner(i);
+        if (distance(way * at, at) >= shadow_step_m * patience_)
+            return true;
+    }
+    return thing.shaped_by && std::ranges::any_of(thing.shaped_by->instance, [&](const auto& p) {
+               const Parameter *old = then.values.find(p.name),
+                               *now = thing.visual->instance().find(p.name);
+               const auto *from = old ? std::get_if<float>(old) : nullptr,
+                          *to = now ? std::get_if<float>(now) : nullptr;
+               if (from && to)
+                   return std::abs(*to - *from) > p.shadow_step * patience_;
+               return old != now;  // one was never set, or they cannot be measured
+           });
+}
+
+bool VisibleChanges::barely_moved(const Visual& visual, float pixels) const {
+    const auto known = by_visual_.find(&visual);
+    if (known == by_visual_.end() || sight_.pixel == 0.0f)
+        return false;
+    const Thing& thing = *known->second;
+    if (!thing.shown || thing.bones || thing.bounds.empty() ||
+        thing.look_revision != visual.look_revision() ||
+        thing.touch_revision != visual.touch_revision() || !visual.visible_in_tree())
+        return false;
+    const Transform way = visual.global_transform() * thing.place.inverse();
+    for (int i = 0; i < 8; ++i) {
+        const Vec3 at = thing.bounds.corner(i);
+        if (sight_.way(at, way * at) >= pixels)
+            return false;
+    }
+    return true;
+}
+
+template <typename Use>
+void VisibleChanges::each_moved_figure(const Use& use) {
+    for (const auto& thing : things_) {
+        const auto* node = thing->bones ? as<const MeshNode>(thing->visual) : nullptr;
+        if (!node || !node->mesh() || !node->bones() || !can_be_seen(*node))
+            continue;
+        Figure& figure = figures_[node->bones().get()];
+        if (figure.revision != node->bones()->revision || figure.placed)
+            use(figure, *thing, meshes_.get(node->mesh()), node->bones()->joints);
+    }
+}
+
+// What moves slowly waits. Parts that hang together must not part, and so whatever stands on the
+// same thing in the room goes or waits as one; only a tail, a crest or a beak goes ahead alone.
+void VisibleChanges::find_who_goes(const std::vector<Ref<Visual>>& waiting, const InView& in_view) {
+    constexpr std::size_t FEW = 3;
+    going_.clear();
+    all_go_ = sight_.due || sight_.soon <= sight_.step;
+    if (all_go_)
+        return;
+    const auto out_of_view = [&](const Visual& visual) {
+        const auto known = by_visual_.find(&visual);
+        if (known == by_visual_.end())
+            return false;
+        const Thing& thing = *known->second;
+        return (!thing.shown || !in_view(thing, thing.bounds)) &&
+               (!can_be_seen(visual) || !in_view(thing, visual.global_bounds()));
+    };
+    for (const Ref<Visual>& visual : waiting) {
+        if (visual && visual->inside_tree() && !goes(*visual) &&
+            !barely_moved(*visual, sight_.soon) && !out_of_view(*visual))
+            going_.push_back(carrier_of(*visual));
+    }
+    each_moved_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh,
+                          const std::vector<Transform>& now) {
+        if (goes(*thing.visual))
+            return;
+        if (thing.shown && !figure.placed)
+            figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                return sight_.way(then, is) >= sight_.soon;
+            });
+        if (!thing.shown || figure.placed || figure.shown.moved().count() > FEW)
+            going_.push_back(carrier_of(*thing.visual));
+    });
+}
+
+bool VisibleChanges::goes(const Visual& visual) const {
+    return all_go_ || std::ranges::find(going_, carrier_of(visual)) != going_.end();
+}
+
+void VisibleChanges::hold_poses() {
+    constexpr float BETWEEN = 3.0f;
+    patience_ = all_go_ ? 1.0f : BETWEEN;
+    const auto seen = [&](Vec3 then, Vec3 now) { return sight_.way(then, now) >= sight_.step; };
+    each_moved_figure(
+        [&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
+            if (!goes(*thing.visual))
+                return;
+            figure.went = true;
+            const bool fresh = sight_.pixel == 0.0f || !thing.shown;
+            if (fresh || figure.placed)
+                figure.shown.let_go();
+            else
+                figure.shown.compare(mesh, thing.place, thing.place, now, seen);
+            if (fresh)
+                figure.thrown.let_go();
+            else
+                figure.thrown.compare(mesh, thing.seen.thrown.place, thing.place, now,
+                                      [&](Vec3 then, Vec3 is) {
+                                          return distance(then, is) >= shadow_step_m * patience_;
+                                      });
+        });
+    // When much of it moves, the rest comes along that would soon have to: one picture for a
+    // breath.
+    constexpr std::size_t MUCH = 4;
+    constexpr float SOON = 0.5f, SHADOW_SOON = 0.3f;
+    each_moved_figure(
+        [&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
+            if (!goes(*thing.visual))
+                return;
+            if (!rules_.joints && figure.shown.moved().any())
+                figure.shown.let_go();
+            if (figure.thrown.moved().any() &&
+                (!rules_.joints || thing.seen.thrown.place != thing.place))
+                figure.thrown.let_go();
+            if (figure.shown.moved().count() > MUCH)
+                figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                    return sight_.way(then, is) >= sight_.step * SOON;
+                });
+            if (figure.thrown.moved().count() > MUCH)
+                figure.thrown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                    return distance(then, is) >= shadow_step_m * SHADOW_SOON;
+                });
+        });
+    for (auto& [palette, figure] : figures_)
+        figure.follow();
+}
+
+void VisibleChanges::Figure::follow() {
+    const auto now = palette.lock();
+    if (!now)
+        return;
+    shown.follow(now->joints);
+    thrown.follow(now->joints);
+    if (std::exchange(went, false))
+        revision = now->revision;
+    placed = false;
+}
+
+void VisibleChanges::find_figures() {
+    std::erase_if(figures_, [](const auto& item) { return item.second.palette.expired(); });
+    for (auto& [palette, figure] : figures_)
+        if (!figure.shown.buffer())
+            figure.follow();
+    for (const auto& thing : things_) {
+        const Figure* figure = thing->bones ? &figures_[thing->bones] : nullptr;
+        thing->shown_bones = figure ? figure->shown.buffer() : 0;
+        thing->thrown_bones = figure ? figure->thrown.buffer() : 0;
+    }
+}
