@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cassert>
-#include <optional>
 
 #include "core/arrival.h"
 #include "core/boot_mark.h"
@@ -37,6 +36,7 @@ constexpr double AFTER_HOUR_S = 15.0;
 
 void Gameplay::ready() {
     world = parent();
+    modules = this;
     session = world->find<GameSession>("GameSession");
     assert(session && "a room with a profile");
     planter = world->find<PeanutPlanter>("PeanutPlanter");
@@ -189,36 +189,6 @@ Sequence Gameplay::mark_first_frames() {
     co_await seconds(0.0);
     co_await frames(3);
     boot_mark("first_frames");
-}
-
-Json Gameplay::preference(std::string_view key, const Json& fallback) const {
-    if (const auto tried = tried_.find(key); tried != tried_.end())
-        return tried->second;
-    const Json* value = session ? session->view("metadata")["preferences"].find(key) : nullptr;
-    return value ? *value : fallback;
-}
-
-bool Gameplay::set_preference(std::string_view key, const Json& value) {
-    const std::optional<Json> checked = Preferences::checked(key, value);
-    if (const auto tried = tried_.find(key); tried != tried_.end())
-        tried_.erase(tried);
-    if (!checked || !session)
-        return false;
-    Json metadata = session->section("metadata");
-    if (metadata["preferences"][key] == *checked)
-        return true;
-    metadata.edit("preferences").set(key, *checked);
-    return session->commit_sections({{"metadata", metadata}});
-}
-
-void Gameplay::try_preference(std::string_view key, const Json& value) {
-    if (const std::optional<Json> checked = Preferences::checked(key, value))
-        tried_.insert_or_assign(std::string(key), *checked);
-}
-
-void Gameplay::save_tried() {
-    for (const auto& [key, value] : std::exchange(tried_, {}))
-        set_preference(key, value);
 }
 
 bool Gameplay::share_file(const std::string& path, std::string_view title) {

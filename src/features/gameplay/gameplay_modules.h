@@ -9,7 +9,7 @@ struct GameplayModule {
 };
 
 // Below Gameplay, whose field it fills first; then it is bound.
-template <typename T, T* Gameplay::*field = nullptr>
+template <typename T, T* Household::*field = nullptr>
 void join_gameplay(Gameplay& gameplay, const char* name) {
     auto made = std::make_unique<T>();
     made->set_name(name);
