@@ -98,6 +98,35 @@ SoundOptions sound_options(const Arguments& switches) {
     return options;
 }
 
+// The window, or without one what stands in for it.
+bool open_screen(Window& window, Device& stand_in) {
+    const Arguments& switches = arguments();
+    if (switches.headless) {
+        Screen screen;
+        screen.window = first_window_size(switches);
+        screen.visible = false;
+        stand_in.set_screen(screen);
+        use_device(&stand_in);
+    } else {
+        window.pretend_scale(static_cast<float>(switches.scale), switches.text_scale);
+        const std::string problem = window.open(project_setting("app/name").to_text(),
+                                                first_window_size(switches), switches.offscreen);
+        if (!problem.empty()) {
+            log_error(problem);
+            return false;
+        }
+        (void)DriverCache::fill();
+        use_device(&window);
+        use_screen_buffer(window.buffer());
+        ProgramCache::open(user_path("cache/programs"), project_setting("app/version").to_text());
+    }
+    if (switches.content)
+        device().set_content_size(size_of(*switches.content));
+    CameraRig::preview_screen();
+    device().set_frame_cap(static_cast<int>(project_setting("display/fps").to_int(60)));
+    return true;
+}
+
 // After the system took the GPU's memory away.
 void begin_pictures_anew(SceneTree& tree) {
     SpaceWorld::main(tree).forget_drawn();
@@ -131,6 +160,174 @@ private:
     std::string folder_;
     int every_;
 };
+
+// The app from its first frame to its last.
+class Running {
+public:
+    Running(Window& window, TouchScript& script, OneRun* run, int fixed_fps)
+        : window_(window), script_(script), run_(run), fixed_fps_(fixed_fps) {
+        tree_.root().make<CanvasStage>("CanvasStage");
+        if (!switches_.headless)
+            renderer_.emplace();
+        window_.hear_pauses([this](Notice notice) { tell(notice); });
+    }
+    ~Running() { window_.hear_pauses({}); }
+    Running(const Running&) = delete;
+    Running& operator=(const Running&) = delete;
+
+    int play(const std::string& scene) {
+        tree_.change_scene([&scene] { return make_scene(scene); });
+        while (!tree_.quitting())
+            frame();
+        print_tally();
+        return tree_.exit_code();
+    }
+
+private:
+    void tell(Notice notice);
+    void frame();
+    void hear();  // what the player and the system want
+    void draw(bool looked_at);
+    void tidy_memory(bool drawn);
+    void print_tally() const;
+
+    const Arguments& switches_ = arguments();
+    Window& window_;
+    TouchScript& script_;
+    OneRun* run_;
+    int fixed_fps_;
+    const bool counts_pictures_ = switches_.has("--count-pictures") ||
+                                  switches_.has("--count-only") ||
+                                  switches_.has_beginning("--compare-pictures");
+    SoundSystem sound_{sound_options(switches_)};
+    SceneTree tree_;
+    std::optional<FrameRenderer> renderer_;
+
+    bool hushed_ = false;
+    double tidy_at_s_ = 0.0;
+    const FrameSaver saver_{switches_.frames_to, switches_.every};
+    FramePace pace_;
+    LongFrames long_frames_;
+    std::vector<InputEvent> input_;
+    std::vector<Notice> notices_;
+};
+
+void Running::tell(Notice notice) {
+    if (notice == Notice::paused)
+        sound_.sleep();
+    if (notice == Notice::resumed && !native().hushed())
+        sound_.wake();
+    tree_.notify(notice);
+}
+
+void Running::hear() {
+    input_.clear();
+    notices_.clear();
+    if (!switches_.headless)
+        window_.poll(input_, notices_);
+    script_.play(tree_.time(), device().screen().viewport(), input_, notices_);
+
+    if (run_ && run_->called())
+        window_.come_forward();
+
+    tree_.resize(device().screen().viewport(), device().screen().window);
+    for (const Notice notice : notices_) {
+        tell(notice);
+        if (notice == Notice::resumed)
+            pace_.skip();
+    }
+    if (const bool now = native().hushed(); std::exchange(hushed_, now) != now)
+        now ? sound_.sleep() : sound_.wake();
+    for (InputEvent& event : input_) {
+        tree_.dispatch(event);
+        // Nothing in the app is left to go back to. A held key is still the first press.
+        if (event.key == Key::back && event.is_cancel() && !event.repeated && !event.handled)
+            window_.put_away();
+    }
+}
+
+void Running::frame() {
+    hear();
+    const bool looked_at = window_.seen();
+    if (!looked_at && fixed_fps_ == 0)
+        window_.wait_unseen(UNSEEN_STEP_S);
+    const int cap = device().frame_cap() > 0 ? device().frame_cap() : FREE_FPS;
+    const double dt = fixed_fps_ > 0 ? 1.0 / fixed_fps_ : pace_.next(cap);
+    Clock::advance(dt);
+    long_frames_.begin();
+    tree_.frame(dt);
+    long_frames_.logic_done();
+    sound_.update(dt);
+    if (renderer_)
+        draw(looked_at);
+
+    // Everyone has had this frame to save what matters.
+    const bool closed = std::ranges::find(notices_, Notice::close_request) != notices_.end();
+    const bool over = switches_.quit_after_s > 0.0 && tree_.time() >= switches_.quit_after_s;
+    if ((closed || over) && !tree_.quitting())
+        tree_.quit();
+}
+
+void Running::draw(bool looked_at) {
+    if (window_.memory_short()) {
+        renderer_->free_memory();
+        native().give_back_memory();
+    }
+    if (window_.picture_lost()) {
+        begin_pictures_anew(tree_);
+        renderer_.reset();
+        renderer_.emplace();
+    }
+    // Nobody sees a frame of a scripted run that is not saved; a few keep it honest.
+    const bool saved = saver_.due(tree_.frame_number());
+    const bool seen = !switches_.offscreen || fixed_fps_ == 0 || counts_pictures_ || saved ||
+                      tree_.frame_number() % UNSEEN_FRAMES == 0;
+    if (!seen || !looked_at)
+        return;
+    // What the window shows already costs nothing; a picture that is saved is drawn.
+    const bool drawn =
+        renderer_->draw(tree_, device().screen().window, window_.uncovered() || saved);
+    if (saved && !saver_.save(tree_.frame_number(), device().screen().window)) {
+        log_error("A picture of the run could not be saved");
+        tree_.quit(1);
+    }
+    if (drawn)
+        window_.present();
+    tidy_memory(drawn);
+    if (counts_pictures_)
+        long_frames_.drawn(tree_.frame_number());
+    if (tree_.frame_number() == 1) {
+        pace_.skip();  // setting up is no part of the show
+        if (fixed_fps_ == 0)
+            renderer_->rehearse(QualityProfile::first_quality(), device().screen().window);
+    }
+}
+
+// What the opening, a page or a photo took for a while; best in a frame without a picture, but a
+// slow machine may have none.
+void Running::tidy_memory(bool drawn) {
+    const double late_s = tree_.time() - tidy_at_s_;
+    if (tree_.since_input() > CALM_S && late_s > (drawn ? OVERDUE_S : 0.0)) {
+        tidy_at_s_ = tree_.time() + TIDIED_EVERY_S;
+        renderer_->free_memory();
+        native().give_back_memory();
+    }
+    if (SpaceWorld::main(tree_).covered)
+        tidy_at_s_ = tree_.time() + AFTER_OPENING_S;
+}
+
+void Running::print_tally() const {
+    if (!renderer_)
+        return;
+    if (counts_pictures_) {
+        const FrameRenderer::Tally& tally = renderer_->tally();
+        print_line(format("MOSSGLADE_PICTURES frames %llu shown %llu drawn %.1f cpu_s %.2f",
+                          static_cast<unsigned long long>(tally.frames),
+                          static_cast<unsigned long long>(tally.shown), tally.pictures,
+                          static_cast<double>(std::clock()) / CLOCKS_PER_SEC));
+    }
+    renderer_->print_logs();
+}
 
 }  // namespace
 
@@ -191,155 +388,9 @@ int run_app(const std::vector<std::string>& words) {
     }
     Window window;
     Device stand_in;
-    if (switches.headless) {
-        Screen screen;
-        screen.window = first_window_size(switches);
-        screen.visible = false;
-        stand_in.set_screen(screen);
-        use_device(&stand_in);
-    } else {
-        window.pretend_scale(static_cast<float>(switches.scale), switches.text_scale);
-        const std::string problem = window.open(project_setting("app/name").to_text(),
-                                                first_window_size(switches), switches.offscreen);
-        if (!problem.empty()) {
-            log_error(problem);
-            return 1;
-        }
-        (void)DriverCache::fill();
-        use_device(&window);
-        use_screen_buffer(window.buffer());
-        ProgramCache::open(user_path("cache/programs"), project_setting("app/version").to_text());
-    }
-    if (switches.content)
-        device().set_content_size(size_of(*switches.content));
-    CameraRig::preview_screen();
-    device().set_frame_cap(static_cast<int>(project_setting("display/fps").to_int(60)));
-
-    int exit_code = 0;
-    {
-        SoundSystem sound(sound_options(switches));
-        SceneTree tree;
-        tree.root().make<CanvasStage>("CanvasStage");
-        tree.change_scene([&scene] { return make_scene(scene); });
-        std::optional<FrameRenderer> renderer;
-        if (!switches.headless)
-            renderer.emplace();
-        const auto tell = [&](Notice notice) {
-            if (notice == Notice::paused)
-                sound.sleep();
-            if (notice == Notice::resumed && !native().hushed())
-                sound.wake();
-            tree.notify(notice);
-        };
-        window.hear_pauses(tell);
-        const bool counts_pictures = switches.has("--count-pictures") ||
-                                     switches.has("--count-only") ||
-                                     switches.has_beginning("--compare-pictures");
-        bool hushed = false;
-        double tidy_at_s = 0.0;
-        const FrameSaver saver(switches.frames_to, switches.every);
-        FramePace pace;
-        LongFrames long_frames;
-        std::vector<InputEvent> input;
-        std::vector<Notice> notices;
-        while (!tree.quitting()) {
-            input.clear();
-            notices.clear();
-            if (!switches.headless)
-                window.poll(input, notices);
-            script.play(tree.time(), device().screen().viewport(), input, notices);
-
-            if (run && run->called())
-                window.come_forward();
-
-            tree.resize(device().screen().viewport(), device().screen().window);
-            for (const Notice notice : notices) {
-                tell(notice);
-                if (notice == Notice::resumed)
-                    pace.skip();
-            }
-            if (const bool now = native().hushed(); std::exchange(hushed, now) != now)
-                now ? sound.sleep() : sound.wake();
-            for (InputEvent& event : input) {
-                tree.dispatch(event);
-                // Nothing in the app is left to go back to. A held key is still the first press.
-                if (event.key == Key::back && event.is_cancel() && !event.repeated &&
-                    !event.handled)
-                    window.put_away();
-            }
-
-            const bool looked_at = window.seen();
-            if (!looked_at && fixed_fps == 0)
-                window.wait_unseen(UNSEEN_STEP_S);
-            const int cap = device().frame_cap() > 0 ? device().frame_cap() : FREE_FPS;
-            const double dt = fixed_fps > 0 ? 1.0 / fixed_fps : pace.next(cap);
-            Clock::advance(dt);
-            long_frames.begin();
-            tree.frame(dt);
-            long_frames.logic_done();
-            sound.update(dt);
-            // Nobody sees a frame of a scripted run that is not saved; a few keep it honest.
-            const bool seen = !switches.offscreen || fixed_fps == 0 || counts_pictures ||
-                              saver.due(tree.frame_number()) ||
-                              tree.frame_number() % UNSEEN_FRAMES == 0;
-            if (renderer && window.memory_short()) {
-                renderer->free_memory();
-                native().give_back_memory();
-            }
-            if (!switches.headless && window.picture_lost()) {
-                begin_pictures_anew(tree);
-                renderer.reset();
-                renderer.emplace();
-            }
-            if (!switches.headless && seen && looked_at) {
-                // What the window shows already costs nothing; a picture that is saved is drawn.
-                const bool must = window.uncovered() || saver.due(tree.frame_number());
-                const bool drawn = renderer->draw(tree, device().screen().window, must);
-                if (saver.due(tree.frame_number()) &&
-                    !saver.save(tree.frame_number(), device().screen().window)) {
-                    log_error("A picture of the run could not be saved");
-                    tree.quit(1);
-                }
-                if (drawn)
-                    window.present();
-                // What the opening, a page or a photo took for a while; best in a frame without a
-                // picture, but a slow machine may have none.
-                const double late_s = tree.time() - tidy_at_s;
-                if (tree.since_input() > CALM_S && late_s > (drawn ? OVERDUE_S : 0.0)) {
-                    tidy_at_s = tree.time() + TIDIED_EVERY_S;
-                    renderer->free_memory();
-                    native().give_back_memory();
-                }
-                if (SpaceWorld::main(tree).covered)
-                    tidy_at_s = tree.time() + AFTER_OPENING_S;
-                if (counts_pictures)
-                    long_frames.drawn(tree.frame_number());
-                if (tree.frame_number() == 1) {
-                    pace.skip();  // setting up is no part of the show
-                    if (fixed_fps == 0)
-                        renderer->rehearse(QualityProfile::first_quality(),
-                                           device().screen().window);
-                }
-            }
-
-            // Everyone has had this frame to save what matters.
-            const bool closed = std::ranges::find(notices, Notice::close_request) != notices.end();
-            const bool over = switches.quit_after_s > 0.0 && tree.time() >= switches.quit_after_s;
-            if ((closed || over) && !tree.quitting())
-                tree.quit();
-        }
-        exit_code = tree.exit_code();
-        window.hear_pauses({});
-        if (counts_pictures && renderer) {
-            const FrameRenderer::Tally& tally = renderer->tally();
-            print_line(format("MOSSGLADE_PICTURES frames %llu shown %llu drawn %.1f cpu_s %.2f",
-                              static_cast<unsigned long long>(tally.frames),
-                              static_cast<unsigned long long>(tally.shown), tally.pictures,
-                              static_cast<double>(std::clock()) / CLOCKS_PER_SEC));
-        }
-        if (renderer)
-            renderer->print_logs();
-    }
+    if (!open_screen(window, stand_in))
+        return 1;
+    const int exit_code = Running(window, script, run ? &*run : nullptr, fixed_fps).play(scene);
     use_device(nullptr);
     models().stop();
     return exit_code;
