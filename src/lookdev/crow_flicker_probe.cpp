@@ -11,7 +11,7 @@
 #include "features/crow_anim/crow_switch_blend.h"
 #include "features/crow_anim/crow_wing_modifier.h"
 #include "features/crow_wear/crow_wardrobe.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -40,7 +40,7 @@ const char* said(bool value) {
 
 }  // namespace
 
-void CrowFlickerProbe::bind(Gameplay& gameplay) {
+void CrowFlickerProbe::bind(Household& gameplay) {
     game_ = &gameplay;
     DevTools::register_page(
         this, "乌鸦闪", [this](Column& page) { build(page); }, 180);

@@ -9,7 +9,7 @@
 #include "platform/tree/node.h"
 
 class Column;
-class Gameplay;
+struct Household;
 
 // The developers' page "乌鸦闪": finds out who makes the crow flicker. It counts what jumps to and
 // fro from frame to frame, and stops one layer of its movement at a time.
@@ -18,7 +18,7 @@ public:
     static constexpr std::size_t WINDOW = 30;  // frames
     static constexpr int FLICKERS = 6;         // jumps in them
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     // How often something was away for one frame and back in the next.
     static int jumps(const std::deque<Vec3>& places, float back_m, float away_m);
@@ -38,7 +38,7 @@ private:
     void build(Column& page);
     void freeze_wardrobe(bool on);
 
-    Gameplay* game_ = nullptr;
+    Household* game_ = nullptr;
     std::vector<std::deque<Vec3>> bones_;
     std::deque<Vec3> places_;
     std::deque<float> yaws_;

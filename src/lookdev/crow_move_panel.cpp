@@ -11,7 +11,7 @@
 #include "features/crow/crow_talk.h"
 #include "features/crow/crow_touch.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/play_toy.h"
 #include "features/play/play_toys.h"
 #include "features/play/toy_watcher.h"
@@ -84,14 +84,14 @@ std::string_view CrowMovePanel::group_of(std::string_view clip) {
     return OTHERS;
 }
 
-void CrowMovePanel::bind(Gameplay& gameplay) {
+void CrowMovePanel::bind(Household& gameplay) {
     game_ = &gameplay;
     DevTools::register_page(
         this, "动作", [this](Column& page) { build(page); }, 50);
 }
 
 PlayToys* CrowMovePanel::toys() const {
-    return game_->first_below<PlayToys>();
+    return game_->modules->first_below<PlayToys>();
 }
 
 StudyActivity* CrowMovePanel::work() const {
@@ -229,7 +229,7 @@ void CrowMovePanel::build_life(Column& page) {
 }
 
 CrowMovePanel::Outcome CrowMovePanel::sleep_in_nest(float belly_up) {
-    auto* nest = game_->first_below<NestKeeper>();
+    auto* nest = game_->modules->first_below<NestKeeper>();
     if (!nest || !nest->occupied())
         return {false, "先按「去靠垫坐」，坐好再睡"};
     const float before = std::exchange(nest->belly_up_chance, belly_up);
@@ -261,7 +261,7 @@ void CrowMovePanel::build_modes(Column& page) {
         return {true, "去下一站"};
     });
     offer(modes, "结束模式", [this] {
-        game_->end_companion();
+        game_->companion_session->finish();
         refill();
         return Outcome{true, "结束模式"};
     });
@@ -271,8 +271,8 @@ void CrowMovePanel::build_modes(Column& page) {
 
 CrowMovePanel::Outcome CrowMovePanel::begin_mode(std::string_view mode) {
     if (game_->in_focus())
-        game_->end_companion();
-    const bool begun = game_->request_companion(mode);
+        game_->companion_session->finish();
+    const bool begun = game_->companion_session->request(mode);
     after(1.0, [this] { refill(); });
     return {begun, mode == "study" ? "学习模式" : "放松模式"};
 }

@@ -11,7 +11,7 @@
 class Button;
 class Column;
 class Control;
-class Gameplay;
+struct Household;
 class Label;
 class PlayToys;
 class StudyActivity;
@@ -28,7 +28,7 @@ public:
     // The first group that one of its beginnings claims it for; else "其他".
     static std::string_view group_of(std::string_view clip);
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     bool play(const std::string& clip);
     [[nodiscard]] const std::string& status() const { return told_; }
 
@@ -55,7 +55,7 @@ private:
     [[nodiscard]] PlayToys* toys() const;
     [[nodiscard]] StudyActivity* work() const;  // null: no mode runs
 
-    Gameplay* game_ = nullptr;
+    Household* game_ = nullptr;
     std::string told_;
     Ref<Label> line_;
     Ref<Control> toy_row_, station_row_;

@@ -1,6 +1,6 @@
 #include "lookdev/dev_pages.h"
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "lookdev/crow_flicker_probe.h"
 #include "lookdev/crow_move_panel.h"
 #include "lookdev/kept_ways.h"
@@ -11,11 +11,11 @@
 #include "lookdev/shoot_dev.h"
 #include "ui/dev_tools.h"
 
-void add_dev_pages(Gameplay& gameplay, const char* name) {
+void add_dev_pages(Household& gameplay, const char* name) {
     if (!DevTools::available())
         return;
     keep_ways(gameplay);
-    auto& pages = gameplay.make<Node>(name);
+    auto& pages = gameplay.modules->make<Node>(name);
     pages.make<CrowMovePanel>("CrowMovePanel").bind(gameplay);
     pages.make<CrowFlickerProbe>("CrowFlickerProbe").bind(gameplay);
     pages.make<ShootDev>("ShootDev").bind(gameplay);

@@ -4,7 +4,7 @@
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_interaction/crow_haul.h"
 #include "features/crow_interaction/haul_plan.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/play_toys.h"
 #include "features/play/toy_watcher.h"
 #include "room/placement.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-bool nest_can_go(const Gameplay& game, const CrowHaul::Place& place) {
+bool nest_can_go(const Household& game, const CrowHaul::Place& place) {
     const PlacementSurface* desk = game.placement->surface(HaulPlan::SURFACE);
     const Vec2 uv = desk->frame(*game.world).uv_of({place.at.x, 0.0f, place.at.y});
     HaulPlan plan(*game.world, *game.behavior, *game.placement, std::string(place.id), uv);
@@ -23,7 +23,7 @@ bool nest_can_go(const Gameplay& game, const CrowHaul::Place& place) {
 
 }  // namespace
 
-void keep_ways(Gameplay& game) {
+void keep_ways(Household& game) {
     auto* map = game.placement ? game.placement->find<PlacementMap>(PlacementMap::NODE) : nullptr;
     if (!map || !game.behavior)
         return;
@@ -41,7 +41,7 @@ void keep_ways(Gameplay& game) {
                  }});
         }
     }
-    auto* toys = game.find<PlayToys>(PlayToys::NODE);
+    auto* toys = game.modules->find<PlayToys>(PlayToys::NODE);
     for (const Ref<PlayToy>& toy : toys->toys())
         map->ways.push_back(
             {"crow", toy->toy_id, [toys, toy] { return toys->watcher->can_use(*toy); }});

@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "platform/base/log.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"

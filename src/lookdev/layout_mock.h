@@ -6,14 +6,14 @@
 
 #include "platform/space/visual.h"
 
-class Gameplay;
+struct Household;
 
 // A planned arrangement, built over the room that stands: known things go to their planned places,
 // and where there is no model yet a plain shape takes its place. Nothing of it is saved, and only a
 // new start gives the room back.
 class LayoutMock {
 public:
-    explicit LayoutMock(Gameplay& gameplay) : game_(gameplay) {}
+    explicit LayoutMock(Household& gameplay) : game_(gameplay) {}
 
     void build();
     // One line for each thing that reaches into a wall.
@@ -59,7 +59,7 @@ private:
     void plant(Vec3 foot, const Pot& pot);
     void light_string(Vec3 from, Vec3 to, int parts);
 
-    Gameplay& game_;
+    Household& game_;
     Ref<SpaceNode> root_;
     std::map<std::uint32_t, MaterialRef> plain_;      // by colour
     std::map<std::uint64_t, MaterialRef> repainted_;  // by the model's own

@@ -34,7 +34,7 @@ void LayoutPreviewDev::save_setting(const char* key, bool value) {
         log_warning("The layout preview's switch is not kept: " + saved.error);
 }
 
-void LayoutPreviewDev::bind(Gameplay& gameplay) {
+void LayoutPreviewDev::bind(Household& gameplay) {
     game_ = &gameplay;
     mock_button_ = DevTools::register_button(
         this, "布局预览", [this] { toggle_mock(); }, 400);

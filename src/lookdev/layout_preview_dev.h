@@ -6,14 +6,14 @@
 
 class Button;
 class CanvasLayer;
-class Gameplay;
+struct Household;
 class Label;
 
 // Two quick buttons for those who arrange the room: one builds the planned arrangement over it, the
 // other tells where the camera is. Both are remembered.
 class LayoutPreviewDev final : public Node {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     void toggle_mock();
     void toggle_readout();
@@ -29,7 +29,7 @@ private:
     [[nodiscard]] std::string mock_title() const;
     void show_readout(bool on);
 
-    Gameplay* game_ = nullptr;
+    Household* game_ = nullptr;
     bool applied_ = false;
     Ref<Button> mock_button_, readout_button_;
     CanvasLayer* layer_ = nullptr;

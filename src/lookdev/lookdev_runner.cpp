@@ -8,7 +8,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "lookdev/lookdev_styles.h"
 #include "lookdev/qa_capture.h"
@@ -88,7 +88,7 @@ bool LookdevRunner::read_request() {
 }
 
 Sequence LookdevRunner::run() {
-    const auto* gameplay = parent()->find<Gameplay>("Gameplay");
+    const auto* gameplay = parent()->find<Household>("Gameplay");
     const auto* rig = parent()->find<CameraRig>("CameraRig");
     co_await until([=] { return gameplay->initialized && rig->initialized; });
     co_await frames(2);
@@ -157,7 +157,7 @@ void LookdevRunner::paint(const LookStyle& style) {
 Sequence LookdevRunner::show(std::string view) {
     auto& inspection = *parent()->find<Inspection>("Inspection");
     auto& rig = *parent()->find<CameraRig>("CameraRig");
-    parent()->find<Gameplay>("Gameplay")->director->close();  // it would cover the room
+    parent()->find<Household>("Gameplay")->director->close();  // it would cover the room
     co_await frames(1);
     const bool whole_room = view.starts_with("room");
     if (!whole_room && !inspection.find_target(view)) {
@@ -176,7 +176,7 @@ Sequence LookdevRunner::show(std::string view) {
 // Each picture finds it in the same place, at the same moment of the same clip.
 void LookdevRunner::pose_crow() {
     constexpr float YAW = radians(-43.0f);  // it shows itself from three quarters
-    CrowBehavior& crow = *parent()->find<Gameplay>("Gameplay")->behavior;
+    CrowBehavior& crow = *parent()->find<Household>("Gameplay")->behavior;
     crow.brain->enabled = false;
     crow.stop_for_user();
     crow.locomotion->restore_pose(crow.spots->get_spot("desk.home")->global_position(), YAW);
@@ -196,7 +196,7 @@ void LookdevRunner::fail(const std::string& why) {
 }
 
 void LookdevRunner::finish() {
-    const LocalTime now = parent()->find<Gameplay>("Gameplay")->session->clock.local_datetime();
+    const LocalTime now = parent()->find<Household>("Gameplay")->session->clock.local_datetime();
     const Json done =
         Json::object({{"styles", list_of(styles_)},
                       {"views", list_of(views_)},

@@ -4,7 +4,7 @@
 
 #include "features/at_window/glass_fog.h"
 #include "features/edit_mode/room_things.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/play_toys.h"
 #include "lookdev/model_styles.h"
 #include "platform/canvas/label.h"
@@ -27,7 +27,7 @@ Label& note(Control& under, std::string_view text) {
 
 }  // namespace
 
-void ModelPanel::bind(Gameplay& gameplay, ModelStyles& styles) {
+void ModelPanel::bind(Household& gameplay, ModelStyles& styles) {
     gameplay_ = &gameplay;
     styles_ = &styles;
     DevTools::register_page(
@@ -116,7 +116,7 @@ void ModelPanel::build_toys(Column& page) {
             return name + (no_place_ == id ? "（没空位）" : "");
         };
     }
-    auto* fog = gameplay_->first_below<GlassFog>();
+    auto* fog = gameplay_->modules->first_below<GlassFog>();
     if (!fog || !fog->allowed())
         return;
     offer(page, "窗上起雾（可擦）", [fog] {
@@ -140,7 +140,7 @@ bool ModelPanel::toggle_toy(const std::string& id) {
     RoomThings& things = *gameplay_->things;
     if (is_out(id))
         return things.store_item(id).ok;
-    if (auto* toys = gameplay_->first_below<PlayToys>())
+    if (auto* toys = gameplay_->modules->first_below<PlayToys>())
         toys->bring(id);
     DevTools::close_panel();  // it has the room's touches
     Placement& placement = *gameplay_->placement;

@@ -9,7 +9,7 @@
 #include "platform/canvas/containers.h"
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 class Label;
 class ModelStyles;
 
@@ -19,7 +19,7 @@ class ModelPanel final : public Node {
 public:
     static constexpr const char* TITLE = "模型";
 
-    void bind(Gameplay& gameplay, ModelStyles& styles);
+    void bind(Household& gameplay, ModelStyles& styles);
 
     void refresh();
     // Out of the drawer to the nearest free place, or into it. False: there was no place.
@@ -37,7 +37,7 @@ private:
     [[nodiscard]] bool is_out(const std::string& id) const;
     Button& offer(Control& row, std::string_view text, std::function<bool()> chosen);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     ModelStyles* styles_ = nullptr;
     std::vector<Choice> choices_;
     std::vector<std::pair<Ref<Label>, std::function<bool()>>> missing_;  // and when it shows

@@ -4,8 +4,8 @@
 
 #include "core/window_state.h"
 #include "features/clocks/clock_hands.h"
-#include "features/gameplay/gameplay.h"
 #include "features/garden/peanut_planter.h"
+#include "features/household/household.h"
 #include "features/shop/shop_service.h"
 #include "features/window/curtain_styles.h"
 #include "features/window/curtain_wind.h"
@@ -59,7 +59,7 @@ float glow_of(const Node& lamp) {
 
 }  // namespace
 
-void ModelStyles::bind(Gameplay& gameplay) {
+void ModelStyles::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     read_rows();
     load();
@@ -317,7 +317,7 @@ void ModelStyles::change_shape(SpaceNode& thing, const Option& wanted) {
     if (auto* planter = as<PeanutPlanter>(&thing))
         planter->find_stages();
     if (next->find_below("HourHand"))
-        gameplay_->first_below<ClockHands>()->find_clocks();
+        gameplay_->modules->first_below<ClockHands>()->find_clocks();
 }
 
 std::string ModelStyles::bars_of_the_frame() const {

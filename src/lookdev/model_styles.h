@@ -10,7 +10,7 @@
 #include "platform/space/space_node.h"
 #include "platform/tree/signal.h"
 
-class Gameplay;
+struct Household;
 class MeshNode;
 
 // Other shapes and colours of the room's models, tried on while the game runs. What was chosen is
@@ -37,7 +37,7 @@ public:
         std::vector<Row> rows;
     };
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     [[nodiscard]] const std::vector<Group>& groups() const { return groups_; }
     [[nodiscard]] const std::string& choice(const std::string& row) const;
@@ -73,7 +73,7 @@ private:
     [[nodiscard]] std::string bars_of_the_frame() const;
     void change_frame(const std::string& frame);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     std::vector<Group> groups_;
     std::map<std::string, std::string> choice_;  // of every row
     std::map<std::string, MaterialRef> made_;

@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "features/dialogue/dialogue_director.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "lookdev/qa_checks.h"
 #include "platform/base/log.h"
 #include "platform/base/text.h"
@@ -80,7 +80,7 @@ Sequence QaCapture::prepare() {
         const auto* display = parent()->find<DisplayContext>("DisplayContext");
         return display && display->startup_complete && rig() && rig()->initialized;
     });
-    const auto* gameplay = parent()->find<Gameplay>("Gameplay");
+    const auto* gameplay = parent()->find<Household>("Gameplay");
     co_await until([gameplay] { return gameplay->initialized; });
     ready_ = true;
     if (arguments().has("--qa-checks")) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "lookdev/qa_compare.h"
@@ -79,7 +79,7 @@ Sequence QaChecks::run() {
 
 // A stranger's room has no buttons yet.
 void QaChecks::meet_the_crow() {
-    GameSession& session = *room_.find<Gameplay>("Gameplay")->session;
+    GameSession& session = *room_.find<Household>("Gameplay")->session;
     const Json now = Json::object({{"at", session.clock.now_unix()}});
     Json events = session.section("events"), dialogue = session.section("dialogue");
     for (const char* known : {"box_opened", "met", "onboarding_done"})
@@ -281,7 +281,7 @@ Sequence QaChecks::look_out() {
     tell_(std::ranges::count(inspection_.navigation(), "window") == 0 &&
               !room_.find("WindowUnit/InspectionArea"),
           "window_is_excluded_from_picking_and_object_sequence");
-    const ButtonsById& buttons = room_.find<Gameplay>("Gameplay")->ui->buttons;
+    const ButtonsById& buttons = room_.find<Household>("Gameplay")->ui->buttons;
     co_await tap(buttons.at("menu").get());
     co_await seconds(CUT_S);
     Control* icon = buttons.at("window").get();
@@ -335,7 +335,7 @@ Sequence QaChecks::look_out() {
 
 Sequence QaChecks::touch_things() {
     set_view({});
-    const Gameplay& game = *room_.find<Gameplay>("Gameplay");
+    const Household& game = *room_.find<Household>("Gameplay");
     const Inspection::Entry& bird = *inspection_.find_target("crow");
     const int pops = bird.feedback->activation_count();
     tell_(inspection_.target_at(project(bird.node->to_global(bird.target.focus_point))) == "crow",

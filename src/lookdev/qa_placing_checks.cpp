@@ -1,7 +1,7 @@
 // Where things may stand, how the player moves them, and that a layout comes back.
 #include <algorithm>
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "lookdev/qa_checks.h"
 #include "lookdev/qa_compare.h"
 #include "platform/base/log.h"

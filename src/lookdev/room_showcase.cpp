@@ -4,7 +4,7 @@
 
 #include "core/game_session.h"
 #include "features/edit_mode/room_things.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/shop/shop_service.h"
 #include "platform/base/numbers.h"
 #include "platform/device/arguments.h"
@@ -50,11 +50,11 @@ bool RoomShowcase::enabled() {
     return debug_build() && !arguments().has("--no-showcase") && ShopService::unlock_all();
 }
 
-void RoomShowcase::bind(Gameplay& gameplay) {
+void RoomShowcase::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     if (!enabled())
         return;
-    if (auto* rules = gameplay.first_below<RulesDev>())
+    if (auto* rules = gameplay.modules->first_below<RulesDev>())
         rules->showroom_moved = [this] { return out_of_place(); };
     start(begin());
 }

@@ -2,7 +2,7 @@
 
 #include "features/shop/rules_dev.h"
 
-class Gameplay;
+struct Household;
 
 // Where a developer owns everything, the room stands as a show room: each thing in a place of its
 // own, whatever the first furnishing made of it, and the candles lit.
@@ -10,7 +10,7 @@ class RoomShowcase final : public Node {
 public:
     static bool enabled();
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     void apply();
     // Whatever would go back to where the player has put it.
     [[nodiscard]] std::vector<RulesDev::Moved> out_of_place() const;
@@ -18,5 +18,5 @@ public:
 private:
     Sequence begin();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
 };

@@ -8,7 +8,7 @@
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/hook_mark.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/tea_time/tea_time.h"
@@ -29,7 +29,7 @@ constexpr Vec3 EYE_LEVEL{0.0f, 0.2f, 0.0f};
 
 }  // namespace
 
-void ShootDev::bind(Gameplay& gameplay) {
+void ShootDev::bind(Household& gameplay) {
     game_ = &gameplay;
     hear_unhandled_input();
     DevTools::register_page(
@@ -63,7 +63,7 @@ bool ShootDev::start_shooting() {
     game_->director->murmur_stop();
     game_->director->set_paused(true);
     keep_mark_away();
-    if (auto* tea = game_->first_below<TeaTime>(); tea && tea->active())
+    if (auto* tea = game_->modules->first_below<TeaTime>(); tea && tea->active())
         tea->abort();
     crow.brain->enabled = false;
     crow.end_petting();
@@ -84,7 +84,7 @@ bool ShootDev::start_shooting() {
 void ShootDev::keep_mark_away() {
     if (mark_)
         return;
-    mark_ = game_->first_below<HookMark>();
+    mark_ = game_->modules->first_below<HookMark>();
     if (mark_)
         mark_->allowed = [this, usual = mark_->allowed] {
             return phase_ == Phase::OFF && (!usual || usual());
@@ -114,7 +114,7 @@ void ShootDev::sit_still(std::string_view clip, std::string_view otherwise) {
 }
 
 bool ShootDev::taken_over() const {
-    const auto* tea = game_->first_below<TeaTime>();
+    const auto* tea = game_->modules->first_below<TeaTime>();
     return game_->in_focus() || (phase_ != Phase::OFF && tea && tea->active()) ||
            !game_->behavior->companion_mode.empty() || game_->placement->active ||
            game_->behavior->manipulating || !game_->inspection->active_id.empty() ||

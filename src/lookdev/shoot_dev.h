@@ -6,7 +6,7 @@
 #include "platform/base/vec.h"
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 class HookMark;
 
 // The developers' page "拍摄": for filming, the crow sits at the window with its back to the room,
@@ -17,7 +17,7 @@ public:
 
     enum class Phase { OFF, WALK, TURN, SIT, HOLD, NEST, NEST_HOLD };
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     bool start_shooting();
     void stop();
     [[nodiscard]] Phase phase() const { return phase_; }
@@ -38,7 +38,7 @@ private:
     [[nodiscard]] bool nest_on_sill() const;
     [[nodiscard]] bool taken_over() const;
 
-    Gameplay* game_ = nullptr;
+    Household* game_ = nullptr;
     Phase phase_ = Phase::OFF;
     float phase_s_ = 0.0f;
     Vec3 out_;  // what it looks at

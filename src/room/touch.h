@@ -96,6 +96,14 @@ public:
     virtual bool focus_toggle(Vec2 point) = 0;  // opens or closes a part in a focus session
 };
 
+// The hour that the player and the crow spend quietly: `CompanionSession`.
+class QuietHour {
+public:
+    virtual ~QuietHour() = default;
+    virtual bool request(std::string_view mode) = 0;  // "study" or "relax"; false: not now
+    virtual void companion_tap() = 0;                 // two taps on the crow meanwhile
+};
+
 // The tea that the player has with the crow: `TeaTime`, below `Gameplay`.
 class TeaHost {
 public:

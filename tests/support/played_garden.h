@@ -10,6 +10,7 @@
 #include "features/garden/plant_care.h"
 #include "features/garden/watering_mode.h"
 #include "features/play/hidden_peanut.h"
+#include "features/sparkle/companionship.h"
 #include "features/sparkle/stone_counter.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/canvas/canvas_stage.h"
@@ -76,7 +77,7 @@ protected:
         gameplay->session->commit_snapshot(profile);
     }
     [[nodiscard]] std::vector<Step> steps() {
-        const auto waiting = [this] { return gameplay->unformed_drops(); };
+        const auto waiting = [this] { return gameplay->companionship->unformed_drops(); };
         HarvestPop& harvest = *gameplay->harvest;
         return {
             {"the ritual begins",

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "features/dialogue/word_store.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
@@ -16,11 +16,8 @@ constexpr double LOOK_EVERY_S = 0.5, AFTER_FAILURE_S = 60.0;
 
 }  // namespace
 
-void Activities::bind(Gameplay& gameplay) {
+void Activities::bind(Household& gameplay) {
     gameplay_ = &gameplay;
-    start_together = [&gameplay](std::string_view mode) {
-        return gameplay.companion_from_star(mode);
-    };
 }
 
 // The button waits until there is something to do.
@@ -41,7 +38,7 @@ void Activities::open() {
 }
 
 TeaHost* Activities::tea() const {
-    return gameplay_->find<TeaHost>("TeaTime");
+    return gameplay_->modules->find<TeaHost>("TeaTime");
 }
 
 std::vector<std::string> Activities::claps() const {

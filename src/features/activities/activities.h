@@ -8,7 +8,7 @@
 #include "platform/tree/node.h"
 #include "room/touch.h"
 
-class Gameplay;
+struct Household;
 
 // What the player and the crow can do together: what the player knows already, what may begin now,
 // and how it begins. The page draws it.
@@ -25,7 +25,7 @@ public:
         {"clap", "drawn/clap", "鼓掌"},
     };
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     void open();  // the page, or first the talk that tells of it
 
@@ -51,7 +51,7 @@ private:
     void offer_button();
     void point_out_new();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     bool button_offered_ = false;
     double since_look_s_ = 0.0;
 };

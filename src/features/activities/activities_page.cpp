@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numbers>
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"
@@ -53,8 +53,8 @@ private:
 
 }  // namespace
 
-ActivitiesPage::ActivitiesPage(Gameplay& gameplay, WorldUi& ui)
-    : activities_(*gameplay.find<Activities>(Activities::NODE)), ui_(ui) {}
+ActivitiesPage::ActivitiesPage(Household& gameplay, WorldUi& ui)
+    : activities_(*gameplay.modules->find<Activities>(Activities::NODE)), ui_(ui) {}
 
 void ActivitiesPage::build(PageSpace& page) {
     if (chooses_breath_)

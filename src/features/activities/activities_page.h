@@ -7,7 +7,7 @@
 // will be.
 class ActivitiesPage final : public Page {
 public:
-    ActivitiesPage(Gameplay& gameplay, WorldUi& ui);
+    ActivitiesPage(Household& gameplay, WorldUi& ui);
 
     [[nodiscard]] Look look() const override { return {}; }
     void build(PageSpace& page) override;

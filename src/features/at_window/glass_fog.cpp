@@ -6,7 +6,7 @@
 #include "features/at_window/window_interaction.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/play_toy.h"
 #include "features/touch/world_interactions.h"
 #include "features/window/opened_window.h"
@@ -54,7 +54,7 @@ public:
     void left() { finish(); }
 };
 
-void GlassFog::bind(Gameplay& gameplay) {
+void GlassFog::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     join_group("glass_fog");
     const Arguments& given = arguments();
@@ -315,7 +315,7 @@ void GlassFog::begin_pointer(Vec2 point) {
         return;
     const auto at = glass_at(point);
     const std::string other = gameplay_->interactions->target_at(point);
-    const auto* sashes = gameplay_->find<WindowInteraction>("WindowInteraction");
+    const auto* sashes = gameplay_->modules->find<WindowInteraction>("WindowInteraction");
     if (!at || (sashes && sashes->holds()) || amount_ * WipeField::shape(at->uv.y) < 0.08f ||
         !(other.empty() || other == "window"))
         return;

@@ -10,7 +10,7 @@
 #include "platform/space/visual.h"
 #include "room/touch.h"
 
-class Gameplay;
+struct Household;
 class GlassToy;
 class OpenedWindow;
 
@@ -18,7 +18,7 @@ class OpenedWindow;
 // that a finger wipes away.
 class GlassFog final : public SpaceNode, public DirectHandler {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     void force_fog(bool on, bool instant = false);
     [[nodiscard]] bool forced() const { return forced_; }
@@ -71,7 +71,7 @@ private:
     [[nodiscard]] std::optional<GlassPoint> glass_at(Vec2 point) const;
     void let_crow_wipe();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     GlassToy* toy_ = nullptr;
     OpenedWindow* window_ = nullptr;
     std::vector<Sheet> rain_sheets_, fog_sheets_;

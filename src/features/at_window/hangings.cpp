@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/game_session.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
@@ -39,7 +39,7 @@ std::string text(std::string_view id) {
 
 }  // namespace
 
-void Hangings::bind(Gameplay& gameplay) {
+void Hangings::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     decor_ = gameplay.world->find<HangingDecor>("HangingDecor");
     if (!decor_)

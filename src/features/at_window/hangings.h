@@ -7,7 +7,7 @@
 #include "platform/space/visual.h"
 #include "room/touch.h"
 
-class Gameplay;
+struct Household;
 class HangingDecor;
 struct ShopResult;
 
@@ -16,7 +16,7 @@ struct ShopResult;
 // finger, or a second tap, to another place that fits it.
 class Hangings final : public Node, public DirectHandler {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     [[nodiscard]] int owned(const std::string& item) const;
     [[nodiscard]] int spare(const std::string& item) const;  // owned, and hanging nowhere
@@ -62,7 +62,7 @@ private:
     void end_move(const std::string& to = {});  // "": back to where it was
     [[nodiscard]] std::string ring_at(Vec2 point, float reach_pt) const;
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     HangingDecor* decor_ = nullptr;
 
     bool arranging_ = false;

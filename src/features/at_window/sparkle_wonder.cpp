@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "features/at_window/glass_fog.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/sparkle/sparkle_fx.h"
 #include "platform/base/numbers.h"
 #include "platform/space/mesh_shapes.h"
@@ -63,7 +63,7 @@ ParticleLook dust(MaterialRef look) {
 
 }  // namespace
 
-SparkleWonder::SparkleWonder(const Gameplay& gameplay)
+SparkleWonder::SparkleWonder(const Household& gameplay)
     : SpaceNode("SparkleWonder"),
       gameplay_(gameplay),
       dust_look_(std::make_shared<Material>("features/sparkle/wonder_mote",

@@ -6,7 +6,7 @@
 #include "platform/space/visual.h"
 
 class GlassFog;
-class Gameplay;
+struct Household;
 class OutsideVista;
 class Particles;
 
@@ -19,7 +19,7 @@ public:
     static constexpr float FROM = 18.0f, FULL = 21.0f;  // sparkles
     static constexpr float EASE_S = 4.0f;
 
-    explicit SparkleWonder(const Gameplay& gameplay);
+    explicit SparkleWonder(const Household& gameplay);
 
     // For developers: so strong, however many sparkles there are. Below 0 they decide.
     float force = -1.0f;
@@ -39,7 +39,7 @@ private:
     void show_dust(float amount);
     void fly_star(float strength, float dt);
 
-    const Gameplay& gameplay_;
+    const Household& gameplay_;
     float level_ = 0.0f, goal_ = 0.0f, poll_s_ = 0.0f;
     Looks looks_;
     bool resting_ = false;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/shop/shop_service.h"
 #include "features/window/weather_dolls.h"
 #include "platform/base/numbers.h"
@@ -24,7 +24,7 @@ constexpr float POLL_S = 1.0f;
 
 }  // namespace
 
-WeatherDoll::WeatherDoll(Gameplay& gameplay, const WeatherDollKind& kind)
+WeatherDoll::WeatherDoll(Household& gameplay, const WeatherDollKind& kind)
     : SpaceNode("WeatherDoll"), gameplay_(gameplay), kind_(kind) {
     join_group(GROUP);
     set_position(kind.hangs_at);
@@ -111,10 +111,10 @@ void WeatherDoll::join_inspection() {
     target.view_direction = {0.0f, 0.0f, 1.0f};
     target.framing_padding = 1.2f;
     inspection->register_target(std::move(target));
-    inspection->target_activated.connect(this, [this](const std::string& id, bool user_tap) {
-        if (user_tap && owned_ && id == kind_.id)
-            tap();
-    });
+    inspection->answer_for(kind_.id, *this, {.tapped = [this] {
+                               if (owned_)
+                                   tap();
+                           }});
 }
 
 void WeatherDoll::ask_sky(bool immediate) {

@@ -5,7 +5,7 @@
 #include "features/window/window_signals.h"
 #include "platform/space/visual.h"
 
-class Gameplay;
+struct Household;
 class WorldText;
 struct WeatherDollKind;
 
@@ -15,7 +15,7 @@ class WeatherDoll final : public SpaceNode, public WeatherDollWish {
 public:
     static constexpr const char* GROUP = "weather_dolls";
 
-    WeatherDoll(Gameplay& gameplay, const WeatherDollKind& kind);
+    WeatherDoll(Household& gameplay, const WeatherDollKind& kind);
 
     [[nodiscard]] const std::string& current_wish() const;
     void tap();
@@ -33,7 +33,7 @@ private:
     void show_state(bool animate);
     void say(const std::string& words);
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     const WeatherDollKind& kind_;
     std::size_t state_ = 0;  // among its wishes
     bool owned_ = false, registered_ = false;

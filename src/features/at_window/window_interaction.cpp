@@ -6,7 +6,7 @@
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
@@ -56,7 +56,7 @@ constexpr WindowInteraction::Part PARTS[]{{WindowInteraction::Kind::SASH, true},
 
 }  // namespace
 
-void WindowInteraction::bind(Gameplay& gameplay) {
+void WindowInteraction::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     join_group("mossglade_window");
     Node& world = *gameplay.world;

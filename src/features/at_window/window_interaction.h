@@ -11,7 +11,7 @@
 #include "room/touch.h"
 
 class Curtain;
-class Gameplay;
+struct Household;
 
 // The window under the player's hands: two sashes that swing and two curtains that are drawn, by a
 // tap or with the finger. What it shows is what the profile keeps; until the player has touched it,
@@ -29,7 +29,7 @@ public:
         bool operator==(const Part&) const = default;
     };
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     [[nodiscard]] float open_amount() const override;
     [[nodiscard]] std::array<float, 2> part_open() const override { return open_; }
@@ -80,7 +80,7 @@ private:
     void animate(Part part, float amount, bool silent = false);
     void visit_by_crow();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     WindowWatch* watch_ = nullptr;
     std::array<Ref<SpaceNode>, 2> hinges_, handles_;  // left, right
     std::array<PickBox*, 2> panes_{};

@@ -4,7 +4,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_views/crow_camera_adapter.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "platform/device/arguments.h"
@@ -22,14 +22,14 @@ constexpr float LEFT_M = 0.3f;  // the player has sent or carried it elsewhere
 constexpr float SITS_AGAIN_S = 2.0f;
 constexpr Vec3 AHEAD{0.0f, 0.15f, -1.0f};
 
-Vec3 sill(const Gameplay& gameplay) {
+Vec3 sill(const Household& gameplay) {
     const auto* perch = gameplay.world->find<SpaceNode>("WindowUnit/PerchAnchor");
     return perch ? perch->global_position() : Vec3{-0.47f, 0.9f, -0.95f};
 }
 
 }  // namespace
 
-WindowWatch::WindowWatch(Gameplay& gameplay)
+WindowWatch::WindowWatch(Household& gameplay)
     : Node("WindowWatch"), gameplay_(gameplay), asked_(arguments().has("--watch")) {
     join_group("mossglade_window_watch");
 }
@@ -47,11 +47,11 @@ void WindowWatch::tell() {
 }
 
 CrowCameraAdapter* WindowWatch::camera() const {
-    return gameplay_.first_below<CrowCameraAdapter>();
+    return gameplay_.modules->first_below<CrowCameraAdapter>();
 }
 
 CrowFollowView* WindowWatch::view() const {
-    return gameplay_.first_below<CrowFollowView>();
+    return gameplay_.modules->first_below<CrowFollowView>();
 }
 
 // Only while it lasts: who follows the crow elsewhere sees as always.

@@ -6,13 +6,13 @@
 #include "room/camera_views.h"
 
 class CrowCameraAdapter;
-class Gameplay;
+struct Household;
 
 // The player and the crow look out together: the crow sits down on the sill, and the view comes
 // along behind it. Meanwhile the window stays under the player's hand.
 class WindowWatch final : public Node, public WindowView {
 public:
-    explicit WindowWatch(Gameplay& gameplay);
+    explicit WindowWatch(Household& gameplay);
 
     void begin() override;  // as the lens does: from where it last looked
     void begin_afresh();    // as players do
@@ -39,7 +39,7 @@ private:
     [[nodiscard]] CrowCameraAdapter* camera() const;
     [[nodiscard]] CrowFollowView* view() const;
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     bool asked_;          // by the switch --watch
     Ref<Button> button_;  // of the developers
     Phase phase_ = Phase::OFF;

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/play_together.h"
 #include "features/play/together_clap.h"
 
@@ -13,11 +13,11 @@ constexpr double SECOND_POP_S = 0.045;
 
 }  // namespace
 
-void ClapAudio::bind(Gameplay& gameplay) {
-    auto* together = gameplay.find<PlayTogether>(PlayTogether::NODE);
+void ClapAudio::bind(Household& gameplay) {
+    auto* together = gameplay.modules->find<PlayTogether>(PlayTogether::NODE);
     if (!together)
         return;
-    open(&gameplay, "clap", 4);
+    open(gameplay.modules, "clap", 4);
     together->clap->clapped.connect(this, [this] {
         next_ = next_ % CLAPS + 1;
         play(sounds.take("clap", next_), 0.9f, around(0.5f));

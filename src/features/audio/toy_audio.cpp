@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "features/audio/music_coordinator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/lively_goods.h"
 #include "features/play/play_toy.h"
 #include "features/play/play_toys.h"
@@ -149,23 +149,23 @@ void ToyAudio::hear(LivelyGoods& goods) {
     });
 }
 
-void ToyAudio::bind(Gameplay& gameplay) {
+void ToyAudio::bind(Household& gameplay) {
     music_ = gameplay.music_coordinator;
-    open(&gameplay, "toys", VOICES, WhenBusy::CUT_NEXT);
+    open(gameplay.modules, "toys", VOICES, WhenBusy::CUT_NEXT);
     for (const Sort& sort : SORTS) {
         const std::string set =
             std::string(sort.sound) + (sort.kind == Sort::Kind::TIERS ? "_mid" : "");
         if (SoundSystem::current() && !set.empty() && !sounds.has(set))
             log_warning("toy_audio: missing features/audio/toys/" + set + ".ogg");
     }
-    if (auto* toys = gameplay.find<PlayToys>(PlayToys::NODE)) {
+    if (auto* toys = gameplay.modules->find<PlayToys>(PlayToys::NODE)) {
         for (const Ref<PlayToy>& toy : toys->toys()) {
             if (toy)
                 attach(*toy);
         }
         toys->toy_ready.connect(this, &ToyAudio::attach);
     }
-    if (auto* goods = gameplay.find<LivelyGoods>(LivelyGoods::NODE))
+    if (auto* goods = gameplay.modules->find<LivelyGoods>(LivelyGoods::NODE))
         hear(*goods);
 }
 

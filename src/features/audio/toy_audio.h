@@ -6,7 +6,7 @@
 
 #include "features/audio/effect_sounds.h"
 
-class Gameplay;
+struct Household;
 class LivelyGoods;
 class MusicCoordinator;
 class PlayToy;
@@ -18,7 +18,7 @@ class ToyAudio final : public EffectSounds {
 public:
     using EffectSounds::EffectSounds;
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     void attach(PlayToy& toy);
 
     void process(double dt) override;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
@@ -34,7 +34,7 @@ float ClockHands::minute_angle(int minutes) {
     return TAU * static_cast<float>((minutes % 60 + 60) % 60) / 60.0f;
 }
 
-void ClockHands::bind(Gameplay& gameplay) {
+void ClockHands::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     sky_ = gameplay.world->find<SkyClock>("SkyClock");
     if (!sky_ || !gameplay.inspection)

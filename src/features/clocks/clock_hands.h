@@ -9,14 +9,14 @@
 #include "platform/space/space_node.h"
 #include "room/touch.h"
 
-class Gameplay;
+struct Household;
 class SkyClock;
 
 // The room's clocks show its own time. Near one, a finger turns the hour hand, and with it the
 // day outside; a button brings the present back.
 class ClockHands final : public Node, public DirectHandler {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     void begin_pointer(Vec2 point) override;
     bool drag_pointer(Vec2 point) override;
@@ -54,7 +54,7 @@ private:
     void show_time();
     void lay_out();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     SkyClock* sky_ = nullptr;
     std::vector<Clock> clocks_;
     Drag drag_;

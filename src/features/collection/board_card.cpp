@@ -4,12 +4,12 @@
 #include "features/collection/cork_board.h"
 #include "features/collection/diary_page.h"
 #include "features/collection/printed_photo.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/ui/world_ui.h"
 #include "room/inspection.h"
 #include "ui/pop_card.h"
 
-void show_board_card(Gameplay& gameplay, const BoardCard& card) {
+void show_board_card(Household& gameplay, const BoardCard& card) {
     constexpr const char* NAME = "BoardCard";
     constexpr float WORDS_SIZE = 18.5f;
     WorldUi& ui = *gameplay.ui;

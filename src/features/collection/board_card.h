@@ -2,7 +2,7 @@
 
 #include <string>
 
-class Gameplay;
+struct Household;
 
 // What hangs on the cork board, close enough to read.
 struct BoardCard {
@@ -10,4 +10,4 @@ struct BoardCard {
     std::string photo_id, record_id;  // of the player's own
 };
 // Until a press beside it, or until the player turns away from the board.
-void show_board_card(Gameplay& gameplay, const BoardCard& card);
+void show_board_card(Household& gameplay, const BoardCard& card);

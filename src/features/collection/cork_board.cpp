@@ -6,7 +6,7 @@
 #include "core/game_session.h"
 #include "features/collection/board_card.h"
 #include "features/collection/cork_cards.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
 #include "platform/device/clock.h"
@@ -39,7 +39,7 @@ std::string name_now(const std::vector<CorkBoard::Record>& records, const std::s
 
 }  // namespace
 
-void CorkBoard::bind(Gameplay& gameplay) {
+void CorkBoard::bind(Household& gameplay) {
     Node* const board = gameplay.world->find(PIECE);
     Node* const model = board ? board->find("Model") : nullptr;
     if (!model || !gameplay.inspection)

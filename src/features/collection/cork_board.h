@@ -9,7 +9,7 @@
 #include "room/touch.h"
 
 class CorkCards;
-class Gameplay;
+struct Household;
 
 // Which of the player's records hang on the cork board: those they pinned, then the newest. A card
 // that stays never moves.
@@ -25,7 +25,7 @@ public:
     };
     static constexpr const char* PIECE = "cork_board_01";
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     void sync();
 
     Result pin(const std::string& record_id, bool on = true);
@@ -43,7 +43,7 @@ private:
     [[nodiscard]] std::string date_on_card(const Record& record) const;
     void draw(const std::vector<Record>& records);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     CorkCards* cards_ = nullptr;
     Cards shown_;
     std::vector<Record> drawn_;  // as they were then

@@ -11,7 +11,7 @@
 #include "features/collection/photo_import_queue.h"
 #include "features/collection/photo_picking.h"
 #include "features/collection/printed_photo.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/room_set/tin_box.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
@@ -76,7 +76,7 @@ protected:
 
 }  // namespace
 
-DiaryPage::DiaryPage(Gameplay& gameplay, WorldUi& ui)
+DiaryPage::DiaryPage(Household& gameplay, WorldUi& ui)
     : gameplay_(gameplay), ui_(ui), collection_(*gameplay.collection) {
     if (ui.frame_target.starts_with(RECORD))
         select(ui.frame_target.substr(RECORD.size()));
@@ -277,7 +277,7 @@ void DiaryPage::open_menu(Button& more, const Record& record) {
 }
 
 void DiaryPage::board_switch(PageSpace& page, const Record& record) {
-    auto* board = gameplay_.first_below<CorkBoard>();
+    auto* board = gameplay_.modules->first_below<CorkBoard>();
     if (!board || CorkBoard::kind_of(record) == CorkBoard::Kind::NONE)
         return;
     auto& choice = page.column.make<Column>("Board");

@@ -16,7 +16,7 @@ public:
     // Opened with this and a record's id as its frame, it shows that record.
     static constexpr std::string_view RECORD = "record:";
 
-    DiaryPage(Gameplay& gameplay, WorldUi& ui);
+    DiaryPage(Household& gameplay, WorldUi& ui);
 
     [[nodiscard]] Look look() const override;
     void build(PageSpace& page) override;
@@ -37,7 +37,7 @@ private:
     void ask_delete(const std::string& id);
     [[nodiscard]] std::string frame() const;  // that waits for a photo
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     WorldUi& ui_;
     CollectionService& collection_;
     std::string selected_;

@@ -2,7 +2,7 @@
 
 #include "features/collection/blank_print.h"
 #include "features/collection/collection_service.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "platform/canvas/label.h"
 #include "sky/outside_weather.h"
 #include "ui/sheet.h"
@@ -24,7 +24,7 @@ constexpr Color PAPER = Color::hex(0xf8f0df), BY_LAMP = Color::hex(0xe2d2b4),
 
 }  // namespace
 
-DiaryPaper::DiaryPaper(const Gameplay& gameplay, Vec2 room)
+DiaryPaper::DiaryPaper(const Household& gameplay, Vec2 room)
     : Margin(EDGES),
       lies_(room.y < Sheet::SHORT && room.x > room.y),
       sheet_(&make<Control>("Sheet")),

@@ -2,10 +2,10 @@
 
 #include "features/collection/photo_import_queue.h"
 #include "features/collection/photo_picking.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/ui/world_ui.h"
 
-void list_pending_photos(PageSpace& page, Gameplay& gameplay) {
+void list_pending_photos(PageSpace& page, Household& gameplay) {
     PhotoImportQueue& queue = *gameplay.photos->queue;
     WorldUi& ui = *gameplay.ui;
     for (const PhotoImportQueue::Item& item : queue.pending()) {

@@ -1,7 +1,7 @@
 #pragma once
 
-class Gameplay;
+struct Household;
 struct PageSpace;
 
 // One row for each photo that the player has picked and that could not be kept yet.
-void list_pending_photos(PageSpace& page, Gameplay& gameplay);
+void list_pending_photos(PageSpace& page, Household& gameplay);

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "features/collection/photo_chooser.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/ui/photo/room_photo.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
@@ -41,7 +41,7 @@ PhoneAlbum::PhoneAlbum()
       request_file_(user_path("mossglade_album_request.json")),
       response_file_(user_path("mossglade_album_response.json")) {}
 
-void PhoneAlbum::bind(Gameplay& gameplay) {
+void PhoneAlbum::bind(Household& gameplay) {
     gameplay.ui->photo().set_album(*this);
 }
 

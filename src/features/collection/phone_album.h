@@ -3,7 +3,7 @@
 #include "features/ui/photo/photo_places.h"
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 
 // The album of an iPhone, whose native layer reads what to keep from one small file in the player's
 // folder and answers in another; that of Android, behind a plugin; on a desktop the folder where
@@ -11,7 +11,7 @@ class Gameplay;
 class PhoneAlbum final : public Node, public PhotoAlbum {
 public:
     PhoneAlbum();
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     [[nodiscard]] bool available() const override;
     bool save(const std::string& path) override;

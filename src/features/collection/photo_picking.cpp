@@ -7,14 +7,14 @@
 #include "features/collection/photo_import_queue.h"
 #include "features/collection/photo_wait.h"
 #include "features/collection/selected_photos.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/sparkle/companionship.h"
 #include "features/ui/result_words.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/arguments.h"
 #include "platform/device/device.h"
 
-void PhotoPicking::bind(Gameplay& gameplay) {
+void PhotoPicking::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     queue = &make<PhotoImportQueue>("PhotoImportQueue");
     queue->bind(*gameplay.session, *gameplay.collection);

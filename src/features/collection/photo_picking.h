@@ -8,14 +8,14 @@
 #include "features/collection/photo_picker.h"
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 class PhotoChooser;
 class PhotoImportQueue;
 
 // The way of a photo from the player's album into the collection, or to a page that waits for it.
 class PhotoPicking final : public Node {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     void open_record();  // the page for a new one
     void pick_photo();
@@ -41,7 +41,7 @@ private:
     void on_cancelled();
     void on_failed(std::string_view code);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     int token_ = 0;
     std::optional<Target> target_;
     std::string request_id_;

@@ -7,7 +7,7 @@
 #include "features/collection/photo_picking.h"
 #include "features/collection/printed_photo.h"
 #include "features/edit_mode/room_things.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/room_set/tin_box.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
@@ -23,7 +23,7 @@ constexpr float MOST_PILE = 460;
 
 }  // namespace
 
-PhotosPage::PhotosPage(Gameplay& gameplay, WorldUi& ui)
+PhotosPage::PhotosPage(Household& gameplay, WorldUi& ui)
     : gameplay_(gameplay), ui_(ui), collection_(*gameplay.collection) {}
 
 Page::Look PhotosPage::look() const {

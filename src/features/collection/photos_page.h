@@ -8,7 +8,7 @@
 // day, and one at a time.
 class PhotosPage final : public Page {
 public:
-    PhotosPage(Gameplay& gameplay, WorldUi& ui);
+    PhotosPage(Household& gameplay, WorldUi& ui);
 
     [[nodiscard]] Look look() const override;
     void build(PageSpace& page) override;
@@ -26,7 +26,7 @@ private:
     void bind(const std::string& frame, const std::string& photo_id);
     void open(const std::string& id);
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     WorldUi& ui_;
     CollectionService& collection_;
     std::string selected_;

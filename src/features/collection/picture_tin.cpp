@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "features/collection/collection_service.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/ui/photo/room_photo.h"
 #include "features/ui/world_ui.h"
 
@@ -20,7 +20,7 @@ std::string request_of(const std::string& path) {
 
 }  // namespace
 
-void PictureTin::bind(Gameplay& gameplay) {
+void PictureTin::bind(Household& gameplay) {
     collection_ = gameplay.collection;
     gameplay.ui->photo().set_tin(*this);
 }

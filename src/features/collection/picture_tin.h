@@ -4,12 +4,12 @@
 #include "platform/tree/node.h"
 
 class CollectionService;
-class Gameplay;
+struct Household;
 
 // Pictures that the player takes of the room become records of their days.
 class PictureTin final : public Node, public PhotoTin {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     void add_picture(const std::string& path,
                      std::function<void(std::string_view problem)> done) override;
 

@@ -8,7 +8,7 @@
 #include "features/collection/diary_paper.h"
 #include "features/collection/photo_import_queue.h"
 #include "features/collection/photo_picking.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/record_player/kept_light.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
@@ -165,7 +165,7 @@ void RecordPage::refused(const CollectionService::Result& result) {
 // light that the room carries on into the tin.
 void RecordPage::fly_into_tin() {
     DiaryPaper* paper = paper_.get();
-    auto* light = gameplay_.first_below<KeptLight>();
+    auto* light = gameplay_.modules->first_below<KeptLight>();
     if (!paper || !light || gameplay_.reduce_motion())
         return glow_and_close();
     ui_.close_panel();

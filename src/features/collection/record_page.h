@@ -12,7 +12,7 @@ class DiaryPaper;
 // next time.
 class RecordPage final : public Page {
 public:
-    RecordPage(Gameplay& gameplay, WorldUi& ui) : gameplay_(gameplay), ui_(ui) {}
+    RecordPage(Household& gameplay, WorldUi& ui) : gameplay_(gameplay), ui_(ui) {}
 
     [[nodiscard]] Look look() const override;
     void build(PageSpace& page) override;
@@ -28,7 +28,7 @@ private:
     void glow_and_close();
     void update_keep();
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     WorldUi& ui_;
     Draft draft_{"records", "draft"};
     std::string photo_;

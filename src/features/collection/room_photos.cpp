@@ -4,7 +4,7 @@
 
 #include "core/game_session.h"
 #include "features/collection/collection_service.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/room_set/room_defaults.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
@@ -39,7 +39,7 @@ constexpr Vec3 POSTER_AT{0, 0, 0.0145f};
 
 }  // namespace
 
-void RoomPhotos::bind(Gameplay& gameplay) {
+void RoomPhotos::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     if (!gameplay.inspection)
         return;

@@ -7,7 +7,7 @@
 #include "platform/tree/node.h"
 #include "room/thing_answers.h"
 
-class Gameplay;
+struct Household;
 
 // The player's photos in the room's frames, and the instant picture on the desk. Each hangs there
 // as a print behind glass, in the room's own light.
@@ -15,7 +15,7 @@ class RoomPhotos final : public Node, public CloseUpTool {
 public:
     static constexpr const char* PICTURE = "PersonalPhoto";  // a photo's node in its frame
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     void refresh();
 
     // A frame's close-up: the way to its photos.
@@ -29,7 +29,7 @@ private:
     Sequence turn_to_frame();
     void show(const Frame& frame, const std::string& photo_id);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     bool came_ = false;  // a frame that was not in the room before
     std::map<std::string, std::string, std::less<>> shown_;  // photo by frame
 };

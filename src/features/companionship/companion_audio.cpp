@@ -4,7 +4,7 @@
 #include <array>
 
 #include "core/sound_mix.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "platform/sound/sound_player.h"
 
 namespace {
@@ -23,7 +23,7 @@ const Track* track_of(std::string_view mode) {
 
 }  // namespace
 
-void CompanionAudio::bind(Gameplay& gameplay) {
+void CompanionAudio::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     player_ = &make<SoundPlayer>("Player");
 }

@@ -6,14 +6,14 @@
 #include "features/audio/music_sources.h"
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 class SoundPlayer;
 
 // The music of a quiet hour: one looping track for each kind. There is none yet, so the room's own
 // sounds keep the player company; whoever adds a row to the table hears it.
 class CompanionAudio final : public Node, public CompanionMusic {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     bool start(std::string_view mode);  // false: no such kind
     void stop();
@@ -25,7 +25,7 @@ public:
 private:
     void silence(float fade_s);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     SoundPlayer* player_ = nullptr;
     std::string mode_;
 };

@@ -9,13 +9,14 @@
 #include "features/companionship/companion_audio.h"
 #include "features/companionship/debug_bar.h"
 #include "features/companionship/focus_hud.h"
+#include "features/companionship/focus_timers.h"
 #include "features/companionship/nest_keeper.h"
 #include "features/companionship/study_activity.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/sparkle/companionship.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
@@ -49,11 +50,12 @@ bool is_mode(std::string_view mode) {
 
 }  // namespace
 
-void CompanionSession::bind(Gameplay& gameplay) {
+void CompanionSession::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     if (!gameplay.inspection)  // nobody could see them
         return;
     crow_ = gameplay.behavior;
+    gameplay.interactions->quiet_hour = this;
     nest = &make<NestKeeper>("NestKeeper");
     nest->bind(gameplay);
     study_activity = &make<StudyActivity>("StudyActivity");
@@ -120,6 +122,11 @@ bool CompanionSession::can_request() const {
 bool CompanionSession::request(std::string_view wanted) {
     if (!crow_ || !is_mode(wanted))
         return false;
+    // The last timer's countdown would come round and round in an hour of the other kind.
+    const FocusTimer last = focus_timers::find(focus_timers::current_id());
+    if (!last.id.empty() && last.mode != wanted)
+        focus_timers::use_plan(*gameplay_,
+                               {.how = FocusTimer::How::COUNTUP, .mode = std::string(wanted)});
     if (mode_ == wanted && pending_mode_.empty())
         return true;
     if (!mode_.empty())
@@ -129,6 +136,20 @@ bool CompanionSession::request(std::string_view wanted) {
     phase_ = Phase::PENDING;
     gameplay_->ui->close_panel();
     return true;
+}
+
+bool CompanionSession::request_after_breath(std::string_view wanted) {
+    return (mode_.empty() && is_mode(wanted) && hud &&
+            hud->breathe_first(wanted, [this, mode = std::string(wanted)] { request(mode); })) ||
+           request(wanted);
+}
+
+bool CompanionSession::companion_from_star(std::string_view wanted) {
+    if (!is_mode(wanted) || !can_request())
+        return false;
+    if (!talking())
+        gameplay_->director->play_own_bark("companion_enter_" + std::string(wanted));
+    return request(wanted);
 }
 
 // Whatever still holds the crow is asked to let go; a later frame goes on from there.
@@ -326,6 +347,14 @@ void CompanionSession::watch_window(double dt) {
     if (!study_activity->active() && !talking() && !crow_->is_moving() && clip != "sit_down" &&
         clip != "sit_idle")
         crow_->animator->play("sit_down");
+}
+
+// A word, or at least a nod.
+void CompanionSession::companion_tap() {
+    if (talking() || gameplay_->director->play_own_bark("companion_tap"))
+        return;
+    crow_->face_viewer(crow_->viewer());
+    crow_->animator->play("talk_nod");
 }
 
 void CompanionSession::hold_for_carry() {

@@ -6,14 +6,15 @@
 #include "features/companionship/focus_clock.h"
 #include "platform/base/vec.h"
 #include "platform/tree/node.h"
+#include "room/touch.h"
 
 class FocusHud;
-class Gameplay;
+struct Household;
 class NestKeeper;
 class StudyActivity;
 
 // The quiet hour: the player works or rests, and the crow settles nearby until it is over.
-class CompanionSession final : public Node {
+class CompanionSession final : public Node, public QuietHour {
 public:
     enum class Phase {
         IDLE,
@@ -41,9 +42,11 @@ public:
         double segment_left_s = 0.0;  // only while it does not count up
     };
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
-    bool request(std::string_view wanted);
+    bool request(std::string_view wanted) override;
+    bool request_after_breath(std::string_view wanted);  // if the player's timer begins with one
+    bool companion_from_star(std::string_view wanted);   // the crow says a word to it
     [[nodiscard]] bool can_request() const;
     bool change_mode(std::string_view wanted);  // the session goes on
     Result finish(std::string_view reason = "user");
@@ -59,6 +62,7 @@ public:
     void travel_to(Vec3 point);  // over the desk when there is no straight way
     void hold_for_carry();       // the player has picked the crow up
     [[nodiscard]] static bool keep_on_touch();
+    void companion_tap() override;
 
     void debug_cycle_speed();
     void debug_jump();
@@ -99,7 +103,7 @@ private:
     void forget();
     void take_up();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     class CrowBehavior* crow_ = nullptr;
     std::string mode_, pending_mode_;
     Phase phase_ = Phase::IDLE;

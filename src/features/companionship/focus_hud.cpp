@@ -10,7 +10,7 @@
 #include "features/companionship/focus_orbit.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_station_acts.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/play_together.h"
 #include "features/play/together_breathe.h"
 #include "features/sparkle/sparkle_integration.h"
@@ -35,7 +35,7 @@ constexpr double CALM_AFTER_S = 5.0;
 
 }  // namespace
 
-void FocusHud::bind(Gameplay& gameplay, CompanionSession& session) {
+void FocusHud::bind(Household& gameplay, CompanionSession& session) {
     gameplay_ = &gameplay;
     session_ = &session;
     make<FocusOrbit>("FocusOrbit").bind(gameplay);
@@ -46,7 +46,7 @@ void FocusHud::bind(Gameplay& gameplay, CompanionSession& session) {
     session.ended.connect(this, &FocusHud::session_ended);
     session.segment_done.connect(this, [this](int) {
         if (current_.how == FocusTimer::How::COUNTDOWN && current_.mode == session_->mode())
-            gameplay_->end_companion("done");
+            session_->finish("done");
         else
             ring();
     });
@@ -57,8 +57,8 @@ void FocusHud::add_controls() {
     WorldUi& ui = *gameplay_->ui;
     ui.set_room_button(RoomButtons::FOCUS, [&ui] { ui.open_panel("focus"); });
 
-    timer_ =
-        &ui.hud->make<CompanionTimer>("Timer", gameplay_->find<AmbienceAudio>("AmbienceAudio"));
+    timer_ = &ui.hud->make<CompanionTimer>(
+        "Timer", gameplay_->modules->find<AmbienceAudio>("AmbienceAudio"));
     timer_->fill_parent();
     timer_->edit_asked.connect(this, [&ui] { ui.open_panel("focus_now"); });
     ui.show_by_rule(room_hud::Piece::TIMER, *timer_);
@@ -78,7 +78,7 @@ void FocusHud::add_controls() {
             input->reset_gestures();
         look_up();
     });
-    hold_->ended.connect(this, [this] { gameplay_->end_companion("user"); });
+    hold_->ended.connect(this, [this] { session_->finish("user"); });
     hold_->tapped_empty.connect(this, [this](Vec2) { bare_ = !bare_; });
     ui.show_by_rule(room_hud::Piece::HOLD_TO_END, *hold_);
 }
@@ -88,14 +88,14 @@ void FocusHud::add_controls() {
 void FocusHud::begin(const FocusTimer& timer) {
     const bool switching = gameplay_->in_focus();
     if (switching)
-        gameplay_->end_companion("switch");
+        session_->finish("switch");
     if (switching || !breathe_first(timer, [this, timer] { start(timer); }))
         start(timer);
 }
 
 bool FocusHud::breathe_first(const FocusTimer& timer, std::function<void()> then) {
     const FocusTimer::Breath breath = timer.breath_of();
-    const auto* together = gameplay_->find<PlayTogether>(PlayTogether::NODE);
+    const auto* together = gameplay_->modules->find<PlayTogether>(PlayTogether::NODE);
     TogetherBreathe* const screen = together ? together->breathe : nullptr;
     if (!breath.on || !screen || screen->running() || screen->setting_up() ||
         !screen->begin(breath.kind, breath.amount, true))

@@ -12,7 +12,7 @@ class FocusHold;
 // What the player sees and touches of a quiet hour, and how it begins and ends for them.
 class FocusHud final : public Node {
 public:
-    void bind(Gameplay& gameplay, CompanionSession& session);
+    void bind(Household& gameplay, CompanionSession& session);
 
     // Both breathe first, if the timer wants that; a session that runs makes way.
     void begin(const FocusTimer& timer);
@@ -40,7 +40,7 @@ private:
     void save_power(double dt);
     void wake_up();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     CompanionSession* session_ = nullptr;
     Ref<CompanionTimer> timer_;
     Ref<FocusHold> hold_;

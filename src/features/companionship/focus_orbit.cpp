@@ -8,7 +8,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_views/view_room.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
@@ -39,7 +39,7 @@ Vec3 direction(float yaw, float pitch) {
 
 }  // namespace
 
-void FocusOrbit::bind(Gameplay& gameplay) {
+void FocusOrbit::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     rig_ = &gameplay.inspection->rig();
     join_group("mossglade_focus_orbit");

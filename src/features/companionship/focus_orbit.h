@@ -6,13 +6,13 @@
 #include "room/camera_views.h"
 
 class CameraRig;
-class Gameplay;
+struct Household;
 
 // The view of a quiet hour: the crow large at its work, the window behind it. The player may turn,
 // tilt, come near and push the view aside; at the end the camera glides back to where it sat.
 class FocusOrbit final : public Node, public FocusOrbitView {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     [[nodiscard]] bool wants() const override;
     bool ensure() override;
@@ -58,7 +58,7 @@ private:
         float s = 0.0f;
     };
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     CameraRig* rig_ = nullptr;
     bool active_ = false, was_focus_ = false;
     float yaw_ = 0.0f, pitch_ = 0.0f;

@@ -4,7 +4,7 @@
 
 #include "features/companionship/companion_session.h"
 #include "features/companionship/focus_hud.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
 #include "platform/canvas/picture_box.h"
@@ -37,7 +37,7 @@ int place_of(const Words& rows, std::string_view id) {
 
 }  // namespace
 
-FocusPage::FocusPage(Gameplay& gameplay, WorldUi& ui)
+FocusPage::FocusPage(Household& gameplay, WorldUi& ui)
     : gameplay_(gameplay), ui_(ui), live_(ui.page == "focus_now") {
     if (!live_)
         return;
@@ -103,7 +103,7 @@ void FocusPage::edit(const FocusTimer& timer, bool is_new) {
 }
 
 void FocusPage::start(const FocusTimer& timer) {
-    Gameplay& gameplay = gameplay_;
+    Household& gameplay = gameplay_;
     ui_.close_panel();  // the room is free again
     gameplay.companion_session->hud->begin(timer);
 }

@@ -7,7 +7,7 @@
 // "focus_now" it shows the timer that runs, and saving it changes the running hour.
 class FocusPage final : public Page {
 public:
-    FocusPage(Gameplay& gameplay, WorldUi& ui);
+    FocusPage(Household& gameplay, WorldUi& ui);
 
     [[nodiscard]] Look look() const override;
     void build(PageSpace& page) override;
@@ -29,7 +29,7 @@ private:
     void save();
     void start(const FocusTimer& timer);
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     WorldUi& ui_;
     FocusTimer editing_;  // without an id: the list shows
     bool new_ = false;

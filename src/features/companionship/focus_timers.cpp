@@ -6,7 +6,8 @@
 #include "core/device_settings.h"
 #include "core/setting.h"
 #include "features/audio/ambience_audio.h"
-#include "features/gameplay/gameplay.h"
+#include "features/companionship/companion_session.h"
+#include "features/household/household.h"
 #include "platform/base/text.h"
 #include "platform/device/clock.h"
 
@@ -171,7 +172,7 @@ std::string current_id() {
     return CURRENT.get();
 }
 
-void use_plan(Gameplay& gameplay, const FocusTimer& timer) {
+void use_plan(Household& gameplay, const FocusTimer& timer) {
     const auto choose = [&](const char* key, const Json& value) {
         if (gameplay.preference(key, {}) != value)
             (void)gameplay.set_preference(key, value);
@@ -183,20 +184,20 @@ void use_plan(Gameplay& gameplay, const FocusTimer& timer) {
     CURRENT.set(timer.id);
 }
 
-void apply_mix(Gameplay& gameplay, const FocusTimer::Mix& mix) {
-    auto* ambience = gameplay.find<AmbienceAudio>("AmbienceAudio");
+void apply_mix(Household& gameplay, const FocusTimer::Mix& mix) {
+    auto* ambience = gameplay.modules->find<AmbienceAudio>("AmbienceAudio");
     for (const auto& [layer, level] : mix) {
         if (ambience)
             ambience->set_mix(layer, static_cast<float>(level));
     }
 }
 
-bool start(Gameplay& gameplay, const FocusTimer& timer) {
+bool start(Household& gameplay, const FocusTimer& timer) {
     if (timer.id.empty())
         return false;
     use_plan(gameplay, timer);
     THEME.set(timer.mode);
-    if (!gameplay.companion_from_star(timer.mode))
+    if (!gameplay.companion_session->companion_from_star(timer.mode))
         return false;
     apply_mix(gameplay, timer.mix);
     return true;

@@ -7,7 +7,7 @@
 
 #include "platform/base/json.h"
 
-class Gameplay;
+struct Household;
 
 // What the player chooses once for a kind of work: how the time is counted, what the crow does
 // meanwhile, whether both breathe first, and how loud the weather is.
@@ -61,8 +61,8 @@ void remove(std::string_view id);
 [[nodiscard]] FocusTimer fresh();
 [[nodiscard]] std::string current_id();  // the one started last, or saved last while it ran
 
-void use_plan(Gameplay& gameplay, const FocusTimer& timer);  // a running session follows at once
-void apply_mix(Gameplay& gameplay, const FocusTimer::Mix& mix);
-bool start(Gameplay& gameplay, const FocusTimer& timer);  // false: not now
+void use_plan(Household& gameplay, const FocusTimer& timer);  // a running session follows at once
+void apply_mix(Household& gameplay, const FocusTimer::Mix& mix);
+bool start(Household& gameplay, const FocusTimer& timer);  // false: not now
 
 }  // namespace focus_timers

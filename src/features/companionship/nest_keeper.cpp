@@ -10,7 +10,7 @@
 #include "features/crow/crow_stance.h"
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
@@ -29,7 +29,7 @@ constexpr Vec2 RADII{0.14f, 0.112f};  // of its top, where the crow may stand
 
 }  // namespace
 
-void NestKeeper::bind(Gameplay& gameplay) {
+void NestKeeper::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     crow_ = gameplay.behavior;
     prop_ = gameplay.world->find_below<SoftCushion>(SoftCushion::ID);

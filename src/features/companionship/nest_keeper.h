@@ -3,7 +3,7 @@
 #include "features/crow/neighbours.h"
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 class SoftCushion;
 class SpaceNode;
 
@@ -13,7 +13,7 @@ public:
     static constexpr const char* SURFACE = "crow.nest.rest";
     static constexpr float SINK_M = 0.035f;
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     [[nodiscard]] bool occupied() const override;
     [[nodiscard]] bool controls_pose() const override;
@@ -46,7 +46,7 @@ private:
     void go_on(float dt);
     [[nodiscard]] float away_m() const;  // the crow from where it rests
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     class CrowBehavior* crow_ = nullptr;
     Ref<SoftCushion> prop_;
     Ref<SpaceNode> spot_;

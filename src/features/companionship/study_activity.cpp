@@ -12,7 +12,7 @@
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/room_set/open_book.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/base/frame_step.h"
@@ -85,7 +85,7 @@ constexpr std::string_view OWN_CLIPS[]{"sorting",
 
 }  // namespace
 
-void StudyActivity::bind(Gameplay& gameplay, CompanionSession& session) {
+void StudyActivity::bind(Household& gameplay, CompanionSession& session) {
     gameplay_ = &gameplay;
     session_ = &session;
     crow_ = gameplay.behavior;

@@ -8,7 +8,7 @@
 #include "features/crow/crow_station_acts.h"
 
 class CompanionSession;
-class Gameplay;
+struct Household;
 class SitReading;
 
 // What the crow does while the player works: it goes from one station to the next, stays there
@@ -20,7 +20,7 @@ public:
 
     enum class Phase { NONE, TRAVEL, TURN, LOOP, EXITING, ESCAPE, SUMMON, UNSUMMON, SIT_READ };
 
-    void bind(Gameplay& gameplay, CompanionSession& session);
+    void bind(Household& gameplay, CompanionSession& session);
 
     [[nodiscard]] Vec3 choose_destination();  // the first place, and where it stands there
     void start();                             // the crow has arrived
@@ -74,7 +74,7 @@ private:
     void frame_camera();
     void restore_camera();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     CompanionSession* session_ = nullptr;
     class CrowBehavior* crow_ = nullptr;
     StationActs* acts_ = nullptr;

@@ -8,7 +8,7 @@
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_contact_shadow.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/device/device.h"
@@ -30,10 +30,10 @@ constexpr const char* NOT_SAVED = "没有保存好，先把鸦放回原处。";
 
 }  // namespace
 
-void CrowCarry::bind(Gameplay& gameplay) {
+void CrowCarry::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     crow_ = gameplay.behavior;
-    rig_ = gameplay.world->find<CameraRig>("CameraRig");
+    rig_ = gameplay.rig;
 }
 
 // Taking hold.

@@ -13,7 +13,7 @@
 
 class CrowBehavior;
 class Decal;
-class Gameplay;
+struct Household;
 
 struct CrowCarryTuning {
     float hovers_m[4]{0.1f, 0.2f, 0.32f, 0.46f};  // above the pointed place; tried in this order
@@ -32,7 +32,7 @@ class CrowCarry final : public Node, public CarryTouch {
 public:
     enum class Phase { IDLE, HELD, DROPPING, LANDING, RECOVERING, RETURNING };
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     // Or it slides on a plane before the camera, and hops back when it is let go over nothing.
     static constexpr Setting<bool> NATURAL{"carry", "natural", true};
@@ -73,7 +73,7 @@ private:
     void show_shadow(Vec3 ground, bool valid);
 
     CrowCarryTuning tuning_;
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     CrowBehavior* crow_ = nullptr;
     CameraRig* rig_ = nullptr;
     Ref<Decal> shadow_;

@@ -8,7 +8,7 @@
 #include "features/crow/crow_touch.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/room_set/soft_beanbag.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/log.h"
@@ -49,7 +49,7 @@ std::span<const CrowHaul::Place> CrowHaul::places() {
     return PLACES;
 }
 
-void CrowHaul::bind(Gameplay& gameplay) {
+void CrowHaul::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     crow_ = gameplay.behavior;
     placement_ = gameplay.placement;
@@ -313,7 +313,7 @@ void CrowHaul::drag() {
         phase_ = Phase::WAIT;
         note(WAITS);
         asked_to_wait.emit(id_);
-        if (auto* touch = gameplay_->first_below<CrowTouch>())
+        if (auto* touch = gameplay_->modules->first_below<CrowTouch>())
             touch->float_text("等一下", 22.0f, 1.1f, 0.22f);
         return;
     }

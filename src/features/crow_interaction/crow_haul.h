@@ -10,7 +10,7 @@
 #include "platform/tree/signal.h"
 #include "room/touch.h"
 
-class Gameplay;
+struct Household;
 class Placement;
 class SoftBeanbag;
 
@@ -27,7 +27,7 @@ public:
     };
     [[nodiscard]] static std::span<const Place> places();
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     [[nodiscard]] bool active() const { return phase_ != Phase::NONE; }
     // Both return why not, or nothing: the crow thinks about the way, and then `finished` tells.
@@ -81,7 +81,7 @@ private:
     void end(bool done, const std::string& why = {});
     bool put_down(bool done);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     class CrowBehavior* crow_ = nullptr;
     Placement* placement_ = nullptr;
 

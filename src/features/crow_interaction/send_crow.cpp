@@ -5,7 +5,7 @@
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_views/crow_camera_adapter.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/room_set/beanbag.h"
 #include "platform/base/frame_step.h"
 #include "platform/space/camera.h"
@@ -24,7 +24,7 @@ constexpr const char* BEANBAG = "beanbag_01";
 
 }  // namespace
 
-void SendCrow::bind(Gameplay& gameplay, CrowCameraAdapter& camera) {
+void SendCrow::bind(Household& gameplay, CrowCameraAdapter& camera) {
     gameplay_ = &gameplay;
     crow_ = gameplay.behavior;
     camera_ = &camera;

@@ -10,7 +10,7 @@
 class Camera;
 class CrowBehavior;
 class CrowCameraAdapter;
-class Gameplay;
+struct Household;
 
 // Beside the crow the player can send it somewhere: a long press shows a ring on the place under
 // the finger, and when the finger lifts the crow goes there and stays for a while.
@@ -20,7 +20,7 @@ public:
     static constexpr int PRIORITY = 95;  // among those that answer touches
     static constexpr float HOLD_S = 0.5f, SLOP_PT = 14.0f, STAY_S = 180.0f;
 
-    void bind(Gameplay& gameplay, CrowCameraAdapter& camera);
+    void bind(Household& gameplay, CrowCameraAdapter& camera);
 
     void begin_pointer(Vec2 point) override;
     bool drag_pointer(Vec2 point) override;
@@ -57,7 +57,7 @@ private:
     void sit_down();
     void refuse();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     CrowBehavior* crow_ = nullptr;
     CrowCameraAdapter* camera_ = nullptr;
     Ref<MeshNode> ring_;

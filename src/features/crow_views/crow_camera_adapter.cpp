@@ -11,7 +11,7 @@
 #include "features/crow_views/listen_staging.h"
 #include "features/crow_views/view_pages.h"
 #include "features/crow_views/view_room.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
@@ -53,10 +53,10 @@ Transform between(const Transform& from, const CameraRig::Pose& to, float w,
 
 }  // namespace
 
-void CrowCameraAdapter::bind(Gameplay& gameplay) {
+void CrowCameraAdapter::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     crow_ = gameplay.behavior;
-    rig_ = gameplay.world->find<CameraRig>("CameraRig");
+    rig_ = gameplay.rig;
     if (!crow_ || !rig_)
         return;
     follow_ = &make<CrowFollowView>("FollowView", *gameplay.world, *rig_);
@@ -234,7 +234,7 @@ void CrowCameraAdapter::listen(bool on) {
         return;
     }
     const auto* entry = gameplay_->world->find<Arrival>(Arrival::NODE);
-    const auto* tea = gameplay_->find<TeaHost>("TeaTime");  // it has a view of its own
+    const auto* tea = gameplay_->modules->find<TeaHost>("TeaTime");  // it has a view of its own
     if ((entry && entry->in_the_dark()) || (tea && tea->active())) {
         defer([this] { gameplay_->director->release_first_line(); });
         return;

@@ -10,14 +10,14 @@
 class CrowBehavior;
 class CrowFollowView;
 class CrowFreeView;
-class Gameplay;
+struct Household;
 class ListenStaging;
 
 // Takes the room's camera to the crow: to sit beside it, to come close, and to listen when it
 // talks. It keeps the view from which it left, and glides back to exactly there.
 class CrowCameraAdapter final : public Node, public CrowCamera {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     [[nodiscard]] bool following() const override { return following_; }
     [[nodiscard]] bool listening() const { return listening_; }
@@ -81,7 +81,7 @@ private:
     [[nodiscard]] float along_rate() const;
     [[nodiscard]] float scale() const;
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     CrowBehavior* crow_ = nullptr;
     CameraRig* rig_ = nullptr;
     CrowFollowView* follow_ = nullptr;

@@ -7,7 +7,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_views/view_room.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -49,7 +49,7 @@ Vec3 toward(float angle) {
 
 }  // namespace
 
-ListenStaging::ListenStaging(Gameplay& gameplay, CameraRig& rig)
+ListenStaging::ListenStaging(Household& gameplay, CameraRig& rig)
     : gameplay_(gameplay), crow_(*gameplay.behavior), rig_(rig) {}
 
 float ListenStaging::scale() const {

@@ -7,7 +7,7 @@
 #include "features/crow_views/talk_camera.h"
 #include "platform/space/space_node.h"
 
-class Gameplay;
+struct Household;
 namespace dialogue {
 struct Step;
 }
@@ -16,7 +16,7 @@ struct Step;
 // words above its crest, and the thing that it talks about beside it.
 class ListenStaging final : public Node {
 public:
-    ListenStaging(Gameplay& gameplay, CameraRig& rig);
+    ListenStaging(Household& gameplay, CameraRig& rig);
 
     void begin(bool followed);  // the camera was with the crow already
     void end();
@@ -58,7 +58,7 @@ private:
     [[nodiscard]] Vec3 body_offset() const;
     [[nodiscard]] float scale() const;
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     CrowBehavior& crow_;
     CameraRig& rig_;
     bool on_ = false;

@@ -5,7 +5,7 @@
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/device/clock.h"
@@ -23,10 +23,10 @@ constexpr float HIGHEST = 0.85f;  // of half the picture's height
 
 }  // namespace
 
-void RestingGaze::bind(Gameplay& gameplay) {
+void RestingGaze::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     crow_ = gameplay.behavior;
-    rig_ = gameplay.world->find<CameraRig>("CameraRig");
+    rig_ = gameplay.rig;
     hear_input();
 }
 

@@ -7,7 +7,7 @@
 
 class CameraRig;
 class CrowBehavior;
-class Gameplay;
+struct Household;
 
 struct RestingGazeTuning {
     float settled_s = 2.5f;  // the crow has been in its new place
@@ -27,7 +27,7 @@ struct RestingGazeTuning {
 // the view goes after it, slowly. Players who have turned away from it are left alone.
 class RestingGaze final : public Node {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     RestingGazeTuning tuning;
 
@@ -50,7 +50,7 @@ private:
     [[nodiscard]] Vec2 crow_in_picture() const;
     [[nodiscard]] Vec2 angles_to_crow() const;
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     CrowBehavior* crow_ = nullptr;
     CameraRig* rig_ = nullptr;
     std::optional<Turn> turn_;

@@ -7,7 +7,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/edit_mode/edit_mode_ui.h"
 #include "features/edit_mode/room_things.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/room_set/room_defaults.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
@@ -29,7 +29,7 @@ constexpr float ON_DOT_PT = 12.0f;
 
 }  // namespace
 
-void EditMode::bind(Gameplay& gameplay) {
+void EditMode::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     gameplay.interactions->add_direct_handler(*this, PRIORITY);
     gameplay.ui->add_to_menu({"arrange", "arrange", "摆放", [this] { begin(); }});

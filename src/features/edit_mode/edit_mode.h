@@ -9,13 +9,13 @@
 #include "platform/tree/signal.h"
 #include "room/touch.h"
 
-class Gameplay;
+struct Household;
 
 // The player arranges the room. The crow waits, a finger on a thing takes it along, and in the end
 // everything stays or the whole visit is taken back.
 class EditMode final : public Node, public DirectHandler {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     [[nodiscard]] bool on() const { return on_; }
     void begin();
@@ -45,7 +45,7 @@ private:
     [[nodiscard]] bool out_of_sight(const std::string& id) const;
     bool take_back();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     bool on_ = false;
     Json layout_before_, inventory_before_;
     bool brain_was_on_ = true;

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "features/edit_mode/edit_mode.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
@@ -49,7 +49,7 @@ void draw_dot(Canvas& canvas, Vec2 at, float radius, float shown) {
 
 }  // namespace
 
-EditModeUi::EditModeUi(Gameplay& gameplay, WorldUi& ui)
+EditModeUi::EditModeUi(Household& gameplay, WorldUi& ui)
     : CanvasLayer(Tokens::LAYERS.hud, Unit::READING),
       gameplay_(gameplay),
       ui_(ui),

@@ -9,14 +9,14 @@
 #include "ui/page_kit.h"
 #include "ui/room_button.h"
 
-class Gameplay;
+struct Household;
 class WorldUi;
 
 // What lies over the room while the player arranges it: undo and done, a dot on everything that can
 // be moved, and the drawer with all that is put away.
 class EditModeUi final : public CanvasLayer {
 public:
-    EditModeUi(Gameplay& gameplay, WorldUi& ui);
+    EditModeUi(Household& gameplay, WorldUi& ui);
 
     // Null before it stands in the tree.
     Control *shade = nullptr, *dots = nullptr;
@@ -43,7 +43,7 @@ private:
     void keep_words_above() const;
     [[nodiscard]] float drawer_height() const;
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     WorldUi& ui_;
     Control* root_ = nullptr;
     MaterialRef frost_;

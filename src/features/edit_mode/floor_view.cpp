@@ -1,6 +1,6 @@
 #include "features/edit_mode/floor_view.h"
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/placement.h"
@@ -13,7 +13,7 @@ constexpr Vec2 FIRST_PLACE{0.0f, -0.6f};  // on the floor, in the view's middle
 
 }  // namespace
 
-bool FloorView::begin(Gameplay& gameplay) {
+bool FloorView::begin(Household& gameplay) {
     Placement& placement = *gameplay.placement;
     const auto* thing = placement.thing(placement.selected_id);
     if (anchor_ || !thing ||
@@ -32,7 +32,7 @@ bool FloorView::begin(Gameplay& gameplay) {
     return true;
 }
 
-void FloorView::end(Gameplay& gameplay) {
+void FloorView::end(Household& gameplay) {
     if (!anchor_)
         return;
     if (gameplay.inspection->active_id.empty())  // else a close-up has taken over

@@ -6,7 +6,7 @@
 #include "core/game_session.h"
 #include "features/crow/station_anchors.h"
 #include "features/edit_mode/edit_mode.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/room_set/tin_box.h"
 #include "features/shop/shop_service.h"
 #include "features/ui/world_ui.h"
@@ -66,7 +66,7 @@ bool listed(const Json& list, std::string_view id) {
 
 }  // namespace
 
-void RoomThings::bind(Gameplay& gameplay) {
+void RoomThings::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     shop_ = gameplay.shop;
     placement_ = gameplay.placement;

@@ -13,7 +13,7 @@
 #include "platform/tree/signal.h"
 #include "room/placement_neighbours.h"
 
-class Gameplay;
+struct Household;
 class Placement;
 class ShopService;
 class SpaceNode;
@@ -36,7 +36,7 @@ public:
         std::vector<std::string> blocking;  // what rests on it
     };
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     void bring_back();  // the player's layout, once everything is there
 
     // All that the player may move, in the order in which it came to the room.
@@ -72,7 +72,7 @@ private:
     void propose_place();
     void placement_finished(const std::string& id);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     Placement* placement_ = nullptr;
     ShopService* shop_ = nullptr;
     FloorView floor_view_;

@@ -11,7 +11,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/entry/entry_view.h"
 #include "features/entry/turned_crow.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/frame_step.h"
@@ -81,7 +81,7 @@ void EntryFlow::entered() {
     view_->show(now_);
 }
 
-void EntryFlow::begin(Gameplay& gameplay) {
+void EntryFlow::begin(Household& gameplay) {
     gameplay_ = &gameplay;
     DialogueDirector& director = *gameplay.director;
     gameplay.director->entry_allows_dialogue = [this] { return allow_dialogue_; };
@@ -143,7 +143,7 @@ void EntryFlow::process(double dt) {
     if (!active_ || suspended_)
         return;
     if (now_.state == EntryState::LOADING) {
-        auto* gameplay = parent()->find<Gameplay>("Gameplay");
+        auto* gameplay = parent()->find<Household>("Gameplay");
         if (gameplay && gameplay->initialized)
             begin(*gameplay);
         return;
@@ -370,7 +370,7 @@ void EntryFlow::start_push() {
     CrowCamera* camera = gameplay_->interactions ? gameplay_->interactions->camera.get() : nullptr;
     if (!camera)
         return;
-    if (auto* rig = gameplay_->world->find<CameraRig>("CameraRig"))
+    if (auto* rig = gameplay_->rig)
         rig->hold_pose = false;
     camera_held_ = false;
     camera->glide_rate = 1.0f / std::max(0.1f, 0.45f * times_.push);
@@ -407,7 +407,7 @@ void EntryFlow::finish_return() {
 // --- The room's camera ---
 
 void EntryFlow::hold_camera() {
-    auto* rig = gameplay_->world->find<CameraRig>("CameraRig");
+    auto* rig = gameplay_->rig;
     if (!rig || !rig->camera || camera_held_)
         return;
     rig->apply_pose(1.0f);
@@ -417,7 +417,7 @@ void EntryFlow::hold_camera() {
 }
 
 void EntryFlow::release_camera() {
-    auto* rig = gameplay_ ? gameplay_->world->find<CameraRig>("CameraRig") : nullptr;
+    auto* rig = gameplay_ ? gameplay_->rig : nullptr;
     if (!rig || !std::exchange(camera_held_, false))
         return;
     rig->camera->set_transform(seat_);
@@ -436,7 +436,7 @@ void EntryFlow::move_camera() {
         forward = -BACK_OFF_M;
     else if (now_.state == EntryState::PUSH_IN)
         forward = -BACK_OFF_M * (1.0f - smoothstep(0.0f, times_.push, now_.state_s));
-    auto* rig = gameplay_->world->find<CameraRig>("CameraRig");
+    auto* rig = gameplay_->rig;
     rig->camera->set_transform({seat_.basis, seat_.origin - seat_.basis.z * forward});
 }
 

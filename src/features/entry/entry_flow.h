@@ -10,7 +10,7 @@
 class CameraRig;
 class Column;
 class EntryView;
-class Gameplay;
+struct Household;
 class TurnedCrow;
 struct Pointer;
 
@@ -44,7 +44,7 @@ protected:
     void notice(Notice what) override;
 
 private:
-    void begin(Gameplay& gameplay);
+    void begin(Household& gameplay);
     void set_state(EntryState state);
     void step_state(float dt);
     void resume();
@@ -76,7 +76,7 @@ private:
     void skip_onboarding();
     void build_developer_page(Column& page);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     Ref<EntryView> view_;
     TurnedCrow* crow_ = nullptr;
 

@@ -17,7 +17,6 @@
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
 #include "features/room_set/room_defaults.h"
-#include "features/share/file_share.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
 #include "features/talk_scenes/room_director.h"
@@ -26,6 +25,7 @@
 #include "features/window/curtain_wind.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
+#include "room/camera_rig.h"
 #include "ui/privacy_notice.h"
 
 namespace {
@@ -36,9 +36,9 @@ constexpr double AFTER_HOUR_S = 15.0;
 
 void Gameplay::ready() {
     world = parent();
-    modules = this;
     session = world->find<GameSession>("GameSession");
     assert(session && "a room with a profile");
+    rig = world->find<CameraRig>("CameraRig");
     planter = world->find<PeanutPlanter>("PeanutPlanter");
     boot_mark("scene_ready");
     defer([this] { initialize(); });
@@ -96,7 +96,6 @@ void Gameplay::initialize() {
     initialized = true;
     add_late_modules(*this);
     interactions->chrome = ui;
-    defer([this] { announce_unformed(); });
     garden->sync_growth();
     refresh_scene();
     boot_mark("game_ready");
@@ -169,8 +168,6 @@ void Gameplay::follow_profile(const std::vector<std::string>& sections) {
     refresh_scene();
     if (std::ranges::count(sections, "layout") || std::ranges::count(sections, "inventory"))
         things->layout_changed.emit();
-    if (std::ranges::count(sections, "metadata") || std::ranges::count(sections, "wallet"))
-        announce_unformed();
 }
 
 // Brings the room in line with the profile.
@@ -189,22 +186,6 @@ Sequence Gameplay::mark_first_frames() {
     co_await seconds(0.0);
     co_await frames(3);
     boot_mark("first_frames");
-}
-
-bool Gameplay::share_file(const std::string& path, std::string_view title) {
-    return FileShare::share(path, title);
-}
-
-bool Gameplay::can_share_file() const {
-    return FileShare::available();
-}
-
-std::string_view Gameplay::share_kind() const {
-    return FileShare::kind();
-}
-
-std::string Gameplay::shared_file_name() const {
-    return FileShare::saved_name;
 }
 
 GameSession::EraseResult Gameplay::erase_all_data(const std::string& root) {

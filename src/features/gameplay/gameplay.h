@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "features/household/household.h"
@@ -9,47 +10,30 @@
 
 // Brings the room to life: makes every service and feature in one fixed order once the room's own
 // nodes are ready, and hands each the household that it fills.
-class Gameplay final : public Node,
-                       public Household,
-                       public RoomGesturesHost,
-                       public CloseUpHost {
+class Gameplay final : public Node, public Household, public RoomGesturesHost, public CloseUpHost {
 public:
-    Gameplay() : Node("Gameplay") {}
+    Gameplay() : Node("Gameplay") { modules = this; }
 
-    GardenResult give_peanuts(int amount, const std::string& gift_id,
-                              std::optional<Vec3> from = {}) override;
-
-    [[nodiscard]] int unformed_drops() const override;
-    bool form_drop() override;
-
-    bool update_player_name(std::string_view name) override;
-    bool update_identity(std::string_view name) override;
-    bool teach_greeting(std::string_view text) override;
+    // What the player writes down; false when it cannot be kept.
+    bool update_player_name(std::string_view name);
+    bool update_identity(std::string_view name);  // the crow's
+    bool teach_greeting(std::string_view text);
 
     void pet();  // as a page or a run asks for it, without a finger
-    void record_pet() override;
 
     GameSession::EraseResult erase_all_data(const std::string& root = user_folder()) override;
-
-    // An archive of the usage log goes to the player, in the system's own way.
-    bool share_file(const std::string& path, std::string_view title = {});
-    [[nodiscard]] bool can_share_file() const;
-    [[nodiscard]] std::string_view share_kind() const;   // "sheet", "downloads", "reveal"
-    [[nodiscard]] std::string shared_file_name() const;  // of the last copy with the downloads
 
     [[nodiscard]] RoomGestures* room_gestures() override;
     [[nodiscard]] bool drags_past_edge() const override;
 
     bool open_closeup(const std::string& id) override;
     [[nodiscard]] bool closeup_switch_locked() const override;
-    void companion_tap() override;
-
-    [[nodiscard]] bool meeting_in_progress() const override;
     bool end_activity() override;
 
-    bool request_companion(std::string_view mode, bool breathe = false) override;
-    bool companion_from_star(std::string_view mode) override;
-    void end_companion(std::string_view reason = "user") override;
+    // The quiet hour, as `CompanionSession` keeps it.
+    bool request_companion(std::string_view mode, bool breathe = false);
+    bool companion_from_star(std::string_view mode);
+    void end_companion(std::string_view reason = "user");
     [[nodiscard]] bool in_focus() const override;
 
     bool auto_arrive = true;  // the crow comes by itself
@@ -68,7 +52,6 @@ private:
     T& make_service(const char* label);
     void economy_setup();
     void follow_profile(const std::vector<std::string>& sections);
-    void announce_unformed();
     void refresh_scene();
     void join_room_things();
     void lamp_switched();
@@ -78,5 +61,4 @@ private:
     Sequence mark_first_frames();
 
     double tick_ = 0.0;  // seconds since the last once-a-second tick
-    int previous_unformed_ = -1;
 };

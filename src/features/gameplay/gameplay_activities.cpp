@@ -1,18 +1,11 @@
 // What the player and the crow do together, and how it ends.
-#include <algorithm>
-
+#include "features/companionship/companion_session.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 
-bool Gameplay::meeting_in_progress() const {
-    static constexpr std::string_view TOPICS[]{"onb_meet", "s_onb_2", "s_onb_3", "s_onb_sparkle"};
-    return director && session && !session->view("events").contains("onboarding_done") &&
-           std::ranges::count(TOPICS, director->current_topic());
-}
-
 bool Gameplay::end_activity() {
-    if (meeting_in_progress())
+    if (director->meeting_in_progress())
         return true;
     if (auto* tea = find<TeaHost>("TeaTime"); tea && tea->active()) {
         tea->leave();
@@ -36,4 +29,22 @@ bool Gameplay::end_activity() {
         ended = true;
     }
     return ended;
+}
+
+bool Gameplay::request_companion(std::string_view mode, bool breathe) {
+    return companion_session && (breathe ? companion_session->request_after_breath(mode)
+                                         : companion_session->request(mode));
+}
+
+bool Gameplay::companion_from_star(std::string_view mode) {
+    return companion_session && companion_session->companion_from_star(mode);
+}
+
+void Gameplay::end_companion(std::string_view reason) {
+    if (companion_session)
+        companion_session->finish(reason);
+}
+
+bool Gameplay::in_focus() const {
+    return companion_session && !companion_session->mode().empty();
 }

@@ -12,10 +12,10 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_thought_bubble.h"
 #include "features/edit_mode/edit_mode.h"
-#include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_pop.h"
 #include "features/garden/peanut_planter.h"
+#include "features/household/household.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/talk_scenes/first_sparkle.h"
 #include "features/talk_scenes/food_peanuts.h"
@@ -42,9 +42,10 @@ constexpr Vec3 CROW_HEAD{0.0f, 0.46f, 0.0f};  // above its feet, in its own size
 constexpr Vec3 CROW_CHIN{0.0f, 0.24f, 0.0f};
 constexpr double BLUSH_S = 3.5;
 
-std::optional<HeadPoint> head_on_screen(const Node& world) {
+std::optional<HeadPoint> head_on_screen(const Household& gameplay) {
+    const Node& world = *gameplay.world;
     const auto* crow = world.find<SpaceNode>("CrowAnchor");
-    const auto* rig = world.find<CameraRig>("CameraRig");
+    const CameraRig* rig = gameplay.rig;
     if (!crow || !rig || !rig->camera)
         return {};
     const Vec3 head = crow->to_global(CROW_HEAD);
@@ -119,7 +120,7 @@ void let_crow_act(DialogueDirector& director, CrowBehavior& behavior, Node& worl
 // the talk goes on and keeps their view.
 class TurnedHead {
 public:
-    explicit TurnedHead(Gameplay& gameplay) : gameplay_(gameplay) {}
+    explicit TurnedHead(Household& gameplay) : gameplay_(gameplay) {}
 
     void to(Vec3 point) {
         CameraRig& rig = gameplay_.inspection->rig();
@@ -133,12 +134,12 @@ public:
     }
 
 private:
-    Gameplay& gameplay_;
+    Household& gameplay_;
     std::optional<Vec2> before_;
 };
 
 // Beside the crow, where dark wood lies behind it: on the sunny sill nobody would see it.
-void let_sparkle_come(FirstSparkle& first, DialogueDirector& director, Gameplay& gameplay,
+void let_sparkle_come(FirstSparkle& first, DialogueDirector& director, Household& gameplay,
                       const std::shared_ptr<TurnedHead>& head) {
     constexpr float ASIDE_M = 0.2f;
     first.let_come = [&director, &gameplay, head] {
@@ -168,7 +169,7 @@ void let_sparkle_come(FirstSparkle& first, DialogueDirector& director, Gameplay&
 }
 
 // The crow beside the planter watches the player's face: it belongs into the picture.
-void show_planter_and_crow(Gameplay& gameplay) {
+void show_planter_and_crow(Household& gameplay) {
     constexpr float BESIDE_M = 0.6f;
     constexpr Vec3 CROW{0.12f, 0.26f, 0.12f};  // half its width, its height, half its depth
     gameplay.inspection->activate("peanut");
@@ -186,7 +187,7 @@ void show_planter_and_crow(Gameplay& gameplay) {
     gameplay.inspection->rig().focus_target(both, *entry->node);
 }
 
-void lead_to_harvest(HarvestView& harvest, Gameplay& gameplay,
+void lead_to_harvest(HarvestView& harvest, Household& gameplay,
                      const std::shared_ptr<TurnedHead>& head) {
     harvest.open = [&gameplay] {
         if (gameplay.inspection)
@@ -221,14 +222,14 @@ void lead_to_harvest(HarvestView& harvest, Gameplay& gameplay,
 
 }  // namespace
 
-RoomDirector& add_dialogue(Gameplay& gameplay) {
+RoomDirector& add_dialogue(Household& gameplay) {
     Node& world = *gameplay.world;
     auto made = std::make_unique<RoomDirector>();
     made->set_name("DialogueDirector");
     made->auto_arrive = false;
     made->supported_cues = {"tin_rattle", "tin_glow", "crow_tumble_out", "button_drop"};
     RoomDirector& director = world.add(std::move(made));
-    director.set_anchor_provider([&world] { return head_on_screen(world); });
+    director.set_anchor_provider([&gameplay] { return head_on_screen(gameplay); });
     director.placing = [&gameplay] {  // the room's things join later than the talk
         return (gameplay.inspection && gameplay.inspection->placing()) ||
                (gameplay.edit_mode && gameplay.edit_mode->on());
@@ -246,7 +247,7 @@ RoomDirector& add_dialogue(Gameplay& gameplay) {
         director.make<PetThrough>("PetThrough", director, *crow, hint);
         director.make<FoodPeanuts>("FoodPeanuts", director, *crow).give =
             [&gameplay](int amount, const std::string& gift, Vec3 from) {
-                gameplay.give_peanuts(amount, gift, from);
+                gameplay.garden->gift_peanuts(amount, gift, from);
             };
     }
     auto& activity = director.make<TalkActivity>("TalkActivity", director);
@@ -259,7 +260,7 @@ RoomDirector& add_dialogue(Gameplay& gameplay) {
     let_sparkle_come(director.make<FirstSparkle>("FirstSparkle", director, hint), director,
                      gameplay, head);
     lead_to_harvest(director.make<HarvestView>("HarvestView", director, hint), gameplay, head);
-    HookMark& mark = gameplay.add(std::make_unique<HookMark>(director));
+    HookMark& mark = gameplay.modules->add(std::make_unique<HookMark>(director));
     mark.allowed = [&gameplay] {
         const auto* thought = gameplay.animator ? gameplay.animator->thought_bubble() : nullptr;
         return !(thought && thought->open()) &&

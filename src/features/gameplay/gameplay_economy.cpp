@@ -2,11 +2,9 @@
 
 #include "core/window_state.h"
 #include "features/gameplay/gameplay.h"
-#include "features/garden/garden_service.h"
 #include "features/shop/shop_service.h"
 #include "features/window/hanging_decor.h"
 #include "platform/base/log.h"
-#include "platform/space/space_node.h"
 #include "room/inspection.h"
 
 namespace {
@@ -84,40 +82,4 @@ void Gameplay::economy_setup() {
     if (!(fresh ? session->begin_with(profile) : session->commit_snapshot(profile)))
         log_warning(
             "economy_setup: the save could not be brought to the new rules; nothing changed");
-}
-
-GardenResult Gameplay::give_peanuts(int amount, const std::string& gift_id,
-                                    std::optional<Vec3> from) {
-    const GardenResult given = garden->gift_peanuts(amount, gift_id);
-    if (!given.ok)
-        return given;
-    if (!from) {
-        const auto* crow = world->find<SpaceNode>("CrowAnchor");
-        from = crow ? crow->global_position() + UP * (0.2f * std::abs(crow->scale().y) / 0.65f)
-                    : Vec3{};
-    }
-    peanuts_given.emit(amount, *from);
-    return given;
-}
-
-int Gameplay::unformed_drops() const {
-    const std::int64_t held = session->view("wallet")["golden_drops"].to_int();
-    const std::int64_t unformed = session->view("metadata")["unformed_drops"].to_int();
-    return static_cast<int>(std::clamp<std::int64_t>(unformed, 0, held));
-}
-
-bool Gameplay::form_drop() {
-    const int waiting = unformed_drops();
-    if (waiting <= 0)
-        return false;
-    Json profile = session->snapshot();
-    profile.edit("metadata").set("unformed_drops", waiting - 1);
-    return session->commit_snapshot(profile);
-}
-
-void Gameplay::announce_unformed() {
-    if (const int waiting = unformed_drops(); waiting != previous_unformed_) {
-        previous_unformed_ = waiting;
-        unformed_changed.emit(waiting);
-    }
 }

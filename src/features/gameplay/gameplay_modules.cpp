@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
+#include <string_view>
 
 #include "core/game_session.h"
 #include "features/activities/activities.h"
@@ -85,10 +87,10 @@
 
 namespace {
 
-void join_usage(Gameplay& gameplay, const char* name) {
-    join_gameplay<UsageHooks, &Gameplay::usage>(gameplay, name);
+void join_usage(Household& gameplay, const char* name) {
+    join_gameplay<UsageHooks, &Household::usage>(gameplay, name);
     UsageHooks* const usage = gameplay.usage;
-    if (auto* tea = gameplay.find<TeaTime>(TeaTime::NODE)) {
+    if (auto* tea = gameplay.modules->find<TeaTime>(TeaTime::NODE)) {
         tea->phase_changed.connect(usage, &UsageHooks::tea_phase_changed);
         tea->finished.connect(usage, [usage](TeaTime::Source, bool) { usage->tea_finished(); });
     }
@@ -123,24 +125,24 @@ void join_usage(Gameplay& gameplay, const char* name) {
     };
 }
 
-void join_upload(Gameplay& gameplay, const char* name) {
-    gameplay.usage_upload = &gameplay.add(std::make_unique<UsageUpload>());
+void join_upload(Household& gameplay, const char* name) {
+    gameplay.usage_upload = &gameplay.modules->add(std::make_unique<UsageUpload>());
     gameplay.usage_upload->set_name(name);
 }
 
-void join_activities(Gameplay& gameplay, const char* name) {
+void join_activities(Household& gameplay, const char* name) {
     join_gameplay<Activities>(gameplay, name);
-    gameplay.find<Activities>(name)->start_together = [&gameplay](std::string_view mode) {
-        return gameplay.companion_from_star(mode);
+    gameplay.modules->find<Activities>(name)->start_together = [&gameplay](std::string_view mode) {
+        return gameplay.companion_session->companion_from_star(mode);
     };
 }
 
-void join_crow_shadow(Gameplay& gameplay, const char*) {
+void join_crow_shadow(Household& gameplay, const char*) {
     CrowContactShadow::make(*gameplay.world);
 }
 
-void join_crow_camera(Gameplay& gameplay, const char* name) {
-    auto& camera = gameplay.make<CrowCameraAdapter>(name);
+void join_crow_camera(Household& gameplay, const char* name) {
+    auto& camera = gameplay.modules->make<CrowCameraAdapter>(name);
     camera.bind(gameplay);
     gameplay.interactions->camera = &camera;
     if (gameplay.ui)
@@ -149,43 +151,43 @@ void join_crow_camera(Gameplay& gameplay, const char* name) {
                                   &CrowFollowView::switched_on});
 }
 
-void join_carry(Gameplay& gameplay, const char* name) {
-    auto& carry = gameplay.make<CrowCarry>(name);
+void join_carry(Household& gameplay, const char* name) {
+    auto& carry = gameplay.modules->make<CrowCarry>(name);
     carry.bind(gameplay);
     carry.failed = [&gameplay](std::string_view why) { gameplay.ui->toast(why); };
     carry.taken_from_work = [&gameplay] {
         if (gameplay.in_focus() && CompanionSession::keep_on_touch())
             gameplay.companion_session->hold_for_carry();
         else if (gameplay.in_focus())
-            gameplay.end_companion("carried");
+            gameplay.companion_session->finish("carried");
     };
     gameplay.interactions->carry = &carry;
     register_carry_page(carry);
 }
 
-void join_send(Gameplay& gameplay, const char* name) {
-    auto& send = gameplay.make<SendCrow>(name);
-    send.bind(gameplay, *gameplay.first_below<CrowCameraAdapter>());
+void join_send(Household& gameplay, const char* name) {
+    auto& send = gameplay.modules->make<SendCrow>(name);
+    send.bind(gameplay, *gameplay.modules->first_below<CrowCameraAdapter>());
     gameplay.interactions->add_direct_handler(send, SendCrow::PRIORITY);
     register_touch_page(*gameplay.interactions, send);
 }
 
-void join_haul(Gameplay& gameplay, const char* name) {
-    auto& haul = gameplay.make<CrowHaul>(name);
+void join_haul(Household& gameplay, const char* name) {
+    auto& haul = gameplay.modules->make<CrowHaul>(name);
     haul.bind(gameplay);
     gameplay.interactions->add_direct_handler(haul, CrowHaul::PRIORITY);
     register_haul_page(haul);
 }
 
-void join_beanbag(Gameplay& gameplay, const char* name) {
+void join_beanbag(Household& gameplay, const char* name) {
     if (auto* piece = gameplay.world->find<SpaceNode>("beanbag_01")) {
-        auto& bag = gameplay.make<SoftBeanbag>(name);
+        auto& bag = gameplay.modules->make<SoftBeanbag>(name);
         bag.setup(*piece);
         register_beanbag_page(bag);
     }
 }
 
-void join_record_player(Gameplay& gameplay, const char*) {
+void join_record_player(Household& gameplay, const char*) {
     auto* player = gameplay.world->find<RecordPlayer>(RecordPlayer::NODE);
     if (!player)
         return;
@@ -193,13 +195,13 @@ void join_record_player(Gameplay& gameplay, const char*) {
     auto& taps = player->add(std::make_unique<RecordTapHandler>(*player));
     gameplay.inspection->answer_for(RecordPlayer::TARGET, taps,
                                     {.touches = &taps, .priority = 100});
-    player->songs = &gameplay.add(std::make_unique<RecordSongs>(gameplay, *player));
+    player->songs = &gameplay.modules->add(std::make_unique<RecordSongs>(gameplay, *player));
 }
 
-void join_tea(Gameplay& gameplay, const char* name) {
+void join_tea(Household& gameplay, const char* name) {
     if (!gameplay.behavior || !gameplay.animator)
         return;
-    auto& tea = gameplay.make<TeaTime>(name);
+    auto& tea = gameplay.modules->make<TeaTime>(name);
     tea.bind(gameplay);
     tea.furnish(make_tea_things());
     tea.add(
@@ -207,23 +209,23 @@ void join_tea(Gameplay& gameplay, const char* name) {
     gameplay.interactions->add_direct_handler(tea, TeaTime::PRIORITY);
 }
 
-void join_hangings(Gameplay& gameplay, const char* name) {
+void join_hangings(Household& gameplay, const char* name) {
     join_gameplay<Hangings>(gameplay, name);
-    Hangings& hangings = *gameplay.find<Hangings>(name);
+    Hangings& hangings = *gameplay.modules->find<Hangings>(name);
     EditMode& arranging = *gameplay.edit_mode;
     arranging.changed.connect(&hangings, &Hangings::set_arranging);
     arranging.own_ways.push_back({[&hangings](Vec2 point) { return hangings.arrange_at(point); },
                                   [&hangings] { return hangings.places(); }});
 }
 
-void join_weather_dolls(Gameplay& gameplay, const char*) {
+void join_weather_dolls(Household& gameplay, const char*) {
     if (arguments().has("--no-weather-doll"))
         return;
     for (const WeatherDollKind& kind : WEATHER_DOLLS)
         gameplay.world->add(std::make_unique<WeatherDoll>(gameplay, kind));
 }
 
-void join_wonder(Gameplay& gameplay, const char*) {
+void join_wonder(Household& gameplay, const char*) {
     const auto strength = arguments().value(SparkleWonder::SWITCH);
     if (!strength && !arguments().has(SparkleWonder::SWITCH))
         return;
@@ -232,59 +234,60 @@ void join_wonder(Gameplay& gameplay, const char*) {
         wonder.force = std::clamp(std::strtof(strength->c_str(), nullptr), 0.0f, 1.0f);
 }
 
-void join_calendar(Gameplay& gameplay, const char* name) {
+void join_calendar(Household& gameplay, const char* name) {
     auto* piece = gameplay.world->find<SpaceNode>(TearCalendar::PIECE);
     if (!piece || !gameplay.inspection)
         return;
-    gameplay.make<TearCalendar>(name).setup(*piece, *gameplay.session, *gameplay.inspection);
+    gameplay.modules->make<TearCalendar>(name).setup(*piece, *gameplay.session,
+                                                     *gameplay.inspection);
 }
 
 constexpr GameplayModule ROOM_MODULES[]{
     {"Leaving", join_gameplay<Leaving>},  // hears after the others
     {"RoomPhotos", join_gameplay<RoomPhotos>},
     {"CorkBoard", join_gameplay<CorkBoard>},
-    {"RoomThings", join_gameplay<RoomThings, &Gameplay::things>},
-    {"RoomSetCore", join_gameplay<RoomSetCore>},
-    {"RoomDefaults", join_gameplay<RoomDefaults, &Gameplay::room_defaults>},
-    {"Beanbag", join_beanbag},
+    {"RoomThings", join_gameplay<RoomThings, &Household::things>},
+    {"RoomSetCore", join_gameplay<RoomSetCore>, {"RoomThings"}},
+    {"RoomDefaults", join_gameplay<RoomDefaults, &Household::room_defaults>, {"RoomThings"}},
+    {"Beanbag", join_beanbag, {"RoomThings"}},
     {"CrowContactShadow", join_crow_shadow},
     {"CrowAudio", join_gameplay<CrowAudio>},
     {"AmbienceAudio", join_gameplay<AmbienceAudio>},
     {"HarvestAudio", join_gameplay<HarvestAudio>},
     {"WateringAudio", join_gameplay<WateringAudio>},
-    {"RoomSfxAudio", join_gameplay<RoomSfxAudio>},
+    {"RoomSfxAudio", join_gameplay<RoomSfxAudio>, {"AmbienceAudio"}},
 };
 
 constexpr GameplayModule LATE_MODULES[]{
-    {"RoomEnvironment", join_gameplay<RoomEnvironment, &Gameplay::room_environment>},
-    {"WorldInteractions", join_gameplay<WorldInteractions, &Gameplay::interactions>},
-    {"CrowCamera", join_crow_camera},
+    {"RoomEnvironment", join_gameplay<RoomEnvironment, &Household::room_environment>},
+    {"WorldInteractions", join_gameplay<WorldInteractions, &Household::interactions>},
+    {"CrowCamera", join_crow_camera, {"WorldInteractions"}},
     {"RestingGaze", join_gameplay<RestingGaze>},
     {"CrowCarry", join_carry},
-    {"SendCrow", join_send},
+    {"SendCrow", join_send, {"CrowCamera"}},
     {"CrowHaul", join_haul},
     {"ClockHands", join_gameplay<ClockHands>},
     {"TearCalendar", join_calendar},
-    {"PhotoPicking", join_gameplay<PhotoPicking, &Gameplay::photos>},
-    {"EditMode", join_gameplay<EditMode, &Gameplay::edit_mode>},
+    {"PhotoPicking", join_gameplay<PhotoPicking, &Household::photos>},
+    {"EditMode", join_gameplay<EditMode, &Household::edit_mode>},
     {"ViewTaps", join_gameplay<ViewTaps>},
     {"WindowInteraction", join_gameplay<WindowInteraction>},
     {"GlassFog", join_gameplay<GlassFog>},
-    {"Hangings", join_hangings},
+    {"Hangings", join_hangings, {"EditMode"}},
     {"WeatherDoll", join_weather_dolls},
-    {"Sparkles", join_gameplay<SparkleIntegration, &Gameplay::sparkles>},
+    {"Sparkles", join_gameplay<SparkleIntegration, &Household::sparkles>},
     {"SparkleWonder", join_wonder},
-    {"StoneCounter", join_gameplay<StoneCounter, &Gameplay::stone_counter>},
-    {"PlantCare", join_gameplay<PlantCare, &Gameplay::plant_care>},
-    {"WateringFX", join_gameplay<WateringFX>},
+    {"StoneCounter", join_gameplay<StoneCounter, &Household::stone_counter>, {"Sparkles"}},
+    {"PlantCare", join_gameplay<PlantCare, &Household::plant_care>},
+    {"WateringFX", join_gameplay<WateringFX>, {"PlantCare"}},
     {"PotBoosts", join_gameplay<PotBoosts>},
-    {"HarvestPop", join_gameplay<HarvestPop, &Gameplay::harvest>},
-    {"HarvestFX", join_gameplay<HarvestFX>},
-    {"HarvestReaction", join_gameplay<HarvestReaction>},
+    {"HarvestPop", join_gameplay<HarvestPop, &Household::harvest>},
+    {"HarvestFX", join_gameplay<HarvestFX>, {"HarvestPop"}},
+    {"HarvestReaction", join_gameplay<HarvestReaction>, {"HarvestPop"}},
     {"RecordPlayer", join_record_player},
-    {"CompanionAudio", join_gameplay<CompanionAudio, &Gameplay::companion_audio>},
-    {"CompanionSession", join_gameplay<CompanionSession, &Gameplay::companion_session>},
-    {PlayToys::NODE, join_gameplay<PlayToys>},
+    {"CompanionAudio", join_gameplay<CompanionAudio, &Household::companion_audio>},
+    {"CompanionSession", join_gameplay<CompanionSession, &Household::companion_session>},
+    {PlayToys::NODE, join_gameplay<PlayToys>, {"GlassFog"}},
     {LivelyGoods::NODE, join_gameplay<LivelyGoods>},
     {"BeanbagHands", join_gameplay<BeanbagHands>},
     {"PlayHub", join_gameplay<PlayHub>},
@@ -292,11 +295,15 @@ constexpr GameplayModule LATE_MODULES[]{
     {TeaTime::NODE, join_tea},
     {"KeptLight", join_gameplay<KeptLight>},
     {"CrowMusicReaction", join_gameplay<CrowMusicReaction>},
-    {"MusicCoordinator", join_gameplay<MusicCoordinator, &Gameplay::music_coordinator>},
+    {"MusicCoordinator",
+     join_gameplay<MusicCoordinator, &Household::music_coordinator>,
+     {"CompanionAudio"}},
     {"Activities", join_activities},
-    {"ToyAudio", join_gameplay<ToyAudio>},
-    {"ClapAudio", join_gameplay<ClapAudio>},
-    {"TalkHookup", join_gameplay<TalkHookup>},
+    {"ToyAudio", join_gameplay<ToyAudio>, {PlayToys::NODE, LivelyGoods::NODE, "MusicCoordinator"}},
+    {"ClapAudio", join_gameplay<ClapAudio>, {PlayTogether::NODE}},
+    {"TalkHookup",
+     join_gameplay<TalkHookup>,
+     {"CrowCamera", "Sparkles", "CompanionSession", "PlayHub"}},
     {"DialogueDev", join_gameplay<DialogueDev>},
     {"PictureTin", join_gameplay<PictureTin>},
     {"PhoneAlbum", join_gameplay<PhoneAlbum>},
@@ -304,18 +311,32 @@ constexpr GameplayModule LATE_MODULES[]{
     {"SaveTrouble", join_gameplay<SaveTrouble>},
     {"RulesDev", join_gameplay<RulesDev>},
     {"DevPages", add_dev_pages},
-    {"UsageHooks", join_usage},
+    {"UsageHooks", join_usage, {"CompanionSession", "PlayHub", TeaTime::NODE}},
     {"UsageUpload", join_upload},
 };
 
+constexpr bool in_order(std::span<const GameplayModule> rows) {
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        for (const char* other : rows[i].after) {
+            if (other && std::ranges::none_of(rows.first(i), [other](const GameplayModule& row) {
+                    return std::string_view(row.name) == other;
+                }))
+                return false;
+        }
+    }
+    return true;
+}
+static_assert(in_order(ROOM_MODULES) && in_order(LATE_MODULES),
+              "a module stands before one that its column `after` names");
+
 }  // namespace
 
-void add_room_modules(Gameplay& gameplay) {
+void add_room_modules(Household& gameplay) {
     for (const GameplayModule& module : ROOM_MODULES)
         module.join(gameplay, module.name);
 }
 
-void add_late_modules(Gameplay& gameplay) {
+void add_late_modules(Household& gameplay) {
     for (const GameplayModule& module : LATE_MODULES)
         module.join(gameplay, module.name);
 }

@@ -130,11 +130,3 @@ void Gameplay::drop_button() {
         button.set_position(place + UP * (FALL_M * (1.0f - t)));
     });
 }
-
-// The player taps the crow twice in a quiet hour: a word, or at least a nod.
-void Gameplay::companion_tap() {
-    if (!behavior || director->is_busy() || director->play_own_bark("companion_tap"))
-        return;
-    behavior->face_viewer(behavior->viewer());
-    animator->play("talk_nod");
-}

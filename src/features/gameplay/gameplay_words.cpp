@@ -1,9 +1,9 @@
 #include "core/setting.h"
-#include "core/usage_log.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/talk_scenes/room_director.h"
+#include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/random.h"
 #include "platform/base/text.h"
@@ -69,15 +69,6 @@ void Gameplay::pet() {
     } else {
         director->on_touch();
         behavior->react_to_pet();
-        record_pet();
+        interactions->record_pet();
     }
-}
-
-void Gameplay::record_pet() {
-    UsageLog::shared().record("pet");
-    if (session->view("events").find("first_petted"))
-        return;
-    Json profile = session->snapshot();
-    session->mark_first(profile, "first_petted");
-    session->commit_snapshot(profile);
 }

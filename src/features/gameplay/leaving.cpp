@@ -2,8 +2,8 @@
 
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
-#include "features/gameplay/gameplay.h"
 #include "features/gameplay/talk_hookup.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/tree/input_event.h"
 #include "room/camera_rig.h"
@@ -23,7 +23,7 @@ bool looks_closely(const Inspection& inspection) {
 }  // namespace
 
 // It joins before all that goes back by itself, and so hears a key after them.
-void Leaving::bind(Gameplay& gameplay) {
+void Leaving::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     said_s_ = SAID_FOR_S;
     hear_unhandled_input();
@@ -44,7 +44,7 @@ void Leaving::unhandled_input(InputEvent& event) {
         if (event.handled)
             director.close();
     } else if (gameplay_->in_focus()) {
-        if (auto* talk = gameplay_->first_below<TalkHookup>()) {
+        if (auto* talk = gameplay_->modules->first_below<TalkHookup>()) {
             talk->open_companion_menu();
             event.handled = director.is_busy();
         }

@@ -2,7 +2,7 @@
 
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 
 // The player goes back once more where nothing is left to go back to: they are about to leave. The
 // crow has a word for that, and the next time the app is put away. In a quiet hour it asks whether
@@ -11,7 +11,7 @@ class Leaving final : public Node {
 public:
     using Node::Node;
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
 protected:
     void process(double dt) override;
@@ -20,6 +20,6 @@ protected:
 private:
     [[nodiscard]] bool say_goodbye();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     double said_s_ = 0.0;  // since the word; it is not said again for a while
 };

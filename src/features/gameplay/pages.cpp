@@ -11,7 +11,7 @@
 
 namespace {
 
-std::unique_ptr<Page> make_collection(Gameplay& gameplay, WorldUi& ui) {
+std::unique_ptr<Page> make_collection(Household& gameplay, WorldUi& ui) {
     return CollectionService::records_enabled() ? make_page<DiaryPage>(gameplay, ui)
                                                 : make_page<PhotosPage>(gameplay, ui);
 }

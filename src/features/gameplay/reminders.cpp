@@ -1,8 +1,8 @@
 #include "features/gameplay/reminders.h"
 
 #include "core/setting.h"
-#include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/device/clock.h"
 
@@ -15,7 +15,7 @@ constexpr double AFTER_HARVEST_S = 6.0, LOOKS_FOR_S = 20.0;
 
 }  // namespace
 
-void Reminders::bind(Gameplay& gameplay) {
+void Reminders::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     gameplay.garden->action_completed.connect(this, [this](const GardenResult& done) {
         if (!done.ok || done.code != "peanuts_harvested" || ASKED.get() || !Notifier::available())

@@ -5,14 +5,14 @@
 #include "features/notify/notifier.h"
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 
 // What a phone may tell the player while the app is closed: that the peanuts are ripe, and after
 // some days that somebody is at home. Set anew whenever the player leaves. The phone is asked for
 // the right once, after the first harvest, when there is something to come back for.
 class Reminders final : public Node {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     [[nodiscard]] std::vector<Notifier::Item> coming() const;
 
 protected:
@@ -23,6 +23,6 @@ private:
     void came_back();
     [[nodiscard]] std::int64_t by_day(std::int64_t at) const;
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     double looks_for_s_ = 0.0;  // until the room lets the player look at the plant
 };

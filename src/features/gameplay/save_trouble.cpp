@@ -3,11 +3,11 @@
 #include <utility>
 
 #include "core/game_session.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/ui/world_ui.h"
 #include "platform/tree/scene_tree.h"
 
-void SaveTrouble::bind(Gameplay& gameplay) {
+void SaveTrouble::bind(Household& gameplay) {
     GameSession& session = *gameplay.session;
     session.storage_failed.connect(this, [this, &gameplay](const std::string&) {
         const double now_s = tree()->time();

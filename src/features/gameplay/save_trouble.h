@@ -4,7 +4,7 @@
 
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 
 // Tells the player once when nothing could be saved for a while, as on a full disk, and once more
 // when it works again. Most of what is saved happens by itself, so nobody else would say a word.
@@ -12,7 +12,7 @@ class SaveTrouble final : public Node {
 public:
     static constexpr double TOLD_AFTER_S = 60.0;
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
 private:
     std::optional<double> since_s_;

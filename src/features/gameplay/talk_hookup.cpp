@@ -12,7 +12,7 @@
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/dialogue/profile_ops.h"
 #include "features/edit_mode/edit_mode.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/light_chase.h"
 #include "features/play/play_hub.h"
 #include "features/sparkle/sparkle_fx.h"
@@ -34,7 +34,7 @@ constexpr const char* MENU = "companion_check";
 
 }  // namespace
 
-void TalkHookup::bind(Gameplay& gameplay) {
+void TalkHookup::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     director_ = gameplay.director;
     director_->request_made.connect(this, &TalkHookup::on_request);
@@ -50,10 +50,6 @@ void TalkHookup::bind(Gameplay& gameplay) {
         session->segment_done.connect(
             this, [this, session](int) { focus_stopped(session->context().elapsed_s); });
     }
-    gameplay.director->placing = [me = Ref(this)] {
-        return me && (me->gameplay_->edit_mode->on() ||
-                      (me->gameplay_->inspection && me->gameplay_->inspection->placing()));
-    };
     director_->user_free = [me = Ref(this)] { return !me || me->user_free(); };
     director_->in_close_up = [me = Ref(this)] {
         const Inspection* inspection = me ? me->gameplay_->inspection : nullptr;
@@ -81,7 +77,8 @@ void TalkHookup::bind(Gameplay& gameplay) {
     });
 
     // Something within a talk needs its view.
-    const auto hold_view = [camera = Ref(gameplay.first_below<CrowCameraAdapter>())](bool on) {
+    const auto hold_view = [camera =
+                                Ref(gameplay.modules->first_below<CrowCameraAdapter>())](bool on) {
         if (camera)
             camera->hold_talk(on);
     };
@@ -100,7 +97,8 @@ void TalkHookup::bind(Gameplay& gameplay) {
         else if (touches)
             touches->remove_direct_handler(moments);
     };
-    moments.watch_eyes = [audio = Ref(gameplay.first_below<CrowAudio>()), hold_view](bool on) {
+    moments.watch_eyes = [audio = Ref(gameplay.modules->first_below<CrowAudio>()),
+                          hold_view](bool on) {
         if (audio)
             audio->set_body_quiet(on);
         hold_view(on);
@@ -145,15 +143,19 @@ void TalkHookup::watch_light_chase() {
 }
 
 void TalkHookup::on_request(const std::string& request) {
+    CompanionSession* hour = gameplay_->companion_session;
+    if (!hour)
+        return;
     if (request == "companion_study" || request == "companion_relax") {
         const std::string mode = request.substr(std::string_view("companion_").size());
         // Chosen from the menu it would begin without a word.
         if (director_->runner->topic_id == "chat_hub")
-            gameplay_->companion_from_star(mode);
+            hour->companion_from_star(mode);
         else
-            gameplay_->request_companion(mode, true);
-    } else if (request == "companion_end")
-        gameplay_->end_companion("user");
+            hour->request_after_breath(mode);
+    } else if (request == "companion_end") {
+        hour->finish("user");
+    }
 }
 
 // A long hour is remembered; after the first ones the crow wants to breathe with the player.
@@ -193,7 +195,7 @@ void TalkHookup::open_companion_menu() {
 
 // Nothing has the player's hands.
 bool TalkHookup::user_free() const {
-    const auto* rig = gameplay_->world->find<CameraRig>("CameraRig");
+    const auto* rig = gameplay_->rig;
     const Inspection* inspection = gameplay_->inspection;
     const WorldInteractions* touches = gameplay_->interactions;
     const bool elsewhere =

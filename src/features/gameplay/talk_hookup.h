@@ -5,7 +5,7 @@
 #include "features/companionship/companion_session.h"
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 class PlayHub;
 class RoomDirector;
 
@@ -13,7 +13,7 @@ class RoomDirector;
 // chose in a talk happens, and the talk knows what goes on.
 class TalkHookup final : public Node {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     // Asks in the middle of a quiet hour whether to go on.
     void open_companion_menu();
@@ -29,7 +29,7 @@ private:
     [[nodiscard]] bool user_free() const;
     [[nodiscard]] bool crow_at(const std::string& place) const;
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     RoomDirector* director_ = nullptr;
     Ref<PlayHub> games_;
     bool chasing_ = false, steered_ = false;  // the light, and with the player's finger

@@ -239,7 +239,7 @@ GardenResult GardenService::ripen_for_first_harvest() {
     return save(profile, {.code = "ripened_for_first_harvest"});
 }
 
-GardenResult GardenService::gift_peanuts(int amount, const std::string& gift_id) {
+GardenResult GardenService::gift_peanuts(int amount, const std::string& gift_id, Vec3 from) {
     if (amount <= 0 || gift_id.empty())
         return refused("bad_gift");
     if (!session_)
@@ -252,5 +252,9 @@ GardenResult GardenService::gift_peanuts(int amount, const std::string& gift_id)
     profile.edit("events")
         .edit("peanut_gifts")
         .set(gift_id, Json::object({{"at", session_->clock.now_unix()}, {"peanuts", amount}}));
-    return save(profile, {.code = "peanuts_gifted", .peanuts_earned = amount, .gift_id = gift_id});
+    const GardenResult given =
+        save(profile, {.code = "peanuts_gifted", .peanuts_earned = amount, .gift_id = gift_id});
+    if (given.ok)
+        peanuts_given.emit(amount, from);
+    return given;
 }

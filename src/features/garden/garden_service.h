@@ -9,6 +9,7 @@
 #include "core/profile_schema.h"
 #include "platform/base/json.h"
 #include "platform/base/random.h"
+#include "platform/base/vec.h"
 #include "platform/tree/node.h"
 
 class GameSession;
@@ -75,13 +76,15 @@ public:
     GardenResult water();  // costs a golden drop
     GardenResult harvest();
     GardenResult ripen_for_first_harvest();  // only before the very first one
-    GardenResult gift_peanuts(int amount, const std::string& gift_id);  // once for each id
+    // A present, paid once for each id. It comes from a place in the room, or from the crow.
+    GardenResult gift_peanuts(int amount, const std::string& gift_id, Vec3 from = Vec3::none());
 
     GardenRules rules;
     std::function<std::string()> buff_picker;  // decides in place of chance
 
     Signal<const GardenResult&> action_completed;
     Signal<> ready_to_harvest;
+    Signal<int, Vec3> peanuts_given;
     Signal<const PotBuffs&> buffs_changed;
 
 private:

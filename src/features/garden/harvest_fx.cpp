@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "features/gameplay/gameplay.h"
 #include "features/garden/harvest_pop.h"
 #include "features/garden/peanut_planter.h"
+#include "features/household/household.h"
 #include "platform/base/numbers.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/visual.h"
@@ -21,7 +21,7 @@ constexpr float GRAVITY = 2.6f;  // slow, so that one sees it
 
 }  // namespace
 
-void HarvestFX::bind(Gameplay& gameplay) {
+void HarvestFX::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     set_top_level(true);
     const auto batch = [this](const char* name, const MeshRef& mesh) {
@@ -39,7 +39,7 @@ void HarvestFX::bind(Gameplay& gameplay) {
     glow_->color = Color{1.0f, 0.82f, 0.55f};
     glow_->energy = 0.0f;
     glow_->set_visible(false);
-    if (auto* harvest = gameplay.first_below<HarvestPop>()) {
+    if (auto* harvest = gameplay.modules->first_below<HarvestPop>()) {
         harvest->pulled.connect(this, &HarvestFX::pop);
         harvest->finished.connect(this, &HarvestFX::smooth);
     }

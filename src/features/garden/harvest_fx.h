@@ -6,7 +6,7 @@
 #include "platform/space/batch_node.h"
 #include "platform/space/light.h"
 
-class Gameplay;
+struct Household;
 class HarvestPop;
 
 // The earth answers a pulled plant: crumbs fly, dust rises, a hole stays until the crop is in; then
@@ -15,7 +15,7 @@ class HarvestFX final : public SpaceNode {
 public:
     static constexpr std::size_t MAX_CRUMBS = 40, MAX_DUST = 24;
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     void pop(Vec3 at);
     void smooth();
@@ -52,7 +52,7 @@ private:
     [[nodiscard]] float soil_height(float otherwise) const;
     [[nodiscard]] Vec3 any_way();  // level, length 1
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     BatchNode *crumb_batch_ = nullptr, *dust_batch_ = nullptr;
     PointLight* glow_ = nullptr;
     std::vector<Crumb> crumbs_;

@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "features/crow/crow_behavior.h"
 #include "features/dialogue/dialogue_bubble.h"
-#include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
@@ -32,6 +33,7 @@ constexpr float DUCK_S = 0.06f, RISE_S = 0.2f, SHRINK_S = 0.3f, CALM_SHRINK_S = 
 constexpr float SWAY_UNTIL_S = 0.6f;
 constexpr float ROOTS_HOLD_S = 0.08f, ROOTS_SNAP_S = 0.07f;
 constexpr float SPRING = 260.0f, DAMP = 6.0f, DRIVE = 22.0f;  // of what hangs on it
+constexpr float CROW_MIDDLE_M = 0.3f;                         // above its feet, times its scale
 constexpr float ONE_AFTER_ANOTHER_S = 0.12f;
 constexpr float PRESS_S = 0.08f, LET_GO_S = 0.14f;
 const Vec3 DUCKED{1.04f, 0.93f, 1.04f};
@@ -55,13 +57,13 @@ float sway_deg(float s) {
 
 }  // namespace
 
-void HarvestPop::bind(Gameplay& gameplay) {
+void HarvestPop::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     join_group(HarvestSignals::GROUP);
     layer_ = &make<CanvasLayer>("Peanuts", Tokens::LAYERS.hud, CanvasLayer::Unit::POINTS);
     gameplay.interactions->add_direct_handler(*this);
     gameplay.interactions->harvest = this;
-    gameplay.peanuts_given.connect(this, &HarvestPop::burst_at);
+    gameplay.garden->peanuts_given.connect(this, &HarvestPop::burst_at);
     if (PeanutPlanter* planter = gameplay.planter) {
         planter->presentation_changed.connect(this, &HarvestPop::follow_planter);
         follow_planter(planter->growth_stage(), planter->planted());
@@ -496,6 +498,8 @@ void HarvestPop::burst(Vec2 from, Vec2 top, int amount, int pods) {
 void HarvestPop::burst_at(int amount, Vec3 at) {
     if (amount <= 0)
         return;
+    if (const CrowBehavior* crow = gameplay_->behavior; crow && !at.finite())
+        at = crow->position() + UP * (CROW_MIDDLE_M * std::abs(crow->anchor->scale().y));
     const Camera* camera = SpaceWorld::of(*gameplay_->world).camera();
     const Vec2 view = layer_->room();
     Vec2 from = view / 2, top = from - Vec2{0, 40};

@@ -10,7 +10,7 @@
 #include "room/touch.h"
 
 class CanvasLayer;
-class Gameplay;
+struct Household;
 
 // The harvest by hand: a tap pulls one plant out of the earth, a swipe all that it passes. The
 // first pull brings the whole crop into the wallet; the others only show their share.
@@ -22,7 +22,7 @@ public:
     static constexpr int PODS_PER_PLANT = 3;
     static constexpr const char* TARGET = "peanut";
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     bool tap(Vec2 point) override;
     void begin_pointer(Vec2 point) override;
@@ -80,7 +80,7 @@ private:
     void burst(Vec2 from, Vec2 top, int amount, int pods);
     [[nodiscard]] bool calm() const;
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     CanvasLayer* layer_ = nullptr;
     std::vector<Plant> plants_;      // from left to right
     std::vector<SplitPlant> split_;  // of the ripe model, for all crops

@@ -5,10 +5,10 @@
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_pop.h"
 #include "features/garden/peanut_planter.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
@@ -37,7 +37,7 @@ constexpr float BACK_IN_ROOM_S = 0.6f, RESUME_S = 0.35f;
 
 }  // namespace
 
-void HarvestReaction::bind(Gameplay& gameplay) {
+void HarvestReaction::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     crow_ = gameplay.behavior;
     if (!crow_)
@@ -103,7 +103,7 @@ void HarvestReaction::wait_for_moment(float dt) {
         pending_ = false;
         return;
     }
-    const auto* harvest = gameplay_->first_below<HarvestPop>();
+    const auto* harvest = gameplay_->modules->first_below<HarvestPop>();
     if (harvest && harvest->active())
         return;
     if (room.rig().mode != CameraRig::Mode::ROOM || room.window_mode() || !room.active_id.empty()) {

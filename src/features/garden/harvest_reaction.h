@@ -5,7 +5,7 @@
 
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 struct GardenResult;
 
 // The crow is glad about every harvest, the more so the better the pot was watered. It waits until
@@ -14,7 +14,7 @@ class HarvestReaction final : public Node {
 public:
     static constexpr const char* CLAIM = "harvest_cheer";
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     Signal<int, const std::vector<std::string>&> celebrated;  // how glad, 0 to 3; its clips
 
@@ -34,7 +34,7 @@ private:
     void watch_interruption(float dt);
     void end();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     class CrowBehavior* crow_ = nullptr;
     bool pending_ = false;  // it will celebrate as soon as it can
     bool turned_ = false;

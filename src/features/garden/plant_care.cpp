@@ -1,12 +1,13 @@
 #include "features/garden/plant_care.h"
 
 #include "core/game_session.h"
-#include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_pop.h"
 #include "features/garden/peanut_planter.h"
 #include "features/garden/watering_can.h"
 #include "features/garden/watering_mode.h"
+#include "features/household/household.h"
+#include "features/sparkle/companionship.h"
 #include "features/sparkle/stone_counter.h"
 #include "features/talk_scenes/room_director.h"
 #include "room/inspection.h"
@@ -19,7 +20,7 @@ constexpr double GLOWS_S = 0.35;  // the button that the drop has reached
 
 }  // namespace
 
-void PlantCare::bind(Gameplay& gameplay) {
+void PlantCare::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     if (gameplay.inspection)
         gameplay.inspection->answer_for(TARGET, *this, {.tool = this});
@@ -47,7 +48,7 @@ int PlantCare::wait_s(const std::string&) const {
 }
 
 void PlantCare::run(const std::string&) {
-    while (gameplay_->form_drop()) {  // what waits to be seen counts as well
+    while (gameplay_->companionship->form_drop()) {  // what waits to be seen counts as well
     }
     StoneWidget& counter = *gameplay_->stone_counter->widget;
     auto* hud = gameplay_->world->find<NavigationHud>("NavigationHUD");

@@ -3,7 +3,7 @@
 #include "platform/tree/node.h"
 #include "room/thing_answers.h"
 
-class Gameplay;
+struct Household;
 class WateringMode;
 
 // What the player does for the peanut plant: a button brings the can when it is looked at
@@ -12,7 +12,7 @@ class PlantCare final : public Node, public CloseUpTool {
 public:
     static constexpr const char* TARGET = "peanut";
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     [[nodiscard]] std::string icon() const override { return "water"; }
     [[nodiscard]] bool offered() const override;  // a ripe plant wants a hand, not a can
@@ -22,7 +22,7 @@ public:
     void run(const std::string& target_id) override;
 
 private:
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     WateringMode* watering_ = nullptr;
     bool paying_ = false;  // the drop is on its way
 };

@@ -4,9 +4,9 @@
 #include <charconv>
 #include <cmath>
 
-#include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
+#include "features/household/household.h"
 #include "features/sparkle/stone_counter.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
@@ -29,7 +29,7 @@ constexpr std::size_t LEAF_POINTS = 60;  // of each mesh, or a few more
 
 }  // namespace
 
-void PotBoosts::bind(Gameplay& gameplay) {
+void PotBoosts::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     if (!gameplay.planter)
         return;

@@ -7,7 +7,7 @@
 
 class Button;
 class Control;
-class Gameplay;
+struct Household;
 class Label;
 struct GardenResult;
 
@@ -18,7 +18,7 @@ public:
     static constexpr int MOST = 3;  // pluses
     static constexpr const char* SWITCH = "--boost";
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     void toggle_tip();  // what the pluses mean
 
 protected:
@@ -45,7 +45,7 @@ private:
     void pop_badge();
     [[nodiscard]] Vec3 any_leaf();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     Control* place_ = nullptr;
     Button* badge_ = nullptr;
     Label* tip_ = nullptr;

@@ -1,10 +1,10 @@
 #include "features/garden/watering_can.h"
 
-#include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/harvest_pop.h"
 #include "features/garden/peanut_planter.h"
 #include "features/garden/watering_mode.h"
+#include "features/household/household.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/canvas_stage.h"
@@ -37,7 +37,7 @@ WateringCan::WateringCan() {
     set_visible(false);
 }
 
-void WateringCan::bind(Gameplay& gameplay, WateringMode& watering) {
+void WateringCan::bind(Household& gameplay, WateringMode& watering) {
     gameplay_ = &gameplay;
     watering_ = &watering;
     notes_ =

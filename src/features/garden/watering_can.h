@@ -7,7 +7,7 @@
 #include "room/touch.h"
 
 class CanvasLayer;
-class Gameplay;
+struct Household;
 class Tween;
 class WateringMode;
 
@@ -16,7 +16,7 @@ class WateringMode;
 class WateringCan final : public SpaceNode, public DirectHandler {
 public:
     WateringCan();
-    void bind(Gameplay& gameplay, WateringMode& watering);
+    void bind(Household& gameplay, WateringMode& watering);
 
     bool tap(Vec2 point) override;
     void begin_pointer(Vec2 point) override;
@@ -42,7 +42,7 @@ private:
     void refuse();
     void float_note(std::string_view text);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     WateringMode* watering_ = nullptr;
     SpaceNode* body_ = nullptr;
     CanvasLayer* notes_ = nullptr;

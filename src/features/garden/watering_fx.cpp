@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "features/gameplay/gameplay.h"
 #include "features/garden/peanut_planter.h"
 #include "features/garden/pouring_can.h"
 #include "features/garden/watering_mode.h"
+#include "features/household/household.h"
 #include "platform/base/numbers.h"
 #include "platform/space/mesh_shapes.h"
 
@@ -34,9 +34,9 @@ Transform stands(Vec3 at, float size, Quat turn = {}) {
 
 }  // namespace
 
-void WateringFX::bind(Gameplay& gameplay) {
+void WateringFX::bind(Household& gameplay) {
     gameplay_ = &gameplay;
-    watering_ = gameplay.first_below<WateringMode>();
+    watering_ = gameplay.modules->first_below<WateringMode>();
     set_top_level(true);
     drops_ = batch("Drops", 0.0f);
     sparks_batch_ = batch("Sparks", 1.0f);

@@ -8,7 +8,7 @@
 #include "platform/space/batch_node.h"
 #include "platform/space/light.h"
 
-class Gameplay;
+struct Household;
 class PouringCan;
 class WateringMode;
 
@@ -16,7 +16,7 @@ class WateringMode;
 // leaves that give way. When it is done, a band of gold runs through the wet earth.
 class WateringFX final : public SpaceNode {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
 protected:
     void process(double dt) override;
@@ -43,7 +43,7 @@ private:
     void nod(bool on);
     void move_leaves(float dt);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     WateringMode* watering_ = nullptr;
     PouringCan* can_ = nullptr;
     BatchNode *drops_ = nullptr, *sparks_batch_ = nullptr, *rings_batch_ = nullptr;

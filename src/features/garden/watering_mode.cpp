@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "core/input_coordinator.h"
-#include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
 #include "features/garden/watering_pad.h"
+#include "features/household/household.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/canvas_stage.h"
@@ -41,7 +41,7 @@ constexpr Vec2 EDGE{0.005f, 0.018f}, SPREAD{0.011f, 0.02f};
 
 }  // namespace
 
-void WateringMode::bind(Gameplay& gameplay) {
+void WateringMode::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     join_group(WateringSignals::GROUP);
     pad_ = &make<CanvasLayer>("Watering", LAYER, CanvasLayer::Unit::POINTS)

@@ -8,7 +8,7 @@
 #include "platform/base/random.h"
 #include "platform/space/space_node.h"
 
-class Gameplay;
+struct Household;
 class MeshNode;
 class WateringPad;
 
@@ -29,7 +29,7 @@ public:
         }
     };
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     bool begin();  // false: not now
     void cancel();
@@ -71,7 +71,7 @@ private:
     void close();
     void dry(float dt);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     WateringPad* pad_ = nullptr;
     Phase phase_ = Phase::NONE;
     float phase_s_ = 0.0f;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/room_set/soft_beanbag.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
@@ -33,7 +33,7 @@ float meets(const Ray& ray, Vec3 a, Vec3 b, Vec3 c) {
 
 }  // namespace
 
-void BeanbagHands::bind(Gameplay& gameplay) {
+void BeanbagHands::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     if (gameplay.inspection)
         hear_unhandled_input();

@@ -4,7 +4,7 @@
 
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 class MeshNode;
 class SoftBeanbag;
 
@@ -22,7 +22,7 @@ struct BeanbagHandsTuning {
 class BeanbagHands final : public Node {
 public:
     using Node::Node;
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
 protected:
     void process(double dt) override;
@@ -48,7 +48,7 @@ private:
     void let_go();
 
     BeanbagHandsTuning tuning_;
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     std::vector<Finger> fingers_;  // in the order they came down
     int pressing_ = NOBODY;
     bool squeezing_ = false;

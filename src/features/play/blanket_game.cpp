@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "features/crow/crow_behavior.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "platform/space/camera.h"
 #include "platform/space/model_node.h"
 #include "platform/space/space_world.h"

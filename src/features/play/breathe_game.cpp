@@ -5,7 +5,7 @@
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/breath_light.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/numbers.h"
@@ -212,7 +212,10 @@ void BreatheGame::end() {
             hub.say("……嗯。", 2.0f);
         } else {
             if (!chosen_)
-                hub.offer_button("开始学习", [this] { gameplay.request_companion("study"); });
+                hub.offer_button("开始学习", [this] {
+                    if (QuietHour* hour = gameplay.interactions->quiet_hour.get())
+                        hour->request("study");
+                });
             hub.say("准备好了。", 2.0f);
         }
     } else if (id == "sigh") {

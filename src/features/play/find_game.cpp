@@ -6,7 +6,7 @@
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_thought_bubble.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/touch/world_interactions.h"
 #include "platform/device/folders.h"
 #include "platform/space/camera.h"

@@ -8,8 +8,8 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
 #include "features/garden/garden_service.h"
+#include "features/household/household.h"
 #include "features/play/play_hub.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
@@ -49,7 +49,7 @@ constexpr double CHEERS_S = 1.8, PECKS_S = 0.6;
 
 }  // namespace
 
-void HiddenPeanut::bind(Gameplay& gameplay, PlayHub& games) {
+void HiddenPeanut::bind(Household& gameplay, PlayHub& games) {
     gameplay_ = &gameplay;
     director_ = gameplay.director;
     gameplay.interactions->add_direct_handler(*this, PRIORITY);
@@ -205,7 +205,7 @@ Sequence HiddenPeanut::dig_out(bool by_player) {
         hop(1.0f - t);
     });
     const auto reward = static_cast<int>(director_->content->config["hid_peanut_reward"].to_int(3));
-    const GardenResult paid = gameplay_->give_peanuts(reward, gift_id(), place());
+    const GardenResult paid = gameplay_->garden->gift_peanuts(reward, gift_id(), place());
     CrowBehavior& crow = *gameplay_->behavior;
     if (by_player && crow.free_for(CrowWish::CHEER)) {
         crow.face_point(place());

@@ -7,14 +7,14 @@
 #include "room/touch.h"
 
 class DialogueDirector;
-class Gameplay;
+struct Household;
 class PlayHub;
 
 // Now and then the crow hides a peanut and tells nobody where. A hill under its blanket or a tip
 // that peeks out gives it away, and a touch digs it out. Talks decide when one is hidden.
 class HiddenPeanut final : public Node, public DirectHandler {
 public:
-    void bind(Gameplay& gameplay, PlayHub& games);
+    void bind(Household& gameplay, PlayHub& games);
 
     bool tap(Vec2 point) override;
     void find(bool by_player);
@@ -35,7 +35,7 @@ private:
     void take_away();
     Sequence dig_out(bool by_player);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     DialogueDirector* director_ = nullptr;
     Ref<SpaceNode> clue_, peanut_, hill_;
     std::string spot_;

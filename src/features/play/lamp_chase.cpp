@@ -5,7 +5,7 @@
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/touch/world_interactions.h"
 #include "platform/space/light.h"
 

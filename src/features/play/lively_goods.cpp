@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "platform/base/numbers.h"
 #include "platform/space/light.h"
 #include "room/inspection.h"
@@ -92,7 +92,7 @@ const Color CANDLE = Color{1.0f, 0.62f, 0.30f};
 
 }  // namespace
 
-void LivelyGoods::bind(Gameplay& gameplay) {
+void LivelyGoods::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     outside_ = gameplay.world->find("OutsideVista");
     if (gameplay.inspection)

@@ -7,7 +7,7 @@
 #include "platform/space/space_node.h"
 #include "platform/tree/signal.h"
 
-class Gameplay;
+struct Household;
 class OutsideWeather;
 class PointLight;
 
@@ -20,7 +20,7 @@ public:
     struct Act;   // what a touch does
     struct Lamp;  // what shines
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     bool touch(std::string_view id);  // false: it only stands there
 
     [[nodiscard]] bool still() const { return moves_.empty(); }
@@ -52,7 +52,7 @@ private:
     void look_at_lamps();
     [[nodiscard]] SpaceNode* shown(std::string_view id) const;
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     Ref<Node> outside_;
     std::vector<Move> moves_;
     std::vector<Light> lights_;

@@ -8,7 +8,7 @@
 #include "features/crow/crow_touch.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/breathe_game.h"
 #include "features/play/find_game.h"
 #include "features/play/hidden_peanut.h"
@@ -37,7 +37,7 @@ constexpr std::string_view REQUEST = "play_", BREATHE = "breathe_";
 constexpr std::pair<const char*, const char*> BREATHING[]{
     {"calm", "慢慢呼吸"}, {"box", "方块呼吸"}, {"sigh", "叹一口气"}, {"scrunch", "缩紧再放松"}};
 
-std::unique_ptr<PlayGame> make_game(std::string_view id, Gameplay& gameplay, PlayHub& hub) {
+std::unique_ptr<PlayGame> make_game(std::string_view id, Household& gameplay, PlayHub& hub) {
     if (id == "breathe")
         return std::make_unique<BreatheGame>(gameplay, hub);
     if (id == "find")
@@ -51,7 +51,7 @@ std::unique_ptr<PlayGame> make_game(std::string_view id, Gameplay& gameplay, Pla
 
 }  // namespace
 
-void PlayHub::bind(Gameplay& gameplay) {
+void PlayHub::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     gameplay.interactions->play = this;
     layer_ = &make<CanvasLayer>("PlayHubUI", LAYER, CanvasLayer::Unit::POINTS);
@@ -70,7 +70,7 @@ void PlayHub::add_developer_buttons() {
                               const char* mode = "") {
         const auto play = [this, game, mode] {
             DevTools::close_panel();
-            const auto* tea = gameplay_->find<TeaHost>("TeaTime");
+            const auto* tea = gameplay_->modules->find<TeaHost>("TeaTime");
             if (!tea || !tea->active())
                 start(game, *mode ? Json::object({{"mode", mode}}) : Json());
         };
@@ -234,7 +234,8 @@ void PlayHub::on_request(const std::string& request) {
     if (id == "suggested") {
         const auto [activity, mode] = suggestions().front();
         if (activity == "relax") {
-            gameplay_->request_companion("relax");
+            if (QuietHour* hour = gameplay_->interactions->quiet_hour.get())
+                hour->request(activity);
             return;
         }
         id = activity + (mode.empty() ? "" : "_" + mode);

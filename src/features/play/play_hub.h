@@ -11,7 +11,7 @@
 #include "room/touch.h"
 
 class Button;
-class Gameplay;
+struct Household;
 class PlayHub;
 class StageHint;
 
@@ -19,7 +19,7 @@ class StageHint;
 // Whatever takes the finger returns true.
 class PlayGame : public Node {
 public:
-    PlayGame(Gameplay& room, PlayHub& player) : gameplay(room), hub(player) {}
+    PlayGame(Household& room, PlayHub& player) : gameplay(room), hub(player) {}
 
     virtual void begin(const Json& options) = 0;
     virtual void finish() = 0;  // takes away all that it brought
@@ -33,7 +33,7 @@ public:
     bool done = false;
 
 protected:
-    Gameplay& gameplay;
+    Household& gameplay;
     PlayHub& hub;
 };
 
@@ -44,7 +44,7 @@ public:
     static constexpr const char* OWNER = "play";
 
     PlayHub() : Node("PlayHub") {}
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     // "breathe", "find" or "light"; false when that cannot be now.
     bool start(std::string_view game, const Json& options) override;
@@ -86,7 +86,7 @@ private:
     void take_button_away();
     void lay_out();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     PlayGame* game_ = nullptr;
     std::string game_id_;
     bool brought_view_ = false;  // the player sat further off before

@@ -1,7 +1,7 @@
 #include "features/play/play_together.h"
 
 #include "core/input_coordinator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/play_hub.h"
 #include "features/play/together_breathe.h"
 #include "features/play/together_clap.h"
@@ -17,7 +17,7 @@ constexpr const char* CLAP_CUE = "clap_tap";
 
 }  // namespace
 
-void PlayTogether::bind(Gameplay& gameplay) {
+void PlayTogether::bind(Household& gameplay) {
     clap = &add(std::make_unique<TogetherClap>(gameplay));
     breathe = &add(std::make_unique<TogetherBreathe>(gameplay));
     if (!gameplay.director)
@@ -33,7 +33,7 @@ void PlayTogether::bind(Gameplay& gameplay) {
 }
 
 // The talk that asked for it may still have the room for a moment.
-Sequence PlayTogether::once_free(const Gameplay& gameplay, std::function<void()> then) {
+Sequence PlayTogether::once_free(const Household& gameplay, std::function<void()> then) {
     constexpr int LONGEST_FRAMES = 30;
     co_await frames(1);
     for (int i = 0; i < LONGEST_FRAMES && !InputCoordinator::room_is_free(*gameplay.world); ++i)
@@ -41,7 +41,7 @@ Sequence PlayTogether::once_free(const Gameplay& gameplay, std::function<void()>
     then();
 }
 
-void PlayTogether::join_talk(Gameplay& gameplay, TalkActivity& talk) {
+void PlayTogether::join_talk(Household& gameplay, TalkActivity& talk) {
     talk.clap = [this](const TalkActivity::Over& over) {
         if (!clap->start()) {
             over(Outcome::REFUSED);

@@ -4,7 +4,7 @@
 
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 class TalkActivity;
 class TogetherBreathe;
 class TogetherClap;
@@ -15,14 +15,14 @@ class PlayTogether final : public Node {
 public:
     static constexpr const char* NODE = "PlayTogether";
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     TogetherClap* clap = nullptr;
     TogetherBreathe* breathe = nullptr;
 
 private:
-    void join_talk(Gameplay& gameplay, TalkActivity& talk);
-    Sequence once_free(const Gameplay& gameplay, std::function<void()> then);
+    void join_talk(Household& gameplay, TalkActivity& talk);
+    Sequence once_free(const Household& gameplay, std::function<void()> then);
 
     Ticket begins_;
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/input_coordinator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/cushion_toy.h"
 #include "features/play/flip_book.h"
 #include "features/play/newton_cradle.h"
@@ -28,7 +28,7 @@ constexpr int LAST_IN_ORDER = 1000;  // among the close-ups: after the room's ow
 
 }  // namespace
 
-void PlayToys::bind(Gameplay& gameplay) {
+void PlayToys::bind(Household& gameplay) {
     if (!gameplay.inspection)  // nothing can be touched
         return;
     gameplay_ = &gameplay;
@@ -44,7 +44,7 @@ void PlayToys::bind(Gameplay& gameplay) {
         add(toy, PhotoStand::CARRIER);
         toy.bind(*gameplay.session);
     }
-    if (auto* glass = gameplay.first_below<PlayToy>())  // the fog on the panes
+    if (auto* glass = gameplay.modules->first_below<PlayToy>())  // the fog on the panes
         toys_.emplace_back(glass);
     if (auto* coordinator = gameplay.world->find<InputCoordinator>(InputCoordinator::NODE))
         coordinator->input_access_changed.connect(this, [this](bool allowed) {

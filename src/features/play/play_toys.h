@@ -6,7 +6,7 @@
 
 #include "features/play/play_toy.h"
 
-class Gameplay;
+struct Household;
 class ToyInput;
 class ToyWatcher;
 
@@ -17,7 +17,7 @@ public:
     static constexpr const char* NODE = "PlayToys";
     static constexpr const char* GROUP = "play_toys";
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     [[nodiscard]] const std::vector<Ref<PlayToy>>& toys() const { return toys_; }
     [[nodiscard]] PlayToy* toy(std::string_view id) const;
@@ -46,7 +46,7 @@ private:
         std::string id;
         Ref<PlayToy> toy;
     };
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     std::vector<Ref<PlayToy>> toys_;
     std::vector<Target> targets_;
 };

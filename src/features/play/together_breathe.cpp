@@ -5,7 +5,7 @@
 #include "core/input_coordinator.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/breath_light.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/text.h"
@@ -52,7 +52,7 @@ std::vector<int> TogetherBreathe::lengths(const Kind& kind) {
     return kind.by_minutes ? std::vector{1, 3, 5} : std::vector{3, 5, 8};
 }
 
-TogetherBreathe::TogetherBreathe(Gameplay& gameplay)
+TogetherBreathe::TogetherBreathe(Household& gameplay)
     : CanvasLayer(LAYER, Unit::POINTS), gameplay_(gameplay), kind_(&kinds().front()) {
     set_name("TogetherBreathe");
 }

@@ -9,7 +9,7 @@
 class BreathLight;
 class Button;
 class Column;
-class Gameplay;
+struct Household;
 class Label;
 class RoomButton;
 class Row;
@@ -33,7 +33,7 @@ public:
     [[nodiscard]] static const std::vector<Kind>& kinds();
     [[nodiscard]] static std::vector<int> lengths(const Kind& kind);  // the second is the usual one
 
-    explicit TogetherBreathe(Gameplay& gameplay);
+    explicit TogetherBreathe(Household& gameplay);
 
     bool open_setup(std::string_view kind = "calm");
     bool begin(std::string_view kind, int amount, bool before_focus = false);
@@ -65,7 +65,7 @@ private:
     void give_lease_back();
     [[nodiscard]] bool over() const;
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     Control *root_ = nullptr, *veil_ = nullptr;
     Column* card_ = nullptr;
     Row *kind_row_ = nullptr, *length_row_ = nullptr;

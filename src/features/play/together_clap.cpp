@@ -4,7 +4,7 @@
 
 #include "core/input_coordinator.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/confetti.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/room_button.h"
@@ -18,7 +18,7 @@ constexpr float FADE_S = 0.25f;
 
 }  // namespace
 
-TogetherClap::TogetherClap(Gameplay& gameplay)
+TogetherClap::TogetherClap(Household& gameplay)
     : CanvasLayer(Tokens::LAYERS.dialogue + 1, Unit::POINTS), gameplay_(gameplay) {
     set_name("TogetherClap");
 }

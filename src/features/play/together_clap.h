@@ -2,7 +2,7 @@
 
 #include "platform/canvas/canvas_stage.h"
 
-class Gameplay;
+struct Household;
 class RoomButton;
 
 struct TogetherClapTuning {
@@ -15,7 +15,7 @@ struct TogetherClapTuning {
 // grows quiet, confetti.
 class TogetherClap final : public CanvasLayer {
 public:
-    explicit TogetherClap(Gameplay& gameplay);
+    explicit TogetherClap(Household& gameplay);
 
     bool start();  // false while it runs, or has not quite ended
     void stop();   // at once, without confetti
@@ -37,7 +37,7 @@ private:
     void close();
 
     TogetherClapTuning tuning_;
-    Gameplay& gameplay_;
+    Household& gameplay_;
     Control* catcher_ = nullptr;
     RoomButton* hands_ = nullptr;
     bool running_ = false;

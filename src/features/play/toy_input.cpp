@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/play_toys.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"

@@ -3,14 +3,14 @@
 #include "features/play/play_toy.h"
 #include "room/touch.h"
 
-class Gameplay;
+struct Household;
 class PlayToys;
 
 // Turns what a finger does on a toy into taps and drags of that toy. It hears every touch of the
 // room and keeps only drags that began on one.
 class ToyInput final : public Node, public DirectHandler {
 public:
-    ToyInput(Gameplay& gameplay, PlayToys& toys)
+    ToyInput(Household& gameplay, PlayToys& toys)
         : Node("ToyInput"), gameplay_(gameplay), toys_(toys) {}
 
     [[nodiscard]] bool allowed() const;
@@ -29,7 +29,7 @@ protected:
 private:
     [[nodiscard]] ToyTouch touch(const PlayToy& toy, Vec2 point) const;
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     PlayToys& toys_;
     Ref<PlayToy> candidate_;
     bool dragging_ = false;

@@ -9,7 +9,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/play_toys.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/base/frame_step.h"
@@ -66,7 +66,7 @@ bool holds(const List& list, const Value& value) {
 
 }  // namespace
 
-ToyWatcher::ToyWatcher(Gameplay& gameplay, PlayToys& toys)
+ToyWatcher::ToyWatcher(Household& gameplay, PlayToys& toys)
     : Node("ToyWatcher"), gameplay_(gameplay), toys_(toys) {}
 
 void ToyWatcher::ready() {

@@ -12,7 +12,7 @@
 
 class CrowAnimator;
 class CrowBehavior;
-class Gameplay;
+struct Household;
 class PlayToys;
 
 struct ToyWatcherTuning {
@@ -44,7 +44,7 @@ public:
     static constexpr const char* OWNER = "toy_watcher";
     static constexpr int LEARN_AFTER = 5;  // plays, until it has a trick to show
 
-    ToyWatcher(Gameplay& gameplay, PlayToys& toys);
+    ToyWatcher(Household& gameplay, PlayToys& toys);
 
     // Anything with the signals of a toy may interest it.
     void watch(PlayToy& toy);
@@ -110,7 +110,7 @@ private:
     float draw(ToyWatcherTuning::Range range) { return random_.range(range.least, range.most); }
 
     ToyWatcherTuning tuning_;
-    Gameplay& gameplay_;
+    Household& gameplay_;
     PlayToys& toys_;
     CrowBehavior* crow_ = nullptr;
     CrowAnimator* animator_ = nullptr;

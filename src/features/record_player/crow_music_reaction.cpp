@@ -6,7 +6,7 @@
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
 #include "platform/space/space_node.h"
@@ -40,7 +40,7 @@ int beats_of(std::string_view clip) {
 
 }  // namespace
 
-void CrowMusicReaction::bind(Gameplay& gameplay) {
+void CrowMusicReaction::bind(Household& gameplay) {
     crow_ = gameplay.behavior;
     animator_ = gameplay.animator;
 }

@@ -11,7 +11,7 @@
 
 class CrowAnimator;
 class CrowBehavior;
-class Gameplay;
+struct Household;
 
 struct CrowMusicTuning {
     struct Range {
@@ -31,7 +31,7 @@ public:
     static constexpr const char* OWNER = "music_reaction";
 
     CrowMusicReaction() : Node("CrowMusicReaction") {}
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     enum class Phase { OFF, WAITING, APPROACHING, TURNING, ENJOYING };
     enum class Mood { LISTEN, DANCE, HOP_ROUND, HAPPY };

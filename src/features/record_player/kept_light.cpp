@@ -2,7 +2,7 @@
 
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/record_player/record_light.h"
 #include "features/room_set/tin_box.h"
 #include "features/ui/world_ui.h"
@@ -16,7 +16,7 @@ constexpr double GLOWS_S = 3.5, FADES_S = 3.0;
 
 }  // namespace
 
-void KeptLight::bind(Gameplay& gameplay) {
+void KeptLight::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     set_processing(false);
     const auto kept = [&gameplay] {

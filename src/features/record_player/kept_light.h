@@ -3,14 +3,14 @@
 #include "platform/base/vec.h"
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 
 // What the player writes down or brings along flies into the tin on the desk, once the room is seen
 // again.
 class KeptLight final : public Node {
 public:
     using Node::Node;
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     // Where on the screen it begins its way. A page that has shrunk to that spot goes on as light;
     // anything else first shows as a sheet of paper.
@@ -23,7 +23,7 @@ protected:
 private:
     Sequence fly();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     std::size_t kept_ = 0;
     bool after_page_ = false;
     Ticket flight_;

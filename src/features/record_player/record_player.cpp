@@ -12,7 +12,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_station_resolver.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/record_player/record_songs.h"
 #include "features/record_player/record_visual.h"
 #include "features/talk_scenes/room_director.h"
@@ -39,7 +39,7 @@ constexpr std::array OLD_STYLES{"jazz_1920s", "lounge_jazz",     "swing_jazz",  
 
 }  // namespace
 
-void RecordPlayer::bind(Gameplay& gameplay) {
+void RecordPlayer::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     join_group(GROUP);
     join_group(MusicSource::GROUP);

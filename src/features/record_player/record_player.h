@@ -13,7 +13,7 @@
 #include "platform/space/space_node.h"
 
 class DeviceSettings;
-class Gameplay;
+struct Household;
 class PlacedSoundPlayer;
 class RecordSongs;
 class RecordVisual;
@@ -35,7 +35,7 @@ public:
     static constexpr const char* TARGET = "temp_record_player";
 
     RecordPlayer() = default;
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     void toggle();  // starts or stops it, unless it is busy with that
     void start();
@@ -101,7 +101,7 @@ private:
     [[nodiscard]] std::shared_ptr<DeviceSettings> settings() const;
 
     RecordPlayerTuning tuning_;
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     RecordCatalog catalog_;
     RecordVisual* visual_ = nullptr;
     Ref<PlacedSoundPlayer> music_, crackle_, mechanics_, touch_;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/record_player/record_player.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/canvas/button.h"
@@ -64,7 +64,7 @@ private:
     Color cardboard_;
 };
 
-RecordSongs::RecordSongs(Gameplay& gameplay, RecordPlayer& player)
+RecordSongs::RecordSongs(Household& gameplay, RecordPlayer& player)
     : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS), gameplay_(gameplay), player_(player) {
     set_name("RecordSongsUI");
 }

@@ -5,7 +5,7 @@
 
 #include "platform/canvas/canvas_stage.h"
 
-class Gameplay;
+struct Household;
 class Label;
 class RecordPlayer;
 class TouchScroll;
@@ -14,7 +14,7 @@ class TouchScroll;
 // platter a little higher, and over them what is playing. While it shows, nobody needs a toast.
 class RecordSongs final : public CanvasLayer {
 public:
-    RecordSongs(Gameplay& gameplay, RecordPlayer& player);
+    RecordSongs(Household& gameplay, RecordPlayer& player);
 
     [[nodiscard]] bool showing() const { return showing_; }
     void choose(const std::string& style);
@@ -41,7 +41,7 @@ private:
     void bring_into_view();
     void keep_clear(float lowest);
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     RecordPlayer& player_;
     Control *root_ = nullptr, *strip_ = nullptr;
     Label *title_ = nullptr, *artist_ = nullptr;

@@ -5,7 +5,7 @@
 
 #include "core/game_session.h"
 #include "core/profile_schema.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "platform/base/log.h"
 #include "platform/base/numbers.h"
 #include "platform/device/folders.h"
@@ -24,7 +24,7 @@ constexpr float BACK_Z = -0.4f, BACK_HALF = 0.5f, TALL_M = 0.15f;
 
 }  // namespace
 
-void RoomDefaults::bind(Gameplay& gameplay) {
+void RoomDefaults::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     spec_ = read_data("content/configs/room_defaults.json");
     if (!gameplay.placement)

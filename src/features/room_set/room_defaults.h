@@ -10,14 +10,14 @@
 #include "platform/tree/node.h"
 #include "room/placement.h"
 
-class Gameplay;
+struct Household;
 
 // Gives everything that the player has not placed yet its first place, by the same rules that hold
 // for the player's finger: first what the room was composed with, then what looks for a place of
 // its own. Nothing is saved here.
 class RoomDefaults final : public Node {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     void install();
 
     enum class Outcome {
@@ -43,7 +43,7 @@ private:
     bool put_as_composed(Thing& thing, std::string_view surface);
     Outcome search(Thing& thing, const Json& group, float yaw_deg);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     Json spec_;
     std::map<std::string, Transform, std::less<>> composed_;  // where the room was composed with it
     std::map<std::string, Outcome, std::less<>> results_;

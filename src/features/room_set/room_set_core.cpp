@@ -4,7 +4,7 @@
 
 #include "core/game_session.h"
 #include "core/setting.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "platform/base/log.h"
 #include "platform/device/folders.h"
 #include "platform/space/mesh_shapes.h"
@@ -41,7 +41,7 @@ bool RoomSetCore::cushion_on_sill() {
     return CUSHION_ON_SILL.get();
 }
 
-void RoomSetCore::bind(Gameplay& gameplay) {
+void RoomSetCore::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     if (!gameplay.placement)
         return;

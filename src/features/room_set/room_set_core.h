@@ -4,13 +4,13 @@
 
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 
 // Makes the room's furniture carry things: shelves, trays and books offer their tops, and the wall
 // shelf takes along what stands on it.
 class RoomSetCore final : public Node {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     // The crow's nest may also stand on the window sill. A device setting, on by default.
     [[nodiscard]] static bool cushion_on_sill();
@@ -19,5 +19,5 @@ private:
     void add_top(Node& piece, std::string_view id, const class Json& record);
     void take_over_old_shelf();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
 };

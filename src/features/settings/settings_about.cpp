@@ -2,7 +2,7 @@
 #include "core/setting.h"
 #include "core/trial_profile.h"
 #include "core/usage_log.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/notify/notifier.h"
 #include "features/settings/settings_page.h"
 #include "features/ui/world_ui.h"

@@ -2,7 +2,7 @@
 
 #include "core/setting.h"
 #include "features/audio/sound_mix_rows.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/notify/notifier.h"
 #include "features/ui/help/help_cards.h"
 #include "features/ui/photo/room_photo.h"
@@ -161,7 +161,7 @@ void SettingsPage::sound(PageSpace& page) {
         });
         slider.released.connect([this] { gameplay_.save_tried(); });
     }
-    if (auto* ambience = gameplay_.find<AmbienceAudio>("AmbienceAudio")) {
+    if (auto* ambience = gameplay_.modules->find<AmbienceAudio>("AmbienceAudio")) {
         page.section("窗外和屋里的声音");
         page.column.make<SoundMixRows>("SoundMix", *ambience);
     }

@@ -7,7 +7,7 @@
 // The player's own choices: a list of sections, each of which takes the list's place.
 class SettingsPage final : public Page {
 public:
-    SettingsPage(Gameplay& gameplay, WorldUi& ui) : gameplay_(gameplay), ui_(ui) {}
+    SettingsPage(Household& gameplay, WorldUi& ui) : gameplay_(gameplay), ui_(ui) {}
 
     [[nodiscard]] Look look() const override;
     void build(PageSpace& page) override;
@@ -51,7 +51,7 @@ private:
     void preference(PageSpace& page, const char* name, const char* title, const char* key,
                     bool usual);
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     WorldUi& ui_;
     const Section* section_ = nullptr;  // none: the list of sections
     std::string word_editing_;          // the word in hand, by its `ref`

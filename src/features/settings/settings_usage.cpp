@@ -1,7 +1,8 @@
 // The small record of how the app is used, in the player's own hands.
 #include "core/usage_log.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/settings/settings_page.h"
+#include "features/share/file_share.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
 
@@ -18,7 +19,7 @@ void SettingsPage::usage(PageSpace& page) {
                   (days > 0 ? format("现在有 %d 天的。", days) : std::string("现在还是空的。")),
               Tokens::TYPE.caption, Tokens::PANEL_INK2);
     Column& list = page.list("UsageActions");
-    if (gameplay_.can_share_file())
+    if (FileShare::available())
         page.row(list, "usage_share", "把记录发出去", [this] { share_usage(); });
     page.row(list, "usage_clear", "清空使用记录", [this] {
         ui_.ask("清空这台设备上的使用记录？", [this] {
@@ -32,8 +33,8 @@ void SettingsPage::share_usage() {
     const std::string archive = UsageLog::shared().export_file();
     if (archive.empty())
         ui_.toast("还没有可以发的记录。");
-    else if (!gameplay_.share_file(archive, "苔苔盒子 使用记录"))
+    else if (!FileShare::share(archive, "苔苔盒子 使用记录"))
         ui_.toast("这次没有完成，请再试一次。");
-    else if (gameplay_.share_kind() == "downloads")
-        ui_.toast("存到“下载”里了：" + gameplay_.shared_file_name());
+    else if (FileShare::kind() == "downloads")
+        ui_.toast("存到“下载”里了：" + FileShare::saved_name);
 }

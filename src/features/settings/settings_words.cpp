@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "features/dialogue/word_store.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/settings/settings_page.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/game_session.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/shop/shop_marks.h"
 #include "features/shop/shop_service.h"
 #include "features/ui/world_ui.h"
@@ -31,7 +31,7 @@ Graphic drawing_of(std::string_view item) {
 
 }  // namespace
 
-HangingShelf::HangingShelf(Gameplay& gameplay, WorldUi& ui)
+HangingShelf::HangingShelf(Household& gameplay, WorldUi& ui)
     : gameplay_(gameplay), ui_(ui), shop_(*gameplay.shop) {}
 
 HangingDecor* HangingShelf::decor() const {

@@ -15,7 +15,7 @@ class HangingShelf {
 public:
     static constexpr const char* ID = "hanging";
 
-    HangingShelf(Gameplay& gameplay, WorldUi& ui);
+    HangingShelf(Household& gameplay, WorldUi& ui);
 
     [[nodiscard]] std::vector<CatalogItem> offers() const;  // as the other shelves show them
     void build(PageSpace& page);
@@ -33,7 +33,7 @@ private:
     void tap(const std::string& place);
     void pick(const std::string& item);
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     WorldUi& ui_;
     ShopService& shop_;
     std::string item_;   // to be hung

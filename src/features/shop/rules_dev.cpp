@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/trial_profile.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/shop/shop_page.h"
 #include "features/shop/shop_service.h"
 #include "features/ui/world_ui.h"
@@ -13,7 +13,7 @@
 
 using Kind = CatalogItem::Kind;
 
-void RulesDev::bind(Gameplay& gameplay) {
+void RulesDev::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     DevTools::register_page(
         this, "商店", [this](Column& page) { build_shop_page(page); }, 170);

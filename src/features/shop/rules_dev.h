@@ -7,13 +7,13 @@
 #include "platform/canvas/containers.h"
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 
 // Pages for developers: the shop in its two forms, the game as a new player meets it, and the
 // shop's rules, which a developer may put aside to own everything.
 class RulesDev final : public Node {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     struct Missing {
         std::string id, name;
@@ -36,5 +36,5 @@ private:
     void build_trial_page(Column& page);
     void build_page(Column& page);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
 };

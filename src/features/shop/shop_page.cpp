@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "core/game_session.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/shop/item_pictures.h"
 #include "features/shop/item_stage.h"
 #include "features/shop/shop_marks.h"
@@ -26,13 +26,13 @@ constexpr float HOP_S = 0.3f, HOP = 6;
 
 }  // namespace
 
-ShopPage::ShopPage(Gameplay& gameplay, WorldUi& ui)
+ShopPage::ShopPage(Household& gameplay, WorldUi& ui)
     : gameplay_(gameplay),
       ui_(ui),
       shop_(*gameplay.shop),
       pictures_([&]() -> ItemPictures& {
-          auto* pictures = gameplay.find<ItemPictures>(ItemPictures::NODE);
-          return pictures ? *pictures : gameplay.add(std::make_unique<ItemPictures>());
+          auto* pictures = gameplay.modules->find<ItemPictures>(ItemPictures::NODE);
+          return pictures ? *pictures : gameplay.modules->add(std::make_unique<ItemPictures>());
       }()),
       hangings_(gameplay, ui) {
     open_on_a_shelf();

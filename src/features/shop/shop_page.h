@@ -14,7 +14,7 @@ class ShopService;
 // Shelves full of small wonders, and each of them by itself, turning in its own light.
 class ShopPage final : public Page {
 public:
-    ShopPage(Gameplay& gameplay, WorldUi& ui);
+    ShopPage(Household& gameplay, WorldUi& ui);
 
     [[nodiscard]] Look look() const override;
     void build(PageSpace& page) override;
@@ -55,7 +55,7 @@ private:
                    bool primary = true);
     [[nodiscard]] int peanuts() const;
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     WorldUi& ui_;
     ShopService& shop_;
     ItemPictures& pictures_;

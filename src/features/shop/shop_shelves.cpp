@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "core/game_session.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/shop/item_pictures.h"
 #include "features/shop/shop_marks.h"
 #include "features/shop/shop_page.h"

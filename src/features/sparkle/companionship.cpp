@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/economy.h"
 #include "core/game_session.h"
@@ -19,6 +20,7 @@ constexpr double RETRY_S = 2.0;
 void Companionship::bind_session(GameSession& session) {
     session_ = &session;
     session.state_changed.connect(this, [this](const std::vector<std::string>& sections) {
+        announce_unformed();
         // After the code that has committed.
         if (std::ranges::count(sections, "wallet"))
             defer([this] { settle_spent(); });
@@ -184,6 +186,29 @@ void Companionship::settle_spent() {
         stone_formed.emit(stones_today());
 }
 
+int Companionship::unformed_drops() const {
+    if (!session_)
+        return 0;
+    const std::int64_t held = session_->view("wallet")["golden_drops"].to_int();
+    const std::int64_t unformed = session_->view("metadata")["unformed_drops"].to_int();
+    return static_cast<int>(std::clamp<std::int64_t>(unformed, 0, held));
+}
+
+bool Companionship::form_drop() {
+    const int waiting = unformed_drops();
+    if (waiting <= 0)
+        return false;
+    Json profile = session_->snapshot();
+    profile.edit("metadata").set("unformed_drops", waiting - 1);
+    return session_->commit_snapshot(profile);
+}
+
+void Companionship::announce_unformed() {
+    const int waiting = unformed_drops();
+    if (waiting != std::exchange(told_unformed_, waiting))
+        unformed_changed.emit(waiting);
+}
+
 void Companionship::check_stones_changed() {
     if (!session_ || !session_->initialized)
         return;
@@ -202,6 +227,7 @@ void Companionship::process(double dt) {
     next_check_s_ -= dt;
     if (next_check_s_ <= 0.0) {
         next_check_s_ = 1.0;
+        announce_unformed();
         check_stones_changed();
     }
 }

@@ -33,6 +33,10 @@ public:
     bool clear_pending();
     void settle_spent();  // forms what the wallet's sparkles are enough for
 
+    // Golden drops that are in the wallet while the player has not seen them form yet.
+    [[nodiscard]] int unformed_drops() const;
+    bool form_drop();  // one has been seen
+
     [[nodiscard]] std::int64_t pending_count() const;
     [[nodiscard]] StoneStatus stone_status() const;
     [[nodiscard]] int speed_tier() const { return stone_status().speed; }
@@ -49,6 +53,7 @@ public:
 
     Signal<int> stone_formed;  // how many there are of the day; once for all of one commit
     Signal<> sparkle_collected;
+    Signal<int> unformed_changed;               // also once when it begins to count
     Signal<const StoneStatus&> stones_changed;  // a stone, another speed or another day
 
 protected:
@@ -60,10 +65,12 @@ private:
     int settle(Json& profile) const;
     bool refused();
     void check_stones_changed();
+    void announce_unformed();
 
     Ref<GameSession> session_;
     double checkpoint_seconds_ = 0.0;  // counted since the remainder was saved
     double retry_in_ = 0.0;
     double next_check_s_ = 0.0;
     std::string stone_mark_;
+    int told_unformed_ = -1;
 };

@@ -8,7 +8,7 @@
 #include "core/input_coordinator.h"
 #include "core/setting.h"
 #include "core/sound_mix.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/sparkle/companionship.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
@@ -55,7 +55,7 @@ double SparkleIntegration::away_keep_s() {
     return tuned(AWAY_KEEP_S, 0.0, 86400.0);
 }
 
-void SparkleIntegration::bind(Gameplay& gameplay) {
+void SparkleIntegration::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     service_ = gameplay.companionship;
     fx = &gameplay.world->make<SparkleFX>("SparkleFX");

@@ -9,14 +9,14 @@
 
 class Column;
 class Companionship;
-class Gameplay;
+struct Household;
 class QualityProfile;
 
 // Shows the sparkles that wait to be gathered, hands each one that the player touches to the
 // wallet and sends it flying to the counter.
 class SparkleIntegration final : public Node, public SparkleTouch {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     // Device settings first, then the economy table.
     static int max_visible();
@@ -52,7 +52,7 @@ private:
     void on_collected(int id);
     void build_page(Column& page);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     Companionship* service_ = nullptr;
     Ref<QualityProfile> quality_;
     std::set<int> collecting_;

@@ -2,7 +2,7 @@
 
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/sparkle/stone_sounds.h"
@@ -29,7 +29,7 @@ constexpr float CROW_M = 0.275f, ABOVE_CROW_M = 0.17f, TOWARD_EYE_M = 0.1f;
 
 StoneCounter::StoneCounter() : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS) {}
 
-void StoneCounter::bind(Gameplay& gameplay) {
+void StoneCounter::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     widget = &add(std::make_unique<StoneWidget>());
     SparkleIntegration& sparkles = *gameplay.sparkles;
@@ -39,7 +39,7 @@ void StoneCounter::bind(Gameplay& gameplay) {
         refresh();
     });
     gameplay.session->state_changed.connect(this, [this](const auto&) { refresh(); });
-    gameplay.unformed_changed.connect(this, [this](int) { refresh(); });
+    gameplay.companionship->unformed_changed.connect(this, [this](int) { refresh(); });
     const auto sound = [this](auto call) {
         return [this, call](auto...) { tree()->tell<StoneSounds>("stone_audio", call); };
     };
@@ -62,7 +62,7 @@ void StoneCounter::refresh() {
     const SparkleIntegration& sparkles = *gameplay_->sparkles;
     const bool flying = !sparkles.collecting().empty();
     if (!flying) {  // a drop that the last one fills also changes these two
-        unformed_ = gameplay_->unformed_drops();
+        unformed_ = gameplay_->companionship->unformed_drops();
         per_drop_ = gameplay_->companionship->sparkles_per_drop();
     }
     const Json& wallet = flying ? sparkles.visual_wallet() : gameplay_->session->view("wallet");
@@ -75,7 +75,7 @@ void StoneCounter::refresh() {
 
 void StoneCounter::process(double) {
     const Sides safe = Tokens::safe_insets(*this);
-    const auto* rig = gameplay_->world->find<CameraRig>("CameraRig");
+    const auto* rig = gameplay_->rig;
     const Inspection* inspection = gameplay_->inspection;
     const bool close = rig && rig->mode != CameraRig::Mode::ROOM;
     widget->home = {std::max(safe.left, CORNER) + (close ? BESIDE_BACK : 0.0f), safe.top + CORNER};
@@ -117,12 +117,12 @@ bool StoneCounter::play_ritual(StoneRitual::Form form) {
     ritual_->play({.at = feet + UP * (CROW_M + ABOVE_CROW_M) + toward * TOWARD_EYE_M,
                    .desk_height = feet.y,
                    .counter = widget->target_position()},
-                  std::max(1, gameplay_->unformed_drops()));
+                  std::max(1, gameplay_->companionship->unformed_drops()));
     return true;
 }
 
 void StoneCounter::formed() {
-    if (gameplay_->form_drop())
+    if (gameplay_->companionship->form_drop())
         widget->formed_one();
 }
 
@@ -132,9 +132,9 @@ void StoneCounter::seen() {
 
 // Each in its turn, so that the player sees them all.
 Sequence StoneCounter::form_waiting() {
-    while (gameplay_->form_drop()) {
+    while (gameplay_->companionship->form_drop()) {
         widget->formed_one();
-        if (gameplay_->unformed_drops() == 0)
+        if (gameplay_->companionship->unformed_drops() == 0)
             break;
         co_await seconds(FORM_EVERY_S);
     }

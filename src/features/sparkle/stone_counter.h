@@ -3,14 +3,14 @@
 #include "features/sparkle/stone_ritual.h"
 #include "platform/canvas/canvas_stage.h"
 
-class Gameplay;
+struct Household;
 class StoneWidget;
 
 // Tells the counter in the room's corner what becomes of the player's sparkles and drops.
 class StoneCounter final : public CanvasLayer {
 public:
     StoneCounter();
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     void show_drop();  // for developers: the ritual of a smooth stone
 
     StoneWidget* widget = nullptr;
@@ -26,7 +26,7 @@ private:
     void seen();
     Sequence form_waiting();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     int unformed_ = 0, per_drop_ = 1;
     Ticket forming_;
     Ref<StoneRitual> ritual_;

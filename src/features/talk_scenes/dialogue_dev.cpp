@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "features/crow/crow_station.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/base/text.h"
 #include "platform/canvas/label.h"
@@ -45,7 +45,7 @@ std::vector<DialogueDev::Flow> each(const std::vector<std::string>& labels) {
 
 }  // namespace
 
-void DialogueDev::bind(Gameplay& gameplay) {
+void DialogueDev::bind(Household& gameplay) {
     director_ = gameplay.director;
     DevTools::register_page(
         this, "台词", [this](Column& page) { build(page); }, 150);

@@ -9,13 +9,13 @@
 class Column;
 class Control;
 class DialogueDirector;
-class Gameplay;
+struct Household;
 
 // The developers' page for talks: plays any topic or short line at once, or a whole chain of them
 // as the first days bring it, without saving anything unless it is asked to.
 class DialogueDev final : public Node {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     struct Entry {
         std::string id, label;

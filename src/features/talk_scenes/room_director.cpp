@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/boot_page.h"
+#include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "platform/tree/scene_tree.h"
 
@@ -28,6 +29,12 @@ bool RoomDirector::open_menu(const std::string& topic_id) {
             runner->advance();
     }
     return true;
+}
+
+bool RoomDirector::meeting_in_progress() const {
+    static constexpr std::string_view TOPICS[]{"onb_meet", "s_onb_2", "s_onb_3", "s_onb_sparkle"};
+    return session && !session->view("events").contains("onboarding_done") &&
+           std::ranges::count(TOPICS, current_topic());
 }
 
 bool RoomDirector::play_moment(const std::string& moment) {

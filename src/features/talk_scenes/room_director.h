@@ -29,6 +29,9 @@ public:
     // Within a scene that a feature plays with the crow, under its own lease.
     bool play_scene_bark(const std::string& pool_id);
 
+    // The first meeting is not ended by anybody but the player and the crow.
+    [[nodiscard]] bool meeting_in_progress() const;
+
     // To somebody who is about to leave, also while the crow is on its way somewhere.
     bool say_goodbye();
 

@@ -7,7 +7,7 @@
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/dark_room.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/space/camera.h"
@@ -27,13 +27,13 @@ constexpr float BLINK_FADE_S = 0.12f, BLINK_DEPTH = 0.8f, SECRET_DEPTH = 0.55f;
 constexpr const char* CUES[]{"dark_on",   "eyes_move",  "find_eyes",
                              "dark_lamp", "lamp_blink", "lamp_off"};
 
-LampSwitch* lamp_of(const Gameplay& gameplay) {
+LampSwitch* lamp_of(const Household& gameplay) {
     return gameplay.world->find<LampSwitch>("Lamp/Controller");
 }
 
 }  // namespace
 
-void SceneMoments::bind(Gameplay& gameplay) {
+void SceneMoments::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     director_ = gameplay.director;
     for (const char* cue : CUES) {

@@ -8,14 +8,14 @@
 
 class DarkRoom;
 class DialogueDirector;
-class Gameplay;
+struct Household;
 
 // Scenes in which the room takes part: it goes dark until only the crow's eyes are left, the eyes
 // move, the player finds them, and the lamp ends it. However a talk ends, light and crow are as
 // they were.
 class SceneMoments final : public Node, public DirectHandler {
 public:
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     // Touches in the room come here first.
     std::function<void(bool on)> take_touches;
     // The crow steps aside in the dark: its steps would tell where to, and the view stays with its
@@ -45,7 +45,7 @@ private:
     void brighten();
     void end_all();
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     DialogueDirector* director_ = nullptr;
     Ref<DarkRoom> dark_, dim_;
     Vec2 start_;  // of the press

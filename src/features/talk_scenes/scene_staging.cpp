@@ -11,7 +11,7 @@
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow/crow_stays.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/room_set/tin_box.h"
 #include "features/talk_scenes/first_sparkle.h"
 #include "features/talk_scenes/room_director.h"
@@ -41,7 +41,7 @@ constexpr const char* CUES[]{
 
 }  // namespace
 
-void SceneStaging::bind(Gameplay& gameplay, StageHint& hint) {
+void SceneStaging::bind(Household& gameplay, StageHint& hint) {
     gameplay_ = &gameplay;
     director_ = gameplay.director;
     crow_ = gameplay.behavior;

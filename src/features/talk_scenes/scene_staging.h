@@ -11,7 +11,7 @@
 
 class CrowBehavior;
 class DialogueDirector;
-class Gameplay;
+struct Household;
 class StageHint;
 
 // Where a talk is held: takes the crow there before it begins, lets it go, look and turn while it
@@ -19,7 +19,7 @@ class StageHint;
 // reached is told from where the crow is.
 class SceneStaging final : public Node {
 public:
-    void bind(Gameplay& gameplay, StageHint& hint);
+    void bind(Household& gameplay, StageHint& hint);
     Ref<CrowCamera> camera;
     std::function<Vec3()> any_sparkle;  // where one is; Vec3::none() when there is none
 
@@ -56,7 +56,7 @@ private:
     void start_tour();
     void tour(double dt);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     DialogueDirector* director_ = nullptr;
     CrowBehavior* crow_ = nullptr;
     StageHint* hint_ = nullptr;

@@ -7,7 +7,7 @@
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/play/play_toys.h"
 #include "features/tea_time/tea_time_stage.h"
 
@@ -59,7 +59,7 @@ constexpr ClipMoment MOMENTS[]{
 
 }  // namespace
 
-void TeaCrow::bind(Gameplay& gameplay) {
+void TeaCrow::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     crow_ = gameplay.behavior;
     gameplay.animator->clip_event.connect(this, &TeaCrow::on_clip_event);
@@ -75,7 +75,7 @@ void TeaCrow::begin(TeaTimeStage* table, SpaceNode* room_pot) {
     awake_ = sipped_ = sitting_ = stretching_ = false;
     errand_ = Errand::NONE;
     way_.clear();
-    if (auto* toys = gameplay_->find<PlayToys>(PlayToys::NODE))
+    if (auto* toys = gameplay_->modules->find<PlayToys>(PlayToys::NODE))
         if (PlayToy* dish = toys->toy("water_dish"); dish && dish->visible()) {
             dish_ = dish;
             dish->set_visible(false);

@@ -10,7 +10,7 @@
 #include "platform/tree/node.h"
 
 class CrowBehavior;
-class Gameplay;
+struct Household;
 class PlayToy;
 class SpaceNode;
 class TeaTimeStage;
@@ -32,7 +32,7 @@ public:
     static constexpr const char* CLAIM = "tea_time";
 
     TeaCrow() : Node("TeaCrow") {}
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     // Without a table it drinks alone, from what it has.
     void begin(TeaTimeStage* table, SpaceNode* room_pot);
@@ -91,7 +91,7 @@ private:
     [[nodiscard]] Vec3 lid_point() const;  // where it stands to reach the pot
     [[nodiscard]] float next_beat() { return random_.range(tuning.beats_s[0], tuning.beats_s[1]); }
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     CrowBehavior* crow_ = nullptr;
     TeaTimeStage* table_ = nullptr;
     Ref<SpaceNode> room_pot_;

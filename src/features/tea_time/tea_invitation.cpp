@@ -6,7 +6,7 @@
 #include "features/companionship/companion_session.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/dialogue/profile_ops.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/tea_time/tea_time.h"
 #include "features/tea_time/tea_time_stage.h"

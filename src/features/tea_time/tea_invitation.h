@@ -3,14 +3,14 @@
 #include "features/tea_time/tea_rules.h"
 #include "platform/tree/node.h"
 
-class Gameplay;
+struct Household;
 class TeaTime;
 
 // Tea that comes by itself: at a good moment the crow asks the player to it, and whoever works for
 // long finds a cup beside them.
 class TeaInvitation final : public Node {
 public:
-    TeaInvitation(Gameplay& gameplay, TeaTime& tea)
+    TeaInvitation(Household& gameplay, TeaTime& tea)
         : Node("TeaInvitation"), gameplay_(gameplay), tea_(tea) {}
 
     bool consider_call();
@@ -27,7 +27,7 @@ private:
     void let_lapse();
     [[nodiscard]] Json call_pending() const;  // null: none
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     TeaTime& tea_;
     double look_left_s_ = 20.0;
     bool quiet_out_ = false;

@@ -7,7 +7,7 @@
 #include "core/setting.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/tea/tea_session.h"
@@ -51,7 +51,7 @@ Json at(std::int64_t now) {
 
 }  // namespace
 
-void TeaTime::bind(Gameplay& gameplay) {
+void TeaTime::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     constexpr const char* CONFIG = "features/tea_time/tea_config.json";  // may be there
     if (Files().exists(data_path(CONFIG)))

@@ -8,7 +8,7 @@
 #include "room/thing_answers.h"
 #include "room/touch.h"
 
-class Gameplay;
+struct Household;
 class SpaceNode;
 class TeaCrow;
 class TeaInvitation;
@@ -42,7 +42,7 @@ public:
         SOLO,   // nobody has answered it: it drinks alone
     };
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     void furnish(TeaThings things);  // without them only the crow can have tea
 
     bool start(Source source);
@@ -117,7 +117,7 @@ private:
     void stop_last_talk();
     void say(const std::string& pool);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     Phase phase_ = Phase::IDLE;
     Source source_ = Source::USER;
     float phase_s_ = 0.0f;

@@ -6,7 +6,7 @@
 #include "core/input_coordinator.h"
 #include "core/setting.h"
 #include "features/audio/tea_audio.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/label.h"
@@ -53,7 +53,7 @@ constexpr int index(TeaCup cup) {
 
 }  // namespace
 
-TeaTimeStage::TeaTimeStage(Gameplay& gameplay, TeaThings things)
+TeaTimeStage::TeaTimeStage(Household& gameplay, TeaThings things)
     : CanvasLayer(LAYER, Unit::POINTS), gameplay_(gameplay), things_(std::move(things)) {
     set_name("TeaTimeStage");
     set_process_priority(10);  // after all others that move the camera

@@ -8,7 +8,7 @@
 #include "platform/canvas/canvas_stage.h"
 #include "room/touch.h"
 
-class Gameplay;
+struct Household;
 class Label;
 class RoomButton;
 
@@ -19,7 +19,7 @@ class TeaTimeStage final : public CanvasLayer, public DirectHandler {
 public:
     static constexpr const char* LEASE = "tea_time";
 
-    explicit TeaTimeStage(Gameplay& gameplay, TeaThings things);
+    explicit TeaTimeStage(Household& gameplay, TeaThings things);
 
     struct Guest {  // who sits there, and what stood there before
         SpaceNode* room_pot = nullptr;
@@ -75,7 +75,7 @@ private:
     void place_quiet_cup();
     void quiet_sip();
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     TeaThings things_;
     TeaTable* table_ = nullptr;
     std::unique_ptr<TeaView> view_;

@@ -1,8 +1,8 @@
 #include "features/touch/view_taps.h"
 
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 
-void ViewTaps::bind(Gameplay& gameplay) {
+void ViewTaps::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     gameplay.interactions->add_direct_handler(*this, PRIORITY);
 }

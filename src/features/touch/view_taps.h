@@ -8,9 +8,9 @@ class ViewTaps final : public Node, public DirectHandler {
 public:
     static constexpr int PRIORITY = -100;
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
     bool tap(Vec2 point) override;
 
 private:
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
 };

@@ -10,7 +10,7 @@
 #include "features/crow/crow_touch.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/talk_scenes/hook_mark.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/base/frame_step.h"
@@ -37,7 +37,7 @@ bool focus_sound_pieces() {
 
 }  // namespace
 
-void WorldInteractions::bind(Gameplay& gameplay) {
+void WorldInteractions::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     crow_ = gameplay.behavior;
     if (crow_)
@@ -99,7 +99,7 @@ std::string WorldInteractions::target_at(Vec2 point) const {
 }
 
 SparkleTouch* WorldInteractions::sparkles() const {
-    return gameplay_->find<SparkleTouch>("Sparkles");
+    return gameplay_->modules->find<SparkleTouch>("Sparkles");
 }
 
 bool WorldInteractions::on_sparkle(Vec2 point) const {
@@ -195,7 +195,7 @@ void WorldInteractions::crow_tap(Vec2 point) {
     const bool second = std::exchange(tap_left_s_, 0.0) > 0.0;
     if (gameplay_->director && gameplay_->director->try_tap_scene())
         return;
-    if (auto* mark = gameplay_->first_below<HookMark>(); mark && mark->shown()) {
+    if (auto* mark = gameplay_->modules->first_below<HookMark>(); mark && mark->shown()) {
         mark->on_pressed();
         return;
     }
@@ -218,7 +218,8 @@ void WorldInteractions::single_tap() {
 
 void WorldInteractions::double_tap() {
     if (focusing()) {
-        gameplay_->companion_tap();
+        if (quiet_hour)
+            quiet_hour->companion_tap();
         return;
     }
     if (camera)
@@ -321,8 +322,18 @@ void WorldInteractions::try_pet() {
     petting_ = true;
     touch->begin_pet(press_.at);
     ++touch_barks_;
-    gameplay_->record_pet();
+    record_pet();
     device().vibrate(35, 0.3f);
+}
+
+void WorldInteractions::record_pet() {
+    UsageLog::shared().record("pet");
+    GameSession& session = *gameplay_->session;
+    if (session.view("events").contains("first_petted"))
+        return;
+    Json profile = session.snapshot();
+    session.mark_first(profile, "first_petted");
+    session.commit_snapshot(profile);
 }
 
 bool WorldInteractions::end_pointer(bool cancelled, Vec2 last) {

@@ -9,7 +9,7 @@
 
 class CrowBehavior;
 class CrowTouch;
-class Gameplay;
+struct Household;
 
 // Decides what a touch in the room means. Each one is offered in this order: to the sparkles, the
 // running game, the features that asked for it, the crow, and the room's things.
@@ -18,7 +18,7 @@ public:
     static constexpr double DOUBLE_TAP_S = 0.3;
     static constexpr float SHORT_PRESS_S = 0.35f;  // in the follow view, hides its buttons
 
-    void bind(Gameplay& gameplay);
+    void bind(Household& gameplay);
 
     // Higher priorities are asked first, of equal ones the earlier. Joining again moves it back.
     void add_direct_handler(DirectHandler& handler, int priority = 0);
@@ -36,6 +36,7 @@ public:
     void cancel() override;
 
     void crow_tap(Vec2 point);
+    void record_pet();                                      // the crow has been petted
     [[nodiscard]] std::string target_at(Vec2 point) const;  // "crow", another thing's id or ""
     [[nodiscard]] Vec2 pointer_pos() const { return press_.at; }
     [[nodiscard]] bool drags_past_edge() const;  // the finger holds something
@@ -51,6 +52,7 @@ public:
     Ref<HarvestPull> harvest;
     Ref<RoomChrome> chrome;
     Ref<WindowTouch> window;
+    Ref<QuietHour> quiet_hour;
     Ref<DirectHandler> quiet_cup;  // stands beside somebody who works, and is asked first
 
 protected:
@@ -90,7 +92,7 @@ private:
     void present_when_still();
     void open_menu_when_ready(double dt);
 
-    Gameplay* gameplay_ = nullptr;
+    Household* gameplay_ = nullptr;
     CrowBehavior* crow_ = nullptr;
     std::vector<Handler> handlers_;
     Press press_;

@@ -5,7 +5,7 @@
 #include "core/game_session.h"
 #include "core/setting.h"
 #include "features/crow_views/crow_camera_adapter.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "platform/canvas/canvas_stage.h"
 
 namespace {
@@ -20,7 +20,7 @@ constexpr const char* TIP_SEEN = "free_view_tip_seen";
 
 }  // namespace
 
-FreeViewButtons::FreeViewButtons(Gameplay& gameplay, ButtonsById& buttons) : gameplay_(gameplay) {
+FreeViewButtons::FreeViewButtons(Household& gameplay, ButtonsById& buttons) : gameplay_(gameplay) {
     set_name("FreeView");
     set_pointer_mode(PointerMode::IGNORE);
     fill_parent();
@@ -43,7 +43,7 @@ FreeViewButtons::FreeViewButtons(Gameplay& gameplay, ButtonsById& buttons) : gam
 }
 
 CrowCameraAdapter* FreeViewButtons::camera() const {
-    return gameplay_.find<CrowCameraAdapter>("CrowCamera");
+    return gameplay_.modules->find<CrowCameraAdapter>("CrowCamera");
 }
 
 void FreeViewButtons::lay_out(bool phone) {

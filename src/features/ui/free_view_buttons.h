@@ -4,12 +4,12 @@
 #include "ui/room_button.h"
 
 class CrowCameraAdapter;
-class Gameplay;
+struct Household;
 
 // Beside the crow: to look about freely or to go with it again, and the way back to it.
 class FreeViewButtons final : public Control {
 public:
-    FreeViewButtons(Gameplay& gameplay, ButtonsById& buttons);
+    FreeViewButtons(Household& gameplay, ButtonsById& buttons);
 
     void lay_out(bool phone);
 
@@ -21,7 +21,7 @@ private:
     void toggle();
     void show_tip();
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     RoomButton *lock_, *back_;
     Label* tip_;
     bool free_ = false;

@@ -6,7 +6,7 @@
 #include "ui/page_kit.h"
 #include "ui/sheet.h"
 
-class Gameplay;
+struct Household;
 class WorldUi;
 
 // What a page gets to fill: the list of its sheet, the sheet's head, and its foot.
@@ -45,9 +45,9 @@ public:
     [[nodiscard]] virtual std::string detail() const { return {}; }  // the one thing it shows
 };
 
-using MakePage = std::unique_ptr<Page> (*)(Gameplay&, WorldUi&);
+using MakePage = std::unique_ptr<Page> (*)(Household&, WorldUi&);
 template <typename T>
-std::unique_ptr<Page> make_page(Gameplay& gameplay, WorldUi& ui) {
+std::unique_ptr<Page> make_page(Household& gameplay, WorldUi& ui) {
     return std::make_unique<T>(gameplay, ui);
 }
 struct PageRow {

@@ -5,7 +5,7 @@
 #include "core/arrival.h"
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
-#include "features/gameplay/gameplay.h"
+#include "features/household/household.h"
 #include "features/room_set/tin_box.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
@@ -44,7 +44,7 @@ protected:
     [[nodiscard]] bool covers(Vec2 local) const override { return open && Control::covers(local); }
 };
 
-WorldUi::WorldUi(Gameplay& gameplay)
+WorldUi::WorldUi(Household& gameplay)
     : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS), gameplay_(gameplay) {
     set_name(NODE);
 }
@@ -381,7 +381,7 @@ unsigned WorldUi::look_about() const {
     note(NOT_MET, !world_hud_available());
     note(PUT_AWAY, !chrome_expanded);
     note(TALKING, gameplay_.director && gameplay_.director->is_busy());
-    note(MEETING, gameplay_.meeting_in_progress());
+    note(MEETING, gameplay_.director && gameplay_.director->meeting_in_progress());
     note(NO_SHUTTER, !Shutter::IN_FOCUS.get());
     if (const Inspection* inspection = gameplay_.inspection) {
         note(COVERED, !inspection->world_input_allowed());

@@ -28,7 +28,7 @@ class WorldUi final : public CanvasLayer, public RoomChrome {
 public:
     static constexpr const char* NODE = "GameplayUI";
 
-    explicit WorldUi(Gameplay& gameplay);
+    explicit WorldUi(Household& gameplay);
 
     void offer(std::span<const PageRow> pages);
 
@@ -124,7 +124,7 @@ private:
     [[nodiscard]] Shape shape() const;
     [[nodiscard]] bool calm() const;  // the player wants less motion
 
-    Gameplay& gameplay_;
+    Household& gameplay_;
     std::map<std::string, MakePage, std::less<>> offered_;
     std::unique_ptr<Page> shown_;  // stays as long as its controls do, also when it is closed
 

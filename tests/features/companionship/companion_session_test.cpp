@@ -31,10 +31,10 @@ namespace {
 
 using Phase = CompanionSession::Phase;
 
-class QuietHour : public testing::Test, protected PlayedRoom {
+class QuietHourTest : public testing::Test, protected PlayedRoom {
 protected:
-    QuietHour() : PlayedRoom({.switches = {}, .tool_run = true, .frame_s = 0.1}) { meet(); }
-    ~QuietHour() override { DeviceSettings::shared().set_value("focus", "running", {}); }
+    QuietHourTest() : PlayedRoom({.switches = {}, .tool_run = true, .frame_s = 0.1}) { meet(); }
+    ~QuietHourTest() override { DeviceSettings::shared().set_value("focus", "running", {}); }
 
     void meet() {
         crow = gameplay->behavior;
@@ -60,7 +60,7 @@ protected:
 }  // namespace
 
 // DIARY=1 tells what it does; MODE=relax looks at the other kind of company.
-TEST_F(QuietHour, TheCrowWorksAndIsQuiet) {
+TEST_F(QuietHourTest, TheCrowWorksAndIsQuiet) {
     std::vector<std::string> complaints;
     const int hook = add_log_hook([&](const LogEntry& entry) {
         if (entry.kind != LogKind::info)
@@ -100,7 +100,7 @@ TEST_F(QuietHour, TheCrowWorksAndIsQuiet) {
     EXPECT_NEAR(session->time().minutes(), 50.0, 0.5);
 }
 
-TEST_F(QuietHour, AKilledAppTakesItUpAgain) {
+TEST_F(QuietHourTest, AKilledAppTakesItUpAgain) {
     gameplay->session->commit_sections(
         {{"events", Json::object({{"met", Json::object({{"at", 1}})}})}});
     begin("study");
@@ -119,7 +119,7 @@ TEST_F(QuietHour, AKilledAppTakesItUpAgain) {
     EXPECT_EQ(session->mode(), "") << "that hour is over";
 }
 
-TEST_F(QuietHour, KilledInItsFirstAndItsLastSecondItStillComesToItsEnd) {
+TEST_F(QuietHourTest, KilledInItsFirstAndItsLastSecondItStillComesToItsEnd) {
     know_player();
     FocusTimer timer = focus_timers::all().front();
     timer.how = FocusTimer::How::COUNTDOWN;
@@ -141,7 +141,7 @@ TEST_F(QuietHour, KilledInItsFirstAndItsLastSecondItStillComesToItsEnd) {
     EXPECT_EQ(session->mode(), "") << "it does not come back";
 }
 
-TEST_F(QuietHour, StudyAfterANapTakesNothingOfItsCountdown) {
+TEST_F(QuietHourTest, StudyAfterANapTakesNothingOfItsCountdown) {
     know_player();
     ASSERT_TRUE(focus_timers::start(*gameplay, focus_timers::find("rest")));
     ASSERT_TRUE(until([&] { return !ends.empty(); }, 16 * 60.0));
@@ -153,7 +153,7 @@ TEST_F(QuietHour, StudyAfterANapTakesNothingOfItsCountdown) {
     EXPECT_TRUE(session->plan().count_up);
 }
 
-TEST_F(QuietHour, GoesOnBeforeTheCrowTellsWhatIsNew) {
+TEST_F(QuietHourTest, GoesOnBeforeTheCrowTellsWhatIsNew) {
     know_player();
     gameplay->start_arrival();
     ASSERT_TRUE(gameplay->director->is_busy()) << "it has something to tell";
@@ -169,7 +169,7 @@ TEST_F(QuietHour, GoesOnBeforeTheCrowTellsWhatIsNew) {
     EXPECT_TRUE(until([&] { return gameplay->director->is_busy(); }, 30.0));
 }
 
-TEST_F(QuietHour, CountsOnlyWhileTheAppIsInFront) {
+TEST_F(QuietHourTest, CountsOnlyWhileTheAppIsInFront) {
     begin("study");
     const double before = session->time().elapsed_s();
     tree->notify(Notice::paused);
@@ -183,14 +183,14 @@ TEST_F(QuietHour, CountsOnlyWhileTheAppIsInFront) {
     EXPECT_NEAR(session->time().elapsed_s(), before + 31.0, 0.01);
 }
 
-TEST_F(QuietHour, LetsThePhoneSleepOnceTheRoomIsLeft) {
+TEST_F(QuietHourTest, LetsThePhoneSleepOnceTheRoomIsLeft) {
     begin("study");
     EXPECT_TRUE(device().kept_awake());
     tree.reset();
     EXPECT_FALSE(device().kept_awake());
 }
 
-TEST_F(QuietHour, IsDrawnLessOftenWhileNobodyTouchesAnything) {
+TEST_F(QuietHourTest, IsDrawnLessOftenWhileNobodyTouchesAnything) {
     device().set_frame_cap(60);
     begin("study");
     run(60);
@@ -208,7 +208,7 @@ TEST_F(QuietHour, IsDrawnLessOftenWhileNobodyTouchesAnything) {
     EXPECT_EQ(device().frame_cap(), 60);
 }
 
-TEST_F(QuietHour, TheOtherKindEndsItOrIsChangedTo) {
+TEST_F(QuietHourTest, TheOtherKindEndsItOrIsChangedTo) {
     begin("study");
     run(60);
     EXPECT_TRUE(session->change_mode("relax"));
@@ -229,7 +229,7 @@ TEST_F(QuietHour, TheOtherKindEndsItOrIsChangedTo) {
     EXPECT_TRUE(crow->companion_mode.empty());
 }
 
-TEST_F(QuietHour, FindsAnotherPlaceWhenItsOwnIsTakenAway) {
+TEST_F(QuietHourTest, FindsAnotherPlaceWhenItsOwnIsTakenAway) {
     begin("study");
     run(30);
     StudyActivity& study = *session->study_activity;
@@ -245,7 +245,7 @@ TEST_F(QuietHour, FindsAnotherPlaceWhenItsOwnIsTakenAway) {
     EXPECT_GT(distance(crow->position(), cup), 0.2f);
 }
 
-TEST_F(QuietHour, ReadsOnACushionThatItBringsAndCarriesHome) {
+TEST_F(QuietHourTest, ReadsOnACushionThatItBringsAndCarriesHome) {
     begin("study");
     run(30);
     StudyActivity& study = *session->study_activity;
@@ -280,7 +280,7 @@ TEST_F(QuietHour, ReadsOnACushionThatItBringsAndCarriesHome) {
     }
 }
 
-TEST_F(QuietHour, TheViewWaitsWhileThePlayerCarriesTheCrow) {
+TEST_F(QuietHourTest, TheViewWaitsWhileThePlayerCarriesTheCrow) {
     begin("study");
     run(60);
     const Vec3 eye = gameplay->inspection->rig().camera->global_position();
@@ -299,7 +299,7 @@ TEST_F(QuietHour, TheViewWaitsWhileThePlayerCarriesTheCrow) {
     EXPECT_EQ(session->phase(), Phase::ACTIVE);
 }
 
-TEST_F(QuietHour, BeginsWithABreathWhenATalkAsksForIt) {
+TEST_F(QuietHourTest, BeginsWithABreathWhenATalkAsksForIt) {
     EXPECT_TRUE(gameplay->request_companion("study", true));
     run(20);
     TogetherBreathe& breath = *gameplay->find<PlayTogether>(PlayTogether::NODE)->breathe;
@@ -310,7 +310,7 @@ TEST_F(QuietHour, BeginsWithABreathWhenATalkAsksForIt) {
     EXPECT_EQ(session->mode(), "study");
 }
 
-TEST_F(QuietHour, WhoLetsGoTooEarlyIsNotToldToEndFirst) {
+TEST_F(QuietHourTest, WhoLetsGoTooEarlyIsNotToldToEndFirst) {
     know_player();
     begin("study");
     run(5);
@@ -328,7 +328,7 @@ TEST_F(QuietHour, WhoLetsGoTooEarlyIsNotToldToEndFirst) {
     EXPECT_EQ(session->mode(), "study");
 }
 
-TEST_F(QuietHour, NoFingerLeadsTheViewBelowTheDesk) {
+TEST_F(QuietHourTest, NoFingerLeadsTheViewBelowTheDesk) {
     constexpr float DESK_TOP = 0.7f;
     begin("study");
     run(5);
@@ -344,7 +344,7 @@ TEST_F(QuietHour, NoFingerLeadsTheViewBelowTheDesk) {
     EXPECT_TRUE(rig.camera->in_view(crow->position() + UP * 0.1f));
 }
 
-TEST_F(QuietHour, ASwipeOverTheClockTurnsTheViewAndATapOpensItsStrip) {
+TEST_F(QuietHourTest, ASwipeOverTheClockTurnsTheViewAndATapOpensItsStrip) {
     know_player();
     begin("study");
     run(5);
@@ -371,7 +371,7 @@ TEST_F(QuietHour, ASwipeOverTheClockTurnsTheViewAndATapOpensItsStrip) {
     EXPECT_GT(distance(eye.basis.z, before), 0.2f);
 }
 
-TEST_F(QuietHour, TheViewDoesNotGlideForThoseWhoWantLessMotion) {
+TEST_F(QuietHourTest, TheViewDoesNotGlideForThoseWhoWantLessMotion) {
     Json metadata = gameplay->session->section("metadata");
     metadata.edit("preferences").set("reduce_motion", true);
     ASSERT_TRUE(gameplay->session->commit_sections({{"metadata", metadata}}));
@@ -388,7 +388,7 @@ TEST_F(QuietHour, TheViewDoesNotGlideForThoseWhoWantLessMotion) {
     EXPECT_LE(moves, 3) << "from place to place at once";
 }
 
-TEST_F(QuietHour, TheTimeMayEndInATalkOrUnderAPage) {
+TEST_F(QuietHourTest, TheTimeMayEndInATalkOrUnderAPage) {
     FocusTimer timer = focus_timers::all().front();
     timer.how = FocusTimer::How::COUNTDOWN;
     timer.focus_min = 10;
@@ -418,7 +418,7 @@ TEST_F(QuietHour, TheTimeMayEndInATalkOrUnderAPage) {
     }
 }
 
-TEST_F(QuietHour, ABellTellsThatWorkAndRestTakeTurns) {
+TEST_F(QuietHourTest, ABellTellsThatWorkAndRestTakeTurns) {
     struct Bell final : Node, StoneSounds {
         void on_received(int) override {}
         void on_condense() override {}
@@ -444,7 +444,7 @@ TEST_F(QuietHour, ABellTellsThatWorkAndRestTakeTurns) {
 }
 
 // Its view has no clock.
-TEST_F(QuietHour, ACountdownBesideTheCrowTellsItsEnd) {
+TEST_F(QuietHourTest, ACountdownBesideTheCrowTellsItsEnd) {
     FocusTimer timer = focus_timers::all().front();
     timer.how = FocusTimer::How::COUNTDOWN;
     timer.focus_min = 5;
@@ -459,7 +459,7 @@ TEST_F(QuietHour, ACountdownBesideTheCrowTellsItsEnd) {
     EXPECT_EQ(message->text(), "时间到了。");
 }
 
-TEST_F(QuietHour, GetsUpToSayThatTheTimeIsOverAndSitsDownAgain) {
+TEST_F(QuietHourTest, GetsUpToSayThatTheTimeIsOverAndSitsDownAgain) {
     know_player();
     (void)gameplay->set_preference("companion_count_up", false);
     (void)gameplay->set_preference("companion_segment_min", 5);
