@@ -8,8 +8,8 @@
 #include "features/dialogue/profile_ops.h"
 #include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
+#include "features/tea_time/quiet_cup.h"
 #include "features/tea_time/tea_time.h"
-#include "features/tea_time/tea_time_stage.h"
 #include "platform/base/text.h"
 
 using dialogue::change, dialogue::Conditions, dialogue::holds_text;
@@ -43,7 +43,7 @@ void TeaInvitation::process(double dt) {
         return;
     if (quiet_out_ && !gameplay_.in_focus()) {
         quiet_out_ = false;
-        tea_.stage->set_quiet_cup(false);
+        tea_.quiet_cup->take_away();
     }
     look_left_s_ -= dt;
     if (look_left_s_ > 0.0)
@@ -117,7 +117,7 @@ bool TeaInvitation::consider_quiet() {
         return false;
     quiet_out_ = true;
     gameplay_.animator->play("tea_cup_away");
-    tea_.stage->set_quiet_cup(true, tea_.season().flower);
+    tea_.quiet_cup->bring(tea_.season().flower);
     gameplay_.director->runner->commit_ops({change("today", {{"id", QUIET}})});
     tea_.record(TeaTime::Source::CROW);
     return true;

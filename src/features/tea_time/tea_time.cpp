@@ -11,6 +11,7 @@
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/tea/tea_session.h"
+#include "features/tea_time/quiet_cup.h"
 #include "features/tea_time/tea_crow.h"
 #include "features/tea_time/tea_invitation.h"
 #include "features/tea_time/tea_time_stage.h"
@@ -96,15 +97,18 @@ void TeaTime::bind(Household& gameplay) {
 }
 
 void TeaTime::furnish(TeaThings things) {
-    if (stage)
+    if (stage) {
         stage->free_later();
+        quiet_cup->free_later();
+    }
+    quiet_cup = &add(std::make_unique<QuietCup>(*gameplay_, things.cup));
     stage = &add(std::make_unique<TeaTimeStage>(*gameplay_, std::move(things)));
     stage->poured.connect(this, &TeaTime::on_poured);
     stage->sip_start.connect(this, &TeaTime::begin_sip);
     stage->sip_end.connect(this, &TeaTime::end_sip);
     stage->left.connect(this, &TeaTime::player_leaves);
     stage->closed.connect(this, [this] { gameplay_->director->report_scene_event(DONE); });
-    gameplay_->interactions->quiet_cup = stage;
+    gameplay_->interactions->quiet_cup = quiet_cup;
 }
 
 // ---- may it begin?
@@ -154,7 +158,7 @@ const TeaSeason& TeaTime::season() const {
 }
 
 bool TeaTime::tap(Vec2 point) {
-    const auto* rig = gameplay_->world->find<CameraRig>("CameraRig");
+    const auto* rig = gameplay_->rig;
     if (!TAP_STARTS.get() || !tea_ready() || !pot() || !rig)
         return false;
     const Vec3 place = pot()->global_position() + UP * 0.06f;

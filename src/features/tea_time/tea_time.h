@@ -9,6 +9,7 @@
 #include "room/touch.h"
 
 struct Household;
+class QuietCup;
 class SpaceNode;
 class TeaCrow;
 class TeaInvitation;
@@ -80,6 +81,7 @@ public:
 
     TeaConfig config;
     TeaTimeStage* stage = nullptr;
+    QuietCup* quiet_cup = nullptr;
     TeaCrow* crow = nullptr;
     TeaInvitation* invitation = nullptr;
 

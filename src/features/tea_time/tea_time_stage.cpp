@@ -44,9 +44,6 @@ constexpr float HINT_AFTER_S = 9.0f, GLOW = 0.34f;
 constexpr Setting<bool> POUR_LEARNED{"ui", "tea_pour_learned", false};
 constexpr float EDGE = 24, TOUCH = 44, TOP = 16, HINT_ABOVE = 56, HINT_HIGH = 28;  // points
 
-constexpr float QUIET_FILL = 0.9f, QUIET_SIP = 0.08f, QUIET_LEAST = 0.2f;
-constexpr float QUIET_AWAY_M = 0.42f, QUIET_WIDTH = 0.12f, QUIET_HIT = 36;
-
 constexpr int index(TeaCup cup) {
     return cup == TeaCup::PLAYER ? 0 : 1;
 }
@@ -95,7 +92,7 @@ void TeaTimeStage::lay_out() {
 // ---- it begins and ends
 
 bool TeaTimeStage::begin(const Guest& guest) {
-    auto* rig = gameplay_.world->find<CameraRig>("CameraRig");
+    auto* rig = gameplay_.rig;
     if (active() || !things_.table || !things_.view || !rig)
         return false;
     make_table(guest);
@@ -141,7 +138,7 @@ void TeaTimeStage::make_table(const Guest& guest) {
         if (const auto cup = table_->pot_over())
             poured.emit(*cup, fill);
     });
-    table_->make<TeaAudio>("TeaAudio").bind(signals, &gameplay_, guest.crow);
+    table_->make<TeaAudio>("TeaAudio").bind(signals, gameplay_.modules, guest.crow);
 }
 
 void TeaTimeStage::hide_what_stands_there(SpaceNode* room_pot) {
@@ -162,7 +159,7 @@ void TeaTimeStage::hide_what_stands_there(SpaceNode* room_pot) {
 // Each change of the profile shows them again. Between the sill and a close-up of the room's pot
 // there is a moment in which neither is seen: it does not vanish before the player's eyes.
 void TeaTimeStage::keep_hidden() {
-    const auto* rig = gameplay_.world->find<CameraRig>("CameraRig");
+    const auto* rig = gameplay_.rig;
     const bool sill_seen = !view_->gliding() || rig->camera->in_view(table_->pot_centre());
     for (const Ref<SpaceNode>& thing : hidden_)
         if (thing)
@@ -431,8 +428,6 @@ void TeaTimeStage::notice(Notice what) {
 
 void TeaTimeStage::process(double dt) {
     const auto seconds = static_cast<float>(dt);
-    if (quiet_cup_)
-        place_quiet_cup();
     if (!table_)
         return;
     keep_hidden();
@@ -453,90 +448,4 @@ void TeaTimeStage::process(double dt) {
         hinted_ = true;
         hint_pot();
     }
-}
-
-// ---- the quiet cup
-
-void TeaTimeStage::set_quiet_cup(bool out, std::string_view flower) {
-    if (!out && quiet_cup_) {
-        SpaceNode* cup = std::exchange(quiet_cup_, {}).get();
-        cup->tween()
-            ->run(0.3f, Ease::back_in,
-                  [cup, from = cup->scale()](float t) {
-                      cup->set_scale(from * std::max(0.01f, 1.0f - t));
-                  })
-            .call([cup] { cup->free_later(); });
-    }
-    if (!out || quiet_cup_ || !things_.cup)
-        return;
-    quiet_cup_ = &gameplay_.world->add(things_.cup());
-    quiet_cup_->set_name("QuietTeaCup");
-    if (auto* tea = quiet_cup_->first_below<CupTea>()) {
-        tea->fill = QUIET_FILL;
-        tea->add_flower(flower, {0.006f, -0.004f});
-    }
-    quiet_lift_ = 0.0f;
-    quiet_grown_ = 1.0f;
-    if (!gameplay_.reduce_motion())
-        quiet_cup_->tween()->run(0.4f, Ease::back_out,
-                                 [this](float t) { quiet_grown_ = std::max(0.01f, t); });
-    place_quiet_cup();
-}
-
-// In the lower right of the view, whatever the camera does.
-void TeaTimeStage::place_quiet_cup() {
-    const auto* rig = gameplay_.world->find<CameraRig>("CameraRig");
-    if (!rig || !rig->camera)
-        return;
-    const Camera& camera = *rig->camera;
-    const Vec2 view = camera.view_size();
-    const Vec2 share = view.x >= view.y ? Vec2{0.78f, 0.82f} : Vec2{0.75f, 0.85f};
-    const Vec3 place = camera.at_depth({share.x * view.x, share.y * view.y}, QUIET_AWAY_M);
-    const Basis& eyes = camera.global_transform().basis;
-    const float size =
-        2.0f * distance(camera.project(place), camera.project(place + eyes.x * 0.05f));
-    const float scale =
-        std::clamp(QUIET_WIDTH * view.x / std::max(1.0f, size), 0.3f, 3.0f) * quiet_grown_;
-    const Vec3 lift = (eyes.z * 0.015f + UP * 0.012f) * quiet_lift_;
-    quiet_cup_->set_global_transform({Quat::axis_angle(UP, std::atan2(eyes.z.x, eyes.z.z)),
-                                      place - UP * (0.035f * scale) + lift, Vec3::all(scale)});
-}
-
-bool TeaTimeStage::quiet_cup_hit(Vec2 point) const {
-    const auto* rig = gameplay_.world->find<CameraRig>("CameraRig");
-    if (!quiet_cup_ || !quiet_cup_->visible_in_tree() || !rig || !rig->camera)
-        return false;
-    const Camera& camera = *rig->camera;
-    const Vec3 place = quiet_cup_->global_position();
-    const float scale = quiet_cup_->scale().x;
-    const Vec3 side = camera.global_transform().basis.x * (0.055f * scale);
-    const float drawn = distance(camera.project(place), camera.project(place + side));
-    return distance(point, camera.project(place + UP * (0.04f * scale))) <=
-           std::max(QUIET_HIT * this->scale(), drawn);
-}
-
-bool TeaTimeStage::tap(Vec2 point) {
-    if (active() || !quiet_cup_hit(point))
-        return false;
-    quiet_sip();
-    return true;
-}
-
-void TeaTimeStage::quiet_sip() {
-    auto* tea = quiet_cup_->first_below<CupTea>();
-    sip_start.emit();
-    if (tea) {
-        tea->steam = 1.0f;
-        quiet_cup_->tween()->to(0.7f, Ease::linear, &tea->fill,
-                                std::max(QUIET_LEAST, tea->fill - QUIET_SIP));
-    }
-    if (!gameplay_.reduce_motion())
-        quiet_cup_->tween()
-            ->to(0.35f, Ease::sine_in_out, &quiet_lift_, 1.0f)
-            .to(0.45f, Ease::sine_in_out, &quiet_lift_, 0.0f);
-    quiet_cup_->after(0.8, [this, tea] {
-        if (tea)
-            tea->steam = 0.4f;
-        sip_end.emit();
-    });
 }

@@ -6,16 +6,14 @@
 #include "features/tea/tea_table.h"
 #include "platform/base/random.h"
 #include "platform/canvas/canvas_stage.h"
-#include "room/touch.h"
 
 struct Household;
 class Label;
 class RoomButton;
 
 // The player's side of the tea: the table on the sill, the camera before it, and the fingers. It
-// knows nothing of how far the tea has come; `TeaTime` leads it. Apart from that it shows the
-// quiet cup, which stands beside somebody who works for long.
-class TeaTimeStage final : public CanvasLayer, public DirectHandler {
+// knows nothing of how far the tea has come; `TeaTime` leads it.
+class TeaTimeStage final : public CanvasLayer {
 public:
     static constexpr const char* LEASE = "tea_time";
 
@@ -44,10 +42,6 @@ public:
     [[nodiscard]] Vec3 cup_place(TeaCup cup) const;
     [[nodiscard]] float fill(TeaCup cup) const;  // 1 without a table
 
-    void set_quiet_cup(bool out, std::string_view flower = "");
-    [[nodiscard]] bool quiet_cup_hit(Vec2 point) const;
-    bool tap(Vec2 point) override;
-
     Signal<TeaCup, float> poured;  // and how full it is
     Signal<> sip_start, sip_end;   // from the player's cup
     Signal<> left;
@@ -72,8 +66,6 @@ private:
     void show_hint();
     void on_poured(TeaCup cup, float level);
     void lay_out();
-    void place_quiet_cup();
-    void quiet_sip();
 
     Household& gameplay_;
     TeaThings things_;
@@ -101,8 +93,4 @@ private:
     float idle_s_ = 0.0f;
     int flowers_[2]{};
     MaterialRef glow_;
-
-    Ref<SpaceNode> quiet_cup_;
-    float quiet_grown_ = 1.0f;
-    float quiet_lift_ = 0.0f;  // toward the player, while they sip
 };
