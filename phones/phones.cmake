@@ -9,17 +9,19 @@ else()
     target_sources(platform PRIVATE ${ios_sources})
     set_source_files_properties(${ios_sources} TARGET_DIRECTORY platform
         PROPERTIES COMPILE_OPTIONS -fobjc-arc)
-    add_executable(mossglade MACOSX_BUNDLE ${app_sources})
+    set(icons ${CMAKE_SOURCE_DIR}/phones/ios/Icons.xcassets)
+    set_source_files_properties(${icons} PROPERTIES MACOSX_PACKAGE_LOCATION Resources)
+    add_executable(mossglade MACOSX_BUNDLE ${app_sources} ${icons})
     target_link_libraries(mossglade PRIVATE game)
     foreach(framework OpenGLES Photos PhotosUI UIKit UserNotifications)
         target_link_libraries(mossglade PRIVATE "-framework ${framework}")
     endforeach()
     set_target_properties(mossglade PROPERTIES
-        MACOSX_BUNDLE_INFO_PLIST ${CMAKE_SOURCE_DIR}/phones/ios/Info.plist)
+        MACOSX_BUNDLE_INFO_PLIST ${CMAKE_SOURCE_DIR}/phones/ios/Info.plist
+        XCODE_ATTRIBUTE_ASSETCATALOG_COMPILER_APPICON_NAME AppIcon
+        XCODE_ATTRIBUTE_TARGETED_DEVICE_FAMILY "1,2")  # tablets, too
     set(bundle $<TARGET_BUNDLE_CONTENT_DIR:mossglade>)
     add_custom_command(TARGET mossglade POST_BUILD
         COMMAND ${CMAKE_COMMAND} -E copy_directory ${CMAKE_SOURCE_DIR}/data ${bundle}/data
-        COMMAND ${CMAKE_COMMAND} -E copy
-            ${CMAKE_SOURCE_DIR}/phones/android/res/drawable/icon.png
-            ${CMAKE_SOURCE_DIR}/phones/ios/PrivacyInfo.xcprivacy ${bundle})
+        COMMAND ${CMAKE_COMMAND} -E copy ${CMAKE_SOURCE_DIR}/phones/ios/PrivacyInfo.xcprivacy ${bundle})
 endif()

@@ -44,7 +44,7 @@
 
 namespace {
 
-constexpr int ALREADY_OPEN = 1, BAD_SWITCH = 2;
+constexpr int ALREADY_OPEN = 1, NO_DATA = 1, BAD_SWITCH = 2;
 constexpr int HEADLESS_FPS = 60, TRIAL_FPS = 30;
 constexpr int FREE_FPS = 240;  // where only the display holds frames apart: not all are shown
 constexpr double UNSEEN_STEP_S = 0.1;  // clocks and music go on; no frame counts more
@@ -350,6 +350,13 @@ int run_app(const std::vector<std::string>& words) {
     const Arguments& switches = arguments();
     if (const std::string problem = RedrawRules::problem(); !problem.empty())
         return refuse(problem);
+
+    if (data_folder().empty()) {
+        if (system_info().mobile())
+            Window::tell("苔苔盒子",
+                         "手机里放不下这间屋子了。腾出一百多兆的地方，再打开一次就好。");
+        return refuse("its data was not found", NO_DATA);
+    }
 
     TouchScript script;
     if (!switches.touches.empty()) {

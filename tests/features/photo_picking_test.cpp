@@ -12,6 +12,7 @@
 #include "platform/base/image.h"
 #include "platform/canvas/text_field.h"
 #include "platform/device/device.h"
+#include "platform/device/native.h"
 #include "platform/device/native_notes.h"
 #include "support/played_room.h"
 
@@ -106,6 +107,47 @@ TEST(PhotoPickerTest, GivesUpOnAPhoneThatShowsNothing) {
     write_native_note(phone.picker.files.state, Json::object({{"id", ID}, {"phase", "presented"}}));
     wait(100);
     EXPECT_EQ(phone.told, "") << "the player may browse as long as they like";
+}
+
+TEST(PhotoPickerTest, OpensAndroidsOwnList) {
+    struct Android final : Native {
+        Android() { use_native(this); }
+        ~Android() override { use_native(nullptr); }
+        bool has_plugin(const std::string& name) override { return name == "MossgladePhotos"; }
+        std::optional<std::string> ask_plugin(const std::string&, const std::string& operation,
+                                              const std::string& given) override {
+            if (operation == "takePicked")
+                return std::exchange(answer, "");
+            file = given;
+            return "true";
+        }
+        std::string file, answer;
+    } android;
+    SceneTree tree;
+    auto& picker = tree.root().add(std::make_unique<PhotoPicker>());
+    std::string told;
+    picker.selected.connect([&](const std::string& path) { told = "selected " + path; });
+    picker.cancelled.connect([&] { told = "cancelled"; });
+    picker.failed.connect([&](std::string_view code) { told = code; });
+    Files().make_folder(picker.files.inbox);
+    for (const char* answer : {"cancelled", "failed", "selected"}) {
+        SCOPED_TRACE(answer);
+        told.clear();
+        picker.start(ID);
+        tree.frame(100.0);
+        EXPECT_EQ(told, "") << "the player looks as long as they like";
+        android.answer = "selected another photo";  // of a list that was given up
+        tree.frame(0.1);
+        EXPECT_EQ(told, "");
+        Files().write(android.file, "a photo");
+        android.answer = answer + (" " + android.file);
+        tree.frame(0.1);
+        EXPECT_EQ(told, answer == std::string("failed")     ? "picker_failed"
+                        : answer == std::string("selected") ? "selected " + android.file
+                                                            : answer);
+        EXPECT_TRUE(picker.active_id.empty());
+    }
+    EXPECT_EQ(android.file, join_path(picker.files.inbox, ID + std::string(".jpg")));
 }
 
 namespace {

@@ -17,7 +17,6 @@
 #include "platform/device/device.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
-#include "platform/device/native.h"
 
 namespace {
 
@@ -268,19 +267,6 @@ TEST_F(WorldUiTest, TheMenuTakesNewRowsInTheirPlaces) {
     ui->buttons["light"]->pressed.emit();
     EXPECT_EQ(chosen, 1);
     EXPECT_FALSE(menu.open());
-}
-
-TEST_F(WorldUiTest, WhoMayNotSeeThePhotosSaysWhereToAllowIt) {
-    struct Refused final : Native {
-        Refused() { use_native(this); }
-        ~Refused() override { use_native(nullptr); }
-        bool may_read_photos() override { return false; }
-    } phone;
-    const auto& chooser = ui->add(std::make_unique<PhotoChooser>(
-        ui->buttons, [](const std::string&) {}, [] {}));
-    const auto* words = as<Label>(chooser.find_below("Column")->children().back().get());
-    ASSERT_TRUE(words);
-    EXPECT_TRUE(words->text().starts_with("还不能看手机里的照片"));
 }
 
 TEST_F(WorldUiTest, PhotosOfTheUsualFoldersCanBeChosen) {

@@ -6,4 +6,5 @@ set_tests_properties(ProgramsAreStrict PROPERTIES LABELS slow TIMEOUT 600 COST 1
 
 add_program_test(PhonePackagesFit COMMAND ${CMAKE_CURRENT_LIST_DIR}/packages_fit.py)
 add_program_test(AndroidHalfCompiles COMMAND ${CMAKE_CURRENT_LIST_DIR}/android_compiles.py)
-set_tests_properties(AndroidHalfCompiles PROPERTIES SKIP_RETURN_CODE 77)
+add_program_test(IphoneHalfReads COMMAND ${CMAKE_CURRENT_LIST_DIR}/iphone_half_reads.sh)
+set_tests_properties(AndroidHalfCompiles IphoneHalfReads PROPERTIES SKIP_RETURN_CODE 77)

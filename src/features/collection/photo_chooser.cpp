@@ -10,7 +10,6 @@
 #include "features/collection/photo_print.h"
 #include "platform/base/text.h"
 #include "platform/device/clock.h"
-#include "platform/device/native.h"
 #include "platform/device/system_info.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/touch_scroll.h"
@@ -127,11 +126,7 @@ void PhotoChooser::ready() {
     kit.heading(head, "选一张照片");
     head.make<Spacer>("Gap");
     kit.icon_button(head, "chooser_close", "close", 20, [this] { closed_(); });
-    if (native().may_read_photos())
-        finding_ = begin([] { return pictures(usual_folders()); });
-    else
-        kit.text(*column_, "还不能看手机里的照片。在手机的设置里允许以后，就能来选了。",
-                 Tokens::TYPE.secondary, Tokens::PANEL_INK2);
+    finding_ = begin([] { return pictures(usual_folders()); });
     tree()->resized.connect(this, &PhotoChooser::lay_out);
     lay_out();
 }

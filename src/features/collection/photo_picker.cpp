@@ -6,8 +6,15 @@
 #include "platform/device/digest.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/device/native.h"
 #include "platform/device/native_notes.h"
 #include "platform/device/system_info.h"
+
+namespace {
+
+constexpr const char* PLUGIN = "MossgladePhotos";
+
+}  // namespace
 
 PhotoPicker::PhotoPicker()
     : Node("PhotoPicker"),
@@ -35,6 +42,12 @@ void PhotoPicker::start(std::string request_id, Source source) {
             fail("picker_unavailable");
     } else if (source == Source::CAMERA) {
         fail("camera_unavailable");
+    } else if (native().has_plugin(PLUGIN)) {
+        // The phone's list lies over the game; what is seen after it is the photo on its way.
+        plugin_asked_ = true;
+        native_phase = "processing";
+        if (native().ask_plugin(PLUGIN, "pick", inbox_file()) != "true")
+            fail("picker_unavailable");
     } else if (open_chooser) {
         native_phase = "presented";
         open_chooser();
@@ -50,8 +63,13 @@ bool PhotoPicker::write_request(std::string_view action, Source source) const {
     return write_native_note(files.request, std::move(request));
 }
 
+std::string PhotoPicker::inbox_file() const {
+    return join_path(files.inbox, active_id + ".jpg");
+}
+
 void PhotoPicker::end() {
     active_id.clear();
+    plugin_asked_ = false;
     native_phase = "idle";
     if (close_chooser)
         close_chooser();
@@ -73,10 +91,10 @@ void PhotoPicker::complete(const std::string& path) {
 void PhotoPicker::cancel() {
     if (active_id.empty())
         return;
-    if (uses_native_bridge()) {
+    if (uses_native_bridge())
         (void)write_request("cancel", Source::LIBRARY);
-        Files().remove(join_path(files.inbox, active_id + ".jpg"));
-    }
+    if (waits_for_phone())
+        Files().remove(inbox_file());
     end();
     cancelled.emit();
 }
@@ -86,7 +104,22 @@ Json PhotoPicker::read(const std::string& path) const {
     return value["id"].to_text() == active_id ? value : Json();
 }
 
+void PhotoPicker::hear_plugin() {
+    const std::string told = native().ask_plugin(PLUGIN, "takePicked").value_or("");
+    const std::string file = inbox_file();
+    if (told == "selected " + file && Files().exists(file)) {
+        complete(file);
+    } else if (told == "cancelled " + file) {
+        end();
+        cancelled.emit();
+    } else if (told == "failed " + file) {
+        fail("picker_failed");
+    }
+}
+
 void PhotoPicker::process(double dt) {
+    if (plugin_asked_)
+        return hear_plugin();
     if (active_id.empty() || suspended_ || !uses_native_bridge())
         return;
     waited_s_ += std::clamp(dt, 0.0, 1.0);
@@ -112,7 +145,7 @@ void PhotoPicker::consume(const Json& response) {
     } else if (status != "selected") {
         fail(status == "camera_unavailable" ? "camera_unavailable" : "picker_failed");
     } else {
-        const std::string name = active_id + ".jpg", path = join_path(files.inbox, name);
+        const std::string path = inbox_file(), name = file_name_of(path);
         const std::string told = response["file"].to_text(file_name_of(response["path"].to_text()));
         if (told == name && Files().exists(path))
             complete(path);

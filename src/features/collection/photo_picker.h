@@ -8,9 +8,9 @@
 #include "platform/tree/node.h"
 #include "platform/tree/signal.h"
 
-// Asks for one photo: on iOS the phone's own picker, with which it talks through small files in the
-// player's folder, elsewhere whoever has set `open_chooser`. Each pick ends with exactly one
-// signal.
+// Asks for one photo: on a phone the system's own list, which needs no permission, elsewhere
+// whoever has set `open_chooser`. With an iPhone it talks through small files in the player's
+// folder. Each pick ends with exactly one signal.
 class PhotoPicker final : public Node {
 public:
     enum class Source { LIBRARY, CAMERA };
@@ -24,6 +24,7 @@ public:
     void cancel();
     void complete(const std::string& path);
     [[nodiscard]] bool uses_native_bridge() const;
+    [[nodiscard]] bool waits_for_phone() const { return plugin_asked_ || uses_native_bridge(); }
 
     std::function<void()> open_chooser, close_chooser;
     Bridge files;
@@ -45,9 +46,12 @@ private:
     [[nodiscard]] bool write_request(std::string_view action, Source source) const;
     [[nodiscard]] Json read(const std::string& path) const;
     void consume(const Json& response);
+    void hear_plugin();
+    [[nodiscard]] std::string inbox_file() const;
     void end();
     void fail(std::string_view code);
 
     double waited_s_ = 0.0;
     bool presented_ = false, suspended_ = false;
+    bool plugin_asked_ = false;  // Android's
 };

@@ -37,7 +37,7 @@ void PhotoWait::entered() {
 
 void PhotoWait::process(double) {
     const bool processing = picker_.native_phase == "processing";
-    card_->set_visible(!picker_.active_id.empty() && picker_.uses_native_bridge() &&
+    card_->set_visible(!picker_.active_id.empty() && picker_.waits_for_phone() &&
                        (processing || picker_.native_phase == "presenting"));
     if (!card_->visible())
         return;

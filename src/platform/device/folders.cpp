@@ -50,9 +50,10 @@ std::string find_data_folder() {
                 return candidate;
         }
     }
-    if (!files.exists(join_path("data", PROJECT_FILE)))
-        log_error("The app's data folder was not found beside the program");
-    return "data";
+    if (files.exists(join_path("data", PROJECT_FILE)))
+        return "data";
+    log_error("The app's data folder was not found beside the program");
+    return {};
 }
 
 }  // namespace
@@ -63,7 +64,9 @@ const std::string& user_folder() {
 }
 
 const std::string& data_folder() {
-    static const std::string folder = find_data_folder();
+    static std::string folder;
+    if (folder.empty())  // also when the last start found no room to unpack it
+        folder = find_data_folder();
     return folder;
 }
 

@@ -7,7 +7,7 @@
 
 // Where the player's files lie: `--user-dir`, or the place that the system's conventions name.
 [[nodiscard]] const std::string& user_folder();
-// Where the app's own read-only files lie.
+// Where the app's own read-only files lie. Empty: a phone has no room for them.
 [[nodiscard]] const std::string& data_folder();
 
 [[nodiscard]] std::string user_path(std::string_view name);  // "profiles/player"

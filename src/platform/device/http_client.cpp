@@ -8,6 +8,7 @@
 #include <thread>
 #include <utility>
 
+#include "platform/device/files.h"
 #include "platform/device/system_info.h"
 
 // Shared with the thread, which may outlive a cancelled client by a name look-up.
@@ -38,6 +39,17 @@ int watch(void* cancelled, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
     return static_cast<std::atomic<bool>*>(cancelled)->load() ? 1 : 0;
 }
 
+// Android names its certificates by a sum that OpenSSL no longer looks for: it gets their text.
+std::string androids_certificates() {
+    constexpr const char* FOLDER = "/system/etc/security/cacerts";
+    const Files files;
+    std::string all, one;
+    for (const std::string& name : files.list(FOLDER))
+        if (files.read(join_path(FOLDER, name), one))
+            all += one + '\n';
+    return all;
+}
+
 }  // namespace
 
 bool HttpClient::post(const std::string& url, const std::vector<std::string>& headers,
@@ -65,8 +77,11 @@ bool HttpClient::post(const std::string& url, const std::vector<std::string>& he
         char reason[CURL_ERROR_SIZE] = "";
         curl_easy_setopt(curl, CURLOPT_URL, request->url.c_str());
         curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");
-        if (system_info().kind == SystemInfo::Kind::ANDROID)  // the library does not know its place
-            curl_easy_setopt(curl, CURLOPT_CAPATH, "/system/etc/security/cacerts");
+        if (system_info().kind == SystemInfo::Kind::ANDROID) {
+            std::string text = androids_certificates();
+            curl_blob certificates{text.data(), text.size(), CURL_BLOB_COPY};
+            curl_easy_setopt(curl, CURLOPT_CAINFO_BLOB, &certificates);
+        }
         curl_easy_setopt(curl, CURLOPT_HTTPHEADER, lines);
         curl_easy_setopt(curl, CURLOPT_POST, 1L);
         curl_easy_setopt(curl, CURLOPT_POSTFIELDS, request->body.data());

@@ -38,8 +38,6 @@ public:
                                                   const std::string& /*given*/ = {}) {
         return {};
     }
-    // Asks the player once where the system wants that; waits for the answer.
-    [[nodiscard]] virtual bool may_read_photos() { return true; }
     // Gives the system what the heap holds and nobody uses: by itself it keeps most of that.
     virtual void give_back_memory();
     // Another app wants to be heard: a call, a film, or the headphones were pulled out.

@@ -119,6 +119,8 @@ private:
         {"requestPermission", "()Z"},
         {"openSettings", "()V"},
         {"takeOpened", "()Ljava/lang/String;"},
+        {"pick", "(Ljava/lang/String;)Z"},
+        {"takePicked", "()Ljava/lang/String;"},
     };
     [[nodiscard]] jclass plugin(const std::string& name) {
         const jclass kind = env_->FindClass(("mossglade/app/" + name).c_str());
@@ -224,13 +226,6 @@ public:
     std::optional<std::string> ask_plugin(const std::string& plugin, const std::string& operation,
                                           const std::string& given) override {
         return Java().ask_plugin(plugin, operation, given);
-    }
-
-    bool may_read_photos() override {
-        constexpr int OWN_RIGHT_FOR_PICTURES = 33;  // Android 13
-        return SDL_AndroidRequestPermission(SDL_GetAndroidSDKVersion() >= OWN_RIGHT_FOR_PICTURES
-                                                ? "android.permission.READ_MEDIA_IMAGES"
-                                                : "android.permission.READ_EXTERNAL_STORAGE");
     }
 
     bool hushed() override { return others_speak; }

@@ -63,6 +63,22 @@ NSData* as_jpeg(UIImage* photo) {
     NSString* _photo;  // the request that the player is answering
 }
 
++ (MossgladeRequests*)phone {
+    static MossgladeRequests* const phone = [MossgladeRequests new];
+    return phone;
+}
+
+// A reminder that opens the closed app is told at the end of its launch, before the game begins.
++ (void)load {
+    [NSNotificationCenter.defaultCenter
+        addObserverForName:UIApplicationDidFinishLaunchingNotification
+                    object:nil
+                     queue:nil
+                usingBlock:^(NSNotification*) {
+                  UNUserNotificationCenter.currentNotificationCenter.delegate = self.phone;
+                }];
+}
+
 - (void)look {
     if (NSDictionary* request = take(@"mossglade_photo_request.json"))
         [self pick:request];
@@ -264,8 +280,7 @@ NSData* as_jpeg(UIImage* photo) {
 @end
 
 void answer_requests() {
-    static MossgladeRequests* const phone = [MossgladeRequests new];
-    UNUserNotificationCenter.currentNotificationCenter.delegate = phone;
+    MossgladeRequests* const phone = MossgladeRequests.phone;
     // The game's folders are known by its first look.
     [NSTimer scheduledTimerWithTimeInterval:LOOKS_EVERY_S
                                     repeats:YES

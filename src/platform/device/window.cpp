@@ -430,6 +430,10 @@ void Window::keep_awake(bool on) {
     on ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
 }
 
+void Window::tell(const std::string& title, const std::string& text) {
+    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, title.c_str(), text.c_str(), nullptr);
+}
+
 bool Window::open_link(const std::string& url) {
     Device::open_link(url);
     if (offscreen_)

@@ -31,6 +31,9 @@ public:
     // Empty, or why no window could be opened.
     [[nodiscard]] std::string open(const std::string& title, Vec2 pixels, bool offscreen);
 
+    // In a box of the system's, which needs no window; returns once the player has seen it.
+    static void tell(const std::string& title, const std::string& text);
+
     // What has happened since the last call, in order.
     void poll(std::vector<InputEvent>& input, std::vector<Notice>& notices);
 

@@ -73,6 +73,14 @@ public final class MainActivity extends SDLActivity
     }
 
     @Override
+    protected void onActivityResult(int asked, int result, Intent answer) {
+        super.onActivityResult(asked, result, answer);
+        if (asked == MossgladePhotos.ASKED)
+            MossgladePhotos.chosen(
+                    getApplicationContext(), result == RESULT_OK ? answer.getData() : null);
+    }
+
+    @Override
     protected void onStop() {
         unregisterReceiver(unplugged);
         sounds.abandonAudioFocus(this);
