@@ -131,7 +131,8 @@ int main(int count, char** words) {
     const auto draw = [&](double seconds) {
         for (const double until = stage.tree.time() + seconds; stage.tree.time() < until;) {
             stage.run_frame(1.0 / std::min(fps, static_cast<double>(device().frame_cap())));
-            renderer.draw(stage.tree, size, false);
+            if (renderer.draw(stage.tree, size, false))
+                stage.present();
         }
     };
     const double seconds =

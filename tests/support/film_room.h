@@ -71,6 +71,8 @@ public:
         sky.set_wish(weather, true);
     }
 
+    void present() { opened_.window.present(); }  // for whoever watches frames
+
     void run(int frames) {
         for (int frame = 0; frame < frames; ++frame)
             run_frame(options_.frame_s);

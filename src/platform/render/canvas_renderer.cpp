@@ -18,6 +18,25 @@ void set_matrix(GLint at, const Transform2D& t) {
 
 constexpr int BLURRED_LEVEL = 2;  // a quarter of the screen's width
 
+void bind(int unit, GLenum kind, GLuint texture) {
+    glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
+    glBindTexture(kind, texture);
+}
+
+// Pixels of a target, from above.
+struct Cut {
+    int left, top, right, end;
+    [[nodiscard]] bool empty() const { return right <= left || end <= top; }
+};
+
+Cut cut_of(const Rect& seen, const Canvas& canvas, int width, int height) {
+    const Vec2 zoom = Vec2{static_cast<float>(width), static_cast<float>(height)} /
+                      max(canvas.pixels(), Vec2{1.0f, 1.0f});
+    const auto pixel = [](float at) { return static_cast<int>(std::floor(at + 0.5f)); };
+    const Vec2 low = seen.position * zoom, high = seen.end() * zoom;
+    return {pixel(low.x), pixel(low.y), pixel(high.x), pixel(high.y)};
+}
+
 // In the canvas's pixels.
 Rect bounds_of(const Canvas::Batch& batch, const Canvas& canvas) {
     Vec2 low = canvas.pixels(), high;
@@ -120,13 +139,6 @@ void CanvasRenderer::upload_atlas() {
     }
 }
 
-CanvasRenderer::Picture& CanvasRenderer::group(std::size_t depth, const Target& target) {
-    if (groups_.size() <= depth)
-        groups_.resize(depth + 1);
-    make_picture(groups_[depth], target.width, target.height, 1, GL_NEAREST);
-    return groups_[depth];
-}
-
 void CanvasRenderer::note_use(const CanvasProgram& program, const Canvas::Batch& batch) {
     FirstUse use{.at_once = notes_at_once, .on_screen = true};
     use.pictures.push_back(FirstUse::kind_of(batch.texture));
@@ -138,25 +150,6 @@ void CanvasRenderer::note_use(const CanvasProgram& program, const Canvas::Batch&
                     FirstUse::kind_of(batch.material->parameters().texture(parameter.name)));
     }
     notes->add(use);
-}
-
-// Each step of `level` halves its size: what is only seen blurred need not be copied whole.
-void CanvasRenderer::copy_screen(const Target& target, Picture& copy, int level) {
-    const int width = std::max(1, target.width >> level),
-              height = std::max(1, target.height >> level);
-    const int levels = 1 + static_cast<int>(std::log2(std::max(width, height)));
-    make_picture(copy, width, height, levels, GL_LINEAR);
-    glDisable(GL_SCISSOR_TEST);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, target.framebuffer);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, copy.framebuffer);
-    glBlitFramebuffer(0, 0, target.width, target.height, 0, 0, width, height, GL_COLOR_BUFFER_BIT,
-                      level > 0 ? GL_LINEAR : GL_NEAREST);
-    glBindFramebuffer(GL_FRAMEBUFFER, copy.framebuffer);
-    glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
-    glBindTexture(GL_TEXTURE_2D, copy.texture);
-    make_mipmaps(width, height, false);
-    glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
-    glEnable(GL_SCISSOR_TEST);
 }
 
 void CanvasRenderer::use(const CanvasProgram& program, const Canvas& canvas, const Target& target) {
@@ -171,64 +164,6 @@ void CanvasRenderer::use(const CanvasProgram& program, const Canvas& canvas, con
     glUniform1i(program.screen_up, target.window);
     glUniform1f(program.copy_level, program.source.reads_blurred ? BLURRED_LEVEL : 0.0f);
     glUniform1i(program.coarse, false);
-}
-
-// Frost covers most of a phone's screen, and so soft a picture looks the same when only one pixel
-// in 64 is worked out. The common program then stretches it and cuts it to shape.
-//
-// Whoever leaves the window's picture for a moment has a phone write all of it out and read it in
-// again. So all frost of a layer that lies apart is painted at once, when its first piece is due.
-void CanvasRenderer::paint_coarsely(CanvasProgram& program, std::size_t first, const Canvas& canvas,
-                                    const Target& target) {
-    const int width = (target.width + 7) / 8, height = (target.height + 7) / 8;
-    make_picture(coarse_, width, height, 1, GL_LINEAR);
-    glBindFramebuffer(GL_FRAMEBUFFER, coarse_.framebuffer);
-    glViewport(0, 0, width, height);
-    glDisable(GL_BLEND);
-    use(program, canvas, target);
-    const Vec2 step = Vec2{2.0f, 2.0f} / canvas.pixels();
-    glUniform4f(program.to_clip, step.x, step.y, -1.0f, -1.0f);
-    glUniform1i(program.rounded, false);
-    // Drivers finish a program anew for other kinds of pictures: this one reads none.
-    const GLuint white = textures_.get(nullptr);
-    const auto bind = [](int unit, GLenum kind, GLuint texture) {
-        glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
-        glBindTexture(kind, texture);
-    };
-    const Vec2 shrink = Vec2{static_cast<float>(width), static_cast<float>(height)} /
-                        max(canvas.pixels(), Vec2{1.0f, 1.0f});
-    std::vector<Rect> places;
-    coarse_painted_.clear();
-    const std::vector<Canvas::Batch>& batches = canvas.batches();
-    for (std::size_t i = first; i < batches.size() && batches[i].layer == batches[first].layer;
-         ++i) {
-        const Canvas::Batch& batch = batches[i];
-        if (batch.count == 0 || !batch.material ||
-            batch.material->program() != batches[first].material->program())
-            continue;
-        const Rect seen = bounds_of(batch, canvas);
-        const Vec2 low = seen.position * shrink, high = seen.end() * shrink;
-        constexpr int EDGE = 2;  // the common program reads between its pixels
-        const int left = static_cast<int>(low.x) - EDGE, below = static_cast<int>(low.y) - EDGE,
-                  wide = static_cast<int>(high.x - low.x) + 2 * EDGE + 1,
-                  tall = static_cast<int>(high.y - low.y) + 2 * EDGE + 1;
-        const Rect place{{static_cast<float>(left), static_cast<float>(below)},
-                         {static_cast<float>(wide), static_cast<float>(tall)}};
-        if (std::ranges::any_of(places, [&](const Rect& p) { return p.overlaps(place); }))
-            continue;  // its turn comes
-        places.push_back(place);
-        coarse_painted_.push_back(i);
-        glScissor(left, below, wide, tall);
-        set_matrix(program.to_control, batch.to_control);
-        glUniform2f(program.control_size, batch.control_size.x, batch.control_size.y);
-        set_values(program, *batch.material);
-        bind(UNIT_PICTURE, GL_TEXTURE_2D, white);
-        bind(UNIT_SCREEN, GL_TEXTURE_2D, blurred_screen_.texture);
-        bind(UNIT_ATLAS, GL_TEXTURE_2D_ARRAY, atlas_);
-        glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr);
-    }
-    glEnable(GL_BLEND);
-    glViewport(0, 0, target.width, target.height);
 }
 
 void CanvasRenderer::set_values(CanvasProgram& program, const Material& material) {
@@ -307,14 +242,49 @@ std::uint64_t CanvasRenderer::mark(const Canvas& canvas) {
     return mark;
 }
 
-void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double time_s) {
+void CanvasRenderer::prepare(const Canvas& canvas, const Target& target, double time_s,
+                             const Behind& behind) {
     one_is_free_ = patience && patience->own_turn;
     left_out_ = false;
     draw_calls_ = 0;
     time_s_ = time_s;
+    prepared_ = true;
     if (canvas.batches().empty() || target.width <= 0 || target.height <= 0)
         return;
     upload_atlas();
+    glBindVertexArray(array_);
+    glBindBuffer(GL_ARRAY_BUFFER, vertices_);
+    glBufferData(GL_ARRAY_BUFFER,
+                 static_cast<GLsizeiptr>(canvas.vertices().size() * sizeof(Canvas::Vertex)),
+                 canvas.vertices().data(), GL_STREAM_DRAW);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER,
+                 static_cast<GLsizeiptr>(canvas.indices().size() * sizeof(std::uint32_t)),
+                 canvas.indices().data(), GL_STREAM_DRAW);
+    paint_apart(canvas, target, behind);
+    end();
+}
+
+void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double time_s) {
+    if (!std::exchange(prepared_, false)) {
+        prepare(canvas, target, time_s, {});
+        prepared_ = false;
+    }
+    if (canvas.batches().empty() || target.width <= 0 || target.height <= 0)
+        return;
+    begin(target);
+    draw(0, canvas.batches().size(), canvas, target);
+    end();
+}
+
+void CanvasRenderer::end() {
+    glBindVertexArray(0);
+    glDisable(GL_SCISSOR_TEST);
+    glDisable(GL_BLEND);
+    glDepthMask(GL_TRUE);
+}
+
+void CanvasRenderer::begin(const Target& target) const {
     glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
     glViewport(0, 0, target.width, target.height);
     glDisable(GL_DEPTH_TEST);
@@ -325,115 +295,232 @@ void CanvasRenderer::draw(const Canvas& canvas, const Target& target, double tim
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     glEnable(GL_SCISSOR_TEST);
     glBindVertexArray(array_);
-    glBindBuffer(GL_ARRAY_BUFFER, vertices_);
-    glBufferData(GL_ARRAY_BUFFER,
-                 static_cast<GLsizeiptr>(canvas.vertices().size() * sizeof(Canvas::Vertex)),
-                 canvas.vertices().data(), GL_STREAM_DRAW);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER,
-                 static_cast<GLsizeiptr>(canvas.indices().size() * sizeof(std::uint32_t)),
-                 canvas.indices().data(), GL_STREAM_DRAW);
+}
 
-    const Vec2 size{static_cast<float>(target.width), static_cast<float>(target.height)};
-    const Vec2 zoom = size / max(canvas.pixels(), Vec2{1.0f, 1.0f});
-    int copied_layer = -1, blurred_layer = -1;
-    std::size_t depth = 0;  // of open groups
-    const auto draw_into = [&] {
-        glBindFramebuffer(GL_FRAMEBUFFER,
-                          depth > 0 ? GLuint{groups_[depth - 1].framebuffer} : target.framebuffer);
-    };
+void CanvasRenderer::draw(std::size_t first, std::size_t last, const Canvas& canvas,
+                          const Target& target) {
     const CanvasProgram* used = nullptr;
-    const GLuint white = textures_.get(nullptr);  // for programs that do not read the screen
-    coarse_painted_.clear();
-    for (const Canvas::Batch& batch : canvas.batches()) {
-        const Rect clip = batch.clip.pixels;
-        const auto x0 = static_cast<GLint>(std::floor(clip.position.x * zoom.x + 0.5f));
-        const auto y0 = static_cast<GLint>(std::floor(clip.position.y * zoom.y + 0.5f));
-        const auto x1 = static_cast<GLint>(std::floor(clip.end().x * zoom.x + 0.5f));
-        const auto y1 = static_cast<GLint>(std::floor(clip.end().y * zoom.y + 0.5f));
-        const bool empty = x1 <= x0 || y1 <= y0;
-        if (batch.step == Canvas::Batch::Step::OPEN_GROUP) {
-            group(depth++, target);
-            draw_into();
-            if (!empty)
-                glScissor(x0, target.window ? target.height - y1 : y0, x1 - x0, y1 - y0);
-            glClearColor(0.0f, 0.0f, 0.0f, 0.0f);
-            glClear(GL_COLOR_BUFFER_BIT);
-            continue;
-        }
-        const bool closes = batch.step == Canvas::Batch::Step::CLOSE_GROUP;
-        if (closes) {
-            --depth;
-            draw_into();
-        }
-        if (batch.count == 0 || empty)
-            continue;
-        if (must_wait(batch))
-            continue;
-        CanvasProgram& own = program_for(batch.material.get());
-        const bool coarse = own.source.reads_blurred;
-        CanvasProgram& program = coarse ? program_for(nullptr) : own;
-        if (!own.gl || !program.gl)
-            continue;
-        if (notes)
-            note_use(own, batch);
-        if (coarse) {
-            if (std::exchange(blurred_layer, batch.layer) != batch.layer) {
-                copy_screen(target, blurred_screen_, BLURRED_LEVEL);
-                coarse_painted_.clear();
-            }
-            const auto index = static_cast<std::size_t>(&batch - canvas.batches().data());
-            if (std::ranges::find(coarse_painted_, index) == coarse_painted_.end()) {
-                paint_coarsely(own, index, canvas, target);
-                draw_into();
-                used = nullptr;
-            }
-            glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
-            glBindTexture(GL_TEXTURE_2D, coarse_.texture);
-        } else if (own.source.reads_scene) {
-            if (std::exchange(copied_layer, batch.layer) != batch.layer)
-                copy_screen(target, screen_, 0);
-            draw_into();
-            glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
-            glBindTexture(GL_TEXTURE_2D, screen_.texture);
-        } else {
-            glActiveTexture(GL_TEXTURE0 + UNIT_SCREEN);
-            glBindTexture(GL_TEXTURE_2D, white);
-        }
-        glScissor(x0, target.window ? target.height - y1 : y0, x1 - x0, y1 - y0);
-        if (used != &program) {
-            used = &program;
-            use(program, canvas, target);
-        }
-        glUniform1i(program.coarse, coarse);
-        glUniform1i(program.rounded, batch.clip.rounded);
-        if (batch.clip.rounded) {
-            const auto& radius = batch.clip.radius;
-            set_matrix(program.box, batch.clip.to_box);
-            glUniform2f(program.half, batch.clip.half.x, batch.clip.half.y);
-            glUniform4f(program.radius, radius[0], radius[1], radius[2], radius[3]);
-            glUniform1f(program.pixel, batch.clip.pixel);
-        }
-        if (batch.material && !coarse) {
-            set_matrix(program.to_control, batch.to_control);
-            glUniform2f(program.control_size, batch.control_size.x, batch.control_size.y);
-            set_values(program, *batch.material);
-        }
-        const GLuint picture =
-            closes ? GLuint{groups_[depth].texture} : textures_.get(batch.texture);
-        glActiveTexture(GL_TEXTURE0 + UNIT_PICTURE);
-        glBindTexture(GL_TEXTURE_2D, picture);
-        glUniform1i(program.picture_linear, batch.texture && batch.texture->options().to_linear &&
-                                                batch.texture->format() != Image::Format::GRAY);
-        glActiveTexture(GL_TEXTURE0 + UNIT_ATLAS);
-        glBindTexture(GL_TEXTURE_2D_ARRAY, atlas_);
-        glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(batch.count), GL_UNSIGNED_INT,
-                       reinterpret_cast<const void*>(static_cast<std::size_t>(batch.first) *
-                                                     sizeof(std::uint32_t)));
-        ++draw_calls_;
+    for (std::size_t i = first, depth = 0; i < last; ++i) {
+        const Canvas::Batch::Step step = canvas.batches()[i].step;
+        depth -= step == Canvas::Batch::Step::CLOSE_GROUP;
+        if (depth == 0 && step != Canvas::Batch::Step::OPEN_GROUP)
+            draw(i, canvas, target, used);
+        depth += step == Canvas::Batch::Step::OPEN_GROUP;
     }
-    glBindVertexArray(0);
+}
+
+void CanvasRenderer::draw(std::size_t index, const Canvas& canvas, const Target& target,
+                          const CanvasProgram*& used) {
+    const Canvas::Batch& batch = canvas.batches()[index];
+    const Apart& apart = apart_[index];
+    const bool closes = batch.step == Canvas::Batch::Step::CLOSE_GROUP;
+    const Rect seen = closes ? apart.place : batch.clip.pixels;
+    const Cut cut = cut_of(seen, canvas, target.width, target.height);
+    if (batch.count == 0 || apart.waits || cut.empty())
+        return;
+    CanvasProgram& own = program_for(batch.material.get());
+    const bool frost = own.source.reads_blurred;
+    CanvasProgram& program = frost ? program_for(nullptr) : own;
+    if (!own.gl || !program.gl || ((frost || closes) && !apart.in))
+        return;
+    if (notes)
+        note_use(own, batch);
+    // Drivers finish a program anew for other kinds of pictures: most read none.
+    bind(UNIT_SCREEN, GL_TEXTURE_2D, frost ? apart.in->picture.texture : textures_.get(nullptr));
+    glScissor(cut.left, target.window ? target.height - cut.end : cut.top, cut.right - cut.left,
+              cut.end - cut.top);
+    if (used != &program) {
+        used = &program;
+        use(program, canvas, target);
+    }
+    glUniform1i(program.coarse, frost);
+    glUniform1i(program.rounded, batch.clip.rounded);
+    if (batch.clip.rounded) {
+        const auto& radius = batch.clip.radius;
+        set_matrix(program.box, batch.clip.to_box);
+        glUniform2f(program.half, batch.clip.half.x, batch.clip.half.y);
+        glUniform4f(program.radius, radius[0], radius[1], radius[2], radius[3]);
+        glUniform1f(program.pixel, batch.clip.pixel);
+    }
+    if (batch.material && !frost) {
+        set_matrix(program.to_control, batch.to_control);
+        glUniform2f(program.control_size, batch.control_size.x, batch.control_size.y);
+        set_values(program, *batch.material);
+    }
+    bind(UNIT_PICTURE, GL_TEXTURE_2D,
+         closes ? GLuint{apart.in->picture.texture} : textures_.get(batch.texture));
+    glUniform1i(program.picture_linear, batch.texture && batch.texture->options().to_linear &&
+                                            batch.texture->format() != Image::Format::GRAY);
+    bind(UNIT_ATLAS, GL_TEXTURE_2D_ARRAY, atlas_);
+    glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(batch.count), GL_UNSIGNED_INT,
+                   reinterpret_cast<const void*>(static_cast<std::size_t>(batch.first) *
+                                                 sizeof(std::uint32_t)));
+    ++draw_calls_;
+}
+
+bool CanvasRenderer::Shared::free(const Rect& place) const {
+    return std::ranges::none_of(places, [&](const Rect& p) { return p.overlaps(place); });
+}
+
+// Whoever leaves the window's picture for a moment has a phone write all of it out and read it in
+// again. So all that needs a picture of its own is painted before, in as few as will do.
+void CanvasRenderer::paint_apart(const Canvas& canvas, const Target& target, const Behind& behind) {
+    const std::vector<Canvas::Batch>& batches = canvas.batches();
+    apart_.assign(batches.size(), {});
+    waiting_.clear();
+    shown_behind_ = 0;
+    for (auto* shared : {&frost_, &groups_})
+        for (const auto& each : *shared) {
+            each->places.clear();
+            each->begun = false;
+        }
+    int layer = -1;  // that knows what lies behind it
+    std::vector<std::size_t> open;
+    for (std::size_t i = 0; i < batches.size(); ++i) {
+        const Canvas::Batch& batch = batches[i];
+        if (batch.step == Canvas::Batch::Step::OPEN_GROUP) {
+            open.push_back(i);
+            continue;
+        }
+        if (batch.step == Canvas::Batch::Step::CLOSE_GROUP) {
+            apart_[i].first = open.back() + 1;
+            waiting_.push_back(i);
+            open.pop_back();
+            continue;
+        }
+        if (batch.count == 0 ||
+            cut_of(batch.clip.pixels, canvas, target.width, target.height).empty())
+            continue;
+        apart_[i].waits = must_wait(batch);
+        if (apart_[i].waits || apart_[i].in || !batch.material ||
+            !program_for(batch.material.get()).source.reads_blurred)
+            continue;
+        if (std::exchange(layer, batch.layer) != batch.layer)
+            show_behind(open.empty() ? i : open.front(), canvas, target, behind);
+        paint_frost(i, canvas, target);
+    }
+    paint_groups(canvas, target);
+}
+
+// So far only each four pixels: it is for those who blur it.
+void CanvasRenderer::show_behind(std::size_t last, const Canvas& canvas, const Target& target,
+                                 const Behind& behind) {
+    paint_groups(canvas, target);
+    const int width = std::max(1, target.width >> BLURRED_LEVEL),
+              height = std::max(1, target.height >> BLURRED_LEVEL);
+    make_picture(behind_, width, height, 1 + static_cast<int>(std::log2(std::max(width, height))),
+                 GL_LINEAR);
+    if (shown_behind_ == 0 && behind) {
+        behind(behind_.framebuffer, width, height);
+    } else if (shown_behind_ == 0) {
+        glDisable(GL_SCISSOR_TEST);
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, target.framebuffer);
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, behind_.framebuffer);
+        glBlitFramebuffer(0, 0, target.width, target.height, 0, 0, width, height,
+                          GL_COLOR_BUFFER_BIT, GL_LINEAR);
+    }
+    const Target small{behind_.framebuffer, width, height, target.window};
+    begin(small);
+    draw(std::exchange(shown_behind_, last), last, canvas, small);
     glDisable(GL_SCISSOR_TEST);
+    bind(UNIT_SCREEN, GL_TEXTURE_2D, behind_.texture);
+    make_mipmaps(width, height, false);
+}
+
+// Frost covers most of a phone's screen, and so soft a picture looks the same when only one pixel
+// in 64 is worked out. The common program then stretches it and cuts it to shape. Whatever of a
+// layer lies apart is painted with the first piece.
+void CanvasRenderer::paint_frost(std::size_t first, const Canvas& canvas, const Target& target) {
+    const int width = (target.width + 7) / 8, height = (target.height + 7) / 8;
+    const auto unused = std::ranges::find_if(
+        frost_, [](const std::unique_ptr<Shared>& each) { return each->places.empty(); });
+    Shared& shared =
+        unused == frost_.end() ? *frost_.emplace_back(std::make_unique<Shared>()) : **unused;
+    make_picture(shared.picture, width, height, 1, GL_LINEAR);
+    begin({shared.picture.framebuffer, width, height, target.window});
+    const GLenum old = GL_COLOR_ATTACHMENT0;
+    glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &old);
     glDisable(GL_BLEND);
-    glDepthMask(GL_TRUE);
+    const Vec2 shrink = Vec2{static_cast<float>(width), static_cast<float>(height)} /
+                        max(canvas.pixels(), Vec2{1.0f, 1.0f});
+    const CanvasProgram* used = nullptr;
+    const std::vector<Canvas::Batch>& batches = canvas.batches();
+    for (std::size_t i = first; i < batches.size() && batches[i].layer == batches[first].layer;
+         ++i) {
+        const Canvas::Batch& batch = batches[i];
+        if (batch.count == 0 || !batch.material || apart_[i].in || must_wait(batch))
+            continue;
+        CanvasProgram& program = program_for(batch.material.get());
+        if (!program.gl || !program.source.reads_blurred)
+            continue;
+        const Rect seen = bounds_of(batch, canvas);
+        const Vec2 low = seen.position * shrink, high = seen.end() * shrink;
+        constexpr int EDGE = 2;  // the common program reads between its pixels
+        const int left = static_cast<int>(low.x) - EDGE, below = static_cast<int>(low.y) - EDGE,
+                  wide = static_cast<int>(high.x - low.x) + 2 * EDGE + 1,
+                  tall = static_cast<int>(high.y - low.y) + 2 * EDGE + 1;
+        const Rect place{{static_cast<float>(left), static_cast<float>(below)},
+                         {static_cast<float>(wide), static_cast<float>(tall)}};
+        if (!shared.free(place))
+            continue;  // its turn comes
+        shared.places.push_back(place);
+        apart_[i].in = &shared;
+        if (std::exchange(used, &program) != &program) {
+            use(program, canvas, target);
+            const Vec2 step = Vec2{2.0f, 2.0f} / canvas.pixels();
+            glUniform4f(program.to_clip, step.x, step.y, -1.0f, -1.0f);
+            glUniform1i(program.rounded, false);
+        }
+        glScissor(left, below, wide, tall);
+        set_matrix(program.to_control, batch.to_control);
+        glUniform2f(program.control_size, batch.control_size.x, batch.control_size.y);
+        set_values(program, *batch.material);
+        bind(UNIT_PICTURE, GL_TEXTURE_2D, textures_.get(nullptr));
+        bind(UNIT_SCREEN, GL_TEXTURE_2D, behind_.texture);
+        bind(UNIT_ATLAS, GL_TEXTURE_2D_ARRAY, atlas_);
+        glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr);
+    }
+}
+
+// What fades as one. A group within another has been closed before it, and lies in an earlier
+// picture.
+void CanvasRenderer::paint_groups(const Canvas& canvas, const Target& target) {
+    for (const std::size_t i : waiting_) {
+        Apart& apart = apart_[i];
+        Vec2 low = canvas.pixels(), high;
+        for (std::size_t k = apart.first; k < i; ++k) {
+            if (canvas.batches()[k].count == 0)
+                continue;
+            const Rect seen =
+                apart_[k].first > 0 ? apart_[k].place : bounds_of(canvas.batches()[k], canvas);
+            low = min(low, seen.position);
+            high = max(high, seen.end());
+        }
+        apart.place =
+            Rect{low, max(high - low, {})}.grown(1.0f).shared(canvas.batches()[i].clip.pixels);
+        auto shared = std::ranges::find_if(
+            groups_, [&](const std::unique_ptr<Shared>& each) { return each->free(apart.place); });
+        if (shared == groups_.end())
+            shared = groups_.insert(shared, std::make_unique<Shared>());
+        (*shared)->places.push_back(apart.place);
+        apart.in = shared->get();
+    }
+    for (const auto& shared : groups_) {
+        for (const std::size_t i : waiting_) {
+            if (apart_[i].in != shared.get())
+                continue;
+            make_picture(shared->picture, target.width, target.height, 1, GL_NEAREST);
+            const Target own{shared->picture.framebuffer, target.width, target.height,
+                             target.window};
+            begin(own);
+            if (!std::exchange(shared->begun, true)) {
+                glDisable(GL_SCISSOR_TEST);
+                glClearColor(0.0f, 0.0f, 0.0f, 0.0f);
+                glClear(GL_COLOR_BUFFER_BIT);
+                glEnable(GL_SCISSOR_TEST);
+            }
+            draw(apart_[i].first, i, canvas, own);
+        }
+    }
+    waiting_.clear();
 }

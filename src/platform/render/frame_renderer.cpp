@@ -146,17 +146,25 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     }
     ++tally_.shown;
 
-    if (open)
-        space_renderer_.show(world, window);
-    else
-        clear_screen(BEHIND_ALL);
     if (patient)
         canvas_renderer_.patience = {.until_us = until_us,
                                      .own_turn = !worked_long_ && turn_ == Turn::SCREEN};
-    if (stage && !space_renderer_.only_counts)
-        canvas_renderer_.draw(canvas_,
-                              {.framebuffer = screen_buffer(), .width = width, .height = height},
-                              tree.time());
+    const auto show_world = [&](GLuint framebuffer, int wide, int high) {
+        if (open)
+            space_renderer_.show(world,
+                                 {.framebuffer = framebuffer, .width = wide, .height = high});
+        else
+            clear_picture(framebuffer, BEHIND_ALL);
+    };
+    const CanvasRenderer::Target screen{window.framebuffer, width, height};
+    const bool draws = stage && !space_renderer_.only_counts;
+    // A phone's GPU has the window's picture in small pieces, one after the other: from its first
+    // pixel to the last nobody may leave it.
+    if (draws)
+        canvas_renderer_.prepare(canvas_, screen, tree.time(), show_world);
+    show_world(window.framebuffer, width, height);
+    if (draws)
+        canvas_renderer_.draw(canvas_, screen, tree.time());
     canvas_renderer_.patience.reset();
     left_us_ = processor_us();
     return true;

@@ -19,7 +19,11 @@ unsigned screen_buffer() {
 }
 
 void clear_screen(Color color) {
-    glBindFramebuffer(GL_FRAMEBUFFER, shown_buffer);
+    clear_picture(shown_buffer, color);
+}
+
+void clear_picture(unsigned framebuffer, Color color) {
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glDisable(GL_SCISSOR_TEST);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glClearColor(color.r, color.g, color.b, 1.0f);

@@ -9,4 +9,5 @@ void use_screen_buffer(unsigned buffer);
 
 // The picture that the window is about to show. All need its context.
 void clear_screen(Color color);
+void clear_picture(unsigned framebuffer, Color color);  // any other
 [[nodiscard]] Image read_screen(int width, int height);

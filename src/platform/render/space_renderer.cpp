@@ -8,6 +8,7 @@
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/device/system_info.h"
+#include "platform/render/screen_image.h"
 
 namespace {
 
@@ -327,7 +328,7 @@ void SpaceRenderer::show(SpaceWorld& world, const ScenePicture::Output& target) 
     stage.picture.finish(world.environment(), programs_, target);
     if (stage.changed.deep && !target.upside_down)
         let_fall(stage, target);
-    if (arguments().has("--show-redrawn")) {
+    if (arguments().has("--show-redrawn") && target.framebuffer == screen_buffer()) {
         show_area(stage.changed.far_area, {0.0f, 0.7f, 1.0f}, target);
         show_area(stage.changed.area, {1.0f, 0.0f, 0.6f}, target);
     }
