@@ -242,6 +242,8 @@ void join_calendar(Household& gameplay, const char* name) {
                                                      *gameplay.inspection);
 }
 
+// One row a line.
+// clang-format off
 constexpr GameplayModule ROOM_MODULES[]{
     {"Leaving", join_gameplay<Leaving>},  // hears after the others
     {"RoomPhotos", join_gameplay<RoomPhotos>},
@@ -295,15 +297,11 @@ constexpr GameplayModule LATE_MODULES[]{
     {TeaTime::NODE, join_tea},
     {"KeptLight", join_gameplay<KeptLight>},
     {"CrowMusicReaction", join_gameplay<CrowMusicReaction>},
-    {"MusicCoordinator",
-     join_gameplay<MusicCoordinator, &Household::music_coordinator>,
-     {"CompanionAudio"}},
+    {"MusicCoordinator", join_gameplay<MusicCoordinator, &Household::music_coordinator>, {"CompanionAudio"}},
     {"Activities", join_activities},
     {"ToyAudio", join_gameplay<ToyAudio>, {PlayToys::NODE, LivelyGoods::NODE, "MusicCoordinator"}},
     {"ClapAudio", join_gameplay<ClapAudio>, {PlayTogether::NODE}},
-    {"TalkHookup",
-     join_gameplay<TalkHookup>,
-     {"CrowCamera", "Sparkles", "CompanionSession", "PlayHub"}},
+    {"TalkHookup", join_gameplay<TalkHookup>, {"CrowCamera", "Sparkles", "CompanionSession", "PlayHub"}},
     {"DialogueDev", join_gameplay<DialogueDev>},
     {"PictureTin", join_gameplay<PictureTin>},
     {"PhoneAlbum", join_gameplay<PhoneAlbum>},
@@ -314,6 +312,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"UsageHooks", join_usage, {"CompanionSession", "PlayHub", TeaTime::NODE}},
     {"UsageUpload", join_upload},
 };
+// clang-format on
 
 constexpr bool in_order(std::span<const GameplayModule> rows) {
     for (std::size_t i = 0; i < rows.size(); ++i) {

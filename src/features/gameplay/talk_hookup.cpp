@@ -75,7 +75,10 @@ void TalkHookup::bind(Household& gameplay) {
         if (cue == "call_help")
             AboutInfo::call_help();
     });
+    add_scenes(gameplay);
+}
 
+void TalkHookup::add_scenes(Household& gameplay) {
     // Something within a talk needs its view.
     const auto hold_view = [camera =
                                 Ref(gameplay.modules->first_below<CrowCameraAdapter>())](bool on) {

@@ -23,6 +23,7 @@ protected:
 
 private:
     void on_request(const std::string& request);
+    void add_scenes(Household& gameplay);
     void join_light_chase();
     void watch_light_chase();
     void focus_stopped(double elapsed_s);
