@@ -14,7 +14,6 @@ public:
 
     void choose(int index);
     void start_at(float x) { start_ = x; }  // how far the row here before was scrolled
-    [[nodiscard]] int chosen_index() const { return chosen_index_; }
     [[nodiscard]] Button& tab(int index) const { return *tabs_[static_cast<std::size_t>(index)]; }
 
     Signal<int> chosen;        // by the player

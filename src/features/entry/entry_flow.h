@@ -36,7 +36,6 @@ public:
         return active_ && now_.state == EntryState::DARK_CONVERSATION;
     }
     [[nodiscard]] bool back_turned() const override;
-    [[nodiscard]] bool allows_dialogue() const { return allow_dialogue_; }
 
 protected:
     void entered() override;

@@ -12,10 +12,8 @@ SpaceView::SpaceView() {
 bool SpaceView::take() {
     if (!visible_in_tree() || (!live_ && !due_) || !world_.camera())
         return false;
-    Vec2 pixels = pixels_;
-    if (pixels == Vec2{})
-        pixels = screen_rect().size * tree()->window_pixels() /
-                 max(tree()->content_size(), Vec2{1.0f, 1.0f});
+    const Vec2 pixels = screen_rect().size * tree()->window_pixels() /
+                        max(tree()->content_size(), Vec2{1.0f, 1.0f});
     const int width = static_cast<int>(std::lround(pixels.x)),
               height = static_cast<int>(std::lround(pixels.y));
     if (width <= 0 || height <= 0)

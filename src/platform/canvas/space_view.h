@@ -16,7 +16,6 @@ public:
     // What nothing covers can be seen through.
     void set_clear(bool on) { clear_ = on, due_ = true; }
     // As many as it covers on the screen, unless it is told.
-    void set_pixels(Vec2 pixels) { pixels_ = pixels; }
 
     // For pictures and programs elsewhere. A new one when the size changes.
     [[nodiscard]] const TextureRef& texture() const { return texture_; }
@@ -34,7 +33,6 @@ protected:
 private:
     SpaceWorld world_;
     TextureRef texture_;
-    Vec2 pixels_;
     bool live_ = true, due_ = true, clear_ = true, shown_here_ = true;
 };
 

@@ -48,8 +48,8 @@ void WorldText::rebuild() {
     const Color ink = color_.with_alpha(opacity > 0.0f ? color_.a / opacity : 1.0f);
     const Color rim = outline_color_.with_alpha(opacity > 0.0f ? outline_color_.a / opacity : 1.0f);
     const std::string wanted =
-        format("%s|%p|%g|%g|%g|%d%d%d%d|", text_.c_str(), static_cast<const void*>(font.get()),
-               size_, pixel_m_, outline_, static_cast<int>(align_), lit_, two_sided_, on_top_) +
+        format("%s|%p|%g|%g|%g|%d%d|", text_.c_str(), static_cast<const void*>(font.get()), size_,
+               pixel_m_, outline_, static_cast<int>(align_), on_top_) +
         ink.to_hex() + rim.to_hex();
     if (wanted != painted_) {
         painted_ = wanted;
@@ -67,9 +67,9 @@ void WorldText::rebuild() {
 
         DrawState state;
         state.blend = Blend::ALPHA;
-        state.faces = two_sided_ ? Faces::BOTH : Faces::FRONT;
+        state.faces = Faces::BOTH;
         state.depth_test = !on_top_;
-        state.unshaded = !lit_;
+        state.unshaded = true;
         auto material = std::make_shared<Material>(Material::PLAIN, state);
         material->set("picture",
                       std::make_shared<Texture>(std::move(painted.image),

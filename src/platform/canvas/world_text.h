@@ -24,8 +24,6 @@ public:
     void set_align(Align align) { change_text(align_, align); }
 
     void set_faces_camera(bool on) { faces_camera_ = on; }
-    void set_lit(bool on) { change_text(lit_, on); }  // by the room's lamps
-    void set_two_sided(bool on) { change_text(two_sided_, on); }
     void set_on_top(bool on) { change_text(on_top_, on); }  // nothing hides it
 
 protected:
@@ -48,7 +46,7 @@ private:
     Color color_, outline_color_ = BLACK;
     float outline_ = 0.0f;
     Align align_ = Align::CENTER;
-    bool faces_camera_ = false, lit_ = false, two_sided_ = true, on_top_ = false;
+    bool faces_camera_ = false, on_top_ = false;
     bool stale_ = true;
     std::string painted_;  // what the texture shows
 };

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/base/log.h"
+#include "platform/base/text.h"
 #include "platform/sound/mixer.h"
 
 WavWriter::WavWriter(const std::string& file)
@@ -12,6 +14,8 @@ WavWriter::WavWriter(const std::string& file)
 
 WavWriter::~WavWriter() {
     flush();
+    if (const auto lost = static_cast<long long>(lost_.load()); lost > 0)
+        log_warning(format("wav_writer: %lld frames are missing from the file", lost));
 }
 
 void WavWriter::put(const float* stereo, int frames) {

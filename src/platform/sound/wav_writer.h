@@ -13,10 +13,8 @@ public:
     ~WavWriter();
 
     [[nodiscard]] bool ok() const { return static_cast<bool>(out_); }
-    void put(const float* stereo,
-             int frames);  // never waits; what finds no room is lost and counted
-    void flush();          // leaves a whole, valid file behind
-    [[nodiscard]] int64_t lost_frames() const { return lost_.load(std::memory_order_relaxed); }
+    void put(const float* stereo, int frames);  // never waits; what finds no room is lost, and told
+    void flush();                               // leaves a whole, valid file behind
 
 private:
     static constexpr uint32_t STORE = 1u << 19;  // samples: 5 s

@@ -79,7 +79,7 @@ void Decal::lay() {
         if (!thing || !thing->mesh() || thing->bones() ||
             std::ranges::any_of(thing->shapes(), [](float weight) { return weight != 0.0f; }) ||
             as<const Decal>(thing) || !thing->visible_in_tree() ||
-            !(thing->layers() & receivers_) ||
+            !(thing->layers() & ALL_LAYERS & ~LAYER_BARE) ||
             !thing->global_bounds().overlaps(box, -1e-6f))  // a table top is flat
             continue;
         add_from(*thing, to);

@@ -11,12 +11,10 @@ public:
     void set_size(Vec3 size);
     void set_picture(TextureRef picture) { look_->set("picture", std::move(picture)); }
     void set_color(Color color) { look_->set_color(color); }  // alpha fades all of it
-    void set_energy(float energy) { look_->set("brightness", energy); }
     // Surfaces that lean farther than this from the picture fade out; 0: none does.
     void set_normal_fade(float fade) { change_shape(normal_fade_, fade); }
     // How soon it fades toward the top and the bottom of its box.
     void set_fades(float upper, float lower);
-    void set_receivers(std::uint32_t layers) { change_shape(receivers_, layers); }
 
     void lay();  // now, instead of with the next frame
 
@@ -35,6 +33,5 @@ private:
     MaterialRef look_;
     Vec3 size_;
     float normal_fade_ = 0.5f, upper_fade_ = 0.3f, lower_fade_ = 0.3f;
-    std::uint32_t receivers_ = ALL_LAYERS & ~LAYER_BARE;
     bool due_ = true;
 };
