@@ -3,7 +3,6 @@
 //     crow_sheets OUT.png turn                     from all sides
 //     crow_sheets OUT.png faces                    every mood and expression
 //     crow_sheets OUT.png eyes                     looking up at you, from all sides and heights
-//     crow_sheets OUT.png icon                     as the app's icon has it
 //     crow_sheets OUT.png clips [NAME ...]         a strip of twelve pictures for each clip
 //     crow_sheets OUT.png moves                    a look, a blink, a carry, a switch of far poses
 //
@@ -180,17 +179,6 @@ std::vector<Row> eyes(Stage& stage) {
     return rows;
 }
 
-// Looking up at whoever opens the app.
-std::vector<Row> icon(Stage& stage, const Options& options) {
-    constexpr float MIDDLE = 0.133f;  // of the crow
-    stage.view(28.0f, 46.0f, MIDDLE - options.wide * 0.37f);
-    stage.animator->face_viewer(stage.camera->global_position());
-    stage.run_seconds(1.3f);
-    while (stage.animator->eye_shape()->blink > 0.0f)
-        stage.run(1);
-    return {{stage.shoot()}};
-}
-
 std::vector<Row> faces(Stage& stage) {
     CrowAnimator& crow = *stage.animator;
     std::vector<Row> rows(1);
@@ -294,9 +282,8 @@ int main(int count, char** words) {
             names.push_back(word);
     }
     if (names.size() < 2) {
-        std::fprintf(
-            stderr,
-            "crow_sheets OUT.png turn|faces|eyes|icon|clips|moves [NAME ...] [size=220 ...]\n");
+        std::fprintf(stderr,
+                     "crow_sheets OUT.png turn|faces|eyes|clips|moves [NAME ...] [size=220 ...]\n");
         return 2;
     }
     Window window;
@@ -316,8 +303,6 @@ int main(int count, char** words) {
         rows = faces(stage);
     } else if (what == "eyes") {
         rows = eyes(stage);
-    } else if (what == "icon") {
-        rows = icon(stage, options);
     } else if (what == "moves") {
         rows = moves(stage);
     } else {
