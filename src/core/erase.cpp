@@ -10,6 +10,7 @@ constexpr const char* OWN_NAMES[] = {
     "photo_inbox",
     "snapshots",
     "cache",
+    "drafts",
     "usage",
     "qa_gameplay",
     "mossglade_photo_request.json",

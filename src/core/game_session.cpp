@@ -261,7 +261,7 @@ GameSession::EraseResult GameSession::erase_all_data(const std::string& root) {
 // False when there was something to keep and it could not be written down.
 bool GameSession::keep_preferences() {
     DeviceSettings& settings = DeviceSettings::shared();
-    for (const char* section : {"onboarding", "launch", "feedback", KEPT_SECTION})
+    for (const char* section : {"onboarding", "launch", KEPT_SECTION})
         settings.file.erase_section(section);
     for (const auto& [section, key] :
          {std::pair("ui", "tea_pour_learned"), std::pair("usage", "notice_seen"),

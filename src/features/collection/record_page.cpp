@@ -134,7 +134,7 @@ void RecordPage::keep() {
             // The player has gone on meanwhile. The words stay, also while their photo waits.
             const auto entry = gameplay.collection->add_entry(
                 {.text = words, .photo_id = result.id, .mood = std::string()});
-            if (Draft left("records", "draft"); entry.ok && left.words() == words)
+            if (Draft left(NAME); entry.ok && left.words() == words)
                 left.clear();
             if (!result.ok || !entry.ok)
                 gameplay.ui->show_result(result.ok ? entry : result);

@@ -3,8 +3,8 @@
 #include <string>
 
 #include "features/collection/collection_service.h"
-#include "features/ui/draft.h"
 #include "features/ui/page.h"
+#include "ui/draft.h"
 
 class DiaryPaper;
 
@@ -19,6 +19,8 @@ public:
     void closed() override;
 
 private:
+    static constexpr const char* NAME = "record";
+
     void pick(bool camera);
     void keep();
     void kept(const std::string& photo_id);
@@ -30,7 +32,7 @@ private:
 
     Household& gameplay_;
     WorldUi& ui_;
-    Draft draft_{"records", "draft"};
+    Draft draft_{NAME};
     std::string photo_;
     std::string request_id_;  // of the photo
     std::string photo_id_;    // once the collection has it, though not yet the record

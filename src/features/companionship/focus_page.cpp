@@ -41,9 +41,8 @@ FocusPage::FocusPage(Household& gameplay, WorldUi& ui)
     : gameplay_(gameplay), ui_(ui), live_(ui.page == "focus_now") {
     if (!live_)
         return;
-    editing_ = focus_timers::find(focus_timers::current_id());
-    if (editing_.id.empty())
-        editing_ = focus_timers::all().front();
+    const FocusTimer now = focus_timers::find(focus_timers::current_id());
+    take_up(now.id.empty() ? focus_timers::all().front() : now, false);
 }
 
 Page::Look FocusPage::look() const {
@@ -96,10 +95,23 @@ void FocusPage::timer_row(PageSpace& page, Column& list, const FocusTimer& timer
     change.set_opacity(0.7f);
 }
 
-void FocusPage::edit(const FocusTimer& timer, bool is_new) {
+void FocusPage::take_up(const FocusTimer& timer, bool is_new) {
     editing_ = timer;
     new_ = is_new;
+    given_name_ = timer.name;
+    name_.emplace(is_new ? "timer.new" : "timer." + timer.id);
+    if (name_->begun())
+        give_name(name_->words());
+}
+
+void FocusPage::edit(const FocusTimer& timer, bool is_new) {
+    take_up(timer, is_new);
     ui_.turn_page(1);
+}
+
+void FocusPage::give_name(std::string_view typed) {
+    const std::string_view name = trim_typed(typed);
+    editing_.name = name.empty() ? NO_NAME : name;
 }
 
 void FocusPage::start(const FocusTimer& timer) {
@@ -121,6 +133,7 @@ void FocusPage::back() {
 
 void FocusPage::save() {
     focus_timers::put(editing_);
+    name_->clear();
     if (live_ && gameplay_.in_focus()) {
         focus_timers::use_plan(gameplay_, editing_);
         gameplay_.companion_session->hud->read_timer();
@@ -153,6 +166,7 @@ void FocusPage::editor(PageSpace& page) {
     if (!new_ && !live_ && focus_timers::all().size() > 1) {
         Button& away = page.button(page.header, "focus_delete", "删掉", [this] {
             focus_timers::remove(editing_.id);
+            name_->clear();
             back();
         });
         away.set_flat(true);
@@ -168,10 +182,9 @@ void FocusPage::editor(PageSpace& page) {
     auto& name = page.column.make<TextField>("Name");
     name.set_min_size({0, 48});
     name.set_max_length(LONGEST_NAME);
-    name.set_text(editing_.name);
+    name_->write_in(name, given_name_);
     name.changed.connect([this, title = Ref(&page.title)](const std::string& text) {
-        const std::string given(trim_typed(text));
-        editing_.name = given.empty() ? NO_NAME : given;
+        give_name(text);
         if (title)
             title->set_text(editing_.name);
     });

@@ -91,7 +91,11 @@ void DialogueBubble::make_field() {
         count_characters();
     });
     field_->focus_changed.connect(this, [this](bool) { style_field(error_->visible()); });
-    const auto submit = [this] { input_submitted.emit(field_->text()); };
+    const auto submit = [this] {
+        if (written_)
+            written_->keep();  // until the talk ends, and with that is saved
+        input_submitted.emit(field_->text());
+    };
     field_->submitted.connect(this, [submit](const std::string&) { submit(); });
     submit_ = &row.make<Button>("Submit");
     Tokens::make_white_button(*this, *submit_, text, height);
@@ -267,6 +271,7 @@ void DialogueBubble::show_field_replies() {
 void DialogueBubble::skip_input() {
     if (std::exchange(choosing_, true))
         return;
+    Draft(dialogue::typed_in(step_.topic) + step_.node).clear();
     options_->set_visible(false);
     show_said(step_.skip, 1.0f);
     after(reduce_motion ? 0.12 : 0.6 * ECHO_S, [this] { input_skipped.emit(); });
@@ -276,7 +281,8 @@ void DialogueBubble::open_field(bool from_replies) {
     clear_controls();
     field_->set_max_length(step_.max_len);
     field_->set_placeholder(step_.placeholder);
-    field_->set_text("");
+    written_.emplace(dialogue::typed_in(step_.topic) + step_.node);
+    written_->write_in(*field_);
     submit_->set_text(step_.submit);
     back_->set_visible(from_replies);
     error_->set_visible(false);

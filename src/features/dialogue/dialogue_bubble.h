@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -9,6 +10,7 @@
 #include "platform/canvas/containers.h"
 #include "platform/canvas/label.h"
 #include "platform/canvas/text_field.h"
+#include "ui/draft.h"
 
 namespace dialogue {
 class ReplyBubble;
@@ -115,4 +117,5 @@ private:
     double idle_s_ = 0.0, said_s_ = -1.0, clock_s_ = 0.0;
     std::string hint_words_ = "点一下继续";
     dialogue::Step step_;  // what the player is to write
+    std::optional<Draft> written_;
 };

@@ -18,6 +18,11 @@ struct HeadPoint {
     float face = 0.0f;  // how far down from there its face reaches
 };
 
+// So begin the names of drafts with the player's answers in a topic that has not ended yet.
+inline std::string typed_in(std::string_view topic) {
+    return "talk." + std::string(topic) + ".";
+}
+
 // Shows what is said and takes the player's answers. It keeps no talk of its own: the director
 // tells it what to show and for how long.
 class SpeechView {

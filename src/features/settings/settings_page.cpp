@@ -79,7 +79,7 @@ void SettingsPage::go_to(const Section* section) {
 }
 
 void SettingsPage::home(PageSpace& page) {
-    page.add_help([this] { ui_.open_help_pop("stones"); });
+    page.add_help([this] { ui_.buttons["settings_booklet"]->press(); });
     feedback_card(page);
     Column& list = page.list("SettingsList");
     for (const Section& section : SECTIONS) {
@@ -109,7 +109,7 @@ void SettingsPage::photo(PageSpace& page) {
         list,
         {"photo_album", name,
          denied ? "没有权限：点这里去系统设置打开。" : "存一份到" + name + "，照片上什么也不加。",
-         photo.to_album(), denied},
+         photo.to_album() && !denied, denied},
         [this, denied] {
             denied ? Notifier::open_system_settings() : choose_photo_place(PhotoPlace::ALBUM);
         });

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <optional>
+
 #include "features/dialogue/word_store.h"
-#include "features/ui/draft.h"
 #include "features/ui/page.h"
+#include "ui/draft.h"
 
 // The player's own choices: a list of sections, each of which takes the list's place.
 class SettingsPage final : public Page {
@@ -43,6 +45,7 @@ private:
 
     void word_card(PageSpace& page, Grid& grid, const dialogue::WordStore::Entry& word);
     void edit_word(PageSpace& page, Panel& card, const dialogue::WordStore::Entry& word);
+    void end_word();
     void save_word(dialogue::WordStore::Entry word, std::string text);
 
     void go_to(const Section* section);
@@ -55,6 +58,6 @@ private:
     WorldUi& ui_;
     const Section* section_ = nullptr;  // none: the list of sections
     std::string word_editing_;          // the word in hand, by its `ref`
-    std::string word_draft_;            // as far as it is written: turning the device keeps it
-    Draft letter_{"feedback", "draft"};
+    std::optional<Draft> word_draft_;
+    Draft letter_{"letter"};
 };

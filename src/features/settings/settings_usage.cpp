@@ -22,7 +22,9 @@ void SettingsPage::usage(PageSpace& page) {
     if (FileShare::available())
         page.row(list, "usage_share", "把记录发出去", [this] { share_usage(); });
     page.row(list, "usage_clear", "清空使用记录", [this] {
-        ui_.ask("清空这台设备上的使用记录？", [this] {
+        const Question::Words what{
+            .question = "清空这台设备上的使用记录？", .yes = "清空", .warns = true};
+        ui_.ask(what, [this] {
             ui_.toast(UsageLog::shared().clear() ? "使用记录清空了。" : "没有清空，请再试一次。");
             ui_.refresh_page();
         });

@@ -68,9 +68,7 @@ void SettingsPage::words(PageSpace& page) {
     const int count = static_cast<int>(words.size());
     const auto* content = gameplay_.director ? gameplay_.director->content.get() : nullptr;
     const int limit = WordStore::limit(content ? content->config : Json::object());
-    auto& top = page.column.make<Column>("About");
-    page.text(top, "你教给它的词");
-    page.text(top,
+    page.text(page.column,
               count < limit ? format("它记着 %d 个，最多 %d 个。", count, limit)
                             : format("它记满了 %d 个。想教新的，先让它忘掉一个。", limit),
               Tokens::TYPE.caption, Tokens::PANEL_INK2);
@@ -104,9 +102,9 @@ void SettingsPage::word_card(PageSpace& page, Grid& grid, const WordStore::Entry
         line->set_max_lines(1);
         line->set_ellipsis(true);
     }
-    text.pressed.connect([this, ref = word.ref, now = word.text] {
+    text.pressed.connect([this, ref = word.ref] {
         word_editing_ = ref;
-        word_draft_ = now;
+        word_draft_.emplace("word." + ref);
         ui_.refresh_page();
     });
     page.keep("word_" + word.ref, text);
@@ -120,8 +118,14 @@ void SettingsPage::word_card(PageSpace& page, Grid& grid, const WordStore::Entry
     forget.set_font_size(Tokens::TYPE.secondary);
     forget.set_text_color(Tokens::PANEL_INK2);
     forget.pressed.connect([this, word] {
-        ui_.ask(format("让它忘掉“%s”？以后还可以再教它。", word.text.c_str()), [this, word] {
+        const Question::Words what{
+            .question = format("让它忘掉“%s”？以后还可以再教它。", word.text.c_str()),
+            .yes = "忘掉",
+            .warns = true};
+        ui_.ask(what, [this, word] {
             const bool gone = WordStore::remove(*gameplay_.session, word.ref);
+            if (gone)
+                Draft("word." + word.ref).clear();
             ui_.toast(gone ? "它忘掉了。" : "这次没有完成，请再试一次。");
             ui_.refresh_page();
         });
@@ -137,14 +141,13 @@ void SettingsPage::edit_word(PageSpace& page, Panel& card, const WordStore::Entr
     auto& field = column.make<TextField>("WordEdit");
     field.set_min_size({0, 48});
     field.set_max_length(word.kind == "name" ? LONGEST_NAME : LONGEST_WORD);
-    field.set_text(word_draft_);
-    field.changed.connect([this](const std::string& text) { word_draft_ = text; });
+    word_draft_->write_in(field, word.text);
     field.submitted.connect([this, word](const std::string& text) { save_word(word, text); });
     field.after(SEEN_AFTER_S, [&field] { field.take_focus(); });
     auto& answers = column.make<Row>("Answers");
     answers.set_gap(Tokens::SPACE.md);
     page.button(answers, "word_cancel", "不改了", [this] {
-        word_editing_.clear();
+        end_word();
         ui_.refresh_page();
     });
     page.button(
@@ -156,6 +159,11 @@ void SettingsPage::edit_word(PageSpace& page, Panel& card, const WordStore::Entr
         true);
 }
 
+void SettingsPage::end_word() {
+    word_editing_.clear();
+    word_draft_->clear();
+}
+
 void SettingsPage::save_word(WordStore::Entry word, std::string text) {
     const bool is_name = word.kind == "name";
     const std::string_view name = trim(text);
@@ -163,7 +171,7 @@ void SettingsPage::save_word(WordStore::Entry word, std::string text) {
                                    name.find('\n') == name.npos);
     const std::string field = word.ref == "name:player" ? "player_name" : word.ref;
     if (gameplay_.director && !gameplay_.director->runner->speakable(field, text)) {
-        word_editing_.clear();
+        end_word();
         if (const std::string help = AboutInfo::help(); !help.empty())
             ui_.toast("想找人说说：" + help);
         return ui_.refresh_page();
@@ -172,7 +180,7 @@ void SettingsPage::save_word(WordStore::Entry word, std::string text) {
         ui_.toast(is_name ? "写一个 1 到 8 个字的名字吧。" : "写点什么再保存吧。");
         return;
     }
-    word_editing_.clear();
+    end_word();
     ui_.toast("记住啦。");
     if (is_name && gameplay_.director)
         gameplay_.director->queue_bark("name_changed");

@@ -125,6 +125,27 @@ TEST_F(Bubble, ThePlayerMayWriteOrNot) {
     EXPECT_EQ(said.back(), "skipped");
 }
 
+TEST_F(Bubble, AnAnswerThatWasBrokenOffWaitsUntilItsTopicEnds) {
+    Step step;
+    step.topic = "s_names";
+    step.node = "n2";
+    step.max_len = 8;
+    const auto field = [&] {
+        bubble.show_input(step);
+        play(0.5);
+        return bubble.find_below<TextField>("NameInput");
+    };
+    field()->take_focus();
+    InputEvent typed{.kind = InputEvent::Kind::text};
+    typed.text = "小苔";
+    tree.dispatch(typed);
+    bubble.hide_bubble();
+    play(0.5);
+    EXPECT_EQ(field()->text(), "小苔");
+    Draft::clear_all(dialogue::typed_in(step.topic));
+    EXPECT_EQ(field()->text(), "");
+}
+
 TEST_F(Bubble, AMutterLeavesTheRoomToThePlayer) {
     bubble.anchor_provider = [] { return HeadPoint{{200.0f, 500.0f}, false, true}; };
     bubble.show_line({"下雨了。", true, 2.0});
