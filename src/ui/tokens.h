@@ -10,6 +10,7 @@ namespace Tokens {
 
 inline constexpr const char* FONT_UI = "assets/fonts/NotoSansSC-Regular.ttf";
 inline constexpr const char* FONT_VOICE = FONT_UI;
+inline constexpr const char* FONT_HAND = "assets/fonts/MossHand-Regular.ttf";  // the player's
 
 // Paper.
 inline constexpr Color TEXT = Color::hex(0x3a3030);
@@ -54,7 +55,7 @@ inline constexpr Color BRIGHTEN{1.3f, 1.2f, 0.92f};  // the top of a highlight's
 // Cocoa glass.
 inline constexpr Color PANEL_INK = Color::hex(0xfff8f2);
 inline constexpr Color PANEL_INK2 = Color::hex(0xfff8f2, 0.72f);
-inline constexpr Color PANEL_INK3 = Color::hex(0xfff8f2, 0.5f);
+inline constexpr Color PANEL_INK3 = Color::hex(0xfff8f2, 0.58f);
 inline constexpr Color PANEL_LINE = Color::hex(0xfff8f2, 0.22f);
 inline constexpr Color PANEL_TILE = Color::hex(0x120d0c, 0.38f);
 inline constexpr Color PANEL_TILE_ON = Color::hex(0xfff8f2, 0.16f);

@@ -22,7 +22,8 @@
 
 namespace {
 
-constexpr float TIME_WIDTH = 44, WORDS_SIZE = 18.5f;
+constexpr float TIME_WIDTH = 44;
+constexpr Sides LEAF{14, 12, 16, 16};
 constexpr int CARD_LINES = 4;
 constexpr float WIDE = 600;  // a screen on which words stand beside their photo
 constexpr float MENU_WIDTH = 220;
@@ -43,17 +44,17 @@ int weekday(std::int64_t at, int zone_minutes) {
 }
 
 // A day's name between two hairlines.
-void day_rule(PageSpace& page, const std::string& name) {
-    auto& row = page.column.make<Row>("Day");
+void day_rule(PageSpace& page, Node& leaf, const std::string& name) {
+    auto& row = leaf.make<Row>("Rule");
     row.set_gap(Tokens::SPACE.md);
     const auto hairline = [&row] {
-        auto& line = row.make<ColorBox>("Line", Tokens::PANEL_LINE);
+        auto& line = row.make<ColorBox>("Line", Tokens::INK.with_alpha(0.16f));
         line.set_min_size({0, 1});
         line.set_stretch(1, 0);
         line.set_fit(Fit::FILL, Fit::CENTER);
     };
     hairline();
-    page.text(row, name, Tokens::TYPE.caption, Tokens::PANEL_INK2).set_wrap(false);
+    page.text(row, name, Tokens::TYPE.caption, Tokens::INK_SOFT).set_wrap(false);
     hairline();
 }
 
@@ -63,7 +64,7 @@ public:
     WideButton() : content(&make<Column>("Content")) {
         set_style(StyleBox{});
         StyleBox pressed_look;
-        pressed_look.fill = Tokens::PANEL_INK.with_alpha(0.05f);
+        pressed_look.fill = Tokens::INK.with_alpha(0.05f);
         set_style(ControlState::PRESSED, pressed_look.set_radius(12));
         content->set_pointer_mode(PointerMode::IGNORE);
     }
@@ -117,8 +118,8 @@ void DiaryPage::select(const std::string& id) {
     selected_ = id;
     draft_.reset();
     if (!id.empty())
-        draft_.emplace("record_changes", id);
-    editing_ = draft_ && !draft_->words().empty();
+        draft_.emplace("change." + id);
+    editing_ = draft_ && draft_->begun();
 }
 
 void DiaryPage::build(PageSpace& page) {
@@ -157,7 +158,7 @@ void DiaryPage::days(PageSpace& page) {
             page.column.make<Control>("Above").set_min_size({0, 60});
         page.column.make<BlankPrint>("BlankPrint", format("%d·%d", now.month, now.day),
                                      low ? 0.75f : 1.0f);
-        auto& line = page.text(page.column, "还没有记录。点右上角的 ＋ 记下第一条。",
+        auto& line = page.text(page.column, "还没有记录。\n点右上角的 ＋ 记下第一条。",
                                Tokens::TYPE.secondary, Tokens::PANEL_INK2);
         line.set_align(Align::CENTER, Align::CENTER);
         line.set_min_size({0, low ? 0.0f : 60.0f});
@@ -171,9 +172,12 @@ void DiaryPage::days(PageSpace& page) {
                                   : day.date == yesterday
                                       ? "昨天"
                                       : month_day(local(*gameplay_.session, day.records[0].at));
-        day_rule(page, title);
+        auto& leaf = page.column.make<PaperSheet>("Day", gameplay_, LEAF);
+        auto& kept = leaf.make<Column>("Kept");
+        kept.set_gap(Tokens::SPACE.lg);
+        day_rule(page, kept, title);
         for (const Record& record : day.records)
-            card(page, page.column, record);
+            card(page, kept, record);
     }
 }
 
@@ -184,7 +188,7 @@ void DiaryPage::card(PageSpace& page, Node& list, const Record& record) {
     auto& row = button.content->make<Row>("Row");
     const DateTime at = local(*gameplay_.session, record.at);
     auto& time = page.text(row, format("%02d:%02d", at.hour, at.minute), Tokens::TYPE.caption,
-                           Tokens::PANEL_INK3);
+                           Tokens::INK_FAINT);
     time.set_wrap(false);
     time.set_min_size({TIME_WIDTH, 0});
     time.set_fit(Fit::START, Fit::START);
@@ -197,7 +201,7 @@ void DiaryPage::card(PageSpace& page, Node& list, const Record& record) {
         content.make<PrintedPhoto>("Photo", photo_of(record), PrintedPhoto::Look{},
                                    std::hash<std::string>()(record.photo_id));
     if (!record.text.empty()) {
-        auto& words = page.text(content, record.text, WORDS_SIZE);
+        Label& words = PaperSheet::words(content, record.text);
         words.set_max_lines(CARD_LINES);
         words.set_ellipsis(true);
         if (wide) {  // beside the print, at its foot
@@ -233,7 +237,10 @@ void DiaryPage::show_record(PageSpace& page, const Record& record) {
         page.button(
             page.column, "bind_target", "放进这个相框",
             [this, photo = record.photo_id] {
-                ui_.show_result(collection_.bind_frame(frame(), photo));
+                const auto result = collection_.bind_frame(frame(), photo);
+                ui_.show_result(result);
+                if (result.ok)  // the player stands before it
+                    ui_.close_panel();
             },
             true);
 }
@@ -267,10 +274,11 @@ void DiaryPage::open_menu(Button& more, const Record& record) {
         });
         kit.keep(id, button);
     };
-    row("record_edit", "pencil", "改这句话", Tokens::PANEL_INK, [this] {
-        editing_ = true;
-        ui_.refresh_page();
-    });
+    row("record_edit", "pencil", record.text.empty() ? "写几个字" : "改这句话", Tokens::PANEL_INK,
+        [this] {
+            editing_ = true;
+            ui_.refresh_page();
+        });
     menu.column().make<ColorBox>("Rule", Tokens::PANEL_LINE).set_min_size({0, 1});
     row("record_delete", "trash", "删掉", Tokens::PANEL_DANGER,
         [this, id = record.id] { ask_delete(id); });
@@ -332,7 +340,10 @@ PrintedPhoto::Source DiaryPage::photo_of(const Record& record) const {
 }
 
 void DiaryPage::ask_delete(const std::string& id) {
-    ui_.ask("删掉这条记录？照片也会一起删掉，相框里的展示也会清空。", [this, id] {
+    const Question::Words what{.question = "删掉这条记录？照片也会一起删掉，相框里的展示也会清空。",
+                               .yes = "删掉",
+                               .warns = true};
+    ui_.ask(what, [this, id] {
         const auto result = collection_.delete_entry(id);
         if (!result.ok)
             return ui_.show_result(result);

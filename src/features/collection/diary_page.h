@@ -4,8 +4,8 @@
 
 #include "features/collection/collection_service.h"
 #include "features/collection/printed_photo.h"
-#include "features/ui/draft.h"
 #include "features/ui/page.h"
+#include "ui/draft.h"
 
 class PopCard;
 class TextArea;

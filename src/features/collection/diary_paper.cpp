@@ -13,8 +13,7 @@ namespace {
 constexpr float SHADOW = 20;  // room around the sheet
 constexpr float GAP = 12;
 constexpr Sides EDGES{20, 14, 20, 10};
-constexpr float WORDS = 18.5f, LINE = 33;  // points: of the text, and from rule to rule
-constexpr float RULE_BELOW = 2;            // the line of text above it
+constexpr float RULE_BELOW = 5;  // the line of text above it
 constexpr int LEAST_LINES = 3;
 constexpr float BESIDE = 0.55f;     // so large is a photo that lies beside the words
 constexpr Vec2 STEPS_ROOM{84, 74};  // from the lower right corner to the middle of the footprints
@@ -24,14 +23,9 @@ constexpr Color PAPER = Color::hex(0xf8f0df), BY_LAMP = Color::hex(0xe2d2b4),
 
 }  // namespace
 
-DiaryPaper::DiaryPaper(const Household& gameplay, Vec2 room)
-    : Margin(EDGES),
-      lies_(room.y < Sheet::SHORT && room.x > room.y),
-      sheet_(&make<Control>("Sheet")),
-      rows_(&make<Column>("Rows")),
-      content_(lies_ ? static_cast<LineBox*>(&rows_->make<Row>("Content"))
-                     : &rows_->make<Column>("Content")) {
-    const auto* outside = gameplay.world->find<OutsideWeather>("OutsideVista");
+PaperSheet::PaperSheet(const Household& home, const Sides& edges)
+    : Margin(edges), sheet_(&make<Control>("Sheet")) {
+    const auto* outside = home.world->find<OutsideWeather>("OutsideVista");
     const auto paper = std::make_shared<Material>("ui/shaders/photo_card");
     paper->set("margin", SHADOW);
     paper->set("opening", Vec4{});
@@ -41,15 +35,32 @@ DiaryPaper::DiaryPaper(const Household& gameplay, Vec2 room)
     sheet_->set_pointer_mode(PointerMode::IGNORE);
     sheet_->set_material(paper);
     sheet_->on_draw = [this](Canvas& canvas) { canvas.rect({{}, sheet_->size()}, WHITE); };
-    rows_->set_gap(GAP);
-    content_->set_gap(lies_ ? 20.0f : GAP);
-    content_->set_stretch(0, 1);
 }
 
-void DiaryPaper::arrange() {
+void PaperSheet::arrange() {
     Margin::arrange();
     sheet_->material()->set("size", size());
     place_child(*sheet_, {{-SHADOW, -SHADOW}, size() + Vec2{2 * SHADOW, 2 * SHADOW}});
+}
+
+Label& PaperSheet::words(Node& parent, std::string_view text) {
+    auto& words = parent.make<Label>("Words", text);
+    words.set_font(Font::load(Tokens::FONT_HAND));
+    words.set_font_size(WORDS);
+    words.set_color(Tokens::INK);
+    words.set_wrap(true);
+    return words;
+}
+
+DiaryPaper::DiaryPaper(const Household& home, Vec2 room)
+    : PaperSheet(home, EDGES),
+      lies_(room.y < Sheet::SHORT && room.x > room.y),
+      rows_(&make<Column>("Rows")),
+      content_(lies_ ? static_cast<LineBox*>(&rows_->make<Row>("Content"))
+                     : &rows_->make<Column>("Content")) {
+    rows_->set_gap(GAP);
+    content_->set_gap(lies_ ? 20.0f : GAP);
+    content_->set_stretch(0, 1);
 }
 
 void DiaryPaper::set_caption(std::string_view text) {
@@ -68,7 +79,8 @@ void DiaryPaper::add_photo(PrintedPhoto::Source photo, PrintedPhoto::Look look, 
 
 TextArea& DiaryPaper::add_words() {
     auto& field = content_->make<TextArea>("RecordWords");
-    const FontPtr font = field.theme().font;
+    const FontPtr font = Font::load(Tokens::FONT_HAND);
+    field.set_font(font);
     const float own = font ? font->line_height() * WORDS : WORDS;
     StyleBox bare;
     bare.margin.bottom = LINE - own;  // each line has its rule, the last one too

@@ -6,28 +6,41 @@
 #include "platform/canvas/containers.h"
 #include "platform/canvas/text_field.h"
 
-struct Household;
+class Household;
+class Label;
 
-// A sheet of the diary: ruled paper with a photo and words. Those being written and those read
-// later stand in the same place. At night it lies in less light.
-class DiaryPaper final : public Margin {
+// A sheet of the diary's paper with room around what lies on it. At night it lies in less light.
+class PaperSheet : public Margin {
+public:
+    static constexpr float WORDS = 19;  // points, of what the player wrote
+    static constexpr float LINE = 33;   // from rule to rule
+
+    PaperSheet(const Household& home, const Sides& edges);
+
+    static Label& words(Node& parent, std::string_view text);
+
+protected:
+    void arrange() override;
+
+private:
+    Control* sheet_;
+};
+
+// Ruled, with a photo and words. Those being written and those read later stand in the same place.
+class DiaryPaper final : public PaperSheet {
 public:
     // `room`: of the screen. On a lying phone the photo is smaller, and beside the words.
-    DiaryPaper(const Household& gameplay, Vec2 room);
+    DiaryPaper(const Household& home, Vec2 room);
 
     void set_caption(std::string_view text);
     void add_photo(PrintedPhoto::Source photo, PrintedPhoto::Look look, std::size_t seed);
     TextArea& write();
     void read(std::string_view words);
 
-protected:
-    void arrange() override;
-
 private:
     TextArea& add_words();
 
     const bool lies_;
-    Control* sheet_;
     Column* rows_;
     LineBox* content_;
 };

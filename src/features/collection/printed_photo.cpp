@@ -12,6 +12,12 @@ constexpr float SHADOW = 20;                               // room around the pa
 constexpr float MOST_LEFT = -0.009f, MOST_RIGHT = 0.011f;  // radians
 constexpr double RESTS_S = 0.15;                           // or the player is scrolling past it
 
+float screens_away(const Control& control) {
+    const float view = std::max(1.0f, control.tree()->content_size().y);
+    const Rect at = control.screen_rect();
+    return std::max(-at.end().y, at.position.y - view) / view;
+}
+
 }  // namespace
 
 PrintedPhoto::PrintedPhoto(const TextureRef& photo, const Look& look, std::size_t seed)
@@ -51,14 +57,8 @@ void PrintedPhoto::draw_print(Canvas& canvas) {
     canvas.rect({{}, print_->size()}, WHITE);
 }
 
-float PrintedPhoto::screens_away() const {
-    const float view = std::max(1.0f, tree()->content_size().y);
-    const Rect at = screen_rect();
-    return std::max(-at.end().y, at.position.y - view) / view;
-}
-
 void PrintedPhoto::process(double dt) {
-    const float away = screens_away();
+    const float away = screens_away(*this);
     if (away > 1.0f) {
         paper_->set("photo", TextureRef());
         set_processing(false);
@@ -67,10 +67,11 @@ void PrintedPhoto::process(double dt) {
     rested_s_ = away < 0.0f ? rested_s_ + dt : 0.0;
     if (rested_s_ < RESTS_S || !photo_.sharpen || std::exchange(sharpened_, true))
         return;
-    photo_.sharpen(print_size(size().x) * pixels_, [print = Ref(this)](const TextureRef& sharp) {
-        if (print && print->processing() && sharp)
-            print->paper_->set("photo", sharp);
-    });
+    photo_.sharpen((print_->size() - Vec2{2 * SHADOW, 2 * SHADOW}) * pixels_,
+                   [print = Ref(this)](const TextureRef& sharp) {
+                       if (print && print->processing() && sharp)
+                           print->paper_->set("photo", sharp);
+                   });
 }
 
 Vec2 PrintedPhoto::print_size(float width) const {
@@ -83,15 +84,31 @@ Vec2 PrintedPhoto::measure(float width) const {
 }
 
 void PrintedPhoto::arrange() {
-    const Vec2 paper = print_size(size().x);
+    // A column gives it more width than it asked for, a row more height.
+    const Vec2 shape = photo_.upright ? look_.upright : look_.wide;
+    const float width = std::min({size().x, size().y * shape.x / shape.y, shape.x * look_.widest});
+    const Vec2 paper{width, width * shape.y / shape.x};
     paper_->set("size", paper);
     paper_->set("opening", Vec4{look_.rim, look_.rim, paper.x - look_.rim, paper.y - look_.rim});
     place_child(*print_, {{-SHADOW, -SHADOW}, paper + Vec2{2 * SHADOW, 2 * SHADOW}});
 }
 
+LazyPhoto::LazyPhoto(std::function<TextureRef()> load)
+    : PictureBox({}, Fill::COVER), load_(std::move(load)) {
+    set_processing(false);
+}
+
 void LazyPhoto::draw(Canvas& canvas) {
-    if (const auto load = std::exchange(load_, {}))
-        if (TextureRef photo = load())
-            set_graphic(Graphic(std::move(photo)));
+    if (!processing()) {
+        set_processing(true);
+        set_graphic(Graphic(load_()));
+    }
     PictureBox::draw(canvas);
+}
+
+void LazyPhoto::process(double) {
+    if (screens_away(*this) <= 1.0f)
+        return;
+    set_graphic({});
+    set_processing(false);
 }

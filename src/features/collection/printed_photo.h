@@ -34,7 +34,6 @@ protected:
 
 private:
     [[nodiscard]] Vec2 print_size(float width) const;
-    [[nodiscard]] float screens_away() const;
     void draw_print(Canvas& canvas);
 
     Look look_;
@@ -50,13 +49,13 @@ private:
 inline constexpr PrintedPhoto::Look LARGE_PRINT{
     .widest = 540, .wide = {1.0f, 0.75f}, .upright = {0.84f, 1.12f}, .rim = 7, .ink = 0.4f};
 
-// A photo that fills its box, read when it first comes into sight.
+// A photo that fills its box, read when it comes into sight and let go when it is far off.
 class LazyPhoto final : public PictureBox {
 public:
-    explicit LazyPhoto(std::function<TextureRef()> load)
-        : PictureBox({}, Fill::COVER), load_(std::move(load)) {}
+    explicit LazyPhoto(std::function<TextureRef()> load);
 
 protected:
+    void process(double dt) override;
     void draw(Canvas& canvas) override;
 
 private:

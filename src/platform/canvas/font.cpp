@@ -6,6 +6,7 @@
 
 #include "platform/base/log.h"
 #include "platform/canvas/font_file.h"
+#include "platform/canvas/system_fonts.h"
 #include "platform/device/folders.h"
 
 FT_Library font_library() {
@@ -24,29 +25,31 @@ FontFile::~FontFile() {
     hb_blob_destroy(data);
 }
 
+FontPtr Font::open(const std::string& path) {
+    auto file = std::make_shared<FontFile>();
+    // Mapped, not read: of six megabytes a screen needs a few pages.
+    file->data = hb_blob_create_from_file(path.c_str());
+    unsigned size = 0;
+    const auto* bytes = reinterpret_cast<const FT_Byte*>(hb_blob_get_data(file->data, &size));
+    if (size == 0 ||
+        FT_New_Memory_Face(font_library(), bytes, static_cast<FT_Long>(size), 0, &file->face) != 0)
+        return nullptr;
+    hb_face_t* face = hb_face_create(file->data, 0);
+    file->shaper = hb_font_create(face);
+    hb_ot_font_set_funcs(file->shaper);
+    file->units_per_em = static_cast<float>(hb_face_get_upem(face));
+    hb_face_destroy(face);
+    return std::make_shared<Font>(file, 0.0f, 0.0f);
+}
+
 FontPtr Font::load(const std::string& path) {
     static std::map<std::string, FontPtr> loaded;
     const auto known = loaded.find(path);
     if (known != loaded.end())
         return known->second;
-
-    auto file = std::make_shared<FontFile>();
-    FontPtr font;
-    // Mapped, not read: of six megabytes a screen needs a few pages.
-    file->data = hb_blob_create_from_file(data_path(path).c_str());
-    unsigned size = 0;
-    const auto* bytes = reinterpret_cast<const FT_Byte*>(hb_blob_get_data(file->data, &size));
-    if (size == 0 || FT_New_Memory_Face(font_library(), bytes, static_cast<FT_Long>(size), 0,
-                                        &file->face) != 0) {
+    FontPtr font = open(data_path(path));
+    if (!font)
         log_error("no font: " + path);
-    } else {
-        hb_face_t* face = hb_face_create(file->data, 0);
-        file->shaper = hb_font_create(face);
-        hb_ot_font_set_funcs(file->shaper);
-        file->units_per_em = static_cast<float>(hb_face_get_upem(face));
-        hb_face_destroy(face);
-        font = std::make_shared<Font>(file, 0.0f, 0.0f);
-    }
     return loaded[path] = font;
 }
 
@@ -55,6 +58,14 @@ FontPtr Font::standard() {
 }
 FontPtr Font::emoji() {
     return load("assets/fonts/NotoEmoji-Regular.ttf");
+}
+
+FontPtr Font::for_sign(char32_t code_point, bool picture) {
+    const FontPtr own[]{picture ? emoji() : standard(), picture ? standard() : emoji()};
+    for (const FontPtr& font : own)
+        if (font && font->has(code_point))
+            return font;
+    return system_font(code_point);
 }
 
 Font::Font(std::shared_ptr<FontFile> file, float boldness, float spacing)

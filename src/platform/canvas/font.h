@@ -14,10 +14,14 @@ public:
     // "assets/fonts/NotoSansSC-Regular.ttf", under the app's data. Read once; nothing when it is
     // missing or damaged.
     static FontPtr load(const std::string& path);
+    static FontPtr open(const std::string& path);  // a file anywhere
     // What is used where nobody names a font.
     static FontPtr standard();
-    // Drawn faces and things, for signs that a font does not have.
+    // Drawn faces and things.
     static FontPtr emoji();
+    // For a sign that a font does not have: one of the app's others, or of the system's. Null when
+    // nobody can write it. `picture`: it asks to be drawn.
+    static FontPtr for_sign(char32_t code_point, bool picture = false);
 
     explicit Font(std::shared_ptr<FontFile> file, float boldness, float spacing);
 

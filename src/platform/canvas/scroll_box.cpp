@@ -11,6 +11,8 @@ namespace {
 constexpr float WHEEL_STEP = 60.0f;  // units a notch
 constexpr float BAR_STAYS_S = 1.2f;
 constexpr float FRICTION = 4.0f;  // per second
+constexpr float GLIDE = 22.0f;    // per second
+constexpr float FURTHEST_GLIDE = 48.0f;
 
 }  // namespace
 
@@ -49,7 +51,7 @@ void ScrollBox::set_offset(Vec2 offset) {
 
 void ScrollBox::place_content() {
     if (Control* inner = content())
-        inner->set_position(shift() - offset_);
+        inner->set_position(shift() + glide_ - offset_);
 }
 
 void ScrollBox::show(const Control& control, const Rect& part, float margin) {
@@ -61,6 +63,14 @@ void ScrollBox::show(const Control& control, const Rect& part, float margin) {
     const Vec2 low = at + part.size + Vec2{margin, margin} - size(),
                high = at - Vec2{margin, margin};
     set_offset(min(max(offset_, low), max(high, Vec2{})));
+}
+
+void ScrollBox::show_gently(const Control& control, const Rect& part, float margin) {
+    const Vec2 before = offset_;
+    show(control, part, margin);
+    const Vec2 way = glide_ + offset_ - before;
+    glide_ = way * std::min(1.0f, FURTHEST_GLIDE / std::max(way.length(), 1.0f));
+    place_content();
 }
 
 Vec2 ScrollBox::measure(float width) const {
@@ -158,6 +168,10 @@ void ScrollBox::input(InputEvent& event) {
 void ScrollBox::process(double dt) {
     const auto seconds = static_cast<float>(dt);
     bar_seen_ = std::max(0.0f, bar_seen_ - seconds);
+    if (glide_ != Vec2{}) {
+        glide_ = glide_.length() < 0.3f ? Vec2{} : lerp(glide_, Vec2{}, smooth_weight(GLIDE, dt));
+        place_content();
+    }
     if (drag_ || speed_ == Vec2{})
         return;
     const Vec2 before = offset_;

@@ -28,6 +28,8 @@ public:
         show(control, {{}, control.size()}, margin);
     }
     void show(const Control& control, const Rect& part, float margin);
+    // The same, with a short glide: whoever writes sees where the line went.
+    void show_gently(const Control& control, const Rect& part, float margin);
 
     Signal<> scrolled;
 
@@ -55,6 +57,7 @@ private:
     Bar across_ = Bar::OFF, down_ = Bar::AUTO;
     float dead_zone_ = 10.0f;
     Vec2 offset_;
+    Vec2 glide_;  // still to go to where the offset puts the content
 
     struct Drag {
         int finger = 0;

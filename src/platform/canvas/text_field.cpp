@@ -11,9 +11,12 @@ namespace {
 
 constexpr float BLINK_S = 1.06f;
 constexpr std::size_t PAST_KEPT = 100;
+constexpr float HOLD_S = 0.5f, SLOP = 10.0f;
 constexpr float AROUND_CARET = 70.0f;  // units; often there are buttons below a field
 
 }  // namespace
+
+std::function<void(TextField&)> TextField::held;
 
 TextField::TextField(bool lines) : lines_(lines) {
     set_focusable(true);
@@ -136,12 +139,21 @@ void TextField::show_caret_around() {
         if (std::exchange(shown_, now) == now)
             return;
         const float spare = std::max(0.0f, (now.window.y - now.caret.size.y) / 3.0f);
-        box->show(*this, now.caret, std::min(AROUND_CARET, spare));
+        box->show_gently(*this, now.caret, std::min(AROUND_CARET, spare));
         return;
     }
 }
 
 void TextField::process(double dt) {
+    if (rests_s_ >= 0.0f && (rests_s_ += static_cast<float>(dt)) > HOLD_S) {
+        rests_s_ = -1.0f;
+        finger_.reset();  // its lift sets no caret any more
+        take_focus();
+        if (caret_ == anchor_)
+            move_caret(character_at(press_), false);
+        if (held)
+            held(*this);
+    }
     if (!has_focus())
         return;
     blink_ = std::fmod(blink_ + static_cast<float>(dt), BLINK_S);
@@ -224,6 +236,10 @@ void TextField::insert(std::string_view typed) {
     replace(from, to, fresh);
 }
 
+int TextField::character_at(Vec2 point) const {
+    return layout(room().size.x).character_at(to_local(point) - text_corner());
+}
+
 void TextField::pointer(InputEvent& event) {
     if (event.kind == InputEvent::Kind::wheel && lines_) {
         const float most = std::max(0.0f, layout(room().size.x).size().y - room().size.y);
@@ -237,27 +253,31 @@ void TextField::pointer(InputEvent& event) {
     if (!pointer || pointer->finger < Pointer::MOUSE)
         return;
     event.handled = true;
-    const auto spot = [&] {
-        return layout(room().size.x).character_at(to_local(pointer->point) - text_corner());
-    };
+    const auto spot = [&] { return character_at(pointer->point); };
     switch (pointer->phase) {
         case Pointer::Phase::PRESS:
             if (finger_)
                 return;
             finger_ = pointer->finger;
             // A finger may be about to scroll: it sets the caret when it lifts.
-            if (pointer->finger != Pointer::MOUSE)
+            press_ = pointer->point;
+            if (pointer->finger != Pointer::MOUSE) {
+                rests_s_ = read_only_ ? -1.0f : 0.0f;
                 return;
+            }
             take_focus();
             move_caret(spot(), event.shift);
             if (pointer->taps == 2)
                 select_all();
             return;
         case Pointer::Phase::MOVE:
+            if (way_to_local(pointer->point - press_).length() > SLOP)
+                rests_s_ = -1.0f;
             if (finger_ == pointer->finger && has_focus() && pointer->finger == Pointer::MOUSE)
                 move_caret(spot(), true);
             return;
         case Pointer::Phase::LIFT:
+            rests_s_ = -1.0f;
             if (finger_ == pointer->finger && pointer->finger != Pointer::MOUSE &&
                 holds(pointer->point)) {
                 take_focus();
@@ -267,6 +287,7 @@ void TextField::pointer(InputEvent& event) {
             }
             [[fallthrough]];
         case Pointer::Phase::CANCEL:
+            rests_s_ = -1.0f;
             if (finger_ == pointer->finger)
                 finger_.reset();
     }
@@ -340,20 +361,33 @@ void TextField::key(InputEvent& event) {
     }
 }
 
+void TextField::copy() const {
+    if (caret_ != anchor_)
+        device().set_clipboard(selected());
+}
+
+void TextField::cut() {
+    copy();
+    replace(std::min(caret_, anchor_), std::max(caret_, anchor_), {});
+}
+
+void TextField::paste() {
+    insert(device().clipboard());
+}
+
 void TextField::command(InputEvent& event) {
     switch (static_cast<int>(event.key)) {
         case 'A':
             select_all();
             break;
         case 'C':
+            copy();
+            break;
         case 'X':
-            if (caret_ != anchor_)
-                device().set_clipboard(selected());
-            if (event.key == static_cast<Key>('X'))
-                replace(std::min(caret_, anchor_), std::max(caret_, anchor_), {});
+            cut();
             break;
         case 'V':
-            insert(device().clipboard());
+            paste();
             break;
         case 'Z':
             if (!past_.empty() && !read_only_) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -25,6 +26,13 @@ public:
     [[nodiscard]] Rect caret_rect() const;  // of no width, as high as its line
     void select_all();
     [[nodiscard]] std::string selected() const;
+    void copy() const;
+    void cut();
+    void paste();
+
+    // A finger rests on a field: phones offer copying and pasting then. The app's own menu is set
+    // here.
+    static std::function<void(TextField&)> held;
 
     // Instead of the theme's.
     void set_style(const StyleBox& style) { style_ = style, content_changed(); }
@@ -60,6 +68,7 @@ private:
     [[nodiscard]] const TextLayout& layout(float width) const;
     [[nodiscard]] std::u32string seen_text() const;  // with what the input method composes
     [[nodiscard]] Vec2 text_corner() const;
+    [[nodiscard]] int character_at(Vec2 point) const;  // on the screen
     void insert(std::string_view typed);
     void replace(int from, int to, std::u32string_view with);
     void move_caret(int to, bool select);
@@ -78,6 +87,8 @@ private:
     Vec2 scroll_;
     float blink_ = 0.0f;
     std::optional<int> finger_;
+    Vec2 press_;
+    float rests_s_ = -1.0f;  // how long the finger has rested; below 0: not counted
     std::vector<Moment> past_;
     struct Sight {  // the caret, and the window that was last scrolled to it
         Rect caret;

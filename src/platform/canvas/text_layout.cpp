@@ -9,6 +9,7 @@
 
 #include "platform/base/text.h"
 #include "platform/canvas/font_file.h"
+#include "platform/canvas/writing_way.h"
 
 namespace {
 
@@ -33,6 +34,10 @@ bool blank(char32_t c) {
 bool joins_back(char32_t c) {
     return c == 0xFE0F || c == 0x200D || c == 0x20E3 || (c >= 0x1F3FB && c <= 0x1F3FF) ||
            (c >= 0x300 && c < 0x370);
+}
+// Marks that join signs or part them, and are never seen.
+bool unseen(char32_t c) {
+    return (c >= 0x200B && c <= 0x200F) || c == 0x2060 || c == 0xFEFF;
 }
 bool flag_half(char32_t c) {
     return c >= 0x1F1E6 && c <= 0x1F1FF;
@@ -63,7 +68,8 @@ public:
             span_of_.resize(text_.size(), static_cast<int>(s));
         }
         advances_.resize(text_.size());
-        find_emoji();
+        levels_.resize(text_.size());
+        find_fonts();
         find_breaks();
     }
 
@@ -92,27 +98,19 @@ private:
         return flow_.max_lines > 0 && static_cast<int>(lines.size()) >= flow_.max_lines;
     }
 
-    // Signs that the font does not have, and those that ask to be drawn as a picture.
-    void find_emoji() {
-        constexpr char32_t FIRST = 0x203C;
-        drawn_.resize(text_.size());
+    // Another font for signs that the text's own does not have, and for those that ask to be drawn
+    // as a picture.
+    void find_fonts() {
+        constexpr char32_t EVERY_FONT_HAS = 0x7F;
+        stand_in_.resize(text_.size());
         for (std::size_t i = 0; i < text_.size(); ++i) {
             const char32_t c = text_[i];
             const bool asked = i + 1 < text_.size() && text_[i + 1] == 0xFE0F;
-            if (c < FIRST && c != 0x200D && !asked)
-                continue;
-            if (i > 0 && joins_back(c)) {
-                drawn_[i] = drawn_[i - 1];
-                continue;
-            }
-            if (c < 0xFFFF && c > 0x2FFF && !asked)
-                continue;  // Chinese needs no question
-            if (asked || !spans_[span_of_[i]].font->has(c)) {
-                const FontPtr emoji = Font::emoji();
-                drawn_[i] = emoji && emoji->has(c);
-            }
-            if (i > 0 && text_[i - 1] == 0x200D && drawn_[i - 1])
-                drawn_[i] = true;
+            const bool picture = i > 0 && text_[i - 1] == 0x200D && stand_in_[i - 1];
+            if (joins_back(c) || unseen(c) || picture)
+                stand_in_[i] = i > 0 ? stand_in_[i - 1] : nullptr;
+            else if (asked || (c > EVERY_FONT_HAS && !spans_[span_of_[i]].font->has(c)))
+                stand_in_[i] = Font::for_sign(c, asked);
         }
     }
 
@@ -136,22 +134,33 @@ private:
         }
         set_linebreaks_utf32(reinterpret_cast<const utf32_t*>(known.data()), known.size(), "zh",
                              breaks_.data());
+        // "25 分 · 歇 5 分": the dot parts two things of one line and begins none.
+        for (std::size_t dot = text_.find(U'·'); dot != text_.npos; dot = text_.find(U'·', dot + 1))
+            for (std::size_t i = dot; i > 0; --i) {
+                breaks_[i - 1] = LINEBREAK_NOBREAK;
+                if (!blank(text_[i - 1]))
+                    break;
+            }
     }
 
     void shape(int from, int end) {
         static hb_buffer_t* buffer = hb_buffer_create();
         static const hb_language_t chinese = hb_language_from_string("zh-Hans", -1);
+        const FontPtr& stand_in = stand_in_[from];
         TextSpan span{{}, spans_[span_of_[from]].font, spans_[span_of_[from]].size};
-        if (drawn_[from]) {
-            span.font = Font::emoji();
-            span.size *= EMOJI_SIZE;
+        if (stand_in) {
+            span.font = stand_in;
+            span.size *= stand_in == Font::emoji() ? EMOJI_SIZE : 1.0f;
         }
+        const std::uint8_t level = levels_[from];
         hb_buffer_reset(buffer);
         hb_buffer_add_utf32(buffer, reinterpret_cast<const std::uint32_t*>(text_.data()),
                             static_cast<int>(text_.size()), from, end - from);
-        hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
-        hb_buffer_set_script(buffer, HB_SCRIPT_HAN);
+        hb_buffer_set_direction(buffer, level % 2 ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+        if (!stand_in)
+            hb_buffer_set_script(buffer, HB_SCRIPT_HAN);
         hb_buffer_set_language(buffer, chinese);
+        hb_buffer_guess_segment_properties(buffer);  // the script, where it is not known
         const auto features = tightened(text_, from, end);
         hb_shape(span.font->file().shaper, buffer, features.data(),
                  static_cast<unsigned>(features.size()));
@@ -160,10 +169,19 @@ private:
         const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
         const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
         const float scale = span.size / span.font->file().units_per_em;
-        for (unsigned i = 0; i < count; ++i) {
+        for (unsigned n = 0; n < count; ++n) {
+            const unsigned i = level % 2 ? count - 1 - n : n;  // in reading order
             const int character = static_cast<int>(infos[i].cluster);
             float advance = static_cast<float>(places[i].x_advance) * scale;
             float shift = static_cast<float>(places[i].x_offset) * scale;
+            // Fonts without such a feature: half of the sign is empty all the same.
+            const bool tight = std::ranges::any_of(features, [&](const hb_feature_t& feature) {
+                return feature.start == static_cast<unsigned>(character);
+            });
+            if (tight && advance > 0.9f * span.size) {
+                shift -= opens(text_[character]) ? advance * 0.5f : 0.0f;
+                advance *= 0.5f;
+            }
             if (text_[character] == U'·' && advance > 0.9f * span.size) {
                 // The Chinese middle dot tears "25 分 · 歇 5 分" apart at its full width.
                 shift -= advance * 0.25f;
@@ -176,7 +194,8 @@ private:
                                {shift, -static_cast<float>(places[i].y_offset) * scale},
                                advance,
                                character,
-                               span_of_[from]});
+                               span_of_[from],
+                               level});
             advances_[character] += advance;
         }
     }
@@ -191,9 +210,12 @@ private:
 
     void set_paragraph(int from, int end) {
         shaped_.clear();
+        std::ranges::copy(writing_levels(std::u32string_view(text_).substr(from, end - from)),
+                          levels_.begin() + from);
         for (int start = from; start < end;) {
             int stop = start + 1;
-            while (stop < end && span_of_[stop] == span_of_[start] && drawn_[stop] == drawn_[start])
+            while (stop < end && span_of_[stop] == span_of_[start] &&
+                   stand_in_[stop] == stand_in_[start] && levels_[stop] == levels_[start])
                 ++stop;
             shape(start, stop);
             start = stop;
@@ -269,8 +291,12 @@ private:
             ascent = std::max(ascent, span.font->ascent() * span.size);
             descent = std::max(descent, span.font->descent() * span.size);
         };
-        for (std::size_t i = first; i < last; ++i) {
-            TextLayout::Glyph glyph = shaped_[i];
+        std::vector<std::uint8_t> levels;
+        for (std::size_t i = first; i < last; ++i)
+            levels.push_back(shaped_[i].level);
+        line.leftwards = std::ranges::any_of(levels, [](std::uint8_t level) { return level % 2; });
+        for (const std::size_t i : from_left(levels)) {
+            TextLayout::Glyph glyph = shaped_[first + i];
             glyph.place.x += pen;
             pen += glyph.advance;
             if (!blank(text_[glyph.character]))
@@ -316,7 +342,8 @@ private:
                           {width, 0.0f},
                           mark_width,
                           std::min(character, std::max(character_count() - 1, 0)),
-                          glyphs.empty() ? 0 : glyphs.back().span});
+                          glyphs.empty() ? 0 : glyphs.back().span,
+                          0});
         ++line.end_glyph;
         line.width = width + mark_width;
         cut_short = true;
@@ -326,7 +353,8 @@ private:
     const TextFlow& flow_;
     std::u32string text_;
     std::vector<int> span_of_;
-    std::vector<char> drawn_;                // with the emoji font
+    std::vector<FontPtr> stand_in_;  // null: its span's own font
+    WritingLevels levels_;
     std::vector<float> advances_;            // of each character
     std::vector<char> breaks_;               // whether a line may end after it
     std::vector<TextLayout::Glyph> shaped_;  // of the paragraph; `place` holds offsets
@@ -383,10 +411,27 @@ int TextLayout::line_of(int character) const {
     return 0;
 }
 
+// Where the reader comes to a character: at the right of one that runs leftwards.
+float TextLayout::edge(const Line& line, int character) const {
+    const Glyph *next = nullptr, *last = nullptr;
+    for (int i = line.first_glyph; i < line.end_glyph; ++i) {
+        const Glyph& glyph = glyphs_[i];
+        if (glyph.character >= character && (!next || glyph.character < next->character))
+            next = &glyph;
+        if (!last || glyph.character > last->character)
+            last = &glyph;
+    }
+    if (next)
+        return next->place.x + (next->level % 2 ? next->advance : 0.0f);
+    return last ? last->place.x + (last->level % 2 ? 0.0f : last->advance) : line.left;
+}
+
 Rect TextLayout::caret(int character) const {
     if (lines_.empty())
         return {};
     const Line& line = lines_[line_of(character)];
+    if (line.leftwards)
+        return {{edge(line, character), line.top}, {0.0f, line.height}};
     float x = line.left;
     for (int i = line.first_glyph; i < line.end_glyph && glyphs_[i].character < character; ++i)
         x = glyphs_[i].place.x + glyphs_[i].advance;
@@ -400,6 +445,13 @@ int TextLayout::character_at(Vec2 point) const {
     while (at + 1 < lines_.size() && point.y >= lines_[at].top + lines_[at].height)
         ++at;
     const Line& line = lines_[at];
+    if (line.leftwards) {
+        int nearest = line.first_character;
+        for (int i = line.first_character; i <= line.end_character; ++i)
+            if (std::abs(edge(line, i) - point.x) < std::abs(edge(line, nearest) - point.x))
+                nearest = i;
+        return nearest;
+    }
     for (int i = line.first_glyph; i < line.end_glyph; ++i)
         if (point.x < glyphs_[i].place.x + glyphs_[i].advance * 0.5f)
             return glyphs_[i].character;

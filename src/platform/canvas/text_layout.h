@@ -39,12 +39,14 @@ public:
         float advance;
         int character;
         int span;
+        std::uint8_t level;  // odd: it runs leftwards
     };
     struct Line {
         int first_glyph, end_glyph;
         int first_character, end_character;
         float top, height, baseline;
         float left, width;
+        bool leftwards;  // some of it
     };
 
     TextLayout() = default;
@@ -66,6 +68,8 @@ public:
     [[nodiscard]] std::vector<Rect> boxes(int from, int to) const;
 
 private:
+    [[nodiscard]] float edge(const Line& line, int character) const;
+
     std::vector<FontPtr> fonts_;  // keeps what the glyphs point to
     std::vector<Glyph> glyphs_;
     std::vector<Line> lines_;

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/device/device.h"
 
@@ -16,6 +17,11 @@ public:
     // Where files may be written, and where the app's own lie. Empty: found by the desktop's rules.
     [[nodiscard]] virtual std::string user_folder() { return {}; }
     [[nodiscard]] virtual std::string data_folder() { return {}; }
+
+    // Where the system keeps its own fonts.
+    [[nodiscard]] virtual std::vector<std::string> font_folders() {
+        return {"/usr/share/fonts", "/usr/local/share/fonts"};
+    }
 
     // What the notch, round corners and the home bar cover, in pixels. Asked at every turn.
     [[nodiscard]] virtual Screen::Edges unsafe_edges(SDL_Window*) { return {}; }

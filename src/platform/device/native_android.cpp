@@ -173,6 +173,7 @@ public:
     }
 
     // The package holds the app's files as one archive; its first start lays them out.
+    std::vector<std::string> font_folders() override { return {"/system/fonts"}; }
     std::string data_folder() override {
         const char* folder = SDL_AndroidGetInternalStoragePath();
         return folder ? unpacked_data("data.zip", folder, "later.zip") : "";

@@ -41,6 +41,8 @@ public:
         return path.ends_with('/') ? path.substr(0, path.size() - 1) : path;
     }
 
+    std::vector<std::string> font_folders() override { return {"/System/Library/Fonts"}; }
+
     Screen::Edges unsafe_edges(SDL_Window* window) override {
         UIWindow* shown = facts(window).info.uikit.window;
         const UIEdgeInsets points = shown.safeAreaInsets;

@@ -94,7 +94,7 @@ TEST_F(TextFieldTest, WhateverScrollsAroundItKeepsTheLineBeingWrittenInSight) {
     page.make<Control>("picture").set_min_size({0, 250});
     auto& area = page.make<TextArea>("area");
     const auto seen = [&] {
-        frames(2);
+        frames(10);
         return window.holds(area.to_screen() * area.caret_rect().center());
     };
     area.take_focus();
