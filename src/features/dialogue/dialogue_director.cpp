@@ -332,7 +332,11 @@ void DialogueDirector::on_auto_elapsed() {
 }
 
 void DialogueDirector::on_input(const std::string& text) {
+    const std::string topic = runner->topic_id;
+    const bool kept = runner->speakable(runner->current["field"].to_text(), trim_typed(text));
     const std::string problem = runner->submit_input(text);
+    if (!kept)
+        Draft::clear_all(dialogue::typed_in(topic));
     if (!problem.empty() && problem != "inactive")
         bubble->show_input_error(ui_text("input_" + problem));
 }
@@ -374,6 +378,8 @@ void DialogueDirector::set_blocking_input(bool on) {
 
 void DialogueDirector::on_finished(const Result& result) {
     const std::string id = result.topic;
+    if (result.status == Status::ENDED)
+        Draft::clear_all(dialogue::typed_in(id));
     gated_.reset();
     end_wait_prompt();
     end_listening();
@@ -539,6 +545,7 @@ void DialogueDirector::process(double dt) {
     const double shown = frame_step(dt);
     watch_sky(frame_step(dt, LONGEST_UNSEEN_S));
     later_tick(frame_step(dt, LONGEST_UNSEEN_S));
+    watch_hand(shown);
     if (held_ && (held_s_ += shown) >= hold_timeout_s) {
         log_warning(
             "Dialogue first line released by timeout; stage never called release_first_line()");

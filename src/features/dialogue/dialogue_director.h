@@ -292,6 +292,7 @@ private:
     bool offer_tap_scene(const Json& entry);
     void queue_tap_scene(const std::string& hook);
     bool consider_placed();
+    void watch_hand(double dt);
     void say_farewell_after(const std::string& topic_id);
 
     // Murmurs, the sky, the hidden peanut.
@@ -332,6 +333,8 @@ private:
         double after_mood_at = -1.0;
     };
     Visit visit_;
+    bool hand_busy_ = false;  // when there was a new thing to speak of
+    double hand_free_s_ = 0.0;
     double clock_s_ = 0.0;
     double next_check_s_ = 0.0;
     double initiative_at_ = LONG_AGO, offer_at_ = LONG_AGO, hook_at_ = LONG_AGO;

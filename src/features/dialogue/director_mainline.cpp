@@ -193,15 +193,29 @@ void DialogueDirector::after_opening() {
 
 bool DialogueDirector::consider_placed() {
     const bool covered = input_access && !input_access->allows_world_input() && token_ == 0;
-    if (!writable() || runner->active || covered || !initiative_allows("placed"))
+    hand_free_s_ = 0.0;
+    hand_busy_ = user_free && !user_free();
+    if (!writable() || runner->active || covered || hand_busy_ || !initiative_allows("placed"))
         return false;
     const dialogue::Context context = runner->context();
     for (const Json& id : config()["on_placed"].items()) {
         if (content->is_available(id.to_text()) && !seen(id.to_text()) &&
             Conditions::evaluate(topic(id.to_text())["when"], context))
-            return start_topic(id.to_text());
+            // One a day, also when the player turns away at its first word.
+            return start_topic(id.to_text()) && set_today("new_thing");
     }
     return false;
+}
+
+// Whoever places a new thing wants to see where it stands, not the crow: that speaks of it once the
+// hand is empty.
+void DialogueDirector::watch_hand(double dt) {
+    constexpr double LOOKS_AT_IT_S = 1.2;
+    if (!hand_busy_)
+        return;
+    hand_free_s_ = user_free() ? hand_free_s_ + dt : 0.0;
+    if (hand_free_s_ >= LOOKS_AT_IT_S)
+        consider_placed();
 }
 
 bool DialogueDirector::first_companion_due() const {

@@ -76,6 +76,27 @@ private:
 
 }  // namespace
 
+TEST(DialogueDirector, LeavesTheHandAloneThatPlacesSomethingNewAndSpeaksOfOneADay) {
+    Room room(R"({"on_placed": ["cup", "hat"]})");
+    for (const std::string id : {"cup", "hat"})
+        room.topic(id, say("n1", id.c_str()) + say("n2", "更多") + END,
+                   R"("when": {"not": {"today": "new_thing"}}, )");
+    bool free = false;
+    room.director.user_free = [&free] { return free; };
+    const int page = room.input.acquire(&room.tree.root(), "shop");
+    room.input.release(page);
+    room.run(5);
+    EXPECT_EQ(room.heard(), "");
+    free = true;
+    room.run(0.5);
+    EXPECT_EQ(room.heard(), "") << "the player looks where it stands";
+    room.run(5);
+    EXPECT_EQ(room.heard(), "cup ");
+    room.director.close();  // at its first word
+    room.run(5);
+    EXPECT_EQ(room.heard(), "");
+}
+
 TEST(DialogueDirector, SpeaksOfTheLateNightOnlyInTheDark) {
     for (const auto& [phase, said] :
          {std::pair(DayPhase::DAY, ""), std::pair(DayPhase::NIGHT, "~夜深了 ")}) {
