@@ -9,7 +9,7 @@
 namespace {
 
 // Design points.
-constexpr float CORNER = 28, CONTENT_WIDEST = 600;
+constexpr float CORNER = 28, CONTENT_WIDEST = 600, LINES_WIDEST = 560;
 constexpr float SIDE_WIDTH = 400, SIDE_WIDTH_SHORT = 330;
 constexpr float TALLEST = 0.82f, LEAST_HEIGHT = 220;
 constexpr float LONGEST_PAGE = 820;  // or what stands below it is far from its words
@@ -63,6 +63,8 @@ Sheet::Sheet() : frost_(std::make_shared<Material>("ui/shaders/frost")) {
     });
     heading = &header->make<Label>("Heading");
     heading->set_fit(Fit::START, Fit::CENTER);
+    above = &rows_->make<Column>("Above");
+    above->set_pointer_mode(PointerMode::PASS);
     middle_ = &rows_->make<Control>("Middle");
     middle_->set_pointer_mode(PointerMode::PASS);
     middle_->set_stretch(0.0f, 1.0f);
@@ -109,7 +111,8 @@ void Sheet::set_tint(Color tint, float blur) {
     frost_->set("blur", blur);
 }
 
-void Sheet::lay_out(Form form, bool tall) {
+void Sheet::lay_out(const Place& place) {
+    const Form form = place.form;
     const Vec2 before = home_.position;
     const bool same = course_ != Course::GONE && form_ == form;
     form_ = form;
@@ -135,8 +138,10 @@ void Sheet::lay_out(Form form, bool tall) {
         const float width = (small ? SIDE_WIDTH_SHORT : SIDE_WIDTH) + safe.right;
         home_ = {{view.x - width, 0}, {width, view.y - keyboard}};
     } else {
-        margin = {safe.left + 16, 6, safe.right + 14, 0};
+        const float aside = place.wide ? 0.0f : (view.x - LINES_WIDEST) / 2;
+        margin = {std::max(safe.left + 16, aside), 6, std::max(safe.right + 14, aside), 0};
     }
+    show_if_used(*above);
     const bool foot_below = show_if_used(*below), foot_beside = show_if_used(*beside);
     const bool ends = foot_below || foot_beside;
     // A lying phone has room for the keyboard and the words, and for nothing else.
@@ -156,10 +161,12 @@ void Sheet::lay_out(Form form, bool tall) {
     page_->set_sides({0, 0, 0, ends ? 0 : form == Form::BOTTOM ? bottom + 4 : bottom});
     if (form == Form::BOTTOM) {
         float height = TALLEST * view.y;
-        if (!tall) {
+        if (!place.tall) {
             const float inner = view.x - margin.left - margin.right;
-            const float wanted = margin.top + HANDLE.y + rows_->gap() * 2 +
-                                 header->natural_size(inner).y + page_->natural_size(inner).y + 8;
+            const float wanted =
+                margin.top + HANDLE.y + rows_->gap() * 2 + header->natural_size(inner).y +
+                page_->natural_size(inner).y + 8 +
+                (above->visible() ? above->natural_size(inner).y + rows_->gap() : 0);
             height = std::min(height, std::max(wanted, LEAST_HEIGHT));
         }
         height = std::min(height, view.y - keys - std::max(safe.top, 12.0f));

@@ -14,8 +14,12 @@ public:
     Sheet();
 
     void set_tint(Color tint, float blur);
-    // Takes its place in this view. `tall`: always the most that a bottom sheet may have.
-    void lay_out(Form form, bool tall);
+    struct Place {
+        Form form = Form::BOTTOM;
+        bool tall = false;  // always the most that a bottom sheet may have
+        bool wide = false;  // also on a tablet: pictures, not lines that somebody reads
+    };
+    void lay_out(const Place& place);  // in this view
     // A finger may pull it down by its head, and so away.
     void set_draggable(bool on) { draggable_ = on; }
 
@@ -32,7 +36,9 @@ public:
     Label* heading = nullptr;
     TouchScroll* scroll = nullptr;
     Column* column = nullptr;
-    // Stay in sight whatever the list shows: below it, or at its right. Empty, they take no room.
+    // Stay in sight whatever the list shows: above it, below it, or at its right. Empty, they take
+    // no room.
+    Column* above = nullptr;
     Row* below = nullptr;
     Column* beside = nullptr;
 

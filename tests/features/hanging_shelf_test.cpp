@@ -14,17 +14,6 @@ protected:
         gameplay->ui->buttons[id]->press();
         run(0.3);
     }
-    void shelf(std::string_view name) {
-        const Node& tabs = *gameplay->ui->sheet().column->find_below("Tabs")->find_below("Room");
-        for (const auto& tab : tabs.find("Words")->children()) {
-            auto* button = as<Button>(tab.get());
-            if (button && button->text() == name) {
-                button->press();
-                break;
-            }
-        }
-        run(0.3);
-    }
     [[nodiscard]] std::string hung(const char* place) const {
         return room->find<HangingDecor>("HangingDecor")->hung(place);
     }
@@ -52,9 +41,9 @@ TEST_F(HangingShelfTest, AChimeIsBoughtAndHungAndTakenDown) {
     press("hang_take_down");
     EXPECT_EQ(hung("wall_r"), "");
     EXPECT_FALSE(gameplay->ui->buttons["item_hang_wind_chime"]);
-    shelf("窗");
+    press("shelf_window");
     EXPECT_TRUE(gameplay->ui->buttons["item_hang_wind_chime"]) << "back from the places";
     press("item_hang_star_garland");
     EXPECT_FALSE(gameplay->ui->buttons["buy_hang_star_garland"]) << "one hangs in every place";
-    shelf("全部");  // the shop opens where it was left
+    press("shelf_all");  // the shop opens where it was left
 }

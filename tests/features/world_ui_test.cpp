@@ -83,7 +83,8 @@ TEST_F(WorldUiTest, AnOpenPageKeepsTheRoomUntilItIsClosed) {
     EXPECT_EQ(ui->sheet().heading->text(), "声音");
     EXPECT_FALSE(ui->buttons.contains("settings_sound")) << "what lay on the page before";
     ui->ask("真的吗？", [] { FAIL(); });
-    for (const bool open : {true, false}) {  // Back takes the question first, then the page
+    // Back takes the question first, goes back to the page's own list, and closes that.
+    for (const bool open : {true, true, false}) {
         InputEvent back;
         back.kind = InputEvent::Kind::key;
         back.key = Key::back;

@@ -3,15 +3,16 @@
 //     page_views OUT.png room menu settings settings+settings_sound+down ...
 //
 // A view is a row of words: the id of a button, which is pressed, else that of a page, which is
-// opened. `down` throws the list to its end, `keys` brings the keyboard up, `study` begins a quiet
-// hour, `crow` goes along with the crow, `near:peanut` goes close to a thing, `at:50,30` taps there
-// (percent), `dev:动作` opens a developers' page, `wait` lets two seconds pass.
+// opened. `first:record_` presses the first button whose id begins so, `down` throws the list to
+// its end, `keys` brings the keyboard up, `write:120` writes so many characters, `study` begins a
+// quiet hour, `crow` goes along with the crow, `near:peanut` goes close to a thing, `at:50,30` taps
+// there (percent), `dev:动作` opens a developers' page, `wait` lets two seconds pass.
 //
-// lies=1 turns the phone, tablet=1 is a larger one, hour=23, notch=1 covers its edges, text=1.3
-// writes larger, scale=2 draws finer, columns=4 breaks the rows. photos=FOLDER kept=12: the player
-// has kept these, one a day and again and again, with a few words to most; diary=0: photos alone.
-// peanuts=45 is a player who owns only what all do, and that many. drawn=60 draws so many frames
-// before each picture, for pages that make theirs one by one.
+// lies=1 turns the phone, tablet=1 is a larger one, size=360x640 any other, hour=23, notch=1 covers
+// its edges, text=1.3 writes larger, scale=2 draws finer, columns=4 breaks the rows. photos=FOLDER
+// kept=12: the player has kept these, one a day and again and again, with a few words to most;
+// diary=0: photos alone. peanuts=45 is a player who owns only what all do, and that many. drawn=60
+// draws so many frames before each picture, for pages that make theirs one by one.
 
 #include <cstdio>
 
@@ -85,6 +86,10 @@ public:
             ui_.sheet().scroll->apply(1e6f);
         else if (word == "keys")
             root.set_meta("qa_keyboard_height", stage_.tree.content_size().y * 0.4);
+        else if (word.starts_with("write:"))
+            write(std::stoi(std::string(word.substr(6))));
+        else if (word.starts_with("first:"))
+            press_first(word.substr(6));
         else if (word == "study")
             stage_.gameplay->companion_from_star("study"), stage_.run(900);
         else if (word == "crow")
@@ -130,6 +135,23 @@ public:
     }
 
 private:
+    void write(int characters) {
+        constexpr std::u32string_view DAY =
+            U"早上被雨声叫醒，窗台上的小花都低着头。它站在窗边看了很久，好像在数雨点。中午煮了面，"
+            U"分了它"
+            U"一小根，它叼着跑去床底下。晚上想给妈妈打电话，又怕她睡了。";
+        InputEvent typed{.kind = InputEvent::Kind::text};
+        for (int i = 0; i < characters; ++i) {
+            typed.text = to_utf8(DAY.substr(static_cast<std::size_t>(i) % DAY.size(), 1));
+            typed.handled = false;
+            stage_.tree.dispatch(typed);
+        }
+    }
+    void press_first(std::string_view beginning) {
+        for (const auto& [id, button] : ui_.buttons)
+            if (id.starts_with(beginning) && button && button->visible_in_tree())
+                return button->pressed.emit();
+    }
     void open_developers(const std::string& title) {
         Arguments given = arguments();
         given.tool_run = false;  // for tools there is no such panel
@@ -154,6 +176,8 @@ int main(int count, char** words) {
     const bool lies = film.number("lies", 0) > 0, tablet = film.number("tablet", 0) > 0;
     const float scale = film.number("scale", 1);
     Vec2 size = tablet ? Vec2{820, 1180} : Vec2{390, 844};
+    if (const auto own = film.options.find("size"); own != film.options.end())
+        size = {std::stof(own->second), std::stof(own->second.substr(own->second.find('x') + 1))};
     if (lies)
         std::swap(size.x, size.y);
     Screen screen;

@@ -16,7 +16,7 @@ protected:
             button.pressed.connect([this] { ++presses; });
         }
         sheet.pulled_away.connect([this] { gone = true; });
-        sheet.lay_out(Sheet::Form::BOTTOM, true);
+        sheet.lay_out({.tall = true});
         sheet.rise(false);
         stage->settle();  // as the first picture does
         frames(60);
@@ -99,14 +99,14 @@ TEST_F(SheetTest, StandsOnTheKeyboardAndStaysOnTheScreen) {
          {std::pair{100.0f, Rect{{0, 44}, {400, 656}}}, {300.0f, Rect{{0, 12}, {400, 488}}}}) {
         screen.keyboard_height = keyboard;
         stand_in.set_screen(screen);
-        sheet.lay_out(Sheet::Form::BOTTOM, true);
+        sheet.lay_out({.tall = true});
         EXPECT_FLOAT_EQ(lowered(), 0) << "it glides there";
         frames(60);
         EXPECT_EQ(sheet.rect(), place);
         home = place.position.y;
     }
     // Over the whole screen its list ends there, so that a field can be brought above the keys.
-    sheet.lay_out(Sheet::Form::WHOLE, true);
+    sheet.lay_out({.form = Sheet::Form::WHOLE, .tall = true});
     stage->settle();
     EXPECT_FLOAT_EQ(sheet.scroll->screen_rect().end().y, 800 - 300 - 12);
 }

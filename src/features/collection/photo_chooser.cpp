@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::size_t AT_ONCE = 60, MOST_FOLDERS = 200;
 constexpr float KEPT_SCREENS = 3.0f;  // pictures farther from sight are let go
-constexpr float WIDEST = 520, MARGIN = 20, TILE = 104, GAP = 10, HEAD = 56;
+constexpr float WIDEST = 520, MARGIN = 20, TILE = 104, GAP = 10, HEAD = 56, HANG = 12;
 constexpr int SMALL = 208;  // pixels of a tile's picture
 
 Image small_picture(const std::string& path) {
@@ -122,8 +122,9 @@ void PhotoChooser::ready() {
     column_ = &card_->make<Column>("Column");
     column_->set_gap(Tokens::SPACE.md);
     PageKit kit(*column_, buttons_);
-    auto& head = column_->make<Row>("Head");
-    kit.heading(head, "选一张照片");
+    // The button hangs out of the margin, so that its drawing stands on it.
+    auto& head = column_->make<Margin>("Edge", Sides{0, -HANG, -HANG, 0}).make<Row>("Head");
+    kit.heading(head, "选一张照片").set_fit(Fit::START, Fit::CENTER);
     head.make<Spacer>("Gap");
     kit.icon_button(head, "chooser_close", "close", 20, [this] { closed_(); });
     finding_ = begin([] { return pictures(usual_folders()); });
@@ -179,7 +180,9 @@ void PhotoChooser::lay_out() {
         const float inside = width - 2 * MARGIN + GAP;
         const int across = std::max(3, static_cast<int>(inside / (TILE + GAP)));
         const float tile = inside / static_cast<float>(across) - GAP;
-        const auto down = (tiles_->children().size() + across - 1) / across;
+        int shown = 0;
+        for_each_control(*tiles_, [&shown](Control&) { ++shown; });
+        const int down = (shown + across - 1) / across;
         tiles_->set_columns(across);
         for_each_control(*tiles_, [tile](Control& button) { button.set_min_size({tile, tile}); });
         height = std::min(most, 2 * MARGIN + HEAD + static_cast<float>(down) * (tile + GAP));
@@ -199,9 +202,13 @@ void PhotoChooser::process(double) {
     if (reading_.valid()) {
         if (!done(reading_))
             return;
-        if (Image image = reading_.get(); !image.empty())
-            offered_[reads_].picture->set_graphic(Graphic(std::make_shared<Texture>(
-                std::move(image), TextureOptions{.to_linear = false, .repeat = false})));
+        Image image = reading_.get();
+        if (image.empty()) {  // a film, or half a photo
+            offered_[reads_].button->set_visible(false);
+            return lay_out();
+        }
+        offered_[reads_].picture->set_graphic(Graphic(std::make_shared<Texture>(
+            std::move(image), TextureOptions{.to_linear = false, .repeat = false})));
     }
     std::optional<std::size_t> next;
     float nearest = KEPT_SCREENS * screen;

@@ -10,6 +10,19 @@ namespace {
 
 constexpr float QUALITY = 0.9f, QUALITY_THUMB = 0.85f;
 
+// What is clear in a drawing or a screenshot lies on paper.
+void lay_on_paper(Image& image) {
+    constexpr int PAPER[]{0xff, 0xfb, 0xf5};
+    if (image.format != Image::Format::RGBA)
+        return;
+    for (std::size_t i = 0; i < image.pixels.size(); i += 4) {
+        std::uint8_t* pixel = &image.pixels[i];
+        for (int c = 0; c < 3 && pixel[3] < 255; ++c)
+            pixel[c] = static_cast<std::uint8_t>(
+                (pixel[c] * pixel[3] + PAPER[c] * (255 - pixel[3])) / 255);
+    }
+}
+
 Image within(const Image& image, int longest) {
     const int side = std::max(image.width, image.height);
     if (side <= longest)
@@ -38,6 +51,7 @@ PhotoPrint PhotoPrint::make(const std::string& path, const Files& files) {
     Image image = decode_image(bytes, MOST_PIXELS);
     if (image.empty())
         return {"invalid_image"};
+    lay_on_paper(image);
     image = within(image.converted(Image::Format::RGB), LONGEST);
     PhotoPrint print;
     print.width = image.width;

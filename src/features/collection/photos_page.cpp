@@ -116,8 +116,10 @@ void PhotosPage::tile(PageSpace& page, TileGrid& grid, const Photo& photo) {
 
 // --- One photo ---
 
-void PhotosPage::bind(const std::string& frame, const std::string& photo_id) {
-    ui_.show_result(collection_.bind_frame(frame, photo_id));
+bool PhotosPage::bind(const std::string& frame, const std::string& photo_id) {
+    const auto result = collection_.bind_frame(frame, photo_id);
+    ui_.show_result(result);
+    return result.ok;
 }
 
 void PhotosPage::show_photo(PageSpace& page) {
@@ -133,7 +135,11 @@ void PhotosPage::show_photo(PageSpace& page) {
     };
     if (!ui_.frame_target.empty())
         button(
-            page.column, "bind_target", "放入这个展示", [this, id] { bind(ui_.frame_target, id); },
+            page.column, "bind_target", "放入这个展示",
+            [this, id] {
+                if (bind(ui_.frame_target, id))
+                    ui_.close_panel();
+            },
             true);
     auto& frames = page.column.make<Row>("Frames");
     frames.set_gap(Tokens::SPACE.md);
@@ -149,7 +155,10 @@ void PhotosPage::show_photo(PageSpace& page) {
         button(standing, "clear_polaroid", "收起拍立得", [this] { bind(POLAROID, ""); });
     }
     button(page.column, "delete_photo", "删除照片", [this, id] {
-        ui_.ask("删除照片后，也会清空它在相框和拍立得里的展示。", [this, id] {
+        const Question::Words what{.question = "删除照片后，也会清空它在相框和拍立得里的展示。",
+                                   .yes = "删除",
+                                   .warns = true};
+        ui_.ask(what, [this, id] {
             const auto result = collection_.delete_photo(id);
             if (result.ok)
                 selected_.clear();

@@ -23,7 +23,7 @@ private:
     void days(PageSpace& page, const std::vector<Photo>& photos);
     void tile(PageSpace& page, TileGrid& grid, const Photo& photo);
     void show_photo(PageSpace& page);
-    void bind(const std::string& frame, const std::string& photo_id);
+    bool bind(const std::string& frame, const std::string& photo_id);
     void open(const std::string& id);
 
     Household& gameplay_;

@@ -44,7 +44,7 @@ ShopPage::ShopPage(Household& gameplay, WorldUi& ui)
 
 Page::Look ShopPage::look() const {
     const CatalogItem* item = shop_.item(item_);
-    return {.title = item ? item->name : "神秘铁盒小铺", .tall = true};
+    return {.title = item ? item->name : "神秘铁盒小铺", .tall = true, .wide = !item};
 }
 
 void ShopPage::build(PageSpace& page) {
@@ -68,7 +68,9 @@ int ShopPage::peanuts() const {
 }
 
 void ShopPage::balance(PageKit& page, Node& parent) const {
-    page.price(parent, peanuts(), Tokens::TYPE.secondary, Tokens::PANEL_INK2).set_name("Balance");
+    Row& shown = page.price(parent, peanuts(), Tokens::TYPE.secondary, Tokens::PANEL_INK2);
+    shown.set_name("Balance");
+    shown.set_fit(Fit::START, Fit::CENTER);
 }
 
 void ShopPage::open_item(const std::string& id) {
@@ -89,7 +91,7 @@ void ShopPage::back_to_shelves() {
 
 void ShopPage::one_item(PageSpace& page, const CatalogItem& item) {
     page.add_back("shop_back", [this] { back_to_shelves(); }).set_tooltip("全部商品");
-    balance(page, page.column);
+    balance(page, page.header);
     const float height = CanvasLayer::of(page.column)->room().y;
     const bool low = height < Sheet::SHORT;
     LineBox& room = low ? static_cast<LineBox&>(page.column.make<Row>("Sides")) : page.column;

@@ -36,7 +36,8 @@ constexpr KindTab KIND_TABS[]{
     {HangingShelf::ID, "drawn/hang_star", "窗边挂饰"},
 };
 
-constexpr float CARD = 76, BADGE = 14, BADGE_EDGE = 5;
+constexpr float CARD = 76, CARD_ON_TABLET = 104, TABLET = 600;  // a card's least, a view's
+constexpr float BADGE = 14, BADGE_EDGE = 5;
 constexpr Vec2 KIND_TAB{52, 44}, KIND_BAR{14, 4};
 constexpr float KIND_GAP = 6;
 
@@ -117,14 +118,18 @@ void ShopPage::shelves(PageSpace& page) {
     const bool hanging = chosen_list == HangingShelf::ID;
     const auto at = std::ranges::find(ids, hanging ? "window" : chosen_list);
     const auto chosen = at == ids.end() ? 0 : at - ids.begin();
-    SlidingTabs& tabs = page.tabs(names, static_cast<int>(chosen));
+    auto& always = page.top.column.make<Row>("Shelves");
+    always.set_gap(Tokens::SPACE.sm);
+    auto& wider = always.make<Margin>("Names", Sides{-16, 0, 0, 0});
+    wider.set_stretch(1, 0);
+    auto& tabs = wider.make<SlidingTabs>("Words", names, static_cast<int>(chosen));
     const auto turn_to = [this, ids](int tab) { choose_list(ids[static_cast<std::size_t>(tab)]); };
     tabs.chosen.connect(turn_to);
     tabs.start_at(tabs_at_);
     tabs.scrolled.connect([this, &tabs] { tabs_at_ = tabs.position_now(); });
     for (std::size_t i = 0; i < ids.size(); ++i)
         page.keep("shelf_" + ids[i], tabs.tab(static_cast<int>(i)));
-    balance(page, page.column);
+    balance(page, always);
     if (hanging) {
         tabs.chosen_again.connect(turn_to);  // back from the seven places to the shelf
         return hangings_.build(page);
@@ -135,7 +140,8 @@ void ShopPage::shelves(PageSpace& page) {
             continue;
         if (chosen == 0)
             page.section(shelf.name, std::to_string(count));
-        TileGrid& tiles = page.tiles(page.column, CARD);
+        const bool large = CanvasLayer::of(page.column)->room().x >= TABLET;
+        TileGrid& tiles = page.tiles(page.column, large ? CARD_ON_TABLET : CARD);
         for (const Offer& offer : offered)
             if (offer.shelf == shelf.id)
                 shop_marks::put_on(card(page, tiles, offer), offer.item);

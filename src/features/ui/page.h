@@ -15,10 +15,12 @@ struct PageSpace : PageKit {
         : PageKit(*sheet.column, buttons),
           header(*sheet.header),
           title(*sheet.heading),
+          top(*sheet.above, buttons),
           foot(low ? static_cast<LineBox&>(*sheet.beside) : *sheet.below) {}
 
     Row& header;
     Label& title;
+    PageKit top;  // stays in sight above the list
     // Stays in sight, above the keyboard; on a low screen beside the list. Empty, it is not there.
     LineBox& foot;
 
@@ -35,6 +37,7 @@ public:
         std::string title;
         bool whole_screen = false;  // instead of a sheet over the visible room
         bool tall = false;          // a bottom sheet as high as may be, whatever is on it
+        bool wide = false;          // pictures that may fill a tablet, not lines to read
         Color tint = Tokens::MENU_BG;
     };
 

@@ -9,6 +9,7 @@ namespace {
 // Design points.
 constexpr float MARGIN = 24, TOUCH = 44, LOW_SCREEN = 500, LEAST_LEFT = 12;
 constexpr float SCRIM_WIDTH = 360, SCRIM_BELOW = 80, SCRIM_BELOW_LOW = 50;
+constexpr float APART = 14, APART_LEAST = 6;  // in one line
 constexpr Vec2 COMES_FROM{22, -8};
 constexpr float FADE_S = 0.28f, MOVE_S = 0.42f, ONE_AFTER_ANOTHER_S = 0.055f;
 constexpr float GOES_S = 0.12f, SCRIM_S = 0.2f;
@@ -112,6 +113,18 @@ void RoomMenu::fade_rows() {
     }
 }
 
+// On a small phone that lies they stand closer together, so that one line holds them all.
+float RoomMenu::gap_in_line(float room) const {
+    int gaps = -1;
+    for (const Row& row : rows_) {
+        if (open_ && !row.button->visible())
+            continue;
+        room -= TOUCH + row.button->caption_width();
+        ++gaps;
+    }
+    return std::clamp(room / static_cast<float>(std::max(1, gaps)), APART_LEAST, APART);
+}
+
 void RoomMenu::lay_out() {
     const CanvasLayer* layer = CanvasLayer::of(*this);
     const Vec2 view = layer->room();
@@ -124,6 +137,7 @@ void RoomMenu::lay_out() {
 
     const float gap = phone ? 2 : 12;
     Vec2 at = low ? corner - Vec2{4, 0} : corner + Vec2{0, TOUCH + (phone ? 6.0f : 14.0f)};
+    const float apart = low ? gap_in_line(corner.x - 4 - std::max(LEAST_LEFT, safe.left)) : 0.0f;
     for (Row& row : rows_) {
         if (open_ && !row.button->visible())
             continue;
@@ -133,7 +147,7 @@ void RoomMenu::lay_out() {
             if (at.x - TOUCH - row.button->caption_width() < std::max(LEAST_LEFT, safe.left))
                 at = {corner.x - 4, at.y + TOUCH + gap};
             row.home = at - Vec2{TOUCH, 0};
-            at.x = row.home.x - row.button->caption_width() - 14;
+            at.x = row.home.x - row.button->caption_width() - apart;
         } else {
             row.home = at;
             at.y += TOUCH + gap;

@@ -33,6 +33,7 @@ protected:
 
 private:
     void fade_rows();
+    [[nodiscard]] float gap_in_line(float room) const;
 
     struct Row {
         Item item;

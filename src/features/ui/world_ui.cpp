@@ -22,6 +22,7 @@
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
 #include "sky/room_lights.h"
+#include "ui/clip_menu.h"
 #include "ui/dev_tools.h"
 
 namespace {
@@ -69,6 +70,7 @@ void WorldUi::entered() {
         return entry && entry->active();
     };
     toasts_->free = [this] { return free_for_messages(); };
+    offer_clip_menu();
     DevTools::attach(*this, [this] { return developers_may_enter(); });
     DevTools::register_page(
         this, "拍照",
@@ -265,8 +267,8 @@ void WorldUi::turn_page(int way) {
 void WorldUi::build_page() {
     building_ = true;
     for (Control* part :
-         {static_cast<Control*>(sheet_->column), static_cast<Control*>(sheet_->below),
-          static_cast<Control*>(sheet_->beside)})
+         {static_cast<Control*>(sheet_->above), static_cast<Control*>(sheet_->column),
+          static_cast<Control*>(sheet_->below), static_cast<Control*>(sheet_->beside)})
         part->free_children();
     for (const auto& part : sheet_->header->children())
         if (part.get() != sheet_->heading && part.get() != gap_ && part.get() != close_)
@@ -316,10 +318,11 @@ void WorldUi::lay_out() {
         return;
     const Page::Look look = shown_ ? shown_->look() : Page::Look{};
     const Vec2 view = room();
-    sheet_->lay_out(look.whole_screen ? Sheet::Form::WHOLE
-                    : view.x > view.y ? Sheet::Form::SIDE
-                                      : Sheet::Form::BOTTOM,
-                    look.tall);
+    sheet_->lay_out({.form = look.whole_screen ? Sheet::Form::WHOLE
+                             : view.x > view.y ? Sheet::Form::SIDE
+                                               : Sheet::Form::BOTTOM,
+                     .tall = look.tall,
+                     .wide = look.wide});
 }
 
 void WorldUi::lay_out_hud() {
@@ -334,6 +337,12 @@ void WorldUi::lay_out_hud() {
         now_ & room_hud::FOCUS ? std::max(12.0f, safe.bottom) + 16 : std::max(EDGE, safe.bottom);
     shutter_->lay_out(room().y - below, phone);
     free_view_->lay_out(phone);
+}
+
+Button* WorldUi::way_back() const {
+    Control* first = nullptr;
+    for_each_control(*sheet_->header, [&](Control& part) { first = first ? first : &part; });
+    return as<Button>(first);
 }
 
 Control* WorldUi::focused_field() const {
@@ -509,6 +518,8 @@ void WorldUi::unhandled_input(InputEvent& event) {
         question_->dismiss();
     else if (help_->shown())
         help_->dismiss();
+    else if (Button* back = event.key == Key::back && !page.empty() ? way_back() : nullptr)
+        back->press();  // a phone's own Back goes one step, as the page's does
     else if (!page.empty())
         close_panel();
     else if (menu_->open())

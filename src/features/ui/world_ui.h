@@ -112,6 +112,7 @@ private:
     void lay_out();
     void build_page();
     [[nodiscard]] Control* focused_field() const;
+    [[nodiscard]] Button* way_back() const;  // to the page's own first list, if it has left that
     void tell_result(bool ok, std::string_view code);
     [[nodiscard]] bool developers_may_enter() const;
     [[nodiscard]] Vec2 free_for_messages() const;  // the lower right corner of their place

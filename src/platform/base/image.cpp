@@ -1,5 +1,6 @@
 #include "platform/base/image.h"
 
+#include <jerror.h>
 #include <jpeglib.h>
 #include <png.h>
 #include <webp/decode.h>
@@ -32,6 +33,7 @@ const std::uint8_t* bytes(std::string_view file) {
 struct JpegError {
     jpeg_error_mgr manager;
     std::jmp_buf out;
+    bool ended_early = false;  // the file; the rest would be grey
 };
 
 template <typename Codec>
@@ -41,6 +43,10 @@ void catch_errors(Codec& codec, JpegError& error) {
         std::longjmp(reinterpret_cast<JpegError*>(common->err)->out, 1);
     };
     error.manager.output_message = [](j_common_ptr) {};
+    error.manager.emit_message = [](j_common_ptr common, int) {
+        if (common->err->msg_code == JWRN_JPEG_EOF)
+            reinterpret_cast<JpegError*>(common->err)->ended_early = true;
+    };
 }
 
 ImageSize jpeg_size(std::string_view file) {
@@ -73,8 +79,8 @@ bool read_jpeg(std::string_view file, Image& image) {
             JSAMPROW row = image.at(0, static_cast<int>(codec.output_scanline));
             jpeg_read_scanlines(&codec, &row, 1);
         }
+        whole = !error.ended_early;
         jpeg_finish_decompress(&codec);
-        whole = true;
     }
     jpeg_destroy_decompress(&codec);
     return whole;
