@@ -1,9 +1,12 @@
 // The diary in the hands of somebody who writes.
+#include <tuple>
+
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
 #include "features/collection/collection_service.h"
 #include "features/collection/printed_photo.h"
+#include "features/companionship/focus_timers.h"
 #include "features/ui/world_ui.h"
 #include "platform/canvas/stage_fixture.h"
 #include "platform/canvas/text_field.h"
@@ -89,35 +92,63 @@ TEST_F(Diary, WordsWaitUntilTheyAreKept) {
     }
 }
 
+TEST_F(Diary, OtherFieldsKeepTheirWordsToo) {
+    Json identity = gameplay->session->section("identity");
+    identity.set("player_name", "小满");
+    ASSERT_TRUE(gameplay->session->commit_sections({{"identity", identity}}));
+    const std::string timer = focus_timers::all().front().id;
+    const std::vector<std::string> ways[]{{"settings", "settings_words", "word_name:player"},
+                                          {"focus", "edit_" + timer}};
+    for (const auto& way : ways) {
+        open(way);
+        const auto written = [&] { return gameplay->ui->sheet().first_below<TextField>(); };
+        const std::string before = written()->text();
+        written()->take_focus();
+        InputEvent typed{.kind = InputEvent::Kind::text};
+        typed.text = "停";
+        tree->dispatch(typed);
+        open_again(End::KILLED);
+        hold_phone();
+        open(way);
+        EXPECT_EQ(written()->text(), before + "停");
+        gameplay->ui->close_panel();
+    }
+}
+
 TEST_F(Diary, TheLineBeingWrittenAndItsTickStayAboveTheKeyboard) {
     constexpr float KEYBOARD = 336;
     const std::string old = gameplay->collection->add_entry({.text = "雨"}).id;
     const std::pair<std::vector<std::string>, const char*> pages[]{
         {{"record"}, "record_keep"},
         {{"collection", "record_" + old, "record_more", "record_edit"}, "record_edit_save"}};
+    after_frame = [this] { gameplay->ui->sheet().settle(); };  // as each picture does
     for (const auto& [way, done] : pages) {
         SCOPED_TRACE(done);
         open(way);
-        tree->root().set_meta("qa_keyboard_height", static_cast<double>(KEYBOARD));
-        for (int line = 0; line < 20; ++line)
-            type("今天下了一整天的雨，");
-        run(0.5);
-        const float tick = gameplay->ui->buttons[done]->screen_rect().position.y;
-        EXPECT_LE(gameplay->ui->buttons[done]->screen_rect().end().y, PHONE.y - KEYBOARD);
-        EXPECT_LE((field().to_screen() * field().caret_rect().end()).y, tick);
-        tree->root().set_meta("qa_keyboard_height", 0.0);
+        for (int time = 0; time < 2; ++time) {  // it comes while there are words, and goes again
+            for (int line = 0; line < 10; ++line)
+                type("今天下了一整天的雨，");
+            tree->root().set_meta("qa_keyboard_height", static_cast<double>(KEYBOARD));
+            run(0.5);
+            const Rect tick = gameplay->ui->buttons[done]->screen_rect();
+            EXPECT_LE(tick.end().y, PHONE.y - KEYBOARD);
+            const Rect list = gameplay->ui->sheet().scroll->screen_rect();
+            EXPECT_LE((field().to_screen() * field().caret_rect().end()).y, list.end().y - 10);
+            tree->root().set_meta("qa_keyboard_height", 0.0);
+            run(0.5);
+        }
         gameplay->ui->close_panel();
         run(0.5);
     }
 }
 
-TEST_F(Diary, ItsListIsWhereItWasLeft) {
+TEST_F(Diary, IsLeafedThroughAndItsListIsWhereItWasLeft) {
     Json profile = gameplay->session->snapshot();
     for (int day = 10; day < 70; ++day)
         profile.edit("collection")
             .edit("entries")
             .set("day" + std::to_string(day),
-                 Json::object({{"at", 1780200000 - day * 86400}, {"text", "还是下雨。"}}));
+                 Json::object({{"at", 1780200000 - day * 86400}, {"text", std::to_string(day)}}));
     ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
     open({"collection"});
     TouchScroll& list = *gameplay->ui->sheet().scroll;
@@ -125,6 +156,13 @@ TEST_F(Diary, ItsListIsWhereItWasLeft) {
     list.apply(1200);
     press("record_day30");
     EXPECT_EQ(list.position_now(), 0) << "a record is read from its beginning";
+    for (const auto& [from, to, day] : {std::tuple{300.0f, 100.0f, "29"}, {100.0f, 300.0f, "30"}}) {
+        touch({from, 140}, true);
+        run(0.1);
+        touch({to, 150}, false);
+        run(0.5);
+        EXPECT_EQ(field().text(), day);
+    }
     press("record_back");
     EXPECT_NEAR(list.position_now(), 1200, 1);
 }

@@ -1,6 +1,7 @@
 #include "features/collection/diary_page.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 
 #include "core/game_session.h"
@@ -111,6 +112,31 @@ void DiaryPage::open(const std::string& id) {
         ui_.sheet().settle();
         scroll.apply(list_at_);
     }
+}
+
+void DiaryPage::leaf(int pages) {
+    const std::vector<Record> records = collection_.records();  // the newest first
+    const auto at = std::ranges::find(records, selected_, &Record::id) - records.begin() - pages;
+    if (at < 0 || at >= static_cast<std::ptrdiff_t>(records.size()))
+        return;
+    select(records[static_cast<std::size_t>(at)].id);
+    ui_.turn_page(pages);
+}
+
+// As in a book: whoever pulls the page to the left reads on.
+void DiaryPage::leaf_by_finger(Control& paper) {
+    constexpr float FAR = 60;  // points, and twice as far as up or down
+    paper.touched.connect([this, &paper, from = Vec2()](InputEvent& event) mutable {
+        const auto pointer = pointer_of(event);
+        if (!pointer || pointer->phase == Pointer::Phase::MOVE)
+            return;
+        if (pointer->phase == Pointer::Phase::PRESS)
+            from = pointer->point;
+        const Vec2 way = paper.way_to_local(pointer->point - from);
+        if (pointer->phase == Pointer::Phase::LIFT && std::abs(way.x) > FAR &&
+            std::abs(way.x) > 2 * std::abs(way.y))
+            leaf(way.x < 0 ? 1 : -1);
+    });
 }
 
 // Changes that were not finished go on.
@@ -231,8 +257,10 @@ void DiaryPage::show_record(PageSpace& page, const Record& record) {
         editor(page, paper.write(), record);
     else if (!record.text.empty())
         paper.read(record.text);
-    if (!editing_)
+    if (!editing_) {
+        leaf_by_finger(paper);
         board_switch(page, record);
+    }
     if (!record.photo_id.empty() && !frame().empty())
         page.button(
             page.column, "bind_target", "放进这个相框",

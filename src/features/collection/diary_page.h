@@ -32,6 +32,8 @@ private:
     void editor(PageSpace& page, TextArea& field, const Record& record);
     [[nodiscard]] PrintedPhoto::Source photo_of(const Record& record) const;
     void open(const std::string& id);
+    void leaf(int pages);  // towards today, or back in time
+    void leaf_by_finger(Control& paper);
     void select(const std::string& id);
     void open_menu(Button& more, const Record& record);
     void ask_delete(const std::string& id);

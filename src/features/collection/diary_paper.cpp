@@ -1,5 +1,7 @@
 #include "features/collection/diary_paper.h"
 
+#include <algorithm>
+
 #include "features/collection/blank_print.h"
 #include "features/collection/collection_service.h"
 #include "features/household/household.h"
@@ -15,8 +17,9 @@ constexpr float GAP = 12;
 constexpr Sides EDGES{20, 14, 20, 10};
 constexpr float RULE_BELOW = 5;  // the line of text above it
 constexpr int LEAST_LINES = 3;
-constexpr float BESIDE = 0.55f;     // so large is a photo that lies beside the words
-constexpr Vec2 STEPS_ROOM{84, 74};  // from the lower right corner to the middle of the footprints
+constexpr float BESIDE = 0.55f;      // so large is a photo that lies beside the words
+constexpr float AROUND_PHOTO = 112;  // the page's head, and the paper's edge with its date
+constexpr Vec2 STEPS_ROOM{84, 74};   // from the lower right corner to the middle of the footprints
 constexpr float STEPS_INK = 0.5f, STEPS_FADE = 18;  // bytes of text
 constexpr Color PAPER = Color::hex(0xf8f0df), BY_LAMP = Color::hex(0xe2d2b4),
                 RULE = Color::hex(0x8a6f55, 0.32f), CARET = Color::hex(0xb0562f);
@@ -54,6 +57,7 @@ Label& PaperSheet::words(Node& parent, std::string_view text) {
 
 DiaryPaper::DiaryPaper(const Household& home, Vec2 room)
     : PaperSheet(home, EDGES),
+      room_(room),
       lies_(room.y < Sheet::SHORT && room.x > room.y),
       rows_(&make<Column>("Rows")),
       content_(lies_ ? static_cast<LineBox*>(&rows_->make<Row>("Content"))
@@ -72,8 +76,9 @@ void DiaryPaper::set_caption(std::string_view text) {
 }
 
 void DiaryPaper::add_photo(PrintedPhoto::Source photo, PrintedPhoto::Look look, std::size_t seed) {
-    if (lies_)
-        look.widest *= BESIDE;
+    const float share = photo.upright ? look.upright.y : look.wide.y;
+    if (lies_)  // all of it is seen at once
+        look.widest = std::min(look.widest * BESIDE, (room_.y - AROUND_PHOTO) / share);
     content_->make<PrintedPhoto>("RecordPicture", std::move(photo), look, seed);
 }
 

@@ -40,6 +40,7 @@ public:
 private:
     TextArea& add_words();
 
+    const Vec2 room_;
     const bool lies_;
     Column* rows_;
     LineBox* content_;

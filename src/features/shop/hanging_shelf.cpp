@@ -150,8 +150,14 @@ void HangingShelf::picked(PageSpace& page) {
     const auto most = std::ranges::count_if(HangingDecor::slots(), [this](const auto& slot) {
         return HangingDecor::fits(slot.id, item_);
     });
-    page.heading(page.column, item.name);
-    page.text(page.column,
+    // Beside each other, so that the price is in sight below the places.
+    auto& row = page.column.make<Row>("Picked");
+    row.set_gap(Tokens::SPACE.lg);
+    auto& words = row.make<Column>("Words");
+    words.set_stretch(1, 0);
+    words.set_fit(Fit::FILL, Fit::CENTER);
+    page.heading(words, item.name);
+    page.text(words,
               free > 0       ? "点亮着的位置挂上"
               : have >= most ? "都挂上了，窗边也没有空位了"
               : have > 0     ? "都挂上了：先取下一个，或者再换一个"
@@ -161,7 +167,7 @@ void HangingShelf::picked(PageSpace& page) {
         return;
     const int price = shop_.hang_price(item_);
     Button& more = page.button(
-        page.column, "buy_" + item_, price > 0 ? "" : "再拿一个",
+        row, "buy_" + item_, price > 0 ? "" : "再拿一个",
         [this, id = item_] { ui_.show_result(shop_.hang_buy(id)); }, true);
     more.set_disabled(gameplay_.session->view("wallet")["peanuts"].to_int() < price);
     if (price > 0)

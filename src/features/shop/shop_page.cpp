@@ -20,6 +20,7 @@ namespace {
 
 constexpr int ASKS_FROM = 50;  // peanuts
 constexpr float STAGE = 260, STAGE_LEAST = 150, STAGE_LOW = 180, METER = 3;
+constexpr float HEAD_WITH_BALANCE = 330;  // a view's width; below, large text needs it all
 constexpr double SECOND_TAP_S = 0.6;      // meant for the button that was there before
 constexpr double READY_FOR_HELP_S = 0.5;  // the sheet has risen
 constexpr float HOP_S = 0.3f, HOP = 6;
@@ -67,7 +68,9 @@ int ShopPage::peanuts() const {
     return static_cast<int>(gameplay_.session->view("wallet")["peanuts"].to_int());
 }
 
-void ShopPage::balance(PageKit& page, Node& parent) const {
+void ShopPage::balance(PageSpace& page) const {
+    const bool fits = CanvasLayer::of(page.column)->room().x >= HEAD_WITH_BALANCE;
+    Node& parent = fits ? static_cast<Node&>(page.header) : page.top.column;
     Row& shown = page.price(parent, peanuts(), Tokens::TYPE.secondary, Tokens::PANEL_INK2);
     shown.set_name("Balance");
     shown.set_fit(Fit::START, Fit::CENTER);
@@ -91,7 +94,7 @@ void ShopPage::back_to_shelves() {
 
 void ShopPage::one_item(PageSpace& page, const CatalogItem& item) {
     page.add_back("shop_back", [this] { back_to_shelves(); }).set_tooltip("全部商品");
-    balance(page, page.header);
+    balance(page);
     const float height = CanvasLayer::of(page.column)->room().y;
     const bool low = height < Sheet::SHORT;
     LineBox& room = low ? static_cast<LineBox&>(page.column.make<Row>("Sides")) : page.column;

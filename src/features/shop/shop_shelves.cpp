@@ -118,18 +118,14 @@ void ShopPage::shelves(PageSpace& page) {
     const bool hanging = chosen_list == HangingShelf::ID;
     const auto at = std::ranges::find(ids, hanging ? "window" : chosen_list);
     const auto chosen = at == ids.end() ? 0 : at - ids.begin();
-    auto& always = page.top.column.make<Row>("Shelves");
-    always.set_gap(Tokens::SPACE.sm);
-    auto& wider = always.make<Margin>("Names", Sides{-16, 0, 0, 0});
-    wider.set_stretch(1, 0);
-    auto& tabs = wider.make<SlidingTabs>("Words", names, static_cast<int>(chosen));
+    balance(page);
+    SlidingTabs& tabs = page.top.tabs(names, static_cast<int>(chosen));
     const auto turn_to = [this, ids](int tab) { choose_list(ids[static_cast<std::size_t>(tab)]); };
     tabs.chosen.connect(turn_to);
     tabs.start_at(tabs_at_);
     tabs.scrolled.connect([this, &tabs] { tabs_at_ = tabs.position_now(); });
     for (std::size_t i = 0; i < ids.size(); ++i)
         page.keep("shelf_" + ids[i], tabs.tab(static_cast<int>(i)));
-    balance(page, always);
     if (hanging) {
         tabs.chosen_again.connect(turn_to);  // back from the seven places to the shelf
         return hangings_.build(page);
@@ -175,6 +171,8 @@ Button& ShopPage::card(PageSpace& page, TileGrid& tiles, const Offer& offer) {
                                    chosen_list = HangingShelf::ID;
                                    hangings_.begin_with(id);
                                    ui_.turn_page(1);
+                                   if (const Button* price = ui_.buttons["buy_" + id].get())
+                                       ui_.sheet().scroll->show(*price, Tokens::SPACE.lg);
                                });
     pictures_.keep(*button.find<PictureBox>("Picture"), item);
     return button;
@@ -204,7 +202,7 @@ void ShopPage::kinds(PageSpace& page) {
         bar.set_min_size(KIND_BAR);
         bar.set_fit(Fit::CENTER, Fit::START);
     }
-    balance(page, page.column);
+    balance(page);
     if (std::string_view(chosen.id) == HangingShelf::ID)
         return hangings_.build(page);
     TileGrid& tiles = page.tiles(page.column, CARD);

@@ -72,13 +72,7 @@ bool plainer(const File* a, const File* b) {
     return special(*a) < special(*b);
 }
 
-FontPtr look_for(char32_t sign) {
-    static const std::vector<File> files = [] {
-        std::vector<File> found;
-        for (const std::string& folder : native().font_folders())
-            gather(folder, 0, found);
-        return found;
-    }();
+FontPtr look_for(char32_t sign, const std::vector<File>& files) {
     const auto script = std::ranges::find_if(
         SCRIPTS, [sign](const Script& one) { return sign >= one.from && sign <= one.to; });
     if (script == std::end(SCRIPTS))
@@ -99,15 +93,24 @@ FontPtr look_for(char32_t sign) {
 }  // namespace
 
 FontPtr system_font(char32_t code_point) {
-    static std::vector<FontPtr> known;
-    static std::set<char32_t> asked;
-    for (const FontPtr& font : known)
+    static struct {
+        std::vector<std::string> folders;
+        std::vector<File> files;
+        std::vector<FontPtr> found;
+        std::set<char32_t> asked;
+    } known;
+    if (const auto folders = native().font_folders(); known.folders != folders) {
+        known = {.folders = folders};
+        for (const std::string& folder : folders)
+            gather(folder, 0, known.files);
+    }
+    for (const FontPtr& font : known.found)
         if (font->has(code_point))
             return font;
     constexpr char32_t PART = 128;  // characters
-    if (!asked.insert(code_point / PART).second)
+    if (!known.asked.insert(code_point / PART).second)
         return nullptr;
-    if (const FontPtr font = look_for(code_point))
-        return known.emplace_back(font);
+    if (const FontPtr font = look_for(code_point, known.files))
+        return known.found.emplace_back(font);
     return nullptr;
 }

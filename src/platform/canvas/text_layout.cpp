@@ -90,6 +90,7 @@ public:
 
     std::vector<TextLayout::Glyph> glyphs;
     std::vector<TextLayout::Line> lines;
+    std::vector<FontPtr> stand_ins;  // that the glyphs point to
     bool cut_short = false;
     [[nodiscard]] int character_count() const { return static_cast<int>(text_.size()); }
 
@@ -111,6 +112,8 @@ private:
                 stand_in_[i] = i > 0 ? stand_in_[i - 1] : nullptr;
             else if (asked || (c > EVERY_FONT_HAS && !spans_[span_of_[i]].font->has(c)))
                 stand_in_[i] = Font::for_sign(c, asked);
+            if (stand_in_[i] && (stand_ins.empty() || stand_ins.back() != stand_in_[i]))
+                stand_ins.push_back(stand_in_[i]);
         }
     }
 
@@ -237,7 +240,9 @@ private:
             glyph = last;
             start = stop;
         }
-        const bool too_wide = !lines.empty() && lines.back().width > flow_.width + 0.01f;
+        const int last = lines.empty() ? 0 : lines.back().end_character - 1;
+        const float over = flow_.wrap && last >= 0 ? overhang(last) : 0.0f;
+        const bool too_wide = !lines.empty() && lines.back().width - over > flow_.width + 0.01f;
         if (flow_.ellipsis && (too_wide || cut_short || (full() && end < character_count())))
             shorten();
     }
@@ -372,6 +377,7 @@ TextLayout::TextLayout(std::vector<TextSpan> spans, const TextFlow& flow) {
     lines_ = std::move(setter.lines);
     cut_short_ = setter.cut_short;
     character_count_ = setter.character_count();
+    fonts_ = std::move(setter.stand_ins);
     for (const TextSpan& span : spans)
         fonts_.push_back(span.font);
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/base/text.h"
+#include "platform/device/native.h"
 
 namespace {
 
@@ -92,4 +93,21 @@ TEST(TextLayout, CaretAndTouchAgree) {
         const Rect caret = layout.caret(i);
         EXPECT_EQ(layout.character_at({caret.position.x + 0.5f, caret.center().y}), i);
     }
+}
+
+TEST(TextLayout, OtherScriptsAreWrittenWithTheSystemsFontsAndTheirOwnWay) {
+    class System final : public Native {
+    public:
+        std::vector<std::string> font_folders() override { return {"tests/platform/canvas/fonts"}; }
+    } system;  // it has boxes for two letters, 0.6 and 0.4 wide
+    use_native(&system);
+    const TextLayout layout("雨مر م12雨", Font::standard(), SIZE);
+    use_native(nullptr);
+    std::string order;
+    for (const TextLayout::Glyph& glyph : layout.glyphs())
+        order += std::to_string(glyph.character);
+    EXPECT_EQ(order, "05643217") << "the number in it runs as numbers do";
+    EXPECT_NEAR(layout.glyphs()[3].advance, 0.6f * SIZE, 0.1f);
+    EXPECT_NEAR(layout.caret(1).position.x, layout.caret(7).position.x, 0.1f)
+        << "whoever writes on begins at its right";
 }
