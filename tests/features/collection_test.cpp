@@ -90,6 +90,23 @@ TEST(Collection, KeepsPhotosInASensibleSizeAndOnlyOnce) {
     EXPECT_EQ(player.bring("none.jpg").code, "missing_image");
 }
 
+TEST(Collection, TakesNoHalfPhotoAndLaysWhatIsClearOnPaper) {
+    TestDisk disk;
+    const Files files(disk);
+    Image noise(200, 200, Image::Format::RGB);
+    Random random(1);
+    for (std::uint8_t& channel : noise.pixels)
+        channel = static_cast<std::uint8_t>(random.range(0.0f, 255.0f));
+    const std::string whole = encode_jpeg(noise, 0.9f);
+    files.write("half.jpg", whole.substr(0, whole.size() / 2));
+    EXPECT_EQ(PhotoPrint::make("half.jpg", files).code, "invalid_image");
+
+    files.write("clear.png", encode_png(Image(8, 8)));
+    const PhotoPrint print = PhotoPrint::make("clear.png", files);
+    ASSERT_TRUE(print.ok());
+    EXPECT_GT(print.image.at(4, 4)[0], 240);
+}
+
 TEST(Collection, TakesADeletedPhotoOutOfEveryFrameAndRecord) {
     TestDisk disk;
     Keeper player(disk);

@@ -115,6 +115,33 @@ TEST_F(Diary, OtherFieldsKeepTheirWordsToo) {
     }
 }
 
+TEST_F(Diary, AFingerThatRestsOnWordsMayCarryThemAway) {
+    open({"record"});
+    type("停电");
+    const auto hold = [&] {
+        const Vec2 at = field().to_screen() * field().caret_rect().center() + Vec2{5, 0};
+        touch(at, true);
+        run(0.7);
+        touch(at, false);
+        run(0.1);
+    };
+    const auto choose = [&](std::string_view words) {
+        for (Node* choice : tree->root().find_all_below("Clip"))
+            if (auto* button = as<Button>(choice); button->text() == words && !button->freed())
+                return button->press();
+        ADD_FAILURE() << words;
+    };
+    hold();
+    choose("全选");
+    run(0.1);
+    choose("剪切");
+    run(0.1);
+    EXPECT_EQ(field().text(), "");
+    hold();
+    choose("粘贴");
+    EXPECT_EQ(field().text(), "停电");
+}
+
 TEST_F(Diary, TheLineBeingWrittenAndItsTickStayAboveTheKeyboard) {
     constexpr float KEYBOARD = 336;
     const std::string old = gameplay->collection->add_entry({.text = "雨"}).id;

@@ -51,7 +51,7 @@ void BlankPrint::draw(Canvas& canvas) {
     sheet(canvas, {}, -0.035f, SHEET);
     canvas.push(Transform2D::at({}, -0.035f));
     canvas.rect(PICTURE, BLANK);
-    canvas.text(TextLayout(date_, Font::load(Tokens::FONT_VOICE), 19), {-76, 62}, {.color = DATE});
+    canvas.text(TextLayout(date_, Font::load(Tokens::FONT_HAND), 19), {-76, 62}, {.color = DATE});
     draw_footprints(canvas, {});
     canvas.pop();
     canvas.pop();

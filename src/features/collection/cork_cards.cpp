@@ -52,7 +52,7 @@ private:
     void write(Canvas& canvas, std::string_view text, float font_size, Vec2 at, Color color) {
         const TextFlow flow{
             .width = size().x - 2 * at.x, .wrap = true, .ellipsis = true, .max_lines = 3};
-        canvas.text(TextLayout(text, Font::load(Tokens::FONT_VOICE), font_size, flow), at,
+        canvas.text(TextLayout(text, Font::load(Tokens::FONT_HAND), font_size, flow), at,
                     {.color = color});
     }
     // In crayon, by somebody who holds it with a foot.

@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::size_t AT_ONCE = 60, MOST_FOLDERS = 200;
 constexpr float KEPT_SCREENS = 3.0f;  // pictures farther from sight are let go
-constexpr float WIDEST = 520, MARGIN = 20, TILE = 104, GAP = 10, HEAD = 56, HANG = 12;
+constexpr float WIDEST = 520, MARGIN = 20, TILE = 104, GAP = 10, HEAD = 34, HANG = 12;
 constexpr int SMALL = 208;  // pixels of a tile's picture
 
 Image small_picture(const std::string& path) {

@@ -171,6 +171,7 @@ Button& ShopPage::card(PageSpace& page, TileGrid& tiles, const Offer& offer) {
                                    chosen_list = HangingShelf::ID;
                                    hangings_.begin_with(id);
                                    ui_.turn_page(1);
+                                   ui_.sheet().settle();
                                    if (const Button* price = ui_.buttons["buy_" + id].get())
                                        ui_.sheet().scroll->show(*price, Tokens::SPACE.lg);
                                });
