@@ -12,6 +12,7 @@
 #include "features/talk_scenes/hook_mark.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/tea_time/tea_time.h"
+#include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/canvas/button.h"
 #include "platform/canvas/containers.h"
@@ -63,6 +64,7 @@ bool ShootDev::start_shooting() {
     game_->director->murmur_stop();
     game_->director->set_paused(true);
     keep_mark_away();
+    game_->ui->chrome_expanded = false;  // nor lie buttons over its picture
     if (auto* tea = game_->modules->first_below<TeaTime>(); tea && tea->active())
         tea->abort();
     crow.brain->enabled = false;
@@ -223,4 +225,5 @@ void ShootDev::stop() {
     crow.release(OWNER);
     crow.brain->enabled = true;
     game_->director->set_paused(false);
+    game_->ui->chrome_expanded = true;
 }

@@ -1,6 +1,9 @@
 #include "room/camera_rig.h"
 
+#include <algorithm>
+
 #include "core/setting.h"
+#include "platform/base/frame_step.h"
 #include "platform/base/log.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -11,9 +14,11 @@
 #include "platform/device/device.h"
 #include "platform/space/picture_taker.h"
 #include "platform/tree/scene_tree.h"
+#include "room/camera_move.h"
 #include "room/camera_views.h"
 #include "room/display_context.h"
 #include "room/room_gestures.h"
+#include "room/room_solids.h"
 
 namespace {
 
@@ -42,6 +47,22 @@ float resisted(float step, float value, float low, float high, float share) {
     return outward ? step * share : step;
 }
 
+// A move that would lead through a thing is none.
+bool clear(const CameraMove& move, const Node& room) {
+    auto* things = room.find<RoomSolids>("RoomSolids");
+    if (!things)
+        return true;
+    const auto way = move.way();
+    return std::ranges::none_of(things->solids(), [&](const RoomSolids::Solid& solid) {
+        if (solid.box.contains(way.front()) || solid.box.contains(way.back()))
+            return false;
+        for (std::size_t i = 1; i < way.size(); ++i)
+            if (solid.box.enter(way[i - 1], way[i]))
+                return true;
+        return false;
+    });
+}
+
 }  // namespace
 
 const char* CameraRig::name_of(Mode mode) {
@@ -49,11 +70,15 @@ const char* CameraRig::name_of(Mode mode) {
     return NAMES[static_cast<int>(mode)];
 }
 
-CameraRig::CameraRig(const CameraRigTuning& t) : tuning(t) {
+CameraRig::CameraRig(const CameraRigTuning& t)
+    : tuning(t), move_(std::make_unique<CameraMove>()), before_(std::make_unique<CameraMove>()) {
     set_name("CameraRig");
     camera = &make<Camera>("Camera");
     camera->fov_deg = tuning.room_fov;
+    move_->hand_rate = tuning.follow_speed;
 }
+
+CameraRig::~CameraRig() = default;
 
 void CameraRig::preview_screen() {
     const Arguments& given = arguments();
@@ -152,12 +177,75 @@ CameraRig::Pose CameraRig::room_pose() const {
 }
 
 void CameraRig::apply_pose(float weight) {
-    const Pose pose = desired_pose();
-    const Quat look = Basis::looking(pose.look - pose.eye).rotation();
+    const Pose to = desired_pose(), from = pose_now();
+    const Vec3 ahead =
+        lerp((from.look - from.eye).normalized(), (to.look - to.eye).normalized(), weight);
+    const Vec3 eye = lerp(from.eye, to.eye, weight);
+    place_at_once(weight >= 1.0f ? to : Pose{eye, eye + ahead, lerp(from.fov, to.fov, weight)});
+}
+
+CameraRig::Pose CameraRig::pose_now() const {
     const Transform& now = camera->global_transform();
-    camera->set_global_transform(
-        {slerp(now.basis.rotation(), look, weight), lerp(now.origin, pose.eye, weight)});
-    camera->fov_deg = lerp(camera->fov_deg, pose.fov, weight);
+    return {now.origin, now.origin - now.basis.z, camera->fov_deg};
+}
+
+// A view that rests stays what it is, and is not drawn again.
+void CameraRig::place(const Pose& pose) {
+    if (pose.eye == placed_.eye && pose.look == placed_.look && pose.fov == placed_.fov)
+        return;
+    camera->set_global_transform(Transform::looking_at(pose.eye, pose.look));
+    camera->fov_deg = pose.fov;
+    placed_ = pose;
+}
+
+void CameraRig::place_at_once(const Pose& pose) {
+    move_->cut(pose);
+    place(pose);
+}
+
+void CameraRig::by_hand() {
+    move_->by_hand();
+}
+
+bool CameraRig::gliding() const {
+    return move_->underway() || right_round_since_ > 0 || turns_round_;
+}
+
+void CameraRig::show(const Pose& pose, double dt, const CameraPace& pace) {
+    constexpr float RIGHT_ROUND_DEG = 90.0f, ELSEWHERE_M = 0.001f;
+    if (turns_round_)
+        return;
+    // Where views change hands, two may drive it in one frame: the last is heard.
+    const std::uint64_t frame = tree()->frame_number();
+    if (std::exchange(frame_, frame) == frame)
+        *move_ = *before_;
+    else if (const Pose now = pose_now(); distance(now.eye, placed_.eye) > ELSEWHERE_M)
+        move_->cut(now);  // somebody has placed it by themselves
+    *before_ = *move_;
+
+    const float step = frame_step(dt);
+    const bool leaps = move_->leaps(pose, step);
+    if (leaps && less_motion) {
+        place_at_once(pose);
+        return;
+    }
+    const Pose next = move_->step(pose, step, pace);
+    if (!leaps || (move_->turn_deg(pose) < RIGHT_ROUND_DEG && clear(*move_, *parent()))) {
+        right_round_since_ = 0;
+        place(next);
+        return;
+    }
+    *move_ = *before_;
+    if (right_round_since_ == 0 || right_round_since_ == frame) {
+        right_round_since_ = frame;  // whoever asked for it may be about to let go
+        return;
+    }
+    right_round_since_ = 0;
+    turns_round_ = true;
+    fade_over([this] {
+        turns_round_ = false;
+        move_->forget();
+    });
 }
 
 Vec2 CameraRig::within_limits(Vec2 angles, Vec2 slack) const {
@@ -217,6 +305,7 @@ FocusOrbitView* CameraRig::focus_orbit() const {
 void CameraRig::pan_screen(Vec2 movement) {
     if (!initialized)
         return;
+    by_hand();
     const Vec2 view = viewport_size();
     if (auto* orbit = focus_orbit()) {
         orbit->turn(movement, view);
@@ -250,6 +339,7 @@ void CameraRig::pan_screen(Vec2 movement) {
 void CameraRig::shift_seat_screen(Vec2 movement) {
     if (!initialized)
         return;
+    by_hand();
     const Vec2 view = viewport_size();
     if (auto* follow = tree()->first<FollowView>("mossglade_follow_view");
         follow && follow->wants_shift()) {
@@ -278,6 +368,7 @@ float CameraRig::zoom_value() {
 }
 
 void CameraRig::set_zoom_value(float value) {
+    by_hand();
     if (auto* orbit = focus_orbit()) {
         orbit->set_zoom_value(value);
         return;
@@ -291,6 +382,7 @@ void CameraRig::set_zoom_value(float value) {
 }
 
 void CameraRig::zoom_by(float factor) {
+    by_hand();
     if (auto* orbit = focus_orbit())
         orbit->zoom_by(factor);
     else if (initialized && factor > 0.0f)
@@ -304,6 +396,17 @@ void CameraRig::look_at_room_point(Vec3 point) {
     clamp_view();
 }
 
+void CameraRig::look_there(Vec2 angles, const CameraPace& pace) {
+    room_angles = angles;
+    room_pace_ = pace;
+    clamp_view();
+}
+
+void CameraRig::stand_still() {
+    look_at_room_point(pose_now().look);
+    apply_pose(1.0f);
+}
+
 void CameraRig::process(double dt) {
     if (!initialized)
         return;
@@ -314,7 +417,7 @@ void CameraRig::process(double dt) {
     }
     clamp_view();
     if (!hold_pose)
-        apply_pose(smooth_weight(tuning.follow_speed, dt));
+        show(desired_pose(), dt, std::exchange(room_pace_, {}));
 }
 
 void CameraRig::ease_into_limits(double dt) {
@@ -336,10 +439,16 @@ void CameraRig::edge_scroll(double dt) {
     const float right = std::max(share - (1.0f - EDGE_ZONE), 0.0f);
     if (left == right)  // both are nought
         return;
-    room_angles.x += (right - left) / EDGE_ZONE * EDGE_SPEED * static_cast<float>(dt);
+    const float turn = (right - left) / EDGE_ZONE * EDGE_SPEED * static_cast<float>(dt);
+    if (auto* orbit = focus_orbit()) {
+        orbit->turn({-turn * viewport_size().y / FocusOrbitView::TURN, 0.0f}, viewport_size());
+        return;
+    }
+    room_angles.x += turn;
     clamp_view();
     // Even while another holds the pose: carrying the crow does, and must reach round the corner.
-    apply_pose(smooth_weight(tuning.follow_speed, dt));
+    if (hold_pose)
+        show(desired_pose(), dt);
 }
 
 void CameraRig::on_resized() {
@@ -353,9 +462,18 @@ void CameraRig::on_resized() {
 void CameraRig::request_cut() {
     if (!initialized)
         return;
+    hold_pose = true;
+    turns_round_ = false;
+    fade_over([this] {
+        clamp_view();
+        apply_pose(1.0f);
+        hold_pose = false;
+    });
+}
+
+void CameraRig::fade_over(std::function<void()> when_dark) {
     if (cut_)
         cut_->stop();
-    hold_pose = true;
     const auto fade = [&](float seconds, float to) {
         cut_->to(
             seconds, Ease::sine_in_out, to, [this] { return cover_->opacity(); },
@@ -363,10 +481,6 @@ void CameraRig::request_cut() {
     };
     cut_ = tween();
     fade(tuning.cut_seconds * 0.45f, 1.0f);
-    cut_->call([this] {
-        clamp_view();
-        apply_pose(1.0f);
-        hold_pose = false;
-    });
+    cut_->call(std::move(when_dark));
     fade(tuning.cut_seconds * 0.55f, 0.0f);
 }

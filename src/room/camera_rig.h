@@ -1,10 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
 
 #include "platform/space/camera.h"
+#include "room/camera_pose.h"
 #include "room/close_up.h"
 
+class CameraMove;
 class Control;
 class FocusOrbitView;
 
@@ -13,7 +18,7 @@ struct CameraRigTuning {
     Vec3 room_look{0.0f, 1.17f, 0.237f};
     float room_fov = 50.0f;      // degrees, vertical, at zoom 1
     float focus_fov = 42.0f;     // degrees; sets how near a close-up goes
-    float follow_speed = 22.0f;  // of the camera toward its pose, per second
+    float follow_speed = 22.0f;  // of the camera toward where a finger leads it, per second
     float cut_seconds = 0.22f;
 
     float room_yaw_degrees = 26.0f;
@@ -41,12 +46,10 @@ public:
     static constexpr float EDGE_ZONE = 0.12f;  // share of the width at each side
     static constexpr float EDGE_SPEED = 1.0f;  // radians per second at the very edge
 
-    struct Pose {
-        Vec3 eye, look;
-        float fov = 50.0f;  // degrees
-    };
+    using Pose = CameraPose;
 
     explicit CameraRig(const CameraRigTuning& tuning = {});
+    ~CameraRig() override;
 
     // `--portrait` and `--tablet` give a desktop window another device's screen.
     static void preview_screen();
@@ -57,6 +60,8 @@ public:
     void set_zoom_value(float value);  // above 1 is wider
     void zoom_by(float factor);        // above 1 is nearer
     void look_at_room_point(Vec3 point);
+    void look_there(Vec2 angles, const CameraPace& pace);
+    void stand_still();  // in the middle of a turn
 
     // The first close-up keeps the view of the room for `return_to_room`.
     void focus_target(const InspectionTarget& target, SpaceNode& node);
@@ -65,6 +70,11 @@ public:
     [[nodiscard]] Vec3 room_observer() const;
     [[nodiscard]] Pose desired_pose() const;
     void apply_pose(float weight);  // 1 is there at once
+    // Whoever drives the camera says in each frame what it shall show. `CameraMove` takes it there;
+    // only right round it goes behind a short fade.
+    void show(const Pose& pose, double dt, const CameraPace& pace = {});
+    void by_hand();                      // a finger has changed it
+    [[nodiscard]] bool gliding() const;  // it is not there yet
     void clamp_view();
     void request_cut();  // hides the next change of pose behind a short fade
 
@@ -79,8 +89,9 @@ public:
     Mode mode = Mode::ROOM;
     // While set, somebody else drives the camera; the rig keeps its state and waits.
     bool hold_pose = false;
-    Vec2 room_angles;  // radians: right, up
-    Vec2 room_seat;    // metres: along x and z
+    bool less_motion = false;  // the player's wish: each new view is there at once
+    Vec2 room_angles;          // radians: right, up
+    Vec2 room_seat;            // metres: along x and z
     float room_zoom = 1.0f;
     CloseUp close_up;
     Vec2 focus_angles;
@@ -101,6 +112,10 @@ private:
     void edge_scroll(double dt);
     [[nodiscard]] Pose room_pose() const;
     [[nodiscard]] Vec2 within_limits(Vec2 angles, Vec2 slack = {}) const;
+    void place(const Pose& pose);
+    void place_at_once(const Pose& pose);
+    [[nodiscard]] Pose pose_now() const;
+    void fade_over(std::function<void()> when_dark);
     [[nodiscard]] FocusOrbitView* focus_orbit() const;  // null when it does not take the input
 
     struct Bookmark {
@@ -110,4 +125,9 @@ private:
     std::optional<Bookmark> bookmark_;
     Control* cover_ = nullptr;
     std::shared_ptr<Tween> cut_;
+    std::unique_ptr<CameraMove> move_, before_;  // now, and before this frame
+    std::uint64_t frame_ = 0, right_round_since_ = 0;
+    Pose placed_;
+    CameraPace room_pace_;
+    bool turns_round_ = false;  // the picture stands until it is dark
 };

@@ -11,6 +11,7 @@
 // The orbit round the crow during a focus session: group `mossglade_focus_orbit`.
 class FocusOrbitView {
 public:
+    static constexpr float TURN = 3.2f;  // radians for a drag as long as the screen is high
     virtual ~FocusOrbitView() = default;
     [[nodiscard]] virtual bool wants() const = 0;  // it takes the room's input now
     virtual bool ensure() = 0;  // starts it when needed; false: it is not running

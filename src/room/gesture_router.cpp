@@ -301,8 +301,10 @@ void GestureRouter::move_resting(Finger& finger, Vec2 movement) {
 void GestureRouter::take_back_turn() {
     const Finger* driver = find_finger(driver_);
     CameraRig* camera = rig();
-    if (driver && driver->shared && camera && distance(driver->at, driver->start) < 3.0f * slop())
+    if (driver && driver->shared && camera && distance(driver->at, driver->start) < 3.0f * slop()) {
         camera->room_angles = angles_before_;
+        camera->by_hand();
+    }
 }
 
 void GestureRouter::move_classic(Finger& finger, Vec2 movement) {

@@ -2,10 +2,11 @@
 
 #include <optional>
 
+#include "features/crow_views/followed_crow.h"
 #include "platform/space/space_node.h"
+#include "room/camera_rig.h"
 #include "room/camera_views.h"
 
-class CameraRig;
 struct Household;
 
 // The view of a quiet hour: the crow large at its work, the window behind it. The player may turn,
@@ -37,38 +38,31 @@ private:
 
     void begin();  // from where the camera is
     void prepare_home();
-    [[nodiscard]] Vec3 home_framing(float yaw, float pitch) const;
+    [[nodiscard]] Vec2 home_framing() const;
     [[nodiscard]] bool sideways() const;
-    void glide_in();
-    void begin_return();
-    void glide_back(float dt);
+    void start();
     void leave();
-    [[nodiscard]] bool calm() const;
-    void follow_crow(float dt);
     void keep_above_desk();
     void set_distance(float metres);
+    void set_pan(Vec2 pan);
 
     [[nodiscard]] Vec3 aim() const;
     [[nodiscard]] Vec3 away() const;  // from the aim to the eye, length 1
+    [[nodiscard]] CameraRig::Pose pose() const;
     [[nodiscard]] float crow_scale() const;
-
-    struct Glide {
-        Transform from;
-        float fov = 0.0f;
-        float s = 0.0f;
-    };
 
     Household* gameplay_ = nullptr;
     CameraRig* rig_ = nullptr;
     bool active_ = false, was_focus_ = false;
     float yaw_ = 0.0f, pitch_ = 0.0f;
     float distance_ = 1.35f;
-    Vec3 pan_;
-    float pan_limit_ = 0.0f;
+    // To the right and up, for each metre of the distance: however the view turns or nears, the
+    // crow keeps its place in it.
+    Vec2 pan_;
+    float pan_limit_m_ = 0.0f;
     float zoom_scale_ = 1.0f;
-    std::optional<Glide> coming_, returning_;
-    std::optional<Vec3> home_pan_;  // a home view is prepared, with the crow where it belongs
+    bool returning_ = false;
+    std::optional<Vec2> home_pan_;  // a home view is prepared, with the crow where it belongs
     bool home_sideways_ = false;
-    Vec3 crow_;  // where it is, without its small steps, its hops and flights
-    bool follows_ = false;
+    FollowedCrow crow_;
 };

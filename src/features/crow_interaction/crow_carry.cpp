@@ -24,8 +24,9 @@ constexpr float LIFT_M = 0.08f;                                     // at once, 
 constexpr float PLANE_UP_M = 0.15f;
 constexpr float FOLLOW = 14.0f, FOLLOW_UP = 9.0f, FEEL = 12.0f;  // shares a second
 constexpr float WOBBLE_S = 0.5f;
-constexpr float GRIP = 0.35f;       // where the finger has it, times its height
-constexpr float TO_SIDE_S = 0.33f;  // who holds it sees its face, not its back
+constexpr float FALLS_ASIDE_M = 0.25f;  // at most, on its way down
+constexpr float GRIP = 0.35f;           // where the finger has it, times its height
+constexpr float TO_SIDE_S = 0.33f;      // who holds it sees its face, not its back
 constexpr const char* NOT_SAVED = "没有保存好，先把鸦放回原处。";
 
 }  // namespace
@@ -222,15 +223,53 @@ void CrowCarry::give_camera_back() {
         rig_->hold_pose = camera_was_held_;
 }
 
+// Where the finger points, if nothing stands between; else what the crow is seen to hang over.
+CrowLanding CrowCarry::place_to_land() const {
+    const Node& world = *gameplay_->world;
+    const Vec3 here = crow_->position();
+    const auto falls_freely = [&](Vec3 to) {
+        constexpr int STEPS = 6;
+        const CrowFall fall = CrowFall::between(here, to);
+        for (int i = 1; i < STEPS; ++i)
+            if (!CrowLanding::clear(world, *crow_,
+                                    fall.at(fall.seconds * static_cast<float>(i) / STEPS)))
+                return false;
+        return distance(here.flat(), to.flat()) < FALLS_ASIDE_M;
+    };
+    const CrowLanding pointed = CrowLanding::probe(world, *crow_, finger_ + foot_offset_);
+    if (pointed.valid && falls_freely(pointed.point))
+        return pointed;
+    const CrowLanding below = CrowLanding::below(world, *crow_, here);
+    if (below.valid)
+        return below;
+    for (const CrowLanding& found : {below, pointed})
+        if (const CrowLanding near = CrowLanding::nearest_valid(world, *crow_, found);
+            near.valid && falls_freely(near.point))
+            return near;
+    return CrowLanding::nearest_valid(world, *crow_, below);
+}
+
+// Over nothing it helps itself.
+bool CrowCarry::flies_home() {
+    const Vec3 here = crow_->position();
+    if (distance(here.flat(), start_.flat()) < FALLS_ASIDE_M ||
+        crow_->locomotion->choose_kind(here, start_) == CrowLocomotion::Kind::NONE)
+        return false;
+    crow_->locomotion->end_hold(here);
+    crow_->animator->end_carry(false);
+    crow_->move_to(start_);
+    if (shadow_)
+        shadow_->free_later();
+    phase_ = Phase::RETURNING;
+    return true;
+}
+
 void CrowCarry::release() {
     if (phase_ != Phase::HELD)
         return;
-    const Node& world = *gameplay_->world;
-    CrowLanding landing = CrowLanding::probe(world, *crow_, finger_ + foot_offset_);
-    if (!landing.hit && natural())  // the finger is past the sill, but the crow hangs over it
-        landing = CrowLanding::below(world, *crow_, crow_->position());
-    if (!landing.valid && natural())
-        landing = CrowLanding::nearest_valid(world, *crow_, landing);
+    const CrowLanding landing =
+        natural() ? place_to_land()
+                  : CrowLanding::probe(*gameplay_->world, *crow_, finger_ + foot_offset_);
     if (landing.valid && !keep(landing)) {
         cancel();
         if (failed)
@@ -238,6 +277,8 @@ void CrowCarry::release() {
         return;
     }
     give_camera_back();
+    if (natural() && !landing.valid && flies_home())
+        return;
     if (natural()) {
         fall_ =
             CrowFall::between(crow_->position(), landing.valid ? landing.point : start_, speed_);

@@ -60,6 +60,8 @@ private:
     [[nodiscard]] Vec3 on_plane(Vec2 finger) const;
     [[nodiscard]] std::optional<Vec3> place_below() const;
 
+    [[nodiscard]] CrowLanding place_to_land() const;
+    bool flies_home();
     void hold(float dt);
     [[nodiscard]] Vec3 past_things(Vec3 next, float dt) const;
     void fall(float dt);

@@ -1,7 +1,5 @@
 #include "features/crow_views/crow_camera_adapter.h"
 
-#include <limits>
-
 #include "core/arrival.h"
 #include "core/setting.h"
 #include "core/usage_log.h"
@@ -22,34 +20,18 @@
 namespace {
 
 constexpr Setting<bool> SMOOTH_RETURN{"camera", "smooth_return", true};
-constexpr float FOLLOW_DISTANCE = 2.0f, CLOSE_DISTANCE = 1.0f, AIM = 0.21f;  // times its scale
+constexpr float FOLLOW_DISTANCE = 2.0f, AIM = 0.21f;  // times its scale
 constexpr float FOV_DEG = 40.0f, PITCH = radians(45.0f);
 constexpr float ORBIT_TURN = 1.7f, ORBIT_TILT = 0.9f;  // radians for a drag across the screen
 constexpr float LOWEST = radians(8.0f), HIGHEST = radians(75.0f);
 constexpr float LOWEST_EYE_M = 0.3f;
 
-constexpr float COMING = 5.0f, ALONG = 7.0f, ROAMING = 10.0f;           // shares a second
-constexpr float UP_WITH_HOPS = 2.0f, UP_IN_FLIGHT = 5.0f, GAIN = 6.0f;  // also
-constexpr float START_S = 0.4f;                                         // it sets off softly
-constexpr float CALM = radians(150.0f), HASTY = radians(900.0f);  // a second; later a finger leads
 constexpr float RETURN_S = 0.6f, GRACE_S = 1.0f;
-constexpr float WIDE_TURN = radians(90.0f);  // a way back that turns further is cut
+constexpr float PLAIN_RETURN = 5.0f, PLAIN_RETURN_S = 0.9f;  // a share a second
+constexpr float E_FOLDS = 2.2f;                              // of a glide that is told by its rate
+constexpr CameraPace ROUND{.least_s = 1.5f};                 // past what hides the crow
+constexpr float ROUND_DEG = 30.0f, ANY_DEG = 105.0f;
 constexpr float FIRST_LINE_S = 0.65f, FIRST_LINE_MOST_S = 1.5f;
-
-// The horizon stays level on the way: between two upright views a plain blend would lean, and
-// whirl round where it comes to look straight down.
-Transform between(const Transform& from, const CameraRig::Pose& to, float w,
-                  float fastest = std::numeric_limits<float>::infinity()) {
-    const Vec3 before = -from.basis.z, after = (to.look - to.eye).normalized();
-    const auto up = [](Vec3 way) { return std::atan2(way.y, way.flat().length()); };
-    const auto round = [](Vec3 way) { return std::atan2(way.x, way.z); };
-    const float climb = up(after) - up(before), turn = wrap_angle(round(after) - round(before));
-    const float k = std::min(w, fastest / std::max(std::hypot(climb, turn), 0.001f));
-    const float pitch = up(before) + climb * k, yaw = round(before) + turn * k;
-    const Vec3 ahead{std::sin(yaw) * std::cos(pitch), std::sin(pitch),
-                     std::cos(yaw) * std::cos(pitch)};
-    return {Basis::looking(ahead), lerp(from.origin, to.eye, w)};
-}
 
 }  // namespace
 
@@ -72,10 +54,6 @@ void CrowCameraAdapter::bind(Household& gameplay) {
     }
 }
 
-bool CrowCameraAdapter::reduced_motion() const {
-    return gameplay_->reduce_motion();
-}
-
 float CrowCameraAdapter::scale() const {
     return crow_->anchor->global_transform().basis.y.length();
 }
@@ -87,14 +65,14 @@ void CrowCameraAdapter::take(CameraRig::Mode mode) {
         bookmark_ = View{rig_->mode,     rig_->room_angles,  rig_->room_seat, rig_->room_zoom,
                          rig_->close_up, rig_->focus_angles, rig_->focus_zoom};
     if (idle())
-        seen_ = {.at = crow_->position()};
+        seen_.begin(crow_->position());
     returning_ = false;
-    since_s_ = 0.0f;
     rig_->mode = mode;
     rig_->hold_pose = true;
 }
 
 void CrowCameraAdapter::start_follow() {
+    give_way();
     follows_next_ = listening_;
     if (!rig_ || listening_)
         return;
@@ -104,34 +82,36 @@ void CrowCameraAdapter::start_follow() {
     following_ = true;
     close_ = false;
     tilt_ = 0.0f;
-    look_past_things();
+    // It comes straight from where it is, and keeps that side.
+    bearing_ = clear_side((rig_->camera->global_position() - crow_->position()).flat(), ANY_DEG);
     if (follow_->enabled())
         follow_->begin(crow_->position(), scale());
 }
 
-// It comes straight from where it is, unless something would hide the crow there.
-void CrowCameraAdapter::look_past_things() {
+// The nearest to the side `from` on which nothing hides the crow.
+Vec3 CrowCameraAdapter::clear_side(Vec3 from, float most_deg) const {
     const Vec3 crow = crow_->position();
-    const Vec3 from = (rig_->camera->global_position() - crow).flat();
     const float yaw = from.length() < 0.05f ? 0.0f : std::atan2(from.x, from.z);
     const auto flat = [](float angle) { return Vec3{std::sin(angle), 0.0f, std::cos(angle)}; };
-    const float distance = (close_ ? CLOSE_DISTANCE : FOLLOW_DISTANCE) * scale();
     const float clear =
-        ViewRoom::clear_yaw(*gameplay_->world, crow, scale(), yaw, [&](float angle) {
-            return crow + UP * (AIM * scale()) +
-                   (flat(angle) * std::cos(PITCH) + UP * std::sin(PITCH)) * distance;
-        });
-    bearing_ = flat(clear);  // kept: the view must not circle a crow that lies down
+        ViewRoom::clear_yaw(*gameplay_->world, crow, scale(), yaw,
+                            [&](float angle) {
+                                return crow + UP * (AIM * scale()) +
+                                       (flat(angle) * std::cos(PITCH) + UP * std::sin(PITCH)) *
+                                           (FOLLOW_DISTANCE * scale());
+                            },
+                            {.most_deg = most_deg});
+    return flat(clear);
 }
 
 void CrowCameraAdapter::start_close() {
     if (!rig_ || listening_)
         return;
+    give_way();
+    staging_->come_close(following_);
     if (!following_)
         start_follow();
     close_ = true;
-    since_s_ = 0.0f;
-    look_past_things();
 }
 
 void CrowCameraAdapter::enter_follow_view() {
@@ -156,7 +136,7 @@ bool CrowCameraAdapter::beside() const {
 
 void CrowCameraAdapter::exit_follow() {
     follows_next_ = false;
-    if (!following_ || listening_ || (meeting_pet_ && waits_for_pet()))
+    if (give_way() || !following_ || listening_ || (meeting_pet_ && waits_for_pet()))
         return;
     following_ = close_ = false;
     free_->end();
@@ -177,20 +157,12 @@ void CrowCameraAdapter::begin_return() {
     rig_->close_up = view.close_up;
     rig_->focus_angles = view.focus_angles;
     rig_->focus_zoom = view.focus_zoom;
-    since_s_ = 0.0f;
-    from_ = {rig_->camera->global_transform(), rig_->camera->fov_deg};
-    if (const auto* hour = tree()->first<FocusOrbitView>("mossglade_focus_orbit");
-        hour && hour->wants()) {
+    const auto* hour = tree()->first<FocusOrbitView>("mossglade_focus_orbit");
+    if (hour && hour->wants()) {
         let_go();  // it comes from here to its own view, not by way of the room
         return;
     }
-    const CameraRig::Pose home = rig_->desired_pose();
-    const Vec3 ahead = -from_.place.basis.z;
-    if (dot((home.look - home.eye).normalized(), ahead) < std::cos(WIDE_TURN)) {
-        let_go();
-        rig_->request_cut();
-        return;
-    }
+    returning_s_ = 0.0f;
     returning_ = rig_->hold_pose = true;
 }
 
@@ -207,17 +179,25 @@ bool CrowCameraAdapter::taken_by_another() const {
     return rig_->mode != (returning_ ? bookmark_->mode : listening_ ? LISTEN : FOLLOW);
 }
 
+// Whoever has it is not troubled any more.
+bool CrowCameraAdapter::give_way() {
+    if (!rig_ || idle() || !taken_by_another())
+        return false;
+    staging_->end();
+    free_->end();
+    follow_->active = false;
+    let_go();
+    return true;
+}
+
 void CrowCameraAdapter::glide_back(float dt) {
+    returning_s_ += dt;
     const bool smooth = SMOOTH_RETURN.get();
-    const CameraRig::Pose home = rig_->desired_pose();
-    const float w = reduced_motion() ? 1.0f : smoothstep(0.0f, RETURN_S, since_s_);
-    if (smooth) {
-        rig_->camera->set_global_transform(between(from_.place, home, w));
-        rig_->camera->fov_deg = lerp(from_.fov, home.fov, w);
-    } else {
-        rig_->apply_pose(reduced_motion() ? 1.0f : smooth_weight(COMING, dt));
-    }
-    if (since_s_ >= (smooth ? RETURN_S : 0.9f)) {
+    if (smooth)
+        rig_->show(rig_->desired_pose(), dt);
+    else
+        rig_->apply_pose(smooth_weight(PLAIN_RETURN, dt));
+    if (smooth ? !rig_->gliding() : returning_s_ > PLAIN_RETURN_S) {
         let_go();
         rig_->hold_pose = false;
     }
@@ -245,12 +225,15 @@ void CrowCameraAdapter::listen(bool on) {
     first_line_s_ = listening_ ? 0.0f : FIRST_LINE_S;
     if (listening_)
         return;
+    give_way();
+    if (!close_)
+        staging_->come_close(following_);
     take(CameraRig::Mode::LISTEN);
     follows_after_ = following_;
     zoom_beside_ = rig_->focus_zoom;
     listening_ = true;
     talk_s_ = 0.0f;
-    staging_->begin(follows_after_);
+    staging_->begin();
 }
 
 void CrowCameraAdapter::hold_talk(bool on) {
@@ -287,6 +270,7 @@ void CrowCameraAdapter::finish_listening() {
     if (follows_after_) {  // to where the player has sat before
         take(CameraRig::Mode::FOLLOW);
         rig_->focus_zoom = zoom_beside_;
+        follow_->rest();
     } else if (meeting_pet_ || follows_next_) {
         start_follow();
     } else {
@@ -309,14 +293,15 @@ void CrowCameraAdapter::release_first_line(float dt) {
 // Looking about beside the crow.
 
 void CrowCameraAdapter::pan(Vec2 movement) {
-    if (!following_ || listening_)
+    if (!following_ || listening_ || close_)
         return;
+    rig_->by_hand();
     const Vec2 view = rig_->viewport_size();
-    if (!close_ && free_->active()) {
+    if (free_->active()) {
         free_->drag(movement, view);
         return;
     }
-    if (!close_ && follow_->enabled()) {
+    if (follow_->enabled()) {
         follow_->drag(movement, view);
         return;
     }
@@ -356,7 +341,6 @@ void CrowCameraAdapter::free_off() {
     if (!free_->active())
         return;
     free_->end();
-    since_s_ = 0.0f;
     if (follow_->enabled())
         follow_->begin(crow_->position(), scale());
 }
@@ -377,95 +361,65 @@ bool CrowCameraAdapter::crow_in_view(float margin) const {
 
 // The picture.
 
-// A hop is no nod. With a crow in flight the camera keeps level: coming after it alone, it would
-// leave half of it outside an upright picture.
-void CrowCameraAdapter::watch_crow(float dt) {
-    const Vec3 at = crow_->position();
-    const bool flies = crow_->locomotion->flying();
-    if (std::exchange(seen_.flies, flies) != flies && beside() && follow_->enabled())
-        follow_->look_past_things(crow_->locomotion->destination);
-    const Vec3 speed = flies && dt > 0.0f ? (at - seen_.at).flat() / dt : Vec3{};
-    seen_.speed = lerp(seen_.speed, speed, smooth_weight(GAIN, dt));
-    const float up = flies ? UP_IN_FLIGHT : UP_WITH_HOPS;
-    seen_.at = {at.x, lerp(seen_.at.y, at.y, smooth_weight(up, dt)), at.z};
-}
-
-Vec3 CrowCameraAdapter::crow_seen() const {
-    if (reduced_motion())
-        return seen_.at;
-    const float begun = smoothstep(0.0f, 1.0f, since_s_);
-    return seen_.at + seen_.speed * (begun / along_rate());
-}
-
-float CrowCameraAdapter::along_rate() const {
-    return follow_->distance_m() ? ROAMING : ALONG;
-}
-
 CameraRig::Pose CrowCameraAdapter::beside_pose() const {
-    const float pitch = PITCH + (close_ ? 0.0f : tilt_);
-    const Vec3 aim = crow_seen() + UP * (AIM * scale());
-    Vec3 eye = aim + (bearing_ * std::cos(pitch) + UP * std::sin(pitch)) *
-                         ((close_ ? CLOSE_DISTANCE : FOLLOW_DISTANCE) * scale());
+    const float pitch = PITCH + tilt_;
+    const Vec3 aim = seen_.at() + UP * (AIM * scale());
+    Vec3 eye =
+        aim + (bearing_ * std::cos(pitch) + UP * std::sin(pitch)) * (FOLLOW_DISTANCE * scale());
     eye.y = std::clamp(eye.y, LOWEST_EYE_M, rig_->tuning.object_eye_ceiling);
     eye.z = std::min(eye.z, rig_->tuning.object_eye_front);
-    return {eye, aim, FOV_DEG};
+    return {eye, aim, FOV_DEG, aim};
 }
 
 CameraRig::Pose CrowCameraAdapter::framing(float dt) {
-    const bool at_once = reduced_motion();
-    if (listening_)
-        return staging_->pose(dt, at_once);
-    staging_->settle(dt);
-    if (!close_ && free_->active())
-        return free_->pose(dt, at_once);
-    const CameraRig::Pose pose =
-        !close_ && follow_->enabled() ? follow_->pose(crow_seen(), dt, at_once) : beside_pose();
-    return staging_->with_lying(pose, dt, at_once);
+    if (listening_ || close_)
+        return staging_->pose(seen_.at(), dt);
+    if (free_->active()) {
+        rig_->by_hand();
+        return free_->pose(dt, rig_->less_motion);
+    }
+    return staging_->with_lying(
+        follow_->enabled() ? follow_->pose(seen_.at(), dt, rig_->less_motion) : beside_pose(), dt);
 }
 
-void CrowCameraAdapter::move_to(const CameraRig::Pose& pose, float dt) {
-    const float coming = COMING * smoothstep(0.0f, START_S, since_s_);
-    const float rate = glide_rate > 0.0f ? glide_rate : since_s_ < 1.0f ? coming : along_rate();
-    const float w = reduced_motion() ? 1.0f : smooth_weight(rate, dt);
-    const float turns = lerp(CALM, HASTY, smoothstep(1.0f, 2.0f, since_s_)) * dt;
-    Camera& camera = *rig_->camera;
-    camera.set_global_transform(
-        between(camera.global_transform(), pose, w, reduced_motion() ? TAU : turns));
-    camera.fov_deg = lerp(camera.fov_deg, pose.fov, w);
+// Once, after a flight: on its way the view keeps its side.
+void CrowCameraAdapter::look_past_things() {
+    if (!beside() || free_->active())
+        return;
+    if (follow_->enabled())
+        follow_->look_past_things(ROUND_DEG);
+    else
+        bearing_ = clear_side(bearing_, ROUND_DEG);
+    pace_ = ROUND;
 }
 
 void CrowCameraAdapter::process(double dt) {
     if (!rig_)
         return;
     const float step = frame_step(dt);
+    rig_->less_motion = gameplay_->reduce_motion();
     staging_->watch(step);
     release_first_line(step);
+    // First: what was tapped in this very frame must not be undone.
+    if (give_way())
+        return;
     if (grace_s_ >= 0.0f && (grace_s_ -= step) < 0.0f) {
         grace_s_ = -1.0f;
         finish_listening();
     }
     if (idle())
         return;
-    if (taken_by_another()) {
-        staging_->end();
-        free_->end();
-        follow_->active = false;
-        let_go();
-        return;
-    }
     rig_->hold_pose = true;
-    if (crow_->manipulating && !returning_) {  // in the player's hand the picture stands still
-        since_s_ = 0.0f;
-        return;
-    }
-    since_s_ += step;
     talk_s_ += step;
-    watch_crow(step);
     if (returning_) {
         glide_back(step);
         return;
     }
+    seen_.step(*crow_, step, rig_->less_motion);
+    pace_ = glide_rate > 0.0f ? CameraPace{.least_s = E_FOLDS / glide_rate} : CameraPace{};
+    if (seen_.has_landed())
+        look_past_things();
     const CameraRig::Pose pose = framing(step);
     goal_eye_ = pose.eye;
-    move_to(pose, step);
+    rig_->show(pose, step, pace_);
 }

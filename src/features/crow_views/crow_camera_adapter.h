@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "features/crow_views/followed_crow.h"
 #include "platform/tree/node.h"
 #include "room/camera_rig.h"
 #include "room/touch.h"
@@ -54,31 +55,24 @@ private:
         Vec2 focus_angles;
         float focus_zoom;
     };
-    struct Start {
-        Transform place;
-        float fov;
-    };
 
     void take(CameraRig::Mode mode);
-    void look_past_things();
+    [[nodiscard]] Vec3 clear_side(Vec3 from, float most_deg) const;
     void listen(bool on);
     void finish_listening();
     void wait_for(const std::string& event);
     void begin_return();
     void glide_back(float dt);
     void let_go();
+    bool give_way();
     [[nodiscard]] bool idle() const { return !following_ && !listening_ && !returning_; }
     [[nodiscard]] bool taken_by_another() const;
     [[nodiscard]] bool waits_for_pet() const;
-    [[nodiscard]] bool reduced_motion() const;
 
     void release_first_line(float dt);
     [[nodiscard]] CameraRig::Pose framing(float dt);
     [[nodiscard]] CameraRig::Pose beside_pose() const;
-    void move_to(const CameraRig::Pose& pose, float dt);
-    void watch_crow(float dt);
-    [[nodiscard]] Vec3 crow_seen() const;
-    [[nodiscard]] float along_rate() const;
+    void look_past_things();
     [[nodiscard]] float scale() const;
 
     Household* gameplay_ = nullptr;
@@ -94,13 +88,10 @@ private:
     float zoom_beside_ = 1.0f;    // as it was then
     bool meeting_pet_ = false;    // the first meeting waits for the player's hand
     std::optional<View> bookmark_;
-    Start from_;
-    float since_s_ = 0.0f;  // another picture was wanted
+    CameraPace pace_;  // of the move that begins now
+    float returning_s_ = 0.0f;
     Vec3 goal_eye_ = Vec3::none();
-    struct {
-        Vec3 at, speed;
-        bool flies = false;
-    } seen_;                 // the crow, as the picture follows it
+    FollowedCrow seen_;
     Vec3 bearing_{0, 0, 1};  // from the crow to the eye: the side from which the player came
     float tilt_ = 0.0f;
     bool held_ = false, ended_while_held_ = false;

@@ -10,7 +10,7 @@ constexpr float HOME_YAW = 0.44f;
 constexpr float LOWEST_DEG = -35.0f, HIGHEST_DEG = 85.0f;
 constexpr float SOFT = radians(3.0f), STRETCH = radians(8.0f), GIVES = 0.45f, SPRING = 9.0f;
 constexpr float TURN = 3.2f, TILT = 2.4f;  // radians for a drag as long as the screen is high
-constexpr float SLIDE_MOST_M = 0.8f, SLIDE_RATE = 10.0f;
+constexpr float SLIDE_MOST_M = 0.8f;
 constexpr float ROAMS_NEAREST_M = 0.16f, ROAMS_FARTHEST_M = 3.2f;
 // Of the distance, by a pinch; still nearer there is only an eye.
 constexpr float NEAREST = 0.25f, FARTHEST = 3.2f / 1.35f;
@@ -26,9 +26,8 @@ void CrowFollowView::begin(Vec3 crow, float scale) {
     scale_ = scale;
     if (metres_)
         return;
-    slide_ = slide_goal_ = {};
-    over_ = aside_ = 0.0f;
-    flick_ = {};
+    slide_ = {};
+    rest();
     rig_.focus_zoom = 1.0f;
     const float pitch = radians(PITCH_DEG.get());
     at_ = {HOME_YAW, std::clamp(pitch, lowest(), radians(HIGHEST_DEG))};
@@ -39,26 +38,24 @@ void CrowFollowView::begin(Vec3 crow, float scale) {
             return;
         }
     }
-    at_.yaw = ViewRoom::clear_yaw(world_, crow, scale, HOME_YAW, [this](float yaw) {
-        return eye({yaw, at_.pitch});
-    });
+    at_.yaw = clear_yaw(HOME_YAW, {});
 }
 
-void CrowFollowView::look_past_things(Vec3 crow) {
-    if (metres_)
-        return;
+float CrowFollowView::clear_yaw(float yaw, const ViewRoom::Search& search) const {
     constexpr float WITH_AIR = 1.3f;  // times its size
-    const Vec3 now = std::exchange(crow_, crow);
-    float yaw = at_.yaw;
+    return ViewRoom::clear_yaw(
+        world_, crow_, scale_ * WITH_AIR, yaw,
+        [this](float from) {
+            return eye({from, at_.pitch});
+        },
+        search);
+}
+
+void CrowFollowView::look_past_things(float most_deg) {
+    if (metres_ || !flick_.let_go(clock_s_))
+        return;
     for (const int but : {0, ViewRoom::LITTLE})
-        yaw = ViewRoom::clear_yaw(
-            world_, crow, scale_ * WITH_AIR, yaw,
-            [this](float from) {
-                return eye({from, at_.pitch});
-            },
-            but);
-    aside_ = wrap_angle(yaw - at_.yaw);
-    crow_ = now;
+        at_.yaw = clear_yaw(at_.yaw, {.but = but, .most_deg = most_deg});
 }
 
 float CrowFollowView::pitch_degrees() const {
@@ -68,15 +65,14 @@ float CrowFollowView::pitch_degrees() const {
 void CrowFollowView::roam(const Orbit& from) {
     metres_ = from.distance_m;
     at_ = {from.yaw, from.pitch};
-    slide_ = slide_goal_ = from.slide;
-    over_ = aside_ = 0.0f;
-    flick_ = {};
+    slide_ = from.slide;
+    rest();
 }
 
 std::optional<CrowFollowView::Orbit> CrowFollowView::roaming() const {
     if (!metres_)
         return std::nullopt;
-    return Orbit{at_.yaw, at_.pitch, *metres_, slide_goal_};
+    return Orbit{at_.yaw, at_.pitch, *metres_, slide_};
 }
 
 CrowFollowView::Orbit CrowFollowView::orbit(Vec3 eye, Vec3 crow, float scale) {
@@ -104,31 +100,42 @@ Vec3 CrowFollowView::aim() const {
     return crow_ + UP * (AIM * scale_);
 }
 
+void CrowFollowView::rest() {
+    flick_ = {};
+    over_ = 0.0f;
+}
+
+// Below a crow in an upright picture is room for a third of drawers: the sky above it is lovelier.
+Vec3 CrowFollowView::middle() const {
+    constexpr float RAISED = 0.058f;  // of the distance
+    const Vec2 view = rig_.viewport_size();
+    return aim() + slide_ + UP * (view.y > view.x && !metres_ ? RAISED * away_m() : 0.0f);
+}
+
 Vec3 CrowFollowView::eye(Angles from) const {
     const Vec3 flat{std::sin(from.yaw), 0.0f, std::cos(from.yaw)};
-    return aim() + slide_ + (flat * std::cos(from.pitch) + UP * std::sin(from.pitch)) * away_m();
+    return middle() + (flat * std::cos(from.pitch) + UP * std::sin(from.pitch)) * away_m();
 }
 
 // Up to a crow that sits high; below the desk are drawers.
 float CrowFollowView::lowest() const {
     constexpr float WITHIN_M = 0.01f;  // or nothing would count as free any more
-    const float above = (aim().y + slide_.y - ViewRoom::WALLS.min.y - WITHIN_M) / away_m();
+    const float above = (middle().y - ViewRoom::WALLS.min.y - WITHIN_M) / away_m();
     return std::max(radians(LOWEST_DEG), -std::asin(std::clamp(above, 0.0f, 1.0f)));
 }
 
 bool CrowFollowView::free(Angles from) const {
-    return metres_ || ViewRoom::free(world_, eye(from), aim() + slide_);
+    return metres_ || ViewRoom::free(world_, eye(from), middle());
 }
 
 void CrowFollowView::drag(Vec2 movement, Vec2 view) {
     const Vec2 step{-movement.x / view.y * TURN, movement.y / view.y * TILT};
     if (!metres_)
         flick_.drag(step, clock_s_);
-    aside_ = 0.0f;
     turn(step);
 }
 
-// What is blocked one way still goes the other.
+// What is blocked one way still goes the other, and past low things the eye goes over them.
 void CrowFollowView::turn(Vec2 step) {
     const Angles before = at_;
     const bool was_free = free(before);
@@ -139,6 +146,8 @@ void CrowFollowView::turn(Vec2 step) {
         return false;
     };
     const float over = over_;
+    if (was_free)
+        step.x *= slower_at_things(step.x);
     at_.yaw = wrap_angle(at_.yaw + step.x);
     tilt(step.y);
     if (keep_if_free())
@@ -149,10 +158,33 @@ void CrowFollowView::turn(Vec2 step) {
         flick_.spin.y = 0.0f;
         return;
     }
+    if (passes_above(step.x))
+        step.y = std::max(step.y, std::abs(step.x));
     tilt(step.y);
     if (!keep_if_free())
         over_ = over;
-    flick_.spin.x = 0.0f;
+    if (at_.pitch == before.pitch)
+        flick_.spin.x = 0.0f;
+}
+
+// Nobody likes to be stopped short.
+float CrowFollowView::slower_at_things(float step) const {
+    constexpr float SOFT_SIDE = radians(10.0f), SLOWEST = 0.3f;
+    if (metres_ || step == 0.0f)
+        return 1.0f;
+    const float ahead = std::copysign(SOFT_SIDE, step);
+    for (const float share : {0.33f, 0.67f, 1.0f})
+        if (!free({wrap_angle(at_.yaw + step + ahead * share), at_.pitch}))
+            return lerp(SLOWEST, 1.0f, share - 0.33f);
+    return 1.0f;
+}
+
+bool CrowFollowView::passes_above(float step) const {
+    constexpr float STEP = radians(5.0f), HIGHEST = radians(40.0f);
+    for (float pitch = at_.pitch + STEP; pitch < HIGHEST; pitch += STEP)
+        if (free({wrap_angle(at_.yaw + step), pitch}))
+            return true;
+    return false;
 }
 
 // Toward a limit it goes slower and slower, and then gives a little.
@@ -180,12 +212,14 @@ void CrowFollowView::shift(Vec2 movement, Vec2 view) {
         return;
     const Basis& axes = rig_.camera->global_transform().basis;
     const float seen = 2.0f * away_m() * std::tan(radians(fov_deg / 2.0f));
-    slide_goal_ += (axes.x * -movement.x + axes.y * movement.y) * (seen / view.y);
-    if (const float far = slide_goal_.length(); far > SLIDE_MOST_M)
-        slide_goal_ *= SLIDE_MOST_M / far;
+    slide_ += (axes.x * -movement.x + axes.y * movement.y) * (seen / view.y);
+    if (const float far = slide_.length(); far > SLIDE_MOST_M)
+        slide_ *= SLIDE_MOST_M / far;
 }
 
 void CrowFollowView::swing_on(float dt) {
+    if (flick_.spin.length() > 0.0f || over_ != 0.0f)
+        rig_.by_hand();
     if (flick_.spin.length() > 0.0f) {
         turn(flick_.spin * dt);
         flick_.slow(dt);
@@ -197,21 +231,19 @@ void CrowFollowView::swing_on(float dt) {
 
 // The crow has led it into something: it walks round, the shorter way.
 void CrowFollowView::make_way(float dt) {
-    constexpr float LOOK_S = 0.3f, STEP = radians(10.0f), RATE = 3.0f;
-    if ((look_s_ -= dt) <= 0.0f) {
-        look_s_ = LOOK_S;
-        if (!free(at_)) {
-            aside_ = 0.0f;
-            for (int i = 1; i <= 17 && aside_ == 0.0f; ++i)
-                for (const float way : {STEP, -STEP})
-                    if (aside_ == 0.0f &&
-                        free({wrap_angle(at_.yaw + way * static_cast<float>(i)), at_.pitch}))
-                        aside_ = way * static_cast<float>(i);
-        }
-    }
-    const float step = aside_ * smooth_weight(RATE, dt);
-    at_.yaw = wrap_angle(at_.yaw + step);
-    aside_ -= step;
+    constexpr float LOOK_S = 0.3f, STEP = radians(10.0f);
+    if ((look_s_ -= dt) > 0.0f)
+        return;
+    look_s_ = LOOK_S;
+    if (free(at_))
+        return;
+    for (int i = 1; i <= 17; ++i)
+        for (const float way : {STEP, -STEP})
+            if (const Angles round{wrap_angle(at_.yaw + way * static_cast<float>(i)), at_.pitch};
+                free(round)) {
+                at_ = round;
+                return;
+            }
 }
 
 CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
@@ -227,11 +259,9 @@ CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
     }
     if (!metres_)
         at_.pitch = std::max(at_.pitch, lowest());
-    slide_ =
-        lerp(slide_, slide_goal_, reduced_motion || metres_ ? 1.0f : smooth_weight(SLIDE_RATE, dt));
     Vec3 from = eye({at_.yaw, at_.pitch + over_});
     constexpr float BEFORE_DESK_Z = 0.6f;
     if (!metres_ && over_ < 0.0f && from.z < BEFORE_DESK_Z)
         from = eye(at_);  // where it gives, there are drawers
-    return {from, aim() + slide_, fov_deg};
+    return {from, middle(), fov_deg, aim()};
 }

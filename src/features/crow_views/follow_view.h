@@ -2,6 +2,7 @@
 
 #include "core/setting.h"
 #include "features/crow_views/flick.h"
+#include "features/crow_views/view_room.h"
 #include "platform/tree/node.h"
 #include "room/camera_rig.h"
 #include "room/camera_views.h"
@@ -25,8 +26,9 @@ public:
     [[nodiscard]] bool enabled() const { return active && (metres_ || switched_on()); }
 
     void begin(Vec3 crow, float scale);
-    void look_past_things(Vec3 crow);  // walks round until it will be seen there
+    void look_past_things(float most_deg);  // goes round the crow until it is seen
     void drag(Vec2 movement, Vec2 view);
+    void rest();  // no flick turns it on any more
     [[nodiscard]] bool wants_shift() const override {
         return enabled() && rig_.mode == CameraRig::Mode::FOLLOW;
     }
@@ -51,11 +53,15 @@ private:
     };
     void turn(Vec2 step);
     void tilt(float step);
+    [[nodiscard]] float slower_at_things(float step) const;
+    [[nodiscard]] bool passes_above(float step) const;
     void swing_on(float dt);
     void make_way(float dt);
+    [[nodiscard]] float clear_yaw(float yaw, const ViewRoom::Search& search) const;
     [[nodiscard]] float away_m() const;
     [[nodiscard]] Vec3 eye(Angles from) const;
     [[nodiscard]] Vec3 aim() const;
+    [[nodiscard]] Vec3 middle() const;   // of the picture
     [[nodiscard]] float lowest() const;  // radians
     [[nodiscard]] bool free(Angles from) const;
 
@@ -68,7 +74,6 @@ private:
     Flick flick_;
     float clock_s_ = 0.0f;
     float look_s_ = 0.0f;  // until it looks again whether it stands in something
-    float aside_ = 0.0f;   // radians still to go round what is in the way
-    Vec3 slide_, slide_goal_;
+    Vec3 slide_;
     std::optional<float> metres_;  // from the crow, while it roams
 };

@@ -21,14 +21,15 @@ constexpr float TURN_FOR_S = 30.0f, TURNED = 0.15f, GAZE_S = 0.3f;
 constexpr float FROM_FRONT = radians(8.0f);  // at most, out of the room view
 constexpr float FARTHEST_M = 1.9f;           // of the talk's camera
 constexpr float SIDE_X = 1.65f, BACK_Z = -1.05f, FRONT_Z = 2.0f;
-constexpr float MOST_OF_SCREEN = 0.5f, MOST_BACK = 2.2f, SHARE_S = 0.15f;
+constexpr float MOST_OF_SCREEN = 0.5f, MOST_WIDE = 0.9f, MOST_BACK = 2.2f;
 constexpr float AIR = 0.24f, AIR_BIG = 0.3f, AIR_UPRIGHT = 0.06f;  // of the height, for the words
-constexpr float TOO_LITTLE = 0.02f, TOO_MUCH = 0.08f, ENOUGH = 0.003f;  // of the height, off that
-constexpr float NOD_S = 2.5f;                                           // so long it may be too low
-constexpr float CREST_M = 0.12f;                                        // above its bone
-constexpr float LIFT_MOST_M = 0.6f, LIFT_RATE = 6.0f, LIFT_BACK = 0.5f;
-constexpr float LYING_RATE = 3.6f, DRIFT_MOST_M = 0.14f, LYING_BACK = 0.22f;
-constexpr float NEAR_M = 0.55f, REACH_M = 0.8f, MARGIN = 1.2f, PLACE_RATE = 2.5f, ASIDE_M = 0.13f;
+constexpr float TOO_LITTLE = 0.02f, TOO_MUCH = 0.08f;              // of the height, off that
+constexpr float NOD_S = 2.5f;                                      // so long it may be too low
+constexpr float CREST_M = 0.12f;                                   // above its bone
+constexpr float STANDS = 0.36f, WINGS = 0.17f;                     // times its scale
+constexpr float LIFT_MOST_M = 0.6f;
+constexpr float DRIFT_MOST_M = 0.14f, DRIFT_STEP_M = 0.02f, LYING_BACK = 0.22f;
+constexpr float NEAR_M = 0.55f, REACH_M = 0.8f, MARGIN = 1.2f, ASIDE_M = 0.13f;
 constexpr float CROW_HALF_M = 0.13f;
 constexpr float NOMINAL = 0.65f;  // the crow's scale to which these lengths belong
 
@@ -56,7 +57,7 @@ float ListenStaging::scale() const {
     return crow_.anchor->global_transform().basis.y.length();
 }
 
-void ListenStaging::begin(bool followed) {
+void ListenStaging::come_close(bool followed) {
     const Vec3 crow = crow_.position();
     const Vec3 from = followed ? rig_.camera->global_position() : rig_.room_observer();
     const Vec3 way = (from - crow).flat();
@@ -80,15 +81,20 @@ void ListenStaging::begin(bool followed) {
         else
             break;
     }
-    bearing_ = toward(ViewRoom::clear_yaw(crow_.world(), crow, scale(), angle, [&](float yaw) {
-        return aim + (toward(yaw) + UP).normalized() * (1.3f * scale());
-    }));
+    bearing_ = toward(ViewRoom::clear_yaw(
+        crow_.world(), crow, scale(), angle,
+        [&](float yaw) { return aim + (toward(yaw) + UP).normalized() * (1.3f * scale()); }, {}));
+    back_ = 1.0f;
+    lift_m_ = 0.0f;
+    shots.reset();
+    fit(crow, 0.0f);
+}
+
+void ListenStaging::begin() {
     on_ = true;
     turn_left_s_ = TURN_FOR_S;
     turned_ = false;
-    gaze_left_s_ = share_left_s_ = 0.0f;
-    back_ = 1.0f;
-    lifts_ = true;
+    gaze_left_s_ = 0.0f;
     talk_s_ = 0.0f;
     log_ = {.start_deg = angle_to_camera(), .event = "started"};
 }
@@ -190,7 +196,7 @@ void ListenStaging::turn_to_camera(float dt) {
 // Its place in the picture. Bones tell how tall it is now; the box of its mesh never follows.
 
 Vec3 ListenStaging::crow_top() const {
-    Vec3 top = crow_.position() + UP * (0.24f * scale());
+    Vec3 top = crow_.position() + UP * (STANDS * scale());  // it gets up to talk
     if (const Skeleton* body = crow_.animator->skeleton_node()) {
         for (int bone = 0; bone < body->rig().size(); ++bone)
             if (const Vec3 at = body->bone_in_world(bone).origin; at.y + CREST_M * scale() > top.y)
@@ -199,66 +205,63 @@ Vec3 ListenStaging::crow_top() const {
     return top;
 }
 
-float ListenStaging::share_of_screen() const {
-    const Camera& camera = *rig_.camera;
-    const Vec3 top = crow_top(), feet = crow_.position();
-    return camera.behind(top) || camera.behind(feet)
-               ? 0.0f
-               : std::abs(camera.project(feet).y - camera.project(top).y) / rig_.viewport_size().y;
-}
-
-void ListenStaging::keep_headroom(float dt) {
-    const Camera& camera = *rig_.camera;
-    const Vec3 top = crow_top();
-    if (camera.behind(top))
-        return;
-    const Vec2 view = rig_.viewport_size();
-    const float air = (shots.big_line() ? AIR_BIG : AIR) + (view.y > view.x ? AIR_UPRIGHT : 0.0f);
-    const float missing = air * view.y - camera.project(top).y;
-    const float off = missing / view.y;
-    low_s_ = off < -TOO_MUCH ? low_s_ + dt : 0.0f;
-    lifts_ = lifts_ ? std::abs(off) > ENOUGH : off > TOO_LITTLE || low_s_ > NOD_S;
-    if (!lifts_)
-        return;
-    const float depth = std::max(0.1f, distance(camera.global_position(), top));
-    const float metres = 2.0f * depth * std::tan(radians(camera.fov_deg / 2.0f)) / view.y;
-    lift_m_ =
-        std::clamp(lift_m_ + missing * metres * std::min(1.0f, LIFT_RATE * dt), 0.0f, LIFT_MOST_M);
-}
-
 // Near, and always the same: for whoever has switched the framing off.
-CameraRig::Pose ListenStaging::plain_pose() const {
-    const Vec3 look = crow_.position() + UP * (0.21f * scale() + lift_m_);
+CameraRig::Pose ListenStaging::plain_shot(Vec3 crow) const {
+    const Vec3 look = crow + UP * (0.21f * scale());
     Vec3 eye = look + (bearing_ + UP).normalized() * scale();
-    eye.y = std::clamp(eye.y, 0.3f, rig_.tuning.object_eye_ceiling + lift_m_);
+    eye.y = std::clamp(eye.y, 0.3f, rig_.tuning.object_eye_ceiling);
     eye.z = std::min(eye.z, rig_.tuning.object_eye_front);
     return {eye, look, 40.0f};
 }
 
-CameraRig::Pose ListenStaging::pose(float dt, bool at_once) {
-    turn_to_camera(dt);
-    keep_headroom(dt);
-    if ((share_left_s_ -= dt) <= 0.0f) {
-        share_left_s_ = SHARE_S;
-        if (const float share = share_of_screen(); share > 0.01f) {
-            const float wanted = back_ * share / MOST_OF_SCREEN;
-            back_ = share > MOST_OF_SCREEN ? wanted : lerp(back_, std::max(1.0f, wanted), 0.2f);
-            back_ = std::clamp(back_, 1.0f, MOST_BACK);
-        }
-    }
-    CameraRig::Pose pose = plain_pose();
-    if (TalkCamera::enabled()) {
-        pose = shots.pose({crow_.position(), scale(), bearing_, rig_.tuning.room_eye}, dt, at_once);
-        pose.look += UP * lift_m_;
-        pose.eye += UP * lift_m_;
-        pose.eye = pose.look + (pose.eye - pose.look) * back_;
-    }
-    return with_place(with_lying(pose, dt, at_once), dt, at_once);
+CameraRig::Pose ListenStaging::shot(Vec3 crow) const {
+    CameraRig::Pose pose = TalkCamera::enabled()
+                               ? shots.pose({crow, scale(), bearing_, rig_.tuning.room_eye})
+                               : plain_shot(crow);
+    pose.eye = pose.look + (pose.eye - pose.look) * back_ + UP * lift_m_;
+    pose.look += UP * lift_m_;
+    pose.subject = crow + UP * (0.21f * scale());
+    return pose;
 }
 
-void ListenStaging::settle(float dt) {
-    lift_m_ = move_toward(lift_m_, 0.0f, LIFT_BACK * dt);
-    place_ = move_toward(place_, 0.0f, PLACE_RATE * dt);
+// Of the picture's height, above the crow.
+float ListenStaging::missing_air(const CameraRig::Pose& pose) const {
+    const Vec2 view = rig_.viewport_size();
+    const float air = (shots.big_line() ? AIR_BIG : AIR) + (view.y > view.x ? AIR_UPRIGHT : 0.0f);
+    return air - (1.0f - pose.seen(crow_top()).y) / 2.0f;
+}
+
+// Above 1 it is too near.
+float ListenStaging::fills(const CameraRig::Pose& pose) const {
+    const Vec2 view = rig_.viewport_size();
+    const Vec3 feet = crow_.position(), aside = cross(bearing_, UP) * (WINGS * scale());
+    const float high = (pose.seen(crow_top()).y - pose.seen(feet).y) / 2.0f;
+    const float wide = (pose.seen(feet - aside) - pose.seen(feet + aside)).length() / 2.0f;
+    return std::max(high / MOST_OF_SCREEN, wide / (MOST_WIDE * view.x / view.y));
+}
+
+// Once for each shot, and again only when the crow has grown out of it.
+void ListenStaging::fit(Vec3 crow, float dt) {
+    const CameraRig::Pose now = shot(crow);
+    const float missing = missing_air(now);
+    low_s_ = missing < -TOO_MUCH ? low_s_ + dt : 0.0f;
+    if (dt > 0.0f && missing < TOO_LITTLE && low_s_ < NOD_S && fills(now) < 1.0f + TOO_MUCH)
+        return;
+    low_s_ = 0.0f;
+    for (int i = 0; i < 6; ++i) {
+        back_ = std::clamp(back_ * std::max(1.0f, fills(shot(crow))), 1.0f, MOST_BACK);
+        const CameraRig::Pose pose = shot(crow);
+        const float high_m =
+            2.0f * distance(pose.eye, crow_top()) * std::tan(radians(pose.fov / 2.0f));
+        lift_m_ = std::clamp(lift_m_ + missing_air(pose) * high_m, 0.0f, LIFT_MOST_M);
+    }
+}
+
+CameraRig::Pose ListenStaging::pose(Vec3 crow, float dt) {
+    if (on_)
+        turn_to_camera(dt);
+    fit(crow, dt);
+    return with_place(with_lying(shot(crow), dt));
 }
 
 Vec3 ListenStaging::body_offset() const {
@@ -267,21 +270,19 @@ Vec3 ListenStaging::body_offset() const {
     return bone < 0 ? Vec3{} : body->bone_in_world(bone).origin - crow_.position();
 }
 
-CameraRig::Pose ListenStaging::with_lying(CameraRig::Pose pose, float dt, bool at_once) {
-    const bool lies = crow_.lying_down();
+CameraRig::Pose ListenStaging::with_lying(CameraRig::Pose pose, float dt) {
     const Vec3 offset = body_offset();
-    if (!lies)
+    if (lies_ = crow_.lying_down(); !lies_)
         rest_ = rest_ ? lerp(*rest_, offset, std::min(1.0f, 1.5f * dt)) : offset;
-    Vec3 drift = lies && rest_ ? offset - *rest_ : Vec3{};
+    Vec3 drift = lies_ && rest_ ? offset - *rest_ : Vec3{};
     const float most = DRIFT_MOST_M * scale() / NOMINAL;
     if (const float far = drift.length(); far > most)
         drift *= most / far;
-    const float k = at_once ? 1.0f : smooth_weight(LYING_RATE, dt);
-    drift_ = lerp(drift_, drift, k);
-    lying_ = lerp(lying_, lies ? 1.0f : 0.0f, k);
+    if (!lies_ || distance(drift, drift_) > DRIFT_STEP_M)  // it also breathes
+        drift_ = drift;
     const Vec3 way = pose.eye - pose.look;
     pose.look += drift_;
-    pose.eye = pose.look + way * (1.0f + LYING_BACK * lying_);
+    pose.eye = pose.look + way * (lies_ ? 1.0f + LYING_BACK : 1.0f);
     return pose;
 }
 
@@ -306,17 +307,14 @@ std::optional<Box> ListenStaging::place_box() const {
 }
 
 // Never farther than the widest shot of the crow alone, or it becomes a dot beside its tin.
-CameraRig::Pose ListenStaging::with_place(CameraRig::Pose pose, float dt, bool at_once) {
+CameraRig::Pose ListenStaging::with_place(CameraRig::Pose pose) const {
     const std::optional<Box> found = place_box();
-    if (found)
-        place_box_ = *found;
-    place_ = move_toward(place_, found ? 1.0f : 0.0f, at_once ? 1.0f : PLACE_RATE * dt);
-    if (place_ < 0.001f)
+    if (!found)
         return pose;
-    const float k = smoothstep(0.0f, 1.0f, place_);
     const Vec3 half{CROW_HALF_M * scale() / NOMINAL, 0.0f, CROW_HALF_M * scale() / NOMINAL};
-    Box both = place_box_;
-    both.add(crow_.position() - half).add(crow_.position() + half).add(crow_top());
+    const Vec3 crow = crow_.position();
+    Box both = *found;
+    both.add(crow - half).add(crow + half).add(crow + UP * (STANDS * scale()));
 
     const Vec2 view = rig_.viewport_size();
     const float up = radians(pose.fov / 2.0f);
@@ -328,11 +326,10 @@ CameraRig::Pose ListenStaging::with_place(CameraRig::Pose pose, float dt, bool a
     Vec3 aside = both.center() - pose.look;
     if (const float far = aside.length(); far > ASIDE_M)
         aside *= ASIDE_M / far;
-    const Vec3 look = pose.look + aside;
-    const Vec3 eye = look + (pose.eye - pose.look).normalized() * away;
     const float front = std::max(pose.eye.z, rig_.tuning.object_eye_front);
-    pose.eye = lerp(pose.eye, eye, k);
+    const Vec3 ahead = (pose.eye - pose.look).normalized();
+    pose.look += aside;
+    pose.eye = pose.look + ahead * away;
     pose.eye.z = std::min(pose.eye.z, front);
-    pose.look = lerp(pose.look, look, k);
     return pose;
 }

@@ -18,11 +18,13 @@ class ListenStaging final : public Node {
 public:
     ListenStaging(Household& gameplay, CameraRig& rig);
 
-    void begin(bool followed);  // the camera was with the crow already
+    // Who comes close to the crow sees it as in a talk, which mostly follows. `followed`: the
+    // camera was with it already.
+    void come_close(bool followed);
+    void begin();
     void end();
     void stage(const dialogue::Step& step);
-    [[nodiscard]] CameraRig::Pose pose(float dt, bool at_once);  // while it talks
-    void settle(float dt);                                       // and afterwards
+    [[nodiscard]] CameraRig::Pose pose(Vec3 crow, float dt);
 
     [[nodiscard]] bool turned() const { return turned_; }
     [[nodiscard]] Vec3 bearing() const { return bearing_; }  // flat, from the crow to the camera
@@ -42,18 +44,20 @@ public:
     TalkCamera shots;
 
     // The body of a lying crow is beside its feet: the picture goes along.
-    [[nodiscard]] CameraRig::Pose with_lying(CameraRig::Pose pose, float dt, bool at_once);
+    [[nodiscard]] CameraRig::Pose with_lying(CameraRig::Pose pose, float dt);
 
 private:
     void turn_to_camera(float dt);
     [[nodiscard]] bool try_turn();
     void note(const char* event);
-    [[nodiscard]] CameraRig::Pose plain_pose() const;
     [[nodiscard]] float angle_to_camera() const;  // degrees, off its beak
     [[nodiscard]] bool shows_its_back() const;    // it has not noticed the player yet
-    [[nodiscard]] float share_of_screen() const;
-    void keep_headroom(float dt);
-    [[nodiscard]] CameraRig::Pose with_place(CameraRig::Pose pose, float dt, bool at_once);
+    [[nodiscard]] CameraRig::Pose shot(Vec3 crow) const;
+    [[nodiscard]] CameraRig::Pose plain_shot(Vec3 crow) const;
+    [[nodiscard]] float missing_air(const CameraRig::Pose& pose) const;
+    [[nodiscard]] float fills(const CameraRig::Pose& pose) const;
+    void fit(Vec3 crow, float dt);
+    [[nodiscard]] CameraRig::Pose with_place(CameraRig::Pose pose) const;
     [[nodiscard]] std::optional<Box> place_box() const;
     [[nodiscard]] Vec3 body_offset() const;
     [[nodiscard]] float scale() const;
@@ -66,12 +70,9 @@ private:
     float turn_left_s_ = 0.0f;  // as long as the crow may still turn to the player
     bool turned_ = false;
     float gaze_left_s_ = 0.0f;
-    float back_ = 1.0f, share_left_s_ = 0.0f;  // how far the camera backs off
-    float lift_m_ = 0.0f;                      // for the words above the crow
-    bool lifts_ = true;                        // just now; breath and nods do not move the view
-    float low_s_ = 0.0f;                       // since the crow has too much air above it
-    float place_ = 0.0f;                       // 1: the thing is in the picture too
-    Box place_box_;
+    float back_ = 1.0f;    // how far the camera backs off
+    float lift_m_ = 0.0f;  // for the words above the crow
+    float low_s_ = 0.0f;   // since the crow has too much air above it
     Vec3 drift_;
     float talk_s_ = 0.0f;
     TurnLog log_;
@@ -80,5 +81,5 @@ private:
     float clock_s_ = 0.0f;
     bool flickers_ = false;
     std::optional<Vec3> rest_;  // where its body is while it does not lie
-    float lying_ = 0.0f;
+    bool lies_ = false;
 };

@@ -10,7 +10,6 @@
 #include "platform/base/numbers.h"
 #include "platform/device/clock.h"
 #include "platform/space/space_world.h"
-#include "room/camera_rig.h"
 
 namespace {
 
@@ -32,7 +31,8 @@ void RestingGaze::bind(Household& gameplay) {
 
 void RestingGaze::input(InputEvent&) {
     quiet_s_ = 0.0f;
-    turn_.reset();
+    if (std::exchange(turns_to_, {}) == rig_->room_angles)
+        rig_->stand_still();
 }
 
 void RestingGaze::notice(Notice what) {
@@ -55,14 +55,15 @@ void RestingGaze::process(double dt) {
     quiet_s_ += step;
     // The first meeting has views of its own.
     if (rig_->mode != CameraRig::Mode::ROOM || !rig_->crop_on() || !crow_->met()) {
-        turn_.reset();
+        turns_to_.reset();
+        return;
+    }
+    if (turns_to_) {
+        if (!rig_->gliding() || rig_->room_angles != *turns_to_)
+            turns_to_.reset();
         return;
     }
     watch_player();
-    if (turn_) {
-        turn_on(step);
-        return;
-    }
     const bool arranged = distance(crow_->position(), arranged_for_) < SAME_PLACE_M;
     if (chosen_ || arranged || !crow_->free_for(CrowWish::BE_FOLLOWED) || well_placed())
         return;
@@ -71,16 +72,14 @@ void RestingGaze::process(double dt) {
         if (!rig_->hold_pose)
             rig_->apply_pose(1.0f);
     } else if (settled() && quiet_s_ >= tuning.quiet_s) {
-        const Vec2 from = rig_->room_angles, to = angles_to_crow();
-        if (distance(from, to) < radians(1.0f))
+        const Vec2 to = angles_to_crow();
+        if (distance(rig_->room_angles, to) < radians(1.0f))
             return;
-        if (gameplay_->reduce_motion()) {
-            rig_->room_angles = to;
+        rig_->look_there(to, tuning.turn);
+        if (gameplay_->reduce_motion())
             rig_->request_cut();
-        } else {
-            turn_ = Turn{from, to, from,
-                         tuning.least_s + degrees(distance(from, to)) / tuning.deg_per_s};
-        }
+        else
+            turns_to_ = rig_->room_angles;
     }
 }
 
@@ -90,18 +89,6 @@ void RestingGaze::watch_player() {
     const Vec2 crow = crow_in_picture();
     chosen_ = std::max(std::abs(crow.x), std::abs(crow.y)) > 1.0f;
     arranged_for_ = crow_->position();
-}
-
-void RestingGaze::turn_on(float dt) {
-    if (rig_->room_angles != turn_->at) {  // somebody else has turned it
-        turn_.reset();
-        return;
-    }
-    turn_->passed_s += dt;
-    const float way = smoothstep(0.0f, turn_->seconds, turn_->passed_s);
-    rig_->room_angles = turn_->at = lerp(turn_->from, turn_->to, way);
-    if (way >= 1.0f)
-        turn_.reset();
 }
 
 // The picture is not seen yet, or the view is still on its way home.

@@ -4,16 +4,15 @@
 
 #include "platform/base/vec.h"
 #include "platform/tree/node.h"
+#include "room/camera_rig.h"
 
-class CameraRig;
 class CrowBehavior;
 struct Household;
 
 struct RestingGazeTuning {
     float settled_s = 2.5f;  // the crow has been in its new place
     float quiet_s = 8.0f;    // nobody has touched the screen
-    float least_s = 1.5f;    // a turn takes that long, and more the further it goes
-    float deg_per_s = 11.0f;
+    CameraPace turn{.least_s = 2.5f, .deg_per_s = 14.0f};
 
     // Shares of half the picture's width, from its middle.
     float well_within = 0.5f;  // there it may stand
@@ -37,12 +36,7 @@ protected:
     void notice(Notice what) override;
 
 private:
-    struct Turn {
-        Vec2 from, to, at;  // the rig's angles
-        float seconds, passed_s = 0.0f;
-    };
     void watch_player();
-    void turn_on(float dt);
     [[nodiscard]] bool nobody_looks() const;
     [[nodiscard]] bool settled() const;
     [[nodiscard]] bool well_placed() const;
@@ -53,7 +47,7 @@ private:
     Household* gameplay_ = nullptr;
     CrowBehavior* crow_ = nullptr;
     CameraRig* rig_ = nullptr;
-    std::optional<Turn> turn_;
+    std::optional<Vec2> turns_to_;      // the rig's angles
     bool chosen_ = false;               // the player looks at something else
     Vec3 arranged_for_ = Vec3::none();  // where the crow was when they last turned the view
     float visit_s_ = 0.0f;              // since the app was opened or came back

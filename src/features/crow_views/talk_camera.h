@@ -3,8 +3,9 @@
 #include "core/setting.h"
 #include "room/camera_rig.h"
 
-// Where the camera stands while the crow talks: near its head, or further away for a while when a
-// line needs the whole body or the desk around it.
+// Where the camera stands while the crow talks: near its head, or further away as soon as a line
+// needs the whole body or the desk around it. Once there it stays there for the rest of the talk: a
+// camera that came and went with the lines would be all that one sees.
 class TalkCamera {
 public:
     enum class Shot { HEAD, BODY, LAND };
@@ -15,7 +16,7 @@ public:
     [[nodiscard]] static bool enabled() { return ENABLED.get(); }
 
     void want(Shot shot, bool big = false);  // of the line that is said now
-    void reset();
+    void reset() { *this = {}; }
     [[nodiscard]] bool big_line() const { return big_line_; }
 
     struct Scene {
@@ -24,11 +25,9 @@ public:
         Vec3 bearing;  // flat, from the crow toward the camera
         Vec3 seat;     // the player's, in the room
     };
-    [[nodiscard]] CameraRig::Pose pose(const Scene& scene, float dt, bool at_once);
+    [[nodiscard]] CameraRig::Pose pose(const Scene& scene) const;
 
 private:
-    float wide_s_ = 0.0f;  // how long the wider shot still holds
-    bool land_ = false;
-    float mix_ = 0.0f;  // 0 head, 1 the wider shot
+    Shot shot_ = Shot::HEAD;
     bool big_line_ = false;
 };

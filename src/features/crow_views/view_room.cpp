@@ -35,16 +35,16 @@ bool ViewRoom::shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale, i
 }
 
 float ViewRoom::clear_yaw(const Node& world, Vec3 crow, float scale, float yaw,
-                          const std::function<Vec3(float yaw)>& eye_at, int but) {
-    constexpr float STEP = radians(15.0f);
-    constexpr int STEPS = 7;
+                          const std::function<Vec3(float yaw)>& eye_at, const Search& search) {
+    constexpr float STEP_DEG = 10.0f, STEP = radians(STEP_DEG);
+    const int steps = static_cast<int>(search.most_deg / STEP_DEG);
     const Vec3 aim = crow + UP * (0.21f * scale);
     const float to_front = yaw > 0.0f ? -STEP : STEP;
-    for (int step = 0; step <= STEPS; ++step) {
+    for (int step = 0; step <= steps; ++step) {
         for (const float way : {to_front, -to_front}) {
             const float turned = yaw + way * static_cast<float>(step);
             const Vec3 eye = eye_at(turned);
-            if (free(world, eye, aim) && shows_crow(world, eye, crow, scale, but))
+            if (free(world, eye, aim) && shows_crow(world, eye, crow, scale, search.but))
                 return turned;
         }
     }

@@ -16,6 +16,10 @@ struct ViewRoom {
     [[nodiscard]] static bool free(const Node& world, Vec3 eye, Vec3 aim);
 
     static constexpr int LITTLE = 2;  // places of the crow's body, out of five
+    struct Search {
+        int but = LITTLE;
+        float most_deg = 105.0f;  // either way
+    };
 
     // Whether a crow of this scale that stands at `crow` is seen from there, all but so much.
     [[nodiscard]] static bool shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale,
@@ -24,5 +28,5 @@ struct ViewRoom {
     // none. 0 is straight in front.
     [[nodiscard]] static float clear_yaw(const Node& world, Vec3 crow, float scale, float yaw,
                                          const std::function<Vec3(float yaw)>& eye_at,
-                                         int but = LITTLE);
+                                         const Search& search);
 };

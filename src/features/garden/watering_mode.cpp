@@ -88,8 +88,6 @@ bool WateringMode::begin() {
 void WateringMode::enter(Phase phase) {
     phase_ = phase;
     phase_s_ = 0.0f;
-    const Camera& camera = *gameplay_->inspection->rig().camera;
-    from_ = {camera.global_transform(), camera.fov_deg};
     pad_->listen(phase == Phase::WATERS);
     pad_->show_retry(phase == Phase::ASKS_AGAIN);
     if (phase == Phase::DONE || phase == Phase::LEAVES)
@@ -149,7 +147,7 @@ void WateringMode::process(double frame_s) {
     follow_finger();
     pour(dt);
     fall(dt);
-    move_camera();
+    move_camera(dt);
     if (phase_ != Phase::DONE && phase_ != Phase::LEAVES)
         place_bar();
     pad_->show_wetness(soil_.coverage());
@@ -164,7 +162,7 @@ void WateringMode::measure() {
     }
 }
 
-WateringMode::View WateringMode::watering_view() const {
+CameraPose WateringMode::watering_view() const {
     const SpaceNode& planter = *gameplay_->planter;
     const CameraRig& rig = gameplay_->inspection->rig();
     const Vec2 screen = rig.viewport_size();
@@ -177,26 +175,16 @@ WateringMode::View WateringMode::watering_view() const {
     const Vec3 front = (planter.global_transform().basis.z * Vec3{1.0f, 0.0f, 1.0f}).normalized();
     const Vec3 middle = planter.to_global(bed_.at({0.5f, 0.5f}));
     const Vec3 eye = middle + (front * std::cos(PITCH) + UP * std::sin(PITCH)) * away;
-    return {Transform::looking_at(eye, middle),
-            std::max(LENS_DEG, degrees(2 * std::atan(wide / (away * aspect))))};
+    return {eye, middle, std::max(LENS_DEG, degrees(2 * std::atan(wide / (away * aspect)))),
+            middle};
 }
 
-void WateringMode::move_camera() {
+void WateringMode::move_camera(float dt) {
     CameraRig& rig = gameplay_->inspection->rig();
-    View to = watering_view();
-    float way = 1.0f;
-    if (phase_ == Phase::COMES) {
-        way = phase_s_ / (calm() ? CALM_S : COMES_S);
-    } else if (phase_ == Phase::LEAVES) {
-        const CameraRig::Pose back = rig.desired_pose();
-        to = {Transform::looking_at(back.eye, back.look), back.fov};
-        way = phase_s_ / (calm() ? CALM_S : LEAVES_S);
-    }
-    way = ease(Ease::sine_in_out, std::min(way, 1.0f));
-    rig.camera->set_global_transform(
-        {slerp(from_.eye.basis.rotation(), to.eye.basis.rotation(), way),
-         lerp(from_.eye.origin, to.eye.origin, way)});
-    rig.camera->fov_deg = lerp(from_.fov, to.fov, way);
+    if (phase_ == Phase::LEAVES)
+        rig.show(rig.desired_pose(), dt);
+    else
+        rig.show(watering_view(), dt, {.least_s = COMES_S});
 }
 
 void WateringMode::place_bar() {

@@ -7,6 +7,7 @@
 #include "features/garden/wet_soil.h"
 #include "platform/base/random.h"
 #include "platform/space/space_node.h"
+#include "room/camera_pose.h"
 
 struct Household;
 class MeshNode;
@@ -52,15 +53,11 @@ protected:
 
 private:
     enum class Phase { NONE, COMES, WATERS, SOAKS, ASKS_AGAIN, DONE, LEAVES };
-    struct View {
-        Transform eye;
-        float fov = 50.0f;
-    };
 
     void enter(Phase phase);
     void measure();
-    [[nodiscard]] View watering_view() const;
-    void move_camera();
+    [[nodiscard]] CameraPose watering_view() const;
+    void move_camera(float dt);
     void place_bar();
     void follow_finger();
     void pour(float dt);
@@ -76,7 +73,6 @@ private:
     Phase phase_ = Phase::NONE;
     float phase_s_ = 0.0f;
     int lease_ = 0;
-    View from_;  // where the camera began to move
 
     WetSoil soil_;
     Bed bed_;

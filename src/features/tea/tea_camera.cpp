@@ -16,7 +16,7 @@ constexpr Vec3 UPRIGHT_FROM{0.4f, 1.46f, -0.102f};
 constexpr float UPRIGHT_AWAY_M = 1.25f, UPRIGHT_LOOK_UP_M = 0.13f;
 
 constexpr float FOV_DEG = 40.0f, WIDEST_DEG = 78.0f, WIDEST_UPRIGHT_DEG = 64.0f;
-constexpr float GLIDE_S = 1.6f, CALM_GLIDE_S = 0.3f;
+constexpr CameraPace GLIDE{.least_s = 1.6f};
 
 constexpr float PITCH_DEG[2]{-30.0f, 75.0f};
 constexpr float ZOOM[2]{0.15f, 2.4f};
@@ -64,69 +64,43 @@ TeaCamera::Pose TeaCamera::table_pose() const {
         ahead = (UPRIGHT_MIDDLE + UP * UPRIGHT_LOOK_UP_M - pose.eye).normalized();
     }
     pose.eye += pan_;
+    const Vec3 middle = (aspect >= 1.0f ? BETWEEN_CUPS : UPRIGHT_MIDDLE) + pan_;
     if (pose.eye.z < INSIDE_Z) {
         // Behind the table is the window: along it the eye goes on round the cups, and closer.
-        const Vec3 middle = (aspect >= 1.0f ? BETWEEN_CUPS : UPRIGHT_MIDDLE) + pan_;
         const Vec3 before = middle - pose.eye;
         pose.eye.z = INSIDE_Z;
         ahead = Quat::between(before, middle - pose.eye) * ahead;
     }
     pose.look = pose.eye + ahead;
+    pose.subject = middle;
     return pose;
-}
-
-TeaCamera::Pose TeaCamera::pose_now() const {
-    const Transform& place = rig_->camera->global_transform();
-    return {place.origin, place.origin - place.basis.z, rig_->camera->fov_deg};
-}
-
-void TeaCamera::show(const Pose& from, const Pose& to, float t) {
-    rig_->camera->set_global_transform(
-        Transform::looking_at(lerp(from.eye, to.eye, t), lerp(from.look, to.look, t)));
-    rig_->camera->fov_deg = lerp(from.fov, to.fov, t);
 }
 
 // ---- there and back
 
-void TeaCamera::enter(CameraRig& rig, bool calm) {
+void TeaCamera::enter(CameraRig& rig, bool /*calm*/) {
     rig_ = &rig;
-    rig.hold_pose = true;
-    calm_ = calm;
-    from_ = pose_now();
-    to_ = table_pose();
-    way_ = 0.0f;
+    gliding_ = rig.hold_pose = true;
 }
 
 void TeaCamera::leave() {
-    if (!rig_)
-        return;
-    leaving_ = true;
-    from_ = pose_now();
-    to_ = rig_->desired_pose();
-    way_ = 0.0f;
+    gliding_ = leaving_ = static_cast<bool>(rig_);
 }
 
 void TeaCamera::step(float dt) {
-    if (!rig_) {
-        way_ = 1.0f;
+    if (!rig_ || (leaving_ && !gliding_))
         return;
-    }
-    if (gliding() || !leaving_)
-        rig_->hold_pose = true;  // a talk that ends meanwhile lets go of it
-    if (gliding()) {
-        way_ = std::min(1.0f, way_ + dt / (calm_ ? CALM_GLIDE_S : GLIDE_S));
-        show(from_, to_, 0.5f - 0.5f * std::cos(PI * way_));
-        if (!gliding() && leaving_)
-            rig_->hold_pose = false;
-    } else if (!leaving_) {
-        const Pose pose = table_pose();
-        show(pose, pose, 1.0f);
-    }
+    rig_->hold_pose = true;  // a talk that ends meanwhile lets go of it
+    rig_->show(leaving_ ? rig_->desired_pose() : table_pose(), dt, GLIDE);
+    gliding_ = gliding_ && rig_->gliding();
+    if (leaving_ && !gliding_)
+        rig_->hold_pose = false;
 }
 
 // ---- fingers
 
 void TeaCamera::look(Vec2 point) {
+    rig_->by_hand();
     const Vec2 way = (point - look_from_) / view_height();
     look_from_ = point;
     yaw_deg_ = std::remainder(yaw_deg_ + way.x * TURN_DEG.x, 360.0f);
@@ -142,12 +116,14 @@ void TeaCamera::begin_pinch(float span, Vec2 middle) {
 void TeaCamera::pinch(float span, Vec2 middle) {
     if (pinch_span_ <= 1.0f)
         return;
+    rig_->by_hand();
     zoom_ = std::clamp(pinch_zoom_ * pinch_span_ / std::max(1.0f, span), ZOOM[0], ZOOM[1]);
     pan(middle - pinch_middle_);
     pinch_middle_ = middle;
 }
 
 void TeaCamera::wheel(float notches) {
+    rig_->by_hand();
     zoom_ = std::clamp(zoom_ * (1.0f - 0.05f * std::clamp(notches, -3.0f, 3.0f)), ZOOM[0], ZOOM[1]);
 }
 

@@ -14,7 +14,7 @@ public:
     void enter(CameraRig& rig, bool calm) override;
     void leave() override;
     void step(float dt) override;
-    [[nodiscard]] bool gliding() const override { return way_ < 1.0f; }
+    [[nodiscard]] bool gliding() const override { return gliding_; }
 
     void begin_look(Vec2 point) override { look_from_ = point; }
     void look(Vec2 point) override;
@@ -26,15 +26,11 @@ private:
     using Pose = CameraRig::Pose;
 
     [[nodiscard]] Pose table_pose() const;
-    [[nodiscard]] Pose pose_now() const;
-    void show(const Pose& from, const Pose& to, float t);
     void pan(Vec2 movement);
     [[nodiscard]] float view_height() const;
 
     Ref<CameraRig> rig_;
-    bool calm_ = false, leaving_ = false;
-    Pose from_, to_;
-    float way_ = 1.0f;  // of the glide, 0 to 1
+    bool leaving_ = false, gliding_ = false;
 
     float yaw_deg_ = 0.0f, pitch_deg_ = 0.0f;
     float zoom_ = 1.0f;  // smaller is nearer

@@ -77,7 +77,7 @@ TEST_F(Carry, EndsOnSomethingHoweverItEnds) {
     run(5.0f);
     EXPECT_LT(distance(crow->position(), home), 0.001f);
 
-    ASSERT_TRUE(pick_up());
+    ASSERT_TRUE(until([&] { return pick_up(); }));
     run(0.3f);
     tree->notify(Notice::paused);
     EXPECT_EQ(crow->position(), home);

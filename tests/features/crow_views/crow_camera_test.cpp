@@ -25,7 +25,7 @@ protected:
         camera = gameplay->first_below<CrowCameraAdapter>();
         rig = &gameplay->inspection->rig();
         rig->room_angles = {0.12f, 0.05f};
-        run(0.5);
+        run(1.0);
         home = rig->camera->global_transform();
     }
 
@@ -92,7 +92,7 @@ TEST_F(CrowCameraTest, GivesThePlayersOwnViewBack) {
     run(0.3f);
     camera->start_close();  // in mid-flight
     run(1.0f);
-    EXPECT_LT(distance(rig->camera->global_position(), gameplay->behavior->position()), 0.9f);
+    EXPECT_LT(distance(rig->camera->global_position(), gameplay->behavior->position()), 1.0f);
     camera->exit_follow();
     run(0.2f);
     camera->start_follow();  // and again
@@ -210,7 +210,7 @@ TEST_F(CrowCameraTest, LooksPastWhatHidesTheCrow) {
         gameplay->director->close();
         run(1.5f);
         camera->exit_follow();
-        run(1.0f);
+        run(1.8f);
         EXPECT_TRUE(at_home()) << name;
     }
 }

@@ -1,0 +1,62 @@
+#include "features/crow_views/followed_crow.h"
+
+#include <utility>
+
+#include "features/crow/crow_behavior.h"
+#include "platform/base/numbers.h"
+
+namespace {
+
+constexpr float FREE_M = 0.07f, ARRIVED_M = 0.004f;
+constexpr float TRAVELS_M = 0.12f;  // further than its small steps at work
+// How closely it is followed, per second.
+constexpr float WALKS = 3.0f, FLIES = 7.0f, CLIMBS = 2.5f;
+constexpr float STILL_M = 0.003f;  // a second
+
+// Toward `goal`, which has come there at the speed `lead`: critically damped, and the same at every
+// frame rate.
+void follow(float& at, float& speed, float goal, float lead, float rate, float dt) {
+    const float off = at - (goal - lead * dt), push = (speed - lead + rate * off) * dt;
+    const float fade = std::exp(-rate * dt);
+    at = goal + (off + push) * fade;
+    speed = lead + (speed - lead - rate * push) * fade;
+}
+
+}  // namespace
+
+void FollowedCrow::begin(Vec3 crow) {
+    *this = {};
+    at_ = seen_ = crow;
+}
+
+void FollowedCrow::step(const CrowBehavior& crow, float dt, bool less_motion) {
+    const Vec3 now = crow.position();
+    const Vec3 flight = dt > 0.0f ? (now - std::exchange(seen_, now)) / dt : Vec3{};
+    const bool flies = crow.locomotion->flying();
+    has_landed_ = std::exchange(flies_, flies) && !flies;
+    if (crow.manipulating) {
+        speed_ = {};
+        return;
+    }
+    if (less_motion) {
+        if (!crow.is_moving() && distance(at_, now) > TRAVELS_M)
+            at_ = now;
+        return;
+    }
+    const Vec3 goes_to = crow.locomotion->destination;
+    const bool goes = crow.is_moving() && !crow.locomotion->held;
+    const bool travels = goes && distance(goes_to.flat(), at_.flat()) > TRAVELS_M;
+    const float off = distance(now.flat(), at_.flat());
+    along_ = travels || off > FREE_M || (along_ && distance(at_, now) > ARRIVED_M);
+    Vec3 goal = along_ ? now : at_;
+    goal.y = goes ? goes_to.y : now.y;
+    if (!along_ && distance(goal, at_) < ARRIVED_M && speed_.length() < STILL_M) {
+        speed_ = {};
+        return;
+    }
+    const float rate = flies ? FLIES : WALKS;
+    const Vec3 lead = flies ? flight : Vec3{};
+    follow(at_.x, speed_.x, goal.x, lead.x, rate, dt);
+    follow(at_.z, speed_.z, goal.z, lead.z, rate, dt);
+    follow(at_.y, speed_.y, goal.y, 0.0f, CLIMBS, dt);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/base/vec.h"
+
+class CrowBehavior;
+
+// The crow, as a picture follows it that goes along with it: a step aside and a nod leave it alone,
+// a walk takes it along gently, a flight at the crow's own speed, and the player's hand not at all.
+class FollowedCrow {
+public:
+    void begin(Vec3 crow);
+    void step(const CrowBehavior& crow, float dt, bool less_motion);
+
+    [[nodiscard]] Vec3 at() const { return at_; }
+    [[nodiscard]] bool has_landed() const { return has_landed_; }  // in this frame
+
+private:
+    Vec3 at_, speed_;
+    Vec3 seen_;  // where it was one frame ago
+    bool along_ = false, flies_ = false, has_landed_ = false;
+};
