@@ -19,8 +19,8 @@ constexpr float HAND_MOST_M = 1.5f, HAND_MOST_RAD = radians(100.0f);
 constexpr float TRAIL_SHOWS = 0.0004f;
 
 constexpr float NEAR_M = 0.25f, FAR_M = 50.0f;
-// How far a move may carry the camera past its end, at most.
-constexpr std::array<float, 6> CARRIES{0.1f, 0.2f, 0.1f, 0.2f, 0.2f, 4.0f};
+// How far the move it was in may carry the camera, at most a seventh of it past the end.
+constexpr std::array<float, 6> CARRIES{1.0f, 1.0f, 1.0f, 1.0f, 1.0f, 12.0f};
 
 Vec2 gaze(const CameraPose& pose) {
     const Vec3 ahead = pose.look - pose.eye;

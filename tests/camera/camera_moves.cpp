@@ -12,7 +12,6 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "core/privacy_consent.h"
 #include "features/crow_views/view_room.h"
 #include "platform/device/device.h"
 #include "platform/device/folders.h"
@@ -88,7 +87,6 @@ int main(int count, char** words) {
         Hour(options).watch(given.text("view", "tap"), given.number("minutes", 60), worst);
         return 0;
     }
-    PrivacyConsent::accept();
     RandomVisits player(options, static_cast<unsigned>(given.number("seed", 1)));
     int lost = 0;
     const int visits = static_cast<int>(given.number("count", 150));

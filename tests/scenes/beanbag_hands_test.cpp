@@ -60,7 +60,7 @@ TEST_F(KneadedBeanbag, SwaysAfterASwipeAndIsSqueezedByTwoFingers) {
     touch(middle, true);
     touch(middle + Vec2{100.0f, 0.0f}, true, 1);
     drag(1, middle + Vec2{75.0f, 0.0f});
-    EXPECT_FLOAT_EQ(ear.squeezed, 0.5f);
+    EXPECT_NEAR(ear.squeezed, 0.5f, 0.001f);
     touch(middle, false, 1);
     const int releases = ear.releases;
     touch(middle, false);

@@ -7,24 +7,41 @@
 
 #include "core/device_settings.h"
 #include "core/input_coordinator.h"
+#include "core/privacy_consent.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_views/crow_camera_adapter.h"
 #include "features/dialogue/reply_bubble.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
 #include "platform/canvas/button.h"
+#include "platform/device/device.h"
 #include "room/inspection.h"
 #include "room/placement.h"
 #include "support/camera_log.h"
 #include "support/played_room.h"
 
+// A window of this size, until it goes.
+struct ShownScreen {
+    explicit ShownScreen(Vec2 size) {
+        Screen screen = before_;
+        screen.window = size;
+        device().set_screen(screen);
+    }
+    ~ShownScreen() { device().set_screen(before_); }
+
+private:
+    const Screen before_ = device().screen();
+};
+
 // A player with careless fingers goes from the room to the crow, into talks and close-ups and from
 // one into the next, and then takes whatever way out the screen shows until the room is back.
-class RandomVisits : public PlayedRoom {
+class RandomVisits : ShownScreen, public PlayedRoom {
 public:
     using PlayedRoom::Options;
 
-    RandomVisits(const Options& options, unsigned seed) : PlayedRoom(options), random_(seed) {
+    RandomVisits(const Options& options, unsigned seed)
+        : ShownScreen(options.screen), PlayedRoom(options), random_(seed) {
+        PrivacyConsent::accept();
         DeviceSettings::shared().set_value("onboarding", "skip", true);
         open_again();
         after_frame = [this, frame_s = static_cast<float>(options.frame_s)] {
@@ -32,6 +49,8 @@ public:
         };
         run(2.0);
     }
+
+    ~RandomVisits() { DeviceSettings::shared().set_value("onboarding", "skip", false); }
 
     // What the player did, when the room did not come back; else nothing.
     std::string visit() {

@@ -1,0 +1,14 @@
+#include "support/random_visits.h"
+
+#include <gtest/gtest.h>
+
+// `camera_moves visits` makes hundreds of them.
+TEST(RandomVisits, ComeHomeAndNeverThrowTheViewAbout) {
+    RandomVisits player({.switches = {"--portrait"}, .screen = {390, 844}}, 5);
+    for (int visit = 0; visit < 8; ++visit)
+        EXPECT_EQ(player.visit(), "");
+    EXPECT_GT(player.log.moves.size(), 8u);
+    EXPECT_LT(player.log.fastest_m(), 3.1f);
+    EXPECT_LT(player.log.fastest_deg(), 93.0f);
+    EXPECT_EQ(player.log.inside, 0) << player.log.inside_what;
+}
