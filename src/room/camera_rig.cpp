@@ -391,8 +391,11 @@ void CameraRig::zoom_by(float factor) {
 
 void CameraRig::look_at_room_point(Vec3 point) {
     const Vec3 way = point - room_observer(), ahead = tuning.room_look - tuning.room_eye;
-    room_angles = {std::atan2(way.x, -way.z),
-                   std::atan2(way.y, way.xz().length()) - std::atan2(ahead.y, std::abs(ahead.z))};
+    // Where it will rest, not where it would spring back from: whoever turned it here knows by
+    // that whether the player has turned it since.
+    room_angles =
+        within_limits({std::atan2(way.x, -way.z), std::atan2(way.y, way.xz().length()) -
+                                                      std::atan2(ahead.y, std::abs(ahead.z))});
     clamp_view();
 }
 

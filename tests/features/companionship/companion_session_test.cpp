@@ -371,6 +371,25 @@ TEST_F(QuietHourTest, ASwipeOverTheClockTurnsTheViewAndATapOpensItsStrip) {
     EXPECT_GT(distance(eye.basis.z, before), 0.2f);
 }
 
+TEST_F(QuietHourTest, GivesTheViewBackUnlessItWasTurnedSince) {
+    CameraRig& rig = gameplay->inspection->rig();
+    run(1);
+    for (const bool turned : {false, true}) {
+        SCOPED_TRACE(turned);
+        rig.room_angles = {0.35f, 0.0f};
+        const Vec2 before = rig.room_angles;
+        begin("study");
+        run(5);
+        ASSERT_GT(distance(rig.room_angles, before), 0.05f) << "it looks at the crow";
+        if (turned)
+            rig.room_angles.x += 0.2f;
+        const Vec2 chosen = turned ? rig.room_angles : before;
+        session->finish();
+        EXPECT_LT(distance(rig.room_angles, chosen), 0.01f);
+        run(20);
+    }
+}
+
 TEST_F(QuietHourTest, TheViewDoesNotGlideForThoseWhoWantLessMotion) {
     Json metadata = gameplay->session->section("metadata");
     metadata.edit("preferences").set("reduce_motion", true);
