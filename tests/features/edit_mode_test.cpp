@@ -6,6 +6,9 @@
 #include <gtest/gtest.h>
 
 #include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow_anim/crow_animator.h"
 #include "features/edit_mode/room_things.h"
 #include "features/play/play_toy.h"
 #include "features/shop/shop_service.h"
@@ -160,6 +163,25 @@ TEST_F(ArrangedRoom, TakesUpByItsDotWhatStandsOutOfSight) {
     run(0.5);
     tap(id);
     EXPECT_EQ(gameplay->placement->selected_id, id);
+}
+
+TEST_F(ArrangedRoom, PutsNothingWhereTheCrowSleeps) {
+    run(1.0);
+    CrowBehavior& crow = *gameplay->behavior;
+    crow.brain->enabled = false;
+    Vec2 here{-0.8f, 0.0f};
+    const auto answer = [&] {
+        return gameplay->placement->evaluate({.id = "snow_globe", .surface_id = "desk", .uv = here})
+            .reason;
+    };
+    while (here.x < 0.8f && answer() != PlacementEvaluation::Reason::READY)
+        here.x += 0.05f;
+    crow.locomotion->restore_pose(gameplay->placement->surface("desk")->frame(*room).at(here),
+                                  0.0f);
+    EXPECT_EQ(answer(), PlacementEvaluation::Reason::READY) << "awake, it steps aside";
+    crow.animator->play("sleeping");
+    ASSERT_TRUE(crow.is_sleeping());
+    EXPECT_EQ(answer(), PlacementEvaluation::Reason::CROW_RESTS);
 }
 
 TEST_F(ArrangedRoom, SetsAToyDownAtRest) {

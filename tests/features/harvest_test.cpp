@@ -58,6 +58,23 @@ TEST_F(Harvest, IsInTheWalletWithTheFirstPull) {
     EXPECT_EQ(earth->crumbs(), 0u);
 }
 
+TEST_F(Harvest, ANewCropStandsWholeThoughSomeOfTheLastWasLeft) {
+    tap("peanut");
+    run(2.0);
+    tap("peanut");
+    run(2.0);
+    ASSERT_EQ(pop->remaining(), 2);
+    Json garden = gameplay->session->section("garden");
+    garden.set("stage", GardenService::RIPE);
+    ASSERT_TRUE(gameplay->session->commit_sections({{"garden", garden}}));
+    run(0.5);
+    const std::int64_t before = peanuts();
+    pop->pull();
+    run(3.0);
+    EXPECT_EQ(pulls, 1 + 3);
+    EXPECT_GT(peanuts(), before);
+}
+
 TEST_F(Harvest, ATapFromAcrossTheRoomOnlyBringsThePlantNear) {
     tap("peanut");
     run(2.0);

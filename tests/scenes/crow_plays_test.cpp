@@ -190,6 +190,18 @@ TEST_F(CrowPlays, ComesOverOnFootToWhateverThePlayerSetsGoing) {
     }
 }
 
+TEST_F(CrowPlays, TurnsAwayFromAToyThatNeverStops) {
+    const PlayToys& toys = *gameplay->find<PlayToys>(PlayToys::NODE);
+    PlayToy& toy = *toys.toy("spinning_top");
+    const auto watches = [&] { return toys.watcher->target() == &toy; };
+    crow().brain->enabled = false;
+    after_frame = [&] { toy.hit.emit("knock", 0.5f); };
+    ASSERT_TRUE(until([&] { return toys.watcher->phase() == ToyWatcher::Phase::WATCHING; }, 30.0));
+    EXPECT_TRUE(until([&] { return !watches(); }, 80.0));
+    run(10.0);
+    EXPECT_FALSE(watches());
+}
+
 TEST_F(CrowPlays, HasHadEnoughOfWhatStandsBesideItUntilItWasElsewhere) {
     const PlayToys& toys = *gameplay->find<PlayToys>(PlayToys::NODE);
     ToyWatcher& watcher = *toys.watcher;

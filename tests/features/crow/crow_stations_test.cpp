@@ -8,6 +8,7 @@
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow/crow_stays.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_interaction/crow_carry.h"
 #include "support/played_room.h"
 
 namespace {
@@ -65,6 +66,26 @@ TEST_F(CrowPlaces, NowAndThenItNapsInTheBeanbag) {
         run(5);
     }
     EXPECT_TRUE(slept);
+}
+
+TEST_F(CrowPlaces, StaysWhereThePlayerHasCarriedIt) {
+    crow->brain->activity = "tend";
+    ASSERT_TRUE(tend->start("study.book"));
+    ASSERT_TRUE(until([&] { return tend->phase == CrowTend::Phase::STEP; }, 60.0));
+    const Vec3 seat = crow->position();
+    auto& hand = *gameplay->first_below<CrowCarry>();
+    const Vec2 from = on_screen(seat + UP * 0.14f);
+    ASSERT_TRUE(hand.begin(from));
+    for (int i = 1; i <= 20; ++i) {
+        hand.drag(from + Vec2{-10.0f * static_cast<float>(i), 0.0f});
+        run(0.1);
+    }
+    hand.release();
+    ASSERT_TRUE(until([&] { return hand.phase() == CrowCarry::Phase::IDLE; }));
+    const Vec3 there = crow->position();
+    ASSERT_GT(distance(there, seat), 0.15f);
+    run(10);
+    EXPECT_LT(distance(crow->position(), there), 0.01f);
 }
 
 TEST_F(CrowPlaces, StaysForMinutesAndComesBackAfterATouch) {

@@ -178,6 +178,18 @@ TEST(DialogueDirector, WhatHasHappenedLetsLaterWaitsPass) {
     EXPECT_EQ(room.page.shown, "好");
 }
 
+TEST(DialogueDirector, ATalkGoesOnWhenNobodyDoesWhatItWaitsFor) {
+    Room room;
+    room.topic("pet", R"({"id": "w", "type": "wait", "event": "petted", "timeout_s": 6,
+                             "on_timeout": "b"}, )" +
+                          say("b", "算了") + END);
+    ASSERT_TRUE(room.director.start_topic("pet"));
+    room.run(5.5);
+    EXPECT_FALSE(room.page.is_showing());
+    room.run(1.0);
+    EXPECT_EQ(room.page.shown, "算了");
+}
+
 TEST(DialogueDirector, AHeldFirstLineShowsWhenTheCameraIsThereOrLate) {
     Room room;
     room.topic("a", say("a", "来") + END);
