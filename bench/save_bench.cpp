@@ -35,7 +35,7 @@ double seconds_for(const std::function<void()>& work) {
 }
 
 // The files of a verified save by bare system calls: read the old profile, write, flush and read
-// back the new one and the backup, rename both.
+// back the new one, give the old one its second name, rename both.
 void write_bare(const std::string& path, const std::string& text, std::string& back) {
     FileLayer& disk = FileLayer::system();
     const auto read = [&](const std::string& from) {
@@ -55,7 +55,7 @@ void write_bare(const std::string& path, const std::string& text, std::string& b
     };
     read(path);
     write(path + ".tmp");
-    write(path + ".bak.tmp");
+    disk.link(path, path + ".bak.tmp");
     disk.rename(path + ".bak.tmp", path + ".bak");
     disk.rename(path + ".tmp", path);
     disk.flush_folder(folder_of(path));

@@ -112,7 +112,7 @@ void GameSession::initialize(const std::string& file_path, const std::string& le
     live_ = loaded.is_object() ? loaded : Schema::empty_profile();
     initialized = true;
     if (read_only)
-        report_error(storage->last_error);
+        report_error(storage->last_error, storage->path);
     if (load_status != "new")
         return;
     if (!legacy_layout_path.empty())
@@ -145,7 +145,7 @@ bool GameSession::commit_sections(const Json& changes, std::int64_t expected_rev
         return report_error(std::move(error));
     next = Schema::normalize(std::move(next));
     if (!storage->save_profile(next))
-        return report_error(storage->last_error);
+        return report_error(storage->last_error, storage->last_call.error);
 
     live_ = std::move(next);
     last_error.clear();
@@ -160,6 +160,19 @@ bool GameSession::commit_snapshot(const Json& changed) {
             changes.set(section, changed[section]);
     }
     return commit_sections(changes, changed["revision"].to_int());
+}
+
+bool GameSession::keep_counted(std::string_view key, double seconds) {
+    Json next = live_;
+    next.edit("metadata").set(key, seconds);
+    if (!initialized || read_only ||
+        storage->saved_bytes() == 0)  // nothing that it could lie beside
+        return commit_sections({{"metadata", next["metadata"]}});
+    if (!storage->save_counted(live_["revision"].to_int(),
+                               Json::object({{std::string(key), seconds}})))
+        return report_error(storage->last_error, storage->last_call.error);
+    hold(std::move(next));
+    return true;
 }
 
 bool GameSession::begin_with(const Json& changed) {
@@ -183,9 +196,9 @@ void GameSession::mark_first(Json& profile, std::string_view event, Json details
     profile.edit("events").set(event, std::move(details));
 }
 
-bool GameSession::report_error(std::string message) {
+bool GameSession::report_error(std::string message, const std::string& cause) {
     if (message != last_error)  // a feature may try again every few seconds
-        log_warning(message);
+        log_warning(cause.empty() ? message : message + ": " + cause);
     last_error = std::move(message);
     storage_failed.emit(last_error);
     return false;
@@ -237,7 +250,8 @@ GameSession::EraseResult GameSession::erase_all_data(const std::string& root) {
 
     // As long as something refuses to go, the profile itself stays and can be used.
     const std::vector<std::string> save_files{storage->path, storage->path + ".bak",
-                                              storage->path + ".tmp", storage->path + ".bak.tmp"};
+                                              storage->path + ".tmp", storage->path + ".bak.tmp",
+                                              storage->path + ProfileStore::COUNTED};
     eraser.spare(save_files);
     eraser.erase(join_path(folder, "photos"));
     eraser.erase(join_path(folder, "photos_pending"));

@@ -61,6 +61,8 @@ public:
     // Commits the sections in which a changed `snapshot` differs, unless somebody else has
     // committed since it was taken.
     bool commit_snapshot(const Json& changed);
+    // Counted time stands in `metadata` at once and lies beside the file until the next commit.
+    bool keep_counted(std::string_view key, double seconds);
     // Commits what a new player starts out with. On a full disk it holds all the same and is saved
     // with whatever comes next: the next start would take the player for an old one.
     bool begin_with(const Json& changed);
@@ -71,7 +73,7 @@ public:
     // next profile. While the throwaway trial profile is open, only that one goes.
     EraseResult erase_all_data(const std::string& root = user_folder());
 
-    bool report_error(std::string message);  // always false
+    bool report_error(std::string message, const std::string& cause = "");  // always false
 
     std::unique_ptr<ProfileStore> storage;  // its `path` tells where files beside the profile go
     GameClock clock;

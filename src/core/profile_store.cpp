@@ -1,5 +1,6 @@
 #include "core/profile_store.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <utility>
@@ -11,6 +12,8 @@ namespace {
 
 using Status = ProfileStore::Document::Status;
 
+// What systems answer that give a file only one name.
+constexpr int NO_SECOND_NAMES[]{EPERM, EACCES, ENOTSUP, ENOSYS, EMLINK};
 constexpr const char* UNSUPPORTED = "Unsupported profile version; original preserved";
 
 // "1767225600_123"
@@ -57,6 +60,7 @@ Json ProfileStore::load_profile() {
     if (primary.status == Status::valid) {
         last_load_status = "loaded";
         remember(primary.state, std::move(primary.text), {});
+        add_counted(primary.state);
         return primary.state;
     }
     if (primary.status == Status::unsupported) {
@@ -78,6 +82,29 @@ Json ProfileStore::load_profile() {
     return {};
 }
 
+bool ProfileStore::save_counted(std::int64_t revision, const Json& values) {
+    const std::string file = path + COUNTED, next = file + ".tmp";
+    const Json content = Json::object({{"revision", revision}, {"metadata", values}});
+    last_call = files_.write(next, content.dump());
+    if (last_call)
+        last_call = files_.rename(next, file, Files::Keep::SOON);
+    return last_call || fail("Cannot save counted time", last_call);
+}
+
+void ProfileStore::add_counted(Json& state) const {
+    std::string text;
+    if (!files_.read(path + COUNTED, text, MAX_BYTES))
+        return;
+    const Json counted = Json::parse(text).value;
+    if (counted["revision"] != state["revision"])
+        return;  // a later save knows better
+    Json next = state;
+    for (const auto& [key, value] : counted["metadata"].entries())
+        next.edit("metadata").set(key, value);
+    if (Schema::validate(next, state).empty())
+        state = Schema::normalize(std::move(next));
+}
+
 std::string ProfileStore::write_out(const Json& state, Pieces& pieces) const {
     std::string text;
     text.reserve(known_text_.size() + 4096);
@@ -96,6 +123,7 @@ std::string ProfileStore::write_out(const Json& state, Pieces& pieces) const {
 }
 
 bool ProfileStore::save_profile(const Json& state) {
+    last_call = {};
     last_error = Schema::validate(state, known_);
     if (!last_error.empty())
         return false;
@@ -105,24 +133,30 @@ bool ProfileStore::save_profile(const Json& state) {
     // The app may have been started twice, or the file could not be read when we looked first.
     if (before.status == Status::valid && before.text != known_text_ &&
         before.state["revision"].to_int() >= state["revision"].to_int())
-        return fail("Profile was saved by another run; it is kept");
-    if (!files_.make_folder(folder_of(path)))
-        return fail("Cannot create profile directory");
+        return fail(OTHER_RUN);
+    if (const FileResult made = files_.make_folder(folder_of(path)); !made)
+        return fail("Cannot create profile directory", made);
 
     Pieces pieces;
     std::string text = write_out(state, pieces);
     const std::string next = path + ".tmp";
     if (text.size() > MAX_BYTES)
-        return fail("Temporary profile verification failed");
+        return fail(
+            "Temporary profile verification failed",
+            {false, EFBIG, format("%zu bytes are too many for %s", text.size(), next.c_str())});
     // Reading the same bytes back is as good as judging the file again: they came from a valid one.
-    if (!files_.write_verified(next, text)) {
+    if (const FileResult written = files_.write_verified(next, text); !written) {
         const bool opens = files_.append(next, "").ok;
-        return fail(opens ? "Temporary profile verification failed"
-                          : "Cannot write temporary profile");
+        files_.remove(next);  // half a file on a full disk would only take room
+        return fail(
+            opens ? "Temporary profile verification failed" : "Cannot write temporary profile",
+            written);
     }
     if (!keep_backup(before))
         return false;
-    if (!files_.rename(next, path)) {
+    if (const FileResult renamed = files_.rename(next, path); !renamed) {
+        if (before.status == Status::valid && !files_.exists(path))
+            files_.rename(path + ".bak", path);
         // With the name already changed, the new profile is in place but might not outlast a power
         // cut. The caller hears that it was not saved, so the old one returns.
         // Unless another run of the app has saved its own since.
@@ -135,7 +169,7 @@ bool ProfileStore::save_profile(const Json& state) {
             if (!back)
                 remember(state, std::move(text), std::move(pieces));  // what is there is ours
         }
-        return fail("Cannot replace primary profile");
+        return fail("Cannot replace primary profile", renamed);
     }
     remember(state, std::move(text), std::move(pieces));
     return true;
@@ -149,20 +183,31 @@ void ProfileStore::remember(const Json& state, std::string text, Pieces pieces) 
 
 bool ProfileStore::keep_backup(const Document& before) {
     if (before.status == Status::valid) {
+        // The old file stays and gets another name: a nearly full disk needs room for one save, not
+        // for two. Where no file can have two names it moves; whoever is killed before the new one
+        // has taken its place finds the same profile in the backup.
         const std::string next = path + ".bak.tmp";
-        if (!files_.write_verified(next, before.text))
-            return fail("Cannot prepare profile backup");
+        const FileResult linked = files_.link(path, next);
+        const bool moves = std::ranges::count(NO_SECOND_NAMES, linked.code) > 0;
+        if (!linked && !moves)
+            return fail("Cannot prepare profile backup", linked);
         // The flush that follows the primary's own rename covers this one as well.
-        if (!files_.rename(next, path + ".bak", Files::Keep::SOON))
-            return fail("Cannot replace profile backup");
+        const FileResult kept =
+            files_.rename(moves ? path : next, path + ".bak", Files::Keep::SOON);
+        if (!kept)
+            return fail("Cannot replace profile backup", kept);
     }
-    if (before.status == Status::invalid &&
-        !files_.copy(path, path + ".invalid_" + time_mark(), Files::Keep::NOW))
-        return fail("Cannot preserve damaged profile");
+    if (before.status == Status::invalid) {
+        const FileResult kept =
+            files_.copy(path, path + ".invalid_" + time_mark(), Files::Keep::NOW);
+        if (!kept)
+            return fail("Cannot preserve damaged profile", kept);
+    }
     return true;
 }
 
-bool ProfileStore::fail(std::string_view reason) {
+bool ProfileStore::fail(std::string_view reason, const FileResult& call) {
     last_error = reason;
+    last_call = call;
     return false;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <map>
 #include <string>
 #include <string_view>
@@ -14,6 +15,8 @@
 class ProfileStore {
 public:
     static constexpr std::size_t MAX_BYTES = 4 * 1024 * 1024;
+    static constexpr const char* COUNTED = ".counted";  // what `save_counted` writes, beside it
+    static constexpr const char* OTHER_RUN = "Profile was saved by another run; it is kept";
 
     struct Document {
         enum class Status { missing, invalid, unsupported, valid };
@@ -32,10 +35,15 @@ public:
     Json load_profile();
     virtual bool save_profile(const Json& state);
 
+    // Time that is being counted changes all the while and is not worth a whole save. It lies
+    // beside the profile and belongs to the section `metadata`, until the next save takes it along.
+    bool save_counted(std::int64_t revision, const Json& values);
+
     [[nodiscard]] std::size_t saved_bytes() const { return known_text_.size(); }
 
     const std::string path;
     std::string last_error;                // empty after a success
+    FileResult last_call;                  // what the system said, when it was its fault
     std::string last_load_status = "new";  // "loaded", "recovered" or "blocked" once it has run
 
 private:
@@ -47,8 +55,9 @@ private:
     Document judge(std::string text) const;
     std::string write_out(const Json& state, Pieces& pieces) const;
     bool keep_backup(const Document& before);
+    void add_counted(Json& state) const;
     void remember(const Json& state, std::string text, Pieces pieces);
-    bool fail(std::string_view reason);
+    bool fail(std::string_view reason, const FileResult& call = {});
 
     Files files_;
 

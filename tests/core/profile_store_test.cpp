@@ -121,7 +121,8 @@ TEST(ProfileStore, AForgottenSecondRunCannotTakeCommitsBack) {
 
 // Fails every call in turn, or cuts the power there, during the first and a later save.
 TEST(ProfileStore, NoFailureLosesAProfileThatWasSaved) {
-    for (const int saved : {0, 1, 2}) {
+    for (const auto& [saved, links] :
+         {std::pair(0, true), {1, true}, {2, true}, {1, false}, {2, false}}) {
         for (const bool power_cut : {false, true}) {
             for (const auto names : {TestDisk::Names::AS_FLUSHED, TestDisk::Names::AS_LAST_SEEN}) {
                 bool finished = false;
@@ -130,6 +131,7 @@ TEST(ProfileStore, NoFailureLosesAProfileThatWasSaved) {
                                                     << (power_cut ? " cuts the power" : " fails"));
                     ASSERT_LT(call, 60);
                     TestDisk disk;
+                    disk.links = links;
                     const Files files(disk);
                     ProfileStore store(PATH, files);
                     for (int i = 1; i <= saved; ++i)

@@ -46,6 +46,21 @@ TEST_F(CompanionshipTest, CountsOnlyTimeInFrontAndForgetsNone) {
     EXPECT_EQ(life.companionship->pending_seconds, 1.0);
 }
 
+TEST_F(CompanionshipTest, AKillTakesAQuarterOfAMinuteAtMostThoughNothingElseIsSaved) {
+    life.set("events", "met", Json::object({{"at", 1}}));
+    const std::int64_t revision = life.session->snapshot()["revision"].to_int();
+    for (int second = 0; second < 50; ++second)
+        life.companionship->advance(1.0);
+    life.open_app();
+    EXPECT_EQ(life.companionship->pending_seconds, 45.0);
+    EXPECT_EQ(life.session->snapshot()["revision"], revision);
+
+    life.companionship->pending_seconds = 3.0;  // a later save knows better
+    life.companionship->save_remainder();
+    life.open_app();
+    EXPECT_EQ(life.companionship->pending_seconds, 3.0);
+}
+
 TEST_F(CompanionshipTest, FormsDearerStonesUntilTheHandsAreFull) {
     gather(2 + 3);
     EXPECT_EQ(formed, "12");

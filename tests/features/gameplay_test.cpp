@@ -16,7 +16,9 @@
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
+#include "support/faulty_disk.h"
 #include "support/played_room.h"
+#include "support/profiles.h"
 
 TEST(Gameplay, KeepsPreferencesWithinTheirLimits) {
     SceneTree tree;
@@ -88,6 +90,25 @@ TEST_F(LivedInRoom, SaysOnceThatNothingIsSavedAndOnceThatItWorksAgain) {
     EXPECT_EQ(told.size(), 2u);
 }
 
+// A phone's memory wears out by what is written to it.
+TEST(QuietRoom, WritesLittle) {
+    static FaultyDisk disk(1);  // for whoever keeps its files
+    struct Room : PlayedRoom {
+        Room() : PlayedRoom({.switches = {}, .frame_s = 0.1}) {
+            Json profile = year_old_profile();
+            profile.set("revision", gameplay->session->snapshot()["revision"]);
+            EXPECT_TRUE(gameplay->session->commit_snapshot(profile));
+            know_player();
+            open_again();
+            run(60.0);
+        }
+        using PlayedRoom::run;
+    } room;
+    disk.written = 0;
+    room.run(600.0);
+    EXPECT_LT(static_cast<double>(disk.written) * 6 / 1e6, 12.0) << "MB an hour";
+}
+
 TEST_F(LivedInRoom, ACrowThatSitsGetsUpForItsWord) {
     know_player();
     run(1.0);
@@ -105,6 +126,22 @@ TEST_F(LivedInRoom, ACrowThatSitsGetsUpForItsWord) {
     EXPECT_TRUE(speaks_up([&] { gameplay->inspection->activate("lamp", true); }));
     EXPECT_TRUE(speaks_up([&] { gameplay->companion_from_star("study"); }));
     EXPECT_TRUE(until([&] { return gameplay->in_focus(); }, 5.0));
+}
+
+TEST_F(LivedInRoom, NoPageCoversACrowThatSpeaks) {
+    know_player();
+    run(1.0);
+    ASSERT_TRUE(until([&] { return gameplay->behavior->prepare_for_dialogue(); }));
+    ASSERT_TRUE(gameplay->director->start_topic("chat_hub"));
+    run(0.5);
+    gameplay->ui->open_panel("shop");
+    EXPECT_EQ(gameplay->ui->page, "");
+    const Button& button = *gameplay->ui->buttons.at("shop");
+    EXPECT_TRUE(until([&] { return button.rotation() != 0.0f; }, 0.2)) << "it says no";
+    gameplay->director->close();
+    run(0.5);
+    gameplay->ui->open_panel("shop");
+    EXPECT_EQ(gameplay->ui->page, "shop");
 }
 
 TEST_F(LivedInRoom, AFrameInViewLeadsToItsPhotos) {

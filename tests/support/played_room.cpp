@@ -53,10 +53,11 @@ void PlayedRoom::open() {
     run(options_.frame_s);
 }
 
-void PlayedRoom::open_again(End how) {
+void PlayedRoom::open_again(End how, double away_s) {
     if (how == End::CLOSED)
         tree->notify(Notice::paused);
     tree.reset();
+    Clock::advance(away_s);
     open();
 }
 

@@ -42,9 +42,9 @@ protected:
     void run(double seconds);
     // False when it has not come true by then.
     bool until(const std::function<bool()>& condition, double seconds = 10.0);
-    // The app ends, by itself or killed, and starts with what it has saved.
+    // The app ends, by itself or killed, and starts with what it has saved, perhaps much later.
     enum class End { CLOSED, KILLED };
-    void open_again(End how = End::CLOSED);
+    void open_again(End how = End::CLOSED, double away_s = 0.0);
 
     void touch(Vec2 point, bool pressed, int finger = 0);
     void tap(Vec2 point);

@@ -18,6 +18,7 @@ public:
     int fail_with = EIO;
     bool cut = false;  // ... and with `cut` so do all calls after it
     int calls = 0;     // changing calls so far: reading is not counted
+    bool links = true;
 
     enum class Names { AS_FLUSHED, AS_LAST_SEEN };
 
@@ -85,9 +86,21 @@ public:
         const auto found = names_.find(from);
         if (found == names_.end())
             return ENOENT;
+        if (found->second && names_.count(to) && names_[to] == found->second)
+            return 0;  // two names of one file: both stay
         names_[to] = found->second;
         names_.erase(from);
         return 0;
+    }
+    int link(const std::string& from, const std::string& to) override {
+        if (const int error = next())
+            return error;
+        if (!links)
+            return EPERM;
+        const auto found = names_.find(from);
+        if (found == names_.end())
+            return ENOENT;
+        return names_.emplace(to, found->second).second ? 0 : EEXIST;
     }
     int remove(const std::string& path) override {
         if (const int error = next())

@@ -124,7 +124,7 @@ bool Companionship::advance(double delta) {
 
     const auto units = static_cast<std::int64_t>(std::floor(pending_seconds / seconds_per_sparkle));
     if (units <= 0)
-        return checkpoint_seconds_ < CHECKPOINT_S || save_remainder();
+        return checkpoint_seconds_ < CHECKPOINT_S || keep_remainder();
 
     const double rest =
         std::max(0.0, pending_seconds - static_cast<double>(units) * seconds_per_sparkle);
@@ -135,6 +135,14 @@ bool Companionship::advance(double delta) {
     if (!session_->commit_snapshot(profile))
         return refused();
     pending_seconds = rest;
+    checkpoint_seconds_ = 0.0;
+    return true;
+}
+
+// As often as that only beside the profile: a quiet room must not wear a phone's memory out.
+bool Companionship::keep_remainder() {
+    if (!session_->keep_counted("companionship_remainder_s", pending_seconds))
+        return refused();
     checkpoint_seconds_ = 0.0;
     return true;
 }

@@ -64,6 +64,7 @@ private:
     [[nodiscard]] int count_of_today(const Json& metadata) const;
     int settle(Json& profile) const;
     bool refused();
+    bool keep_remainder();
     void check_stones_changed();
     void announce_unformed();
 

@@ -53,6 +53,9 @@ public:
     int rename(const std::string& from, const std::string& to) override {
         return std::rename(from.c_str(), to.c_str()) == 0 ? 0 : errno;
     }
+    int link(const std::string& from, const std::string& to) override {
+        return ::link(from.c_str(), to.c_str()) == 0 ? 0 : errno;
+    }
     int remove(const std::string& path) override {
         return std::remove(path.c_str()) == 0 ? 0 : errno;
     }
@@ -103,9 +106,15 @@ public:
     }
 };
 
+FileLayer* before_system = nullptr;
+
 }  // namespace
 
 FileLayer& FileLayer::system() {
     static SystemFileLayer layer;
-    return layer;
+    return before_system ? *before_system : layer;
+}
+
+void FileLayer::put_before_system(FileLayer* layer) {
+    before_system = layer;
 }

@@ -28,6 +28,7 @@ public:
     virtual int close(int handle) = 0;
 
     virtual int rename(const std::string& from, const std::string& to) = 0;  // replaces `to`
+    virtual int link(const std::string& from, const std::string& to) = 0;    // `to` must be free
     virtual int remove(const std::string& path) = 0;  // a file or an empty folder
     virtual int make_folder(const std::string& path) = 0;
     virtual int flush_folder(const std::string& path) = 0;  // new, renamed and removed names
@@ -35,6 +36,7 @@ public:
     virtual int facts(const std::string& path, FileFacts& facts) = 0;  // a missing file is no error
     virtual int list(const std::string& path, std::vector<std::string>& names) = 0;
 
-    // The real disk.
+    // The real disk, or what a test has put before it.
     static FileLayer& system();
+    static void put_before_system(FileLayer* layer);  // null: nothing any more
 };

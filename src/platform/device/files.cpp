@@ -124,6 +124,13 @@ FileResult Files::rename(const std::string& from, const std::string& to, Keep ke
     return result_of(error, "rename", from);
 }
 
+FileResult Files::link(const std::string& from, const std::string& to) const {
+    int error = layer_->link(from, to);
+    if (error == EEXIST && !is_folder(to) && (error = layer_->remove(to)) == 0)
+        error = layer_->link(from, to);
+    return result_of(error, "link", from);
+}
+
 FileResult Files::copy(const std::string& from, const std::string& to, Keep keep) const {
     std::string content;
     if (FileResult result = read(from, content); !result)

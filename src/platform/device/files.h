@@ -49,6 +49,8 @@ public:
     FileResult rename(const std::string& from, const std::string& to,
                       Keep keep = Keep::NOW) const;  // over an existing file
 
+    // A second name for the same file, which needs no room of its own. Not every system allows it.
+    FileResult link(const std::string& from, const std::string& to) const;
     FileResult copy(const std::string& from, const std::string& to, Keep keep = Keep::SOON) const;
     FileResult make_folder(const std::string& path) const;  // and its missing parents
     FileResult remove(const std::string& path) const;       // a missing file is fine
