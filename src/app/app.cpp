@@ -375,7 +375,7 @@ int run_app(const std::vector<std::string>& words) {
     std::optional<OneRun> run;
     if (!system_info().mobile() && !switches.has("--qa") && !switches.has("--lookdev"))
         run.emplace(user_folder());
-    if (run && !run->first())
+    if (run && !run->first() && !run->follow())
         return refuse("the room is already open, in another window", ALREADY_OPEN);
 
     // A software driver may take a second for a picture: what is tried must not depend on it.

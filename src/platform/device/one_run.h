@@ -13,8 +13,13 @@ public:
 
     [[nodiscard]] bool first() const { return first_; }
     [[nodiscard]] bool called();  // true once after another has tried
+    // Waits until the other answers the call, or until it has gone: whoever closes the window and
+    // opens it again at once finds it still on its way out. True: this is the first now.
+    bool follow(double longest_s = 5.0);
 
 private:
+    bool take();
+
     int file_ = -1;
     bool first_ = true;
 };
