@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "app/frame_pace.h"
+#include "app/game_switches.h"
 #include "app/long_frames.h"
 #include "features/shop/item_pictures.h"
 #include "platform/base/image.h"
@@ -50,13 +51,6 @@ constexpr int FREE_FPS = 240;  // where only the display holds frames apart: not
 constexpr double UNSEEN_STEP_S = 0.1;  // clocks and music go on; no frame counts more
 constexpr std::uint64_t UNSEEN_FRAMES = 60;
 constexpr double CALM_S = 3.0, AFTER_OPENING_S = 10.0, TIDIED_EVERY_S = 300.0, OVERDUE_S = 10.0;
-
-constexpr const char* GAME_SWITCHES =
-    "  --portrait, --tablet          a window the size of a phone or a tablet\n"
-    "  --low                         as on a weak phone\n"
-    "  --pan-left, --pan-right       begins with the gaze at one side\n"
-    "  --scene=NAME                  another scene than scenes/boot, such as scenes/tea_play\n"
-    "  --qa --view=NAME --qa-dir=DIR a picture of one view with its report\n";
 
 int refuse(const std::string& reason, int exit_code = BAD_SWITCH) {
     std::fprintf(stderr, "mossglade: %s\n", reason.c_str());
@@ -340,11 +334,14 @@ int run_app(const std::vector<std::string>& words) {
 #endif
     if (std::ranges::find(words, "--help") != words.end()) {
         std::printf("./run [switches]; docs/running.md tells more.\n\n%s\n%s",
-                    switches_help().c_str(), GAME_SWITCHES);
+                    switches_help().c_str(), game_switches_help().c_str());
         return 0;
     }
     Arguments read;
     if (const std::string problem = read_arguments(words, read); !problem.empty())
+        return refuse(problem);
+    if (const std::string problem = unknown_switch(read);
+        !problem.empty() && !system_info().mobile())  // phones' tools add words of their own
         return refuse(problem);
     set_arguments(read);
     const Arguments& switches = arguments();

@@ -186,6 +186,13 @@ std::string read_arguments(const std::vector<std::string>& words, Arguments& int
     return {};
 }
 
+std::vector<std::string> switch_names() {
+    std::vector<std::string> names;
+    for (const auto& [name, known] : switches())
+        names.push_back(name);
+    return names;
+}
+
 std::string switches_help() {
     constexpr std::size_t COLUMN = 16;
     std::string text;

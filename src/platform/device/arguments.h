@@ -43,7 +43,8 @@ struct Arguments {
 // Returns what is wrong with them in one line, or nothing.
 [[nodiscard]] std::string read_arguments(const std::vector<std::string>& words, Arguments& into);
 
-// A line for each of the platform's own.
+[[nodiscard]] std::vector<std::string> switch_names();  // of the platform's own
+// A line for each of them.
 [[nodiscard]] std::string switches_help();
 
 // Those of this run. Set once, before anything reads them; a test may set its own.
