@@ -65,6 +65,7 @@ constexpr GameSwitch ALL[]{
     {"--show-redrawn", "frames what is drawn again"},
     {"--redraw-all", "draws everything each time"},
     {"--half-colors", "reckons colours as phones do"},
+    {"--without=", "leaves out rules of redrawing: beats,outline"},
     {"--count-pictures", "tells at the end how much was drawn, and for what"},
     {"--count-only", "... without drawing it"},
     {"--compare-pictures", "draws twice, what changed and then all of it; =20: from second 20 on"},

@@ -2,6 +2,7 @@
 //
 //     hasty [seed=1] [minutes=30] [width=390] [height=844] [text=1] [hour=17] [new=1] [tell=1]
 //           [dir=/tmp] [again=1] [both_ways=6] [switches=--low,--half-colors]
+//           [days=365] [deaths=1000] [faults=5]
 //
 // Buttons are pressed twice, pages left half-way, fingers come down in pairs, the phone turns, a
 // call comes in, the app is killed. After each bout the player calms down and goes Back: within two
@@ -9,18 +10,24 @@
 // placed has to be as it was. Each fault prints the last things done; the exit code is their
 // number. With `both_ways` every sixth frame is drawn, what changed and then all of it: pictures
 // that differ are told with the last things done.
+//
+// With `days` the player comes back each morning and evening for so long, a few minutes each time.
+// With `deaths` copies of the running game play on and are killed at random moments: what had been
+// reported as saved must be there. With `faults` so many of a thousand calls on files fail.
 
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <deque>
 #include <filesystem>
+#include <map>
 #include <random>
 
 #include "core/device_settings.h"
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "core/privacy_consent.h"
+#include "core/usage_log.h"
 #include "features/crow/crow_behavior.h"
 #include "features/dialogue/reply_bubble.h"
 #include "features/sparkle/sparkle_fx.h"
@@ -37,6 +44,8 @@
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/placement.h"
+#include "save/deaths_in_play.h"
+#include "support/faulty_disk.h"
 #include "support/film.h"
 #include "support/played_room.h"
 
@@ -88,20 +97,81 @@ public:
     int play(double minutes) {
         tell_what_is_owned();
         while (now() < minutes * 60) {
-            const int things = 15 + pick(40);
-            for (int i = 0; i < things; ++i)
-                act();
-            calm_down();
-            look_at_the_free_room();
+            play_for_a_while();
             if (pick(4) == 0)
                 kill();
         }
-        std::printf("%d faults in %.0f minutes, %d taps, %d kills\n", faults_, now() / 60, taps_,
-                    kills_);
-        return faults_;
+        return sum_up();
+    }
+
+    int live(int days) {
+        constexpr double HOUR_S = 3600.0;
+        for (int visit = 0; visit < 2 * days; ++visit) {
+            play_for_a_while();
+            kill(HOUR_S * (visit % 2 == 0 ? 11 + pick(3) : 11 - pick(3)));
+            if (visit % 60 == 59)
+                tell_what_is_owned();
+        }
+        tell_what_was_done();
+        return sum_up();
+    }
+
+    int die(int times, Random random) {
+        constexpr int IN_ONE_VISIT = 100;
+        std::int64_t saves = 0, late = 0;
+        for (int i = 0; i < times; i += IN_ONE_VISIT) {
+            DeathsInPlay deaths(*gameplay, random);
+            stays_ = true;
+            for (int k = 0; k < std::min(IN_ONE_VISIT, times - i); ++k) {
+                deaths.die([this] { act(); });
+                act();
+                if (k % 20 == 19)
+                    calm_down();
+            }
+            stays_ = false;
+            saves += deaths.saves;
+            late += deaths.late;
+            kill();
+        }
+        std::printf("killed %d times in play during %lld saves, %lld of them not yet reported\n",
+                    times, static_cast<long long>(saves), static_cast<long long>(late));
+        return sum_up();
+    }
+
+    // Now and then, except while the app starts.
+    void use(FaultyDisk& disk, float chance) {
+        disk_ = &disk;
+        fails_ = chance;
+        let_calls_fail();
     }
 
 private:
+    void let_calls_fail() {
+        if (disk_)
+            disk_->chance = fails_;
+    }
+    void play_for_a_while() {
+        const int things = 15 + pick(40);
+        for (int i = 0; i < things; ++i)
+            act();
+        calm_down();
+        look_at_the_free_room();
+    }
+    int sum_up() const {
+        std::printf("%d faults in %.0f minutes, %d taps, %d kills\n", faults_, now() / 60, taps_,
+                    kills_);
+        if (disk_)
+            std::printf("%d of %d calls on files failed\n", disk_->failed, disk_->calls);
+        return faults_;
+    }
+    static void tell_what_was_done() {
+        std::map<std::string, int> done;
+        for (const Json& event : UsageLog::shared().events())
+            ++done[event["e"].to_text()];
+        for (const auto& [what, times] : done)
+            std::printf("%6d %s\n", times, what.c_str());
+    }
+
     void draw_both_ways() {
         constexpr float PIXELS = 0.6f;  // a point
         const float side =
@@ -256,7 +326,7 @@ private:
         }
         run(pick(3) == 0 ? 0.8 : 0.1);
         look();
-        if (pick(250) == 0)
+        if (pick(250) == 0 && !stays_)
             kill();
     }
 
@@ -397,13 +467,16 @@ private:
         }
     }
 
-    void kill() {
+    void kill(double away_s = 0.0) {
         note("is killed");
         ++kills_;
         before_s_ = now();
         nodes_ = 0;
         const Json before = gameplay->session->snapshot();
-        open_again(pick(3) == 0 ? End::CLOSED : End::KILLED);
+        if (disk_)
+            disk_->chance = 0.0f;
+        open_again(pick(3) == 0 ? End::CLOSED : End::KILLED, away_s);
+        let_calls_fail();
         const Json after = gameplay->session->snapshot();
         for (const char* section : {"wallet", "inventory", "layout", "collection", "identity"})
             if (!(before[section] == after[section]))
@@ -421,7 +494,9 @@ private:
     double before_s_ = 0.0;
     int nodes_ = 0;  // of the room as it was found
     int faults_ = 0, taps_ = 0, kills_ = 0;
-    bool lost_ = false;
+    bool lost_ = false, stays_ = false;
+    FaultyDisk* disk_ = nullptr;
+    float fails_ = 0.0f;
 };
 
 }  // namespace
@@ -435,6 +510,9 @@ int main(int count, char** words) {
     own.user_dir = join_path(dir != given.options.end() ? dir->second : "/tmp",
                              format("mossglade_hasty_%u", seed));
     set_arguments(own);
+    std::optional<FaultyDisk> disk;
+    if (given.number("faults", 0) > 0)
+        disk.emplace(seed);
     const float again = given.number("again", 0);
     if (again > 0)  // with what the last run of this seed, perhaps killed, has left
         std::filesystem::rename(user_path("profiles"), user_path("before"));
@@ -456,5 +534,11 @@ int main(int count, char** words) {
          .screen = {width, height},
          .start_unix = static_cast<std::int64_t>(MIDNIGHT + 3600.0 * given.number("hour", 17))},
         seed, given.number("new", 0) > 0, given.number("tell", 0) > 0);
+    if (disk)
+        player.use(*disk, given.number("faults", 0) / 1000.0f);
+    if (given.number("deaths", 0) > 0)
+        return player.die(static_cast<int>(given.number("deaths", 0)), Random(seed));
+    if (given.number("days", 0) > 0)
+        return std::min(player.live(static_cast<int>(given.number("days", 0))), 100);
     return std::min(player.play(given.number("minutes", 30)), 100);
 }

@@ -75,8 +75,8 @@ public:
         ::kill(process_, SIGKILL);
         int how = 0;
         ::waitpid(process_, &how, 0);
-        if (!WIFSIGNALED(how))
-            give_up("the work was refused");
+        if (!WIFSIGNALED(how) || WTERMSIG(how) != SIGKILL)
+            give_up("the work was refused, or ended in a crash");
         while (hear(told)) {
         }
         ::close(pipe_);

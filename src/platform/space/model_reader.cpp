@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstring>
+#include <exception>
 #include <filesystem>
 #include <map>
 #include <mutex>
@@ -71,7 +72,7 @@ private:
         const int parts = tinygltf::GetNumComponentsInType(static_cast<std::uint32_t>(a.type));
         const int bytes =
             tinygltf::GetComponentSizeInBytes(static_cast<std::uint32_t>(a.componentType));
-        if (parts < 1 || bytes < 1 || a.count > (std::size_t{1} << 27))
+        if (parts < 1 || bytes < 1 || a.count > (std::size_t{1} << 22))
             throw Broken{"has an accessor of an unknown type"};
         std::vector<float> out(a.count * static_cast<std::size_t>(width));
         if (a.bufferView < 0)
@@ -448,16 +449,18 @@ ModelRef read_model(const std::string& file, std::string* error) {
     tinygltf::TinyGLTF gltf;
     gltf.SetImageLoader(read_picture, nullptr);
     std::string problem, warning;
-    const bool read = file.ends_with(".gltf")
-                          ? gltf.LoadASCIIFromFile(&model, &problem, &warning, file)
-                          : gltf.LoadBinaryFromFile(&model, &problem, &warning, file);
-    if (!read)
-        return fail("cannot be read: " + problem);
     try {
+        const bool read = file.ends_with(".gltf")
+                              ? gltf.LoadASCIIFromFile(&model, &problem, &warning, file)
+                              : gltf.LoadBinaryFromFile(&model, &problem, &warning, file);
+        if (!read)
+            return fail("cannot be read: " + problem);
         auto data = Reader(model, file.substr(0, file.rfind('/') + 1)).read();
         data->path = file;
         return data;
     } catch (const Broken& broken) {
         return fail(broken.what);
+    } catch (const std::exception& thrown) {  // a length that no memory can hold
+        return fail(std::string("cannot be read: ") + thrown.what());
     }
 }
