@@ -16,6 +16,10 @@ using Status = ProfileStore::Document::Status;
 constexpr int NO_SECOND_NAMES[]{EPERM, EACCES, ENOTSUP, ENOSYS, EMLINK};
 constexpr const char* UNSUPPORTED = "Unsupported profile version; original preserved";
 
+bool full(int code) {
+    return code == ENOSPC || code == EDQUOT;
+}
+
 // "1767225600_123"
 std::string time_mark() {
     const std::chrono::duration<double> now = std::chrono::system_clock::now().time_since_epoch();
@@ -145,7 +149,13 @@ bool ProfileStore::save_profile(const Json& state) {
             "Temporary profile verification failed",
             {false, EFBIG, format("%zu bytes are too many for %s", text.size(), next.c_str())});
     // Reading the same bytes back is as good as judging the file again: they came from a valid one.
-    if (const FileResult written = files_.write_verified(next, text); !written) {
+    FileResult written = files_.write_verified(next, text);
+    // The profile that is being replaced is sound and becomes the backup in a moment: on a full
+    // disk the old backup gives its room to the new profile.
+    if (!written && full(written.code) && before.status == Status::valid &&
+        files_.remove(path + ".bak"))
+        written = files_.write_verified(next, text);
+    if (!written) {
         const bool opens = files_.append(next, "").ok;
         files_.remove(next);  // half a file on a full disk would only take room
         return fail(

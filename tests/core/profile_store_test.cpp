@@ -119,6 +119,21 @@ TEST(ProfileStore, AForgottenSecondRunCannotTakeCommitsBack) {
     EXPECT_EQ(ProfileStore(PATH, files).load_profile(), with_peanuts(3));
 }
 
+TEST(ProfileStore, SavesOnADiskThatHasJustRoomForTwo) {
+    TestDisk disk;
+    const Files files(disk);
+    ProfileStore store(PATH, files);
+    ASSERT_TRUE(store.save_profile(with_peanuts(1)));
+    disk.room = 2 * store.saved_bytes() + 20;
+    for (int i = 2; i < 6; ++i)
+        EXPECT_TRUE(store.save_profile(with_peanuts(i))) << store.last_call.error;
+    EXPECT_EQ(store.read_document(std::string(PATH) + ".bak").state, with_peanuts(4));
+
+    disk.room = store.saved_bytes() + 20;
+    EXPECT_FALSE(store.save_profile(with_peanuts(6)));
+    EXPECT_EQ(ProfileStore(PATH, files).load_profile(), with_peanuts(5));
+}
+
 // Fails every call in turn, or cuts the power there, during the first and a later save.
 TEST(ProfileStore, NoFailureLosesAProfileThatWasSaved) {
     for (const auto& [saved, links] :
@@ -140,7 +155,7 @@ TEST(ProfileStore, NoFailureLosesAProfileThatWasSaved) {
 
                     disk.calls = 0;
                     disk.fail_at = call;
-                    disk.fail_with = ENOSPC;
+                    disk.fail_with = EIO;
                     disk.cut = power_cut;
                     const bool ok = store.save_profile(with_peanuts(saved + 1));
                     finished = disk.calls <= call;

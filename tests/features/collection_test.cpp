@@ -133,7 +133,6 @@ TEST(Collection, ARecordThatCouldNotBeSavedLeavesItsPhotoForAnotherTry) {
     player.picture("p.jpg", 40, 30);
     const std::string photo = player.collection->import_photo("p.jpg").id;
     disk.fail_at = disk.calls;
-    disk.fail_with = ENOSPC;
     EXPECT_EQ(player.collection->add_entry({.text = "晴", .photo_id = photo}).code, "save_failed");
     ASSERT_TRUE(player.collection->add_entry({.text = "晴", .photo_id = photo}).ok);
     EXPECT_TRUE(player.collection->texture(player.collection->records()[0].photo_id));

@@ -63,8 +63,8 @@ private:
         const std::string what = format(
             "revision %lld (%s) after %lld was saved", static_cast<long long>(found.revision),
             store.last_load_status.c_str(), static_cast<long long>(told.revision));
-        if (store.last_load_status == "blocked" || found.revision < told.revision ||
-            found.revision > told.revision + 1)
+        // Whoever hears of a save may save again, before it is reported here.
+        if (store.last_load_status == "blocked" || found.revision < told.revision)
             give_up(what);
         if (found.revision == told.revision && found.content != told.content)
             give_up(what + ", but another");

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <cerrno>
+#include <limits>
 #include <map>
 #include <memory>
 #include <set>
@@ -19,6 +21,7 @@ public:
     bool cut = false;  // ... and with `cut` so do all calls after it
     int calls = 0;     // changing calls so far: reading is not counted
     bool links = true;
+    std::size_t room = std::numeric_limits<std::size_t>::max();  // bytes
 
     enum class Names { AS_FLUSHED, AS_LAST_SEEN };
 
@@ -66,8 +69,14 @@ public:
             bytes.append(from, size / 2);  // a full disk takes what fits
             return error;
         }
-        bytes.append(from, size);
-        return 0;
+        std::set<const File*> files;
+        std::size_t taken = 0;
+        for (const auto& [path, file] : names_)
+            if (file && files.insert(file.get()).second)
+                taken += file->bytes.size();
+        const std::size_t fits = std::min(size, room - std::min(room, taken));
+        bytes.append(from, fits);
+        return fits < size ? ENOSPC : 0;
     }
     int flush(int handle) override {
         if (const int error = next())
