@@ -108,7 +108,7 @@ const MeshRef& bang_mesh() {
 }
 
 const MeshRef& bang_rim() {
-    static const MeshRef mesh = bang(0.028f);
+    static const MeshRef mesh = bang(0.052f);
     return mesh;
 }
 

@@ -10,7 +10,7 @@ inline constexpr float FLAT = 0.04f;
 
 [[nodiscard]] const MeshRef& z_mesh();     // "Z"
 [[nodiscard]] const MeshRef& bang_mesh();  // "!"
-[[nodiscard]] const MeshRef& bang_rim();   // a little wider, to lie dark behind it
+[[nodiscard]] const MeshRef& bang_rim();   // wider, to lie dark behind it
 // White, whatever the light. Each has its own, so that it fades alone.
 [[nodiscard]] std::shared_ptr<Material> material(float alpha = 1.0f);
 

@@ -33,6 +33,15 @@ constexpr float NEAR_M = 0.55f, REACH_M = 0.8f, MARGIN = 1.2f, ASIDE_M = 0.13f;
 constexpr float CROW_HALF_M = 0.13f;
 constexpr float NOMINAL = 0.65f;  // the crow's scale to which these lengths belong
 
+// Beside each other in the picture, the crow near and the house small behind the meadow.
+struct LookOut {
+    float away = 1.45f, aside = 0.2f, above = 0.2f;  // metres, from the crow's feet to the eye
+    float sky = 0.045f;                              // the gaze rises so much for each metre
+    float fov = 34.0f;
+    float off_deg = 62.0f;  // the crow, from its way to the house: one sees its eye
+};
+constexpr LookOut LOOK_OUT;
+
 // Actions for which the talk says nothing itself.
 constexpr std::string_view LAND_ACTIONS[]{"eat", "offer", "count", "pounce"};
 constexpr std::string_view BODY_ACTIONS[]{
@@ -114,6 +123,7 @@ void ListenStaging::end() {
     if (on_ && !turned_)
         note("talk ended before the turn finished");
     on_ = false;
+    hill_ = nullptr;
     turn_left_s_ = 0.0f;
     shots.reset();
 }
@@ -122,6 +132,8 @@ void ListenStaging::stage(const dialogue::Step& step) {
     using Shot = TalkCamera::Shot;
     if (step.kind != dialogue::Step::Kind::SAY)
         return;
+    if (!step.look.empty())
+        look_out(step.look == "hill");
     const std::string& frame = gameplay_.director->content->actions[step.action]["frame"].to_text();
     Shot shot = Shot::HEAD;
     if (frame == "land" || (frame.empty() && one_of(LAND_ACTIONS, step.action)))
@@ -141,10 +153,13 @@ bool ListenStaging::shows_its_back() const {
 bool ListenStaging::try_turn() {
     if (!crow_.free_for(CrowWish::SHOW_ITSELF) || shows_its_back())
         return false;
-    const Vec3 viewer = crow_.position() + bearing_ * 2.0f;
-    const float wanted = std::atan2(bearing_.x, bearing_.z) - OFF_BEAK;
+    float wanted = std::atan2(bearing_.x, bearing_.z) - OFF_BEAK;
+    if (hill_) {
+        const Vec3 way = hill_->global_bounds().center() - crow_.position();
+        wanted = std::atan2(way.x, way.z) - radians(LOOK_OUT.off_deg);
+    }
     if (std::abs(wrap_angle(wanted - crow_.anchor->rotation().y)) < TURNED) {
-        crow_.face_viewer(viewer);
+        look_up();
         turned_ = true;
         note("already facing");
         return true;
@@ -152,14 +167,21 @@ bool ListenStaging::try_turn() {
     const CrowLocomotion::Move turn = crow_.locomotion->hop_turn_to(wanted);
     if (turn) {
         note("turning");
-        turn->finished.connect(this, [this, viewer] {
+        turn->finished.connect(this, [this] {
             turned_ = true;
             note("turned");
             if (on_)
-                crow_.face_viewer(viewer);
+                look_up();
         });
     }
     return static_cast<bool>(turn);
+}
+
+void ListenStaging::look_up() {
+    if (hill_)
+        crow_.animator->look_at(hill_->global_bounds().center());
+    else
+        crow_.face_viewer(crow_.position() + bearing_ * 2.0f);
 }
 
 void ListenStaging::watch(float dt) {
@@ -189,6 +211,11 @@ void ListenStaging::turn_to_camera(float dt) {
     if ((gaze_left_s_ -= dt) > 0.0f)
         return;
     gaze_left_s_ = GAZE_S;
+    if (hill_) {
+        if (!crow_.is_moving() && !crow_.petting)
+            crow_.animator->look_at(hill_->global_bounds().center());
+        return;
+    }
     if (crow_.viewer_attention && !crow_.is_moving() && !crow_.petting && !shows_its_back())
         crow_.animator->face_viewer(rig_.camera->global_position());
 }
@@ -260,6 +287,8 @@ void ListenStaging::fit(Vec3 crow, float dt) {
 CameraRig::Pose ListenStaging::pose(Vec3 crow, float dt) {
     if (on_)
         turn_to_camera(dt);
+    if (hill_)
+        return over_its_shoulder(crow);
     fit(crow, dt);
     return with_place(with_lying(shot(crow), dt));
 }
@@ -283,6 +312,27 @@ CameraRig::Pose ListenStaging::with_lying(CameraRig::Pose pose, float dt) {
     const Vec3 way = pose.eye - pose.look;
     pose.look += drift_;
     pose.eye = pose.look + way * (lies_ ? 1.0f + LYING_BACK : 1.0f);
+    return pose;
+}
+
+// The house on the hill.
+
+void ListenStaging::look_out(bool on) {
+    if (on == static_cast<bool>(hill_))
+        return;
+    const Node* outside = on ? crow_.world().find("OutsideVista") : nullptr;
+    hill_ = outside ? outside->find_below<Visual>("Cottage") : nullptr;
+    turn_left_s_ = TURN_FOR_S;
+    turned_ = false;
+}
+
+CameraRig::Pose ListenStaging::over_its_shoulder(Vec3 crow) const {
+    const Vec3 way = (hill_->global_bounds().center() - crow).flat().normalized();
+    const Vec3 aside = cross(way, UP) * LOOK_OUT.aside;
+    CameraRig::Pose pose{.fov = LOOK_OUT.fov};
+    pose.eye = crow - way * LOOK_OUT.away + aside + UP * LOOK_OUT.above;
+    pose.look = crow + aside / 2.0f + UP * (LOOK_OUT.above + LOOK_OUT.sky * LOOK_OUT.away);
+    pose.subject = crow + UP * (0.21f * scale());
     return pose;
 }
 

@@ -5,7 +5,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow_views/flicker_watch.h"
 #include "features/crow_views/talk_camera.h"
-#include "platform/space/space_node.h"
+#include "platform/space/visual.h"
 
 struct Household;
 namespace dialogue {
@@ -13,7 +13,8 @@ struct Step;
 }
 
 // How a talk is put into the picture: from which side, the crow turned to the player, air for the
-// words above its crest, and the thing that it talks about beside it.
+// words above its crest, and the thing that it talks about beside it. When it speaks of the house
+// on the hill, both look out.
 class ListenStaging final : public Node {
 public:
     ListenStaging(Household& gameplay, CameraRig& rig);
@@ -49,6 +50,7 @@ public:
 private:
     void turn_to_camera(float dt);
     [[nodiscard]] bool try_turn();
+    void look_up();  // at the player, or where both look
     void note(const char* event);
     [[nodiscard]] float angle_to_camera() const;  // degrees, off its beak
     [[nodiscard]] bool shows_its_back() const;    // it has not noticed the player yet
@@ -58,6 +60,8 @@ private:
     [[nodiscard]] float fills(const CameraRig::Pose& pose) const;
     void fit(Vec3 crow, float dt);
     [[nodiscard]] CameraRig::Pose with_place(CameraRig::Pose pose) const;
+    void look_out(bool on);
+    [[nodiscard]] CameraRig::Pose over_its_shoulder(Vec3 crow) const;
     [[nodiscard]] std::optional<Box> place_box() const;
     [[nodiscard]] Vec3 body_offset() const;
     [[nodiscard]] float scale() const;
@@ -66,6 +70,7 @@ private:
     CrowBehavior& crow_;
     CameraRig& rig_;
     bool on_ = false;
+    Ref<Visual> hill_;  // the house there, while the talk looks at it
     Vec3 bearing_;
     float turn_left_s_ = 0.0f;  // as long as the crow may still turn to the player
     bool turned_ = false;

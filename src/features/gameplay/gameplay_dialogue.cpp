@@ -60,7 +60,7 @@ void look(CrowAnimator& crow, const Node& world, const std::string& target) {
     const auto* window = world.find<SpaceNode>("WindowUnit");
     if (target == "player" && rig && rig->camera)
         crow.face_viewer(rig->camera->global_position());
-    else if (target == "window" && window)
+    else if ((target == "window" || target == "hill") && window)
         crow.look_at(window->global_position() + Vec3{0.0f, 1.6f, -1.0f});
 }
 

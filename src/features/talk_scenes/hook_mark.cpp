@@ -130,7 +130,7 @@ void HookMark::place_glyph(Vec2 head) {
     glyph_->set_rotation({0.0f, std::atan2(toward.x, toward.z), -area_->rotation()});
     glyph_->set_scale({height, height, height * round_glyphs::FLAT});
     paint_->set_color(WHITE.with_alpha(area_->opacity()));
-    rim_->set_color(Tokens::SPEECH_OUTLINE.with_alpha(0.6f * area_->opacity()));
+    rim_->set_color(Tokens::SPEECH_OUTLINE.with_alpha(0.85f * area_->opacity()));
 }
 
 void HookMark::input(InputEvent& event) {

@@ -1,6 +1,7 @@
 #include "features/talk_scenes/scene_moments.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "features/crow/crow_behavior.h"
@@ -10,9 +11,11 @@
 #include "features/household/household.h"
 #include "features/talk_scenes/dark_room.h"
 #include "features/talk_scenes/room_director.h"
+#include "platform/base/numbers.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
 #include "room/lamp_switch.h"
+#include "sky/outside_vista.h"
 #include "sky/room_lights.h"
 #include "ui/tokens.h"
 
@@ -24,8 +27,10 @@ constexpr double DARK_AFTER_S = 1.3;
 constexpr float ASIDE_M[]{0.13f, -0.13f, 0.15f, -0.15f, 0.12f, -0.12f};
 constexpr double BLINK_S = 0.6;
 constexpr float BLINK_FADE_S = 0.12f, BLINK_DEPTH = 0.8f, SECRET_DEPTH = 0.55f;
-constexpr const char* CUES[]{"dark_on",   "eyes_move",  "find_eyes",
-                             "dark_lamp", "lamp_blink", "lamp_off"};
+constexpr float FAR_BLINK_S = 0.35f;
+constexpr float SMOKE_LEANS = radians(16.0f), SMOKE_S = 1.1f;
+constexpr const char* CUES[]{"dark_on",    "eyes_move", "find_eyes",  "dark_lamp",
+                             "lamp_blink", "lamp_off",  "hill_blink", "smoke_leans"};
 
 LampSwitch* lamp_of(const Household& gameplay) {
     return gameplay.world->find<LampSwitch>("Lamp/Controller");
@@ -59,7 +64,34 @@ void SceneMoments::on_cue(const std::string& cue) {
         after(BLINK_S, [this] { undim(BLINK_FADE_S); });
     } else if (cue == "lamp_off") {
         dim(DARKEN_S, SECRET_DEPTH);
+    } else if (cue == "hill_blink") {
+        blink_far_lamp();
+    } else if (cue == "smoke_leans") {
+        lean_smoke();
     }
+}
+
+void SceneMoments::blink_far_lamp() {
+    const auto* outside = gameplay_->world->find<OutsideVista>("OutsideVista");
+    const MaterialRef windows = outside ? outside->material("ExteriorLitWindow") : nullptr;
+    if (!windows)
+        return;
+    windows->set("lamp", 0.0f);
+    after(FAR_BLINK_S, [windows] { windows->set("lamp", 1.0f); });
+}
+
+// Over its chimney, and back.
+void SceneMoments::lean_smoke() {
+    auto* smoke = gameplay_->world->find_below<Visual>("Smoke");
+    if (!smoke)
+        return;
+    const Box puffs = smoke->local_bounds();
+    const Vec3 foot{puffs.min.x, puffs.min.y, puffs.center().z};
+    smoke->tween()->run(3.0f * SMOKE_S, Ease::linear, [smoke, foot](float share) {
+        const float lean = SMOKE_LEANS * std::pow(std::sin(PI * share), 2.0f);
+        const Quat turn = Quat::axis_angle({0.0f, 0.0f, 1.0f}, -lean);
+        smoke->set_transform({turn, foot - turn * foot});
+    });
 }
 
 void SceneMoments::dim(float seconds, float depth) {

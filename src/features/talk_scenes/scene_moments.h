@@ -11,8 +11,8 @@ class DialogueDirector;
 struct Household;
 
 // Scenes in which the room takes part: it goes dark until only the crow's eyes are left, the eyes
-// move, the player finds them, and the lamp ends it. However a talk ends, light and crow are as
-// they were.
+// move, the player finds them, and the lamp ends it. The house on the hill answers, too. However a
+// talk ends, light and crow are as they were.
 class SceneMoments final : public Node, public DirectHandler {
 public:
     void bind(Household& gameplay);
@@ -40,6 +40,8 @@ private:
     void set_lamp(bool on);  // until the scene gives it back
     void set_room_lights(bool on);
     void give_lights_back();
+    void blink_far_lamp();
+    void lean_smoke();
     void landed();
     void end_hop();
     void brighten();
