@@ -249,6 +249,11 @@ void CrowCameraAdapter::hold_talk(bool on) {
     }
 }
 
+void CrowCameraAdapter::search_room(bool on) {
+    hold_talk(on);
+    staging_->search(on);
+}
+
 bool CrowCameraAdapter::waits_for_pet() const {
     return gameplay_->director && gameplay_->director->waits_for("petted") &&
            !gameplay_->session->view("events").find("onboarding_done");

@@ -34,9 +34,10 @@ public:
     [[nodiscard]] bool pinch_ends_it() const override;
     [[nodiscard]] Vec3 final_eye() const override;
 
-    void enter_follow_view();  // goes along at the crow's own height
-    void enter_window_view();  // goes round it as `CrowFollowView::roam` was told
-    void hold_talk(bool on);   // something within the talk needs the view
+    void enter_follow_view();   // goes along at the crow's own height
+    void enter_window_view();   // goes round it as `CrowFollowView::roam` was told
+    void hold_talk(bool on);    // something within the talk needs the view
+    void search_room(bool on);  // the talk hides the crow from the player
 
     bool free_on();  // the player flies about; false: not from here
     void free_off();

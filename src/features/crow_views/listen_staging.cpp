@@ -124,6 +124,7 @@ void ListenStaging::end() {
         note("talk ended before the turn finished");
     on_ = false;
     hill_ = nullptr;
+    search_.reset();
     turn_left_s_ = 0.0f;
     shots.reset();
 }
@@ -287,6 +288,8 @@ void ListenStaging::fit(Vec3 crow, float dt) {
 CameraRig::Pose ListenStaging::pose(Vec3 crow, float dt) {
     if (on_)
         turn_to_camera(dt);
+    if (search_)
+        return *search_;
     if (hill_)
         return over_its_shoulder(crow);
     fit(crow, dt);
@@ -313,6 +316,15 @@ CameraRig::Pose ListenStaging::with_lying(CameraRig::Pose pose, float dt) {
     pose.look += drift_;
     pose.eye = pose.look + way * (lies_ ? 1.0f + LYING_BACK : 1.0f);
     return pose;
+}
+
+void ListenStaging::search(bool on) {
+    search_.reset();
+    if (!on)
+        return;
+    search_ = {.eye = rig_.room_observer(),
+               .look = crow_.position() + UP * (0.21f * scale()),
+               .fov = rig_.tuning.room_fov};
 }
 
 // The house on the hill.

@@ -25,6 +25,7 @@ public:
     void begin();
     void end();
     void stage(const dialogue::Step& step);
+    void search(bool on);  // from the player's seat, wherever the crow goes
     [[nodiscard]] CameraRig::Pose pose(Vec3 crow, float dt);
 
     [[nodiscard]] bool turned() const { return turned_; }
@@ -70,6 +71,7 @@ private:
     CrowBehavior& crow_;
     CameraRig& rig_;
     bool on_ = false;
+    std::optional<CameraRig::Pose> search_;
     Ref<Visual> hill_;  // the house there, while the talk looks at it
     Vec3 bearing_;
     float turn_left_s_ = 0.0f;  // as long as the crow may still turn to the player

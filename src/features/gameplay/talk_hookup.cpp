@@ -100,11 +100,14 @@ void TalkHookup::add_scenes(Household& gameplay) {
         else if (touches)
             touches->remove_direct_handler(moments);
     };
-    moments.watch_eyes = [audio = Ref(gameplay.modules->first_below<CrowAudio>()),
-                          hold_view](bool on) {
+    moments.hush_steps = [audio = Ref(gameplay.modules->first_below<CrowAudio>())](bool on) {
         if (audio)
             audio->set_body_quiet(on);
-        hold_view(on);
+    };
+    moments.search_room = [camera =
+                               Ref(gameplay.modules->first_below<CrowCameraAdapter>())](bool on) {
+        if (camera)
+            camera->search_room(on);
     };
     auto& staging = make<SceneStaging>("SceneStaging");
     staging.bind(gameplay, *hint);

@@ -24,7 +24,8 @@ namespace {
 constexpr float EYE_TAP_PX = 70.0f, SLOP_PT = 12.0f;
 constexpr float DARKEN_S = 1.2f, BRIGHTEN_S = 1.0f;
 constexpr double DARK_AFTER_S = 1.3;
-constexpr float ASIDE_M[]{0.13f, -0.13f, 0.15f, -0.15f, 0.12f, -0.12f};
+// As far as one still has to look for it; only a step where there is no room.
+constexpr float ASIDE_M[]{0.27f, -0.27f, 0.2f, -0.2f, 0.13f, -0.13f, 0.15f, -0.15f, 0.12f, -0.12f};
 constexpr double BLINK_S = 0.6;
 constexpr float BLINK_FADE_S = 0.12f, BLINK_DEPTH = 0.8f, SECRET_DEPTH = 0.55f;
 constexpr float FAR_BLINK_S = 0.35f;
@@ -150,6 +151,8 @@ void SceneMoments::darken() {
     after(DARK_AFTER_S, [this] { director_->report_scene_event("room_dark"); });
     if (take_touches)
         take_touches(true);
+    if (search_room)
+        search_room(searches_ = true);
 }
 
 void SceneMoments::move_eyes() {
@@ -163,8 +166,8 @@ void SceneMoments::move_eyes() {
             crow.locomotion->choose_kind(here, there) == CrowLocomotion::Kind::NONE)
             continue;
         hops_ = true;
-        if (watch_eyes)
-            watch_eyes(true);
+        if (hush_steps)
+            hush_steps(true);
         crow.move_to(there, CrowLocomotion::Kind::HOP);
         return;
     }
@@ -180,8 +183,8 @@ void SceneMoments::landed() {
 }
 
 void SceneMoments::end_hop() {
-    if (std::exchange(hops_, false) && watch_eyes)
-        watch_eyes(false);
+    if (std::exchange(hops_, false) && hush_steps)
+        hush_steps(false);
 }
 
 bool SceneMoments::tap(Vec2 point) {
@@ -191,6 +194,7 @@ bool SceneMoments::tap(Vec2 point) {
     const std::vector<Vec2> eyes = dark_->eye_screen_points(*camera);
     if (std::ranges::any_of(eyes, [&](Vec2 eye) { return distance(eye, point) <= EYE_TAP_PX; })) {
         seeks_eyes_ = false;
+        end_search();
         director_->report_scene_event("eyes_found");
     }
     return true;
@@ -204,13 +208,22 @@ bool SceneMoments::drag_pointer(Vec2 point) {
 void SceneMoments::process(double) {
     if (hops_ && !gameplay_->behavior->is_moving())
         landed();
+    const bool waits = director_->waits_for("eyes_found");
+    if (std::exchange(awaited_, waits) && !waits)  // it has told where it is
+        end_search();
     const LampSwitch* lamp = lamp_of(*gameplay_);
     if (wants_lamp_ && dark_ &&
         ((director_->is_busy() && !director_->waits_for("lamp_on")) || (lamp && lamp->is_on)))
         brighten();
 }
 
+void SceneMoments::end_search() {
+    if (std::exchange(searches_, false))
+        search_room(false);
+}
+
 void SceneMoments::brighten() {
+    end_search();
     seeks_eyes_ = wants_lamp_ = false;
     if (take_touches)
         take_touches(false);

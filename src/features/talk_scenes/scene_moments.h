@@ -18,9 +18,10 @@ public:
     void bind(Household& gameplay);
     // Touches in the room come here first.
     std::function<void(bool on)> take_touches;
-    // The crow steps aside in the dark: its steps would tell where to, and the view stays with its
-    // eyes.
-    std::function<void(bool on)> watch_eyes;
+    // The crow steps aside in the dark: its steps would tell where to.
+    std::function<void(bool on)> hush_steps;
+    // The player looks for its eyes from their seat, not from close by.
+    std::function<void(bool on)> search_room;
 
     bool tap(Vec2 point) override;
     void begin_pointer(Vec2 point) override { start_ = point; }
@@ -44,6 +45,7 @@ private:
     void lean_smoke();
     void landed();
     void end_hop();
+    void end_search();
     void brighten();
     void end_all();
 
@@ -54,4 +56,5 @@ private:
     std::optional<bool> lamp_before_, room_lights_before_;
     bool seeks_eyes_ = false, wants_lamp_ = false;
     bool hops_ = false;
+    bool searches_ = false, awaited_ = false;  // from the seat; the talk waits for the player
 };
