@@ -253,6 +253,7 @@ void DiaryPage::show_record(PageSpace& page, const Record& record) {
     paper.set_caption(day);
     if (!record.photo_id.empty())
         paper.add_photo(photo_of(record), LARGE_PRINT, std::hash<std::string>()(record.photo_id));
+    paper.set_stretch(0, editing_ ? 1 : 0);  // to write there is all the height that is left
     if (editing_)
         editor(page, paper.write(), record);
     else if (!record.text.empty())

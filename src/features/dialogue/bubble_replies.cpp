@@ -271,7 +271,7 @@ void DialogueBubble::show_field_replies() {
 void DialogueBubble::skip_input() {
     if (std::exchange(choosing_, true))
         return;
-    Draft(dialogue::typed_in(step_.topic) + step_.node).clear();
+    written_.emplace(dialogue::typed_in(step_.topic) + step_.node).clear();
     options_->set_visible(false);
     show_said(step_.skip, 1.0f);
     after(reduce_motion ? 0.12 : 0.6 * ECHO_S, [this] { input_skipped.emit(); });

@@ -123,6 +123,8 @@ TEST_F(Bubble, ThePlayerMayWriteOrNot) {
     tap(control("InputSkip"));
     play(0.5);
     EXPECT_EQ(said.back(), "skipped");
+    play(2);
+    EXPECT_FALSE(Draft(dialogue::typed_in(step.topic) + step.node).begun());
 }
 
 TEST_F(Bubble, AnAnswerThatWasBrokenOffWaitsUntilItsTopicEnds) {
