@@ -194,7 +194,38 @@ TEST_F(Diary, IsLeafedThroughAndItsListIsWhereItWasLeft) {
     EXPECT_NEAR(list.position_now(), 1200, 1);
 }
 
-class PrintTest : public StageTest {};
+class PrintTest : public StageTest {
+protected:
+    // As a player does who scrolls this list.
+    void scroll_to(Control& list, float y, int steps) {
+        for (int i = 0; i < steps; ++i) {
+            list.set_position({0, -y});
+            Canvas canvas;
+            canvas.begin({400, 800}, {400, 800});
+            stage->draw(canvas);
+            frames(1);
+        }
+    }
+};
+
+TEST_F(PrintTest, ALongListOfPhotosKeepsOnlyThoseAround) {
+    auto& list = layer->make<Control>("list");
+    list.set_size({400, 10000});
+    std::vector<std::weak_ptr<Texture>> read;
+    for (int i = 0; i < 50; ++i) {
+        const auto load = [&read] {
+            auto photo = std::make_shared<Texture>(Image(8, 6));
+            read.push_back(photo);
+            return photo;
+        };
+        list.make<LazyPhoto>("photo", load)
+            .set_rect({{0, 200.0f * static_cast<float>(i)}, {190, 190}});
+    }
+    for (float y = 0; y < 9000; y += 300)
+        scroll_to(list, y, 1);
+    EXPECT_GE(read.size(), 45u);
+    EXPECT_LE(std::ranges::count_if(read, [](const auto& photo) { return !photo.expired(); }), 14);
+}
 
 TEST_F(PrintTest, AFineCopyIsAskedForWhereTheListRestsAndLetGoFarOff) {
     auto& list = layer->make<Control>("list");
@@ -214,20 +245,11 @@ TEST_F(PrintTest, AFineCopyIsAskedForWhereTheListRestsAndLetGoFarOff) {
                                 PrintedPhoto::Look{}, 1)
             .set_rect({{0, 1000.0f * static_cast<float>(i)}, {400, 300}});
     }
-    const auto scroll_to = [&](float y, int steps) {
-        for (int i = 0; i < steps; ++i) {
-            list.set_position({0, -y});
-            Canvas canvas;
-            canvas.begin({400, 800}, {400, 800});
-            stage->draw(canvas);
-            frames(1);
-        }
-    };
-    scroll_to(0, 20);
-    scroll_to(1000, 3);
+    scroll_to(list, 0, 20);
+    scroll_to(list, 1000, 3);
     EXPECT_FALSE(fine.expired());
-    scroll_to(4000, 20);
+    scroll_to(list, 4000, 20);
     EXPECT_EQ(asked, (std::vector{0, 4}));
-    scroll_to(9000, 3);
+    scroll_to(list, 9000, 3);
     EXPECT_TRUE(fine.expired());
 }

@@ -12,7 +12,8 @@
 // its edges, text=1.3 writes larger, scale=2 draws finer, columns=4 breaks the rows. photos=FOLDER
 // kept=12: the player has kept these, one a day and again and again, with a few words to most;
 // diary=0: photos alone. peanuts=45 is a player who owns only what all do, and that many. drawn=60
-// draws so many frames before each picture, for pages that make theirs one by one.
+// draws so many frames before each picture, for pages that make theirs one by one; arrives=5 waits
+// only so many after each word, to see what moves.
 
 #include <cstdio>
 
@@ -30,7 +31,7 @@
 
 namespace {
 
-constexpr int ARRIVES = 45;  // frames until a page stands
+int arrives = 45;  // frames until a page stands
 
 // Notch, round corners and home bar, in points.
 Sides covered(bool lies) {
@@ -104,7 +105,7 @@ public:
             button->second->pressed.emit();
         else
             ui_.open_panel(word);
-        stage_.run(ARRIVES);
+        stage_.run(arrives);
     }
     void tap(std::string_view share) {  // "50,30"
         const std::vector<std::string_view> at = split(share, ',');
@@ -131,7 +132,7 @@ public:
             stage_.tree.dispatch(back);
             stage_.run(5);
         }
-        stage_.run(ARRIVES);
+        stage_.run(arrives);
     }
 
 private:
@@ -184,6 +185,7 @@ int main(int count, char** words) {
     screen.window = size * scale;
     screen.scale = scale;
     screen.text_scale = film.number("text", 1);
+    arrives = static_cast<int>(film.number("arrives", 45));
     Device phone;
     phone.set_screen(screen);
     use_device(&phone);

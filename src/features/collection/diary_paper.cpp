@@ -98,7 +98,7 @@ TextArea& DiaryPaper::add_words() {
     field.set_stretch(1, 1);
     field.on_draw = [&field, own](Canvas& canvas) {
         for (float y = own + RULE_BELOW; y < field.size().y; y += LINE)
-            canvas.rect({{0, y}, {field.size().x, 0.75f}}, RULE);
+            canvas.line({0, y}, {field.size().x, y}, 0.75f, RULE);  // smooth, also in flight
     };
     return field;
 }
