@@ -1,6 +1,7 @@
 // The many flowers of the field. Each is a hexagon, out of which its petals are cut; snow covers them.
 like shaders/outdoors
 draw cut_out both_faces unshaded
+stays 2
 param float overcast_amount = 0
 param float snow_cover = 0
 param float flash = 0

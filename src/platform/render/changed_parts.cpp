@@ -8,12 +8,6 @@
 
 #include "platform/device/arguments.h"
 
-namespace {
-
-constexpr float OVERLAY_M = 0.004f;  // outlines and pictures laid over things stand off so far
-
-}  // namespace
-
 bool ChangedParts::hold_eye(Eye& eye, FrameBlock& frame, float pixels) const {
     constexpr float NEAR_M = 0.4f, FAR_M = 10.0f;
     constexpr std::size_t CAMERA = offsetof(FrameBlock, sun_matrix);
@@ -145,11 +139,7 @@ void ChangedParts::add_changes(const Now& now, std::span<const VisibleChanges::P
                                std::span<const VisibleChanges::Shadow> shadows, const Eye& eye,
                                RoomLight& light, RedrawArea& near, RedrawArea& far) const {
     for (const VisibleChanges::Place& change : changes) {
-        if (change.outline) {
-            change.outline->cover(now.frame.near_view, near);
-            continue;
-        }
-        const Box seen = seen_in(now.frame.near_view, change.box.grown(OVERLAY_M));
+        const Box seen = change.on_screen ? change.box : seen_in(now.frame.near_view, change.box);
         RedrawArea& there = change.far ? far : near;
         if (!change.outdoors || !eye.inside) {
             there.add(seen);
@@ -186,8 +176,14 @@ void ChangedParts::add_shadows(const Now& now, std::span<const VisibleChanges::S
         if (!thing->shown || !thing->lit || thing->far || thing->seen.redrawn ||
             (thing->throws && !thing->moving))
             continue;
-        if (thing->seen.outline && thing->seen.outline->known()) {
-            thing->seen.outline->receive(lamp.view, reach, now.frame.near_view, near);
+        if (thing->seen.closely) {
+            const bool on_screen = thing->seen_patches.size() == thing->patches.size();
+            for (std::size_t i = 0; i < thing->patches.size(); ++i) {
+                const Box& patch = thing->patches[i];
+                if (reach.falls_on(seen_in(lamp.view, patch)))
+                    near.add(on_screen ? thing->seen_patches[i]
+                                       : seen_in(now.frame.near_view, patch.grown(OVERLAY_M)));
+            }
             continue;
         }
         const std::span<const Box> parts =

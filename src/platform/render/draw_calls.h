@@ -15,6 +15,9 @@ public:
     void forget_state() { now_.state_known = false; }
 
     void draw(const Draw& draw);
+    template <typename Wanted>  // only the patches where it says so, `bool(const Box&)`, and some
+                                // more
+    void draw(const Draw& draw, const Wanted& wanted);
     void let_fall(const Draw& draw);                // on the finished picture
     void cast(const Draw& draw, const Mat4& view);  // only its depth, as a lamp sees it
     // What is wanted of a group, in few stretches: `bool(const Thing&, const Box&)`.
@@ -24,6 +27,34 @@ public:
     void cast(const StillBatch::Group& group, const Mat4& view, const Wanted& wanted);
 
 private:
+    // Triangles that lie one after another go in one draw, with a few between them that nobody
+    // wants: they cost less than another draw.
+    class Stretch {
+    public:
+        Stretch(DrawCalls& calls, const Draw& draw, GpuProgram& program)
+            : calls_(calls), draw_(draw), program_(program) {
+            draw_.count = 0;
+        }
+        ~Stretch() { end(); }
+        void add(int first, int count) {
+            constexpr int WORTH_A_DRAW = 1200;  // indices
+            if (draw_.count > 0 && first - draw_.first - draw_.count > WORTH_A_DRAW)
+                end();
+            if (draw_.count == 0)
+                draw_.first = first;
+            draw_.count = first + count - draw_.first;
+        }
+        void end() {
+            if (draw_.count > 0)
+                calls_.submit(draw_, program_);
+            draw_.count = 0;
+        }
+
+    private:
+        DrawCalls& calls_;
+        Draw draw_;
+        GpuProgram& program_;
+    };
     void use(GpuProgram& program);
     void begin_cast(const Draw& draw, const Mat4& view);
     void submit(const Draw& draw, GpuProgram& program);
@@ -55,29 +86,27 @@ void DrawCalls::cast(const StillBatch::Group& group, const Mat4& view, const Wan
 }
 
 template <typename Wanted>
+void DrawCalls::draw(const Draw& draw, const Wanted& wanted) {
+    set_state(draw.state);
+    use(*draw.program);
+    const ProgramSource& source = *draw.material->source;
+    if (draw.patches.empty() || (source.moves_points && source.stays_m == 0.0f) ||
+        draw.thing->patches.size() < draw.first_patch + draw.patches.size())
+        return submit(draw, *draw.program);
+    Stretch stretch(*this, draw, *draw.program);
+    for (std::size_t i = 0; i < draw.patches.size(); ++i)
+        if (wanted(draw.thing->patches[draw.first_patch + i]))
+            stretch.add(draw.patches[i].first, draw.patches[i].count);
+}
+
+template <typename Wanted>
 void DrawCalls::submit_group(const StillBatch::Group& group, GpuProgram& program,
                              const Wanted& wanted) {
-    constexpr int WORTH_A_DRAW = 2400;  // indices; fewer that nobody sees cost less
-    Draw draw = *group.look;
-    int start = -1, end = -1;
-    const auto flush = [&] {
-        if (start < 0)
-            return;
-        draw.first = start;
-        draw.count = end - start;
-        submit(draw, program);
-        start = -1;
-    };
+    Stretch stretch(*this, *group.look, program);
     for (const StillBatch::Member& member : group.members) {
-        if (!member.thing) {
-            flush();
-        } else if (wanted(*member.thing, member.bounds)) {
-            if (start >= 0 && member.first - end > WORTH_A_DRAW)
-                flush();
-            if (start < 0)
-                start = member.first;
-            end = member.first + member.count;
-        }
+        if (!member.thing)
+            stretch.end();
+        else if (wanted(*member.thing, member.bounds))
+            stretch.add(member.first, member.count);
     }
-    flush();
 }

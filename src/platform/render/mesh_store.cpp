@@ -5,6 +5,12 @@
 #include <cstddef>
 #include <cstring>
 #include <map>
+#include <set>
+#include <span>
+
+#include "platform/render/pieces.h"
+#include "platform/render/redraw_area.h"
+#include "platform/space/material.h"
 
 namespace {
 
@@ -115,11 +121,69 @@ void find_limbs(const std::vector<const Surface*>& surfaces, GpuMesh& gpu) {
         gpu.reaches.push_back({joint, reach.points});
 }
 
+// Puts neighbours together and notes where they are. What blends keeps its order.
+void find_patches(const Surface& s, GpuMesh::Part& part, std::vector<std::uint32_t>& indices,
+                  std::uint32_t first_vertex, const std::vector<GpuJoints>& joints, GpuMesh& gpu) {
+    constexpr std::size_t PATCHES = 1024;               // about so many at most
+    const std::size_t most = joints.empty() ? 48 : 16;  // triangles in each
+    const std::size_t count = s.indices.size() / 3;
+    const Blend blend = s.material ? s.material->state.blend : Blend::SOLID;
+    const bool splits = blend == Blend::SOLID || blend == Blend::CUT_OUT;
+    std::vector<Triangle> triangles(count);
+    for (std::size_t i = 0; i < count; ++i)
+        triangles[i] = {3 * i, (s.positions[s.indices[3 * i]] + s.positions[s.indices[3 * i + 1]] +
+                                s.positions[s.indices[3 * i + 2]]) /
+                                   3.0f};
+    part.begin = gpu.patches.size();
+    int at = part.first;
+    const auto add = [&](std::span<const Triangle> piece) {
+        GpuMesh::Patch patch{.first = at,
+                             .count = static_cast<int>(3 * piece.size()),
+                             .begin = gpu.patch_boxes.size(),
+                             .point = gpu.patch_points.size()};
+        std::set<std::uint32_t> points;
+        for (const Triangle& triangle : piece) {
+            for (std::size_t i = triangle.first; i < triangle.first + 3; ++i) {
+                const std::uint32_t point = s.indices[i];
+                indices[static_cast<std::size_t>(at++)] = first_vertex + point;
+                if (!points.insert(point).second)
+                    continue;
+                const GpuJoints by =
+                    joints.empty() ? GpuJoints{{0}, {255}} : joints[first_vertex + point];
+                if (!joints.empty())
+                    gpu.patch_points.push_back({s.positions[point], by});
+                for (std::size_t k = 0; k < 4; ++k) {
+                    if (by.weights[k] == 0)
+                        continue;
+                    const auto boxes = std::span(gpu.patch_boxes).subspan(patch.begin);
+                    auto box = std::ranges::find(boxes, std::size_t{by.joints[k]},
+                                                 &GpuMesh::PatchBox::joint);
+                    if (box != boxes.end()) {
+                        box->box.add(s.positions[point]);
+                        continue;
+                    }
+                    gpu.patch_boxes.push_back({by.joints[k], Box{}.add(s.positions[point])});
+                    patch.moved_by.set(by.joints[k] % patch.moved_by.size());
+                }
+            }
+        }
+        patch.end = gpu.patch_boxes.size();
+        patch.points = gpu.patch_points.size() - patch.point;
+        gpu.patches.push_back(patch);
+    };
+    if (count > 0)
+        each_piece(std::span(triangles), splits ? std::max(most, count / PATCHES) : count, add);
+    part.end = gpu.patches.size();
+}
+
 void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool often) {
     std::vector<GpuVertex> vertices;
     std::vector<GpuJoints> joints;
     std::vector<std::uint32_t> indices;
     gpu.parts.clear();
+    gpu.patches.clear();
+    gpu.patch_boxes.clear();
+    gpu.patch_points.clear();
     gpu.skinned = false;
     for (const Surface* s : surfaces)
         gpu.skinned |= !s->joints.empty();
@@ -132,6 +196,8 @@ void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool ofte
             add_joints(*s, joints);
         for (const std::uint32_t index : s->indices)
             indices.push_back(first_vertex + index);
+        if (!often)
+            find_patches(*s, gpu.parts.back(), indices, first_vertex, joints, gpu);
     }
     const bool fresh = !gpu.array;
     if (fresh)
@@ -222,6 +288,58 @@ Box GpuMesh::box_of(const Corners& limb) {
     for (const Vec3 corner : limb)
         box.add(corner);
     return box.grown(box.size().length() * ROUND);
+}
+
+Box GpuMesh::box_of(const Patch& patch, const std::vector<Transform>* pose,
+                    const Transform& place) const {
+    Box all;
+    for (std::size_t i = patch.begin; i < patch.end; ++i) {
+        const auto& [joint, box] = patch_boxes[i];
+        all.add(pose && joint < pose->size() ? place * (*pose)[joint] * box : place * box);
+    }
+    return all;
+}
+
+GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<Rows>& pose, const Mat4& eye,
+                                 float reach_m) const {
+    constexpr float NEAR = 0.01f;  // metres before the eye
+    constexpr float WHOLE = 1.0f / 255.0f;
+    Place place;
+    float nearest = 1e9f;
+    for (std::size_t i = patch.point; i < patch.point + patch.points; ++i) {
+        const auto& [p, by] = patch_points[i];
+        Vec3 at;
+        for (std::size_t k = 0; k < 4; ++k) {
+            if (by.weights[k] == 0)
+                continue;
+            const Rows& r = pose[by.joints[k]];
+            const float share = static_cast<float>(by.weights[k]) * WHOLE;
+            at += Vec3{r[0] * p.x + r[1] * p.y + r[2] * p.z + r[3],
+                       r[4] * p.x + r[5] * p.y + r[6] * p.z + r[7],
+                       r[8] * p.x + r[9] * p.y + r[10] * p.z + r[11]} *
+                  share;
+        }
+        place.in_world.add(at);
+        const Vec4 seen = eye * Vec4{at.x, at.y, at.z, 1.0f};
+        nearest = std::min(nearest, seen.w);
+        place.on_screen.add(Vec3{seen.x, seen.y, seen.z} / std::max(seen.w, NEAR));
+    }
+    place.in_world = place.in_world.grown(reach_m);
+    if (nearest < NEAR) {
+        place.on_screen = seen_in(eye, place.in_world);
+        return place;
+    }
+    const Vec3 aside = Vec3{Vec3{eye.x.x, eye.y.x, eye.z.x}.length(),
+                            Vec3{eye.x.y, eye.y.y, eye.z.y}.length(), 0.0f} *
+                       (reach_m / nearest);
+    place.on_screen = {place.on_screen.min - aside, place.on_screen.max + aside};
+    return place;
+}
+
+const GpuMesh* MeshStore::known(const Mesh& mesh) const {
+    const auto gpu = meshes_.find(mesh.id());
+    return gpu == meshes_.end() || gpu->second->revision != mesh.revision() ? nullptr
+                                                                            : gpu->second.get();
 }
 
 const GpuMesh& MeshStore::get(const MeshRef& mesh) {

@@ -29,12 +29,32 @@ void describe_copies();  // 6 to 9: sixteen floats for each
 using JointSet = std::bitset<128>;
 
 struct GpuMesh {
+    // Neighbouring triangles, one after another in the list. What lies beside a part of the picture
+    // need not be drawn for it, and nearby they tell closely what has moved.
+    struct Patch {
+        int first = 0, count = 0;           // indices
+        std::size_t begin = 0, end = 0;     // of its boxes
+        std::size_t point = 0, points = 0;  // of a figure: the first one, and how many
+        JointSet moved_by;
+    };
+    struct PatchBox {
+        std::size_t joint;
+        Box box;  // of all points in which it has a share, before it moves them
+    };
     struct Part {
-        int first = 0, count = 0;  // indices
+        int first = 0, count = 0;        // indices
+        std::size_t begin = 0, end = 0;  // of its patches
     };
     GlVertexArray array;
     GlBuffer vertices, indices, joints;
     std::vector<Part> parts;  // one for each surface
+    std::vector<Patch> patches;
+    std::vector<PatchBox> patch_boxes;
+    struct PatchPoint {
+        Vec3 at;
+        GpuJoints by;
+    };
+    std::vector<PatchPoint> patch_points;
     bool skinned = false;
     std::uint64_t revision = 0;
     std::weak_ptr<Mesh> mesh;
@@ -60,6 +80,16 @@ struct GpuMesh {
     };
     std::vector<Reach> reaches;
 
+    // `joints`: null when it is stiff.
+    [[nodiscard]] Box box_of(const Patch& patch, const std::vector<Transform>* pose,
+                             const Transform& place) const;
+    // Closer, for a figure: by each of its points, as these joints move them.
+    using Rows = std::array<float, 12>;
+    struct Place {
+        Box in_world, on_screen;
+    };
+    [[nodiscard]] Place place_of(const Patch& patch, const std::vector<Rows>& pose, const Mat4& eye,
+                                 float reach_m) const;
     // Where a limb's corners are in a pose.
     using Corners = std::array<Vec3, SIDES>;
     static Corners posed(const Limb& limb, const std::vector<Transform>& joints,
@@ -72,6 +102,7 @@ struct GpuMesh {
 class MeshStore {
 public:
     const GpuMesh& get(const MeshRef& mesh);
+    [[nodiscard]] const GpuMesh* known(const Mesh& mesh) const;  // null: it would be uploaded
     void bend(std::unique_ptr<GpuMesh>& own, const MeshNode& node);
 
     void drop_unused();

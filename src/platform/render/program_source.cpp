@@ -294,6 +294,11 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
                 return fail(number_of_line, "a pace is a number of steps a second");
             out.pace.hz = *hz;
             out.shadow_pace.hz = *shadow_hz;
+        } else if (first == "stays") {
+            const auto metres = words.size() > 1 ? number(words[1]) : std::nullopt;
+            if (!metres || *metres <= 0.0f)
+                return fail(number_of_line, "what stays within so many metres names them");
+            out.stays_m = *metres;
         } else if (first == "falls") {
             out.falls = true;
         } else if (first == "uses") {

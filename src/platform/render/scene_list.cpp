@@ -222,11 +222,43 @@ void SceneList::place(Thing& thing) {
         for (const Box& limb : thing.limbs)
             thing.bounds.add(limb);
     }
+    place_patches(thing);
     thing.mirrored = thing.place.basis.determinant() < 0.0f;
     const bool far = reaches_outdoors(thing.bounds);
     if (std::exchange(thing.far, far) != far) {
         stale_ = true;
         visible_.left(thing, !far);
+    }
+}
+
+void SceneList::place_patches(Thing& thing) {
+    thing.patches.clear();
+    thing.seen_patches.clear();
+    const auto* node = as<const MeshNode>(thing.visual);
+    const GpuMesh* mesh = node && node->mesh() ? meshes_.known(*node->mesh()) : nullptr;
+    if (!mesh || thing.bent || mesh->patches.size() < 2)
+        return;
+    // Whoever moves points has told bounds that hold them.
+    const Box still = thing.place * node->mesh()->bounds();
+    const Vec3 aside = max(max(still.min - thing.bounds.min, thing.bounds.max - still.max), Vec3{});
+    const float reach_m = node->bones() ? 0.0f : std::max({aside.x, aside.y, aside.z});
+    const auto* joints =
+        node->bones() && mesh->skinned ? &visible_.joints(*node->bones()) : nullptr;
+    std::vector<GpuMesh::Rows> rows;
+    const VisibleChanges::View& view = visible_.view;
+    if (joints && thing.seen.closely && view.width > 0) {
+        rows.resize(256);
+        for (std::size_t i = 0; i < std::min(joints->size(), rows.size()); ++i)
+            rows_of(thing.place * (*joints)[i], rows[i].data());
+    }
+    for (const GpuMesh::Patch& patch : mesh->patches) {
+        if (rows.empty()) {
+            thing.patches.push_back(mesh->box_of(patch, joints, thing.place).grown(reach_m));
+            continue;
+        }
+        const GpuMesh::Place place = mesh->place_of(patch, rows, view.matrix, thing.reach_m());
+        thing.patches.push_back(place.in_world);
+        thing.seen_patches.push_back(place.on_screen);
     }
 }
 
@@ -398,6 +430,7 @@ void SceneList::list_thing(Thing& thing) {
     thing.steady = true;
     thing.reach = 0.0f;
     thing.shaped_by = nullptr;
+    std::span<const GpuMesh::Patch> mesh_patches;
     const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
                              unsigned use, const Surface* source) {
         Draw draw;
@@ -406,6 +439,10 @@ void SceneList::list_thing(Thing& thing) {
         draw.first = part.first;
         draw.count = part.count;
         draw.source = source;
+        if (!thing.patches.empty() && part.end - part.begin > 1) {
+            draw.patches = std::span(mesh_patches).subspan(part.begin, part.end - part.begin);
+            draw.first_patch = part.begin;
+        }
         add(draw, own, use);
         for (MaterialRef pass = own ? own->next_pass : nullptr; pass; pass = pass->next_pass)
             add(draw, pass, use);
@@ -423,6 +460,8 @@ void SceneList::list_thing(Thing& thing) {
         thing.bones = node->bones().get();
         if (node->bones())
             visible_.add_figure(node->bones());
+        place_patches(thing);
+        mesh_patches = mesh->patches;
         for (std::size_t i = 0; i < mesh->parts.size(); ++i)
             add_all(node->active_material(i), mesh->array, mesh->parts[i],
                     mesh->skinned && thing.bones ? USE_SKINNED : 0u,

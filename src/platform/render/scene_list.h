@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -40,7 +41,9 @@ struct Draw {
     GpuProgram* shadow = nullptr;  // null: throws none
     GLuint array = 0;
     int first = 0, count = 0;
-    const Surface* source = nullptr;  // null: it is no plain mesh
+    std::span<const GpuMesh::Patch> patches;  // when they need not be drawn all,
+    std::size_t first_patch = 0;              // of the thing's
+    const Surface* source = nullptr;          // null: it is no plain mesh
     DrawState state;
     float object[20] = {};  // what the program calls object_
 };
@@ -91,6 +94,7 @@ private:
     void update_thing(Thing& thing);
     void wake(Thing& thing);
     void place(Thing& thing);
+    void place_patches(Thing& thing);
     void sweep(const SpaceWorld& world);
     bool refresh(GpuMaterial& material);  // true when it must be drawn in another way
     void list_draws();

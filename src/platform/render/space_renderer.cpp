@@ -281,8 +281,13 @@ void SpaceRenderer::draw_solid(const Stage& stage, bool far) {
     const auto draw_things = [&](bool outdoors) {
         for (const Draw& draw : stage.list.solid()) {
             if (!draw.thing->gathered && draw.thing->far == far &&
-                (far || draw.thing->visual->outdoors()) == outdoors && eye_.sees(*draw.thing))
-                draws_.draw(draw);
+                (far || draw.thing->visual->outdoors()) == outdoors && eye_.sees(*draw.thing)) {
+                const Thing& thing = *draw.thing;
+                draws_.draw(draw, [&](const Box& patch) {
+                    return eye_.sees(thing, patch.grown(std::max(thing.reach_m(),
+                                                                 draw.material->source->stays_m)));
+                });
+            }
         }
     };
     draw_things(false);

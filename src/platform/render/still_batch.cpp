@@ -5,6 +5,7 @@
 #include <span>
 
 #include "platform/device/clock.h"
+#include "platform/render/pieces.h"
 #include "platform/render/scene_list.h"
 
 namespace {
@@ -36,30 +37,6 @@ bool alike(const Draw& a, const Draw& b) {
            m.textures == n.textures && m.values == n.values &&
            a.thing->visual->layers() == b.thing->visual->layers() &&
            (width(a) < WIDE_M) == (width(b) < WIDE_M);
-}
-
-struct Triangle {
-    std::size_t first;  // index
-    Vec3 middle;
-};
-
-// Halves them across their longest side until each piece is small.
-void each_piece(std::span<Triangle> triangles, const auto& use) {
-    if (triangles.size() <= PIECE) {
-        // In their old order neighbours share their points sooner.
-        std::ranges::sort(triangles, {}, &Triangle::first);
-        return use(triangles);
-    }
-    Box box;
-    for (const Triangle& triangle : triangles)
-        box.add(triangle.middle);
-    const Vec3 size = box.size();
-    const int side = size.x >= std::max(size.y, size.z) ? 0 : size.y >= size.z ? 1 : 2;
-    const auto half = triangles.begin() + static_cast<std::ptrdiff_t>(triangles.size() / 2);
-    std::ranges::nth_element(triangles, half, {},
-                             [side](const Triangle& triangle) { return triangle.middle[side]; });
-    each_piece({triangles.begin(), half}, use);
-    each_piece({half, triangles.end()}, use);
 }
 
 }  // namespace
@@ -239,7 +216,7 @@ void StillBatch::Job::add(const Part& from) {
     std::vector<Triangle> triangles;
     for (std::size_t i = 0; i + 2 < s.indices.size(); i += 3)
         triangles.push_back({i, (place(i) + place(i + 1) + place(i + 2)) / 3.0f});
-    each_piece(triangles, [&](std::span<const Triangle> piece) {
+    each_piece(std::span(triangles), PIECE, [&](std::span<const Triangle> piece) {
         Member member{from.draw.thing,
                       &m,
                       static_cast<int>(indices.size()),

@@ -1,11 +1,11 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <memory>
 #include <vector>
 
 #include "platform/render/mesh_store.h"
-#include "platform/render/outline.h"
 #include "platform/render/program_store.h"
 #include "platform/space/batch_node.h"
 
@@ -29,7 +29,8 @@ struct Seen {
     bool redrawn = false;    // all of it, in this picture
     JointSet moved_limbs;    // in this picture
     std::vector<Box> drawn;  // what it covered in the last one; none when it was not shown
-    std::unique_ptr<Outline> outline;  // closer than that, while the eye stands near
+    bool closely = false;    // that is told by patches, since the eye stands near,
+    bool on_screen = false;  // and by where they are seen
     // As it was when its shadow was last drawn.
     struct Thrown {
         std::vector<Caster> casters;  // none when it threw none
@@ -49,9 +50,11 @@ struct Thing {
     Seen seen;
 
     Transform place;
-    Box bounds;              // in the world
-    std::vector<Box> limbs;  // of a figure, which fills little of its bounds
-    bool far = false;        // belongs to the outdoors' depth range
+    Box bounds;                     // in the world
+    std::vector<Box> limbs;         // of a figure, which fills little of its bounds
+    std::vector<Box> seen_patches;  // on the screen, while the eye stands near
+    std::vector<Box> patches;       // of its mesh, where that is a plain one
+    bool far = false;               // belongs to the outdoors' depth range
     bool shown = false;
     bool mirrored = false;
 
@@ -62,6 +65,7 @@ struct Thing {
     bool sways = false;  // its program moves points by itself
     bool steady = true;  // its programs leave points where they are, but for
     float reach = 0.0f;  // so much, at scale 1
+    [[nodiscard]] float reach_m() const { return reach * std::abs(place.basis.scale().y); }
     bool moving = true;  // throws its shadow anew each frame
     int still_frames = 0, rests_after = STILL_FRAMES;
     bool gathered = false;  // drawn by the still batch

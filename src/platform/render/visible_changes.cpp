@@ -29,11 +29,6 @@ const Node* carrier_of(const Visual& visual) {
     return at;
 }
 
-bool knows(const Thing& thing, const Outline& outline) {
-    const auto* node = as<const MeshNode>(thing.visual);
-    return node && node->mesh() && outline.knows(*node->mesh());
-}
-
 }  // namespace
 
 void VisibleChanges::begin(const Sight& sight) {
@@ -52,7 +47,8 @@ bool VisibleChanges::shows(const Visual& visual) const {
 
 void VisibleChanges::left(Thing& thing, bool far) {
     for (const Box& box : thing.seen.drawn)
-        places_.push_back({box, far});
+        places_.push_back(thing.seen.on_screen ? Place{.box = box, .on_screen = true}
+                                               : Place{.box = box.grown(OVERLAY_M), .far = far});
     thing.seen.drawn.clear();
 }
 
@@ -81,34 +77,15 @@ bool VisibleChanges::pose(Thing& thing, const MeshNode& node) {
     return thing.seen.moved_limbs.any();
 }
 
-// Whether it fills so much of the picture that its outline is worth the work.
+// Whether it fills so much of the picture that a closer look is worth the work.
 bool VisibleChanges::near(const Thing& thing) const {
     constexpr float WORTH = 0.04f;  // of the picture's height and width, where each is 2
-    constexpr std::size_t MOST_POINTS = 20'000;
-    const auto* node = as<const MeshNode>(thing.visual);
-    if (!rules_.outline || view.width == 0 || !node || !node->mesh() || thing.bent || thing.far ||
-        !thing.shown || thing.falls || thing.visual->outdoors() || !thing.steady)
+    if (!rules_.outline || view.width == 0 || thing.patches.size() < 2 || thing.bent || thing.far ||
+        thing.visual->outdoors() || !thing.steady)
         return false;
     const Box seen = seen_in(view.matrix, thing.bounds);
     const Vec3 size = min(seen.max, Vec3::all(1.0f)) - max(seen.min, Vec3::all(-1.0f));
-    if (seen.empty() || size.x <= 0.0f || size.y <= 0.0f || size.x * size.y < WORTH)
-        return false;
-    std::size_t points = 0;
-    for (const Surface& s : node->mesh()->surfaces)
-        points += s.positions.size();
-    return points <= MOST_POINTS;
-}
-
-void VisibleChanges::trace(Thing& thing) {
-    const MeshRef& mesh = as<const MeshNode>(thing.visual)->mesh();
-    const GpuMesh& gpu = meshes_.get(mesh);
-    const HeldPose* pose = thing.bones && gpu.skinned ? &figures_[thing.bones].shown : nullptr;
-    thing.seen.outline->follow({.mesh = *mesh,
-                                .shares = gpu.shares,
-                                .joints = pose ? &pose->joints() : nullptr,
-                                .place = thing.place,
-                                .reach_m = thing.reach * std::abs(thing.place.basis.scale().y)},
-                               thing.seen.redrawn || !pose ? JointSet().set() : pose->moved());
+    return !seen.empty() && size.x > 0.0f && size.y > 0.0f && size.x * size.y >= WORTH;
 }
 
 void VisibleChanges::collect() {
@@ -126,46 +103,56 @@ void VisibleChanges::collect() {
 
 void VisibleChanges::collect(Thing& thing) {
     Seen& seen = thing.seen;
+    if (view.width == 0 && seen.on_screen) {  // the eye has moved
+        seen.drawn = thing.shown ? covered_by(thing) : std::vector<Box>();
+        seen.on_screen = seen.closely = false;
+        thing.seen_patches.clear();
+    }
     seen.redrawn = std::exchange(seen.sways_on, false) || seen.changed;
-    const bool outdoors = thing.far || thing.visual->outdoors();
-    const bool moved = seen.redrawn || seen.moved_limbs.any();
-    if ((moved || seen.outline) && !near(thing)) {
-        seen.outline.reset();
-    } else if (moved && !seen.outline) {
-        seen.outline = std::make_unique<Outline>();
-    }
-    const bool traced = seen.outline && moved, knew = traced && knows(thing, *seen.outline);
-    if (traced) {
-        trace(thing);
-        places_.push_back({thing.bounds, false, false, thing.visual, seen.outline.get()});
-    }
-    const auto add = [&](const Box& box) {
-        places_.push_back({box, thing.far, outdoors, thing.visual});
-    };
-    const auto add_old = [&](const Box& box) {
-        if (!knew)
-            add(box);
-    };
-    const auto add_new = [&](const Box& box) {
-        if (!traced)
-            add(box);
-    };
-    if (seen.redrawn && thing.falls) {
+    if (!seen.redrawn && seen.moved_limbs.none())
+        return;
+    if (thing.falls) {
         fell_ |= thing.shown || !seen.drawn.empty();
         seen.drawn.assign(thing.shown ? 1 : 0, thing.bounds);
-    } else if (seen.redrawn) {
-        std::ranges::for_each(seen.drawn, add_old);
-        seen.drawn.clear();
-        if (thing.shown)
-            seen.drawn = covered_by(thing);
-        std::ranges::for_each(seen.drawn, add_new);
+        return;
     }
-    for (std::size_t i = 0; i < seen.drawn.size() && seen.moved_limbs.any(); ++i) {
-        if (!seen.redrawn && seen.moved_limbs[i]) {
-            add_old(seen.drawn[i]);
-            add_new(seen.drawn[i] = thing.limbs[i]);
+    const bool outdoors = thing.far || thing.visual->outdoors(), closely = near(thing);
+    // Outlines and pictures laid over things stand off so far.
+    const bool on_screen = closely && !thing.seen_patches.empty();
+    const auto add = [&](const Box& box) {
+        if (seen.on_screen)
+            places_.push_back({.box = box, .on_screen = true, .what = thing.visual});
+        else
+            places_.push_back({box.grown(std::max(OVERLAY_M, thing.reach_m())), false, thing.far,
+                               outdoors, thing.visual});
+    };
+    const bool all = seen.closely != closely || seen.on_screen != on_screen || seen.redrawn;
+    const std::vector<Box> now = !thing.shown ? std::vector<Box>()
+                                 : on_screen  ? thing.seen_patches
+                                 : closely    ? thing.patches
+                                              : covered_by(thing);
+    if (all || now.size() != seen.drawn.size()) {
+        std::ranges::for_each(seen.drawn, add);
+        seen.closely = closely;
+        seen.on_screen = on_screen;
+        std::ranges::for_each(now, add);
+        seen.drawn = now;
+        return;
+    }
+    for (std::size_t i = 0; i < now.size(); ++i) {
+        if (moved(thing, i)) {
+            add(seen.drawn[i]);
+            add(seen.drawn[i] = now[i]);
         }
     }
+}
+
+// A limb of a figure, or a patch.
+bool VisibleChanges::moved(const Thing& thing, std::size_t part) {
+    if (!thing.seen.closely)
+        return thing.seen.moved_limbs[part];
+    const GpuMesh& mesh = meshes_.get(as<const MeshNode>(thing.visual)->mesh());
+    return (mesh.patches[part].moved_by & figures_[thing.bones].shown.moved()).any();
 }
 
 void VisibleChanges::collect_shadows(Thing& thing) {

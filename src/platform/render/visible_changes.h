@@ -10,6 +10,8 @@
 #include "platform/render/thing.h"
 #include "platform/space/space_world.h"
 
+inline constexpr float OVERLAY_M = 0.004f;  // what is laid over things stands off so far
+
 // What can be seen to have changed since the last picture. What has moved by less than that stays
 // as it was drawn: breath and balance need no picture of their own.
 class VisibleChanges {
@@ -39,11 +41,11 @@ public:
 
     // Where the last update made a difference: what changed there, came, went or moved.
     struct Place {
-        Box box;
-        bool far = false;                  // in the outdoors' depth range
-        bool outdoors = false;             // seen only through openings
-        const Visual* what = nullptr;      // null: it left
-        const Outline* outline = nullptr;  // tells better than the box
+        Box box;                       // in the world
+        bool on_screen = false;        // no, there
+        bool far = false;              // in the outdoors' depth range
+        bool outdoors = false;         // seen only through openings
+        const Visual* what = nullptr;  // null: it left
     };
     [[nodiscard]] const std::vector<Place>& places() const { return places_; }
     // What threw another shadow before it, and what throws one now.
@@ -80,7 +82,7 @@ private:
     [[nodiscard]] bool goes(const Visual& visual) const;
     [[nodiscard]] bool barely_moved(const Visual& visual, float pixels) const;
     [[nodiscard]] bool near(const Thing& thing) const;
-    void trace(Thing& thing);
+    [[nodiscard]] bool moved(const Thing& thing, std::size_t part);
     void collect(Thing& thing);
     void collect_shadows(Thing& thing);
     void throw_shadow(Thing& thing);
