@@ -1,5 +1,6 @@
 """The outside as one model for all hours: colours as at noon, without haze; light, weather and air are the
 program's. `python3 outside_noon.py FILE.glb`"""
+import gzip
 import json
 import math
 import os
@@ -62,9 +63,10 @@ def write(path, name):
     g['buffers'] = [dict(byteLength=len(data))]
     text = json.dumps(g, separators=(',', ':')).encode()
     text += b' ' * (-len(text) % 4)
+    data = (struct.pack('<III', 0x46546C67, 2, 28 + len(text) + len(data)) +
+            struct.pack('<II', len(text), 0x4E4F534A) + text + struct.pack('<II', len(data), 0x004E4942) + data)
     with open(path, 'wb') as out:
-        out.write(struct.pack('<III', 0x46546C67, 2, 28 + len(text) + len(data)))
-        out.write(struct.pack('<II', len(text), 0x4E4F534A) + text + struct.pack('<II', len(data), 0x004E4942) + data)
+        out.write(gzip.compress(bytes(data), 9, mtime=0))
     print(path, tris, 'triangles', os.path.getsize(path) // 1024, 'kB')
 
 

@@ -1,4 +1,5 @@
 """Writes a piece as a .glb whose textures lie beside it, so that models share them."""
+import gzip
 import json
 import math
 import os
@@ -122,6 +123,12 @@ class _File:
         return len(self.json['meshes']) - 1
 
 
+def save(path, data):
+    """Packed to less than half. The same data gives the same file."""
+    with open(path, 'wb') as out:
+        out.write(gzip.compress(bytes(data), 9, mtime=0))
+
+
 def _dyed(part, material):
     """Plain painted materials that the game never asks for become one, dyed at the corners: each surface
     is a draw call."""
@@ -169,9 +176,8 @@ def write(piece, path, textures):
     text = json.dumps(g, separators=(',', ':')).encode()
     text += b' ' * (-len(text) % 4)
     os.makedirs(os.path.dirname(path), exist_ok=True)
-    with open(path, 'wb') as out:
-        out.write(struct.pack('<III', 0x46546C67, 2, 28 + len(text) + len(f.data)))
-        out.write(struct.pack('<II', len(text), 0x4E4F534A) + text + struct.pack('<II', len(f.data), 0x004E4942) + f.data)
+    save(path, struct.pack('<III', 0x46546C67, 2, 28 + len(text) + len(f.data)) +
+         struct.pack('<II', len(text), 0x4E4F534A) + text + struct.pack('<II', len(f.data), 0x004E4942) + f.data)
     surfaces = [s for m in g['meshes'] for s in m['primitives']]
     return sum(g['accessors'][s['indices']]['count'] // 3 for s in surfaces), len(surfaces), {PAINTS[m]['tex'] for m in f.materials} - {None}
 

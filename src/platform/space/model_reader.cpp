@@ -7,6 +7,8 @@
 
 #include <tiny_gltf.h>
 
+#include "platform/device/files.h"
+#include "platform/device/gzip.h"
 #include "platform/space/material.h"
 #include "platform/space/model_data.h"
 
@@ -449,13 +451,23 @@ ModelRef read_model(const std::string& file, std::string* error) {
     tinygltf::TinyGLTF gltf;
     gltf.SetImageLoader(read_picture, nullptr);
     std::string problem, warning;
+    const std::string folder = file.substr(0, file.rfind('/') + 1);
+    std::string text;
+    if (const FileResult got = Files().read(file, text); !got)
+        return fail("cannot be read: " + got.error);
+    if (!open_gzip(text))
+        return fail("is packed, and damaged");
+    const auto size = static_cast<unsigned>(text.size());
     try {
-        const bool read = file.ends_with(".gltf")
-                              ? gltf.LoadASCIIFromFile(&model, &problem, &warning, file)
-                              : gltf.LoadBinaryFromFile(&model, &problem, &warning, file);
+        const bool read =
+            file.ends_with(".gltf")
+                ? gltf.LoadASCIIFromString(&model, &problem, &warning, text.data(), size, folder)
+                : gltf.LoadBinaryFromMemory(&model, &problem, &warning,
+                                            reinterpret_cast<const unsigned char*>(text.data()),
+                                            size, folder);
         if (!read)
             return fail("cannot be read: " + problem);
-        auto data = Reader(model, file.substr(0, file.rfind('/') + 1)).read();
+        auto data = Reader(model, folder).read();
         data->path = file;
         return data;
     } catch (const Broken& broken) {
