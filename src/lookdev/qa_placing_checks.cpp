@@ -139,6 +139,7 @@ Sequence QaChecks::move_a_cup() {
     const Vec3 spot = there.transform->origin;
     rig_.look_at_room_point(spot);
     co_await seconds(CUT_S);
+    co_await until([this] { return !rig_.gliding(); });
     const Vec2 finger = project(spot) - middle_;
     touch(0, finger + Vec2{-60, 0}, true);
     for (int step = 5; step >= 0; --step) {

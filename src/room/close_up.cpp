@@ -31,6 +31,14 @@ std::optional<float> lens(const CameraRig& rig, const InspectionTarget::ByScreen
     return rig.phone() && own ? own : value.any;
 }
 
+// Behind a lampshade one would see nothing but its inside.
+bool in_another_thing(const CameraRig& rig, const SpaceNode* own, Vec3 eye) {
+    auto* room = rig.parent()->find<RoomSolids>("RoomSolids");
+    return room && std::ranges::any_of(room->solids(), [&](const RoomSolids::Solid& solid) {
+               return solid.box.contains(eye) && room->things()[solid.thing] != own;
+           });
+}
+
 }  // namespace
 
 void CloseUp::begin(const CameraRig& rig, const InspectionTarget& target, SpaceNode& node,
@@ -97,7 +105,7 @@ Vec3 CloseUp::view_from_room(const CameraRig& rig) {
     const auto well_seen = [&](Vec3 direction) {
         fit(rig, direction);
         return within_sides() && home_eye_.y < rig.tuning.object_eye_ceiling - 0.05f &&
-               seen_points() >= ENOUGH_POINTS;
+               seen_points() >= ENOUGH_POINTS && !in_another_thing(rig, node_.get(), home_eye_);
     };
     if (target_.authored_view) {
         const Vec3 direction = (facing * target_.view_direction).normalized();
@@ -128,7 +136,7 @@ Vec3 CloseUp::view_from_room(const CameraRig& rig) {
             fit(rig, direction);
             if (!within_sides() || home_eye_.y >= rig.tuning.object_eye_ceiling - 0.05f)
                 continue;
-            const int seen = seen_points();
+            const int seen = in_another_thing(rig, node_.get(), home_eye_) ? 0 : seen_points();
             if (seen >= ENOUGH_POINTS)
                 return direction;
             if (seen > most) {

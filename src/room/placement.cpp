@@ -78,6 +78,13 @@ void add_pane(Surface& to, const PlacementSurface& surface, const PlacementSurfa
     }
 }
 
+// Then the view may stay as it is.
+bool well_in_sight(const CameraRig& rig, Vec3 point) {
+    constexpr float WELL = 0.7f;  // of the way to the picture's edge
+    const Vec2 view = rig.viewport_size(), at = rig.desired_pose().seen(point);
+    return std::abs(at.x) < WELL * view.x / view.y && std::abs(at.y) < WELL;
+}
+
 }  // namespace
 
 Placement::Placement() {
@@ -168,8 +175,9 @@ void Placement::begin(std::string id) {
             entry->feedback->reset();
         if (!previous_id_.empty())
             inspection->return_to_room();
-        if (auto* rig = room().find<CameraRig>("CameraRig"))
-            rig->look_at_room_point(item->node->global_position() + entry->target.focus_point);
+        const Vec3 middle = item->node->global_position() + entry->target.focus_point;
+        if (auto* rig = room().find<CameraRig>("CameraRig"); rig && !well_in_sight(*rig, middle))
+            rig->look_at_room_point(middle);
     }
     selected_id = id;
     turns_ = item->placement ? item->placement->turns : 0;

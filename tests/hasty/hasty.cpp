@@ -45,6 +45,7 @@
 #include "room/inspection.h"
 #include "room/placement.h"
 #include "save/deaths_in_play.h"
+#include "support/camera_log.h"
 #include "support/faulty_disk.h"
 #include "support/film.h"
 #include "support/played_room.h"
@@ -70,6 +71,7 @@ public:
             wallet.set("golden_drops", 3);
             gameplay->session->commit_sections({{"wallet", wallet}});
         }
+        after_frame = [this] { watch_camera(); };
         if (FilmWords::both_ways)
             draw_both_ways();
     }
@@ -160,6 +162,7 @@ private:
     int sum_up() const {
         std::printf("%d faults in %.0f minutes, %d taps, %d kills\n", faults_, now() / 60, taps_,
                     kills_);
+        camera_.print("the camera by itself");
         if (disk_)
             std::printf("%d of %d calls on files failed\n", disk_->failed, disk_->calls);
         return faults_;
@@ -183,6 +186,7 @@ private:
         }
         pictures_.emplace();
         after_frame = [this, frame = 0]() mutable {
+            watch_camera();
             if (++frame % FilmWords::both_ways != 0)
                 return;
             pictures_->draw(*tree, tree->content_size() * PIXELS, false);
@@ -191,6 +195,9 @@ private:
                 fault("a picture differs");
             }
         };
+    }
+    void watch_camera() {
+        camera_.see(gameplay->inspection->rig(), now(), 1.0f / 60, std::exchange(led_, false));
     }
     [[nodiscard]] double now() const { return before_s_ + tree->time(); }
     int pick(int below) { return static_cast<int>(random_() % static_cast<unsigned>(below)); }
@@ -267,6 +274,7 @@ private:
             event.relative = next - at;
             event.index = finger;
             tree->dispatch(event);
+            led_ = true;
             at = next;
             run(1.0 / 60);
         }
@@ -334,6 +342,7 @@ private:
         Screen screen = device().screen();
         screen.window = size;
         device().set_screen(screen);
+        led_ = true;  // another picture is there at once
         tree->resize(size, size);
     }
 
@@ -475,6 +484,7 @@ private:
         const Json before = gameplay->session->snapshot();
         if (disk_)
             disk_->chance = 0.0f;
+        led_ = true;  // the next picture is another room's
         open_again(pick(3) == 0 ? End::CLOSED : End::KILLED, away_s);
         let_calls_fail();
         const Json after = gameplay->session->snapshot();
@@ -493,6 +503,8 @@ private:
     std::deque<std::string> done_;
     double before_s_ = 0.0;
     int nodes_ = 0;  // of the room as it was found
+    CameraLog camera_;
+    bool led_ = false;  // by a finger, in this frame
     int faults_ = 0, taps_ = 0, kills_ = 0;
     bool lost_ = false, stays_ = false;
     FaultyDisk* disk_ = nullptr;

@@ -8,6 +8,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/canvas/control.h"
+#include "platform/space/space_world.h"
 #include "room/camera_rig.h"
 #include "room/room_solids.h"
 
@@ -27,7 +28,8 @@ public:
     void see(CameraRig& rig, double now_s, float dt, bool led) {
         const Transform eye = rig.camera->global_transform();
         const auto* cover = rig.find<Control>("Cover/Shade");
-        const bool dark = cover && cover->opacity() > 0.9f;
+        const bool dark =
+            (cover && cover->opacity() > 0.9f) || SpaceWorld::of(rig).covered || !rig.initialized;
         look_inside(rig, eye.origin, now_s);
         if (led)
             led_s_ = now_s;
