@@ -99,7 +99,7 @@ def sleeping():
     full = pose(out, belly=dict(size=.135, flat=.11), body=dict(up=-.041, nod=-6), head=dict(nod=14, up=-.028),
                 wing=dict(lift=7), tail=dict(nod=-4))
     return dict(pose="sleeps", loop=True, eyes_closed="throughout", look_weight=0, breath_rate=.6,
-                inserts=["sleep_stir", "sleep_mumble", "sleep_peek"], insert_every=[12, 30],
+                inserts=["sleep_stir", "sleep_mumble", "sleep_peek"], insert_every=[12, 30], peek="sleep_peek",
                 keys=[(0, out, ""), (38, full, "soft"), (46, full, "soft"), (96, out, "soft")])
 
 

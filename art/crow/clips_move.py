@@ -478,8 +478,8 @@ def takeoff():
         (20, pose(stroke(False), eye=dict(size=.04)), "soft"), (23, seen(flying(), 0), "soft")])
 
 
-def land():
-    """Toes first, then the knees, then one wing after the other; and a shrug, as if there had been nothing to it."""
+def touchdown():
+    """Toes first, then the knees: how every landing begins."""
     brake = pose(STAND, body=dict(nod=-26, up=.014), belly=dict(flat=-.06), head=dict(nod=22, tilt=0),
                  tail=dict(nod=-24),
                  wing=dict(spread=1, lift=30, sweep=14), wing_flex1=dict(curl=14), wing_flex2=dict(curl=22),
@@ -489,16 +489,33 @@ def land():
                  foot=dict(fwd=.020, up=0, nod=0))
     sink = pose(STAND, body=dict(up=-.034, nod=12), belly=dict(flat=.20), head=dict(nod=0, up=-.012), tail=dict(nod=22),
                 wing=dict(spread=1, lift=32, sweep=16), lid=dict(shut=.5), foot=dict(fwd=.012))
+    return [(0, seen(flying(), 0), ""), (4, brake, "soft"), (7, beat, "soft"), (9, touch, "out"), (11, sink, "out")]
+
+
+def land():
+    """One wing after the other is put away; and a shrug, as if there had been nothing to it."""
     near = pose(STAND, body=dict(up=-.014, nod=4, tilt=-3), head=dict(nod=0), wing__L=dict(lift=9),
                 wing__R=dict(spread=.95, lift=14, sweep=10), tail=dict(nod=8), foot=dict(fwd=.012))
     shrug = pose(STAND, body=dict(up=.010, nod=-5), belly=dict(flat=-.05), head=dict(nod=2, up=-.020, tilt=-10),
                  wing__L=dict(lift=38), wing__R=dict(lift=34), tail=dict(nod=-8), crest=dict(nod=-10))
     drop = pose(STAND, body=dict(up=-.006, nod=2), wing=dict(lift=2), tail=dict(yaw=12))
-    return dict(events=dict(touchdown=9, wing_flap=3), keys=[
-        (0, seen(flying(), 0), ""), (4, brake, "soft"), (7, beat, "soft"), (9, touch, "out"), (11, sink, "out"),
+    return dict(events=dict(touchdown=9, wing_flap=3), keys=touchdown() + [
         (14, near, "soft"), (17, pose(near, wing__R=dict(spread=0, lift=10), body=dict(up=0, tilt=2)), "soft"),
         (22, shrug, "out"), (25, shrug, "soft"), (28, drop, "in"), (32, pose(STAND, tail=dict(yaw=-12)), "soft"),
         (37, STAND, "soft")])
+
+
+def land_late():
+    """One wing is put away. The other is found a moment later, still out there, and fetched in."""
+    out = pose(wing__R=dict(spread=.95, lift=12, sweep=10))
+    near = pose(STAND, out, body=dict(up=-.014, nod=4, tilt=-3), wing__L=dict(lift=9), tail=dict(nod=8), foot=dict(fwd=.012))
+    done = pose(STAND, out, body=dict(nod=-6, up=.006), head=dict(nod=-6, tilt=-4), lid=dict(shut=.25))
+    see = pose(STAND, out, body=dict(nod=-2), head=dict(yaw=-52, nod=6, tilt=10), eye=dict(size=.07), crest=dict(nod=-18))
+    in_ = pose(STAND, wing__R=dict(lift=3), body=dict(tilt=4, up=-.006), head=dict(yaw=-24, nod=4, tilt=4))
+    away = pose(at_you(STAND, nod=-6, tilt=-6), tail=dict(yaw=10))
+    return dict(events=dict(touchdown=9, wing_flap=3), keys=touchdown() + [
+        (14, near, "soft"), (20, done, "soft"), (32, alive(done, .6), "soft"), (36, see, "snap"), (44, see, "soft"), (48, in_, "snap"),
+        (53, away, "snap"), (64, away, "soft"), (72, STAND, "soft")])
 
 
 # ------------------------------------------------------------------------------------------ turns
@@ -842,6 +859,6 @@ def whole(make):
 
 CLIPS = {c.__name__: whole(c) for c in (
     layer_breath, layer_blink, layer_talk, idle_breath, idle_message, preen, shake, peck, sorting, annoyed, hop_chain,
-    hop_last, walk_start, walking, walk_stop, takeoff, flying, land, turn_180, turn_R180, turn_L90, turn_R90, dodge_L,
+    hop_last, walk_start, walking, walk_stop, takeoff, flying, land, land_late, turn_180, turn_R180, turn_L90, turn_R90, dodge_L,
     dodge_R,
     stretch, step_back_look, busy_wait, drag_pull, push_book, pull_book)}

@@ -127,6 +127,14 @@ def sit_idle():
     return dict(pose="sits", loop=True, inserts=["@wag"], insert_every=[25, 80], look_keys=glances(keys), keys=keys)
 
 
+def sit_shuffle():
+    """Goes round without getting up: left cheek, right cheek, left cheek. The head has been there for some time."""
+    rock = lambda s, k: pose(SIT, body=dict(tilt=-13 * s * k, side=.012 * s * k, up=-.040), tail=dict(yaw=20 * s * k), head=dict(tilt=9 * s * k - 5),
+                             wing=dict(lift=14, spread=.06))
+    return dict(pose="sits", next="sit_idle", look_weight=.6, keys=[
+        (0, SIT, ""), (3, rock(1, 1), "out"), (7, rock(-1, 1), "soft"), (11, rock(1, 1), "soft"), (15, rock(-1, .8), "soft"), (20, SIT, "soft")])
+
+
 def stand_up():
     """The seat gets up first; the head stays where it was and only then comes along. The tail is shaken out."""
     fold = pose(SIT, body=dict(up=-.050, nod=7, fwd=.010), head=dict(nod=-7, tilt=-3, up=-.030), belly=dict(flat=.24), wing=dict(lift=12), tail=dict(nod=-12))
@@ -379,7 +387,7 @@ def cushion_idle():
         (heavy, 2, (18, more(heavy, head=dict(nod=10)), "in"), (21, pose(NEST, lid=dict(shut=0), head=dict(nod=-6, up=-.016), crest=dict(nod=-16)), "snap"), (36, NEST, "soft")),
         (NEST, 2, (9, puff, "out"), (14, more(puff, body=dict(yaw=6), tail=dict(yaw=14)), "soft"), (18, more(puff, body=dict(yaw=-6), tail=dict(yaw=-14)), "soft"),
          (22, puff, "soft"), (50, NEST, "soft")))
-    return dict(pose="sits", rise="cushion_rise", soft=True, loop=True, inserts=["@wag"], insert_every=[30, 90], look_keys=glances(keys), keys=keys)
+    return dict(pose="sits", rise="cushion_rise", soft=True, loop=True, inserts=["@wag", "@peek"], insert_every=[20, 60], look_keys=glances(keys), keys=keys)
 
 
 def cushion_sleep():
@@ -390,12 +398,25 @@ def cushion_sleep():
     say = lambda k: more(SPILT, jaw=dict(nod=k), head=dict(nod=-4 - k * .4, tilt=6, up=.008), body=dict(up=.004))
     ball = more(SPILT, belly=dict(size=.08, flat=-.10), body=dict(up=.014, nod=-6), wing=dict(lift=22), head=dict(up=.006), tail=dict(nod=12))
     walk = lambda a: more(ball, foot__L=dict(fwd=.034 * a, nod=-34 * a, up=.024 * abs(a)), body=dict(tilt=3 * a))
-    return dict(pose="sleeps", rise="cushion_rise", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
+    return dict(pose="sleeps", rise="cushion_rise", peek="cushion_peek", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
         deep,
         (SPILT, 4, (30, slid, "in"), (48, slid, "soft"), (54, up, "out"), (66, up, "soft"), (78, SPILT, "soft")),
         (SPILT, 2, (5, say(18), "out"), (9, say(2), "soft"), (13, say(22), "out"), (17, say(2), "soft"), (25, say(2), "soft"), (29, say(14), "out"), (34, say(0), "soft")),
         (SPILT, 3, (14, ball, "soft"), (20, walk(1), "soft"), (25, walk(-.6), "soft"), (30, walk(.9), "soft"), (35, walk(-.3), "soft"), (58, SPILT, "soft")),
         (SPILT, 2)))
+
+
+def cushion_peek():
+    """Somebody is there. One eye has a look; the rest of it has seen nothing, and digs itself in."""
+    def ajar(k, **more_):
+        return pose(SPILT, lid__L=dict(shut=1 - .86 * k), lid_low__L=dict(shut=.5 * (1 - k)), lid__R=dict(shut=.93), **more_)
+    lift = lambda k: dict(head=dict(nod=-12, tilt=-26, yaw=36, up=-.054 + .010 * k, fwd=.011, side=.021), crest=dict(nod=18 - 26 * k, tilt=-6))
+    see = ajar(1, pupil__L=dict(nod=-3), **lift(1))
+    down = more(SPILT, body=dict(up=-.006), belly=dict(flat=.05), head=dict(nod=6, up=-.004), wing=dict(lift=9), tail=dict(yaw=14))
+    return dict(pose="sleeps", rise="cushion_rise", soft=True, look_weight=0, next="cushion_sleep", eyes_closed=[[0, .35], [3.0, 4.6]], eyes_expression="shut", keys=[
+        (0, SPILT, ""), (8, ajar(0, **lift(.3)), "soft"), (16, ajar(.35, **lift(.5)), "soft"), (28, ajar(.35, **lift(.5)), "soft"), (32, see, "snap"),
+        (56, see, "soft"), (60, pose(see, lid__L=dict(shut=.9)), "in"), (63, see, "out"), (72, ajar(0, **lift(.4)), "soft"), (80, down, "soft"),
+        (88, pose(down, tail=dict(yaw=-22)), "soft"), (102, SPILT, "soft")])
 
 
 def cushion_belly_roll():
@@ -469,7 +490,7 @@ def beanbag_idle():
         (slid(1.05), 1, (8, slid(1.08), "soft"), (15, heave, "out"), (24, lean(-30, turn_L=-40), "soft"), (32, BAG, "soft")),
         (BAG, 1, (5, ceiling, "snap")),
         (ceiling, 2, (5, BAG, "snap")))
-    return dict(pose="sits", rise="beanbag_rise", soft=True, loop=True, inserts=["@wag"], insert_every=[35, 100], look_keys=glances(keys), keys=keys)
+    return dict(pose="sits", rise="beanbag_rise", soft=True, loop=True, inserts=["@wag", "@peek"], insert_every=[20, 60], look_keys=glances(keys), keys=keys)
 
 
 def beanbag_back_in():
@@ -603,7 +624,7 @@ def sill_view():
     tok = pose(SILL, body=dict(nod=-10), head=dict(yaw=22, nod=5, up=-.050, fwd=-.018), lid=dict(shut=.92), crest=dict(nod=14), wing=dict(lift=12))
     preen = lambda k: pose(SILL, body=dict(yaw=6, tilt=-4), head=dict(yaw=-74, nod=24 + 7 * k, tilt=10, up=-.030), wing__R=dict(lift=18 + 6 * k, spread=.10),
                            jaw=dict(nod=8 * k), lid=dict(shut=.35))
-    return dict(pose="sits", look_weight=.6, loop=True, inserts=["@wag"], insert_every=[40, 110], keys=stay(
+    return dict(pose="sits", look_weight=.6, loop=True, inserts=["@wag", "@peek"], insert_every=[25, 80], keys=stay(
         breath,
         (SILL, 3, (12, wag(1), "soft"), (28, wag(-1), "soft"), (44, wag(.7), "soft"), (60, SILL, "soft")),
         (SILL, 2, (4, far, "snap")),
@@ -626,7 +647,7 @@ def sill_sip():
 
 
 CLIPS = {f.__name__: f for f in (
-    sit_down, sit_idle, stand_up, sleep_enter, sleep_stir, sleep_mumble, sleep_peek, wake, sunbathe, rain_watch, snow_watch, fluff_sit, curl_up, yawn,
-    cushion_settle, cushion_idle, cushion_sleep, cushion_belly_roll, cushion_belly_sleep, cushion_belly_rise, cushion_rise,
+    sit_down, sit_idle, sit_shuffle, stand_up, sleep_enter, sleep_stir, sleep_mumble, sleep_peek, wake, sunbathe, rain_watch, snow_watch, fluff_sit, curl_up, yawn,
+    cushion_settle, cushion_idle, cushion_sleep, cushion_peek, cushion_belly_roll, cushion_belly_sleep, cushion_belly_rise, cushion_rise,
     beanbag_settle, beanbag_idle, beanbag_back_in, beanbag_sleep, beanbag_back_out, beanbag_rise, beanbag_boing, beanbag_jolt,
     nest_carry_fly, nest_drop_settle, carry_liftoff, sill_sit_in, sill_view, sill_sip, eyes_rest)}

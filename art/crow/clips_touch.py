@@ -903,17 +903,18 @@ def pickup_start():
 
 
 def carried():
-    """Hangs like washing. Nothing is happening. Now and then one foot asks whether the floor has come back."""
+    """Hangs like washing. Nothing is happening. Now and then one foot asks whether the floor has come back, and one eye."""
+    spy = pose(lid__L=dict(shut=.52), lid_low__L=dict(shut=.2), lid__R=dict(shut=.94), pupil__L=dict(nod=-3))
     sway = lambda s: pose(HANG, foot__L=dict(fwd=.010 + .012 * s), foot__R=dict(fwd=-.002 + .012 * s),
                           body=dict(tilt=2 * s), head=dict(tilt=-10 - 2 * s), tail=dict(yaw=6 * s))
     ask = pose(HANG, foot__L=dict(up=-.068, nod=8, fwd=.030, side=0), body=dict(tilt=-6), head=dict(tilt=-2, nod=-4))
     no = pose(HANG, foot__L=dict(up=-.034, nod=52, fwd=-.006), body=dict(tilt=3, up=-.018), head=dict(nod=-11, tilt=-14),
               wing=dict(lift=20))
-    return dict(loop=True, look_weight=0, eyes_closed="carried", eyes_expression="shut",
+    return dict(loop=True, look_weight=0, eyes_closed=[[0, 2.2], [3.25, 4.01]], eyes_expression="shut",
                 keys=[
-        (0, HANG, ""), (16, sway(1), "soft"), (34, sway(-1), "soft"), (50, sway(.5), "soft"), (58, ask, "out"),
-        (62, pose(ask, foot__L=dict(fwd=.012)), "soft"), (66, ask, "soft"), (72, no, "out"), (84, no, "soft"),
-        (94, HANG, "soft"), (96, HANG, "soft")])
+        (0, HANG, ""), (16, sway(1), "soft"), (34, sway(-1), "soft"), (50, sway(.5), "soft"), (58, pose(ask, spy), "out"),
+        (62, pose(ask, spy, foot__L=dict(fwd=.012)), "soft"), (66, pose(ask, spy), "soft"), (73, pose(ask, spy), "soft"),
+        (78, no, "out"), (86, no, "soft"), (94, HANG, "soft"), (96, HANG, "soft")])
 
 
 def carried_struggle():

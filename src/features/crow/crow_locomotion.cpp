@@ -4,10 +4,12 @@
 #include <cmath>
 
 #include "core/setting.h"
+#include "features/crow/crow_behavior.h"
 #include "features/crow/crow_paths.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/room_set/beanbag.h"
 #include "platform/base/numbers.h"
+#include "platform/base/random.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
 
@@ -20,6 +22,20 @@ constexpr float LEAN_S = 0.25f, MOST_LEAN = radians(30.0f);
 
 float yaw_toward(Vec3 from, Vec3 to) {
     return std::atan2(to.x - from.x, to.z - from.z);
+}
+
+// Off to the window it would show the player its back. It leaves with its side to them and turns
+// the rest of the way in the air.
+float shown_aside(const Node* actor, Vec3 from, Vec3 to) {
+    constexpr float SIDE = radians(120.0f), MOST_LEFT = radians(75.0f);
+    const auto* crow = as<const CrowBehavior>(actor);
+    if (!crow)
+        return 0.0f;
+    const float ahead = yaw_toward(from, to), viewer = yaw_toward(from, crow->viewer());
+    if (std::abs(wrap_angle(ahead - viewer)) <= SIDE)
+        return 0.0f;
+    const float left = wrap_angle(viewer - SIDE - ahead);  // it shows its left side
+    return std::abs(left) <= MOST_LEFT ? left : wrap_angle(viewer + SIDE - ahead);
 }
 
 // Its feet are planted for one way round only.
@@ -224,15 +240,20 @@ void CrowLocomotion::fly(Tween& move, Vec3 from, Vec3 to, Vec3 bow, float yaw) {
     // On a way round something it turns with the curve, and leans into it.
     const float aside = bow_turn(from, to, bow);
     const float turn = wrap_angle(yaw_toward(from, to) + aside - yaw) - 2.0f * aside;
-    const float lean = -std::clamp(LEAN_S * turn / flying_s, -MOST_LEAN, MOST_LEAN);
+    const float turning = aside != 0.0f ? 1.0f : 0.5f;  // share of the way
+    const float lean = -std::clamp(LEAN_S * turn / (turning * flying_s), -MOST_LEAN, MOST_LEAN);
     move.run(flying_s, Ease::linear, [=, this](float t) {
         anchor_->set_global_position(bowed(from + lift, to + lift, t, bow));
-        if (aside != 0.0f)
-            anchor_->set_rotation({0.0f, yaw + turn * t, lean * std::sin(PI * t)});
+        const float done = std::min(t / turning, 1.0f);
+        if (std::abs(turn) > 0.01f)
+            anchor_->set_rotation({0.0f, yaw + turn * done, lean * std::sin(PI * done)});
     });
-    add_clip(move, "land");
+    // One wing in ten is forgotten for a while.
+    const std::string_view lands =
+        animator_->has_clip("land_late") && Random().chance(0.1f) ? "land_late" : "land";
+    add_clip(move, lands);
     add_way(move, landing_s, to + lift, to);
-    move.wait(std::max(0.08f, seconds("land") - landing_s));
+    move.wait(std::max(0.08f, seconds(lands) - landing_s));
 }
 
 // Moves.
@@ -268,7 +289,10 @@ CrowLocomotion::Move CrowLocomotion::move_to(Vec3 target, Kind preferred) {
     animator_->clear_look();
     animator_->look_at(target + UP * 0.15f);
     move->wait(config_.prepare_move_s);
-    const float leaves = turn_toward(*move, target, bow_turn(from, target, way.bow));
+    const bool flies = kind == Kind::FLY || kind == Kind::FLY_THROUGH;
+    const float leaves = turn_toward(
+        *move, target,
+        bow_turn(from, target, way.bow) + (flies ? shown_aside(parent(), from, target) : 0.0f));
     move->call([this, from, target] {
         animator_->clear_look();
         const Vec3 ahead = (target - from).flat().normalized() * 1.5f;

@@ -327,7 +327,7 @@ void CrowAnimator::begin_carry(std::optional<Vec3> grab_point) {
         set_eye_shine("water");
     }
     carry_->carrying = true;
-    set_eye_expression("shut");
+    set_eye_expression("");  // shut, but for a crack now and then
     play("pickup_start");
 }
 

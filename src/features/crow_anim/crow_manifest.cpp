@@ -55,6 +55,7 @@ CrowClip clip_from(const std::string& id, const Json& row) {
                   .manner = manner(row["manner"]),
                   .rise = row["rise"].to_text(),
                   .leave_by = row["leave_by"].to_text(),
+                  .peek = row["peek"].to_text(),
                   .soft = row["soft"].to_bool(),
                   .one_sided = row["side"].to_text() == "left",
                   .fade_out_s = number(row["fade_out"]),

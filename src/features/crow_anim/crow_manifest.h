@@ -42,6 +42,7 @@ struct CrowClip {
     Manner manner = Manner::ACTS;
     std::string rise;        // how it gets up from here; none: it stands, or gets up by itself
     std::string leave_by;    // the clip that any other one has to wait for
+    std::string peek;        // asleep: how it sees who comes
     bool soft = false;       // its weight rests in whatever is below it
     bool one_sided = false;  // from its right one sees a ball of feathers
     std::optional<float> fade_out_s;

@@ -23,6 +23,7 @@ void CrowZzz::set_active(bool on) {
 }
 
 void CrowZzz::process(double dt) {
+    constexpr float AWAKE_PACE = 5.0f;  // none hangs over open eyes for long
     const auto seconds = static_cast<float>(dt);
     if (active_ && (timer_s_ += seconds) >= gap_s_) {
         timer_s_ = 0.0f;
@@ -33,7 +34,7 @@ void CrowZzz::process(double dt) {
         emit_mark((run_ - 1) % 3);
     }
     std::erase_if(marks_, [&](Mark& mark) {
-        mark.age_s += seconds;
+        mark.age_s += active_ ? seconds : AWAKE_PACE * seconds;
         if (!mark.mesh)
             return true;
         if (mark.age_s >= settings_.lifespan_s) {

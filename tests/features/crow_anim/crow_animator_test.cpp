@@ -182,7 +182,8 @@ TEST_F(CrowStage, TenMinutesOfAnythingWithoutAJump) {
         for (int bone = 0; bone < skeleton.rig().size(); ++bone) {
             const Quat turn = skeleton.bone_in_world(bone).basis.rotation();
             const float jump = degrees((turn * before[bone].inverse()).angle());
-            if (frame > 0 && shown < 3 && jump > worst_deg) {
+            const bool blinks = skeleton.rig()[bone].name.starts_with("lid");  // whenever it likes
+            if (frame > 0 && shown < 3 && jump > worst_deg && !blinks) {
                 worst_deg = jump;
                 worst = skeleton.rig()[bone].name + ", " + last + " > " + now;
             }
