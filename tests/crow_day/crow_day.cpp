@@ -1,19 +1,22 @@
 // Lets the crow live by itself in its room and tells what it did:
 //
-//     crow_day [hours=24] [from=6] [diary] [touch] [toys]
+//     crow_day [hours=24] [from=6] [seed=0] [diary] [story] [touch] [toys]
 //
 // It names each flight through something. `diary` also prints each change of place, with the time
-// of day. `touch` sits down beside it and taps and strokes it by turns, each 20 seconds, and tells
-// how many of them it felt at once. `toys` prints what it plays with by itself, and when.
+// of day, `story` all that it did, as somebody would who watched. `touch` sits down beside it and
+// taps and strokes it by turns, each 20 seconds, and tells how many of them it felt at once. `toys`
+// prints what it plays with by itself, and when.
 
 #include <algorithm>
 #include <cstdio>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
+#include "features/crow/crow_stays.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_anim/crow_give_modifier.h"
 #include "features/gameplay/gameplay.h"
@@ -33,6 +36,66 @@
 #include "support/film.h"
 #include "support/own_folder.h"
 
+namespace {
+
+// Writes down what it does, one line for each thing, with how long that took.
+class Story {
+public:
+    explicit Story(Node& room, CrowBehavior& crow)
+        : crow_(crow),
+          tend_(*crow.brain->find<CrowTend>("CrowTend")),
+          toys_(room.find<Gameplay>("Gameplay")->first_below<PlayToys>()->watcher) {}
+
+    void look(double hour, double dt) {
+        const std::string now = doing();
+        if (now != doing_ && !now.empty()) {
+            if (!doing_.empty())
+                tell();
+            doing_ = now;
+            since_ = hour;
+            seconds_ = 0.0;
+        }
+        seconds_ += dt;
+    }
+    void tell() const {
+        const int minutes = static_cast<int>(std::fmod(since_, 24.0) * 60.0 + 0.5);
+        std::printf("%02d:%02d %6.1f min  %s\n", minutes / 60, minutes % 60, seconds_ / 60.0,
+                    doing_.c_str());
+    }
+
+private:
+    // "" for what is only the way to something.
+    [[nodiscard]] std::string doing() const {
+        const std::string& clip = crow_.animator->current();
+        if (toys_->phase() == ToyWatcher::Phase::USING)
+            return "plays with the " + toys_->target()->toy_id;
+        if (crow_.is_moving() || crow_.is_waking())
+            return "";
+        const std::string at = crow_.brain->stay_info().spot_id;
+        if (tend_.phase == CrowTend::Phase::STEP)
+            return tend_.station_id + (crow_.is_sleeping() || clip == "beanbag_sleep" ? ", asleep"
+                                       : crow_.seated()                               ? ""
+                                                        : ", on its feet");
+        if (tend_.active())
+            return "";
+        if (crow_.nest && crow_.nest->controls_pose())
+            return crow_.is_sleeping() ? "asleep in its bed" : "sits in its bed";
+        if (crow_.is_sleeping())
+            return "naps at " + at;
+        if (crow_.seated())
+            return "sits down at " + at;
+        return clip == crow_.animator->default_clip() ? "stands at " + at : "  " + clip;
+    }
+
+    CrowBehavior& crow_;
+    CrowTend& tend_;
+    ToyWatcher* toys_;
+    std::string doing_;
+    double since_ = 0.0, seconds_ = 0.0;
+};
+
+}  // namespace
+
 int main(int count, char** words) {
     FilmWords film(count, words);
     const bool diary = std::ranges::count(film.names, "diary") > 0;
@@ -50,6 +113,8 @@ int main(int count, char** words) {
                   .set_start = true,
                   .start_unix = MIDNIGHT + 3600.0 * from,
                   .set_zone = true});
+    if (film.number("seed", 0.0f) > 0.0f)
+        Random::repeat(static_cast<unsigned>(film.number("seed", 0.0f)));
     SceneTree tree;
     tree.root().make<CanvasStage>("CanvasStage");
     tree.resize({900, 1950}, {900, 1950});
@@ -116,6 +181,9 @@ int main(int count, char** words) {
     const bool toy_log = std::ranges::count(film.names, "toys") > 0;
     std::map<std::string, int> played;
     bool plays = false;
+    std::optional<Story> story;
+    if (std::ranges::count(film.names, "story") > 0)
+        story.emplace(room, crow);
     std::string activity, clip;
     float still_s = 0.0f;
     Vec3 rests = crow.position();
@@ -123,6 +191,8 @@ int main(int count, char** words) {
     bool flies = false;
     for (double t = 0.0; t < hours * 3600.0; t += DT) {
         run();
+        if (story)
+            story->look(from + t / 3600.0, DT);
         if (touches && std::fmod(t, 20.0) < DT)
             touch(std::fmod(t, 40.0) > 20.0);
         if (const ToyWatcher& watcher = *toys->watcher;

@@ -57,9 +57,11 @@ void NestKeeper::bind(Household& gameplay) {
     // Now that the cushion can be rested on, the crow may be found there again.
     defer([this] {
         const Json& rested = gameplay_->session->view("metadata")["crow_state"];
-        if (!arguments().has("--qa") && (rested["spot_id"].to_text() == "cushion.nest" ||
-                                         rested["surface_id"].to_text() == SURFACE))
-            crow_->brain->restore_resting_pose();
+        if (!arguments().has("--qa") &&
+            (rested["spot_id"].to_text() == "cushion.nest" ||
+             rested["surface_id"].to_text() == SURFACE) &&
+            crow_->brain->restore_resting_pose() && away_m() <= ON_IT_M)
+            found_there();
     });
 }
 
@@ -128,6 +130,14 @@ void NestKeeper::release() {
         prop_->set_occupied(false);
     phase_ = Phase::IDLE;
     left_s_ = 0.0f;
+}
+
+void NestKeeper::found_there() {
+    crow_->locomotion->restore_pose(rest_point(), crow_->anchor->rotation().y);
+    prop_->set_occupied(true);
+    if (crow_->stance && !crow_->stance->reads_well())
+        crow_->locomotion->restore_pose(rest_point(), crow_->stance->target_yaw());
+    enter(Phase::PERCHING, PERCH_S, "cushion_idle");
 }
 
 bool NestKeeper::request_perch() {

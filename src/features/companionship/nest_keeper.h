@@ -25,6 +25,7 @@ public:
     [[nodiscard]] Vec3 rest_point() const override;
     bool request_perch() override;
     void stay_for(float seconds) override { left_s_ = seconds; }
+    void found_there() override;
 
     // Whoever plays its own scene on the cushion says what the crow does there.
     void set_phase(Phase phase) { phase_ = phase; }

@@ -6,10 +6,23 @@
 #include "features/crow/crow_stance.h"
 #include "features/crow_anim/crow_animator.h"
 #include "platform/base/frame_step.h"
-#include "platform/space/space_node.h"
+#include "platform/device/clock.h"
+#include "platform/space/space_world.h"
 #include "room/camera_rig.h"
 
+void CrowAttention::notice(Notice what) {
+    constexpr double NEW_VISIT_S = 120.0;
+    if (what == Notice::paused)
+        left_at_ = Clock::unix_time();
+    else if (what == Notice::resumed && Clock::unix_time() - left_at_ > NEW_VISIT_S)
+        notices_s_ = NOTICES_S;
+}
+
 void CrowAttention::process(double dt) {
+    const SpaceWorld& world = SpaceWorld::of(*this);
+    if (notices_s_ > 0.0f && !world.covered && !actor_.is_now(CrowNow::OFF) &&
+        (notices_s_ -= frame_step(dt)) <= 0.0f && !actor_.is_now(CrowNow::TALKS))
+        actor_.see_who_comes(actor_.viewer());
     const std::string& clip = actor_.animator->current();
     if ((clip != "idle_still" && clip != "sit_idle") || actor_.is_moving() ||
         !actor_.ambient_allowed())

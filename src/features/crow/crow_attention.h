@@ -12,6 +12,7 @@ public:
 
 protected:
     void process(double dt) override;
+    void notice(Notice what) override;
 
 private:
     void glance();
@@ -21,4 +22,7 @@ private:
     Random random_;
     float next_s_ = 4.0f;    // until the next glance
     float glance_s_ = 0.0f;  // left of this one
+    static constexpr float NOTICES_S = 1.3f;
+    float notices_s_ = NOTICES_S;  // until it sees that the player is there
+    double left_at_ = 0.0;         // Unix seconds
 };

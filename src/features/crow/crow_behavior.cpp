@@ -52,6 +52,8 @@ void CrowBehavior::setup_life() {
     talk = &add(std::make_unique<CrowTalk>(*this));
     add(std::make_unique<CrowFooting>(*this));
     brain->restore_resting_pose();
+    // Later than everything that has its say in where it is.
+    defer([this] { defer([this] { brain->go_on_with_day(); }); });
 }
 
 void CrowBehavior::add_spots() {
@@ -213,6 +215,39 @@ void CrowBehavior::light_touch(Vec3 player) {
     }
 }
 
+void CrowBehavior::see_who_comes(Vec3 eye) {
+    constexpr float LOOKS_S = 5.0f, WATCHES = 0.5f;  // share of its gaze that a clip obeys
+    constexpr float ASIDE = radians(75.0f);          // a seated head turns so far
+    if (is_moving() || is_waking() || lying_down() || petting || animator->is_carried())
+        return;
+    const CrowClip& clip = animator->playing();
+    if (is_sleeping()) {
+        if (has_clip(clip.peek))
+            animator->play(clip.peek);
+        return;
+    }
+    if (seated() && !clip.soft && !(nest && nest->controls_pose())) {
+        const Vec3 way = eye - position();
+        const float yaw = std::atan2(way.x, way.z);
+        if (std::abs(wrap_angle(yaw - anchor->rotation().y)) > ASIDE)
+            shuffle_round(yaw - radians(43.0f));
+        else if (clip.look_weight < WATCHES)
+            animator->play("sit_idle");
+    }
+    face_viewer(eye);
+    animator->set_mood("curious", 1.6f);
+    after(LOOKS_S, [this] {
+        if (viewer_attention && !is_now(CrowNow::TALKS))
+            animator->clear_look();
+    });
+}
+
+void CrowBehavior::shuffle_round(float yaw) {
+    constexpr float TURNS_S = 0.7f;
+    animator->play("sit_shuffle");
+    locomotion->swivel_to(yaw, TURNS_S);
+}
+
 bool CrowBehavior::begin_petting() {
     if (petting)
         return true;
@@ -263,6 +298,12 @@ void CrowBehavior::show_left_side(float seconds) {
     const Vec3 way = viewer() - position();
     if (!shows_left_side())
         locomotion->swivel_to(std::atan2(way.x, way.z) - radians(43.0f), seconds);
+}
+
+CrowLocomotion::Move CrowBehavior::turn_left_side() {
+    const Vec3 way = viewer() - position();
+    const float yaw = std::atan2(way.x, way.z) - radians(43.0f);
+    return turn_to(position() + Vec3{std::sin(yaw), 0.0f, std::cos(yaw)});
 }
 
 bool CrowBehavior::stop_for_user() {

@@ -52,6 +52,9 @@ public:
     bool request_sleep();
     bool wake();
     void light_touch(Vec3 player);
+    // Somebody has opened the room or sits down beside it: it looks up, and stays where it is.
+    void see_who_comes(Vec3 eye);
+    void shuffle_round(float yaw);  // in its seat
     // A sitting crow is petted where it sits. A standing one shows it with its whole body.
     bool begin_petting();
     void end_petting();
@@ -60,6 +63,7 @@ public:
     void present_to(Vec3 viewer, float off_beak_deg = 43.0f);
     [[nodiscard]] bool shows_left_side() const;  // to the player
     void show_left_side(float seconds);          // smoothly, while a clip begins
+    CrowLocomotion::Move turn_left_side();       // in steps
     bool stop_for_user();
     // Ask until it is true: the crow wakes, gets up and turns to whoever speaks to it.
     bool prepare_for_dialogue();

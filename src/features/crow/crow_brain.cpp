@@ -153,14 +153,11 @@ bool CrowBrain::settled() const {
 }
 
 bool CrowBrain::fits_in(const std::string& id) const {
-    const CrowClip* clip = actor_->animator->manifest.clip(id);
-    if (clip && clip->one_sided && !actor_->shows_left_side())
-        return false;
     if (!calm)
         return true;
     if (id == "wander" || id == "visit")
         return !settled();
-    return rests(id) || last_activity.empty() || rests(last_activity);
+    return rests(id) != rests(last_activity);
 }
 
 // At night it sleeps, and without long stays it still has its places for the hour.
@@ -183,11 +180,17 @@ bool CrowBrain::follow_habit() {
 }
 
 void CrowBrain::choose_activity() {
-    if (LongStays* stays = tend(); stays && !settled() && actor_->activity_allowed("tend") &&
-                                   stays->wants_suggested() && start_activity("tend"))
+    LongStays* stays = tend();
+    const bool due = stays && actor_->activity_allowed("tend") && stays->wants_suggested();
+    if (due && start_activity("tend"))
         return;
     if (follow_habit())
         return;
+    if (calm && due && last_activity != "sit" && start_activity("sit")) {
+        left =
+            random_time(actor_->config.stay_duration);  // no place has room for it: it stays here
+        return;
+    }
     const DayPhase time = time_of_day();
     const bool quiet_time = time == DayPhase::NIGHT || time == DayPhase::EVENING;
 
@@ -267,6 +270,18 @@ bool CrowBrain::start_activity(std::string_view wanted) {
         return actor_->request_sleep();
     }
     if (actor_->has_clip(id)) {  // a small thing that is just this clip
+        // From its right some show a ball of feathers: then it turns round first.
+        const bool hides = body.manifest.clip(id)->one_sided && !actor_->shows_left_side();
+        if (const auto turn = hides ? actor_->turn_left_side() : nullptr) {
+            left = WAIT_S;
+            turn->finished.connect(this, [this, id] {
+                if (activity != id || !actor_->ambient_allowed())
+                    return;
+                actor_->animator->play(id);
+                left = actor_->locomotion->seconds(id) + random_time(actor_->config.action_gap);
+            });
+            return true;
+        }
         play_out(true);
         return true;
     }
@@ -405,12 +420,19 @@ bool CrowBrain::save_resting_pose(bool force) {
         return distance(s->global_position(), actor_->position());
     };
     const auto nearest = std::ranges::min_element(all, {}, away);
-    if (nearest == all.end() || away(*nearest) > SAVE_M)
+    if (nearest == all.end())
         return false;
-    const CrowSpot& spot = **nearest;
+    const LongStays* stays = tend();
+    const std::string station = stays ? stays->stays_at() : "";
+    const bool on_spot = away(*nearest) <= SAVE_M;
+    if (!on_spot && station.empty())
+        return false;
+    const CrowSpot& spot = on_spot ? **nearest : *all.front();
     Json state = Json::object({{"spot_id", spot.spot_id},
                                {"yaw", actor_->anchor->rotation().y},
                                {"saved_at", session->clock.now_unix()}});
+    if (!station.empty())
+        state.set("station", station);
     if (spot.spot_id == CrowLanding::ID && !spot.surface_id.empty()) {
         state.set("surface_id", spot.surface_id);
         state.set("uv", Json::array({spot.uv.x, spot.uv.y}));
@@ -444,6 +466,24 @@ bool CrowBrain::restore_resting_pose() {
     actor_->locomotion->restore_pose(spot->global_position(), yaw.to_float());
     current_spot = id;
     return true;
+}
+
+// Where the player has put it, or left it a moment ago, the crow still is. Otherwise its day has
+// gone on meanwhile.
+void CrowBrain::go_on_with_day() {
+    const GameSession* session = actor_->session();
+    const Json state = session ? session->view("metadata")["crow_state"] : Json();
+    LongStays* stays = tend();
+    if (!stays || !enabled || !actor_->met() || state["spot_id"].to_text() == CrowLanding::ID ||
+        !state["saved_at"].is_number())
+        return;
+    const double away_s =
+        static_cast<double>(session->clock.now_unix()) - state["saved_at"].to_real();
+    const std::string& station = state["station"].to_text();
+    if (away_s > actor_->config.lives_on_s)
+        stays->find_at("");
+    else if (!station.empty())
+        stays->find_at(station);
 }
 
 void CrowBrain::notice(Notice what) {

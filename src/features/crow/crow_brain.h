@@ -31,6 +31,7 @@ public:
 
     bool save_resting_pose(bool force = false);
     bool restore_resting_pose();
+    void go_on_with_day();  // when the room opens and the crow is back in its place
 
     struct Stay {
         std::string spot_id, object_id, near_object;

@@ -65,6 +65,7 @@ CrowLifeSettings CrowLifeSettings::from(const Json& file) {
     read(file["calm_cooldown"], s.calm_cooldown);
     read(file["visit_cooldown"], s.visit_cooldown);
     read(file["save_interval_s"], s.save_interval_s);
+    read(file["lives_on_s"], s.lives_on_s);
     read(file["prepare_move_s"], s.prepare_move_s);
     read(file["flight_lift_m"], s.flight_lift_m);
     read(file["flight_arc_m"], s.flight_arc_m);

@@ -43,7 +43,8 @@ struct CrowLifeSettings {
     float calm_cooldown = 2400.0f;           // ... in calm life, for all but resting
     float visit_cooldown = 70.0f;            // until it may go back to a spot
     float save_interval_s = 10.0f;           // between savings of where it rests
-    float prepare_move_s = 0.4f;             // it looks where it will go first
+    float lives_on_s = 900.0f;    // away for longer, the player finds it wherever its day has led
+    float prepare_move_s = 0.4f;  // it looks where it will go first
 
     float flight_lift_m = 0.12f;  // straight up before and straight down after a flight
     float flight_arc_m = 0.2f;
@@ -58,6 +59,7 @@ struct CrowLifeSettings {
         {"peck", 0.2f}, {"sorting", 0.2f}, {"wander", 0.1f}, {"visit", 0.0f}, {"tend", 0.0f}};
     std::vector<Perch> perches;
     // How much it likes a place at a time of day, against 1 for all others: `likes["dawn"][spot]`.
+    // Stays have an "afternoon" of their own.
     std::map<std::string, std::map<std::string, float>, std::less<>> likes;
     [[nodiscard]] float liking(std::string_view time, const std::string& spot) const;
 

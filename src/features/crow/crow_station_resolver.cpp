@@ -442,7 +442,9 @@ StationSpot StationResolver::beside(StationSpot spot, const SpaceNode& node, con
             const Vec3 stand = landing(surface, box.center().flat() + way * (edge + reach + gap));
             if (!stand.finite())
                 continue;
-            const float covered = hidden(stand);
+            // It will sit there: what hides its feet hides half of it.
+            const float feet = share_hidden({stand + UP * 0.02f}, nullptr);
+            const float covered = std::max(hidden(stand), 0.5f * feet);
             const float score = view_score(stand, spot.look, eye, here, gap) - 4.0f * covered;
             // Looking for a way costs most, so only the winner is asked.
             if ((best && score <= best->score) || !reachable(here, stand))

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
@@ -21,7 +22,9 @@ using Range = CrowStation::Span;
 
 constexpr double LONG_COOLDOWN_S = 600.0, STATION_COOLDOWN_S = 240.0;
 constexpr float LAST_LONG_FACTOR = 0.35f;  // it does not sit down again where it has just sat
-constexpr float UNSEEN_FACTOR = 0.05f;     // nor where an upright phone cannot show it
+constexpr float LATELY_FACTOR = 0.5f;      // for each time that it has been there lately
+constexpr double LATELY_S = 7200.0;
+constexpr float UNSEEN_FACTOR = 0.05f;  // nor where an upright phone cannot show it
 constexpr double RESUME_S = 60.0, PAUSE_MAX_S = 600.0;
 constexpr float CUT_WORTH_S = 20.0f;  // less of a rest than this is not taken up again
 constexpr float NIGHT_BED = 0.85f, EVENING_BED = 0.2f;
@@ -58,6 +61,10 @@ bool can_be_shown(const CameraRig* rig, Vec3 place) {
     return std::abs(std::atan2(way.x, -way.z)) < rig->yaw_limit() + half * INSIDE;
 }
 
+std::string_view id_of(const CrowTend::Offer& offer) {
+    return offer.station ? std::string_view(offer.station->id) : CrowTend::CUSHION;
+}
+
 CrowStation lamp_station() {
     CrowStation lamp;
     lamp.id = "rest.lamp";
@@ -66,7 +73,9 @@ CrowStation lamp_station() {
     lamp.loop = {
         {.clips = {"sit_down", "idle_still"}, .look = "look", .once = true},
         {.clips = {"sit_idle", "idle_still"}, .seconds = {25.0f, 50.0f}, .look = "look"},
-        {.clips = {"sit_idle"}, .seconds = {6.0f, 12.0f}, .look = "viewer", .chance = 0.4f}};
+        {.clips = {"sit_idle"}, .seconds = {6.0f, 12.0f}, .look = "viewer", .chance = 0.4f},
+        {.clips = {"fluff_sit"}, .chance = 0.3f},
+        {.clips = {"curl_up"}, .seconds = {60.0f, 110.0f}, .chance = 0.25f}};
     return lamp;
 }
 
@@ -96,6 +105,7 @@ std::span<const CrowTend::LongStay> CrowTend::long_table() const {
              .nap_chance = 0.3f,
              .nap_chance_pm = 0.65f,
              .loop = {{.clips = {"beanbag_settle", "sit_down"}, .look = "look", .once = true},
+                      {.clips = {"beanbag_boing"}, .once = true, .chance = 0.4f},
                       {.clips = {"beanbag_idle", "idle_still"},
                        .seconds = {25.0f, 50.0f},
                        .look = "look"}},
@@ -199,6 +209,12 @@ float CrowTend::weight_of(std::string_view id) const {
         when.by_time = row->by_time;
         weight *= row->base * when.sky_factor(sky) * (afternoon() ? row->weight_pm : 1.0f);
     }
+    if (calm) {  // what gives its day a shape
+        const bool noon_over = sky.time == "day" && afternoon();
+        weight *= actor_->config.liking(noon_over ? "afternoon" : sky.time, std::string(id));
+        for (const Visit& visit : visits)
+            weight *= visit.station == id && clock - visit.at < LATELY_S ? LATELY_FACTOR : 1.0f;
+    }
     return calm && id == last_long_ ? weight * LAST_LONG_FACTOR : weight;
 }
 
@@ -248,6 +264,22 @@ void CrowTend::rest() {
     small_left_ = random_.whole(actor_->config.calm_small.first, actor_->config.calm_small.second);
 }
 
+CrowTend::Offer& CrowTend::pick(std::vector<Offer>& all) {
+    const auto weight = [&](const Offer& offer) {
+        const bool seen = can_be_shown(actor_->rig(), offer.spot.stand);
+        return weight_of(id_of(offer)) * (seen ? 1.0f : UNSEEN_FACTOR);
+    };
+    float total = 0.0f;
+    for (const Offer& offer : all)
+        total += weight(offer);
+    float drawn = total * random_.unit();
+    for (Offer& offer : all) {
+        if ((drawn -= weight(offer)) <= 0.0f)
+            return offer;
+    }
+    return all.back();
+}
+
 bool CrowTend::start(std::string_view wished) {
     if (phase == Phase::PAUSED || (!active() && cushion_cut_))
         return resume();
@@ -263,24 +295,7 @@ bool CrowTend::start(std::string_view wished) {
     std::vector<Offer> all = options(wished);
     if (all.empty())
         return false;
-    const auto id_of = [](const Offer& offer) {
-        return offer.station ? std::string_view(offer.station->id) : CUSHION;
-    };
-    const auto weight = [&](const Offer& offer) {
-        const bool seen = can_be_shown(actor_->rig(), offer.spot.stand);
-        return weight_of(id_of(offer)) * (seen ? 1.0f : UNSEEN_FACTOR);
-    };
-    float total = 0.0f;
-    for (const Offer& offer : all)
-        total += weight(offer);
-    float drawn = total * random_.unit();
-    Offer* chosen = &all.back();
-    for (Offer& offer : all) {
-        if ((drawn -= weight(offer)) <= 0.0f) {
-            chosen = &offer;
-            break;
-        }
-    }
+    Offer* chosen = &pick(all);
     std::string wish(wished);
     if (wish.empty() && clock < suggested_until_)
         wish = suggested_;
@@ -292,10 +307,16 @@ bool CrowTend::start(std::string_view wished) {
     if (!chosen->station)
         return go_rest();
 
-    station_ = chosen->station;
-    station_id = station_->id;
-    spot_ = std::move(chosen->spot);
+    take_place(*chosen->station, std::move(chosen->spot));
     legs_ = StationResolver(actor_->world(), *actor_).legs(actor_->position(), spot_.stand);
+    enter(Phase::TRAVEL);
+    return true;
+}
+
+void CrowTend::take_place(const CrowStation& station, StationSpot spot) {
+    station_ = &station;
+    station_id = station.id;
+    spot_ = std::move(spot);
     used_at_[station_id] = clock;
     steps_left_ = MAX_STEPS;
     step_ = 0;
@@ -308,7 +329,67 @@ bool CrowTend::start(std::string_view wished) {
         if (napping_)
             stay_left_s_ *= 1.5f;
     }
-    enter(Phase::TRAVEL);
+}
+
+// From one visit of the player to the next.
+
+std::string CrowTend::stays_at() const {
+    if (bedded_)
+        return std::string(NEST);
+    const bool there = phase == Phase::STEP || (phase == Phase::PAUSED && resumable());
+    return calm && there && long_stay(station_id) ? station_id : "";
+}
+
+bool CrowTend::find_at(const std::string& id) {
+    if (active() || !calm)
+        return false;
+    if (id == NEST)
+        return find_in_bed();
+    if (id.empty()) {
+        const GameSession* session = actor_->session();  // by now it has been somewhere else
+        last_long_ = session ? session->view("metadata")["crow_state"]["station"].to_text() : "";
+        const bool night = StationActs::sky(actor_->world()).time == "night";
+        const double minutes = StationActs::room_minutes(actor_->world());
+        const bool early = minutes > 720.0 && minutes < 1350.0;  // half past ten
+        if (night && random_.chance(early ? NIGHT_BED / 2.0f : NIGHT_BED) && find_in_bed())
+            return true;
+        std::vector<Offer> all = options();
+        if (all.empty())
+            return false;
+        Offer& chosen = pick(all);
+        if (chosen.station)
+            return find_in(*chosen.station, std::move(chosen.spot));
+        actor_->nest->found_there();
+        actor_->nest->stay_for(CUSHION_S.draw(random_));
+        return true;
+    }
+    const auto station = std::ranges::find(stations_, id, &CrowStation::id);
+    if (station == stations_.end() || !long_stay(id) || weight_of(id) <= 0.0f)
+        return false;
+    StationSpot spot = StationResolver(actor_->world(), *actor_).resolve(*station);
+    return spot.valid && find_in(*station, std::move(spot));
+}
+
+bool CrowTend::find_in_bed() {
+    if (!dark() || !actor_->nest || !actor_->nest->available())
+        return false;
+    actor_->nest->found_there();
+    return bedded_ = actor_->nest->sleep();
+}
+
+bool CrowTend::find_in(const CrowStation& station, StationSpot spot) {
+    take_place(station, std::move(spot));
+    stay_left_s_ *= random_.range(0.4f, 1.0f);
+    const Vec3 faces = StationResolver::face_of(spot_) - spot_.stand;
+    actor_->locomotion->restore_pose(spot_.stand, std::atan2(faces.x, faces.z));
+    brain_->activity = "tend";
+    if (spot_.kind == Kind::SUMMON) {  // it opens its book
+        enter(Phase::TRAVEL);
+        return true;
+    }
+    enter(Phase::STEP);
+    for (int step = 0; step < MAX_STEPS && (left_s_ <= 0.0f || step_ <= 1); ++step)
+        run_step();
     return true;
 }
 
@@ -399,6 +480,7 @@ void CrowTend::arrive() {
     if (std::exchange(resumed_, false))
         return;
     note_visit(station_id, spot_.prop_id);
+    brain_->save_resting_pose();
     tended.emit(station_id, spot_.prop_id);
 }
 
@@ -448,6 +530,7 @@ void CrowTend::run_step() {
     const std::string clip = acts_->first_known(now.clips);
     if (acts_->skips(now, first_round, spot_, random_) || (clip == "sit_down" && !first_round))
         return;
+    turn_back();
     acts_->face(now.look, spot_, random_);
     looking_ = looking_ || now.look == "view";
     if (clip.empty())
@@ -459,6 +542,17 @@ void CrowTend::run_step() {
         left_s_ = std::min(left_s_, MAX_STEP_S);
     if (now.tilt_deg != 0.0f)
         acts_->tilt(now.tilt_deg, left_s_, random_);
+}
+
+// It has turned to somebody who sat down beside it, and they have gone.
+void CrowTend::turn_back() {
+    constexpr float ASIDE = radians(75.0f);
+    const CameraRig* rig = actor_->rig();
+    const Vec3 way = StationResolver::face_of(spot_) - actor_->position();
+    const float yaw = std::atan2(way.x, way.z);
+    if (spot_.kind == Kind::SILL && actor_->seated() && rig && rig->mode == CameraRig::Mode::ROOM &&
+        std::abs(wrap_angle(yaw - actor_->anchor->rotation().y)) > ASIDE)
+        actor_->shuffle_round(yaw);
 }
 
 float CrowTend::seconds_of(std::string_view clip, float unknown) const {

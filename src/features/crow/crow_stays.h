@@ -33,6 +33,8 @@ public:
     void did_small() override { --small_left_; }
     void set_calm(bool on) override { calm = on; }
     [[nodiscard]] bool resumable() const override;
+    [[nodiscard]] std::string stays_at() const override;
+    bool find_at(const std::string& station) override;
     bool resume();
     void give_up();
     void rest();  // sets when the next stay is due
@@ -68,12 +70,17 @@ private:
     [[nodiscard]] std::span<const LongStay> long_table() const;
     [[nodiscard]] const LongStay* long_stay(std::string_view id) const;
 
+    [[nodiscard]] Offer& pick(std::vector<Offer>& all);
+    void take_place(const CrowStation& station, StationSpot spot);
+    bool find_in_bed();
+    bool find_in(const CrowStation& station, StationSpot spot);
     void enter(Phase next);
     void go_on(float dt);
     void travel();
     void arrive();
     void step(float dt);
     void run_step();
+    void turn_back();
     void finish(bool done);
     void leave_seat(const std::string& exit);
     float climb_out();

@@ -34,6 +34,7 @@ constexpr std::string_view TAIL[]{" ", "～", "~", "✨", "♪", "…"};
 
 constexpr float WAITING_S = 600.0f;  // until the answer, however long it takes
 constexpr float EAGER_S = 25.0f;     // from then on it passes the time
+constexpr float SITS_S = 60.0f;      // and then sits down
 
 bool has_any(std::string_view text, Words words) {
     return std::ranges::any_of(words, [&](auto word) { return text.find(word) != text.npos; });
@@ -198,6 +199,8 @@ void CrowTalk::wait_for_you(bool on) {
         idle_s_ = random_.range(2.5f, 4.0f);
         return;
     }
+    if (std::exchange(sat_down_, false) && actor_.seated())
+        actor_.prepare_for_dialogue();  // gets up for what it says next
     body.tilt_head(0.0f, 0.1f);
     if (body.tail_wag() && body.tail_wag()->mood() == "listen")
         body.set_mood("", 0.1f);
@@ -230,6 +233,10 @@ void CrowTalk::process(double dt) {
 
 // Nobody keeps asking for an hour: it looks down at the replies, shifts a foot, takes a breath.
 void CrowTalk::pass_time() {
+    if (waited_s_ > SITS_S && actor_.animator->current() == actor_.animator->default_clip()) {
+        sat_down_ = actor_.animator->play("sit_down");
+        return;
+    }
     const float drawn = random_.unit(), down_s = random_.range(1.2f, 2.4f);
     if (drawn < 0.5f) {
         actor_.animator->look_away(true, down_s);

@@ -49,4 +49,5 @@ private:
     float idle_s_ = 2.0f;    // to the next gesture in a pause
     bool was_waiting_ = false;
     float waited_s_ = 0.0f;  // for an answer
+    bool sat_down_ = false;  // over it
 };

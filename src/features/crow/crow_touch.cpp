@@ -114,10 +114,41 @@ void CrowTouch::hand_at(Vec2 point) {
         body.set_mood("happy", HAND_S);
 }
 
+// Whoever taps on and on gets more than blinks, whatever else keeps the crow.
+bool CrowTouch::third_tap() {
+    if (time_s_ - std::exchange(last_light_s_, time_s_) > tuning_.count_hold_s)
+        light_taps_ = 0;
+    return ++light_taps_ % 3 == 0;
+}
+
+void CrowTouch::tap_in_talk(Vec2 point) {
+    touch_down(point);
+    const Camera* camera = SpaceWorld::of(*this).camera();
+    if (!third_tap() || !camera || !actor_.free_for(CrowWish::GESTURE))
+        return;
+    const CrowZone& zone = CrowZone::at(actor_, *camera, point);
+    react(zone.small[random_.whole(0, zone.small_count() - 1)], false);
+    actor_.face_viewer(actor_.viewer());
+}
+
+// A crow that keeps its seat answers with all of it.
+void CrowTouch::stir_seat() {
+    const std::string& clip = actor_.animator->current();
+    if (clip == "beanbag_idle")
+        actor_.animator->play(random_.chance(0.5f) ? "beanbag_jolt" : "beanbag_boing");
+    else if (clip == "cushion_idle")
+        actor_.animator->play("cushion_settle");
+    else if (!actor_.animator->playing().soft && !clip.starts_with("cushion_") &&
+             !actor_.is_sleeping() && actor_.companion_mode.empty())
+        actor_.animator->play("fluff_sit");
+}
+
 void CrowTouch::light_answer() {
     actor_.animator->blink();
     if (lying())
         return;
+    if (third_tap() && actor_.seated() && sulk_left_s_ <= 0.0f && !reduced_motion())
+        stir_seat();
     const float angle = random_.range(8.0f, 13.0f);
     actor_.animator->tilt_head(random_.chance(0.7f) ? angle : -angle, 0.8f);
     if (actor_.seated() && sulk_left_s_ <= 0.0f) {  // and it looks who that was

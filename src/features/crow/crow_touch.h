@@ -32,6 +32,7 @@ public:
     // The clip that answers, "annoyed" for a sulk, "" for no more than a blink.
     std::string tap(Vec2 point);
     std::string tap_zone(const CrowZone& zone);
+    void tap_in_talk(Vec2 point);  // while its question waits
 
     // The finger strokes; a movement is in the screen's content units.
     void begin_pet(Vec2 point);
@@ -67,6 +68,8 @@ private:
     [[nodiscard]] bool reduced_motion() const;
     [[nodiscard]] std::string_view choose(const CrowZone& zone, Zone& state);
     void light_answer();
+    bool third_tap();  // of those that got no more than a light answer
+    void stir_seat();
     [[nodiscard]] Vec3 side_of(Vec2 point) const;  // where the finger is, from its middle
     void react(std::string_view clip, bool big);
     [[nodiscard]] float chain_seconds(std::string_view clip) const;
@@ -87,6 +90,8 @@ private:
 
     float time_s_ = 0.0f;
     std::array<Zone, CrowZone::ALL.size()> zones_;
+    int light_taps_ = 0;
+    float last_light_s_ = 0.0f;
     float irritation_ = 0.0f;
     float sulk_left_s_ = 0.0f;
     float last_trip_s_ = -1000.0f;

@@ -24,6 +24,7 @@ public:
     [[nodiscard]] virtual Vec3 rest_point() const = 0;  // where the crow sits
     virtual bool request_perch() = 0;                   // sends the crow there
     virtual void stay_for(float seconds) = 0;           // the perching that runs
+    virtual void found_there() = 0;                     // it sits there when the room opens
 };
 
 // The cushion itself. Its child `CrowSpot` is where the crow rests.
@@ -52,5 +53,9 @@ public:
     [[nodiscard]] virtual bool resumable() const = 0;
     [[nodiscard]] virtual bool wants_suggested() const = 0;
     virtual void did_small() = 0;  // the crow has done something small in between
+    // The stay that it is in, and back into the middle of it when the app opens again; "" is
+    // wherever its day has taken it. False: it stays where it is.
+    [[nodiscard]] virtual std::string stays_at() const = 0;
+    virtual bool find_at(const std::string& station) = 0;
     virtual void set_calm(bool calm) = 0;
 };

@@ -293,8 +293,10 @@ void DialogueBubble::tap(InputEvent& event) {
     const auto finger = pointer_of(event);
     if (!finger || finger->phase != Pointer::Phase::PRESS || !showing_)
         return;
-    if (options_->visible() || field_box_->visible())
+    if (options_->visible() || field_box_->visible()) {
+        touched_beside.emit(finger->point);
         return;
+    }
     if (clock_s_ < gone_on_s_ + LATE_TAP_S) {
         finish_typing();  // it was meant for the line before, and costs this one no time
     } else if (typing_) {

@@ -53,6 +53,7 @@ public:
     Signal<> input_skipped;
     Signal<> close_requested;
     Signal<> auto_elapsed;
+    Signal<Vec2> touched_beside;  // the room, while replies wait; in content units
 
     double typing_ms_per_char = 48.0;
     double typing_min_s = 0.2, typing_max_s = 4.0;

@@ -40,8 +40,14 @@ bool focus_sound_pieces() {
 void WorldInteractions::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     crow_ = gameplay.behavior;
-    if (crow_)
-        touch = &add(std::make_unique<CrowTouch>(*crow_));
+    if (!crow_)
+        return;
+    touch = &add(std::make_unique<CrowTouch>(*crow_));
+    if (gameplay.director)
+        gameplay.director->bubble->touched_beside.connect(this, [this](Vec2 point) {
+            if (target_at(point) == "crow")
+                touch->tap_in_talk(point);
+        });
 }
 
 // Handlers.
@@ -209,6 +215,8 @@ void WorldInteractions::single_tap() {
     if (camera && !camera->following()) {
         camera->start_follow();
         wants_to_present_ = crow_->free_for(CrowWish::FACE_PLAYER) && !focusing();
+        if (!wants_to_present_ && !focusing())
+            crow_->see_who_comes(camera->final_eye());
     } else if (crow_->is_sleeping()) {
         crow_->light_touch(crow_->viewer());  // wakes it
     } else {

@@ -146,3 +146,31 @@ TEST_F(CrowRests, WhereItWasWhenTheRoomOpensAgain) {
     EXPECT_NEAR(crow->anchor->rotation().y, 1.0f, 1e-4f);
     EXPECT_EQ(crow->brain->current_spot, "window.perch");
 }
+
+// Its day goes on while the app is closed; what the player has just seen has not changed.
+TEST_F(CrowLife, GoesOnWithItsDayWhileTheAppIsClosed) {
+    know_player();
+    crow->brain->set_calm(true);
+    auto* tend = crow->brain->find<CrowTend>("CrowTend");
+    crow->brain->activity = "tend";
+    ASSERT_TRUE(until([&] { return tend->start("relax.beanbag"); }, 30));
+    ASSERT_TRUE(until([&] { return tend->phase == CrowTend::Phase::STEP; }, 30));
+    const Vec3 seat = crow->position();
+
+    open_again();
+    crow = gameplay->behavior;
+    EXPECT_LT(distance(crow->position(), seat), 0.01f);
+    EXPECT_TRUE(crow->seated());
+
+    int asleep = 0;
+    for (int night = 0; night < 6; ++night) {
+        tree->notify(Notice::paused);
+        const double day = 86400.0, now = Clock::unix_time() + 8 * 3600.0;
+        const double past = std::fmod(now, day);
+        Clock::advance((past < 3 * 3600.0 ? 0.0 : day) + 3 * 3600.0 -
+                       past);  // three in the morning
+        open_again(End::KILLED);
+        asleep += gameplay->behavior->is_sleeping();
+    }
+    EXPECT_GE(asleep, 3);
+}

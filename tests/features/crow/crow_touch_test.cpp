@@ -124,3 +124,37 @@ TEST_F(Touch, AStrokeMakesItFlopAndItGetsUpWhenTheHandLeaves) {
     stroke_for(6.0f, 800.0f);
     EXPECT_FALSE(touch->lying()) << "somebody works here";
 }
+
+TEST_F(Touch, WhoTapsOnAndOnGetsMoreThanBlinks) {
+    auto& camera = room->make<Camera>("Camera");
+    camera.set_transform(Transform::looking_at({0.5f, 0.4f, 1.0f}, {0.0f, 0.13f, 0.0f}));
+    camera.make_current();
+    const Vec2 middle = camera.project({0.0f, 0.13f, 0.0f});
+    int answers = 0;
+    for (int tap = 0; tap < 11; ++tap) {  // while its question waits
+        touch->tap_in_talk(middle);
+        answers += crow->animator->current() != "idle_still";
+        run(0.2f);
+    }
+    EXPECT_GT(answers, 3);
+
+    for (const auto& [seat, answer] :
+         {std::pair{"cushion_idle", "cushion_settle"}, std::pair{"sit_idle", "fluff_sit"}}) {
+        run(4.0f);
+        crow->animator->play(seat);
+        for (int tap = 0; tap < 3; ++tap)
+            touch->tap_zone(CrowZone::named("head"));
+        EXPECT_EQ(crow->animator->current(), answer);
+    }
+}
+
+TEST_F(Touch, ASleepingCrowOpensAnEyeForWhoeverComes) {
+    for (const char* bed : {"sleeping", "cushion_sleep"}) {
+        crow->animator->play(bed);
+        crow->see_who_comes({0.5f, 0.4f, 1.0f});
+        EXPECT_TRUE(crow->animator->current().ends_with("_peek"));
+        EXPECT_TRUE(crow->is_sleeping());
+        run(6.0f);
+        EXPECT_EQ(crow->animator->current(), bed);
+    }
+}
