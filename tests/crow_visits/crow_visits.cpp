@@ -1,11 +1,12 @@
 // Opens the app anew each half hour of a day, and tells how much of the crow the player sees:
 //
 //     crow_visits [OUT.png] [from=8.5] [to=23.5] [every=0.5] [days=1] [minutes=8] [size=150]
-//                 [shape=2.16] [clear] [moved] [tell]
+//                 [shape=2.16] [clear] [moved] [close] [tell]
 //
 // The sheet shows each visit a second after the launch page has left. `shape` is the picture's
 // height beside its width: 0.46 is a phone that lies. `clear` has fine weather all day, `moved` a
-// player who has put the crow's bed and its lamp elsewhere. `tell` prints a line for each visit.
+// player who has put the crow's bed and its lamp elsewhere. With `close` they tap the crow first
+// and sit down beside it. `tell` prints a line for each visit.
 
 #include <algorithm>
 #include <cmath>
@@ -92,6 +93,10 @@ public:
             run(1.0);
             const bool there = in_picture();
             met += there;
+            if (std::ranges::count(given_.names, "close") > 0) {
+                tap(on_screen(crow().position() + UP * 0.08f));
+                run(3.0);
+            }
             if (!file.empty()) {
                 if (!pictures_)
                     pictures_.emplace();

@@ -8,6 +8,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
+#include "features/crow/crow_station_acts.h"
 #include "features/crow/crow_stays.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
@@ -164,7 +165,8 @@ bool CrowBrain::fits_in(const std::string& id) const {
 bool CrowBrain::follow_habit() {
     if (!calm)
         return false;
-    if (time_of_day() == DayPhase::NIGHT && elapsed >= awake_until_) {
+    if (time_of_day() == DayPhase::NIGHT && elapsed >= awake_until_ &&
+        !StationActs::sits_up(actor_->world())) {
         if (LongStays* stays = tend(); stays && stays->start("nest")) {
             activity = "tend";
             left = 1.0f;

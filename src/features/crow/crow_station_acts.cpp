@@ -30,6 +30,12 @@ double StationActs::room_minutes(const Node& world) {
     return now.hour * 60.0 + now.minute;
 }
 
+bool StationActs::sits_up(const Node& world) {
+    constexpr double NOON = 720.0, BEDTIME = 1350.0;
+    const double minutes = room_minutes(world);
+    return minutes >= NOON && minutes < BEDTIME;
+}
+
 bool StationActs::skips(const CrowStation::Step& step, bool first_round, const StationSpot& spot,
                         Random& random) const {
     if ((step.once && !first_round) || (step.look == "contact" && !spot.near) ||

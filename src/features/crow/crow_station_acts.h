@@ -17,6 +17,8 @@ public:
     // Hour and weather, as the file of stations names them.
     [[nodiscard]] static CrowStation::Sky sky(const Node& world);
     [[nodiscard]] static double room_minutes(const Node& world);  // of the day
+    // Night falls at half past eight, when most people come: it stays up for two hours more.
+    [[nodiscard]] static bool sits_up(const Node& world);
 
     // The step does not happen this time.
     [[nodiscard]] bool skips(const CrowStation::Step& step, bool first_round,

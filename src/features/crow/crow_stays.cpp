@@ -27,7 +27,8 @@ constexpr double LATELY_S = 7200.0;
 constexpr float UNSEEN_FACTOR = 0.05f;  // nor where an upright phone cannot show it
 constexpr double RESUME_S = 60.0, PAUSE_MAX_S = 600.0;
 constexpr float CUT_WORTH_S = 20.0f;  // less of a rest than this is not taken up again
-constexpr float NIGHT_BED = 0.85f, EVENING_BED = 0.2f;
+constexpr float NIGHT_BED = 0.85f;
+constexpr float EVENING_BED = 0.02f;  // asked every ten minutes: at 0.2 it slept before eight
 constexpr double BED_AGAIN_S = 600.0, BED_AGAIN_USER_S = 40.0;
 constexpr int MAX_STEPS = 3;  // of a short stay
 constexpr float MAX_STEP_S = 7.0f;
@@ -349,9 +350,8 @@ bool CrowTend::find_at(const std::string& id) {
         const GameSession* session = actor_->session();  // by now it has been somewhere else
         last_long_ = session ? session->view("metadata")["crow_state"]["station"].to_text() : "";
         const bool night = StationActs::sky(actor_->world()).time == "night";
-        const double minutes = StationActs::room_minutes(actor_->world());
-        const bool early = minutes > 720.0 && minutes < 1350.0;  // half past ten
-        if (night && random_.chance(early ? NIGHT_BED / 2.0f : NIGHT_BED) && find_in_bed())
+        const float in_bed = StationActs::sits_up(actor_->world()) ? 0.3f : NIGHT_BED;
+        if (night && random_.chance(in_bed) && find_in_bed())
             return true;
         std::vector<Offer> all = options();
         if (all.empty())
@@ -722,7 +722,9 @@ bool CrowTend::bedtime() {
     if (back_to_bed_ && dark())
         return true;
     back_to_bed_ = false;
-    return random_.chance(time == "night" ? NIGHT_BED : time == "evening" ? EVENING_BED : 0.0f);
+    if (time == "night" && !StationActs::sits_up(actor_->world()))
+        return random_.chance(NIGHT_BED);
+    return dark() && random_.chance(EVENING_BED);
 }
 
 bool CrowTend::go_to_bed() {

@@ -14,6 +14,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/play/play_toy.h"
 #include "features/room_set/beanbag.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/log.h"
 #include "platform/device/clock.h"
 #include "platform/space/space_node.h"
@@ -173,4 +174,27 @@ TEST_F(CrowLife, GoesOnWithItsDayWhileTheAppIsClosed) {
         asleep += gameplay->behavior->is_sleeping();
     }
     EXPECT_GE(asleep, 3);
+}
+
+// Nobody stands for ever over a question that is left open.
+TEST_F(CrowRests, SitsDownOverALongQuestionAndAnswersTapsMeanwhile) {
+    know_player();
+    run(2.0);
+    CrowBehavior* crow = gameplay->behavior;
+    ASSERT_TRUE(gameplay->director->open_menu("chat_hub"));
+    const auto waits = [&] {
+        return gameplay->director->runner->current["type"].to_text() == "choice";
+    };
+    ASSERT_TRUE(until(waits, 30));
+    run(6.0);
+    bool answered = false;
+    for (int taps = 0; taps < 9; ++taps) {
+        tap(on_screen(crow->position() + UP * 0.1f));
+        answered |= crow->animator->playing().manner == CrowClip::Manner::ACTS;
+    }
+    EXPECT_TRUE(answered);
+    EXPECT_TRUE(until([&] { return crow->seated(); }, 150));
+    const Json options = gameplay->director->runner->current["options"];
+    gameplay->director->runner->choose(options[options.size() - 1]["id"].to_text());
+    EXPECT_TRUE(until([&] { return !crow->seated(); }, 5));
 }
