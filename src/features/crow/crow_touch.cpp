@@ -122,9 +122,16 @@ bool CrowTouch::third_tap() {
 }
 
 void CrowTouch::tap_in_talk(Vec2 point) {
-    touch_down(point);
     const Camera* camera = SpaceWorld::of(*this).camera();
-    if (!third_tap() || !camera || !actor_.free_for(CrowWish::GESTURE))
+    if (!camera)
+        return;
+    const float size = actor_.anchor->global_transform().basis.y.length();
+    const Vec3 middle = actor_.position() + UP * (MIDDLE_M * size);
+    const Ray ray = camera->ray(point);
+    if (distance(ray.at(dot(middle - ray.from, ray.direction)), middle) > 1.2f * RADIUS_M * size)
+        return;  // beside it
+    touch_down(point);
+    if (!third_tap() || !actor_.free_for(CrowWish::GESTURE))
         return;
     const CrowZone& zone = CrowZone::at(actor_, *camera, point);
     react(zone.small[random_.whole(0, zone.small_count() - 1)], false);

@@ -44,10 +44,8 @@ void WorldInteractions::bind(Household& gameplay) {
         return;
     touch = &add(std::make_unique<CrowTouch>(*crow_));
     if (gameplay.director)
-        gameplay.director->bubble->touched_beside.connect(this, [this](Vec2 point) {
-            if (target_at(point) == "crow")
-                touch->tap_in_talk(point);
-        });
+        gameplay.director->bubble->touched_beside.connect(
+            this, [this](Vec2 point) { touch->tap_in_talk(point); });
 }
 
 // Handlers.
