@@ -4,7 +4,8 @@
 //                [screen=upright|lying|tablet] [every=6] [count=16] [size=150] [wait=54]
 //
 // `wait` frames later it goes back to the room, or the finger lets go and carries the crow on to
-// the next of the spots. `haul` lets it drag its nest to the place `to`; beside it, it flies from
+// the next of the spots. `haul` lets it drag its nest to the place `to`, seen from afar or, with
+// `beside=1`, as who has tapped it; beside it, it flies from
 // one of the spots to the next by itself. Numbers of the camera's way go to the output: the fastest
 // turn, in degrees a second, the fastest move, the most that either changed from one frame to the
 // next, and how far the crow's middle came from the picture's, as a share of the way to its edge.
@@ -132,7 +133,9 @@ int main(int count, char** words) {
         }
     };
     Transform before = eye.global_transform();
-    if (what == "haul")
+    if (what == "haul" && film.number("beside", 0.0f) > 0.0f)
+        camera.start_follow();
+    else if (what == "haul")
         stage.look_at({0.7f, 0.75f, 0.0f}, film.number("wide", 1.2f));
     float fastest_turn = 0.0f, fastest_move = 0.0f, last_turn = 0.0f, last_move = 0.0f;
     float turn_jump = 0.0f, move_jump = 0.0f;
