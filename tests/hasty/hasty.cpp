@@ -457,6 +457,9 @@ private:
     void do_what_is_asked(const std::string& event) {
         const Vec2 size = tree->content_size();
         const Vec2 crow = on_screen(gameplay->behavior->position() + Vec3{0.0f, 0.2f, 0.0f});
+        for (const Button* button : buttons())
+            if (button->name() == "Retry")  // it could not be saved
+                return short_tap(button->screen_rect().center());
         if (event == "box_opened") {
             drag(size * Vec2{0.5f, 0.6f}, size * Vec2{0.5f, 0.3f}, 0.8, 0.0);
         } else if (event == "petted") {
@@ -519,7 +522,10 @@ int main(int count, char** words) {
     Arguments own = arguments();
     const auto dir = given.options.find("dir");
     // A folder below it, because whatever lies there goes.
-    own.user_dir = join_path(dir != given.options.end() ? dir->second : "/tmp",
+    const char* place = std::getenv("TMPDIR");
+    own.user_dir = join_path(dir != given.options.end() ? dir->second
+                             : place                    ? place
+                                                        : "/tmp",
                              format("mossglade_hasty_%u", seed));
     set_arguments(own);
     std::optional<FaultyDisk> disk;

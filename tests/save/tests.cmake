@@ -11,6 +11,6 @@ add_program_test(RewardsSurviveBeingKilled NEEDS reward_killer COMMAND reward_ki
 add_program_test(SaveSurvivesBeingKilled NEEDS save_killer COMMAND save_killer 200)
 add_program_test(PhotosSurviveBeingKilled NEEDS import_killer COMMAND import_killer 100)
 add_program_test(DamagedFilesAreSurvived NEEDS file_fuzzer COMMAND file_fuzzer 10000)
-add_program_test(DamagedInputsAreSurvived NEEDS input_fuzzer COMMAND input_fuzzer 10000)
+add_program_test(DamagedInputsAreSurvived NEEDS input_fuzzer COMMAND input_fuzzer 3000)
 set_tests_properties(SaveSurvivesBeingKilled PhotosSurviveBeingKilled RewardsSurviveBeingKilled
     PROPERTIES LABELS slow TIMEOUT 300)

@@ -192,18 +192,22 @@ void SettingsPage::about(PageSpace& page) {
 
 // Asked twice; then the app begins anew.
 void SettingsPage::erase_all() {
-    const Question::Words what{.question =
-                                   "会删掉这台设备上的：\n"
-                                   "· 房间的摆放和你买的东西\n"
-                                   "· 乌鸦记得的事、亮亮石和花生\n"
-                                   "· 收进来的照片和记录\n"
-                                   "· 你教它的词\n"
-                                   "声音和画面这些设置会留下。",
-                               .title = "删除全部数据",
-                               .yes = "继续",
-                               .warns = true,
-                               .yes_id = "erase_yes",
-                               .no_id = "erase_no"};
+    Question::Words what{.question =
+                             "会删掉这台设备上的：\n"
+                             "· 房间的摆放和你买的东西\n"
+                             "· 乌鸦记得的事、亮亮石和花生\n"
+                             "· 收进来的照片和记录\n"
+                             "· 你教它的词\n"
+                             "声音和画面这些设置会留下。",
+                         .title = "删除全部数据",
+                         .yes = "继续",
+                         .warns = true,
+                         .yes_id = "erase_yes",
+                         .no_id = "erase_no"};
+    // Whose room could not be read must not take this for the way back to it.
+    if (gameplay_.session->load_status == "blocked")
+        what.question =
+            "你原来的房间还在这台设备上，只是没能读出来。\n删掉以后，它就真的回不来了。";
     const Question::Words really{
         .question = "删了就找不回来了。删除后 App 会回到第一次打开的样子。",
         .title = "真的删除吗？",

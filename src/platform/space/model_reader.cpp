@@ -132,7 +132,8 @@ private:
         static_assert(sizeof(T) % sizeof(float) == 0);
         const auto plain = floats(accessor, sizeof(T) / sizeof(float));
         std::vector<T> out(plain.size() * sizeof(float) / sizeof(T));
-        std::memcpy(static_cast<void*>(out.data()), plain.data(), plain.size() * sizeof(float));
+        if (!plain.empty())
+            std::memcpy(static_cast<void*>(out.data()), plain.data(), plain.size() * sizeof(float));
         return out;
     }
 
@@ -154,7 +155,8 @@ private:
         if (start > buffer.data.size() || a.count > (buffer.data.size() - start) / 4)
             throw Broken{"is shorter than its lists"};
         std::vector<std::uint32_t> out(a.count);
-        std::memcpy(out.data(), buffer.data.data() + start, a.count * 4);
+        if (a.count > 0)
+            std::memcpy(out.data(), buffer.data.data() + start, a.count * 4);
         return out;
     }
 
