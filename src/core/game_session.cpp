@@ -5,7 +5,7 @@
 
 #include "core/device_settings.h"
 #include "core/erase.h"
-#include "core/preferences.h"
+#include "core/preference_rows.h"
 #include "core/profile_schema.h"
 #include "core/trial_profile.h"
 #include "core/usage_log.h"

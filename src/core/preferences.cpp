@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/preference_rows.h"
 #include "core/profile_schema.h"
 
 namespace {

@@ -14,7 +14,6 @@
 namespace {
 
 constexpr Setting<bool> QUALITY_ROW{"display", "quality_row", false};  // on phones always
-constexpr const char* NOT_SAVED = "没有保存成功，请再试一次。";
 
 struct Volume {
     const char *key, *title;
@@ -136,20 +135,8 @@ void SettingsPage::booklet(PageSpace& page) {
                      [this, id = card.id] { ui_.open_help_pop(id); });
 }
 
-void SettingsPage::preference(PageSpace& page, const char* name, const char* title, const char* key,
-                              bool usual) {
-    const bool on = gameplay_.preference(key, usual).to_bool(usual);
-    auto& shown = page.toggle(page.column, name, title, on);
-    shown.toggled.connect([this, key, &shown](bool now) {
-        if (gameplay_.set_preference(key, now))
-            return;
-        shown.set_on(!now);
-        ui_.toast(NOT_SAVED);
-    });
-}
-
 void SettingsPage::sound(PageSpace& page) {
-    preference(page, "SoundOn", "开启声音", "sound_enabled", true);
+    page.preference("SoundOn", "开启声音", "sound_enabled", true);
     for (const Volume& volume : VOLUMES) {
         const double now = gameplay_.preference(volume.key, 1.0).to_real(1.0);
         Slider& slider =
@@ -168,7 +155,7 @@ void SettingsPage::sound(PageSpace& page) {
 }
 
 void SettingsPage::screen(PageSpace& page) {
-    preference(page, "ReduceMotion", "减弱动态效果", "reduce_motion", false);
+    page.preference("ReduceMotion", "减弱动态效果", "reduce_motion");
     if (!quality_shown())
         return;
     page.section("画面");

@@ -50,9 +50,6 @@ private:
 
     void go_to(const Section* section);
     void read(const std::string& title, const std::string& text);
-    // A switch of the player's own choices.
-    void preference(PageSpace& page, const char* name, const char* title, const char* key,
-                    bool usual);
 
     Household& gameplay_;
     WorldUi& ui_;

@@ -7,16 +7,21 @@
 #include "ui/sheet.h"
 
 struct Household;
+class KeptPreferences;
+class RoomChrome;
 class WorldUi;
 
 // What a page gets to fill: the list of its sheet, the sheet's head, and its foot.
 struct PageSpace : PageKit {
-    PageSpace(Sheet& sheet, ButtonsById& buttons, bool low)
+    PageSpace(Sheet& sheet, ButtonsById& buttons, bool low, KeptPreferences& choices,
+              RoomChrome& room)
         : PageKit(*sheet.column, buttons),
           header(*sheet.header),
           title(*sheet.heading),
           top(*sheet.above, buttons),
-          foot(low ? static_cast<LineBox&>(*sheet.beside) : *sheet.below) {}
+          foot(low ? static_cast<LineBox&>(*sheet.beside) : *sheet.below),
+          choices_(choices),
+          room_(room) {}
 
     Row& header;
     Label& title;
@@ -27,6 +32,15 @@ struct PageSpace : PageKit {
     // The way back to the page's own first list, before the heading.
     Button& add_back(std::string_view id, Action action);
     Button& add_help(Action action);  // a "?" beside the heading
+
+    // A switch of the player's own choices, a row of `core/preference_rows.h`. It saves itself, and
+    // turns back when that failed.
+    SwitchRow& preference(std::string_view name, std::string_view title, std::string_view key,
+                          bool usual = false);
+
+private:
+    KeptPreferences& choices_;
+    RoomChrome& room_;
 };
 
 // One page of the sheet. It stands with its feature, keeps its own state, and is offered to the

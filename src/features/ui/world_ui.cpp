@@ -285,7 +285,7 @@ void WorldUi::build_page() {
     sheet_->set_draggable(!look.whole_screen);
     sheet_->set_tint(look.tint, look.whole_screen ? WHOLE_BLUR : SHEET_BLUR);
     if (shown_) {
-        PageSpace space(*sheet_, buttons, shape().lies && shape().low);
+        PageSpace space(*sheet_, buttons, shape().lies && shape().low, gameplay_, *this);
         shown_->build(space);
         sheet_->header->move_child(*close_, sheet_->header->children().size() - 1);
     }

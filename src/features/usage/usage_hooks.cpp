@@ -6,7 +6,7 @@
 
 #include "core/device_settings.h"
 #include "core/game_session.h"
-#include "core/preferences.h"
+#include "core/preference_rows.h"
 #include "core/usage_log.h"
 #include "features/garden/garden_service.h"
 #include "platform/device/clock.h"
