@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -35,7 +36,11 @@ public:
     void setup_life();  // once the room is complete
 
     // Whether it may be asked for this now. Claims of `owner`, who asks, stand in nobody's way.
-    [[nodiscard]] bool free_for(CrowWish wish, std::string_view owner = "") const;
+    [[nodiscard]] bool free_for(CrowWish wish, std::string_view owner = "") const {
+        return !why_not(wish, owner);
+    }
+    // What is in the way; nothing: it is free.
+    [[nodiscard]] std::optional<CrowNow> why_not(CrowWish wish, std::string_view owner = "") const;
     [[nodiscard]] bool is_now(CrowNow what, std::string_view owner = "") const;
     [[nodiscard]] bool ambient_allowed() const { return free_for(CrowWish::OWN_LIFE); }
     [[nodiscard]] bool activity_allowed(std::string_view id) const;

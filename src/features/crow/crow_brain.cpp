@@ -10,6 +10,7 @@
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_station_acts.h"
 #include "features/crow/crow_stays.h"
+#include "features/crow/crow_why.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
 #include "platform/base/frame_step.h"
@@ -53,6 +54,7 @@ void CrowBrain::add_page() {
             toggle.set_toggle(true);
             toggle.set_on(calm);
             toggle.toggled.connect(this, [this](bool on) { set_calm(on); });
+            page.make<CrowWhy>("Why", *actor_);
         },
         120);
 }

@@ -46,6 +46,7 @@ public:
     [[nodiscard]] const std::vector<CrowLifeSettings::Weight>& weights() const;
     [[nodiscard]] CrowLifeSettings::Range idle_duration() const;
     void set_calm(bool on);
+    [[nodiscard]] LongStays* tend() const;
 
     bool enabled = true;
     bool calm = true;  // mostly long stays, with small things between them
@@ -73,7 +74,6 @@ private:
     [[nodiscard]] float score(const CrowLifeSettings::Weight& option, bool quiet_time);
     [[nodiscard]] CrowSpot* spot_within(float metres) const;
     [[nodiscard]] std::string thing_near() const;
-    [[nodiscard]] LongStays* tend() const;
     void add_page();
 
     CrowBehavior* actor_ = nullptr;

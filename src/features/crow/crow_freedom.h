@@ -1,7 +1,8 @@
 #pragma once
 
-// Whether the crow may be asked for something now: `CrowBehavior::free_for(wish)`. A new reason to
-// be busy is a row of CrowNow, a new thing to ask of it a row of CrowRules.
+// Whether the crow may be asked for something now: `CrowBehavior::free_for(wish)`, and `why_not`
+// says what is in the way; the developers' page 乌鸦日常 shows it. A new reason to be busy is a row
+// of CrowNow, a new thing to ask of it a row of CrowRules.
 
 enum class CrowWish {
     OWN_LIFE,      // whatever it likes: small things, glances, going somewhere
@@ -47,6 +48,10 @@ enum class CrowNow : unsigned {
     AWAY = 1 << 18,       // it is hidden, or the app is
     OFF = 1 << 19,        // its own life is switched off, or has not begun
 };
+
+// For developers.
+[[nodiscard]] const char* name_of(CrowWish wish);
+[[nodiscard]] const char* name_of(CrowNow what);
 
 constexpr CrowNow operator|(CrowNow a, CrowNow b) {
     return static_cast<CrowNow>(static_cast<unsigned>(a) | static_cast<unsigned>(b));

@@ -35,6 +35,7 @@ public:
     [[nodiscard]] bool resumable() const override;
     [[nodiscard]] std::string stays_at() const override;
     bool find_at(const std::string& station) override;
+    [[nodiscard]] std::string account() const override;
     bool resume();
     void give_up();
     void rest();  // sets when the next stay is due

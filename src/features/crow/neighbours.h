@@ -58,4 +58,5 @@ public:
     [[nodiscard]] virtual std::string stays_at() const = 0;
     virtual bool find_at(const std::string& station) = 0;
     virtual void set_calm(bool calm) = 0;
+    [[nodiscard]] virtual std::string account() const = 0;  // for developers: what it is at
 };
