@@ -21,6 +21,7 @@ public:
     }
     [[nodiscard]] bool crow_can_use() const override { return true; }
     bool crow_use() override;
+    [[nodiscard]] CrowPlay crow_play() const override { return {.ways = {{{"page_turn"}}}}; }
     void cancel(Reason reason) override;
     void setup() override;
     void tap(const ToyTouch& touch) override;

@@ -27,6 +27,7 @@ public:
     [[nodiscard]] float energy() const override;
     [[nodiscard]] bool crow_can_use() const override { return true; }
     bool crow_use() override;
+    [[nodiscard]] CrowPlay crow_play() const override { return {.ways = {{{"wind_crank"}}}}; }
     [[nodiscard]] std::vector<std::string> watch_clips() const override {
         return {"music_listen", "dance", "look_around"};
     }

@@ -15,6 +15,7 @@ public:
     [[nodiscard]] float energy() const override;
     [[nodiscard]] bool crow_can_use() const override { return true; }
     bool crow_use() override;
+    [[nodiscard]] CrowPlay crow_play() const override { return {.ways = {{{"toy_nudge"}}}}; }
     void cancel(Reason reason) override;
     void setup() override;
     void tap(const ToyTouch& touch) override;

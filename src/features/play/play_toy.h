@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -41,6 +42,19 @@ public:
     // The crow's own touch, when its beak arrives. False: it had no effect.
     [[nodiscard]] virtual bool crow_can_use() const { return false; }
     bool crow_use() override { return false; }
+    // How it plays: clips by how much it likes them, and perhaps once more.
+    struct CrowPlay {
+        struct Way {
+            std::string_view clip;
+            float weight = 1.0f;
+        };
+        std::array<Way, 2> ways{};
+        float again_chance = 0.0f;
+        float likes = 1.0f;      // among all toys
+        bool any_side = false;   // else only from its anchor `CrowApproach`
+        std::string_view trick;  // a clip that it learns by playing often
+    };
+    [[nodiscard]] virtual CrowPlay crow_play() const { return {}; }
     // Clips of the crow while it watches, and in answer to a hit.
     [[nodiscard]] virtual std::vector<std::string> watch_clips() const { return {"look_around"}; }
     [[nodiscard]] virtual std::string react_clip(std::string_view /*kind*/) const { return ""; }

@@ -21,7 +21,6 @@
 
 namespace {
 
-constexpr const char* TOYS[]{"water_dish", "snow_globe", "spinning_top", "music_box"};
 constexpr std::string_view PAINTED[]{"spinning_top", "newton_cradle", "music_box"};
 constexpr Vec3 FIRST_PLACE{-0.35f, 0.703f, 0.12f};
 constexpr int LAST_IN_ORDER = 1000;  // among the close-ups: after the room's own things
@@ -33,9 +32,9 @@ void PlayToys::bind(Household& gameplay) {
         return;
     gameplay_ = &gameplay;
     join_group(GROUP);
-    for (const char* id : TOYS) {
-        if (auto* toy = gameplay.world->find<PlayToy>(id))
-            add(*toy, id);
+    for (const auto& thing : gameplay.world->children()) {
+        if (auto* toy = as<PlayToy>(thing.get()))
+            add(*toy, toy->toy_id);
     }
     if (Node* cushion = gameplay.world->find(CushionToy::CUSHION); as<RestingCushion>(cushion))
         add(cushion->make<CushionToy>("CushionToy"), CushionToy::CUSHION);

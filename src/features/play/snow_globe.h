@@ -19,6 +19,9 @@ public:
     }
     [[nodiscard]] bool crow_can_use() const override { return true; }
     bool crow_use() override;
+    [[nodiscard]] CrowPlay crow_play() const override {
+        return {.ways = {{{"toy_nudge"}}}, .any_side = true};
+    }
     [[nodiscard]] std::string react_clip(std::string_view kind) const override {
         return kind == "shake" ? "surprised" : kind == "settle" ? "talk_tilt" : "";
     }

@@ -18,6 +18,9 @@ public:
     [[nodiscard]] float energy() const override;
     [[nodiscard]] bool crow_can_use() const override { return true; }
     bool crow_use() override;
+    [[nodiscard]] CrowPlay crow_play() const override {
+        return {.ways = {{{"toy_flick"}}}, .any_side = true, .trick = "trick_top"};
+    }
     [[nodiscard]] std::string react_clip(std::string_view kind) const override {
         return kind == "fall" ? "surprised" : kind == "knock" ? "tap_head_duck" : "";
     }

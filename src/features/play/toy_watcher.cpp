@@ -13,39 +13,12 @@
 #include "features/play/play_toys.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/base/frame_step.h"
+#include "platform/base/log.h"
 
 namespace {
 
 constexpr std::string_view NOT_MINE[]{"cushion"};  // what it never minds
 
-// What the crow does with a toy: clips by how much it likes them, and perhaps once more.
-struct Use {
-    std::string_view toy;
-    struct Way {
-        std::string_view clip;
-        float weight;
-    };
-    std::array<Way, 2> ways;
-    float again_chance = 0.0f;
-    float likes = 1.0f;  // among all toys
-    bool any_side = false;
-};
-constexpr Use USES[]{
-    {"water_dish", {{{"drink", 3.0f}, {"splash", 1.0f}}}, 0.5f, 3.0f, true},
-    {.toy = "snow_globe", .ways = {{{"toy_nudge", 1.0f}}}, .any_side = true},
-    {.toy = "spinning_top", .ways = {{{"toy_flick", 1.0f}}}, .any_side = true},
-    {"newton_cradle", {{{"toy_nudge", 1.0f}}}},
-    {"music_box", {{{"wind_crank", 1.0f}}}},
-    {"flip_book", {{{"page_turn", 1.0f}}}},
-};
-const Use* use_of(std::string_view toy) {
-    const auto* found = std::ranges::find(USES, toy, &Use::toy);
-    return found != std::end(USES) ? found : nullptr;
-}
-
-std::string_view trick_of(std::string_view toy) {
-    return toy == "spinning_top" ? "trick_top" : "";
-}
 constexpr float TRICK_CHANCE = 0.4f;  // once it has been shown
 
 constexpr float THERE_M = 0.04f;
@@ -84,6 +57,12 @@ void ToyWatcher::watch(PlayToy& toy) {
     if (holds(known_, &toy))
         return;
     known_.emplace_back(&toy);
+    const PlayToy::CrowPlay play = toy.crow_play();
+    if (crow_ && toy.crow_can_use() && std::ranges::none_of(play.ways, [this](const auto& way) {
+            return crow_->has_clip(way.clip);
+        }))
+        log_warning("the crow comes to " + toy.toy_id +
+                    " and only stands there: its crow_play() names no clip that the crow has");
     toy.started.connect(this, [this, &toy](float) { toy_started(toy); });
     toy.hit.connect(this, [this, &toy](const std::string& kind, float) { toy_hit(toy, kind); });
     toy.stopped.connect(this, [this, &toy] { toy_stopped(toy); });
@@ -210,8 +189,7 @@ std::vector<Vec3> ToyWatcher::way_to(const PlayToy& toy, bool to_play) const {
                                                 : ways.legs(here, there, can_go);
     };
     std::vector<Vec3> legs = way(on_my_level(approach->global_position()));
-    const Use* use = to_play ? use_of(toy.toy_id) : nullptr;
-    if (!legs.empty() || (to_play && !(use && use->any_side)))
+    if (!legs.empty() || (to_play && !toy.crow_play().any_side))
         return legs;
 
     std::vector<Vec3> places = ways.beside(toy.toy_id, toy);
@@ -420,7 +398,7 @@ void ToyWatcher::turn() {
         if (!holds(enough_, target_))
             enough_.push_back(target_);
         uses_ = 0;
-        const std::string_view trick = trick_of(target_->toy_id);
+        const std::string_view trick = target_->crow_play().trick;
         const bool shows = !trick.empty() && crow_->has_clip(trick) &&
                            (forced_trick_ == target_->toy_id ||
                             (trick_shown(target_->toy_id) && random_.chance(TRICK_CHANCE)));
@@ -608,16 +586,12 @@ bool ToyWatcher::play_beside() {
 }
 
 bool ToyWatcher::play_one_of(const std::vector<PlayToy*>& usable) {
-    const auto weight = [](const PlayToy& toy) {
-        const Use* known = use_of(toy.toy_id);
-        return known ? known->likes : 1.0f;
-    };
     float total = 0.0f;
     for (const PlayToy* toy : usable)
-        total += weight(*toy);
+        total += toy->crow_play().likes;
     float roll = random_.range(0.0f, total);
     for (PlayToy* toy : usable) {
-        roll -= weight(*toy);
+        roll -= toy->crow_play().likes;
         if (roll <= 0.0f || toy == usable.back())
             return start_own_play(toy);
     }
@@ -644,12 +618,13 @@ bool ToyWatcher::start_own_play(PlayToy* toy) {
 
 bool ToyWatcher::begin_use(std::string_view given) {
     std::string clip(given);
-    if (const Use* known = use_of(target_->toy_id); clip.empty() && known) {
+    if (clip.empty()) {
+        const PlayToy::CrowPlay play = target_->crow_play();
         float total = 0.0f;
-        for (const Use::Way& way : known->ways)
-            total += way.weight;
+        for (const auto& way : play.ways)
+            total += way.clip.empty() ? 0.0f : way.weight;
         float roll = random_.range(0.0f, total);
-        for (const Use::Way& way : known->ways) {
+        for (const auto& way : play.ways) {
             clip = way.clip;
             if ((roll -= way.weight) <= 0.0f)
                 break;
@@ -682,9 +657,8 @@ void ToyWatcher::end_use() {
     }
     if (!target_)
         return;
-    const Use* known = use_of(target_->toy_id);
-    if (uses_ == 1 && known && random_.chance(known->again_chance) &&
-        begin_use(known->ways[0].clip))
+    const PlayToy::CrowPlay play = target_->crow_play();
+    if (uses_ == 1 && random_.chance(play.again_chance) && begin_use(play.ways[0].clip))
         return;
     phase_ = Phase::WATCHING;
     clip_left_ = random_.range(0.4f, 1.0f);
@@ -708,7 +682,7 @@ bool ToyWatcher::perform_trick(std::string_view id) {
 
 std::string ToyWatcher::trick_ready() const {
     for (const Ref<PlayToy>& toy : known_) {
-        if (toy && !trick_of(toy->toy_id).empty() && plays(toy->toy_id) >= LEARN_AFTER &&
+        if (toy && !toy->crow_play().trick.empty() && plays(toy->toy_id) >= LEARN_AFTER &&
             !trick_shown(toy->toy_id) && toy->visible_in_tree() && !way_to(*toy, true).empty())
             return toy->toy_id;
     }

@@ -16,6 +16,12 @@ public:
     [[nodiscard]] float energy() const override;
     [[nodiscard]] bool crow_can_use() const override { return true; }
     bool crow_use() override;
+    [[nodiscard]] CrowPlay crow_play() const override {
+        return {.ways = {{{"drink", 3.0f}, {"splash"}}},
+                .again_chance = 0.5f,
+                .likes = 3.0f,
+                .any_side = true};
+    }
     [[nodiscard]] std::vector<std::string> watch_clips() const override {
         return {"look_around", "talk_tilt"};
     }
