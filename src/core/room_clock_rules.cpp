@@ -1,14 +1,10 @@
 #include "core/room_clock_rules.h"
 
-#include <algorithm>
-#include <array>
-#include <string_view>
-
 #include "core/profile_schema.h"
+#include "core/weather.h"
 
 namespace {
 
-constexpr std::array<std::string_view, 4> KINDS{"clear", "overcast", "rain", "snow"};
 constexpr int FULL_DAY_MINUTES = 1440;
 
 }  // namespace
@@ -18,7 +14,7 @@ std::string room_clock_error(const Json& metadata) {
     if (offset && !Schema::whole_number(*offset, -FULL_DAY_MINUTES, FULL_DAY_MINUTES))
         return "Invalid room time offset";
     if (const Json* weather = metadata.find("weather_override")) {
-        if (!std::ranges::count(KINDS, (*weather)["kind"].to_text()))
+        if (!weather_named((*weather)["kind"].to_text()))
             return "Invalid weather override";
         if (!Schema::whole_number((*weather)["until"]))
             return "Invalid weather expiry";

@@ -15,6 +15,7 @@
 #include "sky/atmosphere.h"
 #include "sky/look_panel.h"
 #include "sky/outside_vista.h"
+#include "sky/weather.h"
 #include "ui/dev_tools.h"
 
 namespace {
@@ -53,20 +54,6 @@ const char* section_of(const Lens::Dial& dial) {
 
 std::size_t place_of(const Lens::Dial& dial) {
     return static_cast<std::size_t>(&dial - ALL_DIALS.data());
-}
-
-const char* name_in_words(Weather weather) {
-    switch (weather) {
-        case Weather::CLEAR_SKY:
-            return "晴";
-        case Weather::OVERCAST:
-            return "阴";
-        case Weather::RAIN:
-            return "雨";
-        case Weather::SNOW:
-            return "雪";
-    }
-    return "";
 }
 
 }  // namespace
@@ -324,7 +311,7 @@ std::string Lens::day_words() const {
     std::string words = format("%d月%d日　", day_->month, day_->day);
     int from = 0;
     for (const Weather weather : clock_->day_forecast(*day_)) {
-        words += format("%s%d点 %s", from ? " · " : "", from, name_in_words(weather));
+        words += format("%s%d点 %s", from ? " · " : "", from, row_of(weather).words);
         from += SkyClock::SLOT_HOURS;
     }
     return words;

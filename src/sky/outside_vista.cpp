@@ -17,20 +17,27 @@
 #include "sky/meadow_grid.h"
 #include "sky/presets.h"
 #include "sky/sky_clock.h"
+#include "sky/weather.h"
 
 namespace {
 
-constexpr OutsideVista::Pick PICKS[]{
-    {"Sunny", DayPhase::DAY, Weather::CLEAR_SKY},
-    {"Sunset", DayPhase::DUSK, Weather::CLEAR_SKY},
-    {"BlueHour", DayPhase::EVENING, Weather::CLEAR_SKY},
-    {"Night", DayPhase::NIGHT, Weather::CLEAR_SKY},
-    {"Overcast", DayPhase::DAY, Weather::OVERCAST},
-    {"Rain", DayPhase::DAY, Weather::RAIN},
-    {"Snow", DayPhase::DAY, Weather::SNOW},
-    {"RainNight", DayPhase::NIGHT, Weather::RAIN},
-    {"SnowNight", DayPhase::NIGHT, Weather::SNOW},
-};
+// The hours of a clear day, each weather by day, and those that show at night.
+const std::vector<OutsideVista::Pick>& all_picks() {
+    static const std::vector<OutsideVista::Pick> PICKS = [] {
+        std::vector<OutsideVista::Pick> picks{{"Sunny", DayPhase::DAY, Weather::CLEAR_SKY},
+                                              {"Sunset", DayPhase::DUSK, Weather::CLEAR_SKY},
+                                              {"BlueHour", DayPhase::EVENING, Weather::CLEAR_SKY},
+                                              {"Night", DayPhase::NIGHT, Weather::CLEAR_SKY}};
+        for (const WeatherRow& row : WEATHERS)
+            if (row.pick_by_day)
+                picks.push_back({row.pick_by_day, DayPhase::DAY, row.weather});
+        for (const WeatherRow& row : WEATHERS)
+            if (row.pick_by_night)
+                picks.push_back({row.pick_by_night, DayPhase::NIGHT, row.weather});
+        return picks;
+    }();
+    return PICKS;
+}
 
 constexpr float FOLLOW = 1.6f;  // share of the way a second, about
 constexpr float HEAVY_FADE_S = 4.0f;
@@ -74,13 +81,8 @@ PhaseLight light_of(DayPhase phase) {
     return {1.0f, 0.0f};
 }
 
-// Wetness, snow that lies, falling rain.
-Vec3 weather_vector(Weather weather) {
-    if (weather == Weather::RAIN)
-        return {0.75f, 0.0f, 1.0f};
-    if (weather == Weather::SNOW)
-        return {0.15f, 0.9f, 0.0f};
-    return {0.1f, 0.0f, 0.0f};
+Vec3 weather_vector(const WeatherRow& row) {
+    return {row.wetness, row.lying_snow, row.rain};
 }
 
 // Without capitals, spaces and underscores.
@@ -127,13 +129,13 @@ void tell_petals(Mesh& blooms) {
 }  // namespace
 
 std::span<const OutsideVista::Pick> OutsideVista::picks() {
-    return PICKS;
+    return all_picks();
 }
 
 const OutsideVista::Pick* OutsideVista::pick_named(std::string_view name) {
-    const auto found =
-        std::ranges::find(PICKS, plain(name), [](const Pick& pick) { return plain(pick.name); });
-    return found == std::end(PICKS) ? nullptr : found;
+    const auto found = std::ranges::find(all_picks(), plain(name),
+                                         [](const Pick& pick) { return plain(pick.name); });
+    return found == all_picks().end() ? nullptr : &*found;
 }
 
 OutsideVista::OutsideVista()
@@ -361,14 +363,11 @@ std::string OutsideVista::weather_preset() const {
 
 OutsideVista::Targets OutsideVista::targets() const {
     const SkyState& s = state_;
-    const auto blend = [&](Weather weather) {
-        return lerp(s.weather_from == weather ? 1.0f : 0.0f, s.weather_to == weather ? 1.0f : 0.0f,
-                    s.weather_k);
-    };
     const PhaseLight from = light_of(s.time_from), to = light_of(s.time_to);
-    return {.mix = lerp(weather_vector(s.weather_from), weather_vector(s.weather_to), s.weather_k),
-            .snowfall = blend(Weather::SNOW),
-            .daylight = lerp(from.sun, to.sun, s.time_k) * blend(Weather::CLEAR_SKY),
+    const WeatherRow &last = row_of(s.weather_from), &next = row_of(s.weather_to);
+    return {.mix = lerp(weather_vector(last), weather_vector(next), s.weather_k),
+            .snowfall = lerp(last.snowfall, next.snowfall, s.weather_k),
+            .daylight = lerp(from.sun, to.sun, s.time_k) * lerp(last.sun, next.sun, s.weather_k),
             .night = lerp(from.night, to.night, s.time_k)};
 }
 

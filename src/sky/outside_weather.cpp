@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "platform/device/clock.h"
+#include "sky/weather.h"
 
 namespace {
 
@@ -61,16 +62,9 @@ CalmAir::~CalmAir() {
 
 std::string preset_of(DayPhase time, Weather weather) {
     const bool dark = time == DayPhase::EVENING || time == DayPhase::NIGHT;
-    switch (weather) {
-        case Weather::RAIN:
-            return "Rain";
-        case Weather::SNOW:
-            return "Snow";
-        case Weather::OVERCAST:
-            return dark ? "Night" : "Overcast";
-        case Weather::CLEAR_SKY:
-            break;
-    }
+    const WeatherRow& row = row_of(weather);
+    if (const char* preset = dark ? row.preset_by_night : row.preset_by_day)
+        return preset;
     switch (time) {
         case DayPhase::DAWN:
         case DayPhase::EVENING:

@@ -4,8 +4,10 @@
 #include <cassert>
 
 #include "platform/base/json_values.h"
+#include "platform/base/log.h"
 #include "platform/base/numbers.h"
 #include "platform/device/folders.h"
+#include "sky/weather.h"
 
 namespace {
 
@@ -165,40 +167,81 @@ const Presets& Presets::shared() {
     return presets;
 }
 
-Presets::Presets(const Json& file)
-    : day_tint_(file["day_tint"].to_float()), palette_(file["palette"]) {
-    const Json& looks = file["looks"];
-    for (const auto& [name, groups] : looks.entries())
-        looks_[name] = look(groups_of(looks, name));
-    for (const auto& [phase, stops] : file["course"].entries())
-        course_[phase_named(phase).value()] = course(stops);
-    for (const auto& [weather, stops] : file["clouded_day"].entries())
-        clouded_day_[weather_named(weather).value()] = course(stops);
-    const Json& nights = file["night_weather"];
-    for (const Weather weather : {Weather::OVERCAST, Weather::RAIN, Weather::SNOW}) {
-        // Each names only what differs from a night under any clouds, and the dark one what
-        // differs from the bright one.
-        const Json own = nights[name_of(weather)];
+// The looks while they are read. What is missing is named, and "Overcast" stands in for it: the sky
+// of a new weather can be made bit by bit.
+class Presets::Book {
+public:
+    explicit Book(const Json& looks) : looks_(looks), whole_(groups_of(looks, STAND_IN)) {
+        for (const auto& [name, groups] : looks.entries())
+            read_[name] = read(groups_of(looks, name), name);
+    }
+
+    [[nodiscard]] Look named(const std::string& name) const {
+        if (const auto found = read_.find(name); found != read_.end())
+            return found->second;
+        log_warning("looks.json has no look " + name);
+        return look(whole_);
+    }
+    // Looks are mixed value by value, so each must have all of them.
+    [[nodiscard]] Look read(const Json& groups, const std::string& name) const {
+        Json all = Json::object({});
+        for (const auto& [group, values] : whole_.entries()) {
+            for (const auto& [key, usual] : values.entries()) {
+                const Json* own = groups[group].find(key);
+                if (!own)
+                    log_warning("looks.json: " + name + " has no " + key + " in its " + group);
+                all.edit(group).set(key, own ? *own : usual);
+            }
+        }
+        return look(all);
+    }
+    [[nodiscard]] Course course(const Json& courses, std::string_view name) const {
+        Course course;
+        for (const Json& stop : courses[name].items()) {
+            Look at = named(stop["look"].to_text());
+            if (stop.contains("toward"))
+                at = mix(at, named(stop["toward"].to_text()), stop["share"].to_float());
+            course.push_back({stop["minute"].to_real(), std::move(at)});
+        }
+        if (course.empty()) {
+            log_warning("looks.json has no day for " + std::string(name));
+            course.push_back({0.0, named(STAND_IN)});
+        }
+        return course;
+    }
+    // Each weather names only what differs from a night under any clouds, and the dark one what
+    // differs from the bright one.
+    [[nodiscard]] Night clouded_night(const Json& nights, std::string_view name) const {
+        const Json& own = nights[name];
         const auto night = [&](const char* base, bool dark) {
-            Json groups = laid_over(groups_of(looks, base), nights["every"]["bright"]);
+            Json groups = laid_over(groups_of(looks_, base), nights["every"]["bright"]);
             if (dark)
                 groups = laid_over(groups, nights["every"]["dark"]);
             groups = laid_over(groups, own["bright"]);
-            return look(dark ? laid_over(groups, own["dark"]) : groups);
+            return read(dark ? laid_over(groups, own["dark"]) : groups, std::string(name));
         };
-        night_weather_[weather] = {night("NightBright", false), night("NightDark", true)};
+        return {night("NightBright", false), night("NightDark", true)};
     }
-}
 
-Presets::Course Presets::course(const Json& stops) const {
-    Course course;
-    for (const Json& stop : stops.items()) {
-        Look at = looks_.at(stop["look"].to_text());
-        if (stop.contains("toward"))
-            at = mix(at, looks_.at(stop["toward"].to_text()), stop["share"].to_float());
-        course.push_back({stop["minute"].to_real(), std::move(at)});
+private:
+    static constexpr const char* STAND_IN = "Overcast";
+    const Json& looks_;
+    const Json whole_;
+    std::map<std::string, Look> read_;
+};
+
+Presets::Presets(const Json& file)
+    : day_tint_(file["day_tint"].to_float()), palette_(file["palette"]) {
+    const Book book(file["looks"]);
+    for (const DayPhase phase : {DayPhase::DAWN, DayPhase::DAY, DayPhase::DUSK, DayPhase::EVENING})
+        clear_day_[phase] = book.course(file["course"], name_of(phase));
+    clear_night_ = {book.named("NightBright"), book.named("NightDark")};
+    for (const WeatherRow& row : WEATHERS) {
+        if (row.weather == Weather::CLEAR_SKY)
+            continue;
+        clouded_day_[row.weather] = book.course(file["clouded_day"], row.looks_like);
+        clouded_night_[row.weather] = book.clouded_night(file["night_weather"], row.looks_like);
     }
-    return course;
 }
 
 Look Presets::at(const Course& course, double minutes) {
@@ -219,19 +262,13 @@ float Presets::night_depth_at(double minutes) {
     return m < 300.0f ? 1.0f - smoothstep(150.0f, 300.0f, m) : 0.0f;
 }
 
-Look Presets::clear(DayPhase time, double minutes) const {
-    if (time == DayPhase::NIGHT)
-        return mix(looks_.at("NightBright"), looks_.at("NightDark"), night_depth_at(minutes));
-    return at(course_.at(time), minutes);
-}
-
-Look Presets::by_night(Weather weather, double minutes) const {
-    const Night& night = night_weather_.at(weather);
+Look Presets::at(const Night& night, double minutes) {
     return mix(night.bright, night.dark, night_depth_at(minutes));
 }
 
 Look Presets::compose(DayPhase time, Weather weather, double minutes) const {
-    const Look hour = clear(time, minutes);
+    const Look hour =
+        time == DayPhase::NIGHT ? at(clear_night_, minutes) : at(clear_day_.at(time), minutes);
     if (weather == Weather::CLEAR_SKY)
         return hour;
     const PhaseShare share = share_of(time);
@@ -240,9 +277,9 @@ Look Presets::compose(DayPhase time, Weather weather, double minutes) const {
         const auto m = static_cast<float>(minutes);
         tint = day_tint_ * (1.0f - smoothstep(480.0f, 660.0f, m) + smoothstep(840.0f, 960.0f, m));
     }
-    Look look =
-        mix(mix(by_night(weather, minutes), at(clouded_day_.at(weather), minutes), share.daylight),
-            hour, tint);
+    Look look = mix(mix(at(clouded_night_.at(weather), minutes),
+                        at(clouded_day_.at(weather), minutes), share.daylight),
+                    hour, tint);
     if (time == DayPhase::DAY)  // no sunbeams under clouds, however warm the hour
         look.room.spill = look.room.shafts = 0.0f;
     return look;

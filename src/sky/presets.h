@@ -72,15 +72,14 @@ private:
     struct Night {
         Look bright, dark;
     };
-    [[nodiscard]] Course course(const Json& stops) const;
+    class Book;
     [[nodiscard]] static Look at(const Course& course, double minutes);
-    [[nodiscard]] Look clear(DayPhase time, double minutes) const;
-    [[nodiscard]] Look by_night(Weather weather, double minutes) const;
+    [[nodiscard]] static Look at(const Night& night, double minutes);
 
-    std::map<std::string, Look, std::less<>> looks_;
-    std::map<DayPhase, Course> course_;
+    std::map<DayPhase, Course> clear_day_;
+    Night clear_night_;
     std::map<Weather, Course> clouded_day_;
-    std::map<Weather, Night> night_weather_;
+    std::map<Weather, Night> clouded_night_;
     float day_tint_ = 0.0f;
     Json palette_;
 };

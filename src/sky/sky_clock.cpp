@@ -31,17 +31,41 @@ constexpr double QUICK_FADE_S = 5.0;  // so long after a change it looks every f
 
 constexpr int SUNNY_DAYS[]{4};  // of the story
 
-constexpr SkyClock::Chance WINTER[]{{Weather::CLEAR_SKY, 0.5},
-                                    {Weather::OVERCAST, 0.2},
-                                    {Weather::RAIN, 0.1},
-                                    {Weather::SNOW, 0.2}};
-constexpr SkyClock::Chance OTHER_MONTHS[]{
-    {Weather::CLEAR_SKY, 0.55}, {Weather::OVERCAST, 0.2}, {Weather::RAIN, 0.25}};
-// The same without rain, for a slot that follows rain.
-constexpr SkyClock::Chance DRY_WINTER[]{
-    {Weather::CLEAR_SKY, 0.5 / 0.9}, {Weather::OVERCAST, 0.2 / 0.9}, {Weather::SNOW, 0.2 / 0.9}};
-constexpr SkyClock::Chance DRY_MONTHS[]{{Weather::CLEAR_SKY, 0.55 / 0.75},
-                                        {Weather::OVERCAST, 0.2 / 0.75}};
+// How often each weather comes, from a day on. All players share the days that were and have read
+// those that come, so what stands here never changes: whoever wants other chances, or has a new
+// weather, adds a period that begins on a day still ahead.
+struct Period {
+    SkyClock::Date from;
+    std::vector<SkyClock::Chance> winter, other_months;
+};
+const std::vector<Period>& periods() {
+    using enum Weather;
+    static const std::vector<Period> PERIODS{
+        {.from = {1970, 1, 1},
+         .winter = {{CLEAR_SKY, 0.5}, {OVERCAST, 0.2}, {RAIN, 0.1}, {SNOW, 0.2}},
+         .other_months = {{CLEAR_SKY, 0.55}, {OVERCAST, 0.2}, {RAIN, 0.25}}},
+    };
+    return PERIODS;
+}
+
+const std::vector<SkyClock::Chance>& chances_on(const SkyClock::Date& date) {
+    const Period* now = &periods().front();
+    for (const Period& period : periods())
+        if (period.from <= date)
+            now = &period;
+    return date.month == 12 || date.month <= 2 ? now->winter : now->other_months;
+}
+
+// For a slot that follows rain.
+std::vector<SkyClock::Chance> without_rain(std::vector<SkyClock::Chance> chances) {
+    std::erase_if(chances, [](const auto& chance) { return chance.weather == Weather::RAIN; });
+    double sum = 0.0;
+    for (const SkyClock::Chance& chance : chances)
+        sum += chance.weight;
+    for (SkyClock::Chance& chance : chances)
+        chance.weight /= sum;
+    return chances;
+}
 
 double wrapped(double minutes) {
     const double rest = std::fmod(minutes, DAY_MINUTES);
@@ -151,14 +175,12 @@ Weather SkyClock::rule_weather(Slot slot, bool check_previous) const {
     const int size = std::snprintf(key, sizeof key, "%04d-%02d-%02d#%d#%d", slot.date.year,
                                    slot.date.month, slot.date.day, slot.number, save_seed);
     Random random(text_seed(key, static_cast<std::size_t>(size)));
-    const bool winter = slot.date.month == 12 || slot.date.month <= 2;
-    const Weather drawn = pick(winter ? std::span<const Chance>(WINTER) : OTHER_MONTHS,
-                               static_cast<double>(random.unit()));
+    const std::vector<Chance>& chances = chances_on(slot.date);
+    const Weather drawn = pick(chances, static_cast<double>(random.unit()));
     if (drawn != Weather::RAIN || !check_previous ||
         rule_weather(previous_slot(slot), false) != Weather::RAIN || random.unit() >= 0.5f)
         return drawn;
-    return pick(winter ? std::span<const Chance>(DRY_WINTER) : DRY_MONTHS,
-                static_cast<double>(random.unit()));
+    return pick(without_rain(chances), static_cast<double>(random.unit()));
 }
 
 Weather SkyClock::pick(std::span<const Chance> table, double draw) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <compare>
 #include <optional>
 #include <span>
 #include <string>
@@ -17,7 +18,7 @@ class SkyClock final : public Node {
 public:
     struct Date {
         int year = 1970, month = 1, day = 1;
-        bool operator==(const Date&) const = default;
+        auto operator<=>(const Date&) const = default;
     };
     struct Slot {  // three hours of a day
         Date date;

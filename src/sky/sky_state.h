@@ -1,17 +1,15 @@
 #pragma once
 
-#include <array>
 #include <optional>
 #include <string_view>
 
-enum class DayPhase { NIGHT, DAWN, DAY, DUSK, EVENING };
-enum class Weather { CLEAR_SKY, OVERCAST, RAIN, SNOW };
+#include "core/weather.h"
 
-// As files, topics and switches write them: "dawn", "overcast".
+enum class DayPhase { NIGHT, DAWN, DAY, DUSK, EVENING };
+
+// As files, topics and switches write them: "dawn".
 [[nodiscard]] std::string_view name_of(DayPhase phase);
-[[nodiscard]] std::string_view name_of(Weather weather);
 [[nodiscard]] std::optional<DayPhase> phase_named(std::string_view name);
-[[nodiscard]] std::optional<Weather> weather_named(std::string_view name);
 
 // Hour and weather at one moment, each on its way from one to the next.
 struct SkyState {

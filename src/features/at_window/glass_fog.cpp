@@ -22,6 +22,7 @@
 #include "sky/meadow_controls.h"
 #include "sky/outside_vista.h"
 #include "sky/outside_weather.h"
+#include "sky/weather.h"
 #include "ui/dev_tools.h"
 #include "ui/tokens.h"
 
@@ -148,13 +149,12 @@ void GlassFog::look_out() {
     open_ = window_ ? window_->open_amount() : 0.0f;
     if (!outside)
         return;
-    const Weather weather = outside->weather();
-    light_ = (1.0f - outside->night_amount()) * (weather == Weather::CLEAR_SKY ? 1.0f : 0.86f);
+    const WeatherRow& weather = row_of(outside->weather());
+    light_ = (1.0f - outside->night_amount()) * weather.pane_light;
     for (const MaterialRef& pane : panes_)
         pane->set("light", light_);
     wanted_ = automatic_ && open_ < SHUT &&
-              (weather == Weather::RAIN || weather == Weather::SNOW ||
-               outside->time_of_day() == DayPhase::DAWN);
+              (weather.fogs_panes || outside->time_of_day() == DayPhase::DAWN);
     rain_wanted_ = outside->weather_mix().z;
     heavy_ = arguments().has("--rain-heavy") ? 1.0f : outside->heavy_rain();
 }

@@ -12,6 +12,7 @@
 #include "platform/tree/scene_tree.h"
 #include "sky/atmosphere.h"
 #include "sky/outside_vista.h"
+#include "sky/weather.h"
 
 namespace {
 
@@ -114,7 +115,7 @@ void SparkleWonder::follow_weather(const OutsideVista& outside, float dt) {
     const float night = outside.night_amount(), storm = outside.heavy_rain() * mix.z;
     const float snow = std::clamp(mix.y / 0.9f, 0.0f, 1.0f);
     const float dry = std::clamp(1.0f - mix.z - snow, 0.0f, 1.0f);
-    const float overcast = outside.weather() == Weather::OVERCAST ? 1.0f : 0.0f;
+    const float overcast = 1.0f - row_of(outside.weather()).sun;
     const auto turn = [dt](float& look, float to) { look = move_toward(look, to, dt / TURN_S); };
     turn(looks_.day, dry * (1.0f - overcast) * (1.0f - night));
     turn(looks_.night, dry * night);

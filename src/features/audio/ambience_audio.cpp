@@ -12,6 +12,7 @@
 #include "platform/sound/sound_player.h"
 #include "platform/sound/voice_pool.h"
 #include "platform/tree/scene_tree.h"
+#include "sky/weather.h"
 
 namespace {
 
@@ -31,16 +32,6 @@ struct MixLayer {
     const char* name;
 };
 constexpr MixLayer MIX_LAYERS[] = {{"rain", "雨"}, {"wind", "风"}, {"room", "屋里的底噪"}};
-
-struct WeatherWind {
-    Weather weather;
-    float wind;
-};
-constexpr WeatherWind WIND_AUTO[]{{Weather::CLEAR_SKY, 0.25f},
-                                  {Weather::OVERCAST, 0.45f},
-                                  {Weather::RAIN, 0.5f},
-                                  {Weather::SNOW, 0.0f}};
-constexpr float ROOM_AUTO = 0.5f;
 
 constexpr float FADE_S = 2.5f;  // for the whole way from silence
 constexpr float WINDOW_FADE_S = 0.8f;
@@ -244,11 +235,8 @@ float AmbienceAudio::auto_value(std::string_view layer) const {
     if (layer == "rain")
         return air.rain;
     if (layer == "room")
-        return air.weather == Weather::SNOW ? 0.0f : ROOM_AUTO;
-    if (layer != "wind")
-        return 0.0f;
-    const auto* known = std::ranges::find(WIND_AUTO, air.weather, &WeatherWind::weather);
-    return known != std::end(WIND_AUTO) ? known->wind : WIND_AUTO[0].wind;
+        return row_of(air.weather).house_heard;
+    return layer == "wind" ? row_of(air.weather).wind_heard : 0.0f;
 }
 
 float AmbienceAudio::mix_value(std::string_view layer) const {

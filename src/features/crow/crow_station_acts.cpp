@@ -9,6 +9,7 @@
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
 #include "sky/sky_clock.h"
+#include "sky/weather.h"
 
 void StationActs::bind(CrowBehavior& actor) {
     actor_ = &actor;
@@ -20,7 +21,7 @@ CrowStation::Sky StationActs::sky(const Node& world) {
     const auto* clock = world.find<SkyClock>("SkyClock");
     const DayPhase time = clock ? clock->state().time : SkyClock::phase_at(room_minutes(world));
     const Weather weather = clock ? clock->state().weather : Weather::CLEAR_SKY;
-    return {std::string(name_of(time)), std::string(name_of(weather))};
+    return {std::string(name_of(time)), std::string(row_of(weather).feels_like)};
 }
 
 double StationActs::room_minutes(const Node& world) {

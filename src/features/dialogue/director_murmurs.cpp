@@ -10,6 +10,7 @@
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "sky/outside_weather.h"
+#include "sky/weather.h"
 
 using dialogue::change;
 using dialogue::Conditions;
@@ -168,7 +169,7 @@ void DialogueDirector::watch_sky(double dt) {
         return;
     const double passed = std::exchange(sky_check_s_, 0.0);
     const auto* outside = parent()->find<OutsideWeather>("OutsideVista");
-    const Sky sky = outside ? Sky{std::string(name_of(outside->weather())),
+    const Sky sky = outside ? Sky{std::string(row_of(outside->weather()).feels_like),
                                   std::string(name_of(outside->time_of_day()))}
                             : Sky{};
     if (sky.weather.empty())

@@ -24,6 +24,7 @@
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
 #include "sky/outside_weather.h"
+#include "sky/weather.h"
 #include "ui/dev_tools.h"
 #include "ui/tokens.h"
 
@@ -214,7 +215,7 @@ std::vector<PlayHub::Suggestion> PlayHub::suggestions() const {
         return {sun ? relax : Suggestion{"breathe", "box"}};
     if (hour >= 21)
         return {{"breathe", "scrunch"}};
-    if (sky && sky->weather() == Weather::RAIN)
+    if (sky && row_of(sky->weather()).rain > 0.0f)
         return {calm};
     return {sun ? relax : calm};
 }

@@ -17,27 +17,10 @@
 #include "sky/meadow_controls.h"
 #include "sky/outside_vista.h"
 #include "sky/outside_weather.h"
+#include "sky/weather.h"
 #include "ui/dev_tools.h"
 
 namespace {
-
-struct OpenWind {
-    float wind, billow;      // at a fully open window
-    float gap_from, gap_to;  // seconds between gusts
-};
-OpenWind wind_in(Weather weather) {
-    switch (weather) {
-        case Weather::CLEAR_SKY:
-            return {0.6f, 0.07f, 6.0f, 12.0f};
-        case Weather::OVERCAST:
-            return {0.75f, 0.095f, 4.0f, 9.0f};
-        case Weather::RAIN:
-            return {1.05f, 0.15f, 2.5f, 6.0f};
-        case Weather::SNOW:
-            return {0.8f, 0.1f, 5.0f, 10.0f};
-    }
-    return {0.6f, 0.07f, 6.0f, 12.0f};
-}
 
 constexpr Vec3 VALANCE_AT{0.0f, 2.65f, -0.78f};
 constexpr float VALANCE_SCALE = 0.8268f;
@@ -159,14 +142,14 @@ void CurtainWind::process(double dt) {
 
     const auto* preferences = tree()->root().first_below<Preferences>();
     const bool calm = preferences && preferences->reduce_motion();
-    const Weather weather = outside_ ? outside_->weather() : Weather::CLEAR_SKY;
-    const float heavy = outside_ && weather == Weather::RAIN ? outside_->heavy_rain() : 0.0f;
+    const WeatherRow& weather = weather_now();
+    const float heavy = outside_ && weather.rain > 0.0f ? outside_->heavy_rain() : 0.0f;
     if (outside_)
         outside_->set_window_open(open_now_);
     step_gust(open_now_, heavy, seconds);
     let_snow_in(weather, calm);
 
-    const OpenWind air = wind_in(weather);
+    const WeatherRow::Draught& air = weather.draught;
     const float share = 1.0f - std::exp(-seconds / SETTLE_S);
     const float wind = open_now_ * air.wind * (1.0f + 1.1f * heavy) * (calm ? 0.3f : 1.0f),
                 billow = open_now_ * air.billow * (1.0f + 1.3f * heavy) * (calm ? 0.5f : 1.0f);
@@ -186,9 +169,13 @@ void CurtainWind::process(double dt) {
     set_cover();
 }
 
+const WeatherRow& CurtainWind::weather_now() const {
+    return row_of(outside_ ? outside_->weather() : Weather::CLEAR_SKY);
+}
+
 // A few flakes find their way in and melt before they reach the desk.
-void CurtainWind::let_snow_in(Weather weather, bool calm) {
-    const bool falls = weather == Weather::SNOW && open_now_ > SNOW_FROM;
+void CurtainWind::let_snow_in(const WeatherRow& weather, bool calm) {
+    const bool falls = weather.snowfall > 0.0f && open_now_ > SNOW_FROM;
     if (!snow_ && falls) {
         ParticleLook flakes;
         flakes.count = 40;
@@ -227,7 +214,7 @@ void CurtainWind::step_gust(float open, float heavy, float seconds) {
         if (u >= 1.0f)
             gust_s_ = -1.0f, gust_ = 0.0f;
     } else if (open >= GUSTS_FROM && air_pace() >= 1.0f && (gust_in_s_ -= seconds) <= 0.0f) {
-        const OpenWind air = wind_in(outside_ ? outside_->weather() : Weather::CLEAR_SKY);
+        const WeatherRow::Draught& air = weather_now().draught;
         gust_in_s_ = random_.range(air.gap_from, air.gap_to) * (1.0f - 0.6f * heavy);
         gust_s_ = 0.0f;
     }

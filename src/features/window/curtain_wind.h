@@ -8,7 +8,6 @@
 #include "platform/space/material.h"
 #include "platform/space/space_node.h"
 #include "platform/tree/node.h"
-#include "sky/sky_state.h"
 
 class Curtain;
 class LightingRig;
@@ -16,6 +15,7 @@ class OpenedWindow;
 class OutsideVista;
 class Particles;
 struct CurtainStyle;
+struct WeatherRow;
 
 // The air that comes in through the open window, and what it does to the curtains. It also knows
 // their style: the one that the player has, or a preview.
@@ -48,7 +48,8 @@ private:
     void preview_next();
     void step_gust(float open, float heavy, float seconds);
     void set_cover();
-    void let_snow_in(Weather weather, bool calm);
+    [[nodiscard]] const WeatherRow& weather_now() const;
+    void let_snow_in(const WeatherRow& weather, bool calm);
 
     OutsideVista* outside_ = nullptr;
     LightingRig* lights_ = nullptr;
