@@ -1,8 +1,13 @@
 #include "sky/presets.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/base/log.h"
+#include "platform/device/folders.h"
 #include "sky/sky_clock.h"
+
+using testing::HasSubstr;
 
 namespace {
 
@@ -45,6 +50,25 @@ TEST(Presets, KnowWhatEachHourAndWeatherDoesToTheRoom) {
     }
 }
 
+// The sky of a new weather is made bit by bit, and the app runs meanwhile.
+TEST(Presets, NameWhatIsMissingAndLookOvercastThere) {
+    Json file = read_data("features/sky/looks.json");
+    file.edit("looks").edit("Rain").edit("sky").erase("zenith");
+    file.edit("clouded_day").erase("snow");
+    std::string told;
+    const int hook = add_log_hook([&](const LogEntry& entry) { told += entry.text + "\n"; });
+    const Presets presets(file);
+    remove_log_hook(hook);
+    EXPECT_THAT(told, HasSubstr("Rain has no zenith"));
+    EXPECT_THAT(told, HasSubstr("no day for snow"));
+    const auto zenith = [](const Presets& of, Weather weather) {
+        return std::get<Color>(*value_of(of.compose(DayPhase::DAY, weather, NOON).sky, "zenith"));
+    };
+    const Color overcast = zenith(Presets::shared(), Weather::OVERCAST);
+    EXPECT_EQ(zenith(presets, Weather::RAIN), overcast);
+    EXPECT_EQ(zenith(presets, Weather::SNOW), overcast);
+}
+
 // Nobody may see a leap: not at a phase's border, not at midnight, not in between.
 TEST(Presets, FlowFromMinuteToMinuteAllDay) {
     const Presets& presets = Presets::shared();
@@ -55,8 +79,7 @@ TEST(Presets, FlowFromMinuteToMinuteAllDay) {
         state.time_k = static_cast<float>(blend.k);
         return presets.compose(state, minutes);
     };
-    for (const Weather weather :
-         {Weather::CLEAR_SKY, Weather::OVERCAST, Weather::RAIN, Weather::SNOW}) {
+    for (const Weather weather : ALL_WEATHERS) {
         Look last = at(1439.5, weather);
         for (double minutes = 0.0; minutes < 1440.0; minutes += 0.5) {
             const Look look = at(minutes, weather);

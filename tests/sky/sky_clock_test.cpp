@@ -107,6 +107,22 @@ TEST_F(SkyClockTest, ItRainsAboutAQuarterOfTheTimeAndNeverSnowsInSummer) {
     EXPECT_EQ(SkyClock::previous_slot({{2026, 1, 1}, 0}).date, (SkyClock::Date{2025, 12, 31}));
 }
 
+// Each slot by the first letter of its weather. Whoever changes one changes a day that players have
+// lived or read of: a new weather comes with a new period.
+TEST_F(SkyClockTest, DaysThatPlayersKnowStayAsTheyWere) {
+    constexpr struct {
+        SkyClock::Date day;
+        std::string_view weathers;
+    } DAYS[]{{{2026, 12, 24}, "csoocscr"}, {{2027, 1, 1}, "coocsccc"},  {{2027, 1, 2}, "crsccrsc"},
+             {{2027, 2, 14}, "cccococc"},  {{2027, 5, 31}, "coocrccr"}, {{2027, 8, 7}, "ooccoorr"}};
+    for (const auto& [day, weathers] : DAYS) {
+        std::string drawn;
+        for (const Weather weather : SkyClock().day_forecast(day))
+            drawn += name_of(weather).front();
+        EXPECT_EQ(drawn, weathers) << day.month << "/" << day.day;
+    }
+}
+
 TEST_F(SkyClockTest, AWishFadesInQuicklyAndGoesSlowly) {
     SkyClock& sky = open_at(clear_noon({}));
     ASSERT_EQ(sky.state().weather, Weather::CLEAR_SKY);
