@@ -55,6 +55,8 @@ def room_shell():
     p.add([sheet(lambda u, v: ((2 * u - 1) * (WX + gap), low + v * (.885 - low), WZ - gap + 0 * u), 1, 1)] +
           [sheet(lambda u, v: (s * (WX + gap) + 0 * u, low + v * (.9 - low), WZ - gap + (L + gap) * u), 1, 1, flip=s < 0) for s in (-1, 1)],
           paint('BoardGap', '4E5A48', None))
+    # ... and the same wall from behind, for whoever looks in from the meadow
+    p.add(sheet(lambda u, v: ((2 * u - 1) * (WX + gap), low + v * (.885 - low), WZ - 2 * gap + 0 * u), 1, 1, flip=True), 'Wall')
     # boards up into the sill and the rail that carries its line round the room; level with the sill's top
     # they would shine through it
     boards, rs = [], R(4)
