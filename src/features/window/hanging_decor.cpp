@@ -232,18 +232,20 @@ void HangingDecor::swing(const Slot& where, Hung& thing, float seconds) {
         return static_cast<float>(std::sin(speed * now + static_cast<double>(phase)));
     };
     const float swung = radians(9.0f) * kick * std::sin(5.5f * thing.kick_s);
-    thing.pivot->set_rotation({wave(1.3, thing.phase) * wide * 0.6f + 0.4f * swung, 0.0f,
+    // Before a wall there is room on one side only.
+    const auto off_wall = [&](float lean) { return where.on_rod ? lean : -std::abs(lean); };
+    thing.pivot->set_rotation({off_wall(wave(1.3, thing.phase) * wide * 0.6f + 0.4f * swung), 0.0f,
                                wave(0.9, 1.7f * thing.phase) * wide + swung});
 
     const float ring = 0.11f * kick;
     const Vec2 sway{wave(1.8, thing.phase) * wide * 0.5f + std::sin(8.0f * thing.kick_s) * ring,
                     wave(1.57, thing.phase + PI / 2) * wide * 0.5f +
-                        0.7f * std::cos(6.8f * thing.kick_s) * ring};
+                        0.7f * std::sin(6.8f * thing.kick_s) * ring};
     constexpr float SHARE[]{1.0f, 1.6f, 1.9f}, MOST_DEG[]{12.0f, 20.0f, 28.0f};
     for (std::size_t i = 0; i < thing.loose.size(); ++i) {
         const float most = radians(MOST_DEG[i]);
         if (thing.loose[i])
-            thing.loose[i]->set_rotation({std::clamp(sway.x * SHARE[i], -most, most), 0.0f,
-                                          std::clamp(sway.y * SHARE[i], -most, most)});
+            thing.loose[i]->set_rotation({off_wall(std::clamp(sway.x * SHARE[i], -most, most)),
+                                          0.0f, std::clamp(sway.y * SHARE[i], -most, most)});
     }
 }
