@@ -11,11 +11,13 @@
 #include "room/camera_views.h"
 #include "room/placing.h"
 #include "room/room_gestures.h"
+#include "ui/tokens.h"
 
 namespace {
 
 constexpr Setting<bool> RESTING_TOUCHES{"input", "resting_touches", true};
 constexpr Vec2 NOWHERE{-1.0f, -1.0f};
+constexpr float ROLLS_PT = 8.0f;        // a tapping finger, on a low screen too
 constexpr float LEAST_DISTANCE = 5.0f;  // between fingers, for a ratio that means something
 constexpr float TRACKPAD_SCALE = 24.0f;
 constexpr float WHEEL_FACTOR = 1.12f;
@@ -51,7 +53,7 @@ Vec2 GestureRouter::view() const {
 }
 
 float GestureRouter::slop() const {
-    return std::clamp(view().y * 0.01f, 12.0f, 60.0f);
+    return std::clamp(view().y * 0.01f, std::max(12.0f, Tokens::pt(*this, ROLLS_PT)), 60.0f);
 }
 
 int GestureRouter::movers() const {

@@ -1,5 +1,6 @@
 #include "features/room_set/soft_beanbag.h"
 #include "living_room.h"
+#include "platform/device/device.h"
 #include "room/inspection.h"
 
 namespace {
@@ -52,10 +53,15 @@ TEST_F(KneadedBeanbag, GivesWayUnderAFingerTheLongerTheMore) {
 }
 
 TEST_F(KneadedBeanbag, SwaysAfterASwipeAndIsSqueezedByTwoFingers) {
-    touch(middle, true);
-    drag(0, middle + Vec2{130.0f, 0.0f});
-    touch(middle + Vec2{130.0f, 0.0f}, false);
-    EXPECT_FLOAT_EQ(ear.pushed, 0.5f);
+    for (const float density : {1.0f, 3.0f}) {
+        device().set_screen({.window = tree->content_size(), .scale = density});
+        const Vec2 way{density * 65.0f, 0.0f};
+        touch(middle, true);
+        drag(0, middle + way);
+        touch(middle + way, false);
+        EXPECT_NEAR(ear.pushed, 0.25f, 0.001f) << "as far on the glass";
+    }
+    device().set_screen({});
 
     touch(middle, true);
     touch(middle + Vec2{100.0f, 0.0f}, true, 1);

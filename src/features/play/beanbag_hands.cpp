@@ -5,6 +5,7 @@
 
 #include "features/household/household.h"
 #include "features/room_set/soft_beanbag.h"
+#include "platform/canvas/points.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
@@ -156,9 +157,10 @@ bool BeanbagHands::lift(SoftBeanbag& bag, int index) {
         bag.release();
         pressing_ = NOBODY;
         const Vec2 way = finger.at - finger.start;
-        if (now_s_ - finger.down_s < tuning_.swipe_s && way.length() > tuning_.swipe)
+        const float way_pt = way.length() / point_size(*this);
+        if (now_s_ - finger.down_s < tuning_.swipe_s && way_pt > tuning_.swipe_pt)
             bag.poke(in_room(way),
-                     std::clamp(way.length() / tuning_.full_swipe, tuning_.least_poke, 1.0f));
+                     std::clamp(way_pt / tuning_.full_swipe_pt, tuning_.least_poke, 1.0f));
     }
     return true;
 }

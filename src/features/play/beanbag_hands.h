@@ -9,9 +9,9 @@ class MeshNode;
 class SoftBeanbag;
 
 struct BeanbagHandsTuning {
-    double swipe_s = 0.26;      // a quicker touch may be a swipe,
-    float swipe = 40.0f;        // and is one from this way on
-    float full_swipe = 260.0f;  // this long it pokes with all its strength
+    double swipe_s = 0.26;         // a quicker touch may be a swipe,
+    float swipe_pt = 40.0f;        // and is one from this way on
+    float full_swipe_pt = 260.0f;  // this long it pokes with all its strength
     float least_poke = 0.25f;
     float first_press = 0.35f;
     float press_s = 1.1f;  // until a held finger has sunk in

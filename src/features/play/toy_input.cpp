@@ -9,11 +9,13 @@
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
+#include "ui/tokens.h"
 
 namespace {
 
 constexpr double TAP_LASTS_S = 0.4;
-constexpr float SLOP = 0.012f;         // heights of the screen before a touch drags
+constexpr float SLOP = 0.012f;         // heights of the screen before a touch drags,
+constexpr float ROLLS_PT = 8.0f;       // but a tapping finger may roll on a low one
 constexpr float SMOOTHING = 0.55f;     // share of each new speed
 constexpr double HELD_STILL_S = 0.12;  // a finger that rested throws nothing
 
@@ -85,7 +87,7 @@ bool ToyInput::drag_pointer(Vec2 point) {
     if (point != last_)
         velocity_ = lerp(velocity_, (point - last_) * (1.0f / (height * passed)), SMOOTHING);
     if (!dragging_) {
-        if ((point - start_).length() < SLOP * height)
+        if (distance(point, start_) < std::max(SLOP * height, Tokens::pt(*this, ROLLS_PT)))
             return false;
         dragging_ = true;
         candidate_->drag_begin(touch(*candidate_, start_));

@@ -272,17 +272,17 @@ bool TearCalendar::drag_pointer(Vec2 point) {
         return false;
     if (swiped_ || busy_)
         return true;
-    const Vec2 way = point - start_;
+    const Vec2 way = (point - start_) / Tokens::pt(*this, 1.0f);
     if (can_tear()) {  // it comes along
         const Vec2 moved = on_page(point) - grasped_;
         const float toward = std::max(0.0f, dot(moved, Vec2{-1, 1}.normalized()));
         curl(std::min(tuning_.torn_at * 0.95f,
                       tuning_.follows * std::pow(2.0f * toward, tuning_.eases)));
     }
-    if (way.length() > tuning_.swipe_px &&
-        (way.y < -tuning_.least_way_px || way.x < -tuning_.least_way_px)) {
+    if (way.length() > tuning_.swipe_pt &&
+        (way.y < -tuning_.least_way_pt || way.x < -tuning_.least_way_pt)) {
         swiped_ = true;
-        tear(std::clamp(way.length() / 200.0f, 0.4f, 1.0f));
+        tear(std::clamp(way.length() / tuning_.full_swipe_pt, 0.4f, 1.0f));
     }
     return true;
 }

@@ -15,7 +15,7 @@ struct TearCalendarTuning {
     float torn_at = 0.62f;    // how far it has rolled up when it comes off
     float tear_s = 0.32f, fall_s = 0.42f, back_s = 0.3f;
     float follows = 1.05f, eases = 0.42f;  // curl under the finger: 1.05 (2 s) ^ 0.42, s in metres
-    float swipe_px = 40.0f, least_way_px = 20.0f;
+    float swipe_pt = 40.0f, least_way_pt = 20.0f, full_swipe_pt = 200.0f;
 };
 
 // The calendar on the wall shows yesterday until the player tears it off, once a day. The page

@@ -6,7 +6,6 @@
 namespace {
 
 constexpr double DOUBLE_TAP_S = 0.35;
-constexpr float DOUBLE_TAP_UNITS = 60.0f;
 constexpr double SPEED_MEMORY_S = 0.04;  // a flick is judged by its last few moves
 constexpr double REST_S = 0.1;           // a finger that paused this long has no speed left
 
@@ -40,7 +39,7 @@ InputEvent Fingers::press(std::int64_t id, Vec2 position, double time_s) {
     while (std::ranges::find(down_, finger.index, &Finger::index) != down_.end())
         ++finger.index;
     if (down_.empty() && time_s - last_tap_s_ < DOUBLE_TAP_S &&
-        distance(position, last_tap_) < DOUBLE_TAP_UNITS)
+        distance(position, last_tap_) < double_tap_units)
         finger.taps = last_taps_ + 1;
     last_tap_ = position;
     last_tap_s_ = time_s;

@@ -24,6 +24,8 @@ public:
 
     [[nodiscard]] bool any() const { return !down_.empty(); }
 
+    float double_tap_units = 60.0f;  // within which two taps are one gesture
+
 private:
     struct Finger {
         std::int64_t id = 0;

@@ -173,6 +173,10 @@ void Window::measure() {
                           nullptr) == 0 &&
         dpi > 0.0f)
         screen_.dpi = dpi;
+    // As wide for a finger on a dense screen as on a plain one.
+    constexpr float DOUBLE_TAP = 60.0f, PLAIN_DPI = 160.0f;
+    fingers_.double_tap_units = DOUBLE_TAP * std::max(screen_.scale, screen_.dpi / PLAIN_DPI) *
+                                screen_.viewport().y / std::max(screen_.window.y, 1.0f);
     if (!offscreen_) {
         screen_.unsafe = native().unsafe_edges(window_);
         screen_.text_scale = native().text_scale();
