@@ -82,6 +82,13 @@ TEST_F(Toys, AShakenGlobeSnowsAndSettles) {
         run(0.1);
     }
     EXPECT_EQ(heard("shake"), 1 + 4) << "one for each change of direction";
+    globe.drag_begin({});
+    for (const float way : {1.0f, -1.0f, 1.2f}) {
+        ToyTouch upright = flick(way);
+        std::swap(upright.velocity.x, upright.velocity.y);
+        globe.drag(upright);
+    }
+    EXPECT_EQ(heard("shake"), 1 + 4 + 3) << "and up and down";
     EXPECT_GT(globe.airborne(), tapped + 10);
     globe.cancel(PlayToy::Reason::MODAL);
     EXPECT_TRUE(globe.active()) << "a page over the room does not stop the snow";

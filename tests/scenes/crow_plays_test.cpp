@@ -14,6 +14,7 @@
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "living_room.h"
+#include "platform/figure/skeleton.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 
@@ -119,6 +120,33 @@ TEST_F(CrowPlays, ClapsUntilThePlayerGrowsQuiet) {
     EXPECT_TRUE(input->allows_world_input());
 }
 
+TEST_F(CrowPlays, WingsMeetWhenHandsDoHoweverFastTheyClap) {
+    const Skeleton& body = *gameplay->animator->skeleton_node();
+    const auto apart = [&] {
+        const auto tip = [&](const char* wing) {
+            return body.bone_in_world(body.rig().find(wing)).origin;
+        };
+        return distance(tip("wing_flex2.L"), tip("wing_flex2.R"));
+    };
+    gameplay->animator->play("wing_clap_tap");
+    until([&] { return gameplay->animator->clip_position() > 0.3f; });
+    const float closed = apart();
+    run(0.25);
+    EXPECT_GT(apart(), 1.5f * closed) << "they open again";
+    run(2.0);
+    ASSERT_TRUE(together->clap->start());
+    for (const double every_s : {1.0, 0.5, 1.0 / 7}) {
+        run(1.0);
+        for (int clap = 0; clap < 4; ++clap) {
+            touch({200.0f, 200.0f}, true);
+            run(0.07);
+            EXPECT_NEAR(apart(), closed, 0.2f * closed) << every_s;
+            touch({200.0f, 200.0f}, false);
+            run(every_s - 0.07);
+        }
+    }
+}
+
 TEST_F(CrowPlays, BreathesForAsLongAsWasChosen) {
     TogetherBreathe& breathe = *together->breathe;
     std::vector<bool> ends;
@@ -219,6 +247,25 @@ TEST_F(CrowPlays, HasHadEnoughOfWhatStandsBesideItUntilItWasElsewhere) {
     run(0.1);
     crow().locomotion->restore_pose(here, 0.0f);
     EXPECT_TRUE(watcher.play_beside());
+}
+
+TEST_F(CrowPlays, ShowsTheTrickThatItHasLearnedFromThePlayer) {
+    const PlayToys& toys = *gameplay->find<PlayToys>(PlayToys::NODE);
+    ToyWatcher& watcher = *toys.watcher;
+    crow().brain->enabled = false;
+    std::string shown;
+    watcher.trick_done.connect([&](const std::string& toy) { shown = toy; });
+    int plays = 0;
+    for (; plays < 2 * ToyWatcher::LEARN_AFTER && shown.empty(); ++plays) {
+        PlayToy& top = *toys.toy("spinning_top");
+        gameplay->inspection->activate("spinning_top");
+        top.drag_begin({});
+        top.drag({.velocity = {2.5f, 0.0f}, .speed = 2.5f});
+        until([&] { return watcher.phase() == ToyWatcher::Phase::WATCHING; }, 20.0);
+        until([&] { return watcher.phase() == ToyWatcher::Phase::IDLE; }, 60.0);
+    }
+    EXPECT_EQ(shown, "spinning_top") << plays;
+    EXPECT_TRUE(watcher.trick_shown("spinning_top"));
 }
 
 TEST_F(CrowPlays, LetsACrowThatSitsSitOn) {

@@ -1,7 +1,8 @@
 // Plays with a toy, or a game with the crow, as a finger would, and draws twelve pictures of it:
 //
-//     toys_played OUT.png dish|globe|top|box|cushion|photo|book|cradle|find|light|lamp|breathe|clap
-//     [shape=2.16] [size=200] [hour=12:00] [every=0.4] [crow=1]
+//     toys_played OUT.png
+//     dish|globe|top|box|cushion|photo|book|cradle|find|light|lamp|breathe|clap|bag [shape=2.16]
+//     [size=200] [hour=12:00] [every=0.4] [crow=1]
 //
 // shape is the picture's height beside its width: 0.46 is a phone that lies. every is the seconds
 // between two pictures. crow=1 lets the crow play with the toy instead. sound=FILE.wav writes what
@@ -22,6 +23,7 @@
 #include "features/play/together_breathe.h"
 #include "features/play/together_clap.h"
 #include "features/play/toy_watcher.h"
+#include "features/room_set/soft_beanbag.h"
 #include "features/touch/world_interactions.h"
 #include "platform/device/folders.h"
 #include "room/camera_rig.h"
@@ -184,6 +186,23 @@ const std::map<std::string, Script> GAMES{
     {"breathe",
      [](Play& play) {
          play.film.gameplay->first_below<PlayTogether>()->breathe->begin("calm", 1);
+     }},
+    {"bag",
+     [](Play& play) {
+         play.films = false;
+         play.film.room->find_below<Inspection>("Inspection")->activate("beanbag_01");
+         play.film.run(60);
+         play.films = true;
+         const auto* bag = play.film.tree.first<SoftBeanbag>(SoftBeanbag::GROUP);
+         const Vec2 seat = play.seen(bag->seat_point());
+         play.run(0.1f);
+         play.down(seat);
+         play.run(1.4f);
+         play.up();
+         play.run(0.6f);
+         play.down(seat);
+         play.stroke(seat + Vec2{0.2f * play.height(), 0.0f}, 0.14f);
+         play.up();
      }},
     {"clap",
      [](Play& play) {

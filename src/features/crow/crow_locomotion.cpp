@@ -20,6 +20,8 @@ constexpr Setting<bool> FLY_THROUGH{"crow", "fly_through", true};
 // How far it leans for each radian a second that it turns in flight.
 constexpr float LEAN_S = 0.25f, MOST_LEAN = radians(30.0f);
 
+constexpr float SPRINGS_BACK_M = 0.35f;
+
 float yaw_toward(Vec3 from, Vec3 to) {
     return std::atan2(to.x - from.x, to.z - from.z);
 }
@@ -287,6 +289,14 @@ CrowLocomotion::Move CrowLocomotion::move_to(Vec3 target, Kind preferred) {
     active = true;
     get_up(*move);
     animator_->clear_look();
+    // Asked for hops it springs back a little way as it stands, instead of turning round twice.
+    if (preferred == Kind::HOPS && (kind == Kind::HOPS || kind == Kind::WALK) &&
+        flat_distance(from, target) < SPRINGS_BACK_M &&
+        std::abs(wrap_angle(yaw_toward(from, target) - yaw())) > radians(100.0f)) {
+        hop(*move, from, target, "hop", false);
+        finish(*move, target);
+        return move;
+    }
     animator_->look_at(target + UP * 0.15f);
     move->wait(config_.prepare_move_s);
     const bool flies = kind == Kind::FLY || kind == Kind::FLY_THROUGH;

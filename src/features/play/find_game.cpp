@@ -20,6 +20,7 @@ constexpr std::string_view DESCRIBING[]{"red",    "green", "white", "round",
 constexpr const char* RIGHT[]{"对！", "找到啦！", "就是它！"};
 constexpr float FIRST_HINT_S = 10.0f, SECOND_HINT_S = 20.0f;
 constexpr float THINKS_S = 6.0f;
+constexpr double SHOWS_THE_WAY_S = 3.5;
 constexpr float ABOVE_M = 0.03f;
 
 }  // namespace
@@ -91,7 +92,7 @@ bool FindGame::ask() {
     waiting_s_ = 0.0f;
     hints_ = 0;
     hub.show_caption(prompts_[tag_]["ask"].to_text());
-    gameplay.behavior->face_viewer(gameplay.behavior->viewer());
+    face_player();
     gameplay.animator->tilt_head(12.0f, 1.2f);
     think();
     return true;
@@ -139,6 +140,18 @@ void FindGame::hint() {
         entry && entry->node)
         gameplay.behavior->face_body(entry->node->global_position());
     hub.say("那边～", 1.4f);
+    after(SHOWS_THE_WAY_S, [this] {
+        if (!tag_.empty())
+            face_player();
+    });
+}
+
+void FindGame::face_player() {
+    CrowBehavior& crow = *gameplay.behavior;
+    if (crow.seated() || crow.is_moving())
+        crow.face_viewer(crow.viewer());
+    else
+        crow.present_to(crow.viewer());
 }
 
 bool FindGame::tap(Vec2 point) {

@@ -29,6 +29,7 @@ private:
     void answer(const std::string& item);
     void end();
     void look_at(const std::string& item);
+    void face_player();
     [[nodiscard]] std::vector<std::string> visible_items() const;
     [[nodiscard]] bool has_tag(const std::string& item, std::string_view tag) const;
 

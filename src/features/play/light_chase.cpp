@@ -18,7 +18,7 @@ constexpr float LOOK_SPEED = 12.0f;
 
 // Amber and soft, or the crow turns into a penguin. It reaches only the crow.
 constexpr Color CROW_LIGHT{1.0f, 0.70f, 0.30f};
-constexpr float CROW_LIGHT_ENERGY = 30.0f;
+constexpr float CROW_LIGHT_ENERGY = 8.0f;
 constexpr Vec3 LIGHT_FROM{0.0f, 0.55f, 0.22f};
 constexpr float LIGHT_FADES_IN_M = 0.17f, LIGHT_FULL_M = 0.11f;
 constexpr std::uint32_t CROW_ONLY = 1u << 17;  // a layer that nothing else uses

@@ -102,17 +102,19 @@ void SnowGlobe::tap(const ToyTouch&) {
 
 void SnowGlobe::drag_begin(const ToyTouch&) {
     strokes_ = 0;
-    last_sign_ = 0.0f;
+    stroke_ = {};
 }
 
+// To and fro along whichever way the hand takes: some shake it from side to side, some up and down.
 void SnowGlobe::drag(const ToyTouch& touch) {
-    const float sign = touch.velocity.x < 0.0f ? -1.0f : 1.0f;
-    if (std::abs(touch.velocity.x) < STROKE_SPEED || sign == last_sign_)
+    if (touch.speed < STROKE_SPEED || dot(touch.velocity, stroke_) > 0.0f)
         return;
-    last_sign_ = sign;
+    const Vec2 way = touch.velocity;
+    stroke_ = std::abs(way.x) >= std::abs(way.y) ? Vec2{std::copysign(1.0f, way.x), 0.0f}
+                                                 : Vec2{0.0f, std::copysign(1.0f, way.y)};
     ++strokes_;
     shake(std::clamp(0.3f + 0.17f * static_cast<float>(strokes_) + 0.12f * touch.speed, 0.0f, 1.0f),
-          {sign, 0.0f});
+          stroke_);
 }
 
 bool SnowGlobe::crow_use() {

@@ -53,7 +53,7 @@ private:
     float swirl_ = 0.0f, swirl_way_ = 1.0f;
     Vec2 lean_, lean_speed_;
     int strokes_ = 0;
-    float last_sign_ = 0.0f;
+    Vec2 stroke_;  // the way of the last one
     float clock_ = 0.0f, last_shake_ = -10.0f;
     Random random_;
 };

@@ -4,8 +4,10 @@
 
 #include "core/input_coordinator.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_anim/crow_switch_blend.h"
 #include "features/household/household.h"
 #include "features/play/confetti.h"
+#include "platform/figure/skeleton.h"
 #include "platform/tree/scene_tree.h"
 #include "ui/room_button.h"
 #include "ui/tokens.h"
@@ -75,8 +77,18 @@ void TogetherClap::clap() {
         .run(0.14f, Ease::back_out, [this](float t) { hands_->set_scale(0.86f + 0.14f * t); });
     ripple();
     clapped.emit();
-    if (gameplay_.animator)
-        gameplay_.animator->play("wing_clap_tap", 1.6f, true);  // its wings meet with the hands
+    answer();
+}
+
+// The wings meet when the hands do: they begin nearly closed, and without the usual fade.
+void TogetherClap::answer() {
+    constexpr const char* CLIP = "wing_clap_tap";
+    constexpr float SPEED = 1.6f, NEARLY_CLOSED_S = 0.09f;
+    CrowAnimator* const crow = gameplay_.animator;
+    if (!crow || !crow->play(CLIP, SPEED, true) || crow->current() != CLIP)
+        return;
+    crow->skeleton_node()->mixer().advance(NEARLY_CLOSED_S);
+    crow->switch_blend()->mark(0.0f);
 }
 
 void TogetherClap::ripple() {

@@ -31,6 +31,7 @@ protected:
 
 private:
     void clap();
+    void answer();  // the crow
     void ripple();
     void lay_out();
     Sequence finish();

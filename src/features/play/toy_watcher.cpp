@@ -14,6 +14,8 @@
 #include "features/talk_scenes/room_director.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/log.h"
+#include "platform/space/camera.h"
+#include "platform/space/space_world.h"
 
 namespace {
 
@@ -338,7 +340,7 @@ void ToyWatcher::idle(float dt) {
         if (start_own_play())
             draw_quiet();
     } else if (quiet_left_ <= 0.0f) {
-        quiet_left_ = play_beside() ? draw(tuning_.quiet_s) : TRY_AGAIN_S;
+        quiet_left_ = show_new_trick() || play_beside() ? draw(tuning_.quiet_s) : TRY_AGAIN_S;
     }
 }
 
@@ -487,8 +489,14 @@ void ToyWatcher::stay(float dt) {
         follow_look(dt);
     if ((left_s_ -= dt) > 0.0f)
         return;
-    if (!own_play_ && random_.chance(tuning_.remark_chance))
-        gameplay_.director->remark("toy");
+    if (!own_play_) {
+        if (leads_ && !target_->crow_play().trick.empty() && !trick_shown(target_->toy_id))
+            count_play(target_->toy_id);  // it has seen how that is done
+        if (show_new_trick())
+            return;
+        if (random_.chance(tuning_.remark_chance))
+            gameplay_.director->remark("toy");
+    }
     release();
     take_queued();
 }
@@ -678,6 +686,14 @@ bool ToyWatcher::perform_trick(std::string_view id) {
         return false;
     }
     return false;
+}
+
+// What it can do for the first time is for the player's eyes.
+bool ToyWatcher::show_new_trick() {
+    const std::string id = trick_ready();
+    const PlayToy* toy = id.empty() ? nullptr : toys_.toy(id);
+    const Camera* camera = SpaceWorld::of(crow_->world()).camera();
+    return toy && camera && camera->in_view(look_point(*toy)) && perform_trick(id);
 }
 
 std::string ToyWatcher::trick_ready() const {

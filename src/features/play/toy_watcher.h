@@ -42,7 +42,8 @@ struct ToyWatcherTuning {
 class ToyWatcher final : public Node {
 public:
     static constexpr const char* OWNER = "toy_watcher";
-    static constexpr int LEARN_AFTER = 5;  // plays, until it has a trick to show
+    // Times that it has played with a toy or watched the player, until it has a trick to show.
+    static constexpr int LEARN_AFTER = 5;
 
     ToyWatcher(Household& gameplay, PlayToys& toys);
 
@@ -87,6 +88,7 @@ private:
     void stay(float dt);
 
     void draw_quiet();
+    bool show_new_trick();
     bool play_one_of(const std::vector<PlayToy*>& usable);
     [[nodiscard]] std::vector<PlayToy*> usable() const;
     [[nodiscard]] bool beside(const PlayToy& toy) const;

@@ -23,12 +23,15 @@ void vertex(inout Vertex v) {
     vec3 pressed = v.position - press_point, rested = v.position - rest_point;
     float press = near_(pressed, press_radius), rest = near_(rested, rest_radius);
     p += drag * press - v.normal * press_depth * press;
+    // A fingertip hides its own dent: the cloth sinks in far around it, and the beans swell beyond.
+    float hollow = near_(pressed, press_radius * 2.2), around = near_(pressed, press_radius * 4.) - hollow;
+    p += v.normal * (4. * swell * around - .55 * press_depth * hollow) * up;
     p.y -= rest_depth * rest * up;
     p += v.normal * (swell + rest_depth * .25) * up * (1. - max(press, rest)) * near_(rested, rest_radius * 2.2);
     float along = dot(p.xz, squeeze_axis);
     p.xz += (.16 * p.xz - .42 * squeeze_axis * along) * squeeze * up;
     p.y *= 1. + .10 * squeeze * (length(squeeze_axis) > .5 ? 1. : -1.);
-    v.position = p + wobble * up * up;
+    v.position = p + 6. * wobble * up * up;
 }
 
 void surface(inout Surface s) {
