@@ -129,6 +129,95 @@ TEST_F(TeaHands, TurnTheTableAllTheWayRoundWithoutLeavingTheHouse) {
     }
 }
 
+// Whoever plays, both end at the window, with empty cups.
+TEST_F(TeaHands, EveryPlayerHasTheirTea) {
+    const auto taps = [&](Vec2 point) {
+        touch(point, true);
+        run(0.07);
+        touch(point, false);
+        run(0.13);
+    };
+    const auto fill = [&](TeaCup which, double patience_s = 10) {
+        carry_to(which);
+        until([&] { return tea->level(which) >= 0.99f; }, patience_s);
+        touch({}, false);
+        run(1.2);
+    };
+    const auto drink = [&](double seconds) {
+        touch(cup(TeaCup::PLAYER), true);
+        run(seconds);
+        touch(cup(TeaCup::PLAYER), false);
+        run(0.3);
+    };
+    const auto over = [&] { return tea->phase() >= Phase::BREATHE; };
+    const struct {
+        const char* name;
+        std::function<void()> plays;
+        double within_s;
+    } players[]{
+        {"careful",
+         [&] {
+             reach(Phase::POUR);
+             fill(TeaCup::PLAYER);
+             fill(TeaCup::CROW);
+             reach(Phase::SIP);
+             drink(20);
+         },
+         60},
+        {"clumsy",
+         [&] {
+             reach(Phase::POUR);
+             while (tea->phase() == Phase::POUR) {  // lets go too early, and taps what it sees
+                 fill(tea->level(TeaCup::PLAYER) < 0.99f ? TeaCup::PLAYER : TeaCup::CROW, 2);
+                 taps(cup(TeaCup::PLAYER));
+             }
+             while (!over()) {
+                 taps(cup(TeaCup::CROW));
+                 drink(2);
+             }
+         },
+         120},
+        {"impatient",
+         [&] {
+             while (tea->phase() < Phase::FLOWERS)
+                 taps(pot());
+             fill(TeaCup::PLAYER);
+             drink(3);
+             fill(TeaCup::CROW);
+             while (!over())
+                 drink(5);
+         },
+         60},
+        {"idle",
+         [&] {
+             reach(Phase::POUR);
+             fill(TeaCup::PLAYER);
+             fill(TeaCup::CROW);
+         },
+         120},
+    };
+    for (const auto& player : players) {
+        SCOPED_TRACE(player.name);
+        ASSERT_TRUE(until([&] { return tea->can_run(); }, 30));
+        std::string times;
+        const double began = tree->time();
+        const Connection hears = tea->phase_changed.connect([&](const std::string& phase) {
+            times += phase + " " + std::to_string(std::lround(tree->time() - began)) + " s, ";
+        });
+        ASSERT_TRUE(tea->start(TeaTime::Source::USER));
+        player.plays();
+        EXPECT_TRUE(reach(Phase::AFTER, player.within_s)) << times;
+        EXPECT_LT(tree->time() - began, player.within_s + 30) << times;
+        EXPECT_LE(tea->stage->fill(TeaCup::PLAYER), 0.05f) << times;
+        EXPECT_LE(tea->stage->fill(TeaCup::CROW), 0.15f) << times;
+        RecordProperty(player.name, times);
+        std::printf("%s: %s\n", player.name, times.c_str());
+        tea->phase_changed.disconnect(hears);
+        tea->leave();
+        expect_all_given_back();
+    }
+}
+
 TEST_F(TeaHands, PourOnAfterThePhoneWasTurned) {
     ASSERT_TRUE(tea->start(TeaTime::Source::USER));
     ASSERT_TRUE(reach(Phase::POUR));

@@ -113,16 +113,54 @@ TEST_F(TeaSetTest, AStillFingerDrinksFromThePlayersCupAlone) {
     }
 }
 
-TEST_F(TeaSetTest, AFingerThatRollsALittleDrinksOn) {
-    device().set_screen({.window = tree.content_size(), .scale = 3.0f});
-    mine.fill = 0.8f;
+TEST_F(TeaSetTest, AFingerThatRollsALittleDrinksOnWhateverTheScreen) {
+    const Screen before = device().screen();
+    for (const float density : {1.0f, 2.0f, 3.0f}) {
+        device().set_screen({.window = tree.content_size(), .scale = density});
+        for (const float roll_pt : {2.0f, 5.0f, 10.0f}) {
+            SCOPED_TRACE(testing::Message() << roll_pt << " points, " << density << " pixels each");
+            mine.fill = 0.8f;
+            run(1.0f);
+            const Vec2 point =
+                camera.project(set.cup(TeaCup::PLAYER).to_global({0.0f, 0.055f, 0.0f}));
+            hand.press(point);
+            for (int frame = 0; frame < 120; ++frame) {
+                hand.move(point + Vec2{density * roll_pt, 0.0f}.rotated(0.1f * float(frame)));
+                run(1.0f / 60);
+            }
+            EXPECT_TRUE(hand.drinking());
+            EXPECT_LT(mine.fill, 0.73f);
+            hand.release();
+        }
+    }
+    device().set_screen(before);
+}
+
+TEST_F(TeaSetTest, ASipEndsWithTheLastDrop) {
+    mine.fill = 0.12f;
     run(1.0f);
-    const Vec2 point = camera.project(set.cup(TeaCup::PLAYER).to_global({0.0f, 0.055f, 0.0f}));
-    hand.press(point);
-    run(0.3f);
-    hand.move(point + Vec2{20.0f, 10.0f});
+    int sips = 0, ended = 0;
+    set.signals().sip_start.connect([&] { ++sips; });
+    set.signals().sip_end.connect([&] { ++ended; });
+    hand.press(camera.project(set.cup(TeaCup::PLAYER).to_global({0.0f, 0.055f, 0.0f})));
+    run(5.0f);
+    EXPECT_EQ(mine.fill, 0.0f);
+    EXPECT_EQ(sips, 1);
+    EXPECT_EQ(ended, 1) << "though the finger stays";
+}
+
+TEST_F(TeaSetTest, ThePotComesBackToAFingerThatAPalmDisturbed) {
+    carry(beside(TeaCup::PLAYER));
     run(1.0f);
-    EXPECT_TRUE(hand.drinking());
+    const Vec3 held = set.pot_centre();
+    hand.release();
+    run(1.0f);
+    EXPECT_LT(distance(set.pot_centre(), home), 0.01f);
+    hand.go_on(camera.project(beside(TeaCup::PLAYER)));
+    run(1.0f);
+    EXPECT_LT(distance(set.pot_centre(), held), 0.02f);
+    run(6.0f);
+    EXPECT_EQ(mine.fill, 1.0f);
 }
 
 TEST_F(TeaSetTest, TheLevelIsTheVolume) {

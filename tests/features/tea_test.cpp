@@ -45,6 +45,7 @@ struct PlainTable final : TeaTable, TeaSessionSignals {
     [[nodiscard]] std::optional<TeaCup> cup_at(Vec2) const override { return {}; }
     void handle_input(const InputEvent& event) override { held = event.pressed; }
     void release() override { held = false; }
+    void go_on(Vec2) override { held = true; }
     [[nodiscard]] bool pot_held() const override { return held; }
     [[nodiscard]] std::optional<TeaCup> pot_over() const override { return over; }
 
@@ -251,8 +252,7 @@ TEST_F(Tea, TalksLeadToItAndGoOnAfterwards) {
     EXPECT_FALSE(room->find<SpaceNode>("sill_books_01")->visible());
     pour_both();
     ASSERT_TRUE(reach(Phase::AFTER, 90));
-    run(5);
-    EXPECT_TRUE(tea->crow->sitting()) << "nobody talks meanwhile";
+    EXPECT_TRUE(until([&] { return tea->crow->sitting(); }, 20)) << "nobody talks meanwhile";
     tea->leave();
     run(0.2);
     EXPECT_TRUE(director.is_busy());

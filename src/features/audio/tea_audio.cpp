@@ -97,11 +97,17 @@ void TeaAudio::later(std::vector<Ticket>& jobs, double delay_s, std::string_view
 
 void TeaAudio::begin_sip() {
     drop(drink_);
-    play(sounds.take("tea_sip", 1), 0.8f, around(0.5f));
     play("tea_warm", 0.6f);
+    drink_on();
+}
+
+// Whoever keeps the cup at their lips takes one sip after the other.
+void TeaAudio::drink_on() {
+    play(sounds.take("tea_sip", 1), 0.8f, around(0.5f));
     later(drink_, 0.5, "tea_swallow", 1, 0.8f);
     later(drink_, 1.7, "tea_sip", 2, 0.65f);
     later(drink_, 2.2, "tea_swallow", 2, 0.7f);
+    drink_.push_back(after(random.range(3.2f, 3.8f), [this] { drink_on(); }));
 }
 
 void TeaAudio::end_sip() {

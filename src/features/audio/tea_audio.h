@@ -31,6 +31,7 @@ private:
     void tap(float strength);
     void stir(float speed);
     void begin_sip();
+    void drink_on();
     void end_sip();
     void begin_pour(TeaCup cup);
     void end_pour(TeaCup cup, bool full);

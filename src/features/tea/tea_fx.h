@@ -17,6 +17,7 @@ public:
     void set_flowers(std::string_view kind, int count = -1);  // -1: as many as suit it
     void clear_flowers() { flowers_.clear(); }
     void tint(std::string_view kind);  // or its season; an unknown one changes nothing
+    [[nodiscard]] Color colour() const { return tea_->parameters().color("tea_color"); }
 
     // Points of the world, strengths from 0 to 1.
     void poke(Vec3 point, float strength = 1.0f);

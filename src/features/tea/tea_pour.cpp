@@ -108,6 +108,7 @@ void TeaPour::draw(const Arc& arc) {
         strip.uvs[2 * i].x = strip.uvs[2 * i + 1].x = along;
     }
     ribbon_->changed();
+    look_->set("tea_color", target->colour());
     look_->set("flow", shown_);
     look_->set("now", target->now_s());
 }

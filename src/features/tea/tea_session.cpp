@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr float HOLD_TO_DRINK_S = 0.45f, STILL = 14.0f;  // points
+constexpr float REST_TO_DRINK_S = 0.45f, ROLLS = 14.0f;  // points
 constexpr float SIP_PER_S = 0.06f, LAST_SIP = 0.05f, FULL = 0.999f;
 constexpr float STIR_TAP = 18.0f;  // points of stirring between two touches
 
@@ -135,9 +135,8 @@ void TeaSession::handle_input(const InputEvent& event) {
 void TeaSession::press(Vec2 point) {
     release();  // a second press without a lift between them
     pressed_ = true;
-    wandered_ = false;
-    from_ = last_ = point;
-    held_s_ = trail_ = 0.0f;
+    rests_at_ = last_ = point;
+    rests_s_ = trail_ = 0.0f;
     if (hit_pot(point) && (glide_ >= 1.0f || way_ == Pouring::DRAG)) {
         if (way_ == Pouring::HOLD)
             mode_ = Mode::POT;
@@ -163,8 +162,9 @@ void TeaSession::press(Vec2 point) {
 void TeaSession::move(Vec2 point) {
     if (!pressed_)
         return;
-    if (distance(point, from_) > STILL * point_size(*this)) {
-        wandered_ = true;
+    if (distance(point, rests_at_) > ROLLS * point_size(*this)) {
+        rests_at_ = point;
+        rests_s_ = 0.0f;
         stop_drinking();
     }
     if (mode_ == Mode::DRAG)
@@ -196,7 +196,7 @@ void TeaSession::release() {
         return;
     pressed_ = false;
     stop_drinking();
-    const Mode was = std::exchange(mode_, Mode::IDLE);
+    const Mode was = released_ = std::exchange(mode_, Mode::IDLE);
     if (was == Mode::POT && at_cup_ < things_.cups.size() && full(at_cup_))
         send_pot(at_cup_ + 1);
     if (was == Mode::DRAG) {
@@ -206,18 +206,33 @@ void TeaSession::release() {
     }
 }
 
+// The pot comes back to where it hung below the finger.
+void TeaSession::go_on(Vec2 point) {
+    if (released_ != Mode::DRAG)
+        return press(point);
+    pressed_ = true;
+    rests_at_ = last_ = point;
+    const Vec3 grip = carried_.grip;
+    pick_up(point);
+    carried_.grip = grip;
+}
+
 void TeaSession::drink(float dt) {
     if (!pressed_ || mode_ != Mode::CUP)
         return;
-    held_s_ += dt;
+    rests_s_ += dt;
     TeaFx& tea = *things_.cups[*cup_];
-    if (!drinking_ && !wandered_ && held_s_ > HOLD_TO_DRINK_S && *cup_ == 0) {
+    const float least = sip_floor();
+    if (!drinking_ && rests_s_ > REST_TO_DRINK_S && *cup_ == 0 && tea.fill > least) {
         drinking_ = true;
         tea.steam = 1.0f;
         sip_start.emit();
     }
-    if (drinking_)
-        tea.fill = std::max(tea.fill - SIP_PER_S * dt, std::min(tea.fill, sip_floor()));
+    if (!drinking_)
+        return;
+    tea.fill = std::max(tea.fill - SIP_PER_S * dt, std::min(tea.fill, least));
+    if (tea.fill <= least)
+        stop_drinking();  // the last drop
 }
 
 void TeaSession::stop_drinking() {

@@ -34,6 +34,7 @@ public:
     void press(Vec2 point);
     void move(Vec2 point);
     void release();
+    void go_on(Vec2 point);  // after a release that the finger did not mean
     [[nodiscard]] bool hit_pot(Vec2 point) const;
     [[nodiscard]] std::optional<std::size_t> cup_at(Vec2 point) const;
 
@@ -85,9 +86,10 @@ private:
     Mode mode_ = Mode::IDLE;
 
     // The finger.
-    bool pressed_ = false, wandered_ = false;
-    Vec2 from_, last_;
-    float held_s_ = 0.0f;
+    bool pressed_ = false;
+    Mode released_ = Mode::IDLE;  // what it did before
+    Vec2 rests_at_, last_;
+    float rests_s_ = 0.0f;
     std::optional<std::size_t> cup_;  // that was touched last
     float angle_ = 0.0f, swirl_ = 0.0f, trail_ = 0.0f;
     bool drinking_ = false;

@@ -26,6 +26,7 @@ public:
     [[nodiscard]] std::optional<TeaCup> cup_at(Vec2 point) const override;
     void handle_input(const InputEvent& event) override { session_->handle_input(event); }
     void release() override { session_->release(); }
+    void go_on(Vec2 point) override { session_->go_on(point); }
     [[nodiscard]] bool pot_held() const override {
         return session_->mode() == TeaSession::Mode::DRAG;
     }

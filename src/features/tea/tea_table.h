@@ -54,7 +54,8 @@ public:
     [[nodiscard]] virtual bool hit_pot(Vec2 point) const = 0;
     [[nodiscard]] virtual std::optional<TeaCup> cup_at(Vec2 point) const = 0;
     virtual void handle_input(const InputEvent& event) = 0;
-    virtual void release() = 0;  // a carried pot glides home, a sip ends
+    virtual void release() = 0;          // a carried pot glides home, a sip ends
+    virtual void go_on(Vec2 point) = 0;  // with what was released, the finger is still there
     [[nodiscard]] virtual bool pot_held() const = 0;
     [[nodiscard]] virtual std::optional<TeaCup> pot_over() const = 0;
 

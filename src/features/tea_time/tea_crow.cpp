@@ -15,6 +15,9 @@ namespace {
 
 constexpr float THERE_M = 0.03f, HOME_M = 0.05f;
 constexpr float ABOVE_POT_M = 0.06f;
+constexpr const char* ROOM_POT = "shop_teapot_01";
+// Between the cups and the panes, round its own cup.
+constexpr Vec3 BEHIND_CUPS{-0.25f, 0.9f, -1.01f}, AT_PLAYERS_CUP{-0.1f, 0.9f, -0.975f};
 
 // Some clips set the table by themselves.
 struct ClipMoment {
@@ -36,6 +39,8 @@ void tap_lid(TeaCrow& crow, TeaTimeStage* table) {
     crow.lid_tap.emit();
     if (table)
         table->lid_tap();
+    else
+        crow.rock_pot();
 }
 
 using enum TeaCup;
@@ -92,6 +97,8 @@ void TeaCrow::finish() {
     way_.clear();
     errand_ = Errand::NONE;
     table_ = nullptr;
+    if (std::exchange(rocks_, {}) && room_pot_)
+        room_pot_->set_rotation(pot_stood_);
     if (dish_)
         std::exchange(dish_, {})->set_visible(true);
     crow_->release(CLAIM);
@@ -113,7 +120,10 @@ bool TeaCrow::underway() const {
 }
 
 void TeaCrow::walk_to(Vec3 place) {
-    way_ = StationResolver(crow_->world(), *crow_).legs(crow_->position(), place);
+    using Kind = CrowLocomotion::Kind;
+    way_ = {place};  // round whatever stands there it flies in one go
+    if (crow_->locomotion->choose_kind(crow_->position(), place) != Kind::FLY)
+        way_ = StationResolver(crow_->world(), *crow_).legs(crow_->position(), place);
     if (way_.empty())
         way_.push_back(place);
     crow_->move_to(way_.front());
@@ -143,7 +153,10 @@ void TeaCrow::step(float dt) {
         if (awake_ && !way_.empty())
             walk_to(way_.back());
     } else if (crow_->is_moving()) {
-        return;
+        // It has touched down: the cups need not wait until its feathers lie.
+        if (errand_ == Errand::SERVE &&
+            distance(crow_->position(), StationResolver::sill_points().stand) < THERE_M)
+            do_errand();
     } else if (!way_.empty()) {
         const Vec3 next = way_.front();
         way_.erase(way_.begin());
@@ -159,17 +172,33 @@ void TeaCrow::do_errand() {
             return knock();
         case Errand::SERVE:
             return serve();
+        case Errand::DRINK_UP:
+            return drink_up_now();
+        case Errand::BACK:
+            return face_player();
         default:
             return;
     }
 }
 
+// At once to where it knocks: the player waits for their cup meanwhile. Alone it has the room's
+// pot.
 void TeaCrow::go_to_table() {
-    set_out(Errand::COME, StationResolver::sill_points().stand);
+    const Vec3 stand = StationResolver::sill_points().stand;
+    if (table_)
+        return set_out(Errand::COME, lid_point(stand));
+    const StationResolver ways(crow_->world(), *crow_);
+    const std::vector<Vec3> places =
+        room_pot_ ? ways.beside(ROOM_POT, *room_pot_) : std::vector<Vec3>();
+    const auto free = std::ranges::find_if(places, [this](Vec3 place) {
+        const CrowLocomotion::Kind way = crow_->locomotion->choose_kind(crow_->position(), place);
+        return way != CrowLocomotion::Kind::NONE && !CrowLocomotion::is_through(way);
+    });
+    set_out(Errand::COME, free == places.end() ? stand : *free);
 }
 
 void TeaCrow::go_and_knock() {
-    const Vec3 place = lid_point();
+    const Vec3 place = table_ ? lid_point(crow_->position()) : Vec3::none();
     if (place.finite() && distance(place, crow_->position()) > THERE_M)
         set_out(Errand::KNOCK, place);
     else
@@ -177,7 +206,13 @@ void TeaCrow::go_and_knock() {
 }
 
 void TeaCrow::go_and_serve() {
-    set_out(Errand::SERVE, StationResolver::sill_points().stand);
+    if (!table_)
+        return;  // nobody needs a cup
+    const Vec3 stand = StationResolver::sill_points().stand;
+    if (!awake_ || distance(crow_->position(), stand) > tuning.step_back_m)
+        return set_out(Errand::SERVE, stand);
+    set_out(Errand::SERVE, Vec3::none());
+    crow_->move_to(stand, CrowLocomotion::Kind::HOPS);
 }
 
 Vec3 TeaCrow::pot_centre() const {
@@ -186,13 +221,13 @@ Vec3 TeaCrow::pot_centre() const {
     return room_pot_ ? room_pot_->global_position() : Vec3::none();
 }
 
-Vec3 TeaCrow::lid_point() const {
-    const Vec3 pot = pot_centre(), here = crow_->position();
+Vec3 TeaCrow::lid_point(Vec3 from) const {
+    const Vec3 pot = pot_centre();
     if (!pot.finite())
         return pot;
-    const Vec3 toward = (here - pot).flat();
+    const Vec3 toward = (from - pot).flat();
     const Vec3 way = toward.length() < 0.001f ? Vec3{0.0f, 0.0f, 1.0f} : toward.normalized();
-    return Vec3{pot.x, here.y, pot.z} + way * tuning.lid_m;
+    return Vec3{pot.x, from.y, pot.z} + way * tuning.lid_m;
 }
 
 // ---- gestures
@@ -231,7 +266,6 @@ void TeaCrow::knock() {
         play_first({"tea_want", "peck"});
         tap_lid(*this, table_);
     });
-    face_player_after(1.9);
 }
 
 void TeaCrow::serve() {
@@ -243,6 +277,8 @@ void TeaCrow::serve() {
 // ---- while the player pours, or does not
 
 void TeaCrow::begin_waiting() {
+    if (!table_)
+        return;  // for whom?
     nudge_left_ = tuning.nudge_every_s;
     glance_left_ = 2.5f;
     beat_left_ = 4.0f;
@@ -299,6 +335,21 @@ void TeaCrow::glance() {
 
 void TeaCrow::push_pot() {
     crow_->animator->play("tea_push_pot");
+    in_a_while(0.8, [this] { rock_pot(); });
+}
+
+void TeaCrow::rock_pot() {
+    if (!room_pot_)
+        return;
+    if (rocks_)
+        rocks_->stop();
+    else
+        pot_stood_ = room_pot_->rotation();
+    rocks_ = room_pot_->tween();
+    rocks_->run(0.6f, Ease::linear, [this](float t) {
+        const float lean = radians(5.0f) * std::sin(3.0f * TAU * t) * (1.0f - t);
+        room_pot_->set_rotation(pot_stood_ + Vec3{0.0f, 0.0f, lean});
+    });
 }
 
 void TeaCrow::set_pot_down() {
@@ -340,7 +391,23 @@ void TeaCrow::sip(bool with_player) {
         });
     sipped_ = true;
     if (table_)
-        table_->crow_sip();
+        table_->crow_sip(CROW);
+}
+
+// Tea must not get cold.
+void TeaCrow::drink_up() {
+    if (distance(crow_->position(), AT_PLAYERS_CUP) < THERE_M)
+        return drink_up_now();
+    if (std::exchange(sitting_, false))
+        crow_->animator->play("stand_up");
+    set_out(Errand::DRINK_UP, BEHIND_CUPS);
+    way_.push_back(AT_PLAYERS_CUP);
+}
+
+void TeaCrow::drink_up_now() {
+    crow_->animator->set_mood("happy", 3.0f);
+    turn_then(table_->cup_place(PLAYER), [this] { drink({"tea_sip_in", "tea_sip"}); });
+    table_->crow_sip(PLAYER);
 }
 
 // The clip tells when its beak is in the tea.
@@ -357,6 +424,11 @@ void TeaCrow::breathe_out() {
 
 void TeaCrow::begin_rest() {
     beat_left_ = next_beat();
+    const Vec3 stand = StationResolver::sill_points().stand;
+    if (distance(crow_->position(), stand) < tuning.lid_m)
+        return;
+    set_out(Errand::BACK, BEHIND_CUPS);
+    way_.push_back(stand);
 }
 
 void TeaCrow::rest(bool talking) {
@@ -378,7 +450,7 @@ void TeaCrow::small_thing() {
     if (random_.chance(0.7f)) {
         drink({"sill_sip"});
         if (table_)
-            table_->crow_sip();
+            table_->crow_sip(CROW);
         return;
     }
     stand_up();

@@ -20,6 +20,7 @@ struct TeaCrowTuning {
     float come_cap_s = 8.0f;        // for its way to the table,
     float walk_cap_s = 6.0f;        // and for the others: then it acts where it is
     float lid_m = 0.2f;             // from the pot's middle, to knock
+    float step_back_m = 0.4f;       // so far it does without turning round
     float proud_s = 1.6f;           // until it begins to wait
     float sits_after_s = 1.8f;      // of joy
     float beats_s[2]{8.0f, 15.0f};  // between two small things while it sits at the window
@@ -51,10 +52,12 @@ public:
     void wait_for_tea(bool player_pours);
     void push_pot();  // pours by itself
     void set_pot_down();
+    void rock_pot();  // the room's, when it drinks alone
 
     void rejoice(bool then_sits);
     void sip(bool with_player);
     void forget_sip() { sipped_ = false; }
+    void drink_up();  // what the player has left
     void breathe_out();
 
     void begin_rest();
@@ -65,13 +68,14 @@ public:
     TeaCrowTuning tuning;
 
 private:
-    enum class Errand { NONE, COME, KNOCK, SERVE };
+    enum class Errand { NONE, COME, KNOCK, SERVE, DRINK_UP, BACK };
     void set_out(Errand errand, Vec3 where);
     void do_errand();
     void walk_to(Vec3 place);
     void knock();
     void serve();
     void nudge();
+    void drink_up_now();
 
     bool play_first(std::initializer_list<const char*> clips);
     void drink(std::initializer_list<const char*> clips);
@@ -88,13 +92,15 @@ private:
     void on_clip_finished(const std::string& clip);
 
     [[nodiscard]] Vec3 pot_centre() const;
-    [[nodiscard]] Vec3 lid_point() const;  // where it stands to reach the pot
+    [[nodiscard]] Vec3 lid_point(Vec3 from) const;  // where it stands to reach the pot
     [[nodiscard]] float next_beat() { return random_.range(tuning.beats_s[0], tuning.beats_s[1]); }
 
     Household* gameplay_ = nullptr;
     CrowBehavior* crow_ = nullptr;
     TeaTimeStage* table_ = nullptr;
     Ref<SpaceNode> room_pot_;
+    std::shared_ptr<Tween> rocks_;
+    Vec3 pot_stood_;     // its rotation
     Ref<PlayToy> dish_;  // put away for the tea
     Random random_;
     bool here_ = false;

@@ -5,6 +5,7 @@
 
 #include "core/input_coordinator.h"
 #include "core/setting.h"
+#include "features/audio/tea_audio.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/household/household.h"
@@ -37,9 +38,11 @@ constexpr Setting<bool> DRINK_TO_EMPTY{"tea", "drink_to_empty", true};
 constexpr const char* FLOWER_MARK = "tea_flower_";
 constexpr float POT_HIT = 48.0f;  // points
 constexpr float FULL = 0.99f;
-constexpr float CROW_SIPS_EVERY_S = 7.0f, LEAST_SIP_S = 2.6f, BREATH_S = 3.6f, KNOCK_S = 1.2f;
-constexpr float WAITS_S = 12.0f;   // with an empty cup for a player who does not drink
-constexpr float SILENCE_S = 0.3f;  // then a pour is over
+constexpr float CROW_SIPS_EVERY_S = 7.0f, SIPS_ALONG_S = 4.0f, LEAST_SIP_S = 2.6f, BREATH_S = 3.6f,
+                KNOCK_S = 1.2f;
+constexpr float WAITS_S = 12.0f;  // with an empty cup for a player who does not drink
+constexpr float FIRST_HINT_S = 5.0f, HINTS_EVERY_S = 9.0f;  // how one drinks
+constexpr float SILENCE_S = 0.3f;                           // then a pour is over
 constexpr float ALONE_S[2]{3.0f, 2.0f};
 constexpr float CROW_EMPTY = 0.15f, EMPTY = 0.05f, EMPTY_WITH_REST = 0.3f;
 
@@ -187,8 +190,13 @@ bool TeaTime::start(Source source) {
     early_ = player_sips_ = talks_ = false;
     cups_[0] = cups_[1] = {};
     alone_left_s_ = last_sip_s_ = quiet_from_s_ = 0.0f;
+    hint_at_s_ = FIRST_HINT_S;
     flowers_ = 0;
     crow->begin(alone ? nullptr : stage, room_pot);
+    if (alone) {
+        heard_ = &make<TeaAudio>("TeaAudio");
+        heard_->bind(no_session_, gameplay_->modules, crow);
+    }
     if (source == Source::USER)
         say("tea_user_start");
     go(Phase::FETCH);
@@ -201,6 +209,8 @@ void TeaTime::finish() {
     phase_ = Phase::IDLE;
     stage->end();
     crow->finish();
+    if (heard_)
+        std::exchange(heard_, {})->free_later();
     if (source_ != Source::SOLO)
         record(source_);
     phase_changed.emit(PHASES[0]);
@@ -310,7 +320,7 @@ void TeaTime::process(double dt) {
                 go(Phase::LID);
             break;
         case Phase::LID:
-            if (crow->has_errand())
+            if (crow->has_errand() || crow->underway())  // it also turns to the pot first
                 phase_s_ = 0.0f;
             else if (phase_s_ > KNOCK_S)
                 go(Phase::SERVE);
@@ -449,6 +459,8 @@ void TeaTime::pour_alone(float dt) {
         alone_left_s_ = std::max(0.0f, alone_left_s_ - dt);
         on_poured(which == 0 ? TeaCup::PLAYER : TeaCup::CROW,
                   1.0f - alone_left_s_ / ALONE_S[which]);
+        if (cups_[which].level >= FULL)
+            alone_left_s_ = 0.0f;  // or its rest would fill the other one at once
     } else if (phase_s_ >= 1.0f && !pouring()) {
         alone_left_s_ = ALONE_S[which];
         crow->push_pot();
@@ -461,23 +473,40 @@ bool TeaTime::drinks_to_empty() const {
     return DRINK_TO_EMPTY.get() && stage->active() && source_ != Source::SOLO;
 }
 
-bool TeaTime::cups_empty() const {
-    const float empty = TeaSession::SIP_TO_EMPTY.get() ? EMPTY : EMPTY_WITH_REST;
-    return stage->fill(TeaCup::PLAYER) <= empty && stage->fill(TeaCup::CROW) <= CROW_EMPTY;
+bool TeaTime::empty(TeaCup cup) const {
+    const float rest = cup == TeaCup::CROW              ? CROW_EMPTY
+                       : TeaSession::SIP_TO_EMPTY.get() ? EMPTY
+                                                        : EMPTY_WITH_REST;
+    return stage->fill(cup) <= rest;
 }
 
 void TeaTime::step_sip() {
-    const bool crow_drinks = stage->fill(TeaCup::CROW) > CROW_EMPTY;
-    if (player_sips_ || crow_drinks)
+    const bool own_left = !empty(TeaCup::CROW), players_left = !empty(TeaCup::PLAYER);
+    if (player_sips_ || own_left)
         quiet_from_s_ = phase_s_;
-    // Tea that is left can still be drunk at the window.
-    const bool over = !drinks_to_empty() || cups_empty() || phase_s_ - quiet_from_s_ > WAITS_S;
-    if (!player_sips_ && phase_s_ > LEAST_SIP_S && (early_ || over)) {
-        go(Phase::BREATHE);
-    } else if (drinks_to_empty() && crow_drinks && phase_s_ - last_sip_s_ >= CROW_SIPS_EVERY_S) {
+    const bool together = drinks_to_empty();
+    if (!player_sips_ && phase_s_ > LEAST_SIP_S &&
+        (early_ || !together || !(own_left || players_left)))
+        return go(Phase::BREATHE);
+    if (!together || crow->has_errand())
+        return;
+    if (!player_sips_ && players_left && phase_s_ >= hint_at_s_) {
+        hint_at_s_ = phase_s_ + HINTS_EVERY_S;
+        stage->hint_cup();
+    }
+    // It keeps step with a player who drinks, so that both cups end together. What nobody wants it
+    // drinks up itself.
+    const bool along = player_sips_ || !players_left;
+    const bool unwanted = !own_left && phase_s_ - quiet_from_s_ > WAITS_S;
+    if (phase_s_ - last_sip_s_ < (along || unwanted ? SIPS_ALONG_S : CROW_SIPS_EVERY_S))
+        return;
+    if (own_left) {
         last_sip_s_ = phase_s_;
         crow->forget_sip();
         crow->sip(false);
+    } else if (unwanted) {
+        last_sip_s_ = phase_s_;
+        crow->drink_up();
     }
 }
 
@@ -485,6 +514,7 @@ void TeaTime::begin_sip() {
     if (!active())
         return;
     player_sips_ = true;
+    hint_at_s_ = phase_s_ + 2.0f * HINTS_EVERY_S;  // it is known
     // The crow waits until it has some, too.
     if (phase_ == Phase::PLAY || (phase_ == Phase::POUR && level(TeaCup::CROW) > 0.0f))
         go(Phase::SIP);
@@ -497,7 +527,7 @@ void TeaTime::end_sip() {
         return;
     if (phase_ != Phase::SIP && phase_ != Phase::PLAY)
         return;
-    if (!drinks_to_empty() || cups_empty())
+    if (!drinks_to_empty() || (empty(TeaCup::PLAYER) && empty(TeaCup::CROW)))
         go(Phase::BREATHE);
     else if (phase_ == Phase::PLAY)
         go(Phase::SIP);

@@ -11,6 +11,7 @@
 struct Household;
 class QuietCup;
 class SpaceNode;
+class TeaAudio;
 class TeaCrow;
 class TeaInvitation;
 class TeaTimeStage;
@@ -107,7 +108,7 @@ private:
     void pour_alone(float dt);
     [[nodiscard]] bool pouring() const { return cups_[0].pouring || cups_[1].pouring; }
     [[nodiscard]] bool cups_full() const;
-    [[nodiscard]] bool cups_empty() const;
+    [[nodiscard]] bool empty(TeaCup cup) const;
     [[nodiscard]] bool drinks_to_empty() const;
     void begin_sip();
     void end_sip();
@@ -126,9 +127,11 @@ private:
     bool early_ = false;
     Cup cups_[2];
     float alone_left_s_ = 0.0f;  // of a pour that the crow does by itself
+    Ref<TeaAudio> heard_;        // while it is alone; otherwise the table has its sounds
+    TeaSessionSignals no_session_;
     int flowers_ = 0;
     bool player_sips_ = false;
     // In the present phase: when the crow last sipped, and since when nobody drinks.
-    float last_sip_s_ = 0.0f, quiet_from_s_ = 0.0f;
+    float last_sip_s_ = 0.0f, quiet_from_s_ = 0.0f, hint_at_s_ = 0.0f;
     bool talks_ = false;  // the last talk is still this tea's
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/input_coordinator.h"
 #include "core/setting.h"
@@ -40,8 +41,9 @@ constexpr float FLOWER_SPREAD_M = 0.012f;
 constexpr Box TABLE_ROOM{{-0.5f, 0.88f, -1.2f}, {0.25f, 1.25f, -0.79f}};
 constexpr const char* NOTEBOOK = "crow_notebook_01";  // lies there and is never moved
 
-constexpr float HINT_AFTER_S = 9.0f, GLOW = 0.34f;
+constexpr float HINT_AFTER_S = 9.0f, GLOW = 0.34f, FULL = 0.98f;
 constexpr Setting<bool> POUR_LEARNED{"ui", "tea_pour_learned", false};
+constexpr const char* HOW_TO_POUR = "把茶壶拖到杯子上开始倒";
 constexpr float EDGE = 24, TOUCH = 44, TOP = 16, HINT_ABOVE = 56, HINT_HIGH = 28;  // points
 
 constexpr int index(TeaCup cup) {
@@ -65,7 +67,7 @@ void TeaTimeStage::ready() {
     back_->set_caption("结束");
     back_->set_dusk(true);
     back_->pressed.connect(this, [this] { gameplay_.end_activity(); });
-    hint_ = &surface_->make<Label>("PourHint", "把茶壶拖到杯子上开始倒");
+    hint_ = &surface_->make<Label>("PourHint");
     hint_->set_pointer_mode(PointerMode::IGNORE);
     hint_->set_align(Align::CENTER);
     hint_->set_wrap(false);
@@ -97,7 +99,7 @@ bool TeaTimeStage::begin(const Guest& guest) {
         return false;
     make_table(guest);
     hide_what_stands_there(guest.room_pot);
-    leaving_ = looking_ = waits_for_tea_ = hinted_ = false;
+    leaving_ = looking_ = waits_for_tea_ = hinted_ = tells_how_ = false;
     idle_s_ = 0.0f;
     flowers_[0] = flowers_[1] = 0;
     fingers_.clear();
@@ -129,10 +131,14 @@ void TeaTimeStage::make_table(const Guest& guest) {
         table_->cup(cup).set_visible(false);
         table_->tea(cup).flowers_fall = !gameplay_.reduce_motion();
     }
-    glow_ = nullptr;
+    lid_ = table_->pot().find_below<SpaceNode>("LidPivot");
+    lid_home_ = lid_ ? lid_->position() : Vec3{};
 
     TeaSessionSignals& signals = table_->signals();
-    signals.sip_start.connect(this, [this] { sip_start.emit(); });
+    signals.sip_start.connect(this, [this] {
+        hide_hint();
+        sip_start.emit();
+    });
     signals.sip_end.connect(this, [this] { sip_end.emit(); });
     signals.pour_flow.connect(this, [this](float, float fill) {
         if (const auto cup = table_->pot_over())
@@ -249,7 +255,8 @@ void TeaTimeStage::set_cup(TeaCup cup) {
     place_pot();
     if (cup != TeaCup::CROW || std::exchange(waits_for_tea_, true))
         return;
-    show_hint();
+    if (!POUR_LEARNED.get())
+        show_hint(HOW_TO_POUR);
     after(0.5, [this] { hint_pot(); });
 }
 
@@ -294,23 +301,26 @@ void TeaTimeStage::fill_cup(TeaCup cup, float seconds) {
         table_->tween()->to(std::max(seconds, 0.3f), Ease::linear, &table_->tea(cup).fill, 1.0f);
 }
 
-void TeaTimeStage::crow_sip() {
-    constexpr float SIP = 0.2f, LEAST = 0.1f, SIP_S = 0.8f;
+void TeaTimeStage::crow_sip(TeaCup cup) {
+    constexpr float SIP_S = 0.8f;
+    const bool own = cup == TeaCup::CROW;  // there it takes its time
+    const float sip = own ? 0.2f : 0.35f, least = own ? 0.1f : 0.0f;
     if (!table_)
         return;
-    float& fill = table_->tea(TeaCup::CROW).fill;
-    if (fill > LEAST)
-        table_->tween()->to(SIP_S, Ease::linear, &fill, std::max(LEAST, fill - SIP));
+    float& fill = table_->tea(cup).fill;
+    if (fill > least)
+        table_->tween()->to(SIP_S, Ease::linear, &fill, std::max(least, fill - sip));
 }
 
 void TeaTimeStage::lid_tap() {
     constexpr float HOP_M = 0.012f;
-    auto* lid = table_ ? table_->pot().find_below<SpaceNode>("LidPivot") : nullptr;
-    if (!lid)
+    if (!lid_)
         return;
-    const Vec3 home = lid->position();
-    const auto hop = [lid, home](float t) { lid->set_position(home + UP * (HOP_M * t)); };
-    lid->tween()->run(0.09f, Ease::sine_out, hop).run(0.16f, Ease::bounce_out, [hop](float t) {
+    if (lid_hops_)
+        lid_hops_->stop();
+    const auto hop = [this](float t) { lid_->set_position(lid_home_ + UP * (HOP_M * t)); };
+    lid_hops_ = lid_->tween();
+    lid_hops_->run(0.09f, Ease::sine_out, hop).run(0.16f, Ease::bounce_out, [hop](float t) {
         hop(1.0f - t);
     });
 }
@@ -319,20 +329,7 @@ void TeaTimeStage::hint_pot() {
     if (!table_ || leaving_)
         return;
     SpaceNode& pot = table_->pot();
-    if (!glow_) {
-        glow_ =
-            Material::plain(Tokens::GLOW.with_alpha(0.0f), {.blend = Blend::ADD, .unshaded = true});
-        pot.visit([this](Node& below) {
-            if (auto* mesh = as<MeshNode>(&below))
-                mesh->set_overlay(glow_);
-        });
-    }
-    const auto shine = [glow = glow_](float t) {
-        glow->set_color(Tokens::GLOW.with_alpha(GLOW * t));
-    };
-    pot.tween()
-        ->run(0.45f, Ease::sine_in_out, shine)
-        .run(0.9f, Ease::sine_in_out, [shine](float t) { shine(1.0f - t); });
+    shine(pot);
     if (gameplay_.reduce_motion())
         return;
     const Vec3 still = pot.rotation();
@@ -346,19 +343,43 @@ void TeaTimeStage::hint_pot() {
     }
 }
 
-void TeaTimeStage::show_hint() {
-    if (POUR_LEARNED.get())
+void TeaTimeStage::hint_cup() {
+    if (!table_ || leaving_)
         return;
+    shine(table_->cup(TeaCup::PLAYER));
+    show_hint("手指停在杯子上，慢慢喝");
+}
+
+void TeaTimeStage::shine(SpaceNode& thing) {
+    const MaterialRef glow =
+        Material::plain(Tokens::GLOW.with_alpha(0.0f), {.blend = Blend::ADD, .unshaded = true});
+    thing.visit([&glow](Node& below) {
+        if (auto* mesh = as<MeshNode>(&below); mesh && mesh->casts_shadow())  // no tea, no steam
+            mesh->set_overlay(glow);
+    });
+    const auto light = [glow](float t) { glow->set_color(Tokens::GLOW.with_alpha(GLOW * t)); };
+    thing.tween()
+        ->run(0.45f, Ease::sine_in_out, light)
+        .run(0.9f, Ease::sine_in_out, [light](float t) { light(1.0f - t); });
+}
+
+void TeaTimeStage::show_hint(std::string_view words) {
+    hint_->set_text(words);
+    tells_how_ = true;
     lay_out();
     hint_->fade_to(1.0f, 0.4f);
 }
 
+void TeaTimeStage::hide_hint() {
+    if (std::exchange(tells_how_, false))
+        hint_->fade_to(0.0f, 0.5f);
+}
+
 void TeaTimeStage::on_poured(TeaCup, float) {
     idle_s_ = 0.0f;
-    if (!POUR_LEARNED.get()) {
+    if (!POUR_LEARNED.get())
         POUR_LEARNED.set(true);
-        hint_->fade_to(0.0f, 0.5f);
-    }
+    hide_hint();
 }
 
 // ---- fingers
@@ -387,8 +408,11 @@ void TeaTimeStage::touch(InputEvent& event) {
 
     if (fingers_.size() >= 2)
         return pinch(pointer->phase == PRESS);
-    if (pointer->finger > 0)
+    if (pointer->finger > 0) {
+        if (ends && fingers_.size() == 1 && fingers_[0].id == 0)
+            go_on(fingers_[0].at);
         return;
+    }
     if (pointer->phase == PRESS) {
         const bool on_pot = table_->hit_pot(at);
         if (on_pot)
@@ -396,8 +420,10 @@ void TeaTimeStage::touch(InputEvent& event) {
         looking_ = !on_pot && !(served() && table_->cup_at(at));
         if (looking_)
             return view_->begin_look(at);
-        if (!served())
-            return;  // there is nothing to pour into
+        if (!served()) {  // there is nothing to pour into, but the lid can be knocked at
+            lid_tap();
+            return table_->signals().tap.emit(0.7f);
+        }
     }
     if (!looking_)
         table_->handle_input(event);
@@ -411,9 +437,20 @@ void TeaTimeStage::pinch(bool begins) {
     const Vec2 a = fingers_[0].at, b = fingers_[1].at, middle = (a + b) / 2.0f;
     if (!begins)
         return view_->pinch(distance(a, b), middle);
+    if (fingers_.size() == 2)
+        looked_ = looking_;
     looking_ = false;
     table_->release();
     view_->begin_pinch(distance(a, b), middle);
+}
+
+// It may have been a palm: the pot and the sip are still in the first finger's hand.
+void TeaTimeStage::go_on(Vec2 point) {
+    looking_ = looked_;
+    if (looking_)
+        view_->begin_look(point);
+    else if (served())
+        table_->go_on(point);
 }
 
 void TeaTimeStage::notice(Notice what) {
@@ -439,13 +476,14 @@ void TeaTimeStage::process(double dt) {
         return;
     if (leaving_)
         return finish_leaving();
-    const bool full = fill(TeaCup::PLAYER) >= 0.999f && fill(TeaCup::CROW) >= 0.999f;
+    const bool full = fill(TeaCup::PLAYER) >= FULL && fill(TeaCup::CROW) >= FULL;
     waits_for_tea_ = waits_for_tea_ && !full;
     if (!waits_for_tea_ || hinted_ || pot_held())
         return;
     idle_s_ += seconds;
     if (idle_s_ >= HINT_AFTER_S) {
-        hinted_ = true;
+        hinted_ = true;  // whoever has poured before may have forgotten how
         hint_pot();
+        show_hint(HOW_TO_POUR);
     }
 }

@@ -34,9 +34,10 @@ public:
     void push_cup(TeaCup cup);
     void put_flower(std::string_view kind);
     void fill_cup(TeaCup cup, float seconds);
-    void crow_sip();
+    void crow_sip(TeaCup cup);
     void lid_tap();
     void hint_pot();
+    void hint_cup();  // that one drinks from it
     [[nodiscard]] bool pot_held() const { return table_ && table_->pot_held(); }
     [[nodiscard]] Vec3 pot_centre() const;
     [[nodiscard]] Vec3 cup_place(TeaCup cup) const;
@@ -61,9 +62,12 @@ private:
     void finish_leaving();
     void touch(InputEvent& event);
     void pinch(bool begins);
+    void go_on(Vec2 point);                                           // one finger is left of two
     void bring_cup(TeaCup cup, Vec3 from, float seconds, Ease ease);  // from beside its place
     [[nodiscard]] bool served() const;
-    void show_hint();
+    void show_hint(std::string_view words);
+    void hide_hint();
+    void shine(SpaceNode& thing);
     void on_poured(TeaCup cup, float level);
     void lay_out();
 
@@ -75,7 +79,9 @@ private:
     int lease_ = 0;
     std::vector<Ref<SpaceNode>> hidden_;  // of the room, for so long
     Ref<SpaceNode> room_pot_;             // one of them
-    Ref<SpaceNode> riser_;
+    Ref<SpaceNode> riser_, lid_;
+    Vec3 lid_home_;
+    std::shared_ptr<Tween> lid_hops_;
     Random random_;
 
     Control* surface_ = nullptr;
@@ -86,11 +92,10 @@ private:
         int id;
         Vec2 at;
     };
-    std::vector<Finger> fingers_;  // as they came
-    bool looking_ = false;
+    std::vector<Finger> fingers_;            // as they came
+    bool looking_ = false, looked_ = false;  // it turns the view; it did before a second one came
 
-    bool waits_for_tea_ = false, hinted_ = false;
+    bool waits_for_tea_ = false, hinted_ = false, tells_how_ = false;
     float idle_s_ = 0.0f;
     int flowers_[2]{};
-    MaterialRef glow_;
 };

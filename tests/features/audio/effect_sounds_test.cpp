@@ -230,7 +230,15 @@ TEST_F(EffectsTest, TeaIsPouredDrunkAndStirred) {
     run(1.0);
     table.sip_end.emit();
     run(2.0);
-    EXPECT_THAT(heard(), ElementsAre("tea_sip", "tea_warm", "tea_swallow", "tea_exhale"));
+    EXPECT_THAT(heard(), ElementsAre("tea_warm", "tea_sip", "tea_swallow", "tea_exhale"));
+    table.sip_start.emit();
+    run(12.0);
+    heard();
+    run(4.0);
+    EXPECT_THAT(heard(), testing::Contains("tea_swallow")) << "a long sip is heard to its end";
+    table.sip_end.emit();
+    run(2.0);
+    heard();
 
     table.pour_start.emit(TeaCup::CROW);
     run(0.2);
