@@ -211,7 +211,6 @@ TEST_F(TeaHands, EveryPlayerHasTheirTea) {
         EXPECT_LE(tea->stage->fill(TeaCup::PLAYER), 0.05f) << times;
         EXPECT_LE(tea->stage->fill(TeaCup::CROW), 0.15f) << times;
         RecordProperty(player.name, times);
-        std::printf("%s: %s\n", player.name, times.c_str());
         tea->phase_changed.disconnect(hears);
         tea->leave();
         expect_all_given_back();
