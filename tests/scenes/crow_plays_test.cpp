@@ -147,6 +147,15 @@ TEST_F(CrowPlays, WingsMeetWhenHandsDoHoweverFastTheyClap) {
     }
 }
 
+TEST_F(CrowPlays, BreathesWhereItsRingOfLightHasRoom) {
+    const PlayToy& top = *gameplay->find<PlayToys>(PlayToys::NODE)->toy("spinning_top");
+    const Vec3 beside = top.global_position() + Vec3{-0.2f, 0.0f, 0.0f};
+    crow().locomotion->restore_pose({beside.x, crow().position().y, beside.z}, 0.0f);
+    ASSERT_TRUE(together->breathe->begin("calm", 1));
+    run(6.0);
+    EXPECT_GT(distance(crow().position().flat(), top.global_position().flat()), 0.3f);
+}
+
 TEST_F(CrowPlays, BreathesForAsLongAsWasChosen) {
     TogetherBreathe& breathe = *together->breathe;
     std::vector<bool> ends;

@@ -1,5 +1,8 @@
 #include "features/play/breath_light.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "features/crow/crow_behavior.h"
 #include "features/play/flat_disc.h"
 #include "platform/base/numbers.h"
@@ -8,17 +11,28 @@
 namespace {
 
 constexpr float FLOWER_M = 0.29f, RING_M = 0.30f;
-constexpr float FARTHEST_FORWARD_M = 0.12f;      // z: the desk ends a ring's breadth before it
+constexpr float FARTHEST_FORWARD_M = 0.12f;  // z: the desk ends a ring's breadth before it
+constexpr float ASIDE_M[]{0.0f, 0.1f, -0.1f, 0.2f, -0.2f, 0.3f, -0.3f}, LEVEL_M = 0.15f;
 constexpr float RESTING = 0.8f, TOUCHED = 1.0f;  // how clearly the ring is seen
 
 }  // namespace
 
 void BreathLight::make_room(CrowBehavior& crow) {
-    Vec3 at = crow.position();
-    if (at.z <= FARTHEST_FORWARD_M)
-        return;
-    at.z = FARTHEST_FORWARD_M;
-    crow.move_to(at, CrowLocomotion::Kind::HOPS);
+    const Vec3 here = crow.position();
+    const Vec3 back{here.x, here.y, std::min(here.z, FARTHEST_FORWARD_M)};
+    const std::vector<CrowBehavior::Thing> things = crow.things_within(1.0f);
+    const auto free = [&](Vec3 at) {
+        return crow.may_stand(at) && std::ranges::none_of(things, [at](const auto& thing) {
+                   return std::abs(thing.at.y - at.y) < LEVEL_M &&
+                          distance(thing.at.flat(), at.flat()) < RING_M;
+               });
+    };
+    const auto* aside = std::ranges::find_if(ASIDE_M, [&](float way) {
+        return free(back + Vec3{way, 0.0f, 0.0f});
+    });
+    const Vec3 place = back + Vec3{aside == std::end(ASIDE_M) ? 0.0f : *aside, 0.0f, 0.0f};
+    if (distance(place, here) > 0.0f)
+        crow.move_to(place, CrowLocomotion::Kind::HOPS);
 }
 
 void BreathLight::ready() {

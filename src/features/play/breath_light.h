@@ -9,7 +9,7 @@ class CrowBehavior;
 // that says how far it will open. Stands below the crow's anchor and frees itself at its end.
 class BreathLight final : public SpaceNode {
 public:
-    // The crow steps back until the ring finds room on the desk.
+    // The crow steps back, or aside, until the ring finds room on the desk between its things.
     static void make_room(CrowBehavior& crow);
 
     BreathLight() : SpaceNode("BreathLight") {}
