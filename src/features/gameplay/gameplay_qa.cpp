@@ -22,6 +22,7 @@
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "platform/canvas/button.h"
+#include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/scroll_box.h"
 #include "platform/device/arguments.h"
 #include "platform/device/device.h"
@@ -556,7 +557,9 @@ Sequence GameplayQa::press(std::string id) {
 
 Pause GameplayQa::comes_to_rest(Ref<Control> control) {
     constexpr int STILL_FRAMES = 3, MOST_FRAMES = 300;
-    return until([control, still = 0, last = Vec2::none(), tries = MOST_FRAMES]() mutable {
+    CanvasStage& stage = *CanvasStage::of(tree()->root());
+    return until([control, &stage, still = 0, last = Vec2::none(), tries = MOST_FRAMES]() mutable {
+        stage.settle();  // a frame that nobody sees places nothing
         const Vec2 now = control ? control->screen_rect().position : last;
         still = now == last ? still + 1 : 0;
         last = now;

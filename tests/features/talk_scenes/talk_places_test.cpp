@@ -170,7 +170,7 @@ TEST_F(TalkPlaces, ADarkSceneThatIsBrokenOffLeavesTheLightAsItWas) {
         const Camera& camera = *SpaceWorld::main(*tree).camera();
         const auto eyes = room->find<DarkRoom>("SceneDarkRoom")->eye_screen_points(camera);
         ASSERT_FALSE(eyes.empty());
-        EXPECT_TRUE(gameplay->interactions->handle_tap(eyes[0] + Vec2{0, 90}));
+        EXPECT_TRUE(gameplay->interactions->handle_tap(eyes[0] - Vec2{0, 120}));
         EXPECT_TRUE(director->waits_for("eyes_found"));
         if (lit) {
             for (const bool down : {true, false}) {
