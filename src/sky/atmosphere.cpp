@@ -40,6 +40,8 @@ constexpr float CLOUDED_SUN = 0.45f;  // more would throw an evening's shadows i
 
 // Steps too small to be seen, but rare: each one draws the whole picture anew.
 constexpr double MINUTE_STEP = 0.5;
+// A clock that was turned: the hours in between go by, sun, colours and clouds.
+constexpr double DAY_MINUTES = 1440.0, TURNED_MINUTES = 5.0;
 constexpr float STORM_STEP = 0.02f;
 
 // The least that is left at night while the room's lights are on.
@@ -223,14 +225,20 @@ void Atmosphere::set_sky(const SkyState& state, bool immediate) {
         return;
     clock_ = parent()->find<SkyClock>("SkyClock");
     // Another name without a fade is a leap, and so is a fade that begins anew half-way.
+    if (immediate || !told_) {
+        minutes_ = sun_minutes();
+        turned_ = false;
+    } else if (std::abs(std::remainder(sun_minutes() - minutes_, DAY_MINUTES)) > TURNED_MINUTES) {
+        turned_ = true;
+    }
     const bool settled = state.time_k == 0.0f && state.weather_k >= 1.0f;
-    const bool renamed = state_ && (state_->time != state.time || state_->weather != state.weather);
+    const bool renamed =
+        state_ && ((state_->time != state.time && !turned_) || state_->weather != state.weather);
     const bool turned = state_ && state_->weather_k < 1.0f && state.weather_k < 1.0f &&
                         state_->weather_to != state.weather_to;
     const bool leap = !immediate && told_ && ((settled && renamed) || turned);
     state_ = state;
-    minutes_ = sun_minutes();
-    target_ = Presets::shared().compose(state, minutes_);
+    target_ = look_now();
     if (leap) {
         from_ = current_;
         t_ = 0.0f;
@@ -247,10 +255,10 @@ void Atmosphere::set_sky(const SkyState& state, bool immediate) {
 void Atmosphere::process(double dt) {
     if (!told_)
         return;
-    const double minutes = std::floor(sun_minutes() / MINUTE_STEP) * MINUTE_STEP;
-    if (std::abs(minutes - minutes_) >= MINUTE_STEP) {
-        minutes_ = minutes;
-        target_ = Presets::shared().compose(*state_, minutes_);
+    const double shown = minutes_;
+    follow_clock(dt);
+    if (minutes_ != shown) {
+        target_ = look_now();
         if (t_ >= 1.0f) {
             current_ = target_;
             push();
@@ -262,10 +270,10 @@ void Atmosphere::process(double dt) {
         push();
     }
     follow_storm();
-    if (const float drift_s = air_seconds(CLOUD_STEP_S); drift_s != drift_s_) {
+    if (const float drift_s = air_seconds(CLOUD_STEP_S); drift_s != drift_s_ || turned_) {
         drift_s_ = drift_s;
         scenery_->drift(static_cast<double>(Clock::ticks_us()) * 1e-6);
-        const double sun_at = sun_minutes();
+        const double sun_at = minutes_;
         for (const MaterialRef& m : {sky_mat_, cloud_mat_}) {
             m->set("drift_s", drift_s);
             m->set("day_turn", static_cast<float>(sun_at / 1440.0));
@@ -275,6 +283,41 @@ void Atmosphere::process(double dt) {
     const float flash = outside_->lightning()->flash();
     for (const MaterialRef& m : {sky_mat_, cloud_mat_, mtn_mat_})
         m->set("flash", flash);
+}
+
+// While the hours go by, what they are called follows them, not the clock.
+Look Atmosphere::look_now() const {
+    SkyState shown = *state_;
+    if (turned_) {
+        const SkyClock::Blend phase = SkyClock::phase_blend(minutes_);
+        shown.time_from = phase.from;
+        shown.time_to = phase.to;
+        shown.time_k = static_cast<float>(phase.k);
+    }
+    return Presets::shared().compose(shown, minutes_);
+}
+
+void Atmosphere::follow_clock(double dt) {
+    const double now = std::floor(sun_minutes() / MINUTE_STEP) * MINUTE_STEP;
+    const double left = std::remainder(now - minutes_, DAY_MINUTES);
+    turned_ |= std::abs(left) > TURNED_MINUTES;
+    if (!turned_) {
+        if (std::abs(left) >= MINUTE_STEP)
+            minutes_ = now;
+        return;
+    }
+    // A spring that does not swing: a hand that goes on turning finds the sky on its way.
+    const double pull = 7.5 / static_cast<double>(transition_seconds), keeps = std::exp(-pull * dt);
+    const double gain = (rush_ - pull * left) * dt;
+    const double behind = (gain - left) * keeps;
+    rush_ = (rush_ - pull * gain) * keeps;
+    if (std::abs(behind) < MINUTE_STEP) {
+        turned_ = false;
+        rush_ = 0.0;
+        minutes_ = now;
+        return;
+    }
+    minutes_ = std::fmod(now + behind + DAY_MINUTES, DAY_MINUTES);
 }
 
 // Storms swell and the room's lights fade in their own time.

@@ -43,6 +43,8 @@ protected:
 private:
     void add_developer_tools();
     void set_up();
+    [[nodiscard]] Look look_now() const;
+    void follow_clock(double dt);
     void find_sun();
     void push();
     void push_outside(const Look& look);
@@ -65,6 +67,8 @@ private:
     bool told_ = false;
 
     double minutes_ = -1.0;  // as last shown
+    double rush_ = 0.0;      // minutes a second, while the hours pass after a turned clock
+    bool turned_ = false;
     Vec3 sun_to_ = UP;
     float sun_day_ = 1.0f;
     float storm_ = 0.0f, lit_ = 0.0f;  // of which the room knows

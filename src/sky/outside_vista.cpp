@@ -12,6 +12,7 @@
 #include "platform/device/arguments.h"
 #include "platform/space/model_node.h"
 #include "platform/space/space_world.h"
+#include "room/house.h"
 #include "room/painted_pictures.h"
 #include "sky/meadow_distribution.h"
 #include "sky/meadow_grid.h"
@@ -42,10 +43,7 @@ const std::vector<OutsideVista::Pick>& all_picks() {
 constexpr float FOLLOW = 1.6f;  // share of the way a second, about
 constexpr float HEAVY_FADE_S = 4.0f;
 
-// The room's inside, and where one sees out of it.
-constexpr Box ROOM{{-1.849f, 0.0f, -0.79f}, {1.849f, 3.3f, 2.37f}},
-    WINDOW{{-1.43f, 0.88f, -1.2f}, {1.43f, 2.62f, -0.8f}},
-    BACK{{-2.0f, -0.1f, 2.3f}, {2.0f, 3.4f, 2.45f}};
+constexpr Box BACK{{-2.0f, -0.1f, 2.3f}, {2.0f, 3.4f, 2.45f}};  // where the room stands open
 
 constexpr float WIND_STRENGTH = 1.0f;
 constexpr Vec2 WIND_DIRECTION{0.9326f, 0.3610f};
@@ -329,7 +327,7 @@ void OutsideVista::entered() {
     if (const auto name = arguments().value("--weather"))
         set_weather(*name, true);
     if (built_)
-        world()->outlook = {ROOM, {WINDOW, BACK}};
+        world()->outlook = {House::ROOM, {House::WINDOW, BACK}};
 }
 
 void OutsideVista::apply_sky(const SkyState& state, bool immediate) {

@@ -18,6 +18,7 @@
 #include "platform/base/numbers.h"
 #include "platform/space/model_library.h"
 #include "platform/space/space_world.h"
+#include "room/house.h"
 #include "room/inspection.h"
 #include "sky/outside_vista.h"
 #include "ui/tokens.h"
@@ -286,7 +287,7 @@ std::optional<WindowInteraction::Part> WindowInteraction::part_at(Vec2 point) co
         if (hit && *hit < nearest)
             nearest = *hit, found = part;
     }
-    if (!found)
+    if (!found || House::hides(ray.from, ray.at(nearest)))
         return std::nullopt;
     // Whatever else the finger would get there stands in front.
     const std::string other = gameplay_->interactions->target_at(point);

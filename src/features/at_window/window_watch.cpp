@@ -9,6 +9,7 @@
 #include "features/touch/world_interactions.h"
 #include "platform/device/arguments.h"
 #include "platform/space/space_node.h"
+#include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
 #include "sky/crow_key.h"
 #include "sky/lighting_rig.h"
@@ -88,7 +89,9 @@ void WindowWatch::begin_afresh() {
     if (on())
         return;
     by_lens_ = false;
-    start({});
+    // Upright there is room for the sky above the crow, and none for the things before it.
+    const Vec2 screen = tree()->content_size();
+    start({.slide = {0.0f, screen.y > screen.x ? 0.18f : 0.0f, 0.0f}});
 }
 
 void WindowWatch::start(const CrowFollowView::Orbit& from) {

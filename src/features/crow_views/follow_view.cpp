@@ -2,6 +2,7 @@
 
 #include "features/crow_views/view_room.h"
 #include "platform/base/numbers.h"
+#include "room/house.h"
 
 namespace {
 
@@ -64,6 +65,7 @@ float CrowFollowView::pitch_degrees() const {
 
 void CrowFollowView::roam(const Orbit& from) {
     metres_ = from.distance_m;
+    stands_m_ = 0.0f;
     at_ = {from.yaw, from.pitch};
     slide_ = from.slide;
     rest();
@@ -89,7 +91,7 @@ void CrowFollowView::set_distance(float metres) {
 
 float CrowFollowView::away_m() const {
     if (metres_)
-        return *metres_;
+        return stands_m_ > 0.0f ? stands_m_ : *metres_;
     const float v = std::clamp(rig_.focus_zoom, 0.75f, 1.5f);
     return DISTANCE * scale_ *
            (v < 1.0f ? std::pow(NEAREST, (1.0f - v) / 0.25f)
@@ -112,9 +114,13 @@ Vec3 CrowFollowView::middle() const {
     return aim() + slide_ + UP * (view.y > view.x && !metres_ ? RAISED * away_m() : 0.0f);
 }
 
-Vec3 CrowFollowView::eye(Angles from) const {
+Vec3 CrowFollowView::eye_way(Angles from) {
     const Vec3 flat{std::sin(from.yaw), 0.0f, std::cos(from.yaw)};
-    return middle() + (flat * std::cos(from.pitch) + UP * std::sin(from.pitch)) * away_m();
+    return flat * std::cos(from.pitch) + UP * std::sin(from.pitch);
+}
+
+Vec3 CrowFollowView::eye(Angles from) const {
+    return middle() + eye_way(from) * away_m();
 }
 
 // Up to a crow that sits high; below the desk are drawers.
@@ -246,9 +252,24 @@ void CrowFollowView::make_way(float dt) {
             }
 }
 
+// Where it roams, a wall between would be all that one sees: it stands before it, and goes back as
+// far as the player wants once there is room.
+void CrowFollowView::keep_before_walls(float dt, bool at_once) {
+    if (!metres_)
+        return;
+    constexpr float RATE = 12.0f;
+    const Vec3 way = eye_way(at_);
+    const float room = House::way_m(middle(), middle() + way * *metres_);
+    const float wanted =
+        room > 0.0f ? std::max(std::min(room, *metres_), ROAMS_NEAREST_M) : *metres_;
+    stands_m_ =
+        at_once || stands_m_ <= 0.0f ? wanted : lerp(stands_m_, wanted, smooth_weight(RATE, dt));
+}
+
 CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
     clock_s_ += dt;
     crow_ = crow;
+    keep_before_walls(dt, reduced_motion);
     if (reduced_motion)
         flick_.spin = {};
     if (flick_.let_go(clock_s_)) {

@@ -59,6 +59,8 @@ private:
     void make_way(float dt);
     [[nodiscard]] float clear_yaw(float yaw, const ViewRoom::Search& search) const;
     [[nodiscard]] float away_m() const;
+    void keep_before_walls(float dt, bool at_once);
+    [[nodiscard]] static Vec3 eye_way(Angles from);  // from the crow
     [[nodiscard]] Vec3 eye(Angles from) const;
     [[nodiscard]] Vec3 aim() const;
     [[nodiscard]] Vec3 middle() const;   // of the picture
@@ -76,4 +78,5 @@ private:
     float look_s_ = 0.0f;  // until it looks again whether it stands in something
     Vec3 slide_;
     std::optional<float> metres_;  // from the crow, while it roams
+    float stands_m_ = 0.0f;        // nearer where a wall is in the way; 0: not there yet
 };
