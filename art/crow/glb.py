@@ -1,4 +1,5 @@
 """Writes a model as binary glTF: stiff and skinned meshes, bones, and clips that hold only the keys they need."""
+import gzip
 import json
 import struct
 
@@ -146,7 +147,9 @@ class Model:
         table = {**self.table, "accessors": accessors, "bufferViews": views, "buffers": [{"byteLength": len(body)}]}
         head = json.dumps(table, separators=(",", ":")).encode()
         head += b" " * (-len(head) % 4)
+        data = (struct.pack("<4sII", b"glTF", 2, 28 + len(head) + len(body))
+                + struct.pack("<I4s", len(head), b"JSON") + head + struct.pack("<I4s", len(body), b"BIN\0") + body)
+        packed = gzip.compress(data, 9, mtime=0)
         with open(path, "wb") as file:
-            file.write(struct.pack("<4sII", b"glTF", 2, 28 + len(head) + len(body)))
-            file.write(struct.pack("<I4s", len(head), b"JSON") + head + struct.pack("<I4s", len(body), b"BIN\0") + body)
-        return 28 + len(head) + len(body)
+            file.write(packed)
+        return len(packed)
