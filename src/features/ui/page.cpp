@@ -21,9 +21,9 @@ Button& PageSpace::add_help(Action action) {
     return button;
 }
 
-SwitchRow& PageSpace::preference(std::string_view name, std::string_view title,
+SwitchRow& PageSpace::preference(std::string_view name, std::string_view label,
                                  std::string_view key, bool usual) {
-    SwitchRow& row = toggle(column, name, title, choices_.preference(key, usual).to_bool(usual));
+    SwitchRow& row = toggle(column, name, label, choices_.preference(key, usual).to_bool(usual));
     row.toggled.connect(
         [&choices = choices_, &room = room_, &row, key = std::string(key)](bool on) {
             if (choices.set_preference(key, on))

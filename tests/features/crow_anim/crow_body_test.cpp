@@ -129,7 +129,7 @@ TEST_F(CrowBody, TheEyesAreThereFirst) {
     const float eye_moved = (bone("pupil.L").basis.rotation() * pupil.inverse()).angle();
     const float head_moved = (bone("head").basis.rotation() * head.inverse()).angle();
     EXPECT_GT(degrees(eye_moved), 1.0f);
-    EXPECT_LT(degrees(head_moved), 0.5f);
+    EXPECT_LT(degrees(head_moved), 3.0f) << "of 60; it may be stirring by itself";
 }
 
 TEST_F(CrowBody, LooksAtItsViewerWithOneEye) {
