@@ -115,8 +115,10 @@ void CameraMove::begin(const CameraPose& wanted, float dt, const CameraPace& pac
         speed /= last_dt_;
     if (moves(wanted, dt)) {  // it has only set off suddenly, and goes on so
         const Place went = between(place_of(wanted_), goal);
-        for (std::size_t i = 0; i < speed_.size(); ++i)
+        for (std::size_t i = 0; i < speed_.size(); ++i) {
             speed_[i] -= went[i] / dt;
+            off_[i] += went[i];  // its way in this frame is still to come
+        }
     }
     // As long as it takes to stay within the pace.
     pace_ = pace;

@@ -67,6 +67,19 @@ TEST(CameraMove, GoesRoundTheCrowNotThroughItAndKeepsItInThePicture) {
     }
 }
 
+TEST(CameraMove, GoesAlongWithAGoalThatFliesUnevenly) {
+    Film film(30.0f);
+    film.show(beside(0.0f, 1.0f), 2.0f);
+    CameraPose wanted = beside(0.0f, 1.0f);
+    for (int frame = 0; frame < 60; ++frame) {
+        const Vec3 way{1.0f * film.dt, frame % 2 ? 0.02f : -0.02f, 0.0f};
+        wanted.eye += way;
+        wanted.look += way;
+        film.show(wanted, film.dt);
+        ASSERT_LT(distance(film.last.eye, wanted.eye), 0.2f) << "after " << frame << " frames";
+    }
+}
+
 TEST(CameraMove, FollowsASteadyGoalAndAFingerAtOnce) {
     Film film(60.0f);
     film.show(beside(0.0f, 1.0f), 2.0f);
