@@ -19,7 +19,8 @@ with tempfile.TemporaryDirectory() as place:
         write(*outline.split('\n', 1))
     res = top / 'phones/android/res'
     names = {kind: {file.stem for file in res.glob(f'{kind}*/*')} for kind in ('drawable', 'xml')}
-    names['string'] = set(re.findall(r'<string name="(\w+)"', (res / 'values/strings.xml').read_text()))
+    for kind in ('string', 'color'):
+        names[kind] = set(re.findall(rf'<{kind} name="(\w+)"', (res / 'values/strings.xml').read_text()))
     write('mossglade/app/R', 'public final class R {' + ''.join(
         f'public static final class {kind} {{' + ''.join(f'public static final int {n} = 1;' for n in found) + '}'
         for kind, found in names.items()) + '}')

@@ -6,6 +6,7 @@
 #include "features/shop/catalog.h"
 #include "features/shop/item_stage.h"
 #include "platform/canvas/picture_box.h"
+#include "platform/device/clock.h"
 #include "platform/space/model_library.h"
 #include "platform/space/picture_taker.h"
 #include "platform/tree/scene_tree.h"
@@ -117,6 +118,8 @@ void ItemPictures::draw_next() {
         if (!std::ranges::count(read_, scene))
             read_.push_back(scene);
     }
+    if (Clock::by_frames() && !waiting_.empty())  // a scripted run repeats exactly
+        (void)models().get(waiting_.front()->scene);
     const auto next = std::ranges::find_if(
         waiting_, [](const auto& item) { return models().ready(item->scene); });
     if (next == waiting_.end())

@@ -32,6 +32,8 @@ public:
     // The GL framebuffer that the screen shows.
     [[nodiscard]] virtual unsigned screen_buffer(SDL_Window*) { return 0; }
 
+    // The window has shown its first picture; until then a phone may show one of its own.
+    virtual void picture_shown() {}
     // Lets the display rest between pictures: no more than `fps` are coming.
     virtual void expect_rate(SDL_Window*, int) {}
     // Opens the system's own sheet for sharing; false where there is none.

@@ -208,6 +208,8 @@ public:
         return std::max(1.0f, scale);
     }
 
+    void picture_shown() override { (void)Java().number(Java::activity(), "pictureShown"); }
+
     void expect_rate(SDL_Window* window, int fps) override {
         SDL_SysWMinfo info;
         SDL_VERSION(&info.version);

@@ -239,6 +239,8 @@ void Window::present() {
     onlookers_->before_picture();
     SDL_GL_SwapWindow(window_);
     onlookers_->after_picture();
+    if (!std::exchange(shown_, true))
+        native().picture_shown();
 }
 
 Vec2 Window::units(float share_x, float share_y) const {

@@ -85,6 +85,7 @@ private:
 
     std::string title_;
     bool offscreen_ = false;
+    bool shown_ = false;  // a picture, since it was opened
     float pretended_scale_ = 1.0f;
     SDL_Window* window_ = nullptr;
     void* context_ = nullptr;

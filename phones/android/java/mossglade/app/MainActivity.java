@@ -7,9 +7,12 @@ import android.content.IntentFilter;
 import android.graphics.Rect;
 import android.media.AudioManager;
 import android.os.Bundle;
+import android.view.Gravity;
 import android.view.MotionEvent;
 import android.view.View;
+import android.view.ViewGroup;
 import android.view.WindowManager;
+import android.widget.TextView;
 import org.libsdl.app.SDLActivity;
 
 // Starts the game in a window that fills the screen, and tells it what only an activity hears.
@@ -26,7 +29,10 @@ public final class MainActivity extends SDLActivity
             rest(true);
         }
     };
+    private static final int WORDS_AFTER_MS = 900;
+
     private AudioManager sounds;
+    private TextView start;  // covers the black surface until the game has drawn
     private boolean restsUntilTouched;
 
     private static native void hush(boolean on);
@@ -39,9 +45,34 @@ public final class MainActivity extends SDLActivity
         return Math.max(0, window.getHeight() - free.bottom);
     }
 
+    // The game has drawn its first picture, which begins as the cover looks.
+    public int pictureShown() {
+        runOnUiThread(() -> {
+            if (start != null)
+                ((ViewGroup) start.getParent()).removeView(start);
+            start = null;
+        });
+        return 0;
+    }
+
+    // The first start lays out the app's files, which can take some seconds: then words appear.
+    private void coverSurface() {
+        start = new TextView(this);
+        start.setBackgroundResource(R.drawable.start);
+        start.setText(R.string.getting_ready);
+        start.setGravity(Gravity.CENTER);
+        start.setPadding(0, Math.round(190 * getResources().getDisplayMetrics().density), 0, 0);
+        start.setTextColor(0);
+        addContentView(start, new ViewGroup.LayoutParams(
+                ViewGroup.LayoutParams.MATCH_PARENT, ViewGroup.LayoutParams.MATCH_PARENT));
+        final TextView words = start;
+        words.postDelayed(() -> words.setTextColor(getColor(R.color.ink)), WORDS_AFTER_MS);
+    }
+
     @Override
     protected void onCreate(Bundle state) {
         super.onCreate(state);
+        coverSurface();
         getWindow().getAttributes().layoutInDisplayCutoutMode =
                 WindowManager.LayoutParams.LAYOUT_IN_DISPLAY_CUTOUT_MODE_SHORT_EDGES;
         sounds = (AudioManager) getSystemService(AUDIO_SERVICE);
