@@ -10,7 +10,7 @@ TEST(Month, IsKindToAShortVisitAndNotWastedOnALongOne) {
         double harvests, peanuts;  // a day
         int bought, longest_wait;  // whatever the player wishes for, be it the typewriter
     } expected[]{
-        {1.0, 22, 6, 18}, {1.0, 26, 7, 15}, {1.2, 35, 12, 10}, {1.7, 50, 15, 8}, {2.0, 68, 20, 7}};
+        {1.0, 22, 6, 18}, {1.0, 26, 7, 15}, {1.6, 43, 12, 10}, {1.7, 50, 15, 8}, {2.0, 64, 20, 7}};
     ASSERT_EQ(std::size(expected), HABITS.size());
     for (std::size_t i = 0; i < HABITS.size(); ++i) {
         SCOPED_TRACE(HABITS[i].name);
@@ -29,4 +29,24 @@ TEST(Month, IsKindToAShortVisitAndNotWastedOnALongOne) {
         EXPECT_GE(bought, expected[i].bought);
         EXPECT_LE(longest_wait, expected[i].longest_wait);
     }
+}
+
+TEST(Month, PaysTheHourAndNotTheHand) {
+    constexpr int DAYS = 20;
+    struct Sum {
+        double stones = 0, peanuts = 0;
+    };
+    std::vector<Sum> sums;
+    for (const PlayerHabit& habit : HANDS) {
+        Sum& sum = sums.emplace_back();
+        for (const PlayerDay& lived : live_days(habit.visits, DAYS)) {
+            sum.stones += lived.stones;
+            sum.peanuts += lived.peanuts;
+        }
+    }
+    const Sum &quiet = sums[0], &busy = sums[1], &open_all_night = sums[2];
+    EXPECT_GE(quiet.stones, busy.stones - 1);
+    EXPECT_GE(quiet.peanuts, busy.peanuts * 0.95);
+    EXPECT_LE(open_all_night.stones, quiet.stones);
+    EXPECT_LE(open_all_night.peanuts, quiet.peanuts * 1.05);
 }

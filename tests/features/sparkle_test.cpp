@@ -66,6 +66,35 @@ TEST_F(SparkleTest, ShowsAsManyAsFitAndFillsUpAsNewOnesCome) {
     EXPECT_EQ(shown(), 24u);
 }
 
+TEST_F(SparkleTest, ALongHoursRestComesOnceTheCrowdIsTaken) {
+    earn(60);
+    int sweeps = 0;
+    for (; shown() > 0 && sweeps < 10; ++sweeps) {
+        for (const int id : sparkles->fx->ids())
+            EXPECT_TRUE(sparkles->collect_at(place(id)));
+        for (int frame = 0; frame < 60; ++frame)
+            tree.frame(1.0 / 60.0);
+    }
+    EXPECT_EQ(gameplay->companionship->pending_count(), 0);
+    EXPECT_EQ(sweeps, 3);
+}
+
+TEST_F(SparkleTest, NobodyEarnsAsleep) {
+    Companionship& service = *gameplay->companionship;
+    const auto lie_open = [&](double seconds) {
+        for (double s = 0.0; s < seconds; ++s)
+            service.advance(1.0);
+        tree.frame(0.1);
+        return service.pending_count();
+    };
+    EXPECT_EQ(lie_open(180 * 60), 90) << "three hours of work without a touch";
+    EXPECT_NEAR(static_cast<double>(lie_open(60 * 60)), 100.0, 1.0);
+    EXPECT_EQ(lie_open(60 * 60), 0) << "it waits as long as for those who have left";
+    InputEvent touch{.position = {10, 10}};
+    tree.dispatch(touch);
+    EXPECT_EQ(lie_open(240), 2);
+}
+
 TEST_F(SparkleTest, GathersAlongAFingersWayAndLandsEachOnce) {
     earn(3);
     std::vector<int> landed;

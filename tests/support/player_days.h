@@ -12,11 +12,16 @@
 // after the other and buys it as soon as there are enough peanuts.
 
 struct Visit {
+    // Whoever is busy gathers and waters every minute; a phone that lies there is not touched.
+    enum class Hand { QUIET, BUSY, NONE };
+
     double hour;
     int minutes;
+    Hand hand = Hand::QUIET;
 };
 
 struct PlayerDay {
+    int sparkles = 0;               // gathered
     int harvests = 0, peanuts = 0;  // earned
     int stones = 0, waterings = 0;
     int bought = 0;
@@ -43,6 +48,16 @@ inline const std::vector<PlayerHabit> HABITS{
       {19, 60},
       {20, 60},
       {21, 60}}},
+};
+
+// They spend the same hours with the crow, and shall have the same of it.
+inline const std::vector<PlayerHabit> HANDS{
+    {"50 minutes, gathered at their end", {{8, 3}, {20, 50}}},
+    {"50 minutes, a touch every minute", {{8, 3}, {20, 50, Visit::Hand::BUSY}}},
+    {"50 minutes, then the phone lies open all night",
+     {{8, 3}, {20, 50}, {20.85, 660, Visit::Hand::NONE}}},
+    {"three hours, gathered at their end", {{8, 3}, {19, 180}}},
+    {"three hours, a touch every minute", {{8, 3}, {19, 180, Visit::Hand::BUSY}}},
 };
 
 inline std::vector<PlayerDay> live_days(const std::vector<Visit>& visits, int days) {
@@ -76,12 +91,35 @@ inline std::vector<PlayerDay> live_days(const std::vector<Visit>& visits, int da
         wish.clear();
         return 1;
     };
+    const auto harvest = [&](PlayerDay& today) {
+        const GardenResult pulled = life.garden->harvest();
+        today.harvests += pulled.ok;
+        today.peanuts += pulled.peanuts_earned;
+    };
     const auto look_after_all = [&](PlayerDay& today) {
-        const GardenResult harvest = life.garden->harvest();
-        today.harvests += harvest.ok;
-        today.peanuts += harvest.peanuts_earned;
-        today.waterings += life.garden->water().ok;
+        harvest(today);
+        const bool watered = life.garden->water().ok;
+        today.waterings += watered;
+        if (watered)  // which may have ripened it
+            harvest(today);
         today.bought += shop();
+    };
+    const auto gather = [&](PlayerDay& today) {
+        while (life.companionship->collect_one())
+            ++today.sparkles;
+        life.tree->frame(0.0);
+    };
+    const auto sit = [&](int minutes) {
+        life.companionship->touched();
+        life.now += minutes * 60.0;
+        life.companionship->pending_seconds += minutes * 60.0 - 1.0;
+        life.companionship->advance(1.0);
+    };
+    const auto lie_open = [&](int minutes) {
+        for (int second = 0; second < 60 * minutes; ++second)
+            life.companionship->advance(1.0);
+        if (life.companionship->left_alone_s() > SparkleIntegration::away_keep_s())
+            life.companionship->clear_pending();
     };
     std::vector<PlayerDay> lived(static_cast<std::size_t>(days));
     for (int day = 0; day < days; ++day) {
@@ -89,15 +127,17 @@ inline std::vector<PlayerDay> live_days(const std::vector<Visit>& visits, int da
         const std::int64_t held = life.wallet("golden_drops");
         for (const Visit& visit : visits) {
             life.now = PlayerLife::MONDAY_NOON + day * 86400.0 + (visit.hour - 12.0) * 3600.0;
+            if (visit.hand == Visit::Hand::NONE) {
+                lie_open(visit.minutes);
+                continue;
+            }
             look_after_all(*today);
-            life.now += visit.minutes * 60.0;
-            life.companionship->pending_seconds += visit.minutes * 60.0 - 1.0;
-            life.companionship->advance(1.0);
-            for (int i = 0; i < SparkleIntegration::max_visible(); ++i)
-                life.companionship->collect_one();
-            life.companionship->clear_pending();  // the next time the room opens
-            life.tree->frame(0.0);
-            look_after_all(*today);
+            const int pause = visit.hand == Visit::Hand::BUSY ? 1 : visit.minutes;
+            for (int minute = 0; minute < visit.minutes; minute += pause) {
+                sit(pause);
+                gather(*today);
+                look_after_all(*today);
+            }
         }
         today->stones = today->waterings + static_cast<int>(life.wallet("golden_drops") - held);
         today->purse = life.wallet("peanuts");

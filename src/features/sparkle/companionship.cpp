@@ -116,6 +116,8 @@ bool Companionship::advance(double delta) {
     if (paused || obscured || !session_ || seconds_per_sparkle <= 0.0)
         return false;
     const double step = std::clamp(delta, 0.0, LONGEST_FRAME_S);
+    if ((untouched_s_ += step) > LEFT_ALONE_S)
+        return false;
     pending_seconds += step;
     checkpoint_seconds_ += step;
     retry_in_ = std::max(0.0, retry_in_ - delta);

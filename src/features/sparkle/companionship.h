@@ -21,9 +21,13 @@ struct StoneStatus {
 };
 
 // Turns time spent together into sparkles, and gathered sparkles into golden drops, the stones.
-// Only time with the room open in front counts.
+// Only time with the room open in front counts, and of that only what somebody can have spent
+// there.
 class Companionship final : public Node {
 public:
+    // Longer than anybody sits without a touch: who fell asleep, or left the app lying, is away.
+    static constexpr double LEFT_ALONE_S = 200 * 60.0;
+
     void bind_session(GameSession& session);
 
     // Counts a frame. False while nothing counts or the last change could not be saved yet.
@@ -32,6 +36,9 @@ public:
     bool collect_one();     // a sparkle that waits in the room goes into the wallet
     bool clear_pending();
     void settle_spent();  // forms what the wallet's sparkles are enough for
+
+    void touched() { untouched_s_ = 0.0; }
+    [[nodiscard]] double left_alone_s() const { return untouched_s_ - LEFT_ALONE_S; }  // above 0
 
     // Golden drops that are in the wallet while the player has not seen them form yet.
     [[nodiscard]] int unformed_drops() const;
@@ -69,6 +76,7 @@ private:
     void announce_unformed();
 
     Ref<GameSession> session_;
+    double untouched_s_ = 0.0;
     double checkpoint_seconds_ = 0.0;  // counted since the remainder was saved
     double retry_in_ = 0.0;
     double next_check_s_ = 0.0;

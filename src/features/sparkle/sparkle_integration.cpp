@@ -68,6 +68,7 @@ void SparkleIntegration::bind(Household& gameplay) {
     service_->seconds_per_sparkle = gather_s();
     start_fresh();
     sync();
+    hear_input();
 }
 
 // A few places that look well, then a spiral as in a sunflower.
@@ -159,9 +160,24 @@ bool SparkleIntegration::collect_at(Vec2 point) {
 
 void SparkleIntegration::on_collected(int id) {
     collecting_.erase(id);
-    if (collecting_.empty())
+    if (collecting_.empty()) {
         visual_wallet_ = gameplay_->session->section("wallet");
+        bring_rest();
+    }
     landed.emit();
+}
+
+// A long hour earns more than a crowd. What found no room comes once half of the crowd is taken, so
+// that whoever gathers at the end has as much as whoever gathered all the time.
+void SparkleIntegration::bring_rest() {
+    const auto most = static_cast<std::size_t>(max_visible());
+    const auto waiting = static_cast<std::size_t>(service_->pending_count());
+    if (2 * fx->ids().size() > most)
+        return;
+    while (fx->ids().size() < std::min(most, waiting)) {
+        fx->spawn(free_spot());
+        ++phase_;
+    }
 }
 
 bool SparkleIntegration::in_view(Vec3 place) const {
@@ -215,18 +231,25 @@ void SparkleIntegration::came_back(double away_s) {
         start_fresh();
 }
 
+void SparkleIntegration::input(InputEvent&) {
+    service_->touched();
+}
+
 void SparkleIntegration::notice(Notice what) {
     if (what == Notice::paused && away_since_ < 0.0)
         away_since_ = Clock::unix_time();
     if (what == Notice::resumed) {
         const double since = std::exchange(away_since_, -1.0);
         came_back(since < 0.0 ? 0.0 : Clock::unix_time() - since);
+        service_->touched();
     }
 }
 
 void SparkleIntegration::process(double) {
     if (!fx)
         return;
+    if (service_->left_alone_s() > away_keep_s() && service_->pending_count() > 0)
+        start_fresh();
     fx->set_shown(collection_allowed());
     fx->set_low_quality(quality_ && quality_->mode == QualityProfile::Mode::LOW);
     const auto most = std::min<std::int64_t>(max_visible(), service_->pending_count());

@@ -44,12 +44,14 @@ public:
 
 protected:
     void process(double dt) override;
+    void input(InputEvent& event) override;
     void notice(Notice what) override;
 
 private:
     [[nodiscard]] Vec3 free_spot() const;
     [[nodiscard]] bool in_view(Vec3 place) const;
     void on_collected(int id);
+    void bring_rest();
     void build_page(Column& page);
 
     Household* gameplay_ = nullptr;
