@@ -53,6 +53,12 @@ void StoneAudio::on_stone_bell() {
     play("stone_bell", 0.35f);
 }
 
+void StoneAudio::on_focus_end() {
+    const auto strike = [this] { play("stone_bell", tuning_.focus_end_gain); };
+    strike();
+    after(tuning_.strokes_apart_s, strike);
+}
+
 void StoneAudio::process(double dt) {
     since_drop_s_ += dt;
     since_stone_s_ += dt;

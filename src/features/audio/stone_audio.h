@@ -11,6 +11,10 @@ struct StoneAudioTuning {
     double drop_gap_s = 0.05;
     double burst_s = 0.6;  // stones that condense so close belong together
 
+    // Who reads across the room looks up at the first stroke, and is sure at the second.
+    float focus_end_gain = 0.4f;
+    double strokes_apart_s = 1.6;
+
     int run_notes = 12;
     double run_start_s = 0.35, run_span_s = 1.25;
 };
@@ -31,7 +35,7 @@ public:
     void on_stone_bell() override;
     void on_magic(float gain) override { play("stone_full", gain); }
     void on_focus_start() override { play("stone_full", 0.45f); }
-    void on_focus_end() override { play("stone_bell", 0.4f); }
+    void on_focus_end() override;
 
     void process(double dt) override;
 

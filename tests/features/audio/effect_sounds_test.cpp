@@ -109,6 +109,13 @@ TEST_F(EffectsTest, TheRitualRunsUpToItsBellUnlessItIsSkipped) {
     EXPECT_TRUE(last().name.ends_with("stone_bell.ogg"));
 }
 
+TEST_F(EffectsTest, AQuietHourEndsWithTwoStrokes) {
+    listen<StoneAudio>().on_focus_end();
+    EXPECT_THAT(heard(true), ElementsAre("stone_bell"));
+    run(3.0);
+    EXPECT_THAT(heard(true), ElementsAre("stone_bell"));
+}
+
 TEST_F(EffectsTest, AKneadedBeanbagMurmursAndFallsSilent) {
     BeanbagAudio& bag = listen<BeanbagAudio>();
     bag.on_press(1.0f);
