@@ -42,6 +42,7 @@ constexpr float COVERED_WINDOW = 0.35f, COVERED_ROOM = 0.52f, COVERED_STAGE = 0.
                 COVERED_SUN = 0.3f;
 constexpr Color BACKDROP{0.025f, 0.02f, 0.016f};
 constexpr float SOFT_FOCUS = 1.5f, SOFT_PER_S = 2.0f;
+constexpr float SOFTENED = 0.7f, SOFTENED_FROM_M = 1.5f, SOFTENED_TO_M = 5.0f;
 constexpr float FILM_EXPOSURE = 1.3f;
 constexpr float NOON_SUN = 2.25f;
 constexpr float CLEAR_SUN_DEG = 1.2f;
@@ -235,9 +236,12 @@ void ViewLighting::tune(const Tuning& tuning) {
 
 void ViewLighting::process(double dt) {
     const float wanted = tuning_.soft_focus ? 1.0f : 0.0f;
-    if (soft_ == wanted)
+    const float outside = plant_before_it_ ? 1.0f : 0.0f;
+    if (soft_ == wanted && softened_ == outside)
         return;
-    soft_ = move_toward(soft_, wanted, SOFT_PER_S * static_cast<float>(dt));
+    const float step = SOFT_PER_S * static_cast<float>(dt);
+    soft_ = move_toward(soft_, wanted, step);
+    softened_ = move_toward(softened_, outside, step);
     apply();
 }
 
@@ -252,7 +256,10 @@ void ViewLighting::apply_tuning() {
     e.painted.window *= tuning_.window;
     e.exposure *= std::exp2(tuning_.exposure);
     e.glow_intensity += GLOW * tuning_.glow;
-    e.far_blur = tuning_.far_blur + SOFT_FOCUS * soft_;
+    e.far_blur = tuning_.far_blur + std::max(SOFT_FOCUS * soft_, SOFTENED * softened_);
+    const Environment usual;
+    e.far_blur_from = lerp(usual.far_blur_from, SOFTENED_FROM_M, softened_);
+    e.far_blur_to = lerp(usual.far_blur_to, SOFTENED_TO_M, softened_);
     e.film_grain = tuning_.film_grain;
     e.curve = tuning_.film_curve ? Environment::Curve::AGX : Environment::Curve::PAINTED;
     e.exposure *= tuning_.film_curve ? FILM_EXPOSURE : 1.0f;

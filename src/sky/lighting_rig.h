@@ -36,6 +36,7 @@ public:
     void set_cover(float share);  // of the window, by curtains
     [[nodiscard]] float cover() const { return cover_; }
     void set_window_focus(bool on) override;
+    void soften_outside(bool on) override { plant_before_it_ = on; }
     void tune(const Tuning& tuning);
     [[nodiscard]] const SunLight& sun() const { return sun_; }
 
@@ -62,6 +63,8 @@ private:
     Ref<Node> backdrop_;  // closes all but the window
     float focus_ = 0.0f, cover_ = 0.0f;
     float soft_ = 0.0f;  // of the soft focus
+    bool plant_before_it_ = false;
+    float softened_ = 0.0f;  // for that plant
     std::shared_ptr<Tween> transition_;
 };
 

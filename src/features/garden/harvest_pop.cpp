@@ -493,6 +493,7 @@ void HarvestPop::burst(Vec2 from, Vec2 top, int amount, int pods) {
                  })
             .call([&pod] { pod.free_later(); });
     }
+    layer_->move_child(text, layer_->children().size() - 1);  // no pod flies before it
 }
 
 void HarvestPop::burst_at(int amount, Vec3 at) {

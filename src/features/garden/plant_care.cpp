@@ -12,6 +12,7 @@
 #include "features/talk_scenes/room_director.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
+#include "room/view_light.h"
 #include "ui/stone_widget.h"
 
 namespace {
@@ -45,6 +46,14 @@ bool PlantCare::enabled(const std::string&) const {
 int PlantCare::wait_s(const std::string&) const {
     const GardenStatus plant = gameplay_->garden->status();
     return plant.ready ? 0 : static_cast<int>(plant.seconds_to_water);
+}
+
+void PlantCare::process(double) {
+    const bool close = gameplay_->inspection && gameplay_->inspection->in_close_up(TARGET);
+    if (std::exchange(close_, close) == close)
+        return;
+    if (auto* light = gameplay_->world->find<ViewLight>("LightingRig/ViewLighting"))
+        light->soften_outside(close);
 }
 
 void PlantCare::run(const std::string&) {

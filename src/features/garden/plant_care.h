@@ -21,8 +21,12 @@ public:
     [[nodiscard]] int wait_s(const std::string& target_id) const override;
     void run(const std::string& target_id) override;
 
+protected:
+    void process(double dt) override;
+
 private:
     Household* gameplay_ = nullptr;
     WateringMode* watering_ = nullptr;
+    bool close_ = false;   // the plant fills the view
     bool paying_ = false;  // the drop is on its way
 };
