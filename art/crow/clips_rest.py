@@ -162,6 +162,49 @@ def fluff_sit():
         (51, big, "soft"), (66, breath(big, .5), "soft"), (82, ball(.3), "soft"), (90, SIT, "soft"), (96, SIT, "soft")])
 
 
+def sit_yawn():
+    """The yawn lifts it half off its seat. It sinks back a little lower than before."""
+    rise = pose(SIT, body=dict(up=-.034, nod=-8), belly=dict(size=.08, flat=.06), head=dict(nod=-6, tilt=-6, up=-.030), jaw=dict(nod=12),
+                lid=dict(shut=.5), lid_low=dict(shut=.4), wing=dict(lift=14))
+    wide = pose(rise, body=dict(up=-.024, nod=-14), head=dict(nod=-24, tilt=-9, up=-.020), jaw=dict(nod=36), lid=dict(shut=1), lid_low=dict(shut=.7),
+                wing=dict(lift=28, spread=.10), tail=dict(nod=16), crest=dict(nod=-16))
+    low = pose(SIT, body=dict(up=-.052, nod=2), belly=dict(size=.12, flat=.22), head=dict(nod=9, tilt=-8, up=-.048), lid=dict(shut=.6), lid_low=dict(shut=.3),
+               crest=dict(nod=10))
+    return dict(pose="sits", next="sit_idle", look_weight=.2, keys=[
+        (0, SIT, ""), (8, more(SIT, head=dict(nod=8), jaw=dict(nod=4)), "soft"), (17, rise, "soft"), (20, rise, "soft"), (32, wide, "soft"),
+        (46, more(wide, jaw=dict(nod=-4), head=dict(tilt=14)), "soft"), (52, low, "in"), (70, breath(low, .6), "soft"), (86, low, "soft"), (96, SIT, "soft")])
+
+
+def sit_stretch():
+    """One wing has fallen asleep. It is unrolled, shaken out at the tip and put away where it was."""
+    out = lambda k: pose(SIT, body=dict(up=-.040, tilt=-9 * k, yaw=-4 * k), head=dict(tilt=8 * k, yaw=22 * k, nod=-5 * k), wing__L=dict(spread=k, lift=8 + 14 * k, sweep=-12 * k),
+                         wing__R=dict(lift=10), tail=dict(yaw=24 * k, nod=14 * k), lid=dict(shut=.35 * k))
+    tip = lambda s: more(out(1), wing__L=dict(lift=7 * s), wing_flex2__L=dict(lift=12 * s))
+    return dict(pose="sits", next="sit_idle", look_weight=.1, keys=[
+        (0, SIT, ""), (6, more(SIT, body=dict(tilt=5), wing=dict(lift=8)), "soft"), (20, out(1), "out"), (34, more(out(1), body=dict(tilt=-2)), "soft"), (37, tip(1), "soft"),
+        (40, tip(-1), "soft"), (43, tip(1), "soft"), (46, tip(-.6), "soft"), (52, out(1), "soft"), (66, pose(SIT, wing=dict(lift=12)), "soft"), (72, SIT, "soft")])
+
+
+def back_at_you(s):
+    """Whoever sits behind it is still there: only the head comes round, shuts both eyes for them, slowly, and goes back to the view."""
+    hear = pose(SILL, head=dict(yaw=22 * s, nod=-7), crest=dict(nod=-16))
+    you = pose(SILL, body=dict(yaw=24 * s, tilt=-3 * s), head=dict(yaw=122 * s, nod=-9, tilt=7 * s, up=-.034), tail=dict(yaw=-24 * s), crest=dict(nod=-12), pupil=dict(yaw=4 * s))
+    fond = more(you, head=dict(tilt=-14 * s, nod=4))
+    glad = pose(SILL, belly=dict(size=.15, flat=.12), wing=dict(lift=14), head=dict(up=-.046, nod=2), crest=dict(nod=6))
+    return dict(pose="sits", next="sill_view", look_weight=0, keys=[
+        (0, SILL, ""), (5, hear, "snap"), (13, hear, "soft"), (20, you, "out"), (38, you, "soft"), (44, pose(you, lid=dict(shut=1), lid_low=dict(shut=.4)), "soft"),
+        (52, pose(fond, lid=dict(shut=1), lid_low=dict(shut=.4)), "soft"), (58, fond, "soft"), (84, fond, "soft"), (91, SILL, "out"), (99, glad, "out"), (104, more(glad, tail=dict(yaw=18)), "soft"),
+        (109, more(glad, tail=dict(yaw=-18)), "soft"), (122, SILL, "soft")])
+
+
+def sill_back_L():
+    return back_at_you(1)
+
+
+def sill_back_R():
+    return back_at_you(-1)
+
+
 # ------------------------------------------------------------------------------------------ sleeping
 def sleep_enter():
     """Closing time, floor by floor: crest, lids, beak. One light goes on again."""
@@ -650,4 +693,5 @@ CLIPS = {f.__name__: f for f in (
     sit_down, sit_idle, sit_shuffle, stand_up, sleep_enter, sleep_stir, sleep_mumble, sleep_peek, wake, sunbathe, rain_watch, snow_watch, fluff_sit, curl_up, yawn,
     cushion_settle, cushion_idle, cushion_sleep, cushion_peek, cushion_belly_roll, cushion_belly_sleep, cushion_belly_rise, cushion_rise,
     beanbag_settle, beanbag_idle, beanbag_back_in, beanbag_sleep, beanbag_back_out, beanbag_rise, beanbag_boing, beanbag_jolt,
-    nest_carry_fly, nest_drop_settle, carry_liftoff, sill_sit_in, sill_view, sill_sip, eyes_rest)}
+    nest_carry_fly, nest_drop_settle, carry_liftoff, sill_sit_in, sill_view, sill_sip, eyes_rest,
+    sit_yawn, sit_stretch, sill_back_L, sill_back_R)}

@@ -2,11 +2,12 @@
 //
 //     quiet_hour OUT.png [mode=study] [minutes=50] [every=2.5] [hour=16:30] [weather=clear]
 //
-// `every` so many minutes is a picture. acts=1 draws each of its actions at each of its places
-// instead, in the middle of the movement; at=study.sip,study.write only there. size=390 is the
-// width of one picture, shape=2.17 its height beside that (0.46: a phone that lies), columns=10
-// breaks the rows. seat=1 looks from the player's seat. Sizes are points: smaller phones than 390
-// do not exist.
+// `every` so many minutes is a picture. moments=1 draws instead what it does by itself in that
+// time, and acts=1 each of its actions at each of its places, in the middle of the movement;
+// at=study.sip,study.write only there. start=1 begins before it has gone to its place, timer=25,5
+// is a 番茄钟, and sound=OUT.wav what is heard. size=390 is the width of one picture, points=390
+// that of the device, shape=2.17 its height beside that (0.46: a phone that lies), columns=10
+// breaks the rows. seat=1 looks from the player's seat.
 
 #include <algorithm>
 #include <set>
@@ -14,6 +15,7 @@
 #include "core/device_settings.h"
 #include "core/game_session.h"
 #include "features/companionship/companion_session.h"
+#include "features/companionship/focus_timers.h"
 #include "features/companionship/study_activity.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
@@ -28,6 +30,7 @@ struct Hour {
     FilmRoom& film;
     CompanionSession& session;
     const CrowAnimator& body;
+    const CrowBehavior& crow;
 
     // Its clip, whenever that is another one.
     void run(double seconds, double step_s) {
@@ -40,6 +43,23 @@ struct Hour {
     }
     std::string clip;
 };
+
+// A loop is how it stays; all else is something that it does.
+void film_moments(Hour& hour, double seconds, double step_s, int most) {
+    std::string clip;
+    for (double passed = 0.0; passed < seconds; passed += step_s) {
+        hour.run(step_s, step_s);
+        if (std::exchange(clip, hour.body.current()) == hour.body.current())
+            continue;
+        const CrowClip* row = hour.body.manifest.clip(clip);
+        if (!row || row->loop || hour.crow.is_moving() || --most < 0)
+            continue;
+        const double middle = row->seconds * 0.45;
+        hour.run(middle, step_s);
+        passed += middle;
+        hour.film.shoot(true);
+    }
+}
 
 void film_acts(Hour& hour, const std::vector<std::string>& places, double step_s) {
     StudyActivity& study = *hour.session.study_activity;
@@ -77,18 +97,20 @@ int main(int count, char** words) {
     }
     const bool acts = film.options.contains("acts");
     const float shape = film.number("shape", 2.17f);
-    const int width = static_cast<int>(film.number("size", 390.0f));
-    const double step_s = acts ? 1.0 / 30 : 0.1;
+    const float width = film.number("size", 390.0f);
+    const double step_s = acts || film.options.contains("sound") ? 1.0 / 30 : 0.1;
     std::vector<std::string> switches{"--qa"};
     if (shape > 1.4f)
         switches.emplace_back("--portrait");
+    const SoundSystem sound(film_sound(film));
     Clock::start({.by_frames = true, .set_start = true, .start_unix = 1780200000.0});
     FilmRoom stage({.name = "quiet_hour",
-                    .width = width,
-                    .height = static_cast<int>(static_cast<float>(width) * shape),
+                    .width = static_cast<int>(width),
+                    .height = static_cast<int>(width * shape),
                     .switches = switches,
+                    .units = film.number("points", 390.0f) / width,
                     .frame_s = step_s});
-    stage.run(40);
+    stage.run(static_cast<int>(8.0 / step_s));  // what the switch --qa looks at is done
     stage.time_is(film.text("hour", "16:30"), weather_named(film.text("weather", "clear")));
 
     const std::string mode = film.text("mode", "study");
@@ -98,15 +120,26 @@ int main(int count, char** words) {
     Json profile = game.session->snapshot();
     profile.edit("events").set("met", Json::object({{"at", 1}}));
     game.session->commit_snapshot(profile);
-    Hour run{stage, *game.companion_session, *game.animator, {}};
-    game.companion_from_star(mode);
-    while (run.session.phase() != CompanionSession::Phase::ACTIVE)
+    Hour run{stage, *game.companion_session, *game.animator, *game.behavior, {}};
+    if (film.options.contains("timer")) {
+        const std::string plan = film.text("timer", "");
+        const std::vector<std::string_view> minutes = split(plan, ',');
+        focus_timers::start(game, {.id = "film",
+                                   .name = "学习",
+                                   .focus_min = std::stoi(std::string(minutes.at(0))),
+                                   .rest_min = std::stoi(std::string(minutes.at(1))),
+                                   .mode = mode});
+    } else {
+        game.companion_from_star(mode);
+    }
+    while (!film.options.contains("start") &&
+           run.session.phase() != CompanionSession::Phase::ACTIVE)
         run.run(step_s, step_s);
 
     const double every_s = 60.0 * static_cast<double>(film.number("every", 2.5f));
-    const int shots =
-        acts ? 60
-             : static_cast<int>(60.0 * static_cast<double>(film.number("minutes", 50)) / every_s);
+    const double lasts_s = 60.0 * static_cast<double>(film.number("minutes", 50));
+    const bool moments = film.options.contains("moments");
+    const int shots = acts || moments ? 60 : static_cast<int>(lasts_s / every_s);
     stage.lay_sheet(shots, static_cast<int>(film.number("columns", 10)));
     if (acts) {
         std::vector<std::string> places;
@@ -115,6 +148,8 @@ int main(int count, char** words) {
             if (at.empty() || ("," + at + ",").find("," + station.id + ",") != std::string::npos)
                 places.push_back(station.id);
         film_acts(run, places, step_s);
+    } else if (moments) {
+        film_moments(run, lasts_s, step_s, shots);
     } else {
         for (int shot = 0; shot < shots; ++shot) {
             run.run(every_s, step_s);

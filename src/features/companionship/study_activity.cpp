@@ -31,7 +31,9 @@ constexpr float AGAIN_S = 20.0f;  // until it looks for another place once more
 constexpr float UP_S = 4.0f;      // until it sits down again
 constexpr float RECHECK_S = 2.0f;
 constexpr float HIDDEN = 0.5f;
+constexpr float INTERLUDES_APART_S = 45.0f;
 constexpr float GLANCE_TILT_DEG = 14.0f, GLANCE_TILT_S = 1.4f;
+constexpr float BEHIND_DEG = 120.0f;  // beside its beak: only the head can turn so far
 
 // Clips that belong to its work: after them the crow is handed back standing still.
 constexpr std::string_view OWN_CLIPS[]{"sorting",
@@ -71,6 +73,8 @@ constexpr std::string_view OWN_CLIPS[]{"sorting",
                                        "sill_view",
                                        "rain_watch",
                                        "snow_watch",
+                                       "sill_back_L",
+                                       "sill_back_R",
                                        "read_sit",
                                        "read_sit_think",
                                        "read_sit_yawn",
@@ -373,6 +377,7 @@ void StudyActivity::loop(float dt) {
     }
     const float hurried = dt * static_cast<float>(session_->debug_speed());
     stay_left_s_ -= hurried;
+    sits_still_s_ -= hurried;
     if ((glance_left_s_ -= hurried) <= 0.0f)
         glance_due_ = true;
     if (got_up())
@@ -396,26 +401,49 @@ bool StudyActivity::got_up() const {
            crow_->animator->playing().pose == CrowClip::Pose::STANDS;
 }
 
+// Who sits behind it is looked at over the shoulder; "" where that is not needed.
+std::string StudyActivity::look_back() const {
+    const CrowClip& seat = crow_->animator->playing();
+    const Vec3 way = crow_->viewer() - crow_->position();
+    const float aside = wrap_angle(std::atan2(way.x, way.z) - crow_->anchor->rotation().y);
+    if (seat.pose != CrowClip::Pose::SITS || seat.soft || std::abs(aside) < radians(BEHIND_DEG))
+        return "";
+    return acts_->first_known({aside > 0.0f ? "sill_back_L" : "sill_back_R"});
+}
+
 void StudyActivity::glance() {
     glance_due_ = false;
     glance_left_s_ = stations().glance_s.draw(random_);
+    if (const std::string clip = look_back(); !clip.empty()) {
+        play(clip);
+        left_s_ = crow_->locomotion->seconds(clip);
+        return;
+    }
     crow_->face_viewer(crow_->viewer());
     crow_->animator->tilt_head(random_.range(-GLANCE_TILT_DEG, GLANCE_TILT_DEG), GLANCE_TILT_S);
     left_s_ = random_.range(1.5f, 2.5f);
 }
 
+// Nobody yawns sitting down who stands, nor hard who lies soft.
+bool StudyActivity::fits(const std::string& clip) const {
+    const CrowClip& now = crow_->animator->playing();
+    const CrowClip* extra = crow_->animator->manifest.clip(clip);
+    return extra && extra->pose == now.pose && extra->soft == now.soft;
+}
+
 bool StudyActivity::interlude() {
-    if (spot_.kind == Kind::NEST || spot_.kind == Kind::SLEEP)
+    if (spot_.kind == Kind::NEST || spot_.kind == Kind::SLEEP || sits_still_s_ > 0.0f)
         return false;
     const float half_hours = static_cast<float>(now_s() / 1800.0);
     for (const CrowStations::Interlude& extra : stations().interludes) {
         const float chance =
             extra.chance * std::clamp(1.0f + extra.fatigue * half_hours, 0.2f, 3.0f);
         const std::string clip = acts_->first_known(extra.clips);
-        if (random_.unit() >= chance / 4 || clip.empty())
+        if (random_.unit() >= chance / 4 || clip.empty() || !fits(clip))
             continue;
         play(clip);
         left_s_ = crow_->locomotion->seconds(clip);
+        sits_still_s_ = INTERLUDES_APART_S;
         return true;
     }
     return false;

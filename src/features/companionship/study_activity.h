@@ -57,6 +57,8 @@ private:
     void loop(float dt);
     void run_step();
     bool interlude();
+    [[nodiscard]] bool fits(const std::string& clip) const;
+    [[nodiscard]] std::string look_back() const;
     void glance();
     void next_station();
     void stay_longer();
@@ -92,6 +94,7 @@ private:
     float left_s_ = 0.0f;  // of the step
     float stay_left_s_ = 0.0f, glance_left_s_ = 0.0f;
     bool glance_due_ = false;
+    float sits_still_s_ = 0.0f;                                       // until the next interlude
     std::map<std::string, double, std::less<>> last_used_, blocked_;  // session seconds
     int clock_done_ = 0;
     std::vector<Vec3> route_;
