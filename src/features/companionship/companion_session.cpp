@@ -125,14 +125,14 @@ bool CompanionSession::request(std::string_view wanted) {
     // The last timer's countdown would come round and round in an hour of the other kind.
     const FocusTimer last = focus_timers::find(focus_timers::current_id());
     if (!last.id.empty() && last.mode != wanted)
-        focus_timers::use_plan(*gameplay_,
-                               {.how = FocusTimer::How::COUNTUP, .mode = std::string(wanted)});
+        focus_timers::use_plan(*gameplay_, focus_timers::last_of(wanted));
     if (mode_ == wanted && pending_mode_.empty())
         return true;
     if (!mode_.empty())
         finish("switch");
     interrupted_ = {};
     pending_mode_ = wanted;
+    asked_s_ = 0.0;
     phase_ = Phase::PENDING;
     gameplay_->ui->close_panel();
     return true;
@@ -150,6 +150,13 @@ bool CompanionSession::companion_from_star(std::string_view wanted) {
     if (!talking())
         gameplay_->director->play_own_bark("companion_enter_" + std::string(wanted));
     return request(wanted);
+}
+
+// To the window the view goes first: what the crow says would come from below the picture.
+bool CompanionSession::still_says() const {
+    constexpr double LONGEST_S = 5.0;
+    const dialogue::SpeechView* words = gameplay_->director->bubble;
+    return pending_mode_ == "relax" && words && words->is_showing() && asked_s_ < LONGEST_S;
 }
 
 // Whatever still holds the crow is asked to let go; a later frame goes on from there.
@@ -244,7 +251,8 @@ void CompanionSession::advance(double dt) {
         gameplay_->inspection->return_to_room();
         view_must_return_ = false;
     }
-    if (!pending_mode_.empty() && !view_must_return_ && can_enter())
+    asked_s_ += dt;
+    if (!pending_mode_.empty() && !view_must_return_ && !still_says() && can_enter())
         enter();
     if (mode_.empty())
         return;

@@ -85,6 +85,7 @@ protected:
     void unhandled_input(InputEvent& event) override;
 
 private:
+    [[nodiscard]] bool still_says() const;
     [[nodiscard]] bool can_enter();
     void enter();
     void go_to_station();
@@ -106,6 +107,7 @@ private:
     Household* gameplay_ = nullptr;
     class CrowBehavior* crow_ = nullptr;
     std::string mode_, pending_mode_;
+    double asked_s_ = 0.0;  // since it was asked for
     Phase phase_ = Phase::IDLE;
     FocusClock clock_;
     Result last_ended_;

@@ -13,7 +13,9 @@
 #include "features/household/household.h"
 #include "features/play/play_together.h"
 #include "features/play/together_breathe.h"
+#include "features/sparkle/companionship.h"
 #include "features/sparkle/sparkle_integration.h"
+#include "features/sparkle/stone_counter.h"
 #include "features/sparkle/stone_sounds.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
@@ -24,6 +26,7 @@
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
+#include "ui/stone_widget.h"
 
 namespace {
 
@@ -93,10 +96,14 @@ void FocusHud::begin(const FocusTimer& timer) {
         start(timer);
 }
 
+TogetherBreathe* FocusHud::breathing() const {
+    const auto* together = gameplay_->modules->find<PlayTogether>(PlayTogether::NODE);
+    return together ? together->breathe : nullptr;
+}
+
 bool FocusHud::breathe_first(const FocusTimer& timer, std::function<void()> then) {
     const FocusTimer::Breath breath = timer.breath_of();
-    const auto* together = gameplay_->modules->find<PlayTogether>(PlayTogether::NODE);
-    TogetherBreathe* const screen = together ? together->breathe : nullptr;
+    TogetherBreathe* const screen = breathing();
     if (!breath.on || !screen || screen->running() || screen->setting_up() ||
         !screen->begin(breath.kind, breath.amount, true))
         return false;
@@ -112,7 +119,7 @@ bool FocusHud::breathe_first(const FocusTimer& timer, std::function<void()> then
 bool FocusHud::breathe_first(std::string_view mode, std::function<void()> then) {
     FocusTimer timer = focus_timers::find(focus_timers::current_id());
     if (timer.mode != mode)
-        timer = {.mode = std::string(mode)};
+        timer = focus_timers::last_of(mode);
     return breathe_first(timer, std::move(then));
 }
 
@@ -125,15 +132,20 @@ void FocusHud::read_timer() {
     current_ = focus_timers::find(focus_timers::current_id());
 }
 
+void FocusHud::keep_awake(bool on) {
+    if (std::exchange(awake_, on) != on)
+        device().keep_awake(on);
+}
+
 void FocusHud::session_began() {
     read_timer();
-    device().keep_awake(true);  // the hour counts only while it is seen
+    keep_awake(true);  // the hour counts only while it is seen
 }
 
 // The end.
 
 void FocusHud::leaving() {
-    device().keep_awake(false);  // whoever erases all data leaves in the middle of an hour
+    keep_awake(false);  // whoever erases all data leaves in the middle of an hour
 }
 
 void FocusHud::look_up() {
@@ -148,7 +160,7 @@ void FocusHud::ring() {
 }
 
 void FocusHud::session_ended(const CompanionSession::Result& result) {
-    device().keep_awake(false);
+    keep_awake(false);
     if (result.mode.empty() || result.reason == "switch")
         return;
     ring();
@@ -234,6 +246,9 @@ void FocusHud::process(double dt) {
     WorldUi& ui = *gameplay_->ui;
     ui.tell(room_hud::BARE, bare_ && gameplay_->in_focus());
     hush_sparkles();
+    const TogetherBreathe* const breath = breathing();
+    gameplay_->stone_counter->widget->patient =
+        gameplay_->in_focus() || (breath && breath->running() && breath->for_focus());
     if (!gameplay_->in_focus()) {
         bare_ = false;
         picture_->set_air_calm(false);
@@ -241,6 +256,8 @@ void FocusHud::process(double dt) {
         return;
     }
     save_power(dt);
+    // Who falls asleep beside it wakes to a phone that has slept, too.
+    keep_awake(gameplay_->companionship->left_alone_s() <= 0.0);
     const bool night = StationActs::sky(*gameplay_->world).time == "night";
     timer_->set_shade(night ? GlassClock::BY_NIGHT : GlassClock::Shade());
     show_time();

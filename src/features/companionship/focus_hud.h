@@ -8,6 +8,7 @@
 class CalmPicture;
 class CompanionTimer;
 class FocusHold;
+class TogetherBreathe;
 
 // What the player sees and touches of a quiet hour, and how it begins and ends for them.
 class FocusHud final : public Node {
@@ -28,7 +29,9 @@ protected:
 
 private:
     void add_controls();
+    [[nodiscard]] TogetherBreathe* breathing() const;
     void session_began();
+    void keep_awake(bool on);
     void ring();
     void session_ended(const CompanionSession::Result& result);
     void talk_about(const CompanionSession::Result& result);
@@ -44,7 +47,8 @@ private:
     CompanionSession* session_ = nullptr;
     Ref<CompanionTimer> timer_;
     Ref<FocusHold> hold_;
-    FocusTimer current_;              // the one that runs
+    FocusTimer current_;  // the one that runs
+    bool awake_ = false;
     bool bare_ = false;               // the player has tapped the words away
     CompanionSession::Context told_;  // as the clock shows it
     double told_beat_ = -1.0;

@@ -15,6 +15,8 @@ namespace {
 
 constexpr Setting<std::string_view> CURRENT{"ui", "focus_timer", ""};  // by its id
 constexpr Setting<std::string_view> THEME{"ui", "focus_theme", ""};
+constexpr Setting<std::string_view> LAST_STUDY{"ui", "focus_timer_study", ""};
+constexpr Setting<std::string_view> LAST_RELAX{"ui", "focus_timer_relax", ""};
 
 using How = FocusTimer::How;
 using focus_timers::Word;
@@ -42,6 +44,10 @@ std::vector<FocusTimer> built_in() {
              .focus_min = 15,
              .rest_min = 0,
              .mode = "relax"}};
+}
+
+const Setting<std::string_view>& last_setting(std::string_view mode) {
+    return mode == "relax" ? LAST_RELAX : LAST_STUDY;
 }
 
 const char* word_of(std::span<const Word> words, std::string_view id) {
@@ -182,6 +188,15 @@ void use_plan(Household& gameplay, const FocusTimer& timer) {
     choose("companion_rest_min",
            timer.how == How::POMODORO ? std::clamp(timer.rest_min, 0, 30) : 0);
     CURRENT.set(timer.id);
+    if (!timer.id.empty())
+        last_setting(timer.mode).set(timer.id);
+}
+
+FocusTimer last_of(std::string_view mode) {
+    const FocusTimer last = find(last_setting(mode).get());
+    if (!last.id.empty() && last.mode == mode)
+        return last;
+    return {.how = FocusTimer::How::COUNTUP, .mode = std::string(mode)};
 }
 
 void apply_mix(Household& gameplay, const FocusTimer::Mix& mix) {

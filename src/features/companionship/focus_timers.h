@@ -61,6 +61,9 @@ void remove(std::string_view id);
 [[nodiscard]] FocusTimer fresh();
 [[nodiscard]] std::string current_id();  // the one started last, or saved last while it ran
 
+// The player's last timer of that kind of company. Without one the time counts up.
+[[nodiscard]] FocusTimer last_of(std::string_view mode);
+
 void use_plan(Household& gameplay, const FocusTimer& timer);  // a running session follows at once
 void apply_mix(Household& gameplay, const FocusTimer::Mix& mix);
 bool start(Household& gameplay, const FocusTimer& timer);  // false: not now

@@ -80,7 +80,6 @@ void StoneCounter::process(double) {
     const bool close = rig && rig->mode != CameraRig::Mode::ROOM;
     widget->home = {std::max(safe.left, CORNER) + (close ? BESIDE_BACK : 0.0f), safe.top + CORNER};
     widget->pinned = close && inspection && inspection->active_id == "peanut";
-    widget->patient = gameplay_->in_focus();
     widget->incoming = static_cast<int>(gameplay_->sparkles->collecting().size());
     widget->set_visible(gameplay_->ui->shows(room_hud::Piece::STONES) || widget->spending() ||
                         widget->incoming > 0 || widget->out());

@@ -151,6 +151,17 @@ TEST_F(QuietHourTest, StudyAfterANapTakesNothingOfItsCountdown) {
     run(1);
     begin("study");
     EXPECT_TRUE(session->plan().count_up);
+    session->finish();
+    run(10);
+
+    // Who has a timer for it gets that one again.
+    ASSERT_TRUE(focus_timers::start(*gameplay, focus_timers::find("write")));
+    ASSERT_TRUE(until([&] { return session->context().active; }, 30.0));
+    ASSERT_TRUE(focus_timers::start(*gameplay, focus_timers::find("rest")));
+    ASSERT_TRUE(until([&] { return session->mode() == "relax"; }, 30.0));
+    begin("study");
+    EXPECT_FALSE(session->plan().count_up);
+    EXPECT_EQ(session->plan().segment_s, 50 * 60.0);
 }
 
 TEST_F(QuietHourTest, GoesOnBeforeTheCrowTellsWhatIsNew) {
@@ -188,6 +199,19 @@ TEST_F(QuietHourTest, LetsThePhoneSleepOnceTheRoomIsLeft) {
     EXPECT_TRUE(device().kept_awake());
     tree.reset();
     EXPECT_FALSE(device().kept_awake());
+}
+
+TEST_F(QuietHourTest, LetsThePhoneSleepOnceThePlayerHasLongDone) {
+    begin("study");
+    run(3 * 3600);
+    EXPECT_TRUE(device().kept_awake()) << "a long exam";
+    run(1800);
+    EXPECT_FALSE(device().kept_awake());
+    InputEvent touch{.position = {10, 10}};
+    touch.pressed = true;
+    tree->dispatch(touch);
+    run(1);
+    EXPECT_TRUE(device().kept_awake());
 }
 
 TEST_F(QuietHourTest, IsDrawnLessOftenWhileNobodyTouchesAnything) {
