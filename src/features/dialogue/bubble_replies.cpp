@@ -108,8 +108,9 @@ void DialogueBubble::clear_controls() {
     options_->set_visible(false);
     field_box_->set_visible(false);
     hint_->set_visible(false);
-    choosing_ = false;
+    choosing_ = goes_on_ = false;
     idle_s_ = 0.0;
+    shown_at_s_ = clock_s_;
 }
 
 void DialogueBubble::set_hint_text(const std::string& text) {

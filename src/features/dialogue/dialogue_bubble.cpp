@@ -21,7 +21,11 @@ constexpr float LINE_IN_S = 0.15f, FADE_OUT_S = 0.35f, SHADE_S = 0.3f;
 constexpr int SPEECH_ROWS = 3, MUTTER_ROWS = 2;
 constexpr float FULL_ROW = 10;                 // characters that a row has room for on every screen
 constexpr float MARGIN = 16, ABOVE_HEAD = 18;  // of a mutter
-constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6, LATE_TAP_S = 0.3;
+constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6;
+constexpr double LEAST_S = 1.05;  // a line stands so long, however fast somebody taps
+// A thumb that taps on where it lies answers only what it has had time to see.
+constexpr double READ_S = 1.0, QUICK_S = 0.6, SEEN_FOR_SURE_S = 2.5;
+constexpr float SAME_PLACE_PT = 40.0f;
 
 // Light letters with a dark edge read over any room.
 void outline(Label& label, float size, float glow) {
@@ -221,6 +225,8 @@ void DialogueBubble::show_line(const Line& line) {
     typing_ = true;
     auto_s_ = line.auto_s;
     auto_passed_ = idle_s_ = 0.0;
+    shown_at_s_ = clock_s_;
+    goes_on_ = false;
 
     if (anchored)
         enter_mutter(line.tone);
@@ -297,7 +303,7 @@ void DialogueBubble::tap(InputEvent& event) {
         touched_beside.emit(finger->point);
         return;
     }
-    if (clock_s_ < gone_on_s_ + LATE_TAP_S) {
+    if (clock_s_ < gone_on_s_ + LEAST_S) {
         finish_typing();  // it was meant for the line before, and costs this one no time
     } else if (typing_) {
         finish_typing();
@@ -306,9 +312,24 @@ void DialogueBubble::tap(InputEvent& event) {
             auto_passed_ = 0.0;
         }
     } else {
-        hint_->set_visible(false);
-        continue_requested.emit();
+        goes_on_ = true;
+        go_on();
     }
+}
+
+// Whoever taps early does not have to tap again.
+void DialogueBubble::go_on() {
+    if (!goes_on_ || stood_s() < LEAST_S)
+        return;
+    goes_on_ = false;
+    hint_->set_visible(false);
+    continue_requested.emit();
+}
+
+bool DialogueBubble::taps_on(Vec2 point) const {
+    const bool same_place = distance(point, tapped_at_) < Tokens::pt(*this, SAME_PLACE_PT);
+    const double since_s = clock_s_ - tapped_s_;
+    return same_place && (stood_s() < READ_S || (since_s < QUICK_S && stood_s() < SEEN_FOR_SURE_S));
 }
 
 void DialogueBubble::tap_mutter(InputEvent& event) {
@@ -320,6 +341,13 @@ void DialogueBubble::tap_mutter(InputEvent& event) {
 }
 
 void DialogueBubble::input(InputEvent& event) {
+    if (const auto finger = pointer_of(event); finger && finger->phase == Pointer::Phase::PRESS) {
+        const bool unread = showing_ && options_->visible() && taps_on(finger->point);
+        tapped_at_ = finger->point;
+        tapped_s_ = clock_s_;
+        if (unread)
+            event.handled = true;
+    }
     if (event.is_cancel() && !event.handled && showing_ && !ambient_ && closable_) {
         event.handled = true;
         close_requested.emit();
@@ -345,8 +373,10 @@ void DialogueBubble::process(double dt) {
     }
     if (typing_)
         return type_on(dt);
+    if (goes_on_)
+        return go_on();
     if (auto_s_ > 0.0) {
-        if ((auto_passed_ += dt) >= auto_s_) {
+        if ((auto_passed_ += dt) >= auto_s_ && (ambient_ || stood_s() >= LEAST_S)) {
             auto_s_ = 0.0;
             gone_on_s_ = clock_s_;
             auto_elapsed.emit();

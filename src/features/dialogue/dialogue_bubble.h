@@ -61,6 +61,9 @@ private:
     void enter_speech();
     void enter_mutter(const std::string& tone);
     void tap(InputEvent& event);
+    void go_on();
+    [[nodiscard]] double stood_s() const { return clock_s_ - shown_at_s_; }
+    [[nodiscard]] bool taps_on(Vec2 point) const;  // without having read the answers
     void tap_mutter(InputEvent& event);
     void type_on(double dt);
     void show_hint();
@@ -113,6 +116,10 @@ private:
     double per_s_ = 0.0, typed_ = 0.0;
     double auto_s_ = 0.0, auto_passed_ = 0.0;
     double gone_on_s_ = -1.0;  // when the last line ended by itself, by `clock_s_`
+    double shown_at_s_ = 0.0;  // the line, or the answers
+    bool goes_on_ = false;     // somebody has tapped for it
+    Vec2 tapped_at_;
+    double tapped_s_ = -1.0;
     float hint_bob_ = 0.0f;
     double idle_s_ = 0.0, said_s_ = -1.0, clock_s_ = 0.0;
     std::string hint_words_ = "点一下继续";

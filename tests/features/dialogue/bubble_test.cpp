@@ -31,9 +31,11 @@ TEST_F(Bubble, ATapShowsTheWholeLineAndTheNextGoesOn) {
     EXPECT_TRUE(bubble.is_typing());
     tap_anywhere();
     EXPECT_FALSE(bubble.is_typing());
-    EXPECT_EQ(continued, 0);
     tap_anywhere();
-    EXPECT_EQ(continued, 1);
+    tap_anywhere();
+    EXPECT_EQ(continued, 0) << "nobody reads so fast";
+    play(0.8);
+    EXPECT_EQ(continued, 1) << "and nobody has to tap again";
 
     // A line that moves on by itself lets a tap shorten the rest.
     bubble.auto_after_tap_s = 0.6;
@@ -42,7 +44,7 @@ TEST_F(Bubble, ATapShowsTheWholeLineAndTheNextGoesOn) {
     tap_anywhere();
     play(0.5);
     EXPECT_EQ(elapsed, 0);
-    play(0.2);
+    play(0.3);
     EXPECT_EQ(elapsed, 1);
 }
 
@@ -81,6 +83,26 @@ TEST_F(Bubble, OnlyTheFirstOfTwoQuickAnswersCounts) {
     bubble.show_line({"好。"});
     play(1.7);
     EXPECT_FALSE(control("Said").visible()) << "it is no answer to the next line";
+}
+
+TEST_F(Bubble, AThumbThatTapsOnGivesNoAnswer) {
+    for (const double pace_s : {0.2, 0.4, 0.9}) {
+        SCOPED_TRACE(pace_s);
+        bubble.show_line({"来干什么。"});
+        bubble.show_choice({{"a", "路过。"}, {"b", "累了。"}}, false);
+        stage->settle();
+        const Vec2 thumb = control("Option_b").screen_rect().center();
+        said.clear();
+        for (double passed = 0.0; passed < 0.95; passed += pace_s) {
+            tap(thumb);
+            play(pace_s);
+        }
+        EXPECT_TRUE(said.empty());
+        play(0.7);
+        tap(thumb);
+        play(1.0);
+        EXPECT_EQ(said, std::vector<std::string>({"b"})) << "it has paused, and means it";
+    }
 }
 
 TEST_F(Bubble, NoLargeReplyLiesOverTheWayOutOnALowScreen) {
