@@ -1,242 +1,164 @@
 // Plays as somebody who opens the app for the first time, and films it:
 //
-//     first_minutes [idle] [hasty] [minutes=10] [every=10] [from=0] [hour=17] [columns=12]
-//     [to=first_minutes.png]
+//     first_minutes [idle] [hasty] [tablet] [minutes=10] [every=10] [from=0] [hour=17] [columns=12]
+//                   [size=450] [shape=2.16] [text=1] [sound=FILE.wav] [to=first_minutes.png]
+//     first_minutes paces=0.4,1.6,2.4 [blind] [deaths=30]
 //
-// The player reads, taps on, answers, pulls what is to be pulled and strokes the crow when it asks,
-// each after a moment of looking. Between two talks they look around. Somebody `idle` gives the
-// last of all answers and does not stay for a quiet hour. Somebody `hasty` leaves the planter
-// before the first harvest, and looks for the way back. `every` is in seconds; what was said and
-// done is printed with its time.
+// Somebody `idle` gives the last of all answers and does not stay for a quiet hour. Somebody
+// `hasty` leaves the planter before the first harvest, and looks for the way back. `every` is in
+// seconds; what was said, done and heard is printed with its time.
+//
+// With `paces` nothing is filmed: a player taps on each so many seconds, through the whole story,
+// and it tells which lines and questions stood for less than a second. Who is `blind` leaves the
+// thumb where the answers come up. With `deaths` the app is killed once in each story, each time at
+// another moment.
 
-#include <algorithm>
-#include <cmath>
 #include <cstdio>
 
-#include "core/arrival.h"
-#include "features/crow/crow_behavior.h"
-#include "features/dialogue/reply_bubble.h"
-#include "features/sparkle/sparkle_fx.h"
-#include "features/talk_scenes/room_director.h"
-#include "room/inspection.h"
+#include "core/game_session.h"
+#include "core/privacy_consent.h"
+#include "first_minutes/new_player.h"
 #include "support/film_room.h"
+#include "support/played_room.h"
 
 namespace {
 
-class NewPlayer {
-public:
-    NewPlayer(FilmRoom& film, bool idle, bool hasty)
-        : film_(film), idle_(idle), goes_back_(hasty) {}
+constexpr double MIDNIGHT = 1781020800.0;  // 10 June 2026, eight hours east
+constexpr double LONGEST_S = 900.0;
+constexpr int SHOWN_AFTER = 2;  // frames: the tin has a stage of its own
+constexpr Vec2 PHONE{390.0f, 844.0f};
 
-    void live(double now) {
-        now_ = now;
-        tell();
-        if (hand_)
-            return hand_();
-        if (now_ < busy_until_)
-            return;
-        dialogue::Runner& runner = *film_.gameplay->director->runner;
-        const std::string step = runner.active ? runner.current["type"].to_text() : "";
-        if (const auto* agree = film_.room->find_below<Button>("Agree");
-            agree && agree->visible_in_tree())
-            return tap(agree->screen_rect().center(), 1.0);
-        std::vector<const dialogue::ReplyBubble*> replies;
-        film_.tree.root().visit([&](Node& node) {
-            if (const auto* reply = dynamic_cast<const dialogue::ReplyBubble*>(&node);
-                reply && reply->visible_in_tree())
-                replies.push_back(reply);
-        });
-        if (!replies.empty())
-            return tap((idle_ ? replies.back() : replies.front())->screen_rect().center(), 2.0);
-        if (step == "input")
-            return write("小煤");
-        if (step == "wait")
-            return do_what_is_asked(runner.current["event"].to_text());
-        if (step == "say")
-            return tap(middle({0.5f, 0.6f}), 2.4);
-        if (!runner.active && !film_.room->find<Arrival>(Arrival::NODE)->active())
-            look_around();
+class Story : PlayedRoom {
+public:
+    Story(const NewPlayer::Manner& manner, Patience& patience)
+        : PlayedRoom({.switches = {"--portrait"},
+                      .screen = PHONE,
+                      .frame_s = 1.0 / 30,
+                      .start_unix = static_cast<std::int64_t>(MIDNIGHT) + 17 * 3600}),
+          player_(manner, patience) {
+        PrivacyConsent::accept();
+        player_.enter(*tree, *room, *gameplay);
+    }
+
+    // How long it took; killed on the way when `dies_at_s` is not negative.
+    double play(double dies_at_s = -1.0) {
+        double now = 0.0;
+        for (; now < LONGEST_S && !over(); now += 1.0 / 30) {
+            if (dies_at_s >= 0.0 && now >= dies_at_s) {
+                dies_at_s = -1.0;
+                open_again(End::KILLED);
+                player_.enter(*tree, *room, *gameplay);
+            }
+            player_.live(now);
+            run(1.0 / 30);
+        }
+        return now;
     }
 
 private:
-    [[nodiscard]] Vec2 middle(Vec2 share) const { return film_.tree.content_size() * share; }
-    [[nodiscard]] Vec2 seen(Vec3 point) const {
-        return SpaceWorld::main(film_.tree).camera()->project(point);
-    }
-    [[nodiscard]] Vec2 crow() const {
-        return seen(film_.gameplay->behavior->position() + Vec3{0.0f, 0.2f, 0.0f});
+    [[nodiscard]] bool over() const {
+        return gameplay->session->view("events").contains("onboarding_done");
     }
 
-    void touch(Vec2 point, bool pressed) {
-        InputEvent event{.kind = InputEvent::Kind::touch, .position = point, .pressed = pressed};
-        film_.tree.dispatch(event);
-        at_ = point;
-    }
-    void tap(Vec2 point, double then_s) {
-        touch(point, true);
-        const double until = now_ + 0.08;
-        hand_ = [this, until, point, then_s] {
-            if (now_ < until)
-                return;
-            touch(point, false);
-            rest(then_s);
-        };
-    }
-    // Along a way that begins at 0 and ends at 1.
-    void drag(double seconds, std::function<Vec2(float)> way, double then_s) {
-        touch(way(0.0f), true);
-        hand_ = [this, begun = now_, seconds, way = std::move(way), then_s] {
-            const float part = static_cast<float>((now_ - begun) / seconds);
-            const Vec2 to = way(std::min(part, 1.0f));
-            InputEvent event{.kind = InputEvent::Kind::drag, .position = to};
-            event.relative = to - at_;
-            film_.tree.dispatch(event);
-            at_ = to;
-            if (part < 1.0f)
-                return;
-            touch(to, false);
-            rest(then_s);
-        };
-    }
-    void rest(double seconds) {
-        busy_until_ = now_ + seconds;
-        hand_ = nullptr;
-    }
-    void write(const std::string& text) {
-        InputEvent typed{.kind = InputEvent::Kind::text};
-        typed.text = text;
-        film_.tree.dispatch(typed);
-        InputEvent enter{.kind = InputEvent::Kind::key, .pressed = true};
-        enter.key = Key::enter;
-        film_.tree.dispatch(enter);
-        rest(2.0);
-    }
-
-    void do_what_is_asked(const std::string& event) {
-        if (event != asked_) {
-            asked_ = event;
-            return rest(3.0);  // looks first
-        }
-        std::printf("%6.1f      does: %s\n", now_, event.c_str());
-        if (event == "box_opened")
-            return drag(
-                0.8,
-                [this](float part) {
-                    return middle({0.5f, 0.6f - 0.3f * part});
-                },
-                2);
-        if (event == "petted") {
-            const Vec2 at = crow();
-            return drag(
-                1.6,
-                [at](float part) {
-                    return at + Vec2{50.0f * std::sin(part * 15.0f), 0};
-                },
-                2);
-        }
-        if (event == "plant_harvested") {
-            auto* planter = film_.gameplay->inspection->find_target("peanut");
-            const Vec2 at = seen(planter->node->to_global({0.0f, 0.16f, 0.0f}));
-            if (film_.gameplay->inspection->active_id != "peanut")
-                return tap(at, 3);
-            if (std::exchange(goes_back_, false)) {
-                std::printf("%6.1f      goes back\n", now_);
-                InputEvent back{.kind = InputEvent::Kind::key, .pressed = true};
-                back.key = Key::escape;
-                film_.tree.dispatch(back);
-                return rest(5.0);
-            }
-            return drag(
-                0.9,
-                [at](float part) {
-                    return at - Vec2{0, 420.0f * part};
-                },
-                3);
-        }
-        if (event == "sparkle_collected")
-            if (const auto* sparkles = film_.room->find<SparkleFX>("SparkleFX"))
-                for (const int id : sparkles->ids())
-                    return tap(sparkles->screen_position(id), 3);
-        rest(1.0);
-    }
-
-    void look_around() {
-        Inspection& inspection = *film_.gameplay->inspection;
-        if (!inspection.active_id.empty()) {
-            inspection.return_to_room();
-            return rest(6.0);
-        }
-        const char* things[] = {"crow", "lamp", "snow_globe", "peanut"};
-        const char* thing = things[looked_++ % std::size(things)];
-        std::printf("%6.1f      touches: %s\n", now_, thing);
-        const auto* target = inspection.find_target(thing);
-        tap(thing == std::string_view("crow")
-                ? crow()
-                : seen(target->node->to_global(target->target.focus_point)),
-            9.0);
-    }
-
-    void tell() {
-        const RoomDirector& director = *film_.gameplay->director;
-        const bool mutters = director.bubble->is_showing() && !director.is_busy();
-        if (std::exchange(mutters_, mutters) != mutters)
-            std::printf("%6.1f   %s %s\n", now_, mutters ? "mutters:" : "... until now",
-                        mutters ? director.shown_line().text.c_str() : "");
-        const dialogue::Runner& runner = *film_.gameplay->director->runner;
-        const std::string now = runner.active
-                                    ? runner.topic_id + " " + runner.current["id"].to_text()
-                                    : std::string("-");
-        if (now == told_)
-            return;
-        told_ = now;
-        std::printf("%6.1f %s  %s\n", now_, now.c_str(),
-                    film_.gameplay->director->shown_line().text.c_str());
-    }
-
-    FilmRoom& film_;
-    const bool idle_;
-    bool goes_back_;
-    std::function<void()> hand_;  // a touch under way
-    double now_ = 0.0, busy_until_ = 3.0;
-    Vec2 at_;
-    std::string asked_, told_;
-    std::size_t looked_ = 0;
-    bool mutters_ = false;
+    NewPlayer player_;
 };
+
+// How many texts nobody could read.
+int tell(const Patience& patience, const std::string& who, double took_s) {
+    const int lines = patience.lines.short_ones(), questions = patience.questions.short_ones();
+    std::printf("%s: %d of %zu lines and %d of %zu questions gone within a second; %.0f s%s\n",
+                who.c_str(), lines, patience.lines.texts.size(), questions,
+                patience.questions.texts.size(), took_s,
+                took_s < LONGEST_S ? "" : ", AND NOT AT ITS END");
+    for (const Stood* stood : {&patience.lines, &patience.questions})
+        for (const auto& [text, seconds] : stood->texts)
+            if (seconds < Stood::SHORT_S)
+                std::printf("    %.2f s  %s\n", seconds, text.c_str());
+    std::fflush(stdout);
+    return lines + questions + (took_s >= LONGEST_S);
+}
+
+int measure(const FilmWords& given, NewPlayer::Manner manner) {
+    manner.tells = false;
+    const std::string paces = given.text("paces", "");
+    const int deaths = static_cast<int>(given.number("deaths", 0));
+    int short_ones = 0;
+    for (const std::string_view pace : split(paces, ',')) {
+        manner.pace_s = std::stod(std::string(pace));
+        const auto play = [&](double dies_at_s, const std::string& who) {
+            Patience patience;
+            const double took_s = Story(manner, patience).play(dies_at_s);
+            short_ones += tell(patience, who, took_s);
+            return took_s;
+        };
+        const std::string who = format("%.1f s", manner.pace_s);
+        const double took_s = play(-1.0, who);
+        for (int death = 0; death < deaths; ++death) {
+            const double at = took_s * (death + 0.5) / deaths;
+            play(at, format("%s, killed at %.0f s", who.c_str(), at));
+        }
+    }
+    return std::min(short_ones, 100);
+}
 
 }  // namespace
 
 int main(int count, char** words) {
     const FilmWords given(count, words);
+    const auto said = [&](const char* word) { return std::ranges::count(given.names, word) > 0; };
+    const NewPlayer::Manner manner{
+        .idle = said("idle"), .hasty = said("hasty"), .blind = said("blind")};
+    Screen screen = device().screen();
+    screen.text_scale = given.number("text", 1);
+    if (given.options.contains("paces")) {
+        screen.window = PHONE;
+        device().set_screen(screen);
+        return measure(given, manner);
+    }
+
     const double minutes = given.number("minutes", 10), every = given.number("every", 10),
                  from = given.number("from", 0);
-    const auto file = given.options.find("to");
-    constexpr double MIDNIGHT = 1781020800.0;  // 10 June 2026, eight hours east
     Clock::start({.by_frames = true,
                   .set_start = true,
                   .start_unix = MIDNIGHT + 3600.0 * given.number("hour", 17),
                   .set_zone = true,
                   .zone_minutes = 480});
-    FilmRoom film({.name = "first_minutes",
-                   .width = 450,
-                   .height = 975,
-                   .switches = {"--portrait"},
-                   .units = 2.0f,
-                   .frame_s = 1.0 / 30,
-                   .player = true});
+    SoundSystem sound(film_sound(given));
+    sound.keep_log(true);
+    FilmRoom::Options options = phone(given, "first_minutes", 1.0 / 30);
+    options.switches.clear();
+    if (options.height > options.width)
+        options.switches.emplace_back("--portrait");
+    options.player = true;
+    FilmRoom film(options);
+    screen.window = device().screen().window;
+    device().set_screen(screen);
+    if (said("tablet")) {
+        constexpr double TABLET_PT = 820.0;
+        const Vec2 units = film.tree.content_size();
+        film.tree.root().set_meta("qa_ui_scale",
+                                  static_cast<double>(std::min(units.x, units.y)) / TABLET_PT);
+        film.tree.resize(units, units);
+    }
     film.lay_sheet(static_cast<int>((minutes * 60 - from) / every) + 1,
                    static_cast<int>(given.number("columns", 12)));
-    const auto said = [&](const char* word) { return std::ranges::count(given.names, word) > 0; };
-    NewPlayer player(film, said("idle"), said("hasty"));
+
+    Patience patience;
+    NewPlayer player(manner, patience);
+    player.enter(film.tree, *film.room, *film.gameplay);
     double next = from;
+    std::size_t heard = 0;
     for (int frame = 0; frame <= minutes * 60 * 30; ++frame) {
         const double now = frame / 30.0;
         player.live(now);
         film.run(1);
+        for (; heard < sound.log().size(); ++heard)
+            std::printf("%6.1f         heard: %s\n", now, sound.log()[heard].name.c_str());
         if (now >= next) {
-            film.shoot(true);
+            film.shoot_app(SHOWN_AFTER);
+            frame += SHOWN_AFTER;
             next += every;
         }
     }
-    return film.save(file != given.options.end() ? file->second : "first_minutes.png");
+    return film.save(given.text("to", "first_minutes.png"));
 }
