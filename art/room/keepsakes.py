@@ -24,6 +24,19 @@ def button(r, at, yaw=0, pitch=0, seg=8):
     return turned(b, yaw, pitch, at), turned(join(eyes), yaw, pitch, at)
 
 
+def coat_button():
+    """One that came off a coat: horn, four holes, and the thread that did not hold."""
+    p = Piece('coat_button_01', foot=.1)
+    p.reach = .02
+    r = .0185
+    b = lathe([(0, 0), (r * .86, 0), (r, r * .14), (r, r * .22), (r * .90, r * .32), (r * .70, r * .26), (r * .62, r * .17), (0, r * .16)], 28, 1, .006, 3)
+    p.add(b, 'Dyed', dye='terra', tone=.05)
+    p.add([dab(r * .115, (x * r * .24, r * .185, z * r * .24), n=8, h=.04) for x in (-1, 1) for z in (-1, 1)], 'Dyed', dye='5A4038', tone=0, crease=0)
+    p.add(tube([(-.0044, .0030, -.0044), (0, .0052, 0), (.0044, .0036, .0044), (.0105, .0056, .0050), (.0150, .0046, .0100), (.0205, .0008, .0090)],
+        [.0007, .0008, .0008, .0007, .0006, .0004], 5, 14), 'Dyed', dye='cream', tone=0, wear=0)
+    return p
+
+
 def flat_button(r, n):
     """A button seen through glass: a face with a raised rim, no back."""
     a = np.arange(n) * 2 * math.pi / n

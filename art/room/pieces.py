@@ -123,6 +123,7 @@ PIECES = {
         'carousel_toy_01': carousel,
         'casement_window_01': casement,
         'climbing_rose': climbing_rose,
+        'coat_button_01': coat_button,
         'cork_board_01': cork_board,
         'crow_flower_tea_01': flower_tea,
         'cup_01': cup,

@@ -462,6 +462,62 @@ def _(r, k):
     return together(*parts)
 
 
+# ---------------------------------------------------------------- the tin: thin sheet, a hinge, and somebody inside
+
+def sheet(r, f=610, ms=1.0, sec=.16): return norm(strike(modes("brass", f * pick(r, .97, 1.03), plate(r, 16, 1.4), 7), tap(ms), sec))
+
+@sound("tin/tin_shake_%d", 3, -33)
+def _(r, k):
+    """It hops on the desk by a hair, seven times a second and ever less, and what lives in it rolls to the other side."""
+    t, parts = 0, []
+    for i in range(7):
+        g = .80 ** i * pick(r, .8, 1)
+        parts += [(t, .5 * g, sheet(r, 560 + 70 * (i % 2))), (t, .45 * g, thing(r, "wood", 560, plate(r, 14), 1.8, .1, .8)),
+            (t + pick(r, .02, .04), .16 * g, norm(strike(modes("wood", pick(r, 1300, 1900), bar(3)), tap(.8), .05)))]
+        t += pick(r, .062, .078)
+    return together(*parts)
+@sound("tin/tin_loosen_%d", 2, -34)
+def _(r, k):
+    """The catch gives; the lid sits a finger's breadth higher."""
+    return together((0, .7, latch(r, 1350, .6)), (.035, .5, sheet(r, 700, 1.4, .12)))
+@sound("tin/tin_open", 1, -29)
+def _(r, k):
+    """A hinge that has not been used for long, and warm air that has waited: the one breath of it is the room behind."""
+    return together((0, .5, latch(r, 1180)), (.012, .35, sheet(r, 520, 1.6, .25)),
+        (.03, .30, low(groan(r, .55, 640, [(0, 0), (.10, 1), (.3, .5), (.55, 0)]), 2800)),
+        (.05, .030, soft(r, 1.5, [(0, 0), (.45, 1), (1.5, 0)], 420, .8, bend=1.0, rate=8, deep=.25)),
+        (.62, .35, sheet(r, 590, 2.2, .3)))
+@sound("tin/tin_shut_%d", 2, -30)
+def _(r, k):
+    return together((0, 1, sheet(r, 540, 1.5, .22)), (0, .8, thing(r, "wood", 520, plate(r, 16), 2.2, .12, .8)),
+        (.045, .25, latch(r, 1500)))
+@sound("tin/tin_lift_%d", 2, -32)
+def _(r, k):
+    """Lifted off, not swung: one edge lets go, then the other."""
+    return together((0, .6, latch(r, 1420)), (.03, .6, sheet(r, 640, 1.2, .3)), (pick(r, .07, .09), .35, sheet(r, 760, 1.2, .3)))
+@sound("tin/tin_drop_%d", 3, -32)
+def _(r, k):
+    """A peanut moves in."""
+    return together((0, .7, sheet(r, 690, 1.3, .16)), (0, .7, norm(strike(modes("wood", pick(r, 900, 1200), bar(3)), tap(1.1), .07))),
+        (pick(r, .07, .09), .25, sheet(r, 740, 1.0, .12)))
+@sound("tin/tin_button_%d", 2, -33)
+def _(r, k):
+    """Horn on wood: it lands on its edge, runs round itself and lies down, ever quicker."""
+    t, d, parts = 0, .15, []
+    while d > .018:
+        parts.append((t, .95 * (d / .15) ** .4, norm(strike(modes("keratin", pick(r, 1500, 1650), ring(.02)), tap(.7), .06))))
+        parts.append((t, .35 * (d / .15), thing(r, "wood", 640, plate(r, 14), 1.2, .08, .6)))
+        t += d
+        d *= .72
+    return together(*parts)
+@sound("tin/tin_wang_%d", 2, -31, wet=.5, top=5200)
+def _(r, k):
+    """The other one, who lives in the tin in the tin: the same word, one size smaller, out of a closed box."""
+    x = norm(high(cv.wang(r, .12, 74, pick(r, .262, .28)), 300, 2))
+    x = bell(bell(low(x, 2400, 2), 820, 7, 3), 1650, 6, 4)
+    return together((0, 1, x), (.006, .35, low(x, 1500)), (.015, .2, x), (.02, .10, sheet(r, 610, 2.2, .2)))
+
+
 # ---------------------------------------------------------------- tea
 
 CUP = 1046                                            # the cup is a C6 when nearly full; taps are re-pitched in fifths and thirds

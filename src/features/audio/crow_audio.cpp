@@ -19,6 +19,7 @@
 
 namespace {
 
+constexpr const char* BUS = "Crow";  // who stands outside the tin hears it through the lid
 constexpr float UNIT_M = 1.5f;
 constexpr float REACH_M = 8.0f;
 constexpr int BODY_PLAYERS = 3;
@@ -61,8 +62,12 @@ void CrowAudio::bind(Node& gameplay) {
     auto* crow = world_ ? world_->find<SpaceNode>("CrowAnchor/Crow") : nullptr;
     if (!crow)
         return;
+    if (SoundSystem* sounds = SoundSystem::current())
+        sounds->mixer().add_bus(BUS);
     const auto player = [&](std::string_view name) {
-        return Ref(&crow->make<PlacedSoundPlayer>(name, UNIT_M, REACH_M));
+        auto& made = crow->make<PlacedSoundPlayer>(name, UNIT_M, REACH_M);
+        made.set_bus(BUS);
+        return Ref(&made);
     };
     voice_ = player("Voice");
     for (int i = 0; i < BODY_PLAYERS; ++i)
@@ -250,8 +255,17 @@ void CrowAudio::line_spoken(const std::string& tone) {
     const crow_sounds::CallLine calls = crow_sounds::read_call(line.text);
     if (calls.calls == 0)
         talk(size);
+    else if (calls.caws)
+        caw(calls.calls);
     else
         call_line(std::min(calls.calls, MOST_CALLS), calls.asks, size);
+}
+
+// 嘎 escapes it once; more of them are joy.
+void CrowAudio::caw(int calls) {
+    if (voice_)
+        voice_->stop();
+    call(calls == 1 ? "startle" : "happy");
 }
 
 void CrowAudio::call_line(int calls, bool asks, Size size) {

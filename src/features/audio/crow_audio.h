@@ -44,6 +44,7 @@ private:
     void clip_event(const std::string& clip, const std::string& event);
     void listen_to(SpokenWords& words);
     void line_spoken(const std::string& tone);
+    void caw(int calls);
     void call_line(int calls, bool asks, Size size);
 
     [[nodiscard]] float level() const;

@@ -202,13 +202,13 @@ CallLine read_call(std::string_view text) {
                                                      ".",  "。", "…",  "—", "~",  "～",
                                                      " ",  "　", "，", ",", "\n"};
     text = trim(text);
-    const int calls = std::max(count(text, "汪"), count(text, "嘎"));
+    const int barks = count(text, "汪"), calls = std::max(barks, count(text, "嘎"));
     std::string rest(text);
     for (const std::string_view part : OF_A_CALL)
         rest = replace_all(std::move(rest), part, "");
     if (calls == 0 || !rest.empty())
         return {};
-    return {calls, text.ends_with("？") || text.ends_with("?")};
+    return {calls, text.ends_with("？") || text.ends_with("?"), barks == 0};
 }
 
 }  // namespace crow_sounds

@@ -40,6 +40,7 @@ struct OfWord {
 struct CallLine {
     int calls = 0;  // 0: ordinary speech
     bool asks = false;
+    bool caws = false;  // with its own voice, not the one it has learnt
 };
 [[nodiscard]] CallLine read_call(std::string_view text);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/arrival.h"
 #include "features/audio/ambience_audio.h"
 #include "features/window/window_signals.h"
 #include "platform/tree/scene_tree.h"
@@ -62,8 +63,13 @@ void RoomSfxAudio::look_about() {
 
 void RoomSfxAudio::hear_switch(LightSwitch& lights) {
     switches_.emplace_back(&lights);
-    lights.toggled.connect(this, [this, click = player_at(lights.switch_node(), "SwitchSound")](
-                                     bool on) { play_at(click, on ? "switch_on" : "switch_off"); });
+    lights.toggled.connect(
+        this, [this, click = player_at(lights.switch_node(), "SwitchSound")](bool on) {
+            // For whoever comes in they are already on: nobody stands at the switch.
+            const auto* arrival = world_ ? world_->find<Arrival>(Arrival::NODE) : nullptr;
+            if (!arrival || !arrival->active())
+                play_at(click, on ? "switch_on" : "switch_off");
+        });
 }
 
 void RoomSfxAudio::window_moved(float amount) {

@@ -12,6 +12,7 @@
 #include "features/entry/entry_view.h"
 #include "features/entry/turned_crow.h"
 #include "features/household/household.h"
+#include "features/room_set/tin_box.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/frame_step.h"
@@ -35,6 +36,7 @@ constexpr float SILENCE_S = 1.0f;
 
 constexpr float SLOP_PT = 8.0f, FULL_PULL_PT = 160.0f;
 constexpr float PULLED_MOST = 0.6f, PULLED_ENOUGH = 0.35f;  // of the lid's way
+constexpr float LOOSE = 0.03f, AJAR = 0.45f;  // so much of the room is heard through the open lid
 
 constexpr float BACK_OFF_M = 0.3f;  // the room first appears from so far behind the seat
 constexpr float SETTLE_M = 0.25f;   // the white light fades from so far before it
@@ -115,6 +117,9 @@ void EntryFlow::set_state(EntryState state) {
         case EntryState::BOX_IDLE:
             now_.opening = 0.0f;
             break;
+        case EntryState::OPENING:
+            tell_tin([](TinSounds& tin) { tin.on_lid(TinSounds::Lid::OPENS); });
+            break;
         case EntryState::PORTAL:
             start_portal();
             break;
@@ -132,6 +137,7 @@ void EntryFlow::set_state(EntryState state) {
     }
     if (view_)
         view_->show(now_);
+    hear_through_lid();
     if (state == EntryState::DARK_CONVERSATION) {
         silent_s_ = 0.0f;
         allow_dialogue_ = true;
@@ -156,6 +162,7 @@ void EntryFlow::process(double dt) {
     if (!active_)
         return;
     move_camera();
+    hear_through_lid();
     if (view_)
         view_->show(now_);
 }
@@ -190,6 +197,8 @@ void EntryFlow::step_state(float dt) {
             break;
         case EntryState::SNAP_BACK:
             now_.opening = let_go_at_ * (1.0f - std::min(1.0f, t / times_.snap_back));
+            if (t >= times_.snap_back && let_go_at_ > LOOSE)
+                tell_tin([](TinSounds& tin) { tin.on_lid(TinSounds::Lid::SHUTS); });
             after(times_.snap_back, EntryState::BOX_IDLE);
             break;
         case EntryState::OPENING:
@@ -242,8 +251,10 @@ void EntryFlow::on_waiting(const std::string& event) {
 }
 
 void EntryFlow::on_line(const std::string&, bool) {
-    if (in_the_dark())
-        now_.since_rattle_s = 0.0f;
+    if (!in_the_dark())
+        return;
+    now_.since_rattle_s = 0.0f;
+    tell_tin([](TinSounds& tin) { tin.on_shake(0.3f); });
 }
 
 void EntryFlow::notice(Notice what) {
@@ -328,8 +339,11 @@ void EntryFlow::pull(Vec2 to) {
     hand_.pulls = hand_.pulls || (to - hand_.from).length() > Tokens::pt(*this, SLOP_PT);
     if (!hand_.pulls)
         return;
-    now_.opening =
-        std::clamp((hand_.from.y - to.y) / Tokens::pt(*this, FULL_PULL_PT), 0.0f, PULLED_MOST);
+    const float before = std::exchange(
+        now_.opening,
+        std::clamp((hand_.from.y - to.y) / Tokens::pt(*this, FULL_PULL_PT), 0.0f, PULLED_MOST));
+    if (before <= LOOSE && now_.opening > LOOSE)
+        tell_tin([](TinSounds& tin) { tin.on_lid(TinSounds::Lid::LOOSENS); });
     view_->show(now_);
 }
 
@@ -391,6 +405,7 @@ void EntryFlow::finish() {
     release_camera();
     active_ = allow_dialogue_ = false;
     now_.state = EntryState::HANDED_TO_DIALOGUE;
+    hear_through_lid();
     if (auto* input = parent()->find<InputCoordinator>(InputCoordinator::NODE))
         input->release(std::exchange(lease_, 0));
     if (EntryView* view = view_.get()) {
@@ -438,6 +453,24 @@ void EntryFlow::move_camera() {
         forward = -BACK_OFF_M * (1.0f - smoothstep(0.0f, times_.push, now_.state_s));
     auto* rig = gameplay_->rig;
     rig->camera->set_transform({seat_.basis, seat_.origin - seat_.basis.z * forward});
+}
+
+// --- What is heard of it ---
+
+void EntryFlow::tell_tin(const std::function<void(TinSounds&)>& what) const {
+    tree()->tell<TinSounds>("tin_audio", what);
+}
+
+// The ear goes through the tin with the eye.
+void EntryFlow::hear_through_lid() {
+    float inside = 1.0f;
+    if (now_.state == EntryState::PORTAL)
+        inside = lerp(AJAR, 1.0f, smoothstep(0.0f, times_.portal, now_.state_s));
+    else if (now_.state == EntryState::LIGHT_FILL)
+        inside = lerp(AJAR, 1.0f, smoothstep(0.0f, times_.fill, now_.state_s));
+    else if (now_.state < EntryState::PORTAL)
+        inside = AJAR * now_.opening;
+    tell_tin([inside](TinSounds& tin) { tin.listen_from(inside); });
 }
 
 // --- Light ---

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "core/arrival.h"
@@ -11,6 +12,7 @@ class CameraRig;
 class Column;
 class EntryView;
 struct Household;
+class TinSounds;
 class TurnedCrow;
 struct Pointer;
 
@@ -69,6 +71,9 @@ private:
     void hold_camera();
     void release_camera();
     void move_camera();
+
+    void hear_through_lid();
+    void tell_tin(const std::function<void(TinSounds&)>& what) const;
 
     void night_lights();
     void turn_lights_on();

@@ -18,6 +18,7 @@
 #include "features/audio/harvest_audio.h"
 #include "features/audio/music_coordinator.h"
 #include "features/audio/room_sfx_audio.h"
+#include "features/audio/tin_audio.h"
 #include "features/audio/toy_audio.h"
 #include "features/audio/watering_audio.h"
 #include "features/clocks/clock_hands.h"
@@ -258,6 +259,7 @@ constexpr GameplayModule ROOM_MODULES[]{
     {"HarvestAudio", join_gameplay<HarvestAudio>},
     {"WateringAudio", join_gameplay<WateringAudio>},
     {"RoomSfxAudio", join_gameplay<RoomSfxAudio>, {"AmbienceAudio"}},
+    {"TinAudio", join_gameplay<TinAudio>},
 };
 
 constexpr GameplayModule LATE_MODULES[]{

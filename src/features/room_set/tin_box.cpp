@@ -5,6 +5,7 @@
 
 #include "platform/base/numbers.h"
 #include "platform/space/model_node.h"
+#include "platform/tree/scene_tree.h"
 
 namespace {
 
@@ -52,6 +53,11 @@ void TinBox::reset_pose() {
         trinkets_->set_visible(false);
 }
 
+void TinBox::tell(const std::function<void(TinSounds&)>& what) const {
+    if (tree())
+        tree()->tell<TinSounds>("tin_audio", what);
+}
+
 void TinBox::lift(float t) {
     lifted_ = t;
     set_lid_pose(UP * (LIFT_M * t), {}, 1.0f + GROWTH * t);
@@ -66,6 +72,7 @@ std::shared_ptr<Tween> TinBox::begin_move() {
 void TinBox::open() {
     if (std::exchange(opened_, true))
         return;
+    tell([](TinSounds& sounds) { sounds.on_lid(TinSounds::Lid::LIFTS); });
     begin_move()->run(OPEN_S, Ease::cubic_out,
                       [this, from = lifted_](float t) { lift(lerp(from, 1.0f, t)); });
 }
@@ -77,7 +84,10 @@ void TinBox::shut() {
     const auto shuts = begin_move();
     shuts->run(SHUT_S, Ease::cubic_in,
                [this, from = lifted_](float t) { lift(from * (1.0f - t)); });
-    shuts->call([this] { reset_pose(); });
+    shuts->call([this] {
+        reset_pose();
+        tell([](TinSounds& sounds) { sounds.on_lid(TinSounds::Lid::SHUTS); });
+    });
 }
 
 void TinBox::close() {
@@ -90,6 +100,7 @@ void TinBox::close() {
 void TinBox::rattle() {
     if (!model_)
         return;
+    tell([](TinSounds& sounds) { sounds.on_shake(1.0f); });
     const auto move = begin_move();
     float from = 0.0f;
     for (const float to : {0.025f, -0.025f, 0.012f, 0.0f}) {

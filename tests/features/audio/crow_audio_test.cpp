@@ -113,6 +113,7 @@ TEST_F(CrowAudioTest, LinesOfBarksAreCalledOutAndOthersMurmured) {
     const Case cases[] = {
         {{"汪汪汪汪？"}, "say", {"wanglook", "wanglook", "wanglook"}},
         {{"汪，嘎。"}, "say", {"wang"}},
+        {{"嘎！！", true}, "shout", {"startle"}},
         {{"汪！"}, "shout", {"wangbig"}},
         {{"汪……", false, true}, "say", {"wangsmall"}},
         {{"汪星人来了"}, "say", {"talk_normal"}},
