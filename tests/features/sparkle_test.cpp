@@ -34,8 +34,9 @@ protected:
         meet_crow();
     }
     void meet_crow() {
-        ASSERT_TRUE(
-            session->commit_sections({{"events", Json::object({{"met", Json::object()}})}}));
+        ASSERT_TRUE(session->commit_sections(
+            {{"events",
+              Json::object({{"met", Json::object()}, {"onboarding_done", Json::object()}})}}));
     }
     void earn(int count) {
         Json metadata = session->section("metadata");

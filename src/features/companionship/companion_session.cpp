@@ -144,6 +144,12 @@ bool CompanionSession::request_after_breath(std::string_view wanted) {
            request(wanted);
 }
 
+bool CompanionSession::request_first(std::string_view wanted) {
+    return (mode_.empty() && is_mode(wanted) && hud &&
+            hud->breathe_briefly([this, mode = std::string(wanted)] { request(mode); })) ||
+           request(wanted);
+}
+
 bool CompanionSession::companion_from_star(std::string_view wanted) {
     if (!is_mode(wanted) || !can_request())
         return false;

@@ -46,7 +46,9 @@ public:
 
     bool request(std::string_view wanted) override;
     bool request_after_breath(std::string_view wanted);  // if the player's timer begins with one
-    bool companion_from_star(std::string_view wanted);   // the crow says a word to it
+    // For whoever has never sat down here, and wants to begin: a few calm breaths, not a minute.
+    bool request_first(std::string_view wanted);
+    bool companion_from_star(std::string_view wanted);  // the crow says a word to it
     [[nodiscard]] bool can_request() const;
     bool change_mode(std::string_view wanted);  // the session goes on
     Result finish(std::string_view reason = "user");

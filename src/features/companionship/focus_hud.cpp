@@ -123,6 +123,21 @@ bool FocusHud::breathe_first(std::string_view mode, std::function<void()> then) 
     return breathe_first(timer, std::move(then));
 }
 
+bool FocusHud::breathe_briefly(std::function<void()> then) {
+    constexpr int BREATHS = 2;
+    const FocusTimer calm{.breath = Json::object({{"kind", "calm"}, {"amount", 1}})};
+    if (!breathe_first(calm, std::move(then)))
+        return false;
+    TogetherBreathe& screen = *gameplay_->modules->find<PlayTogether>(PlayTogether::NODE)->breathe;
+    const Connection beats =
+        screen.beat.connect(this, [&screen, breaths = 0](const std::string& phase, float) mutable {
+            if (phase == "in" && ++breaths > BREATHS)
+                screen.stop();
+        });
+    screen.finished.connect_once(this, [&screen, beats](bool) { screen.beat.disconnect(beats); });
+    return true;
+}
+
 void FocusHud::start(const FocusTimer& timer) {
     if (focus_timers::start(*gameplay_, timer))
         tree()->tell<StoneSounds>("stone_audio", [](StoneSounds& s) { s.on_focus_start(); });

@@ -20,6 +20,7 @@ public:
     // Goes on with `then` after a breath, also when that was cut short. False: there is none.
     bool breathe_first(const FocusTimer& timer, std::function<void()> then);
     bool breathe_first(std::string_view mode, std::function<void()> then);
+    bool breathe_briefly(std::function<void()> then);  // before the very first hour
     void read_timer();  // the one that runs is another, or was changed
 
 protected:

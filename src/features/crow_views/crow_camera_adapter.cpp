@@ -136,7 +136,7 @@ bool CrowCameraAdapter::beside() const {
 
 void CrowCameraAdapter::exit_follow() {
     follows_next_ = false;
-    if (give_way() || !following_ || listening_ || (meeting_pet_ && waits_for_pet()))
+    if (give_way() || !following_ || listening_ || (meeting_hand_ && waits_for_hand()))
         return;
     following_ = close_ = false;
     free_->end();
@@ -229,7 +229,7 @@ void CrowCameraAdapter::listen(bool on) {
     if (!close_)
         staging_->come_close(following_);
     take(CameraRig::Mode::LISTEN);
-    follows_after_ = following_;
+    follows_after_ = following_ && !meeting_hand_;
     zoom_beside_ = rig_->focus_zoom;
     listening_ = true;
     talk_s_ = 0.0f;
@@ -254,15 +254,18 @@ void CrowCameraAdapter::search_room(bool on) {
     staging_->search(on);
 }
 
-bool CrowCameraAdapter::waits_for_pet() const {
-    return gameplay_->director && gameplay_->director->waits_for("petted") &&
+// To stroke the crow, or to take the first sparkle beside it.
+bool CrowCameraAdapter::waits_for_hand() const {
+    const RoomDirector* director = gameplay_->director;
+    return director &&
+           (director->waits_for("petted") || director->waits_for("sparkle_collected")) &&
            !gameplay_->session->view("events").find("onboarding_done");
 }
 
-void CrowCameraAdapter::wait_for(const std::string& event) {
-    if (event != "petted" || !waits_for_pet())
+void CrowCameraAdapter::wait_for(const std::string&) {
+    if (!waits_for_hand())
         return;
-    meeting_pet_ = true;
+    meeting_hand_ = true;
     if (!listening_ && !following_)
         start_follow();
 }
@@ -271,12 +274,12 @@ void CrowCameraAdapter::finish_listening() {
     listening_ = close_ = false;
     first_line_s_ = -1.0f;
     staging_->end();
-    meeting_pet_ = meeting_pet_ && waits_for_pet();
+    meeting_hand_ = meeting_hand_ && waits_for_hand();
     if (follows_after_) {  // to where the player has sat before
         take(CameraRig::Mode::FOLLOW);
         rig_->focus_zoom = zoom_beside_;
         follow_->rest();
-    } else if (meeting_pet_ || follows_next_) {
+    } else if (meeting_hand_ || follows_next_) {
         start_follow();
     } else {
         following_ = false;

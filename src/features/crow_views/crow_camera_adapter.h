@@ -68,7 +68,7 @@ private:
     bool give_way();
     [[nodiscard]] bool idle() const { return !following_ && !listening_ && !returning_; }
     [[nodiscard]] bool taken_by_another() const;
-    [[nodiscard]] bool waits_for_pet() const;
+    [[nodiscard]] bool waits_for_hand() const;
 
     void release_first_line(float dt);
     [[nodiscard]] CameraRig::Pose framing(float dt);
@@ -87,7 +87,7 @@ private:
     bool follows_after_ = false;  // the talk began beside the crow, and ends there
     bool follows_next_ = false;   // somebody has asked for it during the talk
     float zoom_beside_ = 1.0f;    // as it was then
-    bool meeting_pet_ = false;    // the first meeting waits for the player's hand
+    bool meeting_hand_ = false;   // the first meeting waits for the player's
     std::optional<View> bookmark_;
     CameraPace pace_;  // of the move that begins now
     float returning_s_ = 0.0f;

@@ -57,7 +57,6 @@ private:
     void lamp_switched();
     void on_cue(const std::string& cue);
     void open_tin();
-    void drop_button();
     Sequence mark_first_frames();
 
     double tick_ = 0.0;  // seconds since the last once-a-second tick

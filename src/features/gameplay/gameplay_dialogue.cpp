@@ -22,6 +22,7 @@
 #include "features/talk_scenes/harvest_view.h"
 #include "features/talk_scenes/hook_mark.h"
 #include "features/talk_scenes/pet_through.h"
+#include "features/talk_scenes/residents.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/talk_scenes/stage_hint.h"
 #include "features/talk_scenes/talk_activity.h"
@@ -141,7 +142,7 @@ private:
 // Beside the crow, where dark wood lies behind it: on the sunny sill nobody would see it.
 void let_sparkle_come(FirstSparkle& first, DialogueDirector& director, Household& gameplay,
                       const std::shared_ptr<TurnedHead>& head) {
-    constexpr float ASIDE_M = 0.2f;
+    constexpr float ASIDE_M = 0.2f, BEFORE_M = 0.17f;
     first.let_come = [&director, &gameplay, head] {
         SparkleIntegration* sparkles = gameplay.sparkles;  // joins later than the talk
         if (!sparkles)
@@ -154,8 +155,11 @@ void let_sparkle_come(FirstSparkle& first, DialogueDirector& director, Household
         const CrowCamera* camera = gameplay.interactions->camera.get();
         const CrowSpot* home = gameplay.behavior->spots->get_spot("desk.home");
         const Vec3 crow = gameplay.behavior->position();
+        if (camera && camera->following())  // on the wood between them
+            return sparkles->sparkle_now(
+                crow + (gameplay.behavior->viewer() - crow).flat().normalized() * BEFORE_M);
         Vec3 near = crow;
-        if (home && !(camera && camera->following())) {
+        if (home) {
             // Below the crow in the picture, wherever it stands.
             const Vec3 eye = gameplay.inspection->rig().room_observer(),
                        desk = home->global_position();
@@ -197,10 +201,18 @@ void lead_to_harvest(HarvestView& harvest, Household& gameplay,
         return gameplay.inspection && gameplay.inspection->active_id == "peanut";
     };
     harvest.close = [&gameplay, head] {
-        if (!gameplay.inspection || gameplay.inspection->active_id != "peanut")
+        Inspection* const inspection = gameplay.inspection;
+        if (!inspection || inspection->active_id != "peanut")
             return;
-        gameplay.inspection->return_to_room();
-        head->to(gameplay.behavior->position());
+        if (!gameplay.director->is_listening()) {
+            inspection->return_to_room();
+            head->to(gameplay.behavior->position());
+            return;
+        }
+        // The talk has the player's touches already, and its camera comes in this frame.
+        inspection->active_id.clear();
+        inspection->rig().close_up.end();
+        inspection->rig().mode = CameraRig::Mode::ROOM;
     };
     harvest.face = [&gameplay, head] {
         if (gameplay.planter && gameplay.inspection && gameplay.inspection->active_id.empty())
@@ -227,7 +239,7 @@ RoomDirector& add_dialogue(Household& gameplay) {
     auto made = std::make_unique<RoomDirector>();
     made->set_name("DialogueDirector");
     made->auto_arrive = false;
-    made->supported_cues = {"tin_rattle", "tin_glow", "crow_tumble_out", "button_drop"};
+    made->supported_cues = {"tin_rattle", "tin_glow", "crow_tumble_out"};
     RoomDirector& director = world.add(std::move(made));
     director.set_anchor_provider([&gameplay] { return head_on_screen(gameplay); });
     director.placing = [&gameplay] {  // the room's things join later than the talk
@@ -245,6 +257,7 @@ RoomDirector& add_dialogue(Household& gameplay) {
                    (!hour || hour->phase() == CompanionSession::Phase::IDLE);
         };
         director.make<PetThrough>("PetThrough", director, *crow, hint);
+        director.make<Residents>("Residents", director, gameplay);
         director.make<FoodPeanuts>("FoodPeanuts", director, *crow).give =
             [&gameplay](int amount, const std::string& gift, Vec3 from) {
                 gameplay.garden->gift_peanuts(amount, gift, from);

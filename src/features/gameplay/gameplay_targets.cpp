@@ -3,37 +3,16 @@
 
 #include "features/collection/collection_service.h"
 #include "features/crow/crow_behavior.h"
-#include "features/crow/crow_landing.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay.h"
 #include "features/room_set/tin_box.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
-#include "platform/base/numbers.h"
-#include "platform/space/mesh_shapes.h"
 #include "room/inspection.h"
 #include "room/lamp_switch.h"
 #include "room/placement.h"
 #include "room/tap_feedback.h"
-
-namespace {
-
-// Where the crow stands at an edge: beside them.
-Vec3 before_feet(const Node& world, const CrowBehavior& crow) {
-    constexpr float AWAY_M = 0.11f, LEVEL_M = 0.03f;
-    const Vec3 feet = crow.position();
-    const Vec3 ahead = crow.anchor->global_transform().basis.z.normalized();
-    for (const float aside : {0.0f, 45.0f, -45.0f, 90.0f, -90.0f}) {
-        const Vec3 place = feet + Quat::axis_angle(UP, radians(aside)) * ahead * AWAY_M;
-        const CrowLanding ground = CrowLanding::below(world, crow, place + UP * LEVEL_M);
-        if (ground.hit && ground.point.y > feet.y - LEVEL_M)
-            return place;
-    }
-    return feet;
-}
-
-}  // namespace
 
 RoomGestures* Gameplay::room_gestures() {
     return initialized ? interactions : nullptr;
@@ -113,20 +92,5 @@ void Gameplay::on_cue(const std::string& cue) {
             crow->set_visible(true);
         if (auto* found = inspection ? inspection->find_target("crow") : nullptr)
             found->feedback->play(true);
-    } else if (cue == "button_drop") {
-        drop_button();
     }
-}
-
-void Gameplay::drop_button() {
-    constexpr float FALL_M = 0.16f, FALL_S = 0.55f;
-    if (world->find("KeepsakeButton") || !behavior)
-        return;
-    const Vec3 place = before_feet(*world, *behavior);
-    auto& button = world->make<MeshNode>("KeepsakeButton");
-    button.set_mesh(make_cylinder({.bottom_radius = 0.018f, .top_radius = 0.018f, .height = 0.006f},
-                                  Material::plain(Color::hex(0xC0673F))));
-    button.tween()->run(FALL_S, Ease::bounce_out, [&button, place](float t) {
-        button.set_position(place + UP * (FALL_M * (1.0f - t)));
-    });
 }

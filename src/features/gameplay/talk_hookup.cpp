@@ -155,8 +155,11 @@ void TalkHookup::on_request(const std::string& request) {
     if (request == "companion_study" || request == "companion_relax") {
         const std::string mode = request.substr(std::string_view("companion_").size());
         // Chosen from the menu it would begin without a word.
-        if (director_->runner->topic_id == "chat_hub")
+        const std::string& topic = director_->runner->topic_id;
+        if (topic == "chat_hub")
             hour->companion_from_star(mode);
+        else if (topic == "s_onb_5" || topic == "s_onb_companion")
+            hour->request_first(mode);
         else
             hour->request_after_breath(mode);
     } else if (request == "companion_end") {

@@ -10,6 +10,7 @@
 #include "core/sound_mix.h"
 #include "features/household/household.h"
 #include "features/sparkle/companionship.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -127,6 +128,13 @@ bool SparkleIntegration::collection_allowed() const {
     return free && (!gameplay_->ui || gameplay_->ui->world_hud_available());
 }
 
+// The first one that is seen is the one of which the crow speaks.
+bool SparkleIntegration::kept_for_later() const {
+    const RoomDirector* talk = gameplay_->director;
+    return talk && talk->is_busy() && !talk->waits_for("sparkle_collected") &&
+           !gameplay_->session->view("events").contains("onboarding_done");
+}
+
 int SparkleIntegration::hit_at(Vec2 point) const {
     if (!fx || !collection_allowed())
         return -1;
@@ -203,6 +211,11 @@ Vec3 SparkleIntegration::sparkle_now(Vec3 near) {
     const auto seen = std::ranges::find_if(places, [&](Vec3 place) { return in_view(place); });
     const Vec3 place = seen == places.end() ? free_spot() : *seen;
 
+    if (const std::vector<int> ids = fx->ids(); !ids.empty()) {
+        fx->remove(ids.back());  // it comes from where nobody looks
+        fx->spawn(place, PRESENT_SIZE);
+        return place;
+    }
     Json metadata = gameplay_->session->section("metadata");
     metadata.set("pending_sparkles", service_->pending_count() + 1);
     suppress_sync_ = true;
@@ -250,7 +263,7 @@ void SparkleIntegration::process(double) {
         return;
     if (service_->left_alone_s() > away_keep_s() && service_->pending_count() > 0)
         start_fresh();
-    fx->set_shown(collection_allowed());
+    fx->set_shown(collection_allowed() && !kept_for_later());
     fx->set_low_quality(quality_ && quality_->mode == QualityProfile::Mode::LOW);
     const auto most = std::min<std::int64_t>(max_visible(), service_->pending_count());
     if (collecting_.empty() && static_cast<std::int64_t>(fx->ids().size()) > most)

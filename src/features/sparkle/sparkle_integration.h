@@ -25,6 +25,7 @@ public:
 
     void sync();  // the lights in line with what waits
     [[nodiscard]] bool collection_allowed() const;
+    [[nodiscard]] bool kept_for_later() const;
     [[nodiscard]] int hit_at(Vec2 point) const override;  // -1: none
     bool collect_at(Vec2 point) override;
     // Shows one near the place, as a present, and tells where it is. Vec3::none() when it could

@@ -9,7 +9,7 @@ namespace {
 
 constexpr const char* CUE = "sparkle_now";
 constexpr const char* EVENT = "sparkle_collected";
-constexpr const char* SPARKLE_HINT = "点一下收下";
+constexpr const char* SPARKLE_HINT = "点一下那颗光";
 constexpr double COMES_AFTER_S = 1.6;  // the camera is back at its seat by then
 
 }  // namespace

@@ -13,7 +13,7 @@ constexpr const char* GLOW_CUE = "planter_glow";
 constexpr const char* PULL_HINT = "按住花生，往上拔";
 constexpr const char* FIND_HINT = "点一下花生";
 constexpr double LOOK_AFTER_S = 1.4;
-constexpr double PEANUTS_FLY_S = 1.8;
+constexpr double PEANUTS_FLY_S = 1.8, SPEAKS_WITHIN_S = 1.0;
 constexpr double LOOK_AGAIN_S = 8.0;  // after the player went back, and cannot see it from there
 
 }  // namespace
@@ -25,6 +25,11 @@ HarvestView::HarvestView(DialogueDirector& director, StageHint& hint)
     director.cue_requested.connect(this, [this](const std::string& cue) {
         if (cue == GLOW_CUE && set_glow)
             set_glow(true);
+    });
+    // Straight from the planter to the crow's face: the room between them would be a step back.
+    director.listening_changed.connect(this, [this](bool listening) {
+        if (listening && flown_)
+            finish();
     });
     director.topic_finished.connect(
         this, [this](const std::string&, DialogueDirector::Status) { finish(); });
@@ -65,8 +70,12 @@ void HarvestView::process(double dt) {
         return;
     if (!director_.waits_for(EVENT)) {
         set_waiting(false);
-        // The player sees the peanuts come out, and then the crow's face.
-        after(PEANUTS_FLY_S, [this] { finish(); });
+        after(PEANUTS_FLY_S, [this] {
+            flown_ = true;
+            if (director_.is_listening())
+                finish();
+        });
+        after(PEANUTS_FLY_S + SPEAKS_WITHIN_S, [this] { finish(); });
         return;
     }
     const bool near = !is_open || is_open();
@@ -81,6 +90,7 @@ void HarvestView::process(double dt) {
 
 void HarvestView::finish() {
     set_waiting(false);
+    flown_ = false;
     if (std::exchange(opened_, false) && close)
         close();
 }

@@ -34,5 +34,6 @@ private:
     StageHint& hint_;
     int wait_ = 0;  // the newest wait; older ones open nothing
     bool waiting_ = false, opened_ = false, near_ = false;
+    bool flown_ = false;  // the peanuts are out, and the crow may rejoice
     double looked_away_s_ = 0.0;
 };

@@ -15,7 +15,7 @@ namespace {
 constexpr std::array SCENES{"s_onb_2", "s_daily_c", "s_daily_l", "s_pet_head"};
 constexpr double TOUCH_GRACE_S = 0.4;
 constexpr const char* NO_NAME = "小鸦";  // until the player has given it one
-constexpr const char* HINT = "在%s身上来回滑动来进行摸摸";
+constexpr const char* HINT = "来回摸摸%s";
 
 }  // namespace
 

@@ -246,6 +246,8 @@ void SceneStaging::on_cue(const std::string& cue) {
         go_beside(cue.substr(3));
     else if (cue.starts_with("look:"))
         look(std::string_view(cue).substr(5));
+    else if (cue == "tin_rattle")
+        look("tin");
 }
 
 // The announced one, or any that is there.

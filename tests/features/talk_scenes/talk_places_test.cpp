@@ -110,6 +110,7 @@ TEST_F(TalkPlaces, TheFirstStoryShowsWhatItSpeaksOf) {
     ASSERT_TRUE(director->start_topic("s_onb_3"));
     ASSERT_TRUE(tell_until("name_2"));
     EXPECT_LT(distance(gameplay->behavior->position(), beside_planter), 0.05f);
+    EXPECT_TRUE(shows("Resident2")) << "whom it registers";
 
     director->close();
     ASSERT_TRUE(director->start_topic("s_onb_4"));
