@@ -2,12 +2,15 @@
 //
 //     quiet_hour OUT.png [mode=study] [minutes=50] [every=2.5] [hour=16:30] [weather=clear]
 //
-// `every` so many minutes is a picture. moments=1 draws instead what it does by itself in that
-// time, and acts=1 each of its actions at each of its places, in the middle of the movement;
-// at=study.sip,study.write only there. start=1 begins before it has gone to its place, timer=25,5
-// is a 番茄钟, and sound=OUT.wav what is heard. size=390 is the width of one picture, points=390
-// that of the device, shape=2.17 its height beside that (0.46: a phone that lies), columns=10
-// breaks the rows. seat=1 looks from the player's seat.
+// `every` so many minutes is a picture, after=30 from then on. moments=1 draws instead what it does
+// by itself in that time, and acts=1 each of its actions at each of its places, in the middle of
+// the movement; at=study.sip,study.write only there. start=1 begins before it has gone to its
+// place, timer=25,5 is a 番茄钟, and sound=OUT.wav what is heard. size=390 is the width of one
+// picture, points=390 that of the device, shape=2.17 its height beside that (0.46: a phone that
+// lies), columns=10 breaks the rows. seat=1 looks from the player's seat.
+//
+// breath=1 begins with a breath, stones=2 wait to be seen, and touches=FILE plays fingers, as the
+// app's own switch does, from when the hour has begun.
 
 #include <algorithm>
 #include <set>
@@ -20,6 +23,8 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "platform/base/text.h"
+#include "platform/device/files.h"
+#include "platform/device/touch_script.h"
 #include "sky/outside_vista.h"
 #include "sky/sky_clock.h"
 #include "support/film_room.h"
@@ -31,10 +36,13 @@ struct Hour {
     CompanionSession& session;
     const CrowAnimator& body;
     const CrowBehavior& crow;
+    TouchScript fingers;
+    double begun_s = -1.0;  // by the tree's clock, once fingers may play
 
     // Its clip, whenever that is another one.
     void run(double seconds, double step_s) {
         for (double passed = 0.0; passed < seconds; passed += step_s) {
+            touch();
             film.run(1);
             if (std::exchange(clip, body.current()) != body.current())
                 std::printf("%5.1f %-18s %s\n", session.time().minutes(),
@@ -42,6 +50,18 @@ struct Hour {
         }
     }
     std::string clip;
+
+private:
+    void touch() {
+        std::vector<InputEvent> input;
+        std::vector<Notice> notices;
+        if (begun_s >= 0.0)
+            fingers.play(film.tree.time() - begun_s, film.tree.content_size(), input, notices);
+        for (InputEvent& event : input)
+            film.tree.dispatch(event);
+        for (const Notice notice : notices)
+            film.tree.notify(notice);
+    }
 };
 
 // A loop is how it stays; all else is something that it does.
@@ -87,6 +107,33 @@ void film_acts(Hour& hour, const std::vector<std::string>& places, double step_s
     }
 }
 
+void prepare(Gameplay& game, const FilmWords& film) {
+    if (film.options.contains("seat"))
+        DeviceSettings::shared().set_value("focus", "free_camera", false);
+    const int stones = static_cast<int>(film.number("stones", 0.0f));
+    Json profile = game.session->snapshot();
+    profile.edit("events").set("met", Json::object({{"at", 1}}));
+    profile.edit("wallet").set("golden_drops", stones);
+    profile.edit("metadata").set("unformed_drops", stones);
+    game.session->commit_snapshot(profile);
+}
+
+void begin(Gameplay& game, const FilmWords& film, const std::string& mode) {
+    if (film.options.contains("timer")) {
+        const std::string plan = film.text("timer", "");
+        const std::vector<std::string_view> minutes = split(plan, ',');
+        focus_timers::start(game, {.id = "film",
+                                   .name = "学习",
+                                   .focus_min = std::stoi(std::string(minutes.at(0))),
+                                   .rest_min = std::stoi(std::string(minutes.at(1))),
+                                   .mode = mode});
+    } else if (film.options.contains("breath")) {
+        game.request_companion(mode, true);
+    } else {
+        game.companion_from_star(mode);
+    }
+}
+
 }  // namespace
 
 int main(int count, char** words) {
@@ -98,7 +145,8 @@ int main(int count, char** words) {
     const bool acts = film.options.contains("acts");
     const float shape = film.number("shape", 2.17f);
     const float width = film.number("size", 390.0f);
-    const double step_s = acts || film.options.contains("sound") ? 1.0 / 30 : 0.1;
+    const bool quick = acts || film.options.contains("sound") || film.options.contains("touches");
+    const double step_s = quick ? 1.0 / 30 : 0.1;
     std::vector<std::string> switches{"--qa"};
     if (shape > 1.4f)
         switches.emplace_back("--portrait");
@@ -114,32 +162,30 @@ int main(int count, char** words) {
     stage.time_is(film.text("hour", "16:30"), weather_named(film.text("weather", "clear")));
 
     const std::string mode = film.text("mode", "study");
-    if (film.options.contains("seat"))
-        DeviceSettings::shared().set_value("focus", "free_camera", false);
     Gameplay& game = *stage.gameplay;
-    Json profile = game.session->snapshot();
-    profile.edit("events").set("met", Json::object({{"at", 1}}));
-    game.session->commit_snapshot(profile);
-    Hour run{stage, *game.companion_session, *game.animator, *game.behavior, {}};
-    if (film.options.contains("timer")) {
-        const std::string plan = film.text("timer", "");
-        const std::vector<std::string_view> minutes = split(plan, ',');
-        focus_timers::start(game, {.id = "film",
-                                   .name = "学习",
-                                   .focus_min = std::stoi(std::string(minutes.at(0))),
-                                   .rest_min = std::stoi(std::string(minutes.at(1))),
-                                   .mode = mode});
-    } else {
-        game.companion_from_star(mode);
+    prepare(game, film);
+    Hour run{stage, *game.companion_session, *game.animator, *game.behavior};
+    if (film.options.contains("touches")) {
+        const std::string file = film.text("touches", "");
+        std::string script;
+        const FileResult read = Files().read(file, script);
+        const std::string problem = read ? run.fingers.read(script) : "cannot be read";
+        if (!problem.empty()) {
+            std::fprintf(stderr, "%s: %s\n", file.c_str(), problem.c_str());
+            return 2;
+        }
     }
+    begin(game, film, mode);
     while (!film.options.contains("start") &&
            run.session.phase() != CompanionSession::Phase::ACTIVE)
         run.run(step_s, step_s);
+    run.begun_s = stage.tree.time();
 
     const double every_s = 60.0 * static_cast<double>(film.number("every", 2.5f));
     const double lasts_s = 60.0 * static_cast<double>(film.number("minutes", 50));
     const bool moments = film.options.contains("moments");
     const int shots = acts || moments ? 60 : static_cast<int>(lasts_s / every_s);
+    run.run(60.0 * static_cast<double>(film.number("after", 0.0f)), step_s);
     stage.lay_sheet(shots, static_cast<int>(film.number("columns", 10)));
     if (acts) {
         std::vector<std::string> places;

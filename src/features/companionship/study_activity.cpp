@@ -317,6 +317,7 @@ void StudyActivity::begin_loop() {
     step_ = 0;
     left_s_ = 0.0f;
     exited_ = false;
+    sits_still_s_ = INTERLUDES_APART_S;
     stay_left_s_ = station()->stay_s.draw(random_);
     crow_->face_point(spot_.look);
     if (spot_.kind == Kind::NEST || spot_.kind == Kind::SLEEP)
