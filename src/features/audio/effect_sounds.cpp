@@ -3,6 +3,12 @@
 #include "core/preferences.h"
 #include "core/sound_mix.h"
 
+namespace {
+
+constexpr float LOOP_IN_S = 0.015f;  // its first sample is no beginning
+
+}  // namespace
+
 void EffectSounds::open(Node* gameplay, const std::string& folder, int voices, WhenBusy when_busy) {
     preferences_ = as<Preferences>(gameplay);
     sounds.gather("features/audio/" + folder + "/");
@@ -13,8 +19,8 @@ float EffectSounds::level() const {
     return sound_mix::level(preferences_, "effects");
 }
 
-bool EffectSounds::play(const Sound& sound, float gain, float semitones) {
-    return voices_ && voices_->play(sound, gain * level(), semitones);
+bool EffectSounds::play(const Sound& sound, float gain, float semitones, double wait_s) {
+    return voices_ && voices_->play(sound, gain * level(), semitones, wait_s);
 }
 
 void EffectSounds::silence() {
@@ -38,5 +44,5 @@ void EffectSounds::drive(SoundPlayer& loop, float amount, float pitch, float fro
     loop.set_gain(amount);
     loop.set_pitch(pitch);
     if (!loop.playing())
-        loop.play(from_s);
+        loop.play(from_s, LOOP_IN_S);
 }

@@ -22,7 +22,7 @@ protected:
               WhenBusy when_busy = WhenBusy::CUT_FIRST);
 
     [[nodiscard]] float level() const;
-    bool play(const Sound& sound, float gain, float semitones = 0.0f);
+    bool play(const Sound& sound, float gain, float semitones = 0.0f, double wait_s = 0.0);
     // Any take of a group, never the same twice running.
     bool play(std::string_view group, float gain, float semitones = 0.0f) {
         return play(sounds.draw(group, random), gain, semitones);

@@ -131,6 +131,7 @@ constexpr float CROW_GAIN = 0.85f;
 constexpr float UNFED_S = 0.2f;
 constexpr float RISE_S = 0.06f, FALL_S = 0.22f;
 constexpr float COMB_FIRST = 54.0f, COMB_LAST = 96.0f, COMB_STEP = 3.0f;
+constexpr float BEHIND_S = 1.0f / 30.0f;  // a whole frame, so that notes keep their distances in it
 constexpr const char* MUSIC_BOX = "music_box";
 
 float gain_of(const PlayToy& toy) {
@@ -202,7 +203,7 @@ void ToyAudio::toy_hit(PlayToy& toy, const std::string& kind, float strength) {
     if (sort == std::end(SORTS))
         return;
     if (sort->kind == Sort::Kind::NOTE) {
-        note(strength, gain_of(toy));
+        note(strength, gain_of(toy), toy.hit_ago_s);
     } else if (sort->kind == Sort::Kind::DRAG) {
         for (Layer& layer : layers_) {
             if (layer.sort == sort && layer.toy == &toy) {
@@ -227,7 +228,7 @@ void ToyAudio::strike(const Sort& sort, float strength, float scale) {
 }
 
 // The comb has a tooth for every third semitone, each with two takes.
-void ToyAudio::note(float midi, float scale) {
+void ToyAudio::note(float midi, float scale, float ago_s) {
     if (box_muted_)
         return;
     const float tooth =
@@ -235,7 +236,8 @@ void ToyAudio::note(float midi, float scale) {
                    COMB_LAST);
     const std::string name = "comb_" + std::to_string(static_cast<int>(tooth));
     last_note_ = last_note_ == name + "_a" ? name + "_b" : name + "_a";
-    play(sounds.take(last_note_), 0.55f * random.range(0.94f, 1.06f) * scale, midi - tooth);
+    play(sounds.take(last_note_), 0.55f * random.range(0.94f, 1.06f) * scale, midi - tooth,
+         std::max(0.0f, BEHIND_S - ago_s));
 }
 
 // ---- loops

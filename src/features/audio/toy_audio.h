@@ -39,7 +39,7 @@ private:
     void toy_hit(PlayToy& toy, const std::string& kind, float strength);
     void hear(LivelyGoods& goods);
     void strike(const Sort& sort, float strength, float scale);
-    void note(float midi, float scale);
+    void note(float midi, float scale, float ago_s);
     void follow(Layer& layer, float dt);
 
     void take_music(PlayToy& box);

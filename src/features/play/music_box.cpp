@@ -176,8 +176,8 @@ void MusicBox::process(double dt) {
     turn(drum_, 0.55f * step);
     turn(crank_, -3.0f * TAU / length * step);
     while (next_note_ < tune().notes.size() && tune().notes[next_note_].beat <= beat_) {
-        const int midi = tune().notes[next_note_++].midi;
-        tell("note", static_cast<float>(midi));
+        const auto [at, midi] = tune().notes[next_note_++];
+        tell("note", static_cast<float>(midi), (beat_ - at) / rate);
         pluck(midi);
         if (!active())
             return;  // a listener has shut it

@@ -30,6 +30,8 @@ public:
     Signal<float> started;                  // strength, 0 to 1
     Signal<const std::string&, float> hit;  // what happened, how strongly
     Signal<> stopped;
+    // Of the `hit` that is told right now: how long before the end of this frame it came.
+    float hit_ago_s = 0.0f;
 
     std::string toy_id;
     float touch_height;  // of the plane that a finger touches, in its own space
@@ -75,7 +77,10 @@ protected:
 
     void begin(float strength = 1.0f, bool crow = false);
     void finish();
-    void tell(const std::string& kind, float strength = 1.0f) { hit.emit(kind, strength); }
+    void tell(const std::string& kind, float strength = 1.0f, float ago_s = 0.0f) {
+        hit_ago_s = ago_s;
+        hit.emit(kind, strength);
+    }
     void haptic(int ms, float amplitude = 0.4f) const;  // only for the player's own touch
     // Of the finger around a point of the world, on the screen.
     [[nodiscard]] float screen_angle(const ToyTouch& touch, Vec3 around) const;

@@ -73,6 +73,7 @@ VoiceId Mixer::start(const Start& how) {
         voice.loop = how.sound.loop;
         voice.bus = std::clamp(how.bus, 0, bus_count_.load(std::memory_order_relaxed) - 1);
         voice.from_s = std::max(0.0, how.from_s);
+        voice.begins_at = std::llround(how.at_s * RATE);
         voice.feed.reset();
         const bool unpacked =
             voice.source->state.load(std::memory_order_acquire) == SoundData::State::READY &&
@@ -262,6 +263,13 @@ void Mixer::mix_block() {
     mixed_.fetch_add(BLOCK, std::memory_order_relaxed);
 }
 
+// How many of its samples pass with each of ours.
+double Mixer::wanted_step(const Voice& voice) {
+    const double speed = static_cast<double>(voice.source->rate) / RATE;
+    return std::clamp(speed * static_cast<double>(voice.pitch.load(std::memory_order_relaxed)),
+                      0.001, static_cast<double>(MOST_STEP));
+}
+
 void Mixer::begin(Voice& voice) {
     const SoundData& sound = *voice.source;
     voice.begun = true;
@@ -269,7 +277,10 @@ void Mixer::begin(Voice& voice) {
     if (voice.loop && !voice.stream)
         voice.frame %= sound.frames;
     voice.at = 0.0;
-    voice.step = 0.0;
+    voice.step = wanted_step(voice);
+    const int64_t wait = voice.begins_at - mixed_.load(std::memory_order_relaxed);
+    voice.lead =
+        wait > 0 ? static_cast<int>(std::lround(static_cast<double>(wait) * voice.step)) : 0;
     voice.now_left = voice.left.load(std::memory_order_relaxed);
     voice.now_right = voice.right.load(std::memory_order_relaxed);
     voice.fade = voice.fades_in ? 0.0f : 1.0f;
@@ -283,7 +294,10 @@ void Mixer::begin(Voice& voice) {
 int Mixer::take(Voice& voice, int offset, int count) {
     const SoundData& sound = *voice.source;
     const int channels = sound.channels;
-    int done = 0;
+    int done = std::min(count, voice.lead);
+    voice.lead -= done;
+    for (int channel = 0; channel < channels; ++channel)
+        std::fill_n(&window_[channel][offset], done, 0.0f);
     const auto append = [&](const int16_t* from, int frames) {
         for (int channel = 0; channel < channels; ++channel)
             unpack(&window_[channel][offset + done], from + channel, frames, channels);
@@ -291,10 +305,10 @@ int Mixer::take(Voice& voice, int offset, int count) {
     };
 
     if (voice.stream) {
-        const int got = voice.stream->read(packed_window_.data(), count);
+        const int got = voice.stream->read(packed_window_.data(), count - done);
         append(packed_window_.data(), got);
         voice.frame += got;
-        if (got < count && !voice.stream->drained()) {
+        if (done < count && !voice.stream->drained()) {
             gaps_.fetch_add(1, std::memory_order_relaxed);
             for (int channel = 0; channel < channels; ++channel)
                 std::fill_n(&window_[channel][offset + done], count - done, 0.0f);
@@ -335,7 +349,8 @@ void Mixer::mix_voice(Voice& voice) {
         const SoundData::State state = voice.source->state.load(std::memory_order_acquire);
         if (stopped || state == SoundData::State::BROKEN)
             return end();
-        if (state == SoundData::State::LOADING)
+        if (state == SoundData::State::LOADING ||
+            voice.begins_at >= mixed_.load(std::memory_order_relaxed) + BLOCK)
             return;
         if (voice.source->packed.empty())
             voice.stream = nullptr;
@@ -355,11 +370,8 @@ void Mixer::mix_voice(Voice& voice) {
         towards(fade, quiet ? 0.0f : 1.0f, voice.fade_step.load(std::memory_order_relaxed));
 
     const SoundData& sound = *voice.source;
-    const double speed = static_cast<double>(sound.rate) / RATE;
-    const double wanted =
-        std::clamp(speed * static_cast<double>(voice.pitch.load(std::memory_order_relaxed)), 0.001,
-                   static_cast<double>(MOST_STEP));
-    if (voice.step == 0.0 || std::abs(wanted - voice.step) < 1e-5)
+    const double wanted = wanted_step(voice);
+    if (std::abs(wanted - voice.step) < 1e-5)
         voice.step = wanted;
     else
         voice.step += (wanted - voice.step) * static_cast<double>(GLIDE);

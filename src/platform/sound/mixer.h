@@ -44,6 +44,7 @@ public:
         float pitch = 1.0f;
         double from_s = 0.0;
         float fade_in_s = 0.0f;
+        double at_s = 0.0;  // of `clock_s`, to the sample; what has passed is at once
     };
 
     Mixer();
@@ -99,6 +100,7 @@ private:
         int bus = MAIN;
         double from_s = 0.0;
         bool fades_in = false;
+        int64_t begins_at = 0;  // as `mixed_` counts
 
         // Knobs, turned by one thread and read by the other.
         std::atomic<Phase> phase{Phase::FREE};
@@ -113,6 +115,7 @@ private:
         // The mix thread.
         bool begun = false;
         int64_t frame = 0;  // next one to take
+        int lead = 0;       // silent ones before it
         double at = 0.0;    // between two samples
         double step = 1.0;
         float now_left = 0.0f;
@@ -140,6 +143,7 @@ private:
 
     void mix_block();
     void mix_voice(Voice& voice);
+    static double wanted_step(const Voice& voice);
     void begin(Voice& voice);
     int take(Voice& voice, int offset, int count);
     const float* resampled(const Voice& voice, int channel);

@@ -15,13 +15,22 @@ constexpr float SILENCE_DB = -80.0f;
 }  // namespace
 
 void SoundKnobs::play(double from_s, float fade_in_s) {
+    start(from_s, fade_in_s, 0.0);
+}
+
+void SoundKnobs::play_after(double wait_s) {
+    if (const SoundSystem* system = SoundSystem::current())
+        start(0.0, 0.0f, system->frame_s() + wait_s);
+}
+
+void SoundKnobs::start(double from_s, float fade_in_s, double at_s) {
     SoundSystem* system = SoundSystem::current();
     if (!system || !node().inside_tree())
         return;
     Mixer& mixer = system->mixer();
     std::erase_if(voices_, [&](VoiceId voice) { return !mixer.sounding(voice); });
     while (static_cast<int>(voices_.size()) >= overlap_) {
-        mixer.stop(voices_.front());
+        mixer.stop(voices_.front(), LET_GO_S);
         voices_.erase(voices_.begin());
     }
     paused_ = false;
@@ -32,7 +41,8 @@ void SoundKnobs::play(double from_s, float fade_in_s) {
                                         .right = heard.right * gain_,
                                         .pitch = pitch_,
                                         .from_s = from_s,
-                                        .fade_in_s = fade_in_s},
+                                        .fade_in_s = fade_in_s,
+                                        .at_s = at_s},
                                        gain_, node().name());
     if (voice.slot >= 0)
         voices_.push_back(voice);

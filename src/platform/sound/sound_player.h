@@ -12,12 +12,15 @@
 // silent.
 class SoundKnobs {
 public:
+    static constexpr float LET_GO_S = 0.05f;  // for what still rings when the next one begins
+
     void set_sound(Sound sound) { sound_ = std::move(sound); }
     [[nodiscard]] const Sound& sound() const { return sound_; }
 
     // Starts it, anew if it was playing.
     void play(double from_s = 0.0, float fade_in_s = 0.0f);
     void play(Sound sound, double from_s = 0.0, float fade_in_s = 0.0f);
+    void play_after(double wait_s);  // counted from this frame, and exact however long frames are
     void stop(float fade_s = 0.0f);  // it counts as stopped at once
     void set_paused(bool paused);    // keeps the place
     [[nodiscard]] bool paused() const { return paused_; }
@@ -48,6 +51,7 @@ protected:
     void follow();  // once a frame
 
 private:
+    void start(double from_s, float fade_in_s, double at_s);
     void turn_levels();
 
     Sound sound_;

@@ -18,6 +18,9 @@ SoundSystem* the_system = nullptr;
 
 constexpr auto FEED_EVERY = std::chrono::milliseconds(100);
 
+// A device's clock and the frames' part slowly, and at once when either stood still.
+constexpr double LUMP_S = 0.012, CATCHES_UP = 0.02, STOOD_STILL_S = 0.1;
+
 }  // namespace
 
 SoundSystem* SoundSystem::current() {
@@ -104,8 +107,8 @@ VoiceId SoundSystem::play(const Mixer::Start& how, float gain, const std::string
     }
     wanted_.notify_one();
     if (keep_log_ || log_out_.is_open())
-        write_down({mixer_.clock_s(), how.sound.name(), player, gain, std::max(how.left, how.right),
-                    how.pitch, how.from_s, how.sound.loop});
+        write_down({std::max(mixer_.clock_s(), how.at_s), how.sound.name(), player, gain,
+                    std::max(how.left, how.right), how.pitch, how.from_s, how.sound.loop});
     return voice;
 }
 
@@ -124,7 +127,12 @@ void SoundSystem::write_down(const PlayedSound& played) {
 
 void SoundSystem::update(double dt) {
     mixer_.tidy();
-    if (output_ || asleep_)
+    if (output_) {
+        const double off = mixer_.clock_s() + LUMP_S - (frame_s_ += dt);
+        frame_s_ += std::abs(off) > STOOD_STILL_S ? off : off * CATCHES_UP;
+        return;
+    }
+    if (asleep_)
         return;
     frames_due_ += dt * Mixer::RATE;
     float block[2 * Mixer::BLOCK];
@@ -135,6 +143,7 @@ void SoundSystem::update(double dt) {
         if (wav_)
             wav_->put(block, Mixer::BLOCK);
     }
+    frame_s_ = mixer_.clock_s() + frames_due_ / Mixer::RATE;
     if (wav_)
         wav_->flush();
 }

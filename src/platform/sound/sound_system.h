@@ -56,6 +56,9 @@ public:
     [[nodiscard]] std::vector<std::string> list(const std::string& folder) const;
 
     void update(double dt);  // once a frame
+    // On the mixer's clock, when this frame begins to be heard. It moves as evenly as the frames,
+    // although a device takes its samples in lumps.
+    [[nodiscard]] double frame_s() const { return frame_s_; }
 
     // When the app goes out of sight and comes back.
     void sleep();
@@ -82,6 +85,7 @@ private:
     std::vector<PlayedSound> log_;
     bool keep_log_ = false;
     double frames_due_ = 0.0;
+    double frame_s_ = 0.0;
     bool asleep_ = false;
 
     std::unordered_map<std::string, std::weak_ptr<SoundData>> known_;

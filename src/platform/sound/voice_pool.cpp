@@ -10,7 +10,7 @@ VoicePool::VoicePool(int players, WhenBusy when_busy, std::string_view bus)
     }
 }
 
-bool VoicePool::play(const Sound& sound, float gain, float semitones) {
+bool VoicePool::play(const Sound& sound, float gain, float semitones, double wait_s) {
     if (!sound || gain < FLOOR)
         return false;
     SoundPlayer* chosen = nullptr;
@@ -25,10 +25,14 @@ bool VoicePool::play(const Sound& sound, float gain, float semitones) {
             return false;
         chosen = players_[when_busy_ == WhenBusy::CUT_FIRST ? 0 : next_++ % players_.size()];
     }
-    chosen->stop();
+    chosen->stop(SoundKnobs::LET_GO_S);
     chosen->set_gain(gain);
     chosen->set_pitch(pitch_of(semitones));
-    chosen->play(sound);
+    chosen->set_sound(sound);
+    if (wait_s > 0.0)
+        chosen->play_after(wait_s);
+    else
+        chosen->play();
     return true;
 }
 

@@ -16,8 +16,9 @@ public:
     explicit VoicePool(int players, WhenBusy when_busy = WhenBusy::CUT_FIRST,
                        std::string_view bus = "Main");
 
-    // False when nothing sounds: no sound, less than `FLOOR`, or no player free.
-    bool play(const Sound& sound, float gain, float semitones = 0.0f);
+    // False when nothing sounds: no sound, less than `FLOOR`, or no player free. `wait_s` counts
+    // from this frame, exactly.
+    bool play(const Sound& sound, float gain, float semitones = 0.0f, double wait_s = 0.0);
     void stop();
 
     static constexpr float FLOOR = 0.0001f;

@@ -65,6 +65,18 @@ TEST(Mixer, PlaysAnUnchangedSoundExactlyAndThenEnds) {
     EXPECT_FALSE(mixer.sounding(voice));
 }
 
+TEST(Mixer, BeginsAtTheSampleThatItWasToldAlsoAtAnotherPitch) {
+    const Sound sound = made_sound(0.1, [](double) { return 0.5; });
+    for (const float pitch : {0.7f, 1.0f, 1.6f}) {
+        SCOPED_TRACE(pitch);
+        Mixer mixer;
+        mixer.start({.sound = sound, .pitch = pitch, .at_s = 0.0501});
+        const std::vector<float> heard = listen(mixer, 0.1);
+        const auto begins = std::ranges::find_if(heard, [](float x) { return x > 0.25f; });
+        EXPECT_NEAR(begins - heard.begin(), 0.0501 * Mixer::RATE + Mixer::BLOCK, 1.5);
+    }
+}
+
 TEST(Mixer, NothingThatTheGameDoesClicks) {
     struct Case {
         const char* what;
