@@ -68,10 +68,28 @@ TEST_F(RecordPlayerTest, AnAlbumPlaysToItsEndAndTheArmGoesHome) {
     player.press_play_pause();
     EXPECT_NEAR(*player.heard_at(), 0.1, 0.1);
 
-    run(177.0 + 182.0 + 200.0 + 2.0);  // three records
+    double album_s = 2.0;
+    for (const RecordCatalog::Track* track : player.catalog().tracks_of("jazz_1920s"))
+        album_s += track->bars.back() + 6.0;  // and its last note
+    run(album_s);
     EXPECT_FALSE(player.playing() || player.busy());
     EXPECT_FLOAT_EQ(player.visual().arm_pose().swing, 0.0f);
     EXPECT_EQ(player.track()->id, "page_three") << "the next start is the first one's";
+}
+
+TEST(RecordCatalog, AnAlbumLastsForHalfAnHourAndBeginsWithItsOwnRecords) {
+    const RecordCatalog records = RecordCatalog::load();
+    for (const RecordCatalog::Style& style : records.styles) {
+        SCOPED_TRACE(style.id);
+        const auto album = records.tracks_of(style.id);
+        EXPECT_EQ(album.front()->style, style.id);
+        float seconds = 0.0f;
+        for (const RecordCatalog::Track* track : album) {
+            seconds += track->bars.back();
+            EXPECT_EQ(std::ranges::count(album, track), 1) << track->id;
+        }
+        EXPECT_GT(seconds, 28 * 60);
+    }
 }
 
 TEST_F(RecordPlayerTest, AnotherStyleIsPutOnAndRemembered) {

@@ -177,7 +177,7 @@ void CrowMusicReaction::enjoy(float dt) {
     if (!std::exchange(begun_, true))
         begin_mood();
     if (mood_ == Mood::DANCE) {
-        if (dance_.empty() || last_style_ != source_->style_id())
+        if (dance_.empty() || last_style_ != source_->manner())
             begin_dance();
         else
             keep_time();
@@ -206,7 +206,7 @@ std::array<float, 4> CrowMusicReaction::mood_weights(std::string_view style) con
 }
 
 void CrowMusicReaction::next_mood() {
-    const auto weights = mood_weights(source_->style_id());
+    const auto weights = mood_weights(source_->manner());
     float roll = random_.range(0.0f, weights[0] + weights[1] + weights[2] + weights[3]);
     std::size_t pick = 0;
     while (pick + 1 < weights.size() && (roll -= weights[pick]) > 0.0f)
@@ -260,7 +260,7 @@ void CrowMusicReaction::hop_round() {
 
 // On the first beat of a bar.
 void CrowMusicReaction::begin_dance() {
-    const std::string style = source_->style_id();
+    const std::string style = source_->manner();
     if (!bar_begins())
         return;
     const std::string own = "dance_" + style;

@@ -18,7 +18,7 @@ public:
 
     virtual ~MusicSource() = default;
     [[nodiscard]] virtual bool playing() const = 0;
-    [[nodiscard]] virtual std::string style_id() const = 0;
+    [[nodiscard]] virtual std::string manner() const = 0;  // the style in which one dances to it
     [[nodiscard]] virtual std::optional<Beat> beat() const = 0;  // nothing while none is heard
     [[nodiscard]] virtual Vec3 place() const = 0;
     [[nodiscard]] virtual std::optional<Vec3> listening_place() const { return {}; }

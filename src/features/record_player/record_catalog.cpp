@@ -15,11 +15,14 @@ RecordCatalog RecordCatalog::load() {
     RecordCatalog catalog;
     const Json file = read_data("features/audio/record/record_catalog.json");
     const Json bars = read_data("features/audio/record/record_bars.json");
-    for (const Json& style : file["styles"].items())
-        catalog.styles.push_back(
-            {.id = style["id"].to_text(),
-             .name = style["name"].to_text(),
-             .sleeve = Color::parse(style["sleeve_color"].to_text(), BARE_SLEEVE)});
+    for (const Json& style : file["styles"].items()) {
+        Style& made = catalog.styles.emplace_back();
+        made.id = style["id"].to_text();
+        made.name = style["name"].to_text();
+        made.sleeve = Color::parse(style["sleeve_color"].to_text(), BARE_SLEEVE);
+        for (const Json& record : style["also"].items())
+            made.also.push_back(record.to_text());
+    }
     for (const Json& track : file["tracks"].items()) {
         Track& made = catalog.tracks.emplace_back();
         made.id = track["id"].to_text();
@@ -46,6 +49,13 @@ std::vector<const RecordCatalog::Track*> RecordCatalog::tracks_of(std::string_vi
     for (const Track& track : tracks) {
         if (track.style == style)
             album.push_back(&track);
+    }
+    if (const int known = find_style(style); known >= 0) {
+        for (const std::string& id : styles[known].also) {
+            const auto record = std::ranges::find(tracks, id, &Track::id);
+            if (record != tracks.end())
+                album.push_back(&*record);
+        }
     }
     return album;
 }

@@ -8,12 +8,14 @@
 #include "platform/base/color.h"
 #include "platform/base/texture.h"
 
-// The records of the house. Each style is an album that plays from its first track to its last.
+// The records of the house. Each style is an album that plays from its first track to its last: its
+// own records first, then others that suit it, so that nobody has to get up for an hour's work.
 // A missing or damaged file leaves an empty shelf.
 struct RecordCatalog {
     struct Style {
         std::string id, name;
         Color sleeve;
+        std::vector<std::string> also;  // ids of records of other styles
     };
     struct Track {
         std::string id, style, title, artist, file, cover;

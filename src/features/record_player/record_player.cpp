@@ -150,6 +150,11 @@ std::string RecordPlayer::style_id() const {
     return style_ < static_cast<int>(catalog_.styles.size()) ? catalog_.styles[style_].id : "";
 }
 
+std::string RecordPlayer::manner() const {
+    const RecordCatalog::Track* now = track();
+    return now ? now->style : style_id();
+}
+
 std::vector<const RecordCatalog::Track*> RecordPlayer::album() const {
     return catalog_.tracks_of(style_id());
 }

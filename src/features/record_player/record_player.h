@@ -56,7 +56,8 @@ public:
     [[nodiscard]] bool paused() const { return paused_; }
     [[nodiscard]] const RecordCatalog& catalog() const { return catalog_; }
     [[nodiscard]] int style() const { return style_; }
-    [[nodiscard]] std::string style_id() const override;
+    [[nodiscard]] std::string style_id() const;  // of the album
+    [[nodiscard]] std::string manner() const override;
     [[nodiscard]] const RecordCatalog::Track* track() const;  // null: the style has none
     // Seconds into the track that is heard; nothing while none is.
     [[nodiscard]] std::optional<double> heard_at() const;
