@@ -88,23 +88,33 @@ def chatter(r, take=1):
     m = mutter(r, "small"); return together(*parts, (t + .03, .55 / np.abs(m).max() * .30, m))
 
 def mutter(r, size):
-    """What it says while you read. A few soft syllables that always end in a full stop."""
-    base, eff, n, vowels, starts = {"small": (330, .15, (1, 2), "oeE", ["m", "ng", "u"]),
-        "normal": (322, .22, (2, 3), "oaeE", ["m", "u", "r", "k"]), "long": (330, .22, (4, 5), "oaeE", ["m", "u", "r", "k"]),
-        "big": (352, .42, (2, 3), "aEoa", ["u", "r", "k", "m"])}[size]
-    n = int(r.integers(n[0], n[1] + 1)); line = base * semis(pick(r, -1, 1.5)); t = 0
+    """What it says while you read: a soft syllable for most of a line's, and a full stop. A question goes up at its end; what it would
+    rather not say comes after a swallow and gets lost; half asleep it is low, slow and mostly breath."""
+    base, eff, n, vowels, starts = {"small": (330, .15, (1, 2), "oeE", ["m", "ng", "u"]), "short": (324, .22, (1, 2), "oaeE", ["m", "u", "r"]),
+        "normal": (322, .22, (3, 4), "oaeE", ["m", "u", "r", "k"]), "long": (330, .22, (5, 6), "oaeE", ["m", "u", "r", "k"]),
+        "ask": (336, .25, (2, 4), "oaeE", ["m", "u", "r", "k"]), "shy": (318, .16, (2, 4), "oeu", ["m", "ng", "u"]),
+        "sleepy": (276, .12, (2, 3), "oAu", ["m", "ng", "u"]), "big": (352, .42, (2, 3), "aEoa", ["u", "r", "k", "m"])}[size]
+    n = int(r.integers(n[0], n[1] + 1)); line = base * semis(pick(r, -1, 1.5)); t = 0; slow = {"big": 1.12, "sleepy": 1.55, "shy": 1.1}.get(size, 1)
     pitch, vow, loud, nas = [], [], [(0, 0.0)], []; last = ""
+    if size == "shy":
+        pitch, vow, nas, loud = [(0, line * .93), (.11, line * .86)], [(0, "m"), (.11, "ng")], [(0, 1), (.11, 1)], [(0, 0), (.04, .5), (.10, 0)]
+        t = .11 + pick(r, .13, .22); loud.append((t - .005, 0))
     for i in range(n):
-        d = pick(r, .085, .125) * (1.4 if i == n - 1 else 1) * (1.12 if size == "big" else 1)
-        v = r.choice([q for q in vowels if q != last]); last = v; c = str(r.choice(starts)); end = i == n - 1
-        up = pick(r, .2, .8) if end else pick(r, .5, 2.2); k = (1, .72, .5, .66, .45)[i] if size != "big" else (1, .85, .7)[i]
-        pitch += [(t, line), (t + d * .35, line * semis(up)), (t + d * .9, line * semis(up - pick(r, 1, 2)))]
+        end = i == n - 1
+        d = pick(r, .085, .125) * (1.4 if end else 1) * slow
+        v = r.choice([q for q in vowels if q != last]); last = v; c = str(r.choice(starts))
+        up = pick(r, .2, .8) if end else pick(r, .5, 2.2); k = (1, .72, .5, .66, .45, .6)[i] if size != "big" else (1, .85, .7)[i]
+        if size == "ask" and end: k = .9; up = pick(r, 4.5, 6.5)
+        pitch += [(t, line), (t + d * .35, line * semis(up * (.3 if size == "ask" and end else 1))),
+            (t + d * .9, line * semis(up if size == "ask" and end else up - pick(r, 1, 2)))]
         vow += [(t, c), (t + d * .32, v), (t + d * .72, v)]; nas += [(t, float(c in ("m", "ng"))), (t + d * .3, .12)]
         loud += [(t + .012, .18 * k), (t + d * .4, k), (t + d * .95, .22 * k)]
-        t += d + pick(r, .008, .03); line *= semis(-pick(r, .6, 1.8))
-    sec = t + .05; pitch.append((sec, line * semis(-2))); loud.append((sec, 0)); vow.append((sec, "m")); nas.append((sec, 1))
-    x = syrinx(sec, pitch, vow, loud, r, effort=eff, breath=.08, split=.010, sub=[(0, .05), (sec * .6, .05), (sec, .3)], nasal=nas,
-        grit=.008)
+        t += d + pick(r, .008, .03) * slow ** 2; line *= semis(-pick(r, .6, 1.8) * min(1, 3 / n) * (.3 if size == "ask" else 1))
+    rises = size == "ask"
+    sec = t + .05; pitch.append((sec, pitch[-1][1] if rises else line * semis(-2))); loud.append((sec, 0)); vow.append((sec, "u" if rises else "m"))
+    nas.append((sec, 0.0 if rises else 1.0))
+    x = syrinx(sec, pitch, vow, loud, r, effort=eff, breath=.22 if size == "sleepy" else .08, split=.010, sub=[(0, .05), (sec * .6, .05), (sec,
+        .05 if rises else .3)], nasal=nas, grit=.008)
     return shelf(low(x, 3400, 1), 430, -6, hi=False) if size == "small" else x
 
 def purr(r, sec, rate=25.5, breaths=3, depth=1.0, air=.10):

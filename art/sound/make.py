@@ -16,7 +16,8 @@ OUT = os.path.normpath(os.path.join(os.path.dirname(os.path.abspath(__file__)), 
 
 def one(name):
     sound = recipes.ALL[name]
-    quality = 6 if not sound["loop"] else 3 if sound["stereo"] else 5      # long weather is far away and soft
+    soft = "thunder" in name or "sleep" in name or sound["stereo"] and sound["loop"]         # long, far away and without treble
+    quality = 3 if soft else 4 if "talk_" in name else 5 if sound["loop"] else 6
     save(f"{OUT}/{name}.ogg", recipes.build(name), quality)
 
 

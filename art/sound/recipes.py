@@ -42,6 +42,12 @@ def thing(r, material, f0, form, ms, sec=.3, board=.5, bump=1.0, weight=.3):
     F = tap(ms); a = strike(modes(material, f0, form), F, sec); b = desk(F, weight=weight)
     return together((0, bump / (np.abs(a).max() + 1e-9), a), (0, board / (np.abs(b).max() + 1e-9), b))
 
+def drawn(r, material, f0, form, sec, loud, rate=420, ms=.7, damp=1.0):
+    """One thing drawn over another: hundreds of small catches ring its body, so that one hears what it is made of, not air."""
+    n = N(sec); x = np.zeros(n); at = np.nonzero(r.random(n) < rate / SR)[0]; x[at] = r.lognormal(0, .6, len(at))
+    y = strike(modes(material, f0, form, damp), sg.fftconvolve(x * curve(loud, n), tap(ms))[:n], sec)
+    return y / (np.abs(y).max() + 1e-9)
+
 def paper(r, sec, loud, rate=500, a=1300, b=6500):
     x = crackle(sec, rate, r, a, b, 1.5, 2.0); x = x / (np.abs(x).max() + 1e-9)
     return (x + .20 * soft(r, sec, 1, 3000, 1.0, deep=.4)[:len(x)]) * curve(loud, len(x))
@@ -75,10 +81,10 @@ for g, n, db, f in (
         ("wanglook", 3, -22.5, lambda r, k: cv.wang(r, .45, 67, pick(r, .36, .40), True)),
         ("wangsmall", 3, -26, lambda r, k: cv.wang(r, .10, 65, pick(r, .27, .31))),
         ("wangbig", 3, -21, lambda r, k: cv.wang(r, 1.1, 72, pick(r, .43, .48))),
-        ("startle", 4, -23, cv.startle), ("happy", 4, -24.5, cv.happy), ("greet", 4, -25, cv.greet),
+        ("startle", 4, -23, cv.startle), ("happy", 4, -24, cv.happy), ("greet", 4, -24, cv.greet),
         ("pickup", 3, -23, cv.pickup), ("chatter", 4, -25, cv.chatter),
-        ("talk_small", 6, -31, lambda r, k: cv.mutter(r, "small")), ("talk_normal", 20, -28.5, lambda r, k: cv.mutter(r, "normal" if k < 15 else "long")),
-        ("talk_big", 6, -26, lambda r, k: cv.mutter(r, "big"))):
+        *((f"talk_{m}", n, db, lambda r, k, m=m: shelf(cv.mutter(r, m), 1200, 5)) for m, n, db in (("small", 9, -32.5), ("short", 10, -31),
+            ("normal", 24, -31), ("long", 20, -31), ("ask", 10, -31), ("shy", 10, -31), ("sleepy", 8, -31), ("big", 8, -28)))):
     sound(f"crow/crow_{g}_%d", n, db, wet=.8, top=7500, drive=.1)(lambda r, k, f=f: high(f(r, k), 170, 2))
 
 @sound("crow/crow_purr_loop", 1, -30, loop=True)
@@ -104,7 +110,7 @@ def claw(r, weight=1.0, pad=1.0):
 @sound("crow/crow_step_%d", 6, -34)
 def _(r, k): return claw(r, pick(r, .8, 1.1))
 
-@sound("crow/crow_hop_%d", 4, -33)
+@sound("crow/crow_hop_%d", 9, -33)
 def _(r, k):
     """Both feet, a blink apart, in the frame that shows them touch; the feathers arrive behind them."""
     gap = pick(r, .012, .024)
@@ -116,6 +122,28 @@ def _(r, k):
     d = desk(tap(4), weight=.8)
     return together((0, 1, claw(r, 1.4)), (.014, .9, claw(r, 1.3)), (.018, 1.1 / np.abs(d).max(), d),
                     (.02, .16, soft(r, .2, [(0, 0), (.02, 1), (.2, 0)], 1300, .9, bend=-.5)))
+
+def paw(r, weight=1.0):
+    """The same foot on cloth: no claw is heard, only the pad, and the desk from far below."""
+    t = clock(.09); f = 185 * pick(r, .92, 1.1); e = np.exp(-t * 52) * (1 - np.exp(-t * 700))
+    body = (np.sin(TAU * f * t * (1 - t)) + .85 * np.sin(TAU * 2.9 * f * t * (1 - t)) * np.exp(-t * 25)) * e     # a telephone has only the second
+    d = desk(tap(pick(r, 3, 4)), weight=.3)
+    return weight * together((0, 1, body), (0, .4 / np.abs(d).max(), d), (0, .13, soft(r, .05, [(0, 0), (.006, 1), (.05, 0)], 720, .6)),
+        (pick(r, .018, .03), .05, paper(r, .03, [(0, 1), (.03, 0)], 300, 700, 2200)))
+
+def claw_sill(r, weight=1.0):
+    """And on the sill: painted wood that lies on a wall. Nothing hums below it; the claws are all there is."""
+    body = lambda f, ms: thing(r, "softwood", f, plate(r, 12, 2.2), ms, .07, 0)
+    ticks = [(i * pick(r, .003, .007), .55 * pick(r, .6, 1), norm(strike(modes("keratin", pick(r, 1900, 2700), bar(3)), tap(.35), .025)))
+        for i in range(int(r.integers(2, 4)))]
+    return weight * together(*ticks, (0, 1, high(body(pick(r, 560, 660), 1.3), 380)))
+
+for g, n, db, make in (("step", 6, -35, lambda r, foot: foot(r, pick(r, .8, 1.1))),
+        ("hop", 7, -33.5, lambda r, foot: together((0, 1, foot(r, 1.1)), (pick(r, .012, .024), .8, foot(r, 1)))),
+        ("land", 3, -31, lambda r, foot: together((0, 1, foot(r, 1.3)), (.014, .9, foot(r, 1.2)),
+            (.02, .12, soft(r, .2, [(0, 0), (.02, 1), (.2, 0)], 1300, .9, bend=-.5))))):
+    for ground, foot in (("cloth", paw), ("sill", claw_sill)):
+        sound(f"crow/crow_{g}_{ground}_%d", n, db)(lambda r, k, make=make, foot=foot: make(r, foot))
 
 @sound("crow/crow_plop_%d", 3, -29)
 def _(r, k):
@@ -141,12 +169,16 @@ def _(r, k):
     """A very small foot with a large opinion."""
     d = desk(tap(1.3), weight=.5); return together((0, 1, claw(r, 1.5)), (.006, 1.3 / np.abs(d).max(), d), (.07, .10, claw(r, .4)))
 
-@sound("crow/crow_flap_%d", 4, -29)
+@sound("crow/crow_flap_%d", 8, -29)
 def _(r, k):
-    s = pick(r, .9, 1.1)
-    down = soft(r, .15 * s, [(0, 0), (.05 * s, 1), (.085 * s, .5), (.15 * s, 0)], 520, .8, bend=-.5, deep=.35)
-    up = soft(r, .13 * s, [(0, 0), (.03 * s, 1), (.13 * s, 0)], 2300, .75, bend=.3, deep=.6)
-    return together((0, 1, down), (.03, .30, soft(r, .10, [(0, 0), (.03, 1), (.1, 0)], 2600, .7)), (.11 * s, .34, up))
+    """A wing is a sail: it fills with a small dull whup, and only then do its feathers whisper."""
+    s = pick(r, .9, 1.1); t = clock(.11 * s); f = 208 * pick(r, .94, 1.06) * (1 - .35 * t / t[-1])
+    whup = np.sin(TAU * np.cumsum(f) / SR) * np.sin(np.pi * np.minimum(t / (.075 * s), 1)) ** 1.5
+    whup += .30 * np.sin(TAU * np.cumsum(2.3 * f) / SR) * np.sin(np.pi * np.minimum(t / (.055 * s), 1)) ** 2
+    down = soft(r, .14 * s, [(0, 0), (.04 * s, 1), (.08 * s, .4), (.14 * s, 0)], 560, .5, bend=-.5, deep=.25)
+    quills = drawn(r, "keratin", 720, bar(4), .09, [(0, 0), (.03, 1), (.09, 0)], 260, .9, .35)
+    return together((0, 1, whup), (0, .20, down), (.02, .16, quills), (.10 * s, .07, soft(r, .11, [(0, 0), (.03, 1), (.11, 0)], 2100, .6)),
+        (.105 * s, .10, quills[::-1]))
 
 @sound("crow/crow_shake_%d", 3, -27)
 def _(r, k):
@@ -158,14 +190,16 @@ def _(r, k):
     x = (a + .9 * b) * e + .35 * soft(r, sec, 1, 560, .7) * np.abs(np.sin(ph)) ** 2 * e
     bag = [(np.interp(q, ph / np.pi, t) + .022, .5 * e[min(len(e) - 1, int(np.interp(q, ph / np.pi, t) * SR))],
         soft(r, .04, [(0, 0), (.003, 1), (.04, 0)], 480, .6)) for q in np.arange(1, ph[-1] / np.pi, 2)]
-    return together((0, 1, x), *bag, (sec + .03, .10, cv.clop(r)))
+    bag = [(t, 2.2 * g, together((0, 1, y), (.002, 1.2, thing(r, "softwood", pick(r, 620, 900), bar(3), 1.6, .05, 0)))) for t, g, y in bag]
+    return together((0, .62, x), *bag, (sec + .03, .25, cv.clop(r)))
 
 @sound("crow/crow_preen_%d", 3, -33)
 def _(r, k):
     parts, t = [], 0
     for i in range(int(r.integers(3, 5))):
-        d = pick(r, .10, .17); parts.append((t, pick(r, .6, 1), soft(r, d, [(0, 0), (d * .3, 1), (d, 0)], 1700, .75, bend=.4, deep=.6)))
-        for j in range(int(d / .042)): parts.append((t + j * .042, .5 * pick(r, .4, 1), cv.clop(r, .2)))
+        d = pick(r, .10, .17); pull = drawn(r, "keratin", pick(r, 620, 780), bar(4), d, [(0, 0), (d * .3, 1), (d, 0)], 500, .8, .3)
+        parts += [(t, pick(r, .6, 1), pull), (t, .10, soft(r, d, [(0, 0), (d * .3, 1), (d, 0)], 1700, .7, bend=.4, deep=.5))]
+        for j in range(int(d / .042)): parts.append((t + j * .042, 2.4 * pick(r, .4, 1), cv.clop(r, .2)))
         t += d + pick(r, .05, .12)
     return together(*parts)
 
@@ -176,8 +210,10 @@ def _(r, k):
 
 @sound("crow/crow_glide", 1, -33)
 def _(r, k):
-    return soft(r, .95, [(0, 0), (.22, .8), (.45, 1), (.95, 0)], 850, .7, bend=-.5, rate=14, deep=.3) + .14 * soft(r, .95,
-        [(0, 0), (.3, 1), (.95, 0)], 3000, .6, rate=22)
+    """Air in spread quills: not one pitch but a breath that has one, sinking as it slows."""
+    d = .95; e = [(0, 0), (.16, .8), (.36, 1), (d, 0)]; t = clock(d); f = 470 * 2 ** (-.55 * t / d) * (1 + .02 * wander(d, 7, r))
+    air = soft(r, d, e, 620, .45, bend=-.5, rate=14, deep=.3); hum = np.sin(TAU * np.cumsum(f) / SR) * (1 + .5 * wander(d, 24, r)).clip(.2) * curve(e, len(t))
+    return together((0, .5, air), (0, .62, hum), (0, .16, np.sin(TAU * np.cumsum(1.51 * f) / SR) * curve(e, len(t))))
 
 @sound("crow/crow_rustle_%d", 4, -34)
 def _(r, k):
@@ -185,15 +221,20 @@ def _(r, k):
     parts, t = [], 0
     for i in range(int(r.integers(3, 5))):
         d = pick(r, .08, .16)
-        parts.append((t, pick(r, .5, 1), soft(r, d, [(0, 0), (d * .35, 1), (d, 0)], 1500 * pick(r, .8, 1.3), .9, rate=60, deep=.8)))
-        if r.random() < .55: parts.append((t + d * .5, .5, thing(r, "softwood", pick(r, 900, 1400), bar(3), 1.2, .05, 0)))
+        parts.append((t, .22 * pick(r, .5, 1), soft(r, d, [(0, 0), (d * .25, 1), (d, 0)], 1100 * pick(r, .8, 1.3), .7, rate=60, deep=.8)))
+        for j in range(int(r.integers(1, 4))):
+            what = ("softwood", pick(r, 760, 1100)) if r.random() < .7 else ("stone", pick(r, 1500, 1900))
+            parts.append((t + d * pick(r, .1, .8), pick(r, .4, 1), thing(r, *what, bar(3), 1.1, .06, .15)))
         t += d * pick(r, .7, 1.2)
     return together(*parts)
 
 @sound("crow/crow_rub_%d", 3, -34)
 def _(r, k):
-    return together(*[(i * .26, g, soft(r, .27, [(0, 0), (.10, 1), (.27, 0)], 1250, .75, bend=(.5, -.4)[i], rate=26, deep=.4)) for i,
-        g in ((0, 1), (1, .75))])
+    """A head along something: the feathers are soft, the skull below them is not."""
+    e = [(0, 0), (.08, 1), (.27, 0)]
+    return together(*[(i * .26, g, x) for i, a in ((0, 1), (1, .75)) for g, x in (
+        (.22 * a, soft(r, .27, e, 820, .6, bend=(.5, -.4)[i], rate=26, deep=.3)),
+        (a, drawn(r, "softwood", 330 * (1, 1.12)[i], plate(r, 10), .27, e, 240, 2.4)))])
 
 @sound("crow/crow_peanut_set_%d", 3, -30)
 def _(r, k):
@@ -249,7 +290,7 @@ def _(r, k):
     f = 150 * pick(r, .93, 1.08) * (1 + .5 * np.exp(-t * 60))
     th = np.sin(TAU * np.cumsum(f) / SR) * np.exp(-t * 30) * (1 - np.exp(-t * 260))
     b = beans(r, .34, [(0, 2600), (.05, 1700), (.34, 40)])
-    return together((0, 1, th), (0, .16 / b.std(), b), (0, .42, soft(r, .12, [(0, 0), (.012, 1), (.12, 0)], 480, .8)))
+    return together((0, 1.4, th), (.004, .09 / b.std(), b), (0, .28, soft(r, .12, [(0, 0), (.012, 1), (.12, 0)], 420, .6)))
 
 @sound("beanbag/bean_refill_%d", 2, -31)
 def _(r, k):
@@ -259,7 +300,8 @@ def _(r, k):
 @sound("beanbag/bean_shove_%d", 2, -30)
 def _(r, k):
     b = beans(r, .3, [(0, 1800), (.3, 100)])
-    return together((0, .2 / b.std(), b), (0, 1, soft(r, .26, [(0, 0), (.05, 1), (.26, 0)], 560, .8, rate=45, deep=.5)))
+    push = drawn(r, "desk", 150, plate(r, 16), .24, [(0, 0), (.03, 1), (.24, 0)], 160, 4)      # its belly over the boards
+    return together((0, .2 / b.std(), b), (0, 1.5, push), (0, .35, soft(r, .26, [(0, 0), (.05, 1), (.26, 0)], 460, .6, rate=45, deep=.4)))
 
 @sound("beanbag/bean_loop", 1, -29, loop=True)
 def _(r, k):
@@ -286,7 +328,11 @@ def _(r, k):
         (d, .22, soft(r, .14, [(0, 0), (.03, 1), (.14, 0)], 800, .8)))
 
 @sound("calendar/calendar_tug", 1, -30)
-def _(r, k): return together((0, .6, paper(r, .11, [(0, .3), (.03, 1), (.11, 0)], 500, 700, 2400)), (.012, 1, lie_down(r, 1.4)))
+def _(r, k):
+    """It will not come off: the whole block lifts on its nail and knocks against the wall."""
+    return together((0, .25, paper(r, .11, [(0, .3), (.03, 1), (.11, 0)], 500, 700, 2400)),
+        (.0, 1, thing(r, "softwood", 420, plate(r, 14), 1.4, .14, .5)),
+        (.075, .45, thing(r, "softwood", 450, plate(r, 14), 1.3, .12, .4)), (.002, .10, latch(r, 2100)))
 
 
 # ---------------------------------------------------------------- stones: the ladder everything pitched belongs to
@@ -329,8 +375,11 @@ def _(r, k):
 
 @sound("harvest/harvest_grab_%d", 3, -32)
 def _(r, k):
-    return together((0, 1, soft(r, .13, [(0, 0), (.02, 1), (.13, 0)], 1900, .8, rate=70, deep=.8)),
-        (.02, .5, paper(r, .1, [(0, 1), (.1, 0)], 260, 900, 3500)))
+    """A fistful of stalks: they are green, they squeak a little, and one of them gives."""
+    t = clock(.11); f = pick(r, 560, 680) * (1 + .35 * t / t[-1]); catch = .5 + .5 * np.sign(np.sin(TAU * np.cumsum(pick(r, 60, 75) + 0 * t) / SR))
+    squeak = low(np.sin(TAU * np.cumsum(f) / SR) * catch * np.sin(np.pi * t / t[-1]) ** .8, 2600)
+    return together((0, .55, squeak), (0, .10, soft(r, .12, [(0, 0), (.02, 1), (.12, 0)], 1500, .7, rate=70, deep=.6)),
+        (pick(r, .04, .07), .8, thing(r, "softwood", pick(r, 520, 700), bar(3), 1.1, .05, 0)))
 
 @sound("harvest/harvest_pop", 1, -28)
 def _(r, k):
@@ -452,12 +501,49 @@ def _(r, k):
         (.084, .16, norm(strike(modes("glass", 480, plate(r, 12), 18), tap(1.6), .2))), (.30, .45, latch(r, 1050)),
         (.352, .25, latch(r, 1380)))
 
+# What is put down sounds of itself, and of the desk below it. The game plays large things lower.
+def set_down(r, body, weight=.4, rock=.3, late=.05):
+    d = norm(desk(tap(2 + 2 * weight), weight=weight)); return together((0, .75, body), (0, .9, d), (pick(r, late * .8, late * 1.2), rock, body))
+@sound("room/put_wood_%d", 3, -31)
+def _(r, k): return set_down(r, thing(r, "wood", 480 * pick(r, .95, 1.05), plate(r, 16), 1.1, .16, 0))
+@sound("room/put_china_%d", 3, -31)
+def _(r, k): return set_down(r, norm(cup(r, .7, .4, 790 * pick(r, .97, 1.03), 2.6)), .5, .35, .036)
+@sound("room/put_glass_%d", 3, -31.5)
+def _(r, k): return set_down(r, norm(strike(modes("glass", 1240 * pick(r, .97, 1.03), ring(.008), 5), tap(.8), .35)), .6, .28, .04)
+@sound("room/put_metal_%d", 3, -31)
+def _(r, k): return set_down(r, norm(strike(modes("brass", 470 * pick(r, .97, 1.03), ring(.02), 9), tap(1.3), .3)), .7, .25, .06)
+@sound("room/put_paper_%d", 3, -31)
+def _(r, k):
+    cover = norm(strike(modes("softwood", 460 * pick(r, .95, 1.05), plate(r, 12)), tap(1.4), .1))
+    return together((0, .7, norm(strike(modes("card", 190 * pick(r, .95, 1.05), plate(r, 18, 1.5)), tap(1.8), .16))), (0, .8, cover), (0, .6, norm(desk(tap(2)))),
+        (.012, .05, paper(r, .09, [(0, 1), (.09, 0)], 500)))
+@sound("room/put_cloth_%d", 3, -32)
+def _(r, k):
+    t = clock(.18); f = 120 * pick(r, .95, 1.06) * (1 + .5 * np.exp(-t * 50))
+    body = (np.sin(TAU * np.cumsum(f) / SR) + .6 * np.sin(TAU * np.cumsum(3.9 * f) / SR) * np.exp(-t * 16)) * np.exp(-t * 28) * (1 - np.exp(-t * 400))
+    return together((0, 1, body), (0, .4, norm(desk(tap(3), weight=.3))),
+        (0, .16, soft(r, .2, [(0, 0), (.015, 1), (.2, 0)], 480, .7, bend=-.4, deep=.25)))
+@sound("room/put_wall_%d", 3, -32)
+def _(r, k):
+    """The string finds its nail, and the frame leans back against the wall."""
+    return together((0, .5, latch(r, 1700)), (.012, 1, thing(r, "softwood", 300, plate(r, 16), 2.2, .16, .2, weight=.8)),
+        (pick(r, .07, .09), .35, thing(r, "softwood", 330, plate(r, 14), 2, .12, .1, weight=.8)))
+
+def notch(r, f, g):
+    """A brass wheel moves on by a tooth, in a wooden case."""
+    return together((0, .4, norm(strike(modes("fitting", 2.7 * f, bar(3)), tap(.35), .04))), (0, 1, thing(r, "wood", f, plate(r, 12), .7, .08, g)))
+@sound("room/clock_tick_%d", 4, -36)
+def _(r, k): return notch(r, pick(r, 980, 1060), .1)
+@sound("room/clock_hour_%d", 3, -32.5)
+def _(r, k): return together((0, 1, notch(r, pick(r, 590, 620), .5)), (.05, .12, chime(house(9), .8, .05)))
+
 @sound("room/curtain_slide", 1, -30)
 def _(r, k):
     """Wooden rings on a wooden rod, linen behind them; they start close and arrive one by one."""
-    t, parts = .02, [(0, .42, soft(r, .75, [(0, 0), (.16, 1), (.5, .6), (.75, 0)], 1100, .9, rate=18, deep=.4))]
+    glide = drawn(r, "wood", 430, bar(5), .7, [(0, 0), (.12, 1), (.45, .5), (.7, 0)], 150, 1.2, 1.6)
+    t, parts = .004, [(0, .11, soft(r, .75, [(0, 0), (.16, 1), (.5, .6), (.75, 0)], 900, .7, rate=18, deep=.3)), (0, .30, glide)]
     for i in range(8):
-        parts.append((t, .42 * pick(r, .5, 1), thing(r, "wood", pick(r, 820, 1150), ring(.05), .8, .06, .1)))
+        parts.append((t, .8 * pick(r, .5, 1), thing(r, "wood", pick(r, 820, 1150), ring(.05), .8, .06, .1)))
         t += pick(r, .03, .05) + .011 * i
     return together(*parts)
 
@@ -543,7 +629,11 @@ def _(r, k):
 @sound("tea/tea_swallow_%d", 2, -37)
 def _(r, k): return together((0, 1, low(bubble(7.6, .16), 900)), (.075, .55, low(bubble(6.4, .10), 900)))
 @sound("tea/tea_exhale_%d", 2, -35)
-def _(r, k): return soft(r, .62, [(0, 0), (.09, 1), (.25, .55), (.62, 0)], 900, .75, bend=-.5, rate=8, deep=.15)
+def _(r, k):
+    """Haah: a whisper has a mouth. The same vowel as the crow's, half as high."""
+    d = .62; x = soft(r, d, [(0, 0), (.05, 1), (.25, .5), (d, 0)], 800, 1.1, rate=8, deep=.12)
+    for f, q, db in ((560 + 40 * k, 5, 15), (1120, 6, 12), (2350, 5, 4)): x = bell(x, f, db, q)
+    return low(x, 3200, 1)
 @sound("tea/tea_warm", 1, -31, drive=0, stereo=True, wet=1.3)
 def _(r, k):
     t = clock(2.4)
@@ -578,8 +668,10 @@ def _(r, k):
 def _(r, k): return together((0, 1, drip(r, pick(r, 2.6, 3.3), .12)), (.012, .18, norm(cup(r, .9, .25, 1000, 3))))
 @sound("tea/tea_cup_push", 1, -33)
 def _(r, k):
-    return together((0, 1, soft(r, .42, [(0, 0), (.05, .8), (.3, 1), (.42, 0)], 750, .7, rate=45, deep=.6)),
-        (.01, .10, norm(cup(r, .7, .3, CUP, 3))), (.40, .16, norm(cup(r, .6, .3, CUP, 3))))
+    """Its foot is unglazed: it purrs over the wood, and the china above it sings along."""
+    e = [(0, 0), (.04, .9), (.3, 1), (.42, 0)]
+    return together((0, .45, drawn(r, "desk", 210, plate(r, 20), .42, e, 170, 1.6)), (0, .5, drawn(r, "ceramic", CUP * .94, ring(.012), .44, e, 110, .9, 6)),
+        (0, .06, soft(r, .42, e, 800, .6, rate=45, deep=.5)), (.40, .3, norm(cup(r, .6, .3, CUP, 3))))
 @sound("tea/tea_crow_sip", 1, -33)
 def _(r, k):
     """Beak in, head up, and down it runs: birds do not sip, they pour."""
@@ -635,7 +727,8 @@ def _(r, k):
 def _(r, k):
     t = clock(.1); f = 340 * (1 + .8 * np.exp(-t * 90)); pop = np.sin(TAU * np.cumsum(f) / SR) * np.exp(-t * 55) * (1 - np.exp(-t * 900))
     fall = low(crackle(1.1, [(0, 20), (.15, 420), (1.1, 20)], r, 1000, 3400, 3.0, 1.4), 3000)
-    return together((0, 1, pop), (0, .3, soft(r, .12, [(0, 0), (.006, 1), (.12, 0)], 1500, 1)), (.03, .018 / fall.std(), fall))
+    cork = thing(r, "card", 420, plate(r, 12), 1.2, .1, .3)
+    return together((0, 1, pop), (0, .5, cork), (0, .07, soft(r, .10, [(0, 0), (.006, 1), (.10, 0)], 1300, .9)), (.03, .008 / fall.std(), fall))
 
 
 # ---------------------------------------------------------------- toys
@@ -686,8 +779,9 @@ def _(r, k):
     return together(*parts, (.1, .12, norm(roll) * curve([(0, 0), (.1, 1), (.6, 0)], len(roll))))
 @sound("toys/top_halt_%d", 3, -30)
 def _(r, k):
-    return together((0, .5, soft(r, .07, [(0, 1), (.07, 0)], 800, .7, rate=80, deep=.5)),
-        (.012, 1, thing(r, "wood", pick(r, 700, 800), bar(3), 2.2, .08, .6)))
+    """A finger stops it: skin on turning wood, and the peg stands."""
+    return together((0, .45, drawn(r, "wood", 520, bar(4), .05, [(0, 1), (.05, 0)], 420, 1.4, 2)),
+        (0, .05, soft(r, .05, [(0, 1), (.05, 0)], 700, .6)), (.010, 1, thing(r, "wood", pick(r, 700, 800), bar(3), 1.3, .10, .5)))
 @sound("toys/top_hum_loop", 1, -30, loop=True)
 def _(r, k):
     """A spinning top sings its own turning: F4 at scale 1, breath around it, a wobble that comes round."""
@@ -719,12 +813,16 @@ def _(r, k):
 @tiers("toys/cushion_pat", 3, -31)
 def _(r, v):
     t = clock(.12)
-    th = np.sin(TAU * np.cumsum(190 * (1 + .5 * np.exp(-t * 70))) / SR) * np.exp(-t * 48) * (1 - np.exp(-t * 300))
-    return together((0, .8 + .3 * v, th), (0, .45, soft(r, .11, [(0, 0), (.010, 1), (.11, 0)], 560 + 250 * v, .85, deep=.3)))
+    f = 190 * (1 + .5 * np.exp(-t * 70))
+    th = (np.sin(TAU * np.cumsum(f) / SR) + .35 * np.sin(TAU * np.cumsum(2.6 * f) / SR)) * np.exp(-t * 48) * (1 - np.exp(-t * 300))
+    return together((0, 1.1 + .3 * v, th), (0, .16, soft(r, .11, [(0, 0), (.008, 1), (.11, 0)], 460 + 200 * v, .7, deep=.25)))
 @sound("toys/cushion_sit_%d", 3, -30)
 def _(r, k):
-    return together((0, 1, soft(r, .3, [(0, 0), (.03, 1), (.3, 0)], 480, .8, bend=-.5, rate=14, deep=.25)),
-        (.05, .35, soft(r, .3, [(0, 0), (.1, 1), (.3, 0)], 1300, .8, rate=40)))
+    """It goes in with a deep pomf; the wicker round it creaks, once."""
+    t = clock(.2); f = 128 * pick(r, .95, 1.05) * (1 + .4 * np.exp(-t * 40))
+    pomf = np.sin(TAU * np.cumsum(f) / SR) * np.exp(-t * 24) * (1 - np.exp(-t * 260))
+    return together((0, 1, pomf), (0, .30, soft(r, .26, [(0, 0), (.03, 1), (.26, 0)], 420, .6, bend=-.5, rate=14, deep=.2)),
+        (.07, .30, low(groan(r, .16, 560, [(0, 0), (.04, 1), (.16, 0)]), 2400)))
 @sound("toys/cradle_lift_%d", 3, -33)
 def _(r, k):
     """One ball leaves its neighbour, and the thread takes the weight: a tick, a smaller one, a breath of nylon."""
@@ -766,8 +864,11 @@ def _(r, k): return page(r, pick(r, .24, .32), 1.15)
 def _(r, k): return lie_down(r, .8)
 @sound("toys/card_slide_in_%d", 3, -32)
 def _(r, k):
-    return together((0, 1, soft(r, .2, [(0, 0), (.04, .8), (.16, 1), (.2, 0)], 2000, .7, bend=.35, rate=70, deep=.4)),
-        (.19, .7, thing(r, "wood", 900, bar(3), .9, .06, .4)))
+    """Card in a wooden slot: the slot is what hums, higher as less of the card looks out; then it stands."""
+    e = [(0, 0), (.012, .9), (.14, 1), (.17, 0)]; run = drawn(r, "wood", 640, plate(r, 12), .17, e, 300, .9)
+    edge = drawn(r, "card", 880, bar(4), .17, e, 360, .8, .5)
+    return together((0, .5, run), (0, .35, edge), (0, .04, soft(r, .17, e, 1900, .6, bend=.35, rate=70, deep=.3)),
+        (.155, 1, thing(r, "wood", 900, bar(3), .9, .08, .5)))
 @sound("toys/card_flick_%d", 3, -32)
 def _(r, k):
     return together((0, 1, norm(strike(modes("card", 640, plate(r, 10)), tap(.8), .05))),
@@ -797,7 +898,7 @@ def _(r, k):
     e = curve([(0, 0), (.05, 1), (.30, .8), (.42, 0)], len(t))
     y = sum(a * np.sin(TAU * hz(m) * q * t) for m in (65, 69) for q, a in ((1, 1), (2, .12), (3, .08)))
     wheels = [(.5 + .24 * i + d, .4, thing(r, "wood", pick(r, 700, 820), bar(3), 1.2, .08, .5)) for i in range(4) for d in (0, .07)]
-    return together((0, .6, norm(y * e + .25 * soft(r, .42, [(0, 0), (.03, 1), (.42, 0)], 1500, .8)[:len(t)])), *wheels)
+    return together((0, .6, norm(y * e + .05 * soft(r, .42, [(0, 0), (.03, 1), (.42, 0)], 1500, .8)[:len(t)])), *wheels)
 @sound("toys/chair_creak_%d", 3, -32)
 def _(r, k):
     return together(*[(.66 * i, .5 * .7 ** i, low(groan(r, .28, 430 + 60 * (i % 2), [(0, 0), (.08, 1), (.28, 0)]), 2200)) for i in range(3)],
@@ -1011,8 +1112,9 @@ def _(r, k):
         (.062, .45, thing(r, "card", 1240, plate(r, 8), .7, .03, .3)))
 @sound("record/record_slide", 1, -34)
 def _(r, k):
-    return together((0, 1, soft(r, .10, [(0, 0), (.02, 1), (.1, 0)], 1300, .7, rate=90, deep=.5)),
-        (.09, .4, thing(r, "card", 1100, bar(3), .7, .03, .2)))
+    """A knob in a tin slot, that comes to rest on the next notch."""
+    return together((0, .5, drawn(r, "fitting", 900, bar(4), .09, [(0, 0), (.01, 1), (.09, 0)], 330, .8)),
+        (.075, 1, thing(r, "wood", 980, bar(3), .8, .05, .3)))
 @sound("record/record_crackle_loop", 1, -50, loop=True, crest=21)
 def _(r, k):
     """Four turns of the platter (20 a minute, as it turns on screen). One small scratch comes round, three times out of four."""

@@ -36,6 +36,7 @@ constexpr MixLayer MIX_LAYERS[] = {{"rain", "雨"}, {"wind", "风"}, {"room", "�
 constexpr float FADE_S = 2.5f;  // for the whole way from silence
 constexpr float WINDOW_FADE_S = 0.8f;
 constexpr float DUCK_FADE_S = 1.5f;
+constexpr float WORDS_FADE_S = 1.0f;
 constexpr float HEAVY_FADE_S = 2.0f;
 constexpr float FLOOR = 0.001f;
 constexpr float LATEST_START_S = 10.0f;
@@ -181,6 +182,7 @@ void AmbienceAudio::process(double dt) {
     const Outside air = outside();
     window_now_ = move_toward(window_now_, window_open_, seconds / WINDOW_FADE_S);
     duck_now_ = move_toward(duck_now_, duck_, seconds / DUCK_FADE_S);
+    rain_now_ = move_toward(rain_now_, rain_wanted_, seconds / WORDS_FADE_S);
     heavy_now_ = move_toward(heavy_now_, air.heavy_rain, seconds / HEAVY_FADE_S);
     if (SoundSystem* sounds = SoundSystem::current(); sounds && bus_ >= 0) {
         const float range = CUTOFF_OPEN_HZ - CUTOFF_CLOSED_HZ;
@@ -190,8 +192,8 @@ void AmbienceAudio::process(double dt) {
     const float heavier = 1.0f + HEAVY_BOOST * heavy_now_;
     std::array<float, LAYERS> share;
     share.fill(1.0f);
-    share[RAIN] = (1.0f - window_now_) * heavier;
-    share[RAIN_OPEN] = std::max(window_now_, HEAVY_OPEN_SHARE * heavy_now_) * heavier;
+    share[RAIN] = (1.0f - window_now_) * heavier * rain_now_;
+    share[RAIN_OPEN] = std::max(window_now_, HEAVY_OPEN_SHARE * heavy_now_) * heavier * rain_now_;
     share[WIND] = 0.45f + 0.55f * window_now_;
     share[ROOM] = 1.0f - 0.4f * window_now_;
 

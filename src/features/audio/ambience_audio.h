@@ -31,6 +31,7 @@ public:
 
     void set_window_open(float amount);  // 0 to 1
     void set_duck(float level) override { duck_ = level; }
+    void set_talk(bool on) override { rain_wanted_ = on ? RAIN_BEHIND_WORDS : 1.0f; }
 
     enum class MixState { FOLLOW, HELD, PINNED };
     struct MixRow {
@@ -54,6 +55,8 @@ public:
     void process(double dt) override;
 
 private:
+    static constexpr float RAIN_BEHIND_WORDS = 0.56f;  // 5 dB
+
     enum Layer { RAIN, RAIN_OPEN, LEAVES, NIGHT, WIND, ROOM, LAYERS };
     struct Held {
         float value = 0.0f;
@@ -95,6 +98,7 @@ private:
 
     std::map<std::string, Held, std::less<>> held_;
     float duck_ = 1.0f, duck_now_ = 1.0f;
+    float rain_wanted_ = 1.0f, rain_now_ = 1.0f;
     float window_open_ = 0.0f, window_now_ = 0.0f;
     float heavy_now_ = 0.0f;
     double since_look_s_ = 0.0;

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/preferences.h"
 #include "core/sound_mix.h"
 #include "features/audio/crow_sounds.h"
 #include "features/audio/music_sources.h"
+#include "features/audio/thing_sounds.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/dialogue/spoken_words.h"
 #include "features/room_set/beanbag.h"
@@ -27,6 +29,8 @@ constexpr int BODY_PLAYERS = 3;
 constexpr double VOICE_GAP_S = 4.0;
 constexpr double CALL_GAP_S = 0.55;
 constexpr double TALK_GAP_S = 0.3;
+constexpr double HELD_BACK_S = 1.2;  // a murmur that comes later than that is no longer of its line
+constexpr double DROWSY_S = 30.0;
 constexpr double CUE_LOOP_S = 4.0;
 constexpr float LOOP_OFFSET_S = 3.0f;
 constexpr float LOOP_FADE_S = 0.35f;  // breath comes and goes softly
@@ -107,7 +111,9 @@ bool CrowAudio::speak(std::string_view group, float pitch) {
     if (!take)
         return false;
     last_voice_s_ = tree()->time();
-    voice_->stop();
+    voice_->stop(SoundKnobs::LET_GO_S);
+    if (talk_)
+        talk_->stop(SoundKnobs::LET_GO_S);
     voice_->set_pitch(pitch);
     voice_->set_gain(level() * (group == "pickup" && music_playing() ? PICKUP_OVER_MUSIC : 1.0f));
     voice_->play(take);
@@ -117,36 +123,62 @@ bool CrowAudio::speak(std::string_view group, float pitch) {
 void CrowAudio::thump(std::string_view group, float gain) {
     if (body_quiet_ || body_.empty())
         return;
-    const Sound take = groups_.draw(group, random_);
+    const Sound take = groups_.draw(on_this_ground(group), random_);
     const auto idle = std::ranges::find_if(
         body_, [](const auto& player) { return player && !player->playing(); });
     const auto& player = idle != body_.end() ? *idle : body_.front();
     if (!take || !player)
         return;
-    player->stop();
+    player->stop(SoundKnobs::LET_GO_S);
     player->set_pitch(pitch_of(random_.range(-1.5f, 1.5f)));
     player->set_gain(level() * gain * raise_over_music("body"));
     player->play(take);
 }
 
-void CrowAudio::on_talk() {
-    talk(Size::NORMAL);
+// A step is heard through what it is on, where there are takes for that.
+std::string CrowAudio::on_this_ground(std::string_view group) const {
+    std::string there(group);
+    if (groups_.has(there + "_cloth"))
+        there += thing_sounds::ground_below(*world_, voice_->global_position());
+    return groups_.has(there) ? there : std::string(group);
 }
 
-void CrowAudio::talk(Size size) {
-    const std::string_view group = size == Size::BIG     ? "talk_big"
-                                   : size == Size::SMALL ? "talk_small"
-                                                         : "talk_normal";
+void CrowAudio::on_talk() {
+    talk(Size::NORMAL, "");
+}
+
+void CrowAudio::talk(Size size, std::string_view text) {
+    const std::string_view of_size = size == Size::BIG     ? "talk_big"
+                                     : size == Size::SMALL ? "talk_small"
+                                                           : "talk_normal";
+    const std::string_view manner = size != Size::NORMAL ? of_size
+                                    : drowsy()           ? "talk_sleepy"
+                                    : text.empty()       ? of_size
+                                                         : crow_sounds::murmur_of(text);
     if (!talk_ || tree()->time() - last_talk_s_ < TALK_GAP_S)
         return;
+    last_talk_s_ = tree()->time();
+    const Murmur wanted{.group = std::string(groups_.has(manner) ? manner : of_size),
+                        .gain = raise_over_music(of_size),
+                        .since_s = tree()->time()};
+    if (voice_ && voice_->playing())
+        held_back_ = wanted;
+    else
+        murmur(wanted.group, wanted.gain);
+}
+
+void CrowAudio::murmur(std::string_view group, float gain) {
     const Sound take = groups_.draw(group, random_);
     if (!take)
         return;
-    last_talk_s_ = tree()->time();
-    talk_->stop();
+    talk_->stop(SoundKnobs::LET_GO_S);
     talk_->set_pitch(pitch_of(random_.range(-0.5f, 0.5f)));
-    talk_->set_gain(level() * raise_over_music(group));
+    talk_->set_gain(level() * gain);
     talk_->play(take);
+}
+
+bool CrowAudio::drowsy() const {
+    return tree()->time() - last_drowsy_s_ < DROWSY_S;
 }
 
 void CrowAudio::set_loop(std::string_view group) {
@@ -168,16 +200,20 @@ float CrowAudio::level() const {
     return sound_mix::level(preferences_, "crow");
 }
 
-float CrowAudio::raise_over_music(std::string_view group) {
+float CrowAudio::raise_over_music(std::string_view size) {
     float raise = 1.0f;
     if (music_playing()) {
-        raise = group == "talk_big" || group == "body" ? 1.4f
-                : group == "talk_normal"               ? 1.8f
-                : group == "talk_small"                ? 2.2f
-                                                       : 1.0f;
+        raise = size == "talk_big" || size == "body" ? 1.4f
+                : size == "talk_normal"              ? 1.8f
+                : size == "talk_small"               ? 2.2f
+                                                     : 1.0f;
     }
-    if (group == "talk_small" && rain() > 0.5f)
-        raise *= 1.5f;
+    if (rain() > 0.5f) {
+        if (size == "talk_small")
+            raise *= 1.5f;
+        else if (size == "talk_normal")
+            raise = std::max(raise, 1.35f);  // music has raised it enough
+    }
     return std::min(raise, MOST_RAISE);
 }
 
@@ -202,6 +238,13 @@ void CrowAudio::process(double) {
     if (animator_ && animator_->current() != last_clip_) {
         last_clip_ = animator_->current();
         clip_changed(last_clip_);
+    }
+    if (crow_sounds::makes_drowsy(last_clip_))
+        last_drowsy_s_ = tree()->time();
+    if (held_back_ && !voice_->playing()) {
+        const Murmur now = *std::exchange(held_back_, std::nullopt);
+        if (tree()->time() - now.since_s < HELD_BACK_S)
+            murmur(now.group, now.gain);
     }
     if (loop_ && loop_->playing())
         loop_->set_gain(level() * loop_gain(loop_group_));
@@ -254,7 +297,7 @@ void CrowAudio::line_spoken(const std::string& tone) {
                                                   : Size::NORMAL;
     const crow_sounds::CallLine calls = crow_sounds::read_call(line.text);
     if (calls.calls == 0)
-        talk(size);
+        talk(size, line.text);
     else if (calls.caws)
         caw(calls.calls);
     else
@@ -264,7 +307,7 @@ void CrowAudio::line_spoken(const std::string& tone) {
 // 嘎 escapes it once; more of them are joy.
 void CrowAudio::caw(int calls) {
     if (voice_)
-        voice_->stop();
+        voice_->stop(SoundKnobs::LET_GO_S);
     call(calls == 1 ? "startle" : "happy");
 }
 

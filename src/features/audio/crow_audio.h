@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -26,7 +27,7 @@ public:
     bool cue(std::string_view word);
     // While on, the body makes no sound; voice and purring go on.
     void set_body_quiet(bool on);
-    void on_talk();  // a murmur
+    void on_talk();  // a murmur as of a plain line
 
     void process(double dt) override;
 
@@ -37,7 +38,10 @@ private:
     bool call(std::string_view group);  // on purpose: always the same pitch, and no waiting
     bool speak(std::string_view group, float pitch);
     void thump(std::string_view group, float gain = 1.0f);
-    void talk(Size size);
+    [[nodiscard]] std::string on_this_ground(std::string_view group) const;
+    void talk(Size size, std::string_view text);
+    void murmur(std::string_view group, float gain);
+    [[nodiscard]] bool drowsy() const;
     void set_loop(std::string_view group);
 
     void clip_changed(const std::string& clip);
@@ -48,7 +52,7 @@ private:
     void call_line(int calls, bool asks, Size size);
 
     [[nodiscard]] float level() const;
-    [[nodiscard]] float raise_over_music(std::string_view group);
+    [[nodiscard]] float raise_over_music(std::string_view size);
     [[nodiscard]] bool music_playing();
     [[nodiscard]] float rain() const;
 
@@ -66,6 +70,13 @@ private:
 
     std::string last_clip_;
     std::string loop_group_;
+    struct Murmur {
+        std::string group;
+        float gain;
+        double since_s;
+    };
+    std::optional<Murmur> held_back_;  // until its call is over: it has one beak
+    double last_drowsy_s_ = -100.0;
     double last_voice_s_ = -100.0;
     double last_talk_s_ = -100.0;
     bool body_quiet_ = false;

@@ -175,6 +175,18 @@ int count(std::string_view text, std::string_view word) {
     return found;
 }
 
+// A line without its signs.
+std::string spoken(std::string_view text) {
+    std::string rest(text);
+    for (const std::string_view sign :
+         {"？", "?", "！", "!", ".", "。", "…", "—", "~", "～", " ", "　", "，", ",", "\n"})
+        rest = replace_all(std::move(rest), sign, "");
+    return rest;
+}
+bool asks(std::string_view text) {
+    return text.ends_with("？") || text.ends_with("?");
+}
+
 }  // namespace
 
 const OfClip* of_clip(std::string_view clip) {
@@ -198,17 +210,30 @@ std::string_view word_of(std::string_view sound_id) {
 }
 
 CallLine read_call(std::string_view text) {
-    static constexpr std::string_view OF_A_CALL[] = {"汪", "嘎", "？", "?", "！", "!",
-                                                     ".",  "。", "…",  "—", "~",  "～",
-                                                     " ",  "　", "，", ",", "\n"};
     text = trim(text);
     const int barks = count(text, "汪"), calls = std::max(barks, count(text, "嘎"));
-    std::string rest(text);
-    for (const std::string_view part : OF_A_CALL)
-        rest = replace_all(std::move(rest), part, "");
+    const std::string rest = replace_all(replace_all(spoken(text), "汪", ""), "嘎", "");
     if (calls == 0 || !rest.empty())
         return {};
-    return {calls, text.ends_with("？") || text.ends_with("?"), barks == 0};
+    return {calls, asks(text), barks == 0};
+}
+
+std::string_view murmur_of(std::string_view text) {
+    constexpr std::size_t FEW = 2, MANY = 7;
+    text = trim(text);
+    const std::size_t syllables = code_point_count(spoken(text));
+    return asks(text)               ? "talk_ask"
+           : text.starts_with("……") ? "talk_shy"
+           : syllables <= FEW       ? "talk_short"
+           : syllables >= MANY      ? "talk_long"
+                                    : "talk_normal";
+}
+
+bool makes_drowsy(std::string_view clip) {
+    constexpr std::string_view CLIPS[] = {"*sleep*", "*yawn*",   "wake",
+                                          "curl_up", "lazy_lie", "eyes_rest"};
+    return std::ranges::any_of(
+        CLIPS, [clip](std::string_view pattern) { return matches_pattern(clip, pattern); });
 }
 
 }  // namespace crow_sounds

@@ -44,4 +44,11 @@ struct CallLine {
 };
 [[nodiscard]] CallLine read_call(std::string_view text);
 
+// The group for a line that it murmurs in its usual voice: as long as the line, up at the end of a
+// question, and with a swallow before what it would rather not say.
+[[nodiscard]] std::string_view murmur_of(std::string_view text);
+
+// It sleeps, yawns or has just woken: for a while it murmurs as one does then.
+[[nodiscard]] bool makes_drowsy(std::string_view clip);
+
 }  // namespace crow_sounds

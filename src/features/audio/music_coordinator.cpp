@@ -94,5 +94,6 @@ void MusicCoordinator::process(double dt) {
     if (ambience_) {
         const bool record_heard = selected == "record" && record_ && record_->playing();
         ambience_->set_duck(record_heard ? BEHIND_RECORD : 1.0f);
+        ambience_->set_talk(talking);
     }
 }

@@ -32,4 +32,5 @@ class DuckedSound {
 public:
     virtual ~DuckedSound() = default;
     virtual void set_duck(float level) = 0;  // eases to it by itself
+    virtual void set_talk(bool on) = 0;      // rain makes room for words
 };

@@ -171,7 +171,8 @@ void ClockHands::reset_time() {
 
 void ClockHands::show_time() {
     const int minutes = static_cast<int>(std::floor(sky_->room_minutes() + shown_offset_));
-    if (std::exchange(shown_minutes_, minutes) == minutes)
+    const int before = std::exchange(shown_minutes_, minutes);
+    if (before == minutes)
         return;
     for (const Clock& clock : clocks_) {
         if (!clock.node)
@@ -182,6 +183,9 @@ void ClockHands::show_time() {
         if (clock.glow)
             clock.glow->set_visible(sky_->room_time_offset_minutes != 0);
     }
+    const Clock* const turned = drag_.active || shown_offset_ != 0.0f ? in_view() : nullptr;
+    if (turned && before / STEP != minutes / STEP)
+        hand_clicked.emit(*turned->node, before / 60 != minutes / 60);
 }
 
 void ClockHands::process(double) {

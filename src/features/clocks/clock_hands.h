@@ -27,6 +27,9 @@ public:
     void reset_time();
     [[nodiscard]] Button& reset_button() const { return *reset_; }
 
+    // A quarter of an hour has passed under somebody's hand, or as it runs back; true: a full one.
+    Signal<const SpaceNode&, bool> hand_clicked;
+
     // Radians clockwise from twelve.
     [[nodiscard]] static float hour_angle(int minutes);
     [[nodiscard]] static float minute_angle(int minutes);

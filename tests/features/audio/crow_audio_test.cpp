@@ -117,6 +117,10 @@ TEST_F(CrowAudioTest, LinesOfBarksAreCalledOutAndOthersMurmured) {
         {{"汪！"}, "shout", {"wangbig"}},
         {{"汪……", false, true}, "say", {"wangsmall"}},
         {{"汪星人来了"}, "say", {"talk_normal"}},
+        {{"嗯。"}, "say", {"talk_short"}},
+        {{"鸦刚才把你算进家具了。"}, "say", {"talk_long"}},
+        {{"……脚滑。"}, "say", {"talk_shy"}},
+        {{"几位？"}, "say", {"talk_ask"}},
         {{"今天有雨。", false, true}, "say", {"talk_small"}},
         {{"……"}, "shout", {"talk_big"}},
     };
@@ -134,6 +138,41 @@ TEST_F(CrowAudioTest, LinesOfBarksAreCalledOutAndOthersMurmured) {
         }
     }
     EXPECT_FLOAT_EQ(sound.log().front().pitch, 1.0f) << "calls are in tune";
+}
+
+TEST_F(CrowAudioTest, OneBeakHasOneVoice) {
+    const auto playing = [&](const char* name) {
+        const auto* player = crow->find<PlacedSoundPlayer>(name);
+        return player && player->playing();
+    };
+    animator->play("tail_startle");
+    hear(0.07);
+    words->speak({"没有事。"});
+    bool both = false;
+    for (int frame = 0; frame < 90; ++frame) {
+        hear(1.0 / 60.0);
+        both |= playing("Voice") && playing("Talk");
+    }
+    EXPECT_FALSE(both);
+    EXPECT_THAT(heard(), ElementsAre("startle", "land", "talk_normal"))
+        << "first the fright, then the line";
+    words->speak({"没有事。"});
+    animator->play("wing_flail");
+    hear(0.05);
+    EXPECT_FALSE(playing("Talk")) << "a fright cuts it short";
+}
+
+TEST_F(CrowAudioTest, WhoHasJustWokenMurmursSo) {
+    animator->play("wake");
+    hear(3.0);
+    heard();
+    words->speak({"水开了。"});
+    EXPECT_THAT(heard(), ElementsAre("talk_sleepy"));
+    animator->play("idle_breath");
+    hear(40.0);
+    heard();
+    words->speak({"水开了。"});
+    EXPECT_THAT(heard(), ElementsAre("talk_normal"));
 }
 
 TEST_F(CrowAudioTest, ItSpeaksUpOverMusicAndRain) {

@@ -196,6 +196,7 @@ TEST_F(EffectsTest, TheSprayFollowsTheCanAndDropsDoNotCrowd) {
 
 TEST_F(EffectsTest, SwitchesSashesAndCurtainsAnswerOnce) {
     auto& lamp = tree.root().make<Node>("Lamp").make<StageSwitch>("Controller");
+    auto& lights = tree.root().make<Node>("LightingRig").make<StageSwitch>("RoomLights");
     auto& window = tree.root().make<StageWindow>("Window");
     window.join_group("mossglade_window");
     auto& left = tree.root().make<StageCurtain>("Left");
@@ -206,7 +207,8 @@ TEST_F(EffectsTest, SwitchesSashesAndCurtainsAnswerOnce) {
     run(1.1);
 
     lamp.toggled.emit(true);
-    EXPECT_THAT(heard(), ElementsAre("switch_on"));
+    lights.toggled.emit(true);
+    EXPECT_THAT(heard(), ElementsAre("switch_on")) << "one hand has turned both";
     for (const float amount : {0.01f, 0.5f, 0.3f, 0.8f, 0.02f})
         window.open_changed.emit(amount);
     EXPECT_THAT(heard(), ElementsAre("window_open", "window_close"));

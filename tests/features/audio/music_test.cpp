@@ -41,7 +41,9 @@ struct StageCompanion final : Node, CompanionMusic {
 };
 struct StageAmbience final : Node, DuckedSound {
     void set_duck(float level) override { duck = level; }
+    void set_talk(bool on) override { talk = on; }
     float duck = 0.0f;
+    bool talk = false;
 };
 
 class MusicTest : public testing::Test {
@@ -106,9 +108,10 @@ TEST_F(MusicTest, TheLatestSourceHasTheMusic) {
     EXPECT_EQ(music->selected, "record");
 }
 
-TEST_F(MusicTest, TheRecordStepsBackWhileTheCrowSpeaks) {
+TEST_F(MusicTest, RecordAndRainStepBackWhileTheCrowSpeaks) {
     words->is_saying = true;
     run(5);
+    EXPECT_TRUE(ambience->talk);
     EXPECT_GT(record->gain, 0.7f);
     run(6);
     EXPECT_NEAR(record->gain, 0.501f, 0.001f);
@@ -119,4 +122,5 @@ TEST_F(MusicTest, TheRecordStepsBackWhileTheCrowSpeaks) {
     words->listening_changed.emit(false);
     run(11);
     EXPECT_FLOAT_EQ(record->gain, 1.0f);
+    EXPECT_FALSE(ambience->talk);
 }

@@ -1,12 +1,14 @@
 #include "platform/sound/sound_groups.h"
 
+#include <map>
 #include <set>
+#include <utility>
 
 #include <gtest/gtest.h>
 
 #include "platform/sound/sound_system.h"
 
-TEST(SoundGroups, TakesCountByTheirNumberAndNeverComeTwiceRunning) {
+TEST(SoundGroups, TakesCountByTheirNumberAndComeAgainWhenMostOthersHaveBeenHeard) {
     const SoundSystem sounds({.pace = SoundOptions::Pace::FRAMES});
     SoundGroups harvest, crow;
     harvest.gather("features/audio/harvest/");
@@ -27,5 +29,15 @@ TEST(SoundGroups, TakesCountByTheirNumberAndNeverComeTwiceRunning) {
         heard.insert(last = take);
     }
     EXPECT_EQ(heard.size(), 3u);
+
+    std::map<std::string, int> last_heard;
+    for (int line = 0; line < 400; ++line) {
+        const auto [known, fresh] =
+            last_heard.try_emplace(crow.draw("talk_normal", random).name(), line);
+        if (!fresh) {
+            EXPECT_GE(line - std::exchange(known->second, line), 16);
+        }
+    }
+    EXPECT_EQ(last_heard.size(), 24u) << "all of them are heard";
     EXPECT_FALSE(harvest.draw("harvest_song", random));
 }
