@@ -930,6 +930,10 @@ def _(r, k):
         (0, .3, thing(r, "wood", 600, plate(r, 14), 2, .1, .6)))
 @sound("toys/tin_tok_%d", 3, -31)
 def _(r, k): return together((0, 1, norm(strike(modes("brass", pick(r, 620, 760), ring(.02), 8), tap(1.1), .22))), (0, .4, thing(r, "wood", 640, plate(r, 14), 1.4, .1, .6)))
+@sound("toys/lamp_click_%d", 3, -33)
+def _(r, k):
+    """A switch the size of a seed, in a wooden house."""
+    return together((0, .3, latch(r, 2300 * pick(r, .97, 1.03), .4)), (.010, 1, thing(r, "wood", 1180 * pick(r, .97, 1.03), plate(r, 10), .5, .07, .2)))
 @sound("toys/fog_drip_%d", 4, -34)
 def _(r, k):
     return together((0, .4, norm(strike(modes("glass", 760, plate(r, 10), 12), tap(1.2), .08))),

@@ -36,7 +36,7 @@ constexpr MixLayer MIX_LAYERS[] = {{"rain", "雨"}, {"wind", "风"}, {"room", "�
 constexpr float FADE_S = 2.5f;  // for the whole way from silence
 constexpr float WINDOW_FADE_S = 0.8f;
 constexpr float DUCK_FADE_S = 1.5f;
-constexpr float WORDS_FADE_S = 1.0f;
+constexpr float WORDS_FADE_S = 0.6f;
 constexpr float HEAVY_FADE_S = 2.0f;
 constexpr float FLOOR = 0.001f;
 constexpr float LATEST_START_S = 10.0f;
@@ -100,7 +100,7 @@ void AmbienceAudio::make_players() {
                 sounds->load("features/audio/ambience/" + file + ".ogg").looping());
         }
     }
-    thunder_ = &make<VoicePool>("Thunder", 2, VoicePool::WhenBusy::CUT_FIRST, "Ambience");
+    thunder_ = &make<VoicePool>("Thunder", 2, VoicePool::WhenBusy::CUT_OLDEST, "Ambience");
 }
 
 // ---- what it hears of the room

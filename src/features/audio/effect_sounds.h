@@ -19,7 +19,7 @@ protected:
 
     // `gameplay` may be null: then everything sounds in full.
     void open(Node* gameplay, const std::string& folder, int voices,
-              WhenBusy when_busy = WhenBusy::CUT_FIRST);
+              WhenBusy when_busy = WhenBusy::CUT_OLDEST);
 
     [[nodiscard]] float level() const;
     bool play(const Sound& sound, float gain, float semitones = 0.0f, double wait_s = 0.0);

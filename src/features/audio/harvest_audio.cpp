@@ -15,7 +15,7 @@ constexpr double CRUMBS_AFTER_S = 0.12;
 
 void HarvestAudio::bind(Node& gameplay) {
     world_ = gameplay.parent();
-    open(&gameplay, "harvest", 8, WhenBusy::CUT_NEXT);  // a whole harvest is over in a second
+    open(&gameplay, "harvest", 14);  // a whole harvest is over in a second
     make<StoneAudio>("StoneAudio").bind(&gameplay);
     make<BeanbagAudio>("BeanbagAudio").bind(&gameplay);
     make<CalendarAudio>("CalendarAudio").bind(&gameplay);

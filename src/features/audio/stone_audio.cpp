@@ -5,7 +5,7 @@
 
 void StoneAudio::bind(Node* gameplay) {
     join_group("stone_audio");
-    open(gameplay, "stone", 6);
+    open(gameplay, "stone", 14);  // the whole run rings out
 }
 
 void StoneAudio::ding(int step, float gain) {

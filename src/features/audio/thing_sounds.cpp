@@ -14,17 +14,18 @@ struct OfThing {
 };
 
 constexpr OfThing PUT_DOWN[] = {
-    {"*cushion*", "put_cloth"},   {"beanbag*", "put_cloth"},     {"yarn*", "put_cloth"},
-    {"book_rest*", "put_paper"},  {"book*", "put_paper"},        {"*_books*", "put_paper"},
-    {"paper_*", "put_paper"},     {"record_stand*", "put_wood"}, {"matchbox*", "put_paper"},
-    {"jar*", "put_glass"},        {"*_jar_*", "put_glass"},      {"snow_globe", "put_glass"},
-    {"glass_*", "put_glass"},     {"*cloche*", "put_glass"},     {"hyacinth*", "put_glass"},
-    {"*cup*", "put_china"},       {"*teapot*", "put_china"},     {"*jug*", "put_china"},
-    {"*vase*", "put_china"},      {"herb_*", "put_china"},       {"*plant*", "put_china"},
-    {"pothos*", "put_china"},     {"lemon*", "put_china"},       {"cactus*", "put_china"},
-    {"water_dish", "put_china"},  {"cake_stand*", "put_china"},  {"lamp", "put_metal"},
-    {"tin*", "put_metal"},        {"sardine*", "put_metal"},     {"thermos*", "put_metal"},
-    {"typewriter*", "put_metal"}, {"desk_bell*", "put_metal"},   {"spyglass*", "put_metal"},
+    {"*cushion*", "put_cloth"},    {"beanbag*", "put_cloth"},   {"yarn*", "put_cloth"},
+    {"boot_*", "put_cloth"},       {"book*", "put_paper"},      {"*_books*", "put_paper"},
+    {"paper_*", "put_paper"},      {"matchbox*", "put_paper"},  {"jar*", "put_glass"},
+    {"*_jar_*", "put_glass"},      {"snow_globe", "put_glass"}, {"glass_*", "put_glass"},
+    {"*cloche*", "put_glass"},     {"hyacinth*", "put_glass"},  {"dandelion*", "put_glass"},
+    {"plant_ladder*", "put_wood"}, {"*cup*", "put_china"},      {"*teapot*", "put_china"},
+    {"*jug*", "put_china"},        {"*vase*", "put_china"},     {"herb_*", "put_china"},
+    {"*plant*", "put_china"},      {"pothos*", "put_china"},    {"lemon*", "put_china"},
+    {"cactus*", "put_china"},      {"water_dish", "put_china"}, {"cake_stand*", "put_china"},
+    {"egg_*", "put_china"},        {"lamp", "put_metal"},       {"tin*", "put_metal"},
+    {"sardine*", "put_metal"},     {"thermos*", "put_metal"},   {"typewriter*", "put_metal"},
+    {"desk_bell*", "put_metal"},   {"spyglass*", "put_metal"},  {"day_scale*", "put_metal"},
 };
 
 // What the crow stands on. All else is wood.

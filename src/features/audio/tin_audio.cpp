@@ -22,7 +22,7 @@ constexpr float CLEAR_HZ = 20000.0f;
 
 void TinAudio::bind(Node& gameplay) {
     join_group("tin_audio");
-    open(&gameplay, "tin", 5, WhenBusy::CUT_NEXT);
+    open(&gameplay, "tin", 5);
 }
 
 void TinAudio::on_shake(float strength) {

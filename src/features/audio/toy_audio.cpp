@@ -121,7 +121,7 @@ const ToyAudio::Sort ToyAudio::SORTS[]{
     {.toy = GOODS, .hit = "page_land", .sound = "page_land", .gain = 0.7f},
     {.toy = GOODS, .hit = "jar_rattle", .sound = "jar_rattle", .gain = 0.9f},
     {.toy = GOODS, .hit = "tin_tok", .sound = "tin_tok", .gain = 0.9f},
-    {.toy = GOODS, .hit = "lamp_click", .sound = "top_halt", .gain = 0.6f},
+    {.toy = GOODS, .hit = "lamp_click", .sound = "lamp_click", .gain = 0.8f},
 };
 
 namespace {
@@ -152,7 +152,7 @@ void ToyAudio::hear(LivelyGoods& goods) {
 
 void ToyAudio::bind(Household& gameplay) {
     music_ = gameplay.music_coordinator;
-    open(gameplay.modules, "toys", VOICES, WhenBusy::CUT_NEXT);
+    open(gameplay.modules, "toys", VOICES);
     for (const Sort& sort : SORTS) {
         const std::string set =
             std::string(sort.sound) + (sort.kind == Sort::Kind::TIERS ? "_mid" : "");

@@ -75,6 +75,7 @@ void RecordPlayer::bind(Household& gameplay) {
     crackle_ = player("Crackle");
     mechanics_ = player("Mechanics");
     touch_ = player("Touch");
+    mechanics_->set_overlap(2);  // the arm does not wait for the record
     music_->set_bus(BUS);
     crackle_->set_bus(BUS);
     crackle_->set_sound(sounds_.take("record_crackle_loop").looping());

@@ -18,8 +18,9 @@ SoundSystem* the_system = nullptr;
 
 constexpr auto FEED_EVERY = std::chrono::milliseconds(100);
 
-// A device's clock and the frames' part slowly, and at once when either stood still.
-constexpr double LUMP_S = 0.012, CATCHES_UP = 0.02, STOOD_STILL_S = 0.1;
+// While a frame is worked out a device plays on: what is to be exact begins so far ahead of it, a
+// frame and one of its lumps. Both clocks part slowly, and at once when either stood still.
+constexpr double AHEAD_S = 0.045, CATCHES_UP = 0.02, STOOD_STILL_S = 0.1;
 
 }  // namespace
 
@@ -128,7 +129,7 @@ void SoundSystem::write_down(const PlayedSound& played) {
 void SoundSystem::update(double dt) {
     mixer_.tidy();
     if (output_) {
-        const double off = mixer_.clock_s() + LUMP_S - (frame_s_ += dt);
+        const double off = mixer_.clock_s() + AHEAD_S - (frame_s_ += dt);
         frame_s_ += std::abs(off) > STOOD_STILL_S ? off : off * CATCHES_UP;
         return;
     }

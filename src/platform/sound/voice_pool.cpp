@@ -1,5 +1,6 @@
 #include "platform/sound/voice_pool.h"
 
+#include <algorithm>
 #include <cmath>
 
 VoicePool::VoicePool(int players, WhenBusy when_busy, std::string_view bus)
@@ -13,18 +14,14 @@ VoicePool::VoicePool(int players, WhenBusy when_busy, std::string_view bus)
 bool VoicePool::play(const Sound& sound, float gain, float semitones, double wait_s) {
     if (!sound || gain < FLOOR)
         return false;
-    SoundPlayer* chosen = nullptr;
-    for (SoundPlayer* player : players_) {
-        if (!player->playing()) {
-            chosen = player;
-            break;
-        }
-    }
-    if (!chosen) {
-        if (when_busy_ == WhenBusy::REFUSE)
+    auto place = std::ranges::find_if(players_, [](auto* player) { return !player->playing(); });
+    if (place == players_.end()) {
+        if (when_busy_ == WhenBusy::REFUSE || players_.empty())
             return false;
-        chosen = players_[when_busy_ == WhenBusy::CUT_FIRST ? 0 : next_++ % players_.size()];
+        place = players_.begin();
     }
+    SoundPlayer* const chosen = *place;
+    std::rotate(place, place + 1, players_.end());
     chosen->stop(SoundKnobs::LET_GO_S);
     chosen->set_gain(gain);
     chosen->set_pitch(pitch_of(semitones));

@@ -8,12 +8,11 @@
 class VoicePool : public Node {
 public:
     enum class WhenBusy {
-        CUT_FIRST,  // the first player starts anew
-        CUT_NEXT,   // each player in turn
-        REFUSE,     // the new sound is dropped
+        CUT_OLDEST,  // what has rung longest is let go
+        REFUSE,      // the new sound is dropped
     };
 
-    explicit VoicePool(int players, WhenBusy when_busy = WhenBusy::CUT_FIRST,
+    explicit VoicePool(int players, WhenBusy when_busy = WhenBusy::CUT_OLDEST,
                        std::string_view bus = "Main");
 
     // False when nothing sounds: no sound, less than `FLOOR`, or no player free. `wait_s` counts
@@ -25,8 +24,7 @@ public:
 
 private:
     WhenBusy when_busy_;
-    std::vector<SoundPlayer*> players_;
-    std::size_t next_ = 0;
+    std::vector<SoundPlayer*> players_;  // the latest stands at the end
 };
 
 // How much faster a sound runs when it is raised by so many semitones.

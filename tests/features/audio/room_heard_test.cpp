@@ -2,9 +2,11 @@
 
 #include "features/audio/thing_sounds.h"
 #include "features/clocks/clock_hands.h"
+#include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/play/music_box.h"
 #include "features/play/play_toys.h"
+#include "platform/figure/skeleton.h"
 #include "platform/sound/sound_system.h"
 #include "room/placement.h"
 #include "room/room_solids.h"
@@ -57,6 +59,49 @@ TEST_F(HeardRoom, TheMusicBoxKeepsTimeBetweenFrames) {
         const double beats = (notes[note] - notes[0]) / BEAT_S;
         EXPECT_NEAR(beats, std::round(beats), 0.002) << note;
     }
+}
+
+// The files themselves strike in their first milliseconds: `measure.py` tells.
+TEST_F(HeardRoom, ACrowIsHeardAsItsFeetTouch) {
+    constexpr float TOUCHES_M = 0.004f;
+    const Skeleton& body = *gameplay->animator->skeleton_node();
+    struct Foot {
+        int bone;
+        float stands_m = 0.0f, before_m = 0.0f;
+    };
+    Foot feet[]{{body.rig().find("foot.L")}, {body.rig().find("foot.R")}};
+    const auto height = [&](const Foot& foot) { return body.bone_in_world(foot.bone).origin.y; };
+    CrowBehavior& crow = *gameplay->behavior;
+    ASSERT_TRUE(until([&] { return crow.prepare_for_dialogue(); }, 60.0));
+    run(1.0);
+    for (Foot& foot : feet)
+        foot.stands_m = foot.before_m = height(foot);
+    std::vector<double> touched_s;
+    after_frame = [&] {
+        for (Foot& foot : feet) {
+            const float now_m = height(foot), limit = foot.stands_m + TOUCHES_M;
+            if (std::exchange(foot.before_m, now_m) >= limit && now_m < limit)
+                touched_s.push_back(SoundSystem::current()->frame_s() - 1.0 / 30);
+        }
+    };
+    const std::size_t first = log().size();
+    crow.move_to(crow.position() + Vec3{0.3f, 0.0f, 0.0f});
+    run(4.0);
+    crow.locomotion->hop_turn_to(crow.anchor->rotation().y + 2.5f);
+    run(2.0);
+    int steps = 0;
+    for (std::size_t i = first; i < log().size(); ++i) {
+        const PlayedSound& played = log()[i];
+        if (played.name.find("crow_step") == std::string::npos &&
+            played.name.find("crow_hop") == std::string::npos)
+            continue;
+        double off_s = 1.0;
+        for (const double seen_s : touched_s)
+            off_s = std::min(off_s, std::abs(played.time_s - seen_s));
+        EXPECT_LE(off_s, 0.04) << played.name << " at " << played.time_s;
+        ++steps;
+    }
+    EXPECT_GE(steps, 6);
 }
 
 TEST_F(HeardRoom, WhatIsPutDownOrTurnedIsHeardAndSoIsWhatTheCrowStandsOn) {

@@ -121,9 +121,7 @@ TEST_F(SoundRoom, AFullPoolDoesWhatItsModuleWants) {
         const char* fourth;
         const char* fifth;
     };
-    const Case cases[] = {{When::CUT_FIRST, "Voice1", "Voice1"},
-                          {When::CUT_NEXT, "Voice1", "Voice2"},
-                          {When::REFUSE, "", ""}};
+    const Case cases[] = {{When::CUT_OLDEST, "Voice1", "Voice2"}, {When::REFUSE, "", ""}};
     const Sound sound = sound_.load(WANG);
     for (const Case& c : cases) {
         auto& pool = tree_.root().make<VoicePool>("Pool", 3, c.when);
