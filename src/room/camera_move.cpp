@@ -16,6 +16,9 @@ constexpr float GAINS_M = 8.0f, GAINS_RAD = 6.0f;      // a second, each second
 constexpr float FASTEST_M = 4.0f, FASTEST_RAD = 3.0f;  // a second; faster is no movement
 // No finger turns the view so far in one frame.
 constexpr float HAND_MOST_M = 1.5f, HAND_MOST_RAD = radians(100.0f);
+// How much higher it tries to go when something stands in its way.
+constexpr std::array<float, 5> OVER_M{0.0f, 0.1f, 0.2f, 0.35f, 0.5f};
+constexpr float GOES_ON_M = 0.03f;  // the goal, before the way there is looked at again
 constexpr float TRAIL_SHOWS = 0.0004f;
 
 constexpr float NEAR_M = 0.25f, FAR_M = 50.0f;
@@ -105,7 +108,9 @@ bool CameraMove::moves(const CameraPose& wanted, float dt) const {
            turn(gaze(wanted_), now).length() < FASTEST_RAD * dt;
 }
 
-void CameraMove::begin(const CameraPose& wanted, float dt, const CameraPace& pace) {
+void CameraMove::begin(const CameraPose& wanted, float dt, const CameraPace& pace,
+                       const Clear& clear) {
+    begins_ = true;
     choose_subject(wanted);
     trail_ = {{}, {}, 0.0f};
     const Place goal = place_of(wanted);
@@ -120,12 +125,34 @@ void CameraMove::begin(const CameraPose& wanted, float dt, const CameraPace& pac
             off_[i] += went[i];  // its way in this frame is still to come
         }
     }
-    // As long as it takes to stay within the pace.
     pace_ = pace;
-    seconds_ = pace.least_s * lerp(SMALL, 1.0f, std::min(1.0f, reach(now_, wanted)));
-    for (int i = 0; i < 4; ++i)
-        seconds_ *= std::max(1.0f, haste(goal));
-    left_s_ = seconds_;
+    clear_to_ = wanted.eye;
+    const float least_s = pace.least_s * lerp(SMALL, 1.0f, std::min(1.0f, reach(now_, wanted)));
+    blocked_ = true;
+    for (const float over : OVER_M) {
+        over_m_ = over;
+        // As long as it takes to stay within the pace.
+        seconds_ = least_s;
+        for (int i = 0; i < 4; ++i)
+            seconds_ *= std::max(1.0f, haste(goal));
+        left_s_ = seconds_;
+        blocked_ = !clear_ahead(wanted, clear);
+        if (!blocked_)
+            return;
+    }
+}
+
+// From where it is now.
+bool CameraMove::clear_ahead(const CameraPose& wanted, const Clear& clear) const {
+    if (!clear)
+        return true;
+    std::array<Vec3, STEPS + 1> eyes;
+    const Place goal = place_of(wanted);
+    const float passed = 1.0f - left_s_ / seconds_;
+    for (int i = 0; i <= STEPS; ++i)
+        eyes[static_cast<std::size_t>(i)] =
+            pose_at(on_the_way(goal, lerp(passed, 1.0f, static_cast<float>(i) / STEPS))).eye;
+    return clear(eyes, wanted.eye);
 }
 
 // From `passed` 0 to 1.
@@ -137,6 +164,8 @@ CameraMove::Place CameraMove::on_the_way(const Place& goal, float passed) const 
         const float most = 3.0f * std::abs(off_[i]) + CARRIES[i];
         place[i] = goal[i] + off_[i] * rest + std::clamp(speed_[i] * seconds_, -most, most) * push;
     }
+    const float halfway = 4.0f * passed * (1.0f - passed);
+    place[HIGH] += over_m_ * halfway * halfway;
     return place;
 }
 
@@ -156,15 +185,6 @@ float CameraMove::haste(const Place& goal) const {
         last = next;
     }
     return most;
-}
-
-std::array<Vec3, CameraMove::STEPS + 1> CameraMove::way() const {
-    std::array<Vec3, STEPS + 1> eyes;
-    const Place goal = place_of(wanted_);
-    for (int i = 0; i <= STEPS; ++i)
-        eyes[static_cast<std::size_t>(i)] =
-            pose_at(on_the_way(goal, static_cast<float>(i) / STEPS)).eye;
-    return eyes;
 }
 
 // The crow may fly on while the camera is still coming.
@@ -191,15 +211,24 @@ void CameraMove::cut(const CameraPose& there) {
     by_hand_ = behind_ = false;
 }
 
-CameraPose CameraMove::step(const CameraPose& wanted, float dt, const CameraPace& pace) {
+bool CameraMove::runs_into_something(const CameraPose& wanted, const Clear& clear) {
+    if (left_s_ <= 0.0f || distance(wanted.eye, clear_to_) < GOES_ON_M)
+        return false;
+    clear_to_ = wanted.eye;
+    return !clear_ahead(wanted, clear);
+}
+
+CameraPose CameraMove::step(const CameraPose& wanted, float dt, const CameraPace& pace,
+                            const Clear& clear) {
     if (!known_)
         cut(wanted);
+    begins_ = blocked_ = false;
     if (dt <= 0.0f)
         return now_;
-    const bool leap = leaps(wanted, dt) || behind_;
+    const bool leap = leaps(wanted, dt) || behind_ || runs_into_something(wanted, clear);
     const bool hand = std::exchange(by_hand_, false) && !leap;
     if (leap)
-        begin(wanted, dt, behind_ ? pace_ : pace);
+        begin(wanted, dt, behind_ ? pace_ : pace, clear);
     if (hand) {
         trail_.eye += wanted_.eye - wanted.eye;
         trail_.look += wanted_.look - wanted.look;
@@ -215,6 +244,10 @@ CameraPose CameraMove::step(const CameraPose& wanted, float dt, const CameraPace
     const float behind = shows ? std::exp(-hand_rate * dt) : 0.0f;
     trail_ = {trail_.eye * behind, trail_.look * behind, trail_.fov * behind};
     CameraPose next{wanted.eye + trail_.eye, wanted.look + trail_.look, wanted.fov + trail_.fov};
+    if (shows && left_s_ <= 0.0f && clear && !clear(std::array{now_.eye, next.eye}, wanted.eye)) {
+        trail_ = {{}, {}, 0.0f};  // a finger leads it round a thing, not across
+        next = wanted;
+    }
     left_s_ = std::max(0.0f, left_s_ - dt);
     if (left_s_ > 0.0f)
         next = pose_at(on_the_way(place_of(next), 1.0f - left_s_ / seconds_));

@@ -1,6 +1,7 @@
 #include "room/camera_rig.h"
 
 #include <algorithm>
+#include <span>
 
 #include "core/setting.h"
 #include "platform/base/frame_step.h"
@@ -47,14 +48,17 @@ float resisted(float step, float value, float low, float high, float share) {
     return outward ? step * share : step;
 }
 
-// A move that would lead through a thing is none.
-bool clear(const CameraMove& move, const Node& room) {
+// An eye may leave the thing that it is in, and be in the one to which it goes.
+bool clear(const Node& room, std::span<const Vec3> way, Vec3 goal) {
     auto* things = room.find<RoomSolids>("RoomSolids");
     if (!things)
         return true;
-    const auto way = move.way();
+    Box all;
+    for (const Vec3 eye : way)
+        all.add(eye);
     return std::ranges::none_of(things->solids(), [&](const RoomSolids::Solid& solid) {
-        if (solid.box.contains(way.front()) || solid.box.contains(way.back()))
+        if (!all.overlaps(solid.box, -0.001f) || solid.box.contains(way.front()) ||
+            solid.box.contains(goal))
             return false;
         for (std::size_t i = 1; i < way.size(); ++i)
             if (solid.box.enter(way[i - 1], way[i]))
@@ -208,16 +212,19 @@ void CameraRig::by_hand() {
 }
 
 bool CameraRig::gliding() const {
-    return move_->underway() || right_round_since_ > 0 || turns_round_;
+    return move_->underway() || right_round_since_ > 0 || darkens_;
 }
 
 void CameraRig::show(const Pose& pose, double dt, const CameraPace& pace) {
     constexpr float RIGHT_ROUND_DEG = 90.0f, ELSEWHERE_M = 0.001f;
-    if (turns_round_)
-        return;
     // Where views change hands, two may drive it in one frame: the last is heard.
     const std::uint64_t frame = tree()->frame_number();
-    if (std::exchange(frame_, frame) == frame)
+    const bool twice = std::exchange(frame_, frame) == frame;
+    if (darkens_) {
+        shown_ = pose;
+        return;
+    }
+    if (twice)
         *move_ = *before_;
     else if (const Pose now = pose_now(); distance(now.eye, placed_.eye) > ELSEWHERE_M)
         move_->cut(now);  // somebody has placed it by themselves
@@ -229,8 +236,10 @@ void CameraRig::show(const Pose& pose, double dt, const CameraPace& pace) {
         place_at_once(pose);
         return;
     }
-    const Pose next = move_->step(pose, step, pace);
-    if (!leaps || (move_->turn_deg(pose) < RIGHT_ROUND_DEG && clear(*move_, *parent()))) {
+    const Pose next = move_->step(pose, step, pace, [this](std::span<const Vec3> way, Vec3 goal) {
+        return clear(*parent(), way, goal);
+    });
+    if (!move_->begins() || (move_->turn_deg(pose) < RIGHT_ROUND_DEG && !move_->blocked())) {
         right_round_since_ = 0;
         place(next);
         return;
@@ -241,11 +250,8 @@ void CameraRig::show(const Pose& pose, double dt, const CameraPace& pace) {
         return;
     }
     right_round_since_ = 0;
-    turns_round_ = true;
-    fade_over([this] {
-        turns_round_ = false;
-        move_->forget();
-    });
+    fade_over();
+    shown_ = pose;
 }
 
 Vec2 CameraRig::within_limits(Vec2 angles, Vec2 slack) const {
@@ -465,16 +471,13 @@ void CameraRig::on_resized() {
 void CameraRig::request_cut() {
     if (!initialized)
         return;
-    hold_pose = true;
-    turns_round_ = false;
-    fade_over([this] {
-        clamp_view();
-        apply_pose(1.0f);
-        hold_pose = false;
-    });
+    hold_pose = cuts_ = true;
+    fade_over();
 }
 
-void CameraRig::fade_over(std::function<void()> when_dark) {
+// The picture stands until it is dark.
+void CameraRig::fade_over() {
+    darkens_ = true;
     if (cut_)
         cut_->stop();
     const auto fade = [&](float seconds, float to) {
@@ -484,6 +487,16 @@ void CameraRig::fade_over(std::function<void()> when_dark) {
     };
     cut_ = tween();
     fade(tuning.cut_seconds * 0.45f, 1.0f);
-    cut_->call(std::move(when_dark));
+    cut_->call([this] { appear(); });
     fade(tuning.cut_seconds * 0.55f, 0.0f);
+}
+
+// What whoever drives the camera by now wants to show, or else the rig's own view.
+void CameraRig::appear() {
+    darkens_ = false;
+    right_round_since_ = 0;
+    if (std::exchange(cuts_, false))
+        hold_pose = false;
+    clamp_view();
+    place_at_once(tree()->frame_number() - frame_ <= 1 ? shown_ : desired_pose());
 }

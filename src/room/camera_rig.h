@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <optional>
 
@@ -115,7 +114,8 @@ private:
     void place(const Pose& pose);
     void place_at_once(const Pose& pose);
     [[nodiscard]] Pose pose_now() const;
-    void fade_over(std::function<void()> when_dark);
+    void fade_over();
+    void appear();
     [[nodiscard]] FocusOrbitView* focus_orbit() const;  // null when it does not take the input
 
     struct Bookmark {
@@ -127,7 +127,8 @@ private:
     std::shared_ptr<Tween> cut_;
     std::unique_ptr<CameraMove> move_, before_;  // now, and before this frame
     std::uint64_t frame_ = 0, right_round_since_ = 0;
-    Pose placed_;
+    Pose placed_, shown_;  // the last: while it darkens
     CameraPace room_pace_;
-    bool turns_round_ = false;  // the picture stands until it is dark
+    bool darkens_ = false;
+    bool cuts_ = false;  // the rig holds the pose for it
 };

@@ -37,7 +37,6 @@ public:
     [[nodiscard]] Vec2 orbit_by(const CameraRig& rig, Vec2 angles, Vec2 step) const;
 
     [[nodiscard]] Vec3 center() const { return center_; }
-    [[nodiscard]] Vec3 home_eye() const { return home_eye_; }
 
 private:
     void fit(const CameraRig& rig, Vec3 direction);

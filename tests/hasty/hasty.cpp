@@ -198,6 +198,8 @@ private:
     }
     void watch_camera() {
         camera_.see(gameplay->inspection->rig(), now(), 1.0f / 60, std::exchange(led_, false));
+        if (const std::string wrong = camera_.take_fault(); !wrong.empty())
+            fault(wrong);
     }
     [[nodiscard]] double now() const { return before_s_ + tree->time(); }
     int pick(int below) { return static_cast<int>(random_() % static_cast<unsigned>(below)); }
@@ -326,6 +328,7 @@ private:
             if (pick(2))
                 run(0.1);
             tree->notify(Notice::resumed);
+            camera_.look_away();
         } else if (what < 94) {
             write("小煤");
             key(Key::enter);
@@ -342,7 +345,7 @@ private:
         Screen screen = device().screen();
         screen.window = size;
         device().set_screen(screen);
-        led_ = true;  // another picture is there at once
+        camera_.look_away();
         tree->resize(size, size);
     }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/base/box.h"
 #include "platform/base/numbers.h"
 
 namespace {
@@ -77,6 +78,31 @@ TEST(CameraMove, GoesAlongWithAGoalThatFliesUnevenly) {
         wanted.look += way;
         film.show(wanted, film.dt);
         ASSERT_LT(distance(film.last.eye, wanted.eye), 0.2f) << "after " << frame << " frames";
+    }
+}
+
+TEST(CameraMove, RisesOverWhatStandsInItsWayAlsoWhenItsGoalMovesOn) {
+    constexpr Box LAMP{{-0.1f, 0.7f, 0.8f}, {0.1f, 1.25f, 1.4f}};
+    const auto clear = [&](std::span<const Vec3> way, Vec3) {
+        for (std::size_t i = 1; i < way.size(); ++i)
+            if (LAMP.enter(way[i - 1], way[i]))
+                return false;
+        return true;
+    };
+    for (const bool moves_on : {false, true}) {
+        SCOPED_TRACE(moves_on);
+        const CameraPose before{{-0.7f, 1.1f, 1.1f}, {-0.7f, 1.1f, 0.0f}, 40.0f};
+        const CameraPose past{{0.7f, 1.1f, 1.1f}, {0.7f, 1.1f, 0.0f}, 40.0f};
+        CameraMove move;
+        move.cut(before);
+        CameraPose wanted = moves_on ? before : past;
+        wanted.eye.x += moves_on ? 0.4f : 0.0f;  // short of it, at first
+        for (int frame = 0; frame < 240; ++frame) {
+            wanted.eye.x = std::min(wanted.eye.x + 0.03f, past.eye.x);
+            const CameraPose now = move.step(wanted, 1.0f / 60, {}, clear);
+            ASSERT_FALSE(LAMP.contains(now.eye)) << now.eye.x << " " << now.eye.y;
+        }
+        EXPECT_FALSE(move.underway());
     }
 }
 

@@ -17,6 +17,8 @@
 // behind a fade nobody sees.
 class CameraLog {
 public:
+    static constexpr float FASTEST_M = 3.1f, FASTEST_DEG = 93.0f;  // a second, that a film keeps
+
     struct Move {
         double begun_s = 0.0;
         float seconds = 0.0f, metres = 0.0f, turned_deg = 0.0f;
@@ -30,7 +32,8 @@ public:
         const auto* cover = rig.find<Control>("Cover/Shade");
         const bool dark =
             (cover && cover->opacity() > 0.9f) || SpaceWorld::of(rig).covered || !rig.initialized;
-        look_inside(rig, eye.origin, now_s);
+        if (!dark)
+            look_inside(rig, eye.origin, now_s);
         if (led)
             led_s_ = now_s;
         constexpr double LEADS_ON_S = 1.0;  // a flick turns on
@@ -47,6 +50,9 @@ public:
         now_s_ = now_s;
     }
 
+    // The next picture is another one: the app comes back, or the phone lies down.
+    void look_away() { was_dark_ = true; }
+
     [[nodiscard]] float fastest_m() const { return most(&Move::fastest_m); }
     [[nodiscard]] float fastest_deg() const { return most(&Move::fastest_deg); }
     [[nodiscard]] float longest_s() const { return most(&Move::seconds); }
@@ -54,8 +60,8 @@ public:
     void print(const char* title, std::size_t worst = 5) const {
         std::printf(
             "%s: %zu moves, longest %.1f s, fastest %.2f m/s and %.0f deg/s, "
-            "%d frames inside a thing%s\n",
-            title, moves.size(), longest_s(), fastest_m(), fastest_deg(), inside,
+            "%d frames inside a thing, %d right behind one%s\n",
+            title, moves.size(), longest_s(), fastest_m(), fastest_deg(), inside, behind,
             inside_what.c_str());
         std::vector<Move> sorted = moves;
         std::ranges::sort(sorted, std::greater{}, [](const Move& move) {
@@ -67,8 +73,11 @@ public:
                         sorted[i].turned_deg, sorted[i].fastest_m, sorted[i].fastest_deg);
     }
 
+    // What a film would not keep, since the last time somebody asked.
+    std::string take_fault() { return std::exchange(fault_, {}); }
+
     std::vector<Move> moves;
-    int inside = 0;  // frames
+    int inside = 0, behind = 0;  // frames
     std::string inside_what;
 
 private:
@@ -86,6 +95,9 @@ private:
             move.turned_deg += deg * dt;
             move.fastest_m = std::max(move.fastest_m, m);
             move.fastest_deg = std::max(move.fastest_deg, deg);
+            if (m > FASTEST_M || deg > FASTEST_DEG)
+                fault_ = format("the view leaps: %.2f m/s, %.0f deg/s (%s)", m, deg,
+                                CameraRig::name_of(rig.mode));
         } else if (now_s - last_s_ > PAUSE_S) {
             moving_ = false;
         }
@@ -94,13 +106,21 @@ private:
         auto* solids = rig.parent()->find<RoomSolids>("RoomSolids");
         if (!solids)
             return;
+        constexpr float LENS_M = 0.1f;  // nearer, a thing is all that one sees
+        const Vec3 before = eye - rig.camera->global_transform().basis.z * LENS_M;
+        const bool close_up = rig.mode == CameraRig::Mode::OBJECT;
         for (const RoomSolids::Solid& solid : solids->solids()) {
-            if (!solid.box.contains(eye))
+            const bool in = solid.box.contains(eye);
+            if (!in && (close_up || !solid.box.enter(eye, before)))
                 continue;
-            if (inside++ == 0 || now_s - inside_s_ > 1.0)
-                inside_what +=
-                    format(" %s at %.1f (%s)", solids->things()[solid.thing]->name().c_str(), now_s,
-                           CameraRig::name_of(rig.mode));
+            ++(in ? inside : behind);
+            if (now_s - inside_s_ > 1.0) {
+                const std::string what = format("%s %s at %.1f (%s)", in ? "inside" : "behind",
+                                                solids->things()[solid.thing]->name().c_str(),
+                                                now_s, CameraRig::name_of(rig.mode));
+                inside_what += " " + what;
+                fault_ = "the eye is " + what + format(" %.2f %.2f %.2f", eye.x, eye.y, eye.z);
+            }
             inside_s_ = now_s;
             return;
         }
@@ -112,7 +132,8 @@ private:
         return found;
     }
 
+    std::string fault_;
     Transform before_;
-    double now_s_ = 1e9, last_s_ = 0.0, led_s_ = -10.0, inside_s_ = 0.0;
+    double now_s_ = 1e9, last_s_ = 0.0, led_s_ = -10.0, inside_s_ = -10.0;
     bool moving_ = false, was_dark_ = false;
 };

@@ -24,11 +24,14 @@ constexpr float NEAREST_M = 0.16f, FARTHEST_M = 3.2f, PAN_M = 0.8f;
 constexpr float AIM_M = 0.21f;  // above the crow's feet, times its scale
 constexpr float HOME_YAW = 0.5f, HOME_DISTANCE_M = 1.9f;
 const float HOME_PITCH = radians(14.0f);  // low enough for the sky to stand behind the clock
+constexpr float ROUND_DEG = 30.0f;        // at most, round what hides a crow that has flown
 // Where the crow stands in the picture, in shares from the top left.
 constexpr Vec2 HOME_UPRIGHT{0.5f, 0.6f}, HOME_SIDEWAYS{0.78f, 0.5f};
 
-Vec3 direction(float yaw, float pitch) {
-    return {std::sin(yaw) * std::cos(pitch), std::sin(pitch), std::cos(yaw) * std::cos(pitch)};
+// Of the eye, from what it looks at.
+Vec3 direction(view_orbit::Angles from) {
+    const float flat = std::cos(from.pitch);
+    return {std::sin(from.yaw) * flat, std::sin(from.pitch), std::cos(from.yaw) * flat};
 }
 
 }  // namespace
@@ -74,10 +77,6 @@ Vec3 FocusOrbit::aim() const {
     return crow_.at() + UP * (AIM_M * crow_scale());
 }
 
-Vec3 FocusOrbit::away() const {
-    return direction(yaw_, pitch_);
-}
-
 // Its beginnings.
 
 bool FocusOrbit::ensure() {
@@ -98,8 +97,7 @@ void FocusOrbit::begin() {
     const Vec3 off = eye.origin - back * distance_ - aim();
     pan_ = Vec2{dot(off, eye.basis.x), dot(off, eye.basis.y)} / distance_;
     pan_limit_m_ = std::max(PAN_M, off.length());
-    pitch_ = std::clamp(std::asin(back.y), PITCH_MIN, PITCH_MAX);
-    yaw_ = std::atan2(back.x, back.z);
+    at_ = {std::atan2(back.x, back.z), std::clamp(std::asin(back.y), PITCH_MIN, PITCH_MAX)};
     start();
 }
 
@@ -126,32 +124,46 @@ Vec2 FocusOrbit::home_framing() const {
 
 void FocusOrbit::prepare_home() {
     crow_.begin(gameplay_->behavior->position());
-    yaw_ = HOME_YAW;
-    pitch_ = HOME_PITCH;
+    at_ = {HOME_YAW, HOME_PITCH};
     set_distance(HOME_DISTANCE_M * crow_scale());
     pan_limit_m_ = PAN_M;
     home_sideways_ = sideways();
     home_pan_ = pan_ = home_framing();
 }
 
-// What the player does.
+// What the player does. Nothing of it leads the eye into a thing.
 
 void FocusOrbit::turn(Vec2 movement, Vec2 view) {
     if (!open_for_input())
         return;
-    yaw_ -= movement.x / std::max(1.0f, view.y) * TURN;
-    pitch_ = std::clamp(pitch_ + movement.y / std::max(1.0f, view.y) * TILT, PITCH_MIN, PITCH_MAX);
+    const Vec2 step = Vec2{-movement.x * TURN, movement.y * TILT} / std::max(1.0f, view.y);
+    const float pitch = std::clamp(at_.pitch + step.y, PITCH_MIN, PITCH_MAX);
+    at_ = view_orbit::led(at_, {step.x, pitch - at_.pitch},
+                          [this](view_orbit::Angles from) { return free(from); });
 }
 
 void FocusOrbit::shift(Vec2 movement, Vec2 view) {
     if (!open_for_input())
         return;
     const float seen = 2 * std::tan(radians(rig_->camera->fov_deg) / 2);
-    pan_ += Vec2{-movement.x, movement.y} * (seen / std::max(1.0f, view.y));
-    const float metres = pan_.length() * distance_;
-    if (metres > pan_limit_m_)
-        pan_ *= pan_limit_m_ / metres;
-    pan_limit_m_ = std::max(PAN_M, std::min(pan_limit_m_, metres));
+    lead([&] {
+        pan_ += Vec2{-movement.x, movement.y} * (seen / std::max(1.0f, view.y));
+        const float metres = pan_.length() * distance_;
+        if (metres > pan_limit_m_)
+            pan_ *= pan_limit_m_ / metres;
+        pan_limit_m_ = std::max(PAN_M, std::min(pan_limit_m_, metres));
+    });
+}
+
+void FocusOrbit::lead(const std::function<void()>& by) {
+    const float distance = distance_;
+    const Vec2 pan = pan_;
+    const bool was_free = free(at_);
+    by();
+    if (was_free && !free(at_)) {
+        distance_ = distance;
+        pan_ = pan;
+    }
 }
 
 void FocusOrbit::set_distance(float metres) {
@@ -164,27 +176,51 @@ float FocusOrbit::zoom_value() const {
 
 void FocusOrbit::set_zoom_value(float value) {
     if (open_for_input())
-        set_distance(value * zoom_scale_);
+        lead([&] { set_distance(value * zoom_scale_); });
 }
 
 void FocusOrbit::zoom_by(float factor) {
     if (factor > 0.0f && open_for_input())
-        set_distance(distance_ / factor);
+        lead([&] { set_distance(distance_ / factor); });
 }
 
 // Frame by frame.
 
 // Below its top are drawers.
 void FocusOrbit::keep_above_desk() {
-    const float above = ViewRoom::WALLS.min.y - aim().y;
+    constexpr float WITHIN_M = 0.01f;  // or nothing would count as free any more
+    const float above = ViewRoom::WALLS.min.y + WITHIN_M - aim().y;
     const float far = distance_ * std::hypot(1.0f, pan_.y);
-    pitch_ = std::max(pitch_, std::asin(std::clamp(above / far, -1.0f, 1.0f)) - std::atan(pan_.y));
+    at_.pitch =
+        std::max(at_.pitch, std::asin(std::clamp(above / far, -1.0f, 1.0f)) - std::atan(pan_.y));
 }
 
-CameraRig::Pose FocusOrbit::pose() const {
-    const Basis axes = Basis::looking(-away());
+void FocusOrbit::look_past_things() {
+    at_.yaw = ViewRoom::clear_yaw(*gameplay_->world, crow_.at(), crow_scale(), at_.yaw,
+                                  [this](float yaw) {
+                                      return pose({yaw, at_.pitch}).eye;
+                                  },
+                                  {.most_deg = ROUND_DEG});
+}
+
+void FocusOrbit::make_way(float dt) {
+    constexpr float LOOK_S = 0.3f;
+    if ((look_s_ -= dt) > 0.0f)
+        return;
+    look_s_ = LOOK_S;
+    at_ = view_orbit::way_out(at_, [this](view_orbit::Angles from) { return free(from); });
+}
+
+CameraRig::Pose FocusOrbit::pose(view_orbit::Angles from) const {
+    const Vec3 away = direction(from);
+    const Basis axes = Basis::looking(-away);
     const Vec3 look = aim() + (axes.x * pan_.x + axes.y * pan_.y) * distance_;
-    return {look + away() * distance_, look, rig_->desired_pose().fov, aim()};
+    return {look + away * distance_, look, rig_->desired_pose().fov, aim()};
+}
+
+bool FocusOrbit::free(view_orbit::Angles from) const {
+    const CameraRig::Pose pose = this->pose(from);
+    return ViewRoom::free(*gameplay_->world, pose.eye, pose.look);
 }
 
 void FocusOrbit::process(double frame_s) {
@@ -229,6 +265,9 @@ void FocusOrbit::process(double frame_s) {
         home_sideways_ = sideways();
         home_pan_ = pan_ = home_framing();
     }
+    if (crow_.has_landed())
+        look_past_things();
+    make_way(dt);
     keep_above_desk();
     rig_->show(pose(), dt);
 }

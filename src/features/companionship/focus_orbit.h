@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "features/crow_views/followed_crow.h"
+#include "features/crow_views/view_orbit.h"
 #include "platform/space/space_node.h"
 #include "room/camera_rig.h"
 #include "room/camera_views.h"
@@ -43,18 +44,22 @@ private:
     void start();
     void leave();
     void keep_above_desk();
+    void look_past_things();
+    void make_way(float dt);
+    void lead(const std::function<void()>& by);
     void set_distance(float metres);
     void set_pan(Vec2 pan);
 
     [[nodiscard]] Vec3 aim() const;
-    [[nodiscard]] Vec3 away() const;  // from the aim to the eye, length 1
-    [[nodiscard]] CameraRig::Pose pose() const;
+    [[nodiscard]] CameraRig::Pose pose() const { return pose(at_); }
+    [[nodiscard]] CameraRig::Pose pose(view_orbit::Angles from) const;
+    [[nodiscard]] bool free(view_orbit::Angles from) const;
     [[nodiscard]] float crow_scale() const;
 
     Household* gameplay_ = nullptr;
     CameraRig* rig_ = nullptr;
     bool active_ = false, was_focus_ = false;
-    float yaw_ = 0.0f, pitch_ = 0.0f;
+    view_orbit::Angles at_;
     float distance_ = 1.35f;
     // To the right and up, for each metre of the distance: however the view turns or nears, the
     // crow keeps its place in it.
@@ -65,4 +70,5 @@ private:
     std::optional<Vec2> home_pan_;  // a home view is prepared, with the crow where it belongs
     bool home_sideways_ = false;
     FollowedCrow crow_;
+    float look_s_ = 0.0f;  // until it looks again whether it stands in something
 };

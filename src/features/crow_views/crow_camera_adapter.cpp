@@ -170,7 +170,7 @@ void CrowCameraAdapter::let_go() {
     following_ = close_ = listening_ = returning_ = follows_next_ = false;
     grace_s_ = -1.0f;
     bookmark_.reset();
-    goal_eye_ = Vec3::none();
+    goal_ = {Vec3::none(), Vec3::none()};
 }
 
 // A close-up has opened, or another feature has taken the view to its own place.
@@ -333,14 +333,15 @@ bool CrowCameraAdapter::pinch_ends_it() const {
 }
 
 Vec3 CrowCameraAdapter::final_eye() const {
-    return goal_eye_.finite() ? goal_eye_ : rig_->camera->global_position();
+    return goal_.eye.finite() ? goal_.eye : rig_->camera->global_position();
 }
 
 bool CrowCameraAdapter::free_on() {
     if (!following_ || listening_)
         return false;
-    const Transform& now = rig_->camera->global_transform();
-    free_->begin(now.origin, now.origin - now.basis.z);
+    if (!goal_.eye.finite())
+        return false;
+    free_->begin(goal_.eye, goal_.look);  // where it is, or is about to come to rest
     UsageLog::shared().record("camera_mode");
     return true;
 }
@@ -383,8 +384,10 @@ CameraRig::Pose CrowCameraAdapter::framing(float dt) {
     if (listening_ || close_)
         return staging_->pose(seen_.at(), dt);
     if (free_->active()) {
-        rig_->by_hand();
-        return free_->pose(dt, rig_->less_motion);
+        const CameraRig::Pose pose = free_->pose(dt, rig_->less_motion);
+        if (free_->led())
+            rig_->by_hand();
+        return pose;
     }
     return staging_->with_lying(
         follow_->enabled() ? follow_->pose(seen_.at(), dt, rig_->less_motion) : beside_pose(), dt);
@@ -427,7 +430,6 @@ void CrowCameraAdapter::process(double dt) {
     pace_ = glide_rate > 0.0f ? CameraPace{.least_s = E_FOLDS / glide_rate} : CameraPace{};
     if (seen_.has_landed())
         look_past_things();
-    const CameraRig::Pose pose = framing(step);
-    goal_eye_ = pose.eye;
-    rig_->show(pose, step, pace_);
+    goal_ = framing(step);
+    rig_->show(goal_, step, pace_);
 }

@@ -91,7 +91,7 @@ private:
     std::optional<View> bookmark_;
     CameraPace pace_;  // of the move that begins now
     float returning_s_ = 0.0f;
-    Vec3 goal_eye_ = Vec3::none();
+    CameraRig::Pose goal_{Vec3::none(), Vec3::none()};  // what is shown once it has come to rest
     FollowedCrow seen_;
     Vec3 bearing_{0, 0, 1};  // from the crow to the eye: the side from which the player came
     float tilt_ = 0.0f;

@@ -65,7 +65,6 @@ float CrowFollowView::pitch_degrees() const {
 
 void CrowFollowView::roam(const Orbit& from) {
     metres_ = from.distance_m;
-    stands_m_ = 0.0f;
     at_ = {from.yaw, from.pitch};
     slide_ = from.slide;
     rest();
@@ -89,9 +88,13 @@ void CrowFollowView::set_distance(float metres) {
     metres_ = std::clamp(metres, ROAMS_NEAREST_M, ROAMS_FARTHEST_M);
 }
 
-float CrowFollowView::away_m() const {
-    if (metres_)
-        return stands_m_ > 0.0f ? stands_m_ : *metres_;
+// Where it roams, a wall between would be all that one sees: it stands before it.
+float CrowFollowView::away_m(Angles from) const {
+    if (metres_) {
+        const Vec3 middle = aim() + slide_;
+        const float room = House::way_m(middle, middle + eye_way(from) * *metres_);
+        return room > 0.0f ? std::max(room, ROAMS_NEAREST_M) : *metres_;
+    }
     const float v = std::clamp(rig_.focus_zoom, 0.75f, 1.5f);
     return DISTANCE * scale_ *
            (v < 1.0f ? std::pow(NEAREST, (1.0f - v) / 0.25f)
@@ -120,7 +123,7 @@ Vec3 CrowFollowView::eye_way(Angles from) {
 }
 
 Vec3 CrowFollowView::eye(Angles from) const {
-    return middle() + eye_way(from) * away_m();
+    return middle() + eye_way(from) * away_m(from);
 }
 
 // Up to a crow that sits high; below the desk are drawers.
@@ -131,7 +134,8 @@ float CrowFollowView::lowest() const {
 }
 
 bool CrowFollowView::free(Angles from) const {
-    return metres_ || ViewRoom::free(world_, eye(from), middle());
+    return metres_ ? ViewRoom::sees(world_, eye(from), middle())
+                   : ViewRoom::free(world_, eye(from), middle());
 }
 
 void CrowFollowView::drag(Vec2 movement, Vec2 view) {
@@ -141,56 +145,19 @@ void CrowFollowView::drag(Vec2 movement, Vec2 view) {
     turn(step);
 }
 
-// What is blocked one way still goes the other, and past low things the eye goes over them.
 void CrowFollowView::turn(Vec2 step) {
     const Angles before = at_;
-    const bool was_free = free(before);
-    const auto keep_if_free = [&] {
-        if (!was_free || free(at_))
-            return true;
-        at_ = before;
-        return false;
-    };
     const float over = over_;
-    if (was_free)
-        step.x *= slower_at_things(step.x);
-    at_.yaw = wrap_angle(at_.yaw + step.x);
     tilt(step.y);
-    if (keep_if_free())
-        return;
-    over_ = over;
-    at_.yaw = wrap_angle(at_.yaw + step.x);
-    if (keep_if_free()) {
-        flick_.spin.y = 0.0f;
-        return;
-    }
-    if (passes_above(step.x))
-        step.y = std::max(step.y, std::abs(step.x));
-    tilt(step.y);
-    if (!keep_if_free())
+    const Angles wanted{before.yaw, at_.pitch};
+    at_ = view_orbit::led(before, {step.x, wanted.pitch - before.pitch},
+                          [this](Angles from) { return free(from); });
+    if (at_.pitch != wanted.pitch) {
         over_ = over;
-    if (at_.pitch == before.pitch)
+        flick_.spin.y = 0.0f;
+    }
+    if (at_.yaw == before.yaw)
         flick_.spin.x = 0.0f;
-}
-
-// Nobody likes to be stopped short.
-float CrowFollowView::slower_at_things(float step) const {
-    constexpr float SOFT_SIDE = radians(10.0f), SLOWEST = 0.3f;
-    if (metres_ || step == 0.0f)
-        return 1.0f;
-    const float ahead = std::copysign(SOFT_SIDE, step);
-    for (const float share : {0.33f, 0.67f, 1.0f})
-        if (!free({wrap_angle(at_.yaw + step + ahead * share), at_.pitch}))
-            return lerp(SLOWEST, 1.0f, share - 0.33f);
-    return 1.0f;
-}
-
-bool CrowFollowView::passes_above(float step) const {
-    constexpr float STEP = radians(5.0f), HIGHEST = radians(40.0f);
-    for (float pitch = at_.pitch + STEP; pitch < HIGHEST; pitch += STEP)
-        if (free({wrap_angle(at_.yaw + step), pitch}))
-            return true;
-    return false;
 }
 
 // Toward a limit it goes slower and slower, and then gives a little.
@@ -237,39 +204,16 @@ void CrowFollowView::swing_on(float dt) {
 
 // The crow has led it into something: it walks round, the shorter way.
 void CrowFollowView::make_way(float dt) {
-    constexpr float LOOK_S = 0.3f, STEP = radians(10.0f);
+    constexpr float LOOK_S = 0.3f;
     if ((look_s_ -= dt) > 0.0f)
         return;
     look_s_ = LOOK_S;
-    if (free(at_))
-        return;
-    for (int i = 1; i <= 17; ++i)
-        for (const float way : {STEP, -STEP})
-            if (const Angles round{wrap_angle(at_.yaw + way * static_cast<float>(i)), at_.pitch};
-                free(round)) {
-                at_ = round;
-                return;
-            }
-}
-
-// Where it roams, a wall between would be all that one sees: it stands before it, and goes back as
-// far as the player wants once there is room.
-void CrowFollowView::keep_before_walls(float dt, bool at_once) {
-    if (!metres_)
-        return;
-    constexpr float RATE = 12.0f;
-    const Vec3 way = eye_way(at_);
-    const float room = House::way_m(middle(), middle() + way * *metres_);
-    const float wanted =
-        room > 0.0f ? std::max(std::min(room, *metres_), ROAMS_NEAREST_M) : *metres_;
-    stands_m_ =
-        at_once || stands_m_ <= 0.0f ? wanted : lerp(stands_m_, wanted, smooth_weight(RATE, dt));
+    at_ = view_orbit::way_out(at_, [this](Angles from) { return free(from); });
 }
 
 CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
     clock_s_ += dt;
     crow_ = crow;
-    keep_before_walls(dt, reduced_motion);
     if (reduced_motion)
         flick_.spin = {};
     if (flick_.let_go(clock_s_)) {

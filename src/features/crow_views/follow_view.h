@@ -2,6 +2,7 @@
 
 #include "core/setting.h"
 #include "features/crow_views/flick.h"
+#include "features/crow_views/view_orbit.h"
 #include "features/crow_views/view_room.h"
 #include "platform/tree/node.h"
 #include "room/camera_rig.h"
@@ -48,18 +49,14 @@ public:
     float fov_deg = 40.0f;
 
 private:
-    struct Angles {
-        float yaw = 0.0f, pitch = 0.0f;
-    };
+    using Angles = view_orbit::Angles;
     void turn(Vec2 step);
     void tilt(float step);
-    [[nodiscard]] float slower_at_things(float step) const;
-    [[nodiscard]] bool passes_above(float step) const;
     void swing_on(float dt);
     void make_way(float dt);
     [[nodiscard]] float clear_yaw(float yaw, const ViewRoom::Search& search) const;
-    [[nodiscard]] float away_m() const;
-    void keep_before_walls(float dt, bool at_once);
+    [[nodiscard]] float away_m() const { return away_m(at_); }
+    [[nodiscard]] float away_m(Angles from) const;
     [[nodiscard]] static Vec3 eye_way(Angles from);  // from the crow
     [[nodiscard]] Vec3 eye(Angles from) const;
     [[nodiscard]] Vec3 aim() const;
@@ -78,5 +75,4 @@ private:
     float look_s_ = 0.0f;  // until it looks again whether it stands in something
     Vec3 slide_;
     std::optional<float> metres_;  // from the crow, while it roams
-    float stands_m_ = 0.0f;        // nearer where a wall is in the way; 0: not there yet
 };

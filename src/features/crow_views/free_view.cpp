@@ -51,6 +51,7 @@ void CrowFreeView::begin(Vec3 eye, Vec3 look) {
     flick_.spin = {};
     eye_ = allowed(eye) ? eye : nearest_allowed(eye);
     active_ = true;
+    led_ = false;
 }
 
 void CrowFreeView::end() {
@@ -66,6 +67,7 @@ Vec3 CrowFreeView::forward() const {
 void CrowFreeView::drag(Vec2 movement, Vec2 view) {
     const Vec2 step{-movement.x / view.x * TURN, movement.y / view.y * TILT};
     flick_.drag(step, clock_s_);
+    led_ = true;
     yaw_ = wrap_angle(yaw_ + step.x);
     pitch_ = std::clamp(pitch_ + step.y, -PITCH_MOST, PITCH_MOST);
 }
@@ -83,6 +85,7 @@ void CrowFreeView::push(float ratio) {
 
 // In small steps, and along whatever stands in the way.
 void CrowFreeView::move(Vec3 by) {
+    led_ = true;
     const int steps = static_cast<int>(std::ceil(by.length() / STEP_M));
     for (int i = 0; i < steps; ++i) {
         const Vec3 step = by / static_cast<float>(steps);
@@ -106,6 +109,7 @@ CameraRig::Pose CrowFreeView::pose(float dt, bool reduced_motion) {
         yaw_ = wrap_angle(yaw_ + flick_.spin.x * dt);
         pitch_ = std::clamp(pitch_ + flick_.spin.y * dt, -PITCH_MOST, PITCH_MOST);
         flick_.slow(dt);
+        led_ = true;
     }
     return {eye_, eye_ + forward(), FOV_DEG};
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "features/crow_views/flick.h"
 #include "platform/tree/node.h"
 #include "room/camera_rig.h"
@@ -16,6 +18,8 @@ public:
     void end();
     void drag(Vec2 movement, Vec2 view);
     [[nodiscard]] CameraRig::Pose pose(float dt, bool reduced_motion);
+    // A finger has led it since the last time, or its flick turns it on.
+    [[nodiscard]] bool led() { return std::exchange(led_, false); }
 
     [[nodiscard]] bool active() const override { return active_; }
     void push(float ratio) override;
@@ -31,7 +35,7 @@ private:
     [[nodiscard]] bool within_walls(Vec3 eye) const;
 
     Node& world_;
-    bool active_ = false;
+    bool active_ = false, led_ = false;
     Vec3 eye_;
     float yaw_ = 0.0f, pitch_ = 0.0f;  // radians
     Flick flick_;

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr float FIRST_LOOK_S = 0.5f;   // of a visit
+constexpr float ONE_FRAME_S = 1e-6f;
 constexpr double NEW_VISIT_S = 120.0;  // away for longer, the player looks anew
 constexpr std::int64_t PAN_SETTLES_MS = 400;
 constexpr float SAME_PLACE_M = 0.1f;
@@ -40,7 +40,7 @@ void RestingGaze::notice(Notice what) {
         left_at_ = Clock::unix_time();
     if (what != Notice::resumed)
         return;
-    visit_s_ = 0.0f;
+    unseen_s_ = ONE_FRAME_S;
     if (Clock::unix_time() - left_at_ > NEW_VISIT_S) {
         chosen_ = false;
         arranged_for_ = Vec3::none();
@@ -51,7 +51,8 @@ void RestingGaze::process(double dt) {
     if (!crow_ || !rig_)
         return;
     const float step = frame_step(dt);
-    visit_s_ += step;
+    unseen_ = unseen_s_ > 0.0f;
+    unseen_s_ -= step;
     quiet_s_ += step;
     // The first meeting has views of its own.
     if (rig_->mode != CameraRig::Mode::ROOM || !rig_->crop_on() || !crow_->met()) {
@@ -93,7 +94,7 @@ void RestingGaze::watch_player() {
 
 // The picture is not seen yet, or the view is still on its way home.
 bool RestingGaze::nobody_looks() const {
-    return visit_s_ < FIRST_LOOK_S || rig_->hold_pose || SpaceWorld::of(*rig_).covered;
+    return unseen_ || rig_->hold_pose || SpaceWorld::of(*rig_).covered;
 }
 
 // And the player has nothing else before them.

@@ -50,7 +50,8 @@ private:
     std::optional<Vec2> turns_to_;      // the rig's angles
     bool chosen_ = false;               // the player looks at something else
     Vec3 arranged_for_ = Vec3::none();  // where the crow was when they last turned the view
-    float visit_s_ = 0.0f;              // since the app was opened or came back
+    float unseen_s_ = 0.5f;             // so long nobody has looked yet
+    bool unseen_ = true;                // in this frame
     float quiet_s_ = 0.0f;
     double left_at_ = 0.0;  // Unix seconds
 };

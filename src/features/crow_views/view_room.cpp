@@ -5,17 +5,26 @@
 #include "platform/base/numbers.h"
 #include "room/room_solids.h"
 
-bool ViewRoom::free(const Node& world, Vec3 eye, Vec3 aim) {
+namespace {
+
+// Whether a lens gets from there to there.
+bool clear(const Node& world, Vec3 from, Vec3 to) {
     constexpr float LENS_M = 0.02f;
-    if (!WALLS.contains(eye))
-        return false;
     auto* room = world.find<RoomSolids>("RoomSolids");
-    if (!room)
-        return true;
-    const Vec3 halfway = lerp(eye, aim, 0.5f);
-    return std::ranges::none_of(room->solids(), [&](const RoomSolids::Solid& solid) {
-        return solid.box.grown(LENS_M).enter(eye, halfway).has_value();
+    return !room || std::ranges::none_of(room->solids(), [&](const RoomSolids::Solid& solid) {
+        return solid.box.grown(LENS_M).enter(from, to).has_value();
     });
+}
+
+}  // namespace
+
+bool ViewRoom::free(const Node& world, Vec3 eye, Vec3 aim) {
+    return WALLS.contains(eye) && clear(world, eye, lerp(eye, aim, 0.5f));
+}
+
+bool ViewRoom::sees(const Node& world, Vec3 eye, Vec3 aim) {
+    constexpr float BEFORE_M = 0.12f;
+    return clear(world, eye, eye + (aim - eye).normalized() * BEFORE_M);
 }
 
 bool ViewRoom::shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale, int but) {

@@ -15,6 +15,9 @@ struct ViewRoom {
     // `world` is the room, `aim` what the eye looks at.
     [[nodiscard]] static bool free(const Node& world, Vec3 eye, Vec3 aim);
 
+    // The same for an eye that may leave the room.
+    [[nodiscard]] static bool sees(const Node& world, Vec3 eye, Vec3 aim);
+
     static constexpr int LITTLE = 2;  // places of the crow's body, out of five
     struct Search {
         int but = LITTLE;

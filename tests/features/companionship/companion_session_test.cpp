@@ -25,6 +25,7 @@
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
+#include "support/camera_log.h"
 #include "support/played_room.h"
 
 namespace {
@@ -58,6 +59,20 @@ protected:
 };
 
 }  // namespace
+
+TEST_F(QuietHourTest, TheViewGoesRoundTheCrowWithoutEnteringAnything) {
+    begin("study");
+    CameraRig& rig = gameplay->inspection->rig();
+    CameraLog log;
+    for (int i = 0; i < 300; ++i) {
+        if (i % 60 == 59)
+            rig.zoom_by(i < 150 ? 0.8f : 1.3f);
+        rig.pan_screen({i < 150 ? 160.0f : -230.0f, i % 40 < 20 ? 30.0f : -30.0f});
+        run(0.1);
+        log.see(rig, tree->time(), 0.1f, true);
+    }
+    EXPECT_EQ(log.inside + log.behind, 0) << log.inside_what;
+}
 
 // DIARY=1 tells what it does; MODE=relax looks at the other kind of company.
 TEST_F(QuietHourTest, TheCrowWorksAndIsQuiet) {

@@ -14,6 +14,7 @@
 #include "platform/space/mesh_shapes.h"
 #include "room/inspection.h"
 #include "room/room_solids.h"
+#include "support/camera_log.h"
 #include "support/played_room.h"
 
 namespace {
@@ -85,6 +86,29 @@ TEST_F(CrowCameraTest, TheLockMovesNothing) {
     run(1.5f);
     EXPECT_LT(distance(rig->camera->global_position(), before.origin), 0.002f);
     EXPECT_NEAR(rig->camera->fov_deg, fov, 0.05f);
+
+    camera->free_off();
+    run(1.5f);
+    camera->exit_follow();
+    run(1.5f);
+    fastest_m = 0.0f;
+    camera->enter_follow_view();
+    run(0.25f);
+    ASSERT_TRUE(camera->free_on()) << "on the way there";
+    run(1.5f);
+    EXPECT_LT(distance(rig->camera->global_position(), before.origin), 0.002f);
+    EXPECT_LT(fastest_m, CameraLog::FASTEST_M);
+}
+
+TEST_F(CrowCameraTest, ACutArrivesThoughAnotherShowsSomethingMeanwhile) {
+    rig->request_cut();
+    for (int frame = 0; frame < 4; ++frame) {  // a finger at the screen's edge, say
+        const Vec3 eye = rig->camera->global_position();
+        rig->show({eye, eye + Vec3{0.0f, 0.0f, 1.0f}}, 1.0f / 60);
+        run(1.0 / 60);
+    }
+    run(1.0f);
+    EXPECT_TRUE(at_home());
 }
 
 TEST_F(CrowCameraTest, GivesThePlayersOwnViewBack) {

@@ -8,7 +8,7 @@ TEST(RandomVisits, ComeHomeAndNeverThrowTheViewAbout) {
     for (int visit = 0; visit < 8; ++visit)
         EXPECT_EQ(player.visit(), "");
     EXPECT_GT(player.log.moves.size(), 8u);
-    EXPECT_LT(player.log.fastest_m(), 3.1f);
-    EXPECT_LT(player.log.fastest_deg(), 93.0f);
-    EXPECT_EQ(player.log.inside, 0) << player.log.inside_what;
+    EXPECT_LT(player.log.fastest_m(), CameraLog::FASTEST_M);
+    EXPECT_LT(player.log.fastest_deg(), CameraLog::FASTEST_DEG);
+    EXPECT_EQ(player.log.inside + player.log.behind, 0) << player.log.inside_what;
 }
