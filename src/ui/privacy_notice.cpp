@@ -16,6 +16,7 @@
 namespace {
 
 constexpr float WIDEST_PT = 440.0f;
+constexpr float TIN_PT = 142, NARROWEST_PT = 230;
 constexpr float SIDE_PT = 16.0f;
 constexpr float MARGIN_PT = 20.0f;
 constexpr float BOTTOM_PT = 12.0f;  // above the safe edge
@@ -103,10 +104,20 @@ void PrivacyNotice::build() {
 void PrivacyNotice::lay_out() {
     const Vec2 view = room();
     const Sides safe = Tokens::safe_insets(*this);
-    const float width = std::min(view.x - 2 * SIDE_PT - safe.left - safe.right, WIDEST_PT);
-    const float height = card_->natural_size(width).y;
-    const float bottom = view.y - std::max(safe.bottom, SIDE_PT) - BOTTOM_PT;
-    card_->set_rect({{(view.x - width) / 2, bottom - height + lowered_}, {width, height}});
+    float width = std::min(view.x - 2 * SIDE_PT - safe.left - safe.right, WIDEST_PT);
+    float height = card_->natural_size(width).y;
+    float left = (view.x - width) / 2;
+    float top = view.y - std::max(safe.bottom, SIDE_PT) - BOTTOM_PT - height;
+    // On a phone that lies it stands beside the crow, which looks out of its tin in the middle.
+    const float crow = TIN_PT / 2 / reading_growth(*this);
+    const float beside = view.x / 2 - crow - SIDE_PT - safe.right;
+    if (top < view.y / 2 + crow && beside >= NARROWEST_PT) {
+        width = std::min(beside, WIDEST_PT);
+        height = card_->natural_size(width).y;
+        left = view.x / 2 + crow;
+        top = (view.y - height) / 2;
+    }
+    card_->set_rect({{left, top + lowered_}, {width, height}});
 }
 
 Sequence PrivacyNotice::show() {

@@ -197,7 +197,8 @@ void DialogueBubble::style_mutter() {
     outline(*mutter_, Tokens::pt_whole(*this, fitting), 10);
     tail_->set_size(Vec2{size, size} * 0.6f);
     edge_arrow_->set_size(Vec2{size, size} * 0.7f);
-    mutter_->set_text(line_.text);
+    mutter_->set_text(dialogue::balanced(line_.text, Tokens::bold_font(),
+                                         Tokens::pt_whole(*this, fitting), width, MUTTER_ROWS));
     mutter_->set_size({width, mutter_->natural_size(width).y});
 }
 

@@ -2,35 +2,108 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
+#include <set>
+#include <vector>
 
 #include "platform/base/text.h"
 #include "platform/canvas/text_layout.h"
+#include "platform/device/files.h"
+#include "platform/device/folders.h"
 
 namespace dialogue {
 
-std::string balanced(const std::string& text, const FontPtr& font, float size, float width) {
+namespace {
+
+constexpr std::u32string_view PAUSES = U"，。、！？…～,.!? ", CLOSING = U"，。、！？…～”）,.!?";
+
+// Chinese has no spaces: these are the words of the crow's talk, listed by tools/talk_words.
+const std::set<std::u32string, std::less<>>& known_words() {
+    static const auto WORDS = [] {
+        std::set<std::u32string, std::less<>> words;
+        std::string list;
+        Files().read(data_path("content/dialogue/words.txt"), list);
+        for (const std::string_view word : split(list, '\n'))
+            words.insert(to_code_points(word));
+        return words;
+    }();
+    return WORDS;
+}
+
+// For each place in the text, whether a row that ends there would tear a word apart.
+std::vector<bool> inside_words(std::u32string_view signs) {
+    constexpr std::size_t LONGEST = 4;
+    std::vector<bool> inside(signs.size() + 1);
+    for (std::size_t at = 0; at < signs.size();) {
+        std::size_t length = std::min(LONGEST, signs.size() - at);
+        while (length > 1 && !known_words().contains(signs.substr(at, length)))
+            --length;
+        std::fill_n(inside.begin() + static_cast<std::ptrdiff_t>(at) + 1, length - 1, true);
+        at += length;
+    }
+    return inside;
+}
+
+// Rows as full as they may be, which end between words; nothing when they were no better.
+std::string whole_words(const std::u32string& signs, const std::vector<bool>& inside,
+                        const std::function<float(std::size_t, std::size_t)>& width_of, float width,
+                        int most_rows) {
+    std::string rows;
+    std::size_t begin = 0;
+    int count = 1;
+    bool torn = false;
+    while (width_of(begin, signs.size()) > width) {
+        std::size_t end = begin + 1;
+        while (width_of(begin, end + 1) <= width)
+            ++end;
+        const auto may_end = [&](std::size_t at) {
+            return !inside[at] && CLOSING.find(signs[at]) == std::u32string_view::npos;
+        };
+        torn = torn || inside[end];
+        while (end > begin + 1 && !may_end(end))
+            --end;
+        rows += to_utf8(std::u32string_view(signs).substr(begin, end - begin)) + "\n";
+        begin = end;
+        ++count;
+    }
+    return torn && count <= most_rows ? rows + to_utf8(std::u32string_view(signs).substr(begin))
+                                      : std::string();
+}
+
+}  // namespace
+
+std::string balanced(const std::string& text, const FontPtr& font, float size, float width,
+                     int most_rows) {
     constexpr std::size_t SHORTEST = 4;
     constexpr float TWO_ROWS = 1.9f;
-    constexpr float FOR_A_PAUSE = 4.0f;  // in font sizes
-    const std::u32string_view pauses = U"，。、！？…～,.!? ", closing = U"，。、！？…～”）,.!?";
+    constexpr float FOR_A_PAUSE = 4.0f, FOR_A_WORD = 40.0f;  // in font sizes
     const std::u32string signs = to_code_points(text);
     if (width <= 0.0f || !font || signs.size() < SHORTEST || text.find('\n') != std::string::npos)
         return text;
-    const float full = text_width(text, font, size);
-    if (full <= width || full > TWO_ROWS * width)
+    const auto width_of = [&](std::size_t from, std::size_t to) {
+        return text_width(to_utf8(std::u32string_view(signs).substr(from, to - from)), font, size);
+    };
+    const float full = width_of(0, signs.size());
+    if (full <= width)
         return text;
+    const std::vector<bool> inside = inside_words(signs);
+    if (full > TWO_ROWS * width) {
+        const std::string rows = whole_words(signs, inside, width_of, width, most_rows);
+        return rows.empty() ? text : rows;
+    }
 
     std::size_t best = 0;
     float lowest = std::numeric_limits<float>::max();
     for (std::size_t i = 2; i + 2 <= signs.size(); ++i) {
-        const float left = text_width(to_utf8(std::u32string_view(signs).substr(0, i)), font, size);
-        const float right = full - left;
-        if (left > width || right > width || closing.find(signs[i]) != std::u32string_view::npos)
+        const float left = width_of(0, i), right = full - left;
+        if (left > width || right > width || CLOSING.find(signs[i]) != std::u32string_view::npos)
             continue;
         float score = std::abs(left - right);
-        if (pauses.find(signs[i - 1]) != std::u32string_view::npos)
+        if (PAUSES.find(signs[i - 1]) != std::u32string_view::npos)
             score -= FOR_A_PAUSE * size;
+        if (inside[i])
+            score += FOR_A_WORD * size;
         if (score < lowest) {
             lowest = score;
             best = i;

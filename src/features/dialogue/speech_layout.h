@@ -7,10 +7,10 @@
 
 namespace dialogue {
 
-// Breaks a line that needs two rows where both are about as long, best after a comma. Everything
-// else stays as it is.
+// Breaks a line that needs two rows where both are about as long, best after a comma and never
+// within a word. A longer one is broken only where a word would be torn.
 [[nodiscard]] std::string balanced(const std::string& text, const FontPtr& font, float size,
-                                   float width);
+                                   float width, int most_rows = 3);
 
 // The size at which a text keeps to so many rows: the wanted one, or as much smaller as it must be.
 [[nodiscard]] float fitting_size(const std::string& text, const FontPtr& font, float size,
