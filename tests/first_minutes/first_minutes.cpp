@@ -85,10 +85,16 @@ int measure(const FilmWords& given, NewPlayer::Manner manner) {
     int short_ones = 0;
     for (const std::string_view pace : split(paces, ',')) {
         manner.pace_s = std::stod(std::string(pace));
+        Patience whole;
         const auto play = [&](double dies_at_s, const std::string& who) {
             Patience patience;
             const double took_s = Story(manner, patience).play(dies_at_s);
             short_ones += tell(patience, who, took_s);
+            for (const auto& [text, seconds] : whole.lines.texts)
+                if (!patience.lines.texts.contains(text))
+                    std::printf("    never  %s\n", text.c_str());
+            if (dies_at_s < 0.0)
+                whole = patience;
             return took_s;
         };
         const std::string who = format("%.1f s", manner.pace_s);

@@ -15,11 +15,13 @@
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/sparkle_fx.h"
 #include "features/talk_scenes/room_director.h"
+#include "features/ui/world_ui.h"
 #include "platform/canvas/button.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
+#include "room/placement.h"
 
 // How long each of the texts stood that were shown one after the other.
 class Stood {
@@ -205,9 +207,7 @@ private:
                 return tap(at, 3);
             if (std::exchange(manner_.hasty, false)) {
                 std::printf("%6.1f      goes back\n", now_);
-                InputEvent back{.kind = InputEvent::Kind::key, .pressed = true};
-                back.key = Key::escape;
-                tree_->dispatch(back);
+                go_back();
                 return rest(5.0);
             }
             return drag(
@@ -224,11 +224,42 @@ private:
         rest(1.0);
     }
 
+    void go_back() {
+        InputEvent back{.kind = InputEvent::Kind::key, .pressed = true};
+        back.key = Key::escape;
+        tree_->dispatch(back);
+    }
+    bool press(std::string_view begins) {  // the first button whose id begins so
+        for (const auto& [id, button] : gameplay_->ui->buttons) {
+            if (!id.starts_with(begins) || !button || !button->visible_in_tree())
+                continue;
+            if (manner_.tells)
+                std::printf("%6.1f      presses: %s\n", now_, id.c_str());
+            tap(button->screen_rect().center(), 4.0);
+            return true;
+        }
+        return false;
+    }
+
     void look_around() {
         Inspection& inspection = *gameplay_->inspection;
+        if (inspection.active_id == "tin" && !std::exchange(looked_in_, true))
+            return tap(middle({0.5f, 0.5f}), 6.0);
+        if (gameplay_->placement && gameplay_->placement->active && press("placement_confirm"))
+            return;
+        if (!gameplay_->ui->page.empty()) {
+            // The shop tells once what it is; then one looks, and takes something.
+            if (std::exchange(reads_, false) || (!press("buy_") && !press("now_")))
+                go_back(), rest(3.0);
+            return;
+        }
         if (!inspection.active_id.empty()) {
             inspection.return_to_room();
             return rest(6.0);
+        }
+        if (looked_ == 3 && !std::exchange(shopped_, true) && press("shop")) {
+            reads_ = true;
+            return;
         }
         const char* things[] = {"crow", "lamp", "snow_globe", "peanut"};
         const char* thing = things[looked_++ % std::size(things)];
@@ -279,5 +310,5 @@ private:
     Vec2 at_;
     std::string asked_, told_;
     std::size_t looked_ = 0;
-    bool mutters_ = false;
+    bool mutters_ = false, shopped_ = false, looked_in_ = false, reads_ = false;
 };

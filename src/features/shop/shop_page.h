@@ -39,7 +39,9 @@ private:
     void shelves(PageSpace& page);
     void kinds(PageSpace& page);
     void tell_abilities(PageSpace& page);
-    Button& card(PageSpace& page, TileGrid& tiles, const Offer& offer);
+    Button& card(PageSpace& page, TileGrid& tiles, const Offer& offer,
+                 std::string_view id = "item_");
+    void within_reach(PageSpace& page, const std::vector<Offer>& offered, float width);
     void open_item(const std::string& id);
     void back_to_shelves();
 

@@ -130,14 +130,16 @@ void ShopPage::shelves(PageSpace& page) {
         tabs.chosen_again.connect(turn_to);  // back from the seven places to the shelf
         return hangings_.build(page);
     }
+    const float width = CanvasLayer::of(page.column)->room().x >= TABLET ? CARD_ON_TABLET : CARD;
+    if (chosen == 0)
+        within_reach(page, offered, width);
     for (const Shelf& shelf : SHELVES) {
         const auto count = on(shelf.id);
         if (count == 0 || (chosen > 0 && chosen_list != shelf.id))
             continue;
         if (chosen == 0)
             page.section(shelf.name, std::to_string(count));
-        const bool large = CanvasLayer::of(page.column)->room().x >= TABLET;
-        TileGrid& tiles = page.tiles(page.column, large ? CARD_ON_TABLET : CARD);
+        TileGrid& tiles = page.tiles(page.column, width);
         for (const Offer& offer : offered)
             if (offer.shelf == shelf.id)
                 shop_marks::put_on(card(page, tiles, offer), offer.item);
@@ -157,10 +159,28 @@ std::string ShopPage::state_of(const Offer& offer) const {
                                                    : "已收好";
 }
 
-Button& ShopPage::card(PageSpace& page, TileGrid& tiles, const Offer& offer) {
+// Who has little sees first what that is enough for, the best of it before all.
+void ShopPage::within_reach(PageSpace& page, const std::vector<Offer>& offered, float width) {
+    constexpr std::size_t MOST = 4, LITTLE = 4;  // a row; enough for less than one thing in so many
+    std::vector<Offer> affordable;
+    for (const Offer& offer : offered)
+        if (!offer.hangs && !shop_.owns(offer.item.id) && offer.item.price <= peanuts())
+            affordable.push_back(offer);
+    if (affordable.empty() || affordable.size() * LITTLE > offered.size())
+        return;
+    std::ranges::stable_sort(affordable, std::ranges::greater(),
+                             [](const Offer& offer) { return offer.item.price; });
+    affordable.resize(std::min(MOST, affordable.size()));
+    page.section("现在就换得到", "");
+    TileGrid& tiles = page.tiles(page.column, width);
+    for (const Offer& offer : affordable)
+        shop_marks::put_on(card(page, tiles, offer, "now_"), offer.item);
+}
+
+Button& ShopPage::card(PageSpace& page, TileGrid& tiles, const Offer& offer, std::string_view id) {
     const CatalogItem& item = offer.item;
     Button& button = page.tile(tiles,
-                               {.id = "item_" + item.id,
+                               {.id = std::string(id) + item.id,
                                 .name = item.name,
                                 .state = state_of(offer),
                                 .price = item.price,

@@ -33,7 +33,7 @@ constexpr float OFF_BEAK_DEG = 43.0f, FACING = 0.15f;  // radians that nobody se
 constexpr const char* CLAIM = "talk_staging";
 constexpr const char* TOUR_HINT = "点一下打开";
 constexpr double ROOM_AGAIN_S = 3.0;  // in which the camera lets go of a crow that is sent away
-constexpr double TOUR_AFTER_S = 1.4, TOUR_BACK_S = 2.2, STAY_WITHIN_S = 40.0, POSE_AFTER_S = 0.8;
+constexpr double TOUR_AFTER_S = 1.4, TOUR_BACK_S = 0.35, STAY_WITHIN_S = 40.0, POSE_AFTER_S = 0.8;
 constexpr const char* CUES[]{
     "go:peanut",    "go:tin",       "go:sill",   "look:desk", "look:peanut",
     "look:counter", "look:sparkle", "look:lamp", "look:cup",  "look:tear_calendar_01",
@@ -383,15 +383,18 @@ void SceneStaging::start_tour() {
     if (auto* hud = gameplay_->world->find<NavigationHud>("NavigationHUD"))
         hud->refresh();
     touring_ = true;
+    looked_in_ = false;
     toured_s_ = 0.0;
 }
 
+// Until the player has looked inside and has shut it again.
 void SceneStaging::tour(double dt) {
     Inspection& inspection = *gameplay_->inspection;
     const bool there = inspection.in_close_up("tin") && !director_->is_busy();
-    const bool opened = gameplay_->tin->opened();
-    hint_->show(there && !opened ? TOUR_HINT : "");
-    toured_s_ = opened ? toured_s_ + dt : 0.0;
+    const bool reads = covered();
+    looked_in_ = looked_in_ || reads;
+    hint_->show(there && !looked_in_ ? TOUR_HINT : "");
+    toured_s_ = looked_in_ && !reads ? toured_s_ + dt : 0.0;
     if (there && toured_s_ < TOUR_BACK_S)
         return;
     touring_ = false;

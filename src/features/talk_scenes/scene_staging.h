@@ -74,6 +74,6 @@ private:
     double stay_left_ = 0.0;
     bool hook_due_ = false;
     std::string hook_pose_;
-    bool touring_ = false;
+    bool touring_ = false, looked_in_ = false;
     double toured_s_ = 0.0;
 };
