@@ -144,7 +144,7 @@ int main(int count, char** words) {
     }
     const bool acts = film.options.contains("acts");
     const float shape = film.number("shape", 2.17f);
-    const float width = film.number("size", 390.0f);
+    const float width = film.number("size", 390.0f), points = film.number("points", 390.0f);
     const bool quick = acts || film.options.contains("sound") || film.options.contains("touches");
     const double step_s = quick ? 1.0 / 30 : 0.1;
     std::vector<std::string> switches{"--qa"};
@@ -156,8 +156,9 @@ int main(int count, char** words) {
                     .width = static_cast<int>(width),
                     .height = static_cast<int>(width * shape),
                     .switches = switches,
-                    .units = film.number("points", 390.0f) / width,
-                    .frame_s = step_s});
+                    .units = points / width,
+                    .frame_s = step_s,
+                    .narrow_pt = static_cast<double>(points * std::min(1.0f, shape))});
     stage.run(static_cast<int>(8.0 / step_s));  // what the switch --qa looks at is done
     stage.time_is(film.text("hour", "16:30"), weather_named(film.text("weather", "clear")));
 

@@ -42,14 +42,15 @@ public:
         float units = 1.0f;  // of the layout, for each pixel
         double frame_s = 1.0 / 60;
         bool player = false;  // somebody is there whom the crow can talk to
+        double narrow_pt =
+            390.0;  // the shorter side of the device, so that buttons are as large as on one
     };
     explicit FilmRoom(const Options& options) : options_(options), opened_(options) {
         stage_ = &tree.root().make<CanvasStage>("CanvasStage");
         const Vec2 units = size() * options.units;
         tree.resize(units, units);
-        constexpr double PHONE_PT = 390.0;  // so that buttons are as large as on one
         tree.root().set_meta("qa_ui_scale",
-                             static_cast<double>(std::min(units.x, units.y)) / PHONE_PT);
+                             static_cast<double>(std::min(units.x, units.y)) / options.narrow_pt);
         room = &tree.root().add(make_main_scene());
         gameplay = room->find<Gameplay>("Gameplay");
         run(1);
