@@ -115,6 +115,30 @@ TEST_F(QuietHourTest, TheCrowWorksAndIsQuiet) {
     EXPECT_NEAR(session->time().minutes(), 50.0, 0.5);
 }
 
+TEST_F(QuietHourTest, RestingItLooksRoundAndFindsOtherPlaces) {
+    begin("relax");
+    std::set<std::string> places, clips;
+    for (int second = 0; second < 50 * 60; ++second) {
+        run(1);
+        places.insert(session->study_activity->station_id());
+        clips.insert(crow->animator->current());
+    }
+    EXPECT_GE(places.size(), 3u);
+    EXPECT_TRUE(clips.contains("sill_back_R")) << "the player sits behind it";
+}
+
+TEST_F(QuietHourTest, TheFirstWordsOfANapAreReadBeforeTheViewGoes) {
+    know_player();
+    run(8);
+    ASSERT_TRUE(gameplay->companion_from_star("relax"));
+    run(0.5);
+    const dialogue::SpeechView& words = *gameplay->director->bubble;
+    EXPECT_TRUE(words.is_showing());
+    EXPECT_FALSE(gameplay->inspection->window_mode());
+    EXPECT_TRUE(until([&] { return gameplay->inspection->window_mode(); }, 6.0));
+    EXPECT_FALSE(words.is_showing());
+}
+
 TEST_F(QuietHourTest, AKilledAppTakesItUpAgain) {
     gameplay->session->commit_sections(
         {{"events", Json::object({{"met", Json::object({{"at", 1}})}})}});
