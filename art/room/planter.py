@@ -88,6 +88,7 @@ def blanket_bump():
 SOIL = .060
 PLANTS = [(-.119, -.012), (.001, -.009), (.120, -.013)]       # a finger's width apart even on a small phone
 GREENS = ['4B7638', '5F8B41', '7DAA4E', '6C9948']
+RIPE = ['1C6034', '287240', '378248', '2C7339']    # cooler and darker than the meadow behind them
 
 
 def peanut_leaf(top, yaw, size, greens, rs, gold=0.0, sink=0.0, dark=1.0):
@@ -238,7 +239,7 @@ def peanut_planter(trough=wooden_trough):
     p.mark('Stage4', pivot)
     for i, (x, z) in enumerate(PLANTS):
         c = np.array([x, SOIL, z])
-        st, lv = young_plant(c, rs, 13, .190 * (.97, 1.05, .92)[i], .0455, GREENS, .12, 0, .058)
+        st, lv = young_plant(c, rs, 13, .190 * (.97, 1.05, .92)[i], .0455, RIPE, .12, 0, .058)
         pods, roots = [], []
         for j, (dx, dz, dy, a, tilt) in enumerate(((-.0170, .0365, .0065, 48, 14), (.0005, .0480, .0095, -18, -10), (.0178, .0350, .0065, 118, 14))):
             at = c + (dx + rs.uniform(-.0006, .0006), dy, dz - z)

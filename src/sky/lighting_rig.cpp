@@ -42,7 +42,7 @@ constexpr float COVERED_WINDOW = 0.35f, COVERED_ROOM = 0.52f, COVERED_STAGE = 0.
                 COVERED_SUN = 0.3f;
 constexpr Color BACKDROP{0.025f, 0.02f, 0.016f};
 constexpr float SOFT_FOCUS = 1.5f, SOFT_PER_S = 2.0f;
-constexpr float SOFTENED = 0.7f, SOFTENED_FROM_M = 1.5f, SOFTENED_TO_M = 5.0f;
+constexpr float SOFTENED = 0.7f, SOFTENED_FROM_M = 0.8f, SOFTENED_TO_M = 3.0f;
 constexpr float FILM_EXPOSURE = 1.3f;
 constexpr float NOON_SUN = 2.25f;
 constexpr float CLEAR_SUN_DEG = 1.2f;
