@@ -39,7 +39,7 @@ constexpr float FOCUS_AMBIENT = 0.26f, FOCUS_FILL = 0.15f, FOCUS_SUN = 0.64f,
                 FOCUS_WINDOW = 2.4f;  // the frame before the bright view may not go muddy
 // What drawn curtains leave of the light. The cloth glows, but no brighter than the blanket.
 constexpr float COVERED_WINDOW = 0.35f, COVERED_ROOM = 0.52f, COVERED_STAGE = 0.78f,
-                COVERED_SUN = 0.3f;
+                COVERED_SUN = 0.3f, COVERED_WARMTH = 0.45f;
 constexpr Color BACKDROP{0.025f, 0.02f, 0.016f};
 constexpr float SOFT_FOCUS = 1.5f, SOFT_PER_S = 2.0f;
 constexpr float SOFTENED = 0.7f, SOFTENED_FROM_M = 0.8f, SOFTENED_TO_M = 3.0f;
@@ -219,7 +219,8 @@ void ViewLighting::apply() {
     desk_bounce_.set_visible(desk_bounce_.energy > 0.0f);
     if (stage_) {
         const float sun = std::min(1.0f, room_.sun / NOON_SUN);
-        stage_->color = paint_.blanket_color;
+        // Through drawn curtains it has the colour of the light that they let through.
+        stage_->color = lerp(paint_.blanket_color, room_.sun_color, COVERED_WARMTH * closed);
         stage_->energy = paint_.blanket * lerp(1.0f, COVERED_STAGE, closed) * left(FOCUS_AMBIENT) *
                          (1.0f - sun * sun_on_stage(sun_.transform().basis.z.normalized()));
         stage_->set_visible(stage_->energy > 0.01f);

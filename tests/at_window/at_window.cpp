@@ -2,8 +2,8 @@
 //
 //     at_window WHAT FILE.png [width=300] [height=650] [units=3] [hour=10]
 //
-// WHAT is `sash`, `curtain`, `styles`, `frames`, `fog`, `rain`, `watch`, `hangings`, `shop` or
-// `lens`.
+// WHAT is `sash`, `curtain`, `styles`, `frames`, `fog`, `rain`, `watch`, `round`, `hangings`,
+// `shop` or `lens`.
 
 #include <functional>
 #include <map>
@@ -187,6 +187,28 @@ struct WindowFilm {
         wait(1.5f);
         film.shoot(true);
     }
+    // All round the crow, as fingers turn it.
+    void round() {
+        film.lay_sheet(6, 12);
+        at.find<WindowWatch>("WindowWatch")->begin();
+        wait(9.0f);
+        hand.press(0, {200, 700});
+        hand.press(1, {700, 700});
+        for (int i = 1; i <= 8; ++i) {
+            const auto closer = static_cast<float>(i) * 25.0f;
+            hand.move(0, {200 + closer, 700}, 2);
+            hand.move(1, {700 - closer, 700}, 2);
+        }
+        hand.lift(0);
+        hand.lift(1);
+        for (int turn = 0; turn < 12; ++turn) {
+            film.shoot(true);
+            hand.press(0, {750, 600});
+            hand.move(0, {250, 600}, 10);
+            hand.lift(0);
+            wait(1.0f);
+        }
+    }
     void hangings() {
         film.lay_sheet(4, 4);
         film.shoot(true);
@@ -216,7 +238,8 @@ int main(int count, char** given) {
         {"styles", &WindowFilm::styles}, {"fog", &WindowFilm::fog},
         {"frames", &WindowFilm::frames}, {"lens", &WindowFilm::lens},
         {"shop", &WindowFilm::shop},     {"rain", &WindowFilm::rain},
-        {"watch", &WindowFilm::watch},   {"hangings", &WindowFilm::hangings}};
+        {"watch", &WindowFilm::watch},   {"hangings", &WindowFilm::hangings},
+        {"round", &WindowFilm::round}};
     const auto what = words.names.size() == 2 ? all.find(words.names[0]) : all.end();
     if (what == all.end())
         return 1;

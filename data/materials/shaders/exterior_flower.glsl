@@ -18,7 +18,7 @@ void place(inout Place w) {
     float far = distance(w.center, eye.xyz), own = w.paint.a;
     float grown = 1.15 + .055 * far;
     float high = .16 + .17 * own - .12 * snow_cover;
-    float lean = sin(dot(w.center.xz, wind_direction) * .55 - air_s * 659. * 6.2831853 / 3600.) * .02 * wind_strength;
+    float lean = sin(dot(w.center.xz, wind_direction) * .55 - air_s * 401. * 6.2831853 / 3600.) * .02 * wind_strength;
     w.position = w.center + camera_x.xyz * w.offset.x * grown + vec3(wind_direction.x * lean, high + (w.offset.y - .02) * grown, wind_direction.y * lean);
     vec3 c = flower_color.rgb * (mood_shade.rgb + mood_sun.rgb * .75) * mood_ground.rgb * (.85 + .3 * own);
     c += flower_color.rgb * glow_strength * (.10 + wish_glow) * night_amount * (.7 + .3 * sin(air_s * 401. * 6.2831853 / 3600. + own * 30.));

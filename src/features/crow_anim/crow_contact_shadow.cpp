@@ -15,6 +15,7 @@ constexpr float ABOVE_M = 0.045f, BELOW_M = 0.03f;             // how far it rea
 constexpr std::array<std::uint8_t, 3> DARK{0x52, 0x32, 0x3E};  // shade here is rose, not grey
 constexpr float OPACITY = 0.6f;
 constexpr float FADE = 0.4f;
+constexpr float LEANS_M = 0.032f;  // away from where the light comes in
 
 TextureRef soft_dark() {
     constexpr int SIDE = 64;
@@ -60,6 +61,16 @@ void CrowContactShadow::ready() {
     dark_->set_fades(FADE, FADE);
 }
 
+// In whole millimetres: the sun creeps, and what stands still is not drawn again.
+Vec3 CrowContactShadow::lean() {
+    if (!light_)
+        light_ = parent()->find<SunLight>("LightingRig/WindowLight");
+    if (!light_)
+        return {};
+    const Vec3 away = -light_->global_transform().basis.z.normalized().flat() * LEANS_M;
+    return {std::round(away.x * 1000.0f) / 1000.0f, 0.0f, std::round(away.z * 1000.0f) / 1000.0f};
+}
+
 void CrowContactShadow::process(double) {
     if (!anchor_) {
         free_later();
@@ -72,7 +83,7 @@ void CrowContactShadow::process(double) {
     const float yaw = ahead.length() < 0.01f ? 0.0f : std::atan2(ahead.x, ahead.z);
     dark_->set_size({SIZE.x * k, (ABOVE_M + BELOW_M) * k, SIZE.y * k});
     const Transform there{Quat::axis_angle(UP, yaw),
-                          place.origin + UP * ((ABOVE_M - BELOW_M) / 2.0f * k)};
+                          place.origin + (lean() + UP * ((ABOVE_M - BELOW_M) / 2.0f)) * k};
     if (there != dark_->global_transform())  // laid anew only when it moved
         dark_->set_global_transform(there);
 }

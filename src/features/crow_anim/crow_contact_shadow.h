@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/space/decal.h"
+#include "platform/space/light.h"
 
 // The soft dark under the crow. It follows, turns and grows with it.
 class CrowContactShadow final : public Node {
@@ -16,6 +17,9 @@ protected:
     void ready() override;
 
 private:
+    [[nodiscard]] Vec3 lean();
+
     Ref<SpaceNode> anchor_, crow_;
+    Ref<SunLight> light_;  // by day and by night it falls in at the window
     Decal* dark_ = nullptr;
 };

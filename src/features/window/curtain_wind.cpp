@@ -29,7 +29,7 @@ constexpr float GUST_S = 2.6f, GUSTS_FROM = 0.15f, SNOW_FROM = 0.15f;  // of ope
 constexpr float SETTLE_S = 1.5f;
 constexpr float FAR_SASH = 0.3f;  // of the other sash's opening
 // Cloth that only breathes moves on as its program does, a gust twice as often.
-constexpr double BREATH_S = AIR_STEP_S, GUST_STEP_S = AIR_STEP_S / 2.0;
+constexpr double BREATH_S = AIR_STEP_S / 2.0, GUST_STEP_S = AIR_STEP_S / 2.0;
 
 }  // namespace
 

@@ -64,7 +64,7 @@ constexpr Color CORD = Color::hex(0xD8C19C);
 constexpr float RING_WAIT_S = 1.2f, KICK_FADES = 1.6f;
 // A gust strong enough knocks the clapper now and then, never in time.
 constexpr float GUST_RINGS = 0.45f, RINGS_PER_S = 0.6f, SOFTEST_DB = -16.0f;
-constexpr double STEP_S = AIR_STEP_S / 2.0;  // so often the air alone moves it
+constexpr double STEP_S = 1.0 / 30.0;  // the air alone; what shows less waits for the picture
 constexpr float CALM_AFTER_S = 3.0f;
 
 Vec3 hook_of(const Slot& slot) {

@@ -2,7 +2,7 @@
 // The mesh's paint is no colour: red tells how far a point moves, green how firmly it hangs, blue
 // holds the shade of the folds. uv are metres on the flat cloth, counted down from the rings.
 draw cut_out both_faces
-pace 5 .5
+pace 10 .5
 param float pattern = 0
 param color linen = #f2e8d5
 param color accent = #d8c19c
@@ -122,7 +122,7 @@ void surface(inout Surface s) {
     s.color = cloth * (1. - valley * vec3(.42, .56, .62));
     vec3 honey = pow(vec3(1., .945, .83), vec3(thick));
     s.color *= mix(vec3(1.), honey, .75 * s.paint.a);
-    s.back = (.51 + .14 * backlight) * mix(.62, 1., s.paint.a) / (.65 + .35 * thick);
+    s.back = (.33 + .14 * backlight) * mix(.62, 1., s.paint.a) / (.65 + .35 * thick);
     s.back *= 1.75 - .95 * min(through.g, 1.);     // white noon light would leave it drab beside the meadow
     s.rim = cloth_sheen * 2.;
 #endif
