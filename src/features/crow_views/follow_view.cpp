@@ -89,12 +89,22 @@ void CrowFollowView::set_distance(float metres) {
 }
 
 // Where it roams, a wall between would be all that one sees: it stands before it.
+// Round a crow at the window a finger leads it everywhere, also out into the meadow: what is in its
+// way only brings it nearer.
+float CrowFollowView::roaming_m(Vec3 way) const {
+    constexpr float STEP_M = 0.1f, PASSES_M = 0.5f;
+    const Vec3 middle = aim() + slide_;
+    const float room = House::way_m(middle, middle + way * *metres_);
+    const float farthest = room > 0.0f ? std::max(room, ROAMS_NEAREST_M) : *metres_;
+    for (float metres = farthest; metres > PASSES_M; metres -= STEP_M)
+        if (ViewRoom::sees(world_, middle + way * metres, middle))
+            return metres;
+    return farthest;
+}
+
 float CrowFollowView::away_m(Angles from) const {
-    if (metres_) {
-        const Vec3 middle = aim() + slide_;
-        const float room = House::way_m(middle, middle + eye_way(from) * *metres_);
-        return room > 0.0f ? std::max(room, ROAMS_NEAREST_M) : *metres_;
-    }
+    if (metres_)
+        return roaming_m(eye_way(from));
     const float v = std::clamp(rig_.focus_zoom, 0.75f, 1.5f);
     return DISTANCE * scale_ *
            (v < 1.0f ? std::pow(NEAREST, (1.0f - v) / 0.25f)
@@ -134,8 +144,7 @@ float CrowFollowView::lowest() const {
 }
 
 bool CrowFollowView::free(Angles from) const {
-    return metres_ ? ViewRoom::sees(world_, eye(from), middle())
-                   : ViewRoom::free(world_, eye(from), middle());
+    return metres_ || ViewRoom::free(world_, eye(from), middle());
 }
 
 void CrowFollowView::drag(Vec2 movement, Vec2 view) {

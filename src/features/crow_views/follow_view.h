@@ -57,6 +57,7 @@ private:
     [[nodiscard]] float clear_yaw(float yaw, const ViewRoom::Search& search) const;
     [[nodiscard]] float away_m() const { return away_m(at_); }
     [[nodiscard]] float away_m(Angles from) const;
+    [[nodiscard]] float roaming_m(Vec3 way) const;
     [[nodiscard]] static Vec3 eye_way(Angles from);  // from the crow
     [[nodiscard]] Vec3 eye(Angles from) const;
     [[nodiscard]] Vec3 aim() const;
