@@ -16,7 +16,7 @@ OUT = os.path.normpath(os.path.join(os.path.dirname(os.path.abspath(__file__)), 
 
 def one(name):
     sound = recipes.ALL[name]
-    soft = "thunder" in name or "sleep" in name or sound["stereo"] and sound["loop"]         # long, far away and without treble
+    soft = "thunder" in name or "sleep_loop" in name or sound["stereo"] and sound["loop"]         # long, far away and without treble
     quality = 3 if soft else 4 if "talk_" in name else 5 if sound["loop"] else 6
     save(f"{OUT}/{name}.ogg", recipes.build(name), quality)
 

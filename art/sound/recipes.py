@@ -84,7 +84,7 @@ for g, n, db, f in (
         ("startle", 4, -23, cv.startle), ("happy", 4, -24, cv.happy), ("greet", 4, -24, cv.greet),
         ("pickup", 3, -23, cv.pickup), ("chatter", 4, -25, cv.chatter),
         *((f"talk_{m}", n, db, lambda r, k, m=m: shelf(cv.mutter(r, m), 1200, 5)) for m, n, db in (("small", 9, -32.5), ("short", 10, -31),
-            ("normal", 24, -31), ("long", 20, -31), ("ask", 10, -31), ("shy", 10, -31), ("sleepy", 8, -31), ("big", 8, -28)))):
+            ("normal", 24, -31), ("long", 20, -31), ("ask", 10, -31), ("shy", 10, -31), ("sleepy", 14, -31), ("big", 8, -28)))):
     sound(f"crow/crow_{g}_%d", n, db, wet=.8, top=7500, drive=.1)(lambda r, k, f=f: high(f(r, k), 170, 2))
 
 @sound("crow/crow_purr_loop", 1, -30, loop=True)
@@ -107,7 +107,7 @@ def claw(r, weight=1.0, pad=1.0):
     parts.append((.004, .05 * weight, soft(r, .05, [(0, 0), (.008, 1), (.05, 0)], 900, .7)))
     return together(*parts)
 
-@sound("crow/crow_step_%d", 6, -34)
+@sound("crow/crow_step_%d", 10, -34)
 def _(r, k): return claw(r, pick(r, .8, 1.1))
 
 @sound("crow/crow_hop_%d", 9, -33)
@@ -138,7 +138,7 @@ def claw_sill(r, weight=1.0):
         for i in range(int(r.integers(2, 4)))]
     return weight * together(*ticks, (0, 1, high(body(pick(r, 560, 660), 1.3), 380)))
 
-for g, n, db, make in (("step", 6, -35, lambda r, foot: foot(r, pick(r, .8, 1.1))),
+for g, n, db, make in (("step", 9, -35, lambda r, foot: foot(r, pick(r, .8, 1.1))),
         ("hop", 7, -33.5, lambda r, foot: together((0, 1, foot(r, 1.1)), (pick(r, .012, .024), .8, foot(r, 1)))),
         ("land", 3, -31, lambda r, foot: together((0, 1, foot(r, 1.3)), (.014, .9, foot(r, 1.2)),
             (.02, .12, soft(r, .2, [(0, 0), (.02, 1), (.2, 0)], 1300, .9, bend=-.5))))):
@@ -465,14 +465,14 @@ def _(r, k):
 
 def latch(r, f=1500, ms=.5): return thing(r, "fitting", f, bar(4), ms, .12, .5, weight=.3)
 
-@sound("room/switch_on", 1, -29)
+@sound("room/switch_on", 1, -31, drive=.5)
 def _(r, k):
-    return together((0, .35, thing(r, "card", 1300, bar(3), .6, .03, .2)), (.021, 1, thing(r, "wood", 820, plate(r, 14), .7, .1, .7)),
-        (.022, .16, latch(r, 2300)))
-@sound("room/switch_off", 1, -30)
+    return together((0, .35, thing(r, "card", 1300, bar(3), .8, .03, .2)), (.021, 1, thing(r, "wood", 820, plate(r, 14), 1.2, .1, .5)),
+        (.022, .16, latch(r, 2300, .7)))
+@sound("room/switch_off", 1, -32, drive=.5)
 def _(r, k):
-    return together((0, .3, thing(r, "card", 1150, bar(3), .7, .03, .2)), (.017, 1, thing(r, "wood", 640, plate(r, 14), .9, .1, .8)),
-        (.018, .10, latch(r, 1900)))
+    return together((0, .3, thing(r, "card", 1150, bar(3), .9, .03, .2)), (.017, 1, thing(r, "wood", 640, plate(r, 14), 1.4, .1, .5)),
+        (.018, .10, latch(r, 1900, .7)))
 
 def groan(r, sec, f, loud):
     """Dry wood on wood: stick and slip, a few dozen little catches a second, never the same twice. Kept short of a creak."""

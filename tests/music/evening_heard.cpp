@@ -1,8 +1,9 @@
 // Spends an evening with the crow, without a picture, and writes what is heard of it.
 //
-//     evening_heard OUT.wav [talks=60] [fps=30]
+//     evening_heard OUT.wav [talks=60] [quiet=60] [fps=30]
 //
-// A quiet room, talks, talks over a record, talks in the rain, a harvest. OUT.wav.txt tells which
+// It begins with so many quiet seconds; without talks that is all.
+// A quiet room, a harvest, talks, talks over a record, talks in the rain. OUT.wav.txt tells which
 // sounds those were; art/sound/heard.py OUT.wav measures both.
 
 #include <cstdio>
@@ -24,8 +25,12 @@ namespace {
 class Evening : public PlayedRoom {
 public:
     explicit Evening(double frame_s)
-        : PlayedRoom({.tool_run = true, .frame_s = frame_s, .start_unix = 1'780'228'800}) {
+        : PlayedRoom({.switches = {"--portrait"},
+                      .tool_run = true,
+                      .frame_s = frame_s,
+                      .start_unix = 1'780'228'800}) {
         settle_in();
+        open_again();
         for (const auto& [id, topic] : gameplay->director->content->topics.entries())
             topics_.push_back(id);
     }
@@ -36,10 +41,17 @@ public:
         run(8.0);
     }
 
-    void live(int talks) {
+    void live(double quiet_s, int talks) {
         auto& record = *room->find<RecordPlayer>(RecordPlayer::NODE);
         say("quiet");
-        run(60.0);
+        run(quiet_s);
+        if (talks == 0)
+            return say("end");
+        say("harvest");
+        gameplay->garden->ripen_for_first_harvest();
+        run(0.5);
+        gameplay->harvest->pull();
+        run(6.0);
         say("talk");
         talk(talks / 2);
         record.select_style("lounge_jazz");
@@ -55,11 +67,6 @@ public:
         run(20.0);
         say("talk in the rain");
         talk(talks - talks / 2 - talks / 4);
-        say("harvest");
-        gameplay->garden->ripen_for_first_harvest();
-        run(0.5);
-        gameplay->harvest->pull();
-        run(6.0);
         say("end");
     }
 
@@ -100,7 +107,7 @@ private:
 int main(int count, char** words) {
     const FilmWords given(count, words);
     if (given.names.empty())
-        return std::fprintf(stderr, "evening_heard OUT.wav [talks=60] [fps=30]\n"), 2;
+        return std::fprintf(stderr, "evening_heard OUT.wav [talks=60] ...\n"), 2;
     const OwnFolder folder("evening_heard");
     Arguments own;
     own.user_dir = folder.path;
@@ -108,6 +115,7 @@ int main(int count, char** words) {
     const SoundSystem sound({.pace = SoundOptions::Pace::FRAMES,
                              .wav_file = given.names[0],
                              .log_file = given.names[0] + ".txt"});
-    Evening(1.0 / given.number("fps", 30.0f)).live(static_cast<int>(given.number("talks", 60.0f)));
+    const auto talks = static_cast<int>(given.number("talks", 60.0f));
+    Evening(1.0 / given.number("fps", 30.0f)).live(given.number("quiet", 60.0f), talks);
     return 0;
 }
