@@ -165,6 +165,31 @@ TEST_F(PartlyDrawn, LimbsOfAFigureFollowOneByOne) {
     expect_alike("creeping", 0.6f);
 }
 
+// A pupil on its eye: both come nearer, and only the eye also moves aside by enough to be seen.
+TEST_F(PartlyDrawn, WhatLiesOnALimbComesAlong) {
+    const auto plate = [&](float size, Color color, std::uint16_t joint) {
+        const MeshRef mesh = make_quad({size, size}, Material::plain(color, {.unshaded = true}));
+        Surface& skin = mesh->surfaces[0];
+        for (std::size_t i = 0; i < skin.positions.size(); ++i) {
+            skin.joints.push_back({joint, 0, 0, 0});
+            skin.weights.push_back({1, 0, 0, 0});
+        }
+        mesh->changed();
+        return mesh;
+    };
+    auto bones = std::make_shared<BonePalette>();
+    bones->joints.resize(2);
+    const Vec3 at{0, 0.8f, 0}, nearer = (camera.position() - at).normalized();
+    make(plate(0.4f, {1, 0.9f, 0.8f}, 0), at).set_bones(bones);
+    make(plate(0.2f, {0.1f, 0, 0.1f}, 1), at + Vec3{0, 0, 0.001f}).set_bones(bones);
+    draw(100);
+    bones->joints[1].origin = nearer * 0.005f;
+    bones->joints[0].origin = nearer * 0.005f + Vec3{0.01f, 0, 0};
+    ++bones->revision;
+    draw(1);
+    EXPECT_LT(*read_screen(SIDE, SIDE).at(SIDE / 2, SIDE / 2), 128) << "the pupil is there";
+}
+
 TEST_F(PartlyDrawn, WhatIsNearFollowsItsOwnShape) {
     // A frame, which fills little of its box.
     const MaterialRef blue = Material::plain({0.2f, 0.3f, 0.6f});
