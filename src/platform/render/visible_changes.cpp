@@ -341,31 +341,30 @@ void VisibleChanges::hold_poses() {
     constexpr std::size_t MUCH = 4;
     constexpr float SOON = 0.5f, SHADOW_SOON = 0.3f;
     constexpr float LAYER_M = 0.0003f;  // less than lies between an eye and its pupil
-    each_moved_figure(
-        [&](Figure& figure, const Thing& thing, const GpuMesh& mesh, const auto& now) {
-            if (!goes(*thing.visual))
-                return;
-            if (!rules_.joints && figure.shown.moved().any())
-                figure.shown.let_go();
-            if (figure.thrown.moved().any() &&
-                (!rules_.joints || thing.seen.thrown.place != thing.place))
-                figure.thrown.let_go();
-            // What has only come nearer seems to stand still, but lies on others: a pupil that stays
-            // behind vanishes in its eye.
-            if (figure.shown.moved().any())
-                figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
-                    return std::abs(distance(is, sight_.eye) - distance(then, sight_.eye)) >=
-                           LAYER_M;
-                });
-            if (figure.shown.moved().count() > MUCH)
-                figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
-                    return sight_.way(then, is) >= sight_.step * SOON;
-                });
-            if (figure.thrown.moved().count() > MUCH)
-                figure.thrown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
-                    return distance(then, is) >= shadow_step_m * SHADOW_SOON;
-                });
-        });
+    each_moved_figure([&](Figure& figure, const Thing& thing, const GpuMesh& mesh,
+                          const auto& now) {
+        if (!goes(*thing.visual))
+            return;
+        if (!rules_.joints && figure.shown.moved().any())
+            figure.shown.let_go();
+        if (figure.thrown.moved().any() &&
+            (!rules_.joints || thing.seen.thrown.place != thing.place))
+            figure.thrown.let_go();
+        // What has only come nearer seems to stand still, but lies on others: a pupil that stays
+        // behind vanishes in its eye.
+        if (figure.shown.moved().any())
+            figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                return std::abs(distance(is, sight_.eye) - distance(then, sight_.eye)) >= LAYER_M;
+            });
+        if (figure.shown.moved().count() > MUCH)
+            figure.shown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                return sight_.way(then, is) >= sight_.step * SOON;
+            });
+        if (figure.thrown.moved().count() > MUCH)
+            figure.thrown.compare(mesh, thing.place, thing.place, now, [&](Vec3 then, Vec3 is) {
+                return distance(then, is) >= shadow_step_m * SHADOW_SOON;
+            });
+    });
     for (auto& [palette, figure] : figures_)
         figure.follow();
 }
