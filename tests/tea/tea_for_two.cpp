@@ -65,7 +65,14 @@ int main(int count, char** words) {
     run.tea->start(TeaTime::Source::USER);
     using enum TeaTime::Phase;
     if (strip) {
-        for (int frame = 0; frame < 1200 && now != given.text("from", ""); ++frame)
+        if (given.text("from", "") == "after") {  // it waits for somebody who pours
+            run.reach(POUR);
+            run.pour(TeaCup::PLAYER);
+            run.pour(TeaCup::CROW);
+            film.lay_sheet(26, 6);
+            run.tea->crow->tuning.warms_itself = given.number("warms", 0.25f);
+        }
+        for (int frame = 0; frame < 3000 && now != given.text("from", ""); ++frame)
             film.run(1);
         for (int picture = 0; picture < 24; ++picture) {
             film.run(static_cast<int>(given.number("every", 5.0f)));

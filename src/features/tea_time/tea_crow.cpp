@@ -424,6 +424,7 @@ void TeaCrow::breathe_out() {
 
 void TeaCrow::begin_rest() {
     beat_left_ = next_beat();
+    warmed_ = false;
     const Vec3 stand = StationResolver::sill_points().stand;
     if (distance(crow_->position(), stand) < tuning.lid_m)
         return;
@@ -447,6 +448,13 @@ void TeaCrow::rest(bool talking) {
 
 void TeaCrow::small_thing() {
     beat_left_ = next_beat();
+    if (!warmed_ && random_.chance(tuning.warms_itself)) {
+        warmed_ = true;
+        beat_left_ *= 2.0f;
+        crow_->animator->clear_look();
+        crow_->animator->play("tea_cup_sit_in");
+        return;
+    }
     if (random_.chance(0.7f)) {
         drink({"sill_sip"});
         if (table_)

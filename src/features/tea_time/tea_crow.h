@@ -24,6 +24,7 @@ struct TeaCrowTuning {
     float proud_s = 1.6f;           // until it begins to wait
     float sits_after_s = 1.8f;      // of joy
     float beats_s[2]{8.0f, 15.0f};  // between two small things while it sits at the window
+    float warms_itself = 0.25f;     // chance of each to doze off against its cup, once a tea
 };
 
 // The crow's side of the tea: its ways, its knock on the lid, how it waits for the player to pour,
@@ -115,5 +116,5 @@ private:
     // Seconds until the next of each; 0: none is due.
     float nudge_left_ = 0.0f, glance_left_ = 0.0f, beat_left_ = 0.0f;
     bool glances_at_pot_ = false;
-    bool sipped_ = false, sitting_ = false, stretching_ = false;
+    bool sipped_ = false, sitting_ = false, stretching_ = false, warmed_ = false;
 };
