@@ -153,10 +153,9 @@ void CrowFlickerProbe::build(Column& page) {
 }
 
 void CrowFlickerProbe::freeze_wardrobe(bool on) {
-    if (game_->wardrobe)
-        game_->wardrobe->set_processing(!on);
-    game_->behavior->anchor->visit([on](Node& part) {
-        if (auto* worn = as<BoneNode>(&part))
+    if (!game_->wardrobe)
+        return;
+    for (const auto& [slot, id] : game_->wardrobe->worn())
+        if (MeshNode* worn = game_->wardrobe->node_of(id))
             worn->set_visible(!on);
-    });
 }

@@ -2,6 +2,7 @@
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_wear/crow_wardrobe.h"
 #include "features/garden/peanut_planter.h"
 #include "features/play/play_toys.h"
 #include "features/window/curtain_styles.h"
@@ -53,6 +54,24 @@ TEST_F(DevPages, PlayAnyClip) {
         DevTools::open_panel(title);  // each can be built
     run(1);
     EXPECT_NE(page<LayoutPreviewDev>().camera_text().find("CAM pos"), std::string::npos);
+}
+
+TEST_F(DevPages, TakeAwayWhatTheCrowWearsButNotItsEyes) {
+    gameplay->wardrobe->wear("wear_beanie");
+    DevTools::open_panel("乌鸦闪");
+    run(0.1);
+    Toggle* freeze = nullptr;
+    tree->root().visit([&](Node& node) {
+        if (auto* toggle = as<Toggle>(&node); toggle && toggle->text().starts_with("冻结 d"))
+            freeze = toggle;
+    });
+    ASSERT_TRUE(freeze);
+    const Node& eye = *gameplay->animator->parent()->find_below("eye_black_L*");
+    for (const bool on : {true, false}) {
+        freeze->toggled.emit(on);
+        EXPECT_EQ(gameplay->wardrobe->node_of("wear_beanie")->visible_in_tree(), !on);
+        EXPECT_TRUE(eye.visible_in_tree());
+    }
 }
 
 TEST_F(DevPages, BuildThePlannedRoomOverTheOneThatStands) {
