@@ -102,17 +102,6 @@ def layer_breath():
         (0, pose(), ""), (30, full, "soft"), (35, full, "soft"), (70, pose(), "soft"), (78, pose(), "soft")])
 
 
-def layer_blink():
-    """The left eye is a frame ahead of the right one."""
-    shut, low = dict(shut=.96), dict(shut=.34)
-    return dict(layer="blink", loop=False, bones=["lid.L", "lid.R", "lid_low.L", "lid_low.R"],
-                keys=[
-        (0, pose(), ""), (2, pose(lid__L=shut, lid_low__L=low, lid__R=dict(shut=.5)), "in"),
-        (3, pose(lid__L=shut, lid_low__L=low, lid__R=shut, lid_low__R=low), "out"),
-        (4, pose(lid__L=dict(shut=.7), lid__R=shut, lid_low__R=low), "in"), (6, pose(lid__R=dict(shut=.25)), "out"),
-        (7, pose(), "out")])
-
-
 def layer_talk():
     """One line: two short syllables, a long one, a tail end. It hardly opens its beak."""
     def say(beak, nod=0, tilt=0):
@@ -858,7 +847,7 @@ def whole(make):
 
 
 CLIPS = {c.__name__: whole(c) for c in (
-    layer_breath, layer_blink, layer_talk, idle_breath, idle_message, preen, shake, peck, sorting, annoyed, hop_chain,
+    layer_breath, layer_talk, idle_breath, idle_message, preen, shake, peck, sorting, annoyed, hop_chain,
     hop_last, walk_start, walking, walk_stop, takeoff, flying, land, land_late, turn_180, turn_R180, turn_L90, turn_R90, dodge_L,
     dodge_R,
     stretch, step_back_look, busy_wait, drag_pull, push_book, pull_book)}

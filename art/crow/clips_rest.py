@@ -453,13 +453,13 @@ def cushion_peek():
     """Somebody is there. One eye has a look; the rest of it has seen nothing, and digs itself in."""
     def ajar(k, **more_):
         return pose(SPILT, lid__L=dict(shut=1 - .86 * k), lid_low__L=dict(shut=.5 * (1 - k)), lid__R=dict(shut=.93), **more_)
-    lift = lambda k: dict(head=dict(nod=-12, tilt=-26, yaw=36, up=-.054 + .010 * k, fwd=.011, side=.021), crest=dict(nod=18 - 26 * k, tilt=-6))
+    lift = lambda k: dict(head=dict(nod=-12 - 26 * k, tilt=-26 + 6 * k, yaw=36, up=-.054 + .026 * k, fwd=.011, side=.021), crest=dict(nod=18 - 26 * k, tilt=-6))
     see = ajar(1, pupil__L=dict(nod=-3), **lift(1))
     down = more(SPILT, body=dict(up=-.006), belly=dict(flat=.05), head=dict(nod=6, up=-.004), wing=dict(lift=9), tail=dict(yaw=14))
-    return dict(pose="sleeps", rise="cushion_rise", soft=True, look_weight=0, next="cushion_sleep", eyes_closed=[[0, .35], [3.0, 4.6]], eyes_expression="shut", keys=[
+    return dict(pose="sleeps", rise="cushion_rise", soft=True, look_weight=0, next="cushion_sleep", eyes_closed=[[0, .35], [4.0, 5.6]], eyes_expression="shut", keys=[
         (0, SPILT, ""), (8, ajar(0, **lift(.3)), "soft"), (16, ajar(.35, **lift(.5)), "soft"), (28, ajar(.35, **lift(.5)), "soft"), (32, see, "snap"),
-        (56, see, "soft"), (60, pose(see, lid__L=dict(shut=.9)), "in"), (63, see, "out"), (72, ajar(0, **lift(.4)), "soft"), (80, down, "soft"),
-        (88, pose(down, tail=dict(yaw=-22)), "soft"), (102, SPILT, "soft")])
+        (56, see, "soft"), (60, pose(see, lid__L=dict(shut=.9)), "in"), (63, see, "out"), (84, see, "soft"), (96, ajar(0, **lift(.4)), "soft"), (104, down, "soft"),
+        (112, pose(down, tail=dict(yaw=-22)), "soft"), (126, SPILT, "soft")])
 
 
 def cushion_belly_roll():
@@ -477,11 +477,21 @@ def cushion_belly_sleep():
     deep = lambda p, k: more(p, belly=dict(size=.05 * k), wing__L=dict(lift=6 * k), head=dict(tilt=-3 * k))
     step = lambda a, b: supine(L=(0, a, .8 * a), R=(0, b, .8 * b), turn_L=26 - 1500 * a, turn_R=40 - 1500 * b)
     slid = supine(wing__L=dict(lift=22), head=dict(yaw=-40, tilt=8))
-    return dict(side="left", pose="sleeps", rise="cushion_rise", leave_by="cushion_belly_rise", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
+    return dict(side="left", pose="sleeps", rise="cushion_rise", leave_by="cushion_belly_rise", peek="cushion_belly_peek", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
         deep,
         (BACK, 3, (5, step(.030, 0), "soft"), (10, step(0, .030), "soft"), (15, step(.030, 0), "soft"), (21, step(0, .022), "soft"), (28, BACK, "soft")),
         (BACK, 2, (24, slid, "in")), (slid, 2, (14, BACK, "soft")),
         (BACK, 2, (6, more(BACK, jaw=dict(nod=13)), "soft"), (10, BACK, "soft"), (14, more(BACK, jaw=dict(nod=10)), "soft"), (20, BACK, "soft"))))
+
+
+def cushion_belly_peek():
+    """Upside down, that is you as well. One foot waves, since it is up there anyway."""
+    ajar = lambda k: dict(lid__L=dict(shut=1 - .86 * k), lid_low__L=dict(shut=.5 * (1 - k)), lid__R=dict(shut=.93))
+    see = lambda a=0, **k: supine(L=(0, a, .8 * a), turn_L=26 - 1500 * a, nod=4, yaw=5, **ajar(1), **k)
+    return dict(side="left", pose="sleeps", rise="cushion_rise", leave_by="cushion_belly_rise", soft=True, look_weight=0, next="cushion_belly_sleep",
+                eyes_closed=[[0, .4], [3.1, 4]], eyes_expression="shut", keys=[
+        (0, BACK, ""), (10, pose(BACK, **ajar(.3)), "soft"), (15, see(), "snap"), (34, see(), "soft"), (39, see(.026), "soft"), (44, see(), "soft"),
+        (49, see(.026), "soft"), (55, see(), "soft"), (62, see(), "soft"), (74, pose(BACK, **ajar(.2)), "soft"), (90, BACK, "soft")])
 
 
 def cushion_belly_rise():
@@ -550,12 +560,22 @@ def beanbag_sleep():
     smack = lambda k: more(SNORE, jaw=dict(nod=k))
     roll = more(SNORE, body=dict(tilt=-9, yaw=7), head=dict(tilt=-16, yaw=12), wing__L=dict(lift=10))
     kick = more(SNORE, foot__R=dict(up=.018, fwd=.020, nod=-30))
-    return dict(pose="sits", rise="beanbag_back_out", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
+    return dict(pose="sits", rise="beanbag_back_out", peek="beanbag_peek", soft=True, look_weight=0, breath_rate=.6, loop=True, eyes_closed="throughout", keys=stay(
         deep,
         (SNORE, 3, (6, smack(-8), "in"), (10, smack(2), "soft"), (14, smack(-8), "soft"), (44, smack(-8), "soft"), (70, SNORE, "soft")),
         (SNORE, 2, (18, roll, "soft")),
         (roll, 3, (20, SNORE, "soft")),
         (SNORE, 1, (5, kick, "out"), (10, SNORE, "soft"), (14, kick, "out"), (22, SNORE, "soft"))))
+
+
+def beanbag_peek():
+    """One eye comes up behind its own belly. Only you. It goes under again."""
+    ajar = lambda k: dict(lid__L=dict(shut=1 - .86 * k), lid_low__L=dict(shut=.5 * (1 - k)), lid__R=dict(shut=.93))
+    up = lambda k: more(SNORE, head=dict(nod=20 * k, yaw=9 * k, tilt=-7 * k, up=.006 * k), jaw=dict(nod=-8), crest=dict(nod=-14 * k))
+    see = pose(up(1), **ajar(1))
+    return dict(pose="sits", rise="beanbag_back_out", soft=True, look_weight=0, next="beanbag_sleep", eyes_closed=[[0, .35], [2.7, 3.75]], eyes_expression="shut", keys=[
+        (0, SNORE, ""), (8, pose(up(.3), **ajar(.2)), "soft"), (13, see, "snap"), (40, see, "soft"), (44, pose(see, lid__L=dict(shut=.9)), "in"), (47, see, "out"),
+        (58, see, "soft"), (66, pose(up(.4), **ajar(.2)), "soft"), (84, SNORE, "soft")])
 
 
 def beanbag_back_out():
@@ -691,7 +711,7 @@ def sill_sip():
 
 CLIPS = {f.__name__: f for f in (
     sit_down, sit_idle, sit_shuffle, stand_up, sleep_enter, sleep_stir, sleep_mumble, sleep_peek, wake, sunbathe, rain_watch, snow_watch, fluff_sit, curl_up, yawn,
-    cushion_settle, cushion_idle, cushion_sleep, cushion_peek, cushion_belly_roll, cushion_belly_sleep, cushion_belly_rise, cushion_rise,
-    beanbag_settle, beanbag_idle, beanbag_back_in, beanbag_sleep, beanbag_back_out, beanbag_rise, beanbag_boing, beanbag_jolt,
+    cushion_settle, cushion_idle, cushion_sleep, cushion_peek, cushion_belly_roll, cushion_belly_sleep, cushion_belly_peek, cushion_belly_rise, cushion_rise,
+    beanbag_settle, beanbag_idle, beanbag_back_in, beanbag_sleep, beanbag_peek, beanbag_back_out, beanbag_rise, beanbag_boing, beanbag_jolt,
     nest_carry_fly, nest_drop_settle, carry_liftoff, sill_sit_in, sill_view, sill_sip, eyes_rest,
     sit_yawn, sit_stretch, sill_back_L, sill_back_R)}

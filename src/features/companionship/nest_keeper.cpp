@@ -1,13 +1,13 @@
 #include "features/companionship/nest_keeper.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "features/companionship/soft_cushion.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
-#include "features/crow/crow_stance.h"
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/household/household.h"
@@ -15,6 +15,7 @@
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/frame_step.h"
+#include "platform/base/numbers.h"
 #include "platform/device/arguments.h"
 #include "platform/space/space_node.h"
 #include "room/inspection.h"
@@ -78,6 +79,12 @@ Vec3 NestKeeper::rest_point() const {
     return spot_ ? spot_->global_position() : Vec3::none();
 }
 
+// Its left side to the player: from the right, a sleeping crow is a heap of feathers.
+float NestKeeper::best_yaw() const {
+    const Vec3 way = crow_->viewer() - rest_point();
+    return std::atan2(way.x, way.z) - radians(43.0f);
+}
+
 float NestKeeper::away_m() const {
     return distance(crow_->position(), rest_point());
 }
@@ -91,6 +98,7 @@ bool NestKeeper::available() const {
 void NestKeeper::enter(Phase next, float seconds, const char* clip) {
     phase_ = next;
     left_s_ = seconds;
+    naps_ = false;
     crow_->animator->set_breathing(true);
     crow_->animator->play(clip);
 }
@@ -118,6 +126,13 @@ bool NestKeeper::sleep() {
     return crow_->animator->play("cushion_sleep");
 }
 
+bool NestKeeper::nap(float seconds) {
+    if (phase_ != Phase::PERCHING || !crow_->has_clip("cushion_belly_roll"))
+        return false;
+    enter(Phase::SLEEPING, seconds, "cushion_belly_roll");
+    return naps_ = true;
+}
+
 bool NestKeeper::wake() {
     if (phase_ != Phase::SLEEPING)
         return false;
@@ -135,8 +150,7 @@ void NestKeeper::release() {
 void NestKeeper::found_there() {
     crow_->locomotion->restore_pose(rest_point(), crow_->anchor->rotation().y);
     prop_->set_occupied(true);
-    if (crow_->stance && !crow_->stance->reads_well())
-        crow_->locomotion->restore_pose(rest_point(), crow_->stance->target_yaw());
+    crow_->locomotion->restore_pose(rest_point(), best_yaw());
     enter(Phase::PERCHING, PERCH_S, "cushion_idle");
 }
 
@@ -210,8 +224,7 @@ void NestKeeper::go_on(float dt) {
         case Phase::IDLE: {
             prop_->set_occupied(true);
             const float settle_s = crow_->locomotion->seconds("cushion_settle");
-            if (crow_->stance)
-                crow_->stance->swivel_while(settle_s);
+            crow_->locomotion->swivel_to(best_yaw(), 0.8f * settle_s);
             enter(Phase::SETTLING, settle_s, "cushion_settle");
             return;
         }
@@ -224,6 +237,10 @@ void NestKeeper::go_on(float dt) {
                 prepare_to_leave();
             else if (!crow_->animator->current().starts_with("cushion_"))
                 crow_->animator->play("cushion_idle");
+            return;
+        case Phase::SLEEPING:
+            if (naps_ && left_s_ <= 0.0f)
+                wake();
             return;
         default:
             return;

@@ -25,6 +25,7 @@ public:
     [[nodiscard]] Vec3 rest_point() const override;
     bool request_perch() override;
     void stay_for(float seconds) override { left_s_ = seconds; }
+    bool nap(float seconds) override;
     void found_there() override;
 
     // Whoever plays its own scene on the cushion says what the crow does there.
@@ -45,6 +46,7 @@ private:
     void enter(Phase phase, float seconds, const char* clip);
     void sink_in();
     void go_on(float dt);
+    [[nodiscard]] float best_yaw() const;
     [[nodiscard]] float away_m() const;  // the crow from where it rests
 
     Household* gameplay_ = nullptr;
@@ -53,6 +55,7 @@ private:
     Ref<SpaceNode> spot_;
     Phase phase_ = Phase::IDLE;
     float left_s_ = 0.0f;
+    bool naps_ = false;  // until `left_s_` has passed, and not for the night
     bool suspended_ = false;
     bool move_waits_ = false;  // until the crow has stepped off
     float move_wait_s_ = 0.0f;

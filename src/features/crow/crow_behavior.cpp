@@ -221,11 +221,12 @@ void CrowBehavior::see_who_comes(Vec3 eye) {
     if (is_moving() || is_waking() || lying_down() || petting || animator->is_carried())
         return;
     const CrowClip& clip = animator->playing();
-    if (is_sleeping()) {
-        if (has_clip(clip.peek))
-            animator->play(clip.peek);
+    if (has_clip(clip.peek)) {
+        animator->play(clip.peek);
         return;
     }
+    if (is_sleeping())
+        return;
     if (seated() && !clip.soft && !(nest && nest->controls_pose())) {
         const Vec3 way = eye - position();
         const float yaw = std::atan2(way.x, way.z);
@@ -233,6 +234,8 @@ void CrowBehavior::see_who_comes(Vec3 eye) {
             shuffle_round(yaw - radians(43.0f));
         else if (clip.look_weight < WATCHES)
             animator->play("sit_idle");
+    } else if (clip.soft && clip.loop) {  // from where it had slid to, it would see its own feet
+        animator->play(std::string(clip.id), 1.0f, true);
     }
     face_viewer(eye);
     animator->set_mood("curious", 1.6f);

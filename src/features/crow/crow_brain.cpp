@@ -240,7 +240,7 @@ bool CrowBrain::start_activity(std::string_view wanted) {
                                : rests(id) ? 0.0f
                                            : rhythm.calm_cooldown);
     LongStays* stays = tend();
-    if (stays && id != "tend")
+    if (stays && id != "tend" && !(calm && rests(id)))
         stays->did_small();
 
     CrowAnimator& body = *actor_->animator;

@@ -77,11 +77,6 @@ bool CrowStance::free_to_turn() const {
            actor_.animator->current() == actor_.animator->default_clip();
 }
 
-void CrowStance::swivel_while(float seconds) {
-    if (!reads_well())
-        actor_.locomotion->swivel_to(target_yaw(), 0.8f * seconds);
-}
-
 void CrowStance::process(double dt) {
     const float step = frame_step(dt);
     clock_s_ += step;

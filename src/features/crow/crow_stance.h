@@ -20,7 +20,6 @@ public:
     [[nodiscard]] Vec3 outside_point() const;  // what it looks at through the window
     [[nodiscard]] bool reads_well() const;
     [[nodiscard]] float target_yaw();
-    void swivel_while(float seconds);  // turns while something else plays
 
 protected:
     void process(double dt) override;

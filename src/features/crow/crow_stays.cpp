@@ -28,7 +28,7 @@ constexpr float UNSEEN_FACTOR = 0.05f;  // nor where an upright phone cannot sho
 constexpr double RESUME_S = 60.0, PAUSE_MAX_S = 600.0;
 constexpr float CUT_WORTH_S = 20.0f;  // less of a rest than this is not taken up again
 constexpr float NIGHT_BED = 0.85f;
-constexpr float EVENING_BED = 0.02f;  // asked every ten minutes: at 0.2 it slept before eight
+constexpr float EVENING_BED = 0.05f;  // asked before each stay
 constexpr double BED_AGAIN_S = 600.0, BED_AGAIN_USER_S = 40.0;
 constexpr int MAX_STEPS = 3;  // of a short stay
 constexpr float MAX_STEP_S = 7.0f;
@@ -36,6 +36,11 @@ constexpr Range REST_S{25.0f, 90.0f};
 constexpr float ASK_AGAIN_S = 15.0f;
 constexpr float SUGGEST_S = 8.0f, SUGGEST_CHANCE = 0.6f;
 constexpr Range CUSHION_S{300.0f, 660.0f};
+// A favourite place of the hour keeps it for another while, and maybe another.
+constexpr float STAYS_ON = 0.6f, STAYS_ON_ELSEWHERE = 0.35f, LONGEST_S = 3000.0f;
+constexpr double NAP_AGAIN_S = 10'800.0;
+constexpr float CUSHION_NAP = 0.5f;              // chance, in the afternoon
+constexpr Range CUSHION_NAP_IN_S{20.0f, 90.0f};  // once it sits there
 constexpr float ARRIVED_M = 0.06f, ON_CUSHION_M = 0.08f;
 constexpr float PAGES_S = 20.0f, LEAVE_S = 12.0f, TO_NEST_S = 2.5f;
 constexpr float HOLD_BRAIN_S = 0.5f;
@@ -192,11 +197,30 @@ bool CrowTend::afternoon() const {
     return minutes >= 720.0 && minutes < 1080.0;
 }
 
+bool CrowTend::rested() const {
+    return calm && clock - napped_at_ < NAP_AGAIN_S;
+}
+
 // Choosing.
 
 bool CrowTend::used_within(std::string_view id, double seconds) const {
     const auto used = used_at_.find(id);
     return used != used_at_.end() && clock - used->second < seconds;
+}
+
+// How much it likes a place at this time of day.
+float CrowTend::liking(std::string_view id) const {
+    const std::string time = StationActs::sky(actor_->world()).time;
+    return actor_->config.liking(time == "day" && afternoon() ? "afternoon" : time,
+                                 std::string(id));
+}
+
+float CrowTend::draw_stay(std::string_view id, CrowStation::Span once) {
+    float seconds = once.draw(random_);
+    const float again = liking(id) > 1.0f ? STAYS_ON : STAYS_ON_ELSEWHERE;
+    while (calm && seconds < LONGEST_S && random_.chance(again))
+        seconds += once.draw(random_);
+    return seconds;
 }
 
 float CrowTend::weight_of(std::string_view id) const {
@@ -211,8 +235,7 @@ float CrowTend::weight_of(std::string_view id) const {
         weight *= row->base * when.sky_factor(sky) * (afternoon() ? row->weight_pm : 1.0f);
     }
     if (calm) {  // what gives its day a shape
-        const bool noon_over = sky.time == "day" && afternoon();
-        weight *= actor_->config.liking(noon_over ? "afternoon" : sky.time, std::string(id));
+        weight *= liking(id);
         for (const Visit& visit : visits)
             weight *= visit.station == id && clock - visit.at < LATELY_S ? LATELY_FACTOR : 1.0f;
     }
@@ -324,11 +347,13 @@ void CrowTend::take_place(const CrowStation& station, StationSpot spot) {
     stay_left_s_ = 0.0f;
     napping_ = resumed_ = false;
     if (const LongStay* row = long_stay(station_id)) {
-        stay_left_s_ = row->stay_s.draw(random_);
-        napping_ = row->nap_chance > 0.0f &&
+        stay_left_s_ = draw_stay(station_id, row->stay_s);
+        napping_ = row->nap_chance > 0.0f && !rested() &&
                    random_.chance(afternoon() ? row->nap_chance_pm : row->nap_chance);
-        if (napping_)
+        if (napping_) {
+            napped_at_ = clock;
             stay_left_s_ *= 1.5f;
+        }
     }
 }
 
@@ -360,7 +385,7 @@ bool CrowTend::find_at(const std::string& id) {
         if (chosen.station)
             return find_in(*chosen.station, std::move(chosen.spot));
         actor_->nest->found_there();
-        actor_->nest->stay_for(CUSHION_S.draw(random_));
+        rest_on_cushion(draw_stay(CUSHION, CUSHION_S), 0.0f);
         return true;
     }
     const auto station = std::ranges::find(stations_, id, &CrowStation::id);
@@ -388,7 +413,8 @@ bool CrowTend::find_in(const CrowStation& station, StationSpot spot) {
         return true;
     }
     enter(Phase::STEP);
-    for (int step = 0; step < MAX_STEPS && (left_s_ <= 0.0f || step_ <= 1); ++step)
+    const CrowStation::Loop& steps = loop();  // it has sat down long ago, or fallen asleep
+    while (step_ < static_cast<int>(steps.size()) && !(left_s_ > 0.0f && steps[step_ - 1].timed()))
         run_step();
     return true;
 }
@@ -569,8 +595,10 @@ void CrowTend::finish(bool done) {
     std::string exit;
     if (const LongStay* row = long_stay(station_id)) {
         exit = acts_->first_known(row->exit);
-        if (done)
+        if (done) {
             last_long_ = station_id;
+            used_at_[station_id] = clock;
+        }
     }
     if (exit.empty() && station_)
         exit = acts_->first_known(station_->exit);
@@ -605,7 +633,6 @@ bool CrowTend::in_beanbag() const {
 
 // Out of the beanbag: from its back first, then up. Seconds until it stands.
 float CrowTend::climb_out() {
-    const std::string& clip = actor_->animator->current();
     float total = 0.0f;
     const auto then = [&](const char* next) {
         const auto play = [this, next] {
@@ -618,8 +645,9 @@ float CrowTend::climb_out() {
             after(total, play);
         total += seconds_of(next, 1.0f);
     };
-    if (clip.starts_with("beanbag_back_in") || clip.starts_with("beanbag_sleep"))
-        then("beanbag_back_out");
+    constexpr const char* FROM_ITS_BACK = "beanbag_back_out";
+    if (actor_->animator->playing().rise == FROM_ITS_BACK)
+        then(FROM_ITS_BACK);
     then("beanbag_rise");
     after(total, [this] {
         if (brain_->activity.empty() && actor_->animator->current() == "beanbag_rise")
@@ -707,7 +735,7 @@ bool CrowTend::go_rest(float stay_s) {
     if (!actor_->nest || !actor_->nest->request_perch())
         return false;
     brain_->activity = "tend";
-    stay_left_s_ = stay_s >= 0.0f ? stay_s : CUSHION_S.draw(random_);
+    stay_left_s_ = stay_s >= 0.0f ? stay_s : draw_stay(CUSHION, CUSHION_S);
     station_id = CUSHION;
     used_at_[station_id] = clock;
     enter(Phase::NEST);
@@ -724,7 +752,9 @@ bool CrowTend::bedtime() {
     back_to_bed_ = false;
     if (time == "night" && !StationActs::sits_up(actor_->world()))
         return random_.chance(NIGHT_BED);
-    return dark() && random_.chance(EVENING_BED);
+    constexpr double LATE = 1260.0;  // in minutes: who comes home in the evening finds it up
+    return dark() && StationActs::room_minutes(actor_->world()) >= LATE &&
+           random_.chance(EVENING_BED);
 }
 
 bool CrowTend::go_to_bed() {
@@ -759,8 +789,7 @@ void CrowTend::nest_step() {
         if (to_bed) {
             bedded_ = nest->sleep() || nest->phase() == CrowNest::Phase::SLEEPING;
         } else {
-            nest->stay_for(stay_left_s_);
-            cushion_until_ = clock + stay_left_s_;
+            rest_on_cushion(stay_left_s_, CUSHION_NAP_IN_S.draw(random_));
             last_long_ = id;
         }
         note_visit(id, "cushion_nest_01");
@@ -771,6 +800,21 @@ void CrowTend::nest_step() {
     } else if (phase_s_ > TO_NEST_S) {
         end();
     }
+}
+
+void CrowTend::rest_on_cushion(float seconds, float until_nap_s) {
+    const bool naps = afternoon() && !rested() && random_.chance(CUSHION_NAP);
+    if (naps)
+        seconds += until_nap_s + CUSHION_S.draw(random_);
+    actor_->nest->stay_for(seconds);
+    used_at_[std::string(CUSHION)] = cushion_until_ = clock + seconds;
+    if (!naps)
+        return;
+    after(until_nap_s, [this] {
+        const auto left = static_cast<float>(cushion_until_ - clock);
+        if (left > 0.0f && actor_->free_for(CrowWish::NEST) && actor_->nest->nap(left))
+            napped_at_ = clock;
+    });
 }
 
 void CrowTend::watch_cushion() {
@@ -800,6 +844,7 @@ bool CrowTend::cut_resumable() const {
 void CrowTend::watch_bed() {
     if (!bedded_)
         return;
+    napped_at_ = clock;
     if (!actor_->nest || actor_->nest->phase() != CrowNest::Phase::SLEEPING) {  // somebody woke it
         bedded_ = false;
         if (dark()) {

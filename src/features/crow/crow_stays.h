@@ -92,6 +92,7 @@ private:
     void wait_for_return();
 
     bool go_rest(float stay_s = -1.0f);
+    void rest_on_cushion(float seconds, float until_nap_s);
     [[nodiscard]] bool bedtime();
     bool go_to_bed();
     void nest_step();
@@ -104,6 +105,9 @@ private:
     [[nodiscard]] float seconds_of(std::string_view clip, float unknown) const;
     [[nodiscard]] bool dark() const;
     [[nodiscard]] bool afternoon() const;
+    [[nodiscard]] float liking(std::string_view id) const;
+    [[nodiscard]] bool rested() const;                             // it has had its nap
+    float draw_stay(std::string_view id, CrowStation::Span once);  // seconds
 
     CrowBehavior* actor_ = nullptr;
     CrowBrain* brain_ = nullptr;
@@ -119,6 +123,7 @@ private:
     float left_s_ = 0.0f;  // of the step
     float stay_left_s_ = 0.0f;
     bool napping_ = false, resumed_ = false, looking_ = false;
+    double napped_at_ = -1e9;
 
     std::map<std::string, double, std::less<>> used_at_;
     std::string last_long_;

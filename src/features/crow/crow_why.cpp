@@ -59,10 +59,13 @@ std::string CrowWhy::account() const {
 }
 
 std::string CrowTend::account() const {
-    std::string words = in_words(phase);
+    const bool lost = phase == Phase::PAUSED && pause_ && (pause_->carried || pause_->elsewhere);
+    std::string words = lost ? "被打断，不回去了" : in_words(phase);
     if (active() && !station_id.empty())
         words += " " + station_id;
+    if (calm && small_left_ <= 0)
+        return words + "；下一步就去";
     if (calm)
-        return words + format("；再做 %d 件小事就去", std::max(small_left_, 0));
+        return words + format("；再做 %d 件小事就去（发呆不算）", small_left_);
     return words + format("；%.0f 秒后再去", std::max(next_due_ - clock, 0.0));
 }

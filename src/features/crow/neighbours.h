@@ -24,6 +24,7 @@ public:
     [[nodiscard]] virtual Vec3 rest_point() const = 0;  // where the crow sits
     virtual bool request_perch() = 0;                   // sends the crow there
     virtual void stay_for(float seconds) = 0;           // the perching that runs
+    virtual bool nap(float seconds) = 0;                // on its back, and then it sits up again
     virtual void found_there() = 0;                     // it sits there when the room opens
 };
 

@@ -7,7 +7,9 @@
 
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
 #include "features/crow/crow_station_resolver.h"
+#include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/household/household.h"
 #include "features/play/play_toys.h"
@@ -331,10 +333,10 @@ void ToyWatcher::idle(float dt) {
     std::erase_if(enough_, [this](const Ref<PlayToy>& toy) {
         return !toy || distance(toy->global_position(), crow_->position()) > tuning_.elsewhere_m;
     });
-    if (!live_.empty() || !safe() || !crow_->free_for(CrowWish::GO))
+    roam_left_ -= dt;
+    if (!live_.empty() || reads_or_rests() || !safe() || !crow_->free_for(CrowWish::GO))
         return;
     quiet_left_ -= dt;
-    roam_left_ -= dt;
     if (roam_left_ <= 0.0f) {
         roam_left_ = TRY_AGAIN_S;
         if (start_own_play())
@@ -342,6 +344,12 @@ void ToyWatcher::idle(float dt) {
     } else if (quiet_left_ <= 0.0f) {
         quiet_left_ = show_new_trick() || play_beside() ? draw(tuning_.quiet_s) : TRY_AGAIN_S;
     }
+}
+
+// It does not leave a book after a page, nor when a word has interrupted it.
+bool ToyWatcher::reads_or_rests() const {
+    const CrowBrain* life = crow_->brain;
+    return life && (life->activity == "tend" || (life->tend() && life->tend()->resumable()));
 }
 
 void ToyWatcher::draw_quiet() {

@@ -87,6 +87,7 @@ private:
     void glance(float dt);
     void stay(float dt);
 
+    [[nodiscard]] bool reads_or_rests() const;
     void draw_quiet();
     bool show_new_trick();
     bool play_one_of(const std::vector<PlayToy*>& usable);

@@ -7,6 +7,7 @@
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow/crow_stays.h"
+#include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_interaction/crow_carry.h"
 #include "support/played_room.h"
@@ -104,6 +105,21 @@ TEST_F(CrowPlaces, StaysForMinutesAndComesBackAfterATouch) {
     run(20);
     EXPECT_EQ(tend->phase, CrowTend::Phase::STEP);
     EXPECT_EQ(tended.size(), 1u) << "it is the same stay";
-    run(11 * 60);
-    EXPECT_NE(tend->station_id, "study.book") << "ten minutes are enough";
+    EXPECT_TRUE(until([&] { return tend->station_id != "study.book"; }, 3700.0))
+        << "an hour is enough";
+}
+
+TEST_F(CrowPlaces, SitsUpAfterANapOnItsBack) {
+    CrowNest& bed = *crow->nest;
+    ASSERT_TRUE(bed.request_perch());
+    ASSERT_TRUE(until([&] { return bed.phase() == CrowNest::Phase::PERCHING; }, 60.0));
+    for (const bool woken : {false, true}) {
+        ASSERT_TRUE(bed.nap(woken ? 600.0f : 20.0f));
+        run(10);
+        EXPECT_EQ(crow->animator->current(), "cushion_belly_sleep");
+        if (woken)
+            crow->light_touch(crow->viewer());
+        run(16);
+        EXPECT_EQ(crow->animator->current(), "cushion_idle");
+    }
 }

@@ -149,11 +149,11 @@ TEST_F(Touch, WhoTapsOnAndOnGetsMoreThanBlinks) {
 }
 
 TEST_F(Touch, ASleepingCrowOpensAnEyeForWhoeverComes) {
-    for (const char* bed : {"sleeping", "cushion_sleep"}) {
+    for (const char* bed : {"sleeping", "cushion_sleep", "beanbag_sleep", "cushion_belly_sleep"}) {
         crow->animator->play(bed);
         crow->see_who_comes({0.5f, 0.4f, 1.0f});
         EXPECT_TRUE(crow->animator->current().ends_with("_peek"));
-        EXPECT_TRUE(crow->is_sleeping());
+        EXPECT_TRUE(crow->seated());
         run(6.0f);
         EXPECT_EQ(crow->animator->current(), bed);
     }
