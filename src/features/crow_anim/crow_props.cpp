@@ -42,7 +42,7 @@ void CrowAnimator::show_props() {
     if (notes_)
         notes_->set_active(clip && clip->music_notes);
     if (zzz_)
-        zzz_->set_active(playing().pose == CrowClip::Pose::SLEEPS);
+        zzz_->set_active(playing().pose == CrowClip::Pose::SLEEPS || !playing().peek.empty());
 }
 
 void CrowAnimator::route_tears(const CrowClip& clip) {

@@ -17,10 +17,14 @@ public:
     float reach_m = 0.12f;
     float body_drop_m = 0.035f;  // from the body's bone
     float weight = 1.0f;
+    float sinks_m = 0.03f;  // into the hollow that it makes
 
     void process(double dt) override;
 
 private:
+    void sink(float goal_m, double dt);
+
     Ref<CrowAnimator> animator_;
     Ref<Node> seat_;  // a Beanbag
+    float sunk_m_ = 0.0f;
 };
