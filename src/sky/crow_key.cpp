@@ -12,6 +12,7 @@ namespace {
 
 constexpr Color MOON_RIM = Color::hex(0xA9BCEB);
 constexpr float MOON_RIM_STRENGTH = 1.0f, RIM_PER_S = 1.2f;
+constexpr float FAINT_RIM_STRENGTH = 0.45f;  // so that it is found in a dark corner
 constexpr float PITCH_DEG = 33.0f;
 
 }  // namespace
@@ -52,7 +53,8 @@ void CrowKey::process(double dt) {
     if (crow_.empty())
         take_materials();
     const auto* outside = parent()->parent()->find<OutsideWeather>("OutsideVista");
-    const float wanted = watching && outside ? MOON_RIM_STRENGTH * outside->night_amount() : 0.0f;
+    const float strength = watching ? MOON_RIM_STRENGTH : FAINT_RIM_STRENGTH;
+    const float wanted = outside ? strength * outside->night_amount() : 0.0f;
     const float rim = move_toward(moon_rim_, wanted, RIM_PER_S * static_cast<float>(dt));
     if (rim != moon_rim_)
         set("rim_strength", moon_rim_ = rim);
