@@ -6,8 +6,11 @@
 //     crow_moves OUT.png desk.right haul=左边          drags its nest there
 //     crow_moves OUT.png desk.home stay=study.book      at one of its places of work and rest
 //     crow_moves OUT.png desk.home life=5             its own life, a picture every five seconds
+//     crow_moves OUT.png cushion.nest clip=cushion_belly_roll    any of its clips, where it would
+//     be
 //
-// `every` counts frames of 1/60 s, `wide` the metres that fit into a picture.
+// `every` counts frames of 1/60 s, `wide` the metres that fit into a picture; hour=21:30 is another
+// light, beside=1 shows it as who has sat down beside it.
 
 #include <algorithm>
 #include <cstdio>
@@ -17,7 +20,10 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_stays.h"
+#include "features/crow_anim/crow_animator.h"
 #include "features/crow_interaction/crow_haul.h"
+#include "features/crow_views/crow_camera_adapter.h"
+#include "features/touch/world_interactions.h"
 #include "platform/base/numbers.h"
 #include "support/film_room.h"
 
@@ -60,9 +66,13 @@ int main(int count, char** words) {
         return 2;
     }
     crow.locomotion->restore_pose(from, radians(number("yaw", 40.0f)));
+    if (options.contains("hour"))
+        stage.time_is(options["hour"]);
 
-    stage.look_at((from + to) * 0.5f + UP * 0.16f,
-                  number("wide", std::max(0.42f, 1.25f * distance(from, to))));
+    const bool beside = number("beside", 0.0f) > 0.0f;
+    if (!beside)
+        stage.look_at((from + to) * 0.5f + UP * 0.16f,
+                      number("wide", std::max(0.42f, 1.25f * distance(from, to))));
     stage.run(60);
 
     crow.brain->enabled = options.contains("life");
@@ -76,12 +86,16 @@ int main(int count, char** words) {
         options["every"] = std::to_string(60.0f * number("life", 5.0f));
     else if (options.contains("haul"))
         stage.gameplay->first_below<CrowHaul>()->go("cushion_nest_01", options["haul"]);
+    else if (options.contains("clip"))
+        crow.animator->play(options["clip"]);
     else if (options.contains("turn"))
         crow.locomotion->hop_turn_to(crow.anchor->rotation().y + radians(number("turn", 0.0f)));
     else
         crow.move_to(to, preferred);
     std::printf("kind %d\n", static_cast<int>(crow.locomotion->kind));
     stage.run(static_cast<int>(number("skip", 0.0f)));
+    if (beside)
+        stage.gameplay->interactions->camera->start_follow();
 
     const int pictures = static_cast<int>(number("count", 24.0f));
     stage.lay_sheet(pictures, COLUMNS);

@@ -1,12 +1,14 @@
 // Opens the app anew each half hour of a day, and tells how much of the crow the player sees:
 //
 //     crow_visits [OUT.png] [from=8.5] [to=23.5] [every=0.5] [days=1] [minutes=8] [size=150]
-//                 [shape=2.16] [clear] [moved] [close] [tell]
+//                 [shape=2.16] [clear] [moved] [call] [back] [greeted] [close] [tell]
 //
 // The sheet shows each visit a second after the launch page has left. `shape` is the picture's
 // height beside its width: 0.46 is a phone that lies. `clear` has fine weather all day, `moved` a
-// player who has put the crow's bed and its lamp elsewhere. With `close` they tap the crow first
-// and sit down beside it. `tell` prints a line for each visit.
+// player who has put the crow's bed and its lamp elsewhere. With `call` the app was only paused
+// meanwhile, with `back` they first look at something closely and go back, with `greeted` the crow
+// talks. With `close` they tap the crow first and sit down beside it. `tell` prints a line for each
+// visit; its last number says how far from the player the beak points: 43 degrees show it best.
 
 #include <algorithm>
 #include <cmath>
@@ -23,6 +25,7 @@
 #include "platform/render/screen_image.h"
 #include "platform/space/camera.h"
 #include "room/camera_rig.h"
+#include "room/inspection.h"
 #include "room/placement.h"
 #include "sky/sky_clock.h"
 #include "support/film.h"
@@ -51,7 +54,7 @@ class Visits : PlayedRoom {
 public:
     Visits(const FilmWords& given, Vec2 pixels)
         : PlayedRoom({.switches = {"--portrait"},
-                      .tool_run = true,
+                      .tool_run = std::ranges::count(given.names, "greeted") == 0,
                       .screen = pixels.y > pixels.x ? Vec2{900, 900 * pixels.y / pixels.x}
                                                     : Vec2{900 * pixels.x / pixels.y, 900},
                       .frame_s = 1.0 / 15,
@@ -87,16 +90,29 @@ public:
             const double now = MIDNIGHT + 3600.0 * (24.0 * (visit / count) + hour);
             tree->notify(Notice::paused);  // the player leaves, and comes back later
             Clock::advance(std::max(0.0, now - Clock::unix_time()));
-            open_again(End::KILLED);
-            if (std::ranges::count(given_.names, "clear") > 0)
+            if (visit > 0 && asked("call"))
+                tree->notify(Notice::resumed);
+            else
+                open_again(End::KILLED);
+            if (asked("clear"))
                 room->find<SkyClock>("SkyClock")->set_wish(Weather::CLEAR_SKY, true);
             run(1.0);
+            if (asked("back")) {
+                gameplay->inspection->activate(visit % 2 ? "shop_wall_clock_01"
+                                                         : "record_stand_01");
+                run(4.0);
+                gameplay->inspection->return_to_room();
+                run(2.5);
+            }
             const bool there = in_picture();
             met += there;
-            if (std::ranges::count(given_.names, "close") > 0) {
+            if (asked("close")) {
                 tap(on_screen(crow().position() + UP * 0.08f));
                 run(3.0);
             }
+            const Transform beak = crow().animator->beak_tip();
+            const float aside =
+                degrees(std::acos(dot(beak.basis.z, (crow().viewer() - beak.origin).normalized())));
             if (!file.empty()) {
                 if (!pictures_)
                     pictures_.emplace();
@@ -111,9 +127,9 @@ public:
             if (tells_)
                 std::printf(
                     "%05.2f %-9s %-18s in the picture %3.0f %%, hidden %3.0f %%, from "
-                    "behind %3.0f %%, away %3.0f s\n",
+                    "behind %3.0f %%, away %3.0f s; its beak %3.0f deg aside\n",
                     hour, there ? "there" : "NOT THERE", first.c_str(), seen.share(seen.inside),
-                    seen.share(seen.hidden), seen.share(seen.backs), seen.longest_s);
+                    seen.share(seen.hidden), seen.share(seen.backs), seen.longest_s, aside);
         }
         std::printf(
             "%d of %d visits begin with it; after that in the picture %.1f %%, half hidden "
@@ -124,6 +140,9 @@ public:
     }
 
 private:
+    [[nodiscard]] bool asked(std::string_view word) const {
+        return std::ranges::count(given_.names, word) > 0;
+    }
     [[nodiscard]] CrowBehavior& crow() const { return *gameplay->behavior; }
     [[nodiscard]] bool in_picture() const {
         const Camera& camera = *SpaceWorld::main(*tree).camera();
@@ -149,7 +168,8 @@ private:
             seen.inside += inside;
             seen.away_s = inside ? 0.0 : seen.away_s + LOOK_S;
             seen.longest_s = std::max(seen.longest_s, seen.away_s);
-            seen.hidden += StationResolver(*room, crow()).hidden(crow().position()) > 0.5f;
+            seen.hidden += !crow().animator->current().starts_with("beanbag_") &&
+                           StationResolver(*room, crow()).hidden(crow().position()) > 0.5f;
             const Vec3 way = crow().viewer() - crow().position();
             const float aside = wrap_angle(std::atan2(way.x, way.z) - crow().anchor->rotation().y);
             seen.backs += std::abs(aside) > radians(120.0f);
