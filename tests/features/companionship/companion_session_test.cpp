@@ -11,6 +11,7 @@
 #include "features/companionship/focus_timers.h"
 #include "features/companionship/study_activity.h"
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/play/play_together.h"
 #include "features/play/together_breathe.h"
@@ -334,8 +335,10 @@ TEST_F(QuietHourTest, ReadsOnACushionThatItBringsAndCarriesHome) {
         ASSERT_TRUE(study.take("study.cushion"));
         study.go();
         run(seconds);
+        crow->brain->enabled = false;  // or it goes somewhere else by itself
         session->finish();
         run(25);
+        crow->brain->enabled = true;
         EXPECT_LT(distance(cushion.global_position(), home), 0.001f);
         const bool on_cushion = distance(crow->position(), seat.global_position()) < 0.02f;
         const float ground = on_cushion ? seat.global_position().y : desk;
