@@ -21,7 +21,8 @@ void CrowAttention::notice(Notice what) {
 void CrowAttention::process(double dt) {
     const SpaceWorld& world = SpaceWorld::of(*this);
     if (notices_s_ > 0.0f && !world.covered && !actor_.is_now(CrowNow::OFF) &&
-        (notices_s_ -= frame_step(dt)) <= 0.0f && !actor_.is_now(CrowNow::TALKS))
+        !actor_.is_now(CrowNow::ELSEWHERE) && (notices_s_ -= frame_step(dt)) <= 0.0f &&
+        !actor_.is_now(CrowNow::TALKS))
         actor_.see_who_comes(actor_.viewer());
     const std::string& clip = actor_.animator->current();
     if ((clip != "idle_still" && clip != "sit_idle") || actor_.is_moving() ||

@@ -576,7 +576,8 @@ void CrowTend::turn_back() {
     const CameraRig* rig = actor_->rig();
     const Vec3 way = StationResolver::face_of(spot_) - actor_->position();
     const float yaw = std::atan2(way.x, way.z);
-    if (spot_.kind == Kind::SILL && actor_->seated() && rig && rig->mode == CameraRig::Mode::ROOM &&
+    if (actor_->seated() && !actor_->animator->playing().soft && rig &&
+        rig->mode == CameraRig::Mode::ROOM &&
         std::abs(wrap_angle(yaw - actor_->anchor->rotation().y)) > ASIDE)
         actor_->shuffle_round(yaw);
 }

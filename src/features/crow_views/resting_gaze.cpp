@@ -55,7 +55,7 @@ void RestingGaze::process(double dt) {
     unseen_s_ -= step;
     quiet_s_ += step;
     // The first meeting has views of its own.
-    if (rig_->mode != CameraRig::Mode::ROOM || !rig_->crop_on() || !crow_->met()) {
+    if (rig_->mode != CameraRig::Mode::ROOM || !crow_->met()) {
         turns_to_.reset();
         return;
     }
@@ -70,12 +70,14 @@ void RestingGaze::process(double dt) {
         return;
     if (nobody_looks()) {
         rig_->room_angles = angles_to_crow();
+        aside_ = rig_->room_angles.x != 0.0f;
         if (!rig_->hold_pose)
             rig_->apply_pose(1.0f);
     } else if (settled() && quiet_s_ >= tuning.quiet_s) {
         const Vec2 to = angles_to_crow();
         if (distance(rig_->room_angles, to) < radians(1.0f))
             return;
+        aside_ = to.x != 0.0f;
         rig_->look_there(to, tuning.turn);
         if (gameplay_->reduce_motion())
             rig_->request_cut();
@@ -90,6 +92,7 @@ void RestingGaze::watch_player() {
     const Vec2 crow = crow_in_picture();
     chosen_ = std::max(std::abs(crow.x), std::abs(crow.y)) > 1.0f;
     arranged_for_ = crow_->position();
+    aside_ = false;
 }
 
 // The picture is not seen yet, or the view is still on its way home.
@@ -104,9 +107,15 @@ bool RestingGaze::settled() const {
            !crow_->is_now(CrowNow::COVERED);
 }
 
+const RestingGazeTuning::Frame& RestingGaze::frame() const {
+    return rig_->crop_on() ? tuning.upright : tuning.lying;
+}
+
+// Lying, the view goes back to the middle once the crow shows from there, too.
 bool RestingGaze::well_placed() const {
     const Vec2 crow = crow_in_picture();
-    return std::abs(crow.x) < tuning.well_within && std::abs(crow.y) < HIGHEST;
+    const bool could_go_back = aside_ && !rig_->crop_on() && angles_to_crow().x == 0.0f;
+    return std::abs(crow.x) < frame().well_within && std::abs(crow.y) < HIGHEST && !could_go_back;
 }
 
 // Tangents of half the width and height that the room's own view shows.
@@ -129,9 +138,9 @@ Vec2 RestingGaze::angles_to_crow() const {
     const Vec3 way = crow_->position() - rig_->room_observer();
     const float aside = std::atan2(way.x, -way.z), limit = rig_->yaw_limit();
     const float turn =
-        std::abs(aside) > radians(tuning.corner_deg)
+        rig_->crop_on() && std::abs(aside) > radians(tuning.corner_deg)
             ? limit
-            : std::max(std::abs(aside) - std::atan(tuning.third * half_picture().x), 0.0f);
+            : std::max(std::abs(aside) - std::atan(frame().put_at * half_picture().x), 0.0f);
     const bool too_high = std::abs(crow_in_picture().y) >= HIGHEST;  // or too low
     return {std::copysign(std::min(turn, limit), aside), too_high ? 0.0f : rig_->room_angles.y};
 }

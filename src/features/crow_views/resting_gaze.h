@@ -15,15 +15,20 @@ struct RestingGazeTuning {
     CameraPace turn{.least_s = 2.5f, .deg_per_s = 14.0f};
 
     // Shares of half the picture's width, from its middle.
-    float well_within = 0.5f;  // there it may stand
-    float third = 0.4f;        // there the view puts it
-    // Further aside a corner makes the picture, with its lamp or its records.
+    struct Frame {
+        float well_within;  // there it may stand
+        float put_at;       // there the view puts it
+    };
+    Frame upright{.well_within = 0.5f, .put_at = 0.4f};
+    Frame lying{.well_within = 0.92f, .put_at = 0.8f};  // it shows the room: the crow is part of it
+    // Further aside, upright, a corner makes the picture, with its lamp or its records.
     float corner_deg = 27.0f;
 };
 
-// An upright phone shows a third of the room. Whoever opens it there, or comes back from another
-// view, finds the crow in the picture; when it settles out of sight and nobody touches the screen,
-// the view goes after it, slowly. Players who have turned away from it are left alone.
+// An upright phone shows a third of the room, and few screens show its corners. Whoever opens it,
+// or comes back from another view, finds the crow in the picture; when it settles out of sight and
+// nobody touches the screen, the view goes after it, slowly. Players who have turned away from it
+// are left alone.
 class RestingGaze final : public Node {
 public:
     void bind(Household& gameplay);
@@ -39,6 +44,7 @@ private:
     void watch_player();
     [[nodiscard]] bool nobody_looks() const;
     [[nodiscard]] bool settled() const;
+    [[nodiscard]] const RestingGazeTuning::Frame& frame() const;
     [[nodiscard]] bool well_placed() const;
     [[nodiscard]] Vec2 half_picture() const;
     [[nodiscard]] Vec2 crow_in_picture() const;
@@ -48,6 +54,7 @@ private:
     CrowBehavior* crow_ = nullptr;
     CameraRig* rig_ = nullptr;
     std::optional<Vec2> turns_to_;      // the rig's angles
+    bool aside_ = false;                // lying, the view has left the middle for the crow
     bool chosen_ = false;               // the player looks at something else
     Vec3 arranged_for_ = Vec3::none();  // where the crow was when they last turned the view
     float unseen_s_ = 0.5f;             // so long nobody has looked yet

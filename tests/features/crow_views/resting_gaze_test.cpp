@@ -141,3 +141,18 @@ TEST_F(RestingGazeTest, AViewEndsWhereTheCrowIsNow) {
     EXPECT_FALSE(rig->hold_pose);
     EXPECT_TRUE(crow_in_picture());
 }
+
+TEST_F(RestingGazeTest, ALyingScreenLeavesTheMiddleOnlyForACorner) {
+    tree->resize({1600, 900}, {1600, 900});
+    run(1.0);
+    rig->room_angles = {};
+    const Vec3 beanbag = room->find<SpaceNode>("beanbag_01")->to_global({0.0f, 0.117f, 0.05f});
+    crow->locomotion->restore_pose(beanbag, 0.5f);
+    run(20.0);
+    EXPECT_TRUE(crow_in_picture());
+    EXPECT_GT(rig->room_angles.x, 0.0f);
+    put_crow_at("desk.home");
+    run(20.0);
+    EXPECT_TRUE(crow_in_picture());
+    EXPECT_EQ(rig->room_angles.x, 0.0f);
+}
