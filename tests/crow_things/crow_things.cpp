@@ -1,7 +1,7 @@
 // Draws what the crow wears, holds, thinks and feels, in its room:
 //
-//     crow_things OUT.png think|pull|read|page|sleep|dance|cry|stand|hop|dark|beanbag  [every=10]
-//     [count=16] [skip=0]
+//     crow_things OUT.png think|pull|read|page|sleep|dance|cry|stand|hop|dark|beanbag|look_back
+//     [every=10] [count=16] [skip=0]
 //
 // wear=wear_scarf,wear_beanie dresses it first. wide=0.5 comes as close as that many metres;
 // without it the whole phone is seen, as from the player's seat. size=260 is the width of one
@@ -75,6 +75,11 @@ const std::map<std::string, std::function<void(const Act&)>> ACTS{
                                                         bag.seat_point() + UP * 0.08f));
      }},
     {"hop", [](const Act& act) { act.body.play("happy_hop"); }},
+    {"look_back",  // how what it wears stands a head that comes all the way round
+     [](const Act& act) {
+         act.crow.locomotion->restore_pose(act.crow.position(), radians(175.0f));
+         act.body.play("sill_back_R");
+     }},
     {"dark", [](const Act& act) { act.room.make<DarkRoom>("Dark").enter(); }},
 };
 
