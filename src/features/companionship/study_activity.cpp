@@ -30,6 +30,7 @@ constexpr double BLOCKED_S = 90.0, NO_PLACE_S = 60.0;
 constexpr float AGAIN_S = 20.0f;  // until it looks for another place once more
 constexpr float UP_S = 4.0f;      // until it sits down again
 constexpr float RECHECK_S = 2.0f;
+constexpr float TURNS_IN_NEST_S = 1.2f, SIDE_DEG = 43.0f;
 constexpr float HIDDEN = 0.5f;
 constexpr float INTERLUDES_APART_S = 45.0f;
 constexpr float GLANCE_TILT_DEG = 14.0f, GLANCE_TILT_S = 1.4f;
@@ -620,6 +621,9 @@ void StudyActivity::settle_in_nest() {
     nest_ = spot_.prop;
     session_->nest->set_phase(CrowNest::Phase::SETTLING);
     crow_->animator->clear_look();
+    // However it has come, for minutes the player sees its face.
+    const Vec3 way = crow_->viewer() - crow_->position();
+    crow_->locomotion->swivel_to(std::atan2(way.x, way.z) - radians(SIDE_DEG), TURNS_IN_NEST_S);
     play("cushion_settle");
     left_s_ = crow_->locomotion->seconds("cushion_settle");
 }
