@@ -34,7 +34,7 @@ constexpr float HIT_PT = 28.0f;
 constexpr float APART_M = 0.08f;
 constexpr float CHIME_GAIN = 0.4f;
 constexpr float PRESENT_SIZE = 1.8f;  // nobody knows yet what to look for
-constexpr float PRESENT_NEAR_M = 0.6f, PRESENT_ABOVE_M = 0.22f;
+constexpr float PRESENT_NEAR_M = 0.25f, PRESENT_ABOVE_M = 0.22f;
 constexpr double PAGE_EVERY_S = 0.5;
 
 // The economy's tables may set what is usual.
