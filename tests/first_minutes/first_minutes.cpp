@@ -9,7 +9,8 @@
 // seconds; what was said, done and heard is printed with its time.
 //
 // With `paces` nothing is filmed: a player taps on each so many seconds, through the whole story,
-// and it tells which lines and questions stood for less than a second. Who is `blind` leaves the
+// and it tells which lines and questions stood for less than a second, and how often the
+// view came to rest nearer or farther. Who is `blind` leaves the
 // thumb where the answers come up. With `deaths` the app is killed once in each story, each time at
 // another moment.
 
@@ -66,10 +67,11 @@ private:
 // How many texts nobody could read.
 int tell(const Patience& patience, const std::string& who, double took_s) {
     const int lines = patience.lines.short_ones(), questions = patience.questions.short_ones();
-    std::printf("%s: %d of %zu lines and %d of %zu questions gone within a second; %.0f s%s\n",
-                who.c_str(), lines, patience.lines.texts.size(), questions,
-                patience.questions.texts.size(), took_s,
-                took_s < LONGEST_S ? "" : ", AND NOT AT ITS END");
+    std::printf(
+        "%s: %d of %zu lines and %d of %zu questions gone within a second; %d changes of "
+        "distance in %.0f s%s\n",
+        who.c_str(), lines, patience.lines.texts.size(), questions, patience.questions.texts.size(),
+        patience.distances.changes, took_s, took_s < LONGEST_S ? "" : ", AND NOT AT ITS END");
     for (const Stood* stood : {&patience.lines, &patience.questions})
         for (const auto& [text, seconds] : stood->texts)
             if (seconds < Stood::SHORT_S)

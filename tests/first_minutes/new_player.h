@@ -51,9 +51,29 @@ private:
     double since_ = 0.0;
 };
 
-// What the player had time for.
+// How often the picture comes to rest nearer to the crow or farther off, by a fifth or more.
+class Distances {
+public:
+    void watch(float crow, double now) {  // its height in the picture
+        if (std::abs(crow - last_) > 0.01f * last_)
+            rests_since_ = now;
+        last_ = crow;
+        if (now - rests_since_ < 0.4 || (rested_ > 0.0f && std::abs(crow / rested_ - 1.0f) < 0.2f))
+            return;
+        changes += rested_ > 0.0f;
+        rested_ = crow;
+    }
+    int changes = 0;
+
+private:
+    float last_ = 0.0f, rested_ = 0.0f;
+    double rests_since_ = 0.0;
+};
+
+// What the player had time for, and where they were taken.
 struct Patience {
     Stood lines, questions;
+    Distances distances;
 };
 
 // Somebody who opens the app for the first time. They read, tap on, answer, pull what is to be
@@ -275,6 +295,10 @@ private:
     void watch() {
         const RoomDirector& director = *gameplay_->director;
         const dialogue::Runner& runner = *director.runner;
+        const Vec3 feet = gameplay_->behavior->position();
+        if (runner.active && !room_->find<Arrival>(Arrival::NODE)->active())
+            patience_.distances.watch(
+                distance(seen(feet), seen(feet + UP * 0.25f)) / tree_->content_size().y, now_);
         const bool asks = !answers().empty();
         const bool says = runner.active && director.bubble->is_showing();
         patience_.lines.watch(

@@ -228,6 +228,8 @@ void CrowCameraAdapter::listen(bool on) {
     give_way();
     if (!close_)
         staging_->come_close(following_);
+    if (meeting_hand_)  // as far off as while it waited for the hand
+        staging_->shots.want(TalkCamera::Shot::BODY);
     take(CameraRig::Mode::LISTEN);
     follows_after_ = following_ && !meeting_hand_;
     zoom_beside_ = rig_->focus_zoom;
