@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "core/arrival.h"
+#include "core/input_coordinator.h"
 #include "features/crow/crow_behavior.h"
 #include "features/dialogue/reply_bubble.h"
 #include "features/gameplay/gameplay.h"
@@ -262,7 +263,19 @@ private:
     }
 
     void look_around() {
+        constexpr double SHORT_HOUR_S = 100.0;
         Inspection& inspection = *gameplay_->inspection;
+        const auto* input = room_->find<InputCoordinator>(InputCoordinator::NODE);
+        if (std::ranges::count(input->active_overlays(), "breathe"))
+            return rest(2.0);
+        if (gameplay_->in_focus()) {
+            if (!std::exchange(works_, true))
+                return rest(SHORT_HOUR_S);
+            if (manner_.tells)
+                std::printf("%6.1f      ends the hour\n", now_);
+            gameplay_->end_companion("user");
+            return rest(12.0);
+        }
         if (inspection.active_id == "tin" && !std::exchange(looked_in_, true))
             return tap(middle({0.5f, 0.5f}), 6.0);
         if (gameplay_->placement && gameplay_->placement->active && press("placement_confirm"))
@@ -334,5 +347,5 @@ private:
     Vec2 at_;
     std::string asked_, told_;
     std::size_t looked_ = 0;
-    bool mutters_ = false, shopped_ = false, looked_in_ = false, reads_ = false;
+    bool mutters_ = false, shopped_ = false, looked_in_ = false, works_ = false, reads_ = false;
 };
