@@ -23,6 +23,7 @@
 #include <map>
 #include <random>
 
+#include "core/arrival.h"
 #include "core/device_settings.h"
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
@@ -197,6 +198,10 @@ private:
         };
     }
     void watch_camera() {
+        // Through the tin one sees the room when it is opened, not how its camera is set up behind
+        // it.
+        if (const auto* arrival = room->find<Arrival>(Arrival::NODE); arrival && arrival->active())
+            camera_.look_away();
         camera_.see(gameplay->inspection->rig(), now(), 1.0f / 60, std::exchange(led_, false));
         if (const std::string wrong = camera_.take_fault(); !wrong.empty())
             fault(wrong);
