@@ -185,6 +185,12 @@ void ListenStaging::look_up() {
         crow_.face_viewer(crow_.position() + bearing_ * 2.0f);
 }
 
+void ListenStaging::has_landed() {
+    constexpr float FOLDS_WINGS_S = 0.6f;
+    back_ = 1.0f;
+    low_s_ = NOD_S - FOLDS_WINGS_S;
+}
+
 void ListenStaging::watch(float dt) {
     clock_s_ += dt;
     flicker_.see(crow_.position(), crow_.anchor->rotation().y);
