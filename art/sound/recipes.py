@@ -221,7 +221,7 @@ def _(r, k):
     parts, t = [], 0
     for i in range(int(r.integers(3, 5))):
         d = pick(r, .08, .16)
-        parts.append((t, .22 * pick(r, .5, 1), soft(r, d, [(0, 0), (d * .25, 1), (d, 0)], 1100 * pick(r, .8, 1.3), .7, rate=60, deep=.8)))
+        parts.append((t, .10 * pick(r, .5, 1), soft(r, d, [(0, 0), (d * .25, 1), (d, 0)], 1100 * pick(r, .8, 1.3), .7, rate=60, deep=.8)))
         for j in range(int(r.integers(1, 4))):
             what = ("softwood", pick(r, 760, 1100)) if r.random() < .7 else ("stone", pick(r, 1500, 1900))
             parts.append((t + d * pick(r, .1, .8), pick(r, .4, 1), thing(r, *what, bar(3), 1.1, .06, .15)))
@@ -541,7 +541,7 @@ def _(r, k): return together((0, 1, notch(r, pick(r, 590, 620), .5)), (.05, .12,
 def _(r, k):
     """Wooden rings on a wooden rod, linen behind them; they start close and arrive one by one."""
     glide = drawn(r, "wood", 430, bar(5), .7, [(0, 0), (.12, 1), (.45, .5), (.7, 0)], 150, 1.2, 1.6)
-    t, parts = .004, [(0, .11, soft(r, .75, [(0, 0), (.16, 1), (.5, .6), (.75, 0)], 900, .7, rate=18, deep=.3)), (0, .30, glide)]
+    t, parts = .004, [(0, .05, soft(r, .75, [(0, 0), (.16, 1), (.5, .6), (.75, 0)], 900, .7, rate=18, deep=.3)), (0, .16, glide)]
     for i in range(8):
         parts.append((t, .8 * pick(r, .5, 1), thing(r, "wood", pick(r, 820, 1150), ring(.05), .8, .06, .1)))
         t += pick(r, .03, .05) + .011 * i
