@@ -22,7 +22,8 @@ namespace {
 constexpr float BOOK_AHEAD_M = 0.3f;
 constexpr float FLY_MPS = 0.45f, FLY_ARC_M = 0.12f, SHORTEST_FLIGHT_S = 0.8f;
 constexpr float GRAB_S = 8.0f, TURN_S = 3.0f, RISE_S = 0.9f, VANISH_S = 0.8f;
-constexpr float SIDES_DEG[]{-65.0f, 65.0f};  // on the first the player sees crow and book
+// On the first the player sees the crow and its book; nearer to them the cover hides half of it.
+constexpr float SIDES_DEG[]{-78.0f, 78.0f, -65.0f, 65.0f};
 
 Vec3 turned(Vec3 way, float angle_deg) {
     return Quat::axis_angle(UP, radians(angle_deg)) * way;
