@@ -212,7 +212,7 @@ float CrowAudio::raise_over_music(std::string_view size) {
         if (size == "talk_small")
             raise *= 1.5f;
         else if (size == "talk_normal")
-            raise = std::max(raise, 1.35f);  // music has raised it enough
+            raise = std::max(raise, 1.5f);  // music has raised it enough
     }
     return std::min(raise, MOST_RAISE);
 }

@@ -10,6 +10,7 @@ namespace {
 const float BEHIND_WORDS = std::pow(10.0f, -6.0f / 20.0f);
 constexpr float FADE_PER_S = 3.0f;
 constexpr float BEHIND_RECORD = 0.63f;  // the ambience
+constexpr double REMARK_S = 1.2;        // a murmur by the way lasts no longer
 
 }  // namespace
 
@@ -28,8 +29,11 @@ void MusicCoordinator::bind(Node& gameplay) {
     if (!world)
         return;
     words_ = world->first_below<SpokenWords>();
-    if (words_)
+    if (words_) {
+        words_->line_spoken.connect(
+            this, [this](const std::string&, bool) { remark_left_s_ = REMARK_S; });
         words_->listening_changed.connect(this, [this](bool active) { listening_ = active; });
+    }
     if (auto* record = world->find<RecordMusic>("TempRecordPlayer"))
         register_record(record);
 }
@@ -94,6 +98,7 @@ void MusicCoordinator::process(double dt) {
     if (ambience_) {
         const bool record_heard = selected == "record" && record_ && record_->playing();
         ambience_->set_duck(record_heard ? BEHIND_RECORD : 1.0f);
-        ambience_->set_talk(talking);
+        remark_left_s_ = std::max(0.0, remark_left_s_ - dt);
+        ambience_->set_talk(talking || remark_left_s_ > 0.0);
     }
 }

@@ -38,5 +38,6 @@ private:
     Ref<DuckedSound> ambience_;
     float record_gain_ = 1.0f;
     bool listening_ = false;
+    double remark_left_s_ = 0.0;
     bool record_retires_ = false;
 };

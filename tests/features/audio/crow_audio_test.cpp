@@ -188,6 +188,11 @@ TEST_F(CrowAudioTest, ItSpeaksUpOverMusicAndRain) {
     animator->play("pickup_start");
     hear(0.05);
     EXPECT_FLOAT_EQ(gain_of_last(), 1.6f);
+    record.is_playing = false;
+    hear(1.0);
+    words->speak({"鸦没有淋湿。"});
+    EXPECT_FLOAT_EQ(gain_of_last(), 1.5f);
+    record.is_playing = true;
 
     gameplay->chosen["sfx_volume"] = 0.5;
     gameplay->chosen["crow_volume"] = 0.5;

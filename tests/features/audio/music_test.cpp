@@ -123,4 +123,9 @@ TEST_F(MusicTest, RecordAndRainStepBackWhileTheCrowSpeaks) {
     run(11);
     EXPECT_FLOAT_EQ(record->gain, 1.0f);
     EXPECT_FALSE(ambience->talk);
+    words->speak({"下雨了。"});
+    run(5);
+    EXPECT_TRUE(ambience->talk) << "also for a remark";
+    run(80);
+    EXPECT_FALSE(ambience->talk);
 }
