@@ -17,7 +17,7 @@ constexpr float LEAD_LASTS_S = 5.0f;  // a finger draws a breath out no longer
 constexpr float ENDING_S = 4.0f;
 
 constexpr std::array<BreatheGame::Mode, 4> MODES{{
-    {"calm", 4, 0, 6, 0, 180, 0, 3, 4, "按住屏幕吸气，松开呼气。也可以只是看着它。"},
+    {"calm", 4, 0, 6, 0, 180, 0, 3, 4, "按住屏幕吸气，松开呼气。\n也可以只是看着它。"},
     {"box", 4, 4, 4, 4, 120, 0, 4, 4, "跟着它：吸气，停一下，呼气，再停一下。"},
     {"sigh", 2, 0, 6, 0, 0, 5, 2, 5, "跟着它吸两口气，再长长地呼出来。"},
     {"scrunch", 5, 0, 6, 0, 0, 5, 5, 5, "跟它一起缩紧肩膀……再一下子放松。"},

@@ -6,6 +6,7 @@
 #include "features/audio/room_sfx_audio.h"
 #include "features/audio/stone_audio.h"
 #include "features/audio/tea_audio.h"
+#include "features/audio/tin_audio.h"
 #include "features/audio/watering_audio.h"
 #include "features/garden/garden_service.h"
 #include "features/window/opened_window.h"
@@ -221,6 +222,25 @@ TEST_F(EffectsTest, SwitchesSashesAndCurtainsAnswerOnce) {
     gameplay.chosen["sound_enabled"] = false;
     lamp.toggled.emit(false);
     EXPECT_THAT(heard(), IsEmpty());
+}
+
+TEST_F(EffectsTest, TheRoomIsHeardThroughTheTinUntilOneIsInIt) {
+    auto& tin = listen<TinAudio>();
+    const Mixer& mixer = sound.mixer();
+    const auto clear_hz = [&] {
+        const int crow = mixer.find_bus("Crow");
+        return mixer.cutoff(crow, mixer.filter_count(crow) - 1);
+    };
+    tin.listen_from(0.0f);
+    EXPECT_LT(clear_hz(), 1500.0f);
+    tin.on_shake(0.3f);
+    tin.on_answer();
+    EXPECT_THAT(heard(), ElementsAre("tin_shake", "tin_wang"));
+    tin.listen_from(0.5f);
+    EXPECT_GT(clear_hz(), 3000.0f);
+    tin.free_later();  // whoever erases their room in the middle of it
+    run(0.1);
+    EXPECT_GT(clear_hz(), 18000.0f);
 }
 
 TEST_F(EffectsTest, TeaIsPouredDrunkAndStirred) {

@@ -377,6 +377,14 @@ TEST_F(QuietHourTest, BeginsWithABreathWhenATalkAsksForIt) {
     EXPECT_EQ(session->mode(), "study");
 }
 
+TEST_F(QuietHourTest, TheVeryFirstOneBeginsAfterTwoBreaths) {
+    EXPECT_TRUE(session->request_first("study"));
+    run(15);
+    const TogetherBreathe& breath = *gameplay->find<PlayTogether>(PlayTogether::NODE)->breathe;
+    EXPECT_TRUE(breath.running());
+    EXPECT_TRUE(until([&] { return session->mode() == "study"; }, 20.0));
+}
+
 TEST_F(QuietHourTest, WhoLetsGoTooEarlyIsNotToldToEndFirst) {
     know_player();
     begin("study");
