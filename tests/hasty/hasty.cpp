@@ -11,7 +11,8 @@
 // number. With `both_ways` every sixth frame is drawn, what changed and then all of it: pictures
 // that differ are told with the last things done.
 //
-// With `days` the player comes back each morning and evening for so long, a few minutes each time.
+// With `days` the player comes back each morning and evening for so long, a few minutes each time,
+// waters and harvests, makes stones, takes and picks photos.
 // With `deaths` copies of the running game play on and are killed at random moments: what had been
 // reported as saved must be there. With `faults` so many of a thousand calls on files fail.
 
@@ -29,19 +30,30 @@
 #include "core/input_coordinator.h"
 #include "core/privacy_consent.h"
 #include "core/usage_log.h"
+#include "features/collection/photo_import_queue.h"
 #include "features/crow/crow_behavior.h"
 #include "features/dialogue/reply_bubble.h"
+#include "features/garden/garden_service.h"
+#include "features/garden/harvest_pop.h"
+#include "features/garden/peanut_planter.h"
+#include "features/garden/plant_care.h"
+#include "features/garden/watering_mode.h"
+#include "features/sparkle/companionship.h"
 #include "features/sparkle/sparkle_fx.h"
+#include "features/sparkle/stone_counter.h"
 #include "features/talk_scenes/room_director.h"
+#include "features/ui/photo/room_photo.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/random.h"
 #include "platform/base/text.h"
+#include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/text_field.h"
 #include "platform/device/device.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
 #include "platform/device/window.h"
 #include "platform/render/frame_renderer.h"
+#include "platform/space/picture_taker.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/placement.h"
@@ -50,6 +62,7 @@
 #include "support/faulty_disk.h"
 #include "support/film.h"
 #include "support/played_room.h"
+#include "ui/stone_widget.h"
 
 namespace {
 
@@ -110,6 +123,7 @@ public:
     int live(int days) {
         constexpr double HOUR_S = 3600.0;
         for (int visit = 0; visit < 2 * days; ++visit) {
+            do_the_chores(visit);
             play_for_a_while();
             kill(HOUR_S * (visit % 2 == 0 ? 11 + pick(3) : 11 - pick(3)));
             if (visit % 60 == 59)
@@ -160,7 +174,78 @@ private:
         calm_down();
         look_at_the_free_room();
     }
+    // What a careless finger hardly ever finishes.
+    void do_the_chores(int visit) {
+        GameSession& session = *gameplay->session;
+        if (!session.view("events").contains("onboarding_done"))
+            return;
+        run(3.0);
+        calm_down();
+        note("does the chores");
+        if (visit % 4 == 0) {
+            Json metadata = session.section("metadata");
+            metadata.set("unformed_drops", metadata["unformed_drops"].to_int() + 1);
+            session.commit_sections({{"metadata", metadata}});
+            gameplay->stone_counter->widget->form_requested.emit();
+            const bool formed = until(
+                [&] {
+                    return !gameplay->world->find("StoneRitual") &&
+                           gameplay->companionship->unformed_drops() == 0;
+                },
+                60);
+            done_chores_["stones"] += formed;
+        } else if (visit % 4 == 1) {
+            const auto drops = [&] { return session.view("wallet")["golden_drops"].to_int(); };
+            const std::int64_t before = drops();
+            const auto close = [&] {
+                gameplay->inspection->activate("peanut");
+                return gameplay->inspection->in_close_up("peanut");
+            };
+            until(close, 10);
+            if (gameplay->harvest->harvestable()) {
+                gameplay->harvest->pull();
+                run(4.0);
+                calm_down();  // the crow has cheered
+                until(close, 10);
+            }
+            if (gameplay->plant_care->enabled("peanut"))
+                gameplay->plant_care->run("peanut");
+            auto& watering = *gameplay->first_below<WateringMode>();
+            until([&] { return watering.waters(); }, 20);
+            run(2.0);
+            for (int line = 0; line < 12 && watering.waters(); ++line) {
+                const float down = 0.2f + 0.3f * static_cast<float>(line % 3);
+                const auto finger = [&](float x) {
+                    return on_screen(gameplay->planter->to_global(watering.bed().at({x, down}))) +
+                           Vec2{0, 24 * watering.first_below<CanvasLayer>()->scale()};
+                };
+                drag(finger(0.0f), finger(1.0f), 2.0, 0.0);
+            }
+            until([&] { return !watering.active(); }, 20);
+            done_chores_["waterings"] += drops() < before;
+            gameplay->inspection->return_to_room();
+        } else if (visit % 4 == 2) {
+            const std::size_t before = photos();
+            (void)room->first_below<RoomPhoto>()->take();
+            until([&] { return photos() > before; }, 5);
+            done_chores_["photos taken"] += photos() > before;
+        } else {
+            const std::size_t before = photos();
+            const std::string picked = user_path("picked.png");
+            save_png(Image(320, 240), picked);
+            gameplay->first_below<PhotoImportQueue>()->import_selected(picked, "",
+                                                                       [](const auto&) {});
+            until([&] { return photos() > before; }, 5);
+            done_chores_["photos picked"] += photos() > before;
+        }
+        run(2.0);
+    }
+    [[nodiscard]] std::size_t photos() const {
+        return gameplay->session->view("collection")["photos"].size();
+    }
     int sum_up() const {
+        for (const auto& [what, times] : done_chores_)
+            std::printf("%6d %s\n", times, what.c_str());
         std::printf("%d faults in %.0f minutes, %d taps, %d kills\n", faults_, now() / 60, taps_,
                     kills_);
         camera_.print("the camera by itself");
@@ -506,6 +591,16 @@ private:
         run(2);
     }
 
+    struct Painter final : PictureTaker {
+        Painter() { use_picture_taker(this); }
+        ~Painter() override { use_picture_taker(nullptr); }
+        Image take(SceneTree&) override { return Image(450, 975); }
+        Image take_world(SceneTree&) override { return Image(450, 975); }
+        [[nodiscard]] Facts facts(SceneTree&) const override { return {}; }
+    };
+
+    Painter painter_;
+    std::map<std::string, int> done_chores_;
     Window window_;
     std::optional<FrameRenderer> pictures_;
     int different_ = 0;
