@@ -90,6 +90,10 @@ void EntryFlow::begin(Household& gameplay) {
     director.waiting_for.connect(this, &EntryFlow::on_waiting);
     director.line_spoken.connect(this, &EntryFlow::on_line);
 
+    if (gameplay.animator)
+        gameplay.animator->clip_event.connect(
+            this, [this](const std::string&, const std::string&) { stir(); });
+
     const GameSession& session = *gameplay.session;
     if (skip_onboarding_on() && !session.read_only &&
         !session.view("events").contains("onboarding_done"))
@@ -255,6 +259,13 @@ void EntryFlow::on_line(const std::string&, bool) {
         return;
     now_.since_rattle_s = 0.0f;
     tell_tin([](TinSounds& tin) { tin.on_shake(0.3f); });
+}
+
+// One hears its wings and feet in there, and sees that it is the tin.
+void EntryFlow::stir() {
+    constexpr float LESS = 0.3f;  // of a rattle is over already
+    if (active_ && now_.state < EntryState::OPENING)
+        now_.since_rattle_s = std::min(now_.since_rattle_s, LESS);
 }
 
 void EntryFlow::notice(Notice what) {

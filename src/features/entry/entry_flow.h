@@ -53,6 +53,7 @@ private:
     [[nodiscard]] bool nobody_speaks() const;
     void on_waiting(const std::string& event);
     void on_line(const std::string& tone, bool ambient);
+    void stir();
 
     // The player's hand on the lid.
     void hear(const Pointer& pointer);
