@@ -14,7 +14,7 @@ constexpr float LOW = 500, ABOVE_LOW = 28,
 
 }  // namespace
 
-StageHint::StageHint() : CanvasLayer(Tokens::LAYERS.hud, Unit::POINTS) {
+StageHint::StageHint() : CanvasLayer(Tokens::LAYERS.hud, Unit::READING) {
     pill_ = &make<Panel>("Pill");
     pill_->set_pointer_mode(PointerMode::IGNORE);
     // White letters alone are lost on the pale things of a sunny room.
@@ -42,6 +42,7 @@ void StageHint::process(double) {
     Vec2 size = pill_->natural_size();
     if (const float widest = room().x - 2.0f * BESIDE; size.x > widest)
         size = {widest, pill_->natural_size(widest).y};
-    const float above = room().y < LOW ? ABOVE_LOW : ABOVE_BOTTOM;
+    const float grown = reading_growth(*this);
+    const float above = (room().y * grown < LOW ? ABOVE_LOW : ABOVE_BOTTOM) / grown;
     pill_->set_rect({{(room().x - size.x) / 2.0f, room().y - above - size.y}, size});
 }
