@@ -50,8 +50,7 @@ void CloseUp::begin(const CameraRig& rig, const InspectionTarget& target, SpaceN
     center_ = place * target.focus_point;
     const Vec3 direction = (place.basis.rotation() * target.view_direction).normalized();
     fit(rig, !fixed && target.view_from_room ? view_from_room(rig) : direction);
-    if (!fixed)
-        move_aside(rig);
+    move_aside(rig);
 }
 
 void CloseUp::fit(const CameraRig& rig, Vec3 direction) {
