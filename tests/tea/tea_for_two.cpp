@@ -6,6 +6,7 @@
 // what is heard meanwhile, and tea.wav.txt which sounds those were. from=lid shows 24
 // pictures from that stage on, every=5 frames.
 #include "core/device_settings.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/tea_time/tea_crow.h"
 #include "features/tea_time/tea_time.h"
 #include "features/tea_time/tea_time_stage.h"
@@ -74,6 +75,8 @@ int main(int count, char** words) {
         }
         for (int frame = 0; frame < 3000 && now != given.text("from", ""); ++frame)
             film.run(1);
+        if (now == "after")
+            film.gameplay->director->close();  // it has told enough
         for (int picture = 0; picture < 24; ++picture) {
             film.run(static_cast<int>(given.number("every", 5.0f)));
             film.shoot(true);

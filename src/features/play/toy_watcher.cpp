@@ -590,12 +590,20 @@ bool ToyWatcher::beside(const PlayToy& toy) const {
     return !legs.empty() && far <= tuning_.beside_m;
 }
 
+// What it played with a while ago is as good as new: no toy becomes a habit.
+float ToyWatcher::appetite(const PlayToy& toy) const {
+    constexpr float NEW_AGAIN_S = 7200.0f, LEAST = 0.1f;
+    const auto used = used_at_.find(toy.toy_id);
+    return used == used_at_.end() ? 1.0f
+                                  : std::clamp((clock_ - used->second) / NEW_AGAIN_S, LEAST, 1.0f);
+}
+
 bool ToyWatcher::play_beside() {
     if (phase_ != Phase::IDLE || !safe() || crow_->is_moving())
         return false;
     std::vector<PlayToy*> near;
     for (const Ref<PlayToy>& toy : known_) {
-        if (toy && likes(*toy) && !holds(enough_, toy) && beside(*toy))
+        if (toy && likes(*toy) && appetite(*toy) > 0.5f && !holds(enough_, toy) && beside(*toy))
             near.push_back(toy.get());
     }
     return play_one_of(near);
@@ -604,10 +612,10 @@ bool ToyWatcher::play_beside() {
 bool ToyWatcher::play_one_of(const std::vector<PlayToy*>& usable) {
     float total = 0.0f;
     for (const PlayToy* toy : usable)
-        total += toy->crow_play().likes;
+        total += appetite(*toy) * toy->crow_play().likes;
     float roll = random_.range(0.0f, total);
     for (PlayToy* toy : usable) {
-        roll -= toy->crow_play().likes;
+        roll -= appetite(*toy) * toy->crow_play().likes;
         if (roll <= 0.0f || toy == usable.back())
             return start_own_play(toy);
     }

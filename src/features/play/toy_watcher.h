@@ -88,6 +88,7 @@ private:
     void stay(float dt);
 
     [[nodiscard]] bool reads_or_rests() const;
+    [[nodiscard]] float appetite(const PlayToy& toy) const;
     void draw_quiet();
     bool show_new_trick();
     bool play_one_of(const std::vector<PlayToy*>& usable);
