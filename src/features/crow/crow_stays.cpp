@@ -27,7 +27,7 @@ constexpr double LATELY_S = 7200.0;
 constexpr float UNSEEN_FACTOR = 0.05f;  // nor where an upright phone cannot show it
 constexpr double RESUME_S = 60.0, PAUSE_MAX_S = 600.0;
 constexpr float CUT_WORTH_S = 20.0f;  // less of a rest than this is not taken up again
-constexpr float NIGHT_BED = 0.85f;
+constexpr float NIGHT_BED = 0.85f, EARLY_BED = 0.15f;
 constexpr float EVENING_BED = 0.05f;  // asked before each stay
 constexpr double BED_AGAIN_S = 600.0, BED_AGAIN_USER_S = 40.0;
 constexpr int MAX_STEPS = 3;  // of a short stay
@@ -348,7 +348,7 @@ void CrowTend::take_place(const CrowStation& station, StationSpot spot) {
     napping_ = resumed_ = false;
     if (const LongStay* row = long_stay(station_id)) {
         stay_left_s_ = draw_stay(station_id, row->stay_s);
-        napping_ = row->nap_chance > 0.0f && !rested() &&
+        napping_ = row->nap_chance > 0.0f && !rested() && !(calm && dark()) &&
                    random_.chance(afternoon() ? row->nap_chance_pm : row->nap_chance);
         if (napping_) {
             napped_at_ = clock;
@@ -375,7 +375,7 @@ bool CrowTend::find_at(const std::string& id) {
         const GameSession* session = actor_->session();  // by now it has been somewhere else
         last_long_ = session ? session->view("metadata")["crow_state"]["station"].to_text() : "";
         const bool night = StationActs::sky(actor_->world()).time == "night";
-        const float in_bed = StationActs::sits_up(actor_->world()) ? 0.3f : NIGHT_BED;
+        const float in_bed = StationActs::sits_up(actor_->world()) ? EARLY_BED : NIGHT_BED;
         if (night && random_.chance(in_bed) && find_in_bed())
             return true;
         std::vector<Offer> all = options();

@@ -6,6 +6,7 @@
 
 #include "platform/base/image.h"
 #include "platform/base/numbers.h"
+#include "platform/figure/skeleton.h"
 
 namespace {
 
@@ -71,6 +72,20 @@ Vec3 CrowContactShadow::lean() {
     return {std::round(away.x * 1000.0f) / 1000.0f, 0.0f, std::round(away.z * 1000.0f) / 1000.0f};
 }
 
+// On its back it lies beside its place. Standing, it only sways above its feet.
+Vec3 CrowContactShadow::lies_aside() {
+    constexpr float SWAYS_M = 0.03f, LIES_M = 0.06f, STEP_M = 0.004f;
+    if (!skeleton_ && crow_)
+        skeleton_ = crow_->first_below<Skeleton>();
+    const int body = skeleton_ ? skeleton_->rig().find("body") : -1;
+    if (body < 0)
+        return {};
+    const Vec3 way =
+        (skeleton_->bone_in_world(body).origin - anchor_->global_transform().origin).flat();
+    const Vec3 aside = way * smoothstep(SWAYS_M, LIES_M, way.length());
+    return {std::round(aside.x / STEP_M) * STEP_M, 0.0f, std::round(aside.z / STEP_M) * STEP_M};
+}
+
 void CrowContactShadow::process(double) {
     if (!anchor_) {
         free_later();
@@ -82,8 +97,9 @@ void CrowContactShadow::process(double) {
     const Vec3 ahead = place.basis.z.flat();
     const float yaw = ahead.length() < 0.01f ? 0.0f : std::atan2(ahead.x, ahead.z);
     dark_->set_size({SIZE.x * k, (ABOVE_M + BELOW_M) * k, SIZE.y * k});
-    const Transform there{Quat::axis_angle(UP, yaw),
-                          place.origin + (lean() + UP * ((ABOVE_M - BELOW_M) / 2.0f)) * k};
+    const Transform there{
+        Quat::axis_angle(UP, yaw),
+        place.origin + lies_aside() + (lean() + UP * ((ABOVE_M - BELOW_M) / 2.0f)) * k};
     if (there != dark_->global_transform())  // laid anew only when it moved
         dark_->set_global_transform(there);
 }

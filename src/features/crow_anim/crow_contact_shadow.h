@@ -3,6 +3,8 @@
 #include "platform/space/decal.h"
 #include "platform/space/light.h"
 
+class Skeleton;
+
 // The soft dark under the crow. It follows, turns and grows with it.
 class CrowContactShadow final : public Node {
 public:
@@ -18,8 +20,10 @@ protected:
 
 private:
     [[nodiscard]] Vec3 lean();
+    [[nodiscard]] Vec3 lies_aside();  // its body, from where its feet were
 
     Ref<SpaceNode> anchor_, crow_;
+    Ref<Skeleton> skeleton_;
     Ref<SunLight> light_;  // by day and by night it falls in at the window
     Decal* dark_ = nullptr;
 };
