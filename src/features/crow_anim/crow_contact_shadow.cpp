@@ -72,18 +72,15 @@ Vec3 CrowContactShadow::lean() {
     return {std::round(away.x * 1000.0f) / 1000.0f, 0.0f, std::round(away.z * 1000.0f) / 1000.0f};
 }
 
-// On its back it lies beside its place. Standing, it only sways above its feet.
-Vec3 CrowContactShadow::lies_aside() {
-    constexpr float SWAYS_M = 0.03f, LIES_M = 0.06f, STEP_M = 0.004f;
+// 0 on its back: low as it is, it throws no shadow before it. In quarters, for it sways.
+float CrowContactShadow::upright() {
     if (!skeleton_ && crow_)
         skeleton_ = crow_->first_below<Skeleton>();
     const int body = skeleton_ ? skeleton_->rig().find("body") : -1;
     if (body < 0)
-        return {};
-    const Vec3 way =
-        (skeleton_->bone_in_world(body).origin - anchor_->global_transform().origin).flat();
-    const Vec3 aside = way * smoothstep(SWAYS_M, LIES_M, way.length());
-    return {std::round(aside.x / STEP_M) * STEP_M, 0.0f, std::round(aside.z / STEP_M) * STEP_M};
+        return 1.0f;
+    const Transform turned = skeleton_->bone_in_world(body) * skeleton_->rig().rest(body).inverse();
+    return std::round(4.0f * std::max(dot(turned.basis.y.normalized(), UP), 0.0f)) / 4.0f;
 }
 
 void CrowContactShadow::process(double) {
@@ -99,7 +96,7 @@ void CrowContactShadow::process(double) {
     dark_->set_size({SIZE.x * k, (ABOVE_M + BELOW_M) * k, SIZE.y * k});
     const Transform there{
         Quat::axis_angle(UP, yaw),
-        place.origin + lies_aside() + (lean() + UP * ((ABOVE_M - BELOW_M) / 2.0f)) * k};
+        place.origin + (lean() * upright() + UP * ((ABOVE_M - BELOW_M) / 2.0f)) * k};
     if (there != dark_->global_transform())  // laid anew only when it moved
         dark_->set_global_transform(there);
 }

@@ -20,7 +20,7 @@ protected:
 
 private:
     [[nodiscard]] Vec3 lean();
-    [[nodiscard]] Vec3 lies_aside();  // its body, from where its feet were
+    [[nodiscard]] float upright();
 
     Ref<SpaceNode> anchor_, crow_;
     Ref<Skeleton> skeleton_;

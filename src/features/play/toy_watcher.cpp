@@ -603,7 +603,7 @@ bool ToyWatcher::play_beside() {
         return false;
     std::vector<PlayToy*> near;
     for (const Ref<PlayToy>& toy : known_) {
-        if (toy && likes(*toy) && appetite(*toy) > 0.5f && !holds(enough_, toy) && beside(*toy))
+        if (toy && likes(*toy) && !holds(enough_, toy) && beside(*toy))
             near.push_back(toy.get());
     }
     return play_one_of(near);
