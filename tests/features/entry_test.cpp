@@ -131,6 +131,7 @@ TEST_F(Arriving, MeetsTheCrowOnceInALifeWheneverTheAppWasKilled) {
     EXPECT_EQ(entry->state(), State::HANDED_TO_DIALOGUE);
     EXPECT_TRUE(crow_shown());
     EXPECT_TRUE(gameplay->director->is_busy()) << "they go on where they were";
+    EXPECT_TRUE(entry->back_turned()) << "nobody has caught it at its practice yet";
 }
 
 TEST_F(Arriving, WaitsInTheDarkForTheBootPageAlsoAfterAPause) {

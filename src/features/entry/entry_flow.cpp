@@ -377,17 +377,30 @@ void EntryFlow::reveal_world() {
 void EntryFlow::start_portal() {
     reveal_world();
     hold_camera();
-    if (gameplay_->animator) {
-        if (!crow_)
-            crow_ = &make<TurnedCrow>("TurnedCrow", *gameplay_->world, *gameplay_->animator,
-                                      *gameplay_->director);
-        crow_->turn_away();
-    }
+    turn_crow_away();
     move_camera();
     view_->open_portal(times_.portal, [this] {
         if (active_ && now_.state == EntryState::PORTAL)
             set_state(EntryState::PUSH_IN);
     });
+}
+
+void EntryFlow::turn_crow_away() {
+    if (!gameplay_->animator)
+        return;
+    if (!crow_)
+        crow_ = &make<TurnedCrow>("TurnedCrow", *gameplay_->world, *gameplay_->animator,
+                                  *gameplay_->director);
+    crow_->turn_away();
+}
+
+// The app may have been closed while it practised what one says to a visitor: it still does.
+bool EntryFlow::not_seen_yet() const {
+    const GameSession& session = *gameplay_->session;
+    const Json& events = session.view("events");
+    const Json& talk = session.view("dialogue");
+    return new_opening_ && !events.contains("crow_caught") && !events.contains("onboarding_done") &&
+           !talk["seen_topics"].contains("onb_meet");
 }
 
 // The camera that follows the crow takes over where there is one.
@@ -426,8 +439,13 @@ void EntryFlow::finish() {
 }
 
 void EntryFlow::finish_return() {
+    const bool turned = not_seen_yet();
+    if (turned)
+        turn_crow_away();
     finish();
     gameplay_->start_arrival();
+    if (turned && crow_)
+        crow_->be_found();
 }
 
 // --- The room's camera ---

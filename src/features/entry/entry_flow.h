@@ -64,6 +64,8 @@ private:
     // What the states bring about.
     void reveal_world();
     void start_portal();
+    void turn_crow_away();
+    [[nodiscard]] bool not_seen_yet() const;
     void start_push();
     void try_handoff();
     void finish();
