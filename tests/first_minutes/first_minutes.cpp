@@ -82,6 +82,10 @@ int tell(const Patience& patience, const std::string& who, double took_s) {
 
 int measure(const FilmWords& given, NewPlayer::Manner manner) {
     manner.tells = false;
+    const OwnFolder folder("first_minutes");  // each story begins by removing the player's own
+    Arguments own = arguments();
+    own.user_dir = folder.path;
+    set_arguments(own);
     const std::string paces = given.text("paces", "");
     const int deaths = static_cast<int>(given.number("deaths", 0));
     int short_ones = 0;
