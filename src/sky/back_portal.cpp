@@ -20,6 +20,24 @@ constexpr int FILM = 5;
 constexpr float WALL_X = 1.849f, CEILING = 3.3f;  // the room's inside
 constexpr int SPECKS = 80;
 
+// How far the panelling, its rail and the cornice stand out from the wall, from the ceiling down.
+constexpr Vec2 WALL_PROFILE[]{{0.027f, 3.3f},    {0.027f, 3.254f}, {0.0f, 3.254f},  {0.0f, 0.917f},
+                              {0.0295f, 0.917f}, {0.0295f, 0.88f}, {0.007f, 0.88f}, {0.007f, 0.0f}};
+
+struct Flower {
+    float x, height;
+    float kind;   // 0 daisy, 1 poppy, 2 tulip, 3 bell
+    float color;  // 0 red, 1 gold, 2 lilac, 3 rose, 4 blue, 5 white
+    float lean;
+};
+constexpr Flower FLOWERS[]{
+    {-1.68f, 0.80f, 1, 0, 0.10f}, {-1.49f, 1.06f, 0, 5, 0.06f}, {-1.36f, 0.62f, 2, 3, -0.05f},
+    {-0.86f, 1.22f, 1, 0, 0.09f}, {-0.69f, 0.84f, 0, 5, 0.05f}, {-0.55f, 1.04f, 2, 2, -0.06f},
+    {-0.43f, 0.56f, 3, 4, 0.06f}, {0.13f, 0.42f, 0, 1, -0.10f}, {0.52f, 0.66f, 2, 3, 0.07f},
+    {0.70f, 1.12f, 0, 1, -0.08f}, {0.86f, 0.78f, 3, 2, 0.05f},  {1.30f, 0.94f, 1, 3, -0.10f},
+    {1.47f, 0.66f, 0, 5, -0.04f}, {1.64f, 1.10f, 2, 0, -0.07f},
+};
+
 struct Panel {
     const char* name;
     Vec2 size;
@@ -53,6 +71,7 @@ BackPortal::BackPortal(int style, bool edge_dissolve)
     build_panels();
     if (edge_dissolve) {
         build_edge();
+        build_flowers();
         build_specks();
     }
     update_light(0.0f);
@@ -74,6 +93,7 @@ void BackPortal::build_panels() {
     if (style_ <= 0)
         return;
     picture_->set("kind", static_cast<float>(style_));
+    film_->set("tile", painted_picture("sky_tile"));
     for (const Panel& panel : PANELS)
         panels_.emplace_back(&add_quad(*this, panel.name, panel.size, panel.at, panel.turned_deg,
                                        style_ == FILM ? film_ : picture_));
@@ -88,11 +108,35 @@ void BackPortal::build_edge() {
     edge_->set("back_z", BACK_Z - 0.02f);
     edge_->set("back_band", BAND);
     const float z = BACK_Z - BAND * 0.5f;
-    for (const float side : {-1.0f, 1.0f})
-        add_quad(*this, side < 0.0f ? "EdgeLeft" : "EdgeRight", {BAND, CEILING},
-                 {side * (WALL_X - OFF), CEILING * 0.5f, z}, {0, -90.0f * side, 0}, edge_);
+    constexpr int CORNERS = std::size(WALL_PROFILE);
+    for (const float side : {-1.0f, 1.0f}) {
+        auto& wall = make<MeshNode>(side < 0.0f ? "EdgeLeft" : "EdgeRight");
+        wall.set_mesh(make_sheet(
+            1, CORNERS - 1,
+            [&](Vec2 uv) {
+                const Vec2 at = WALL_PROFILE[std::lround(uv.y * (CORNERS - 1))];
+                return Vec3{side * (WALL_X - OFF - at.x), at.y, BACK_Z - BAND * (1.0f - uv.x)};
+            },
+            edge_));
+        wall.set_casts_shadow(false);
+    }
     add_quad(*this, "EdgeTop", {2 * WALL_X, BAND}, {0, CEILING - OFF, z}, {90, 0, 0}, edge_);
     add_quad(*this, "EdgeBottom", {2 * WALL_X, BAND}, {0, OFF, z}, {-90, 0, 0}, edge_);
+}
+
+void BackPortal::build_flowers() {
+    flower_ =
+        std::make_shared<Material>("features/back_portal/flower", DrawState{.blend = Blend::ALPHA});
+    auto& flowers = make<BatchNode>("Flowers");
+    flowers.set_mesh(make_quad({0.5f, 1.0f}, flower_));
+    flowers.set_casts_shadow(false);
+    float nearer = 0.0f, seed = 0.0f;  // each a little before the last, or they would flicker
+    for (const Flower& f : FLOWERS) {
+        const Transform place{Quat(),
+                              {f.x, f.height / 2.0f, BACK_Z - 0.03f - (nearer += 0.004f)},
+                              Vec3::all(f.height)};
+        flowers.write().push_back({place, {f.kind, f.color, seed += 0.37f, f.lean}});
+    }
 }
 
 // Its boxes reach round the player's seat: shimmering unseen, they would have the whole picture
@@ -152,8 +196,10 @@ void BackPortal::update_light(float night) {
         m->set("light", 1.0f - 0.65f * night);
     if (speck_)
         speck_->set("night", night);
-    if (edge_) {
-        edge_->set("light", 1.0f - night);
-        edge_->set("back_glow", lerp(Color{1.0f, 0.93f, 0.8f}, Color{0.55f, 0.6f, 0.8f}, night));
+    for (const MaterialRef& m : {film_, edge_, flower_}) {
+        if (!m)
+            continue;
+        m->set("paper_light", 1.0f - night);
+        m->set("back_glow", lerp(Color{1.0f, 0.93f, 0.8f}, Color{0.55f, 0.6f, 0.8f}, night));
     }
 }

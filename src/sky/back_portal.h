@@ -4,8 +4,9 @@
 
 #include "platform/space/batch_node.h"
 
-// Where the room stands open, behind the player: a shallow box of five panels with a shimmering
-// film or a painted picture, specks that drift from its rim, and walls that dissolve toward it.
+// Where the room stands open, behind the player, and ends as a picture does: a shallow box of five
+// panels with a shimmering film or a painted picture, specks that drift from its rim, and walls
+// whose paint runs out toward it, into paper with flowers at its foot.
 class BackPortal final : public SpaceNode {
 public:
     // 1 nebula, 2 clouds, 3 tiles, 4 aurora, 5 film; 0 or less: none
@@ -22,9 +23,10 @@ protected:
 private:
     void build_panels();
     void build_edge();
+    void build_flowers();
     void build_specks();
 
     int style_;
     std::vector<Ref<MeshNode>> panels_;
-    MaterialRef picture_, film_, speck_, edge_;
+    MaterialRef picture_, film_, speck_, edge_, flower_;
 };
