@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/space/draw_words.h"
 #include "platform/space/glimpse.h"
 #include "platform/space/space_world.h"
 #include "ui/tokens.h"
@@ -27,7 +28,7 @@ const Entry* owner_of(const std::deque<Entry>& things, const Visual& visual) {
 bool hides_things(const std::deque<Entry>& things, const Visual& visual, const Material* material) {
     if (visual.global_bounds().max.z < OUTSIDE_Z)
         return false;  // the meadow has many leaves, and hides nothing in here
-    const DrawState state = material ? material->state : DrawState{};
+    const DrawState state = material ? drawn_state(*material) : DrawState{};
     if (state.blend == Blend::SOLID || state.blend == Blend::CUT_OUT)
         return state.depth_test;
     // Glass belongs to what is made of it; light and mist belong to nobody.

@@ -4,8 +4,10 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/base/numbers.h"
 #include "platform/device/device.h"
 #include "platform/space/glimpse.h"
+#include "platform/space/mesh_shapes.h"
 #include "platform/space/space_world.h"
 #include "support/played_room.h"
 
@@ -55,6 +57,22 @@ TEST_F(FingerAim, GetsTheThingThatIsSeenThere) {
         EXPECT_GE(2 * taps.right, taps.all) << thing << " " << taps.right;
     for (const char* hidden_once : {"peanut", "snake_plant_01", "jar_01", "cork_board_01", "crow"})
         EXPECT_TRUE(asked.contains(hidden_once)) << hidden_once;
+}
+
+// A program may draw both sides though its material says nothing of it.
+TEST_F(FingerAim, PaperAndLeavesCountFromBehindToo) {
+    const SpaceWorld& space = SpaceWorld::main(*tree);
+    const Vec2 cup = point_of("cup");
+    auto& sheet = inspection->find_target("tin")->node->make<MeshNode>("Sheet");
+    const Camera& camera = *space.camera();
+    sheet.set_mesh(
+        make_quad({0.2f, 0.2f}, std::make_shared<Material>("features/mood_fx/book_toon_double")));
+    sheet.set_global_transform(
+        Transform::looking_at(camera.ray(cup).at(0.8f), camera.ray(cup).at(2.0f)));
+    for (const float turned : {0.0f, PI}) {
+        sheet.set_rotation(sheet.rotation() + Vec3{0.0f, turned, 0.0f});
+        EXPECT_EQ(aimed_at(space, inspection->registry(), cup), "tin") << turned;
+    }
 }
 
 TEST_F(FingerAim, FingertipOnASmallThingMeansIt) {

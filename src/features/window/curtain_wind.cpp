@@ -35,8 +35,7 @@ constexpr double BREATH_S = AIR_STEP_S / 2.0, GUST_STEP_S = AIR_STEP_S / 2.0;
 
 CurtainWind::CurtainWind()
     : Node("CurtainWind"),
-      // Its program draws both sides, and a finger from the room means the inner one.
-      cloth_(std::make_shared<Material>(CurtainStyle::PROGRAM, DrawState{.faces = Faces::BOTH})),
+      cloth_(std::make_shared<Material>(CurtainStyle::PROGRAM)),
       style_(&CURTAIN_STYLES[0]) {}
 
 void CurtainWind::ready() {

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "platform/base/text.h"
+#include "platform/space/draw_words.h"
 
 namespace {
 
@@ -118,37 +119,6 @@ bool parse_parameter(const std::vector<std::string_view>& words, ProgramParamete
     return true;
 }
 
-bool parse_state(const std::vector<std::string_view>& words, DrawState& state, std::string& error) {
-    for (std::size_t i = 1; i < words.size(); ++i) {
-        const std::string_view word = words[i];
-        if (word == "solid")
-            state.blend = Blend::SOLID;
-        else if (word == "cut_out")
-            state.blend = Blend::CUT_OUT;
-        else if (word == "alpha")
-            state.blend = Blend::ALPHA;
-        else if (word == "add")
-            state.blend = Blend::ADD;
-        else if (word == "multiply")
-            state.blend = Blend::MULTIPLY;
-        else if (word == "both_faces")
-            state.faces = Faces::BOTH;
-        else if (word == "back_faces")
-            state.faces = Faces::BACK;
-        else if (word == "unshaded")
-            state.unshaded = true;
-        else if (word == "no_depth_test")
-            state.depth_test = false;
-        else if (word == "depth_always")
-            state.depth_always = true;
-        else if (word == "priority" && i + 1 < words.size())
-            state.priority = static_cast<int>(number(words[++i]).value_or(0));
-        else
-            return error = "unknown state " + std::string(word), false;
-    }
-    return true;
-}
-
 void write_floats(const ProgramParameter& parameter, const Parameter& value, float* to) {
     const auto put = [&](auto... all) {
         std::size_t i = 0;
@@ -215,22 +185,7 @@ const ProgramParameter* ProgramSource::find(std::string_view name) const {
 }
 
 DrawState ProgramSource::state_for(const Material& material) const {
-    DrawState drawn = material.state;
-    if (!state)
-        return drawn;
-    const DrawState usual;
-    const auto insist = [&](auto DrawState::*field) {
-        if ((*state).*field != usual.*field)
-            drawn.*field = (*state).*field;
-    };
-    insist(&DrawState::blend);
-    insist(&DrawState::faces);
-    insist(&DrawState::depth_always);
-    insist(&DrawState::depth_test);
-    insist(&DrawState::unshaded);
-    if (drawn.priority == usual.priority)
-        drawn.priority = state->priority;
-    return drawn;
+    return state ? insist(material.state, *state) : material.state;
 }
 
 std::string ProgramSource::declarations() const {
@@ -283,7 +238,7 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
             (first == "param" ? out.parameters : out.instance).push_back(std::move(p));
         } else if (first == "draw") {
             out.state.emplace();
-            if (!parse_state(words, *out.state, why))
+            if (!read_draw_words(words, *out.state, why))
                 return fail(number_of_line, why);
         } else if (first == "like" && words.size() == 2) {
             out.like = words[1];

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/base/numbers.h"
+#include "platform/space/draw_words.h"
 #include "platform/space/space_world.h"
 
 namespace {
@@ -91,7 +92,7 @@ Glimpse::Glimpse(const SpaceWorld& world, Vec2 middle, float reach, int samples,
             const MaterialRef material = node->active_material(i);
             if (!hides(*node, material.get()))
                 continue;
-            const Faces faces = material ? material->state.faces : Faces::FRONT;
+            const Faces faces = material ? drawn_state(*material).faces : Faces::FRONT;
             const bool front = faces != (mirrored ? Faces::FRONT : Faces::BACK);
             const bool back = faces != (mirrored ? Faces::BACK : Faces::FRONT);
             const Surface& surface = node->mesh()->surfaces[i];
