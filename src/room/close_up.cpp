@@ -9,6 +9,7 @@
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/camera_views.h"
+#include "room/covers.h"
 #include "room/room_solids.h"
 
 namespace {
@@ -119,6 +120,18 @@ Vec3 CloseUp::view_from_room(const CameraRig& rig) {
         const Vec3 direction = (facing * front).normalized();
         if (well_seen(direction))
             return direction;
+        // Of a picture one wants to see the face, though something stands before it.
+        if (const Vec3 size = target_.bounds_size; size.z < 0.5f * std::min(size.x, size.y)) {
+            for (const float above : {14.0f, 24.0f, 32.0f}) {
+                for (const float turned : {0.0f, -15.0f, 15.0f, -28.0f, 28.0f}) {
+                    const Vec3 aside =
+                        about_y(radians(turned)) *
+                        Vec3{0.0f, std::sin(radians(above)), std::cos(radians(above))};
+                    if (well_seen((facing * aside).normalized()))
+                        return (facing * aside).normalized();
+                }
+            }
+        }
     }
 
     static constexpr float WALL[]{8.0f, 18.0f, 28.0f}, DESK[]{36.0f, 48.0f, 60.0f, 72.0f};
@@ -165,8 +178,9 @@ bool CloseUp::sees(Vec3 point) const {
     const Vec3 way = point - home_eye_;
     std::vector<PickBox*> on_top;
     for (int i = 0; i < 6; ++i) {
-        const PickHit hit = SpaceWorld::of(*node_).pick({home_eye_, way.normalized()},
-                                                        {.reach = way.length(), .except = on_top});
+        const PickHit hit = SpaceWorld::of(*node_).pick(
+            {home_eye_, way.normalized()},
+            {.layers = PICK_LAYER | COVERS_LAYER, .reach = way.length(), .except = on_top});
         if (!hit)
             return true;
         const std::string id = hit.box->meta("target_id", std::string());

@@ -423,6 +423,7 @@ void WindowInteraction::process(double dt) {
         return;
     if (drag_ && !allowed())
         end_pointer(true);
+    clear_view();
     const float seconds = frame_step(dt);
     look_s_ += seconds;
     if (look_s_ >= LOOK_S) {
@@ -432,6 +433,30 @@ void WindowInteraction::process(double dt) {
     if (open_amount() >= VISIT_OPEN && (crow_wait_s_ -= seconds) <= 0.0f) {
         crow_wait_s_ = random_.range(VISIT_FROM_S, VISIT_TO_S);
         visit_by_crow();
+    }
+}
+
+// Who looks closely at what stands on the sill sees it: drawn cloth makes way for so long.
+void WindowInteraction::clear_view() {
+    constexpr float HALF_WINDOW_M = 1.41f, DRAWN = 0.02f;
+    const Inspection* inspection = gameplay_->inspection;
+    if (!inspection || looked_at_ == inspection->active_id)
+        return;
+    looked_at_ = inspection->active_id;
+    const Inspection::Entry* seen = inspection->find_target(looked_at_);
+    const bool thing = seen && seen->node && seen->target.kind == InspectionTarget::Kind::OBJECT;
+    const Box box = thing ? seen->node->global_transform() * seen->target.bounds() : Box();
+    for (const Part part : {PARTS[2], PARTS[3]}) {
+        const Curtain* cloth = curtain(part.left);
+        if (!cloth)
+            continue;
+        const float inner = HALF_WINDOW_M * (1.0f - kept(part));
+        const bool hidden = thing && kept(part) > DRAWN &&
+                            box.center().z < cloth->area().global_position().z &&
+                            (part.left ? box.min.x < -inner : box.max.x > inner);
+        bool& aside = drawn_aside_[part.left ? 0 : 1];
+        if (std::exchange(aside, hidden) != hidden)
+            animate(part, hidden ? 0.0f : kept(part));
     }
 }
 

@@ -79,6 +79,7 @@ private:
     void show(Part part, float amount, bool silent = false);
     void animate(Part part, float amount, bool silent = false);
     void visit_by_crow();
+    void clear_view();
 
     Household* gameplay_ = nullptr;
     WindowWatch* watch_ = nullptr;
@@ -91,6 +92,8 @@ private:
     bool untouched_ = true;
     std::array<std::shared_ptr<Tween>, 4> moving_;
     std::optional<Drag> drag_;
+    std::string looked_at_;              // in close-up
+    std::array<bool, 2> drawn_aside_{};  // the curtains, for as long as it is
     bool suspended_ = false;
     float look_s_ = 0.0f;
     float crow_wait_s_ = 45.0f;

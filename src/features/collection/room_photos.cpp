@@ -69,7 +69,9 @@ void RoomPhotos::add_polaroid() {
     object.model = "assets/generated/play_toys/photo_stand";
     object.position = POLAROID_PLACE;
     object.shown = false;
-    add_furniture(*gameplay_->world, object);
+    SpaceNode& stand = add_furniture(*gameplay_->world, object);
+    if (Node* foot = stand.find_below("photo_stand_mesh"))
+        foot->set_name("FrameStand");  // on a wall it needs none
     InspectionTarget target;
     target.target_id = target.node_path = POLAROID;
     target.display_name = "我的拍立得";

@@ -33,6 +33,9 @@ void PhotoStand::setup() {
     if (!card_)
         return;
     rest_ = card_->position();
+    foot_ = parent()->find_below<SpaceNode>("FrameStand");
+    if (foot_)
+        foot_->shown_changed.connect(this, [this](bool) { pose(); });
     add_anchor("CrowApproach", {0.0f, 0.0f, 0.24f});
     add_anchor("CrowLookAt", {0.0f, 0.17f, 0.0f});
     skew_ = std::clamp(SettingsFile(settings_path()).get(SECTION, SKEW).to_float(0.0f), -MAX_SKEW,
@@ -68,7 +71,8 @@ MeshNode* PhotoStand::print() const {
 
 void PhotoStand::pose() {
     const float shiver = shiver_ * std::sin(30.0f * shiver_s_) * std::exp(-5.0f * shiver_s_);
-    card_->set_rotation({0.0f, LEAN, skew_ + shiver});
+    const bool hangs = foot_ && !foot_->visible();  // flat on its wall
+    card_->set_rotation({0.0f, hangs ? 0.0f : LEAN, skew_ + shiver});
     card_->set_position(rest_ + card_->transform().basis * UP * rise_m_);
 }
 

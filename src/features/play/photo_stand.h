@@ -39,7 +39,7 @@ private:
     [[nodiscard]] MeshNode* print() const;
     void pose();
 
-    Ref<SpaceNode> card_;
+    Ref<SpaceNode> card_, foot_;
     Vec3 rest_;
     float skew_ = 0.0f, skew_before_ = 0.0f;
     float rise_m_ = 0.0f;

@@ -7,12 +7,13 @@
 #include "platform/base/numbers.h"
 #include "platform/space/model_library.h"
 #include "platform/space/model_node.h"
+#include "room/covers.h"
 
 namespace {
 
 // The pair's own space: the rod runs along x, each cloth is gathered at its outer end.
-constexpr float GATHERED_M = 0.3f, DRAWN_M = 1.72f;
-constexpr float GATHERED_AT = 1.56f, DRAWN_AT = 0.86f;
+constexpr float GATHERED_M = 0.38f, DRAWN_M = 1.72f;
+constexpr float GATHERED_AT = 1.53f, DRAWN_AT = 0.86f;
 constexpr float TOP_Y = 1.72f, HEM_Y = 0.02f, CLOTH_Z = 0.06f;
 
 constexpr float HOOK_X = 1.66f;
@@ -46,7 +47,6 @@ Curtain::Curtain(SpaceNode& pair, bool left)
         own->set_visible(false);  // each style brings its own
     for (std::size_t i = 0; i < rings_.size(); ++i)
         rings_[i] = pair.find_below<SpaceNode>("Ring_" + which + "_" + std::to_string(i));
-    area_->layers = 0;  // only the window's own rays find it
     join_group(GROUP);
     if (cloth_) {
         linen_ = cloth_->mesh();
@@ -113,6 +113,9 @@ void Curtain::show() {
     const float high = (TOP_Y - HEM_Y) * length_;
     area_->set_position({x, TOP_Y - high * 0.5f, CLOTH_Z});
     area_->size = {wide, high, 0.14f};
+    // Taps are found by the window's own rays. Drawn, it makes way for whoever looks closely.
+    constexpr float GATHERED = 0.02f;
+    area_->layers = amount_ < GATHERED ? COVERS_LAYER : 0;
     for (std::size_t i = 0; i < rings_.size(); ++i) {
         if (!rings_[i])
             continue;
