@@ -127,7 +127,7 @@ void QaCapture::show_placing() {
     if (placement.active)
         placement.set_candidate(
             placement.evaluate({.id = "cup", .surface_id = "desk", .uv = {-0.7f, -0.22f}}));
-    if (!placement.ghost())
+    if (!placement.held())
         check(false, "a_cup_can_be_moved");
 }
 

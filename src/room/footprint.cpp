@@ -57,28 +57,39 @@ void add_mesh(const Transform& place, const MeshNode& mesh, float top, Footprint
         feet.push_back(std::move(low));
 }
 
-// How far two convex polygons are apart on the axis that separates them best. Below zero: how
-// deeply they overlap.
-float separation(const Polygon& a, const Polygon& b) {
-    float best = -INFINITE;
+struct Span {
+    float low = INFINITE, high = -INFINITE;
+};
+Span along(const Polygon& polygon, Vec2 axis) {
+    Span span;
+    for (const Vec2 p : polygon) {
+        span.low = std::min(span.low, dot(p, axis));
+        span.high = std::max(span.high, dot(p, axis));
+    }
+    return span;
+}
+
+// Calls for each axis that can part two convex polygons, until `done` is true.
+void each_axis(const Polygon& a, const Polygon& b, const auto& done) {
     for (const Polygon* edges : {&a, &b}) {
         for (std::size_t i = 0; i < edges->size(); ++i) {
             const Vec2 edge = (*edges)[(i + 1) % edges->size()] - (*edges)[i];
             if (edge.length_squared() < 1e-12f)
                 continue;
             const Vec2 axis = Vec2{edge.y, -edge.x} / edge.length();
-            float low_a = INFINITE, high_a = -INFINITE, low_b = INFINITE, high_b = -INFINITE;
-            for (const Vec2 p : a) {
-                low_a = std::min(low_a, dot(p, axis));
-                high_a = std::max(high_a, dot(p, axis));
-            }
-            for (const Vec2 p : b) {
-                low_b = std::min(low_b, dot(p, axis));
-                high_b = std::max(high_b, dot(p, axis));
-            }
-            best = std::max({best, low_b - high_a, low_a - high_b});
+            if (done(axis, along(a, axis), along(b, axis)))
+                return;
         }
     }
+}
+
+// Above zero some axis parts them. Below: how deeply they overlap on the one that does it best.
+float separation(const Polygon& a, const Polygon& b) {
+    float best = -INFINITE;
+    each_axis(a, b, [&](Vec2, Span own, Span other) {
+        best = std::max({best, other.low - own.high, own.low - other.high});
+        return best > 0.0f;
+    });
     return best;
 }
 
@@ -160,6 +171,23 @@ float footprints::min_gap(const Footprint& a, const Footprint& b) {
         }
     }
     return nearest;
+}
+
+Vec2 footprints::way_out(const Polygon& a, const Polygon& b, Vec2 uphill) {
+    Vec2 best;
+    float least = INFINITE;
+    each_axis(a, b, [&](Vec2 axis, Span own, Span other) {
+        for (const Vec2 way : {axis * (other.high - own.low), axis * (other.low - own.high)}) {
+            const float effort = way.length() + std::max(0.0f, dot(way, uphill));
+            if (effort < least)
+                least = effort, best = way;
+        }
+        if (other.high > own.low && own.high > other.low)
+            return false;
+        best = {};
+        return true;
+    });
+    return best;
 }
 
 float footprints::penetration(const Footprint& a, const Footprint& b) {

@@ -36,6 +36,9 @@ void save_kept();  // when there are new ones
 [[nodiscard]] float gap(const Polygon& a, const Polygon& b);  // 0 when they touch
 // The least gap; infinite when one of them has no polygons.
 [[nodiscard]] float min_gap(const Footprint& a, const Footprint& b);
+// The shortest way by which `a` leaves `b`; none when they are apart. Along `uphill` each metre
+// counts for more, by its length.
+[[nodiscard]] Vec2 way_out(const Polygon& a, const Polygon& b, Vec2 uphill = {});
 [[nodiscard]] float penetration(const Footprint& a, const Footprint& b);  // of the deepest pair
 [[nodiscard]] Polygon outline(const Footprint& feet);                     // around all of it
 [[nodiscard]] Footprint shrunk(const Footprint& feet, float keep);        // toward its middle

@@ -6,9 +6,9 @@
 #include "core/input_coordinator.h"
 #include "platform/base/numbers.h"
 #include "platform/device/arguments.h"
-#include "platform/space/model_node.h"
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
+#include "room/held_thing.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
 #include "room/placement_hud.h"
@@ -22,37 +22,16 @@ namespace {
 
 constexpr float GUIDE_LIFT_M = 0.005f;
 constexpr float TWIST_SLOP_PT = 60.0f, FINGERTIP_PT = 22.0f;
+constexpr float LEAP_PT = 5.0f;         // more than the finger has moved
+constexpr float SLIDES_M = 0.26f;       // out of what is in its way
+constexpr float HOME_M = 0.012f;        // so near it goes back to where it was taken
 constexpr double SAVE_FEET_S = 10.0;    // after the start, when nobody waits
-constexpr float CROW_LEAVES_S = 0.35f;  // after a thing has come to rest over it
-constexpr const char* PREVIEW = "PlacementPreview";
+constexpr float CROW_LEAVES_S = 0.15f;  // after a thing has come over it
 
 // -180 to 180, the upper end left out.
 float wrapped_deg(float degrees) {
     const float turned = std::fmod(degrees + 180.0f, 360.0f);
     return turned < 0.0f ? turned + 180.0f : turned - 180.0f;
-}
-
-// The meshes of a part and below it, all in one material.
-std::unique_ptr<SpaceNode> shape_of(const SpaceNode& part, const MaterialRef& material) {
-    std::unique_ptr<SpaceNode> copy;
-    if (const auto* mesh = as<const MeshNode>(&part); mesh && mesh->mesh()) {
-        auto shape = std::make_unique<MeshNode>();
-        shape->set_mesh(mesh->mesh());
-        for (std::size_t i = 0; i < mesh->mesh()->shape_names.size(); ++i)
-            shape->set_shape(mesh->mesh()->shape_names[i], mesh->shapes()[i]);
-        shape->set_material(material);
-        shape->set_casts_shadow(false);
-        copy = std::move(shape);
-    } else {
-        copy = std::make_unique<SpaceNode>();
-    }
-    copy->set_name(part.name());
-    copy->set_transform(part.transform());
-    copy->set_visible(part.visible());
-    for (const auto& child : part.children())
-        if (const auto* below = as<const SpaceNode>(child.get()))
-            copy->add(shape_of(*below, material));
-    return copy;
 }
 
 // Its first uv tells at each point how far the nearest edge is, in metres: the sides meet in a
@@ -78,6 +57,12 @@ void add_pane(Surface& to, const PlacementSurface& surface, const PlacementSurfa
     }
 }
 
+// Below a thing's middle on what it stands on, or behind its middle on a wall.
+Vec3 foot_of(const Box& box, bool hangs) {
+    const Vec3 middle = box.center();
+    return hangs ? Vec3{middle.x, middle.y, box.min.z} : Vec3{middle.x, box.min.y, middle.z};
+}
+
 // Then the view may stay as it is.
 bool well_in_sight(const CameraRig& rig, Vec3 point) {
     constexpr float WELL = 0.7f;  // of the way to the picture's edge
@@ -90,10 +75,6 @@ bool well_in_sight(const CameraRig& rig, Vec3 point) {
 Placement::Placement() {
     set_name(NODE);
     hear_unhandled_input();
-    ghost_material_ = std::make_shared<Material>("materials/shaders/ghost");
-    ghost_material_->next_pass = std::make_shared<Material>("materials/shaders/ghost_behind");
-    ghost_material_->next_pass->next_pass =
-        std::make_shared<Material>("materials/shaders/ghost_edge");
 }
 
 void Placement::entered() {
@@ -155,7 +136,8 @@ void Placement::begin(std::string id) {
         if (!allows(id))
             return;
     }
-    if (!resting_on(*item).empty() && !carries(*item)) {
+    const bool put_away = !item->placement && item->stood;
+    if (!put_away && !resting_on(*item).empty() && !carries(*item)) {
         if (PlacementHost* told = host())
             told->tell("先把上面的东西拿开。");
         return;
@@ -180,9 +162,11 @@ void Placement::begin(std::string id) {
             rig->look_at_room_point(middle);
     }
     selected_id = id;
-    turns_ = item->placement ? item->placement->turns : 0;
-    yaw_deg_ = item->placement ? item->placement->yaw_offset_deg : 0.0f;
-    hangs_ = item->placement && item->placement->hanging;
+    const std::optional<PlacementEvaluation>& last =
+        item->placement ? item->placement : item->stood;
+    turns_ = last ? last->turns : 0;
+    yaw_deg_ = last ? last->yaw_offset_deg : 0.0f;
+    hangs_ = last && last->hanging;
     other_turns_ = 0;
     other_yaw_deg_ = 0.0f;
     begin_twist();
@@ -190,45 +174,11 @@ void Placement::begin(std::string id) {
     candidate.reset();
     finger_ = Vec2::none();
     grasped_ = {};
-    make_ghost(*item);
+    held_ = &add(std::make_unique<HeldThing>(*item->node, pose_of(*item->node)));
+    held_->show(START);
     make_guides(*item->rule);
     status_code = "drag_item";
     session_changed.emit();
-}
-
-void Placement::make_ghost(const Thing& item) {
-    auto* model = item.node->find<SpaceNode>("Model");
-    if (!model) {
-        ghost_ = &make<SpaceNode>(PREVIEW);
-        return;
-    }
-    model_from_pose_ = pose_of(*item.node).inverse() * model->global_transform();
-    ghost_ = &add(shape_of(*model, ghost_material_));
-    ghost_->set_name(PREVIEW);
-    ghost_->set_global_transform(model->global_transform());
-    // The water in its dish, or the tea in a cup, lies beside the model. A cord is made anew.
-    for (const auto& child : item.node->children()) {
-        auto* part = as<SpaceNode>(child.get());
-        if (!part || !part->visible() || !(as<MeshNode>(part) || part->first_below<MeshNode>()))
-            continue;
-        if (part != model && part->name() != CORD)
-            ghost_->add(shape_of(*part, ghost_material_))
-                .set_global_transform(part->global_transform());
-        part->set_visible(false);
-        taken_parts_.emplace_back(part);
-    }
-    show_ghost(START);
-}
-
-void Placement::show_parts() {
-    for (const Ref<SpaceNode>& part : std::exchange(taken_parts_, {}))
-        if (part)
-            part->set_visible(true);
-}
-
-void Placement::show_ghost(Color color) {
-    for (Material* pass = ghost_material_.get(); pass; pass = pass->next_pass.get())
-        pass->set("tint", color);
 }
 
 void Placement::make_guides(const PlacementRule& rule) {
@@ -261,14 +211,8 @@ void Placement::grasp(Vec2 screen) {
     const Ray ray = camera->ray(screen);
     if (!(pose * item->box).grown(0.02f).enter(ray.from, ray.at(10.0f)))
         return;
-    // Below its middle on what it stands on, or behind its middle on a wall.
     const bool hangs = candidate ? candidate->hanging : item->placement && item->placement->hanging;
-    Vec3 foot = item->box.center();
-    if (hangs)
-        foot.z = item->box.min.z;
-    else
-        foot.y = item->box.min.y;
-    grasped_ = screen - camera->project(pose * foot);
+    grasped_ = screen - camera->project(pose * foot_of(item->box, hangs));
 }
 
 void Placement::move_screen(Vec2 screen) {
@@ -276,16 +220,40 @@ void Placement::move_screen(Vec2 screen) {
     const Camera* camera = SpaceWorld::of(*this).camera();
     if (!active || !item || !camera || !world_input_allowed())
         return;
+    const float moved = finger_.finite() ? distance(finger_, screen) : 0.0f;
+    const bool view_moves = camera->global_transform() != eye_;
+    const Vec3 before = held_->pose().origin;
     finger_ = screen;
     eye_ = camera->global_transform();
-    const auto [below, uv] = aim(*item, *camera, screen - grasped_);
-    if (!below)
-        return set_candidate({});
-    turn_for(below->hanging());
-    PlacementEvaluation there = evaluate({item->id, below->surface_id, uv, turns_, yaw_deg_});
-    if (there.reason == PlacementEvaluation::Reason::EDGE)
-        there = evaluate({item->id, below->surface_id, drawn_in(*item, there), turns_, yaw_deg_});
-    set_candidate(std::move(there));
+    if (auto [below, uv] = aim(*item, *camera, screen - grasped_); below) {
+        if (const auto& home = item->placement;
+            home && home->surface_id == below->surface_id && distance(home->uv, uv) < HOME_M)
+            uv = home->uv;
+        turn_for(below->hanging());
+        set_candidate(settle({item->id, below->surface_id, uv, turns_, yaw_deg_}, SLIDES_M));
+        wanted_ = uv;
+    } else {
+        set_candidate({});
+        float_at(*item, *camera, screen - grasped_);
+    }
+    const float went =
+        distance(camera->project(before), camera->project(held_->pose().origin)) - moved;
+    if (!view_moves && went > Tokens::pt(*this, LEAP_PT))
+        held_->glide_from(before);
+    carry_riders();
+}
+
+// Where nothing can stand it stays under the finger, as far away as it was.
+void Placement::float_at(const Thing& item, const Camera& camera, Vec2 screen) {
+    const Vec3 foot = held_->pose() * foot_of(item.box, hangs_);
+    const Ray ray = camera.ray(screen);
+    const float deep = camera.to_local(foot).z / camera.to_local(ray.at(1.0f)).z;
+    held_->move_to({held_->pose().basis, held_->pose().origin + ray.at(deep) - foot});
+}
+
+void Placement::carry_riders() {
+    for (const Rider& rider : riding_)
+        put(*rider.thing, held_->seen_pose() * rider.from_item);
 }
 
 // What the finger points at or, if there is nothing, the edge that its tip still touches: from a
@@ -322,22 +290,6 @@ Placement::Aim Placement::aim(const Thing& item, const Camera& camera, Vec2 scre
     return seen.surface ? seen : touched;
 }
 
-// The nearest place at which all of it stands on the surface.
-Vec2 Placement::drawn_in(const Thing& item, const PlacementEvaluation& at) const {
-    constexpr float ROUNDING_M = 0.001f;
-    const PlacementSurface& on = *surface(at.surface_id);
-    const PlacementSurface::Frame frame = on.frame(room());
-    const auto keep = [&](float value, Vec3 along, float from, float to) {
-        const Vec3 size = at.occupied.size() * along;
-        const float half = (std::abs(size.x) + std::abs(size.y) + std::abs(size.z)) / 2 +
-                           item.rule->edge_margin + ROUNDING_M;
-        return from + half < to - half ? std::clamp(value, from + half, to - half)
-                                       : (from + to) / 2;
-    };
-    const Vec2 lo = on.lo(), hi = on.hi();
-    return {keep(at.uv.x, frame.u, lo.x, hi.x), keep(at.uv.y, frame.v, lo.y, hi.y)};
-}
-
 // What stands a little turned on a table hangs straight on a wall.
 void Placement::turn_for(bool hanging) {
     if (std::exchange(hangs_, hanging) == hanging)
@@ -351,12 +303,15 @@ void Placement::turn_for(bool hanging) {
 // The view moves on while a finger waits at the screen's edge. And the crow does not wait until
 // the thing that is held over it comes down.
 void Placement::process(double dt) {
-    if (active && candidate && candidate->valid()) {
-        rested_s_ += static_cast<float>(dt);
-        if (rested_s_ - static_cast<float>(dt) < CROW_LEAVES_S && rested_s_ >= CROW_LEAVES_S)
-            make_the_crow_step_aside();
-    }
-    const auto* rig = active ? room().find<CameraRig>("CameraRig") : nullptr;
+    if (!active)
+        return;
+    const bool over_crow = candidate && candidate->valid() && over_the_crow();
+    over_crow_s_ = over_crow ? over_crow_s_ + static_cast<float>(dt) : 0.0f;
+    if (over_crow_s_ > CROW_LEAVES_S)
+        make_the_crow_step_aside();
+    if (held_->glides())
+        carry_riders();
+    const auto* rig = room().find<CameraRig>("CameraRig");
     if (!rig || !finger_.finite() || rig->drag_point.x < 0.0f)
         return;
     if (rig->camera->global_transform() != eye_)
@@ -367,26 +322,32 @@ void Placement::set_candidate(std::optional<PlacementEvaluation> value) {
     if (!active)
         return;
     candidate = std::move(value);
-    rested_s_ = 0.0f;
     status_code = PlacementEvaluation::code_of(candidate ? candidate->reason
                                                          : PlacementEvaluation::Reason::NO_SURFACE);
-    show_ghost(candidate && candidate->valid() ? GOOD : BAD);
+    held_->show(candidate && candidate->valid() ? GOOD : BAD);
     if (candidate && candidate->transform) {
-        ghost_->set_global_transform(*candidate->transform * model_from_pose_);
-        set_stand(*ghost_, candidate->hanging);
-        for (const Rider& rider : riding_)
-            put(*rider.thing, *candidate->transform * rider.from_item);
+        wanted_ = candidate->uv;
+        turns_ = candidate->turns;
+        yaw_deg_ = candidate->yaw_offset_deg;
+        hangs_ = candidate->hanging;
+        held_->move_to(*candidate->transform);
+        set_stand(*held_, candidate->hanging);
+        carry_riders();
     }
     session_changed.emit();
 }
 
-void Placement::judge_again() {
+// What turns beside others slides out of them, and back when it is slim again.
+void Placement::judge_turned() {
     const Thing* item = selected();
     const PlacementEvaluation* at = candidate         ? &*candidate
                                     : item->placement ? &*item->placement
                                                       : nullptr;
-    if (at)
-        set_candidate(evaluate({item->id, at->surface_id, at->uv, turns_, yaw_deg_}));
+    if (!at)
+        return;
+    const Vec2 wanted = candidate ? wanted_ : at->uv;
+    set_candidate(settle({item->id, at->surface_id, wanted, turns_, yaw_deg_}, SLIDES_M));
+    wanted_ = wanted;
 }
 
 // --- It turns ---
@@ -415,7 +376,7 @@ void Placement::rotate_item() {
         return;
     turns_ = (turns_ + 1) % 4;
     if (candidate)
-        judge_again();
+        judge_turned();
     begin_twist();
     angle_changed.emit(angle());
 }
@@ -441,7 +402,7 @@ void Placement::apply_angle(float degrees) {
         return;
     turns_ = 0;
     yaw_deg_ = wanted;
-    judge_again();
+    judge_turned();
     angle_changed.emit(angle());
 }
 
@@ -451,7 +412,8 @@ bool Placement::confirm() {
     Thing* item = selected();
     if (!active || !item || !world_input_allowed() || !candidate || !candidate->valid())
         return false;
-    judge_again();  // something may have moved meanwhile
+    // Something may have moved meanwhile.
+    set_candidate(evaluate({item->id, candidate->surface_id, candidate->uv, turns_, yaw_deg_}));
     if (!candidate->valid())
         return false;
     if (!save_layout(item->id, &*candidate)) {
@@ -461,7 +423,7 @@ bool Placement::confirm() {
     }
     make_the_crow_step_aside();
     apply_placement(item->id, *candidate);
-    show_parts();  // and its top is there again
+    held_->give_back();  // and its top is there again
     settle_riders();
     const std::string id = item->id;
     finish(false);
@@ -491,12 +453,11 @@ void Placement::cancel() {
 void Placement::finish(bool restore_focus) {
     for (const Rider& rider : std::exchange(riding_, {}))
         put(*rider.thing, rider.before);
-    show_parts();
-    for (SpaceNode* shown : {ghost_.get(), guides_.get()}) {
-        if (shown)
-            shown->free_later();
-    }
-    ghost_ = guides_ = nullptr;
+    held_->give_back();
+    held_->free_later();
+    held_ = nullptr;
+    guides_->free_later();
+    guides_ = nullptr;
     active = false;
     candidate.reset();
     session_changed.emit();
@@ -507,33 +468,37 @@ void Placement::finish(bool restore_focus) {
         room().find<Inspection>("Inspection")->activate(before);
 }
 
-// To the nearest free place around it, if there is one. It leaves before the thing stands in its
-// way.
+// Leaves and rims may hang over it.
+bool Placement::over_the_crow() const {
+    constexpr float RIM_M = 0.02f;
+    const CrowAround* bird = crow();
+    return bird && footprints_on() && !candidate->hanging &&
+           candidate->occupied.overlaps(bird->body_at(bird->place()), RIM_M);
+}
+
+// To the nearest free place around it that it reaches in one leap, or else to which it can fly.
 void Placement::make_the_crow_step_aside() {
-    constexpr float FIRST_M = 0.06f, STEP_M = 0.04f;
+    constexpr float FIRST_M = 0.06f, STEP_M = 0.04f, APART_M = 0.005f;
     constexpr int RINGS = 16, POINTS = 16;
-    const Thing* item = selected();
     CrowAround* bird = crow();
-    const Feet* feet = bird && item && footprints_on() ? feet_of(*item) : nullptr;
-    if (!feet || candidate->hanging || bird->on_its_way())
+    if (!bird || bird->on_its_way() || !over_the_crow())
         return;
-    const Footprint there = footprints::placed(feet->polygons, *candidate->transform, feet->height);
-    const auto free_at = [&](Vec3 point) {
-        return footprints::min_gap(there, footprints::of_box(bird->body_at(point))) > 0.0f;
-    };
     const Vec3 here = bird->place();
-    const Box body = bird->body_at(here), &taken = candidate->occupied;
-    if (taken.min.y >= body.max.y - TOUCH_M || body.min.y >= taken.max.y - TOUCH_M || free_at(here))
-        return;
+    const Box taken = candidate->occupied.grown(APART_M);
+    std::optional<Vec3> flies_to;
     for (int ring = 0; ring < RINGS; ++ring) {
         const float radius = FIRST_M + STEP_M * static_cast<float>(ring);
         for (int k = 0; k < POINTS; ++k) {
             const float turn = TAU * static_cast<float>(k) / POINTS;
             const Vec3 point = here + Vec3{std::cos(turn), 0.0f, std::sin(turn)} * radius;
-            if (free_at(point) && bird->may_stand(point)) {
-                bird->step_aside(point);
-                return;
-            }
+            if (taken.overlaps(bird->body_at(point), 0.0f) || !bird->may_stand(point))
+                continue;
+            if (bird->may_hop_to(point))
+                return bird->step_aside(point);
+            if (!flies_to)
+                flies_to = point;
         }
     }
+    if (flies_to)
+        bird->step_aside(*flies_to);
 }

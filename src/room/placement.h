@@ -9,6 +9,7 @@
 #include "room/placement_judge.h"
 
 class Camera;
+class HeldThing;
 class PlacementHost;
 class PlacementHud;
 
@@ -57,7 +58,7 @@ public:
 
     std::optional<PlacementEvaluation> candidate;
     std::string_view status_code;  // what the player is told; see PlacementHud
-    [[nodiscard]] const SpaceNode* ghost() const { return ghost_.get(); }
+    [[nodiscard]] const HeldThing* held() const { return held_.get(); }
 
     Signal<const std::string&, bool> placement_finished;  // id; true: it has a new place
     Signal<float> angle_changed;                          // degrees
@@ -71,8 +72,6 @@ protected:
     void unhandled_input(InputEvent& event) override;
 
 private:
-    static constexpr const char* CORD = "HangingCord";  // from the window's frame
-
     struct Rider {
         Thing* thing;
         Transform from_item;  // its pose, seen from the thing that carries it
@@ -88,18 +87,17 @@ private:
     [[nodiscard]] PlacementHost* host() const;
     [[nodiscard]] Thing* selected() { return thing(selected_id); }
     void add_map();
-    void make_ghost(const Thing& item);
-    void show_parts();
     void make_guides(const PlacementRule& rule);
-    void show_ghost(Color color);
     [[nodiscard]] Aim aim(const Thing& item, const Camera& camera, Vec2 screen) const;
-    [[nodiscard]] Vec2 drawn_in(const Thing& item, const PlacementEvaluation& at) const;
+    void float_at(const Thing& item, const Camera& camera, Vec2 screen);
+    void carry_riders();
     void turn_for(bool hanging);
-    void judge_again();
+    void judge_turned();
     void apply_angle(float degrees);
     void put(Thing& item, const Transform& pose);
     void hang_cord(Thing& item);
     void settle_riders();
+    [[nodiscard]] bool over_the_crow() const;
     void make_the_crow_step_aside();
     void finish(bool restore_focus);
 
@@ -107,18 +105,17 @@ private:
     float yaw_deg_ = 0.0f, other_yaw_deg_ = 0.0f;
     bool hangs_ = false;
     float twist_from_deg_ = 0.0f, twisted_deg_ = 0.0f;
-    float rested_s_ = 0.0f;                 // since the ghost last moved
+    float over_crow_s_ = 0.0f;
     Vec2 finger_ = Vec2::none(), grasped_;  // screen; how far the finger is from the thing's foot
+    Vec2 wanted_;                           // where the finger has it on its surface
     struct Press {
         Vec2 at;
         std::optional<PlacementEvaluation> before;
     };
     std::optional<Press> press_;
     Transform eye_;  // when the finger was last followed
-    Ref<SpaceNode> ghost_, guides_;
-    std::vector<Ref<SpaceNode>> taken_parts_;  // of the thing, hidden while its ghost is there
-    Transform model_from_pose_;                // of the thing's model
-    MaterialRef ghost_material_;
+    Ref<HeldThing> held_;
+    Ref<SpaceNode> guides_;
     std::string previous_id_;  // what was looked at before
     std::vector<Rider> riding_;
     std::vector<std::string> left_in_profile_;  // stored, but impossible today

@@ -91,5 +91,7 @@ void PlacementHud::lay_out() {
     rotate->set_rect({{left, low - TOUCH}, {TOUCH, TOUCH}});
     confirm->set_rect(
         {{right - CONFIRM_TOUCH, low - CONFIRM_TOUCH}, {CONFIRM_TOUCH, CONFIRM_TOUCH}});
-    status->set_rect({{left, bottom - STATUS_ABOVE}, {right - left, STATUS_HIGH}});
+    // A screen that lies has no height to spare: there it stands between the buttons.
+    const float above = view.x > view.y ? CAPTION + STATUS_HIGH : STATUS_ABOVE;
+    status->set_rect({{left, bottom - above}, {right - left, STATUS_HIGH}});
 }

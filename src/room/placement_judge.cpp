@@ -10,7 +10,9 @@
 namespace {
 
 constexpr Setting<bool> FOOTPRINTS{"placement", "footprints", true};
-constexpr float TRAILS_M = 0.05f;  // below its own ground
+constexpr float TRAILS_M = 0.05f;         // below its own ground
+constexpr float ACTIVITY_HEIGHT = 0.42f;  // of the crow's room over its blanket
+constexpr Vec3 PERCH{0.32f, 0.4f, 0.26f};
 
 Box box_below(Node& drawn, const Transform& into, float height) {
     Box box;
@@ -146,6 +148,33 @@ void PlacementJudge::enroll(const std::string& id, SpaceNode& node,
         entry.leaves = box_below(drawn, into, -TRAILS_M).center();
         entry.box.min.y = 0.0f;
     }
+}
+
+// --- What is in the way ---
+
+std::optional<Box> PlacementJudge::box_of(const Obstacle& obstacle) const {
+    const auto* anchor = obstacle.anchor_path.empty()
+                             ? as<const SpaceNode>(&room())
+                             : room().find<SpaceNode>(obstacle.anchor_path);
+    if (!anchor || !anchor->visible_in_tree())
+        return std::nullopt;
+    return anchor->global_transform() * obstacle.box;
+}
+
+std::vector<Box> PlacementJudge::kept_for_crow(const PlacementRule& rule) const {
+    std::vector<Box> kept;
+    if (const auto* perch = room().find<SpaceNode>("WindowUnit/PerchAnchor"))
+        kept.push_back(
+            Box::at(perch->global_position() - Vec3{PERCH.x / 2, 0, PERCH.z / 2}, PERCH));
+    const auto* blanket = room().find<SpaceNode>("ActivityBlanket");
+    const auto* inspection = room().find<Inspection>("Inspection");
+    const Inspection::Entry* target = inspection ? inspection->find_target("blanket") : nullptr;
+    if (rule.allow_activity_area || !blanket || !target)
+        return kept;
+    const Vec3 size = target->target.bounds_size;
+    kept.push_back(Box::at(blanket->global_position() - Vec3{size.x / 2, 0.001f, size.z / 2},
+                           {size.x, ACTIVITY_HEIGHT, size.z}));
+    return kept;
 }
 
 // --- What rests on what ---

@@ -4,6 +4,7 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -30,6 +31,7 @@ public:
         Box box, hanging_box;        // in its own space, metres; without its stand when it hangs
         Vec3 leaves = Vec3::none();  // the middle of those that hang down from where it stands
         std::optional<PlacementEvaluation> placement;  // where it was last put
+        std::optional<PlacementEvaluation> stood;      // before it was put away
         std::optional<Box>
             reserved;                // where it will stand in a moment, while the room is furnished
         bool carries_along = false;  // what rests on it comes along
@@ -59,6 +61,9 @@ public:
         bool own_clearance_only = false;  // what stood there before may stand there again
     };
     [[nodiscard]] PlacementEvaluation evaluate(const Question& question) const;
+    // The same, but a thing that would stand over an edge or in a neighbour, a wall or the crow's
+    // own places stands beside them, when there is room within `reach` metres.
+    [[nodiscard]] PlacementEvaluation settle(const Question& question, float reach) const;
 
     // Where a thing stands, without its scale, and the room that it takes there.
     [[nodiscard]] static Transform pose_of(const SpaceNode& node);
@@ -93,6 +98,7 @@ protected:
 
 private:
     class Trial;
+    class Slide;
     struct Body {  // anything that may be in the way
         std::string_view id;
         const SpaceNode* node = nullptr;
@@ -102,6 +108,9 @@ private:
         bool reserved = false;
     };
 
+    [[nodiscard]] std::optional<Box> box_of(const Obstacle& obstacle) const;  // none: not there
+    // What nothing of this rule may stand in: the crow's blanket, and its perch at the window.
+    [[nodiscard]] std::vector<Box> kept_for_crow(const PlacementRule& rule) const;
     [[nodiscard]] static Body body_of(const Thing& thing);
     [[nodiscard]] const Feet* feet_of(const Body& body) const;
     [[nodiscard]] bool on_top_of(const Thing& above, const Thing& below) const;

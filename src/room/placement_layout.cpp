@@ -6,6 +6,7 @@
 #include "platform/base/log.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/visual.h"
+#include "room/held_thing.h"
 #include "room/placement.h"
 #include "room/placement_neighbours.h"
 
@@ -59,7 +60,7 @@ void Placement::apply_placement(const std::string& id, const PlacementEvaluation
 }
 
 void Placement::hang_cord(Thing& item) {
-    if (Node* old = item.node->find(CORD))
+    if (Node* old = item.node->find(HeldThing::CORD))
         item.node->take(*old);
     const PlacementSurface* from = surface(item.placement->surface_id);
     if (!from || from->surface_kind != "window_frame")
@@ -70,7 +71,7 @@ void Placement::hang_cord(Thing& item) {
     Vec3 bottom = item.placement->occupied.center();
     bottom.y = (*item.placement->transform * item.hanging_box).max.y;
     const Vec3 way = top - bottom;
-    auto& cord = item.node->make<MeshNode>(CORD);
+    auto& cord = item.node->make<MeshNode>(HeldThing::CORD);
     cord.set_mesh(make_cylinder({.bottom_radius = CORD_RADIUS_M,
                                  .top_radius = CORD_RADIUS_M,
                                  .height = way.length(),

@@ -19,6 +19,7 @@ public:
     [[nodiscard]] virtual Vec3 destination() const = 0;  // its place when it rests
     [[nodiscard]] virtual Box body_at(Vec3 point) const = 0;
     [[nodiscard]] virtual bool may_stand(Vec3 point) const = 0;
+    [[nodiscard]] virtual bool may_hop_to(Vec3 point) const = 0;  // in one leap, from where it is
     virtual void step_aside(Vec3 point) = 0;
 };
 

@@ -13,15 +13,13 @@ namespace {
 
 using Reason = PlacementEvaluation::Reason;
 
-constexpr float LIFT_M = 0.003f;          // off the surface
-constexpr float LEVEL = 0.9f;             // the least rise of a surface's normal
-constexpr float OVERHANG_KEEP = 0.5f;     // so much of a base, in its middle, stands on the surface
-constexpr float SIDE_OVERLAP = 0.035f;    // so deep may outlines on one level overlap
-constexpr float CONTACT_M = 0.0005f;      // nearer than this they touch
-constexpr float SAME_LEVEL_M = 0.03f;     // between feet that are compared
-constexpr float CORD_BELOW_M = 0.012f;    // a hanging cord's end below the frame's edge
-constexpr float ACTIVITY_HEIGHT = 0.42f;  // of the crow's room over its blanket
-constexpr Vec3 PERCH{0.32f, 0.4f, 0.26f};
+constexpr float LIFT_M = 0.003f;        // off the surface
+constexpr float LEVEL = 0.9f;           // the least rise of a surface's normal
+constexpr float OVERHANG_KEEP = 0.5f;   // so much of a base, in its middle, stands on the surface
+constexpr float SIDE_OVERLAP = 0.035f;  // so deep may outlines on one level overlap
+constexpr float CONTACT_M = 0.0005f;    // nearer than this they touch
+constexpr float SAME_LEVEL_M = 0.03f;   // between feet that are compared
+constexpr float CORD_BELOW_M = 0.012f;  // a hanging cord's end below the frame's edge
 
 // On a level surface things may stand a little into each other's boxes.
 Box side_trimmed(const Box& box) {
@@ -287,30 +285,17 @@ Reason PlacementJudge::Trial::fits_below_next_shelf() {
 }
 
 Reason PlacementJudge::Trial::clear_of_furniture() {
-    for (const Obstacle& obstacle : judge_.obstacles_) {
-        const auto* anchor = obstacle.anchor_path.empty()
-                                 ? as<const SpaceNode>(&judge_.room())
-                                 : judge_.room().find<SpaceNode>(obstacle.anchor_path);
-        if (anchor && anchor->visible_in_tree() &&
-            blocked_by(anchor->global_transform() * obstacle.box))
+    for (const Obstacle& obstacle : judge_.obstacles_)
+        if (const std::optional<Box> box = judge_.box_of(obstacle); box && blocked_by(*box))
             return refuse(Reason::BLOCKED_FURNITURE, obstacle.id);
-    }
     return Reason::READY;
 }
 
 Reason PlacementJudge::Trial::leaves_the_crow_its_places() {
-    const auto* perch = judge_.room().find<SpaceNode>("WindowUnit/PerchAnchor");
-    if (perch &&
-        stands_in(Box::at(perch->global_position() - Vec3{PERCH.x / 2, 0, PERCH.z / 2}, PERCH)))
-        return Reason::ACTIVITY_AREA;
-    const auto* blanket = judge_.room().find<SpaceNode>("ActivityBlanket");
-    const Inspection::Entry* target = inspection_ ? inspection_->find_target("blanket") : nullptr;
-    if (rule_->allow_activity_area || !blanket || !target)
-        return Reason::READY;
-    const Vec3 size = target->target.bounds_size;
-    const Box reserved = Box::at(blanket->global_position() - Vec3{size.x / 2, 0.001f, size.z / 2},
-                                 {size.x, ACTIVITY_HEIGHT, size.z});
-    return stands_in(reserved) ? Reason::ACTIVITY_AREA : Reason::READY;
+    const std::vector<Box> kept = judge_.kept_for_crow(*rule_);
+    return std::ranges::any_of(kept, [this](const Box& box) { return stands_in(box); })
+               ? Reason::ACTIVITY_AREA
+               : Reason::READY;
 }
 
 // An idle crow steps aside. One that sleeps, talks or plays stays where it is.

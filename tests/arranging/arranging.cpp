@@ -2,7 +2,9 @@
 // the crow stands, and the drawer.
 //
 //     arranging FILE.png [width=300] [height=650] [units=3] [thing=shop_candle_tray_01]
+//     arranging FILE.png photos=a.jpg,b.jpg     the player's own photos where they stand and hang
 
+#include "features/collection/collection_service.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/edit_mode/edit_mode_ui.h"
 #include "features/edit_mode/room_things.h"
@@ -39,6 +41,38 @@ void along_the_wall(FilmRoom& film, FilmHand& fingers, const std::string& id, co
     shoot("a while later");
 }
 
+// At their first places, from the seat and close by, then on a wall and in the window.
+void own_photos(FilmRoom& film, const std::vector<std::string>& files, const auto& shoot) {
+    Gameplay& game = *film.gameplay;
+    constexpr const char* FRAMES[]{"photo_left", "photo_right", "polaroid"};
+    for (std::size_t i = 0; i < std::size(FRAMES); ++i) {
+        const auto photo = game.collection->import_photo(files[i % files.size()]);
+        game.collection->bind_frame(FRAMES[i], photo.id);
+    }
+    const auto close = [&](const char* frame) {
+        game.inspection->activate(frame);
+        film.run(90);
+        shoot(frame);
+        game.inspection->return_to_room();
+        film.run(60);
+    };
+    film.run(60);
+    shoot("from the seat");
+    std::ranges::for_each(FRAMES, close);
+    constexpr const char* HANG[]{"wall_left", "window_hang", "wall_right"};
+    for (std::size_t i = 0; i < std::size(FRAMES); ++i) {
+        Placement& placement = *game.placement;
+        placement.begin(FRAMES[i]);
+        const PlacementSurface::Frame on = placement.surface(HANG[i])->frame(*film.room);
+        game.inspection->rig().look_at_room_point(on.origin);
+        film.run(60);
+        placement.move_screen(FilmHand{film}.on_screen(on.at({i == 1 ? -0.7f : 0.1f, -0.35f})));
+        placement.confirm();
+        film.run(60);
+        close(FRAMES[i]);
+    }
+}
+
 }  // namespace
 
 int main(int count, char** given) {
@@ -64,6 +98,11 @@ int main(int count, char** given) {
                     placement.candidate ? placement.candidate->blocker_id.c_str() : "");
     };
 
+    if (const std::string photos = words.text("photos", ""); !photos.empty()) {
+        const auto files = split(photos, ',');
+        own_photos(film, {files.begin(), files.end()}, shoot);
+        return film.save(words.names.front());
+    }
     game.edit_mode->begin();
     film.run(20);
     shoot("arranging");

@@ -11,6 +11,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/edit_mode/room_things.h"
 #include "features/play/play_toy.h"
+#include "features/room_set/room_defaults.h"
 #include "features/shop/shop_service.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/visual.h"
@@ -184,6 +185,52 @@ TEST_F(ArrangedRoom, PutsNothingWhereTheCrowSleeps) {
     EXPECT_EQ(answer(), PlacementEvaluation::Reason::CROW_RESTS);
 }
 
+TEST_F(ArrangedRoom, TheCrowIsGoneBeforeAThingComesDownOnIt) {
+    run(1.0);
+    CrowBehavior& crow = *gameplay->behavior;
+    crow.brain->enabled = false;
+    Placement& placement = *gameplay->placement;
+    const PlacementSurface& desk = *placement.surface("desk");
+    int tried = 0;
+    for (float u = -1.6f; u < 1.7f; u += 0.2f) {
+        const Vec2 uv{u, -0.1f};
+        const Vec3 at = desk.frame(*room).at(uv) + UP * 0.0055f;
+        if (!crow.may_stand(at))
+            continue;
+        crow.locomotion->restore_pose(at, 0.7f);
+        crow.idle();
+        run(0.5);
+        placement.begin("snow_globe");
+        placement.set_candidate(
+            placement.evaluate({.id = "snow_globe", .surface_id = "desk", .uv = uv}));
+        if (placement.candidate->valid()) {
+            ++tried;
+            run(0.5);
+            EXPECT_FALSE(
+                crow.body_at(crow.position()).overlaps(placement.candidate->occupied, 0.01f))
+                << at.x;
+        }
+        placement.cancel();
+        until([&] { return !crow.is_moving(); });
+    }
+    EXPECT_GT(tried, 5);
+}
+
+TEST_F(ArrangedRoom, ShowsThePlayersPhotosFromTheFront) {
+    run(0.5);
+    for (const char* id : {"photo_left", "photo_right"})
+        gameplay->world->find(id)->set_visible(true);
+    gameplay->room_defaults->install();
+    for (const char* id : {"photo_left", "photo_right"}) {
+        gameplay->inspection->activate(id);
+        run(1.5);
+        const SpaceNode& photo = *gameplay->world->find<SpaceNode>(id);
+        const Vec3 eye = gameplay->inspection->rig().camera->global_position();
+        const Vec3 way = (eye - photo.global_position()).normalized();
+        EXPECT_GT(dot(way, photo.global_transform().basis.z.normalized()), 0.75f) << id;
+    }
+}
+
 TEST_F(ArrangedRoom, SetsAToyDownAtRest) {
     run(0.5);
     PlayToy& globe = *gameplay->world->find<PlayToy>("snow_globe");
@@ -274,6 +321,21 @@ namespace {
 class NewRoom : public testing::Test, protected PlayedRoom {
 protected:
     NewRoom() : PlayedRoom({.switches = {"--economy"}, .tool_run = true}) {}
+
+    // Between what is in the hand and its nearest neighbour, metres.
+    [[nodiscard]] float air_around(const std::string& id) const {
+        const Box own = gameplay->placement->candidate->occupied;
+        float least = 1.0f;
+        for (const auto& other : gameplay->placement->things()) {
+            if (other.id == id || !other.node->visible_in_tree())
+                continue;
+            const Box box = PlacementJudge::occupied(other);
+            const Vec3 gap = max(max(box.min - own.max, own.min - box.max), Vec3{});
+            if (gap.y == 0.0f)
+                least = std::min(least, gap.length());
+        }
+        return least;
+    }
 };
 }  // namespace
 
@@ -282,6 +344,7 @@ TEST_F(NewRoom, HasAPlaceForWhateverIsSold) {
     Json profile = gameplay->session->snapshot();
     profile.edit("wallet").set("peanuts", 10'000);
     ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
+    int placed = 0;
     for (const CatalogItem& item : shop.catalog) {
         const bool set = item.kind == CatalogItem::Kind::ROOM;
         if (!item.available || !(set || item.kind == CatalogItem::Kind::PLAIN))
@@ -291,6 +354,11 @@ TEST_F(NewRoom, HasAPlaceForWhateverIsSold) {
         for (const std::string& piece : set && !item.fixed ? item.pieces : std::vector{item.id}) {
             gameplay->things->begin_item_placement(piece);
             run(0.02);
+            const auto* thing = gameplay->placement->thing(piece);
+            if (!item.fixed && thing && !thing->stood &&
+                ++placed < 10) {  // later there is less of it
+                EXPECT_GT(air_around(piece), 0.02f) << piece;
+            }
             EXPECT_TRUE(item.fixed || gameplay->placement->confirm()) << piece;
         }
         EXPECT_TRUE(shop.displayed(item.id));

@@ -54,7 +54,7 @@ TEST_F(LivelyGoodsTest, WhatWasBoughtAnswersInTheRoomAndCloseBy) {
     run(1);
     ASSERT_TRUE(gameplay->placement->active);
     gameplay->placement->confirm();
-    run(3);
+    run(12);  // until the crow has said something about it
     int turns = 0;
     goods().hit.connect([&](const std::string&, float) { ++turns; });
     tap("globe_01");

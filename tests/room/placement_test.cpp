@@ -7,6 +7,7 @@
 #include "platform/space/mesh_shapes.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
+#include "room/held_thing.h"
 #include "room/inspection.h"
 #include "room/placement_neighbours.h"
 #include "support/test_disk.h"
@@ -42,6 +43,7 @@ public:
         return Box::at(point - Vec3{0.08f, 0, 0.08f}, {0.16f, 0.26f, 0.16f});
     }
     bool may_stand(Vec3) const override { return true; }
+    bool may_hop_to(Vec3) const override { return true; }
 
     Vec3 at{-0.6f, 0.7f, 0.0f};
     bool asleep = false;
@@ -279,7 +281,7 @@ TEST(Placement, TakesAThingUpWithAllItsParts) {
     water.set_mesh(make_box({0.1f, 0.01f, 0.1f}));
     room.placement->begin("dish");
     EXPECT_FALSE(water.visible());
-    EXPECT_TRUE(room.placement->ghost()->find("Water"));
+    EXPECT_TRUE(room.placement->held()->find("Water"));
     room.placement->cancel();
     EXPECT_TRUE(water.visible());
 }
@@ -321,6 +323,38 @@ TEST(Placement, SlidesAlongTheEdgeThatAFingertipTouches) {
         placement.move_screen(room.seen(edge) - Vec2{0, 90});
         EXPECT_FALSE(placement.candidate);
     }
+}
+
+TEST(Placement, SlidesRoundItsNeighboursAndBackToItsPlace) {
+    TestDisk disk;
+    Room room(disk);
+    room.add("neighbour", CUBE);
+    room.put("neighbour", "table", {0.5f, 0});
+    room.add("cube", CUBE);
+    room.put("cube", "table", {0.33f, 0});  // a little into it, as the rules allow
+    Placement& placement = *room.placement;
+    placement.begin("cube");
+    const auto at = [&](Vec3 finger) {
+        placement.move_screen(room.seen(finger));
+        EXPECT_TRUE(placement.candidate && placement.candidate->valid());
+        return placement.candidate->transform->origin;
+    };
+    EXPECT_NEAR(at({0.42f, 0.7f, 0.3f}).z, 0.3f, 0.02f) << "beside it there is room";
+    EXPECT_NEAR(at({0.56f, 0.7f, 0.1f}).z, 0.2f, 0.02f) << "out by the shortest way";
+    EXPECT_NEAR(at({0.33f, 0.7f, 0.0f}).x, 0.33f, 0.001f) << "as it stood";
+}
+
+TEST(Placement, FloatsUnderTheFingerWhereNothingCanStand) {
+    TestDisk disk;
+    Room room(disk);
+    room.add("cube", CUBE);
+    room.put("cube", "table", {0, 0});
+    room.placement->begin("cube");
+    room.placement->move_screen(room.seen({0, 0.7f, 0}));
+    const Vec2 nowhere = room.seen({0.3f, 1.8f, 0});
+    room.placement->move_screen(nowhere);
+    EXPECT_FALSE(room.placement->candidate);
+    EXPECT_LT(distance(room.seen(room.placement->held()->pose().origin), nowhere), 3.0f);
 }
 
 TEST(Placement, ShelvesTakeAlongWhatStandsOnThem) {

@@ -356,19 +356,16 @@ CrowLocomotion::Move CrowBehavior::move_to(Vec3 destination, CrowLocomotion::Kin
     return locomotion->move_to(destination, preferred);
 }
 
-// Something comes down on it: it hops away at once, without looking where.
+bool CrowBehavior::may_hop_to(Vec3 point) const {
+    return locomotion->may_leap_to(point);
+}
+
+// Something comes down on it: it leaps away at once, without looking where.
 void CrowBehavior::step_aside(Vec3 point) {
-    constexpr float THERE_M = 0.02f;
     end_petting();
-    const CrowLocomotion::Move hop = seated() ? nullptr : locomotion->chase_hop(point);
-    if (!hop) {
-        move_to(point);
+    if (!seated() && locomotion->leap_aside(point))
         return;
-    }
-    hop->finished.connect(this, [this, point] {
-        if (!is_moving() && distance(position(), point) > THERE_M)
-            step_aside(point);
-    });
+    move_to(point);
 }
 
 CrowLocomotion::Move CrowBehavior::turn_to(Vec3 point) {

@@ -85,6 +85,7 @@ public:
     [[nodiscard]] Vec3 destination() const override;
     [[nodiscard]] Box body_at(Vec3 point) const override { return boxes().standing(point); }
     [[nodiscard]] bool may_stand(Vec3 point) const override;
+    [[nodiscard]] bool may_hop_to(Vec3 point) const override;
     void step_aside(Vec3 point) override;
 
     CrowLocomotion::Move turn_to(Vec3 point);

@@ -391,7 +391,32 @@ CrowLocomotion::Move CrowLocomotion::chase_hop(Vec3 target, bool chained, float 
     if (held || active || way.length() < 0.005f ||
         !clear(from, from + way, Wings::OPEN, UP * HOPS_ARC_M))
         return nullptr;
-    const Vec3 to = from + way;
+    return hop_once(from + way, chained, pace);
+}
+
+std::optional<float> CrowLocomotion::leap_arc(Vec3 target) const {
+    constexpr float FARTHEST_M = 0.6f, LEVEL_M = 0.03f;
+    const Vec3 from = here();
+    if (held || active || flat_distance(from, target) > FARTHEST_M ||
+        std::abs(target.y - from.y) > LEVEL_M)
+        return std::nullopt;
+    for (const float arc_m : {HOP_ARC_M, 0.22f, 0.34f})
+        if (clear(from, target, Wings::OPEN_UNDERWAY, UP * arc_m))
+            return arc_m;
+    return std::nullopt;
+}
+
+CrowLocomotion::Move CrowLocomotion::leap_aside(Vec3 target) {
+    constexpr float PACE = 2.0f, NEAR_M = 0.4f;
+    const std::optional<float> arc_m = leap_arc(target);
+    // Squeezed in it brushes what stands there: in so short a leap nobody sees it.
+    if (!arc_m && (held || active || distance(here(), target) > NEAR_M))
+        return nullptr;
+    return hop_once(target, false, PACE, arc_m.value_or(HOP_ARC_M));
+}
+
+CrowLocomotion::Move CrowLocomotion::hop_once(Vec3 to, bool chained, float pace, float height) {
+    const Vec3 from = here(), way = (to - from).flat();
     const Move move = begin();
     active = true;
     kind = Kind::HOP;
@@ -400,12 +425,14 @@ CrowLocomotion::Move CrowLocomotion::chase_hop(Vec3 target, bool chained, float 
     const float lift_s = event_s(clip, "takeoff", 0.2f), down_s = event_s(clip, "touchdown", 0.45f);
     const float landed_s = event_s(clip, "landed", down_s + 2.0f / animator_->manifest.fps);
     const float stride = hop_stride();
-    const float height = std::clamp(way.length() / stride, 0.3f, 1.6f) * 0.3f * stride;
+    if (height == 0.0f)
+        height = std::clamp(way.length() / stride, 0.3f, 1.6f) * 0.3f * stride;
+    const float fastest_mps = 2.4f, air_s = std::max(0.05f, (down_s - lift_s) / pace);
 
     add_clip(*move, clip, pace, chained);
     add_turn(*move, std::max(0.04f, lift_s / pace), yaw(),
              wrap_angle(yaw_toward(from, to) - yaw()));
-    add_way(*move, std::max(0.05f, (down_s - lift_s) / pace), from, to, height);
+    add_way(*move, std::max(air_s, way.length() / fastest_mps), from, to, height);
     move->wait(std::max(0.02f, (landed_s - down_s) / pace));
     move->call([this, to] {
         anchor_->set_global_position(to);

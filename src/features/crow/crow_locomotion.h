@@ -37,6 +37,9 @@ public:
     void swivel_to(float yaw, float seconds);  // smoothly, and without counting as a move
     // One hop toward something that moves, no farther than a hop goes.
     Move chase_hop(Vec3 target, bool chained = false, float pace = 1.35f);
+    // One leap out from under something that comes down on it, its wings folded.
+    Move leap_aside(Vec3 target);
+    [[nodiscard]] bool may_leap_to(Vec3 target) const { return leap_arc(target).has_value(); }
     bool stop_here();  // true: the crow stands still. Hops and flights go on
 
     // Another feature poses the crow by hand.
@@ -96,6 +99,8 @@ private:
     void walk(Tween& move, Vec3 from, Vec3 to);
     void hops(Tween& move, Vec3 from, Vec3 to);
     void hop(Tween& move, Vec3 from, Vec3 to, std::string_view clip, bool goes_on);
+    Move hop_once(Vec3 to, bool chained, float pace, float height = 0.0f);
+    [[nodiscard]] std::optional<float> leap_arc(Vec3 target) const;  // over what stands there
     void fly(Tween& move, Vec3 from, Vec3 to, Vec3 bow, float yaw);
     void finish(Tween& move, Vec3 at);
     void serve_pending();

@@ -157,7 +157,7 @@ std::string EditMode::thing_at(Vec2 point) const {
         const Inspection::Entry* entry = gameplay_->inspection->find_target(item.id);
         if (item.stored || !entry || !entry->node || !movable(item.id))
             continue;
-        const Vec3 dot = entry->node->to_global(entry->target.focus_point);
+        const Vec3 dot = entry->node->to_global(entry->target.bounds_center);
         if (!camera.behind(dot) &&
             distance(camera.project(dot), point) < Tokens::pt(*this, ON_DOT_PT) &&
             out_of_sight(item.id))

@@ -313,7 +313,7 @@ void EditModeUi::draw_dots(Canvas& canvas) const {
         if (item.stored || !entry || !entry->node || !entry->node->visible_in_tree() ||
             (gameplay_.placement->active && gameplay_.placement->selected_id == item.id))
             continue;
-        const Vec3 at = entry->node->to_global(entry->target.focus_point);
+        const Vec3 at = entry->node->to_global(entry->target.bounds_center);
         if (camera->behind(at))
             continue;
         const Vec2 point = from_screen(camera->project(at));

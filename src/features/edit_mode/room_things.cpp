@@ -6,7 +6,9 @@
 #include "core/game_session.h"
 #include "features/crow/station_anchors.h"
 #include "features/edit_mode/edit_mode.h"
+#include "features/edit_mode/place_with_air.h"
 #include "features/household/household.h"
+#include "features/room_set/room_defaults.h"
 #include "features/room_set/tin_box.h"
 #include "features/shop/shop_service.h"
 #include "features/ui/world_ui.h"
@@ -23,7 +25,6 @@ namespace {
 
 constexpr const char* COMMON_RULE = "decor";
 constexpr Vec3 FIRST_PLACE{0.82f, 0.703f, 0.38f};
-constexpr Vec3 WALL_IN_VIEW{1.8f, 1.5f, -0.1f};
 constexpr int LAST_IN_ORDER = 1000;  // among the close-ups: after the room's own things
 constexpr float LEAST_TOUCH_M = 0.07f;
 
@@ -58,6 +59,11 @@ bool stands_alone(const CatalogItem& item) {
 
 const std::string& instance_of(const CatalogItem& item) {
     return item.instance_id.empty() ? item.id : item.instance_id;
+}
+
+void take_from_place(PlacementJudge::Thing& thing) {
+    if (thing.placement)
+        thing.stood = std::exchange(thing.placement, {});
 }
 
 bool listed(const Json& list, std::string_view id) {
@@ -184,7 +190,7 @@ void RoomThings::refresh() {
         if (id == taken_out_ || (placement_->active && placement_->selected_id == id))
             return;
         if (auto* thing = placement_->thing(id))
-            thing->placement.reset();
+            take_from_place(*thing);
         if (SpaceNode* node = node_of(id)) {
             node->set_visible(false);
             hidden_.insert(id);
@@ -279,6 +285,8 @@ void RoomThings::begin_item_placement(std::string_view wanted) {
         return;
     gameplay_->ui->close_panel();
     taken_out_ = id;
+    if (auto* thing = placement_->thing(id); thing && !thing->stood && !node->visible())
+        thing->stood = gameplay_->room_defaults->first_place(*thing);
     node->set_visible(true);
     if (!gaze_before_)
         gaze_before_ = gameplay_->inspection->rig().room_angles;
@@ -288,42 +296,25 @@ void RoomThings::begin_item_placement(std::string_view wanted) {
         taken_out_.clear();
         refresh();
     } else if (!floor_view_.begin(*gameplay_) && !placement_->thing(id)->placement) {
-        propose_place();
+        put_down_somewhere();
     }
 }
 
-// What comes out of the drawer begins where it would stand well: its old place, or the nearest free
-// one in front of the player.
-void RoomThings::propose_place() {
+// What comes out of the drawer begins where it stood before, or else where it would stand well.
+void RoomThings::put_down_somewhere() {
+    constexpr float NEAR_M = 0.3f;  // its old place may be taken
     const auto* thing = placement_->thing(placement_->selected_id);
-    const bool never_hung = !thing->rule->allows("desk") && thing->node->position() == FIRST_PLACE;
-    const Vec3 at = never_hung ? WALL_IN_VIEW : thing->node->global_position();
-    std::optional<PlacementEvaluation> best;
-    float nearest = std::numeric_limits<float>::infinity();
-    for (const auto& surface : placement_->surfaces) {
-        if (!thing->rule->allows(surface->surface_kind) || !placement_->surface_available(*surface))
-            continue;
-        const PlacementSurface::Frame frame = surface->frame(*gameplay_->world);
-        constexpr float STEP_M = 0.12f;
-        const Vec2 lo = surface->lo(), hi = surface->hi();
-        for (float u = lo.x + STEP_M / 2; u < hi.x; u += STEP_M) {
-            for (float v = lo.y + STEP_M / 2; v < hi.y; v += STEP_M) {
-                const float way = distance(frame.at({u, v}), at);
-                if (way >= nearest)
-                    continue;
-                PlacementEvaluation there = placement_->evaluate(
-                    {.id = thing->id, .surface_id = surface->surface_id, .uv = {u, v}});
-                if (there.valid()) {
-                    nearest = way;
-                    best = std::move(there);
-                }
-            }
-        }
-    }
-    if (!best)
+    std::optional<PlacementEvaluation> there;
+    if (const auto& before = thing->stood)
+        there = placement_->settle(
+            {thing->id, before->surface_id, before->uv, before->turns, before->yaw_offset_deg},
+            NEAR_M);
+    if (!there || !there->valid())
+        there = place_with_air(*gameplay_, *thing);
+    if (!there)
         return;
-    gameplay_->inspection->rig().look_at_room_point(best->occupied.center());
-    placement_->set_candidate(std::move(best));
+    gameplay_->inspection->rig().look_at_room_point(there->occupied.center());
+    placement_->set_candidate(std::move(there));
 }
 
 void RoomThings::placement_finished(const std::string&) {
@@ -412,7 +403,7 @@ RoomThings::Result RoomThings::store_item(std::string_view id) {
     const ShopResult stored = shop_->set_displayed(item->id, false);
     if (stored.ok) {
         if (auto* thing = placement_->thing(instance))
-            thing->placement.reset();
+            take_from_place(*thing);
         refresh();
     }
     return {stored.ok, stored.code};

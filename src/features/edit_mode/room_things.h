@@ -69,7 +69,7 @@ private:
     Result store_room_item(std::string_view id);
     void put_up(const CatalogItem& item);  // what has one fixed place
     Result take_down(const CatalogItem& item);
-    void propose_place();
+    void put_down_somewhere();  // what is in the hand, for a beginning
     void placement_finished(const std::string& id);
 
     Household* gameplay_ = nullptr;

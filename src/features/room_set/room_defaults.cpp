@@ -118,18 +118,8 @@ bool RoomDefaults::put_as_composed(Thing& thing, std::string_view surface_id) {
     const Transform& pose = composed->second;
     thing.node->set_position(pose.origin);
     thing.node->set_rotation(pose.basis.euler());
-    const PlacementSurface::Frame frame = surface->frame(*gameplay_->world);
-    const Basis upright =
-        surface->hanging() ? Basis(frame.u, frame.v, frame.n) : Basis(frame.u, frame.n, -frame.v);
-    const Vec3 turned = (upright.transposed() * pose.basis).euler();
-    const Vec2 uv = frame.uv_of(pose * thing.box.center());
-    const Vec2 inward = uv.length() > 0.0f ? uv.normalized() * -1.0f : Vec2{};
     for (const float step : {0.0f, 0.01f, 0.02f, 0.03f, 0.04f, 0.05f}) {
-        const PlacementEvaluation there = placement.evaluate(
-            {.id = thing.id,
-             .surface_id = surface_id,
-             .uv = uv + inward * step,
-             .yaw_offset_deg = degrees(surface->hanging() ? turned.z : turned.y)});
+        const PlacementEvaluation there = composed_at(thing, pose, *surface, step);
         if (there.valid()) {
             placement.apply_placement(thing.id, there);
             return true;
@@ -141,6 +131,35 @@ bool RoomDefaults::put_as_composed(Thing& thing, std::string_view surface_id) {
         }
     }
     return false;
+}
+
+PlacementEvaluation RoomDefaults::composed_at(const Thing& thing, const Transform& pose,
+                                              const PlacementSurface& surface,
+                                              float inward_m) const {
+    const PlacementSurface::Frame frame = surface.frame(*gameplay_->world);
+    const Basis upright =
+        surface.hanging() ? Basis(frame.u, frame.v, frame.n) : Basis(frame.u, frame.n, -frame.v);
+    const Vec3 turned = (upright.transposed() * pose.basis).euler();
+    const Vec2 uv = frame.uv_of(pose * thing.box.center());
+    const Vec2 inward = uv.length() > 0.0f ? uv.normalized() * -1.0f : Vec2{};
+    return gameplay_->placement->evaluate(
+        {.id = thing.id,
+         .surface_id = surface.surface_id,
+         .uv = uv + inward * inward_m,
+         .yaw_offset_deg = degrees(surface.hanging() ? turned.z : turned.y)});
+}
+
+std::optional<PlacementEvaluation> RoomDefaults::first_place(const Thing& thing) const {
+    const auto composed = composed_.find(thing.id);
+    const auto& entries = spec_["items"].items();
+    const auto entry =
+        std::ranges::find(entries, thing.id, [](const Json& json) { return json["id"].to_text(); });
+    if (composed == composed_.end() || entry == entries.end())
+        return std::nullopt;
+    const auto* surface = gameplay_->placement->surface((*entry)["surface"].to_text("desk"));
+    if (!surface)
+        return std::nullopt;
+    return composed_at(thing, composed->second, *surface);
 }
 
 RoomDefaults::Outcome RoomDefaults::search(Thing& thing, const Json& group, float yaw_deg) {

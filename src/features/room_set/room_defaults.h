@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -19,6 +20,10 @@ class RoomDefaults final : public Node {
 public:
     void bind(Household& gameplay);
     void install();
+
+    // Where the room was composed with it, for what has been put away since; it may be taken.
+    [[nodiscard]] std::optional<PlacementEvaluation> first_place(
+        const PlacementJudge::Thing& thing) const;
 
     enum class Outcome {
         KEPT,     // the player has placed it, or it belongs to an older room
@@ -41,6 +46,9 @@ private:
     void reserve_saved(const Json& saved);
     Outcome place(Thing& thing, const Json& entry);
     bool put_as_composed(Thing& thing, std::string_view surface);
+    [[nodiscard]] PlacementEvaluation composed_at(const Thing& thing, const Transform& pose,
+                                                  const PlacementSurface& surface,
+                                                  float inward_m = 0.0f) const;
     Outcome search(Thing& thing, const Json& group, float yaw_deg);
 
     Household* gameplay_ = nullptr;

@@ -16,6 +16,8 @@ constexpr float MARGIN = 24, CAPTION = 16, TOUCH = RoomButton::LEAST_TOUCH;
 constexpr float TIP_WIDEST = 520, TIP_HEIGHT = 48, TIP_ABOVE = 120;
 
 constexpr const char* TIP = "一根手指转头看 · 两根手指拖着走 · 张开合拢前后推";
+constexpr const char* TIP_IN_TWO = "一根手指转头看 · 两根手指拖着走\n张开合拢前后推";
+constexpr float ONE_LINE = 400;  // it takes so much
 constexpr const char* TIP_SEEN = "free_view_tip_seen";
 
 }  // namespace
@@ -56,6 +58,7 @@ void FreeViewButtons::lay_out(bool phone) {
     back_->set_drawn_size(phone ? 26 : 30);
     back_->set_position({right - TOUCH - 20, std::max(MARGIN, safe.top)});
     const float width = std::min(view.x - 2 * MARGIN, TIP_WIDEST);
+    tip_->set_text(width < ONE_LINE ? TIP_IN_TWO : TIP);
     tip_->set_rect({{(view.x - width) / 2, bottom - TIP_ABOVE}, {width, TIP_HEIGHT}});
 }
 

@@ -51,6 +51,17 @@ protected:
 
 }  // namespace
 
+TEST_F(WindowTest, DrawnCurtainsMakeWayForACloseLook) {
+    ASSERT_TRUE(window->save_amount(LEFT_CURTAIN, 1.0f));
+    run(1.5);
+    gameplay->inspection->activate("herb_lavender");
+    run(1.5);
+    EXPECT_EQ(window->current(LEFT_CURTAIN), 0.0f);
+    gameplay->inspection->activate("snow_globe");  // on the desk
+    run(1.5);
+    EXPECT_EQ(window->current(LEFT_CURTAIN), 1.0f);
+}
+
 TEST_F(WindowTest, LooksAfterItselfUntilThePlayerTouchesIt) {
     run(3.0);
     EXPECT_GT(window->open_amount(), 0.5f) << "a dry day";

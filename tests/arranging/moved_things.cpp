@@ -1,0 +1,307 @@
+// Takes everything in the room up, moves, turns and puts it back, puts it away and fetches it, as a
+// finger does, and tells what went astray:
+//
+//     moved_things things [lying]
+//     moved_things crow [thing=snow_globe] [step=0.08]
+//     moved_things goods [things]
+//
+// `things` tells for each how many points it leapt when it was taken and strayed from the finger
+// that led it about, and how far from its place it was offered again. `crow` holds a thing over the
+// crow all over the desk and tells how long the crow stayed inside. `goods` buys everything, leaves
+// each where it is offered, and tells where that was and which ways it closed.
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <map>
+
+#include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/edit_mode/edit_mode.h"
+#include "features/edit_mode/room_things.h"
+#include "features/shop/shop_service.h"
+#include "platform/base/numbers.h"
+#include "platform/device/device.h"
+#include "platform/space/space_world.h"
+#include "room/camera_rig.h"
+#include "room/held_thing.h"
+#include "room/inspection.h"
+#include "room/placement.h"
+#include "room/placement_map.h"
+#include "support/film.h"
+#include "support/own_folder.h"
+#include "support/played_room.h"
+#include "ui/tokens.h"
+
+namespace {
+
+constexpr float TAKES_PT = 12.0f;  // so far a finger goes until the thing comes along
+
+class Hand : PlayedRoom {
+public:
+    Hand(bool lying, std::vector<std::string> switches)
+        : PlayedRoom({.switches = std::move(switches),
+                      .tool_run = true,
+                      .screen = lying ? Vec2{1950, 900} : Vec2{900, 1950}}) {
+        settle_in();
+        const Vec2 phone = lying ? Vec2{845, 390} : Vec2{390, 845};
+        device().set_window_size(phone);
+        tree->resize(tree->content_size(), phone);
+        run(1.0);
+        for (const RoomThings::Item& item : gameplay->things->room_items())
+            if (const std::string sold = gameplay->things->catalog_of(item.id); !sold.empty())
+                own(sold);
+        gameplay->edit_mode->begin();
+        run(0.5);
+    }
+
+    void move_all() {
+        gameplay->edit_mode->begin();
+        run(0.5);
+        std::printf("%-26s %6s %6s  %-18s %-18s %s\n", "thing", "leaps", "strays", "put back",
+                    "turned", "fetched");
+        std::vector<float> leaps, strays;
+        for (const RoomThings::Item& item : gameplay->things->room_items()) {
+            const auto* thing = placement().thing(item.id);
+            if (item.stored || !thing || !thing->node || !thing->node->visible_in_tree())
+                continue;
+            std::printf("%-26s ", item.id.c_str());
+            if (!take(item.id)) {
+                std::printf("is not taken%s%s\n", placement().active ? ", but another" : "",
+                            gameplay->inspection->world_input_allowed() ? "" : ": covered");
+                touch(finger_, false);
+                if (placement().active)
+                    placement().cancel();
+                run(0.3);
+                continue;
+            }
+            lead_about();
+            leaps.push_back(leap_);
+            strays.push_back(stray_);
+            std::printf("%6.0f %6.0f  %-18s", leap_, stray_, standing());
+            if (placement().candidate && !placement().candidate->valid())
+                std::printf("(%s, %s)", placement().candidate->blocker_id.c_str(),
+                            placement().candidate->surface_id.c_str());
+            placement().rotate_item();
+            std::printf(" %-18s", standing());
+            for (int i = 0; i < 3; ++i)
+                placement().rotate_item();
+            if (!placement().confirm())
+                placement().cancel();
+            run(0.5);
+            fetch(item.id);
+        }
+        if (leaps.empty())
+            return;
+        std::printf("%zu things; the farthest leap %.0f points, the farthest stray %.0f\n",
+                    leaps.size(), std::ranges::max(leaps), std::ranges::max(strays));
+    }
+
+    void press_the_crow(const std::string& id, float step) {
+        CrowBehavior& crow = *gameplay->behavior;
+        crow.brain->enabled = false;
+        const PlacementSurface& desk = *placement().surface("desk");
+        std::vector<float> seconds;
+        for (float u = desk.lo().x + step; u < desk.hi().x; u += step) {
+            for (float v = desk.lo().y + step; v < desk.hi().y; v += step) {
+                const Vec3 at = desk.frame(*room).at({u, v}) + UP * 0.0055f;
+                if (crow.is_moving() || !crow.may_stand(at))
+                    continue;
+                crow.locomotion->restore_pose(at, 0.7f);
+                crow.idle();
+                gameplay->inspection->rig().look_at_room_point(at);
+                run(0.6);
+                placement().begin(id);
+                placement().set_candidate(
+                    placement().evaluate({.id = id, .surface_id = "desk", .uv = {u, v}}));
+                if (placement().candidate->valid()) {
+                    const Box taken = placement().candidate->occupied;
+                    float inside = 0.0f;
+                    while (inside < 6.0f && crow.body_at(crow.position()).overlaps(taken, 0.0f)) {
+                        run(1.0 / 60);
+                        inside += 1.0f / 60;
+                    }
+                    seconds.push_back(inside);
+                    if (inside > 0.8f)
+                        std::printf("%5.2f %5.2f  %.2f s\n", at.x, at.z, inside);
+                }
+                placement().cancel();
+                until([&] { return !crow.is_moving(); });
+            }
+        }
+        std::ranges::sort(seconds);
+        if (seconds.empty())
+            return;
+        const auto below = [&](float most) {
+            return std::ranges::count_if(seconds, [&](float s) { return s <= most; });
+        };
+        std::printf(
+            "%zu places: median %.2f s, worst %.2f s; within half a second %td, within one %td\n",
+            seconds.size(), seconds[seconds.size() / 2], seconds.back(), below(0.5f), below(1.0f));
+    }
+
+    void buy_all() {
+        gameplay->edit_mode->end();
+        Json profile = gameplay->session->snapshot();
+        profile.edit("wallet").set("peanuts", 100'000);
+        gameplay->session->commit_snapshot(profile);
+        const auto* map = gameplay->placement->find<PlacementMap>(PlacementMap::NODE);
+        std::vector<const PlacementMap::Way*> open;
+        for (const PlacementMap::Way& way : map->ways)
+            if (way.open())
+                open.push_back(&way);
+        std::printf("%zu of %zu ways are open\n", open.size(), map->ways.size());
+        std::map<std::string, int> on;
+        int bought = 0;
+        for (const CatalogItem& item : gameplay->shop->catalog) {
+            if (!item.available || item.fixed || item.kind != CatalogItem::Kind::PLAIN ||
+                gameplay->shop->owns(item.id) || !gameplay->shop->purchase(item.id).ok)
+                continue;
+            gameplay->things->begin_item_placement(item.id);
+            run(0.5);
+            const auto at = placement().candidate;
+            if (!placement().active || !placement().confirm()) {
+                std::printf("%-26s finds no place\n", item.id.c_str());
+                placement().cancel();
+                continue;
+            }
+            ++bought, ++on[at->surface_id];
+            run(1.5);
+            const Vec3 place = at->occupied.center();
+            std::printf("%-26s %-14s %5.2f %5.2f %5.2f", item.id.c_str(), at->surface_id.c_str(),
+                        place.x, place.y, place.z);
+            for (auto way = open.begin(); way != open.end();) {
+                if ((*way)->open()) {
+                    ++way;
+                    continue;
+                }
+                std::printf("  closes %s to %s", (*way)->who.c_str(), (*way)->to.c_str());
+                way = open.erase(way);
+            }
+            std::printf("\n");
+        }
+        std::printf("%d bought, %zu ways are open\n", bought, open.size());
+        for (const auto& [surface, count] : on)
+            std::printf("%-16s %d\n", surface.c_str(), count);
+    }
+
+private:
+    [[nodiscard]] Placement& placement() const { return *gameplay->placement; }
+    [[nodiscard]] float pt() const { return Tokens::pt(*gameplay->edit_mode, 1.0f); }
+
+    [[nodiscard]] const char* standing() const {
+        const auto& at = placement().candidate;
+        return !at ? "nowhere" : at->valid() ? "stands" : PlacementEvaluation::code_of(at->reason);
+    }
+
+    // Tells how much farther the thing went than the finger did.
+    void lead(Vec2 to) {
+        const Vec2 thing = on_screen(placement().held()->seen_pose() * held_);
+        const float way = distance(to, finger_);
+        drag(to);
+        const Vec2 now = on_screen(placement().held()->seen_pose() * held_);
+        leap_ = std::max(leap_, (distance(thing, now) - way) / pt());
+    }
+
+    void drag(Vec2 to) {
+        InputEvent event{.kind = InputEvent::Kind::drag, .position = to, .pressed = true};
+        event.relative = to - finger_;
+        finger_ = to;
+        tree->dispatch(event);
+        run(1.0 / 60);
+    }
+
+    // Where one sees it, a finger takes it.
+    bool take(const std::string& id) {
+        const auto* thing = placement().thing(id);
+        const Transform pose = PlacementJudge::pose_of(*thing);
+        CameraRig& rig = gameplay->inspection->rig();
+        rig.look_at_room_point(pose * thing->box.center());
+        run(1.5);
+        Rect shown = {on_screen(pose * thing->box.center()), {}};
+        for (int i = 0; i < 8; ++i)
+            shown = shown.merged({on_screen(pose * thing->box.corner(i)), {}});
+        finger_ = Vec2::none();
+        float nearest = HUGE_VALF;
+        for (int i = 0; i < 15 * 15; ++i) {
+            const Vec2 share{(0.5f + static_cast<float>(i % 15)) / 15.0f,
+                             (0.5f + static_cast<float>(i / 15)) / 15.0f};
+            const Vec2 point = shown.position + shown.size * share;
+            const float off = distance(point, shown.center());
+            if (off < nearest && gameplay->inspection->target_at(point) == id)
+                nearest = off, finger_ = point;
+        }
+        if (!finger_.finite())  // where its dot is drawn, though something hides it
+            finger_ = point_of(id);
+        const Camera& camera = *SpaceWorld::main(*tree).camera();
+        const Ray ray = camera.ray(finger_);
+        const Vec3 middle = pose * thing->box.center();
+        held_ = pose.inverse() * ray.at(dot(middle - ray.from, ray.direction));
+        touch(finger_, true);
+        run(0.05);
+        drag(finger_ + Vec2{TAKES_PT * pt(), 0.0f});
+        return placement().active && placement().selected_id == id;
+    }
+
+    [[nodiscard]] float off_finger() const {
+        return distance(on_screen(placement().held()->pose() * held_), finger_) / pt();
+    }
+
+    void lead_about() {
+        const Vec2 from = finger_;
+        leap_ = 0.0f, stray_ = off_finger();
+        constexpr int STEPS = 60;
+        for (int i = 1; i <= STEPS; ++i) {
+            const float turn = 2.0f * PI * static_cast<float>(i) / STEPS;
+            lead(from + Vec2{std::cos(turn) - 1.0f, std::sin(turn)} * 25.0f * pt());
+            stray_ = std::max(stray_, off_finger());
+        }
+        lead(from - Vec2{TAKES_PT * pt(), 0.0f});
+        touch(finger_, false);
+        run(0.1);
+    }
+
+    void fetch(const std::string& id) {
+        const Vec3 before = placement().thing(id)->node->global_position();
+        const RoomThings::Result stored = gameplay->things->store_item(id);
+        if (!stored.ok) {
+            std::printf(" %s\n", std::string(stored.code).c_str());
+            return;
+        }
+        run(0.3);
+        gameplay->things->begin_item_placement(id);
+        run(0.5);
+        if (const auto& at = placement().candidate; at && at->transform)
+            std::printf(" %.2f m away %s\n", distance(at->transform->origin, before), standing());
+        else
+            std::printf(" nowhere %s\n", placement().active ? "" : "and refused");
+        if (!placement().confirm())
+            placement().cancel();
+        run(0.3);
+    }
+
+    Vec2 finger_;
+    Vec3 held_;  // the spot that the finger took, in the thing's own space
+    float leap_ = 0.0f, stray_ = 0.0f;
+};
+
+}  // namespace
+
+int main(int count, char** words) {
+    const FilmWords given(count, words);
+    const auto said = [&](const char* word) { return std::ranges::count(given.names, word) > 0; };
+    const OwnFolder folder("moved_things");
+    Arguments own;
+    own.user_dir = folder.path;
+    set_arguments(own);
+    Hand hand(said("lying"),
+              said("goods") ? std::vector<std::string>{"--economy"} : std::vector<std::string>{});
+    if (said("goods"))
+        hand.buy_all();
+    if (said("crow"))
+        hand.press_the_crow(given.text("thing", "snow_globe"), given.number("step", 0.08f));
+    if (said("things"))
+        hand.move_all();
+    return 0;
+}
