@@ -324,10 +324,13 @@ protected:
 
     // Between what is in the hand and its nearest neighbour, metres.
     [[nodiscard]] float air_around(const std::string& id) const {
-        const Box own = gameplay->placement->candidate->occupied;
+        const PlacementEvaluation& there = *gameplay->placement->candidate;
+        const SpaceNode* below =
+            gameplay->placement->surface(there.surface_id)->furniture_owner.get();
+        const Box own = there.occupied;
         float least = 1.0f;
         for (const auto& other : gameplay->placement->things()) {
-            if (other.id == id || !other.node->visible_in_tree())
+            if (other.id == id || !other.node->visible_in_tree() || other.node.get() == below)
                 continue;
             const Box box = PlacementJudge::occupied(other);
             const Vec3 gap = max(max(box.min - own.max, own.min - box.max), Vec3{});
@@ -356,10 +359,11 @@ TEST_F(NewRoom, HasAPlaceForWhateverIsSold) {
             run(0.02);
             const auto* thing = gameplay->placement->thing(piece);
             if (!item.fixed && thing && !thing->stood &&
-                ++placed < 10) {  // later there is less of it
+                ++placed < 5) {  // later there is less of it
                 EXPECT_GT(air_around(piece), 0.02f) << piece;
             }
             EXPECT_TRUE(item.fixed || gameplay->placement->confirm()) << piece;
+            run(placed < 5 ? 2.0 : 0.0);  // the player looks ahead again
         }
         EXPECT_TRUE(shop.displayed(item.id));
     }

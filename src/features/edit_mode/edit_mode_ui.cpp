@@ -180,8 +180,8 @@ void EditModeUi::refresh() {
         const std::string_view kind = KINDS[kind_].id;
         for (const RoomThings::Item& item : items_) {
             if (item.stored && (kind.empty() || item.kind == kind))
-                add_tile(item.id, item.name, gameplay_.things->model_of(item.id), "store",
-                         [this, id = item.id] {
+                add_tile(item.id, item.id == "polaroid" ? "拍立得" : item.name,
+                         gameplay_.things->model_of(item.id), "store", [this, id = item.id] {
                              open_drawer(false);
                              gameplay_.things->begin_item_placement(id);
                          });

@@ -21,7 +21,7 @@ constexpr float WAY_M = 0.2f;   // on either side of the middle of what the crow
 constexpr float CROW_STANDS_M = 0.16f;
 
 // What speaks against a place, against each other.
-constexpr float CROWDED = 3.0f, HIDDEN = 1.5f, BEHIND_CLOTH = 4.0f, OUT_OF_PICTURE = 1.2f;
+constexpr float CROWDED = 5.0f, HIDDEN = 1.5f, BEHIND_CLOTH = 4.0f, OUT_OF_PICTURE = 1.2f;
 constexpr float ASIDE = 0.4f;          // for each radian from the middle of the room
 constexpr float HIGH = 0.6f;           // on a wall, for each metre from the eye's height
 constexpr float TALL_IN_FRONT = 4.0f;  // for each metre high and each metre from the back
