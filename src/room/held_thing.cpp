@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float GLIDES_PER_S = 16.0f;
+constexpr float GLIDES_PER_S = 12.0f;
 constexpr float THERE_M = 0.001f;
 
 // The meshes of a part and below it, all in one material.
