@@ -283,6 +283,8 @@ private:
         };
     }
     void watch_camera() {
+        if (gameplay->inspection->rig().less_motion)
+            camera_.look_away();  // each new view is there at once
         // Through the tin one sees the room when it is opened, not how its camera is set up behind
         // it.
         if (const auto* arrival = room->find<Arrival>(Arrival::NODE); arrival && arrival->active())
