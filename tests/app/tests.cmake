@@ -4,5 +4,5 @@ foreach(test AppStarts PlaysItself RoomChecksItself DrawsLooks)
     string(TOLOWER ${script} script)
     add_program_test(${test} NEEDS mossglade
         COMMAND ${CMAKE_CURRENT_LIST_DIR}/${script}.sh $<TARGET_FILE:mossglade>)
-    set_tests_properties(${test} PROPERTIES TIMEOUT 240)
+    set_tests_properties(${test} PROPERTIES TIMEOUT 240${TENFOLD})
 endforeach()

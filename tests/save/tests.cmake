@@ -13,4 +13,4 @@ add_program_test(PhotosSurviveBeingKilled NEEDS import_killer COMMAND import_kil
 add_program_test(DamagedFilesAreSurvived NEEDS file_fuzzer COMMAND file_fuzzer 10000)
 add_program_test(DamagedInputsAreSurvived NEEDS input_fuzzer COMMAND input_fuzzer 3000)
 set_tests_properties(SaveSurvivesBeingKilled PhotosSurviveBeingKilled RewardsSurviveBeingKilled
-    PROPERTIES LABELS slow TIMEOUT 300)
+    PROPERTIES LABELS slow TIMEOUT 300${TENFOLD})
