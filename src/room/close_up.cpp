@@ -139,7 +139,7 @@ Vec3 CloseUp::view_from_room(const CameraRig& rig) {
     const std::span<const float> pitches =
         high ? std::span<const float>(WALL) : std::span<const float>(DESK);
     Vec3 best = flat;
-    int most = -1;
+    int most = -2;
     for (const float turned : {0.0f, -20.0f, 20.0f, -38.0f, 38.0f}) {
         const Vec3 side = about_y(radians(turned)) * flat;
         for (const float pitch : pitches) {
@@ -148,7 +148,7 @@ Vec3 CloseUp::view_from_room(const CameraRig& rig) {
             fit(rig, direction);
             if (!within_sides() || home_eye_.y >= rig.tuning.object_eye_ceiling - 0.05f)
                 continue;
-            const int seen = in_another_thing(rig, node_.get(), home_eye_) ? 0 : seen_points();
+            const int seen = in_another_thing(rig, node_.get(), home_eye_) ? -1 : seen_points();
             if (seen >= ENOUGH_POINTS)
                 return direction;
             if (seen > most) {
@@ -274,8 +274,12 @@ bool CloseUp::way_clear(const CameraRig& rig, Vec3 eye) const {
 bool CloseUp::orbit_allowed(const CameraRig& rig, Vec2 angles) const {
     const auto* free = rig.tree()->first<FreeView>("mossglade_free_view");
     const Vec3 eye = orbit(angles).eye;
+    const auto in_thing = [&](Vec3 from) { return in_another_thing(rig, node_.get(), from); };
+    if ((in_thing(eye) && !in_thing(home_eye_)) ||
+        (!way_clear(rig, eye) && way_clear(rig, home_eye_)))
+        return false;
     if (eye_allowed(rig, free, eye))
-        return way_clear(rig, eye) || !way_clear(rig, home_eye_);
+        return true;
     return !eye_allowed(rig, free, home_eye_) && std::abs(angles.x) <= radians(LOCKED_DEG.x) &&
            std::abs(angles.y) <= radians(LOCKED_DEG.y);
 }

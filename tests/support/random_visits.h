@@ -207,10 +207,11 @@ private:
         const CameraRig& rig = gameplay->inspection->rig();
         const Vec2 before = rig.room_angles, screen = tree->content_size();
         const float way = before.x > 0.0f ? 0.3f : -0.3f;
-        for (int i = 0; i < 9; ++i) {  // one may begin on a thing that answers
+        // One may begin on a thing that answers: a drawn curtain leaves only ways up and down.
+        for (int i = 0; i < 9; ++i) {
             const Vec2 from = screen * Vec2{0.4f + 0.1f * static_cast<float>(i % 3),
                                             0.3f + 0.15f * static_cast<float>(i / 3)};
-            drag(from, from + Vec2{way * screen.x, 0.0f});
+            drag(from, from + (i % 3 == 2 ? Vec2{0.0f, -0.2f * screen.y} : Vec2{way * screen.x}));
             run(0.5);
             if (distance(rig.room_angles, before) > 0.01f)
                 return true;

@@ -145,7 +145,8 @@ CrowLanding CrowLanding::from_screen(const Node& world, const CrowBehavior& acto
 }
 
 CrowLanding CrowLanding::nearest_valid(const Node& world, const CrowBehavior& actor,
-                                       const CrowLanding& found, float reach) {
+                                       const CrowLanding& found, float reach,
+                                       const std::function<bool(Vec3)>& gets_to) {
     constexpr float STEP_M = 0.04f;
     constexpr int DIRECTIONS = 16;
     if (!found.hit)
@@ -156,7 +157,7 @@ CrowLanding CrowLanding::nearest_valid(const Node& world, const CrowBehavior& ac
             const Vec2 way =
                 Vec2{std::cos(angle), std::sin(angle)} * (static_cast<float>(ring) * STEP_M);
             CrowLanding landing = candidate(world, actor, found.surface_id, found.uv + way);
-            if (landing.valid)
+            if (landing.valid && (!gets_to || gets_to(landing.point)))
                 return landing;
         }
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -33,9 +34,10 @@ struct CrowLanding {
                                            Vec3 point);
     [[nodiscard]] static CrowLanding from_screen(const Node& world, const CrowBehavior& actor,
                                                  Vec2 screen);
-    // The free place nearest to what `probe` found.
+    // The free place nearest to what `probe` found, to which the crow gets.
     [[nodiscard]] static CrowLanding nearest_valid(const Node& world, const CrowBehavior& actor,
-                                                   const CrowLanding& found, float reach = 0.6f);
+                                                   const CrowLanding& found, float reach = 0.6f,
+                                                   const std::function<bool(Vec3)>& gets_to = {});
     [[nodiscard]] static CrowLanding saved(const Node& world, const CrowBehavior& actor,
                                            const Json& crow_state);
     // Puts the spot `ID` at a valid landing.

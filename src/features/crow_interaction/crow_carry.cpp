@@ -67,7 +67,9 @@ bool CrowCarry::begin(Vec2 finger) {
     rig_->hold_pose = true;
     support_y_ = start_.y;
     speed_ = {};
-    held_s_ = 0.0f;
+    held_s_ = looks_s_ = 0.0f;
+    rests_at_ = finger;
+    lands_.reset();
     found_ = {};
     phase_ = Phase::HELD;
     crow_->animator->begin_carry(Vec3{0.0f, GRIP, 0.0f});
@@ -130,16 +132,19 @@ void CrowCarry::hang_above_place() {
     found_ = CrowLanding::probe(*gameplay_->world, *crow_, finger_ + foot_offset_);
     if (found_.hit)
         support_y_ = found_.point.y;
-    std::optional<Vec3> ground = place_below();
+    std::optional<Vec3> ground = lands_ ? lands_ : place_below();
     if (!ground)
         return;
     ground->x = std::clamp(ground->x, REACH.min.x, REACH.max.x);
     ground->z = std::clamp(ground->z, REACH.min.z, REACH.max.z);
+    hang_above(*ground);
+}
 
-    // High enough to hang clear of what stands there, and to be seen above the finger.
-    const float least = above_finger(*ground);
+// High enough to hang clear of what stands there, and to be seen above the finger.
+void CrowCarry::hang_above(Vec3 ground) {
+    const float least = above_finger(ground);
     for (const float height : tuning_.hovers_m) {
-        const Vec3 place = *ground + UP * std::max(height, least);
+        const Vec3 place = ground + UP * std::max(height, least);
         if (CrowLanding::clear(*gameplay_->world, *crow_, place)) {
             wanted_ = place;
             return;
@@ -147,8 +152,28 @@ void CrowCarry::hang_above_place() {
     }
 }
 
-// Up beside what stands in its way, then over it.
+// Over a vase or before a curtain a resting finger is shown where the crow would land.
+void CrowCarry::hang_where_it_lands(float dt) {
+    constexpr float STILL_PT = 4.0f, STILL_M = 0.03f, ASIDE_M = 0.01f;
+    if (distance(finger_, rests_at_) > Tokens::pt(*this, STILL_PT)) {
+        rests_at_ = finger_;
+        looks_s_ = 0.0f;
+        lands_.reset();
+    }
+    if ((looks_s_ += dt) < tuning_.looks_down_s)
+        return;
+    looks_s_ = 0.0f;
+    if (const Vec3 before = std::exchange(hung_, crow_->position());
+        distance(before, hung_) > STILL_M)
+        return;
+    if (const CrowLanding landing = place_to_land();
+        landing.valid && distance(landing.point.flat(), hung_.flat()) > ASIDE_M)
+        lands_ = landing.point;
+}
+
+// Up beside what stands in its way and then over it, or else along it.
 Vec3 CrowCarry::past_things(Vec3 next, float dt) const {
+    constexpr float STEP_M = 0.05f;
     const auto clear = [&](Vec3 place) {
         return CrowLanding::clear(*gameplay_->world, *crow_, place);
     };
@@ -158,13 +183,21 @@ Vec3 CrowCarry::past_things(Vec3 next, float dt) const {
         return next;
     if (clear(over))
         return over;
-    return up.y < wanted_.y + tuning_.climbs_most_m && clear(up) ? up : now;
+    for (float y = up.y; y < wanted_.y + tuning_.climbs_most_m; y += STEP_M)
+        if (clear({next.x, y, next.z}))
+            return clear(up) ? up : now;
+    for (const Vec3 along : {Vec3{next.x, now.y, now.z}, Vec3{now.x, now.y, next.z}})
+        if (clear(along))
+            return along;
+    return now;
 }
 
 void CrowCarry::hold(float dt) {
     held_s_ += dt;
     hold_camera();
     const Vec3 before = wanted_;
+    if (natural())
+        hang_where_it_lands(dt);
     drag(finger_);  // the view may move below a resting finger
     speed_ = lerp(speed_, (wanted_ - before) / std::max(dt, 0.001f), smooth_weight(FEEL, dt));
     const Vec3 now = crow_->position();
@@ -223,41 +256,50 @@ void CrowCarry::give_camera_back() {
         rig_->hold_pose = camera_was_held_;
 }
 
-// Where the finger points, if nothing stands between; else what the crow is seen to hang over.
+bool CrowCarry::falls_freely(Vec3 to) const {
+    constexpr int STEPS = 6;
+    const CrowFall fall = CrowFall::between(crow_->position(), to);
+    for (int i = 1; i < STEPS; ++i)
+        if (!CrowLanding::clear(*gameplay_->world, *crow_,
+                                fall.at(fall.seconds * static_cast<float>(i) / STEPS)))
+            return false;
+    return distance(fall.from.flat(), to.flat()) < FALLS_ASIDE_M;
+}
+
+// Where the finger points, if nothing stands between; else what the crow is seen to hang over, or
+// as near to it as it can.
 CrowLanding CrowCarry::place_to_land() const {
     const Node& world = *gameplay_->world;
-    const Vec3 here = crow_->position();
-    const auto falls_freely = [&](Vec3 to) {
-        constexpr int STEPS = 6;
-        const CrowFall fall = CrowFall::between(here, to);
-        for (int i = 1; i < STEPS; ++i)
-            if (!CrowLanding::clear(world, *crow_,
-                                    fall.at(fall.seconds * static_cast<float>(i) / STEPS)))
-                return false;
-        return distance(here.flat(), to.flat()) < FALLS_ASIDE_M;
+    const CrowLanding pointed = CrowLanding::probe(world, *crow_, finger_ + foot_offset_),
+                      below = CrowLanding::below(world, *crow_, crow_->position());
+    for (const CrowLanding& found : {pointed, below})
+        if (found.valid && falls_freely(found.point))
+            return found;
+    const auto nearest = [&](const CrowLanding& found, bool (CrowCarry::*gets_to)(Vec3) const) {
+        constexpr float REACH_M = 0.6f;
+        return CrowLanding::nearest_valid(world, *crow_, found, REACH_M,
+                                          [&](Vec3 to) { return (this->*gets_to)(to); });
     };
-    const CrowLanding pointed = CrowLanding::probe(world, *crow_, finger_ + foot_offset_);
-    if (pointed.valid && falls_freely(pointed.point))
-        return pointed;
-    const CrowLanding below = CrowLanding::below(world, *crow_, here);
-    if (below.valid)
-        return below;
-    for (const CrowLanding& found : {below, pointed})
-        if (const CrowLanding near = CrowLanding::nearest_valid(world, *crow_, found);
-            near.valid && falls_freely(near.point))
+    for (const CrowLanding& near :
+         {nearest(below, &CrowCarry::falls_freely), nearest(pointed, &CrowCarry::falls_freely),
+          nearest(below, &CrowCarry::can_fly_to)})
+        if (near.valid)
             return near;
     return CrowLanding::nearest_valid(world, *crow_, below);
 }
 
-// Over nothing it helps itself.
-bool CrowCarry::flies_home() {
-    const Vec3 here = crow_->position();
-    if (distance(here.flat(), start_.flat()) < FALLS_ASIDE_M ||
-        crow_->locomotion->choose_kind(here, start_) == CrowLocomotion::Kind::NONE)
+bool CrowCarry::can_fly_to(Vec3 place) const {
+    return crow_->locomotion->choose_kind(crow_->position(), place) != CrowLocomotion::Kind::NONE;
+}
+
+// What it cannot fall onto it flies to by itself.
+bool CrowCarry::flies_to(Vec3 place) {
+    if (!can_fly_to(place))
         return false;
+    const Vec3 here = crow_->position();
     crow_->locomotion->end_hold(here);
     crow_->animator->end_carry(false);
-    crow_->move_to(start_);
+    crow_->move_to(place);
     if (shadow_)
         shadow_->free_later();
     phase_ = Phase::RETURNING;
@@ -277,11 +319,11 @@ void CrowCarry::release() {
         return;
     }
     give_camera_back();
-    if (natural() && !landing.valid && flies_home())
+    const Vec3 place = landing.valid ? landing.point : start_;
+    if (natural() && !falls_freely(place) && flies_to(place))
         return;
     if (natural()) {
-        fall_ =
-            CrowFall::between(crow_->position(), landing.valid ? landing.point : start_, speed_);
+        fall_ = CrowFall::between(crow_->position(), place, speed_);
         left_s_ = 0.0f;
         phase_ = Phase::DROPPING;
         if (!crow_->animator->play("carried_drop"))

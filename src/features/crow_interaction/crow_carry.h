@@ -21,6 +21,7 @@ struct CrowCarryTuning {
     float finger_most_m = 0.22f;                  // but it hangs no higher than that for it
     float climbs_m_s = 1.5f;                      // beside what stands in its way,
     float climbs_most_m = 0.5f;                   // no higher than this above the place it goes to
+    float looks_down_s = 0.12f;  // while finger and crow rest: it comes to hang where it can land
     float struggles_after_s = 4.0f;
     float rest_after_s = 6.0f;  // before it does anything by itself again
 };
@@ -40,6 +41,7 @@ public:
 
     [[nodiscard]] bool active() const override { return phase_ == Phase::HELD; }
     [[nodiscard]] Phase phase() const { return phase_; }
+    [[nodiscard]] Vec3 goal() const { return wanted_; }  // where the finger wants it to hang
 
     std::function<void()> taken_from_work;         // a quiet hour runs, and waits for it
     std::function<void(std::string_view)> failed;  // says why it was put back
@@ -61,7 +63,11 @@ private:
     [[nodiscard]] std::optional<Vec3> place_below() const;
 
     [[nodiscard]] CrowLanding place_to_land() const;
-    bool flies_home();
+    [[nodiscard]] bool falls_freely(Vec3 to) const;
+    void hang_where_it_lands(float dt);
+    void hang_above(Vec3 ground);
+    [[nodiscard]] bool can_fly_to(Vec3 place) const;
+    bool flies_to(Vec3 place);
     void hold(float dt);
     [[nodiscard]] Vec3 past_things(Vec3 next, float dt) const;
     void fall(float dt);
@@ -85,8 +91,12 @@ private:
     Vec3 start_, wanted_;
     Vec3 press_, across_;  // where the first touch met the plane, and the plane's normal
     CrowLanding found_;
-    float support_y_ = 0.0f;  // height of what the finger last pointed at
-    Vec3 speed_;              // of the finger, in the room
+    float support_y_ = 0.0f;     // height of what the finger last pointed at
+    Vec3 speed_;                 // of the finger, in the room
+    std::optional<Vec3> lands_;  // where it would, beside the place at which the finger rests
+    Vec2 rests_at_;              // the finger
+    Vec3 hung_;                  // when it last looked down
+    float looks_s_ = 0.0f;
     float held_s_ = 0.0f, left_s_ = 0.0f;
     CrowFall fall_;
     bool camera_was_held_ = false;

@@ -16,6 +16,7 @@ public:
 
 private:
     Vec3 at_, speed_;
-    Vec3 seen_;  // where it was one frame ago
+    Vec3 seen_;             // where it was one frame ago
+    float aside_s_ = 0.0f;  // since it has stepped aside
     bool along_ = false, flies_ = false, has_landed_ = false;
 };
