@@ -36,10 +36,23 @@ void CrowFollowView::begin(Vec3 crow, float scale) {
         const Vec3 from = eye({yaw, at_.pitch});
         if (free({yaw, at_.pitch}) && ViewRoom::shows_crow(world_, from, crow, scale)) {
             at_.yaw = yaw;
-            return;
+            return leave_no_crown();
         }
     }
     at_.yaw = clear_yaw(HOME_YAW, {});
+    leave_no_crown();
+}
+
+// A little aside, the pot on the sill no longer grows out of its head.
+void CrowFollowView::leave_no_crown() {
+    for (const float aside_deg : {0.0f, -6.0f, 6.0f, -12.0f, 12.0f}) {
+        const Angles from{at_.yaw + radians(aside_deg), at_.pitch};
+        if (free(from) && ViewRoom::shows_crow(world_, eye(from), crow_, scale_) &&
+            !ViewRoom::crowned(world_, eye(from), crow_, scale_)) {
+            at_ = from;
+            return;
+        }
+    }
 }
 
 float CrowFollowView::clear_yaw(float yaw, const ViewRoom::Search& search) const {

@@ -50,6 +50,7 @@ public:
 
 private:
     using Angles = view_orbit::Angles;
+    void leave_no_crown();
     void turn(Vec2 step);
     void tilt(float step);
     void swing_on(float dt);

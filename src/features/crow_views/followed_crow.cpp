@@ -10,6 +10,7 @@ namespace {
 constexpr float FREE_M = 0.07f, ARRIVED_M = 0.004f;
 constexpr float TRAVELS_M = 0.12f;  // further than its small steps at work,
 constexpr float STAYS_S = 4.0f;     // from which it soon comes back
+constexpr float GOES_ON_M = 0.04f;  // with what it hauls, pull by pull
 // How closely it is followed, per second.
 constexpr float WALKS = 3.0f, FLIES = 7.0f, CLIMBS = 2.5f;
 constexpr float STILL_M = 0.003f;  // a second
@@ -49,8 +50,9 @@ void FollowedCrow::step(const CrowBehavior& crow, float dt, bool less_motion) {
     const bool travels = goes && distance(goes_to.flat(), at_.flat()) > TRAVELS_M;
     const float off = distance(now.flat(), at_.flat());
     aside_s_ = off > FREE_M ? aside_s_ + dt : 0.0f;
-    along_ = travels || off > TRAVELS_M || aside_s_ > STAYS_S ||
+    along_ = travels || off > (goes_on_s_ > 0.0f ? GOES_ON_M : TRAVELS_M) || aside_s_ > STAYS_S ||
              (along_ && distance(at_, now) > ARRIVED_M);
+    goes_on_s_ = along_ ? STAYS_S : goes_on_s_ - dt;
     Vec3 goal = along_ ? now : at_;
     goal.y = goes ? goes_to.y : now.y;
     if (!along_ && distance(goal, at_) < ARRIVED_M && speed_.length() < STILL_M) {

@@ -16,7 +16,8 @@ public:
 
 private:
     Vec3 at_, speed_;
-    Vec3 seen_;             // where it was one frame ago
-    float aside_s_ = 0.0f;  // since it has stepped aside
+    Vec3 seen_;               // where it was one frame ago
+    float aside_s_ = 0.0f;    // since it has stepped aside
+    float goes_on_s_ = 0.0f;  // so long it may still be on its way
     bool along_ = false, flies_ = false, has_landed_ = false;
 };

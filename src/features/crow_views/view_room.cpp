@@ -43,6 +43,38 @@ bool ViewRoom::shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale, i
     return std::ranges::count_if(BODY, hidden) <= but;
 }
 
+bool ViewRoom::crowned(const Node& world, Vec3 eye, Vec3 crow, float scale) {
+    constexpr float CREST = 0.47f, HAND = 0.2f;    // times its scale: its top, and the air above
+    constexpr float BEHIND_M = 1.8f, WIDE = 0.6f;  // a wall or a curtain is no crown
+    auto* room = world.find<RoomSolids>("RoomSolids");
+    if (!room)
+        return false;
+    const Vec3 aside = cross(crow - eye, UP).normalized() * (0.1f * scale);
+    const auto behind = [&](float height) {
+        std::vector<bool> hit(room->things().size());
+        for (const float share : {-1.0f, 0.0f, 1.0f}) {
+            const Vec3 from = crow + UP * (height * scale) + aside * share;
+            const Vec3 to = from + (from - eye).normalized() * BEHIND_M;
+            for (const RoomSolids::Solid& solid : room->solids())
+                if (solid.box.enter(from, to))
+                    hit[static_cast<std::size_t>(solid.thing)] = true;
+        }
+        return hit;
+    };
+    const std::vector<bool> low = behind(CREST), high = behind(CREST + HAND);
+    for (std::size_t i = 0; i < low.size(); ++i) {
+        if (!low[i] || high[i])
+            continue;
+        Box all;
+        for (const RoomSolids::Solid& solid : room->solids())
+            if (solid.thing == static_cast<int>(i))
+                all.add(solid.box);
+        if (std::max(all.size().x, all.size().z) < WIDE)
+            return true;
+    }
+    return false;
+}
+
 float ViewRoom::clear_yaw(const Node& world, Vec3 crow, float scale, float yaw,
                           const std::function<Vec3(float yaw)>& eye_at, const Search& search) {
     constexpr float STEP_DEG = 10.0f, STEP = radians(STEP_DEG);

@@ -27,6 +27,8 @@ struct ViewRoom {
     // Whether a crow of this scale that stands at `crow` is seen from there, all but so much.
     [[nodiscard]] static bool shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale,
                                          int but = LITTLE);
+    // Whether a thing behind it ends right above its head, as if it grew there.
+    [[nodiscard]] static bool crowned(const Node& world, Vec3 eye, Vec3 crow, float scale);
     // The way round the crow nearest to `yaw` from which it is seen; `yaw` itself when there is
     // none. 0 is straight in front.
     [[nodiscard]] static float clear_yaw(const Node& world, Vec3 crow, float scale, float yaw,
