@@ -10,6 +10,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
+#include "features/touch/world_interactions.h"
 #include "lookdev/lookdev_styles.h"
 #include "lookdev/qa_capture.h"
 #include "platform/base/json_values.h"
@@ -164,12 +165,17 @@ Sequence LookdevRunner::show(std::string view) {
         log_warning("LOOKDEV there is no view called " + view + ": the last one is shown");
         co_return;
     }
-    if (view != "crow") {
+    auto& beside = *parent()->find<Household>("Gameplay")->interactions->camera;
+    if (view == "crow") {
+        pose_crow();  // it is looked at from where it will be
+        beside.start_close();
+    } else {
+        beside.exit_follow();
         inspection.return_to_room();
         rig.room_angles = {0.0f, view == "room_down" ? -0.4f : 0.0f};
         rig.room_zoom = view == "room_overview" ? 1.1f : 1.0f;
     }
-    if (!whole_room)
+    if (!whole_room && view != "crow")
         QaCapture::look_closely(*parent(), view);
 }
 
@@ -180,7 +186,9 @@ void LookdevRunner::pose_crow() {
     crow.brain->enabled = false;
     crow.stop_for_user();
     crow.locomotion->restore_pose(crow.spots->get_spot("desk.home")->global_position(), YAW);
+    crow.animator->inserts_enabled = false;
     crow.animator->play("idle_still", 1.0f, true);
+    crow.face_point(crow.position() + Vec3{std::sin(YAW), 0.2f, std::cos(YAW)});
 }
 
 void LookdevRunner::take(const std::string& name) {

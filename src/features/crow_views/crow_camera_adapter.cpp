@@ -430,10 +430,8 @@ void CrowCameraAdapter::process(double dt) {
     }
     seen_.step(*crow_, step, rig_->less_motion);
     pace_ = glide_rate > 0.0f ? CameraPace{.least_s = E_FOLDS / glide_rate} : CameraPace{};
-    if (seen_.has_landed()) {
+    if (seen_.has_landed())
         look_past_things();
-        staging_->has_landed();
-    }
     goal_ = framing(step);
     rig_->show(goal_, step, pace_);
 }

@@ -185,12 +185,6 @@ void ListenStaging::look_up() {
         crow_.face_viewer(crow_.position() + bearing_ * 2.0f);
 }
 
-void ListenStaging::has_landed() {
-    constexpr float FOLDS_WINGS_S = 0.6f;
-    back_ = 1.0f;
-    low_s_ = NOD_S - FOLDS_WINGS_S;
-}
-
 void ListenStaging::watch(float dt) {
     clock_s_ += dt;
     flicker_.see(crow_.position(), crow_.anchor->rotation().y);
@@ -276,6 +270,8 @@ float ListenStaging::fills(const CameraRig::Pose& pose) const {
 
 // Once for each shot, and again only when the crow has grown out of it.
 void ListenStaging::fit(Vec3 crow, float dt) {
+    if (dt > 0.0f && crow_.locomotion->flying())
+        return;  // a picture that made room for its wings would come and go with each flight
     const CameraRig::Pose now = shot(crow);
     const float missing = missing_air(now);
     low_s_ = missing < -TOO_MUCH ? low_s_ + dt : 0.0f;

@@ -41,7 +41,6 @@ public:
     [[nodiscard]] const TurnLog& turn_log() const { return log_; }
     [[nodiscard]] int flips() const { return flicker_.flips(); }
     [[nodiscard]] const std::string& last_flicker() const { return last_flicker_; }
-    void has_landed();  // the crow, and is as small again as before its flight
     void watch(float dt);
 
     TalkCamera shots;
