@@ -131,7 +131,7 @@ bool SparkleIntegration::collection_allowed() const {
 // The first one that is seen is the one of which the crow speaks.
 bool SparkleIntegration::kept_for_later() const {
     const RoomDirector* talk = gameplay_->director;
-    return talk && talk->is_busy() && !talk->waits_for("sparkle_collected") &&
+    return talk && talk->is_busy() && !(presented_ && talk->waits_for("sparkle_collected")) &&
            !gameplay_->session->view("events").contains("onboarding_done");
 }
 
@@ -196,6 +196,7 @@ bool SparkleIntegration::in_view(Vec3 place) const {
 Vec3 SparkleIntegration::sparkle_now(Vec3 near) {
     if (!fx)
         return Vec3::none();
+    presented_ = true;
     for (const int id : fx->ids()) {
         const Vec3 place = fx->world_position(id);
         if (in_view(place) && (!near.finite() || (place - near).length() <= PRESENT_NEAR_M))

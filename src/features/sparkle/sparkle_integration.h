@@ -60,6 +60,7 @@ private:
     Ref<QualityProfile> quality_;
     std::set<int> collecting_;
     Json visual_wallet_;
+    bool presented_ = false;  // the crow has spoken of one
     bool suppress_sync_ = false;
     std::int64_t last_pending_ = -1;
     int phase_ = 0;
