@@ -198,7 +198,7 @@ TEST_F(ArrangedRoom, TheCrowIsGoneBeforeAThingComesDownOnIt) {
         if (!crow.may_stand(at))
             continue;
         crow.locomotion->restore_pose(at, 0.7f);
-        crow.idle();
+        crow.animator->play(tried % 2 == 0 ? "idle_still" : "sit_idle");
         run(0.5);
         placement.begin("snow_globe");
         placement.set_candidate(

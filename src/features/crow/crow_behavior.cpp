@@ -363,9 +363,11 @@ bool CrowBehavior::may_hop_to(Vec3 point) const {
 // Something comes down on it: it leaps away at once, without looking where.
 void CrowBehavior::step_aside(Vec3 point) {
     end_petting();
-    if (!seated() && locomotion->leap_aside(point))
-        return;
-    move_to(point);
+    const bool deep = animator->playing().soft || (nest && nest->controls_pose());
+    if (seated() && !deep && has_clip(animator->playing().rise))
+        animator->play(animator->playing().rise);  // from which it may go on at once
+    if (deep || !locomotion->leap_aside(point))
+        move_to(point);
 }
 
 CrowLocomotion::Move CrowBehavior::turn_to(Vec3 point) {
