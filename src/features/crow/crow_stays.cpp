@@ -28,7 +28,8 @@ constexpr float UNSEEN_FACTOR = 0.05f;  // nor where an upright phone cannot sho
 constexpr double RESUME_S = 60.0, PAUSE_MAX_S = 600.0;
 constexpr float CUT_WORTH_S = 20.0f;  // less of a rest than this is not taken up again
 constexpr float NIGHT_BED = 0.85f, EARLY_BED = 0.15f;
-constexpr float EVENING_BED = 0.05f;  // asked before each stay
+constexpr float EVENING_BED = 0.05f;                                  // asked before each stay
+constexpr Range LIES_IN_S{0.0f, 2400.0f}, COMES_TO_S{60.0f, 300.0f};  // once it is light
 constexpr double BED_AGAIN_S = 600.0, BED_AGAIN_USER_S = 40.0;
 constexpr int MAX_STEPS = 3;  // of a short stay
 constexpr float MAX_STEP_S = 7.0f;
@@ -854,10 +855,15 @@ void CrowTend::watch_bed() {
         }
         return;
     }
+    if (dark()) {
+        wakes_at_ = clock + (calm ? LIES_IN_S.draw(random_) : 0.0f);
+        return;
+    }
     const auto* words = actor_->world().find<DialogueDirector>("DialogueDirector");
-    if (!dark() && (!words || !words->is_busy()) &&
+    if (clock >= wakes_at_ && (!words || !words->is_busy()) &&
         InputCoordinator::room_is_free(actor_->world())) {
         bedded_ = false;
-        actor_->wake();
+        if (actor_->wake() && calm)
+            actor_->nest->stay_for(COMES_TO_S.draw(random_));
     }
 }

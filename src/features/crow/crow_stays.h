@@ -146,5 +146,5 @@ private:
     };
     std::optional<Cut> cushion_cut_;
     bool bedded_ = false, back_to_bed_ = false;
-    double bed_after_ = 0.0;
+    double bed_after_ = 0.0, wakes_at_ = 0.0;
 };

@@ -250,7 +250,11 @@ RoomDirector& add_dialogue(Household& gameplay) {
     if (CrowBehavior* crow = gameplay.behavior) {
         let_crow_act(director, *crow, world);
         director.crow_ready = [crow] { return crow->prepare_for_dialogue(); };
-        director.crow_petted = [crow] { return crow->petting; };
+        // A word in passing is no reason to leave one's seat.
+        director.crow_petted = [crow] {
+            return crow->petting || (crow->seated() && crow->companion_mode.empty() &&
+                                     crow->free_for(CrowWish::REMARK));
+        };
         director.can_remark = [crow, &gameplay] {
             const CompanionSession* hour = gameplay.companion_session;
             return crow->free_for(CrowWish::REMARK) &&

@@ -10,6 +10,7 @@
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_interaction/crow_carry.h"
+#include "features/talk_scenes/room_director.h"
 #include "support/played_room.h"
 
 namespace {
@@ -122,4 +123,16 @@ TEST_F(CrowPlaces, SitsUpAfterANapOnItsBack) {
         run(16);
         EXPECT_EQ(crow->animator->current(), "cushion_idle");
     }
+}
+
+TEST_F(CrowPlaces, KeepsItsSeatForAWordInPassing) {
+    crow->brain->activity = "tend";
+    ASSERT_TRUE(tend->start("relax.sill"));
+    ASSERT_TRUE(until([&] { return crow->seated(); }, 60.0));
+    int lines = 0;
+    gameplay->director->line_spoken.connect([&](const std::string&, bool) { ++lines; });
+    EXPECT_TRUE(gameplay->director->play_own_bark("tea_after"));
+    run(2);
+    EXPECT_EQ(lines, 1);
+    EXPECT_TRUE(crow->seated());
 }
