@@ -8,9 +8,11 @@
 #include "core/input_coordinator.h"
 #include "core/setting.h"
 #include "core/sound_mix.h"
+#include "features/crow/crow_behavior.h"
 #include "features/household/household.h"
 #include "features/sparkle/companionship.h"
 #include "features/talk_scenes/room_director.h"
+#include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -89,11 +91,25 @@ Vec3 SparkleIntegration::spot(int n) {
             std::clamp(-0.2f + std::sin(angle) * radius * 0.5f, -0.72f, 0.32f)};
 }
 
+// Who sits beside the crow would have it before its face for the rest of their visit.
+bool SparkleIntegration::hides_crow(Vec3 place) const {
+    constexpr float WIDE_M = 0.15f, CHEST_M = 0.12f;
+    const CrowCamera* camera =
+        gameplay_->interactions ? gameplay_->interactions->camera.get() : nullptr;
+    if (!camera || !camera->following())
+        return false;
+    const Vec3 eye = camera->final_eye();
+    const Vec3 way = gameplay_->behavior->position() + UP * CHEST_M - eye;
+    const float share = dot(place - eye, way) / way.length_squared();
+    return share > 0.0f && share < 1.0f && distance(place, eye + way * share) < WIDE_M;
+}
+
 Vec3 SparkleIntegration::free_spot() const {
     const std::vector<int> ids = fx->ids();
     for (int n = 0; n < MOST_SPOTS; ++n) {
-        if (std::ranges::none_of(
-                ids, [&](int id) { return (fx->world_position(id) - spot(n)).length() < APART_M; }))
+        if (!hides_crow(spot(n)) && std::ranges::none_of(ids, [&](int id) {
+                return (fx->world_position(id) - spot(n)).length() < APART_M;
+            }))
             return spot(n);
     }
     return spot(phase_ % MOST_SPOTS);

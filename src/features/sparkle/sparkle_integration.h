@@ -49,6 +49,7 @@ protected:
     void notice(Notice what) override;
 
 private:
+    [[nodiscard]] bool hides_crow(Vec3 place) const;
     [[nodiscard]] Vec3 free_spot() const;
     [[nodiscard]] bool in_view(Vec3 place) const;
     void on_collected(int id);

@@ -3,11 +3,13 @@
 
 #include <gtest/gtest.h>
 
+#include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_views/free_view.h"
 #include "features/crow_views/view_room.h"
+#include "features/sparkle/sparkle_fx.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/window/opened_window.h"
@@ -237,6 +239,22 @@ TEST_F(CrowCameraTest, LooksPastWhatHidesTheCrow) {
         run(1.8f);
         EXPECT_TRUE(at_home()) << name;
     }
+}
+
+TEST_F(CrowCameraTest, NoSparkleComesToWaitBeforeTheCrowsFace) {
+    CrowBehavior& crow = *gameplay->behavior;
+    crow.brain->enabled = false;
+    crow.locomotion->restore_pose({0.13f, crow.position().y, 0.0f}, 0.5f);
+    camera->enter_follow_view();
+    run(2.0f);
+    Json metadata = gameplay->session->section("metadata");
+    metadata.set("pending_sparkles", 5);
+    ASSERT_TRUE(gameplay->session->commit_sections({{"metadata", metadata}}));
+    const SparkleFX& sparkles = *room->find_below<SparkleFX>("SparkleFX");
+    ASSERT_EQ(sparkles.ids().size(), 5u);
+    const Vec3 eye = rig->camera->global_position(), chest = crow.position() + UP * 0.12f;
+    for (const int id : sparkles.ids())
+        EXPECT_FALSE(Box::around(sparkles.world_position(id), Vec3::all(0.16f)).enter(eye, chest));
 }
 
 TEST_F(CrowCameraTest, ACloseUpTakesTheViewAndTheRoomComesBackAfterIt) {
