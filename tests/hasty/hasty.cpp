@@ -7,9 +7,9 @@
 // Buttons are pressed twice, pages left half-way, fingers come down in pairs, the phone turns, a
 // call comes in, the app is killed. After each bout the player calms down and goes Back: within two
 // minutes the room has to lie free again, with its menu. After a kill, what was bought, earned and
-// placed has to be as it was. Each fault prints the last things done; the exit code is their
-// number. With `both_ways` every sixth frame is drawn, what changed and then all of it: pictures
-// that differ are told with the last things done.
+// placed has to be as it was. The view never leaps, nor stands in a thing. Each fault prints the
+// last things done; the exit code is their number. With `both_ways` every sixth frame is drawn,
+// what changed and then all of it: pictures that differ are told with the last things done.
 //
 // With `days` the player comes back each morning and evening for so long, a few minutes each time,
 // waters and harvests, makes stones, takes and picks photos.
