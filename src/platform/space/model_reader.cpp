@@ -50,6 +50,23 @@ bool read_picture(tinygltf::Image* image, const int index, std::string* error, s
            tinygltf::LoadImageData(image, index, error, warning, width, height, bytes, size, user);
 }
 
+// What a model keeps in files of its own. A damaged one may name a folder instead.
+constexpr tinygltf::FsCallbacks THROUGH_OUR_FILES{
+    .FileExists = [](const std::string& path,
+                     void*) { return Files().exists(path) && !Files().is_folder(path); },
+    .ExpandFilePath = [](const std::string& path, void*) { return path; },
+    .ReadWholeFile =
+        [](std::vector<unsigned char>* out, std::string* error, const std::string& path, void*) {
+            std::string content;
+            const FileResult read = Files().read(path, content);
+            out->assign(content.begin(), content.end());
+            if (!read && error)
+                *error += read.error;
+            return static_cast<bool>(read);
+        },
+    .WriteWholeFile = nullptr,
+    .user_data = nullptr};
+
 class Reader {
 public:
     Reader(const tinygltf::Model& from, std::string folder)
@@ -452,6 +469,7 @@ ModelRef read_model(const std::string& file, std::string* error) {
     tinygltf::Model model;
     tinygltf::TinyGLTF gltf;
     gltf.SetImageLoader(read_picture, nullptr);
+    gltf.SetFsCallbacks(THROUGH_OUR_FILES);
     std::string problem, warning;
     const std::string folder = file.substr(0, file.rfind('/') + 1);
     std::string text;
