@@ -16,8 +16,9 @@
 namespace {
 
 constexpr float STEP_M = 0.09f;
-constexpr float AIR_M = 0.14f;  // more of it makes no place better
-constexpr float WAY_M = 0.2f;   // on either side of the middle of what the crow drags
+constexpr float AIR_M = 0.14f;    // more of it makes no place better
+constexpr float WAY_M = 0.2f;     // on either side of the middle of what the crow drags
+constexpr float PULLS_M = 0.35f;  // the crow goes before it, backwards
 constexpr float CROW_STANDS_M = 0.16f;
 
 // What speaks against a place, against each other.
@@ -45,9 +46,11 @@ public:
                 others_.push_back(PlacementJudge::occupied(other));
         for (const CrowHaul::Place& place : CrowHaul::places()) {
             const auto* dragged = placement_.thing(place.id);
-            if (dragged && dragged->placement &&
-                dragged->placement->surface_id == HaulPlan::SURFACE)
-                ways_.push_back({dragged->node->global_position().xz(), place.at});
+            if (!dragged || !dragged->placement ||
+                dragged->placement->surface_id != HaulPlan::SURFACE)
+                continue;
+            const Vec2 from = dragged->node->global_position().xz();
+            ways_.push_back({from, place.at + (place.at - from).normalized() * PULLS_M});
         }
         if (gameplay.behavior && gameplay.behavior->spots)
             for (const CrowSpot* spot : gameplay.behavior->spots->spots())
