@@ -105,11 +105,11 @@ void CrowFollowView::set_distance(float metres) {
 // Round a crow at the window a finger leads it everywhere, also out into the meadow: what is in its
 // way only brings it nearer.
 float CrowFollowView::roaming_m(Vec3 way) const {
-    constexpr float STEP_M = 0.1f, PASSES_M = 0.5f;
+    constexpr float STEP_M = 0.1f;
     const Vec3 middle = aim() + slide_;
     const float room = House::way_m(middle, middle + way * *metres_);
     const float farthest = room > 0.0f ? std::max(room, ROAMS_NEAREST_M) : *metres_;
-    for (float metres = farthest; metres > PASSES_M; metres -= STEP_M)
+    for (float metres = farthest; metres > ROAMS_NEAREST_M; metres -= STEP_M)
         if (ViewRoom::sees(world_, middle + way * metres, middle))
             return metres;
     return farthest;
