@@ -15,7 +15,7 @@ from scipy.ndimage import gaussian_filter
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 OUT = os.path.join(HERE, '../../data/features/ui/launch')
-SIDE = 640          # of the layers, in pixels: the box is 110 points wide, at most 440 pixels
+SIDE = 384          # of the layers, in pixels: the box is 110 points wide, 330 pixels on most phones
 EDGE = 668          # where the tin's front ends and the crow looks over
 LID = 694           # the lid's lower edge while it is shut
 
@@ -44,8 +44,8 @@ def round_(name, x, y, r, *stops):
 BLUR = '<filter id="soft%d" x="-30%%" y="-30%%" width="160%%" height="160%%"><feGaussianBlur stdDeviation="%d"/></filter>'
 
 
-def save(name, picture):
-    subprocess.run(['rsvg-convert', '-w', str(SIDE), '-h', str(SIDE), '-o', os.path.join(OUT, name)],
+def save(name, picture, side=SIDE):
+    subprocess.run(['rsvg-convert', '-w', str(side), '-h', str(side), '-o', os.path.join(OUT, name)],
                    input=picture.encode(), check=True)
 
 
@@ -205,7 +205,8 @@ def ground(size=1400):
 
 if __name__ == '__main__':
     os.makedirs(OUT, exist_ok=True)
-    for make in (base, lid, front, paws, frame):
+    for make in (base, lid, front, paws):
         save(make.__name__ + '.png', make())
+    save('frame.png', frame(), 640)     # its thin outer line is dotted in a smaller one
     crow()
     ground()

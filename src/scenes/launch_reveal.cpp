@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <future>
+#include <utility>
 
 #include "platform/device/folders.h"
 
@@ -30,6 +31,7 @@ constexpr float BAR_WAIT_S = 0.3f;
 constexpr float BAR_FADE_S = 0.25f;
 constexpr float BAR_LEAVES_AFTER_S = 0.2f;
 
+constexpr TextureOptions FLAT{.to_linear = false, .repeat = false};
 constexpr int GROUND_X = 292, GROUND_Y = 1000;  // where the background's own colour is taken
 
 Color darkened(Color color, float by) {
@@ -39,8 +41,7 @@ Color darkened(Color color, float by) {
 TextureRef as_texture(Image image) {
     if (image.empty())
         return nullptr;
-    return std::make_shared<Texture>(std::move(image),
-                                     TextureOptions{.to_linear = false, .repeat = false});
+    return std::make_shared<Texture>(std::move(image), FLAT);
 }
 
 // The layer over the picture, moved down by whole rows.
@@ -56,23 +57,30 @@ void paint_over(Image& picture, const Image& layer, int down) {
     }
 }
 
-using ArtFiles = std::array<std::future<Image>, 7>;
+// The ground is a file's own texture: its pixels, the most by far, go when the GPU has them. Those
+// of the layers are put together once more.
+struct Art {
+    std::future<TextureRef> ground;
+    std::array<std::future<Image>, 6> layers;
+};
 
-ArtFiles& reading() {
-    static ArtFiles files;
-    return files;
+Art& reading() {
+    static Art art;
+    return art;
 }
 
 }  // namespace
 
 void LaunchReveal::read_ahead() {
-    constexpr std::array names{"background.jpg", "base.png", "lid.png",  "crow.png",
-                               "front.png",      "paws.png", "frame.png"};
-    if (reading()[0].valid())
+    constexpr std::array names{"base.png",  "lid.png",  "crow.png",
+                               "front.png", "paws.png", "frame.png"};
+    if (reading().ground.valid())
         return;
+    const auto file = [](const char* name) { return data_path(std::string(DIR) + name); };
+    reading().ground =
+        std::async(std::launch::async, Texture::of_file, file("background.jpg"), FLAT);
     for (std::size_t i = 0; i < names.size(); ++i)
-        reading()[i] =
-            std::async(std::launch::async, load_image, data_path(std::string(DIR) + names[i]));
+        reading().layers[i] = std::async(std::launch::async, load_image, file(names[i]));
 }
 
 LaunchReveal::LaunchReveal() {
@@ -80,27 +88,27 @@ LaunchReveal::LaunchReveal() {
     set_pointer_mode(PointerMode::IGNORE);
 
     read_ahead();
-    std::array files = std::move(reading());
-    reading() = {};
-    Image ground = files[0].get();
+    Art art = std::exchange(reading(), {});
+    const TextureRef ground = art.ground.get();
     Color color = Color::hex(0xd8c3a0);
-    if (ground.width > GROUND_X && ground.height > GROUND_Y) {
-        const std::uint8_t* at = ground.at(GROUND_X, GROUND_Y);
+    if (ground && ground->width() > GROUND_X && ground->height() > GROUND_Y) {
+        const std::uint8_t* at = ground->image().at(GROUND_X, GROUND_Y);
         color = {at[0] / 255.0f, at[1] / 255.0f, at[2] / 255.0f};
     }
 
-    const auto picture = [](Node& parent, const char* name, Image image, PictureBox::Fill fill) {
-        return &parent.make<PictureBox>(name, as_texture(std::move(image)), fill);
+    const auto layer = [&art](Node& parent, const char* name, std::size_t i) {
+        return &parent.make<PictureBox>(name, as_texture(art.layers[i].get()),
+                                        PictureBox::Fill::STRETCH);
     };
-    background_ = picture(*this, "Background", std::move(ground), PictureBox::Fill::COVER);
+    background_ = &make<PictureBox>("Background", ground, PictureBox::Fill::COVER);
     box_ = &make<Control>("Box");
     box_->set_pointer_mode(PointerMode::IGNORE);
-    base_ = picture(*box_, "Base", files[1].get(), PictureBox::Fill::STRETCH);
-    lid_ = picture(*box_, "Lid", files[2].get(), PictureBox::Fill::STRETCH);
-    crow_ = picture(*box_, "Crow", files[3].get(), PictureBox::Fill::STRETCH);
-    front_ = picture(*box_, "Front", files[4].get(), PictureBox::Fill::STRETCH);
-    paws_ = picture(*box_, "Paws", files[5].get(), PictureBox::Fill::STRETCH);
-    frame_ = picture(*this, "Frame", files[6].get(), PictureBox::Fill::STRETCH);
+    base_ = layer(*box_, "Base", 0);
+    lid_ = layer(*box_, "Lid", 1);
+    crow_ = layer(*box_, "Crow", 2);
+    front_ = layer(*box_, "Front", 3);
+    paws_ = layer(*box_, "Paws", 4);
+    frame_ = layer(*this, "Frame", 5);
     open_box_ = std::async(
         std::launch::async,
         [layers =

@@ -188,7 +188,7 @@ std::unique_ptr<CanvasProgram> build_canvas_program(const std::string& path) {
         glLinkProgram(gl);
         glDeleteShader(vertex);
         glDeleteShader(pixel);
-        ProgramCache::keep(gl, VERTEX, fragment);
+        gl = ProgramCache::keep(gl, VERTEX, fragment);
     }
 
     CanvasProgram& p = *program;

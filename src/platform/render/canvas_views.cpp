@@ -42,8 +42,7 @@ GLuint make_program() {
     }
     ProgramCache::announce(program);
     glLinkProgram(program);
-    ProgramCache::keep(program, WHOLE, UNDO);
-    return program;
+    return ProgramCache::keep(program, WHOLE, UNDO);
 }
 
 }  // namespace

@@ -50,6 +50,28 @@ std::string name_of_driver() {
     return all;
 }
 
+// The driver's bytes as a program, or 0.
+GLuint program_of(GLenum format, std::string_view bytes) {
+    const GLuint program = glCreateProgram();
+    glProgramBinary(program, format, bytes.data(), static_cast<GLsizei>(bytes.size()));
+    GLint fine = 0;
+    glGetProgramiv(program, GL_LINK_STATUS, &fine);
+    if (fine)
+        return program;
+    glDeleteProgram(program);
+    glGetError();  // an unknown format is one
+    return 0;
+}
+
+// Attached shaders live as long as their program, with all that was made of their text.
+void let_shaders_go(GLuint program) {
+    GLuint shaders[2];
+    GLsizei count = 0;
+    glGetAttachedShaders(program, 2, &count, shaders);
+    for (GLsizei i = 0; i < count; ++i)
+        glDetachShader(program, shaders[i]);
+}
+
 // Stands before the driver's bytes.
 struct Head {
     std::uint64_t text, bytes;  // sums of both
@@ -128,14 +150,8 @@ GLuint ProgramCache::take(std::string_view vertex, std::string_view fragment) {
     // Drivers may crash over bytes that are not theirs.
     if (!bytes.empty() && head.length == bytes.size() && head.bytes == sum_of(bytes, SECOND) &&
         head.text == sum_of(vertex, fragment, SECOND)) {
-        const GLuint program = glCreateProgram();
-        glProgramBinary(program, head.format, bytes.data(), static_cast<GLsizei>(bytes.size()));
-        GLint fine = 0;
-        glGetProgramiv(program, GL_LINK_STATUS, &fine);
-        if (fine)
+        if (const GLuint program = program_of(head.format, bytes))
             return program;
-        glDeleteProgram(program);
-        glGetError();  // an unknown format is one
     }
     files.remove(file);
     return 0;
@@ -146,18 +162,19 @@ void ProgramCache::announce(GLuint program) {
         glProgramParameteri(program, GL_PROGRAM_BINARY_RETRIEVABLE_HINT, GL_TRUE);
 }
 
-void ProgramCache::keep(GLuint program, std::string_view vertex, std::string_view fragment) {
+GLuint ProgramCache::keep(GLuint program, std::string_view vertex, std::string_view fragment) {
+    let_shaders_go(program);
     GLint length = 0;
     if (keeps())
         glGetProgramiv(program, GL_PROGRAM_BINARY_LENGTH, &length);
     if (length <= 0)
-        return;
+        return program;
     std::string content(sizeof(Head) + static_cast<std::size_t>(length), '\0');
     GLenum kind = 0;
     GLsizei written = 0;
     glGetProgramBinary(program, length, &written, &kind, content.data() + sizeof(Head));
     if (written <= 0)
-        return;
+        return program;
     content.resize(sizeof(Head) + static_cast<std::size_t>(written));
     const Head head{.text = sum_of(vertex, fragment, SECOND),
                     .bytes = sum_of(std::string_view(content).substr(sizeof(Head)), SECOND),
@@ -170,4 +187,12 @@ void ProgramCache::keep(GLuint program, std::string_view vertex, std::string_vie
         files.remove(file);
         full = true;  // and asked no further
     }
+    // Such a driver holds on to what it made on the way; of its own bytes it makes only the
+    // program.
+    const GLuint lean =
+        processor_draws() ? program_of(kind, std::string_view(content).substr(sizeof(Head))) : 0;
+    if (!lean)
+        return program;
+    glDeleteProgram(program);
+    return lean;
 }

@@ -24,8 +24,8 @@ void open(const std::string& folder, std::string_view version);
 [[nodiscard]] bool same_driver();
 // The program of these two texts, or 0.
 [[nodiscard]] GLuint take(std::string_view vertex, std::string_view fragment);
-// Before a program is linked that shall be kept, and after.
+// Before a program is linked that shall be kept, and after; then the one answered takes its place.
 void announce(GLuint program);
-void keep(GLuint program, std::string_view vertex, std::string_view fragment);
+[[nodiscard]] GLuint keep(GLuint program, std::string_view vertex, std::string_view fragment);
 
 }  // namespace ProgramCache

@@ -117,7 +117,7 @@ GLuint link(const Pieces& vertex_text, const Pieces& fragment_text, const std::s
         GLint fine = 0;
         glGetProgramiv(program, GL_LINK_STATUS, &fine);
         if (fine) {
-            ProgramCache::keep(program, vertex_text.text(), fragment_text.text());
+            program = ProgramCache::keep(program, vertex_text.text(), fragment_text.text());
         } else {
             char log[4000] = "";
             glGetProgramInfoLog(program, sizeof log, nullptr, log);

@@ -28,6 +28,11 @@ GLuint link_anew() {
     return program;
 }
 
+void keep(const char* fragment) {
+    const GLuint program = ProgramCache::keep(link_anew(), VERTEX, fragment);
+    EXPECT_GE(glGetUniformLocation(program, "of_mine"), 0) << "it is not what was kept";
+}
+
 }  // namespace
 
 TEST(ProgramCache, KeepsWhatIsWholeAndOfThisDriverAndApp) {
@@ -45,7 +50,7 @@ TEST(ProgramCache, KeepsWhatIsWholeAndOfThisDriverAndApp) {
     if (!files.exists(place))
         GTEST_SKIP() << "this driver gives no programs away";
     EXPECT_EQ(ProgramCache::take(VERTEX, FRAGMENT), 0u);
-    ProgramCache::keep(link_anew(), VERTEX, FRAGMENT);
+    keep(FRAGMENT);
 
     const GLuint kept = ProgramCache::take(VERTEX, FRAGMENT);
     ASSERT_NE(kept, 0u);
@@ -59,13 +64,13 @@ TEST(ProgramCache, KeepsWhatIsWholeAndOfThisDriverAndApp) {
         content[spoilt] = static_cast<char>(content[spoilt] ^ 1);
         ASSERT_TRUE(files.write(only_file(), content));
         EXPECT_EQ(ProgramCache::take(VERTEX, FRAGMENT), 0u) << "byte " << spoilt;
-        ProgramCache::keep(link_anew(), VERTEX, FRAGMENT);
+        keep(FRAGMENT);
     }
     ASSERT_TRUE(files.write(only_file(), whole.substr(0, 20)));  // the disk was full
     EXPECT_EQ(ProgramCache::take(VERTEX, FRAGMENT), 0u);
 
-    ProgramCache::keep(link_anew(), VERTEX, FRAGMENT);
-    ProgramCache::keep(link_anew(), VERTEX, "a text that the next version will not have");
+    keep(FRAGMENT);
+    keep("a text that the next version will not have");
     ProgramCache::open(place, "1.1");
     EXPECT_FALSE(ProgramCache::found_empty());
     EXPECT_NE(ProgramCache::take(VERTEX, FRAGMENT), 0u) << "its text is still the same";
