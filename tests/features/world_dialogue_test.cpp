@@ -74,7 +74,12 @@ TEST_F(WorldDialogue, ATapOnTheMarkOpensWhatTheCrowHasToTell) {
     director.runner->commit_ops({dialogue::change(
         "activity_raise", {{"id", "tale"}, {"topic", "tale"}, {"at", session.now}})});
     auto& mark = tree.root().add(std::make_unique<HookMark>(director));
+    page.shown = "嗯。";
+    frames(1);
+    page.shown.clear();
     frames(2);
+    EXPECT_FALSE(mark.shown()) << "the last words still fade in its place";
+    tree.frame(0.4);
     EXPECT_TRUE(mark.shown());
 
     const Vec2 on_it{200, 340};

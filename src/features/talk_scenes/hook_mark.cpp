@@ -20,6 +20,7 @@ constexpr float SHARE = 0.82f;   // of the touch area that the sign fills
 constexpr float MOST_M = 0.16f;  // in the room, or it would outgrow the crow on a lying phone
 constexpr float SWAY_DEG = 6.0f;
 constexpr double SWAY_S = 3.2;
+constexpr double WORDS_FADE_S = 0.35;
 
 }  // namespace
 
@@ -80,7 +81,8 @@ void HookMark::set_shown(bool on) {
         clock_s_ = 0.0;
         fade_ = area_->fade_to(1.0f, reduce_motion ? 0.2f : 0.35f);
     } else {
-        fade_ = area_->fade_to(0.0f, 0.2f);
+        // Words come up in its place.
+        fade_ = area_->fade_to(0.0f, director_.bubble->is_showing() ? 0.05f : 0.2f);
         fade_->call([this] { area_->set_visible(false); });
     }
 }
@@ -89,7 +91,8 @@ void HookMark::process(double dt) {
     const auto head = director_.bubble && director_.bubble->anchor_provider
                           ? director_.bubble->anchor_provider()
                           : std::nullopt;
-    const bool want = head && head->on_screen && wanted();
+    words_s_ = director_.bubble && director_.bubble->is_showing() ? WORDS_FADE_S : words_s_ - dt;
+    const bool want = head && head->on_screen && words_s_ <= 0.0 && wanted();
     if (want != shown_)
         set_shown(want);
     if (!glyph_)

@@ -39,6 +39,7 @@ private:
     std::shared_ptr<Tween> fade_;
     bool shown_ = false;
     double clock_s_ = 0.0;
+    double words_s_ = 0.0;  // until the last words over the crow's head have faded
 
     struct Press {
         bool on = false, far = false;
