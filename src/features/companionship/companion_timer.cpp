@@ -129,7 +129,20 @@ void CompanionTimer::input(InputEvent& event) {
         close_strip();
 }
 
+void CompanionTimer::make_way(std::optional<Vec2> head) {
+    constexpr Vec2 REACH{110, 110};  // of a few rows of words
+    const Rect name{caption_->position(), caption_->size()};
+    const Vec2 at = head ? CanvasLayer::of(*this)->from_screen(*head) : Vec2{};
+    in_way_ =
+        head && Rect{name.position - Vec2{REACH.x, 0}, name.size + REACH * Vec2{2, 1}}.contains(at);
+}
+
 void CompanionTimer::process(double dt) {
+    const float seen = std::clamp(
+        caption_->opacity() + static_cast<float>(in_way_ ? -dt : dt) / Tokens::MOTION.hud, 0.0f,
+        1.0f);
+    if (seen != caption_->opacity())
+        caption_->set_opacity(seen);
     if (strip_open() && (strip_left_s_ -= static_cast<float>(dt)) <= 0.0f)
         close_strip();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -21,6 +22,8 @@ public:
     // `name` says what the hour is for; a plain one has no segment or rest to tell.
     void show(const CompanionSession::Context& now, std::string_view name, bool plain);
     void set_shade(const GlassClock::Shade& shade);
+    // What the crow says stands over its head, `head` on the screen, and the name makes way for it.
+    void make_way(std::optional<Vec2> head);
     void close_strip();
     [[nodiscard]] bool strip_open() const { return strip_->visible(); }
 
@@ -48,5 +51,6 @@ private:
     Control* rows_ = nullptr;    // of the sounds, once asked for
     float strip_left_s_ = 0.0f;  // infinite while the sounds show
     float size_ = 0.0f;          // of the digits
+    bool in_way_ = false;        // the name, of what the crow says
     GlassClock::Shade shade_;
 };
