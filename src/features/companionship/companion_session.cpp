@@ -258,6 +258,9 @@ void CompanionSession::advance(double dt) {
         view_must_return_ = false;
     }
     asked_s_ += dt;
+    // Between the breath and the hour the room's buttons would only flash up.
+    constexpr double SOON_S = 5.0;
+    gameplay_->ui->tell(room_hud::FOCUS_SOON, !pending_mode_.empty() && asked_s_ < SOON_S);
     if (!pending_mode_.empty() && !view_must_return_ && !still_says() && can_enter())
         enter();
     if (mode_.empty())

@@ -23,6 +23,7 @@ enum Now : unsigned {
     BARE = 1 << 14,        // a tap has left nothing over the view but the time
     AT_PLANTER = 1 << 15,  // its close-up
     NO_SHUTTER = 1 << 16,  // a quiet hour goes without
+    FOCUS_SOON = 1 << 17,  // it has been asked for, and the crow is getting ready
 };
 
 enum class Piece {
@@ -47,7 +48,7 @@ struct Rule {
 
 inline constexpr unsigned NEVER = COVERED | NOT_MET | MOVING;
 inline constexpr unsigned ELSEWHERE =
-    NEVER | PUT_AWAY | EDITING | CLOSE_UP | AT_WINDOW | FOLLOWING | LISTENING | FOCUS;
+    NEVER | PUT_AWAY | EDITING | CLOSE_UP | AT_WINDOW | FOLLOWING | LISTENING | FOCUS | FOCUS_SOON;
 
 // A piece with several rows shows when one of them allows it.
 inline constexpr Rule RULES[]{

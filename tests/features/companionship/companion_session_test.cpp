@@ -272,6 +272,20 @@ TEST_F(QuietHourTest, IsDrawnLessOftenWhileNobodyTouchesAnything) {
     EXPECT_EQ(device().frame_cap(), 60);
 }
 
+TEST_F(QuietHourTest, TheRoomsButtonsDoNotFlashUpBeforeItBegins) {
+    know_player();
+    run(2);
+    ASSERT_TRUE(gameplay->ui->shows(room_hud::Piece::MENU));
+    ASSERT_TRUE(session->request("study"));
+    run(0.2);
+    EXPECT_TRUE(until(
+        [&] {
+            EXPECT_FALSE(gameplay->ui->shows(room_hud::Piece::MENU));
+            return gameplay->in_focus();
+        },
+        5.0));
+}
+
 TEST_F(QuietHourTest, TheOtherKindEndsItOrIsChangedTo) {
     begin("study");
     run(60);
