@@ -464,8 +464,13 @@ void WorldUi::spare_room() {
 
     // What the crow mutters in the room would lie over the page's own words.
     DialogueDirector* director = gameplay_.director;
-    if ((hidden || help_->shown()) && director && director->bubble &&
-        director->bubble->is_showing() && !director->is_busy()) {
+    if (!director || !director->bubble || !director->bubble->is_showing() || director->is_busy())
+        return;
+    const auto head = page.empty() || !director->bubble->anchor_provider
+                          ? std::nullopt
+                          : director->bubble->anchor_provider();
+    const bool over_crow = head && seen.contains(from_screen(head->point));
+    if (hidden || over_crow || help_->shown()) {
         director->murmur_stop();
         director->bubble->hide_bubble(true);
     }
