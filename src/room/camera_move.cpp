@@ -169,11 +169,13 @@ CameraMove::Place CameraMove::on_the_way(const Place& goal, float passed) const 
     return place;
 }
 
-// As a share of what the pace allows.
+// As a share of what the pace allows, and a little less: single frames may be faster than the way.
 float CameraMove::haste(const CameraPose& from, const CameraPose& to, float dt) const {
+    constexpr float WITHIN = 0.97f;
     const Vec2 after = gaze(to);
     return std::max(distance(to.eye, from.eye) / dt / pace_.m_per_s,
-                    degrees(turn(gaze(from), after).length()) / dt / pace_.deg_per_s);
+                    degrees(turn(gaze(from), after).length()) / dt / pace_.deg_per_s) /
+           WITHIN;
 }
 
 float CameraMove::haste(const Place& goal) const {

@@ -17,7 +17,7 @@
 // behind a fade nobody sees.
 class CameraLog {
 public:
-    static constexpr float FASTEST_M = 3.1f, FASTEST_DEG = 93.0f;  // a second, that a film keeps
+    static constexpr float FASTEST_M = 3.0f, FASTEST_DEG = 90.0f;  // a second, that a film keeps
 
     struct Move {
         double begun_s = 0.0;
