@@ -109,7 +109,7 @@ TEST(QuietRoom, WritesLittle) {
     EXPECT_LT(static_cast<double>(disk.written) * 6 / 1e6, 12.0) << "MB an hour";
 }
 
-TEST_F(LivedInRoom, ACrowThatSitsGetsUpForItsWord) {
+TEST_F(LivedInRoom, ACrowThatSitsHasItsWord) {
     know_player();
     run(1.0);
     bool said = false;
@@ -120,10 +120,10 @@ TEST_F(LivedInRoom, ACrowThatSitsGetsUpForItsWord) {
         gameplay->animator->play("sit_idle");
         said = false;
         about();
-        EXPECT_FALSE(said);
         return until([&] { return said; }, 4.0);
     };
     EXPECT_TRUE(speaks_up([&] { gameplay->inspection->activate("lamp", true); }));
+    EXPECT_EQ(gameplay->animator->playing().pose, CrowClip::Pose::SITS) << "a word in passing";
     EXPECT_TRUE(speaks_up([&] { gameplay->companion_from_star("study"); }));
     EXPECT_TRUE(until([&] { return gameplay->in_focus(); }, 5.0));
 }

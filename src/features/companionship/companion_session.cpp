@@ -169,10 +169,6 @@ bool CompanionSession::still_says() const {
 bool CompanionSession::can_enter() {
     if (!can_request() || talking())
         return false;
-    if (CrowCamera* camera = gameplay_->interactions->camera.get(); camera && camera->following()) {
-        camera->exit_follow();
-        return false;
-    }
     const CameraRig& rig = gameplay_->inspection->rig();
     if (rig.mode == CameraRig::Mode::LISTEN || (rig.mode == CameraRig::Mode::ROOM && rig.hold_pose))
         return false;
@@ -196,6 +192,9 @@ void CompanionSession::enter() {
     unsaved_s_ = 0.0;
     phase_ = Phase::ARRIVING;
     set_mode(std::exchange(pending_mode_, ""));
+    // The hour's own view begins where this one is, not by way of the whole room.
+    if (CrowCamera* camera = gameplay_->interactions->camera.get(); camera && camera->following())
+        camera->exit_follow();
     if (!gameplay_->companion_audio->start(mode_)) {
         finish("audio_unavailable");
         return;

@@ -107,11 +107,7 @@ bool FocusHud::breathe_first(const FocusTimer& timer, std::function<void()> then
     if (!breath.on || !screen || screen->running() || screen->setting_up() ||
         !screen->begin(breath.kind, breath.amount, true))
         return false;
-    screen->finished.connect_once(this, [this, then = std::move(then)](bool) {
-        if (CrowCamera* const camera = gameplay_->interactions->camera.get())
-            camera->exit_follow();
-        then();
-    });
+    screen->finished.connect_once(this, [then = std::move(then)](bool) { then(); });
     return true;
 }
 

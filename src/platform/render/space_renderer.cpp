@@ -80,9 +80,9 @@ ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
     static const bool floats = has_gl_extension("GL_EXT_color_buffer_half_float") ||
                                has_gl_extension("GL_EXT_color_buffer_float");
     static const int most_samples = [] {
-        GLint most = 0;
-        glGetIntegerv(GL_MAX_SAMPLES, &most);
-        return most;
+        GLint offered = 0;
+        glGetIntegerv(GL_MAX_SAMPLES, &offered);
+        return offered;
     }();
     return {scaled(target.width), scaled(target.height), std::min(quality.samples, most_samples),
             quality.half_float && floats};
