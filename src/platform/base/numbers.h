@@ -56,7 +56,3 @@ inline bool nearly(double a, double b) {
     return std::abs(a - b) <= 1e-5 * std::max({1.0, std::abs(a), std::abs(b)});
 }
 
-// Halves go away from zero.
-inline long long round_whole(double x) {
-    return std::llround(x);
-}

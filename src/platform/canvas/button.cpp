@@ -104,8 +104,7 @@ Vec2 Button::measure(float) const {
     const Vec2 icon = icon_box();
     const Vec2 text = text_.empty() ? Vec2{} : label().size();
     const float gap = icon_ && !text_.empty() ? gap_.value_or(look().gap) : 0.0f;
-    const Vec2 content = icon_above_ ? Vec2{std::max(icon.x, text.x), icon.y + gap + text.y}
-                                     : Vec2{icon.x + gap + text.x, std::max(icon.y, text.y)};
+    const Vec2 content{icon.x + gap + text.x, std::max(icon.y, text.y)};
     const Vec2 whole = content + style(ControlState::NORMAL).margin.size();
     return {std::ceil(whole.x), std::ceil(whole.y)};
 }
@@ -122,16 +121,9 @@ void Button::draw_content(Canvas& canvas, const Rect& room, ControlState now) co
     const Vec2 text = text_.empty() ? Vec2{} : label().size();
     const float gap = icon_ && !text_.empty() ? gap_.value_or(look().gap) : 0.0f;
     const float share = align_ == Align::START ? 0.0f : align_ == Align::CENTER ? 0.5f : 1.0f;
-    Vec2 icon_at, text_at;
-    if (icon_above_) {
-        const float top = room.position.y + (room.size.y - icon.y - gap - text.y) * 0.5f;
-        icon_at = {room.position.x + (room.size.x - icon.x) * 0.5f, top};
-        text_at = {room.position.x + (room.size.x - text.x) * 0.5f, top + icon.y + gap};
-    } else {
-        const float left = room.position.x + (room.size.x - icon.x - gap - text.x) * share;
-        icon_at = {left, room.position.y + (room.size.y - icon.y) * 0.5f};
-        text_at = {left + icon.x + gap, room.position.y + (room.size.y - text.y) * 0.5f};
-    }
+    const float left = room.position.x + (room.size.x - icon.x - gap - text.x) * share;
+    const Vec2 icon_at{left, room.position.y + (room.size.y - icon.y) * 0.5f},
+        text_at{left + icon.x + gap, room.position.y + (room.size.y - text.y) * 0.5f};
     if (icon_) {
         const Rect place{icon_at, icon};
         const Rect seen = Rect::around(place.center(), icon * icon_scale_);
@@ -249,11 +241,8 @@ void Toggle::draw(Canvas& canvas) {
     Rect room = style(now).margin.inside({{}, size()});
     const Vec2 side = mark().size();
     const float gap = text().empty() ? 0.0f : look().gap;
-    const Vec2 at{first_ ? room.position.x : room.end().x - side.x,
-                  room.position.y + (room.size.y - side.y) * 0.5f};
+    const Vec2 at{room.end().x - side.x, room.position.y + (room.size.y - side.y) * 0.5f};
     canvas.graphic(mark(), {at, side});
-    if (first_)
-        room.position.x += side.x + gap;
     room.size.x -= side.x + gap;
     draw_content(canvas, room, now);
 }

@@ -20,7 +20,6 @@ public:
     [[nodiscard]] const Graphic& icon() const { return icon_; }
     // 0: as high as the text.
     void set_icon_size(float side) { icon_size_ = side, content_changed(); }
-    void set_icon_above(bool on) { icon_above_ = on, content_changed(); }
     void set_align(Align align) { align_ = align; }
 
     // Stays down until it is pressed again.
@@ -75,7 +74,6 @@ private:
     std::string text_;
     Graphic icon_;
     float icon_size_ = 0.0f;
-    bool icon_above_ = false;
     Align align_ = Align::CENTER;
     bool toggle_ = false, on_ = false, disabled_ = false, flat_ = false;
     std::optional<int> finger_;
@@ -103,14 +101,13 @@ private:
 // Every button of a branch under this point of the screen forgets its press: the finger drags.
 void disarm_buttons(Node& branch, Vec2 point);
 
-// A line of text with a switch at its end, or a box to tick at its beginning.
+// A line of text with a switch at its end.
 class Toggle : public Button {
 public:
     explicit Toggle(std::string_view text = {}) : Button(text) {
         set_toggle(true);
         set_align(Align::START);
     }
-    void set_switch_first(bool on) { first_ = on; }
 
 protected:
     void draw(Canvas& canvas) override;
@@ -119,5 +116,4 @@ protected:
 
 private:
     [[nodiscard]] const Graphic& mark() const;
-    bool first_ = false;
 };

@@ -16,7 +16,6 @@ public:
     }
     void set_graphic(Graphic what) { what_ = std::move(what), content_changed(); }
     [[nodiscard]] const Graphic& graphic() const { return what_; }
-    void set_fill(Fill fill) { fill_ = fill; }
     void set_color(Color color) { color_ = color; }
 
 protected:

@@ -44,10 +44,6 @@ void TextField::set_align(Align align) {
     kept_ = {};
 }
 
-void TextField::set_caret(int character) {
-    move_caret(character, false);
-}
-
 void TextField::select_all() {
     anchor_ = 0;
     caret_ = static_cast<int>(text_.size());

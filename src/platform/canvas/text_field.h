@@ -21,7 +21,6 @@ public:
     void set_max_length(int characters) { max_length_ = characters; }  // 0: any
     void set_read_only(bool on) { read_only_ = on; }
     void set_align(Align align);
-    void set_caret(int character);
     [[nodiscard]] int caret() const { return caret_; }
     [[nodiscard]] Rect caret_rect() const;  // of no width, as high as its line
     void select_all();

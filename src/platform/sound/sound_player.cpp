@@ -90,10 +90,6 @@ void SoundKnobs::set_volume_db(float db) {
     set_gain(db <= SILENCE_DB ? 0.0f : std::pow(10.0f, db / 20.0f));
 }
 
-float SoundKnobs::volume_db() const {
-    return std::max(SILENCE_DB, 20.0f * std::log10(std::max(gain_, 1e-6f)));
-}
-
 void SoundKnobs::set_pitch(float pitch) {
     pitch_ = pitch;
     if (SoundSystem* system = SoundSystem::current()) {
@@ -124,11 +120,6 @@ void SoundKnobs::follow() {
         voices_.clear();
         finished.emit();  // last: a listener may start the next sound or free this player
     }
-}
-
-void PlacedSoundPlayer::set_reach(float unit_m, float reach_m) {
-    unit_m_ = unit_m;
-    reach_m_ = reach_m;
 }
 
 SoundKnobs::Ears PlacedSoundPlayer::ears() const {

@@ -30,7 +30,6 @@ public:
     void set_gain(float gain);  // 1 is the file as it is
     [[nodiscard]] float gain() const { return gain_; }
     void set_volume_db(float db);  // -80 and below is silence
-    [[nodiscard]] float volume_db() const;
     void set_pitch(float pitch);  // 2 is an octave up and twice as fast
     [[nodiscard]] float pitch() const { return pitch_; }
     void set_bus(std::string_view name);  // for the next start; an unknown one is the main bus
@@ -82,8 +81,6 @@ public:
     PlacedSoundPlayer() = default;
     // Full at `unit_m` and nearer, then falling with the distance to nothing at `reach_m`.
     PlacedSoundPlayer(float unit_m, float reach_m) : unit_m_(unit_m), reach_m_(reach_m) {}
-
-    void set_reach(float unit_m, float reach_m);
 
 protected:
     void process(double) override { follow(); }

@@ -33,7 +33,6 @@ public:
 
     // Its place counts from the world's own origin, whatever stands above.
     void set_top_level(bool on);
-    [[nodiscard]] bool top_level() const { return top_level_; }
 
     // The world it stands in; null outside the tree.
     [[nodiscard]] SpaceWorld* world() const;

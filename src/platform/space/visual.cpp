@@ -12,7 +12,6 @@ void Visual::leaving() {
 }
 
 void Visual::placed() {
-    ++place_revision_;
     if (!listed_ && inside_tree())
         world()->mark(*this);
 }

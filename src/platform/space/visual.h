@@ -54,7 +54,6 @@ public:
 
     // Bookkeeping of the world and whoever draws it.
     [[nodiscard]] std::uint64_t look_revision() const { return look_revision_; }
-    [[nodiscard]] std::uint64_t place_revision() const { return place_revision_; }
     [[nodiscard]] std::uint64_t touch_revision() const { return touch_revision_; }
 
 protected:
@@ -88,7 +87,7 @@ private:
     std::vector<Box> parts_;
     MaterialRef material_, overlay_;
     Parameters instance_;
-    std::uint64_t look_revision_ = 1, place_revision_ = 1, touch_revision_ = 1;
+    std::uint64_t look_revision_ = 1, touch_revision_ = 1;
     bool listed_ = false;  // among the world's changes
 };
 
