@@ -104,7 +104,7 @@ public:
         else if (button != ui_.buttons.end() && button->second && button->second->visible_in_tree())
             button->second->pressed.emit();
         else
-            ui_.open_panel(word);
+            open_page(word);
         stage_.run(arrives);
     }
     void tap(std::string_view share) {  // "50,30"
@@ -152,6 +152,11 @@ private:
         for (const auto& [id, button] : ui_.buttons)
             if (id.starts_with(beginning) && button && button->visible_in_tree())
                 return button->pressed.emit();
+    }
+    void open_page(std::string_view word) {
+        ui_.open_panel(word);
+        if (ui_.page.empty())
+            std::fprintf(stderr, "There is no button or page %s here\n", std::string(word).c_str());
     }
     void open_developers(const std::string& title) {
         Arguments given = arguments();
