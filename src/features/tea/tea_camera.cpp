@@ -45,9 +45,12 @@ float TeaCamera::view_height() const {
     return std::max(1.0f, rig_->viewport_size().y);
 }
 
+float TeaCamera::picture_aspect() const {
+    return rig_->viewport_size().x / view_height();
+}
+
 TeaCamera::Pose TeaCamera::table_pose() const {
-    const Vec2 view = rig_->viewport_size();
-    const float aspect = view.x / std::max(1.0f, view.y);
+    const float aspect = picture_aspect();
     const Quat yaw = Quat::axis_angle(UP, radians(yaw_deg_));
     Pose pose{.fov = fov_for(aspect)};
     Vec3 ahead;
@@ -133,6 +136,9 @@ void TeaCamera::pan(Vec2 movement) {
     const float seen_m =
         2.0f * distance(eye.origin, TABLE) * std::tan(radians(rig_->camera->fov_deg) / 2.0f);
     pan_ += (eye.basis.y * movement.y - eye.basis.x * movement.x) * (seen_m / view_height());
-    if (const float far = pan_.length(); far > PAN_MOST_M)
-        pan_ *= PAN_MOST_M / far;
+    // The cups stay in the picture: nothing else would lead back to them.
+    constexpr float TO_EDGE = 0.36f;
+    const float most_m = std::min(PAN_MOST_M, TO_EDGE * seen_m * std::min(1.0f, picture_aspect()));
+    if (const float far = pan_.length(); far > most_m)
+        pan_ *= most_m / far;
 }

@@ -28,6 +28,7 @@ private:
     [[nodiscard]] Pose table_pose() const;
     void pan(Vec2 movement);
     [[nodiscard]] float view_height() const;
+    [[nodiscard]] float picture_aspect() const;
 
     Ref<CameraRig> rig_;
     bool leaving_ = false, gliding_ = false;
