@@ -108,7 +108,10 @@ float CrowFollowView::roaming_m(Vec3 way) const {
     constexpr float STEP_M = 0.1f;
     const Vec3 middle = aim() + slide_;
     const float room = House::way_m(middle, middle + way * *metres_);
-    const float farthest = room > 0.0f ? std::max(room, ROAMS_NEAREST_M) : *metres_;
+    float farthest = room > 0.0f ? std::max(room, ROAMS_NEAREST_M) : *metres_;
+    if (way.y < 0.0f)  // below are the desk and the ground
+        farthest =
+            std::clamp((ViewRoom::WALLS.min.y - middle.y) / way.y, ROAMS_NEAREST_M, farthest);
     for (float metres = farthest; metres > ROAMS_NEAREST_M; metres -= STEP_M)
         if (ViewRoom::sees(world_, middle + way * metres, middle))
             return metres;
@@ -130,7 +133,7 @@ Vec3 CrowFollowView::aim() const {
 
 void CrowFollowView::rest() {
     flick_ = {};
-    over_ = 0.0f;
+    over_ = aside_ = 0.0f;
 }
 
 // Below a crow in an upright picture is room for a third of drawers: the sky above it is lovelier.
@@ -178,8 +181,18 @@ void CrowFollowView::turn(Vec2 step) {
         over_ = over;
         flick_.spin.y = 0.0f;
     }
-    if (at_.yaw == before.yaw)
+    if (at_.yaw == before.yaw) {
         flick_.spin.x = 0.0f;
+        give_aside(step.x);
+    }
+}
+
+// Something stands beside the eye: only the gaze gives, and springs back.
+void CrowFollowView::give_aside(float step) {
+    constexpr float MOST = radians(3.0f);
+    const float give = std::clamp(1.0f - std::abs(aside_) / MOST, 0.0f, 1.0f);
+    if (!metres_)
+        aside_ = std::clamp(aside_ - step * GIVES * give * give, -MOST, MOST);
 }
 
 // Toward a limit it goes slower and slower, and then gives a little.
@@ -213,15 +226,19 @@ void CrowFollowView::shift(Vec2 movement, Vec2 view) {
 }
 
 void CrowFollowView::swing_on(float dt) {
-    if (flick_.spin.length() > 0.0f || over_ != 0.0f)
+    if (flick_.spin.length() > 0.0f || over_ != 0.0f || aside_ != 0.0f)
         rig_.by_hand();
     if (flick_.spin.length() > 0.0f) {
         turn(flick_.spin * dt);
         flick_.slow(dt);
     }
     over_ *= std::exp(-SPRING * dt);
-    if (std::abs(over_) < 0.001f)
+    aside_ *= std::exp(-SPRING * dt);
+    constexpr float SHOWS = 0.001f;
+    if (std::abs(over_) < SHOWS)
         over_ = 0.0f;
+    if (std::abs(aside_) < SHOWS)
+        aside_ = 0.0f;
 }
 
 // The crow has led it into something: it walks round, the shorter way.
@@ -241,7 +258,7 @@ CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
     if (flick_.let_go(clock_s_)) {
         swing_on(dt);
         if (reduced_motion)
-            over_ = 0.0f;
+            over_ = aside_ = 0.0f;
         make_way(dt);
     }
     if (!metres_)
@@ -250,5 +267,6 @@ CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
     constexpr float BEFORE_DESK_Z = 0.6f;
     if (!metres_ && over_ < 0.0f && from.z < BEFORE_DESK_Z)
         from = eye(at_);  // where it gives, there are drawers
-    return {from, middle(), fov_deg, aim()};
+    const Vec3 ahead = Quat::axis_angle(UP, aside_) * (middle() - from);
+    return {from, from + ahead, fov_deg, aim()};
 }

@@ -52,6 +52,7 @@ private:
     using Angles = view_orbit::Angles;
     void leave_no_crown();
     void turn(Vec2 step);
+    void give_aside(float step);
     void tilt(float step);
     void swing_on(float dt);
     void make_way(float dt);
@@ -71,7 +72,8 @@ private:
     Vec3 crow_;
     float scale_ = 0.6f;
     Angles at_;
-    float over_ = 0.0f;  // tilted past the limit, radians
+    float over_ = 0.0f;   // tilted past the limit, radians
+    float aside_ = 0.0f;  // so far the gaze gives where the eye cannot turn on, radians
     Flick flick_;
     float clock_s_ = 0.0f;
     float look_s_ = 0.0f;  // until it looks again whether it stands in something
