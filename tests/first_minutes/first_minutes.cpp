@@ -69,9 +69,10 @@ int tell(const Patience& patience, const std::string& who, double took_s) {
     const int lines = patience.lines.short_ones(), questions = patience.questions.short_ones();
     std::printf(
         "%s: %d of %zu lines and %d of %zu questions gone within a second; %d changes of "
-        "distance in %.0f s%s\n",
+        "distance in %.0f s%s:%s\n",
         who.c_str(), lines, patience.lines.texts.size(), questions, patience.questions.texts.size(),
-        patience.distances.changes, took_s, took_s < LONGEST_S ? "" : ", AND NOT AT ITS END");
+        patience.distances.changes, took_s, took_s < LONGEST_S ? "" : ", AND NOT AT ITS END",
+        patience.distances.way.c_str());
     for (const Stood* stood : {&patience.lines, &patience.questions})
         for (const auto& [text, seconds] : stood->texts)
             if (seconds < Stood::SHORT_S)

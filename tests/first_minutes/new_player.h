@@ -17,6 +17,7 @@
 #include "features/sparkle/sparkle_fx.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
+#include "platform/base/text.h"
 #include "platform/canvas/button.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
@@ -63,8 +64,10 @@ public:
             return;
         changes += rested_ > 0.0f;
         rested_ = crow;
+        way += format(" %.0f%% at %.0f s", crow * 100, now);
     }
     int changes = 0;
+    std::string way;  // from rest to rest
 
 private:
     float last_ = 0.0f, rested_ = 0.0f;
@@ -309,7 +312,8 @@ private:
         const RoomDirector& director = *gameplay_->director;
         const dialogue::Runner& runner = *director.runner;
         const Vec3 feet = gameplay_->behavior->position();
-        if (runner.active && !room_->find<Arrival>(Arrival::NODE)->active())
+        const bool flies = gameplay_->behavior->locomotion->flying();  // nearer, by itself
+        if (runner.active && !flies && !room_->find<Arrival>(Arrival::NODE)->active())
             patience_.distances.watch(
                 distance(seen(feet), seen(feet + UP * 0.25f)) / tree_->content_size().y, now_);
         const bool asks = !answers().empty();

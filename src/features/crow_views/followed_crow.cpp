@@ -1,5 +1,6 @@
 #include "features/crow_views/followed_crow.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "features/crow/crow_behavior.h"
@@ -12,7 +13,8 @@ constexpr float TRAVELS_M = 0.12f;  // further than its small steps at work,
 constexpr float STAYS_S = 4.0f;     // from which it soon comes back
 constexpr float GOES_ON_M = 0.04f;  // with what it hauls, pull by pull
 // How closely it is followed, per second.
-constexpr float WALKS = 3.0f, FLIES = 7.0f, CLIMBS = 2.5f;
+constexpr float WALKS = 3.0f, FLIES = 7.0f, CLIMBS = 2.5f, SOARS = 6.0f;
+constexpr float SOARS_M = 0.12f;   // so far above where it will land it stays in the picture
 constexpr float STILL_M = 0.003f;  // a second
 
 // Toward `goal`, which has come there at the speed `lead`: critically damped, and the same at every
@@ -55,6 +57,9 @@ void FollowedCrow::step(const CrowBehavior& crow, float dt, bool less_motion) {
     goes_on_s_ = along_ ? STAYS_S : goes_on_s_ - dt;
     Vec3 goal = along_ ? now : at_;
     goal.y = goes ? goes_to.y : now.y;
+    const bool soars = flies && now.y - SOARS_M > goal.y;
+    if (soars)
+        goal.y = now.y - SOARS_M;
     if (!along_ && distance(goal, at_) < ARRIVED_M && speed_.length() < STILL_M) {
         speed_ = {};
         return;
@@ -63,5 +68,5 @@ void FollowedCrow::step(const CrowBehavior& crow, float dt, bool less_motion) {
     const Vec3 lead = flies ? flight : Vec3{};
     follow(at_.x, speed_.x, goal.x, lead.x, rate, dt);
     follow(at_.z, speed_.z, goal.z, lead.z, rate, dt);
-    follow(at_.y, speed_.y, goal.y, 0.0f, CLIMBS, dt);
+    follow(at_.y, speed_.y, goal.y, 0.0f, soars ? SOARS : CLIMBS, dt);
 }

@@ -24,9 +24,9 @@ constexpr float SIDE_X = 1.65f, BACK_Z = -1.05f, FRONT_Z = 2.0f;
 constexpr float MOST_OF_SCREEN = 0.5f, MOST_WIDE = 0.9f, MOST_BACK = 2.2f;
 constexpr float AIR = 0.24f, AIR_BIG = 0.3f, AIR_UPRIGHT = 0.06f;  // of the height, for the words
 constexpr float TOO_LITTLE = 0.02f, TOO_MUCH = 0.08f;              // of the height, off that
-constexpr float NOD_S = 2.5f;                                      // so long it may be too low
-constexpr float CREST_M = 0.12f;                                   // above its bone
-constexpr float STANDS = 0.36f, WINGS = 0.17f;                     // times its scale
+constexpr float NOD_S = 2.5f, LEAP_S = 0.7f;    // so long it may be too low, or too high
+constexpr float CREST_M = 0.12f;                // above its bone
+constexpr float STANDS = 0.36f, WINGS = 0.17f;  // times its scale
 constexpr float LIFT_MOST_M = 0.6f;
 constexpr float DRIFT_MOST_M = 0.14f, DRIFT_STEP_M = 0.02f, LYING_BACK = 0.22f;
 constexpr float NEAR_M = 0.55f, REACH_M = 0.8f, MARGIN = 1.2f, ASIDE_M = 0.13f;
@@ -95,7 +95,7 @@ void ListenStaging::come_close(bool followed) {
         [&](float yaw) { return aim + (toward(yaw) + UP).normalized() * (1.3f * scale()); }, {}));
     back_ = 1.0f;
     lift_m_ = 0.0f;
-    shots.reset();
+    begin_shots();
     fit(crow, 0.0f);
 }
 
@@ -126,7 +126,19 @@ void ListenStaging::end() {
     hill_ = nullptr;
     search_.reset();
     turn_left_s_ = 0.0f;
-    shots.reset();
+    begin_shots();
+}
+
+// The first day is one story in several talks, and waits for the player's hand between them.
+bool ListenStaging::in_story() const {
+    return !gameplay_.session->view("events").contains("onboarding_done");
+}
+
+void ListenStaging::begin_shots() {
+    if (in_story())
+        shots.want(TalkCamera::Shot::HEAD);  // as far off as before
+    else
+        shots.reset();
 }
 
 void ListenStaging::stage(const dialogue::Step& step) {
@@ -141,6 +153,8 @@ void ListenStaging::stage(const dialogue::Step& step) {
         shot = Shot::LAND;
     else if (frame == "body" || (frame.empty() && one_of(BODY_ACTIONS, step.action)))
         shot = Shot::BODY;
+    if (in_story())  // from where one also strokes the crow
+        shot = std::min(shot, Shot::BODY);
     shots.want(shot, step.style == "big");
 }
 
@@ -274,10 +288,14 @@ void ListenStaging::fit(Vec3 crow, float dt) {
         return;  // a picture that made room for its wings would come and go with each flight
     const CameraRig::Pose now = shot(crow);
     const float missing = missing_air(now);
-    low_s_ = missing < -TOO_MUCH ? low_s_ + dt : 0.0f;
-    if (dt > 0.0f && missing < TOO_LITTLE && low_s_ < NOD_S && fills(now) < 1.0f + TOO_MUCH)
+    const bool low = missing < -TOO_MUCH;
+    const bool fits = !low && missing < TOO_LITTLE && fills(now) < 1.0f + TOO_MUCH;
+    off_s_ = fits ? 0.0f : off_s_ + dt;
+    const bool same_shot = dt > 0.0f && fitted_ == shots.shot();
+    if (same_shot && off_s_ < (low ? NOD_S : LEAP_S))
         return;
-    low_s_ = 0.0f;
+    off_s_ = 0.0f;
+    fitted_ = shots.shot();
     for (int i = 0; i < 6; ++i) {
         back_ = std::clamp(back_ * std::max(1.0f, fills(shot(crow))), 1.0f, MOST_BACK);
         const CameraRig::Pose pose = shot(crow);
@@ -384,7 +402,7 @@ CameraRig::Pose ListenStaging::with_place(CameraRig::Pose pose) const {
     const float up = radians(pose.fov / 2.0f);
     const float angle = std::min(up, std::atan(std::tan(up) * view.x / view.y));
     const float now = distance(pose.eye, pose.look);
-    const float most = std::max(now, TalkCamera::LAND_DISTANCE * scale());
+    const float most = in_story() ? now : std::max(now, TalkCamera::LAND_DISTANCE * scale());
     const float away =
         std::clamp(both.size().length() / 2.0f * MARGIN / std::sin(angle), now, most);
     Vec3 aside = both.center() - pose.look;

@@ -49,6 +49,8 @@ public:
     [[nodiscard]] CameraRig::Pose with_lying(CameraRig::Pose pose, float dt);
 
 private:
+    [[nodiscard]] bool in_story() const;
+    void begin_shots();
     void turn_to_camera(float dt);
     [[nodiscard]] bool try_turn();
     void look_up();  // at the player, or where both look
@@ -79,7 +81,8 @@ private:
     float gaze_left_s_ = 0.0f;
     float back_ = 1.0f;    // how far the camera backs off
     float lift_m_ = 0.0f;  // for the words above the crow
-    float low_s_ = 0.0f;   // since the crow has too much air above it
+    float off_s_ = 0.0f;   // since the crow has too little air above it, or too much
+    TalkCamera::Shot fitted_ = TalkCamera::Shot::HEAD;
     Vec3 drift_;
     float talk_s_ = 0.0f;
     TurnLog log_;

@@ -17,6 +17,7 @@ public:
 
     void want(Shot shot, bool big = false);  // of the line that is said now
     void reset() { *this = {}; }
+    [[nodiscard]] Shot shot() const { return shot_; }
     [[nodiscard]] bool big_line() const { return big_line_; }
 
     struct Scene {
