@@ -146,13 +146,13 @@ void CameraMove::begin(const CameraPose& wanted, float dt, const CameraPace& pac
 bool CameraMove::clear_ahead(const CameraPose& wanted, const Clear& clear) const {
     if (!clear)
         return true;
-    std::array<Vec3, STEPS + 1> eyes;
+    std::array<CameraPose, STEPS + 1> way;
     const Place goal = place_of(wanted);
     const float passed = 1.0f - left_s_ / seconds_;
     for (int i = 0; i <= STEPS; ++i)
-        eyes[static_cast<std::size_t>(i)] =
-            pose_at(on_the_way(goal, lerp(passed, 1.0f, static_cast<float>(i) / STEPS))).eye;
-    return clear(eyes, wanted.eye);
+        way[static_cast<std::size_t>(i)] =
+            pose_at(on_the_way(goal, lerp(passed, 1.0f, static_cast<float>(i) / STEPS)));
+    return clear(way, wanted.eye);
 }
 
 // From `passed` 0 to 1.
@@ -246,13 +246,16 @@ CameraPose CameraMove::step(const CameraPose& wanted, float dt, const CameraPace
     const float behind = shows ? std::exp(-hand_rate * dt) : 0.0f;
     trail_ = {trail_.eye * behind, trail_.look * behind, trail_.fov * behind};
     CameraPose next{wanted.eye + trail_.eye, wanted.look + trail_.look, wanted.fov + trail_.fov};
-    if (shows && left_s_ <= 0.0f && clear && !clear(std::array{now_.eye, next.eye}, wanted.eye)) {
+    if (shows && left_s_ <= 0.0f && clear && !clear(std::array{now_, next}, wanted.eye)) {
         trail_ = {{}, {}, 0.0f};  // a finger leads it round a thing, not across
         next = wanted;
     }
     left_s_ = std::max(0.0f, left_s_ - dt);
     if (left_s_ > 0.0f)
         next = pose_at(on_the_way(place_of(next), 1.0f - left_s_ / seconds_));
+    // A goal that leaps on and on has it begin again and again, and never rise.
+    if (left_s_ > 0.0f && clear && !clear(std::array{now_, next}, wanted.eye))
+        begins_ = blocked_ = true;
     behind_ = false;
     if (!hand && !shows)
         stay_within_pace(next, dt);

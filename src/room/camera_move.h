@@ -12,8 +12,9 @@
 // what stands in its way.
 class CameraMove {
 public:
-    // Whether the eye gets along there to its goal without entering anything.
-    using Clear = std::function<bool(std::span<const Vec3> way, Vec3 goal)>;
+    // Whether the eye gets along there to its goal without entering anything, or having it right
+    // before the lens.
+    using Clear = std::function<bool(std::span<const CameraPose> way, Vec3 goal)>;
 
     CameraPose step(const CameraPose& wanted, float dt, const CameraPace& pace = {},
                     const Clear& clear = {});

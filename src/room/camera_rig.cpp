@@ -48,20 +48,28 @@ float resisted(float step, float value, float low, float high, float share) {
     return outward ? step * share : step;
 }
 
-// An eye may leave the thing that it is in, and be in the one to which it goes.
-bool clear(const Node& room, std::span<const Vec3> way, Vec3 goal) {
+// An eye may leave the thing that it is in or right behind, and be in the one to which it goes.
+bool clear(const Node& room, std::span<const CameraPose> way, Vec3 goal) {
+    constexpr float LENS_M = 0.1f;
+    const auto before = [](const CameraPose& pose) {
+        return pose.eye + (pose.look - pose.eye).normalized() * LENS_M;
+    };
     auto* things = room.find<RoomSolids>("RoomSolids");
     if (!things)
         return true;
     Box all;
-    for (const Vec3 eye : way)
-        all.add(eye);
+    for (const CameraPose& pose : way)
+        all.add(pose.eye).add(before(pose));
     return std::ranges::none_of(things->solids(), [&](const RoomSolids::Solid& solid) {
-        if (!all.overlaps(solid.box, -0.001f) || solid.box.contains(way.front()) ||
+        const auto fills = [&](const CameraPose& pose) {
+            return solid.box.enter(pose.eye, before(pose)).has_value();
+        };
+        if (!all.overlaps(solid.box, -0.001f) || solid.box.contains(way.front().eye) ||
             solid.box.contains(goal))
             return false;
+        const bool leaves = fills(way.front());
         for (std::size_t i = 1; i < way.size(); ++i)
-            if (solid.box.enter(way[i - 1], way[i]))
+            if (solid.box.enter(way[i - 1].eye, way[i].eye) || (!leaves && fills(way[i])))
                 return true;
         return false;
     });
@@ -232,11 +240,12 @@ void CameraRig::show(const Pose& pose, double dt, const CameraPace& pace) {
 
     const float step = frame_step(dt);
     const bool leaps = move_->leaps(pose, step);
-    if (leaps && less_motion) {
+    const bool turned = frame <= resized_ + 1;  // the phone: it is another picture anyway
+    if (leaps && (less_motion || turned)) {
         place_at_once(pose);
         return;
     }
-    const Pose next = move_->step(pose, step, pace, [this](std::span<const Vec3> way, Vec3 goal) {
+    const Pose next = move_->step(pose, step, pace, [this](std::span<const Pose> way, Vec3 goal) {
         return clear(*parent(), way, goal);
     });
     if (!move_->begins() || (move_->turn_deg(pose) < RIGHT_ROUND_DEG && !move_->blocked())) {
@@ -461,6 +470,7 @@ void CameraRig::edge_scroll(double dt) {
 }
 
 void CameraRig::on_resized() {
+    resized_ = tree()->frame_number();
     if (mode == Mode::ROOM)
         room_angles = within_limits(room_angles);
     clamp_view();

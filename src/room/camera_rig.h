@@ -127,7 +127,8 @@ private:
     std::shared_ptr<Tween> cut_;
     std::unique_ptr<CameraMove> move_, before_;  // now, and before this frame
     std::uint64_t frame_ = 0, right_round_since_ = 0;
-    Pose placed_, shown_;  // the last: while it darkens
+    std::uint64_t resized_ = 0;  // the frame of it
+    Pose placed_, shown_;        // the last: while it darkens
     CameraPace room_pace_;
     bool darkens_ = false;
     bool cuts_ = false;  // the rig holds the pose for it

@@ -33,10 +33,10 @@ std::optional<float> lens(const CameraRig& rig, const InspectionTarget::ByScreen
 }
 
 // Behind a lampshade one would see nothing but its inside.
-bool in_another_thing(const CameraRig& rig, const SpaceNode* own, Vec3 eye) {
+bool in_another_thing(const CameraRig& rig, const SpaceNode* own, Vec3 eye, float air_m = 0.0f) {
     auto* room = rig.parent()->find<RoomSolids>("RoomSolids");
     return room && std::ranges::any_of(room->solids(), [&](const RoomSolids::Solid& solid) {
-               return solid.box.contains(eye) && room->things()[solid.thing] != own;
+               return solid.box.grown(air_m).contains(eye) && room->things()[solid.thing] != own;
            });
 }
 
@@ -274,7 +274,8 @@ bool CloseUp::way_clear(const CameraRig& rig, Vec3 eye) const {
 bool CloseUp::orbit_allowed(const CameraRig& rig, Vec2 angles) const {
     const auto* free = rig.tree()->first<FreeView>("mossglade_free_view");
     const Vec3 eye = orbit(angles).eye;
-    const auto in_thing = [&](Vec3 from) { return in_another_thing(rig, node_.get(), from); };
+    constexpr float AIR_M = 0.03f;  // curtains sway
+    const auto in_thing = [&](Vec3 from) { return in_another_thing(rig, nullptr, from, AIR_M); };
     if ((in_thing(eye) && !in_thing(home_eye_)) ||
         (!way_clear(rig, eye) && way_clear(rig, home_eye_)))
         return false;

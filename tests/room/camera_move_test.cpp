@@ -83,9 +83,9 @@ TEST(CameraMove, GoesAlongWithAGoalThatFliesUnevenly) {
 
 TEST(CameraMove, RisesOverWhatStandsInItsWayAlsoWhenItsGoalMovesOn) {
     constexpr Box LAMP{{-0.1f, 0.7f, 0.8f}, {0.1f, 1.25f, 1.4f}};
-    const auto clear = [&](std::span<const Vec3> way, Vec3) {
+    const auto clear = [&](std::span<const CameraPose> way, Vec3) {
         for (std::size_t i = 1; i < way.size(); ++i)
-            if (LAMP.enter(way[i - 1], way[i]))
+            if (LAMP.enter(way[i - 1].eye, way[i].eye))
                 return false;
         return true;
     };

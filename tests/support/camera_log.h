@@ -108,7 +108,9 @@ private:
             return;
         constexpr float LENS_M = 0.1f;  // nearer, a thing is all that one sees
         const Vec3 before = eye - rig.camera->global_transform().basis.z * LENS_M;
-        const bool close_up = rig.mode == CameraRig::Mode::OBJECT;
+        if (rig.mode == CameraRig::Mode::OBJECT)
+            close_up_ = eye;
+        const bool close_up = eye == close_up_;  // its picture stands until it is dark
         for (const RoomSolids::Solid& solid : solids->solids()) {
             const bool in = solid.box.contains(eye);
             if (!in && (close_up || !solid.box.enter(eye, before)))
@@ -134,6 +136,7 @@ private:
 
     std::string fault_;
     Transform before_;
+    Vec3 close_up_ = Vec3::none();
     double now_s_ = 1e9, last_s_ = 0.0, led_s_ = -10.0, inside_s_ = -10.0;
     bool moving_ = false, was_dark_ = false;
 };

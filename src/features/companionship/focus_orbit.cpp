@@ -187,12 +187,11 @@ void FocusOrbit::zoom_by(float factor) {
 // Frame by frame.
 
 // Below its top are drawers.
-void FocusOrbit::keep_above_desk() {
+float FocusOrbit::above_desk(float pitch) const {
     constexpr float WITHIN_M = 0.01f;  // or nothing would count as free any more
     const float above = ViewRoom::WALLS.min.y + WITHIN_M - aim().y;
     const float far = distance_ * std::hypot(1.0f, pan_.y);
-    at_.pitch =
-        std::max(at_.pitch, std::asin(std::clamp(above / far, -1.0f, 1.0f)) - std::atan(pan_.y));
+    return std::max(pitch, std::asin(std::clamp(above / far, -1.0f, 1.0f)) - std::atan(pan_.y));
 }
 
 void FocusOrbit::look_past_things() {
@@ -219,7 +218,7 @@ CameraRig::Pose FocusOrbit::pose(view_orbit::Angles from) const {
 }
 
 bool FocusOrbit::free(view_orbit::Angles from) const {
-    const CameraRig::Pose pose = this->pose(from);
+    const CameraRig::Pose pose = this->pose({from.yaw, above_desk(from.pitch)});
     return ViewRoom::free(*gameplay_->world, pose.eye, pose.look);
 }
 
@@ -264,11 +263,12 @@ void FocusOrbit::process(double frame_s) {
     if (home_pan_ && pan_ == *home_pan_ && home_sideways_ != sideways()) {
         home_sideways_ = sideways();
         home_pan_ = pan_ = home_framing();
+        look_s_ = 0.0f;
     }
     if (crow_.has_landed())
         look_past_things();
     make_way(dt);
-    keep_above_desk();
+    at_.pitch = above_desk(at_.pitch);
     rig_->show(pose(), dt);
 }
 

@@ -43,7 +43,7 @@ private:
     [[nodiscard]] bool sideways() const;
     void start();
     void leave();
-    void keep_above_desk();
+    [[nodiscard]] float above_desk(float pitch) const;  // at least so steep
     void look_past_things();
     void make_way(float dt);
     void lead(const std::function<void()>& by);
