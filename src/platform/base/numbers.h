@@ -55,4 +55,3 @@ inline float lerp_angle(float from, float to, float t) {
 inline bool nearly(double a, double b) {
     return std::abs(a - b) <= 1e-5 * std::max({1.0, std::abs(a), std::abs(b)});
 }
-

@@ -30,7 +30,7 @@ public:
     void set_gain(float gain);  // 1 is the file as it is
     [[nodiscard]] float gain() const { return gain_; }
     void set_volume_db(float db);  // -80 and below is silence
-    void set_pitch(float pitch);  // 2 is an octave up and twice as fast
+    void set_pitch(float pitch);   // 2 is an octave up and twice as fast
     [[nodiscard]] float pitch() const { return pitch_; }
     void set_bus(std::string_view name);  // for the next start; an unknown one is the main bus
     // How many starts may sound over one another before the oldest is cut off.
