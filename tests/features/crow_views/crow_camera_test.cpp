@@ -292,6 +292,23 @@ TEST_F(CrowCameraTest, GoesRoundTheCrowWithoutEnteringAnything) {
     }
 }
 
+TEST_F(CrowCameraTest, GivesALittleWhereAThingStopsIt) {
+    camera->enter_follow_view();
+    run(1.5);
+    for (int i = 0; i < 240; ++i) {
+        camera->pan({25.0f, 0.0f});
+        run(1.0 / 60);
+    }
+    const Transform pulled = rig->camera->global_transform();
+    run(1.5);
+    const Transform now = rig->camera->global_transform();
+    const float gave_deg =
+        degrees((now.basis.rotation() * pulled.basis.rotation().inverse()).angle());
+    EXPECT_GT(gave_deg, 1.0f);
+    EXPECT_LT(gave_deg, 3.1f);
+    EXPECT_LT(distance(now.origin, pulled.origin), 0.002f) << "into the thing";
+}
+
 TEST_F(CrowCameraTest, LooksUpToACrowThatSitsHighButNotIntoDrawers) {
     Node empty;
     CrowFollowView view(empty, *rig);
