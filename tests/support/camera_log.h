@@ -32,6 +32,7 @@ public:
         const auto* cover = rig.find<Control>("Cover/Shade");
         const bool dark =
             (cover && cover->opacity() > 0.9f) || SpaceWorld::of(rig).covered || !rig.initialized;
+        fades += dark && !was_dark_;
         if (!dark)
             look_inside(rig, eye.origin, now_s);
         if (led)
@@ -60,8 +61,8 @@ public:
     void print(const char* title, std::size_t worst = 5) const {
         std::printf(
             "%s: %zu moves, longest %.1f s, fastest %.2f m/s and %.0f deg/s, "
-            "%d frames inside a thing, %d right behind one%s\n",
-            title, moves.size(), longest_s(), fastest_m(), fastest_deg(), inside, behind,
+            "%d fades, %d frames inside a thing, %d right behind one%s\n",
+            title, moves.size(), longest_s(), fastest_m(), fastest_deg(), fades, inside, behind,
             inside_what.c_str());
         std::vector<Move> sorted = moves;
         std::ranges::sort(sorted, std::greater{}, [](const Move& move) {
@@ -78,6 +79,7 @@ public:
 
     std::vector<Move> moves;
     int inside = 0, behind = 0;  // frames
+    int fades = 0;               // so often it went dark instead
     std::string inside_what;
 
 private:
