@@ -105,7 +105,7 @@ void CrowFollowView::set_distance(float metres) {
 // Round a crow at the window a finger leads it everywhere, also out into the meadow: what is in its
 // way only brings it nearer.
 float CrowFollowView::roaming_m(Vec3 way) const {
-    constexpr float STEP_M = 0.1f;
+    constexpr float STEP_M = 0.05f;
     const Vec3 middle = aim() + slide_;
     const float room = House::way_m(middle, middle + way * *metres_);
     float farthest = room > 0.0f ? std::max(room, ROAMS_NEAREST_M) : *metres_;
@@ -115,7 +115,7 @@ float CrowFollowView::roaming_m(Vec3 way) const {
     for (float metres = farthest; metres > ROAMS_NEAREST_M; metres -= STEP_M)
         if (ViewRoom::sees(world_, middle + way * metres, middle))
             return metres;
-    return farthest;
+    return ROAMS_NEAREST_M;
 }
 
 float CrowFollowView::away_m(Angles from) const {
