@@ -185,7 +185,9 @@ private:
         if (visit % 4 == 0) {
             Json metadata = session.section("metadata");
             metadata.set("unformed_drops", metadata["unformed_drops"].to_int() + 1);
-            session.commit_sections({{"metadata", metadata}});
+            Json wallet = session.section("wallet");
+            wallet.set("golden_drops", wallet["golden_drops"].to_int() + 1);
+            session.commit_sections({{"metadata", metadata}, {"wallet", wallet}});
             gameplay->stone_counter->widget->form_requested.emit();
             const bool formed = until(
                 [&] {
