@@ -16,11 +16,11 @@ bool House::hides(Vec3 from, Vec3 to) {
 }
 
 float House::way_m(Vec3 from, Vec3 to) {
-    constexpr float STEP_M = 0.02f, LENS_M = 0.07f;
+    constexpr float STEP_M = 0.02f, LENS_M = 0.07f, SILL_M = 0.04f;  // what lies on it
     const auto open = [](Vec3 at) {
         const Box room = ROOM.grown(-LENS_M), window = WINDOW.grown(-LENS_M);
-        const bool in_opening = at.x > window.min.x && at.x < window.max.x && at.y > WINDOW.min.y &&
-                                at.y < window.max.y;
+        const bool in_opening = at.x > window.min.x && at.x < window.max.x &&
+                                at.y > WINDOW.min.y + SILL_M && at.y < window.max.y;
         return at.z < WINDOW.min.z - LENS_M || room.contains(at) ||
                (in_opening && at.z < ROOM.min.z + LENS_M);
     };
