@@ -149,7 +149,13 @@ Vec3 CrowFollowView::eye_way(Angles from) {
 }
 
 Vec3 CrowFollowView::eye(Angles from) const {
-    return middle() + eye_way(from) * away_m(from);
+    Vec3 at = middle() + eye_way(from) * away_m(from);
+    // A crow that leaves the window leads it down before it is out of the wall.
+    constexpr float ABOVE_M = 0.07f;
+    if (metres_ && crow_.y < House::WINDOW.min.y && at.z > House::WINDOW.min.z - ABOVE_M &&
+        at.z < House::ROOM.min.z + ABOVE_M)
+        at.y = std::max(at.y, House::WINDOW.min.y + ABOVE_M);
+    return at;
 }
 
 // Up to a crow that sits high; below the desk are drawers.
