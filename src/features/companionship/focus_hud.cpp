@@ -124,7 +124,7 @@ bool FocusHud::breathe_briefly(std::function<void()> then) {
     const FocusTimer calm{.breath = Json::object({{"kind", "calm"}, {"amount", 1}})};
     if (!breathe_first(calm, std::move(then)))
         return false;
-    TogetherBreathe& screen = *gameplay_->modules->find<PlayTogether>(PlayTogether::NODE)->breathe;
+    TogetherBreathe& screen = *breathing();
     const Connection beats =
         screen.beat.connect(this, [&screen, breaths = 0](const std::string& phase, float) mutable {
             if (phase == "in" && ++breaths > BREATHS)

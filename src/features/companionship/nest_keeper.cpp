@@ -148,7 +148,6 @@ void NestKeeper::release() {
 }
 
 void NestKeeper::found_there() {
-    crow_->locomotion->restore_pose(rest_point(), crow_->anchor->rotation().y);
     prop_->set_occupied(true);
     crow_->locomotion->restore_pose(rest_point(), best_yaw());
     enter(Phase::PERCHING, PERCH_S, "cushion_idle");

@@ -101,9 +101,8 @@ void CrowFollowView::set_distance(float metres) {
     metres_ = std::clamp(metres, ROAMS_NEAREST_M, ROAMS_FARTHEST_M);
 }
 
-// Where it roams, a wall between would be all that one sees: it stands before it.
-// Round a crow at the window a finger leads it everywhere, also out into the meadow: what is in its
-// way only brings it nearer.
+// Round a crow at the window a finger leads it everywhere, also out into the meadow: a wall or a
+// thing in its way only brings it nearer.
 float CrowFollowView::roaming_m(Vec3 way) const {
     constexpr float STEP_M = 0.05f;
     const Vec3 middle = aim() + slide_;
