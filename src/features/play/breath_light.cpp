@@ -18,7 +18,7 @@ constexpr float RESTING = 0.8f, TOUCHED = 1.0f;  // how clearly the ring is seen
 }  // namespace
 
 void BreathLight::make_room(CrowBehavior& crow) {
-    const Vec3 here = crow.position();
+    const Vec3 here = crow.destination();  // it may still be in the air
     const Vec3 back{here.x, here.y, std::min(here.z, FARTHEST_FORWARD_M)};
     const std::vector<CrowBehavior::Thing> things = crow.things_within(1.0f);
     const auto free = [&](Vec3 at) {

@@ -211,7 +211,7 @@ bool TogetherBreathe::begin(std::string_view kind, int amount, bool before_focus
     setting_up_ = false;
     running_ = true;
     for_focus_ = before_focus;
-    faces_ = false;
+    has_room_ = faces_ = false;
     take_lease();
     root_->set_visible(true);
     veil_->set_visible(false);
@@ -231,7 +231,6 @@ bool TogetherBreathe::begin(std::string_view kind, int amount, bool before_focus
         view->start_follow();
     if (CrowBehavior* crow = gameplay_.behavior) {
         crow->stop_for_user();
-        BreathLight::make_room(*crow);
         crow->animator->set_breathing(false);
         light_ = &crow->anchor->add(std::make_unique<BreathLight>());
     }
@@ -276,7 +275,9 @@ void TogetherBreathe::process(double dt) {
         CrowBehavior* const crow = gameplay_.behavior;
         if (crow && crow->is_moving())
             return;
-        if (crow && !std::exchange(faces_, true))
+        if (crow && !std::exchange(has_room_, true))
+            BreathLight::make_room(*crow);  // not from the air: it would hop up there
+        else if (crow && !std::exchange(faces_, true))
             crow->face_body(crow->viewer());  // wherever it looked before
         else
             next_beat();

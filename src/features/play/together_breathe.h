@@ -78,6 +78,7 @@ private:
     int amount_ = 3;
     bool setting_up_ = false, running_ = false, for_focus_ = false;
     bool brought_view_ = false;  // the player sat further off before
+    bool has_room_ = false;      // for its light
     bool faces_ = false;         // the player
     int lease_ = 0;
     int beat_ = -1, rounds_ = 0;
