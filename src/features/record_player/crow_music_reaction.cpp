@@ -88,6 +88,9 @@ void CrowMusicReaction::process(double dt) {
         case Phase::ENJOYING:
             enjoy(step);
             break;
+        case Phase::LIVES_ON:
+            live_on(step);
+            break;
     }
 }
 
@@ -139,6 +142,7 @@ void CrowMusicReaction::turn() {
     if (crow_->is_moving())
         return;
     phase_ = Phase::ENJOYING;
+    enjoys_s_ = draw(tuning_.enjoys_s);
     next_mood();
 }
 
@@ -165,8 +169,13 @@ std::optional<Vec3> CrowMusicReaction::spot_near(const MusicSource& source) cons
 }
 
 float CrowMusicReaction::bearing() const {
-    const Vec3 way = source_->place() - crow_->position();
-    return std::atan2(way.x, way.z);
+    constexpr float ASIDE = radians(105.0f);  // so far its face is seen
+    const auto to = [this](Vec3 point) {
+        const Vec3 way = point - crow_->position();
+        return std::atan2(way.x, way.z);
+    };
+    const float player = to(crow_->viewer());
+    return player + std::clamp(wrap_angle(to(source_->place()) - player), -ASIDE, ASIDE);
 }
 
 // ---- there
@@ -187,8 +196,20 @@ void CrowMusicReaction::enjoy(float dt) {
         return;
     }
     left_s_ -= dt;
-    if (left_s_ <= 0.0f && (mood_ != Mood::DANCE || bar_begins()))
-        next_mood();
+    enjoys_s_ -= dt;
+    if (left_s_ > 0.0f || (mood_ == Mood::DANCE && !bar_begins()))
+        return;
+    if (enjoys_s_ > 0.0f)
+        return next_mood();
+    let_go(Phase::LIVES_ON);
+    left_s_ = draw(tuning_.lives_on_s);
+}
+
+void CrowMusicReaction::live_on(float dt) {
+    if ((left_s_ -= dt) > 0.0f)
+        return;
+    phase_ = Phase::WAITING;
+    left_s_ = draw(tuning_.notice_s);
 }
 
 // True all the time where nobody tells the beat.

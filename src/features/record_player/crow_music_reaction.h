@@ -22,6 +22,8 @@ struct CrowMusicTuning {
     float far_m = 0.34f;         // from there on it comes closer
     Range listen_s{6.0f, 11.0f}, dance_s{4.0f, 8.0f};
     Range round_deg{50.0f, 90.0f};
+    // Records play for hours. Then it lives on beside them, until it feels like it again.
+    Range enjoys_s{150.0f, 270.0f}, lives_on_s{480.0f, 1200.0f};
 };
 
 // The crow hears music, comes closer and enjoys it: it listens, dances in the style and on the
@@ -33,7 +35,7 @@ public:
     CrowMusicReaction() : Node("CrowMusicReaction") {}
     void bind(Household& gameplay);
 
-    enum class Phase { OFF, WAITING, APPROACHING, TURNING, ENJOYING };
+    enum class Phase { OFF, WAITING, APPROACHING, TURNING, ENJOYING, LIVES_ON };
     enum class Mood { LISTEN, DANCE, HOP_ROUND, HAPPY };
     [[nodiscard]] Phase phase() const { return phase_; }
     [[nodiscard]] Mood mood() const { return mood_; }
@@ -50,6 +52,7 @@ private:
     void approach();
     void turn();
     void enjoy(float dt);
+    void live_on(float dt);
     void next_mood();
     void begin_mood();
     void hop_round();
@@ -59,7 +62,7 @@ private:
     void let_go(Phase then);
 
     [[nodiscard]] std::optional<Vec3> spot_near(const MusicSource& source) const;
-    [[nodiscard]] float bearing() const;  // from the crow to the music
+    [[nodiscard]] float bearing() const;  // to the music, but never with its back to the player
     [[nodiscard]] float yaw() const;
     [[nodiscard]] bool in_own_clip() const;
     float draw(CrowMusicTuning::Range range) { return random_.range(range.least, range.most); }
@@ -72,8 +75,9 @@ private:
 
     Phase phase_ = Phase::OFF;
     Mood mood_ = Mood::LISTEN;
-    float left_s_ = 0.0f;  // of the wait, later of the mood
-    bool begun_ = false;   // the mood, once the crow has turned for it
+    float left_s_ = 0.0f;    // of the wait, later of the mood
+    float enjoys_s_ = 0.0f;  // from now on, until it has had enough
+    bool begun_ = false;     // the mood, once the crow has turned for it
     bool leads_ = false;
     std::string dance_;       // the clip; "" before its first beat
     std::string last_style_;  // so that a change of records changes the dance
