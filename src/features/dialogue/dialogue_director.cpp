@@ -222,6 +222,7 @@ bool DialogueDirector::note_event(const std::string& event_id) {
 // --- Steps ---
 
 void DialogueDirector::on_presented(const Step& step) {
+    unanswered_s_ = 0.0;
     end_wait_prompt();
     if (step.kind == Step::Kind::WAIT)
         return begin_wait(step);
@@ -553,6 +554,8 @@ void DialogueDirector::process(double dt) {
     }
     if (waiting())
         watch_wait(shown);
+    else if (asks())
+        watch_question(shown);
 }
 
 void DialogueDirector::watch_wait(double dt) {

@@ -212,6 +212,8 @@ private:
     [[nodiscard]] bool waiting() const;  // the running talk waits for an event
     void end_listening();
     void watch_wait(double dt);
+    [[nodiscard]] bool asks() const;  // and would wait for ever
+    void watch_question(double dt);
     bool hand_over(const std::string& topic_id, bool trial);
 
     // What follows when a topic has ended.
@@ -318,6 +320,8 @@ private:
     std::unique_ptr<Step> held_, gated_;
     double held_s_ = 0.0;
     double wait_s_ = 0.0;
+    double unanswered_s_ = 0.0;  // since the question, or any touch
+    bool nobody_there_ = false;  // a question was left to itself, and nobody has come since
     bool hint_given_ = false;
     int prompt_level_ = 0;
     std::map<std::string, int> waits_;  // event to how often this topic has waited for it

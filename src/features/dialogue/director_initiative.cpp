@@ -53,6 +53,8 @@ void DialogueDirector::input(InputEvent& event) {
     using enum InputEvent::Kind;
     if (event.kind == touch || event.kind == drag || event.kind == mouse_button)
         touch_ms_ = Clock::ticks_ms();
+    unanswered_s_ = 0.0;
+    nobody_there_ = false;
 }
 
 bool DialogueDirector::user_idle() const {
@@ -101,6 +103,30 @@ bool DialogueDirector::first_open_only() {
         return true;
     }
     return clock_s_ - met_done_at_ < 60.0 * pace("first_open_hold_min", 30.0);
+}
+
+// --- Questions that nobody answers ---
+
+bool DialogueDirector::asks() const {
+    if (!runner->active || runner->trial || !blocking_ || held_)
+        return false;
+    const std::string &type = runner->current["type"].to_text(), &id = runner->topic_id;
+    return (type == "choice" || type == "input") && topic(id)["moment"].to_text() != "onboarding" &&
+           id != content->grave_words["answer"].to_text();  // it stays, however long that takes
+}
+
+// Who has gone finds a crow that lives, not one that has been waiting since the morning. A mark
+// over its head keeps the question for them.
+void DialogueDirector::watch_question(double dt) {
+    if ((unanswered_s_ += dt) < pace("unanswered_s", 180.0))
+        return;
+    nobody_there_ = true;
+    const std::string id = runner->topic_id;
+    const bool lost = !runner->current.contains("on_ignore") &&
+                      !topic(id)["repeat"]["ritual"].to_bool() && !has_pending_hook();
+    close();
+    if (lost)
+        raise_mark(id, id);
 }
 
 // --- Waits for the player ---
@@ -157,7 +183,7 @@ void DialogueDirector::later_tick(double dt) {
     if (covered || (can_remark && !can_remark()) || murmuring() || !user_idle())
         return;
 
-    if (visit_.after_mood_at >= 0.0 && clock_s_ >= visit_.after_mood_at) {
+    if (!nobody_there_ && visit_.after_mood_at >= 0.0 && clock_s_ >= visit_.after_mood_at) {
         visit_.after_mood_at = -1.0;
         if (offer_ok() && start_after_mood())
             return note_initiative(true);
@@ -167,8 +193,8 @@ void DialogueDirector::later_tick(double dt) {
 
     const double since_opening =
         visit_.opening_ended_at < 0.0 ? visit_.open_s : clock_s_ - visit_.opening_ended_at;
-    if (!meeting_day_quiet() && since_opening >= minutes("minimal_hook_after_min", 3.0) &&
-        consider_main_hook())
+    if (!nobody_there_ && !meeting_day_quiet() &&
+        since_opening >= minutes("minimal_hook_after_min", 3.0) && consider_main_hook())
         initiative_at_ = hook_at_ = clock_s_;
 }
 
@@ -176,7 +202,7 @@ void DialogueDirector::later_tick(double dt) {
 void DialogueDirector::start_something() {
     if (clock_s_ - initiative_at_ < minutes("initiative_gap_min", 10.0))
         return;
-    if (visit_.open_s >= minutes("hook_after_min", 0.0) && consider_main_hook()) {
+    if (!nobody_there_ && visit_.open_s >= minutes("hook_after_min", 0.0) && consider_main_hook()) {
         initiative_at_ = hook_at_ = clock_s_;
     } else if (offer_activity_or_ask()) {
         note_initiative(true);

@@ -169,6 +169,27 @@ TEST(DialogueDirector, AShortLineNeverTakesAQuestionAway) {
     EXPECT_TRUE(room.director.is_busy());
 }
 
+TEST(DialogueDirector, AQuestionThatNobodyAnswersLetsTheCrowGoAndWaitsOverItsHead) {
+    const std::string nodes = say("a", "扣子借你") + R"({"id": "q", "type": "choice", "options": [
+        {"id": "a", "text": {"zh": "收下"}}, {"id": "b", "text": {"zh": "不用"}}]}, )" +
+                              END;
+    Room room;
+    room.topic("lends", nodes, R"("repeat": {"cooldown_h": 1}, )");
+    room.director.start_topic("lends");
+    room.page.continue_requested.emit();
+    room.run(170.0);
+    InputEvent touch{.kind = InputEvent::Kind::touch, .position = {5.0f, 5.0f}, .pressed = true};
+    room.tree.dispatch(touch);
+    room.run(170.0);
+    EXPECT_EQ(room.page.shown, "?") << "somebody is there and thinks about it";
+    room.run(12.0);
+    EXPECT_TRUE(!room.director.is_busy() && room.input.allows_world_input());
+    ASSERT_TRUE(room.director.has_pending_hook());
+    room.heard();
+    room.director.open_chat(true);
+    EXPECT_EQ(room.heard(), "扣子借你 ");
+}
+
 TEST(DialogueDirector, WhatHasHappenedLetsLaterWaitsPass) {
     Room room;
     room.topic("tea",
