@@ -272,8 +272,10 @@ bool DialogueDirector::play_bark(const std::string& pool_id) {
     std::vector<std::string>& recent = recent_lines_[pool_id];
     const std::string& last = session->view("dialogue")["last_picks"][key].to_text();
     const bool mixed = pool["mix"].to_bool();
-    if (mixed && recent.empty() && !last.empty())
-        recent.push_back(last);
+    if (mixed && recent.empty() && !last.empty()) {  // of visits that were just a look
+        for (const std::string_view id : split(last, ' '))
+            recent.emplace_back(id);
+    }
     const dialogue::Context context = runner->context();
     const Json line = dialogue::Scheduler::pick_bark_line(
         pool, context, recent, static_cast<int>(config()["bark_no_repeat"].to_int(3)), config(),
@@ -284,7 +286,7 @@ bool DialogueDirector::play_bark(const std::string& pool_id) {
     if (recent.size() > REMEMBERED)
         recent.erase(recent.begin());
     if (mixed && !trial && writable())
-        commit({change("pick", {{"key", key}, {"value", line["id"]}})});
+        commit({change("pick", {{"key", key}, {"value", join(recent, " ")}})});
 
     perform(line["action"].to_text(), line["look"].to_text(), line["cue"].to_text());
     speak({.text = runner->line_text(line, context),
