@@ -18,9 +18,11 @@
 
 namespace {
 
+constexpr const char* CLAIM = "window_watch";
 constexpr float THERE_M = 0.04f;
 constexpr float LEFT_M = 0.3f;  // the player has sent or carried it elsewhere
 constexpr float SITS_AGAIN_S = 2.0f;
+constexpr float STIRS_S[]{35.0f, 100.0f};
 constexpr Vec3 AHEAD{0.0f, 0.15f, -1.0f};
 
 Vec3 sill(const Household& gameplay) {
@@ -109,6 +111,9 @@ void WindowWatch::start(const CrowFollowView::Orbit& from) {
     }
     leaves_after_talk_ = false;
     had_own_life_ = std::exchange(gameplay_.behavior->brain->enabled, false);
+    // Neither music nor a toy calls it away.
+    gameplay_.behavior->claim(CLAIM, CrowBehavior::PRIORITY_OBSERVE + 1,
+                              CrowBehavior::Kind::OBSERVE, true);
     phase_ = Phase::CALLED;
     set_fov(fov_deg_);
     shine(true);
@@ -147,6 +152,7 @@ void WindowWatch::let_go() {
     view()->stay_near();
     set_fov(fov_deg_);
     gameplay_.behavior->brain->enabled = had_own_life_;
+    gameplay_.behavior->release(CLAIM);
     shine(false);
     tell();
 }
@@ -198,8 +204,18 @@ void WindowWatch::step(float seconds) {
                 up_s_ = 0.0f;
             else if ((up_s_ += seconds) > SITS_AGAIN_S)
                 sit_down();
+            if (!busy)
+                pass_time(seconds);
             break;
     }
+}
+
+// Some sit there for hours, and see it from behind.
+void WindowWatch::pass_time(float seconds) {
+    if ((still_s_ -= seconds) > 0.0f)
+        return;
+    still_s_ = random_.range(STIRS_S[0], STIRS_S[1]);
+    gameplay_.behavior->stir(random_);
 }
 
 void WindowWatch::sit_down() {

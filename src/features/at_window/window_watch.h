@@ -1,6 +1,7 @@
 #pragma once
 
 #include "features/crow_views/follow_view.h"
+#include "platform/base/random.h"
 #include "platform/canvas/button.h"
 #include "platform/tree/node.h"
 #include "room/camera_views.h"
@@ -32,6 +33,7 @@ private:
     enum class Phase { OFF, CALLED, ON_THE_WAY, SITTING };
     void start(const CrowFollowView::Orbit& from);
     void step(float seconds);
+    void pass_time(float seconds);
     void sit_down();
     void let_go();
     void shine(bool on);
@@ -48,5 +50,7 @@ private:
     float fov_deg_ = FOV_DEG;      // too
     bool by_lens_ = false;
     bool leaves_after_talk_ = false;
-    float up_s_ = 0.0f;  // since it stood up, for a talk or a hand
+    float up_s_ = 0.0f;     // since it stood up, for a talk or a hand
+    float still_s_ = 0.0f;  // until it stirs again
+    Random random_;
 };

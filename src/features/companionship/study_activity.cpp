@@ -34,7 +34,6 @@ constexpr float TURNS_IN_NEST_S = 1.2f, SIDE_DEG = 43.0f;
 constexpr float HIDDEN = 0.5f;
 constexpr float INTERLUDES_APART_S = 45.0f;
 constexpr float GLANCE_TILT_DEG = 14.0f, GLANCE_TILT_S = 1.4f;
-constexpr float BEHIND_DEG = 120.0f;  // beside its beak: only the head can turn so far
 
 // Clips that belong to its work: after them the crow is handed back standing still.
 constexpr std::string_view OWN_CLIPS[]{"sorting",
@@ -403,20 +402,10 @@ bool StudyActivity::got_up() const {
            crow_->animator->playing().pose == CrowClip::Pose::STANDS;
 }
 
-// Who sits behind it is looked at over the shoulder; "" where that is not needed.
-std::string StudyActivity::look_back() const {
-    const CrowClip& seat = crow_->animator->playing();
-    const Vec3 way = crow_->viewer() - crow_->position();
-    const float aside = wrap_angle(std::atan2(way.x, way.z) - crow_->anchor->rotation().y);
-    if (seat.pose != CrowClip::Pose::SITS || seat.soft || std::abs(aside) < radians(BEHIND_DEG))
-        return "";
-    return acts_->first_known({aside > 0.0f ? "sill_back_L" : "sill_back_R"});
-}
-
 void StudyActivity::glance() {
     glance_due_ = false;
     glance_left_s_ = stations().glance_s.draw(random_);
-    if (const std::string clip = look_back(); !clip.empty()) {
+    if (const std::string clip = crow_->look_back(); !clip.empty()) {
         play(clip);
         left_s_ = crow_->locomotion->seconds(clip);
         return;

@@ -58,7 +58,6 @@ private:
     void run_step();
     bool interlude();
     [[nodiscard]] bool fits(const std::string& clip) const;
-    [[nodiscard]] std::string look_back() const;
     void glance();
     void next_station();
     void stay_longer();

@@ -12,6 +12,7 @@
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_stance.h"
+#include "features/crow/crow_station_acts.h"
 #include "features/crow/crow_stone_watch.h"
 #include "features/crow/crow_talk.h"
 #include "features/crow/neighbours.h"
@@ -19,6 +20,7 @@
 #include "features/dialogue/dialogue_director.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
+#include "platform/base/random.h"
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
@@ -218,6 +220,8 @@ void CrowBehavior::light_touch(Vec3 player) {
 void CrowBehavior::see_who_comes(Vec3 eye) {
     constexpr float LOOKS_S = 5.0f, WATCHES = 0.5f;  // share of its gaze that a clip obeys
     constexpr float ASIDE = radians(75.0f);          // a seated head turns so far
+    if (brain)
+        brain->keep_company();
     if (is_moving() || is_waking() || lying_down() || petting || animator->is_carried())
         return;
     const CrowClip& clip = animator->playing();
@@ -249,6 +253,31 @@ void CrowBehavior::shuffle_round(float yaw) {
     constexpr float TURNS_S = 0.7f;
     animator->play("sit_shuffle");
     locomotion->swivel_to(yaw, TURNS_S);
+}
+
+float CrowBehavior::stir(Random& random) {
+    const CrowClip& seat = animator->playing();
+    if (!seat.loop || seat.soft || !seated() || is_sleeping() || is_moving() || petting)
+        return 0.0f;
+    std::vector<std::string> small{"sit_stretch", "fluff_sit", "sit_shuffle"};
+    const std::string time = StationActs::sky(world()).time;
+    if (time == "evening" || time == "night")
+        small.emplace_back("sit_yawn");
+    if (const std::string back = look_back(); !back.empty())
+        small.insert(small.end(), 2, back);
+    const std::string& clip = random.pick(small);
+    return animator->play(clip) ? locomotion->seconds(clip) : 0.0f;
+}
+
+std::string CrowBehavior::look_back() const {
+    constexpr float BEHIND = radians(120.0f);  // beside its beak: only the head can turn so far
+    const CrowClip& seat = animator->playing();
+    const Vec3 way = viewer() - position();
+    const float aside = wrap_angle(std::atan2(way.x, way.z) - anchor->rotation().y);
+    if (seat.pose != Pose::SITS || seat.soft || std::abs(aside) < BEHIND)
+        return "";
+    const std::string clip = aside > 0.0f ? "sill_back_L" : "sill_back_R";
+    return has_clip(clip) ? clip : "";
 }
 
 bool CrowBehavior::begin_petting() {

@@ -60,6 +60,10 @@ public:
     // Somebody has opened the room or sits down beside it: it looks up, and stays where it is.
     void see_who_comes(Vec3 eye);
     void shuffle_round(float yaw);  // in its seat
+    // A small thing that it does there without getting up, and how long that takes; 0: not now.
+    float stir(Random& random);
+    // The clip for a look at somebody who sits behind it; "" where it need not turn for that.
+    [[nodiscard]] std::string look_back() const;
     // A sitting crow is petted where it sits. A standing one shows it with its whole body.
     bool begin_petting();
     void end_petting();

@@ -24,7 +24,8 @@ namespace {
 
 constexpr Setting<bool> CALM_LIFE{"crow", "calm_life", true};
 constexpr float AT_SPOT_M = 0.02f, STAY_M = 0.03f, SAVE_M = 0.04f;
-constexpr float WAIT_S = 3.0f;  // after the user, and until an arrival decides
+constexpr float WAIT_S = 3.0f;      // after the user, and until an arrival decides
+constexpr double COMPANY_S = 75.0;  // it stays with somebody who has sat down beside it
 
 bool rests(std::string_view activity) {
     return activity == "idle" || activity == "sit";
@@ -78,7 +79,18 @@ CrowLifeSettings::Range CrowBrain::idle_duration() const {
     return calm ? actor_->config.calm_idle_duration : actor_->config.idle_duration;
 }
 
+void CrowBrain::keep_company() {
+    company_until_ = elapsed + COMPANY_S;
+}
+
+// Not for ever: then they go along to where it has something to do.
+bool CrowBrain::in_company() const {
+    const CameraRig* rig = actor_->rig();
+    return met_lately() && rig && rig->mode == CameraRig::Mode::FOLLOW;
+}
+
 void CrowBrain::notice_user() {
+    keep_company();
     awake_until_ = elapsed + actor_->config.awake_s;
     left = std::max(left, WAIT_S);
     if (!actor_->is_moving() && !actor_->is_sleeping() && !actor_->is_waking())
@@ -185,10 +197,11 @@ bool CrowBrain::follow_habit() {
 
 void CrowBrain::choose_activity() {
     LongStays* stays = tend();
-    const bool due = stays && actor_->activity_allowed("tend") && stays->wants_suggested();
+    const bool due =
+        stays && !in_company() && actor_->activity_allowed("tend") && stays->wants_suggested();
     if (due && start_activity("tend"))
         return;
-    if (follow_habit())
+    if (!in_company() && follow_habit())
         return;
     if (calm && due && last_activity != "sit" && start_activity("sit")) {
         left =

@@ -24,7 +24,9 @@ public:
     CrowBrain() : Node("CrowBrain") {}
     void bind(CrowBehavior& actor, CrowSpotRegistry& spots);
 
-    void notice_user();  // something has happened to the crow: it waits a little
+    void notice_user();   // something has happened to the crow: it waits a little
+    void keep_company();  // somebody comes, or sits down beside it
+    [[nodiscard]] bool met_lately() const { return elapsed < company_until_; }
     bool start_activity(std::string_view id);
     void choose_activity();
     [[nodiscard]] bool settled() const;  // in calm life: it has not been here for long enough yet
@@ -62,6 +64,7 @@ protected:
     void notice(Notice what) override;
 
 private:
+    [[nodiscard]] bool in_company() const;
     void arrived();
     bool nap(float dt);
     [[nodiscard]] DayPhase time_of_day() const;
@@ -81,7 +84,7 @@ private:
     Random random_;
     std::map<std::string, double, std::less<>> spot_cooldowns_;
     std::string destination_spot_;
-    double settled_until_ = 0.0, awake_until_ = 0.0;  // its own time
+    double settled_until_ = 0.0, awake_until_ = 0.0, company_until_ = 0.0;  // its own time
     double last_save_ = -100.0;
     Stay stay_;
     bool staying_ = false;

@@ -502,6 +502,7 @@ void CrowTend::travel() {
 
 void CrowTend::arrive() {
     enter(Phase::STEP);
+    stirred_at_ = clock;
     left_s_ = 0.0f;
     step_ = 0;
     if (std::exchange(resumed_, false))
@@ -542,6 +543,16 @@ const CrowStation::Loop& CrowTend::loop() const {
     return station_->loop_in(StationActs::sky(actor_->world()));
 }
 
+// A crow that sits for half an hour is no picture.
+bool CrowTend::stirs() {
+    constexpr double STILL_S = 50.0;
+    if (clock - stirred_at_ < STILL_S)
+        return false;
+    left_s_ = actor_->stir(random_);
+    stirred_at_ = clock;
+    return left_s_ > 0.0f;
+}
+
 void CrowTend::run_step() {
     const CrowStation::Loop& steps = loop();
     const int count = static_cast<int>(steps.size());
@@ -552,6 +563,8 @@ void CrowTend::run_step() {
         stay_left_s_ = 0.0f;
         return;
     }
+    if (stays_long && stirs())
+        return;
     const bool first_round = step_ < count;
     const CrowStation::Step& now = steps[step_++ % count];
     const std::string clip = acts_->first_known(now.clips);
@@ -752,6 +765,8 @@ bool CrowTend::bedtime() {
     if (back_to_bed_ && dark())
         return true;
     back_to_bed_ = false;
+    if (brain_->met_lately())
+        return false;  // it does not go the moment somebody comes home
     if (time == "night" && !StationActs::sits_up(actor_->world()))
         return random_.chance(NIGHT_BED);
     constexpr double LATE = 1260.0;  // in minutes: who comes home in the evening finds it up

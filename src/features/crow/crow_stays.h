@@ -81,6 +81,7 @@ private:
     void arrive();
     void step(float dt);
     void run_step();
+    bool stirs();
     void turn_back();
     void finish(bool done);
     void leave_seat(const std::string& exit);
@@ -123,6 +124,7 @@ private:
     float left_s_ = 0.0f;  // of the step
     float stay_left_s_ = 0.0f;
     bool napping_ = false, resumed_ = false, looking_ = false;
+    double stirred_at_ = 0.0;
     double napped_at_ = -1e9;
 
     std::map<std::string, double, std::less<>> used_at_;

@@ -43,6 +43,8 @@ void tap_lid(TeaCrow& crow, TeaTimeStage* table) {
         crow.rock_pot();
 }
 
+constexpr float LAST_SIP = 0.15f;
+
 using enum TeaCup;
 constexpr ClipMoment MOMENTS[]{
     {"tea_cups", "push_user", [](auto& crow, auto* table) { push(crow, table, PLAYER); }},
@@ -423,6 +425,7 @@ void TeaCrow::breathe_out() {
 }
 
 void TeaCrow::begin_rest() {
+    slowed_ = 1.0f;
     beat_left_ = next_beat();
     warmed_ = false;
     const Vec3 stand = StationResolver::sill_points().stand;
@@ -447,6 +450,7 @@ void TeaCrow::rest(bool talking) {
 }
 
 void TeaCrow::small_thing() {
+    slowed_ = std::min(slowed_ * tuning.slower, tuning.slowest);
     beat_left_ = next_beat();
     if (!warmed_ && random_.chance(tuning.warms_itself)) {
         warmed_ = true;
@@ -456,6 +460,9 @@ void TeaCrow::small_thing() {
         return;
     }
     if (random_.chance(0.7f)) {
+        if (table_ && table_->fill(CROW) < LAST_SIP && random_.chance(0.6f) &&
+            crow_->stir(random_) > 0.0f)
+            return;
         drink({"sill_sip"});
         if (table_)
             table_->crow_sip(CROW);
@@ -483,6 +490,8 @@ void TeaCrow::on_clip_event(const std::string& clip, const std::string& event) {
 void TeaCrow::on_clip_finished(const std::string& clip) {
     if (!here_)
         return;
+    if (sitting_ && crow_->animator->current() == "sit_idle")
+        crow_->animator->play("sill_view");  // it had stirred
     if (sitting_ && (clip == "sill_sit_in" || clip == "sill_sip"))
         crow_->face_point(StationResolver::sill_points().view);
     else if (stretching_ && clip == "stand_up")

@@ -17,14 +17,15 @@ class TeaTimeStage;
 
 struct TeaCrowTuning {
     float nudge_every_s = 9.0f;
-    float come_cap_s = 8.0f;        // for its way to the table,
-    float walk_cap_s = 6.0f;        // and for the others: then it acts where it is
-    float lid_m = 0.2f;             // from the pot's middle, to knock
-    float step_back_m = 0.4f;       // so far it does without turning round
-    float proud_s = 1.6f;           // until it begins to wait
-    float sits_after_s = 1.8f;      // of joy
-    float beats_s[2]{8.0f, 15.0f};  // between two small things while it sits at the window
-    float warms_itself = 0.25f;     // chance of each to doze off against its cup, once a tea
+    float come_cap_s = 8.0f;              // for its way to the table,
+    float walk_cap_s = 6.0f;              // and for the others: then it acts where it is
+    float lid_m = 0.2f;                   // from the pot's middle, to knock
+    float step_back_m = 0.4f;             // so far it does without turning round
+    float proud_s = 1.6f;                 // until it begins to wait
+    float sits_after_s = 1.8f;            // of joy
+    float beats_s[2]{8.0f, 15.0f};        // between two small things while it sits at the window,
+    float slower = 1.2f, slowest = 6.0f;  // longer each time: some sit there for an hour
+    float warms_itself = 0.25f;           // chance of each to doze off against its cup, once a tea
 };
 
 // The crow's side of the tea: its ways, its knock on the lid, how it waits for the player to pour,
@@ -94,7 +95,9 @@ private:
 
     [[nodiscard]] Vec3 pot_centre() const;
     [[nodiscard]] Vec3 lid_point(Vec3 from) const;  // where it stands to reach the pot
-    [[nodiscard]] float next_beat() { return random_.range(tuning.beats_s[0], tuning.beats_s[1]); }
+    [[nodiscard]] float next_beat() {
+        return random_.range(tuning.beats_s[0], tuning.beats_s[1]) * slowed_;
+    }
 
     Household* gameplay_ = nullptr;
     CrowBehavior* crow_ = nullptr;
@@ -115,6 +118,7 @@ private:
 
     // Seconds until the next of each; 0: none is due.
     float nudge_left_ = 0.0f, glance_left_ = 0.0f, beat_left_ = 0.0f;
+    float slowed_ = 1.0f;
     bool glances_at_pot_ = false;
     bool sipped_ = false, sitting_ = false, stretching_ = false, warmed_ = false;
 };
