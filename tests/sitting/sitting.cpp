@@ -1,0 +1,529 @@
+// Sits in the room as long as you like, and does what it is told, line by line:
+//
+//     sitting FOLDER [hour=8] [day=0] [size=390] [shape=2.16] [text=1] < WORDS.txt
+//
+// It prints each text that comes up, how long the crow was out of sight, and where the view leaped.
+// `day` counts from a Wednesday in June. A line of WORDS is one of these:
+//
+//     wait 600 60          seconds; every minute a picture goes to the sheet
+//     look NAME            a picture by itself: FOLDER/NAME.png
+//     shoot                one more for the sheet; sheet NAME saves what has gathered
+//     tap crow             also: tap record_stand_01, tap 50% 40%
+//     press shop           a button by its id, name, or the beginning of its text
+//     hold 50% 40% 2       drag crow 80% 50% 0.4      stroke crow
+//     down teapot_01       move 50% 60% 1      up         the same, step by step
+//     reply 2              gives the second answer; talk 1 reads on to its end, always so
+//     back                 write TEXT         turn        pinch 0.5
+//     call 300             away for so many seconds; kill 3600 or close 3600 also ends the app
+//     own ITEM  ripe       things that take days
+//     buttons  state  heard                   what there is to press, what goes on, what sounded
+//     story                                   from now on also what the crow does; again: no more
+
+#include <algorithm>
+#include <cstdio>
+#include <iostream>
+#include <map>
+#include <optional>
+#include <set>
+#include <sstream>
+
+#include "core/device_settings.h"
+#include "core/game_session.h"
+#include "core/input_coordinator.h"
+#include "core/privacy_consent.h"
+#include "features/crow/crow_behavior.h"
+#include "features/crow/crow_brain.h"
+#include "features/crow/crow_station_resolver.h"
+#include "features/crow_anim/crow_animator.h"
+#include "features/dialogue/reply_bubble.h"
+#include "features/garden/garden_service.h"
+#include "features/sparkle/sparkle_fx.h"
+#include "features/talk_scenes/room_director.h"
+#include "features/ui/world_ui.h"
+#include "platform/base/text.h"
+#include "platform/canvas/label.h"
+#include "platform/device/clock.h"
+#include "platform/device/device.h"
+#include "platform/device/window.h"
+#include "platform/render/frame_renderer.h"
+#include "platform/render/screen_image.h"
+#include "platform/sound/sound_system.h"
+#include "platform/space/camera.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
+#include "sky/sky_clock.h"
+#include "support/camera_log.h"
+#include "support/film.h"
+#include "support/own_folder.h"
+#include "support/played_room.h"
+
+namespace {
+
+constexpr double MIDNIGHT = 1'781'020'800.0;  // 10 June 2026, eight hours east
+constexpr double FRAME_S = 1.0 / 30;
+
+class Sitting : PlayedRoom {
+public:
+    Sitting(const FilmWords& given, Vec2 pixels)
+        : PlayedRoom({.switches = {"--portrait"},
+                      .screen = pixels,
+                      .frame_s = FRAME_S,
+                      .start_unix =
+                          static_cast<std::int64_t>(MIDNIGHT + 3600.0 * given.number("hour", 8.0f) +
+                                                    86400.0 * given.number("day", 0.0f))}),
+          folder_(given.names[0]),
+          pixels_(pixels) {
+        PrivacyConsent::accept();
+        DeviceSettings::shared().set_value("onboarding", "skip", true);
+        open_again();
+        run(1);
+        remember_days();
+        open_again();
+        if (const std::string problem = window_.open("sitting", pixels, true); !problem.empty()) {
+            std::fprintf(stderr, "%s\n", problem.c_str());
+            std::exit(1);
+        }
+        pictures_.emplace();
+        after_frame = [this] { watch(); };
+    }
+    ~Sitting() {
+        pictures_.reset();
+        tree.reset();
+    }
+
+    void obey(const std::string& line) {
+        pictures_->draw(*tree, pixels_);  // a page is laid out once somebody sees it
+        std::istringstream words(line);
+        std::string what;
+        words >> what;
+        std::vector<std::string> rest;
+        for (std::string word; words >> word;)
+            rest.push_back(word);
+        const auto number = [&](std::size_t i, double otherwise) {
+            return i < rest.size() ? std::stod(rest[i]) : otherwise;
+        };
+        const std::string name = line.size() > what.size() ? line.substr(what.size() + 1) : "";
+        if (what == "wait")
+            stay(number(0, 1.0), number(1, 0.0));
+        else if (what == "look")
+            save_png(picture(), join_path(folder_, name + ".png"));
+        else if (what == "shoot")
+            shots_.push_back(picture());
+        else if (what == "sheet")
+            save_sheet(name);
+        else if (what == "tap")
+            tap(place(rest, 0)), run(0.3);
+        else if (what == "press")
+            press(name);
+        else if (what == "hold")
+            hold(place(rest, 0), number(rest.size() - 1, 1.0));
+        else if (what == "drag")
+            drag(place(rest, 0), place(rest, rest[0].ends_with('%') ? 2 : 1),
+                 number(rest.size() - 1, 0.4));
+        else if (what == "down")
+            touch(finger_ = place(rest, 0), true), run(0.1);
+        else if (what == "move")
+            lead(place(rest, 0), number(rest.size() - 1, 0.5));
+        else if (what == "up")
+            touch(finger_, false), run(0.1);
+        else if (what == "stroke")
+            stroke(place(rest, 0));
+        else if (what == "reply")
+            reply(static_cast<int>(number(0, 1)));
+        else if (what == "talk")
+            talk(static_cast<int>(number(0, 1)));
+        else if (what == "back")
+            key(Key::back), run(0.5);
+        else if (what == "write")
+            write(name);
+        else if (what == "pinch")
+            pinch(static_cast<float>(number(0, 0.5)));
+        else if (what == "turn")
+            turn();
+        else if (what == "call")
+            call(number(0, 60));
+        else if (what == "kill" || what == "close")
+            leave(what == "kill" ? End::KILLED : End::CLOSED, number(0, 0));
+        else if (what == "own")
+            own(name), run(1);
+        else if (what == "ripe")
+            gameplay->garden->ripen_for_first_harvest(), run(1);
+        else if (what == "story")
+            story_ = !story_;
+        else if (what == "buttons")
+            tell_buttons();
+        else if (what == "state")
+            tell_state();
+        else if (what == "heard")
+            tell_heard();
+        else if (!what.empty() && what[0] != '#')
+            std::printf("? %s\n", line.c_str());
+    }
+
+private:
+    // Both have known each other for ten days.
+    void remember_days() {
+        const Json then =
+            Json::object({{"at", gameplay->session->clock.now_unix() - std::int64_t{864'000}}});
+        Json profile = gameplay->session->snapshot();
+        for (const char* event : {"met", "box_opened", "onboarding_done", "first_petted",
+                                  "plant_harvested", "breath_learned", "tea_learned"})
+            profile.edit("events").set(event, then);
+        profile.edit("identity").set("crow_name", "豆豆");
+        profile.edit("identity").set("player_name", "阿文");
+        profile.edit("wallet").set("peanuts", 60);
+        profile.edit("wallet").set("golden_drops", 1);
+        profile.edit("garden").set("last_growth_at",
+                                   gameplay->session->clock.now_unix() - std::int64_t{86'400});
+        gameplay->session->commit_snapshot(profile);
+    }
+
+    // --- What it does ---
+
+    void stay(double seconds, double every_s) {
+        double next = every_s;
+        for (double passed = 0.0; passed < seconds - 0.01; passed += FRAME_S) {
+            run(FRAME_S);
+            if (every_s > 0.0 && passed + FRAME_S >= next) {
+                next += every_s;
+                shots_.push_back(picture());
+                std::printf("%s picture %zu\n", clock().c_str(), shots_.size());
+            }
+        }
+    }
+    Image picture() {
+        for (int frame = 0; frame < 3; ++frame) {
+            run(FRAME_S);
+            pictures_->draw(*tree, pixels_);
+        }
+        return read_screen(static_cast<int>(pixels_.x), static_cast<int>(pixels_.y));
+    }
+    void save_sheet(const std::string& name) {
+        if (shots_.empty())
+            return;
+        const int count = static_cast<int>(shots_.size()), columns = std::min(count, 8);
+        const int width = shots_[0].width, height = shots_[0].height;
+        Image sheet(width * columns, height * ((count + columns - 1) / columns));
+        for (int i = 0; i < count; ++i)
+            paste(shots_[i], sheet, i % columns * width, i / columns * height);
+        save_png(sheet, join_path(folder_, name + ".png"));
+        shots_.clear();
+    }
+    [[nodiscard]] Vec2 place(const std::vector<std::string>& words, std::size_t from) const {
+        const Vec2 screen = tree->content_size();
+        if (words.size() <= from)
+            return screen * 0.5f;
+        if (words[from].ends_with('%'))
+            return screen * Vec2{std::stof(words[from]), std::stof(words[from + 1])} * 0.01f;
+        if (words[from] == "crow")
+            return on_screen(gameplay->behavior->position() + UP * 0.1f);
+        if (words[from] == "sparkle") {
+            const auto* sparkles = room->find<SparkleFX>("SparkleFX");
+            for (const int id : sparkles->ids())
+                return sparkles->screen_position(id);
+        }
+        if (!gameplay->inspection->find_target(words[from])) {
+            std::printf("? no %s\n", words[from].c_str());
+            return {-10, -10};
+        }
+        return point_of(words[from]);
+    }
+    void press(const std::string& wanted) {
+        run(FRAME_S);
+        pictures_->draw(*tree, pixels_);
+        for (Button* button : buttons()) {
+            if (name_of(*button) != wanted && button->name() != wanted &&
+                !button->text().starts_with(wanted))
+                continue;
+            tap(button->screen_rect().center());
+            return run(0.5);
+        }
+        for (const Label* label : labels())
+            if (label->text().starts_with(wanted)) {
+                tap(label->screen_rect().center());
+                return run(0.5);
+            }
+        std::printf("? nothing says %s\n", wanted.c_str());
+    }
+    void hold(Vec2 at, double seconds) {
+        touch(at, true);
+        run(seconds);
+        touch(at, false);
+        run(0.3);
+    }
+    void move(Vec2 from, Vec2 to, int finger = 0) {
+        InputEvent event{.kind = InputEvent::Kind::drag, .position = to};
+        event.relative = to - from;
+        event.index = finger;
+        tree->dispatch(event);
+        led_ = true;
+    }
+    void lead(Vec2 to, double seconds) {
+        const int steps = std::max(2, static_cast<int>(seconds / FRAME_S));
+        const Vec2 from = finger_;
+        for (int i = 1; i <= steps; ++i) {
+            const Vec2 next = lerp(from, to, static_cast<float>(i) / static_cast<float>(steps));
+            move(std::exchange(finger_, next), next);
+            run(FRAME_S);
+        }
+    }
+    void drag(Vec2 from, Vec2 to, double seconds) {
+        touch(finger_ = from, true);
+        run(0.05);
+        lead(to, seconds);
+        touch(to, false);
+        run(0.3);
+    }
+    void stroke(Vec2 at) {
+        touch(at, true);
+        Vec2 now = at;
+        for (int i = 1; i <= 60; ++i) {
+            const Vec2 next = at + Vec2{30.0f * std::sin(static_cast<float>(i) * 0.3f), 0.0f};
+            move(now, next);
+            now = next;
+            run(FRAME_S);
+        }
+        touch(now, false);
+        run(0.3);
+    }
+    void pinch(float times) {  // below 1: together
+        const Vec2 middle = tree->content_size() * 0.5f;
+        const float wide = 80.0f;
+        const auto at = [&](float way, float side) {
+            return middle + Vec2{side * wide * lerp(1.0f, times, way), 0};
+        };
+        for (const int finger : {0, 1})
+            touch(at(0, finger ? 1.0f : -1.0f), true, finger);
+        for (int i = 1; i <= 12; ++i) {
+            for (const int finger : {0, 1}) {
+                const float side = finger ? 1.0f : -1.0f;
+                move(at(static_cast<float>(i - 1) / 12, side), at(static_cast<float>(i) / 12, side),
+                     finger);
+            }
+            run(FRAME_S);
+        }
+        for (const int finger : {0, 1})
+            touch(at(1, finger ? 1.0f : -1.0f), false, finger);
+        run(0.3);
+    }
+    void key(Key which) {
+        InputEvent event{.kind = InputEvent::Kind::key, .pressed = true};
+        event.key = which;
+        tree->dispatch(event);
+        event.pressed = event.handled = false;
+        tree->dispatch(event);
+    }
+    void write(const std::string& text) {
+        InputEvent typed{.kind = InputEvent::Kind::text};
+        typed.text = text;
+        tree->dispatch(typed);
+        run(0.3);
+    }
+    void turn() {
+        pixels_ = {pixels_.y, pixels_.x};
+        window_.set_window_size(pixels_);
+        Screen screen = device().screen();
+        screen.window = pixels_;
+        device().set_screen(screen);
+        tree->resize(pixels_, pixels_);
+        camera_.look_away();
+        run(1);
+    }
+    void reply(int which) {
+        std::vector<Button*> there;
+        for (Button* button : buttons())
+            if (dynamic_cast<dialogue::ReplyBubble*>(button))
+                there.push_back(button);
+        if (there.empty())
+            return void(std::printf("? nothing to answer\n"));
+        Button& chosen = *there[std::min<std::size_t>(which, there.size()) - 1];
+        std::printf("%s      I: %s\n", clock().c_str(), chosen.text().c_str());
+        tap(chosen.screen_rect().center());
+        run(0.5);
+    }
+    void talk(int which) {
+        const dialogue::Runner& runner = *gameplay->director->runner;
+        for (int steps = 0; steps < 60 && runner.active; ++steps) {
+            run(2.2);
+            const bool asks = std::ranges::any_of(buttons(), [](Button* button) {
+                return dynamic_cast<dialogue::ReplyBubble*>(button) != nullptr;
+            });
+            if (!runner.active)
+                break;
+            const std::string step = runner.current["type"].to_text();
+            if (asks)
+                reply(which);
+            else if (step == "say")
+                tap(tree->content_size() * Vec2{0.5f, 0.62f});
+            else if (step == "input" || step == "wait")
+                return void(std::printf("it waits: %s\n", runner.current.dump().c_str()));
+        }
+    }
+    void call(double seconds) {
+        tree->notify(Notice::paused);
+        Clock::advance(seconds);
+        tree->notify(Notice::resumed);
+        camera_.look_away();
+        run(1);
+    }
+    void leave(End how, double away_s) {
+        shown_.clear();
+        open_again(how, away_s);
+        camera_.look_away();
+        for (int frame = 0; frame < 4; ++frame)
+            pictures_->draw(*tree, pixels_);
+        run(1);
+    }
+
+    // --- What it sees ---
+
+    [[nodiscard]] static std::string clock() {
+        const auto s = static_cast<long>(Clock::unix_time() + 8 * 3600) % 86400;
+        return format("%02ld:%02ld:%02ld", s / 3600, s / 60 % 60, s % 60);
+    }
+    [[nodiscard]] std::vector<Button*> buttons() const {
+        std::vector<Button*> found;
+        const Vec2 screen = tree->content_size();
+        tree->root().visit([&](Node& node) {
+            auto* button = dynamic_cast<Button*>(&node);
+            if (!button || !button->visible_in_tree() || button->name() == "DevEntry")
+                return;
+            const Vec2 at = button->screen_rect().center();
+            if (at.x > 0 && at.y > 0 && at.x < screen.x && at.y < screen.y)
+                found.push_back(button);
+        });
+        return found;
+    }
+    [[nodiscard]] std::string name_of(const Button& button) const {
+        for (const auto& [id, known] : gameplay->ui->buttons)
+            if (known == &button)
+                return id;
+        return button.name();
+    }
+    [[nodiscard]] std::vector<const Label*> labels() const {
+        std::vector<const Label*> found;
+        tree->root().visit([&](Node& node) {
+            const auto* label = dynamic_cast<const Label*>(&node);
+            if (!label || label->text().empty() || !label->visible_in_tree())
+                return;
+            for (const Control* above = label; above; above = as<Control>(above->parent()))
+                if (above->opacity() < 0.05f)
+                    return;
+            found.push_back(label);
+        });
+        return found;
+    }
+    void tell_buttons() const {
+        for (Button* button : buttons()) {
+            const Rect at = button->screen_rect();
+            std::printf("    %-26s %-20s %4.0f %4.0f  %3.0f x %3.0f%s%s\n",
+                        name_of(*button).c_str(), button->text().c_str(), at.center().x,
+                        at.center().y, at.size.x, at.size.y, button->disabled() ? " off" : "",
+                        button->opacity() < 1.0f ? " faint" : "");
+        }
+    }
+    void tell_state() const {
+        const Json profile = gameplay->session->snapshot();
+        const CrowBehavior& crow = *gameplay->behavior;
+        const Vec3 at = crow.position();
+        std::printf(
+            "%s page '%s', close '%s', leases '%s', talk '%s', crow %s at %s (%.2f %.2f "
+            "%.2f)%s, focus %d, wallet %s, waiting drops %lld, garden %s\n",
+            clock().c_str(), gameplay->ui->page.c_str(), gameplay->inspection->active_id.c_str(),
+            join(room->find<InputCoordinator>(InputCoordinator::NODE)->active_overlays(), " ")
+                .c_str(),
+            gameplay->director->current_topic().c_str(), crow.animator->current().c_str(),
+            crow.brain->stay_info().spot_id.c_str(), at.x, at.y, at.z,
+            crow.is_sleeping() ? " asleep" : "", gameplay->in_focus(),
+            profile["wallet"].dump().c_str(),
+            static_cast<long long>(profile["metadata"]["unformed_drops"].to_int()),
+            profile["garden"].dump().c_str());
+    }
+    void tell_heard() {
+        std::map<std::string, int> times;
+        const auto& log = SoundSystem::current()->log();
+        for (; heard_ < log.size(); ++heard_)
+            ++times[log[heard_].name];
+        for (const auto& [name, count] : times)
+            std::printf("    %4d %s\n", count, name.c_str());
+    }
+    void watch() {
+        CameraRig& rig = gameplay->inspection->rig();
+        camera_.see(rig, tree->time(), FRAME_S, std::exchange(led_, false));
+        if (const std::string wrong = camera_.take_fault(); !wrong.empty())
+            std::printf("%s   VIEW: %s\n", clock().c_str(), wrong.c_str());
+        if (++frame_ % 6 != 0)
+            return;
+        read_texts();
+        const Camera& camera = *SpaceWorld::main(*tree).camera();
+        const Vec3 feet = gameplay->behavior->position();
+        const bool there = camera.in_view(feet + UP * 0.05f) && camera.in_view(feet + UP * 0.15f);
+        if (there && away_s_ > 15.0)
+            std::printf("%s   CROW: out of the picture for %.0f s\n", clock().c_str(), away_s_);
+        away_s_ = there ? 0.0 : away_s_ + 6 * FRAME_S;
+        const std::string clip = gameplay->behavior->animator->current();
+        clip_s_ += 6 * FRAME_S;
+        if (clip != clip_) {
+            if (story_)
+                std::printf("%s      crow: %s, %s %s\n", clock().c_str(), clip.c_str(),
+                            gameplay->behavior->brain->activity.c_str(),
+                            gameplay->behavior->brain->stay_info().spot_id.c_str());
+            if (clip_s_ > 240.0)
+                std::printf("%s   CROW: %s for %.0f s\n", clock().c_str(), clip_.c_str(), clip_s_);
+            clip_ = clip;
+            clip_s_ = 0.0;
+        }
+    }
+    void read_texts() {
+        std::set<std::string> now;
+        for (const Label* label : labels())
+            if (gameplay->ui->page.empty())
+                now.insert(label->text());
+        for (const std::string& text : now) {
+            if (shown_.contains(text) || (text.size() < 9 && text.find(':') != std::string::npos))
+                continue;
+            std::printf("%s  \"%s\"\n", clock().c_str(), text.c_str());
+        }
+        shown_ = std::move(now);
+    }
+
+    const std::string folder_;
+    Vec2 pixels_, finger_;
+    Window window_;
+    std::optional<FrameRenderer> pictures_;
+    std::vector<Image> shots_;
+    CameraLog camera_;
+    std::set<std::string> shown_;
+    std::string clip_;
+    double away_s_ = 0.0, clip_s_ = 0.0;
+    std::size_t heard_ = 0;
+    int frame_ = 0;
+    bool led_ = false, story_ = false;
+};
+
+}  // namespace
+
+int main(int count, char** words) {
+    const FilmWords given(count, words);
+    if (given.names.empty())
+        return std::fprintf(stderr, "sitting FOLDER < WORDS.txt\n"), 2;
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    const float width = given.number("size", 390.0f);
+    const Vec2 pixels{width, std::round(width * given.number("shape", 2.16f))};
+    const OwnFolder folder("sitting");
+    Arguments own;
+    own.user_dir = folder.path;
+    set_arguments(own);
+    Screen screen = device().screen();
+    screen.window = pixels;
+    screen.text_scale = given.number("text", 1.0f);
+    device().set_screen(screen);
+    SoundSystem sound({.pace = SoundOptions::Pace::FRAMES});
+    sound.keep_log(true);
+    Sitting sitting(given, pixels);
+    for (std::string line; std::getline(std::cin, line);) {
+        std::printf("> %s\n", line.c_str());
+        sitting.obey(line);
+    }
+    return 0;
+}
