@@ -2,12 +2,13 @@
 //
 //     still_views room|talk|crow|follow|tea|pour|hour|rest [OUT.png] [seconds=20] [hour=12:00]
 //                 [weather=clear|overcast|rain|storm|snow] [width=1170] [fps=30] [compare=60]
-//                 [lies=1] [cpu=1] [after=5] [samples=1]
+//                 [lies=1] [cpu=1] [after=5] [samples=1] [open=shop] [frames=0]
 //
-// With a picture's name it draws, and frames in the last picture what was drawn again. Without one
-// it only counts, unless `cpu` wants to know the processor's time for each second as well. Frames
-// come as often as the app asks for them, at most `fps` a second. With `samples` it looks again
-// every two and a half minutes: 20 make an hour of study.
+// With a picture's name it draws, and frames in the last picture what was drawn again, unless
+// `frames` are 0. Without one it only counts, unless `cpu` wants to know the processor's time for
+// each second as well. `open` names a page that lies over the room. Frames come as often as the app
+// asks for them, at most `fps` a second. With `samples` it looks again every two and a half
+// minutes: 20 make an hour of study.
 // `compare` so many pictures are drawn both ways instead, what changed and then all of it, and
 // must be equal; take a smaller width for that.
 
@@ -22,6 +23,7 @@
 #include "features/talk_scenes/room_director.h"
 #include "features/tea_time/tea_time.h"
 #include "features/tea_time/tea_time_stage.h"
+#include "features/ui/world_ui.h"
 #include "platform/base/random.h"
 #include "platform/base/text.h"
 #include "room/camera_rig.h"
@@ -113,15 +115,17 @@ int main(int count, char** words) {
         begin_hour(stage, "study");
     else if (view == "rest")
         begin_hour(stage, "relax");
+    if (film.options.contains("open"))
+        stage.gameplay->ui->open_panel(film.options["open"]);
     stage.run(static_cast<int>(static_cast<double>(film.number("after", 5.0f)) * fps));
 
     const int compare = static_cast<int>(film.number("compare", 0.0f));
     Arguments given = arguments();
     if (compare)
         given.user.push_back(format("--compare-pictures=%.1f", stage.tree.time() + 4.0));
-    else if (film.names.size() > 1)
+    else if (film.names.size() > 1 && film.number("frames", 1.0f) > 0.0f)
         given.user.emplace_back("--show-redrawn");
-    else
+    else if (film.names.size() == 1)
         given.user.emplace_back(film.options.contains("cpu") ? "--count-pictures" : "--count-only");
     set_arguments(given);
     SpaceWorld& world = SpaceWorld::main(stage.tree);

@@ -1,6 +1,6 @@
 // Far blur, glow, tone curve and colour: from light to the picture that is seen.
 in vec2 place;
-uniform sampler2D picture, glow_small, glow_middle, glow_wide;
+uniform sampler2D picture, far_picture, glow_small, glow_middle, glow_wide;
 uniform vec2 pixel;
 uniform mediump vec3 dark_tint, light_tint, adjust;
 uniform mediump float exposure, glow;
@@ -45,9 +45,20 @@ mediump vec3 film(mediump vec3 c) {
     return clamp(l + (s - l) * 1.5, 0.0, 1.0);
 }
 
+// What is near, over what lies far behind it: alpha tells how much of that can be seen, and in the
+// end the distance.
+mediump vec4 seen(vec2 at) {
+    mediump vec4 c = texture(picture, at);
+    if (c.a > 0.0) {
+        mediump vec4 behind = texture(far_picture, at);
+        c = vec4(c.rgb + c.a * behind.rgb, c.a * behind.a);
+    }
+    return c;
+}
+
 void main() {
     vec2 at = upside_down == 1 ? vec2(place.x, 1.0 - place.y) : place;
-    mediump vec4 a = texture(picture, at);
+    mediump vec4 a = seen(at);
     mediump float there = clear == 1 ? 1.0 - a.a : 1.0;
     a.rgb = fetch(a.rgb / max(there, 0.004));
     // Alpha is the distance: only far things mix with far things. The loop leaves the others' taps
@@ -55,7 +66,7 @@ void main() {
     int taps = blur_pixels > 0.0 && a.a > 0.01 ? 8 : 0;
     mediump vec4 s = vec4(a.rgb, 1.0) * a.a;
     for (int i = 0; i < taps; ++i) {
-        mediump vec4 q = texture(picture, at + RING[i] * pixel * blur_pixels);
+        mediump vec4 q = seen(at + RING[i] * pixel * blur_pixels);
         s += vec4(fetch(q.rgb), 1.0) * q.a * 0.55;
     }
     if (taps > 0)

@@ -74,30 +74,37 @@ void Eye::add_opening(const Box& hole, const Mat4& view) {
     }
 }
 
-void Eye::aim(const RedrawArea::Part& part, const RedrawArea::Part& whole) {
+void Eye::aim(std::span<const RedrawArea::Part> parts, const RedrawArea::Part& whole) {
     const auto at = [](int pixel, int size) {
         return static_cast<float>(pixel) / static_cast<float>(size) * 2.0f - 1.0f;
     };
-    const Box aimed{{at(part.left, whole.right), at(part.low, whole.high), 0.0f},
-                    {at(part.right, whole.right), at(part.high, whole.high), 0.0f}};
-    planes_ = planes_round(aimed);
-    drawn = part;
-    through_.reset();
-    Box seen;
-    for (const Box& opening : openings)
-        if (const Box both = common(aimed, opening); !both.empty())
-            seen.add(both);
-    if (seen.empty())
-        return;
-    through_ = planes_round(seen);
     const auto pixel = [](float there, int size) {
         return static_cast<int>((there * 0.5f + 0.5f) * static_cast<float>(size));
     };
-    constexpr int EDGE = 2;  // soft edges reach out a little
-    open = {std::max(pixel(seen.min.x, whole.right) - EDGE, part.left),
-            std::max(pixel(seen.min.y, whole.high) - EDGE, part.low),
-            std::min(pixel(seen.max.x, whole.right) + EDGE, part.right),
-            std::min(pixel(seen.max.y, whole.high) + EDGE, part.high)};
+    const auto add = [](const RedrawArea::Part& part, RedrawArea::Part& to) {
+        to = to.pixels() > 0 ? to.merged(part) : part;
+    };
+    views_.clear();
+    drawn = open = {};
+    for (const RedrawArea::Part& part : parts) {
+        const Box aimed{{at(part.left, whole.right), at(part.low, whole.high), 0.0f},
+                        {at(part.right, whole.right), at(part.high, whole.high), 0.0f}};
+        Box seen;
+        for (const Box& opening : openings)
+            if (const Box both = common(aimed, opening); !both.empty())
+                seen.add(both);
+        views_.push_back({planes_round(aimed), std::nullopt});
+        add(part, drawn);
+        if (seen.empty())
+            continue;
+        views_.back().through = planes_round(seen);
+        constexpr int EDGE = 2;  // soft edges reach out a little
+        add({std::max(pixel(seen.min.x, whole.right) - EDGE, part.left),
+             std::max(pixel(seen.min.y, whole.high) - EDGE, part.low),
+             std::min(pixel(seen.max.x, whole.right) + EDGE, part.right),
+             std::min(pixel(seen.max.y, whole.high) + EDGE, part.high)},
+            open);
+    }
 }
 
 // `seen`: a part of the screen.
@@ -119,15 +126,15 @@ bool Eye::sees(const Thing& thing, const Box& at) const {
     if (flat)
         return true;
     const Vec3 low = at.min - place.origin, high = at.max - place.origin;
+    const auto inside_of = [&](const Planes& planes) {
+        return std::ranges::none_of(planes, [&](const Vec3& n) {
+            return std::max(n.x * low.x, n.x * high.x) + std::max(n.y * low.y, n.y * high.y) +
+                       std::max(n.z * low.z, n.z * high.z) <
+                   0.0f;
+        });
+    };
     const bool outdoors = inside && (thing.far || thing.visual->outdoors());
-    if (outdoors && !through_)
-        return false;
-    for (const Vec3& n : outdoors ? *through_ : planes_) {
-        const float farthest = std::max(n.x * low.x, n.x * high.x) +
-                               std::max(n.y * low.y, n.y * high.y) +
-                               std::max(n.z * low.z, n.z * high.z);
-        if (farthest < 0.0f)
-            return false;
-    }
-    return true;
+    return std::ranges::any_of(views_, [&](const View& view) {
+        return outdoors ? view.through && inside_of(*view.through) : inside_of(view.planes);
+    });
 }

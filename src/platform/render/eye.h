@@ -2,6 +2,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "platform/render/frame_block.h"
@@ -12,7 +13,7 @@ inline const Box WHOLE_SCREEN{{-1.0f, -1.0f, 0.0f}, {1.0f, 1.0f, 0.0f}};
 [[nodiscard]] Box common(const Box& a,
                          const Box& b);  // on the screen; empty where they do not meet
 
-// Where the camera stands, and what can be seen in the part of its picture that is drawn.
+// Where the camera stands, and what can be seen in the parts of its picture that are drawn.
 struct Eye {
     Transform place;
     Vec2 half;  // of the whole view, at one metre
@@ -26,10 +27,13 @@ struct Eye {
     void look(const Camera& camera, Vec2 size, double time_s, FrameBlock& frame);
     void find_openings(const std::optional<SpaceWorld::Outlook>& outlook, const Mat4& view);
 
-    // Of the whole picture only this part will be drawn.
-    void aim(const RedrawArea::Part& part, const RedrawArea::Part& whole);
-    RedrawArea::Part drawn, open;  // all pixels of that, and those that its openings lie in
-    [[nodiscard]] bool sees_outdoors() const { return through_.has_value(); }
+    // Of the whole picture only these parts will be drawn.
+    void aim(std::span<const RedrawArea::Part> parts, const RedrawArea::Part& whole);
+    void aim(const RedrawArea::Part& part, const RedrawArea::Part& whole) {
+        aim(std::span(&part, 1), whole);
+    }
+    RedrawArea::Part drawn, open;  // round all of them, and round the openings that lie in them
+    [[nodiscard]] bool sees_outdoors() const { return open.pixels() > 0; }
     [[nodiscard]] bool sees(const Thing& thing) const {
         return thing.shown && sees(thing, thing.bounds);
     }
@@ -37,9 +41,12 @@ struct Eye {
 
 private:
     using Planes = std::array<Vec3, 5>;  // sides and front of what is drawn, through the eye
+    struct View {
+        Planes planes;
+        std::optional<Planes> through;  // round the openings in what is drawn
+    };
     [[nodiscard]] Planes planes_round(const Box& seen) const;
     void add_opening(const Box& hole, const Mat4& view);
 
-    Planes planes_{};
-    std::optional<Planes> through_;  // round the openings in what is drawn
+    std::vector<View> views_;  // by part
 };

@@ -80,8 +80,7 @@ bool GettingReady::try_programs(const Needs& needs, bool shown, std::int64_t unt
                 continue;
             if (const ProgramSource& source = *draw.material->source;
                 source.reads_scene || source.reads_depth) {
-                needs.picture.copy({0, 0, 1, 1}, source.reads_depth);
-                needs.picture.bind_copy();
+                needs.picture.try_copy(source.reads_depth);
             }
             needs.draws.draw(draw);
             if (Clock::real_us() >= until_us)

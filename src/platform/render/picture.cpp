@@ -10,7 +10,7 @@ namespace {
 
 constexpr int GLOW_STEPS[3] = {4, 8, 32};  // how much smaller each layer of the glow is
 constexpr float GLOW_SIGMA[3] = {1.25f, 2.25f, 1.9f};
-constexpr int TILE = 16;        // pixels
+constexpr int TILE = 32;        // pixels; each takes two triangles, marked or not
 constexpr int EDGES_REACH = 5;  // pixels that soft edges look aside
 
 void bind(int unit, GLuint texture) {
@@ -98,10 +98,9 @@ void ScenePicture::begin(const Size& size) {
         attach(depth_, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
         if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
             log_error("The GPU refuses the picture's buffers");
-        make_layer(resolved_, size.width, size.height);
+        make_layer(near_, size.width, size.height);
         forget_copy();
-        near_ = {};
-        far_ = {};
+        forget_far();
         smooth_ = {};
         const float unit = unit_pixels(size.width, size.height);
         for (std::size_t i = 0; i < glow_.size(); ++i) {
@@ -112,12 +111,19 @@ void ScenePicture::begin(const Size& size) {
             for (Layer* layer : {&glow_[i].now, &glow_[i].before, &glow_[i].half_done})
                 make_layer(*layer, part(size.width), part(size.height));
         }
+        make_layer(hot_, glow_[0].now.width, glow_[0].now.height);
         make_layer(tiles_, (size.width + TILE - 1) / TILE, (size.height + TILE - 1) / TILE);
         finished_ = {};
         fresh_.clear();
     }
-    if (!nothing_)
+    if (!nothing_) {
         nothing_ = GlVertexArray::make();
+        nothing_far_ = GlTexture::make();
+        constexpr std::uint8_t NOTHING[4] = {0, 0, 0, 255};
+        bind(UNIT_SCRATCH, nothing_far_);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, NOTHING);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    }
     glBindFramebuffer(GL_FRAMEBUFFER, scene_);
     glViewport(0, 0, size.width, size.height);
 }
@@ -139,7 +145,13 @@ void ScenePicture::clear(Color background, bool transparent) {
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
-void ScenePicture::copy(const RedrawArea::Part& part, bool depth, bool apart) {
+void ScenePicture::cover() {
+    glClearDepthf(0.0f);
+    glClear(GL_DEPTH_BUFFER_BIT);
+    glClearDepthf(1.0f);
+}
+
+void ScenePicture::copy(Parts parts, bool depth, bool apart) {
     if (!copy_.texture) {
         const int levels = 1 + static_cast<int>(std::log2(std::max(size_.width, size_.height)));
         make_layer(copy_, size_.width, size_.height, levels);
@@ -161,10 +173,17 @@ void ScenePicture::copy(const RedrawArea::Part& part, bool depth, bool apart) {
         glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depth_copy_,
                                0);
     const GLboolean cut = glIsEnabled(GL_SCISSOR_TEST);
-    blit(part, GL_COLOR_BUFFER_BIT | (depth ? GL_DEPTH_BUFFER_BIT : 0u));
+    for (const RedrawArea::Part& part : parts)
+        blit(part, GL_COLOR_BUFFER_BIT | (depth ? GL_DEPTH_BUFFER_BIT : 0u));
     glBindFramebuffer(GL_FRAMEBUFFER, scene_);
     if (cut)
         glEnable(GL_SCISSOR_TEST);
+}
+
+void ScenePicture::try_copy(bool depth) {
+    constexpr RedrawArea::Part PIXEL{0, 0, 1, 1};
+    copy({&PIXEL, 1}, depth, false);
+    bind_copy();
 }
 
 void ScenePicture::forget_copy() {
@@ -173,10 +192,11 @@ void ScenePicture::forget_copy() {
     depth_copy_ = {};
 }
 
-void ScenePicture::join_copy(const RedrawArea::Part& last, ProgramStore& programs) {
-    fresh_.push_back(last);
+void ScenePicture::join_copy(Parts parts, ProgramStore& programs) {
+    const std::size_t far = fresh_.size();
+    fresh_.insert(fresh_.end(), parts.begin(), parts.end());
     join(near_copy_, copy_, programs);
-    fresh_.pop_back();
+    fresh_.resize(far);
 }
 
 void ScenePicture::bind_copy() const {
@@ -194,25 +214,42 @@ void ScenePicture::fill(const Layer& layer) {
     ++draw_calls_;
 }
 
-void ScenePicture::make_glow(const Environment& look, ProgramStore& programs) {
+// Only in the parts that changed: to read all of a picture costs as much as to draw it.
+void ScenePicture::find_hot(const Environment& look, ProgramStore& programs) {
     const float unit = unit_pixels(size_.width, size_.height);
-    for (Glow& layer : glow_)
-        std::swap(layer.now, layer.before);
     const GLuint hot = programs.post("hot");
     glUseProgram(hot);
-    bind(UNIT_SCRATCH, resolved_.texture);
+    bind(UNIT_SCRATCH, near_.texture);
+    bind_far(UNIT_OWN);
+    set(hot, "far_picture", UNIT_OWN);
     set(hot, "pixel",
         Vec2{unit / static_cast<float>(size_.width), unit / static_cast<float>(size_.height)});
     set(hot, "threshold", look.glow_threshold);
     set(hot, "bloom", look.glow_bloom);
     set(hot, "exposure", look.exposure);
-    fill(glow_[0].now);
+    glBindFramebuffer(GL_FRAMEBUFFER, hot_.framebuffer);
+    glViewport(0, 0, hot_.width, hot_.height);
+    glEnable(GL_SCISSOR_TEST);
+    for (const RedrawArea::Part& part : fresh_) {
+        const RedrawArea::Part wide = part.grown(static_cast<int>(std::ceil(unit)) + 1);
+        const int left = std::max(wide.left, 0) * hot_.width / size_.width,
+                  low = std::max(wide.low, 0) * hot_.height / size_.height;
+        glScissor(left, low, wide.right * hot_.width / size_.width + 1 - left,
+                  wide.high * hot_.height / size_.height + 1 - low);
+        glDrawArrays(GL_TRIANGLES, 0, 3);
+        ++draw_calls_;
+    }
+    glDisable(GL_SCISSOR_TEST);
+}
+
+void ScenePicture::spread_glow(ProgramStore& programs) {
     const GLuint blur = programs.post("blur");
     glUseProgram(blur);
     for (std::size_t i = 0; i < glow_.size(); ++i) {
         Glow& layer = glow_[i];
+        std::swap(layer.now, layer.before);
         set(blur, "sigma", GLOW_SIGMA[i]);
-        bind(UNIT_SCRATCH, i ? glow_[i - 1].now.texture : layer.now.texture);
+        bind(UNIT_SCRATCH, i ? glow_[i - 1].now.texture : hot_.texture);
         set(blur, "pixel", Vec2{1.0f / static_cast<float>(layer.now.width), 0.0f});
         fill(layer.half_done);
         bind(UNIT_SCRATCH, layer.half_done.texture);
@@ -222,17 +259,16 @@ void ScenePicture::make_glow(const Environment& look, ProgramStore& programs) {
 }
 
 void ScenePicture::keep(Parts parts) {
-    keep(parts, resolved_);
-}
-
-void ScenePicture::keep_near(Parts parts) {
-    if (!near_.texture)
-        make_layer(near_, size_.width, size_.height);
     keep(parts, near_);
 }
 
 void ScenePicture::keep_far(Parts parts) {
     keep(parts, far_);
+}
+
+void ScenePicture::forget_far() {
+    far_ = {};
+    joined_ = {};
 }
 
 void ScenePicture::clear_far(Color background) {
@@ -266,14 +302,12 @@ void ScenePicture::join(const Layer& near, const Layer& in, ProgramStore& progra
     glBindVertexArray(0);
 }
 
-void ScenePicture::join(ProgramStore& programs) {
-    join(near_, resolved_, programs);
+void ScenePicture::bind_near() {
+    bind(UNIT_SCENE, near_.texture);
 }
 
-void ScenePicture::bind_near() {
-    if (!near_.texture)
-        make_layer(near_, size_.width, size_.height);
-    bind(UNIT_SCENE, near_.texture);
+void ScenePicture::bind_far(int unit) const {
+    bind(unit, far_.texture ? far_.texture : nothing_far_);
 }
 
 void ScenePicture::keep(Parts parts, Layer& in) {
@@ -300,9 +334,15 @@ void ScenePicture::keep(Parts parts, Layer& in) {
 void ScenePicture::smooth_edges(ProgramStore& programs) {
     if (!smooth_.texture)
         make_layer(smooth_, size_.width, size_.height);
+    if (far_.texture) {
+        if (!joined_.texture)
+            make_layer(joined_, size_.width, size_.height);
+        join(near_, joined_, programs);
+        glBindVertexArray(nothing_);
+    }
     const GLuint edges = programs.post("edges");
     glUseProgram(edges);
-    bind(UNIT_SCRATCH, resolved_.texture);
+    bind(UNIT_SCRATCH, far_.texture ? joined_.texture : near_.texture);
     set(edges, "pixel",
         Vec2{1.0f / static_cast<float>(size_.width), 1.0f / static_cast<float>(size_.height)});
     glBindFramebuffer(GL_FRAMEBUFFER, smooth_.framebuffer);
@@ -359,7 +399,8 @@ void ScenePicture::mark_glow(ProgramStore& programs) {
 void ScenePicture::grade(const Environment& look, ProgramStore& programs, const Output& output) {
     const GLuint grade = programs.post("grade");
     glUseProgram(grade);
-    bind(UNIT_SCRATCH, size_.samples <= 1 ? smooth_.texture : resolved_.texture);
+    const bool rough = size_.samples <= 1;
+    bind(UNIT_SCRATCH, rough ? smooth_.texture : near_.texture);
     constexpr const char* GLOW[3] = {"glow_small", "glow_middle", "glow_wide"};
     for (int i = 0; i < 3; ++i) {
         bind(UNIT_OWN + i, glow_[static_cast<std::size_t>(i)].now.texture);
@@ -367,6 +408,11 @@ void ScenePicture::grade(const Environment& look, ProgramStore& programs, const 
     }
     bind(UNIT_OWN + 3, tiles_.texture);
     set(grade, "tiles", UNIT_OWN + 3);
+    if (rough)
+        bind(UNIT_OWN + 4, nothing_far_);
+    else
+        bind_far(UNIT_OWN + 4);
+    set(grade, "far_picture", UNIT_OWN + 4);
     set(grade, "tile",
         Vec2{static_cast<float>(TILE) / static_cast<float>(size_.width),
              static_cast<float>(TILE) / static_cast<float>(size_.height)});
@@ -427,8 +473,10 @@ void ScenePicture::finish(Step step, const Environment& look, ProgramStore& prog
                 smooth_edges(programs);
             break;
         case Step::SPREAD:
-            if (glows(look))
-                make_glow(look, programs);
+            if (glows(look)) {
+                find_hot(look, programs);
+                spread_glow(programs);
+            }
             break;
         case Step::MARK:
             mark_parts((rough ? EDGES_REACH : 0) +
@@ -473,6 +521,7 @@ std::size_t ScenePicture::bytes() const {
     const auto samples =
         drawn_.texture ? std::size_t{1} : static_cast<std::size_t>(std::max(size_.samples, 1));
     const std::size_t layers = 1u + (copy_.texture ? 1u : 0u) + (near_copy_.texture ? 1u : 0u) +
-                               (near_.texture ? 2u : 0u) + (finished_.texture ? 1u : 0u);
+                               (far_.texture ? 1u : 0u) + (joined_.texture ? 1u : 0u) +
+                               (finished_.texture ? 1u : 0u);
     return pixels * ((color + 4) * samples + color * layers);
 }

@@ -19,13 +19,17 @@ public:
     };
 
     void begin(const Size& size);
-    void clear(Color background, bool transparent);  // as far as GL's scissors reach
-    // What has been drawn so far, for materials that look through themselves: first all parts, then
-    // they may read it. What nobody reads is given back. `apart`: the far picture is missing, and
-    // `join_copy` puts it behind all that changed once the last part is there.
-    void copy(const RedrawArea::Part& part, bool depth, bool apart = false);
-    void join_copy(const RedrawArea::Part& last, ProgramStore& programs);
+    // Both as far as GL's scissors reach.
+    void clear(Color background, bool transparent);
+    static void cover();  // nothing is drawn there until it is cleared
+    // What has been drawn so far, for materials that look through themselves. What nobody reads is
+    // given back. `apart`: the far picture is missing, and `join_copy` puts it behind these parts
+    // and all that changed far away.
+    using Parts = std::span<const RedrawArea::Part>;
+    void copy(Parts parts, bool depth, bool apart);
+    void join_copy(Parts parts, ProgramStore& programs);
     void bind_copy() const;
+    void try_copy(bool depth);  // ahead: for who only wants to draw with it
     void forget_copy();
     [[nodiscard]] bool has_copy(bool depth) const {
         return copy_.texture && (!depth || depth_copy_);
@@ -33,16 +37,14 @@ public:
     [[nodiscard]] const Size& size() const { return size_; }
 
     // These parts are done. Beside them the last picture stays.
-    using Parts = std::span<const RedrawArea::Part>;
     void keep(Parts parts);
     // What lies far behind all that is near may be a picture of its own: clouds drift on without
     // the room before them being drawn, and who moves in the room does without the sky. Then
-    // `clear` the near one with nothing, keep each apart, and join them at the end.
+    // `clear` the near one with nothing; they are joined at the end.
     void keep_far(Parts parts);
-    void keep_near(Parts parts);
-    void join(ProgramStore& programs);
-    void bind_near();                  // for what falls before the finished picture
     void clear_far(Color background);  // also where nothing of it will be drawn
+    void forget_far();
+    void bind_near();  // for what falls before the finished picture
 
     struct Output {
         GLuint framebuffer = 0;
@@ -69,9 +71,11 @@ private:
     void attach_drawn() const;
     void keep(Parts parts, Layer& in);
     void join(const Layer& near, const Layer& in, ProgramStore& programs) const;
+    void bind_far(int unit) const;
     [[nodiscard]] Color stored(Color color) const;
     void fill(const Layer& layer);
-    void make_glow(const Environment& look, ProgramStore& programs);
+    void find_hot(const Environment& look, ProgramStore& programs);
+    void spread_glow(ProgramStore& programs);
     void smooth_edges(ProgramStore& programs);
     void mark_parts(int reach);
     void mark_glow(ProgramStore& programs);
@@ -86,10 +90,12 @@ private:
     GlRenderbuffer color_, depth_;
     // In place of `color_` where a phone's GPU keeps the samples inside and writes out only pixels.
     Layer drawn_;
-    Layer resolved_, copy_, near_copy_;
-    Layer near_, far_;  // apart; where nothing near hides the far one, the near one has alpha
-    Layer smooth_;      // the picture with soft edges, where samples give none
+    Layer near_, far_;  // where nothing near hides the far one, the near one has alpha
+    GlTexture nothing_far_;
+    Layer copy_, near_copy_;
+    Layer joined_, smooth_;  // the picture with soft edges, where samples give none
     GlTexture depth_copy_;
+    Layer hot_;  // what glows, before it spreads
     struct Glow {
         Layer now, before, half_done;
     };

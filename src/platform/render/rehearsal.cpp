@@ -81,8 +81,7 @@ struct Rehearsal::Player {
             set_gl_state_of_falling(use.state());
         } else {
             if (source.reads_scene || source.reads_depth) {
-                picture.copy({0, 0, 1, 1}, source.reads_depth);
-                picture.bind_copy();
+                picture.try_copy(source.reads_depth);
                 picture.begin(size);
             }
             set_gl_state(use.state());

@@ -205,12 +205,12 @@ void SpaceRenderer::draw_scene(Stage& stage, const SpaceWorld& world, bool clear
     if (only_counts)
         return;
     stage.light.bind();
-    if (changed.deep && changed.anew)
+    if (!changed.deep)
+        stage.picture.forget_far();
+    else if (changed.anew)
         stage.picture.clear_far(background);
     draw_parts(stage, changed.far_area, background, clear, true);
     draw_parts(stage, changed.area, background, clear || changed.deep, false);
-    if (changed.deep && changed.any())
-        stage.picture.join(programs_);
     if (changed.any() && !changed.looks_through && !changed.looks_deep)
         stage.picture.forget_copy();
     RoomLight::release();
@@ -219,65 +219,49 @@ void SpaceRenderer::draw_scene(Stage& stage, const SpaceWorld& world, bool clear
     glFrontFace(GL_CCW);
 }
 
-// Parts that lie apart share a pass: a phone's GPU reads, writes and waits for each. One that looks
-// through itself ends its own.
+// All parts in one pass, and whatever reaches into several of them only once: a phone's GPU pays
+// for each pass, and for each triangle. Nothing can be drawn between the parts, where all is
+// covered.
 void SpaceRenderer::draw_parts(Stage& stage, const RedrawArea& area, Color background, bool clear,
                                bool far) {
-    const bool glass = !far && (stage.changed.looks_through || stage.changed.looks_deep);
-    std::vector<const RedrawArea::Part*> left, later;
-    for (const RedrawArea::Part& part : area.parts())
-        left.push_back(&part);
-    std::vector<RedrawArea::Part> pass;
-    for (; !left.empty(); left.swap(later)) {
-        later.clear();
-        pass.clear();
-        for (const RedrawArea::Part* next : left) {
-            const RedrawArea::Part& part = *next;
-            const auto touches = [&](const RedrawArea::Part& other) {
-                const RedrawArea::Part wide = other.grown(SPARE);
-                return part.left < wide.right && wide.left < part.right && part.low < wide.high &&
-                       wide.low < part.high;
-            };
-            if (!pass.empty() && (glass || std::ranges::any_of(pass, touches))) {
-                later.push_back(next);
-                continue;
-            }
-            draw_part(stage, area, part, background, clear, far);
-            pass.push_back(part);
-        }
-        if (far)
-            stage.picture.keep_far(pass);
-        else if (stage.changed.deep)
-            stage.picture.keep_near(pass);
-        else
-            stage.picture.keep(pass);
-    }
-}
-
-void SpaceRenderer::draw_part(Stage& stage, const RedrawArea& area, const RedrawArea::Part& part,
-                              Color background, bool clear, bool far) {
+    if (area.parts().empty())
+        return;
     const ChangedParts& changed = stage.changed;
     ScenePicture& picture = stage.picture;
+    std::vector<RedrawArea::Part> wide;
+    for (const RedrawArea::Part& part : area.parts())
+        wide.push_back(part.grown(SPARE));
     picture.begin(picture.size());
-    eye_.aim(part.grown(SPARE), area.whole());
-    if (!area.all())
-        cut(eye_.drawn);
+    eye_.aim(wide, area.whole());
     glDepthMask(GL_TRUE);
-    picture.clear(background, clear);
+    if (!area.all()) {
+        cut(eye_.drawn);
+        if (wide.size() > 1)
+            ScenePicture::cover();
+        for (const RedrawArea::Part& part : wide) {
+            cut(part);
+            picture.clear(background, clear);
+        }
+        cut(eye_.drawn);
+    } else {
+        picture.clear(background, clear);
+    }
     draw_solid(stage, far);
     if (!far && (changed.looks_through || changed.looks_deep)) {
-        picture.copy(part, changed.looks_deep, changed.deep);
-        if (&part == &area.parts().back()) {
-            if (changed.deep)
-                picture.join_copy(part, programs_);
-            picture.bind_copy();
-        }
+        picture.copy(area.parts(), changed.looks_deep, changed.deep);
+        if (changed.deep)
+            picture.join_copy(area.parts(), programs_);
+        picture.bind_copy();
         picture.begin(picture.size());
         draws_.begin();
     }
     cut(eye_.drawn);
     draw_blended(stage, far);
     glDisable(GL_SCISSOR_TEST);
+    if (far)
+        picture.keep_far(area.parts());
+    else
+        picture.keep(area.parts());
 }
 
 void SpaceRenderer::draw_solid(const Stage& stage, bool far) {

@@ -79,8 +79,6 @@ private:
     void upload(const FrameBlock& frame) const;
     void draw_scene(Stage& stage, const SpaceWorld& world, bool clear);
     void draw_parts(Stage& stage, const RedrawArea& area, Color background, bool clear, bool far);
-    void draw_part(Stage& stage, const RedrawArea& area, const RedrawArea::Part& part,
-                   Color background, bool clear, bool far);
     void draw_solid(const Stage& stage, bool far);
     void draw_blended(const Stage& stage, bool far);
     void let_fall(Stage& stage, const ScenePicture::Output& target);
