@@ -139,6 +139,11 @@ bool TouchScript::read_line(std::string_view line) {
         return words.fine && !step.text.empty();
     } else if (what == "turn") {
         add(step, at, Act::TURN);
+    } else if (what == "resize") {
+        step.size = {words.number<float>(), words.number<float>()};
+        if (!(step.size.x >= 1.0f && step.size.y >= 1.0f))
+            return false;
+        add(step, at, Act::RESIZE);
     } else if (const auto notice = NOTICES.find(what); notice != NOTICES.end()) {
         step.notice = notice->second;
         add(step, at, Act::NOTICE);
@@ -186,6 +191,9 @@ void TouchScript::play(double time_s, Vec2 viewport, std::vector<InputEvent>& in
                 device().set_content_size({content.y, content.x});
                 continue;
             }
+            case Act::RESIZE:
+                device().set_window_size(step.size);
+                continue;
             case Act::NOTICE:
                 notices.push_back(step.notice);
                 continue;

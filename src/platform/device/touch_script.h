@@ -21,7 +21,7 @@ public:
     [[nodiscard]] double length_s() const { return steps_.empty() ? 0.0 : steps_.back().at_s; }
 
 private:
-    enum class Act { PRESS, MOVE, LIFT, CANCEL, WHEEL, KEY, TEXT, TURN, NOTICE };
+    enum class Act { PRESS, MOVE, LIFT, CANCEL, WHEEL, KEY, TEXT, TURN, RESIZE, NOTICE };
     struct Coordinate {
         float value = 0.0f;
         bool percent = false;  // of the screen
@@ -43,6 +43,7 @@ private:
         Key key = Key::none;
         bool pressed = false;
         std::string text;
+        Vec2 size;  // pixels
         Notice notice = Notice::paused;
     };
     bool read_line(std::string_view line);

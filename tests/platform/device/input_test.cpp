@@ -89,7 +89,7 @@ TEST(TouchScript, PlaysWhatIsDueInOrder) {
     EXPECT_EQ(script.length_s(), 3.5);
 
     for (const char* line : {"tap 1 2", "1 tap 5", "1 tap a b", "1 tap 1 2 3", "1 jump", "1 key q",
-                             "1 drag 0 1 1 2 2"})
+                             "1 drag 0 1 1 2 2", "1 resize 300"})
         EXPECT_EQ(TouchScript().read(std::string("\n") + line).substr(0, 6), "line 2") << line;
 }
 
