@@ -49,6 +49,7 @@ void CloseUp::begin(const CameraRig& rig, const InspectionTarget& target, SpaceN
     fixed_ = fixed;
     const Transform& place = node.global_transform();
     center_ = place * target.focus_point;
+    first_zoom_ = first_zoom(rig);
     const Vec3 direction = (place.basis.rotation() * target.view_direction).normalized();
     fit(rig, !fixed && target.view_from_room ? view_from_room(rig) : direction);
     move_aside(rig);
@@ -197,7 +198,7 @@ bool CloseUp::sees(Vec3 point) const {
 // An upright phone shows a part of the 4:3 picture. Lenses chosen for phones count on that, and so
 // does the window; anything else is framed as the screen is, so that it fits.
 bool CloseUp::cropped(const CameraRig& rig) const {
-    return rig.crop_on() && (fixed_ || target_.front_zoom.phone);
+    return rig.phone() && rig.crop_on() && (fixed_ || target_.front_zoom.phone);
 }
 
 float CloseUp::picture_aspect(const CameraRig& rig) const {
@@ -211,7 +212,8 @@ float CloseUp::frame_height(const CameraRig& rig) const {
 }
 
 float CloseUp::fov_deg(const CameraRig& rig, float zoom) const {
-    return std::clamp(degrees(2.0f * std::atan(frame_height(rig) * zoom)), 5.0f, 80.0f);
+    const float turned = first_zoom(rig) / first_zoom_;  // since it began
+    return std::clamp(degrees(2.0f * std::atan(frame_height(rig) * zoom * turned)), 5.0f, 80.0f);
 }
 
 float CloseUp::first_zoom(const CameraRig& rig) const {

@@ -62,4 +62,5 @@ private:
     Vec3 home_eye_;
     Vec3 extents_;  // half of what must be seen: across, up, and in depth
     float distance_ = 1.0f;
+    float first_zoom_ = 1.0f;  // of the screen that it began on
 };

@@ -212,11 +212,12 @@ TEST_F(RoomTouches, FeaturesAreAskedInTheirOrder) {
     join('b', 0);
     Feature& c = join('c', 50);
     join('d', 110);
-    gameplay->interactions->handle_tap({});
+    constexpr Vec2 CEILING{0.0f, -2000.0f};  // nothing of the room answers there
+    gameplay->interactions->handle_tap(CEILING);
     gameplay->interactions->add_direct_handler(a, 50);
-    gameplay->interactions->handle_tap({});
+    gameplay->interactions->handle_tap(CEILING);
     c.takes = true;
-    gameplay->interactions->handle_tap({});
+    gameplay->interactions->handle_tap(CEILING);
     EXPECT_EQ(asked,
               "dacb"
               "dcab"

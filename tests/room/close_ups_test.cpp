@@ -2,6 +2,7 @@
 
 #include "core/input_coordinator.h"
 #include "platform/device/clock.h"
+#include "platform/device/system_info.h"
 #include "platform/space/model_node.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
@@ -127,6 +128,27 @@ TEST_F(CloseUps, ShowEveryThingWholeOnEveryScreen) {
             }
         }
     }
+}
+
+TEST_F(CloseUps, ACrowOnTheSillStaysInThePictureWhenThePhoneTurns) {
+    constexpr Vec3 PERCH{-0.47f, 0.9f, -0.95f};
+    display->phone = true;
+    for (const Vec2 size : {Vec2{900, 1950}, Vec2{1950, 900}}) {
+        tree.resize(size, size);
+        if (rig->mode == CameraRig::Mode::ROOM)
+            inspection->activate("window");
+        frames(CUT);
+        EXPECT_LT(rig->camera->project(PERCH).y, size.y);
+    }
+}
+
+TEST_F(CloseUps, OnlyAnUprightTabletShowsTheRoomFromAfar) {
+    const SystemInfo desktop = system_info();
+    tree.resize({900, 1600}, {900, 1600});
+    EXPECT_TRUE(rig->crop_on());
+    set_system_info({.kind = SystemInfo::Kind::ANDROID});
+    EXPECT_FALSE(rig->crop_on());
+    set_system_info(desktop);
 }
 
 TEST_F(CloseUps, ReturnToWhereThePlayerSat) {
