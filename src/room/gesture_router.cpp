@@ -118,6 +118,8 @@ void GestureRouter::process(double) {
 void GestureRouter::input(InputEvent& event) {
     if (event.pressed)
         return;
+    if (event.kind == InputEvent::Kind::mouse_button && event.button == MouseButton::right)
+        right_mouse_down_ = false;
     if (event.kind == InputEvent::Kind::touch) {
         const Finger* finger = find_finger(event.index);
         defer([this, index = event.index, press = finger ? finger->press : 0] {

@@ -225,6 +225,16 @@ TEST_F(Gestures, AReleaseThatAControlTookStillEndsThePress) {
     control_takes = false;
     EXPECT_EQ(rig->drag_point, Vec2(-1, -1));
     EXPECT_EQ(room->taps, 0);
+
+    for (const bool pressed : {true, false}) {
+        control_takes = !pressed;
+        send({.kind = InputEvent::Kind::mouse_button,
+              .button = MouseButton::right,
+              .pressed = pressed});
+    }
+    control_takes = false;
+    send({.kind = InputEvent::Kind::mouse_motion, .position = {900, 500}, .relative = {100, 0}});
+    EXPECT_EQ(rig->room_angles, Vec2());
 }
 
 TEST_F(Gestures, WhatIsPlacedFollowsTheFingersTwist) {
