@@ -1,5 +1,8 @@
 #include "features/at_window/window_watch.h"
 
+#include <optional>
+#include <utility>
+
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
@@ -38,6 +41,7 @@ WindowWatch::WindowWatch(Household& gameplay)
 }
 
 void WindowWatch::ready() {
+    tree()->resized.connect(this, &WindowWatch::turn_with_screen);
     if (MeadowControls::wanted())
         button_ = DevTools::register_button(
             this, "看窗", [this] { on() ? end() : begin(); }, 10);
@@ -91,9 +95,23 @@ void WindowWatch::begin_afresh() {
     if (on())
         return;
     by_lens_ = false;
-    // Upright there is room for the sky above the crow, and none for the things before it.
+    raised_m_ = raised_m();
+    start({.slide = {0.0f, raised_m_, 0.0f}});
+}
+
+// Upright there is room for the sky above the crow, and none for the things before it.
+float WindowWatch::raised_m() const {
     const Vec2 screen = tree()->content_size();
-    start({.slide = {0.0f, screen.y > screen.x ? 0.18f : 0.0f, 0.0f}});
+    return screen.y > screen.x ? 0.18f : 0.0f;
+}
+
+void WindowWatch::turn_with_screen() {
+    auto orbit = on() && !by_lens_ ? view()->roaming() : std::nullopt;
+    if (!orbit)
+        return;
+    const float now = raised_m();
+    orbit->slide.y += now - std::exchange(raised_m_, now);
+    view()->roam(*orbit);
 }
 
 void WindowWatch::start(const CrowFollowView::Orbit& from) {

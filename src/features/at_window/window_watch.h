@@ -32,6 +32,8 @@ protected:
 private:
     enum class Phase { OFF, CALLED, ON_THE_WAY, SITTING };
     void start(const CrowFollowView::Orbit& from);
+    [[nodiscard]] float raised_m() const;  // the picture's middle above the crow
+    void turn_with_screen();
     void step(float seconds);
     void pass_time(float seconds);
     void sit_down();
@@ -49,6 +51,7 @@ private:
     CrowFollowView::Orbit orbit_;  // of the lens
     float fov_deg_ = FOV_DEG;      // too
     bool by_lens_ = false;
+    float raised_m_ = 0.0f;  // when it began, or the screen last turned
     bool leaves_after_talk_ = false;
     float up_s_ = 0.0f;     // since it stood up, for a talk or a hand
     float still_s_ = 0.0f;  // until it stirs again
