@@ -79,10 +79,12 @@ void Toasts::lay_out(float along) {
     const Vec2 sheet = free ? free() : view;
     const float above = sheet.y - height - 12;
     const bool beside = sheet.y < view.y && above < safe.top + 8;
-    const float top = sheet.y >= view.y ? view.y - covered - ABOVE_BOTTOM
-                      : beside          ? view.y - covered - height - 16
-                                        : above;
-    const float wide = beside && sheet.x >= width + 32 ? sheet.x : view.x;
+    const bool full = sheet.y <= 0 && sheet.x >= view.x;
+    const float top = full                ? safe.top + 12
+                      : sheet.y >= view.y ? view.y - covered - ABOVE_BOTTOM
+                      : beside            ? view.y - covered - height - 16
+                                          : above;
+    const float wide = beside && !full && sheet.x >= width + 32 ? sheet.x : view.x;
     // The sheet may go while a message stands above it.
     const Vec2 place{(wide - width) / 2, top};
     place_ = lerp(place_, place, along);

@@ -162,6 +162,8 @@ Vec2 WorldUi::free_for_messages() const {
     constexpr float WORDS = 26;
     if (!page.empty())
         return sheet_->free_edge();
+    if (room().y < Sheet::SHORT)
+        return {room().x, 0};  // only the top: the crow stands in all the rest
     if (!shows(room_hud::Piece::HOLD_TO_END) || !shutter_->visible())
         return room();
     return toasts_->from_screen(Vec2{room().x, shutter_top() - WORDS} * scale());
