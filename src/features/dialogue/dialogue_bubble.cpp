@@ -349,6 +349,14 @@ void DialogueBubble::input(InputEvent& event) {
         if (unread)
             event.handled = true;
     }
+    // At a desk Space and Enter read on, too.
+    if (event.kind == InputEvent::Kind::key && event.pressed && !event.repeated &&
+        (event.key == Key::space || event.key == Key::enter) && !event.handled && showing_ &&
+        !ambient_ && !options_->visible() && !field_box_->visible()) {
+        InputEvent touch{.kind = InputEvent::Kind::touch, .pressed = true};
+        tap(touch);
+        event.handled = true;
+    }
     if (event.is_cancel() && !event.handled && showing_ && !ambient_ && closable_) {
         event.handled = true;
         close_requested.emit();

@@ -48,6 +48,24 @@ TEST_F(Bubble, ATapShowsTheWholeLineAndTheNextGoesOn) {
     EXPECT_EQ(elapsed, 1);
 }
 
+TEST_F(Bubble, SpaceReadsOnButGivesNoAnswer) {
+    const auto press_space = [&] {
+        InputEvent space{.kind = InputEvent::Kind::key, .key = Key::space, .pressed = true};
+        tree.dispatch(space);
+        play(1.0);
+    };
+    bubble.show_line({"来干什么。"});
+    play(2.0);
+    press_space();
+    EXPECT_EQ(continued, 1);
+    bubble.show_line({"来干什么。"});
+    bubble.show_choice({{"a", "路过。"}, {"b", "累了。"}}, false);
+    play(2.0);
+    press_space();
+    EXPECT_EQ(continued, 1);
+    EXPECT_TRUE(said.empty());
+}
+
 TEST_F(Bubble, ATapThatComesTooLateForALineCostsTheNextNoTime) {
     bubble.auto_after_tap_s = 0.6;
     bubble.auto_elapsed.connect([this] {
