@@ -68,6 +68,14 @@ TEST_F(WorldUiTest, AMessageComesWhereItStaysHoweverLongTheFrameTook) {
     EXPECT_NEAR(first.position.y, ui->find_below<Panel>("Toast")->screen_rect().position.y, 12.0f);
 }
 
+TEST_F(WorldUiTest, OnALowScreenAMessageStandsAboveTheCrow) {
+    const Vec2 screen{844, 390};
+    tree.resize(screen, screen);
+    ui->toast("时间到了。");
+    look(1);
+    EXPECT_LT(ui->find_below<Panel>("Toast")->screen_rect().end().y, 0.25f * screen.y);
+}
+
 TEST_F(WorldUiTest, AnOpenPageKeepsTheRoomUntilItIsClosed) {
     ui->open_panel("somewhere");
     const int token = ui->token;

@@ -162,7 +162,7 @@ Vec2 WorldUi::free_for_messages() const {
     constexpr float WORDS = 26;
     if (!page.empty())
         return sheet_->free_edge();
-    if (room().y < Sheet::SHORT)
+    if (room().y < Sheet::SHORT && !(now_ & room_hud::MOVING))
         return {room().x, 0};  // only the top: the crow stands in all the rest
     if (!shows(room_hud::Piece::HOLD_TO_END) || !shutter_->visible())
         return room();
