@@ -417,7 +417,7 @@ void RecordPlayer::track_ended() {
 
 void RecordPlayer::announce() {
     const RecordCatalog::Track* now = track();
-    if (now && gameplay_->ui && !(songs && songs->showing()))
+    if (now && gameplay_->ui && !gameplay_->in_focus() && !(songs && songs->showing()))
         gameplay_->ui->toast(catalog_.styles[style_].name + " · " + now->title);
 }
 
