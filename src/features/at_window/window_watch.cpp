@@ -24,7 +24,7 @@ namespace {
 constexpr const char* CLAIM = "window_watch";
 constexpr float THERE_M = 0.04f;
 constexpr float LEFT_M = 0.3f;  // the player has sent or carried it elsewhere
-constexpr float SITS_AGAIN_S = 2.0f;
+constexpr float SITS_AGAIN_S = 2.0f, SITS_WITH_PLAYER_S = 5.0f;
 constexpr float STIRS_S[]{35.0f, 100.0f};
 constexpr Vec3 AHEAD{0.0f, 0.15f, -1.0f};
 
@@ -188,7 +188,7 @@ void WindowWatch::process(double dt) {
         camera()->exit_follow();
     }
     if (!on())
-        return;
+        return sit_with_player(static_cast<float>(dt));
     if (!camera()->following() || !view()->roaming())
         let_go();
     else
@@ -225,6 +225,21 @@ void WindowWatch::step(float seconds) {
             if (!busy)
                 pass_time(seconds);
             break;
+    }
+}
+
+// Whoever looks out of the window has it beside them.
+void WindowWatch::sit_with_player(float seconds) {
+    CrowBehavior* crow = gameplay_.behavior;
+    if (!crow || !gameplay_.inspection->window_mode() || gameplay_.in_focus() ||
+        crow->is_moving() || crow->petting || gameplay_.director->is_busy() ||
+        distance(crow->position(), sill(gameplay_)) > THERE_M) {
+        up_s_ = 0.0f;
+    } else if (crow->seated()) {
+        pass_time(seconds);
+    } else if ((up_s_ += seconds) > SITS_WITH_PLAYER_S && crow->has_clip("sit_down")) {
+        up_s_ = 0.0f;
+        crow->animator->play("sit_down");
     }
 }
 

@@ -35,6 +35,7 @@ private:
     [[nodiscard]] float raised_m() const;  // the picture's middle above the crow
     void turn_with_screen();
     void step(float seconds);
+    void sit_with_player(float seconds);
     void pass_time(float seconds);
     void sit_down();
     void let_go();
