@@ -586,6 +586,8 @@ void DialogueDirector::set_paused(bool on) {
         return;
     paused_ = on;
     bubble->paused = on;
+    unanswered_s_ = 0.0;
+    nobody_there_ = false;
     if (on) {
         paused_at_ = now();
         note_session_end();

@@ -126,7 +126,7 @@ void DialogueDirector::watch_question(double dt) {
                       !topic(id)["repeat"]["ritual"].to_bool() && !has_pending_hook();
     close();
     if (lost)
-        raise_mark(id, id);
+        commit({change("ask_raise", {{"topic", id}, {"at", now()}})});
 }
 
 // --- Waits for the player ---

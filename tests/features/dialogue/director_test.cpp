@@ -188,6 +188,8 @@ TEST(DialogueDirector, AQuestionThatNobodyAnswersLetsTheCrowGoAndWaitsOverItsHea
     room.heard();
     room.director.open_chat(true);
     EXPECT_EQ(room.heard(), "扣子借你 ");
+    room.director.close();
+    EXPECT_FALSE(room.director.has_pending_hook()) << "the player does not want to answer";
 }
 
 TEST(DialogueDirector, WhatHasHappenedLetsLaterWaitsPass) {
