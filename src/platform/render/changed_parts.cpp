@@ -8,6 +8,19 @@
 
 #include "platform/device/arguments.h"
 
+namespace {
+
+// Boxes as close as they are worth it. A hedge stands round the whole house.
+std::span<const Box> parts_of(const Thing& thing) {
+    if (!thing.limbs.empty())
+        return thing.limbs;
+    if (thing.visual->outdoors() && !thing.patches.empty())
+        return thing.patches;
+    return {&thing.bounds, 1};
+}
+
+}  // namespace
+
 bool ChangedParts::hold_eye(Eye& eye, FrameBlock& frame, float pixels) const {
     constexpr float NEAR_M = 0.4f, FAR_M = 10.0f;
     constexpr std::size_t CAMERA = offsetof(FrameBlock, sun_matrix);
@@ -57,10 +70,16 @@ void ChangedParts::find(const Now& now, Eye& eye, RoomLight& light, DrawCalls& d
     gathered_ = now.list.still().gathered();
     if (!anew) {
         look_at_still(now, eye, light, draws, programs);
-        add_changes(now, now.list.visible().places(), now.list.visible().shadows(), eye, light,
-                    area, far_area);
+        openings_.begin(now.size.width, now.size.height);
+        outlook_ = {};
+        for (const Box& opening : eye.openings) {
+            openings_.add(opening);
+            outlook_.add(opening);
+        }
+        add_changes(now, now.list.visible().places(), now.list.visible().shadows(), light, area,
+                    far_area);
         if (log)
-            tell(now, eye, light);
+            tell(now, light);
     }
     // Glass waits until all that it may bend into its own place is there.
     area.settle(any() ? glass : std::vector<Box>{});
@@ -136,25 +155,23 @@ std::string ChangedParts::whole_because(const Now& now) const {
 }
 
 void ChangedParts::add_changes(const Now& now, std::span<const VisibleChanges::Place> changes,
-                               std::span<const VisibleChanges::Shadow> shadows, const Eye& eye,
-                               RoomLight& light, RedrawArea& near, RedrawArea& far) const {
+                               std::span<const VisibleChanges::Shadow> shadows, RoomLight& light,
+                               RedrawArea& near, RedrawArea& far) const {
     for (const VisibleChanges::Place& change : changes) {
         const Box seen = change.on_screen ? change.box : seen_in(now.frame.near_view, change.box);
         RedrawArea& there = change.far ? far : near;
-        if (!change.outdoors || !eye.inside) {
+        if (change.outdoors)
+            there.add(common(seen, outlook_), openings_);
+        else
             there.add(seen);
-            continue;
-        }
-        for (const Box& opening : eye.openings)
-            there.add(common(seen, opening));
     }
     for (RoomLight::Shadows* lamp : {&light.sun, &light.spot})
         if (lamp->on && !shadows.empty())
-            add_shadows(now, shadows, eye, *lamp, near);
+            add_shadows(now, shadows, *lamp, near);
 }
 
 void ChangedParts::add_shadows(const Now& now, std::span<const VisibleChanges::Shadow> changes,
-                               const Eye& eye, RoomLight::Shadows& lamp, RedrawArea& near) {
+                               RoomLight::Shadows& lamp, RedrawArea& near) const {
     LightReach& reach = lamp.reach;
     const float aside = 2.0f * static_cast<float>(reach.soft) / static_cast<float>(lamp.map.size());
     reach.begin_shadows();
@@ -167,14 +184,13 @@ void ChangedParts::add_shadows(const Now& now, std::span<const VisibleChanges::S
         const Vec4 p = to_room * Vec4{at.x, at.y, at.z, 1.0f};
         return Vec3{p.x, p.y, p.z} / p.w;
     };
-    const bool known = reach.each_seen([&](const Box& place) { return reach.falls_on(place); },
-                                       [&](const RedrawArea::Part& square) { near.add(square); });
-    if (!known)
+    if (!reach.each_seen([&](const RedrawArea::Part& square) { near.add(square); }))
         reach.each_shadow([&](const Box& lit) { near.add(seen_in(to_screen, lit)); });
     // The map of still things knows nothing of these.
     for (const auto& thing : now.list.things()) {
         if (!thing->shown || !thing->lit || thing->far || thing->seen.redrawn ||
-            (thing->throws && !thing->moving))
+            (thing->throws && !thing->moving) ||
+            !reach.falls_near(seen_in(lamp.view, thing->bounds)))
             continue;
         if (thing->seen.closely) {
             const bool on_screen = thing->seen_patches.size() == thing->patches.size();
@@ -186,11 +202,13 @@ void ChangedParts::add_shadows(const Now& now, std::span<const VisibleChanges::S
             }
             continue;
         }
-        const std::span<const Box> parts =
-            thing->limbs.empty() ? std::span(&thing->bounds, 1) : std::span(thing->limbs);
+        const std::span<const Box> parts = parts_of(*thing);
         for (const Box& part : parts) {
+            const Box lit_part = seen_in(lamp.view, part);
+            if (!reach.falls_near(lit_part))
+                continue;
             const Box whole = seen_in(now.frame.near_view, part);
-            reach.each_shadow_in(seen_in(lamp.view, part), [&](const Box& rays) {
+            reach.each_shadow_in(lit_part, [&](const Box& rays) {
                 // A box of the room stands askew to the light, and most rays near it pass it by.
                 const Vec3 middle = rays.center();
                 const Vec3 from = in_room({middle.x, middle.y, rays.min.z}),
@@ -204,10 +222,10 @@ void ChangedParts::add_shadows(const Now& now, std::span<const VisibleChanges::S
                 const Box lit = Box{}.add(lerp(from, to, *first)).add(lerp(to, from, *last));
                 const Box shadow = seen_in(now.frame.near_view, lit.grown(wide));
                 const Box there{max(shadow.min, whole.min), min(shadow.max, whole.max)};
-                if (!thing->visual->outdoors())
-                    return near.add(there);
-                for (const Box& opening : eye.openings)
-                    near.add(common(there, opening));
+                if (thing->visual->outdoors())
+                    near.add(common(there, outlook_), openings_);
+                else
+                    near.add(there);
             });
         }
     }
@@ -250,7 +268,7 @@ void ChangedParts::look_at_still(const Now& now, const Eye& eye, RoomLight& ligh
 }
 
 // For developers: what each thing that changed would cost alone.
-void ChangedParts::tell(const Now& now, const Eye& eye, RoomLight& light) const {
+void ChangedParts::tell(const Now& now, RoomLight& light) const {
     struct Asked {
         std::vector<VisibleChanges::Place> changes;
         std::vector<VisibleChanges::Shadow> shadows;
@@ -264,7 +282,7 @@ void ChangedParts::tell(const Now& now, const Eye& eye, RoomLight& light) const 
         RedrawArea near, far;
         near.begin(now.size.width, now.size.height);
         far.begin(now.size.width, now.size.height);
-        add_changes(now, asked.changes, asked.shadows, eye, light, near, far);
+        add_changes(now, asked.changes, asked.shadows, light, near, far);
         near.settle();
         far.settle();
         return share_of(near.pixels() + far.pixels());

@@ -51,11 +51,11 @@ private:
     void look_at_still(const Now& now, const Eye& eye, RoomLight& light, DrawCalls& draws,
                        ProgramStore& programs) const;
     void add_changes(const Now& now, std::span<const VisibleChanges::Place> changes,
-                     std::span<const VisibleChanges::Shadow> shadows, const Eye& eye,
-                     RoomLight& light, RedrawArea& near, RedrawArea& far) const;
-    static void add_shadows(const Now& now, std::span<const VisibleChanges::Shadow> changes,
-                            const Eye& eye, RoomLight::Shadows& lamp, RedrawArea& near);
-    void tell(const Now& now, const Eye& eye, RoomLight& light) const;
+                     std::span<const VisibleChanges::Shadow> shadows, RoomLight& light,
+                     RedrawArea& near, RedrawArea& far) const;
+    void add_shadows(const Now& now, std::span<const VisibleChanges::Shadow> changes,
+                     RoomLight::Shadows& lamp, RedrawArea& near) const;
+    void tell(const Now& now, RoomLight& light) const;
     [[nodiscard]] float share_of(long pixels) const;
 
     const RedrawRules rules_;
@@ -63,6 +63,8 @@ private:
     FrameBlock frame_;
     Eye eye_;
     Environment air_;
+    RedrawArea openings_;  // where the outdoors can be seen,
+    Box outlook_;          // and round all of that
     std::uint64_t gathered_ = 0;
     long far_pixels_ = 0;  // of all of it
 };

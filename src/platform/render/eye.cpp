@@ -59,19 +59,21 @@ void Eye::find_openings(const std::optional<SpaceWorld::Outlook>& outlook, const
 // What lies outside is seen through both ends of the hole. Each is taken in strips, because a view
 // from aside sees them slanted.
 void Eye::add_opening(const Box& hole, const Mat4& view) {
-    constexpr int STRIPS = 8;
-    const auto strip = [&](int i, float z) {
-        const float wide = hole.size().x / STRIPS, left = hole.min.x + wide * static_cast<float>(i);
-        return seen_in(view, {{left, hole.min.y, z}, {left + wide, hole.max.y, z}});
-    };
-    for (int i = 0; i < STRIPS; ++i) {
-        const Box outer = strip(i, hole.min.z);
-        for (int k = 0; k < STRIPS; ++k) {
-            const Box both = common(outer, strip(k, hole.max.z));
-            if (!both.empty())
-                openings.push_back(both);
+    constexpr std::size_t STRIPS = 8;
+    const auto strips = [&](float z) {
+        std::array<Box, STRIPS> seen;
+        const float wide = hole.size().x / STRIPS;
+        for (std::size_t i = 0; i < STRIPS; ++i) {
+            const float left = hole.min.x + wide * static_cast<float>(i);
+            seen[i] = seen_in(view, {{left, hole.min.y, z}, {left + wide, hole.max.y, z}});
         }
-    }
+        return seen;
+    };
+    const auto outer = strips(hole.min.z), inner = strips(hole.max.z);
+    for (const Box& out : outer)
+        for (const Box& in : inner)
+            if (const Box both = common(out, in); !both.empty())
+                openings.push_back(both);
 }
 
 void Eye::aim(std::span<const RedrawArea::Part> parts, const RedrawArea::Part& whole) {

@@ -22,6 +22,7 @@ bool LightReach::looked(const Sight& sight) const {
 void LightReach::look(GLuint depth, const Sight& sight, ProgramStore& programs) {
     sight_ = sight;
     places_.clear();
+    rows_.clear();
     const GLuint program = programs.post("seen_places");
     glUseProgram(program);
     glUniform1i(glGetUniformLocation(program, "square"), SQUARE);
@@ -40,9 +41,13 @@ void LightReach::listen() {
     const auto least = [](std::uint32_t both) {
         return static_cast<float>(both & 0xFFFFu) / 65535.0f * 2.0f - 1.0f;
     };
-    for (const auto& [x, y, z, rest] : cells)
+    for (const auto& [x, y, z, rest] : cells) {
+        if (places_.size() % ROW == 0)
+            rows_.emplace_back();
         places_.push_back(
             {{least(x), least(y), least(z)}, {least(x >> 16), least(y >> 16), least(z >> 16)}});
+        rows_.back().add(places_.back());
+    }
 }
 
 // A place at the soft edge of a still shadow is lit past that shadow's rim.
@@ -77,20 +82,19 @@ bool LightReach::comes_to(const Box& place) const {
 
 void LightReach::begin_shadows() {
     shadows_.resize(std::size_t{SIDE} * SIDE);
-    for (int i = first_row_ * SIDE; i < (last_row_ + 1) * SIDE; ++i)  // nearly all are empty still
-        shadows_[static_cast<std::size_t>(i)] = {};
-    first_row_ = SIDE;
-    last_row_ = -1;
+    for (int y = dark_.low; y <= dark_.high; ++y)
+        std::fill_n(shadows_.begin() + y * SIDE + dark_.left, dark_.right - dark_.left + 1, Box{});
+    dark_ = {};
     all_shadows_ = {};
 }
 
-bool LightReach::falls_on(const Box& box) const {
+bool LightReach::falls_near(const Box& box) const {
     constexpr float FLAT = 1e-4f;
-    bool falls = false;
-    if (!box.overlaps(all_shadows_, -FLAT))
-        return false;
-    each_shadow_in(box, [&](const Box&) { falls = true; });
-    return falls;
+    return box.overlaps(all_shadows_, -FLAT);
+}
+
+bool LightReach::falls_on(const Box& box) const {
+    return falls_near(box) && any_shadow_in(box, [](const Box&) { return true; });
 }
 
 void LightReach::add_shadow(const Box& caster) {
@@ -98,10 +102,12 @@ void LightReach::add_shadow(const Box& caster) {
         caster.min.y > 1.0f)
         return;
     all_shadows_.add(caster).add(Vec3{caster.max.x, caster.max.y, 1.0f});
-    first_row_ = std::min(first_row_, cell(caster.min.y));
-    last_row_ = std::max(last_row_, cell(caster.max.y));
-    for (int y = cell(caster.min.y); y <= cell(caster.max.y); ++y) {
-        for (int x = cell(caster.min.x); x <= cell(caster.max.x); ++x) {
+    const Cells behind{cell(caster.min.x), cell(caster.min.y), cell(caster.max.x),
+                       cell(caster.max.y)};
+    dark_ = {std::min(dark_.left, behind.left), std::min(dark_.low, behind.low),
+             std::max(dark_.right, behind.right), std::max(dark_.high, behind.high)};
+    for (int y = behind.low; y <= behind.high; ++y) {
+        for (int x = behind.left; x <= behind.right; ++x) {
             const Vec3 from{corner(x), corner(y), caster.min.z},
                 to{corner(x + 1), corner(y + 1), 1.0f};
             shadows_[static_cast<std::size_t>(y * SIDE + x)].add(

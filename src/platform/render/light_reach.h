@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <limits>
 #include <vector>
 
 #include "platform/base/box.h"
@@ -33,14 +34,15 @@ public:
     // and 1.
     void begin_shadows();
     void add_shadow(const Box& caster);
-    // The small squares of the eye's picture in which `falls` says so of what stands still there.
-    // False when that is not known yet.
-    template <typename Falls, typename Use>
-    bool each_seen(const Falls& falls, const Use& use) const;
+    // The small squares of the eye's picture in which they fall on what stands still. False when
+    // that is not known yet.
+    template <typename Use>
+    bool each_seen(const Use& use) const;
     // All places behind them that light came to.
     template <typename Use>
     void each_shadow(const Use& use) const;
     [[nodiscard]] bool falls_on(const Box& box) const;
+    [[nodiscard]] bool falls_near(const Box& box) const;  // no: `falls_on` need not be asked
     // Those of them in a box of something that moves.
     template <typename Use>
     void each_shadow_in(const Box& box, const Use& use) const;
@@ -54,6 +56,8 @@ private:
     }
     static float corner(int cell) { return static_cast<float>(cell) * CELL - 1.0f; }
 
+    template <typename Test>  // true ends it
+    bool any_shadow_in(const Box& box, const Test& test) const;
     [[nodiscard]] bool comes_to(const Box& place) const;  // past all that stands still
     void find_farthest(const std::vector<LateAnswer::Cell>& cells);
 
@@ -62,17 +66,25 @@ private:
     std::vector<float> farthest_ = std::vector<float>(std::size_t{SIDE} * SIDE, 1.0f);
     Sight sight_;
     std::vector<Box> places_;  // in each square; none while they are not known
+    static constexpr std::size_t ROW = 16;
+    std::vector<Box> rows_;  // round so many squares, one after the other
     // What of each cell lies behind the shadows' casters, and from where on; empty: nothing.
     std::vector<Box> shadows_;
     Box all_shadows_;
-    int first_row_ = 0, last_row_ = -1;  // of cells with shadows
+    struct Cells {
+        int left = SIDE, low = SIDE, right = -1, high = -1;  // the last ones belong to it
+    } dark_;                                                 // there are none elsewhere
 };
 
-template <typename Falls, typename Use>
-bool LightReach::each_seen(const Falls& falls, const Use& use) const {
+template <typename Use>
+bool LightReach::each_seen(const Use& use) const {
     const int across = (sight_.width + SQUARE - 1) / SQUARE;
     for (std::size_t i = 0; i < places_.size(); ++i) {
-        if (!falls(places_[i]) || !comes_to(places_[i]))
+        if (i % ROW == 0 && !falls_near(rows_[i / ROW])) {
+            i += ROW - 1;
+            continue;
+        }
+        if (!falls_on(places_[i]) || !comes_to(places_[i]))
             continue;
         const int left = static_cast<int>(i) % across * SQUARE,
                   low = static_cast<int>(i) / across * SQUARE;
@@ -83,25 +95,34 @@ bool LightReach::each_seen(const Falls& falls, const Use& use) const {
 
 template <typename Use>
 void LightReach::each_shadow(const Use& use) const {
-    for (int i = first_row_ * SIDE; i < (last_row_ + 1) * SIDE; ++i) {
-        const Box& shadow = shadows_[static_cast<std::size_t>(i)];
-        const float end = farthest_[static_cast<std::size_t>(i)];
-        if (!shadow.empty() && shadow.min.z <= end)
-            use(Box{shadow.min, {shadow.max.x, shadow.max.y, end}});
-    }
+    constexpr float FAR = std::numeric_limits<float>::infinity();
+    each_shadow_in({Vec3::all(-FAR), Vec3::all(FAR)}, use);
 }
 
 template <typename Use>
 void LightReach::each_shadow_in(const Box& box, const Use& use) const {
-    for (int y = std::max(cell(box.min.y), first_row_);
-         y <= std::min(cell(box.max.y), last_row_) && !box.empty(); ++y) {
-        for (int x = cell(box.min.x); x <= cell(box.max.x); ++x) {
+    (void)any_shadow_in(box, [&](const Box& shadow) {
+        use(shadow);
+        return false;
+    });
+}
+
+template <typename Test>
+bool LightReach::any_shadow_in(const Box& box, const Test& test) const {
+    if (box.empty())
+        return false;
+    for (int y = std::max(cell(box.min.y), dark_.low); y <= std::min(cell(box.max.y), dark_.high);
+         ++y) {
+        for (int x = std::max(cell(box.min.x), dark_.left);
+             x <= std::min(cell(box.max.x), dark_.right); ++x) {
             const auto at = static_cast<std::size_t>(y * SIDE + x);
             const Box& shadow = shadows_[at];
             const float begin = std::max(shadow.min.z, box.min.z),
                         end = std::min(farthest_[at], box.max.z);
-            if (!shadow.empty() && begin <= end)
-                use(Box{{shadow.min.x, shadow.min.y, begin}, {shadow.max.x, shadow.max.y, end}});
+            if (begin <= end &&
+                test(Box{{shadow.min.x, shadow.min.y, begin}, {shadow.max.x, shadow.max.y, end}}))
+                return true;
         }
     }
+    return false;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstring>
+#include <limits>
 #include <map>
 #include <set>
 #include <span>
@@ -300,38 +301,33 @@ Box GpuMesh::box_of(const Patch& patch, const std::vector<Transform>* pose,
     return all;
 }
 
-GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<Rows>& pose, const Mat4& eye,
-                                 float reach_m) const {
+GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<FourColumns>& pose,
+                                 const Mat4& view, float reach_m) const {
     constexpr float NEAR = 0.01f;  // metres before the eye
     constexpr float WHOLE = 1.0f / 255.0f;
-    Place place;
-    float nearest = 1e9f;
+    constexpr float FAR = std::numeric_limits<float>::infinity();
+    constexpr Four NONE{FAR, FAR, FAR, FAR};
+    const FourColumns eye(view);
+    Four low = NONE, high = -NONE, seen_low = NONE, seen_high = -NONE, nearest = NONE;
     for (std::size_t i = patch.point; i < patch.point + patch.points; ++i) {
-        const auto& [p, by] = patch_points[i];
-        Vec3 at;
-        for (std::size_t k = 0; k < 4; ++k) {
-            if (by.weights[k] == 0)
-                continue;
-            const Rows& r = pose[by.joints[k]];
-            const float share = static_cast<float>(by.weights[k]) * WHOLE;
-            at += Vec3{r[0] * p.x + r[1] * p.y + r[2] * p.z + r[3],
-                       r[4] * p.x + r[5] * p.y + r[6] * p.z + r[7],
-                       r[8] * p.x + r[9] * p.y + r[10] * p.z + r[11]} *
-                  share;
-        }
-        place.in_world.add(at);
-        const Vec4 seen = eye * Vec4{at.x, at.y, at.z, 1.0f};
-        nearest = std::min(nearest, seen.w);
-        place.on_screen.add(Vec3{seen.x, seen.y, seen.z} / std::max(seen.w, NEAR));
+        const auto& [point, by] = patch_points[i];
+        Four at{};
+        for (std::size_t k = 0; k < 4; ++k)
+            if (by.weights[k] > 0)
+                at += pose[by.joints[k]] * point * (static_cast<float>(by.weights[k]) * WHOLE);
+        const Four before_eye = eye * Vec3{at[0], at[1], at[2]}, seen = before_eye / before_eye[3];
+        low = least(low, at), high = most(high, at);
+        seen_low = least(seen_low, seen), seen_high = most(seen_high, seen);
+        nearest = least(nearest, before_eye);
     }
-    place.in_world = place.in_world.grown(reach_m);
-    if (nearest < NEAR) {
-        place.on_screen = seen_in(eye, place.in_world);
+    Place place{box_between(low, high).grown(reach_m), box_between(seen_low, seen_high)};
+    if (nearest[3] < NEAR) {
+        place.on_screen = seen_in(view, place.in_world);
         return place;
     }
-    const Vec3 aside = Vec3{Vec3{eye.x.x, eye.y.x, eye.z.x}.length(),
-                            Vec3{eye.x.y, eye.y.y, eye.z.y}.length(), 0.0f} *
-                       (reach_m / nearest);
+    const Vec3 aside = Vec3{Vec3{view.x.x, view.y.x, view.z.x}.length(),
+                            Vec3{view.x.y, view.y.y, view.z.y}.length(), 0.0f} *
+                       (reach_m / nearest[3]);
     place.on_screen = {place.on_screen.min - aside, place.on_screen.max + aside};
     return place;
 }

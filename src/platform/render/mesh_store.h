@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "platform/render/four.h"
 #include "platform/render/gl.h"
 #include "platform/space/visual.h"
 
@@ -84,12 +85,11 @@ struct GpuMesh {
     [[nodiscard]] Box box_of(const Patch& patch, const std::vector<Transform>* pose,
                              const Transform& place) const;
     // Closer, for a figure: by each of its points, as these joints move them.
-    using Rows = std::array<float, 12>;
     struct Place {
         Box in_world, on_screen;
     };
-    [[nodiscard]] Place place_of(const Patch& patch, const std::vector<Rows>& pose, const Mat4& eye,
-                                 float reach_m) const;
+    [[nodiscard]] Place place_of(const Patch& patch, const std::vector<FourColumns>& pose,
+                                 const Mat4& eye, float reach_m) const;
     // Where a limb's corners are in a pose.
     using Corners = std::array<Vec3, SIDES>;
     static Corners posed(const Limb& limb, const std::vector<Transform>& joints,

@@ -2,53 +2,80 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
+
+#include "platform/render/four.h"
 
 namespace {
 
-constexpr int TILE = 16;         // pixels; GPUs that draw in tiles touch whole ones anyway
+constexpr int TILE = 16;  // pixels; GPUs that draw in tiles touch whole ones anyway
+constexpr int BITS = 64;
 constexpr std::size_t MOST = 8;  // each part asks for draw calls of its own
 // A part draws all that reaches into it, however small it is: as much work as this share of all
 // pixels.
 constexpr long SHARE = 75;
 constexpr long ALL_TENTHS = 8;  // more than so much of the picture is drawn in one go
 
+// Of a word that begins at tile `first`: the bits from `left` on and before `right`.
+std::uint64_t bits_between(int left, int right, int first) {
+    const auto before = [first](int end) {
+        const int bits = std::clamp(end - first, 0, BITS);
+        return bits == BITS ? ~std::uint64_t{0} : (std::uint64_t{1} << bits) - 1;
+    };
+    return before(right) & ~before(left);
+}
+
 }  // namespace
 
 Box seen_in(const Mat4& view, const Box& box) {
     constexpr float NEAR = 0.01f;  // metres before the eye
-    Box seen;
-    std::array<Vec4, 8> corners;
-    for (int i = 0; i < 8; ++i) {
-        const Vec3 corner = box.corner(i);
-        corners[static_cast<std::size_t>(i)] = view * Vec4{corner.x, corner.y, corner.z, 1.0f};
+    constexpr int AWAY = 3;
+    if (box.empty())
+        return {};
+    const FourColumns eye(view);
+    const Vec3 size = box.max - box.min;
+    const Four x = eye.x * size.x, y = eye.y * size.y, z = eye.z * size.z, none{};
+    const Four first = eye * box.min, nearest = least(x, none) + least(y, none) + least(z, none);
+    if (x[AWAY] == 0.0f && y[AWAY] == 0.0f && z[AWAY] == 0.0f)  // as the sun sees it
+        return box_between(first + nearest, first + most(x, none) + most(y, none) + most(z, none));
+
+    std::array<Four, 8> corners{first, first + x, first + y, first + x + y};
+    for (std::size_t i = 0; i < 4; ++i)
+        corners[i + 4] = corners[i] + z;
+    if (first[AWAY] + nearest[AWAY] >= NEAR) {
+        Four low = first / first[AWAY], high = low;
+        for (const Four& corner : corners) {
+            const Four at = corner / corner[AWAY];
+            low = least(low, at), high = most(high, at);
+        }
+        return box_between(low, high);
     }
-    for (std::size_t i = 0; i < 8 && !box.empty(); ++i) {
-        const Vec4 p = corners[i];
-        if (p.w >= NEAR)
-            seen.add(Vec3{p.x, p.y, p.z} / p.w);
+    Box seen;
+    for (std::size_t i = 0; i < 8; ++i) {
+        const Four p = corners[i];
+        if (p[AWAY] < NEAR)
+            continue;
+        const Four at = p / p[AWAY];
+        seen.add(box_between(at, at));
         // An edge that passes the eye is seen up to there.
         for (const std::size_t bit : {1u, 2u, 4u}) {
-            const Vec4 q = corners[i ^ bit];
-            if (p.w >= NEAR && q.w < NEAR) {
-                const Vec4 cut = p + (q - p) * ((p.w - NEAR) / (p.w - q.w));
-                seen.add(Vec3{cut.x, cut.y, cut.z} / NEAR);
-            }
+            const Four q = corners[i ^ bit];
+            if (q[AWAY] >= NEAR)
+                continue;
+            const Four cut = (p + (q - p) * ((p[AWAY] - NEAR) / (p[AWAY] - q[AWAY]))) / NEAR;
+            seen.add(box_between(cut, cut));
         }
     }
     return seen;
-}
-
-RedrawArea::Part RedrawArea::Part::merged(const Part& with) const {
-    return {std::min(left, with.left), std::min(low, with.low), std::max(right, with.right),
-            std::max(high, with.high)};
 }
 
 void RedrawArea::begin(int width, int height) {
     whole_ = {0, 0, width, height};
     across_ = (width + TILE - 1) / TILE;
     up_ = (height + TILE - 1) / TILE;
-    tiles_.assign(static_cast<std::size_t>(across_ * up_), 0);
+    words_ = (across_ + BITS - 1) / BITS;
+    tiles_.assign(static_cast<std::size_t>(words_ * up_), 0);
     parts_.clear();
     all_ = marked_ = false;
 }
@@ -68,20 +95,34 @@ RedrawArea::Part RedrawArea::tiles_of(const Box& seen) const {
             tile(seen.max.y, whole_.high, EDGE, up_) + 1};
 }
 
+template <typename Use>
+void RedrawArea::each_word(const Part& tiles, const Use& use) {
+    for (int word = tiles.left / BITS; word * BITS < tiles.right; ++word) {
+        const std::uint64_t bits = bits_between(tiles.left, tiles.right, word * BITS);
+        for (int y = tiles.low; y < tiles.high; ++y)
+            use(static_cast<std::size_t>(y * words_ + word), bits);
+    }
+}
+
 void RedrawArea::add(const Box& seen) {
-    if (const Part tiles = tiles_of(seen); !all_ && tiles.pixels() > 0)
-        mark(tiles);
+    const Part tiles = tiles_of(seen);
+    marked_ |= tiles.pixels() > 0;
+    each_word(tiles, [this](std::size_t at, std::uint64_t bits) { tiles_[at] |= bits; });
+}
+
+void RedrawArea::add(const Box& seen, const RedrawArea& through) {
+    each_word(tiles_of(seen), [&](std::size_t at, std::uint64_t bits) {
+        bits &= through.tiles_[at];
+        marked_ |= bits != 0;
+        tiles_[at] |= bits;
+    });
 }
 
 void RedrawArea::add(const Part& p) {
-    mark({p.left / TILE, p.low / TILE, std::min((p.right + TILE - 1) / TILE, across_),
-          std::min((p.high + TILE - 1) / TILE, up_)});
-}
-
-void RedrawArea::mark(const Part& tiles, char as) {
-    for (int y = tiles.low; y < tiles.high; ++y)
-        std::fill_n(tiles_.begin() + y * across_ + tiles.left, tiles.width(), as);
     marked_ = true;
+    each_word({p.left / TILE, p.low / TILE, std::min((p.right + TILE - 1) / TILE, across_),
+               std::min((p.high + TILE - 1) / TILE, up_)},
+              [this](std::size_t at, std::uint64_t bits) { tiles_[at] |= bits; });
 }
 
 long RedrawArea::pixels() const {
@@ -97,8 +138,8 @@ void RedrawArea::settle(const std::vector<Box>& last) {
     for (const Box& seen : last)
         if (const Part tiles = tiles_of(seen); tiles.pixels() > 0)
             end = end.pixels() > 0 ? end.merged(tiles) : tiles;
-    if (!all_ && end.pixels() > 0)
-        mark(end, 0);
+    marked_ |= end.pixels() > 0;
+    each_word(end, [this](std::size_t at, std::uint64_t bits) { tiles_[at] &= ~bits; });
     if (!all_ && marked_) {
         find_runs();
         join();
@@ -116,23 +157,28 @@ void RedrawArea::settle(const std::vector<Box>& last) {
         parts_ = {whole_};
 }
 
+int RedrawArea::next(int x, int y, bool marked) const {
+    while (x < across_) {
+        const std::uint64_t word = tiles_[static_cast<std::size_t>(y * words_ + x / BITS)];
+        if (const std::uint64_t rest = (marked ? word : ~word) >> x % BITS)
+            return std::min(x + std::countr_zero(rest), across_);
+        x += BITS - x % BITS;
+    }
+    return across_;
+}
+
 // Rectangles of marked tiles: each run in a row goes on from one of the same width below it.
 void RedrawArea::find_runs() {
     for (int y = 0; y < up_; ++y) {
-        const char* row = &tiles_[static_cast<std::size_t>(y * across_)];
-        for (int x = 0; x < across_; ++x) {
-            if (!row[x])
-                continue;
-            const int left = x;
-            while (x < across_ && row[x])
-                ++x;
+        for (int left = 0, right = 0; (left = next(right, y, true)) < across_;) {
+            right = next(left, y, false);
             const auto below = std::ranges::find_if(parts_, [&](const Part& p) {
-                return p.high == y && p.left == left && p.right == x;
+                return p.high == y && p.left == left && p.right == right;
             });
             if (below != parts_.end())
                 below->high = y + 1;
             else
-                parts_.push_back({left, y, x, y + 1});
+                parts_.push_back({left, y, right, y + 1});
         }
     }
 }

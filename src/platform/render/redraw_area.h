@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "platform/base/box.h"
@@ -21,12 +22,16 @@ public:
         [[nodiscard]] Part grown(int by) const {
             return {left - by, low - by, right + by, high + by};
         }
-        [[nodiscard]] Part merged(const Part& with) const;
+        [[nodiscard]] Part merged(const Part& with) const {
+            return {std::min(left, with.left), std::min(low, with.low), std::max(right, with.right),
+                    std::max(high, with.high)};
+        }
     };
 
-    void begin(int width, int height);  // with nothing to draw
-    void add(const Box& seen);          // as `seen_in` tells
-    void add(const Part& pixels);       // at least one, within the picture
+    void begin(int width, int height);                     // with nothing to draw
+    void add(const Box& seen);                             // as `seen_in` tells
+    void add(const Box& seen, const RedrawArea& through);  // only where that is marked
+    void add(const Part& pixels);                          // at least one, within the picture
     void add_all() { all_ = true; }
     // All is known: makes the parts. The last one holds all of these as well.
     void settle(const std::vector<Box>& last = {});
@@ -39,13 +44,17 @@ public:
 
 private:
     [[nodiscard]] Part tiles_of(const Box& seen) const;
-    void mark(const Part& tiles, char as = 1);
+    template <typename Use>  // (word of `tiles_`, its bits that lie there)
+    void each_word(const Part& tiles, const Use& use);
+    // The first tile from `x` on that is marked, or is not.
+    [[nodiscard]] int next(int x, int y, bool marked) const;
     void find_runs();
     void join();
 
     Part whole_;
-    int across_ = 0, up_ = 0;  // tiles
-    std::vector<char> tiles_;
+    int across_ = 0, up_ = 0;           // tiles
+    int words_ = 0;                     // in a row
+    std::vector<std::uint64_t> tiles_;  // a bit each
     std::vector<Part> parts_;
     bool all_ = false, marked_ = false;
 };

@@ -70,7 +70,7 @@ Thing& SceneList::take(Visual& visual) {
     if (!thing) {
         things_.push_back(std::make_unique<Thing>());
         thing = things_.back().get();
-        thing->visual = &visual;
+        thing->stand_for(visual);
     }
     thing->seen.reshaped |= thing->touch_revision != visual.touch_revision() ||
                             thing->look_revision != visual.look_revision();
@@ -131,7 +131,7 @@ bool SceneList::prepare(SpaceWorld& world, std::int64_t until_us) {
 
 bool SceneList::gather(std::int64_t until_us) {
     for (const auto& thing : things_) {
-        if (thing->moving && !thing->sways && !thing->bones && as<const MeshNode>(thing->visual)) {
+        if (thing->moving && !thing->sways && !thing->bones && thing->mesh) {
             thing->moving = false;
             ++still_revision_;
         }
@@ -196,8 +196,10 @@ void SceneList::sweep(const SpaceWorld& world) {
     for (const Visual* visual : alive)
         there[visual] = true;
     const auto gone = [&](const std::unique_ptr<Thing>& thing) {
-        if (there.contains(thing->visual))
+        if (there.contains(thing->visual)) {
+            thing->stand_for(*thing->visual);
             return false;
+        }
         still_.drop(*thing);
         visible_.left_with_shadow(*thing);
         by_visual_.erase(thing->visual);
@@ -208,11 +210,13 @@ void SceneList::sweep(const SpaceWorld& world) {
 }
 
 void SceneList::place(Thing& thing) {
-    thing.place = thing.visual->global_transform();
+    const Transform& place = thing.visual->global_transform();
+    if (thing.place != place)
+        thing.patches.clear();
+    thing.place = place;
     thing.bounds = thing.visual->global_bounds();
     thing.limbs.clear();
-    if (const auto* node = as<const MeshNode>(thing.visual);
-        node && node->bones() && node->mesh()) {
+    if (const MeshNode* node = thing.mesh; node && node->bones() && node->mesh()) {
         const std::vector<Transform>& joints = visible_.joints(*node->bones());
         for (const GpuMesh::Limb& limb : meshes_.get(node->mesh()).limbs)
             thing.limbs.push_back(GpuMesh::box_of(GpuMesh::posed(limb, joints, thing.place)));
@@ -231,46 +235,65 @@ void SceneList::place(Thing& thing) {
     }
 }
 
+// Of a figure that stands where it stood, only those that hang on a joint that has moved. Without
+// any they are all made.
 void SceneList::place_patches(Thing& thing) {
-    thing.patches.clear();
-    thing.seen_patches.clear();
-    const auto* node = as<const MeshNode>(thing.visual);
+    const MeshNode* node = thing.mesh;
     const GpuMesh* mesh = node && node->mesh() ? meshes_.known(*node->mesh()) : nullptr;
-    if (!mesh || thing.bent || mesh->patches.size() < 2)
+    if (!mesh || thing.bent || mesh->patches.size() < 2) {
+        thing.patches.clear();
+        thing.seen_patches.clear();
         return;
+    }
     // Whoever moves points has told bounds that hold them.
     const Box still = thing.place * node->mesh()->bounds();
     const Vec3 aside = max(max(still.min - thing.bounds.min, thing.bounds.max - still.max), Vec3{});
     const float reach_m = node->bones() ? 0.0f : std::max({aside.x, aside.y, aside.z});
     const auto* joints =
         node->bones() && mesh->skinned ? &visible_.joints(*node->bones()) : nullptr;
-    std::vector<GpuMesh::Rows> rows;
     const VisibleChanges::View& view = visible_.view;
+    std::vector<FourColumns> pose;
     if (joints && thing.seen.closely && view.width > 0) {
-        rows.resize(256);
-        for (std::size_t i = 0; i < std::min(joints->size(), rows.size()); ++i)
-            rows_of(thing.place * (*joints)[i], rows[i].data());
+        pose.resize(256);
+        for (std::size_t i = 0; i < std::min(joints->size(), pose.size()); ++i)
+            pose[i] = FourColumns(Mat4(thing.place * (*joints)[i]));
     }
-    for (const GpuMesh::Patch& patch : mesh->patches) {
-        if (rows.empty()) {
-            thing.patches.push_back(mesh->box_of(patch, joints, thing.place).grown(reach_m));
+    const std::size_t count = mesh->patches.size(), seen = pose.empty() ? 0 : count;
+    const bool wider = thing.patches_reach != thing.reach;
+    thing.patches_reach = thing.reach;
+    const bool all =
+        !joints || wider || thing.patches.size() != count || thing.seen_patches.size() != seen;
+    const JointSet* moved = all ? nullptr : &visible_.moved(*node->bones());
+    thing.patches.resize(count);
+    thing.seen_patches.resize(seen);
+    for (std::size_t i = 0; i < count; ++i) {
+        const GpuMesh::Patch& patch = mesh->patches[i];
+        if (moved && (patch.moved_by & *moved).none())
+            continue;
+        if (pose.empty()) {
+            thing.patches[i] = mesh->box_of(patch, joints, thing.place).grown(reach_m);
             continue;
         }
-        const GpuMesh::Place place = mesh->place_of(patch, rows, view.matrix, thing.reach_m());
-        thing.patches.push_back(place.in_world);
-        thing.seen_patches.push_back(place.on_screen);
+        const GpuMesh::Place place = mesh->place_of(patch, pose, view.matrix, thing.reach_m());
+        thing.patches[i] = place.in_world;
+        thing.seen_patches[i] = place.on_screen;
     }
 }
 
-bool can_be_seen(const Visual& visual) {
-    const auto* copies = as<const BatchNode>(&visual);
+void Thing::stand_for(Visual& what) {
+    visual = &what;
+    mesh = as<const MeshNode>(visual);
+    batch = as<const BatchNode>(visual);
+}
+
+bool can_be_seen(const Visual& visual, const BatchNode* batch) {
     return visual.visible_in_tree() && visual.transparency() < 1.0f &&
-           (!copies || copies->count() > 0);
+           (!batch || batch->count() > 0);
 }
 
 void SceneList::update_thing(Thing& thing) {
     const Visual& visual = *thing.visual;
-    const bool shown = can_be_seen(visual);
+    const bool shown = can_be_seen(visual, thing.batch);
     if (shown != thing.shown) {
         thing.shown = shown;
         thing.seen.changed = thing.seen.reshaped = true;
@@ -283,11 +306,12 @@ void SceneList::update_thing(Thing& thing) {
         if (thing.shaped_by)
             wake(thing);
     }
-    if (const auto* node = as<const MeshNode>(&visual)) {
+    if (const MeshNode* node = thing.mesh) {
         if (node->bones() && node->mesh() && visible_.pose(thing, *node))
             place(thing);
         if (node->mesh() && node->mesh()->revision() != thing.mesh_revision) {
             thing.mesh_revision = node->mesh()->revision();
+            thing.patches.clear();
             thing.seen.changed = thing.seen.reshaped = true;
             place(thing);
             wake(thing);
@@ -303,7 +327,7 @@ void SceneList::update_thing(Thing& thing) {
                 stale_ = true;  // it needs points of its own now
         }
         thing.still_frames += node->bones() == nullptr;
-    } else if (const auto* batch = as<const BatchNode>(&visual)) {
+    } else if (const BatchNode* batch = thing.batch) {
         if (batch->copies_revision() != thing.copies_revision && shown) {
             upload_copies(thing, *batch);
             place(thing);
@@ -449,7 +473,7 @@ void SceneList::list_thing(Thing& thing) {
         if (visual.overlay())
             add(draw, visual.overlay(), use);
     };
-    if (const auto* node = as<const MeshNode>(&visual); node && node->mesh()) {
+    if (const MeshNode* node = thing.mesh; node && node->mesh()) {
         const GpuMesh* mesh = &meshes_.get(node->mesh());
         if (std::ranges::any_of(node->shapes(), [](float weight) { return weight != 0.0f; })) {
             meshes_.bend(thing.bent, *node);
@@ -460,13 +484,14 @@ void SceneList::list_thing(Thing& thing) {
         thing.bones = node->bones().get();
         if (node->bones())
             visible_.add_figure(node->bones());
+        thing.patches.clear();
         place_patches(thing);
         mesh_patches = mesh->patches;
         for (std::size_t i = 0; i < mesh->parts.size(); ++i)
             add_all(node->active_material(i), mesh->array, mesh->parts[i],
                     mesh->skinned && thing.bones ? USE_SKINNED : 0u,
                     thing.bones ? nullptr : &node->mesh()->surfaces[i]);
-    } else if (const auto* batch = as<const BatchNode>(&visual); batch && batch->mesh()) {
+    } else if (const BatchNode* batch = thing.batch; batch && batch->mesh()) {
         const GpuMesh& mesh = meshes_.get(batch->mesh());
         upload_copies(thing, *batch);
         for (std::size_t i = 0; i < mesh.parts.size(); ++i)

@@ -44,6 +44,9 @@ struct Seen {
 // A visual as the GPU wants it.
 struct Thing {
     Visual* visual = nullptr;
+    const MeshNode* mesh = nullptr;  // the same, if it is one
+    const BatchNode* batch = nullptr;
+    void stand_for(Visual& what);
     std::uint64_t look_revision = 0, mesh_revision = 0, copies_revision = 0, shapes_revision = 0;
     std::uint64_t instance_revision = 0, touch_revision = 0;
     int copies_count = 0;
@@ -54,6 +57,7 @@ struct Thing {
     std::vector<Box> limbs;         // of a figure, which fills little of its bounds
     std::vector<Box> seen_patches;  // on the screen, while the eye stands near
     std::vector<Box> patches;       // of its mesh, where that is a plain one
+    float patches_reach = 0.0f;     // which they were placed with
     bool far = false;               // belongs to the outdoors' depth range
     bool shown = false;
     bool mirrored = false;
@@ -79,4 +83,7 @@ struct Thing {
     GLuint shown_bones = 0, thrown_bones = 0;
 };
 
-[[nodiscard]] bool can_be_seen(const Visual& visual);
+[[nodiscard]] bool can_be_seen(const Visual& visual, const BatchNode* batch);
+[[nodiscard]] inline bool can_be_seen(const Visual& visual) {
+    return can_be_seen(visual, as<const BatchNode>(&visual));
+}

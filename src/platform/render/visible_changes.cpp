@@ -67,6 +67,10 @@ const std::vector<Transform>& VisibleChanges::joints(const BonePalette& palette)
     return held.empty() ? palette.joints : held;
 }
 
+const JointSet& VisibleChanges::moved(const BonePalette& palette) {
+    return figures_[&palette].shown.moved();
+}
+
 bool VisibleChanges::pose(Thing& thing, const MeshNode& node) {
     const Figure& figure = figures_[node.bones().get()];
     const std::vector<GpuMesh::Limb>& limbs = meshes_.get(node.mesh()).limbs;
@@ -103,9 +107,11 @@ void VisibleChanges::collect() {
 
 void VisibleChanges::collect(Thing& thing) {
     Seen& seen = thing.seen;
-    if (view.width == 0 && seen.on_screen) {  // the eye has moved
-        seen.drawn = thing.shown ? covered_by(thing) : std::vector<Box>();
-        seen.on_screen = seen.closely = false;
+    if (view.width == 0) {  // the eye has moved
+        if (seen.on_screen) {
+            seen.drawn = thing.shown ? covered_by(thing) : std::vector<Box>();
+            seen.on_screen = seen.closely = false;
+        }
         thing.seen_patches.clear();
     }
     seen.redrawn = std::exchange(seen.sways_on, false) || seen.changed;
@@ -139,20 +145,14 @@ void VisibleChanges::collect(Thing& thing) {
         seen.drawn = now;
         return;
     }
+    const GpuMesh* mesh = closely ? &meshes_.get(thing.mesh->mesh()) : nullptr;
+    const JointSet& joints = figures_[thing.bones].shown.moved();
     for (std::size_t i = 0; i < now.size(); ++i) {
-        if (moved(thing, i)) {
+        if (mesh ? (mesh->patches[i].moved_by & joints).any() : seen.moved_limbs[i]) {
             add(seen.drawn[i]);
             add(seen.drawn[i] = now[i]);
         }
     }
-}
-
-// A limb of a figure, or a patch.
-bool VisibleChanges::moved(const Thing& thing, std::size_t part) {
-    if (!thing.seen.closely)
-        return thing.seen.moved_limbs[part];
-    const GpuMesh& mesh = meshes_.get(as<const MeshNode>(thing.visual)->mesh());
-    return (mesh.patches[part].moved_by & figures_[thing.bones].shown.moved()).any();
 }
 
 void VisibleChanges::collect_shadows(Thing& thing) {
@@ -197,10 +197,9 @@ void VisibleChanges::throw_shadow(Thing& thing) {
 }
 
 Caster VisibleChanges::limb_of(const Thing& thing, std::size_t limb) {
-    const auto& node = *as<const MeshNode>(thing.visual);
     const GpuMesh::Corners corners =
-        GpuMesh::posed(meshes_.get(node.mesh()).limbs[limb],
-                       figures_[node.bones().get()].thrown.joints(), thing.place);
+        GpuMesh::posed(meshes_.get(thing.mesh->mesh()).limbs[limb],
+                       figures_[thing.mesh->bones().get()].thrown.joints(), thing.place);
     return {GpuMesh::box_of(corners), corners, corners.size()};
 }
 
@@ -267,7 +266,7 @@ bool VisibleChanges::barely_moved(const Visual& visual, float pixels) const {
 template <typename Use>
 void VisibleChanges::each_moved_figure(const Use& use) {
     for (const auto& thing : things_) {
-        const auto* node = thing->bones ? as<const MeshNode>(thing->visual) : nullptr;
+        const MeshNode* node = thing->bones ? thing->mesh : nullptr;
         if (!node || !node->mesh() || !node->bones() || !can_be_seen(*node))
             continue;
         Figure& figure = figures_[node->bones().get()];

@@ -64,6 +64,7 @@ public:
     void add_figure(const std::shared_ptr<const BonePalette>& palette);
     void placed(const BonePalette* palette) { figures_[palette].placed = true; }
     [[nodiscard]] const std::vector<Transform>& joints(const BonePalette& palette);
+    [[nodiscard]] const JointSet& moved(const BonePalette& palette);  // since the last picture
     // Notes which limbs its figure has moved. True when some can be seen to have.
     [[nodiscard]] bool pose(Thing& thing, const MeshNode& node);
 
@@ -82,7 +83,6 @@ private:
     [[nodiscard]] bool goes(const Visual& visual) const;
     [[nodiscard]] bool barely_moved(const Visual& visual, float pixels) const;
     [[nodiscard]] bool near(const Thing& thing) const;
-    [[nodiscard]] bool moved(const Thing& thing, std::size_t part);
     void collect(Thing& thing);
     void collect_shadows(Thing& thing);
     void throw_shadow(Thing& thing);
