@@ -136,7 +136,7 @@ Color ScenePicture::stored(Color color) const {
     return {as_kept(c.r), as_kept(c.g), as_kept(c.b), 0.0f};
 }
 
-void ScenePicture::clear(Color background, bool transparent) {
+void ScenePicture::clear(Color background, bool transparent) const {
     const Color c = stored(background);
     if (transparent)  // alpha is the distance: nothing lies farthest away
         glClearColor(0.0f, 0.0f, 0.0f, 1.0f);

@@ -20,7 +20,7 @@ public:
 
     void begin(const Size& size);
     // Both as far as GL's scissors reach.
-    void clear(Color background, bool transparent);
+    void clear(Color background, bool transparent) const;
     static void cover();  // nothing is drawn there until it is cleared
     // What has been drawn so far, for materials that look through themselves. What nobody reads is
     // given back. `apart`: the far picture is missing, and `join_copy` puts it behind these parts

@@ -23,6 +23,37 @@ void cut(const RedrawArea::Part& part) {
     glScissor(part.left, part.low, part.width(), part.height());
 }
 
+// Parts that lie close together. Whatever reaches into several of them is drawn once.
+struct Neighbours {
+    RedrawArea::Part round;
+    std::vector<RedrawArea::Part> parts;
+};
+
+// `waste`: so many pixels between two of them cost less than drawing for each.
+std::vector<Neighbours> find_neighbours(std::span<const RedrawArea::Part> parts, long waste) {
+    const auto close = [&](const RedrawArea::Part& a, const RedrawArea::Part& b) {
+        const bool touch = a.left < b.right && b.left < a.right && a.low < b.high && b.low < a.high;
+        return touch || a.merged(b).pixels() - a.pixels() - b.pixels() < waste;
+    };
+    std::vector<Neighbours> found;
+    for (const RedrawArea::Part& part : parts) {
+        const RedrawArea::Part wide = part.grown(SPARE);
+        Neighbours now{wide, {wide}};
+        for (std::size_t i = 0; i < found.size();) {
+            if (!close(found[i].round, now.round)) {
+                ++i;
+                continue;
+            }
+            now.round = now.round.merged(found[i].round);
+            now.parts.insert(now.parts.end(), found[i].parts.begin(), found[i].parts.end());
+            found.erase(found.begin() + static_cast<std::ptrdiff_t>(i));
+            i = 0;  // it has grown
+        }
+        found.push_back(std::move(now));
+    }
+    return found;
+}
+
 // For developers: a frame round each part.
 void show_area(const RedrawArea& area, Color color, const ScenePicture::Output& target) {
     constexpr int LINE = 3;
@@ -219,49 +250,54 @@ void SpaceRenderer::draw_scene(Stage& stage, const SpaceWorld& world, bool clear
     glFrontFace(GL_CCW);
 }
 
-// All parts in one pass, and whatever reaches into several of them only once: a phone's GPU pays
-// for each pass, and for each triangle. Nothing can be drawn between the parts, where all is
-// covered.
+// All parts in one pass: a phone's GPU reads, writes and waits for each.
 void SpaceRenderer::draw_parts(Stage& stage, const RedrawArea& area, Color background, bool clear,
                                bool far) {
     if (area.parts().empty())
         return;
+    constexpr long SHARE = 25;  // of all pixels: what lies between neighbours is only rejected
     const ChangedParts& changed = stage.changed;
     ScenePicture& picture = stage.picture;
-    std::vector<RedrawArea::Part> wide;
-    for (const RedrawArea::Part& part : area.parts())
-        wide.push_back(part.grown(SPARE));
+    const bool glass = !far && (changed.looks_through || changed.looks_deep);
+    const long all = area.whole().pixels();
     picture.begin(picture.size());
-    eye_.aim(wide, area.whole());
-    glDepthMask(GL_TRUE);
-    if (!area.all()) {
-        cut(eye_.drawn);
-        if (wide.size() > 1)
-            ScenePicture::cover();
-        for (const RedrawArea::Part& part : wide) {
-            cut(part);
-            picture.clear(background, clear);
+    for (const Neighbours& near : find_neighbours(area.parts(), glass ? 2 * all : all / SHARE)) {
+        eye_.aim(near.parts, area.whole());
+        clear_parts(picture, near.parts, area.all(), background, clear);
+        draw_solid(stage, far);
+        if (glass) {
+            picture.copy(area.parts(), changed.looks_deep, changed.deep);
+            if (changed.deep)
+                picture.join_copy(area.parts(), programs_);
+            picture.bind_copy();
+            picture.begin(picture.size());
+            draws_.begin();
         }
         cut(eye_.drawn);
-    } else {
-        picture.clear(background, clear);
+        draw_blended(stage, far);
+        glDisable(GL_SCISSOR_TEST);
     }
-    draw_solid(stage, far);
-    if (!far && (changed.looks_through || changed.looks_deep)) {
-        picture.copy(area.parts(), changed.looks_deep, changed.deep);
-        if (changed.deep)
-            picture.join_copy(area.parts(), programs_);
-        picture.bind_copy();
-        picture.begin(picture.size());
-        draws_.begin();
-    }
-    cut(eye_.drawn);
-    draw_blended(stage, far);
-    glDisable(GL_SCISSOR_TEST);
     if (far)
         picture.keep_far(area.parts());
     else
         picture.keep(area.parts());
+}
+
+// Between them all is covered, so that nothing is drawn there.
+void SpaceRenderer::clear_parts(const ScenePicture& picture,
+                                std::span<const RedrawArea::Part> parts, bool all, Color background,
+                                bool transparent) const {
+    glDepthMask(GL_TRUE);
+    if (all)
+        return picture.clear(background, transparent);
+    cut(eye_.drawn);
+    if (parts.size() > 1)
+        ScenePicture::cover();
+    for (const RedrawArea::Part& part : parts) {
+        cut(part);
+        picture.clear(background, transparent);
+    }
+    cut(eye_.drawn);
 }
 
 void SpaceRenderer::draw_solid(const Stage& stage, bool far) {

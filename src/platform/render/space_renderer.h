@@ -79,6 +79,8 @@ private:
     void upload(const FrameBlock& frame) const;
     void draw_scene(Stage& stage, const SpaceWorld& world, bool clear);
     void draw_parts(Stage& stage, const RedrawArea& area, Color background, bool clear, bool far);
+    void clear_parts(const ScenePicture& picture, std::span<const RedrawArea::Part> parts, bool all,
+                     Color background, bool transparent) const;
     void draw_solid(const Stage& stage, bool far);
     void draw_blended(const Stage& stage, bool far);
     void let_fall(Stage& stage, const ScenePicture::Output& target);
