@@ -5,9 +5,12 @@ import struct
 
 import numpy as np
 
+from coarser import Surface
 from shapes import quat
 
 MISS = {"translation": 1e-4, "rotation": 4e-4, "scale": 8e-4}    # what a left-out key may differ: 0.1 mm, 0.05 degrees
+COARSER = .0008, .0012, .0025              # metres that the coarser forms may be off
+LIGHT, PAINT, PULL = .010, .010, .015    # metres that one radian, one whole colour, one whole share of a bone count for
 CODES = {"u1": 5121, "<i2": 5122, "<u2": 5123, "<u4": 5125, "<f4": 5126}
 KINDS = {1: "SCALAR", 3: "VEC3", 4: "VEC4", 16: "MAT4"}
 
@@ -89,12 +92,12 @@ class Model:
         """Skinned by the part's weights, or stiff on a bone."""
         normals = part.smooth_normals() if part.n is None else part.n
         paint = np.clip(np.hstack([part.c, part.rim[:, None]]), 0, 1)
-        primitives = []
+        primitives, coarser = [], []
         for number, material in enumerate(materials):
             faces = np.array([t for f, m in zip(part.f, part.m) if m == number for t in triangles(part.v, f)])
             self.triangles += len(faces)
             used, faces = np.unique(faces, return_inverse=True)
-            place = part.v[used]
+            place, faces = part.v[used], faces.reshape(-1, 3)
             attributes = {"POSITION": self.numbers(place, "points", min=place.min(0).tolist(), max=place.max(0).tolist()),
                           "NORMAL": self.numbers(normals[used], "points"),
                           "COLOR_0": self.numbers(np.round(paint[used] * 65535), "paint", "<u2", normalized=True)}
@@ -108,11 +111,19 @@ class Model:
                 weight[:, 0] += 65535 - weight.sum(1)
                 attributes |= {"JOINTS_0": self.numbers(joints, "joints", "u1"),
                                "WEIGHTS_0": self.numbers(weight, "weights", "<u2", normalized=True)}
+                coarser.append(self.coarser(place, normals[used], paint[used], part, used, faces))
             primitives.append({"attributes": attributes, "material": self.materials.index(material),
                                "indices": self.numbers(faces.reshape(-1, 1), "indices", "<u2")})
-        self.table["meshes"].append({"name": name, "primitives": primitives})
+        forms = [{"off": off, "indices": lists} for off, lists in zip(COARSER, zip(*coarser))]
+        self.table["meshes"].append({"name": name, "primitives": primitives, **({"extras": {"coarser": forms}} if forms else {})})
         more = {"mesh": len(self.table["meshes"]) - 1, **({"skin": 0} if bone is None else {})}
         self.node(name, 0 if bone is None else self.bones[bone], matrix, **more)
+
+    def coarser(self, place, normals, paint, part, used, faces):
+        """What it is drawn as when it is seen small; the last one throws its shadow."""
+        pull = np.stack([part.w.get(b, np.zeros(len(part.v))) for b in self.order], 1)[used]
+        surface = Surface(place, [(normals, LIGHT), (paint, PAINT), (pull, PULL)], faces)
+        return [self.numbers(surface.coarsen(off).reshape(-1, 1), "indices", "<u2") for off in COARSER]
 
     # the clips
     def clip(self, name, lines, rate):

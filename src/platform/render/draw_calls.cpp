@@ -77,17 +77,19 @@ void DrawCalls::submit(const Draw& draw, GpuProgram& program) {
     }
     if (!program.instance.empty())
         set_instance(throws ? thing->seen.thrown.values : thing->visual->instance(), program);
-    const void* first = reinterpret_cast<const void*>(static_cast<std::size_t>(draw.first) * 4);
+    const int begin = throws ? draw.thrown_first : draw.first,
+              count = throws ? draw.thrown_count : draw.count;
+    const void* first = reinterpret_cast<const void*>(static_cast<std::size_t>(begin) * 4);
     int copies = 1;
     if (const auto* batch = thing && thing->copies ? as<const BatchNode>(thing->visual) : nullptr) {
         copies = batch->count();
         if (copies > 0)
-            glDrawElementsInstanced(GL_TRIANGLES, draw.count, GL_UNSIGNED_INT, first, copies);
+            glDrawElementsInstanced(GL_TRIANGLES, count, GL_UNSIGNED_INT, first, copies);
     } else {
-        glDrawElements(GL_TRIANGLES, draw.count, GL_UNSIGNED_INT, first);
+        glDrawElements(GL_TRIANGLES, count, GL_UNSIGNED_INT, first);
     }
     ++counts.draw_calls;
-    counts.triangles += draw.count / 3 * copies;
+    counts.triangles += count / 3 * copies;
 }
 
 void DrawCalls::set_instance(const Parameters& values, const GpuProgram& program) const {

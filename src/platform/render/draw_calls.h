@@ -37,7 +37,7 @@ private:
         }
         ~Stretch() { end(); }
         void add(int first, int count) {
-            constexpr int WORTH_A_DRAW = 1200;  // indices
+            constexpr int WORTH_A_DRAW = 600;  // indices
             if (draw_.count > 0 && first - draw_.first - draw_.count > WORTH_A_DRAW)
                 end();
             if (draw_.count == 0)

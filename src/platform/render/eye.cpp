@@ -45,6 +45,7 @@ void Eye::look(const Camera& camera, Vec2 size, double time_s, FrameBlock& frame
 void Eye::find_openings(const std::optional<SpaceWorld::Outlook>& outlook, const Mat4& view) {
     constexpr float BEFORE_M = 0.05f;  // an eye in the hole itself sees all round
     openings.clear();
+    wall_m_ = FAR_TO_M;
     inside = outlook && outlook->room.contains(place.origin) &&
              std::ranges::none_of(outlook->openings, [&](const Box& hole) {
                  return hole.grown(BEFORE_M).contains(place.origin);
@@ -60,6 +61,8 @@ void Eye::find_openings(const std::optional<SpaceWorld::Outlook>& outlook, const
 // from aside sees them slanted.
 void Eye::add_opening(const Box& hole, const Mat4& view) {
     constexpr std::size_t STRIPS = 8;
+    for (int i = 0; i < 8; ++i)
+        wall_m_ = std::min(wall_m_, dot(hole.corner(i) - place.origin, -place.basis.z));
     const auto strips = [&](float z) {
         std::array<Box, STRIPS> seen;
         const float wide = hole.size().x / STRIPS;
@@ -128,14 +131,16 @@ bool Eye::sees(const Thing& thing, const Box& at) const {
     if (flat)
         return true;
     const Vec3 low = at.min - place.origin, high = at.max - place.origin;
+    const auto farthest = [&](Vec3 n) {
+        return std::max(n.x * low.x, n.x * high.x) + std::max(n.y * low.y, n.y * high.y) +
+               std::max(n.z * low.z, n.z * high.z);
+    };
     const auto inside_of = [&](const Planes& planes) {
-        return std::ranges::none_of(planes, [&](const Vec3& n) {
-            return std::max(n.x * low.x, n.x * high.x) + std::max(n.y * low.y, n.y * high.y) +
-                       std::max(n.z * low.z, n.z * high.z) <
-                   0.0f;
-        });
+        return std::ranges::none_of(planes, [&](Vec3 n) { return farthest(n) < 0.0f; });
     };
     const bool outdoors = inside && (thing.far || thing.visual->outdoors());
+    if (outdoors && farthest(-place.basis.z) < wall_m_)
+        return false;
     return std::ranges::any_of(views_, [&](const View& view) {
         return outdoors ? view.through && inside_of(*view.through) : inside_of(view.planes);
     });

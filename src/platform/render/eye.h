@@ -49,4 +49,5 @@ private:
     void add_opening(const Box& hole, const Mat4& view);
 
     std::vector<View> views_;  // by part
+    float wall_m_ = 0.0f;      // how far ahead the nearest opening lies
 };

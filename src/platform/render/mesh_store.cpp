@@ -11,6 +11,7 @@
 
 #include "platform/render/pieces.h"
 #include "platform/render/redraw_area.h"
+#include "platform/space/coarser_forms.h"
 #include "platform/space/material.h"
 
 namespace {
@@ -123,17 +124,18 @@ void find_limbs(const std::vector<const Surface*>& surfaces, GpuMesh& gpu) {
 }
 
 // Puts neighbours together and notes where they are. What blends keeps its order.
-void find_patches(const Surface& s, GpuMesh::Part& part, std::vector<std::uint32_t>& indices,
-                  std::uint32_t first_vertex, const std::vector<GpuJoints>& joints, GpuMesh& gpu) {
+void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, GpuMesh::Part& part,
+                  std::vector<std::uint32_t>& indices, std::uint32_t first_vertex,
+                  const std::vector<GpuJoints>& joints, GpuMesh& gpu) {
     constexpr std::size_t PATCHES = 1024;               // about so many at most
     const std::size_t most = joints.empty() ? 48 : 16;  // triangles in each
-    const std::size_t count = s.indices.size() / 3;
+    const std::size_t count = corners.size() / 3;
     const Blend blend = s.material ? s.material->state.blend : Blend::SOLID;
     const bool splits = blend == Blend::SOLID || blend == Blend::CUT_OUT;
     std::vector<Triangle> triangles(count);
     for (std::size_t i = 0; i < count; ++i)
-        triangles[i] = {3 * i, (s.positions[s.indices[3 * i]] + s.positions[s.indices[3 * i + 1]] +
-                                s.positions[s.indices[3 * i + 2]]) /
+        triangles[i] = {3 * i, (s.positions[corners[3 * i]] + s.positions[corners[3 * i + 1]] +
+                                s.positions[corners[3 * i + 2]]) /
                                    3.0f};
     part.begin = gpu.patches.size();
     int at = part.first;
@@ -145,7 +147,7 @@ void find_patches(const Surface& s, GpuMesh::Part& part, std::vector<std::uint32
         std::set<std::uint32_t> points;
         for (const Triangle& triangle : piece) {
             for (std::size_t i = triangle.first; i < triangle.first + 3; ++i) {
-                const std::uint32_t point = s.indices[i];
+                const std::uint32_t point = corners[i];
                 indices[static_cast<std::size_t>(at++)] = first_vertex + point;
                 if (!points.insert(point).second)
                     continue;
@@ -177,28 +179,41 @@ void find_patches(const Surface& s, GpuMesh::Part& part, std::vector<std::uint32
     part.end = gpu.patches.size();
 }
 
-void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool often) {
+void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool often,
+            const CoarserForms& coarser = {}) {
     std::vector<GpuVertex> vertices;
     std::vector<GpuJoints> joints;
     std::vector<std::uint32_t> indices;
-    gpu.parts.clear();
+    gpu.forms.clear();
     gpu.patches.clear();
     gpu.patch_boxes.clear();
     gpu.patch_points.clear();
     gpu.skinned = false;
     for (const Surface* s : surfaces)
         gpu.skinned |= !s->joints.empty();
+    std::vector<std::uint32_t> first_vertex;
     for (const Surface* s : surfaces) {
-        const auto first_vertex = static_cast<std::uint32_t>(vertices.size());
-        gpu.parts.push_back(
-            {static_cast<int>(indices.size()), static_cast<int>(s->indices.size())});
+        first_vertex.push_back(static_cast<std::uint32_t>(vertices.size()));
         add_vertices(*s, vertices);
         if (gpu.skinned)
             add_joints(*s, joints);
-        for (const std::uint32_t index : s->indices)
-            indices.push_back(first_vertex + index);
-        if (!often)
-            find_patches(*s, gpu.parts.back(), indices, first_vertex, joints, gpu);
+    }
+    for (std::size_t number = 0; number <= coarser.size(); ++number) {
+        GpuMesh::Form& form = gpu.forms.emplace_back();
+        form.begin = gpu.patches.size();
+        form.off_m = number == 0 ? 0.0f : coarser[number - 1].off_m;
+        for (std::size_t i = 0; i < surfaces.size(); ++i) {
+            const Surface& s = *surfaces[i];
+            const std::vector<std::uint32_t>& corners =
+                number == 0 ? s.indices : coarser[number - 1].surfaces[i];
+            form.parts.push_back(
+                {static_cast<int>(indices.size()), static_cast<int>(corners.size())});
+            for (const std::uint32_t corner : corners)
+                indices.push_back(first_vertex[i] + corner);
+            if (!often)
+                find_patches(s, corners, form.parts.back(), indices, first_vertex[i], joints, gpu);
+        }
+        form.end = gpu.patches.size();
     }
     const bool fresh = !gpu.array;
     if (fresh)
@@ -264,6 +279,21 @@ void describe_copies() {
         glVertexAttribDivisor(6 + i, 1);
         glEnableVertexAttribArray(6 + i);
     }
+}
+
+std::size_t GpuMesh::form_for(float pixels, std::size_t now) const {
+    constexpr float SEEN = 0.8f;  // pixels
+    constexpr float SURE = 0.9f;  // of that, so that it does not go to and fro
+    std::size_t form = 0;
+    for (std::size_t i = 1; i < forms.size(); ++i)
+        if (forms[i].off_m * pixels <= (i > now ? SEEN * SURE : SEEN))
+            form = i;
+    return form;
+}
+
+std::span<const GpuMesh::Patch> GpuMesh::patches_of(std::size_t form) const {
+    const Form& known = forms[std::min(form, forms.size() - 1)];
+    return std::span(patches).subspan(known.begin, known.end - known.begin);
 }
 
 GpuMesh::Corners GpuMesh::posed(const Limb& limb, const std::vector<Transform>& joints,
@@ -348,7 +378,7 @@ const GpuMesh& MeshStore::get(const MeshRef& mesh) {
         std::vector<const Surface*> surfaces;
         for (const Surface& s : mesh->surfaces)
             surfaces.push_back(&s);
-        upload(*gpu, surfaces, mesh->rebuilt_often);
+        upload(*gpu, surfaces, mesh->rebuilt_often, *coarser_forms(*mesh));
         gpu->revision = mesh->revision();
     }
     return *gpu;

@@ -3,6 +3,7 @@
 #include <array>
 #include <bitset>
 #include <memory>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -48,7 +49,13 @@ struct GpuMesh {
     };
     GlVertexArray array;
     GlBuffer vertices, indices, joints;
-    std::vector<Part> parts;  // one for each surface
+    // The whole shape, then its coarser ones.
+    struct Form {
+        std::vector<Part> parts;         // one for each surface
+        std::size_t begin = 0, end = 0;  // of its patches
+        float off_m = 0.0f;              // at most, from the whole shape
+    };
+    std::vector<Form> forms;
     std::vector<Patch> patches;
     std::vector<PatchBox> patch_boxes;
     struct PatchPoint {
@@ -80,6 +87,10 @@ struct GpuMesh {
         std::array<Vec3, SIDES> corners;
     };
     std::vector<Reach> reaches;
+
+    // Which form nobody can tell from the whole shape, where a metre of it takes so many pixels.
+    [[nodiscard]] std::size_t form_for(float pixels, std::size_t now) const;
+    [[nodiscard]] std::span<const Patch> patches_of(std::size_t form) const;
 
     // `joints`: null when it is stiff.
     [[nodiscard]] Box box_of(const Patch& patch, const std::vector<Transform>* pose,

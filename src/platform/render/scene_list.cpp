@@ -153,8 +153,10 @@ void SceneList::update(SpaceWorld& world, float time_s, const VisibleChanges::In
         return true;
     });
     visible_.hold_poses();
-    for (const auto& thing : things_)
+    for (const auto& thing : things_) {
         update_thing(*thing);
+        choose_form(*thing, world.sight);
+    }
     for (const auto& [id, material] : materials_)
         stale_ |= refresh(*material);
     if (stale_)
@@ -240,7 +242,9 @@ void SceneList::place(Thing& thing) {
 void SceneList::place_patches(Thing& thing) {
     const MeshNode* node = thing.mesh;
     const GpuMesh* mesh = node && node->mesh() ? meshes_.known(*node->mesh()) : nullptr;
-    if (!mesh || thing.bent || mesh->patches.size() < 2) {
+    const auto patches = mesh && !thing.bent ? mesh->patches_of(thing.form)
+                                             : std::span<const GpuMesh::Patch>();
+    if (patches.size() < 2) {
         thing.patches.clear();
         thing.seen_patches.clear();
         return;
@@ -258,7 +262,7 @@ void SceneList::place_patches(Thing& thing) {
         for (std::size_t i = 0; i < std::min(joints->size(), pose.size()); ++i)
             pose[i] = FourColumns(Mat4(thing.place * (*joints)[i]));
     }
-    const std::size_t count = mesh->patches.size(), seen = pose.empty() ? 0 : count;
+    const std::size_t count = patches.size(), seen = pose.empty() ? 0 : count;
     const bool wider = thing.patches_reach != thing.reach;
     thing.patches_reach = thing.reach;
     const bool all =
@@ -267,7 +271,7 @@ void SceneList::place_patches(Thing& thing) {
     thing.patches.resize(count);
     thing.seen_patches.resize(seen);
     for (std::size_t i = 0; i < count; ++i) {
-        const GpuMesh::Patch& patch = mesh->patches[i];
+        const GpuMesh::Patch& patch = patches[i];
         if (moved && (patch.moved_by & *moved).none())
             continue;
         if (pose.empty()) {
@@ -289,6 +293,17 @@ void Thing::stand_for(Visual& what) {
 bool can_be_seen(const Visual& visual, const BatchNode* batch) {
     return visual.visible_in_tree() && visual.transparency() < 1.0f &&
            (!batch || batch->count() > 0);
+}
+
+// A figure that is seen small gets fewer triangles. It only changes where it moves or the eye does.
+void SceneList::choose_form(Thing& thing, const Sight& sight) {
+    if (!thing.bones || !thing.mesh || !thing.mesh->mesh() || sight.pixel == 0.0f)
+        return;
+    const float away = distance(sight.eye, thing.bounds.center());
+    const float pixels = thing.place.basis.scale().y / (sight.pixel * std::max(away, 0.01f));
+    const std::size_t form = meshes_.get(thing.mesh->mesh()).form_for(pixels, thing.form);
+    if (std::exchange(thing.form, form) != form)
+        thing.seen.changed = stale_ = true;
 }
 
 void SceneList::update_thing(Thing& thing) {
@@ -455,17 +470,20 @@ void SceneList::list_thing(Thing& thing) {
     thing.reach = 0.0f;
     thing.shaped_by = nullptr;
     std::span<const GpuMesh::Patch> mesh_patches;
+    std::size_t first_patch = 0;
     const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
-                             unsigned use, const Surface* source) {
+                             const GpuMesh::Part& thrown, unsigned use, const Surface* source) {
         Draw draw;
         draw.thing = &thing;
         draw.array = array;
         draw.first = part.first;
         draw.count = part.count;
+        draw.thrown_first = thrown.first;
+        draw.thrown_count = thrown.count;
         draw.source = source;
         if (!thing.patches.empty() && part.end - part.begin > 1) {
             draw.patches = std::span(mesh_patches).subspan(part.begin, part.end - part.begin);
-            draw.first_patch = part.begin;
+            draw.first_patch = part.begin - first_patch;
         }
         add(draw, own, use);
         for (MaterialRef pass = own ? own->next_pass : nullptr; pass; pass = pass->next_pass)
@@ -484,19 +502,23 @@ void SceneList::list_thing(Thing& thing) {
         thing.bones = node->bones().get();
         if (node->bones())
             visible_.add_figure(node->bones());
+        thing.form = std::min(thing.form, mesh->forms.size() - 1);
         thing.patches.clear();
         place_patches(thing);
         mesh_patches = mesh->patches;
-        for (std::size_t i = 0; i < mesh->parts.size(); ++i)
-            add_all(node->active_material(i), mesh->array, mesh->parts[i],
+        const std::vector<GpuMesh::Part>& parts = mesh->forms[thing.form].parts;
+        first_patch = mesh->forms[thing.form].begin;
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            add_all(node->active_material(i), mesh->array, parts[i], mesh->forms.back().parts[i],
                     mesh->skinned && thing.bones ? USE_SKINNED : 0u,
                     thing.bones ? nullptr : &node->mesh()->surfaces[i]);
     } else if (const BatchNode* batch = thing.batch; batch && batch->mesh()) {
         const GpuMesh& mesh = meshes_.get(batch->mesh());
         upload_copies(thing, *batch);
-        for (std::size_t i = 0; i < mesh.parts.size(); ++i)
+        const std::vector<GpuMesh::Part>& parts = mesh.forms.front().parts;
+        for (std::size_t i = 0; i < parts.size(); ++i)
             add_all(visual.material() ? visual.material() : batch->mesh()->surfaces[i].material,
-                    thing.copies_array, mesh.parts[i], USE_INSTANCED, nullptr);
+                    thing.copies_array, parts[i], parts[i], USE_INSTANCED, nullptr);
     }
 }
 

@@ -41,6 +41,7 @@ struct Draw {
     GpuProgram* shadow = nullptr;  // null: throws none
     GLuint array = 0;
     int first = 0, count = 0;
+    int thrown_first = 0, thrown_count = 0;   // of its shadow, which needs fewer triangles
     std::span<const GpuMesh::Patch> patches;  // when they need not be drawn all,
     std::size_t first_patch = 0;              // of the thing's
     const Surface* source = nullptr;          // null: it is no plain mesh
@@ -91,6 +92,7 @@ public:
 private:
     void take_changes(SpaceWorld& world);
     Thing& take(Visual& visual);
+    void choose_form(Thing& thing, const Sight& sight);
     void update_thing(Thing& thing);
     void wake(Thing& thing);
     void place(Thing& thing);

@@ -56,8 +56,9 @@ struct Thing {
     Box bounds;                     // in the world
     std::vector<Box> limbs;         // of a figure, which fills little of its bounds
     std::vector<Box> seen_patches;  // on the screen, while the eye stands near
-    std::vector<Box> patches;       // of its mesh, where that is a plain one
+    std::vector<Box> patches;       // of its mesh's form, where that is a plain one
     float patches_reach = 0.0f;     // which they were placed with
+    std::size_t form = 0;           // of its mesh: the whole shape, or a coarser one
     bool far = false;               // belongs to the outdoors' depth range
     bool shown = false;
     bool mirrored = false;

@@ -145,10 +145,11 @@ void VisibleChanges::collect(Thing& thing) {
         seen.drawn = now;
         return;
     }
-    const GpuMesh* mesh = closely ? &meshes_.get(thing.mesh->mesh()) : nullptr;
+    const auto patches = closely ? meshes_.get(thing.mesh->mesh()).patches_of(thing.form)
+                                 : std::span<const GpuMesh::Patch>();
     const JointSet& joints = figures_[thing.bones].shown.moved();
     for (std::size_t i = 0; i < now.size(); ++i) {
-        if (mesh ? (mesh->patches[i].moved_by & joints).any() : seen.moved_limbs[i]) {
+        if (closely ? (patches[i].moved_by & joints).any() : seen.moved_limbs[i]) {
             add(seen.drawn[i]);
             add(seen.drawn[i] = now[i]);
         }

@@ -126,19 +126,25 @@ void Decal::add_from(const MeshNode& thing, Surface& to) const {
             for (int axis = 0; axis < 3 && !whole; ++axis)
                 for (const float side : {1.0f, -1.0f})
                     clip(polygon, axis, side);
+            const auto strength_at = [&](const Corner& point) {
+                const float height = point.at.y > 0.0f ? upper_fade_ : lower_fade_;
+                const float strength =
+                    1.0f - std::pow(std::abs(point.at.y), 1.0f / std::max(height, 0.01f)) *
+                               (height > 0.0f ? 1.0f : 0.0f);
+                return normal_fade_ > 0.0f
+                           ? strength * smoothstep(normal_fade_ - 0.2f, normal_fade_ + 0.2f,
+                                                   point.normal.y)
+                           : strength;
+            };
+            const auto shows = [&](const Corner& point) { return strength_at(point) > 0.0f; };
+            if (std::ranges::none_of(polygon, shows))
+                continue;
             const auto first = static_cast<std::uint32_t>(to.positions.size());
             for (const Corner& point : polygon) {
                 to.positions.push_back(point.at * half);
                 to.normals.push_back(point.normal);
                 to.uvs.push_back({point.at.x * 0.5f + 0.5f, point.at.z * 0.5f + 0.5f});
-                const float height = point.at.y > 0.0f ? upper_fade_ : lower_fade_;
-                float strength =
-                    1.0f - std::pow(std::abs(point.at.y), 1.0f / std::max(height, 0.01f)) *
-                               (height > 0.0f ? 1.0f : 0.0f);
-                if (normal_fade_ > 0.0f)
-                    strength *=
-                        smoothstep(normal_fade_ - 0.2f, normal_fade_ + 0.2f, point.normal.y);
-                to.colors.push_back({1.0f, 1.0f, 1.0f, strength});
+                to.colors.push_back({1.0f, 1.0f, 1.0f, strength_at(point)});
             }
             for (std::uint32_t k = 2; k < polygon.size(); ++k)
                 to.indices.insert(to.indices.end(), {first, first + k - 1, first + k});

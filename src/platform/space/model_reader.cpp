@@ -9,6 +9,7 @@
 
 #include "platform/device/files.h"
 #include "platform/device/gzip.h"
+#include "platform/space/coarser_forms.h"
 #include "platform/space/material.h"
 #include "platform/space/model_data.h"
 
@@ -323,7 +324,33 @@ private:
             mesh->surfaces.back().shapes.resize(mesh->shape_names.size());
         }
         mesh->changed();
+        if (from.extras.Has("coarser"))
+            keep_coarser_forms(mesh, read_coarser(from.extras.Get("coarser"), *mesh));
         return mesh;
+    }
+
+    // The format has no words for them.
+    CoarserForms read_coarser(const tinygltf::Value& from, const Mesh& mesh) {
+        CoarserForms forms;
+        for (int i = 0; i < static_cast<int>(from.ArrayLen()); ++i) {
+            const tinygltf::Value& one = from.Get(i);
+            if (!one.Has("indices") || one.Get("indices").ArrayLen() != mesh.surfaces.size())
+                throw Broken{"has half a coarser form"};
+            const tinygltf::Value& lists = one.Get("indices");
+            CoarserForm& form = forms.emplace_back();
+            form.off_m = static_cast<float>(one.Get("off").GetNumberAsDouble());
+            for (std::size_t k = 0; k < mesh.surfaces.size(); ++k) {
+                form.surfaces.push_back(
+                    whole_numbers(lists.Get(static_cast<int>(k)).GetNumberAsInt()));
+                check_corners(form.surfaces.back(), mesh.surfaces[k].positions.size());
+            }
+        }
+        return forms;
+    }
+
+    static void check_corners(const std::vector<std::uint32_t>& indices, std::size_t points) {
+        if (std::ranges::any_of(indices, [&](std::uint32_t i) { return i >= points; }))
+            throw Broken{"has a triangle without a corner"};
     }
 
     Surface read_surface(const tinygltf::Primitive& from) {
@@ -354,8 +381,7 @@ private:
         if (!fits(s.normals) || !fits(s.uvs) || !fits(s.colors) || !fits(s.joints) ||
             !fits(s.weights) || s.joints.size() != s.weights.size())
             throw Broken{"has lists of different lengths"};
-        if (std::ranges::any_of(s.indices, [&](std::uint32_t i) { return i >= count; }))
-            throw Broken{"has a triangle without a corner"};
+        check_corners(s.indices, count);
         for (Vec4& w : s.weights) {
             const float sum = w.x + w.y + w.z + w.w;
             w = sum > 0.0f ? w * (1.0f / sum) : Vec4{1.0f, 0.0f, 0.0f, 0.0f};

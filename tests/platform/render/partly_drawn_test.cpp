@@ -4,6 +4,7 @@
 #include "platform/render/frame_renderer.h"
 #include "platform/render/screen_image.h"
 #include "platform/render/space_renderer.h"
+#include "platform/space/coarser_forms.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/tree/scene_tree.h"
 
@@ -114,8 +115,8 @@ TEST_F(PartlyDrawn, LooksLikeAWholePicture) {
     EXPECT_EQ(draws, 0);
 }
 
-TEST_F(PartlyDrawn, LimbsOfAFigureFollowOneByOne) {
-    // Two blocks, each with a joint of its own.
+// Two blocks, each with a joint of its own.
+MeshRef two_blocks() {
     const MeshRef figure = make_box(Vec3::all(0.2f), Material::plain({0.2f, 0.3f, 0.6f}));
     Surface& skin = figure->surfaces[0];
     const std::size_t half = skin.positions.size(), triangles = skin.indices.size();
@@ -134,9 +135,13 @@ TEST_F(PartlyDrawn, LimbsOfAFigureFollowOneByOne) {
         skin.weights.push_back({1, 0, 0, 0});
     }
     figure->changed();
+    return figure;
+}
+
+TEST_F(PartlyDrawn, LimbsOfAFigureFollowOneByOne) {
     auto bones = std::make_shared<BonePalette>();
     bones->joints.resize(2);
-    make(figure, {-0.45f, 0.8f, 0}).set_bones(bones);
+    make(two_blocks(), {-0.45f, 0.8f, 0}).set_bones(bones);
     const auto move_head = [&](float x) {
         bones->joints[1].origin = {x, 0, 0};
         ++bones->revision;
@@ -163,6 +168,38 @@ TEST_F(PartlyDrawn, LimbsOfAFigureFollowOneByOne) {
     EXPECT_GT(redrawn, 3);
     EXPECT_LT(redrawn, FRAMES / 3);
     expect_alike("creeping", 0.6f);
+}
+
+TEST_F(PartlyDrawn, AFigureSeenSmallHasFewerTriangles) {
+    const MeshRef figure = two_blocks();
+    const std::vector<std::uint32_t>& all = figure->surfaces[0].indices;
+    const std::size_t half = all.size() / 2;
+    keep_coarser_forms(figure, {{.surfaces = {{all.begin(), all.begin() + half}}, .off_m = 0.02f}});
+    auto bones = std::make_shared<BonePalette>();
+    bones->joints.resize(2);
+    auto& crow = make(figure, {-0.45f, 0.8f, 0});
+    crow.set_bones(bones);
+    sun.shadows = false;
+    const auto triangles = [&] {
+        world.draw_whole = true;
+        draw(1);
+        world.draw_whole = false;
+        return world.counts.triangles;
+    };
+
+    draw(100);
+    const int whole = triangles(), coarse = whole - static_cast<int>(half) / 3;
+    int changes = 0, last = whole;
+    for (int i = 0; i < 20; ++i) {
+        crow.set_scale(1.0f - 0.04f * static_cast<float>(i) + (i % 2 ? 0.05f : 0.0f));
+        expect_alike("going", 1.0f);
+        changes += std::exchange(last, triangles()) != last;
+    }
+    EXPECT_EQ(last, coarse);
+    EXPECT_EQ(changes, 1) << "it does not go to and fro";
+    crow.set_scale(1.0f);
+    expect_alike("coming back", 1.0f);
+    EXPECT_EQ(triangles(), whole);
 }
 
 // A pupil on its eye: both come nearer, and only the eye also moves aside by enough to be seen.
