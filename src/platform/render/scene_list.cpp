@@ -242,8 +242,8 @@ void SceneList::place(Thing& thing) {
 void SceneList::place_patches(Thing& thing) {
     const MeshNode* node = thing.mesh;
     const GpuMesh* mesh = node && node->mesh() ? meshes_.known(*node->mesh()) : nullptr;
-    const auto patches = mesh && !thing.bent ? mesh->patches_of(thing.form)
-                                             : std::span<const GpuMesh::Patch>();
+    const auto patches =
+        mesh && !thing.bent ? mesh->patches_of(thing.form) : std::span<const GpuMesh::Patch>();
     if (patches.size() < 2) {
         thing.patches.clear();
         thing.seen_patches.clear();
