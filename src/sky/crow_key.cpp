@@ -13,6 +13,7 @@ namespace {
 constexpr Color MOON_RIM = Color::hex(0xA9BCEB);
 constexpr float MOON_RIM_STRENGTH = 1.0f, RIM_PER_S = 1.2f;
 constexpr float FAINT_RIM_STRENGTH = 0.45f;  // so that it is found in a dark corner
+constexpr float SKY_RIM_STRENGTH = 0.5f;     // by day, against the window
 constexpr float PITCH_DEG = 33.0f;
 
 }  // namespace
@@ -54,7 +55,8 @@ void CrowKey::process(double dt) {
         take_materials();
     const auto* outside = parent()->parent()->find<OutsideWeather>("OutsideVista");
     const float strength = watching ? MOON_RIM_STRENGTH : FAINT_RIM_STRENGTH;
-    const float wanted = outside ? strength * outside->night_amount() : 0.0f;
+    const float night = outside ? outside->night_amount() : 0.0f;
+    const float wanted = std::max(strength * night, watching ? SKY_RIM_STRENGTH : 0.0f);
     const float rim = move_toward(moon_rim_, wanted, RIM_PER_S * static_cast<float>(dt));
     if (rim != moon_rim_)
         set("rim_strength", moon_rim_ = rim);

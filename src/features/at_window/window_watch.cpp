@@ -187,6 +187,8 @@ void WindowWatch::process(double dt) {
         leaves_after_talk_ = false;
         camera()->exit_follow();
     }
+    if (!gameplay_.inspection || !gameplay_.behavior)
+        return;  // a room of few things
     if (!on())
         return sit_with_player(static_cast<float>(dt));
     if (!camera()->following() || !view()->roaming())
@@ -230,10 +232,11 @@ void WindowWatch::step(float seconds) {
 
 // Whoever looks out of the window has it beside them.
 void WindowWatch::sit_with_player(float seconds) {
+    if (const bool out = gameplay_.inspection->window_mode(); out != looks_out_)
+        shine(looks_out_ = out);
     CrowBehavior* crow = gameplay_.behavior;
-    if (!crow || !gameplay_.inspection->window_mode() || gameplay_.in_focus() ||
-        crow->is_moving() || crow->petting || gameplay_.director->is_busy() ||
-        distance(crow->position(), sill(gameplay_)) > THERE_M) {
+    if (!looks_out_ || gameplay_.in_focus() || crow->is_moving() || crow->petting ||
+        gameplay_.director->is_busy() || distance(crow->position(), sill(gameplay_)) > THERE_M) {
         up_s_ = 0.0f;
     } else if (crow->seated()) {
         pass_time(seconds);

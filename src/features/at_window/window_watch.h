@@ -54,7 +54,8 @@ private:
     bool by_lens_ = false;
     float raised_m_ = 0.0f;  // when it began, or the screen last turned
     bool leaves_after_talk_ = false;
-    float up_s_ = 0.0f;     // since it stood up, for a talk or a hand
-    float still_s_ = 0.0f;  // until it stirs again
+    float up_s_ = 0.0f;       // since it stood up, for a talk or a hand
+    float still_s_ = 0.0f;    // until it stirs again
+    bool looks_out_ = false;  // the player, without following the crow
     Random random_;
 };
