@@ -329,8 +329,8 @@ int run_app(const std::vector<std::string>& words) {
 #ifdef __GLIBC__
     // Large blocks go back to the system at once. By itself the heap soon keeps them all: looking
     // through the shop, whose models come and go, took some 60 MB more.
-    mallopt(M_MMAP_THRESHOLD, 512 * 1024);
-    mallopt(M_TRIM_THRESHOLD, 512 * 1024);
+    Native::give_pages_from(Native::LARGE_BLOCK);
+    mallopt(M_TRIM_THRESHOLD, Native::LARGE_BLOCK);
 #endif
     if (std::ranges::find(words, "--help") != words.end()) {
         std::printf("./run [switches]; docs/running.md tells more.\n\n%s\n%s",

@@ -28,6 +28,14 @@ void Native::give_back_memory() {
 #endif
 }
 
+void Native::give_pages_from(std::size_t bytes) {
+#ifdef __GLIBC__
+    mallopt(M_MMAP_THRESHOLD, static_cast<int>(bytes));
+#else
+    (void)bytes;
+#endif
+}
+
 Native& native() {
     return chosen ? *chosen : system_native();
 }

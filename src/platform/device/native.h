@@ -48,6 +48,9 @@ public:
     }
     // Gives the system what the heap holds and nobody uses: by itself it keeps most of that.
     virtual void give_back_memory();
+    // Blocks of that size and more lie on pages of their own, which go back at once.
+    static constexpr std::size_t LARGE_BLOCK = 512 * 1024;
+    static void give_pages_from(std::size_t bytes);
     // Another app wants to be heard: a call, a film, or the headphones were pulled out.
     [[nodiscard]] virtual bool hushed() { return false; }
 };

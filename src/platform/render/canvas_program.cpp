@@ -175,6 +175,7 @@ std::unique_ptr<CanvasProgram> build_canvas_program(const std::string& path) {
     auto program = std::make_unique<CanvasProgram>();
     const std::string file = path.empty() ? "canvas" : path + ".glsl";
     const std::string fragment = text_of(path, program->source);
+    const ProgramCache::Making making;
     GLuint gl = ProgramCache::take(VERTEX, fragment);
     if (!gl) {
         const GLuint vertex = compile(GL_VERTEX_SHADER, VERTEX, file);

@@ -29,6 +29,7 @@ void main() {
 // Kept like all others: with it a later start compiles nothing, and the driver's compiler, which
 // takes 7 MB in some, never wakes.
 GLuint make_program() {
+    const ProgramCache::Making making;
     if (const GLuint kept = ProgramCache::take(WHOLE, UNDO))
         return kept;
     const GLuint program = glCreateProgram();

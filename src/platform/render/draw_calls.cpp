@@ -27,6 +27,7 @@ void DrawCalls::begin_cast(const Draw& draw, const Mat4& view) {
 }
 
 void DrawCalls::use(GpuProgram& program) {
+    programs_.use(program);
     if (now_.program == program.gl)
         return;
     now_.program = program.gl;

@@ -6,7 +6,8 @@
 // Hands draws to GL one by one, and sets nothing twice.
 class DrawCalls {
 public:
-    explicit DrawCalls(TextureStore& textures) : textures_(textures) {}
+    DrawCalls(TextureStore& textures, ProgramStore& programs)
+        : textures_(textures), programs_(programs) {}
 
     RenderCounts counts;  // of all since somebody cleared it
 
@@ -63,6 +64,7 @@ private:
     void submit_group(const StillBatch::Group& group, GpuProgram& program, const Wanted& wanted);
 
     TextureStore& textures_;
+    ProgramStore& programs_;
     struct Current {
         GLuint program = 0, array = 0, bones = 0;
         const GpuMaterial* material = nullptr;

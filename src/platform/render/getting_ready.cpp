@@ -1,5 +1,7 @@
 #include "platform/render/getting_ready.h"
 
+#include <algorithm>
+
 #include "platform/device/clock.h"
 #include "platform/render/draw_state.h"
 
@@ -44,16 +46,20 @@ bool GettingReady::go_on(SpaceWorld& world, const ScenePicture::Size& size,
     if (!tried || step_ == Step::DONE)
         return tried;
     FrameBlock frame;
-    Eye().look(*world.camera(), {static_cast<float>(size.width), static_cast<float>(size.height)},
-               0.0, frame);
-    if (next(world, target, frame, needs, until_us))
+    Eye eye;
+    eye.look(*world.camera(), {static_cast<float>(size.width), static_cast<float>(size.height)},
+             0.0, frame);
+    const RedrawArea::Part whole{0, 0, size.width, size.height};
+    eye.find_openings(world.outlook, frame.near_view);
+    eye.aim(whole, whole);
+    if (next(world, target, eye, frame, needs, until_us))
         step_ = static_cast<Step>(static_cast<int>(step_) + 1);
     return false;
 }
 
 // Answers whether this step is done.
-bool GettingReady::next(SpaceWorld& world, const ScenePicture::Output& target, FrameBlock& frame,
-                        const Needs& needs, std::int64_t until_us) {
+bool GettingReady::next(SpaceWorld& world, const ScenePicture::Output& target, const Eye& eye,
+                        FrameBlock& frame, const Needs& needs, std::int64_t until_us) {
     switch (step_) {
         case Step::SETTLE:  // materials that are new cannot be gathered yet
             return true;
@@ -66,6 +72,9 @@ bool GettingReady::next(SpaceWorld& world, const ScenePicture::Output& target, F
             return true;
         case Step::GRADE:
             return needs.picture.prepare(world.environment(), needs.programs, target);
+        case Step::TIDY:
+            keep_seen(eye, needs);
+            return true;
         case Step::DONE:
             return false;
     }
@@ -95,6 +104,22 @@ bool GettingReady::try_programs(const Needs& needs, bool shown, std::int64_t unt
             return false;
     }
     return true;
+}
+
+// The first picture comes with its programs; the others lie on the disk by now.
+void GettingReady::keep_seen(const Eye& eye, const Needs& needs) {
+    ProgramStore& programs = needs.programs;
+    programs.begin_whole_picture();
+    for (const std::vector<Draw>* draws : {&needs.list.solid(), &needs.list.blended()})
+        for (const Draw& draw : *draws)
+            if (eye.sees(*draw.thing))
+                programs.use(*draw.program);
+    for (const StillBatch::Group& group : needs.list.still().groups())
+        if (std::ranges::any_of(group.members, [&](const StillBatch::Member& member) {
+                return member.thing && eye.sees(*member.thing);
+            }))
+            programs.use(*group.look->program);
+    programs.let_go_of_idle();
 }
 
 // Rain and snow, as they are drawn on the finished picture.

@@ -25,7 +25,7 @@ public:
                const ScenePicture::Output& target, const Needs& needs, std::int64_t until_us);
 
 private:
-    [[nodiscard]] bool next(SpaceWorld& world, const ScenePicture::Output& target,
+    [[nodiscard]] bool next(SpaceWorld& world, const ScenePicture::Output& target, const Eye& eye,
                             FrameBlock& frame, const Needs& needs, std::int64_t until_us);
     [[nodiscard]] bool is_new(const GpuProgram* program, const GpuMaterial* material) {
         return tried_.insert({program, material}).second;
@@ -34,6 +34,8 @@ private:
     bool try_falling(const Needs& needs, const ScenePicture::Output& target, std::int64_t until_us);
     bool try_casters(const Needs& needs, std::int64_t until_us);
 
-    enum class Step { SETTLE, GATHER, SHADOWS, GRADE, DONE } step_ = Step::SETTLE;
+    static void keep_seen(const Eye& eye, const Needs& needs);
+
+    enum class Step { SETTLE, GATHER, SHADOWS, GRADE, TIDY, DONE } step_ = Step::SETTLE;
     std::set<std::pair<const GpuProgram*, const GpuMaterial*>> tried_;
 };

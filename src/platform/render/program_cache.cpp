@@ -14,12 +14,14 @@
 namespace {
 
 constexpr std::size_t LARGEST = 8 << 20;  // bytes; anything longer is no program
+constexpr std::size_t PIECE = 32'000;     // bytes
 constexpr std::uint64_t FIRST = 0xcbf29ce484222325u, SECOND = 0x9ae16a3b2f90404fu;
 
 std::string folder, driver;
 std::string older;  // what the app's last version kept, in the first start of a new one
 bool was_empty = true;
 std::atomic<bool> full = false;
+std::atomic<int> makers = 0;
 
 std::uint64_t sum_of(std::string_view bytes, std::uint64_t start) {
     std::uint64_t sum = start;
@@ -130,11 +132,20 @@ bool ProgramCache::same_driver() {
     return name_of_driver() == driver;
 }
 
+ProgramCache::Making::Making() {
+    if (!processor_draws())
+        return;
+    if (makers++ == 0)
+        Native::give_pages_from(PIECE);
+    native().give_back_memory();
+}
+
+ProgramCache::Making::~Making() {
+    if (processor_draws() && --makers == 0)
+        Native::give_pages_from(Native::LARGE_BLOCK);
+}
+
 GLuint ProgramCache::take(std::string_view vertex, std::string_view fragment) {
-    // Such a driver sets much aside for each program and writes to little of it. On pages that were
-    // given back the rest takes no memory: some 30 MB less for all of them.
-    if (processor_draws())
-        native().give_back_memory();
     if (folder.empty())
         return 0;
     const Files files;
@@ -189,8 +200,10 @@ GLuint ProgramCache::keep(GLuint program, std::string_view vertex, std::string_v
     }
     // Such a driver holds on to what it made on the way; of its own bytes it makes only the
     // program.
-    const GLuint lean =
-        processor_draws() ? program_of(kind, std::string_view(content).substr(sizeof(Head))) : 0;
+    if (!processor_draws())
+        return program;
+    native().give_back_memory();
+    const GLuint lean = program_of(kind, std::string_view(content).substr(sizeof(Head)));
     if (!lean)
         return program;
     glDeleteProgram(program);

@@ -22,6 +22,15 @@ void open(const std::string& folder, std::string_view version);
 [[nodiscard]] bool has(std::string_view vertex, std::string_view fragment);
 // This thread's context has the window's driver.
 [[nodiscard]] bool same_driver();
+// Lives while a program is made. A driver that draws on the processor sets aside a hundred pieces
+// of 32 KB for each and writes to little of them: on fresh pages the rest takes no memory, and
+// whatever it drops goes back at once.
+struct Making {
+    Making();
+    ~Making();
+    Making(const Making&) = delete;
+    Making& operator=(const Making&) = delete;
+};
 // The program of these two texts, or 0.
 [[nodiscard]] GLuint take(std::string_view vertex, std::string_view fragment);
 // Before a program is linked that shall be kept, and after; then the one answered takes its place.

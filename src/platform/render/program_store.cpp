@@ -1,12 +1,14 @@
 #include "platform/render/program_store.h"
 
 #include <charconv>
+#include <utility>
 
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "platform/device/clock.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/render/mipmaps.h"
 #include "platform/render/program_cache.h"
 
 namespace {
@@ -103,6 +105,7 @@ std::string without(const std::string& code, std::initializer_list<std::string_v
 }
 
 GLuint link(const Pieces& vertex_text, const Pieces& fragment_text, const std::string& file) {
+    const ProgramCache::Making making;
     if (const GLuint kept = ProgramCache::take(vertex_text.text(), fragment_text.text()))
         return kept;
     const GLuint vertex = vertex_text.compile(GL_VERTEX_SHADER),
@@ -250,21 +253,32 @@ GpuProgram& ProgramStore::get(const std::string& path, unsigned use) {
     program = std::make_unique<GpuProgram>();
     program->source = &source(path);
     program->use = use;
-    program->gl = compile(*program->source, use);
-    if (!program->gl) {
+    program->options = options_;
+    program->number = ++asked_for_;
+    program->picture = pictures_;
+    make(*program);
+    return *program;
+}
+
+void ProgramStore::make(GpuProgram& program) {
+    const Options others = std::exchange(options_, program.options);
+    program.gl = compile(*program.source, program.use);
+    if (!program.gl) {
         static const ProgramSource loud = [] {
             ProgramError error;
             return *parse_program(LOUD, error);
         }();
-        program->source = &loud;
-        program->gl = compile(loud, use | USE_UNSHADED);
+        program.source = &loud;
+        program.gl = compile(loud, program.use | USE_UNSHADED);
     }
-    const GLuint gl = program->gl;
+    options_ = others;
+    const GLuint gl = program.gl;
     glUseProgram(gl);
-    program->object = glGetUniformLocation(gl, "object_");
-    program->shadow_view = glGetUniformLocation(gl, "shadow_view_");
-    for (const ProgramParameter& p : program->source->instance)
-        program->instance.push_back(glGetUniformLocation(gl, p.name.c_str()));
+    program.object = glGetUniformLocation(gl, "object_");
+    program.shadow_view = glGetUniformLocation(gl, "shadow_view_");
+    program.instance.clear();
+    for (const ProgramParameter& p : program.source->instance)
+        program.instance.push_back(glGetUniformLocation(gl, p.name.c_str()));
     bind_block(gl, "Frame", SLOT_FRAME);
     bind_block(gl, "Parameters", SLOT_PARAMETERS);
     bind_block(gl, "Bones", SLOT_BONES);
@@ -275,10 +289,24 @@ GpuProgram& ProgramStore::get(const std::string& path, unsigned use) {
     bind_unit(gl, "scene_copy", UNIT_SCENE);
     bind_unit(gl, "depth_copy", UNIT_DEPTH);
     int unit = UNIT_OWN;
-    for (const ProgramParameter& p : program->source->parameters)
+    for (const ProgramParameter& p : program.source->parameters)
         if (p.type == ParameterType::TEXTURE)
             bind_unit(gl, p.name.c_str(), unit++);
-    return *program;
+}
+
+void ProgramStore::let_go_of_idle() {
+    if (!processor_draws() || !ProgramCache::keeps())
+        return;
+    for (const auto& [key, program] : programs_) {
+        // Shadows are drawn when the sun moves, not with the picture.
+        if (program->picture == pictures_ || program->use & USE_SHADOW)
+            continue;
+        let_go(*program);
+    }
+}
+
+void ProgramStore::let_go(GpuProgram& program) {
+    glDeleteProgram(std::exchange(program.gl, 0));
 }
 
 GLuint ProgramStore::post(const std::string& name) {

@@ -56,32 +56,45 @@ enum TextureUnit {
 };
 enum UniformSlot { SLOT_FRAME, SLOT_PARAMETERS, SLOT_BONES };
 
+struct ProgramOptions {
+    bool half_float = false;
+    bool soft_shadows = true;
+    bool film_grain = false;
+    bool half_colors = false;  // `mediump` means it: twice as fast on phones, slower elsewhere
+    bool operator==(const ProgramOptions&) const = default;
+};
+
 struct GpuProgram {
-    GLuint gl = 0;
+    GLuint gl = 0;  // 0 while it is let go
     const ProgramSource* source = nullptr;
     unsigned use = 0;
+    ProgramOptions options;
     GLint object = -1;  // vec4[5]
     GLint shadow_view = -1;
     std::vector<GLint> instance;  // in the order of the source's instance values
-    // What it was last used with, so that nothing is set twice.
-    const void* last_object = nullptr;
-    std::uint64_t last_frame = 0;
+    std::uint64_t number = 0;     // in the order in which they were first asked for
+    std::uint64_t picture = 0;    // the last whole one that it had a part in
 };
 
 // Compiles the programs of the 3D world when they are first needed. One that does not compile is
 // reported with file and line and draws in a colour that nobody misses.
 class ProgramStore {
 public:
-    struct Options {
-        bool half_float = false;
-        bool soft_shadows = true;
-        bool film_grain = false;
-        bool half_colors = false;  // `mediump` means it: twice as fast on phones, slower elsewhere
-        bool operator==(const Options&) const = default;
-    };
+    using Options = ProgramOptions;
 
     const ProgramSource& source(const std::string& path);
     GpuProgram& get(const std::string& path, unsigned use);
+    // Whoever draws with a program says so: it may have been let go.
+    void use(GpuProgram& program) {
+        program.picture = pictures_;
+        if (!program.gl && program.source)
+            make(program);
+    }
+    void begin_whole_picture() { ++pictures_; }
+    // Where a processor draws, each program holds a megabyte. What had no part in the last whole
+    // picture nor since goes, and is read again from the disk when it is needed.
+    void let_go_of_idle();
+    static void let_go(GpuProgram& program);
     // An earlier start has made it. Asks the disk, not the GPU.
     [[nodiscard]] bool kept(const std::string& path, unsigned use);
     // A program that fills the screen: a file of data/materials/post.
@@ -110,10 +123,12 @@ private:
     struct Text;
     Text text_of(const ProgramSource& source, unsigned use);
     GLuint compile(const ProgramSource& source, unsigned use);
+    void make(GpuProgram& program);
     [[nodiscard]] std::string head() const;            // of every program
     const std::string& part(const std::string& name);  // a file that all programs share
 
     Options options_;
+    std::uint64_t pictures_ = 1, asked_for_ = 0;
     std::optional<std::int64_t> until_us_;
     bool made_one_ = false, missed_ = false;
     GpuProgram none_;

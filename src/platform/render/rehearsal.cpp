@@ -9,6 +9,7 @@
 #include "platform/canvas/canvas.h"
 #include "platform/device/files.h"
 #include "platform/device/folders.h"
+#include "platform/device/native.h"
 #include "platform/render/canvas_renderer.h"
 #include "platform/render/canvas_views.h"
 #include "platform/render/draw_state.h"
@@ -66,7 +67,13 @@ struct Rehearsal::Player {
         glBindVertexArray(0);
     }
 
-    void play(const FirstUse& use) { use.on_screen ? play_screen(use) : play_room(use); }
+    // The uses of one program, which lies on the disk then and is not needed here any more.
+    void play(const Uses& uses) {
+        for (const FirstUse& use : uses)
+            use.on_screen ? play_screen(use) : play_room(use);
+        if (const FirstUse& any = uses.front(); !any.on_screen)
+            ProgramStore::let_go(programs.get(any.program, any.use));
+    }
 
     void play_room(const FirstUse& use) {
         const GpuProgram& program = programs.get(use.program, use.use);
@@ -260,6 +267,7 @@ void Rehearsal::read_list() {
     for (std::thread& helper : helpers)
         helper.join();
     at_once_left_ = 0;  // also where no context could be had
+    native().give_back_memory();
     files.remove(mark);
 }
 
@@ -276,8 +284,7 @@ void Rehearsal::work(SideContext& context, bool alone) {
         if (alone)
             player.finish(size_);
         while (const Uses* uses = ProgramCache::keeps() ? next(alone) : nullptr) {
-            for (const FirstUse& use : *uses)
-                player.play(use);
+            player.play(*uses);
             if (!uses->front().at_once)
                 std::this_thread::sleep_for(BREATH);  // somebody plays by now
             else if (--at_once_left_ == 0)

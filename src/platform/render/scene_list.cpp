@@ -458,7 +458,8 @@ void SceneList::list_draws() {
         const float size = d.thing->bounds.size().length();
         const int wide = (size > WIDE_M) + (size > SKY_M);
         // By number, not by address: equal runs draw in equal order.
-        return std::tuple(d.thing->far, wide, d.program->gl, d.material->number, d.array, d.first);
+        return std::tuple(d.thing->far, wide, d.program->number, d.material->number, d.array,
+                          d.first);
     });
 }
 

@@ -236,6 +236,8 @@ void SpaceRenderer::draw_scene(Stage& stage, const SpaceWorld& world, bool clear
     if (only_counts)
         return;
     stage.light.bind();
+    if (changed.anew && !clear)  // a view on a page shows little
+        programs_.begin_whole_picture();
     if (!changed.deep)
         stage.picture.forget_far();
     else if (changed.anew)

@@ -4,6 +4,7 @@
 
 #include "platform/device/folders.h"
 #include "platform/device/window.h"
+#include "platform/render/program_cache.h"
 #include "platform/render/screen_image.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/tree/scene_tree.h"
@@ -102,6 +103,22 @@ TEST_F(SpaceRendererTest, TheFirstPictureIsGatheredAhead) {
     EXPECT_EQ(seen(first, 2.5f, -1), 'r');
     EXPECT_EQ(seen(first, 0, 3), '.');
     EXPECT_EQ(seen(first, 0, -3), 'g');
+}
+
+TEST_F(SpaceRendererTest, AThingThatComesBackFindsItsProgramThatWasLetGo) {
+    ProgramCache::open(user_path("cache/programs"), "1.0");
+    box({-1, 0, 0}, {1, 0, 0});
+    auto& guest = box({1, 0, 0}, {0, 1, 0});
+    guest.mesh()->surfaces[0].material->state.blend = Blend::ADD;
+    guest.mesh()->changed();
+    const Image before = draw();
+    EXPECT_EQ(seen(before, 1, 0), 'g');
+    guest.set_visible(false);
+    SpaceWorld::main(tree).forget_drawn();
+    EXPECT_EQ(seen(draw(), 1, 0), '.');
+    renderer->free_memory();
+    guest.set_visible(true);
+    EXPECT_EQ(draw().pixels, before.pixels);
 }
 
 TEST_F(SpaceRendererTest, OverlaysLieOnWhatTheyCover) {
