@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/device/clock.h"
+#include "platform/device/native.h"
 #include "platform/render/draw_state.h"
 
 bool GettingReady::go_on(SpaceWorld& world, const ScenePicture::Size& size,
@@ -120,6 +121,7 @@ void GettingReady::keep_seen(const Eye& eye, const Needs& needs) {
             }))
             programs.use(*group.look->program);
     programs.let_go_of_idle();
+    native().give_back_memory();  // also what was needed on the way
 }
 
 // Rain and snow, as they are drawn on the finished picture.
