@@ -35,7 +35,10 @@ using Phase = CompanionSession::Phase;
 
 class QuietHourTest : public testing::Test, protected PlayedRoom {
 protected:
-    QuietHourTest() : PlayedRoom({.switches = {}, .tool_run = true, .frame_s = 0.1}) { meet(); }
+    explicit QuietHourTest(double frame_s = 0.1)
+        : PlayedRoom({.switches = {}, .tool_run = true, .frame_s = frame_s}) {
+        meet();
+    }
     ~QuietHourTest() override { DeviceSettings::shared().set_value("focus", "running", {}); }
 
     void meet() {
@@ -241,7 +244,11 @@ TEST_F(QuietHourTest, LetsThePhoneSleepOnceTheRoomIsLeft) {
     EXPECT_FALSE(device().kept_awake());
 }
 
-TEST_F(QuietHourTest, LetsThePhoneSleepOnceThePlayerHasLongDone) {
+struct LongQuietHour : QuietHourTest {
+    LongQuietHour() : QuietHourTest(0.5) {}
+};
+
+TEST_F(LongQuietHour, LetsThePhoneSleepOnceThePlayerHasLongDone) {
     begin("study");
     run(3 * 3600);
     EXPECT_TRUE(device().kept_awake()) << "a long exam";
