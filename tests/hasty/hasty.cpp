@@ -14,7 +14,8 @@
 // With `days` the player comes back each morning and evening for so long, a few minutes each time,
 // waters and harvests, makes stones, takes and picks photos.
 // With `deaths` copies of the running game play on and are killed at random moments: what had been
-// reported as saved must be there. With `faults` so many of a thousand calls on files fail.
+// reported as saved must be there. With `faults` so many of a thousand calls on files fail,
+// and at some starts every tenth on the player's own.
 
 #include <algorithm>
 #include <cmath>
@@ -155,9 +156,9 @@ public:
         return sum_up();
     }
 
-    // Now and then, except while the app starts.
     void use(FaultyDisk& disk, float chance) {
         disk_ = &disk;
+        DeviceSettings::shared().set_value("hasty", "plays", true);
         fails_ = chance;
         let_calls_fail();
     }
@@ -576,15 +577,31 @@ private:
         }
     }
 
+    // What cannot be read for a moment is still there at the next start.
+    void start_on_bad_disk() {
+        const Json settings = DeviceSettings::shared().section("hasty");
+        disk_->below = user_path("");
+        disk_->chance = 0.1f;
+        DeviceSettings::use_path(DeviceSettings::default_path());
+        open_again(End::KILLED);
+        run(5);
+        DeviceSettings::shared().set_value("window", "hasty", kills_);
+        disk_->below.clear();
+        disk_->chance = 0.0f;
+        DeviceSettings::shared().set_value("window", "hasty", kills_);
+        DeviceSettings::use_path(DeviceSettings::default_path());
+        if (!(DeviceSettings::shared().section("hasty") == settings))
+            fault("the settings are gone");
+    }
     void kill(double away_s = 0.0) {
         note("is killed");
         ++kills_;
         before_s_ = now();
         nodes_ = 0;
         const Json before = gameplay->session->snapshot();
-        if (disk_)
-            disk_->chance = 0.0f;
         led_ = true;  // the next picture is another room's
+        if (disk_)
+            start_on_bad_disk();
         open_again(pick(3) == 0 ? End::CLOSED : End::KILLED, away_s);
         let_calls_fail();
         const Json after = gameplay->session->snapshot();

@@ -2,8 +2,11 @@
 // Each restart must find every photo that had been reported as kept, once and with its files, and
 // no file of any other.
 //
-//     import_killer [times] [seed]
+//     import_killer [times] [seed] [full]
+//
+// With `full` the disk of TMPDIR, which has to be a small one, has next to no room while it dies.
 
+#include <filesystem>
 #include <map>
 #include <string>
 
@@ -18,6 +21,7 @@
 namespace {
 
 constexpr std::size_t KEPT = 6;  // older ones are taken out
+bool full_disk = false;          // then some are refused
 
 struct Player {
     explicit Player(const std::string& folder) {
@@ -53,7 +57,7 @@ struct Player {
     Player player(folder);
     const auto report = [&](bool kept) {
         const long long number = player.newest();
-        if (!kept || ::write(pipe, &number, sizeof number) != sizeof number)
+        if ((!kept && !full_disk) || ::write(pipe, &number, sizeof number) != sizeof number)
             ::_exit(1);
     };
     bool kept = true;
@@ -71,9 +75,20 @@ struct Player {
         player.tree.frame(1.0 / 60);
         report(kept);
         for (auto photos = player.photos(); photos.size() > KEPT; photos.erase(photos.begin()))
-            if (!player.collection->delete_photo(photos.begin()->second).ok)
+            if (!player.collection->delete_photo(photos.begin()->second).ok && !full_disk)
                 ::_exit(1);
     }
+}
+
+void fill_disk(const std::string& folder, Random& random) {
+    constexpr std::uintmax_t SMALL = 8 << 20;
+    const std::string filler = folder + "/filler";
+    Files().remove(filler);
+    const std::uintmax_t room = std::filesystem::space(folder).available;
+    if (room > SMALL)
+        give_up("the disk is not small");
+    const auto left = static_cast<std::uintmax_t>(random.whole(0, 40)) * 1024;
+    Files().write(filler, std::string(room - std::min(room, left), 'x'));
 }
 
 // How many photos were kept but not reported in time: one or none.
@@ -113,7 +128,10 @@ int main(int count, char** words) {
 
     Killer killer(random, [&](int pipe) { keep_importing(folder, pipe); });
     long long reported = 0, in_time = 0;
+    full_disk = count > 3 && std::string_view(words[3]) == "full";
     for (int i = 0; i < given.times; ++i) {
+        if (full_disk)
+            fill_disk(folder, random);
         reported = killer.run(reported);
         const long long late = check(folder, reported);
         in_time += late;

@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <mutex>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/base/random.h"
@@ -15,11 +16,12 @@ public:
     ~FaultyDisk() override { put_before_system(nullptr); }
 
     float chance = 0.0f;  // of each call
+    std::string below;    // when set, only calls that name something there fail
     int failed = 0, calls = 0;
     std::size_t written = 0;  // bytes
 
     int open(const std::string& path, Open how, int& handle) override {
-        const int error = next();
+        const int error = next(path);
         return error ? error : disk_.open(path, how, handle);
     }
     int read(int handle, char* to, std::size_t size, std::size_t& got) override {
@@ -42,39 +44,39 @@ public:
         return error ? error : closed;
     }
     int rename(const std::string& from, const std::string& to) override {
-        const int error = next();
+        const int error = next(to);
         return error ? error : disk_.rename(from, to);
     }
     int link(const std::string& from, const std::string& to) override {
-        const int error = next();
+        const int error = next(to);
         return error ? error : disk_.link(from, to);
     }
     int remove(const std::string& path) override {
-        const int error = next();
+        const int error = next(path);
         return error ? error : disk_.remove(path);
     }
     int make_folder(const std::string& path) override {
-        const int error = next();
+        const int error = next(path);
         return error ? error : disk_.make_folder(path);
     }
     int flush_folder(const std::string& path) override {
-        const int error = next();
+        const int error = next(path);
         return error ? error : disk_.flush_folder(path);
     }
     int facts(const std::string& path, FileFacts& facts) override {
-        const int error = next();
+        const int error = next(path);
         return error ? error : disk_.facts(path, facts);
     }
     int list(const std::string& path, std::vector<std::string>& names) override {
-        const int error = next();
+        const int error = next(path);
         return error ? error : disk_.list(path, names);
     }
 
 private:
-    int next() {
+    int next(std::string_view path = "") {
         const std::scoped_lock one_at_a_time(mutex_);
         ++calls;
-        if (!random_.chance(chance))
+        if (!path.starts_with(below) || !random_.chance(chance))
             return 0;
         ++failed;
         return random_.pick(ERRORS);

@@ -21,6 +21,7 @@ public:
     bool cut = false;  // ... and with `cut` so do all calls after it
     int calls = 0;     // changing calls so far: reading is not counted
     bool links = true;
+    bool locked = false;  // nothing can be read, as on a phone that nobody has unlocked yet
     std::size_t room = std::numeric_limits<std::size_t>::max();  // bytes
 
     enum class Names { AS_FLUSHED, AS_LAST_SEEN };
@@ -43,6 +44,8 @@ public:
             if (const int error = next())
                 return error;
         }
+        if (how == Open::READ && locked)
+            return EPERM;
         const auto found = names_.find(path);
         if (found != names_.end() && !found->second)
             return EISDIR;

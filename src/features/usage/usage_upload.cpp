@@ -212,7 +212,7 @@ void UsageUpload::load_state() {
     files_.read(in_log("upload_state.json"), text);
     const Json state = Json::parse(text).value;
     next_try_at = state["next_try_at"].to_int();
-    backoff = state["backoff"].to_int();
+    backoff = std::clamp<std::int64_t>(state["backoff"].to_int(), 0, BACKOFF_MAX_S);
 }
 
 void UsageUpload::save_state() const {

@@ -46,13 +46,18 @@ std::size_t name_end(std::string_view line) {
 }  // namespace
 
 SettingsFile::SettingsFile(std::string path, Files files) : path_(std::move(path)), files_(files) {
+    if (const FileResult result = read(); locked_)
+        log_warning(result.error);
+}
+
+FileResult SettingsFile::read() {
     std::string text;
-    const FileResult result = files_.read(path_, text);
+    FileResult result = files_.read(path_, text);
     was_read_ = result.ok;
+    locked_ = !result && result.code != ENOENT;
     if (result)
         read(text);
-    else if (result.code != ENOENT)
-        log_warning(result.error);
+    return result;
 }
 
 void SettingsFile::read(std::string_view text) {
@@ -99,7 +104,16 @@ void SettingsFile::set(std::string_view section, std::string_view key, Json valu
     }
 }
 
-FileResult SettingsFile::save() const {
+FileResult SettingsFile::save() {
+    if (locked_) {
+        const Json since = std::exchange(sections_, Json::object());
+        const FileResult result = read();
+        for (const auto& [section, keys] : since.entries())
+            for (const auto& [key, value] : keys.entries())
+                set(section, key, value);
+        if (locked_)
+            return result;
+    }
     std::string text;
     for (const Json::Entry& section : sections_.entries()) {
         if (!text.empty())

@@ -30,13 +30,16 @@ public:
     [[nodiscard]] const Json& sections() const { return sections_; }
     void erase_section(std::string_view name) { sections_.erase(name); }
 
-    FileResult save() const;  // replaces the file as one step
+    // Replaces the file as one step. One that is there but could not be read when the app started
+    // is read now: what was set since then stands above it. While it cannot, nothing is written.
+    FileResult save();
 
 private:
+    FileResult read();
     void read(std::string_view text);
 
     std::string path_;
     Files files_;
     Json sections_ = Json::object();
-    bool was_read_ = false;
+    bool was_read_ = false, locked_ = false;
 };

@@ -38,3 +38,17 @@ TEST(SettingsFile, KeepsWhatADamagedFileStillSays) {
     const SettingsFile file("s", files);
     EXPECT_EQ(file.sections(), Json::object({{"a", Json::object({{"x", 1}, {"w", "ok"}})}}));
 }
+
+TEST(SettingsFile, OneThatCouldNotBeReadIsNotWrittenOver) {
+    TestDisk disk;
+    const Files files(disk);
+    ASSERT_TRUE(files.write("s", "[timer]\nname=\"写东西\"\nrain=1\n"));
+    disk.locked = true;
+    SettingsFile file("s", files);
+    file.set("timer", "rain", 2);
+    EXPECT_FALSE(file.save());
+    disk.locked = false;
+    EXPECT_TRUE(file.save());
+    EXPECT_EQ(SettingsFile("s", files).sections(),
+              Json::object({{"timer", Json::object({{"name", "写东西"}, {"rain", 2}})}}));
+}
