@@ -33,9 +33,9 @@ void SettingsPage::usage(PageSpace& page) {
 
 void SettingsPage::share_usage() {
     const std::string archive = UsageLog::shared().export_file();
-    if (archive.empty())
+    if (archive.empty() && UsageLog::shared().events().empty())
         ui_.toast("还没有可以发的记录。");
-    else if (!FileShare::share(archive, "苔苔盒子 使用记录"))
+    else if (archive.empty() || !FileShare::share(archive, "苔苔盒子 使用记录"))
         ui_.toast("这次没有完成，请再试一次。");
     else if (FileShare::kind() == "downloads")
         ui_.toast("存到“下载”里了：" + FileShare::saved_name);

@@ -176,10 +176,10 @@ void SettingsPage::save_word(WordStore::Entry word, std::string text) {
             ui_.toast("想找人说说：" + help);
         return ui_.refresh_page();
     }
-    if (!fits || !WordStore::edit(*gameplay_.session, word.ref, text)) {
-        ui_.toast(is_name ? "写一个 1 到 8 个字的名字吧。" : "写点什么再保存吧。");
-        return;
-    }
+    if (!fits || trim_typed(text).empty())
+        return ui_.toast(is_name ? "写一个 1 到 8 个字的名字吧。" : "写点什么再保存吧。");
+    if (!WordStore::edit(*gameplay_.session, word.ref, text))
+        return ui_.toast("没有保存成功，请再试一次。");
     end_word();
     ui_.toast("记住啦。");
     if (is_name && gameplay_.director)
