@@ -31,7 +31,8 @@ void RestingGaze::bind(Household& gameplay) {
 
 void RestingGaze::input(InputEvent&) {
     quiet_s_ = 0.0f;
-    if (std::exchange(turns_to_, {}) == rig_->room_angles)
+    const std::optional<Vec2> turned_to = std::exchange(turns_to_, {});
+    if (rig_ && turned_to == rig_->room_angles)
         rig_->stand_still();
 }
 

@@ -90,8 +90,9 @@ TEST_F(HeardRoom, ACrowIsHeardAsItsFeetTouch) {
     crow.locomotion->hop_turn_to(crow.anchor->rotation().y + 2.5f);
     run(2.0);
     int steps = 0;
-    for (std::size_t i = first; i < log().size(); ++i) {
-        const PlayedSound& played = log()[i];
+    const std::vector<PlayedSound> all = log();
+    for (std::size_t i = first; i < all.size(); ++i) {
+        const PlayedSound& played = all[i];
         if (played.name.find("crow_step") == std::string::npos &&
             played.name.find("crow_hop") == std::string::npos)
             continue;
