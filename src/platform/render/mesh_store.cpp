@@ -6,8 +6,8 @@
 #include <cstring>
 #include <limits>
 #include <map>
-#include <set>
 #include <span>
+#include <utility>
 
 #include "platform/render/pieces.h"
 #include "platform/render/redraw_area.h"
@@ -138,18 +138,18 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
                                 s.positions[corners[3 * i + 2]]) /
                                    3.0f};
     part.begin = gpu.patches.size();
+    std::vector<std::size_t> last_patch(s.positions.size(), SIZE_MAX);  // of each point
     int at = part.first;
     const auto add = [&](std::span<const Triangle> piece) {
         GpuMesh::Patch patch{.first = at,
                              .count = static_cast<int>(3 * piece.size()),
                              .begin = gpu.patch_boxes.size(),
                              .point = gpu.patch_points.size()};
-        std::set<std::uint32_t> points;
         for (const Triangle& triangle : piece) {
             for (std::size_t i = triangle.first; i < triangle.first + 3; ++i) {
                 const std::uint32_t point = corners[i];
                 indices[static_cast<std::size_t>(at++)] = first_vertex + point;
-                if (!points.insert(point).second)
+                if (std::exchange(last_patch[point], gpu.patches.size()) == gpu.patches.size())
                     continue;
                 const GpuJoints by =
                     joints.empty() ? GpuJoints{{0}, {255}} : joints[first_vertex + point];
