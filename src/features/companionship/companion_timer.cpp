@@ -163,7 +163,9 @@ void CompanionTimer::show(const CompanionSession::Context& now, std::string_view
     const float edge = std::max(MARGIN, std::max(safe.left, safe.right) + 8);
     const float left = std::max(STANDBY_LEFT, safe.left + 16);
     const float room = small && lies ? view.x * STANDBY_SHARE - left : view.x - 2 * edge;
-    const float usual = small ? Tokens::TYPE.clock : Tokens::TYPE.clock_large;
+    // In a window lower than any phone it would cover the crow.
+    const float highest = std::floor((lies ? 0.32f : 0.2f) * view.y);
+    const float usual = std::min(small ? Tokens::TYPE.clock : Tokens::TYPE.clock_large, highest);
     std::string widest = text;
     std::ranges::replace_if(
         widest, [](char c) { return c != ':'; }, '0');

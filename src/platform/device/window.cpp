@@ -117,6 +117,8 @@ std::string Window::open(const std::string& title, Vec2 pixels, bool offscreen) 
         context_ = SDL_GL_CreateContext(window_);
     if (!context_)
         return std::string("No picture can be drawn: ") + SDL_GetError();
+    if (!offscreen && !system_info().mobile())
+        SDL_SetWindowMinimumSize(window_, 320, 240);  // smaller, the buttons lie over each other
     SDL_GL_SetSwapInterval(offscreen ? 0 : 1);
     SDL_AddEventWatch(on_event, this);
     SDL_StopTextInput();
