@@ -109,6 +109,7 @@ void CrowCameraAdapter::start_close() {
         return;
     give_way();
     staging_->come_close(following_);
+    staging_->make_room_for_answers("chat_hub");  // whoever comes so close is asked what it may be
     if (!following_)
         start_follow();
     close_ = true;
@@ -228,6 +229,7 @@ void CrowCameraAdapter::listen(bool on) {
     give_way();
     if (!close_)
         staging_->come_close(following_);
+    staging_->make_room_for_answers(gameplay_->director->current_topic());
     if (meeting_hand_)  // as far off as while it waited for the hand
         staging_->shots.want(TalkCamera::Shot::BODY);
     take(CameraRig::Mode::LISTEN);

@@ -11,6 +11,7 @@
 #include "features/talk_scenes/room_director.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/canvas/points.h"
 #include "platform/figure/skeleton.h"
 #include "room/inspection.h"
 
@@ -55,6 +56,13 @@ bool one_of(std::span<const std::string_view> names, std::string_view name) {
 
 Vec3 toward(float angle) {
     return {std::sin(angle), 0.0f, std::cos(angle)};
+}
+
+// On an upright screen so many answers would lie over a head close by.
+bool asks_much(const Json& topic) {
+    constexpr std::size_t ANSWERS = 4;
+    return std::ranges::any_of(topic["nodes"].items(),
+                               [](const Json& node) { return node["options"].size() >= ANSWERS; });
 }
 
 }  // namespace
@@ -139,6 +147,15 @@ void ListenStaging::begin_shots() {
         shots.want(TalkCamera::Shot::HEAD);  // as far off as before
     else
         shots.reset();
+}
+
+void ListenStaging::make_room_for_answers(const std::string& topic) {
+    constexpr float LEAST = 600.0f;  // points, as large as the player reads: lower, it is no use
+    const Vec2 view = rig_.viewport_size();
+    const bool upright = view.x < view.y;
+    if (upright && view.y >= LEAST * point_size(rig_) * reading_growth(rig_) && !in_story() &&
+        asks_much(gameplay_.director->content->topics[topic]))
+        shots.want(TalkCamera::Shot::BODY);
 }
 
 void ListenStaging::stage(const dialogue::Step& step) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow_views/flicker_watch.h"
@@ -22,6 +23,7 @@ public:
     // Who comes close to the crow sees it as in a talk, which mostly follows. `followed`: the
     // camera was with it already.
     void come_close(bool followed);
+    void make_room_for_answers(const std::string& topic);
     void begin();
     void end();
     void stage(const dialogue::Step& step);

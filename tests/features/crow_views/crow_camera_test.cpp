@@ -337,6 +337,20 @@ TEST_F(CrowCameraTest, PulledPastItsLowestItStaysOutOfTheDesk) {
     }
 }
 
+TEST_F(CrowCameraTest, StaysFartherOffUprightWhereFourAnswersCome) {
+    settle_in();
+    const auto distance_m = [&](Vec2 screen) {
+        tree->resize(screen, screen);
+        gameplay->director->start_topic("chat_hub");
+        run(3.0f);
+        const Vec3 eye = rig->camera->global_position();
+        gameplay->director->close();
+        run(3.0f);
+        return distance(eye, gameplay->behavior->position());
+    };
+    EXPECT_GT(distance_m({900, 1950}), 1.3f * distance_m({1950, 900}));
+}
+
 TEST_F(CrowCameraTest, KeepsAFlyingCrowInAnUprightPicture) {
     CrowBehavior& crow = *gameplay->behavior;
     crow.brain->enabled = false;
