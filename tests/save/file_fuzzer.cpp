@@ -62,7 +62,7 @@ void try_settings(Random& random) {
     const Files files(disk);
     const std::string text = damaged(good, random);
     files.write("settings", text);
-    const SettingsFile settings("settings", files);
+    SettingsFile settings("settings", files);
     if (!settings.save() || SettingsFile("settings", files).sections() != settings.sections())
         give_up("settings came back changed", text);
 }
