@@ -70,12 +70,9 @@ void ChangedParts::find(const Now& now, Eye& eye, RoomLight& light, DrawCalls& d
     gathered_ = now.list.still().gathered();
     if (!anew) {
         look_at_still(now, eye, light, draws, programs);
-        openings_.begin(now.size.width, now.size.height);
-        outlook_ = {};
-        for (const Box& opening : eye.openings) {
-            openings_.add(opening);
-            outlook_.add(opening);
-        }
+        openings_.clear();
+        for (const Box& opening : eye.openings)
+            openings_.push_back(area.hole(opening));
         add_changes(now, now.list.visible().places(), now.list.visible().shadows(), light, area,
                     far_area);
         if (log)
@@ -161,13 +158,18 @@ void ChangedParts::add_changes(const Now& now, std::span<const VisibleChanges::P
         const Box seen = change.on_screen ? change.box : seen_in(now.frame.near_view, change.box);
         RedrawArea& there = change.far ? far : near;
         if (change.outdoors)
-            there.add(common(seen, outlook_), openings_);
+            there.add(seen, openings_);
         else
             there.add(seen);
     }
     for (RoomLight::Shadows* lamp : {&light.sun, &light.spot})
         if (lamp->on && !shadows.empty())
             add_shadows(now, shadows, *lamp, near);
+}
+
+bool ChangedParts::shows_outdoors(const Box& seen) const {
+    return std::ranges::any_of(
+        openings_, [&](const RedrawArea::Hole& hole) { return !common(hole.seen, seen).empty(); });
 }
 
 void ChangedParts::add_shadows(const Now& now, std::span<const VisibleChanges::Shadow> changes,
@@ -202,12 +204,14 @@ void ChangedParts::add_shadows(const Now& now, std::span<const VisibleChanges::S
             }
             continue;
         }
-        const std::span<const Box> parts = parts_of(*thing);
-        for (const Box& part : parts) {
+        const bool outdoors = thing->visual->outdoors();
+        for (const Box& part : parts_of(*thing)) {
             const Box lit_part = seen_in(lamp.view, part);
             if (!reach.falls_near(lit_part))
                 continue;
             const Box whole = seen_in(now.frame.near_view, part);
+            if (outdoors && !shows_outdoors(whole))
+                continue;
             reach.each_shadow_in(lit_part, [&](const Box& rays) {
                 // A box of the room stands askew to the light, and most rays near it pass it by.
                 const Vec3 middle = rays.center();
@@ -222,8 +226,8 @@ void ChangedParts::add_shadows(const Now& now, std::span<const VisibleChanges::S
                 const Box lit = Box{}.add(lerp(from, to, *first)).add(lerp(to, from, *last));
                 const Box shadow = seen_in(now.frame.near_view, lit.grown(wide));
                 const Box there{max(shadow.min, whole.min), min(shadow.max, whole.max)};
-                if (thing->visual->outdoors())
-                    near.add(common(there, outlook_), openings_);
+                if (outdoors)
+                    near.add(there, openings_);
                 else
                     near.add(there);
             });

@@ -55,6 +55,7 @@ private:
                      RedrawArea& near, RedrawArea& far) const;
     void add_shadows(const Now& now, std::span<const VisibleChanges::Shadow> changes,
                      RoomLight::Shadows& lamp, RedrawArea& near) const;
+    [[nodiscard]] bool shows_outdoors(const Box& seen) const;  // there
     void tell(const Now& now, RoomLight& light) const;
     [[nodiscard]] float share_of(long pixels) const;
 
@@ -63,8 +64,7 @@ private:
     FrameBlock frame_;
     Eye eye_;
     Environment air_;
-    RedrawArea openings_;  // where the outdoors can be seen,
-    Box outlook_;          // and round all of that
+    std::vector<RedrawArea::Hole> openings_;  // where the outdoors can be seen
     std::uint64_t gathered_ = 0;
     long far_pixels_ = 0;  // of all of it
 };

@@ -37,8 +37,12 @@ Box seen_in(const Mat4& view, const Box& box) {
     const Vec3 size = box.max - box.min;
     const Four x = eye.x * size.x, y = eye.y * size.y, z = eye.z * size.z, none{};
     const Four first = eye * box.min, nearest = least(x, none) + least(y, none) + least(z, none);
-    if (x[AWAY] == 0.0f && y[AWAY] == 0.0f && z[AWAY] == 0.0f)  // as the sun sees it
-        return box_between(first + nearest, first + most(x, none) + most(y, none) + most(z, none));
+    const Four farthest = most(x, none) + most(y, none) + most(z, none);
+    if (nearest[AWAY] == 0.0f && farthest[AWAY] == 0.0f) {  // equally far, or as the sun sees it
+        if (first[AWAY] < NEAR)
+            return {};
+        return box_between((first + nearest) / first[AWAY], (first + farthest) / first[AWAY]);
+    }
 
     std::array<Four, 8> corners{first, first + x, first + y, first + x + y};
     for (std::size_t i = 0; i < 4; ++i)
@@ -110,12 +114,17 @@ void RedrawArea::add(const Box& seen) {
     each_word(tiles, [this](std::size_t at, std::uint64_t bits) { tiles_[at] |= bits; });
 }
 
-void RedrawArea::add(const Box& seen, const RedrawArea& through) {
-    each_word(tiles_of(seen), [&](std::size_t at, std::uint64_t bits) {
-        bits &= through.tiles_[at];
-        marked_ |= bits != 0;
-        tiles_[at] |= bits;
-    });
+void RedrawArea::add(const Box& seen, const std::vector<Hole>& through) {
+    const Part own = tiles_of(seen);
+    for (const auto& [hole, tiles] : through) {
+        if (own.pixels() == 0 || hole.min.x >= seen.max.x || hole.max.x <= seen.min.x ||
+            hole.min.y >= seen.max.y || hole.max.y <= seen.min.y)
+            continue;
+        marked_ = true;
+        each_word({std::max(own.left, tiles.left), std::max(own.low, tiles.low),
+                   std::min(own.right, tiles.right), std::min(own.high, tiles.high)},
+                  [this](std::size_t at, std::uint64_t bits) { tiles_[at] |= bits; });
+    }
 }
 
 void RedrawArea::add(const Part& p) {

@@ -28,10 +28,15 @@ public:
         }
     };
 
-    void begin(int width, int height);                     // with nothing to draw
-    void add(const Box& seen);                             // as `seen_in` tells
-    void add(const Box& seen, const RedrawArea& through);  // only where that is marked
-    void add(const Part& pixels);                          // at least one, within the picture
+    void begin(int width, int height);  // with nothing to draw
+    void add(const Box& seen);          // as `seen_in` tells
+    struct Hole {
+        Box seen;
+        Part tiles;
+    };
+    [[nodiscard]] Hole hole(const Box& seen) const { return {seen, tiles_of(seen)}; }
+    void add(const Box& seen, const std::vector<Hole>& through);  // only what shows there
+    void add(const Part& pixels);  // at least one, within the picture
     void add_all() { all_ = true; }
     // All is known: makes the parts. The last one holds all of these as well.
     void settle(const std::vector<Box>& last = {});

@@ -132,7 +132,12 @@ void VisibleChanges::collect(Thing& thing) {
             places_.push_back({box.grown(std::max(OVERLAY_M, thing.reach_m())), false, thing.far,
                                outdoors, thing.visual});
     };
-    const bool all = seen.closely != closely || seen.on_screen != on_screen || seen.redrawn;
+    const bool other_way = seen.closely != closely || seen.on_screen != on_screen;
+    if (!seen.changed && !other_way && seen.moved_limbs.none()) {  // it only sways on
+        std::ranges::for_each(seen.drawn, add);
+        return;
+    }
+    const bool all = other_way || seen.redrawn;
     const std::vector<Box> now = !thing.shown ? std::vector<Box>()
                                  : on_screen  ? thing.seen_patches
                                  : closely    ? thing.patches

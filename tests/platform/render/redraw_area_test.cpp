@@ -37,10 +37,9 @@ TEST(RedrawArea, DrawsWhatWasAddedAndLittleElse) {
 }
 
 TEST(RedrawArea, TheOutdoorsAreDrawnOnlyInTheWindow) {
-    RedrawArea window, area;
-    window.begin(WIDTH, HEIGHT);
-    window.add(Box{{-0.2f, -0.2f, 0}, {0.2f, 0.2f, 0}});
+    RedrawArea area;
     area.begin(WIDTH, HEIGHT);
+    const std::vector window{area.hole({{-0.2f, -0.2f, 0}, {0.2f, 0.2f, 0}})};
     area.add(around(0.6f, 0), window);
     EXPECT_TRUE(area.empty());
     area.add(Box{{-1, 0, 0}, {0, 1, 0}}, window);
@@ -58,4 +57,12 @@ TEST(RedrawArea, GlassIsDrawnLastAndAlsoWhenOnlyTheOutdoorsChanged) {
     area.settle({around(0.5f, 0.5f)});
     ASSERT_EQ(area.parts().size(), 2u);
     EXPECT_GT(area.parts().back().left, WIDTH / 2);
+}
+
+TEST(RedrawArea, APictureStraightBeforeTheEyeIsSeenAsFarAwayAsItHangs) {
+    const Mat4 eye = Mat4::perspective(1.5707963f, 1.0f, 0.1f, 10.0f);
+    const Box seen = seen_in(eye, {{-1, -1, -2}, {1, 1, -2}});
+    EXPECT_NEAR(seen.min.x, -0.5f, 1e-5f);
+    EXPECT_NEAR(seen.max.y, 0.5f, 1e-5f);
+    EXPECT_TRUE(seen_in(eye, {{-1, -1, 2}, {1, 1, 2}}).empty()) << "behind it";
 }
