@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdint>
 #include <cstring>
+#include <thread>
 #include <vector>
 
 #include "platform/base/text.h"
@@ -21,7 +22,13 @@ std::string folder, driver;
 std::string older;  // what the app's last version kept, in the first start of a new one
 bool was_empty = true;
 std::atomic<bool> full = false;
-std::atomic<int> makers = 0;
+std::thread::id window_thread;
+int makers = 0;  // on that thread
+
+// Whoever makes programs beside the window drops them again, and must not hold up its heap.
+bool saves_memory() {
+    return processor_draws() && std::this_thread::get_id() == window_thread;
+}
 
 std::uint64_t sum_of(std::string_view bytes, std::uint64_t start) {
     std::uint64_t sum = start;
@@ -83,6 +90,7 @@ struct Head {
 }  // namespace
 
 void ProgramCache::open(const std::string& place, std::string_view version) {
+    window_thread = std::this_thread::get_id();
     folder.clear();
     older.clear();
     was_empty = true;
@@ -133,7 +141,7 @@ bool ProgramCache::same_driver() {
 }
 
 ProgramCache::Making::Making() {
-    if (!processor_draws())
+    if (!saves_memory())
         return;
     if (makers++ == 0)
         Native::give_pages_from(PIECE);
@@ -141,7 +149,7 @@ ProgramCache::Making::Making() {
 }
 
 ProgramCache::Making::~Making() {
-    if (processor_draws() && --makers == 0)
+    if (saves_memory() && --makers == 0)
         Native::give_pages_from(Native::LARGE_BLOCK);
 }
 
@@ -202,7 +210,8 @@ GLuint ProgramCache::keep(GLuint program, std::string_view vertex, std::string_v
     // program.
     if (!processor_draws())
         return program;
-    native().give_back_memory();
+    if (saves_memory())
+        native().give_back_memory();
     const GLuint lean = program_of(kind, std::string_view(content).substr(sizeof(Head)));
     if (!lean)
         return program;
