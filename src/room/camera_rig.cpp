@@ -13,7 +13,6 @@
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/device/device.h"
-#include "platform/device/system_info.h"
 #include "platform/space/picture_taker.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_move.h"
@@ -24,7 +23,7 @@
 
 namespace {
 
-constexpr Setting<bool> PORTRAIT_CROP{"view", "portrait_crop", false};  // not on tablets
+constexpr Setting<bool> PORTRAIT_CROP{"view", "portrait_crop", false};  // on phones true
 constexpr int COVER_LAYER = 30;
 constexpr Color COVER_COLOR{0.055f, 0.043f, 0.033f};
 constexpr std::int64_t EASE_AFTER_MS = 90;  // since the last pan
@@ -147,7 +146,7 @@ bool CameraRig::crop_on() const {
     const Vec2 view = viewport_size();
     if (view.x >= view.y)
         return false;
-    return PORTRAIT_CROP.get(phone() || !system_info().mobile());
+    return PORTRAIT_CROP.get(phone());
 }
 
 bool CameraRig::phone() const {

@@ -77,7 +77,7 @@ public:
     void clamp_view();
     void request_cut();  // hides the next change of pose behind a short fade
 
-    [[nodiscard]] bool crop_on() const;  // upright phones and windows: a part of the 4:3 picture
+    [[nodiscard]] bool crop_on() const;  // an upright phone shows a part of the 4:3 picture
     [[nodiscard]] bool phone() const;
     [[nodiscard]] float yaw_limit() const;
     [[nodiscard]] Vec2 viewport_size() const;

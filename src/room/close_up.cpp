@@ -198,7 +198,7 @@ bool CloseUp::sees(Vec3 point) const {
 // An upright phone shows a part of the 4:3 picture. Lenses chosen for phones count on that, and so
 // does the window; anything else is framed as the screen is, so that it fits.
 bool CloseUp::cropped(const CameraRig& rig) const {
-    return rig.phone() && rig.crop_on() && (fixed_ || target_.front_zoom.phone);
+    return rig.crop_on() && (fixed_ || target_.front_zoom.phone);
 }
 
 float CloseUp::picture_aspect(const CameraRig& rig) const {

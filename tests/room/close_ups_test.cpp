@@ -2,7 +2,6 @@
 
 #include "core/input_coordinator.h"
 #include "platform/device/clock.h"
-#include "platform/device/system_info.h"
 #include "platform/space/model_node.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
@@ -140,15 +139,6 @@ TEST_F(CloseUps, ACrowOnTheSillStaysInThePictureWhenThePhoneTurns) {
         frames(CUT);
         EXPECT_LT(rig->camera->project(PERCH).y, size.y);
     }
-}
-
-TEST_F(CloseUps, OnlyAnUprightTabletShowsTheRoomFromAfar) {
-    const SystemInfo desktop = system_info();
-    tree.resize({900, 1600}, {900, 1600});
-    EXPECT_TRUE(rig->crop_on());
-    set_system_info({.kind = SystemInfo::Kind::ANDROID});
-    EXPECT_FALSE(rig->crop_on());
-    set_system_info(desktop);
 }
 
 TEST_F(CloseUps, ReturnToWhereThePlayerSat) {
