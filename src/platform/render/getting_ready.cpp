@@ -6,6 +6,12 @@
 #include "platform/device/native.h"
 #include "platform/render/draw_state.h"
 
+namespace {
+
+constexpr int SMALL_MAP = 64;
+
+}  // namespace
+
 bool GettingReady::go_on(SpaceWorld& world, const ScenePicture::Size& size,
                          const ScenePicture::Output& target, const Needs& needs,
                          std::int64_t until_us) {
@@ -25,16 +31,23 @@ bool GettingReady::go_on(SpaceWorld& world, const ScenePicture::Size& size,
     programs.end_ration();
     if (programs.missed())
         return false;
-    // Large pictures take their time as well, each of them.
-    const bool fresh = needs.picture.size() != size;
-    needs.picture.begin(size);
+    // Large pictures take their time as well, and memory: until they are needed, small ones do.
+    const ScenePicture::Size now = step_ < Step::GRADE ? size.small() : size;
+    const bool fresh = needs.picture.size() != now;
+    needs.picture.begin(now);
     needs.picture.clear(BLACK, false);
     if (fresh && over())
         return false;
-    while (needs.light.make_maps(world.quality))
-        if (over())
-            return false;
-    needs.picture.begin(size);
+    needs.light.make_maps(step_ < Step::SHADOWS ? SMALL_MAP : world.quality.shadow_size);
+    FrameBlock frame;
+    Eye eye;
+    eye.look(*world.camera(), {static_cast<float>(size.width), static_cast<float>(size.height)},
+             0.0, frame);
+    const RedrawArea::Part whole{0, 0, size.width, size.height};
+    eye.find_openings(world.outlook, frame.near_view);
+    eye.aim(whole, whole);
+    seen_ = programs_seen(eye, needs.list);
+    needs.picture.begin(now);
     // Programs must find all kinds of textures as they will later.
     needs.light.bind();
     glEnable(GL_SCISSOR_TEST);
@@ -46,21 +59,14 @@ bool GettingReady::go_on(SpaceWorld& world, const ScenePicture::Size& size,
     RoomLight::release();
     if (!tried || step_ == Step::DONE)
         return tried;
-    FrameBlock frame;
-    Eye eye;
-    eye.look(*world.camera(), {static_cast<float>(size.width), static_cast<float>(size.height)},
-             0.0, frame);
-    const RedrawArea::Part whole{0, 0, size.width, size.height};
-    eye.find_openings(world.outlook, frame.near_view);
-    eye.aim(whole, whole);
-    if (next(world, target, eye, frame, needs, until_us))
+    if (next(world, target, frame, needs, until_us))
         step_ = static_cast<Step>(static_cast<int>(step_) + 1);
     return false;
 }
 
 // Answers whether this step is done.
-bool GettingReady::next(SpaceWorld& world, const ScenePicture::Output& target, const Eye& eye,
-                        FrameBlock& frame, const Needs& needs, std::int64_t until_us) {
+bool GettingReady::next(SpaceWorld& world, const ScenePicture::Output& target, FrameBlock& frame,
+                        const Needs& needs, std::int64_t until_us) {
     switch (step_) {
         case Step::SETTLE:  // materials that are new cannot be gathered yet
             return true;
@@ -71,11 +77,11 @@ bool GettingReady::next(SpaceWorld& world, const ScenePicture::Output& target, c
                 return false;
             needs.light.shine(world, needs.list, frame, needs.draws, needs.programs);
             return true;
+        case Step::TIDY:
+            keep_seen(needs.programs);
+            return true;
         case Step::GRADE:
             return needs.picture.prepare(world.environment(), needs.programs, target);
-        case Step::TIDY:
-            keep_seen(eye, needs);
-            return true;
         case Step::DONE:
             return false;
     }
@@ -93,6 +99,7 @@ bool GettingReady::try_programs(const Needs& needs, bool shown, std::int64_t unt
                 needs.picture.try_copy(source.reads_depth);
             }
             needs.draws.draw(draw);
+            let_go_of_last(*draw.program);
             if (Clock::real_us() >= until_us)
                 return false;
         }
@@ -101,27 +108,41 @@ bool GettingReady::try_programs(const Needs& needs, bool shown, std::int64_t unt
         if (!is_new(group.look->program, group.look->material))
             continue;
         needs.draws.draw(group, [](const Thing& thing, const Box&) { return thing.shown; });
+        let_go_of_last(*group.look->program);
         if (Clock::real_us() >= until_us)
             return false;
     }
     return true;
 }
 
+// Where each holds much, what the first picture does without need not wait for it.
+void GettingReady::let_go_of_last(GpuProgram& now) {
+    GpuProgram* last = std::exchange(last_tried_, &now);
+    if (last && last != &now && !seen_.contains(last) && ProgramStore::holds_few())
+        ProgramStore::let_go(*last);
+}
+
 // The first picture comes with its programs; the others lie on the disk by now.
-void GettingReady::keep_seen(const Eye& eye, const Needs& needs) {
-    ProgramStore& programs = needs.programs;
+void GettingReady::keep_seen(ProgramStore& programs) const {
     programs.begin_whole_picture();
-    for (const std::vector<Draw>* draws : {&needs.list.solid(), &needs.list.blended()})
+    for (GpuProgram* program : seen_)
+        programs.use(*program);
+    programs.let_go_of_idle();
+    native().give_back_memory();  // also what was needed on the way
+}
+
+std::set<GpuProgram*> GettingReady::programs_seen(const Eye& eye, const SceneList& list) {
+    std::set<GpuProgram*> seen;
+    for (const std::vector<Draw>* draws : {&list.solid(), &list.blended()})
         for (const Draw& draw : *draws)
             if (eye.sees(*draw.thing))
-                programs.use(*draw.program);
-    for (const StillBatch::Group& group : needs.list.still().groups())
+                seen.insert(draw.program);
+    for (const StillBatch::Group& group : list.still().groups())
         if (std::ranges::any_of(group.members, [&](const StillBatch::Member& member) {
                 return member.thing && eye.sees(*member.thing);
             }))
-            programs.use(*group.look->program);
-    programs.let_go_of_idle();
-    native().give_back_memory();  // also what was needed on the way
+            seen.insert(group.look->program);
+    return seen;
 }
 
 // Rain and snow, as they are drawn on the finished picture.

@@ -25,7 +25,7 @@ public:
                const ScenePicture::Output& target, const Needs& needs, std::int64_t until_us);
 
 private:
-    [[nodiscard]] bool next(SpaceWorld& world, const ScenePicture::Output& target, const Eye& eye,
+    [[nodiscard]] bool next(SpaceWorld& world, const ScenePicture::Output& target,
                             FrameBlock& frame, const Needs& needs, std::int64_t until_us);
     [[nodiscard]] bool is_new(const GpuProgram* program, const GpuMaterial* material) {
         return tried_.insert({program, material}).second;
@@ -34,8 +34,12 @@ private:
     bool try_falling(const Needs& needs, const ScenePicture::Output& target, std::int64_t until_us);
     bool try_casters(const Needs& needs, std::int64_t until_us);
 
-    static void keep_seen(const Eye& eye, const Needs& needs);
+    void let_go_of_last(GpuProgram& now);
+    void keep_seen(ProgramStore& programs) const;
+    static std::set<GpuProgram*> programs_seen(const Eye& eye, const SceneList& list);
 
-    enum class Step { SETTLE, GATHER, SHADOWS, GRADE, TIDY, DONE } step_ = Step::SETTLE;
+    enum class Step { SETTLE, GATHER, SHADOWS, TIDY, GRADE, DONE } step_ = Step::SETTLE;
     std::set<std::pair<const GpuProgram*, const GpuMaterial*>> tried_;
+    std::set<GpuProgram*> seen_;  // in the first picture
+    GpuProgram* last_tried_ = nullptr;
 };

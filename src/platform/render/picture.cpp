@@ -1,6 +1,7 @@
 #include "platform/render/picture.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <utility>
 
@@ -52,6 +53,13 @@ float far_blur_pixels(const Environment& look, const ScenePicture::Size& size) {
 }
 
 }  // namespace
+
+ScenePicture::Size ScenePicture::Size::small() const {
+    const auto like = [](int side) {
+        return std::has_single_bit(static_cast<unsigned>(side)) ? 32 : 37;
+    };
+    return {like(width), like(height), samples, half_float};
+}
 
 void ScenePicture::make_layer(Layer& layer, int width, int height, int levels) const {
     layer = {GlTexture::make(), GlFramebuffer::make(), width, height};

@@ -16,6 +16,8 @@ public:
         int width = 0, height = 0, samples = 4;
         bool half_float = false;
         bool operator==(const Size&) const = default;
+        // To try programs with. Drivers finish them anew for sides that are no power of two.
+        [[nodiscard]] Size small() const;
     };
 
     void begin(const Size& size);

@@ -246,7 +246,8 @@ GpuProgram& ProgramStore::get(const std::string& path, unsigned use) {
     std::unique_ptr<GpuProgram>& program = programs_[{path, use | option_bits()}];
     if (program)
         return *program;
-    if (until_us_ && std::exchange(made_one_, true) && Clock::real_us() >= *until_us_) {
+    const bool waits = holds_few();  // for its first draw
+    if (!waits && until_us_ && std::exchange(made_one_, true) && Clock::real_us() >= *until_us_) {
         missed_ = true;
         return none_;
     }
@@ -256,7 +257,8 @@ GpuProgram& ProgramStore::get(const std::string& path, unsigned use) {
     program->options = options_;
     program->number = ++asked_for_;
     program->picture = pictures_;
-    make(*program);
+    if (!waits)
+        make(*program);
     return *program;
 }
 
@@ -294,8 +296,12 @@ void ProgramStore::make(GpuProgram& program) {
             bind_unit(gl, p.name.c_str(), unit++);
 }
 
+bool ProgramStore::holds_few() {
+    return processor_draws() && ProgramCache::keeps();
+}
+
 void ProgramStore::let_go_of_idle() {
-    if (!processor_draws() || !ProgramCache::keeps())
+    if (!holds_few())
         return;
     for (const auto& [key, program] : programs_) {
         // Shadows are drawn when the sun moves, not with the picture.

@@ -91,8 +91,10 @@ public:
             make(program);
     }
     void begin_whole_picture() { ++pictures_; }
-    // Where a processor draws, each program holds a megabyte. What had no part in the last whole
-    // picture nor since goes, and is read again from the disk when it is needed.
+    // Where a processor draws, each program holds a megabyte: it is made when it first draws.
+    [[nodiscard]] static bool holds_few();
+    // Then what had no part in the last whole picture nor since goes, and is read again from the
+    // disk when it is needed.
     void let_go_of_idle();
     static void let_go(GpuProgram& program);
     // An earlier start has made it. Asks the disk, not the GPU.

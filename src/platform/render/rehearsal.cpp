@@ -28,19 +28,13 @@ namespace {
 constexpr std::size_t MOST_THREADS = 4;
 constexpr std::int64_t PATIENCE_US = 15'000'000;
 constexpr std::chrono::milliseconds BREATH{250};
-constexpr int ODD_SIDE = 37, EVEN_SIDE = 32, MAP_SIDE = 64;
-
-bool even(int side) {
-    return (side & (side - 1)) == 0;
-}
+constexpr int ODD_SIDE = 37, MAP_SIDE = 64;
 
 }  // namespace
 
 // Draws a triangle that nobody sees with each program, on one thread.
 struct Rehearsal::Player {
-    explicit Player(const Rehearsal& all) : size(all.size_) {
-        size.width = even(size.width) ? EVEN_SIDE : ODD_SIDE;
-        size.height = even(size.height) ? EVEN_SIDE : ODD_SIDE;
+    explicit Player(const Rehearsal& all) : size(all.size_.small()) {
         programs.set_options(all.options_);
         sun.resize(MAP_SIDE);
         spot.resize(MAP_SIDE);
@@ -76,7 +70,8 @@ struct Rehearsal::Player {
     }
 
     void play_room(const FirstUse& use) {
-        const GpuProgram& program = programs.get(use.program, use.use);
+        GpuProgram& program = programs.get(use.program, use.use);
+        programs.use(program);
         const ProgramSource& source = *program.source;
         picture.begin(size);
         if (use.use & USE_SHADOW) {

@@ -250,9 +250,9 @@ void RoomLight::release() {
         glBindSampler(static_cast<GLuint>(unit), 0);
 }
 
-bool RoomLight::make_maps(const RenderQuality& quality) {
-    if (sun.map.resize(quality.shadow_size) || spot.map.resize(quality.shadow_size / 2))
-        return true;
-    sun_cells_.resize(quality.shadow_size);
-    return false;
+void RoomLight::make_maps(int size) {
+    sun.map.resize(size);
+    if (spot.map.size() == 0)
+        spot.map.resize(NO_SHADOWS);
+    sun_cells_.resize(size);
 }

@@ -34,8 +34,8 @@ public:
     void bind() const;
     static void release();
 
-    // Ahead of the first picture: the maps, one by one. True when it made one.
-    bool make_maps(const RenderQuality& quality);
+    // Ahead of the first picture: the sun's map. A lamp's is made when it first shines.
+    void make_maps(int size);
 
 private:
     void shine_sun(const SunLight& light, const SpaceWorld& world, const SceneList& list,
