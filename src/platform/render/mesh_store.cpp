@@ -11,7 +11,6 @@
 
 #include "platform/render/pieces.h"
 #include "platform/render/redraw_area.h"
-#include "platform/space/coarser_forms.h"
 #include "platform/space/material.h"
 
 namespace {
@@ -180,7 +179,7 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
 }
 
 void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool often,
-            const CoarserForms& coarser = {}) {
+            const std::vector<CoarserForm>& coarser = {}) {
     std::vector<GpuVertex> vertices;
     std::vector<GpuJoints> joints;
     std::vector<std::uint32_t> indices;
@@ -205,7 +204,7 @@ void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool ofte
         for (std::size_t i = 0; i < surfaces.size(); ++i) {
             const Surface& s = *surfaces[i];
             const std::vector<std::uint32_t>& corners =
-                number == 0 ? s.indices : coarser[number - 1].surfaces[i];
+                number == 0 ? s.indices : coarser[number - 1].indices[i];
             form.parts.push_back(
                 {static_cast<int>(indices.size()), static_cast<int>(corners.size())});
             for (const std::uint32_t corner : corners)
@@ -378,7 +377,7 @@ const GpuMesh& MeshStore::get(const MeshRef& mesh) {
         std::vector<const Surface*> surfaces;
         for (const Surface& s : mesh->surfaces)
             surfaces.push_back(&s);
-        upload(*gpu, surfaces, mesh->rebuilt_often, *coarser_forms(*mesh));
+        upload(*gpu, surfaces, mesh->rebuilt_often, mesh->coarser);
         gpu->revision = mesh->revision();
     }
     return *gpu;

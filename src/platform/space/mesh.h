@@ -35,6 +35,12 @@ struct Surface {
     void make_normals();
 };
 
+// The same points in fewer triangles, for when the mesh is seen small.
+struct CoarserForm {
+    std::vector<std::vector<std::uint32_t>> indices;  // for each surface
+    float off_m = 0.0f;  // what is left out lies so close to what is drawn instead
+};
+
 // A shape in its own space. The CPU keeps it whole: placement, taps and effects read triangles.
 // Whoever changes surfaces after they were drawn calls `changed`.
 class Mesh {
@@ -46,6 +52,7 @@ public:
     std::string name;
     std::vector<Surface> surfaces;
     std::vector<std::string> shape_names;
+    std::vector<CoarserForm> coarser;  // the finest first; few meshes have any
 
     void changed();  // new points, triangles or materials
 

@@ -9,7 +9,6 @@
 
 #include "platform/device/files.h"
 #include "platform/device/gzip.h"
-#include "platform/space/coarser_forms.h"
 #include "platform/space/material.h"
 #include "platform/space/model_data.h"
 
@@ -325,13 +324,13 @@ private:
         }
         mesh->changed();
         if (from.extras.Has("coarser"))
-            keep_coarser_forms(mesh, read_coarser(from.extras.Get("coarser"), *mesh));
+            mesh->coarser = read_coarser(from.extras.Get("coarser"), *mesh);
         return mesh;
     }
 
     // The format has no words for them.
-    CoarserForms read_coarser(const tinygltf::Value& from, const Mesh& mesh) {
-        CoarserForms forms;
+    std::vector<CoarserForm> read_coarser(const tinygltf::Value& from, const Mesh& mesh) {
+        std::vector<CoarserForm> forms;
         for (int i = 0; i < static_cast<int>(from.ArrayLen()); ++i) {
             const tinygltf::Value& one = from.Get(i);
             if (!one.Has("indices") || one.Get("indices").ArrayLen() != mesh.surfaces.size())
@@ -340,9 +339,9 @@ private:
             CoarserForm& form = forms.emplace_back();
             form.off_m = static_cast<float>(one.Get("off").GetNumberAsDouble());
             for (std::size_t k = 0; k < mesh.surfaces.size(); ++k) {
-                form.surfaces.push_back(
+                form.indices.push_back(
                     whole_numbers(lists.Get(static_cast<int>(k)).GetNumberAsInt()));
-                check_corners(form.surfaces.back(), mesh.surfaces[k].positions.size());
+                check_corners(form.indices.back(), mesh.surfaces[k].positions.size());
             }
         }
         return forms;

@@ -4,7 +4,6 @@
 #include "platform/render/frame_renderer.h"
 #include "platform/render/screen_image.h"
 #include "platform/render/space_renderer.h"
-#include "platform/space/coarser_forms.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/tree/scene_tree.h"
 
@@ -174,7 +173,7 @@ TEST_F(PartlyDrawn, AFigureSeenSmallHasFewerTriangles) {
     const MeshRef figure = two_blocks();
     const std::vector<std::uint32_t>& all = figure->surfaces[0].indices;
     const std::size_t half = all.size() / 2;
-    keep_coarser_forms(figure, {{.surfaces = {{all.begin(), all.begin() + half}}, .off_m = 0.02f}});
+    figure->coarser = {{.indices = {{all.begin(), all.begin() + half}}, .off_m = 0.02f}};
     auto bones = std::make_shared<BonePalette>();
     bones->joints.resize(2);
     auto& crow = make(figure, {-0.45f, 0.8f, 0});
