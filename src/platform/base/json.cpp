@@ -4,6 +4,7 @@
 #include <cassert>
 #include <charconv>
 #include <cmath>
+#include <iterator>
 #include <nlohmann/json.hpp>
 
 #include "platform/base/text.h"
@@ -346,7 +347,7 @@ public:
     bool binary(nlohmann::json::binary_t&) override { return false; }
     bool start_object(std::size_t) override { return open(true); }
     bool key(std::string& value) override {
-        open_.back().entries.push_back({std::move(value), {}});
+        entries_.push_back({std::move(value), {}});
         return true;
     }
     bool end_object() override { return close(); }
@@ -367,17 +368,16 @@ private:
 
     struct Level {
         bool object;
-        std::vector<Json> items;
-        std::vector<Json::Entry> entries;
+        std::size_t begin;  // of its own among the items or the entries
     };
 
     bool add(Json value) {
         if (open_.empty())
             result = std::move(value);
         else if (open_.back().object)
-            open_.back().entries.back().value = std::move(value);
+            entries_.back().value = std::move(value);
         else
-            open_.back().items.push_back(std::move(value));
+            items_.push_back(std::move(value));
         return true;
     }
 
@@ -386,18 +386,30 @@ private:
             error = "nested too deeply";
             return false;
         }
-        open_.push_back({object, {}, {}});
+        open_.push_back({object, object ? entries_.size() : items_.size()});
         return true;
     }
 
     bool close() {
-        Level level = std::move(open_.back());
+        const Level level = open_.back();
         open_.pop_back();
-        return add(level.object ? Json::object(std::move(level.entries))
-                                : Json::array(std::move(level.items)));
+        return add(level.object ? Json::object(take_from(entries_, level.begin))
+                                : Json::array(take_from(items_, level.begin)));
+    }
+
+    // A list of just the size it needs: most values that are read stay for as long as the app runs.
+    template <typename T>
+    static std::vector<T> take_from(std::vector<T>& all, std::size_t begin) {
+        const auto first = all.begin() + static_cast<std::ptrdiff_t>(begin);
+        std::vector<T> own(std::make_move_iterator(first), std::make_move_iterator(all.end()));
+        all.erase(first, all.end());
+        return own;
     }
 
     std::vector<Level> open_;
+    // Of all levels, the innermost last.
+    std::vector<Json> items_;
+    std::vector<Json::Entry> entries_;
 };
 
 }  // namespace

@@ -120,9 +120,10 @@ void RoomLight::shine(const SpaceWorld& world, const SceneList& list, FrameBlock
         if (const auto* light = as<const SpotLight>(&lamp); light && light->shadows && !spot.on)
             shine_spot(*light, i, world, list, frame, draws, programs);
     }
-    for (ShadowMap* map : {&sun.map, &spot.map})
-        if (map->size() == 0)
-            map->resize(NO_SHADOWS);
+    if (sun.map.size() == 0)
+        sun.map.resize(NO_SHADOWS);
+    if (!spot.on)  // most of the day
+        spot.map.resize(NO_SHADOWS);
     sun_cells_.resize(sun.map.size());
 }
 
