@@ -135,8 +135,8 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
         stage->draw(canvas_);
         mark = patient ? 0 : canvas_renderer_.mark(canvas_);
     }
-    if (++tally_.frames % TIDY_EVERY == 0)
-        textures_.drop_unused();
+    ++tally_.frames;
+    textures_.drop_unused();  // a page's pictures are large
     must |= changed || mark != canvas_mark_ || pixels != shown_pixels_;
     canvas_mark_ = mark;
     shown_pixels_ = pixels;
