@@ -120,6 +120,8 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
             do
                 world.getting_ready = !space_renderer_.prepare(world, window, until_us);
             while (world.getting_ready && world.camera() && Clock::by_frames());
+        if (rehearsal_ && !world.getting_ready && !world.visuals().empty() && world.camera())
+            rehearsal_->go_on();
     } else if (open && (must || ++old_ >= world.every)) {
         old_ = 0;
         const bool answers = tree.since_input() < ANSWER_S;

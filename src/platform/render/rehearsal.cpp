@@ -207,6 +207,7 @@ Rehearsal::Rehearsal(const RenderQuality& quality, Vec2 pixels, std::string list
 Rehearsal::~Rehearsal() {
     ending_ = true;
     begin();
+    go_on();
     if (first_.joinable())
         first_.join();
 }
@@ -215,6 +216,11 @@ void Rehearsal::begin() {
     if (!begun_.exchange(true))
         until_us_ = Clock::real_us() + PATIENCE_US;
     begun_.notify_all();
+}
+
+void Rehearsal::go_on() {
+    if (!goes_on_.exchange(true))
+        goes_on_.notify_all();
 }
 
 // Reads the list, but for what an earlier start has made.
@@ -247,38 +253,51 @@ void Rehearsal::read_list() {
     begun_.wait(false);
     if (ending_)
         return;
-    // A driver that could not bear it and took the app with it is not asked in the next start.
-    const std::string mark = user_path("cache/rehearsing");
-    const Files files;
-    if (files.exists(mark) || !files.write(mark, "")) {
+    const auto bearing_it = [this](void (Rehearsal::*make)()) {
+        // A driver that could not, and took the app with it, is not asked in the next start.
+        const std::string mark = user_path("cache/rehearsing");
+        const Files files;
+        const bool fine = !files.exists(mark) && files.write(mark, "");
+        if (fine)
+            (this->*make)();
         files.remove(mark);
-        at_once_left_ = 0;
+        at_once_left_ = 0;  // also where no context could be had
+        return fine;
+    };
+    if (at_once_ > 0 && !bearing_it(&Rehearsal::make_at_once))
         return;
-    }
+    goes_on_.wait(false);
+    if (!ending_ && next_ < programs_.size())
+        bearing_it(&Rehearsal::make_later);
+}
+
+void Rehearsal::make_at_once() {
     std::vector<std::thread> helpers;
     for (std::size_t i = 1; i < std::min(contexts_.size(), at_once_); ++i)
-        helpers.emplace_back([this, i] { work(*contexts_[i], false); });
-    work(*contexts_[0], true);
+        helpers.emplace_back([this, i] { work(*contexts_[i], at_once_); });
+    work(*contexts_[0], at_once_, true);
     for (std::thread& helper : helpers)
         helper.join();
-    at_once_left_ = 0;  // also where no context could be had
     native().give_back_memory();
-    files.remove(mark);
 }
 
-// What is needed later is made by one thread alone.
-const Rehearsal::Uses* Rehearsal::next(bool alone) {
+// One thread alone does.
+void Rehearsal::make_later() {
+    work(*contexts_[0], programs_.size());
+    native().give_back_memory();
+}
+
+const Rehearsal::Uses* Rehearsal::next(std::size_t end) {
     const std::scoped_lock lock(mutex_);
-    return ending_ || next_ >= (alone ? programs_.size() : at_once_) ? nullptr
-                                                                     : &programs_[next_++];
+    return ending_ || next_ >= end ? nullptr : &programs_[next_++];
 }
 
-void Rehearsal::work(SideContext& context, bool alone) {
+void Rehearsal::work(SideContext& context, std::size_t end, bool finishes) {
     if (context.enter() && ProgramCache::same_driver()) {
         Player player(*this);
-        if (alone)
+        if (finishes)
             player.finish(size_);
-        while (const Uses* uses = ProgramCache::keeps() ? next(alone) : nullptr) {
+        while (const Uses* uses = ProgramCache::keeps() ? next(end) : nullptr) {
             player.play(*uses);
             if (!uses->front().at_once)
                 std::this_thread::sleep_for(BREATH);  // somebody plays by now

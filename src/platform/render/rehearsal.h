@@ -27,6 +27,9 @@ public:
     // whoever draws.
     void begin();
 
+    // The room is ready. What it needs later waits for that: both at once take much memory.
+    void go_on();
+
     // Programs that the room needs at once are still being made.
     [[nodiscard]] bool busy() const { return at_once_left_ > 0 && Clock::real_us() < until_us_; }
     // All of those have been.
@@ -37,8 +40,10 @@ private:
     struct Player;
 
     void read_list();
-    void work(SideContext& context, bool alone);
-    [[nodiscard]] const Uses* next(bool alone);
+    void make_at_once();
+    void make_later();
+    void work(SideContext& context, std::size_t end, bool finishes = false);
+    [[nodiscard]] const Uses* next(std::size_t end);
 
     std::string list_;
     ScenePicture::Size size_;  // of the room's picture
@@ -48,7 +53,7 @@ private:
     std::vector<Uses> programs_;  // those of the room first
     std::size_t at_once_ = 0, next_ = 0;
     std::atomic<std::size_t> at_once_left_ = 1;  // until the list is read
-    std::atomic<bool> begun_ = false, ending_ = false, done_ = false;
+    std::atomic<bool> begun_ = false, goes_on_ = false, ending_ = false, done_ = false;
     std::int64_t until_us_;  // then nobody waits for it any longer
     std::thread first_;
 };
