@@ -69,7 +69,8 @@ void link_model(const std::string& name, ProgramStore& store, Linked& linked) {
             ++linked.known;
             continue;
         }
-        const GpuProgram& program = store.get(name, use);
+        GpuProgram& program = store.get(name, use);
+        store.use(program);
         linked.add(program.gl != 0 && program.source == &store.source(name), name, use);
     }
 }
