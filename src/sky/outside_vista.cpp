@@ -217,7 +217,7 @@ void OutsideVista::build_ground_round() {
         constexpr float EDGE_Z = meadow::FIELD_ZS[meadow::BACK_ROWS - 1] - 0.01f;
         grey = 0.0f;
         for (std::size_t i = 0; i < field.colors.size(); ++i) {
-            grey += field.colors[i].x / static_cast<float>(field.colors.size());
+            grey += Vec4(field.colors[i]).x / static_cast<float>(field.colors.size());
             if (field.positions[i].z > EDGE_Z)
                 edge[field.positions[i].x] = i;
         }
@@ -251,7 +251,7 @@ void OutsideVista::build_ground_round() {
         s.positions[last] = field.positions[corner->second];
         s.normals[last] = s.normals[last - width] = field.normals[corner->second];
         s.colors[last] = field.colors[corner->second];
-        const float light = s.colors[last].x;
+        const float light = Vec4(s.colors[last]).x;
         s.colors[last - width] = {light, light, light, 1.0f};
     }
     s.material = material("ExteriorGround");

@@ -248,10 +248,6 @@ std::uint32_t pack_normal(Vec3 n) {
     return part(n.x) | part(n.y) << 10 | part(n.z) << 20;
 }
 
-std::uint16_t pack_share(float value) {
-    return static_cast<std::uint16_t>(std::clamp(value, 0.0f, 1.0f) * 65535.0f + 0.5f);
-}
-
 void rows_of(const Transform& t, float* to) {
     const Basis& b = t.basis;
     const float rows[12] = {b.x.x, b.y.x,      b.z.x, t.origin.x, b.x.y, b.y.y,

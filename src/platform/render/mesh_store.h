@@ -21,7 +21,6 @@ struct GpuJoints {
     std::uint8_t joints[4], weights[4];  // 255 is all of it
 };
 std::uint32_t pack_normal(Vec3 normal);
-std::uint16_t pack_share(float value);        // 0 to 1 in sixteen bits
 void rows_of(const Transform& t, float* to);  // three of four numbers each
 // Attributes 0 to 3 of the array that is bound now.
 void describe_vertices();

@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <atomic>
 
+std::uint16_t pack_share(float value) {
+    return static_cast<std::uint16_t>(std::clamp(value, 0.0f, 1.0f) * 65535.0f + 0.5f);
+}
+
 Box Surface::bounds() const {
     Box box;
     for (const Vec3& p : positions)

@@ -16,11 +16,23 @@ struct ShapeOffsets {
     std::vector<Vec3> positions, normals;
 };
 
+std::uint16_t pack_share(float value);  // 0 to 1 in sixteen bits
+
+// The paint of a point, each part from 0 to 1: as models hold it, and as the GPU wants it.
+struct PointPaint {
+    PointPaint(float r, float g, float b, float a)
+        : parts{pack_share(r), pack_share(g), pack_share(b), pack_share(a)} {}
+    operator Vec4() const {
+        return {parts[0] / 65535.0f, parts[1] / 65535.0f, parts[2] / 65535.0f, parts[3] / 65535.0f};
+    }
+    std::array<std::uint16_t, 4> parts;
+};
+
 // Triangles that share a material. Lists that a surface does not need stay empty.
 struct Surface {
     std::vector<Vec3> positions, normals;
     std::vector<Vec2> uvs;
-    std::vector<Vec4> colors;  // paint, linear; alpha is data for some programs
+    std::vector<PointPaint> colors;  // paint, linear; alpha is data for some programs
     std::vector<std::uint32_t> indices;
 
     std::vector<std::array<std::uint16_t, 4>> joints;  // numbers in the skin's list

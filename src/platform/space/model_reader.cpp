@@ -359,10 +359,12 @@ private:
         s.uvs = attribute<Vec2>(from.attributes, "TEXCOORD_0");
         s.weights = attribute<Vec4>(from.attributes, "WEIGHTS_0");
         if (const auto paint = from.attributes.find("COLOR_0"); paint != from.attributes.end()) {
-            s.colors = list<Vec4>(paint->second);
-            if (item(in_.accessors, paint->second, "accessor").type == TINYGLTF_TYPE_VEC3)
-                for (Vec4& c : s.colors)
-                    c.w = 1.0f;
+            const std::vector<Vec4> colors = list<Vec4>(paint->second);
+            const bool solid =
+                item(in_.accessors, paint->second, "accessor").type == TINYGLTF_TYPE_VEC3;
+            s.colors.reserve(colors.size());
+            for (const Vec4& c : colors)
+                s.colors.emplace_back(c.x, c.y, c.z, solid ? 1.0f : c.w);
         }
         for (const Vec4& j : attribute<Vec4>(from.attributes, "JOINTS_0"))
             s.joints.push_back({static_cast<std::uint16_t>(j.x), static_cast<std::uint16_t>(j.y),
