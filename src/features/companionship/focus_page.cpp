@@ -132,7 +132,11 @@ void FocusPage::back() {
 }
 
 void FocusPage::save() {
-    focus_timers::put(editing_);
+    if (!focus_timers::put(editing_)) {
+        ui_.toast("没有保存成功，请再试一次。");
+        if (!live_)
+            return;  // the running hour changes all the same
+    }
     name_->clear();
     if (live_ && gameplay_.in_focus()) {
         focus_timers::use_plan(gameplay_, editing_);

@@ -55,11 +55,14 @@ const char* word_of(std::span<const Word> words, std::string_view id) {
     return row == words.end() ? "" : row->word;
 }
 
-void save_all(const std::vector<FocusTimer>& timers) {
+bool save_all(const std::vector<FocusTimer>& timers) {
     std::vector<Json> list;
     for (const FocusTimer& timer : timers)
         list.push_back(timer.to_json());
-    DeviceSettings::shared().set_value("ui", "focus_timers", Json::array(std::move(list)));
+    DeviceSettings& settings = DeviceSettings::shared();
+    settings.set_value("ui", "focus_timers", Json::array(std::move(list)),
+                       DeviceSettings::Save::later);
+    return settings.save() == 0;
 }
 
 }  // namespace
@@ -154,14 +157,14 @@ FocusTimer find(std::string_view id) {
     return found == timers.end() ? FocusTimer() : *found;
 }
 
-void put(const FocusTimer& timer) {
+bool put(const FocusTimer& timer) {
     std::vector<FocusTimer> timers = all();
     const auto old = std::ranges::find(timers, timer.id, &FocusTimer::id);
     if (old == timers.end())
         timers.push_back(timer);
     else
         *old = timer;
-    save_all(timers);
+    return save_all(timers);
 }
 
 void remove(std::string_view id) {

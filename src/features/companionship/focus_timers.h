@@ -56,7 +56,8 @@ inline constexpr Word BREATHS[]{
 
 [[nodiscard]] std::vector<FocusTimer> all();
 [[nodiscard]] FocusTimer find(std::string_view id);  // without an id when there is none
-void put(const FocusTimer& timer);                   // in its old place, or at the end
+// In its old place, or at the end. False: it is only known until the app ends.
+bool put(const FocusTimer& timer);
 void remove(std::string_view id);
 [[nodiscard]] FocusTimer fresh();
 [[nodiscard]] std::string current_id();  // the one started last, or saved last while it ran

@@ -51,6 +51,14 @@ TEST_F(FocusTimers, KeepWhatThePlayerMadeOfThem) {
         << "there is always something to begin with";
 }
 
+TEST_F(FocusTimers, SayWhenTheyCouldNotBeKept) {
+    const std::string path = DeviceSettings::shared().path();
+    DeviceSettings::use_path("/dev/null/settings.cfg");
+    EXPECT_FALSE(focus_timers::put(focus_timers::fresh()));
+    DeviceSettings::use_path(path);
+    EXPECT_TRUE(focus_timers::put(focus_timers::fresh()));
+}
+
 TEST_F(FocusTimers, BreatheInAWayThatExists) {
     struct {
         const char *mode, *stored;
