@@ -223,6 +223,7 @@ bool DialogueDirector::note_event(const std::string& event_id) {
 
 void DialogueDirector::on_presented(const Step& step) {
     unanswered_s_ = 0.0;
+    typed_ = false;
     end_wait_prompt();
     if (step.kind == Step::Kind::WAIT)
         return begin_wait(step);

@@ -321,6 +321,7 @@ private:
     double held_s_ = 0.0;
     double wait_s_ = 0.0;
     double unanswered_s_ = 0.0;  // since the question, or any touch
+    bool typed_ = false;         // at it: what somebody has begun to write stays
     bool nobody_there_ = false;  // a question was left to itself, and nobody has come since
     bool hint_given_ = false;
     int prompt_level_ = 0;

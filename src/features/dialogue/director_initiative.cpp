@@ -53,6 +53,7 @@ void DialogueDirector::input(InputEvent& event) {
     using enum InputEvent::Kind;
     if (event.kind == touch || event.kind == drag || event.kind == mouse_button)
         touch_ms_ = Clock::ticks_ms();
+    typed_ |= event.kind == text || event.kind == composition;
     unanswered_s_ = 0.0;
     nobody_there_ = false;
 }
@@ -108,7 +109,7 @@ bool DialogueDirector::first_open_only() {
 // --- Questions that nobody answers ---
 
 bool DialogueDirector::asks() const {
-    if (!runner->active || runner->trial || !blocking_ || held_)
+    if (!runner->active || runner->trial || !blocking_ || held_ || typed_)
         return false;
     const std::string &type = runner->current["type"].to_text(), &id = runner->topic_id;
     return (type == "choice" || type == "input") && topic(id)["moment"].to_text() != "onboarding" &&

@@ -192,6 +192,19 @@ TEST(DialogueDirector, AQuestionThatNobodyAnswersLetsTheCrowGoAndWaitsOverItsHea
     EXPECT_FALSE(room.director.has_pending_hook()) << "the player does not want to answer";
 }
 
+TEST(DialogueDirector, AHalfWrittenAnswerIsNotTakenAway) {
+    Room room;
+    room.topic("asks", std::string(R"({"id": "q", "type": "input", "field": "greeting",
+        "max_len": {"zh": 8}, "placeholder": {"zh": "写"}, "submit_label": {"zh": "好"}}, )") +
+                           END);
+    ASSERT_TRUE(room.director.start_topic("asks"));
+    InputEvent typed{.kind = InputEvent::Kind::text};
+    typed.text = "慢慢";
+    room.tree.dispatch(typed);
+    room.run(400.0);
+    EXPECT_TRUE(room.director.is_busy());
+}
+
 TEST(DialogueDirector, WhatHasHappenedLetsLaterWaitsPass) {
     Room room;
     room.topic("tea",
