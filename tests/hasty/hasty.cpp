@@ -63,6 +63,7 @@
 #include "support/faulty_disk.h"
 #include "support/film.h"
 #include "support/played_room.h"
+#include "support/typing.h"
 #include "ui/stone_widget.h"
 
 namespace {
@@ -340,18 +341,8 @@ private:
                 screen.y * static_cast<float>(pick(1000)) / 1000.0f};
     }
 
-    void key(Key which) {
-        InputEvent event{.kind = InputEvent::Kind::key, .pressed = true};
-        event.key = which;
-        tree->dispatch(event);
-        event.pressed = event.handled = false;
-        tree->dispatch(event);
-    }
-    void write(const std::string& text) {
-        InputEvent typed{.kind = InputEvent::Kind::text};
-        typed.text = text;
-        tree->dispatch(typed);
-    }
+    void key(Key which) { press_key(*tree, which); }
+    void write(const std::string& text) { type_text(*tree, text); }
     void short_tap(Vec2 at) {
         ++taps_;
         touch(at, true);

@@ -56,6 +56,7 @@
 #include "support/film.h"
 #include "support/own_folder.h"
 #include "support/played_room.h"
+#include "support/typing.h"
 
 namespace {
 
@@ -306,17 +307,9 @@ private:
             touch(at(1, finger ? 1.0f : -1.0f), false, finger);
         run(0.3);
     }
-    void key(Key which) {
-        InputEvent event{.kind = InputEvent::Kind::key, .pressed = true};
-        event.key = which;
-        tree->dispatch(event);
-        event.pressed = event.handled = false;
-        tree->dispatch(event);
-    }
+    void key(Key which) { press_key(*tree, which); }
     void write(const std::string& text) {
-        InputEvent typed{.kind = InputEvent::Kind::text};
-        typed.text = text;
-        tree->dispatch(typed);
+        type_text(*tree, text);
         run(0.3);
     }
     void turn() {

@@ -422,7 +422,7 @@ CameraRig::Pose ListenStaging::with_place(CameraRig::Pose pose) const {
     const float most = in_story() ? now : std::max(now, TalkCamera::LAND_DISTANCE * scale());
     const float away =
         std::clamp(both.size().length() / 2.0f * MARGIN / std::sin(angle), now, most);
-    const float wide = away * std::tan(angle);  // the crow stays whole
+    const float wide = away * std::tan(up) * view.x / view.y;  // the crow stays whole
     const float most_aside = std::clamp(wide - half.x, 0.0f, ASIDE_M);
     Vec3 aside = both.center() - pose.look;
     if (const float far = aside.length(); far > most_aside)
