@@ -110,10 +110,13 @@ long long check(const std::string& folder, long long reported) {
                 decode_image(bytes).empty())
                 give_up(found + ", without its picture");
         }
-    if (Files().list(player.collection->folder()).size() != 2 * photos.size())
-        give_up(found + ", with files that belong to none");
-    if (Files().list(folder + "/profiles/player/photos_pending").size() > 1)
-        give_up(found + ", with forgotten files among those that wait");
+    // Without a profile every photo's files are left alone: the next start sweeps.
+    if (player.session->load_status == "loaded") {
+        if (Files().list(player.collection->folder()).size() != 2 * photos.size())
+            give_up(found + ", with files that belong to none");
+        if (Files().list(folder + "/profiles/player/photos_pending").size() > 1)
+            give_up(found + ", with forgotten files among those that wait");
+    }
     return newest - reported;
 }
 
