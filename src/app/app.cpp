@@ -28,6 +28,7 @@
 #include "platform/device/touch_script.h"
 #include "platform/device/window.h"
 #include "platform/render/frame_renderer.h"
+#include "platform/render/mipmaps.h"
 #include "platform/render/program_cache.h"
 #include "platform/render/redraw_rules.h"
 #include "platform/render/screen_image.h"
@@ -50,7 +51,8 @@ constexpr int HEADLESS_FPS = 60, TRIAL_FPS = 30;
 constexpr int FREE_FPS = 240;  // where only the display holds frames apart: not all are shown
 constexpr double UNSEEN_STEP_S = 0.1;  // clocks and music go on; no frame counts more
 constexpr std::uint64_t UNSEEN_FRAMES = 60;
-constexpr double CALM_S = 3.0, AFTER_OPENING_S = 10.0, TIDIED_EVERY_S = 300.0, OVERDUE_S = 10.0;
+constexpr double CALM_S = 3.0, AFTER_OPENING_S = 10.0, TIDIED_EVERY_S = 300.0, SWEPT_EVERY_S = 5.0,
+                 OVERDUE_S = 5.0;
 
 int refuse(const std::string& reason, int exit_code = BAD_SWITCH) {
     std::fprintf(stderr, "mossglade: %s\n", reason.c_str());
@@ -198,7 +200,7 @@ private:
     std::optional<FrameRenderer> renderer_;
 
     bool hushed_ = false;
-    double tidy_at_s_ = 0.0;
+    double tidy_at_s_ = 0.0, sweep_at_s_ = 0.0;
     const FrameSaver saver_{switches_.frames_to, switches_.every};
     FramePace pace_;
     LongFrames long_frames_;
@@ -300,14 +302,21 @@ void Running::draw(bool looked_at) {
 // What the opening, a page or a photo took for a while; best in a frame without a picture, but a
 // slow machine may have none.
 void Running::tidy_memory(bool drawn) {
-    const double late_s = tree_.time() - tidy_at_s_;
-    if (tree_.since_input() > CALM_S && late_s > (drawn ? OVERDUE_S : 0.0)) {
-        tidy_at_s_ = tree_.time() + TIDIED_EVERY_S;
+    const double now = tree_.time(), patience_s = drawn ? OVERDUE_S : 0.0;
+    const bool calm = tree_.since_input() > CALM_S;
+    if (calm && now > tidy_at_s_ + patience_s) {
+        tidy_at_s_ = now + TIDIED_EVERY_S;
         renderer_->free_memory();
-        native().give_back_memory();
+        sweep_at_s_ = 0.0;
     }
     if (SpaceWorld::main(tree_).covered)
-        tidy_at_s_ = tree_.time() + AFTER_OPENING_S;
+        tidy_at_s_ = now + AFTER_OPENING_S;
+
+    // Where a processor draws, each round of shadows leaves up to 20 MB of holes behind.
+    if (calm && now > sweep_at_s_ + patience_s) {
+        sweep_at_s_ = now + (processor_draws() ? SWEPT_EVERY_S : TIDIED_EVERY_S);
+        native().give_back_memory();
+    }
 }
 
 void Running::print_tally() const {
