@@ -134,6 +134,27 @@ TEST_F(Arriving, MeetsTheCrowOnceInALifeWheneverTheAppWasKilled) {
     EXPECT_TRUE(entry->back_turned()) << "nobody has caught it at its practice yet";
 }
 
+// Whoever has left before it saw them, or was saved by an early version that knew no lid.
+TEST_F(Arriving, NobodyIsAskedAnythingByACrowThatHasNotSeenThemYet) {
+    for (const bool early : {false, true}) {
+        SCOPED_TRACE(early);
+        open();
+        if (early)
+            gameplay->director->note_event("met");
+        else
+            ASSERT_TRUE(reach(State::HANDED_TO_DIALOGUE));
+        disk.restart(TestDisk::Names::AS_FLUSHED);
+        open();
+        ASSERT_EQ(entry->state(), State::HANDED_TO_DIALOGUE);
+        const Json& step = gameplay->director->runner->current;
+        for (int waited = 0; waited < 60 && step["type"] != "choice"; ++waited)
+            run(0.5f);
+        EXPECT_EQ(step["id"].to_text(), "heard") << "it talks of the room, not of the dark";
+        EXPECT_FALSE(entry->back_turned());
+        disk = {};
+    }
+}
+
 TEST_F(Arriving, WaitsInTheDarkForTheBootPageAlsoAfterAPause) {
     covered = true;
     open();
