@@ -231,7 +231,8 @@ void CrowBehavior::see_who_comes(Vec3 eye) {
     }
     if (is_sleeping())
         return;
-    if (seated() && !clip.soft && !(nest && nest->controls_pose())) {
+    const bool curled_up = clip.soft && clip.always_closed;  // its beak in its own back
+    if (seated() && (!clip.soft || curled_up) && !(nest && nest->controls_pose())) {
         const Vec3 way = eye - position();
         const float yaw = std::atan2(way.x, way.z);
         if (std::abs(wrap_angle(yaw - anchor->rotation().y)) > ASIDE)

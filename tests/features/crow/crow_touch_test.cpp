@@ -158,3 +158,14 @@ TEST_F(Touch, ASleepingCrowOpensAnEyeForWhoeverComes) {
         EXPECT_EQ(crow->animator->current(), bed);
     }
 }
+
+TEST_F(Touch, ACurledUpCrowTurnsToWhoeverComes) {
+    const Vec3 eye{0.5f, 0.4f, 1.0f};
+    crow->anchor->set_yaw(PI);
+    crow->animator->play("curl_up");
+    crow->see_who_comes(eye);
+    run(3.0f);
+    EXPECT_EQ(crow->animator->current(), "sit_idle");
+    const float aside = std::atan2(eye.x, eye.z) - crow->anchor->rotation().y;
+    EXPECT_LT(std::abs(wrap_angle(aside)), radians(60.0f));
+}
