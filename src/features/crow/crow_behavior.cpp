@@ -32,6 +32,7 @@ using Pose = CrowClip::Pose;
 using Manner = CrowClip::Manner;
 
 constexpr std::string_view NO_THINGS[]{"crow", "blanket", "window", "shelf"};  // parts of the room
+constexpr float GREETS_LATE_S = 12.0f;  // whoever came while it was about to sit down
 
 }  // namespace
 
@@ -222,6 +223,7 @@ void CrowBehavior::see_who_comes(Vec3 eye) {
     constexpr float ASIDE = radians(75.0f);          // a seated head turns so far
     if (brain)
         brain->keep_company();
+    greets_within_s_ = is_moving() ? GREETS_LATE_S : 0.0f;
     if (is_moving() || is_waking() || lying_down() || petting || animator->is_carried())
         return;
     const CrowClip& clip = animator->playing();
@@ -314,6 +316,7 @@ void CrowBehavior::present_to(Vec3 viewer_at, float off_beak_deg) {
     const Vec3 way = (viewer_at - position()).flat();
     if (way.length() < 0.01f)
         return;
+    greets_within_s_ = GREETS_LATE_S;
     const auto turn = locomotion->hop_turn_to(std::atan2(way.x, way.z) - radians(off_beak_deg));
     if (turn)
         turn->finished.connect(this, [this, viewer_at] { face_viewer(viewer_at); });
@@ -441,6 +444,11 @@ void CrowBehavior::process(double dt) {
     touch_left = std::max(0.0f, touch_left - step);
     if (petting && petting_left_ > 0.0f && (petting_left_ -= step) <= 0.0f)
         end_petting();
+    greets_within_s_ = is_now(CrowNow::TALKS) ? 0.0f : std::max(0.0f, greets_within_s_ - step);
+    constexpr float SITS_S = 0.5f;  // whatever made it sit down has told it where to look
+    if (greets_within_s_ > 0.0f && seated() && animator->playing().loop && !is_moving() &&
+        animator->clip_position() > SITS_S)
+        see_who_comes(viewer());
 }
 
 void CrowBehavior::notice(Notice what) {

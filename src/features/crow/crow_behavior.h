@@ -140,5 +140,6 @@ protected:
 private:
     void add_spots();
 
-    float petting_left_ = 0.0f;  // 0: until somebody ends it
+    float petting_left_ = 0.0f;     // 0: until somebody ends it
+    float greets_within_s_ = 0.0f;  // somebody came while it was under way
 };

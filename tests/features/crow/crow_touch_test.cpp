@@ -159,13 +159,28 @@ TEST_F(Touch, ASleepingCrowOpensAnEyeForWhoeverComes) {
     }
 }
 
-TEST_F(Touch, ACurledUpCrowTurnsToWhoeverComes) {
+TEST_F(Touch, ASeatedCrowTurnsToWhoeverComes) {
     const Vec3 eye{0.5f, 0.4f, 1.0f};
+    auto& camera = room->make<Camera>("Camera");
+    camera.set_transform(Transform::looking_at(eye, {}));
+    camera.make_current();
+    const auto faces_away = [&] {
+        const float aside = std::atan2(eye.x, eye.z) - crow->anchor->rotation().y;
+        return std::abs(wrap_angle(aside)) > radians(60.0f);
+    };
     crow->anchor->set_yaw(PI);
     crow->animator->play("curl_up");
     crow->see_who_comes(eye);
     run(3.0f);
     EXPECT_EQ(crow->animator->current(), "sit_idle");
-    const float aside = std::atan2(eye.x, eye.z) - crow->anchor->rotation().y;
-    EXPECT_LT(std::abs(wrap_angle(aside)), radians(60.0f));
+    EXPECT_FALSE(faces_away());
+
+    crow->idle();
+    ASSERT_TRUE(crow->turn_to({0.0f, 0.0f, -1.0f}));
+    crow->see_who_comes(eye);  // too early
+    ASSERT_TRUE(settle());
+    crow->animator->play("sit_idle");
+    EXPECT_TRUE(faces_away());
+    run(3.0f);
+    EXPECT_FALSE(faces_away());
 }
