@@ -132,11 +132,24 @@ int main(int count, char** words) {
     world.quality.most_pixels = PHONE_PIXELS;
     FrameRenderer renderer;
     const Vec2 size{static_cast<float>(width), static_cast<float>(height)};
+    struct Work {
+        int frames = 0, triangles = 0, draws = 0;
+    } part, whole;
+    const auto count_work = [&] {
+        constexpr float MOST = 0.7f;  // of the pixels
+        Work& work = world.counts.redrawn > MOST ? whole : part;
+        ++work.frames;
+        work.triangles += world.counts.triangles;
+        work.draws += world.counts.draw_calls;
+    };
     const auto draw = [&](double seconds) {
         for (const double until = stage.tree.time() + seconds; stage.tree.time() < until;) {
             stage.run_frame(1.0 / std::min(fps, static_cast<double>(device().frame_cap())));
+            world.counts = {};
             if (renderer.draw(stage.tree, size, false))
                 stage.present();
+            if (world.counts.triangles > 0)
+                count_work();
         }
     };
     const double seconds =
@@ -148,6 +161,7 @@ int main(int count, char** words) {
             stage.run(static_cast<int>(SAMPLE_EVERY_S * fps));
         draw(4.0);
         renderer.count_anew();
+        part = whole = {};
         const std::clock_t began = std::clock();
         draw(seconds);
         const double busy = static_cast<double>(std::clock() - began) / CLOCKS_PER_SEC;
@@ -166,6 +180,10 @@ int main(int count, char** words) {
         view.c_str(), 100.0 * pictures / frames, shown / all_s, frames / all_s, pictures / all_s);
     if (film.options.contains("cpu"))
         std::printf("%.2f s of the processor for each\n", busy_s / all_s);
+    for (const auto& [work, what] : {std::pair(part, "partly drawn"), std::pair(whole, "whole")})
+        if (work.frames > 0 && film.names.size() > 1)
+            std::printf("%d pictures were %s: %d triangles in %d draws each\n", work.frames, what,
+                        work.triangles / work.frames, work.draws / work.frames);
     std::fflush(stdout);
     renderer.print_logs();
     if (film.names.size() > 1)

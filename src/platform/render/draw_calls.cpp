@@ -93,6 +93,24 @@ void DrawCalls::submit(const Draw& draw, GpuProgram& program) {
     counts.triangles += count / 3 * copies;
 }
 
+void DrawCalls::submit_chosen(const Draw& draw) {
+    set_state(draw.state);
+    use(*draw.program);
+    if (!chosen_buffer_)
+        chosen_buffer_ = GlBuffer::make();
+    now_.array = draw.array;
+    glBindVertexArray(draw.array);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, chosen_buffer_);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER,
+                 static_cast<GLsizeiptr>(chosen_.size() * sizeof chosen_[0]), chosen_.data(),
+                 GL_STREAM_DRAW);
+    Draw chosen = draw;
+    chosen.first = 0;
+    chosen.count = static_cast<int>(chosen_.size());
+    submit(chosen, *draw.program);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, draw.figure->indices);
+}
+
 void DrawCalls::set_instance(const Parameters& values, const GpuProgram& program) const {
     for (std::size_t i = 0; i < program.instance.size(); ++i) {
         const ProgramParameter& p = program.source->instance[i];

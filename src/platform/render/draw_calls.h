@@ -19,6 +19,9 @@ public:
     template <typename Wanted>  // only the patches where it says so, `bool(const Box&)`, and some
                                 // more
     void draw(const Draw& draw, const Wanted& wanted);
+    // Of a figure near the eye only the triangles whose side shows, `bool(const Box& on_screen)`.
+    template <typename Wanted>
+    void draw_side(const Draw& draw, const Wanted& wanted);
     void let_fall(const Draw& draw);                // on the finished picture
     void cast(const Draw& draw, const Mat4& view);  // only its depth, as a lamp sees it
     // What is wanted of a group, in few stretches: `bool(const Thing&, const Box&)`.
@@ -59,12 +62,15 @@ private:
     void use(GpuProgram& program);
     void begin_cast(const Draw& draw, const Mat4& view);
     void submit(const Draw& draw, GpuProgram& program);
+    void submit_chosen(const Draw& draw);
     void set_instance(const Parameters& values, const GpuProgram& program) const;
     template <typename Wanted>
     void submit_group(const StillBatch::Group& group, GpuProgram& program, const Wanted& wanted);
 
     TextureStore& textures_;
     ProgramStore& programs_;
+    std::vector<std::uint32_t> chosen_;  // indices
+    GlBuffer chosen_buffer_;
     struct Current {
         GLuint program = 0, array = 0, bones = 0;
         const GpuMaterial* material = nullptr;
@@ -99,6 +105,19 @@ void DrawCalls::draw(const Draw& draw, const Wanted& wanted) {
     for (std::size_t i = 0; i < draw.patches.size(); ++i)
         if (wanted(draw.thing->patches[draw.first_patch + i]))
             stretch.add(draw.patches[i].first, draw.patches[i].count);
+}
+
+template <typename Wanted>
+void DrawCalls::draw_side(const Draw& draw, const Wanted& wanted) {
+    const Thing& thing = *draw.thing;
+    if (draw.patches.empty() || thing.seen_patches.size() < draw.first_patch + draw.patches.size())
+        return this->draw(draw);
+    chosen_.clear();
+    for (std::size_t i = 0; i < draw.patches.size(); ++i)
+        if (const std::size_t patch = draw.first_patch + i; wanted(thing.seen_patches[patch]))
+            draw.figure->choose(draw.patches[i], thing.sides[patch].*draw.side, chosen_);
+    if (!chosen_.empty())
+        submit_chosen(draw);
 }
 
 template <typename Wanted>

@@ -61,8 +61,6 @@ void Eye::find_openings(const std::optional<SpaceWorld::Outlook>& outlook, const
 // from aside sees them slanted.
 void Eye::add_opening(const Box& hole, const Mat4& view) {
     constexpr std::size_t STRIPS = 8;
-    for (int i = 0; i < 8; ++i)
-        wall_m_ = std::min(wall_m_, dot(hole.corner(i) - place.origin, -place.basis.z));
     const auto strips = [&](float z) {
         std::array<Box, STRIPS> seen;
         const float wide = hole.size().x / STRIPS;
@@ -73,10 +71,17 @@ void Eye::add_opening(const Box& hole, const Mat4& view) {
         return seen;
     };
     const auto outer = strips(hole.min.z), inner = strips(hole.max.z);
-    for (const Box& out : outer)
-        for (const Box& in : inner)
-            if (const Box both = common(out, in); !both.empty())
+    bool on_screen = false;
+    for (const Box& out : outer) {
+        for (const Box& in : inner) {
+            if (const Box both = common(out, in); !both.empty()) {
                 openings.push_back(both);
+                on_screen |= !common(both, WHOLE_SCREEN).empty();
+            }
+        }
+    }
+    for (int i = 0; i < 8 && on_screen; ++i)
+        wall_m_ = std::min(wall_m_, dot(hole.corner(i) - place.origin, -place.basis.z));
 }
 
 void Eye::aim(std::span<const RedrawArea::Part> parts, const RedrawArea::Part& whole) {
@@ -98,7 +103,7 @@ void Eye::aim(std::span<const RedrawArea::Part> parts, const RedrawArea::Part& w
         for (const Box& opening : openings)
             if (const Box both = common(aimed, opening); !both.empty())
                 seen.add(both);
-        views_.push_back({planes_round(aimed), std::nullopt});
+        views_.push_back({aimed, planes_round(aimed), std::nullopt});
         add(part, drawn);
         if (seen.empty())
             continue;
@@ -123,6 +128,14 @@ Eye::Planes Eye::planes_round(const Box& seen) const {
     for (Vec3& plane : planes)
         plane = place.basis * plane;
     return planes;
+}
+
+bool Eye::draws(const Box& on_screen) const {
+    return std::ranges::any_of(views_, [&](const View& view) {
+        const Box& part = view.part;
+        return on_screen.max.x >= part.min.x && on_screen.min.x <= part.max.x &&
+               on_screen.max.y >= part.min.y && on_screen.min.y <= part.max.y;
+    });
 }
 
 bool Eye::sees(const Thing& thing, const Box& at) const {

@@ -38,10 +38,12 @@ struct Eye {
         return thing.shown && sees(thing, thing.bounds);
     }
     [[nodiscard]] bool sees(const Thing& thing, const Box& at) const;  // were it there and shown
+    [[nodiscard]] bool draws(const Box& on_screen) const;
 
 private:
     using Planes = std::array<Vec3, 5>;  // sides and front of what is drawn, through the eye
     struct View {
+        Box part;  // of the screen
         Planes planes;
         std::optional<Planes> through;  // round the openings in what is drawn
     };

@@ -1,6 +1,7 @@
 #include "platform/render/mesh_store.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstddef>
 #include <cstring>
@@ -122,13 +123,36 @@ void find_limbs(const std::vector<const Surface*>& surfaces, GpuMesh& gpu) {
         gpu.reaches.push_back({joint, reach.points});
 }
 
+// The sine of the angle by which a triangle turns when it becomes part of an ink line's hull, as
+// data/materials/crow_ink.glsl moves its points; 255 is one.
+std::uint8_t turn_in_hull(const Surface& s, std::span<const std::uint32_t, 3> corners) {
+    constexpr float SURE = 0.04f;  // joints bend it a little more
+    const auto normal_of = [](const std::array<Vec3, 3>& at) {
+        return cross(at[1] - at[0], at[2] - at[0]).normalized();
+    };
+    std::array<Vec3, 3> own, hull;
+    for (std::size_t i = 0; i < 3; ++i) {
+        const std::uint32_t point = corners[i];
+        const float ink =
+            std::clamp(s.colors.empty() ? 1.0f : Vec4(s.colors[point]).w * 4.0f, 0.0f, 1.0f);
+        own[i] = s.positions[point];
+        hull[i] =
+            own[i] + s.normals[point].normalized() *
+                         (GpuMesh::HULL_M * lerp(-0.3f, 1.0f, ink * ink * (3.0f - 2.0f * ink)));
+    }
+    const float same = dot(normal_of(own), normal_of(hull));
+    const float turn = same <= 0.0f ? 1.0f : std::sqrt(std::max(1.0f - same * same, 0.0f)) + SURE;
+    return static_cast<std::uint8_t>(std::ceil(255.0f * std::min(turn, 1.0f)));
+}
+
 // Puts neighbours together and notes where they are. What blends keeps its order.
 void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, GpuMesh::Part& part,
                   std::vector<std::uint32_t>& indices, std::uint32_t first_vertex,
                   const std::vector<GpuJoints>& joints, GpuMesh& gpu) {
-    constexpr std::size_t PATCHES = 1024;               // about so many at most
-    const std::size_t most = joints.empty() ? 48 : 16;  // triangles in each
+    constexpr std::size_t PATCHES = 1024;  // about so many at most
     const std::size_t count = corners.size() / 3;
+    const std::size_t most =  // triangles in each
+        joints.empty() ? std::max<std::size_t>(48, count / PATCHES) : 16;
     const Blend blend = s.material ? s.material->state.blend : Blend::SOLID;
     const bool splits = blend == Blend::SOLID || blend == Blend::CUT_OUT;
     std::vector<Triangle> triangles(count);
@@ -137,7 +161,12 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
                                 s.positions[corners[3 * i + 2]]) /
                                    3.0f};
     part.begin = gpu.patches.size();
-    std::vector<std::size_t> last_patch(s.positions.size(), SIZE_MAX);  // of each point
+    if (!joints.empty()) {
+        gpu.patch_corners.resize(indices.size());
+        gpu.turns.resize(indices.size() / 3);
+    }
+    std::vector<std::size_t> last_patch(s.positions.size(), SIZE_MAX);          // of each point
+    std::vector<std::uint8_t> number(joints.empty() ? 0 : s.positions.size());  // there
     int at = part.first;
     const auto add = [&](std::span<const Triangle> piece) {
         GpuMesh::Patch patch{.first = at,
@@ -145,15 +174,26 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
                              .begin = gpu.patch_boxes.size(),
                              .point = gpu.patch_points.size()};
         for (const Triangle& triangle : piece) {
+            if (!joints.empty())
+                gpu.turns[static_cast<std::size_t>(at) / 3] =
+                    turn_in_hull(s, std::span(corners).subspan(triangle.first).first<3>());
             for (std::size_t i = triangle.first; i < triangle.first + 3; ++i) {
                 const std::uint32_t point = corners[i];
                 indices[static_cast<std::size_t>(at++)] = first_vertex + point;
-                if (std::exchange(last_patch[point], gpu.patches.size()) == gpu.patches.size())
+                const bool known =
+                    std::exchange(last_patch[point], gpu.patches.size()) == gpu.patches.size();
+                if (!joints.empty()) {
+                    if (!known)
+                        number[point] =
+                            static_cast<std::uint8_t>(gpu.patch_points.size() - patch.point);
+                    gpu.patch_corners[static_cast<std::size_t>(at) - 1] = number[point];
+                }
+                if (known)
                     continue;
                 const GpuJoints by =
                     joints.empty() ? GpuJoints{{0}, {255}} : joints[first_vertex + point];
                 if (!joints.empty())
-                    gpu.patch_points.push_back({s.positions[point], by});
+                    gpu.patch_points.push_back({s.positions[point], first_vertex + point});
                 for (std::size_t k = 0; k < 4; ++k) {
                     if (by.weights[k] == 0)
                         continue;
@@ -174,7 +214,7 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
         gpu.patches.push_back(patch);
     };
     if (count > 0)
-        each_piece(std::span(triangles), splits ? std::max(most, count / PATCHES) : count, add);
+        each_piece(std::span(triangles), splits ? most : count, add);
     part.end = gpu.patches.size();
 }
 
@@ -187,6 +227,8 @@ void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool ofte
     gpu.patches.clear();
     gpu.patch_boxes.clear();
     gpu.patch_points.clear();
+    gpu.patch_corners.clear();
+    gpu.turns.clear();
     gpu.skinned = false;
     for (const Surface* s : surfaces)
         gpu.skinned |= !s->joints.empty();
@@ -327,25 +369,32 @@ Box GpuMesh::box_of(const Patch& patch, const std::vector<Transform>* pose,
 }
 
 GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<FourColumns>& pose,
-                                 const Mat4& view, float reach_m) const {
+                                 const Look& look, float reach_m) const {
     constexpr float NEAR = 0.01f;  // metres before the eye
     constexpr float WHOLE = 1.0f / 255.0f;
     constexpr float FAR = std::numeric_limits<float>::infinity();
     constexpr Four NONE{FAR, FAR, FAR, FAR};
+    const Mat4& view = look.view;
     const FourColumns eye(view);
+    std::array<Vec3, 3 * PATCH_TRIANGLES> posed;
     Four low = NONE, high = -NONE, seen_low = NONE, seen_high = -NONE, nearest = NONE;
     for (std::size_t i = patch.point; i < patch.point + patch.points; ++i) {
-        const auto& [point, by] = patch_points[i];
+        const auto& [point, vertex] = patch_points[i];
+        const GpuJoints& by = shares[vertex];
         Four at{};
         for (std::size_t k = 0; k < 4; ++k)
             if (by.weights[k] > 0)
                 at += pose[by.joints[k]] * point * (static_cast<float>(by.weights[k]) * WHOLE);
-        const Four before_eye = eye * Vec3{at[0], at[1], at[2]}, seen = before_eye / before_eye[3];
+        const Vec3 there{at[0], at[1], at[2]};
+        if (i - patch.point < posed.size())
+            posed[i - patch.point] = there;
+        const Four before_eye = eye * there, seen = before_eye / before_eye[3];
         low = least(low, at), high = most(high, at);
         seen_low = least(seen_low, seen), seen_high = most(seen_high, seen);
         nearest = least(nearest, before_eye);
     }
-    Place place{box_between(low, high).grown(reach_m), box_between(seen_low, seen_high)};
+    Place place{box_between(low, high).grown(reach_m), box_between(seen_low, seen_high),
+                sides_of(patch, posed, look)};
     if (nearest[3] < NEAR) {
         place.on_screen = seen_in(view, place.in_world);
         return place;
@@ -355,6 +404,38 @@ GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<FourColum
                        (reach_m / nearest[3]);
     place.on_screen = {place.on_screen.min - aside, place.on_screen.max + aside};
     return place;
+}
+
+PatchSides GpuMesh::sides_of(const Patch& patch, std::span<const Vec3> posed,
+                             const Look& look) const {
+    constexpr float EDGE_ON = 0.01f;  // the GPU counts a little differently
+    const auto count = static_cast<std::size_t>(patch.count) / 3;
+    if (count > PATCH_TRIANGLES)
+        return {};
+    PatchSides sides{0, 0};
+    const std::uint8_t* corner = &patch_corners[static_cast<std::size_t>(patch.first)];
+    const std::uint8_t* turn_of = &turns[static_cast<std::size_t>(patch.first) / 3];
+    for (std::size_t i = 0; i < count; ++i, corner += 3) {
+        const Vec3 a = posed[corner[0]], to_eye = look.from - a;
+        const Vec3 normal = cross(posed[corner[1]] - a, posed[corner[2]] - a);
+        const float toward = dot(normal, to_eye) * (look.mirrored ? -1.0f : 1.0f);
+        const float whole = dot(normal, normal) * dot(to_eye, to_eye);
+        const float facing = toward * std::abs(toward);  // times the square of what is whole
+        sides.front |= std::uint32_t{facing >= -EDGE_ON * EDGE_ON * whole} << i;
+        const float turn = static_cast<float>(turn_of[i]) * (1.0f / 255.0f);
+        sides.hull |= std::uint32_t{facing <= turn * turn * whole} << i;
+    }
+    return sides;
+}
+
+void GpuMesh::choose(const Patch& patch, std::uint32_t triangles,
+                     std::vector<std::uint32_t>& to) const {
+    const std::uint8_t* corners = &patch_corners[static_cast<std::size_t>(patch.first)];
+    for (; triangles != 0; triangles &= triangles - 1) {
+        const auto first = 3 * static_cast<std::size_t>(std::countr_zero(triangles));
+        for (std::size_t i = first; i < first + 3; ++i)
+            to.push_back(patch_points[patch.point + corners[i]].vertex);
+    }
 }
 
 const GpuMesh* MeshStore::known(const Mesh& mesh) const {

@@ -29,6 +29,12 @@ void describe_copies();  // 6 to 9: sixteen floats for each
 // Joints of a figure, by number.
 using JointSet = std::bitset<128>;
 
+// Which triangles of a patch an eye may see, a bit for each: from their front, or from behind once
+// a program has blown them up to a hull.
+struct PatchSides {
+    std::uint32_t front = ~0u, hull = ~0u;
+};
+
 struct GpuMesh {
     // Neighbouring triangles, one after another in the list. What lies beside a part of the picture
     // need not be drawn for it, and nearby they tell closely what has moved.
@@ -59,9 +65,11 @@ struct GpuMesh {
     std::vector<PatchBox> patch_boxes;
     struct PatchPoint {
         Vec3 at;
-        GpuJoints by;
+        std::uint32_t vertex;
     };
     std::vector<PatchPoint> patch_points;
+    std::vector<std::uint8_t> patch_corners;  // for each index: which of its patch's points
+    std::vector<std::uint8_t> turns;  // for each triangle: how far a hull turns it; 255: who knows
     bool skinned = false;
     std::uint64_t revision = 0;
     std::weak_ptr<Mesh> mesh;
@@ -97,14 +105,28 @@ struct GpuMesh {
     // Closer, for a figure: by each of its points, as these joints move them.
     struct Place {
         Box in_world, on_screen;
+        PatchSides sides;
+    };
+    struct Look {  // an eye's
+        Mat4 view;
+        Vec3 from;
+        bool mirrored = false;  // it sees the figure so
     };
     [[nodiscard]] Place place_of(const Patch& patch, const std::vector<FourColumns>& pose,
-                                 const Mat4& eye, float reach_m) const;
+                                 const Look& look, float reach_m) const;
+    static constexpr float HULL_M = 0.0022f;            // as thick as one may be
+    static constexpr std::size_t PATCH_TRIANGLES = 32;  // with sides, at most
+    // Adds the indices of its triangles for which a bit is set.
+    void choose(const Patch& patch, std::uint32_t triangles, std::vector<std::uint32_t>& to) const;
     // Where a limb's corners are in a pose.
     using Corners = std::array<Vec3, SIDES>;
     static Corners posed(const Limb& limb, const std::vector<Transform>& joints,
                          const Transform& place);
     static Box box_of(const Corners& limb);
+
+private:
+    [[nodiscard]] PatchSides sides_of(const Patch& patch, std::span<const Vec3> posed,
+                                      const Look& look) const;
 };
 
 // The GPU's copies of meshes, shared by all that show them. A mesh that blend shapes bend gets a

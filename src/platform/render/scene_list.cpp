@@ -21,6 +21,18 @@ bool reaches_outdoors(const Box& box) {
     return !box.empty() && max(max(box.max, -box.min), Vec3{}).length() > OUTDOORS_M;
 }
 
+// Null when the program may turn a triangle round.
+std::uint32_t PatchSides::*side_of(const Draw& draw) {
+    const ProgramSource& source = *draw.material->source;
+    if (!draw.figure || source.has_vertex || source.moves_points)
+        return nullptr;
+    if (draw.state.faces == Faces::FRONT && !source.has_place)
+        return &PatchSides::front;
+    return draw.state.faces == Faces::BACK && draw.material->reach <= GpuMesh::HULL_M
+               ? &PatchSides::hull
+               : nullptr;
+}
+
 unsigned use_of(const DrawState& state) {
     unsigned use = state.unshaded ? USE_UNSHADED : 0u;
     switch (state.blend) {
@@ -228,8 +240,8 @@ void SceneList::place(Thing& thing) {
         for (const Box& limb : thing.limbs)
             thing.bounds.add(limb);
     }
-    place_patches(thing);
     thing.mirrored = thing.place.basis.determinant() < 0.0f;
+    place_patches(thing);
     const bool far = reaches_outdoors(thing.bounds);
     if (std::exchange(thing.far, far) != far) {
         stale_ = true;
@@ -270,6 +282,8 @@ void SceneList::place_patches(Thing& thing) {
     const JointSet* moved = all ? nullptr : &visible_.moved(*node->bones());
     thing.patches.resize(count);
     thing.seen_patches.resize(seen);
+    thing.sides.resize(seen);
+    const GpuMesh::Look look{view.matrix, view.from, thing.mirrored};
     for (std::size_t i = 0; i < count; ++i) {
         const GpuMesh::Patch& patch = patches[i];
         if (moved && (patch.moved_by & *moved).none())
@@ -278,9 +292,10 @@ void SceneList::place_patches(Thing& thing) {
             thing.patches[i] = mesh->box_of(patch, joints, thing.place).grown(reach_m);
             continue;
         }
-        const GpuMesh::Place place = mesh->place_of(patch, pose, view.matrix, thing.reach_m());
+        const GpuMesh::Place place = mesh->place_of(patch, pose, look, thing.reach_m());
         thing.patches[i] = place.in_world;
         thing.seen_patches[i] = place.on_screen;
+        thing.sides[i] = place.sides;
     }
 }
 
@@ -470,6 +485,7 @@ void SceneList::list_thing(Thing& thing) {
     thing.steady = true;
     thing.reach = 0.0f;
     thing.shaped_by = nullptr;
+    const GpuMesh* figure = nullptr;
     std::span<const GpuMesh::Patch> mesh_patches;
     std::size_t first_patch = 0;
     const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
@@ -482,6 +498,7 @@ void SceneList::list_thing(Thing& thing) {
         draw.thrown_first = thrown.first;
         draw.thrown_count = thrown.count;
         draw.source = source;
+        draw.figure = figure;
         if (!thing.patches.empty() && part.end - part.begin > 1) {
             draw.patches = std::span(mesh_patches).subspan(part.begin, part.end - part.begin);
             draw.first_patch = part.begin - first_patch;
@@ -507,12 +524,12 @@ void SceneList::list_thing(Thing& thing) {
         thing.patches.clear();
         place_patches(thing);
         mesh_patches = mesh->patches;
+        figure = mesh->skinned && thing.bones ? mesh : nullptr;
         const std::vector<GpuMesh::Part>& parts = mesh->forms[thing.form].parts;
         first_patch = mesh->forms[thing.form].begin;
         for (std::size_t i = 0; i < parts.size(); ++i)
             add_all(node->active_material(i), mesh->array, parts[i], mesh->forms.back().parts[i],
-                    mesh->skinned && thing.bones ? USE_SKINNED : 0u,
-                    thing.bones ? nullptr : &node->mesh()->surfaces[i]);
+                    figure ? USE_SKINNED : 0u, thing.bones ? nullptr : &node->mesh()->surfaces[i]);
     } else if (const BatchNode* batch = thing.batch; batch && batch->mesh()) {
         const GpuMesh& mesh = meshes_.get(batch->mesh());
         upload_copies(thing, *batch);
@@ -536,6 +553,7 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
     const unsigned range = thing.far ? USE_FAR : 0u;
     const unsigned bare = material.bare ? USE_BARE : 0u;
     draw.program = &programs_.get(material.source->path, use | range | bare | use_of(draw.state));
+    draw.side = side_of(draw);
     const bool first_pass = wanted == nullptr || wanted != thing.visual->overlay();
     if (thing.visual->casts_shadow() && !blends(draw.state) && !thing.far && first_pass &&
         !draw.state.unshaded && draw.state.faces != Faces::BACK) {

@@ -41,10 +41,12 @@ struct Draw {
     GpuProgram* shadow = nullptr;  // null: throws none
     GLuint array = 0;
     int first = 0, count = 0;
-    int thrown_first = 0, thrown_count = 0;   // of its shadow, which needs fewer triangles
-    std::span<const GpuMesh::Patch> patches;  // when they need not be drawn all,
-    std::size_t first_patch = 0;              // of the thing's
-    const Surface* source = nullptr;          // null: it is no plain mesh
+    int thrown_first = 0, thrown_count = 0;     // of its shadow, which needs fewer triangles
+    std::span<const GpuMesh::Patch> patches;    // when they need not be drawn all,
+    std::size_t first_patch = 0;                // of the thing's
+    const GpuMesh* figure = nullptr;            // null: it is stiff
+    std::uint32_t PatchSides::*side = nullptr;  // that shows; null: both may
+    const Surface* source = nullptr;            // null: it is no plain mesh
     DrawState state;
     float object[20] = {};  // what the program calls object_
 };

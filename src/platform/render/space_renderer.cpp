@@ -207,7 +207,7 @@ void SpaceRenderer::look(Stage& stage, SpaceWorld& world, const ScenePicture::Si
                   rules_.air ? air_step / AIR_HZ : time_s, frame_);
         const bool stands = stage.changed.hold_eye(eye_, frame_, world.least_step);
         if (stands)
-            stage.list.visible().view = {frame_.near_view, size.width};
+            stage.list.visible().view = {frame_.near_view, size.width, eye_.place.origin};
         eye_.find_openings(rules_.openings ? world.outlook : std::nullopt, frame_.near_view);
         if (!eye_.flat)
             world.sight = {.eye = eye_.place.origin,
@@ -310,10 +310,14 @@ void SpaceRenderer::draw_solid(const Stage& stage, bool far) {
             if (!draw.thing->gathered && draw.thing->far == far &&
                 (far || draw.thing->visual->outdoors()) == outdoors && eye_.sees(*draw.thing)) {
                 const Thing& thing = *draw.thing;
-                draws_.draw(draw, [&](const Box& patch) {
-                    return eye_.sees(thing, patch.grown(std::max(thing.reach_m(),
-                                                                 draw.material->source->stays_m)));
-                });
+                if (draw.side && !thing.seen_patches.empty())
+                    draws_.draw_side(draw, [&](const Box& seen) { return eye_.draws(seen); });
+                else
+                    draws_.draw(draw, [&](const Box& patch) {
+                        return eye_.sees(
+                            thing,
+                            patch.grown(std::max(thing.reach_m(), draw.material->source->stays_m)));
+                    });
             }
         }
     };

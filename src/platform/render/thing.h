@@ -56,6 +56,7 @@ struct Thing {
     Box bounds;                     // in the world
     std::vector<Box> limbs;         // of a figure, which fills little of its bounds
     std::vector<Box> seen_patches;  // on the screen, while the eye stands near
+    std::vector<PatchSides> sides;  // of them
     std::vector<Box> patches;       // of its mesh's form, where that is a plain one
     float patches_reach = 0.0f;     // which they were placed with
     std::size_t form = 0;           // of its mesh: the whole shape, or a coarser one

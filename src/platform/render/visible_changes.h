@@ -26,6 +26,7 @@ public:
     struct View {
         Mat4 matrix;
         int width = 0;
+        Vec3 from;
     } view;
     // A shadow's edge is soft. It stays until what throws it has moved so far, and between two
     // beats a little longer.

@@ -173,6 +173,7 @@ TEST_F(PartlyDrawn, AFigureSeenSmallHasFewerTriangles) {
     const MeshRef figure = two_blocks();
     const std::vector<std::uint32_t>& all = figure->surfaces[0].indices;
     const std::size_t half = all.size() / 2;
+    figure->surfaces[0].material->state.faces = Faces::BOTH;  // or its back would not be drawn
     figure->coarser = {{.indices = {{all.begin(), all.begin() + half}}, .off_m = 0.02f}};
     auto bones = std::make_shared<BonePalette>();
     bones->joints.resize(2);
@@ -199,6 +200,40 @@ TEST_F(PartlyDrawn, AFigureSeenSmallHasFewerTriangles) {
     crow.set_scale(1.0f);
     expect_alike("coming back", 1.0f);
     EXPECT_EQ(triangles(), whole);
+}
+
+TEST_F(PartlyDrawn, AFigureNearTheEyeIsDrawnWithoutItsBack) {
+    const auto skin = Material::plain({0.2f, 0.3f, 0.6f});
+    skin->next_pass = std::make_shared<Material>("materials/crow_ink");
+    const MeshRef ball = make_sphere(0.35f, skin, 32, 16);
+    Surface& surface = ball->surfaces[0];
+    for (const Vec3 point : surface.positions) {
+        surface.joints.push_back({0, 1, 0, 0});
+        surface.weights.push_back(point.x < 0 ? Vec4{1, 0, 0, 0} : Vec4{0.5f, 0.5f, 0, 0});
+    }
+    ball->changed();
+    auto bones = std::make_shared<BonePalette>();
+    bones->joints.resize(2);
+    make(ball, {0, 0.9f, 0}).set_bones(bones);
+    sun.shadows = false;
+    draw(100);
+    for (int i = 1; i <= 4; ++i) {
+        bones->joints[1] = Transform(Quat::axis_angle(UP, 0.1f * static_cast<float>(i)), {});
+        ++bones->revision;
+        draw(2);
+    }
+    world.draw_whole = true;
+    draw(1);
+    const int in_front = world.counts.triangles;
+    const Image without_back = read_screen(SIDE, SIDE);
+    const Vec3 seat = camera.position();
+    camera.set_position(seat + Vec3{0.5f, 0, 0});
+    draw(1);
+    camera.set_position(seat);
+    draw(1);
+    const int all = world.counts.triangles, ball_twice = 2 * surface.indices.size() / 3;
+    EXPECT_LT(in_front, all - ball_twice / 3);
+    EXPECT_TRUE(without_back.pixels == read_screen(SIDE, SIDE).pixels);
 }
 
 // A pupil on its eye: both come nearer, and only the eye also moves aside by enough to be seen.
