@@ -16,6 +16,18 @@ from kit.shapes import normals
 from outside import TREES, ground_y, patches, path_x, scattered
 
 NODES = {}          # name -> list of (material, V, N, UV, C4, T)
+EYES = np.array([(x, y, z) for x in (-4, 4) for y in (-.5, 5) for z in (-3, 9)])       # anybody who looks out stands between these
+
+
+def no_backs(V, F):
+    """Of a closed shape, without the faces that turn their back to all eyes: its front hides them."""
+    out = []
+    for f in F:
+        n = np.cross(V[f[:, 2]] - V[f[:, 0]], V[f[:, -1]] - V[f[:, 1]])
+        way = EYES[None] - V[f].mean(1)[:, None]
+        turned = (n[:, None] * way).sum(2) / np.maximum(np.linalg.norm(n, axis=1)[:, None] * np.linalg.norm(way, axis=2), 1e-12)
+        out.append(f[turned.max(1) > -.08])                                # the wind turns them a little
+    return out
 
 
 def add(node, mat, part, N=None, C=None, alpha=1.0, uv=None):
@@ -24,7 +36,9 @@ def add(node, mat, part, N=None, C=None, alpha=1.0, uv=None):
     C = part.C if C is None else C
     C4 = np.concatenate([np.clip(C, 0, 1), np.full((len(V), 1), alpha) if np.isscalar(alpha) else alpha.reshape(-1, 1)], 1)
     T = np.concatenate([f[:, t] for f in part.F for t in ([[0, 1, 2], [0, 2, 3]] if f.shape[1] == 4 else [[0, 1, 2]])])
-    NODES.setdefault(node, {}).setdefault(mat, []).append((V, N, part.UV if uv is None else uv, C4, T))
+    used, T = np.unique(T, return_inverse=True)
+    row = V, N, part.UV if uv is None else uv, C4
+    NODES.setdefault(node, {}).setdefault(mat, []).append((*(a[used] for a in row), T.reshape(-1, 3)))
 
 
 def write(path, name):
@@ -141,14 +155,18 @@ def wall():
             b = ball(rs.uniform(.13, .20), .62, 7, 4, .3, i * 2 + row)
             N = normals(b.V, b.F, b.sid)
             b.C = tones('D2B892', 'F6E4BE', np.full(len(b.V), rs.uniform(0, 1))) * (1 if row else .88)
-            add('StoneWall', 'ExteriorStoneWall', b.moved((x + row * .14 + rs.uniform(-.04, .04), ground_y(x, z) + .06 + row * .15, z + rs.uniform(-.04, .04))), N)
+            b.moved((x + row * .14 + rs.uniform(-.04, .04), ground_y(x, z) + .06 + row * .15, z + rs.uniform(-.04, .04)))
+            b.F = no_backs(b.V, b.F)
+            add('StoneWall', 'ExteriorStoneWall', b, N)
 
 
 def bush(s, squash, seed, at, dark=1.0):
     b = ball(s, squash, 7, 4, .3, seed)
     N = normals(b.V, b.F, b.sid)
     b.C = tones('4F7A48', '93B45C', smooth(-.5, 1, b.V[:, 1] / s) * .8) * dark
-    add('Hedges', 'ExteriorTreeLine', b.moved(at), N)
+    b.moved(at)
+    b.F = no_backs(b.V, b.F)
+    add('Hedges', 'ExteriorTreeLine', b, N)
 
 
 def hedges():
@@ -184,7 +202,8 @@ def tree(x, z, size, seed, tall=1.0, many=95, node='TreeLine'):
         N = N + .8 * V / (size * .5)
         N /= np.linalg.norm(N, axis=1, keepdims=True)
         k = np.clip(.34 + .42 * V[:, 1] / size + np.concatenate([np.full(len(b.V), -.18), np.repeat(rs.uniform(-.20, .30, many), 4)]), 0, 1)
-        g = Part(V + (x, y + size * .85 * tall, z), b.F + [np.arange(many * 4).reshape(-1, 4) + len(b.V)])
+        V = V + (x, y + size * .85 * tall, z)
+        g = Part(V, no_backs(V, b.F) + [np.arange(many * 4).reshape(-1, 4) + len(b.V)])
         add(node, 'ExteriorTreeLine', g, N, tones('4F7E44', 'B4D068', k))
 
 
@@ -228,7 +247,9 @@ def hills():
             Nb = normals(b.V, b.F, b.sid)
             b.C = tones('4F7A48', '8DB05C', smooth(-.5, 1, b.V[:, 1] / size) * .8)
             y, d = -1.5 + (np.interp(aj, a, top) + 1.5) * tj, dist + 26 * tj - 1
-            add('Hills', 'ExteriorFarMountain', b.moved((d * math.sin(aj), y + size * .4, -d * math.cos(aj))), Nb)
+            b.moved((d * math.sin(aj), y + size * .4, -d * math.cos(aj)))
+            b.F = no_backs(b.V, b.F)
+            add('Hills', 'ExteriorFarMountain', b, Nb)
 
 
 def mist():
