@@ -34,6 +34,7 @@ constexpr double BED_AGAIN_S = 600.0, BED_AGAIN_USER_S = 40.0;
 constexpr int MAX_STEPS = 3;  // of a short stay
 constexpr float MAX_STEP_S = 7.0f;
 constexpr Range REST_S{25.0f, 90.0f};
+constexpr int SMALL_AFTER_HOUR = 5;  // things beside whom it has worked with: about a minute
 constexpr float ASK_AGAIN_S = 15.0f;
 constexpr float SUGGEST_S = 8.0f, SUGGEST_CHANCE = 0.6f;
 constexpr Range CUSHION_S{300.0f, 660.0f};
@@ -435,6 +436,8 @@ void CrowTend::process(double frame_s) {
     watch_bed();
     watch_cushion();
     acts_->book().tick(dt, spot_.valid ? spot_.stand : Vec3::none());
+    if (!actor_->companion_mode.empty())
+        small_left_ = SMALL_AFTER_HOUR;
     if (!active())
         return;
     phase_s_ += dt;

@@ -34,6 +34,7 @@ constexpr std::size_t WELL_SEEN = 8;   // of the places beside a toy
 constexpr float LOOK_EVERY_S = 0.4f, GLANCE_EVERY_S = 3.0f;
 constexpr float LOOK_STEP_M = 0.03f;
 constexpr float TRY_AGAIN_S = 20.0f;
+constexpr float NOT_AT_ONCE_S = 60.0f;
 constexpr float RETRY_S = 2.0f;
 
 template <typename List, typename Value>
@@ -333,7 +334,8 @@ void ToyWatcher::idle(float dt) {
     std::erase_if(enough_, [this](const Ref<PlayToy>& toy) {
         return !toy || distance(toy->global_position(), crow_->position()) > tuning_.elsewhere_m;
     });
-    roam_left_ -= dt;
+    // Its wish to roam grows meanwhile, but it does not leave as soon as an hour or a talk is over.
+    roam_left_ = safe() ? roam_left_ - dt : std::max(roam_left_ - dt, NOT_AT_ONCE_S);
     if (!live_.empty() || reads_or_rests() || !safe() || !crow_->free_for(CrowWish::GO))
         return;
     quiet_left_ -= dt;

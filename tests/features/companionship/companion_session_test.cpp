@@ -595,3 +595,14 @@ TEST_F(QuietHourTest, GetsUpToSayThatTheTimeIsOverAndSitsDownAgain) {
         run(20);
     }
 }
+
+TEST_F(QuietHourTest, TheCrowDoesNotLeaveAsSoonAsItIsOver) {
+    know_player();
+    begin("study");
+    run(1800.0);  // by now it would like to be elsewhere
+    session->finish();
+    run(6.0);  // a step back from its book
+    const Vec3 here = crow->position();
+    run(45.0);
+    EXPECT_LT(distance(crow->position(), here), 0.2f);
+}
