@@ -35,6 +35,7 @@ constexpr std::string_view TAIL[]{" ", "～", "~", "✨", "♪", "…"};
 constexpr float WAITING_S = 600.0f;  // until the answer, however long it takes
 constexpr float EAGER_S = 25.0f;     // from then on it passes the time
 constexpr float SITS_S = 60.0f;      // and then sits down
+constexpr float PUFFED_S = 14.0f;    // then it runs out of air
 
 bool has_any(std::string_view text, Words words) {
     return std::ranges::any_of(words, [&](auto word) { return text.find(word) != text.npos; });
@@ -207,10 +208,13 @@ void CrowTalk::wait_for_you(bool on) {
 }
 
 void CrowTalk::process(double dt) {
+    const float step = frame_step(dt);
+    puffed_s_ = actor_.animator->current() == "puff_ball" ? puffed_s_ + step : 0.0f;
+    if (puffed_s_ > PUFFED_S)
+        actor_.animator->play("puff_ball_out");
     find_director();
     if (!director_)
         return;
-    const float step = frame_step(dt);
     if (!queued_.empty()) {
         queued_s_ -= step;
         if (queued_s_ <= 0.0f) {

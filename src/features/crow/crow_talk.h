@@ -50,4 +50,5 @@ private:
     bool was_waiting_ = false;
     float waited_s_ = 0.0f;  // for an answer
     bool sat_down_ = false;  // over it
+    float puffed_s_ = 0.0f;  // so long it has held its breath
 };

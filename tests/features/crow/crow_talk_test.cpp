@@ -1,5 +1,6 @@
 #include "features/crow/crow_talk.h"
 
+#include "features/crow/crow_brain.h"
 #include "features/crow/crow_room.h"
 
 TEST(CrowTalk, MovesAsItsWordsSay) {
@@ -25,4 +26,14 @@ TEST_F(CrowRoom, OnlyACalmCrowGestures) {
     EXPECT_TRUE(crow->talk->gesture("talk_nod", true));
     crow->move_to({0.5f, 0, 0});
     EXPECT_FALSE(crow->talk->gesture("talk_nod", true));
+}
+
+TEST_F(CrowRoom, ACrowThatMadeItselfBigRunsOutOfAir) {
+    crow->setup_life();
+    crow->brain->enabled = false;
+    crow->animator->play("puff_ball_in");
+    run(10.0f);
+    EXPECT_EQ(crow->animator->current(), "puff_ball");
+    run(10.0f);
+    EXPECT_EQ(crow->animator->current(), "idle_still") << "a question may wait for minutes";
 }
