@@ -71,6 +71,7 @@ def candle_tray():
 paint('Tea', 'A85A2A', None, spec=.3)
 CUP_IN = [(0, .0207), (.0370, .0252), (.0466, .0414), (.0488, .0570), (.0474, .0696)]
 CUP_OUT = [(.0240, .0085), (.0262, .0112), (.0410, .0190), (.0512, .0380), (.0536, .0560), (.0520, .0700)]
+ROUND = 40                                      # sides of a cup; one of them lies under each handle
 TEA_R, TEA_Y = .0477, .0654                    # the disc's rest height lies 1.5 mm below the full level
 
 
@@ -109,7 +110,7 @@ def flower_tea(crow=True, tea=True, flowers=True):
     prof = [(0, .0098), (.0215, .0098), (.0222, .0085)] + CUP_OUT + [(.0508, .0728), (.0492, .0736), (.0478, .0722)] + CUP_IN[::-1]
     outer = body(prof, 2, .004, 5)
     paint('JarBlue', 'blue_l', 'gouache', spec=.45)
-    p.add(lathe(prof, 56, 2, .004, 5), 'Ceramic', tone=.03)
+    p.add(lathe(prof, ROUND, 2, .004, 5), 'Ceramic', tone=.03)
     if crow:                                           # dipped in blue up to an uneven line
         def dip(u, v):
             a = u * 2 * math.pi
@@ -117,7 +118,7 @@ def flower_tea(crow=True, tea=True, flowers=True):
             h = .0105 + (top - .0105) * v
             r_ = outer(h, a) + .0007 * smooth(0, .12, v) * smooth(1.02, .93, v) + .0001
             return r_ * np.sin(a), h, r_ * np.cos(a)
-        p.add(sheet(dip, 56, 12, size=(.3, .05)), 'JarBlue', tone=.05)
+        p.add(sheet(dip, ROUND, 12, size=(.3, .05)), 'JarBlue', tone=.05)
         pr = []
         for i in range(12):                            # once round the cup, left, right, left
             pr += [wrap(q, outer, i * 30 + 8, .0565 + (.0036 if i % 2 else -.0036), .0005) for q in footprint(.0140, 10 if i % 2 else -10, (0, 0))]
@@ -131,12 +132,12 @@ def flower_tea(crow=True, tea=True, flowers=True):
     h = tube([(.0505, .0600, 0), (.0660, .0640, 0), (.0745, .0500, 0), (.0660, .0330, 0), (.0475, .0285, 0)], [.0048, .0046, .0044, .0042, .0040], 8, 4)
     p.add(turned(h, handle), 'Ceramic')
     # lip line and saucer
-    p.add(lathe([(.0502, .0732), (.0492, .0740), (.0480, .0730)], 56, 2, .004, 5), 'Dyed', dye='brass' if not crow else 'blue_g', tone=0, crease=0)
-    p.add(lathe([(0, .0015), (.026, .0010), (.030, 0), (.034, .0014), (.052, .0052), (.0650, .0108), (.0662, .0122), (.0648, .0128), (.050, .0078), (.033, .0050), (.029, .0068), (0, .0060)], 56, 1, .004, 8), 'Ceramic', tone=.03)
-    p.add(lathe([(.0640, .01265), (.0622, .01175), (.0600, .01075)], 56, 1, .004, 8), 'JarBlue' if crow else 'Sage', scale=1.0, at=(0, .0005, 0), tone=0, crease=.3)
+    p.add(lathe([(.0502, .0732), (.0492, .0740), (.0480, .0730)], ROUND, 2, .004, 5), 'Dyed', dye='brass' if not crow else 'blue_g', tone=0, crease=0)
+    p.add(lathe([(0, .0015), (.026, .0010), (.030, 0), (.034, .0014), (.052, .0052), (.0650, .0108), (.0662, .0122), (.0648, .0128), (.050, .0078), (.033, .0050), (.029, .0068), (0, .0060)], ROUND, 1, .004, 8), 'Ceramic', tone=.03)
+    p.add(lathe([(.0640, .01265), (.0622, .01175), (.0600, .01075)], ROUND, 1, .004, 8), 'JarBlue' if crow else 'Sage', scale=1.0, at=(0, .0005, 0), tone=0, crease=.3)
     if tea:
         p.node('Tea', (0, TEA_Y, 0))
-        q = lathe([(TEA_R, TEA_Y), (TEA_R * .66, TEA_Y), (TEA_R * .33, TEA_Y), (0, TEA_Y)], 56, 1, 0)
+        q = lathe([(TEA_R, TEA_Y), (TEA_R * .66, TEA_Y), (TEA_R * .33, TEA_Y), (0, TEA_Y)], ROUND, 1, 0)
         q.UV = q.V[:, [0, 2]] / (2 * TEA_R) + .5
         p.add(q, 'Tea', tone=0, crease=0)
     p.mark('SteamAnchor', (0, TEA_Y + .006, 0))
