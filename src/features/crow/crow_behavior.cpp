@@ -237,10 +237,12 @@ void CrowBehavior::see_who_comes(Vec3 eye) {
     if (seated() && (!clip.soft || curled_up) && !(nest && nest->controls_pose())) {
         const Vec3 way = eye - position();
         const float yaw = std::atan2(way.x, way.z);
-        if (std::abs(wrap_angle(yaw - anchor->rotation().y)) > ASIDE)
+        if (std::abs(wrap_angle(yaw - anchor->rotation().y)) > ASIDE) {
             shuffle_round(yaw - radians(43.0f));
-        else if (clip.look_weight < WATCHES)
+            greets_within_s_ = GREETS_LATE_S;
+        } else if (clip.look_weight < WATCHES) {
             animator->play("sit_idle");
+        }
     } else if (clip.soft && clip.loop) {  // from where it had slid to, it would see its own feet
         animator->play(std::string(clip.id), 1.0f, true);
     }

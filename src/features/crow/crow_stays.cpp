@@ -571,7 +571,9 @@ void CrowTend::run_step() {
     const bool first_round = step_ < count;
     const CrowStation::Step& now = steps[step_++ % count];
     const std::string clip = acts_->first_known(now.clips);
-    if (acts_->skips(now, first_round, spot_, random_) || (clip == "sit_down" && !first_round))
+    const bool hides = clip == "curl_up" && brain_->met_lately();
+    if (acts_->skips(now, first_round, spot_, random_) || hides ||
+        (clip == "sit_down" && !first_round))
         return;
     turn_back();
     acts_->face(now.look, spot_, random_);

@@ -151,6 +151,10 @@ void CrowTouch::stir_seat() {
 }
 
 void CrowTouch::light_answer() {
+    if (actor_.animator->current() == "curl_up" && actor_.companion_mode.empty()) {
+        actor_.see_who_comes(actor_.viewer());  // its beak in its back, it would only seem deaf
+        return;
+    }
     actor_.animator->blink();
     if (lying())
         return;

@@ -175,6 +175,11 @@ TEST_F(Touch, ASeatedCrowTurnsToWhoeverComes) {
     EXPECT_EQ(crow->animator->current(), "sit_idle");
     EXPECT_FALSE(faces_away());
 
+    crow->animator->play("curl_up");
+    touch->tap_zone(CrowZone::named("back"));
+    EXPECT_NE(crow->animator->current(), "curl_up");
+
+    run(3.0f);
     crow->idle();
     ASSERT_TRUE(crow->turn_to({0.0f, 0.0f, -1.0f}));
     crow->see_who_comes(eye);  // too early
