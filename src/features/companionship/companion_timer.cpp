@@ -117,8 +117,13 @@ void CompanionTimer::show_sound() {
     lay_out();
 }
 
-// A touch beside it closes it, and does whatever else it does.
+// Back closes it. So does a touch beside it, and does whatever else it does.
 void CompanionTimer::input(InputEvent& event) {
+    if (event.is_cancel() && strip_open()) {
+        close_strip();
+        event.handled = true;
+        return;
+    }
     const auto pointer = pointer_of(event);
     if (!pointer || pointer->phase != Pointer::Phase::PRESS || !strip_open())
         return;

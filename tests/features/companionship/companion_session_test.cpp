@@ -28,6 +28,7 @@
 #include "room/inspection.h"
 #include "support/camera_log.h"
 #include "support/played_room.h"
+#include "support/typing.h"
 
 namespace {
 
@@ -453,7 +454,10 @@ TEST_F(QuietHourTest, ASwipeOverTheClockTurnsTheViewAndATapOpensItsStrip) {
     run(2);
     EXPECT_TRUE(strip.visible());
     EXPECT_LT(distance(eye.basis.z, before), 0.001f);
-    tap(digits);
+    press_key(*tree, Key::back);
+    run(1);
+    EXPECT_FALSE(strip.visible());
+    EXPECT_FALSE(gameplay->director->is_busy()) << "nobody wanted to end the hour";
 
     touch(digits, true);
     InputEvent drag{.kind = InputEvent::Kind::drag, .position = digits};
