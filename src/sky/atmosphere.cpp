@@ -1,5 +1,7 @@
 #include "sky/atmosphere.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "platform/base/numbers.h"
@@ -49,6 +51,8 @@ constexpr float NIGHT_AMBIENT = 0.22f, NIGHT_FILL = 0.16f, NIGHT_COLOR_SHARE = 0
 constexpr Color NIGHT_AMBIENT_COLOR = Color::hex(0x5E6A92);
 
 constexpr float FILL_GAIN = 1.2f;  // of the sky on the house
+// A finger or the crow's shadow may meet these; the rest of the house outdoors is only drawn.
+constexpr std::array ROUND_THE_WINDOW{"ExteriorShell01_mesh", "climbing_rose_mesh"};
 constexpr float BED_SINKS_M = 0.35f;
 constexpr float LAMP_UNIT = 0.52f;  // this renderer's lamp beside the look's
 
@@ -171,6 +175,7 @@ void Atmosphere::set_up() {
             if (!mesh || !mesh->mesh())
                 return;
             mesh->set_outdoors(true);
+            mesh->mesh()->only_drawn = !std::ranges::count(ROUND_THE_WINDOW, mesh->name());
             for (const Surface& surface : mesh->mesh()->surfaces) {
                 surface.material->set_program("materials/shaders/house_toon");
                 house_.push_back(surface.material);

@@ -173,6 +173,10 @@ void OutsideVista::build(bool low_quality) {
     set_flower_palette(0);
     apply_weather();
     tell_ready();
+    model.visit([](Node& node) {
+        if (const auto* mesh = as<MeshNode>(&node); mesh && mesh->mesh())
+            mesh->mesh()->only_drawn = true;
+    });
 }
 
 // Grass wears the ground's colours, so that both are one field.

@@ -35,6 +35,14 @@ void DrawCalls::use(GpuProgram& program) {
     now_.material = nullptr;  // its textures may sit elsewhere
 }
 
+void DrawCalls::use_array(GLuint array) {
+    if (now_.array == array)
+        return;
+    now_.array = array;
+    meshes_.draws(array);
+    glBindVertexArray(array);
+}
+
 void DrawCalls::set_state(const DrawState& state) {
     if (now_.state_known && now_.state == state)
         return;
@@ -55,10 +63,7 @@ void DrawCalls::submit(const Draw& draw, GpuProgram& program) {
             glBindTexture(GL_TEXTURE_2D, gl);
         }
     }
-    if (now_.array != draw.array) {
-        now_.array = draw.array;
-        glBindVertexArray(draw.array);
-    }
+    use_array(draw.array);
     const Thing* thing = draw.thing;  // null: many, gathered
     if (const bool mirrored = thing && thing->mirrored; now_.mirrored != mirrored) {
         now_.mirrored = mirrored;
@@ -80,14 +85,15 @@ void DrawCalls::submit(const Draw& draw, GpuProgram& program) {
         set_instance(throws ? thing->seen.thrown.values : thing->visual->instance(), program);
     const int begin = throws ? draw.thrown_first : draw.first,
               count = throws ? draw.thrown_count : draw.count;
-    const void* first = reinterpret_cast<const void*>(static_cast<std::size_t>(begin) * 4);
+    const void* first = reinterpret_cast<const void*>(static_cast<std::size_t>(begin) *
+                                                      index_size(draw.index_type));
     int copies = 1;
     if (const auto* batch = thing && thing->copies ? as<const BatchNode>(thing->visual) : nullptr) {
         copies = batch->count();
         if (copies > 0)
-            glDrawElementsInstanced(GL_TRIANGLES, count, GL_UNSIGNED_INT, first, copies);
+            glDrawElementsInstanced(GL_TRIANGLES, count, draw.index_type, first, copies);
     } else {
-        glDrawElements(GL_TRIANGLES, count, GL_UNSIGNED_INT, first);
+        glDrawElements(GL_TRIANGLES, count, draw.index_type, first);
     }
     ++counts.draw_calls;
     counts.triangles += count / 3 * copies;
@@ -98,13 +104,13 @@ void DrawCalls::submit_chosen(const Draw& draw) {
     use(*draw.program);
     if (!chosen_buffer_)
         chosen_buffer_ = GlBuffer::make();
-    now_.array = draw.array;
-    glBindVertexArray(draw.array);
+    use_array(draw.array);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, chosen_buffer_);
     glBufferData(GL_ELEMENT_ARRAY_BUFFER,
                  static_cast<GLsizeiptr>(chosen_.size() * sizeof chosen_[0]), chosen_.data(),
                  GL_STREAM_DRAW);
     Draw chosen = draw;
+    chosen.index_type = GL_UNSIGNED_INT;
     chosen.first = 0;
     chosen.count = static_cast<int>(chosen_.size());
     submit(chosen, *draw.program);

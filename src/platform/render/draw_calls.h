@@ -6,8 +6,8 @@
 // Hands draws to GL one by one, and sets nothing twice.
 class DrawCalls {
 public:
-    DrawCalls(TextureStore& textures, ProgramStore& programs)
-        : textures_(textures), programs_(programs) {}
+    DrawCalls(TextureStore& textures, ProgramStore& programs, MeshStore& meshes)
+        : textures_(textures), programs_(programs), meshes_(meshes) {}
 
     RenderCounts counts;  // of all since somebody cleared it
 
@@ -60,6 +60,7 @@ private:
         GpuProgram& program_;
     };
     void use(GpuProgram& program);
+    void use_array(GLuint array);
     void begin_cast(const Draw& draw, const Mat4& view);
     void submit(const Draw& draw, GpuProgram& program);
     void submit_chosen(const Draw& draw);
@@ -69,6 +70,7 @@ private:
 
     TextureStore& textures_;
     ProgramStore& programs_;
+    MeshStore& meshes_;
     std::vector<std::uint32_t> chosen_;  // indices
     GlBuffer chosen_buffer_;
     struct Current {

@@ -21,17 +21,27 @@ const void* offset(std::size_t bytes) {
 }
 
 void add_vertices(const Surface& s, std::vector<GpuVertex>& to) {
+    static const PointPaint white(1.0f, 1.0f, 1.0f, 1.0f);
     for (std::size_t i = 0; i < s.positions.size(); ++i) {
         GpuVertex v;
         std::memcpy(v.position, &s.positions[i], sizeof v.position);
         v.normal = pack_normal(s.normals[i]);
         const Vec2 uv = s.uvs.empty() ? Vec2{} : s.uvs[i];
         v.uv[0] = uv.x, v.uv[1] = uv.y;
-        const Vec4 paint = s.colors.empty() ? Vec4{1, 1, 1, 1} : s.colors[i];
-        v.paint[0] = pack_share(paint.x), v.paint[1] = pack_share(paint.y);
-        v.paint[2] = pack_share(paint.z), v.paint[3] = pack_share(paint.w);
+        std::ranges::copy((s.colors.empty() ? white : s.colors[i]).parts, v.paint);
         to.push_back(v);
     }
+}
+
+std::vector<GpuVertex> vertices_of(const std::vector<Surface>& surfaces) {
+    std::vector<GpuVertex> vertices;
+    std::size_t count = 0;
+    for (const Surface& s : surfaces)
+        count += s.positions.size();
+    vertices.reserve(count);
+    for (const Surface& s : surfaces)
+        add_vertices(s, vertices);
+    return vertices;
 }
 
 void add_joints(const Surface& s, std::vector<GpuJoints>& to) {
@@ -88,7 +98,7 @@ private:
     bool fresh_ = true;
 };
 
-void find_limbs(const std::vector<const Surface*>& surfaces, GpuMesh& gpu) {
+void find_limbs(const std::vector<Surface>& surfaces, GpuMesh& gpu) {
     constexpr float FAINT = 0.05f;  // a share that moves nothing by as much as can be seen
     struct Limb {
         Outermost<GpuMesh::Corner> corners;
@@ -96,11 +106,11 @@ void find_limbs(const std::vector<const Surface*>& surfaces, GpuMesh& gpu) {
     };
     std::map<std::size_t, Limb> limbs;
     std::map<std::size_t, Outermost<Vec3>> reaches;
-    for (const Surface* s : surfaces) {
-        for (std::size_t i = 0; i < s->positions.size(); ++i) {
-            GpuMesh::Corner corner{s->positions[i], {}, {1.0f, 0.0f, 0.0f, 0.0f}};
-            if (!s->joints.empty())
-                corner.joints = s->joints[i], corner.weights = s->weights[i];
+    for (const Surface& s : surfaces) {
+        for (std::size_t i = 0; i < s.positions.size(); ++i) {
+            GpuMesh::Corner corner{s.positions[i], {}, {1.0f, 0.0f, 0.0f, 0.0f}};
+            if (!s.joints.empty())
+                corner.joints = s.joints[i], corner.weights = s.weights[i];
             const Vec4 w = corner.weights;
             const float weights[4] = {w.x, w.y, w.z, w.w};
             Limb& limb = limbs[corner.joints[static_cast<std::size_t>(
@@ -171,8 +181,8 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
     const auto add = [&](std::span<const Triangle> piece) {
         GpuMesh::Patch patch{.first = at,
                              .count = static_cast<int>(3 * piece.size()),
-                             .begin = gpu.patch_boxes.size(),
-                             .point = gpu.patch_points.size()};
+                             .begin = static_cast<std::uint32_t>(gpu.patch_boxes.size()),
+                             .point = static_cast<std::uint32_t>(gpu.patch_points.size())};
         for (const Triangle& triangle : piece) {
             if (!joints.empty())
                 gpu.turns[static_cast<std::size_t>(at) / 3] =
@@ -198,7 +208,7 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
                     if (by.weights[k] == 0)
                         continue;
                     const auto boxes = std::span(gpu.patch_boxes).subspan(patch.begin);
-                    auto box = std::ranges::find(boxes, std::size_t{by.joints[k]},
+                    auto box = std::ranges::find(boxes, std::uint32_t{by.joints[k]},
                                                  &GpuMesh::PatchBox::joint);
                     if (box != boxes.end()) {
                         box->box.add(s.positions[point]);
@@ -209,8 +219,8 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
                 }
             }
         }
-        patch.end = gpu.patch_boxes.size();
-        patch.points = gpu.patch_points.size() - patch.point;
+        patch.end = static_cast<std::uint32_t>(gpu.patch_boxes.size());
+        patch.points = static_cast<std::uint32_t>(gpu.patch_points.size()) - patch.point;
         gpu.patches.push_back(patch);
     };
     if (count > 0)
@@ -218,9 +228,9 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
     part.end = gpu.patches.size();
 }
 
-void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool often,
+void upload(GpuMesh& gpu, const std::vector<Surface>& surfaces, bool often,
             const std::vector<CoarserForm>& coarser = {}) {
-    std::vector<GpuVertex> vertices;
+    const std::vector<GpuVertex> vertices = vertices_of(surfaces);
     std::vector<GpuJoints> joints;
     std::vector<std::uint32_t> indices;
     gpu.forms.clear();
@@ -230,21 +240,22 @@ void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool ofte
     gpu.patch_corners.clear();
     gpu.turns.clear();
     gpu.skinned = false;
-    for (const Surface* s : surfaces)
-        gpu.skinned |= !s->joints.empty();
+    for (const Surface& s : surfaces)
+        gpu.skinned |= !s.joints.empty();
     std::vector<std::uint32_t> first_vertex;
-    for (const Surface* s : surfaces) {
-        first_vertex.push_back(static_cast<std::uint32_t>(vertices.size()));
-        add_vertices(*s, vertices);
+    std::uint32_t next_vertex = 0;
+    for (const Surface& s : surfaces) {
+        first_vertex.push_back(next_vertex);
+        next_vertex += static_cast<std::uint32_t>(s.positions.size());
         if (gpu.skinned)
-            add_joints(*s, joints);
+            add_joints(s, joints);
     }
     for (std::size_t number = 0; number <= coarser.size(); ++number) {
         GpuMesh::Form& form = gpu.forms.emplace_back();
         form.begin = gpu.patches.size();
         form.off_m = number == 0 ? 0.0f : coarser[number - 1].off_m;
         for (std::size_t i = 0; i < surfaces.size(); ++i) {
-            const Surface& s = *surfaces[i];
+            const Surface& s = surfaces[i];
             const std::vector<std::uint32_t>& corners =
                 number == 0 ? s.indices : coarser[number - 1].indices[i];
             form.parts.push_back(
@@ -256,11 +267,14 @@ void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool ofte
         }
         form.end = gpu.patches.size();
     }
+    gpu.patches.shrink_to_fit();
+    gpu.patch_boxes.shrink_to_fit();
+    gpu.patch_points.shrink_to_fit();
     const bool fresh = !gpu.array;
     if (fresh)
         gpu.array = GlVertexArray::make();
     glBindVertexArray(gpu.array);
-    fill(GL_ELEMENT_ARRAY_BUFFER, gpu.indices, indices, often);
+    gpu.index_type = fill_indices(gpu.indices, indices, vertices.size(), often);
     fill(GL_ARRAY_BUFFER, gpu.vertices, vertices, often);
     if (fresh)
         describe_vertices();
@@ -274,17 +288,33 @@ void upload(GpuMesh& gpu, const std::vector<const Surface*>& surfaces, bool ofte
     glBindVertexArray(0);
     if (gpu.skinned)
         find_limbs(surfaces, gpu);
-    gpu.bytes = vertices.size() * sizeof(GpuVertex) + indices.size() * 4 +
+    gpu.vertex_count = vertices.size();
+    gpu.emptied = false;
+    gpu.bytes = vertices.size() * sizeof(GpuVertex) + indices.size() * index_size(gpu.index_type) +
                 joints.size() * sizeof(GpuJoints);
     gpu.shares = std::move(joints);
 }
 
 }  // namespace
 
+GLenum fill_indices(GlBuffer& buffer, const std::vector<std::uint32_t>& indices, std::size_t points,
+                    bool often) {
+    constexpr std::size_t SHORT = 65536;
+    if (points > SHORT) {
+        fill(GL_ELEMENT_ARRAY_BUFFER, buffer, indices, often);
+        return GL_UNSIGNED_INT;
+    }
+    std::vector<std::uint16_t> narrow(indices.size());
+    std::ranges::transform(indices, narrow.begin(),
+                           [](std::uint32_t i) { return static_cast<std::uint16_t>(i); });
+    fill(GL_ELEMENT_ARRAY_BUFFER, buffer, narrow, often);
+    return GL_UNSIGNED_SHORT;
+}
+
 std::uint32_t pack_normal(Vec3 n) {
     const auto part = [](float v) {
-        return static_cast<std::uint32_t>(
-                   static_cast<int>(std::lround(std::clamp(v, -1.0f, 1.0f) * 511.0f))) &
+        const double steps = std::clamp(v, -1.0f, 1.0f) * 511.0f;  // std::lround takes its time
+        return static_cast<std::uint32_t>(static_cast<int>(steps + std::copysign(0.5, steps))) &
                1023u;
     };
     return part(n.x) | part(n.y) << 10 | part(n.z) << 20;
@@ -451,13 +481,45 @@ const GpuMesh& MeshStore::get(const MeshRef& mesh) {
         gpu->mesh = mesh;
     }
     if (gpu->revision != mesh->revision()) {
-        std::vector<const Surface*> surfaces;
-        for (const Surface& s : mesh->surfaces)
-            surfaces.push_back(&s);
-        upload(*gpu, surfaces, mesh->rebuilt_often, mesh->coarser);
+        mesh->read_again();
+        upload(*gpu, mesh->surfaces, mesh->rebuilt_often, mesh->coarser);
         gpu->revision = mesh->revision();
+        gpu->picture = pictures_;
+        by_array_[gpu->array] = gpu.get();
+        mesh->uploaded();
     }
     return *gpu;
+}
+
+const GpuMesh& MeshStore::lend(const MeshRef& mesh) {
+    const GpuMesh& gpu = get(mesh);
+    draws(gpu.array);
+    by_array_[gpu.array]->lent = true;
+    return gpu;
+}
+
+void MeshStore::draws(GLuint array) {
+    const auto found = by_array_.find(array);
+    if (found == by_array_.end())
+        return;  // a thing's own, or that of many
+    GpuMesh& gpu = *found->second;
+    gpu.picture = pictures_;
+    if (!std::exchange(gpu.emptied, false))
+        return;
+    const MeshRef mesh = gpu.mesh.lock();
+    std::vector<GpuVertex> vertices = mesh ? vertices_of(mesh->surfaces) : std::vector<GpuVertex>();
+    vertices.resize(gpu.vertex_count);  // should its points have changed since
+    fill(GL_ARRAY_BUFFER, gpu.vertices, vertices, false);
+}
+
+void MeshStore::empty_idle() {
+    for (const auto& [id, gpu] : meshes_) {
+        const MeshRef mesh = gpu->mesh.lock();
+        if (!mesh || mesh->only_drawn || gpu->lent || gpu->emptied || gpu->picture == pictures_)
+            continue;
+        gpu->emptied = true;
+        fill(GL_ARRAY_BUFFER, gpu->vertices, std::vector<GpuVertex>(), false);
+    }
 }
 
 void MeshStore::bend(std::unique_ptr<GpuMesh>& own, const MeshNode& node) {
@@ -466,12 +528,8 @@ void MeshStore::bend(std::unique_ptr<GpuMesh>& own, const MeshNode& node) {
         own = std::make_unique<GpuMesh>();
         own->mesh = node.mesh();
         own->revision = mesh.revision();
-        std::vector<const Surface*> surfaces;
-        for (const Surface& s : mesh.surfaces) {
-            surfaces.push_back(&s);
-            add_vertices(s, own->points);
-        }
-        upload(*own, surfaces, true);
+        own->points = vertices_of(mesh.surfaces);
+        upload(*own, mesh.surfaces, true);
     }
     std::size_t at = 0;
     std::vector<Vec3> positions, normals;
@@ -486,12 +544,13 @@ void MeshStore::bend(std::unique_ptr<GpuMesh>& own, const MeshNode& node) {
 }
 
 void MeshStore::drop_unused() {
+    std::erase_if(by_array_, [](const auto& item) { return item.second->mesh.expired(); });
     std::erase_if(meshes_, [](const auto& item) { return item.second->mesh.expired(); });
 }
 
 std::size_t MeshStore::bytes() const {
     std::size_t sum = 0;
     for (const auto& [id, mesh] : meshes_)
-        sum += mesh->bytes;
+        sum += mesh->bytes - (mesh->emptied ? mesh->vertex_count * sizeof(GpuVertex) : 0);
     return sum;
 }

@@ -26,6 +26,13 @@ void rows_of(const Transform& t, float* to);  // three of four numbers each
 void describe_vertices();
 void describe_copies();  // 6 to 9: sixteen floats for each
 
+// In sixteen bits where so many points allow it. Binds the buffer, and answers the kind.
+GLenum fill_indices(GlBuffer& buffer, const std::vector<std::uint32_t>& indices, std::size_t points,
+                    bool often);
+constexpr std::size_t index_size(GLenum type) {
+    return type == GL_UNSIGNED_SHORT ? 2 : 4;
+}
+
 // Joints of a figure, by number.
 using JointSet = std::bitset<128>;
 
@@ -39,13 +46,13 @@ struct GpuMesh {
     // Neighbouring triangles, one after another in the list. What lies beside a part of the picture
     // need not be drawn for it, and nearby they tell closely what has moved.
     struct Patch {
-        int first = 0, count = 0;           // indices
-        std::size_t begin = 0, end = 0;     // of its boxes
-        std::size_t point = 0, points = 0;  // of a figure: the first one, and how many
+        int first = 0, count = 0;             // indices
+        std::uint32_t begin = 0, end = 0;     // of its boxes
+        std::uint32_t point = 0, points = 0;  // of a figure: the first one, and how many
         JointSet moved_by;
     };
     struct PatchBox {
-        std::size_t joint;
+        std::uint32_t joint;
         Box box;  // of all points in which it has a share, before it moves them
     };
     struct Part {
@@ -54,6 +61,7 @@ struct GpuMesh {
     };
     GlVertexArray array;
     GlBuffer vertices, indices, joints;
+    GLenum index_type = GL_UNSIGNED_INT;
     // The whole shape, then its coarser ones.
     struct Form {
         std::vector<Part> parts;         // one for each surface
@@ -74,6 +82,10 @@ struct GpuMesh {
     std::uint64_t revision = 0;
     std::weak_ptr<Mesh> mesh;
     std::size_t bytes = 0;
+    std::size_t vertex_count = 0;
+    std::uint64_t picture = 0;      // the last whole one when it was drawn
+    bool lent = false;              // others' arrays read its buffers
+    bool emptied = false;           // its vertices have left, until it is drawn again
     std::vector<GpuVertex> points;  // kept only where blend shapes bend them
     std::vector<GpuJoints> shares;  // of the joints in each point of a figure
     // Of a figure. Its limbs are what a joint moves most.
@@ -134,12 +146,21 @@ private:
 class MeshStore {
 public:
     const GpuMesh& get(const MeshRef& mesh);
+    const GpuMesh& lend(const MeshRef& mesh);  // to somebody who makes an array of its buffers
     [[nodiscard]] const GpuMesh* known(const Mesh& mesh) const;  // null: it would be uploaded
     void bend(std::unique_ptr<GpuMesh>& own, const MeshNode& node);
 
+    // Before each draw: gives the array its vertices back.
+    void draws(GLuint array);
+    void begin_whole_picture() { ++pictures_; }
+    // Takes the vertices of what had no part in the last whole picture nor since: it is hidden, or
+    // the still batch draws it. They are made again from the mesh, in far less than a frame.
+    void empty_idle();
     void drop_unused();
     [[nodiscard]] std::size_t bytes() const;
 
 private:
     std::unordered_map<std::uint64_t, std::unique_ptr<GpuMesh>> meshes_;
+    std::unordered_map<GLuint, GpuMesh*> by_array_;
+    std::uint64_t pictures_ = 0;
 };

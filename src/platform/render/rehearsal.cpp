@@ -101,12 +101,11 @@ struct Rehearsal::Player {
         glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_PARAMETERS, values);
         glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_BONES, bones);
         glUseProgram(program.gl);
-        glBindVertexArray(use.use & USE_INSTANCED
-                              ? GLuint{copies}
-                              : GLuint{store.get(meshes[use.use & USE_SKINNED]).array});
+        const GpuMesh& mesh = store.get(meshes[use.use & USE_SKINNED]);
+        glBindVertexArray(use.use & USE_INSTANCED ? copies : mesh.array);
         glEnable(GL_SCISSOR_TEST);
         glScissor(0, 0, 1, 1);
-        glDrawElements(GL_TRIANGLES, 3, GL_UNSIGNED_INT, nullptr);
+        glDrawElements(GL_TRIANGLES, 3, mesh.index_type, nullptr);
         glDisable(GL_SCISSOR_TEST);
         glDisable(GL_POLYGON_OFFSET_FILL);
         glBindVertexArray(0);

@@ -488,11 +488,13 @@ void SceneList::list_thing(Thing& thing) {
     const GpuMesh* figure = nullptr;
     std::span<const GpuMesh::Patch> mesh_patches;
     std::size_t first_patch = 0;
+    GLenum index_type = GL_UNSIGNED_INT;
     const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
                              const GpuMesh::Part& thrown, unsigned use, const Surface* source) {
         Draw draw;
         draw.thing = &thing;
         draw.array = array;
+        draw.index_type = index_type;
         draw.first = part.first;
         draw.count = part.count;
         draw.thrown_first = thrown.first;
@@ -525,13 +527,16 @@ void SceneList::list_thing(Thing& thing) {
         place_patches(thing);
         mesh_patches = mesh->patches;
         figure = mesh->skinned && thing.bones ? mesh : nullptr;
+        index_type = mesh->index_type;
         const std::vector<GpuMesh::Part>& parts = mesh->forms[thing.form].parts;
         first_patch = mesh->forms[thing.form].begin;
         for (std::size_t i = 0; i < parts.size(); ++i)
             add_all(node->active_material(i), mesh->array, parts[i], mesh->forms.back().parts[i],
-                    figure ? USE_SKINNED : 0u, thing.bones ? nullptr : &node->mesh()->surfaces[i]);
+                    figure ? USE_SKINNED : 0u,
+                    thing.bones || node->mesh()->only_drawn ? nullptr : &node->mesh()->surfaces[i]);
     } else if (const BatchNode* batch = thing.batch; batch && batch->mesh()) {
         const GpuMesh& mesh = meshes_.get(batch->mesh());
+        index_type = mesh.index_type;
         upload_copies(thing, *batch);
         const std::vector<GpuMesh::Part>& parts = mesh.forms.front().parts;
         for (std::size_t i = 0; i < parts.size(); ++i)
@@ -605,7 +610,7 @@ void SceneList::upload_copies(Thing& thing, const BatchNode& batch) {
     thing.copies_revision = batch.copies_revision();
     if (!batch.mesh())
         return;
-    const GpuMesh& mesh = meshes_.get(batch.mesh());
+    const GpuMesh& mesh = meshes_.lend(batch.mesh());
     std::vector<float> rows(batch.copies().size() * 16);
     for (std::size_t i = 0; i < batch.copies().size(); ++i) {
         rows_of(batch.copies()[i].place, &rows[i * 16]);

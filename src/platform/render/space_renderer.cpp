@@ -193,6 +193,11 @@ void SpaceRenderer::tidy() {
     textures_.drop_unused();
 }
 
+void SpaceRenderer::free_memory() {
+    programs_.let_go_of_idle();
+    meshes_.empty_idle();
+}
+
 // From where, and how sharply. Whoever moves asks `Sight` whether that shows.
 void SpaceRenderer::look(Stage& stage, SpaceWorld& world, const ScenePicture::Size& size,
                          const ScenePicture::Output& target, double time_s) {
@@ -236,8 +241,10 @@ void SpaceRenderer::draw_scene(Stage& stage, const SpaceWorld& world, bool clear
     if (only_counts)
         return;
     stage.light.bind();
-    if (changed.anew && !clear)  // a view on a page shows little
+    if (changed.anew && !clear) {  // a view on a page shows little
         programs_.begin_whole_picture();
+        meshes_.begin_whole_picture();
+    }
     if (!changed.deep)
         stage.picture.forget_far();
     else if (changed.anew)

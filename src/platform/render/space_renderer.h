@@ -49,7 +49,7 @@ public:
     static ProgramStore::Options options_for(const RenderQuality& quality, bool grain = false);
 
     [[nodiscard]] std::size_t gpu_bytes() const;
-    void free_memory() { programs_.let_go_of_idle(); }  // in a calm moment
+    void free_memory();  // in a calm moment
     // For developers.
     RedrawLog* log = nullptr;        // hears why pictures were drawn
     FirstUseNotes* notes = nullptr;  // hears with what
@@ -90,8 +90,8 @@ private:
     const RedrawRules rules_ = RedrawRules::of_run();
     TextureStore& textures_;
     ProgramStore programs_;
-    DrawCalls draws_{textures_, programs_};
     MeshStore meshes_;
+    DrawCalls draws_{textures_, programs_, meshes_};
     GlBuffer frame_buffer_;
     FrameBlock frame_;
     Eye eye_;

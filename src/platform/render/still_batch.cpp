@@ -51,10 +51,12 @@ struct StillBatch::Job {
     std::vector<std::uint32_t> layers;
     std::size_t group = 0, part = 0;
     std::vector<Group> made;
+    // Of the last one made.
     std::vector<GpuVertex> vertices;
     std::vector<std::uint32_t> indices;
 
     void add(const Part& from);
+    void upload();
 };
 
 StillBatch::StillBatch() = default;
@@ -232,10 +234,26 @@ void StillBatch::Job::add(const Part& from) {
     });
 }
 
+void StillBatch::Job::upload() {
+    Group& last = made.back();
+    last.array = GlVertexArray::make();
+    last.vertices = GlBuffer::make();
+    glBindVertexArray(last.array);
+    glBindBuffer(GL_ARRAY_BUFFER, last.vertices);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(vertices.size() * sizeof(GpuVertex)),
+                 vertices.data(), GL_STATIC_DRAW);
+    describe_vertices();
+    last.look->index_type = fill_indices(last.indices, indices, vertices.size(), false);
+    last.look->array = last.array;
+    glBindVertexArray(0);
+    vertices.clear();
+    indices.clear();
+}
+
 void StillBatch::go_on() {
     Job& job = *job_;
-    const std::size_t enough = job.vertices.size() + POINTS_A_FRAME;
-    while (job.group < job.groups.size() && job.vertices.size() < enough) {
+    std::size_t added = 0;
+    while (job.group < job.groups.size() && added < POINTS_A_FRAME) {
         auto& parts = job.groups[job.group];
         if (job.part == 0) {
             const Draw& first = parts.front().draw;
@@ -245,38 +263,24 @@ void StillBatch::go_on() {
                                 .members = {}});
             job.made.back().look->thing = nullptr;
         }
+        const std::size_t before = job.vertices.size();
         if (!parts[job.part].left)
             job.add(parts[job.part]);
-        if (++job.part == parts.size())
+        added += job.vertices.size() - before;
+        if (++job.part == parts.size()) {
+            job.upload();
             ++job.group, job.part = 0;
+        }
     }
 }
 
 void StillBatch::finish(std::vector<Draw>& draws) {
-    if (!array_) {
-        array_ = GlVertexArray::make();
-        vertices_ = GlBuffer::make();
-        indices_ = GlBuffer::make();
-        glBindVertexArray(array_);
-        glBindBuffer(GL_ARRAY_BUFFER, vertices_);
-        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_);
-        describe_vertices();
-    }
-    glBindVertexArray(array_);
-    glBindBuffer(GL_ARRAY_BUFFER, vertices_);
-    glBufferData(GL_ARRAY_BUFFER,
-                 static_cast<GLsizeiptr>(job_->vertices.size() * sizeof(GpuVertex)),
-                 job_->vertices.data(), GL_STATIC_DRAW);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(job_->indices.size() * 4),
-                 job_->indices.data(), GL_STATIC_DRAW);
-    glBindVertexArray(0);
     ++gathered_;
     groups_ = std::move(job_->made);
     job_.reset();
     for (const Draw& draw : draws)
         draw.thing->gathered = false;
-    for (Group& group : groups_) {
-        group.look->array = array_;
+    for (const Group& group : groups_) {
         for (const Member& member : group.members) {
             if (member.thing)
                 member.thing->gathered = true;

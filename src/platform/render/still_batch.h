@@ -30,6 +30,8 @@ public:
         std::uint32_t layers = 0;
         bool ready = false;  // its programs are known
         std::vector<Member> members;
+        GlVertexArray array;
+        GlBuffer vertices, indices;
     };
 
     StillBatch();
@@ -57,8 +59,6 @@ private:
     void finish(std::vector<Draw>& draws);
 
     std::vector<Group> groups_;
-    GlVertexArray array_;
-    GlBuffer vertices_, indices_;
     std::unique_ptr<Job> job_;
     int quiet_frames_ = 0;
     std::uint64_t gathered_ = 0;

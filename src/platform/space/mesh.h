@@ -53,6 +53,8 @@ struct CoarserForm {
     float off_m = 0.0f;  // what is left out lies so close to what is drawn instead
 };
 
+struct ModelFile;
+
 // A shape in its own space. The CPU keeps it whole: placement, taps and effects read triangles.
 // Whoever changes surfaces after they were drawn calls `changed`.
 class Mesh {
@@ -76,7 +78,17 @@ public:
     // Set when it is rewritten all the time, so that its buffers are made for that.
     bool rebuilt_often = false;
 
+    // Set for scenery, which nobody touches and nothing is laid on: once the GPU has its points and
+    // triangles, the surfaces' lists stay empty as long as they can be read from the file again.
+    bool only_drawn = false;
+    std::shared_ptr<const ModelFile> file;  // as it lies there; none once it was changed
+    void uploaded();
+    void read_again();  // whatever has left
+
 private:
+    void take_lists(Mesh& from);
+
+    bool left_ = false;
     Box bounds_;
     std::uint64_t revision_ = 1;
     std::uint64_t id_;

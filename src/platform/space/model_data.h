@@ -80,5 +80,11 @@ struct ModelData {
 
 using ModelRef = std::shared_ptr<const ModelData>;
 
+// Where meshes come from, in the file's order.
+struct ModelFile {
+    std::string path;
+    std::vector<std::weak_ptr<Mesh>> meshes;
+};
+
 // Reads a .glb or .gltf file. Safe on any thread. A broken file gives nothing and an error text.
 ModelRef read_model(const std::string& file, std::string* error = nullptr);

@@ -10,6 +10,7 @@ std::unique_ptr<SpaceNode> build(const ModelRef& model, int index) {
     if (from.mesh >= 0) {
         auto mesh = std::make_unique<MeshNode>();
         mesh->set_mesh(model->meshes[static_cast<std::size_t>(from.mesh)]);
+        mesh->mesh()->read_again();  // who builds it may look at its points
         if (from.skin >= 0)
             mesh->set_meta("skin", from.skin);
         made = std::move(mesh);

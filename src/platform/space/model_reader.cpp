@@ -516,6 +516,10 @@ ModelRef read_model(const std::string& file, std::string* error) {
             return fail("cannot be read: " + problem);
         auto data = Reader(model, folder).read();
         data->path = file;
+        const auto source = std::make_shared<const ModelFile>(
+            ModelFile{file, {data->meshes.begin(), data->meshes.end()}});
+        for (const MeshRef& mesh : data->meshes)
+            mesh->file = source;
         return data;
     } catch (const Broken& broken) {
         return fail(broken.what);

@@ -7,6 +7,7 @@
 #include "platform/render/program_cache.h"
 #include "platform/render/screen_image.h"
 #include "platform/space/mesh_shapes.h"
+#include "platform/space/model_node.h"
 #include "platform/tree/scene_tree.h"
 
 namespace {
@@ -71,6 +72,12 @@ TEST_F(SpaceRendererTest, GatheredThingsLookTheSameAndLeaveWhenTheyChange) {
     EXPECT_LT(SpaceWorld::main(tree).counts.draw_calls, loose_draws - 8);
     for (std::size_t i = 0; i < loose.pixels.size(); ++i)
         ASSERT_NEAR(loose.pixels[i], gathered.pixels[i], 2) << i;
+
+    SpaceWorld::main(tree).camera()->set_position({0, 0, 6});
+    draw();  // a whole picture, in which nothing is drawn by itself
+    const std::size_t held = renderer->gpu_bytes();
+    renderer->free_memory();
+    EXPECT_LT(renderer->gpu_bytes(), held);
 
     row[0]->set_position({-2.5f, 3, 0});
     row[1]->set_visible(false);
@@ -153,6 +160,26 @@ TEST_F(SpaceRendererTest, PicturesOfFilesAreThereAgainAfterALostContext) {
     renderer.emplace(later);
     EXPECT_EQ(seen(draw(), 0, 0), 'g');
     EXPECT_EQ(picture->image().pixels, leaf.pixels);
+}
+
+TEST_F(SpaceRendererTest, SceneryIsOnlyOnTheGpuUntilThatForgetsIt) {
+    const ModelRef model = read_model(data_path("assets/generated/room_set/star_pendant_01.glb"));
+    auto& star = tree.root().add(make_model(model));
+    star.set_scale(Vec3::all(6.0f / model->meshes[0]->bounds().size().length()));
+    const auto points = [&] { return model->meshes[0]->surfaces[0].positions.size(); };
+    model->meshes[0]->only_drawn = true;
+    const Image before = draw();
+    EXPECT_NE(before.pixels, (star.set_visible(false), draw().pixels));
+    star.set_visible(true);
+    EXPECT_EQ(points(), 0u);
+
+    SpaceWorld::main(tree).forget_drawn();
+    TextureStore later;
+    renderer.emplace(later);
+    EXPECT_EQ(draw().pixels, before.pixels);
+    EXPECT_EQ(points(), 0u);
+    const auto another = make_model(model);
+    EXPECT_GT(points(), 0u);  // who builds it may look at them
 }
 
 TEST_F(SpaceRendererTest, ShadowsFollowWhatMovesAndForgetWhatLeft) {
