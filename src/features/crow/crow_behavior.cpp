@@ -391,6 +391,12 @@ CrowLocomotion::Move CrowBehavior::move_to(Vec3 destination, CrowLocomotion::Kin
     return locomotion->move_to(destination, preferred);
 }
 
+// Whoever plays a scene with it has chosen its place.
+void CrowBehavior::send_to(Vec3 point) {
+    if (!claimed_kind(Kind::STAGED))
+        move_to(point);
+}
+
 bool CrowBehavior::may_hop_to(Vec3 point) const {
     return locomotion->may_leap_to(point);
 }

@@ -79,7 +79,7 @@ public:
     void play_dialogue(const std::string& action, const std::string& clip);
     CrowLocomotion::Move move_to(Vec3 destination,
                                  CrowLocomotion::Kind preferred = CrowLocomotion::Kind::NONE);
-    void send_to(Vec3 point) override { move_to(point); }
+    void send_to(Vec3 point) override;
 
     // For what is put where it stands.
     [[nodiscard]] bool in_room() const override;

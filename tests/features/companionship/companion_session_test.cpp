@@ -132,6 +132,20 @@ TEST_F(QuietHourTest, RestingItLooksRoundAndFindsOtherPlaces) {
     EXPECT_TRUE(clips.contains("sill_back_R")) << "the player sits behind it";
 }
 
+TEST_F(QuietHourTest, AtTheWindowItKeepsItsSeatWhileThePlayerLooksRound) {
+    know_player();
+    begin("relax");
+    ASSERT_TRUE(until([&] { return crow->seated(); }, 10.0));
+    const Vec3 seat = crow->position();
+    press_key(*tree, Key::back);
+    EXPECT_FALSE(gameplay->inspection->window_mode());
+    for (int second = 0; second < 5; ++second) {
+        run(1.0);
+        EXPECT_LT(distance(crow->position(), seat), 0.02f);
+    }
+    EXPECT_TRUE(gameplay->inspection->window_mode()) << "both look out again";
+}
+
 TEST_F(QuietHourTest, TheFirstWordsOfANapAreReadBeforeTheViewGoes) {
     know_player();
     run(8);
