@@ -452,7 +452,8 @@ void CrowBehavior::process(double dt) {
     touch_left = std::max(0.0f, touch_left - step);
     if (petting && petting_left_ > 0.0f && (petting_left_ -= step) <= 0.0f)
         end_petting();
-    greets_within_s_ = is_now(CrowNow::TALKS) ? 0.0f : std::max(0.0f, greets_within_s_ - step);
+    const bool busy = is_now(CrowNow::TALKS) || is_now(CrowNow::FOCUS) || is_now(CrowNow::STAGED);
+    greets_within_s_ = busy ? 0.0f : std::max(0.0f, greets_within_s_ - step);
     constexpr float SITS_S = 0.5f;  // whatever made it sit down has told it where to look
     if (greets_within_s_ > 0.0f && seated() && animator->playing().loop && !is_moving() &&
         animator->clip_position() > SITS_S)

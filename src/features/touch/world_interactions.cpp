@@ -35,6 +35,12 @@ bool focus_sound_pieces() {
     return SOUND_PIECES.get();
 }
 
+// Resting at the window, the crow would only show its back.
+void glance_back(CrowBehavior& crow) {
+    if (const std::string clip = crow.look_back(); !clip.empty())
+        crow.animator->play(clip);
+}
+
 }  // namespace
 
 void WorldInteractions::bind(Household& gameplay) {
@@ -213,7 +219,9 @@ void WorldInteractions::single_tap() {
     if (camera && !camera->following()) {
         camera->start_follow();
         wants_to_present_ = crow_->free_for(CrowWish::FACE_PLAYER) && !focusing();
-        if (!wants_to_present_ && !focusing())
+        if (focusing())
+            glance_back(*crow_);
+        else if (!wants_to_present_)
             crow_->see_who_comes(camera->final_eye());
     } else if (crow_->is_sleeping()) {
         crow_->light_touch(crow_->viewer());  // wakes it

@@ -144,6 +144,11 @@ TEST_F(QuietHourTest, AtTheWindowItKeepsItsSeatWhileThePlayerLooksRound) {
         EXPECT_LT(distance(crow->position(), seat), 0.02f);
     }
     EXPECT_TRUE(gameplay->inspection->window_mode()) << "both look out again";
+
+    ASSERT_TRUE(until([&] { return !crow->look_back().empty(); }, 120.0)) << "it looks out";
+    tap(on_screen(crow->position() + UP * 0.08f));
+    run(1.0);
+    EXPECT_TRUE(crow->animator->current().starts_with("sill_back")) << "at who sits down with it";
 }
 
 TEST_F(QuietHourTest, TheFirstWordsOfANapAreReadBeforeTheViewGoes) {
