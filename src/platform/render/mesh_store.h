@@ -77,7 +77,12 @@ struct GpuMesh {
     };
     std::vector<PatchPoint> patch_points;
     std::vector<std::uint8_t> patch_corners;  // for each index: which of its patch's points
-    std::vector<std::uint8_t> turns;  // for each triangle: how far a hull turns it; 255: who knows
+    // For each triangle of a figure, what becomes of it in the hull of an ink line.
+    struct Inked {
+        std::uint8_t turn = 255;  // the sine of the angle by which it turns; 255 is one
+        bool broad = false;       // the surface goes on all round: from behind, it hides its hull
+    };
+    std::vector<Inked> inked;
     bool skinned = false;
     std::uint64_t revision = 0;
     std::weak_ptr<Mesh> mesh;

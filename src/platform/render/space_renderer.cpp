@@ -317,7 +317,7 @@ void SpaceRenderer::draw_solid(const Stage& stage, bool far) {
             if (!draw.thing->gathered && draw.thing->far == far &&
                 (far || draw.thing->visual->outdoors()) == outdoors && eye_.sees(*draw.thing)) {
                 const Thing& thing = *draw.thing;
-                if (draw.side && !thing.seen_patches.empty())
+                if (draw.side && !thing.seen_patches.empty() && !both_sides_)
                     draws_.draw_side(draw, [&](const Box& seen) { return eye_.draws(seen); });
                 else
                     draws_.draw(draw, [&](const Box& patch) {
@@ -415,7 +415,9 @@ void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& t
     upload(stage.changed.frame());  // what fell was drawn for the window's pixels
     stage.changed.take_all(eye_);
     stage.picture.begin(stage.picture.size());
+    both_sides_ = true;
     draw_scene(stage, world, target.clear);
+    both_sides_ = false;
 }
 
 void SpaceRenderer::note_uses(const Stage& stage) const {

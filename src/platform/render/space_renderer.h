@@ -96,4 +96,5 @@ private:
     FrameBlock frame_;
     Eye eye_;
     std::uint64_t frames_ = 0;
+    bool both_sides_ = false;  // of figures, too: to compare
 };
