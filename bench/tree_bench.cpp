@@ -1,5 +1,7 @@
 #include <benchmark/benchmark.h>
 
+#include <cstdint>
+
 #include "platform/tree/scene_tree.h"
 
 namespace {

@@ -1,5 +1,7 @@
 #include "room/camera_move.h"
 
+#include <utility>
+
 #include <gtest/gtest.h>
 
 #include "platform/base/box.h"

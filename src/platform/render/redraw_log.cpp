@@ -1,6 +1,7 @@
 #include "platform/render/redraw_log.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "platform/base/log.h"

@@ -31,6 +31,18 @@ std::uint64_t new_id() {
 
 }  // namespace
 
+struct Parameters::Named {
+    std::string name;
+    Parameter value;
+};
+
+Parameters::Parameters() = default;
+Parameters::Parameters(const Parameters&) = default;
+Parameters::Parameters(Parameters&&) noexcept = default;
+Parameters& Parameters::operator=(const Parameters&) = default;
+Parameters& Parameters::operator=(Parameters&&) noexcept = default;
+Parameters::~Parameters() = default;
+
 void Parameters::set(std::string_view name, Parameter value) {
     auto found = std::ranges::find(values_, name, &Named::name);
     if (found == values_.end())
@@ -45,6 +57,10 @@ void Parameters::set(std::string_view name, Parameter value) {
 const Parameter* Parameters::find(std::string_view name) const {
     const auto found = std::ranges::find(values_, name, &Named::name);
     return found == values_.end() ? nullptr : &found->value;
+}
+
+bool Parameters::empty() const {
+    return values_.empty();
 }
 
 float Parameters::number(std::string_view name, float fallback) const {
@@ -70,6 +86,14 @@ MaterialRef Material::plain(Color color, DrawState state) {
     auto material = std::make_shared<Material>(PLAIN, state);
     material->set_color(color);
     return material;
+}
+
+void Material::set(std::string_view parameter, Parameter value) {
+    parameters_.set(parameter, std::move(value));
+}
+
+void Material::set_color(Color color) {
+    set("color", color);
 }
 
 MaterialRef Material::copy() const {

@@ -21,6 +21,14 @@ using Parameter = std::variant<std::monostate, float, Vec2, Vec3, Vec4, Color, M
 // Parameters by name. Any name may be set; a program takes those that it declares.
 class Parameters {
 public:
+    // In the source: whoever knows a material would otherwise compile them, which takes long.
+    Parameters();
+    Parameters(const Parameters&);
+    Parameters(Parameters&&) noexcept;
+    Parameters& operator=(const Parameters&);
+    Parameters& operator=(Parameters&&) noexcept;
+    ~Parameters();
+
     void set(std::string_view name, Parameter value);
     [[nodiscard]] const Parameter* find(std::string_view name) const;
     [[nodiscard]] bool has(std::string_view name) const { return find(name) != nullptr; }
@@ -30,13 +38,10 @@ public:
     [[nodiscard]] TextureRef texture(std::string_view name) const;
 
     [[nodiscard]] std::uint64_t revision() const { return revision_; }
-    [[nodiscard]] bool empty() const { return values_.empty(); }
+    [[nodiscard]] bool empty() const;
 
 private:
-    struct Named {
-        std::string name;
-        Parameter value;
-    };
+    struct Named;
     std::vector<Named> values_;
     std::uint64_t revision_ = 1;
 };
@@ -83,12 +88,10 @@ public:
     void set_program(std::string path);
     [[nodiscard]] bool is_plain() const { return program_ == PLAIN; }
 
-    void set(std::string_view parameter, Parameter value) {
-        parameters_.set(parameter, std::move(value));
-    }
+    void set(std::string_view parameter, Parameter value);
     [[nodiscard]] const Parameters& parameters() const { return parameters_; }
     [[nodiscard]] Color color() const { return parameters_.color("color"); }
-    void set_color(Color color) { set("color", color); }
+    void set_color(Color color);
 
     [[nodiscard]] std::uint64_t id() const { return id_; }  // never used twice in one run
 

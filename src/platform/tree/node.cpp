@@ -32,6 +32,13 @@ private:
 
 }  // namespace
 
+struct Node::Extras {
+    std::vector<std::string> groups;
+    std::vector<std::pair<std::string, std::any>> meta;
+};
+
+Node::Node(std::string_view name) : name_(name) {}
+
 Node::~Node() {
     assert(!tree_ && "take it out of the tree first, or use free_later");
     expire();

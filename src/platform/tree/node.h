@@ -2,6 +2,7 @@
 
 #include <any>
 #include <concepts>
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <span>
@@ -26,8 +27,7 @@ enum class Notice { paused, resumed, focus_lost, focus_gained, close_request, re
 // `ready`. Leaving runs children first: `leaving`. Fields may be set before an object is added.
 class Node : public Object {
 public:
-    Node() = default;
-    explicit Node(std::string_view name) : name_(name) {}
+    explicit Node(std::string_view name = {});
     ~Node() override;
 
     [[nodiscard]] const std::string& name() const;  // a nameless node invents one when asked
@@ -168,11 +168,8 @@ private:
     SceneTree* tree_ = nullptr;
     std::vector<std::unique_ptr<Node>> children_;
 
-    struct Extras {  // few objects have any
-        std::vector<std::string> groups;
-        std::vector<std::pair<std::string, std::any>> meta;
-    };
-    std::unique_ptr<Extras> extras_;
+    struct Extras;
+    std::unique_ptr<Extras> extras_;  // few objects have any
     Extras& extras();
 
     std::uint32_t order_ = 0;  // place in the tree's process list

@@ -1,5 +1,7 @@
 #include "platform/render/mipmaps.h"
 
+#include <array>
+
 #include <gtest/gtest.h>
 
 #include "platform/device/window.h"

@@ -1,6 +1,7 @@
 #include "platform/tree/signal.h"
 
 #include <memory>
+#include <string>
 
 #include <gtest/gtest.h>
 
