@@ -19,6 +19,7 @@ constexpr std::int64_t LONG_US = 12'000;   // such a frame gets no further work,
 constexpr int HELD_BACK = 4;               // or only every fourth when all are long
 constexpr float COMPILING_S = 0.02f;       // no program is compiled in less
 constexpr int STILL_EVERY = 6;             // frames
+constexpr double LATER_S = 10.0;             // after the opening, which takes much memory itself
 
 // The same clock by which the air moves on, so that cloth and clouds ask for the same pictures.
 double room_time_s() {
@@ -120,10 +121,11 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
             do
                 world.getting_ready = !space_renderer_.prepare(world, window, until_us);
             while (world.getting_ready && world.camera() && Clock::by_frames());
-        if (rehearsal_ && !world.getting_ready && !world.visuals().empty() && world.camera())
-            rehearsal_->go_on();
+        open_since_s_ = tree.time();
     } else if (open && (must || ++old_ >= world.every)) {
         old_ = 0;
+        if (rehearsal_ && tree.time() > open_since_s_ + LATER_S)
+            rehearsal_->go_on();
         const bool answers = tree.since_input() < ANSWER_S;
         world.point_px = answers ? 0.0f : pixels.y / tree.content_size().y;
         changed = both_ways_ && both_ways_->begun(space_renderer_, world, tree.time())
