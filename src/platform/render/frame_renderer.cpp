@@ -19,7 +19,7 @@ constexpr std::int64_t LONG_US = 12'000;   // such a frame gets no further work,
 constexpr int HELD_BACK = 4;               // or only every fourth when all are long
 constexpr float COMPILING_S = 0.02f;       // no program is compiled in less
 constexpr int STILL_EVERY = 6;             // frames
-constexpr double LATER_S = 10.0;             // after the opening, which takes much memory itself
+constexpr double LATER_S = 10.0;           // after the opening, which takes much memory itself
 
 // The same clock by which the air moves on, so that cloth and clouds ask for the same pictures.
 double room_time_s() {
