@@ -307,14 +307,14 @@ void Running::tidy_memory(bool drawn) {
     if (calm && now > tidy_at_s_ + patience_s) {
         tidy_at_s_ = now + TIDIED_EVERY_S;
         renderer_->free_memory();
-        sweep_at_s_ = 0.0;
+        native().give_back_memory();
     }
     if (SpaceWorld::main(tree_).covered)
         tidy_at_s_ = now + AFTER_OPENING_S;
 
     // Where a processor draws, each round of shadows leaves up to 20 MB of holes behind.
-    if (calm && now > sweep_at_s_ + patience_s) {
-        sweep_at_s_ = now + (processor_draws() ? SWEPT_EVERY_S : TIDIED_EVERY_S);
+    if (processor_draws() && calm && now > sweep_at_s_ + patience_s) {
+        sweep_at_s_ = now + SWEPT_EVERY_S;
         native().give_back_memory();
     }
 }

@@ -27,7 +27,7 @@ public:
     // whoever draws.
     void begin();
 
-    // The room is ready. What it needs later waits for that: both at once take much memory.
+    // The opening is over. What the room needs later waits for that: both at once take much memory.
     void go_on();
 
     // Programs that the room needs at once are still being made.
