@@ -16,7 +16,25 @@ namespace dialogue {
 
 namespace {
 
-constexpr std::u32string_view PAUSES = U"，。、！？…～,.!? ", CLOSING = U"，。、！？…～”）,.!?";
+constexpr std::u32string_view PAUSES = U"，。、！？…～,.!? ", CLOSING = U"，。、！？…～”）,.!?",
+                              OPENING = U"“（", ENDS = U"。！？";
+
+bool one_of(std::u32string_view signs, char32_t sign) {
+    return signs.find(sign) != std::u32string_view::npos;
+}
+
+bool sentence_ends(std::u32string_view before) {
+    if (before.ends_with(U'”'))
+        before.remove_suffix(1);
+    return !before.empty() && one_of(ENDS, before.back());
+}
+
+// What is said after a silence takes its dots along.
+bool may_break(std::u32string_view signs, std::size_t at) {
+    return !one_of(OPENING, signs[at - 1]) &&
+           (!one_of(CLOSING, signs[at]) ||
+            (signs[at] == U'…' && sentence_ends(signs.substr(0, at))));
+}
 
 // Chinese has no spaces: these are the words of the crow's talk, listed by tools/talk_words.
 const std::set<std::u32string, std::less<>>& known_words() {
@@ -57,9 +75,7 @@ std::string whole_words(const std::u32string& signs, const std::vector<bool>& in
         std::size_t end = begin + 1;
         while (width_of(begin, end + 1) <= width)
             ++end;
-        const auto may_end = [&](std::size_t at) {
-            return !inside[at] && CLOSING.find(signs[at]) == std::u32string_view::npos;
-        };
+        const auto may_end = [&](std::size_t at) { return !inside[at] && may_break(signs, at); };
         torn = torn || inside[end];
         while (end > begin + 1 && !may_end(end))
             --end;
@@ -77,7 +93,7 @@ std::string balanced(const std::string& text, const FontPtr& font, float size, f
                      int most_rows) {
     constexpr std::size_t SHORTEST = 4;
     constexpr float TWO_ROWS = 1.9f;
-    constexpr float FOR_A_PAUSE = 4.0f, FOR_A_WORD = 40.0f;  // in font sizes
+    constexpr float FOR_A_PAUSE = 4.0f, FOR_AN_END = 7.0f, FOR_A_WORD = 40.0f;  // in font sizes
     const std::u32string signs = to_code_points(text);
     if (width <= 0.0f || !font || signs.size() < SHORTEST || text.find('\n') != std::string::npos)
         return text;
@@ -97,10 +113,12 @@ std::string balanced(const std::string& text, const FontPtr& font, float size, f
     float lowest = std::numeric_limits<float>::max();
     for (std::size_t i = 2; i + 2 <= signs.size(); ++i) {
         const float left = width_of(0, i), right = full - left;
-        if (left > width || right > width || CLOSING.find(signs[i]) != std::u32string_view::npos)
+        if (left > width || right > width || !may_break(signs, i))
             continue;
         float score = std::abs(left - right);
-        if (PAUSES.find(signs[i - 1]) != std::u32string_view::npos)
+        if (sentence_ends(std::u32string_view(signs).substr(0, i)))
+            score -= FOR_AN_END * size;
+        else if (one_of(PAUSES, signs[i - 1]))
             score -= FOR_A_PAUSE * size;
         if (inside[i])
             score += FOR_A_WORD * size;

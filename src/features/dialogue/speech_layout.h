@@ -7,8 +7,8 @@
 
 namespace dialogue {
 
-// Breaks a line that needs two rows where both are about as long, best after a comma and never
-// within a word. A longer one is broken only where a word would be torn.
+// Breaks a line that needs two rows where both are about as long, best after a sentence or a comma
+// and never within a word. A longer one is broken only where a word would be torn.
 [[nodiscard]] std::string balanced(const std::string& text, const FontPtr& font, float size,
                                    float width, int most_rows = 3);
 
