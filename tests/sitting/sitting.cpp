@@ -1,20 +1,25 @@
 // Sits in the room as long as you like, and does what it is told, line by line:
 //
-//     sitting FOLDER [hour=8] [day=0] [size=390] [shape=2.16] [text=1] < WORDS.txt
+//     sitting FOLDER [hour=8] [day=0] [size=390] [shape=2.16] [text=1] [new=1] < WORDS.txt
 //
 // It prints each text that comes up, how long the crow was out of sight, and where the view leaped.
-// `day` counts from a Wednesday in June. A line of WORDS is one of these:
+// `day` counts from a Wednesday in June. With `new` the player has never been here before. A line
+// of WORDS is one of these:
 //
 //     wait 600 60          seconds; every minute a picture goes to the sheet
 //     look NAME            a picture by itself: FOLDER/NAME.png
 //     shoot                one more for the sheet; sheet NAME saves what has gathered
 //     tap crow             also: tap record_stand_01, tap 50% 40%
-//     press shop           a button by its id, name, or the beginning of its text
+//     press shop           a button by its id, name, or the beginning of its text; twice shop
+//     both shop crow       two fingers at once
 //     hold 50% 40% 2       drag crow 80% 50% 0.4      stroke crow
 //     down teapot_01       move 50% 60% 1      up         the same, step by step
+//     live 600             somebody new plays for so many seconds: talks, waters, shops, looks around
 //     reply 2              gives the second answer; talk 1 reads on to its end, always so
 //     back                 write TEXT         turn        pinch 0.5
 //     call 300             away for so many seconds; kill 3600 or close 3600 also ends the app
+//     clock -7200          the device's clock is set; zone -300 takes it elsewhere, in minutes
+//     disk full            until "disk fine" nothing can be written
 //     own ITEM  ripe       things that take days
 //     buttons  state  heard                   what there is to press, what goes on, what sounded
 //     story                                   from now on also what the crow does; again: no more
@@ -40,6 +45,7 @@
 #include "features/sparkle/sparkle_fx.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
+#include "first_minutes/new_player.h"
 #include "platform/base/text.h"
 #include "platform/canvas/label.h"
 #include "platform/device/clock.h"
@@ -53,6 +59,7 @@
 #include "room/inspection.h"
 #include "sky/sky_clock.h"
 #include "support/camera_log.h"
+#include "support/faulty_disk.h"
 #include "support/film.h"
 #include "support/own_folder.h"
 #include "support/played_room.h"
@@ -66,7 +73,8 @@ constexpr double FRAME_S = 1.0 / 30;
 class Sitting : PlayedRoom {
 public:
     Sitting(const FilmWords& given, Vec2 pixels)
-        : PlayedRoom({.switches = {"--portrait"},
+        : PlayedRoom({.switches = phone(pixels) ? std::vector<std::string>{"--portrait"}
+                                                : std::vector<std::string>{},
                       .screen = pixels,
                       .frame_s = FRAME_S,
                       .start_unix =
@@ -75,10 +83,12 @@ public:
           folder_(given.names[0]),
           pixels_(pixels) {
         PrivacyConsent::accept();
-        DeviceSettings::shared().set_value("onboarding", "skip", true);
-        open_again();
-        run(1);
-        remember_days();
+        if (given.number("new", 0) == 0) {
+            DeviceSettings::shared().set_value("onboarding", "skip", true);
+            open_again();
+            run(1);
+            remember_days();
+        }
         open_again();
         if (const std::string problem = window_.open("sitting", pixels, true); !problem.empty()) {
             std::fprintf(stderr, "%s\n", problem.c_str());
@@ -116,6 +126,16 @@ public:
             tap(place(rest, 0)), run(0.3);
         else if (what == "press")
             press(name);
+        else if (what == "twice")
+            press(name, 2);
+        else if (what == "both")
+            press_both(rest);
+        else if (what == "clock")
+            set_clock(number(0, 0), Clock::zone_minutes());
+        else if (what == "zone")
+            set_clock(0, static_cast<int>(number(0, 480)));
+        else if (what == "disk")
+            disk_.full = name == "full";
         else if (what == "hold")
             hold(place(rest, 0), number(rest.size() - 1, 1.0));
         else if (what == "drag")
@@ -133,6 +153,8 @@ public:
             reply(static_cast<int>(number(0, 1)));
         else if (what == "talk")
             talk(static_cast<int>(number(0, 1)));
+        else if (what == "live")
+            live(number(0, 60));
         else if (what == "back")
             key(Key::back), run(0.5);
         else if (what == "write")
@@ -162,6 +184,8 @@ public:
     }
 
 private:
+    static bool phone(Vec2 pixels) { return std::min(pixels.x, pixels.y) < 600.0f; }
+
     // Both have known each other for ten days.
     void remember_days() {
         const Json then =
@@ -229,22 +253,48 @@ private:
         }
         return point_of(words[from]);
     }
-    void press(const std::string& wanted) {
+    [[nodiscard]] std::optional<Vec2> find(const std::string& wanted) {
         run(FRAME_S);
         pictures_->draw(*tree, pixels_);
-        for (Button* button : buttons()) {
-            if (name_of(*button) != wanted && button->name() != wanted &&
-                !button->text().starts_with(wanted))
-                continue;
-            tap(button->screen_rect().center());
-            return run(0.5);
-        }
+        for (Button* button : buttons())
+            if (name_of(*button) == wanted || button->name() == wanted ||
+                button->text().starts_with(wanted))
+                return button->screen_rect().center();
         for (const Label* label : labels())
-            if (label->text().starts_with(wanted)) {
-                tap(label->screen_rect().center());
-                return run(0.5);
-            }
-        std::printf("? nothing says %s\n", wanted.c_str());
+            if (label->text().starts_with(wanted))
+                return label->screen_rect().center();
+        return {};
+    }
+    void press(const std::string& wanted, int times = 1) {
+        const std::optional<Vec2> at = find(wanted);
+        if (!at)
+            return void(std::printf("? nothing says %s\n", wanted.c_str()));
+        for (int i = 0; i < times; ++i)
+            tap(*at);
+        run(0.5);
+    }
+    void press_both(const std::vector<std::string>& names) {
+        std::vector<Vec2> places;
+        for (std::size_t i = 0; i < names.size(); ++i) {
+            const std::optional<Vec2> button = find(names[i]);
+            places.push_back(button ? *button : place(names, i));
+            i += names[i].ends_with('%');
+        }
+        for (const bool pressed : {true, false}) {
+            for (std::size_t i = 0; i < places.size(); ++i)
+                touch(places[i], pressed, static_cast<int>(i));
+            run(0.1);
+        }
+        run(0.5);
+    }
+    static void set_clock(double forward_s, int zone_minutes) {
+        const double framed_s = static_cast<double>(Clock::ticks_us()) * 1e-6;
+        Clock::start({.by_frames = true,
+                      .set_start = true,
+                      .start_unix = Clock::unix_time() + forward_s - framed_s,
+                      .set_zone = true,
+                      .zone_minutes = zone_minutes});
+        Clock::advance(framed_s);
     }
     void hold(Vec2 at, double seconds) {
         touch(at, true);
@@ -352,6 +402,17 @@ private:
                 return void(std::printf("it waits: %s\n", runner.current.dump().c_str()));
         }
     }
+    void live(double seconds) {
+        Patience patience;
+        NewPlayer player({.tells = false}, patience);
+        player.enter(*tree, *room, *gameplay);
+        for (double now = 0.0; now < seconds; now += FRAME_S) {
+            player.live(now);
+            run(FRAME_S);
+            if (std::fmod(now, 1.0) < FRAME_S)
+                pictures_->draw(*tree, pixels_);
+        }
+    }
     void call(double seconds) {
         tree->notify(Notice::paused);
         Clock::advance(seconds);
@@ -362,6 +423,7 @@ private:
     void leave(End how, double away_s) {
         shown_.clear();
         open_again(how, away_s);
+        tree->resize(pixels_, pixels_);  // it may have been turned
         camera_.look_away();
         for (int frame = 0; frame < 4; ++frame)
             pictures_->draw(*tree, pixels_);
@@ -481,6 +543,7 @@ private:
     }
 
     const std::string folder_;
+    FaultyDisk disk_{1};
     Vec2 pixels_, finger_;
     Window window_;
     std::optional<FrameRenderer> pictures_;
@@ -506,6 +569,7 @@ int main(int count, char** words) {
     const OwnFolder folder("sitting");
     Arguments own;
     own.user_dir = folder.path;
+    own.window = {static_cast<int>(pixels.x), static_cast<int>(pixels.y)};
     set_arguments(own);
     Screen screen = device().screen();
     screen.window = pixels;

@@ -16,6 +16,7 @@ public:
     ~FaultyDisk() override { put_before_system(nullptr); }
 
     float chance = 0.0f;  // of each call
+    bool full = false;    // nothing more can be written
     std::string below;    // when set, only calls that name something there fail
     int failed = 0, calls = 0;
     std::size_t written = 0;  // bytes
@@ -29,7 +30,7 @@ public:
         return error ? error : disk_.read(handle, to, size, got);
     }
     int write(int handle, const char* from, std::size_t size) override {
-        const int error = next();
+        const int error = full ? ENOSPC : next();
         const int result = disk_.write(handle, from, error ? size / 2 : size);
         written += size;
         return error ? error : result;

@@ -98,7 +98,7 @@ void FocusPage::timer_row(PageSpace& page, Column& list, const FocusTimer& timer
 void FocusPage::take_up(const FocusTimer& timer, bool is_new) {
     editing_ = timer;
     new_ = is_new;
-    given_name_ = timer.name;
+    given_name_ = is_new ? "" : timer.name;  // nobody has to delete 新的计时 first
     name_.emplace(is_new ? "timer.new" : "timer." + timer.id);
     if (name_->begun())
         give_name(name_->words());
@@ -186,9 +186,11 @@ void FocusPage::editor(PageSpace& page) {
     auto& name = page.column.make<TextField>("Name");
     name.set_min_size({0, 48});
     name.set_max_length(LONGEST_NAME);
+    name.set_placeholder(editing_.name);
     name_->write_in(name, given_name_);
-    name.changed.connect([this, title = Ref(&page.title)](const std::string& text) {
+    name.changed.connect([this, &name, title = Ref(&page.title)](const std::string& text) {
         give_name(text);
+        name.set_placeholder(editing_.name);
         if (title)
             title->set_text(editing_.name);
     });
