@@ -80,13 +80,6 @@ void TogetherBreathe::ready() {
     end_ = &root_->make<RoomButton>("BreatheEnd", "close", Tokens::ICON.standard);
     end_->set_dusk(true);
     end_->pressed.connect(this, &TogetherBreathe::stop);
-    end_word_ = &root_->make<Label>("EndWord");
-    end_word_->set_font_size(Tokens::TYPE.caption);
-    end_word_->set_align(Align::CENTER);
-    end_word_->set_color(Tokens::ON_ROOM);
-    end_word_->set_outline(1.0f, Tokens::SPEECH_OUTLINE.with_alpha(0.55f));
-    end_word_->set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.7f), {0.0f, 0.5f}, 2.0f, 2.5f);
-    end_word_->set_pointer_mode(PointerMode::IGNORE);
     tree()->resized.connect(this, &TogetherBreathe::lay_out);
     hear_unhandled_input();
 }
@@ -167,7 +160,6 @@ void TogetherBreathe::lay_out() {
     cue_->set_rect({{0.0f, screen.y - safe.bottom - (wide ? 64.0f : 120.0f)}, {screen.x, 40.0f}});
     const Vec2 corner{screen.x - std::max(safe.right, 14.0f) - TOUCH, std::max(safe.top, 14.0f)};
     end_->set_rect({corner, {TOUCH, TOUCH}});
-    end_word_->set_rect({corner + Vec2{0.0f, TOUCH - 6.0f}, {TOUCH, 18.0f}});
 }
 
 bool TogetherBreathe::open_setup(std::string_view kind) {
@@ -181,7 +173,7 @@ bool TogetherBreathe::open_setup(std::string_view kind) {
     root_->set_visible(true);
     veil_->set_visible(true);
     card_->set_visible(true);
-    for (Control* control : std::initializer_list<Control*>{cue_, end_, end_word_})
+    for (Control* control : std::initializer_list<Control*>{cue_, end_})
         control->set_visible(false);
     fill_rows();
     const Vec2 place = card_->position();
@@ -216,9 +208,9 @@ bool TogetherBreathe::begin(std::string_view kind, int amount, bool before_focus
     root_->set_visible(true);
     veil_->set_visible(false);
     card_->set_visible(false);
-    for (Control* control : std::initializer_list<Control*>{cue_, end_, end_word_})
+    for (Control* control : std::initializer_list<Control*>{cue_, end_})
         control->set_visible(true);
-    end_word_->set_text(before_focus ? "跳过" : "结束");
+    end_->set_caption(before_focus ? "跳过" : "结束");
     cue_->set_text("");
     beat_ = -1;
     rounds_ = 0;

@@ -71,7 +71,6 @@ private:
     Row *kind_row_ = nullptr, *length_row_ = nullptr;
     Label* cue_ = nullptr;
     RoomButton* end_ = nullptr;
-    Label* end_word_ = nullptr;
     Ref<BreathLight> light_;
 
     const Kind* kind_ = nullptr;
