@@ -89,6 +89,13 @@ const Scene SCENES[] = {
          };
          b.show_line({"土豆\n窗户湿了。你没有。", true, 3.0});
      }},
+    {"at_edge", 1.0,
+     [](DialogueBubble& b) {
+         b.anchor_provider = [&b] {
+             return HeadPoint{b.tree()->content_size() * Vec2{0.9f, 0.4f}, false, true};
+         };
+         b.show_line({"笔先醒了。", true, 3.0});
+     }},
     {"away", 1.0,
      [](DialogueBubble& b) {
          b.anchor_provider = [] { return HeadPoint{{9000.0f, 500.0f}, false, false}; };

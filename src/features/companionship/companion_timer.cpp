@@ -15,6 +15,7 @@
 namespace {
 
 constexpr float STRIP_STAYS_S = 5.0f;
+constexpr float DIGITS_BEHIND_WORDS = 0.25f;  // so much of them still shows
 
 // Points.
 constexpr float MARGIN = 16, STRIP_BELOW = 16, ITEMS_APART = 46, ROWS_WIDE = 340;
@@ -134,20 +135,25 @@ void CompanionTimer::input(InputEvent& event) {
         close_strip();
 }
 
-void CompanionTimer::make_way(std::optional<Vec2> head) {
-    constexpr Vec2 REACH{110, 110};  // of a few rows of words
-    const Rect name{caption_->position(), caption_->size()};
-    const Vec2 at = head ? CanvasLayer::of(*this)->from_screen(*head) : Vec2{};
-    in_way_ =
-        head && Rect{name.position - Vec2{REACH.x, 0}, name.size + REACH * Vec2{2, 1}}.contains(at);
+void CompanionTimer::make_way(const Rect& words) {
+    constexpr float NEAR = 60;      // the crow nods, and its words with it
+    constexpr float EMPTY = 0.18f;  // of the digits' height, above and below them
+    const CanvasLayer& layer = *CanvasLayer::of(*this);
+    const Rect here{layer.from_screen(words.position), layer.from_screen(words.size)};
+    name_in_way_ = words.size.x > 0 && here.grown(NEAR).overlaps(caption_->rect());
+    digits_in_way_ = here.overlaps(press_->rect().grown(-EMPTY * press_->size().y));
 }
 
 void CompanionTimer::process(double dt) {
-    const float seen = std::clamp(
-        caption_->opacity() + static_cast<float>(in_way_ ? -dt : dt) / Tokens::MOTION.hud, 0.0f,
-        1.0f);
-    if (seen != caption_->opacity())
-        caption_->set_opacity(seen);
+    const auto fade = [&](Control& what, bool in_way, float least) {
+        const auto step = static_cast<float>(in_way ? -dt : dt) / Tokens::MOTION.hud;
+        const float seen = std::clamp(what.opacity() + step, least, 1.0f);
+        if (seen != what.opacity())
+            what.set_opacity(seen);
+    };
+    fade(*caption_, name_in_way_, 0.0f);
+    if (clock_)
+        fade(*clock_, digits_in_way_, DIGITS_BEHIND_WORDS);
     if (strip_open() && (strip_left_s_ -= static_cast<float>(dt)) <= 0.0f)
         close_strip();
 }

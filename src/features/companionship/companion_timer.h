@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -22,8 +21,8 @@ public:
     // `name` says what the hour is for; a plain one has no segment or rest to tell.
     void show(const CompanionSession::Context& now, std::string_view name, bool plain);
     void set_shade(const GlassClock::Shade& shade);
-    // What the crow says stands over its head, `head` on the screen, and the name makes way for it.
-    void make_way(std::optional<Vec2> head);
+    // For what the crow says here on the screen the name goes, and the digits step back.
+    void make_way(const Rect& words);
     void close_strip();
     [[nodiscard]] bool strip_open() const { return strip_->visible(); }
 
@@ -48,9 +47,9 @@ private:
     FocusCaption* caption_;
     Control* strip_;
     Button *edit_, *sound_;
-    Control* rows_ = nullptr;    // of the sounds, once asked for
-    float strip_left_s_ = 0.0f;  // infinite while the sounds show
-    float size_ = 0.0f;          // of the digits
-    bool in_way_ = false;        // the name, of what the crow says
+    Control* rows_ = nullptr;                           // of the sounds, once asked for
+    float strip_left_s_ = 0.0f;                         // infinite while the sounds show
+    float size_ = 0.0f;                                 // of the digits
+    bool name_in_way_ = false, digits_in_way_ = false;  // of what the crow says
     GlassClock::Shade shade_;
 };

@@ -272,10 +272,7 @@ void FocusHud::process(double dt) {
     const bool night = StationActs::sky(*gameplay_->world).time == "night";
     timer_->set_shade(night ? GlassClock::BY_NIGHT : GlassClock::Shade());
     show_time();
-    const dialogue::SpeechView& words = *gameplay_->director->bubble;
-    const auto head =
-        words.is_showing() && words.anchor_provider ? words.anchor_provider() : std::nullopt;
-    timer_->make_way(head ? std::optional(head->point) : std::nullopt);
+    timer_->make_way(gameplay_->director->bubble->muttered());
     hold_->set_words_shown(!bare_);
     hold_->over_buttons = ui.shutter_top();
     hold_->lay_out();

@@ -199,7 +199,7 @@ void DialogueBubble::style_mutter() {
     edge_arrow_->set_size(Vec2{size, size} * 0.7f);
     mutter_->set_text(dialogue::balanced(line_.text, Tokens::bold_font(),
                                          Tokens::pt_whole(*this, fitting), width, MUTTER_ROWS));
-    mutter_->set_size({width, mutter_->natural_size(width).y});
+    mutter_->set_size(mutter_->natural_size(width));
 }
 
 void DialogueBubble::show_line(const Line& line) {
@@ -289,6 +289,10 @@ void DialogueBubble::place_mutter() {
     edge_arrow_->set_position(position + inner + place.toward * (out + BESIDE) -
                               edge_arrow_->size() / 2.0f);
     edge_arrow_->set_rotation(std::atan2(place.toward.y, place.toward.x));
+}
+
+Rect DialogueBubble::muttered() const {
+    return showing_ && text_ == mutter_ ? mutter_->screen_rect() : Rect{};
 }
 
 void DialogueBubble::finish_typing() {

@@ -30,6 +30,7 @@ public:
     void set_closable(bool on) override { closable_ = on; }
     void set_hint_text(const std::string& text) override;
     [[nodiscard]] bool is_showing() const override { return showing_; }
+    [[nodiscard]] Rect muttered() const override;
     [[nodiscard]] bool is_typing() const { return typing_; }
     void finish_typing();
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "features/dialogue/dialogue_runner.h"
-#include "platform/base/vec.h"
+#include "platform/base/box.h"
 
 namespace dialogue {
 
@@ -46,6 +46,8 @@ public:
     virtual void set_closable(bool on) = 0;
     virtual void set_hint_text(const std::string& text) = 0;
     [[nodiscard]] virtual bool is_showing() const = 0;
+    // What floats by the crow, on the screen; empty while nothing does.
+    [[nodiscard]] virtual Rect muttered() const { return {}; }
 
     Signal<> continue_requested;
     Signal<const std::string&> option_chosen;
