@@ -13,11 +13,13 @@
 #include "features/play/play_toy.h"
 #include "features/room_set/room_defaults.h"
 #include "features/shop/shop_service.h"
+#include "features/ui/world_ui.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/visual.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/placement.h"
+#include "room/placement_hud.h"
 #include "support/played_room.h"
 
 namespace {
@@ -229,6 +231,17 @@ TEST_F(ArrangedRoom, ShowsThePlayersPhotosFromTheFront) {
         const Vec3 way = (eye - photo.global_position()).normalized();
         EXPECT_GT(dot(way, photo.global_transform().basis.z.normalized()), 0.75f) << id;
     }
+}
+
+TEST_F(ArrangedRoom, AMessageLeavesTheWordsFreeThatTellWhereAThingMayStand) {
+    run(1.0);
+    gameplay->ui->toast("交换到了，已经收好了。");
+    gameplay->things->begin_item_placement("snow_globe");
+    run(1.0);
+    const auto& buttons = *gameplay->placement->find<PlacementHud>("PlacementHUD");
+    ASSERT_FALSE(buttons.status->text().empty());
+    EXPECT_LT(gameplay->ui->find_below<Panel>("Toast")->screen_rect().end().y,
+              buttons.status->screen_rect().center().y);
 }
 
 TEST_F(ArrangedRoom, SetsAToyDownAtRest) {

@@ -21,6 +21,8 @@
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
+#include "room/placement.h"
+#include "room/placement_hud.h"
 #include "sky/room_lights.h"
 #include "ui/clip_menu.h"
 #include "ui/dev_tools.h"
@@ -157,16 +159,22 @@ void WorldUi::build_view_buttons() {
     show_by_rule(room_hud::Piece::FREE_VIEW, *free_view_);
 }
 
-// Where a page begins, or the words that tell how a quiet hour ends.
+// Where a page begins, or the words that tell how a quiet hour ends or where a thing may stand.
 Vec2 WorldUi::free_for_messages() const {
     constexpr float WORDS = 26;
     if (!page.empty())
         return sheet_->free_edge();
-    if (room().y < Sheet::SHORT && !(now_ & room_hud::MOVING))
+    const auto above = [&](float screen_y) {
+        return toasts_->from_screen(Vec2{room().x * scale(), screen_y}) - Vec2{0, WORDS};
+    };
+    if (now_ & room_hud::MOVING)
+        if (const auto* hud = gameplay_.placement->find<PlacementHud>("PlacementHUD"))
+            return above(hud->status->screen_rect().center().y);
+    if (room().y < Sheet::SHORT)
         return {room().x, 0};  // only the top: the crow stands in all the rest
     if (!shows(room_hud::Piece::HOLD_TO_END) || !shutter_->visible())
         return room();
-    return toasts_->from_screen(Vec2{room().x, shutter_top() - WORDS} * scale());
+    return above(shutter_top() * scale());
 }
 
 float WorldUi::shutter_top() const {
