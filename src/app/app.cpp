@@ -312,10 +312,12 @@ void Running::tidy_memory(bool drawn) {
     if (SpaceWorld::main(tree_).covered)
         tidy_at_s_ = now + AFTER_OPENING_S;
 
-    // Where a processor draws, each round of shadows leaves up to 20 MB of holes behind.
+    // Where a processor draws, each round of shadows leaves up to 20 MB of holes behind, and its
+    // compiler 50 MB of code.
     if (processor_draws() && calm && now > sweep_at_s_ + patience_s) {
         sweep_at_s_ = now + SWEPT_EVERY_S;
         native().give_back_memory();
+        Native::give_back_code();
     }
 }
 

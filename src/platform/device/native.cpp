@@ -3,7 +3,12 @@
 #include <algorithm>
 
 #ifdef __GLIBC__
+#include <link.h>
 #include <malloc.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <span>
 #endif
 
 // The one of the system this was built for.
@@ -20,6 +25,36 @@ namespace {
 
 Native* chosen = nullptr;
 
+#ifdef __GLIBC__
+// Code that was changed while it was loaded would come back as it lies in its file.
+bool changed_code(const dl_phdr_info& library, const ElfW(Phdr) & list) {
+    const auto* entry = reinterpret_cast<const ElfW(Dyn)*>(library.dlpi_addr + list.p_vaddr);
+    for (; entry->d_tag != DT_NULL; ++entry)
+        if (entry->d_tag == DT_TEXTREL ||
+            (entry->d_tag == DT_FLAGS && entry->d_un.d_val & DF_TEXTREL))
+            return true;
+    return false;
+}
+
+int give_back_code_of(dl_phdr_info* library, std::size_t, void*) {
+    const std::span parts(library->dlpi_phdr, library->dlpi_phnum);
+    // The app itself has no name; it runs all the time, and a debugger writes into it.
+    if (*library->dlpi_name == '\0' || std::ranges::any_of(parts, [&](const auto& part) {
+            return part.p_type == PT_DYNAMIC && changed_code(*library, part);
+        }))
+        return 0;
+    const auto page = static_cast<std::uintptr_t>(sysconf(_SC_PAGESIZE));
+    for (const auto& part : parts) {
+        if (part.p_type != PT_LOAD || part.p_flags & PF_W)
+            continue;
+        const std::uintptr_t from = (library->dlpi_addr + part.p_vaddr) & ~(page - 1),
+                             to = library->dlpi_addr + part.p_vaddr + part.p_memsz;
+        madvise(reinterpret_cast<void*>(from), to - from, MADV_DONTNEED);
+    }
+    return 0;
+}
+#endif
+
 }  // namespace
 
 void Native::give_back_memory() {
@@ -33,6 +68,12 @@ void Native::give_pages_from(std::size_t bytes) {
     mallopt(M_MMAP_THRESHOLD, static_cast<int>(bytes));
 #else
     (void)bytes;
+#endif
+}
+
+void Native::give_back_code() {
+#ifdef __GLIBC__
+    dl_iterate_phdr(give_back_code_of, nullptr);
 #endif
 }
 

@@ -51,6 +51,9 @@ public:
     // Blocks of that size and more lie on pages of their own, which go back at once.
     static constexpr std::size_t LARGE_BLOCK = 512 * 1024;
     static void give_pages_from(std::size_t bytes);
+    // Lets the system have the code of libraries that only ran for a while, like the compiler of a
+    // driver that draws on the processor. What is still wanted comes back by itself.
+    static void give_back_code();
     // Another app wants to be heard: a call, a film, or the headphones were pulled out.
     [[nodiscard]] virtual bool hushed() { return false; }
 };

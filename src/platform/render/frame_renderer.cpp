@@ -6,8 +6,10 @@
 #include "platform/device/folders.h"
 #include "platform/device/processor_time.h"
 #include "platform/render/gl.h"
+#include "platform/render/mipmaps.h"
 #include "platform/render/program_cache.h"
 #include "platform/render/screen_image.h"
+#include "platform/render/waiting_places.h"
 #include "platform/tree/scene_tree.h"
 
 namespace {
@@ -63,6 +65,14 @@ void FrameRenderer::print_logs() const {
 
 int FrameRenderer::different() const {
     return both_ways_ ? both_ways_->different() + space_views_.both_ways->different() : 0;
+}
+
+void FrameRenderer::free_memory() {
+    textures_.drop_unused();
+    space_renderer_.free_memory();
+    if (processor_draws())
+        empty_waiting_places();
+    glReleaseShaderCompiler();
 }
 
 bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {

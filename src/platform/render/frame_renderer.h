@@ -36,11 +36,7 @@ public:
     // Has programs made beside the first frames. Call it before them.
     void rehearse(const RenderQuality& quality, Vec2 pixels);
 
-    void free_memory() {
-        textures_.drop_unused();
-        space_renderer_.free_memory();
-        glReleaseShaderCompiler();
-    }
+    void free_memory();  // what the opening or a page has left
     [[nodiscard]] Image take(SceneTree& tree) override;
     [[nodiscard]] Image take_world(SceneTree& tree) override;
     [[nodiscard]] Facts facts(SceneTree& tree) const override;

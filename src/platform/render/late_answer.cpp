@@ -16,7 +16,6 @@ void LateAnswer::ask(GLuint program, int width, int height) {
         texture_ = GlTexture::make();
         framebuffer_ = GlFramebuffer::make();
         answer_ = GlBuffer::make();
-        nothing_ = GlVertexArray::make();
         glActiveTexture(GL_TEXTURE0 + UNIT_OWN);
         glBindTexture(GL_TEXTURE_2D, texture_);
         glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA32UI, width, height);
@@ -32,7 +31,8 @@ void LateAnswer::ask(GLuint program, int width, int height) {
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
     glDisable(GL_BLEND);
-    glBindVertexArray(nothing_);
+    const GlVertexArray nothing = GlVertexArray::make();
+    glBindVertexArray(nothing);
     glDrawArrays(GL_TRIANGLES, 0, 3);
     glBindVertexArray(0);
 
@@ -60,5 +60,9 @@ bool LateAnswer::take(std::vector<Cell>& cells) {
         glUnmapBuffer(GL_PIXEL_PACK_BUFFER);
     }
     glBindBuffer(GL_PIXEL_PACK_BUFFER, 0);
+    texture_ = {};
+    framebuffer_ = {};
+    answer_ = {};
+    width_ = height_ = 0;
     return read != nullptr;
 }

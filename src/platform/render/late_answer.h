@@ -7,7 +7,7 @@
 #include "platform/render/gl.h"
 
 // A small picture of numbers that a program works out. It is read once it is done, so that nobody
-// waits for the GPU.
+// waits for the GPU, and holds no memory while nothing is asked.
 class LateAnswer {
 public:
     using Cell = std::array<std::uint32_t, 4>;
@@ -23,7 +23,6 @@ private:
     GlTexture texture_;
     GlFramebuffer framebuffer_;
     GlBuffer answer_;
-    GlVertexArray nothing_;
     GLsync asked_ = nullptr;
     int width_ = 0, height_ = 0;
 };

@@ -60,6 +60,7 @@ void TextureStore::adopt(const TextureRef& texture, GLuint drawn) {
     Entry& entry = entries_[texture->id()];
     entry.texture = texture;
     entry.drawn = drawn;
+    entry.gl = {};
 }
 
 std::uint64_t TextureStore::revision(const TextureRef& texture) const {
@@ -74,10 +75,11 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
     const TextureOptions& options = texture.options();
     // Floats cannot be mixed on every phone; whoever stores them reads single pixels.
     const bool smooth = options.smooth && texture.format() != Image::Format::FLOAT;
-    // GLES makes none for RGB, and what has no pixels is still to be drawn.
-    const Image& image = texture.image();
-    const bool mipmaps =
-        options.mipmaps && smooth && !image.empty() && image.format != Image::Format::RGB;
+    // What has no pixels is still to be drawn elsewhere: until then a clear dot stands for it.
+    const Image dot(1, 1, texture.format());
+    const Image& image = texture.image().empty() ? dot : texture.image();
+    // GLES makes none for RGB.
+    const bool mipmaps = options.mipmaps && smooth && image.format != Image::Format::RGB;
     const std::size_t size = image.pixels.size();
     const bool fresh = !entry.gl || entry.bytes != size;
     if (fresh)
@@ -86,9 +88,9 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
     glBindTexture(GL_TEXTURE_2D, entry.gl);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     if (fresh) {
-        const unsigned side = static_cast<unsigned>(std::max(texture.width(), texture.height()));
+        const unsigned side = static_cast<unsigned>(std::max(image.width, image.height));
         glTexStorage2D(GL_TEXTURE_2D, mipmaps ? std::bit_width(side) : 1,
-                       static_cast<GLenum>(format.inside), texture.width(), texture.height());
+                       static_cast<GLenum>(format.inside), image.width, image.height);
         const GLint wrap = options.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
@@ -103,9 +105,8 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
         if (mipmaps && slanted)
             glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT, 4.0f);
     }
-    if (!image.empty())
-        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.width(), texture.height(), format.parts,
-                        format.type, image.pixels.data());
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, image.width, image.height, format.parts, format.type,
+                    image.pixels.data());
     if (mipmaps && processor_draws())
         add_mipmaps(image, format.inside, format.parts,
                     options.to_linear && format.parts != GL_RED);
