@@ -5,6 +5,9 @@
 //     crow_sheets OUT.png eyes                     looking up at you, from all sides and heights
 //     crow_sheets OUT.png clips [NAME ...]         a strip of twelve pictures for each clip
 //     crow_sheets OUT.png moves                    a look, a blink, a carry, a switch of far poses
+//     crow_sheets OUT.png sides [300]              so many moves from anywhere near, where they
+//     look
+//                                                  different without the triangles that turn away
 //
 // Further words change the picture: size=220 from=35 above=14 wide=0.36 every=0 hour=golden
 
@@ -17,6 +20,7 @@
 #include "features/crow_anim/crow_mood.h"
 #include "platform/base/image.h"
 #include "platform/base/numbers.h"
+#include "platform/base/random.h"
 #include "platform/device/folders.h"
 #include "platform/device/window.h"
 #include "platform/figure/skeleton.h"
@@ -42,6 +46,8 @@ struct Options {
     int every = 0;        // frames between two pictures; 0 spreads them over the clip
     std::string hour = "golden";
 };
+
+using Row = std::vector<Image>;
 
 class Stage {
 public:
@@ -103,6 +109,25 @@ public:
         return read_screen(size, size);
     }
 
+    // Of a resting view: what the room shows, and what it would with all triangles.
+    Row shoot_both_ways() {
+        const int size = options_.size;
+        const ScenePicture::Output target{.width = size, .height = size};
+        SpaceWorld& world = SpaceWorld::main(tree);
+        for (int frame = 0; frame < 3; ++frame) {
+            run(1);
+            world.draw_whole = frame == 2;
+            (void)renderer_.renew(world, target, tree.time());
+        }
+        world.draw_whole = false;
+        renderer_.show(world, target);
+        Row both{read_screen(size, size)};
+        renderer_.renew_whole(world, target);
+        renderer_.show(world, target);
+        both.push_back(read_screen(size, size));
+        return both;
+    }
+
     SceneTree tree;
     SpaceNode* anchor;
     SpaceNode* crow;
@@ -130,8 +155,6 @@ private:
     TextureStore textures_;
     SpaceRenderer renderer_;
 };
-
-using Row = std::vector<Image>;
 
 Row strip(Stage& stage, const std::string& name, const Options& options) {
     CrowAnimator& crow = *stage.animator;
@@ -242,6 +265,23 @@ std::vector<Row> moves(Stage& stage) {
     return rows;
 }
 
+std::vector<Row> sides(Stage& stage, int pictures) {
+    Random random(7);
+    const std::vector<std::string> clips = stage.animator->base_clips();
+    std::vector<Row> different;
+    for (int i = 0; i < pictures; ++i) {
+        stage.animator->play(random.pick(clips));
+        stage.run(random.whole(2, 120));
+        stage.camera->fov_deg = random.range(10.0f, 40.0f);
+        stage.view(random.range(0.0f, 360.0f), random.range(-5.0f, 70.0f),
+                   random.range(-0.05f, 0.05f));
+        if (Row both = stage.shoot_both_ways(); both[0].pixels != both[1].pixels)
+            different.push_back(std::move(both));
+    }
+    std::printf("%zu of %d pictures differ\n", different.size(), pictures);
+    return different;
+}
+
 bool save(const std::vector<Row>& rows, const std::string& file) {
     if (rows.empty())
         return false;
@@ -282,8 +322,9 @@ int main(int count, char** words) {
             names.push_back(word);
     }
     if (names.size() < 2) {
-        std::fprintf(stderr,
-                     "crow_sheets OUT.png turn|faces|eyes|clips|moves [NAME ...] [size=220 ...]\n");
+        std::fprintf(
+            stderr,
+            "crow_sheets OUT.png turn|faces|eyes|clips|moves|sides [NAME ...] [size=220 ...]\n");
         return 2;
     }
     Window window;
@@ -305,6 +346,9 @@ int main(int count, char** words) {
         rows = eyes(stage);
     } else if (what == "moves") {
         rows = moves(stage);
+    } else if (what == "sides") {
+        rows = sides(stage, names.empty() ? 300 : std::stoi(names[0]));
+        return rows.empty() || !save(rows, file);
     } else {
         if (names.empty())
             names = stage.animator->base_clips();

@@ -160,13 +160,12 @@ float pulled_apart(const Surface& s, std::uint32_t a, std::uint32_t b) {
     return apart;
 }
 
-// The sine of the angle by which a triangle turns when it becomes part of an ink line's hull, as
-// data/materials/crow_ink.glsl moves its points; 255 is one.
-std::uint8_t turn_in_hull(const Surface& s, std::span<const std::uint32_t, 3> corners) {
-    constexpr float SURE = 0.06f, BENT = 0.5f;  // more where joints pull its corners apart
-    const auto normal_of = [](const std::array<Vec3, 3>& at) {
-        return cross(at[1] - at[0], at[2] - at[0]).normalized();
-    };
+// How far the points of an ink line's hull, moved as in data/materials/crow_ink.glsl, can bend a
+// triangle out of its own plane: in steps of `INKED_M`, in any pose.
+std::uint8_t bent_in_hull(const Surface& s, std::span<const std::uint32_t, 3> corners) {
+    constexpr float SURE = 0.02f;      // of its size
+    constexpr float STRETCHED = 1.5f;  // joints also do that,
+    constexpr float TURNED = 1.25f;    // and where they pull its corners apart, so do the normals
     std::array<Vec3, 3> own, hull;
     for (std::size_t i = 0; i < 3; ++i) {
         const std::uint32_t point = corners[i];
@@ -177,35 +176,16 @@ std::uint8_t turn_in_hull(const Surface& s, std::span<const std::uint32_t, 3> co
             own[i] + s.normals[point].normalized() *
                          (GpuMesh::HULL_M * lerp(-0.3f, 1.0f, ink * ink * (3.0f - 2.0f * ink)));
     }
-    const float same = dot(normal_of(own), normal_of(hull));
-    if (same <= 0.0f)
-        return 255;
-    const float turn = std::sqrt(std::max(1.0f - same * same, 0.0f)) + SURE +
-                       BENT * std::max(pulled_apart(s, corners[0], corners[1]),
-                                       pulled_apart(s, corners[0], corners[2]));
-    return static_cast<std::uint8_t>(std::ceil(255.0f * std::min(turn, 1.0f)));
-}
-
-// Points round which a surface goes on for some millimetres, nearly flat.
-std::vector<bool> broad_points(const Surface& s, const std::vector<std::uint32_t>& corners) {
-    constexpr float FLAT = 0.95f, BROAD_M = 0.004f;
-    std::vector<bool> broad(s.positions.size(), true);
-    std::vector<std::uint32_t> ends(s.positions.size());  // 0: its triangles close a ring
-    for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
-        for (std::size_t k = 0; k < 3; ++k) {
-            const std::uint32_t point = corners[i + k], next = corners[i + (k + 1) % 3],
-                                last = corners[i + (k + 2) % 3];
-            const Vec3 ahead = s.positions[next] - s.positions[point],
-                       back = s.positions[last] - s.positions[point];
-            ends[point] += next - last;
-            if (dot(cross(ahead, back).normalized(), s.normals[point].normalized()) < FLAT ||
-                std::min(ahead.length(), back.length()) < BROAD_M)
-                broad[point] = false;
-        }
-    }
-    for (std::size_t i = 0; i < broad.size(); ++i)
-        broad[i] = broad[i] && ends[i] == 0;
-    return broad;
+    const Vec3 right = own[1] - own[0], left = own[2] - own[0], normal = cross(right, left),
+               up = normal.normalized();
+    Vec3 change = cross(hull[1] - hull[0], hull[2] - hull[0]) - normal;
+    change = change - up * std::max(dot(change, up), 0.0f);  // that it grows does not turn it
+    const float edges = std::max(std::hypot(right.length(), left.length()), 1e-9f);
+    const float pulled = std::hypot(pulled_apart(s, corners[0], corners[1]),
+                                    pulled_apart(s, corners[0], corners[2]));
+    const float bent_m = (STRETCHED * change.length() + SURE * normal.length()) / edges +
+                         TURNED * GpuMesh::HULL_M * pulled;
+    return static_cast<std::uint8_t>(std::min(std::ceil(bent_m / GpuMesh::INKED_M), 255.0f));
 }
 
 // Puts neighbours together and notes where they are. What blends keeps its order.
@@ -228,7 +208,6 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
         gpu.patch_corners.resize(indices.size());
         gpu.inked.resize(indices.size() / 3);
     }
-    const std::vector<bool> broad = joints.empty() ? std::vector<bool>() : broad_points(s, corners);
     std::vector<std::size_t> last_patch(s.positions.size(), SIZE_MAX);          // of each point
     std::vector<std::uint8_t> number(joints.empty() ? 0 : s.positions.size());  // there
     int at = part.first;
@@ -238,11 +217,9 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
                              .begin = static_cast<std::uint32_t>(gpu.patch_boxes.size()),
                              .point = static_cast<std::uint32_t>(gpu.patch_points.size())};
         for (const Triangle& triangle : piece) {
-            if (!joints.empty()) {
-                const auto own = std::span(corners).subspan(triangle.first).first<3>();
-                gpu.inked[static_cast<std::size_t>(at) / 3] = {
-                    turn_in_hull(s, own), broad[own[0]] && broad[own[1]] && broad[own[2]]};
-            }
+            if (!joints.empty())
+                gpu.inked[static_cast<std::size_t>(at) / 3] =
+                    bent_in_hull(s, std::span(corners).subspan(triangle.first).first<3>());
             for (std::size_t i = triangle.first; i < triangle.first + 3; ++i) {
                 const std::uint32_t point = corners[i];
                 indices[static_cast<std::size_t>(at++)] = first_vertex + point;
@@ -495,23 +472,23 @@ GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<FourColum
 PatchSides GpuMesh::sides_of(const Patch& patch, std::span<const Vec3> posed,
                              const Look& look) const {
     constexpr float EDGE_ON = 0.01f;  // the GPU counts a little differently
-    constexpr float BEHIND = 0.6f;    // turned away by so much, a hull lies close behind its shape
     const auto count = static_cast<std::size_t>(patch.count) / 3;
     if (count > PATCH_TRIANGLES)
         return {};
     PatchSides sides{0, 0};
     const std::uint8_t* corner = &patch_corners[static_cast<std::size_t>(patch.first)];
-    const Inked* hull = &inked[static_cast<std::size_t>(patch.first) / 3];
+    const std::uint8_t* bent = &inked[static_cast<std::size_t>(patch.first) / 3];
     for (std::size_t i = 0; i < count; ++i, corner += 3) {
         const Vec3 a = posed[corner[0]], to_eye = look.from - a;
-        const Vec3 normal = cross(posed[corner[1]] - a, posed[corner[2]] - a);
+        const Vec3 right = posed[corner[1]] - a, left = posed[corner[2]] - a;
+        const Vec3 normal = cross(right, left);
         const float toward = dot(normal, to_eye) * (look.mirrored ? -1.0f : 1.0f);
-        const float whole = dot(normal, normal) * dot(to_eye, to_eye);
+        const float away = dot(to_eye, to_eye), whole = dot(normal, normal) * away;
         const float facing = toward * std::abs(toward);  // times the square of what is whole
         sides.front |= std::uint32_t{facing >= -EDGE_ON * EDGE_ON * whole} << i;
-        const float turn = static_cast<float>(hull[i].turn) * (1.0f / 255.0f);
-        const bool hidden = hull[i].broad && facing < -BEHIND * BEHIND * whole;
-        sides.hull |= std::uint32_t{facing <= turn * turn * whole && !hidden} << i;
+        const float turn = static_cast<float>(bent[i]) * INKED_M * look.scale;
+        const float edges = dot(right, right) + dot(left, left);
+        sides.hull |= std::uint32_t{facing <= turn * turn * edges * away} << i;
     }
     return sides;
 }

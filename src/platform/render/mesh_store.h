@@ -77,12 +77,8 @@ struct GpuMesh {
     };
     std::vector<PatchPoint> patch_points;
     std::vector<std::uint8_t> patch_corners;  // for each index: which of its patch's points
-    // For each triangle of a figure, what becomes of it in the hull of an ink line.
-    struct Inked {
-        std::uint8_t turn = 255;  // the sine of the angle by which it turns; 255 is one
-        bool broad = false;       // the surface goes on all round: from behind, it hides its hull
-    };
-    std::vector<Inked> inked;
+    std::vector<std::uint8_t> inked;  // for each triangle of a figure: how an ink line bends it,
+    static constexpr float INKED_M = 0.00005f;  // in such steps
     bool skinned = false;
     std::uint64_t revision = 0;
     std::weak_ptr<Mesh> mesh;
@@ -128,6 +124,7 @@ struct GpuMesh {
         Mat4 view;
         Vec3 from;
         bool mirrored = false;  // it sees the figure so
+        float scale = 1.0f;     // of the figure
     };
     [[nodiscard]] Place place_of(const Patch& patch, const std::vector<FourColumns>& pose,
                                  const Look& look, float reach_m) const;

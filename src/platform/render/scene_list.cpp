@@ -283,7 +283,7 @@ void SceneList::place_patches(Thing& thing) {
     thing.patches.resize(count);
     thing.seen_patches.resize(seen);
     thing.sides.resize(seen);
-    const GpuMesh::Look look{view.matrix, view.from, thing.mirrored};
+    const GpuMesh::Look look{view.matrix, view.from, thing.mirrored, thing.place.basis.scale().y};
     for (std::size_t i = 0; i < count; ++i) {
         const GpuMesh::Patch& patch = patches[i];
         if (moved && (patch.moved_by & *moved).none())

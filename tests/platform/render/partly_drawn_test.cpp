@@ -236,6 +236,35 @@ TEST_F(PartlyDrawn, AFigureNearTheEyeIsDrawnWithoutItsBack) {
     EXPECT_TRUE(without_back.pixels == read_screen(SIDE, SIDE).pixels);
 }
 
+// Small as a claw, a joint turns its points, and with them the ink line, farther than at rest.
+TEST_F(PartlyDrawn, AnInkLineIsWholeHoweverAFigureBends) {
+    const auto skin = Material::plain({0.9f, 0.8f, 0.7f});
+    skin->next_pass = std::make_shared<Material>("materials/crow_ink");
+    const MeshRef claw = make_sphere(0.01f, skin, 32, 16);
+    Surface& surface = claw->surfaces[0];
+    for (const Vec3 point : surface.positions) {
+        const float share = std::clamp(0.5f + 50.0f * point.x, 0.0f, 1.0f);
+        surface.joints.push_back({0, 1, 0, 0});
+        surface.weights.push_back({1 - share, share, 0, 0});
+    }
+    claw->changed();
+    auto bones = std::make_shared<BonePalette>();
+    bones->joints.resize(2);
+    auto& node = make(claw, {0, 0.9f, 0});
+    node.set_scale(40.0f);
+    node.set_bones(bones);
+    sun.shadows = false;
+    draw(100);
+    for (int i = 1; i <= 24; ++i) {
+        const float angle = 0.1f * static_cast<float>(i);
+        bones->joints[1] =
+            Transform(Quat::axis_angle(Vec3{1, 1, 1}.normalized(), angle), {0.0f, 0.005f, 0});
+        ++bones->revision;
+        draw(1);
+        expect_alike("bent", 1.0f);
+    }
+}
+
 // A pupil on its eye: both come nearer, and only the eye also moves aside by enough to be seen.
 TEST_F(PartlyDrawn, WhatLiesOnALimbComesAlong) {
     const auto plate = [&](float size, Color color, std::uint16_t joint) {
