@@ -125,7 +125,7 @@ void WindowInteraction::sync(bool silent) {
     show_frame(frame_available(frame) ? frame : WindowState::FIXED, silent);
     for (const Part part : PARTS) {
         if (part.kind == Kind::CURTAIN || !untouched_)
-            animate(part, kept(part), silent);
+            animate(part, shown(part), silent);
     }
     if (silent)
         look_after_itself(true);
@@ -139,6 +139,11 @@ float WindowInteraction::kept(Part part) const {
     return part.kind == Kind::SASH && !opens()
                ? 0.0f
                : committed_[group_of(part)][side_of(part)].to_float();
+}
+
+float WindowInteraction::shown(Part part) const {
+    const float most = part.kind == Kind::SASH ? 1.0f : drawn_at_most_[part.left ? 0 : 1];
+    return std::min(kept(part), most);
 }
 
 bool WindowInteraction::frame_available(std::string_view id) const {
@@ -253,12 +258,12 @@ bool WindowInteraction::save_amount(Part part, float amount, std::optional<float
     record.edit(group_of(part)).set(side_of(part), std::clamp(amount, 0.0f, 1.0f));
     if (!WindowState::save(*gameplay_->session, record)) {
         if (!untouched_ || part.kind == Kind::CURTAIN)
-            animate(part, kept(part));
+            animate(part, shown(part));
         if (gameplay_->ui)
             gameplay_->ui->toast(SAVE_FAILED);
         return false;
     }
-    animate(part, amount);  // also when it was stored so already, and only shown elsewhere
+    animate(part, shown(part));  // also when it was stored so already, and only shown elsewhere
     if (opening && gameplay_->director)
         gameplay_->director->remark("window");
     return true;
@@ -373,7 +378,7 @@ bool WindowInteraction::end_pointer(bool cancelled) {
         return false;
     if (cancelled)
         show(drag->part,
-             untouched_ && drag->part.kind == Kind::SASH ? drag->amount : kept(drag->part), true);
+             untouched_ && drag->part.kind == Kind::SASH ? drag->amount : shown(drag->part), true);
     else
         save_amount(drag->part, current(drag->part), drag->amount);
     return true;
@@ -436,27 +441,41 @@ void WindowInteraction::process(double dt) {
     }
 }
 
-// Who looks closely at what stands on the sill sees it: drawn cloth makes way for so long.
+// Drawn cloth makes way for what one would look for behind it: a thing on the sill that is seen
+// closely, the crow where it sits, and for both who look out.
 void WindowInteraction::clear_view() {
-    constexpr float HALF_WINDOW_M = 1.41f, DRAWN = 0.02f;
+    constexpr float HALF_WINDOW_M = 1.41f, DRAWN = 0.02f, STEPS = 10.0f;
+    constexpr float HALF_CROW_M = 0.2f, SILL_M = 0.4f;
     const Inspection* inspection = gameplay_->inspection;
-    if (!inspection || looked_at_ == inspection->active_id)
+    const CrowBehavior* crow = gameplay_->behavior;
+    if (!inspection || !crow)
         return;
-    looked_at_ = inspection->active_id;
-    const Inspection::Entry* seen = inspection->find_target(looked_at_);
-    const bool thing = seen && seen->node && seen->target.kind == InspectionTarget::Kind::OBJECT;
-    const Box box = thing ? seen->node->global_transform() * seen->target.bounds() : Box();
+    if (looked_at_ != inspection->active_id) {
+        looked_at_ = inspection->active_id;
+        const Inspection::Entry* seen = inspection->find_target(looked_at_);
+        const bool thing =
+            seen && seen->node && seen->target.kind == InspectionTarget::Kind::OBJECT;
+        seen_closely_ = thing ? seen->node->global_transform() * seen->target.bounds() : Box();
+    }
     for (const Part part : {PARTS[2], PARTS[3]}) {
         const Curtain* cloth = curtain(part.left);
         if (!cloth)
             continue;
-        const float inner = HALF_WINDOW_M * (1.0f - kept(part));
-        const bool hidden = thing && kept(part) > DRAWN &&
-                            box.center().z < cloth->area().global_position().z &&
-                            (part.left ? box.min.x < -inner : box.max.x > inner);
-        bool& aside = drawn_aside_[part.left ? 0 : 1];
-        if (std::exchange(aside, hidden) != hidden)
-            animate(part, hidden ? 0.0f : kept(part));
+        const float behind = cloth->area().global_position().z;
+        const auto free_until = [&](float left, float right) {
+            return std::clamp(1.0f - (part.left ? -left : right) / HALF_WINDOW_M, 0.0f, 1.0f);
+        };
+        float most = watching_with_crow() ? 0.0f : 1.0f;
+        const Vec3 at = crow->position();
+        if (at.z < behind && at.z > behind - SILL_M)
+            most = std::min(most, free_until(at.x - HALF_CROW_M, at.x + HALF_CROW_M));
+        if (const Box& thing = seen_closely_; !thing.empty() && thing.center().z < behind &&
+                                              kept(part) > DRAWN &&
+                                              kept(part) > free_until(thing.min.x, thing.max.x))
+            most = 0.0f;
+        most = std::floor(most * STEPS) / STEPS;  // it does not follow each step of the crow
+        if (std::exchange(drawn_at_most_[part.left ? 0 : 1], most) != most)
+            animate(part, shown(part));
     }
 }
 

@@ -70,6 +70,7 @@ private:
     [[nodiscard]] bool opens() const;
     [[nodiscard]] bool on_window(Vec2 point) const;
     [[nodiscard]] float kept(Part part) const;
+    [[nodiscard]] float shown(Part part) const;  // of that, as long as somebody is in the way
     void show_frame(const std::string& id, bool silent);
     void fit_frame();
     [[nodiscard]] Curtain* curtain(bool left) const;
@@ -92,8 +93,9 @@ private:
     bool untouched_ = true;
     std::array<std::shared_ptr<Tween>, 4> moving_;
     std::optional<Drag> drag_;
-    std::string looked_at_;              // in close-up
-    std::array<bool, 2> drawn_aside_{};  // the curtains, for as long as it is
+    std::string looked_at_;                           // in close-up
+    Box seen_closely_;                                // the thing there
+    std::array<float, 2> drawn_at_most_{1.0f, 1.0f};  // the curtains, now
     bool suspended_ = false;
     float look_s_ = 0.0f;
     float crow_wait_s_ = 45.0f;

@@ -62,6 +62,25 @@ TEST_F(WindowTest, DrawnCurtainsMakeWayForACloseLook) {
     EXPECT_EQ(window->current(LEFT_CURTAIN), 1.0f);
 }
 
+TEST_F(WindowTest, ADrawnCurtainLeavesTheCrowToBeSeen) {
+    ASSERT_TRUE(window->save_amount(LEFT_CURTAIN, 1.0f));
+    run(1.5);
+    EXPECT_EQ(window->current(LEFT_CURTAIN), 1.0f);
+    CrowBehavior& crow = *gameplay->behavior;
+    const Vec3 before = crow.position();
+    crow.anchor->set_global_position(
+        room->find<SpaceNode>("WindowUnit/PerchAnchor")->global_position());
+    run(1.5);
+    EXPECT_GT(window->current(LEFT_CURTAIN), 0.3f) << "only as far as it must";
+    EXPECT_LT(window->current(LEFT_CURTAIN), 0.7f);
+    crow.anchor->set_global_position(before);
+    run(1.5);
+    EXPECT_EQ(window->current(LEFT_CURTAIN), 1.0f);
+    window->find<WindowWatch>("WindowWatch")->begin();
+    run(1.5);
+    EXPECT_EQ(window->current(LEFT_CURTAIN), 0.0f) << "both look out";
+}
+
 TEST_F(WindowTest, LooksAfterItselfUntilThePlayerTouchesIt) {
     run(3.0);
     EXPECT_GT(window->open_amount(), 0.5f) << "a dry day";
