@@ -2,9 +2,9 @@
 //
 //     sitting FOLDER [hour=8] [day=0] [size=390] [shape=2.16] [text=1] [new=1] < WORDS.txt
 //
-// It prints each text that comes up, how long the crow was out of sight, and where the view leaped.
-// `day` counts from a Wednesday in June. With `new` the player has never been here before. A line
-// of WORDS is one of these:
+// It prints each text that comes up, which words cannot be read, how long the crow was out of
+// sight, and where the view leaped. `day` counts from a Wednesday in June. With `new` the player
+// has never been here before. A line of WORDS is one of these:
 //
 //     wait 600 60          seconds; every minute a picture goes to the sheet
 //     look NAME            a picture by itself: FOLDER/NAME.png
@@ -59,6 +59,7 @@
 #include "room/inspection.h"
 #include "sky/sky_clock.h"
 #include "support/camera_log.h"
+#include "support/covered_words.h"
 #include "support/faulty_disk.h"
 #include "support/film.h"
 #include "support/own_folder.h"
@@ -510,6 +511,8 @@ private:
         if (++frame_ % 6 != 0)
             return;
         read_texts();
+        for (const std::string& fault : covered_.look(*tree))
+            std::printf("%s   WORDS: %s\n", clock().c_str(), fault.c_str());
         const Camera& camera = *SpaceWorld::main(*tree).camera();
         const Vec3 feet = gameplay->behavior->position();
         const bool there = camera.in_view(feet + UP * 0.05f) && camera.in_view(feet + UP * 0.15f);
@@ -549,6 +552,7 @@ private:
     std::optional<FrameRenderer> pictures_;
     std::vector<Image> shots_;
     CameraLog camera_;
+    CoveredWords covered_;
     std::set<std::string> shown_;
     std::string clip_;
     double away_s_ = 0.0, clip_s_ = 0.0;

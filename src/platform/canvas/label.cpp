@@ -85,12 +85,28 @@ float Label::measure_narrow() const {
     return flow_.wrap || flow_.ellipsis ? std::min(all, 2.0f * font_size()) : all;
 }
 
+float Label::text_top() const {
+    const float spare = size().y - layout(size().x).size().y;
+    return down_ == Align::END ? spare : down_ == Align::CENTER ? spare * 0.5f : 0.0f;
+}
+
+Rect Label::written() const {
+    const std::vector<TextLayout::Line>& lines = layout(size().x).lines();
+    if (lines.empty())
+        return {};
+    const auto box = [](const TextLayout::Line& line) {
+        return Rect{{line.left, line.top}, {line.width, line.height}};
+    };
+    Rect all = box(lines.front());
+    for (const TextLayout::Line& line : lines)
+        all = all.merged(box(line));
+    return {all.position + Vec2{0.0f, text_top()}, all.size};
+}
+
 void Label::draw(Canvas& canvas) {
     const TextLayout& text = layout(size().x);
     TextPaint paint = paint_;
     paint.color = color_.value_or(theme().label.color);
     paint.first_characters = shown_;
-    const float spare = size().y - text.size().y;
-    const float shift = down_ == Align::END ? spare : down_ == Align::CENTER ? spare * 0.5f : 0.0f;
-    canvas.text(text, {0.0f, shift}, paint);
+    canvas.text(text, {0.0f, text_top()}, paint);
 }

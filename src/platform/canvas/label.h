@@ -29,6 +29,8 @@ public:
     [[nodiscard]] int character_count() const;
     [[nodiscard]] int line_count() const;
     [[nodiscard]] float one_line_width() const;
+    [[nodiscard]] Rect written() const;  // what its lines cover of it
+    [[nodiscard]] bool cut_short() const { return layout(size().x).cut_short(); }
     [[nodiscard]] FontPtr font() const;
     [[nodiscard]] float font_size() const;
 
@@ -39,6 +41,7 @@ protected:
 
 private:
     [[nodiscard]] const TextLayout& layout(float width) const;
+    [[nodiscard]] float text_top() const;
 
     std::string text_;
     FontPtr font_;
