@@ -311,7 +311,7 @@ void CameraRig::return_to_room() {
 }
 
 FocusOrbitView* CameraRig::focus_orbit() const {
-    if (mode != Mode::ROOM || !tree())
+    if ((mode != Mode::ROOM && mode != Mode::WINDOW) || !tree())
         return nullptr;
     auto* orbit = tree()->first<FocusOrbitView>("mossglade_focus_orbit");
     return orbit && orbit->wants() ? orbit : nullptr;

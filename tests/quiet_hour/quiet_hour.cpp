@@ -9,10 +9,15 @@
 // picture, points=390 that of the device, shape=2.17 its height beside that (0.46: a phone that
 // lies), columns=10 breaks the rows. seat=1 looks from the player's seat.
 //
+// At the end it tells how the crow was seen at each of its places: how far from the camera its beak
+// pointed (43 degrees show it best), and how much of the time it showed its back or was half
+// hidden.
+//
 // breath=1 begins with a breath, stones=2 wait to be seen, and touches=FILE plays fingers, as the
 // app's own switch does, from when the hour has begun.
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "core/device_settings.h"
@@ -22,14 +27,24 @@
 #include "features/companionship/study_activity.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/crow_views/view_room.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/device/files.h"
 #include "platform/device/touch_script.h"
+#include "platform/space/camera.h"
+#include "platform/space/space_world.h"
 #include "sky/outside_vista.h"
 #include "sky/sky_clock.h"
 #include "support/film_room.h"
 
 namespace {
+
+// How one place showed the crow.
+struct Seen {
+    int looks = 0, backs = 0, hidden = 0;
+    double aside_deg = 0.0;
+};
 
 struct Hour {
     FilmRoom& film;
@@ -44,14 +59,42 @@ struct Hour {
         for (double passed = 0.0; passed < seconds; passed += step_s) {
             touch();
             film.run(1);
+            look(step_s);
             if (std::exchange(clip, body.current()) != body.current())
                 std::printf("%5.1f %-18s %s\n", session.time().minutes(),
                             session.study_activity->station_id().c_str(), clip.c_str());
         }
     }
     std::string clip;
+    std::map<std::string, Seen> places;
+    double next_look_s = 0.0;
+
+    void tell() const {
+        for (const auto& [place, seen] : places) {
+            const double all = seen.looks;
+            std::printf("%-18s %4.1f min, beak %3.0f deg aside, back %3.0f %%, hidden %3.0f %%\n",
+                        place.c_str(), all / 60.0, seen.aside_deg / all, 100.0 * seen.backs / all,
+                        100.0 * seen.hidden / all);
+        }
+    }
 
 private:
+    void look(double step_s) {
+        constexpr float BACK_DEG = 100.0f;
+        if ((next_look_s -= step_s) > 0.0 || crow.is_moving())
+            return;
+        next_look_s = 1.0;
+        const Vec3 eye = SpaceWorld::main(film.tree).camera()->global_position();
+        const Transform beak = body.beak_tip();
+        const float aside =
+            degrees(std::acos(dot(beak.basis.z.normalized(), (eye - beak.origin).normalized())));
+        Seen& seen = places[session.study_activity->station_id()];
+        ++seen.looks;
+        seen.aside_deg += aside;
+        seen.backs += aside > BACK_DEG;
+        seen.hidden += !ViewRoom::shows_crow(*film.gameplay->world, eye, crow.position(),
+                                             crow.anchor->scale().y);
+    }
     void touch() {
         std::vector<InputEvent> input;
         std::vector<Notice> notices;
@@ -81,7 +124,7 @@ void film_moments(Hour& hour, double seconds, double step_s, int most) {
     }
 }
 
-void film_acts(Hour& hour, const std::vector<std::string>& places, double step_s) {
+void film_acts(Hour& hour, const std::vector<std::string>& places, double step_s, int most) {
     StudyActivity& study = *hour.session.study_activity;
     for (const std::string& place : places) {
         if (!study.take(place)) {
@@ -101,6 +144,8 @@ void film_acts(Hour& hour, const std::vector<std::string>& places, double step_s
             const double middle = row && !row->loop ? row->seconds * 0.45 : 2.0;
             hour.run(middle, step_s);
             passed += middle;
+            if (--most < 0)
+                continue;
             std::printf("      picture\n");
             hour.film.shoot(true);
         }
@@ -185,7 +230,7 @@ int main(int count, char** words) {
     const double every_s = 60.0 * static_cast<double>(film.number("every", 2.5f));
     const double lasts_s = 60.0 * static_cast<double>(film.number("minutes", 50));
     const bool moments = film.options.contains("moments");
-    const int shots = acts || moments ? 60 : static_cast<int>(lasts_s / every_s);
+    const int shots = acts ? 120 : moments ? 60 : static_cast<int>(lasts_s / every_s);
     run.run(60.0 * static_cast<double>(film.number("after", 0.0f)), step_s);
     stage.lay_sheet(shots, static_cast<int>(film.number("columns", 10)));
     if (acts) {
@@ -194,7 +239,7 @@ int main(int count, char** words) {
         for (const CrowStation& station : run.session.study_activity->stations().stations)
             if (at.empty() || ("," + at + ",").find("," + station.id + ",") != std::string::npos)
                 places.push_back(station.id);
-        film_acts(run, places, step_s);
+        film_acts(run, places, step_s, shots);
     } else if (moments) {
         film_moments(run, lasts_s, step_s, shots);
     } else {
@@ -203,5 +248,6 @@ int main(int count, char** words) {
             stage.shoot(true);
         }
     }
+    run.tell();
     return stage.save(film.names[0]);
 }

@@ -26,6 +26,7 @@
 #include "platform/device/clock.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
+#include "room/view_light.h"
 
 namespace {
 
@@ -210,6 +211,13 @@ void CompanionSession::return_view() {
         inspection.return_to_room();
 }
 
+// The room stays as light as it is: the crow that sits there is to be seen.
+void CompanionSession::look_out() {
+    gameplay_->inspection->activate("window");
+    if (auto* light = gameplay_->world->find<ViewLight>("LightingRig/ViewLighting"))
+        light->set_window_focus(false);
+}
+
 void CompanionSession::go_to_station() {
     phase_ = Phase::ARRIVING;
     const Vec3 place = study_activity->choose_destination();
@@ -219,7 +227,7 @@ void CompanionSession::go_to_station() {
         return;
     }
     const auto* perch = gameplay_->world->find<SpaceNode>("WindowUnit/PerchAnchor");
-    gameplay_->inspection->activate("window");
+    look_out();
     destination_ = perch ? perch->global_position() : place;
     if (!crow_->is_moving() && distance(crow_->position(), destination_) > THERE_M)
         travel_to(destination_);
@@ -356,7 +364,7 @@ void CompanionSession::watch_window(double dt) {
         away_from_window_s_ = still ? away_from_window_s_ + dt : 0.0;
         if (away_from_window_s_ >= BACK_TO_WINDOW_S) {
             away_from_window_s_ = 0.0;
-            gameplay_->inspection->activate("window");
+            look_out();
         }
     }
     const std::string& clip = crow_->animator->current();

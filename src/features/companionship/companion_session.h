@@ -61,6 +61,7 @@ public:
     [[nodiscard]] const std::string& pending_mode() const { return pending_mode_; }
     [[nodiscard]] double debug_speed() const { return speed_; }
 
+    void look_out();             // through the window, together
     void travel_to(Vec3 point);  // over the desk when there is no straight way
     void hold_for_carry();       // the player has picked the crow up
     [[nodiscard]] static bool keep_on_touch();

@@ -5,6 +5,7 @@
 
 #include "core/setting.h"
 #include "features/companionship/companion_session.h"
+#include "features/companionship/study_activity.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow_views/view_room.h"
 #include "features/household/household.h"
@@ -24,7 +25,11 @@ constexpr float NEAREST_M = 0.16f, FARTHEST_M = 3.2f, PAN_M = 0.8f;
 constexpr float AIM_M = 0.21f;  // above the crow's feet, times its scale
 constexpr float HOME_YAW = 0.5f, HOME_DISTANCE_M = 1.9f;
 const float HOME_PITCH = radians(14.0f);  // low enough for the sky to stand behind the clock
-constexpr float ROUND_DEG = 30.0f;        // at most, round what hides a crow that has flown
+// With the crow on the sill: lower, for the land, and before its face.
+const float OUT_YAW = radians(-12.0f), OUT_PITCH = radians(6.0f);
+constexpr float OUT_DISTANCE_M = 2.0f, OUT_FOV_DEG = WindowView::FOV_DEG;
+constexpr float BOOK_SHARE = 0.34f;  // so far from the crow to its book the picture has its middle
+constexpr float ROUND_DEG = 30.0f;   // at most, round what hides a crow that has flown
 // Where the crow stands in the picture, in shares from the top left.
 constexpr Vec2 HOME_UPRIGHT{0.5f, 0.6f}, HOME_SIDEWAYS{0.78f, 0.5f};
 
@@ -55,7 +60,8 @@ bool FocusOrbit::in_focus() const {
 
 bool FocusOrbit::taken() const {
     const CrowCamera* camera = gameplay_->interactions->camera.get();
-    return rig_->mode != CameraRig::Mode::ROOM || gameplay_->inspection->placing() ||
+    using enum CameraRig::Mode;
+    return (rig_->mode != ROOM && rig_->mode != WINDOW) || gameplay_->inspection->placing() ||
            (camera && (camera->following() || camera->returning()));
 }
 
@@ -74,14 +80,15 @@ float FocusOrbit::crow_scale() const {
 }
 
 Vec3 FocusOrbit::aim() const {
-    return crow_.at() + UP * (AIM_M * crow_scale());
+    const Vec3 book = gameplay_->companion_session->study_activity->to_its_book();
+    return crow_.at() + book * BOOK_SHARE + UP * (AIM_M * crow_scale());
 }
 
 // Its beginnings.
 
 bool FocusOrbit::ensure() {
     if (!active_ && wants()) {
-        if (reset_view() && home_pan_)
+        if (reset_view() && seat_.home_pan)
             start();
         else
             begin();
@@ -93,16 +100,16 @@ void FocusOrbit::begin() {
     crow_.begin(gameplay_->behavior->position());
     const Transform& eye = rig_->camera->global_transform();
     const Vec3 back = eye.basis.z.normalized();
-    distance_ = std::clamp(dot(aim() - eye.origin, -back), 0.5f, FARTHEST_M);
-    const Vec3 off = eye.origin - back * distance_ - aim();
-    pan_ = Vec2{dot(off, eye.basis.x), dot(off, eye.basis.y)} / distance_;
-    pan_limit_m_ = std::max(PAN_M, off.length());
-    at_ = {std::atan2(back.x, back.z), std::clamp(std::asin(back.y), PITCH_MIN, PITCH_MAX)};
+    seat_.distance_m = std::clamp(dot(aim() - eye.origin, -back), 0.5f, FARTHEST_M);
+    const Vec3 off = eye.origin - back * seat_.distance_m - aim();
+    seat_.pan = Vec2{dot(off, eye.basis.x), dot(off, eye.basis.y)} / seat_.distance_m;
+    seat_.pan_limit_m = std::max(PAN_M, off.length());
+    seat_.at = {std::atan2(back.x, back.z), std::clamp(std::asin(back.y), PITCH_MIN, PITCH_MAX)};
     start();
 }
 
 void FocusOrbit::start() {
-    zoom_scale_ = distance_ / std::max(0.01f, rig_->room_zoom);
+    zoom_scale_ = seat_.distance_m / std::max(0.01f, rig_->room_zoom);
     returning_ = false;
     active_ = true;
     rig_->hold_pose = true;
@@ -115,20 +122,45 @@ bool FocusOrbit::sideways() const {
 
 Vec2 FocusOrbit::home_framing() const {
     const Vec2 view = rig_->viewport_size();
-    const float high = std::tan(radians(rig_->desired_pose().fov) / 2);
+    const float high = std::tan(radians(fov_deg()) / 2);
     const float wide = high * view.x / std::max(1.0f, view.y);
     const Vec2 spot = sideways() ? HOME_SIDEWAYS : HOME_UPRIGHT;
     const Vec2 pan{-(spot.x - 0.5f) * 2 * wide, (spot.y - 0.5f) * 2 * high};
-    return pan * std::min(1.0f, PAN_M / distance_ / std::max(pan.length(), 0.001f));
+    return pan * std::min(1.0f, PAN_M / seat_.distance_m / std::max(pan.length(), 0.001f));
+}
+
+// Back from the window the player finds the view that they had inside.
+void FocusOrbit::change_seat() {
+    const bool out = gameplay_->companion_session->study_activity->on_sill();
+    if (std::exchange(looks_out_, out) == out)
+        return;
+    if (out) {
+        inside_ = seat_;
+        prepare_home();
+    } else {
+        seat_ = inside_;
+    }
+}
+
+float FocusOrbit::fov_deg() const {
+    return looks_out_ ? OUT_FOV_DEG : rig_->desired_pose().fov;
 }
 
 void FocusOrbit::prepare_home() {
     crow_.begin(gameplay_->behavior->position());
-    at_ = {HOME_YAW, HOME_PITCH};
-    set_distance(HOME_DISTANCE_M * crow_scale());
-    pan_limit_m_ = PAN_M;
-    home_sideways_ = sideways();
-    home_pan_ = pan_ = home_framing();
+    seat_ = {.at = looks_out_ ? view_orbit::Angles{OUT_YAW, OUT_PITCH}
+                              : view_orbit::Angles{HOME_YAW, HOME_PITCH},
+             .pan_limit_m = PAN_M};
+    set_distance((looks_out_ ? OUT_DISTANCE_M : HOME_DISTANCE_M) * crow_scale());
+    frame_home();
+}
+
+void FocusOrbit::frame_home() {
+    const float before = seat_.pan.x;
+    seat_.home_sideways = sideways();
+    seat_.home_pan = seat_.pan = home_framing();
+    if (looks_out_)  // each screen shows the same side of the crow
+        seat_.at.yaw += std::atan(before) - std::atan(seat_.pan.x);
 }
 
 // What the player does. Nothing of it leads the eye into a thing.
@@ -137,9 +169,9 @@ void FocusOrbit::turn(Vec2 movement, Vec2 view) {
     if (!open_for_input())
         return;
     const Vec2 step = Vec2{-movement.x * TURN, movement.y * TILT} / std::max(1.0f, view.y);
-    const float pitch = std::clamp(at_.pitch + step.y, PITCH_MIN, PITCH_MAX);
-    at_ = view_orbit::led(at_, {step.x, pitch - at_.pitch},
-                          [this](view_orbit::Angles from) { return free(from); });
+    const float pitch = std::clamp(seat_.at.pitch + step.y, PITCH_MIN, PITCH_MAX);
+    seat_.at = view_orbit::led(seat_.at, {step.x, pitch - seat_.at.pitch},
+                               [this](view_orbit::Angles from) { return free(from); });
 }
 
 void FocusOrbit::shift(Vec2 movement, Vec2 view) {
@@ -147,31 +179,31 @@ void FocusOrbit::shift(Vec2 movement, Vec2 view) {
         return;
     const float seen = 2 * std::tan(radians(rig_->camera->fov_deg) / 2);
     lead([&] {
-        pan_ += Vec2{-movement.x, movement.y} * (seen / std::max(1.0f, view.y));
-        const float metres = pan_.length() * distance_;
-        if (metres > pan_limit_m_)
-            pan_ *= pan_limit_m_ / metres;
-        pan_limit_m_ = std::max(PAN_M, std::min(pan_limit_m_, metres));
+        seat_.pan += Vec2{-movement.x, movement.y} * (seen / std::max(1.0f, view.y));
+        const float metres = seat_.pan.length() * seat_.distance_m;
+        if (metres > seat_.pan_limit_m)
+            seat_.pan *= seat_.pan_limit_m / metres;
+        seat_.pan_limit_m = std::max(PAN_M, std::min(seat_.pan_limit_m, metres));
     });
 }
 
 void FocusOrbit::lead(const std::function<void()>& by) {
-    const float distance = distance_;
-    const Vec2 pan = pan_;
-    const bool was_free = free(at_);
+    const float distance = seat_.distance_m;
+    const Vec2 pan = seat_.pan;
+    const bool was_free = free(seat_.at);
     by();
-    if (was_free && !free(at_)) {
-        distance_ = distance;
-        pan_ = pan;
+    if (was_free && !free(seat_.at)) {
+        seat_.distance_m = distance;
+        seat_.pan = pan;
     }
 }
 
 void FocusOrbit::set_distance(float metres) {
-    distance_ = std::clamp(metres, NEAREST_M, FARTHEST_M);
+    seat_.distance_m = std::clamp(metres, NEAREST_M, FARTHEST_M);
 }
 
 float FocusOrbit::zoom_value() const {
-    return distance_ / std::max(0.01f, zoom_scale_);
+    return seat_.distance_m / std::max(0.01f, zoom_scale_);
 }
 
 void FocusOrbit::set_zoom_value(float value) {
@@ -181,7 +213,7 @@ void FocusOrbit::set_zoom_value(float value) {
 
 void FocusOrbit::zoom_by(float factor) {
     if (factor > 0.0f && open_for_input())
-        lead([&] { set_distance(distance_ / factor); });
+        lead([&] { set_distance(seat_.distance_m / factor); });
 }
 
 // Frame by frame.
@@ -190,16 +222,17 @@ void FocusOrbit::zoom_by(float factor) {
 float FocusOrbit::above_desk(float pitch) const {
     constexpr float WITHIN_M = 0.01f;  // or nothing would count as free any more
     const float above = ViewRoom::WALLS.min.y + WITHIN_M - aim().y;
-    const float far = distance_ * std::hypot(1.0f, pan_.y);
-    return std::max(pitch, std::asin(std::clamp(above / far, -1.0f, 1.0f)) - std::atan(pan_.y));
+    const float far = seat_.distance_m * std::hypot(1.0f, seat_.pan.y);
+    return std::max(pitch,
+                    std::asin(std::clamp(above / far, -1.0f, 1.0f)) - std::atan(seat_.pan.y));
 }
 
 void FocusOrbit::look_past_things() {
-    at_.yaw = ViewRoom::clear_yaw(*gameplay_->world, crow_.at(), crow_scale(), at_.yaw,
-                                  [this](float yaw) {
-                                      return pose({yaw, at_.pitch}).eye;
-                                  },
-                                  {.most_deg = ROUND_DEG});
+    seat_.at.yaw = ViewRoom::clear_yaw(*gameplay_->world, crow_.at(), crow_scale(), seat_.at.yaw,
+                                       [this](float yaw) {
+                                           return pose({yaw, seat_.at.pitch}).eye;
+                                       },
+                                       {.most_deg = ROUND_DEG});
 }
 
 void FocusOrbit::make_way(float dt) {
@@ -207,14 +240,15 @@ void FocusOrbit::make_way(float dt) {
     if ((look_s_ -= dt) > 0.0f)
         return;
     look_s_ = LOOK_S;
-    at_ = view_orbit::way_out(at_, [this](view_orbit::Angles from) { return free(from); });
+    seat_.at =
+        view_orbit::way_out(seat_.at, [this](view_orbit::Angles from) { return free(from); });
 }
 
 CameraRig::Pose FocusOrbit::pose(view_orbit::Angles from) const {
     const Vec3 away = direction(from);
     const Basis axes = Basis::looking(-away);
-    const Vec3 look = aim() + (axes.x * pan_.x + axes.y * pan_.y) * distance_;
-    return {look + away * distance_, look, rig_->desired_pose().fov, aim()};
+    const Vec3 look = aim() + (axes.x * seat_.pan.x + axes.y * seat_.pan.y) * seat_.distance_m;
+    return {look + away * seat_.distance_m, look, fov_deg(), aim()};
 }
 
 bool FocusOrbit::free(view_orbit::Angles from) const {
@@ -228,24 +262,29 @@ void FocusOrbit::process(double frame_s) {
     const float dt = frame_step(frame_s);
     const bool focus = in_focus();
     if (std::exchange(was_focus_, focus) != focus) {
+        looks_out_ = false;
         if (focus && enabled() && reset_view()) {
             returning_ = active_ = false;
             prepare_home();
         } else if (!focus) {
-            home_pan_.reset();
+            seat_.home_pan.reset();
         }
     }
     if (returning_) {
         const CrowCamera* other = gameplay_->interactions->camera.get();
         if (rig_->mode != CameraRig::Mode::ROOM || (other && other->following())) {
             returning_ = false;  // the view has a new owner
+            if (rig_->mode == CameraRig::Mode::WINDOW)
+                rig_->hold_pose = false;
             return;
         }
         rig_->show(rig_->desired_pose(), dt);
         returning_ = rig_->hold_pose = rig_->gliding();
         return;
     }
-    if (!active_ && home_pan_ && reset_view() && wants())
+    if (seat_.home_pan && !taken())
+        change_seat();
+    if (!active_ && seat_.home_pan && reset_view() && wants())
         start();
     if (!active_)
         return;
@@ -260,15 +299,14 @@ void FocusOrbit::process(double frame_s) {
     }
     rig_->hold_pose = true;
     crow_.step(*gameplay_->behavior, dt, rig_->less_motion);
-    if (home_pan_ && pan_ == *home_pan_ && home_sideways_ != sideways()) {
-        home_sideways_ = sideways();
-        home_pan_ = pan_ = home_framing();
+    if (seat_.home_pan && seat_.pan == *seat_.home_pan && seat_.home_sideways != sideways()) {
+        frame_home();
         look_s_ = 0.0f;
     }
     if (crow_.has_landed())
         look_past_things();
     make_way(dt);
-    at_.pitch = above_desk(at_.pitch);
+    seat_.at.pitch = above_desk(seat_.at.pitch);
     rig_->show(pose(), dt);
 }
 

@@ -38,9 +38,12 @@ private:
     [[nodiscard]] bool open_for_input() { return ensure() && input_open(); }
 
     void begin();  // from where the camera is
+    void change_seat();
     void prepare_home();
+    void frame_home();
     [[nodiscard]] Vec2 home_framing() const;
     [[nodiscard]] bool sideways() const;
+    [[nodiscard]] float fov_deg() const;
     void start();
     void leave();
     [[nodiscard]] float above_desk(float pitch) const;  // at least so steep
@@ -51,7 +54,7 @@ private:
     void set_pan(Vec2 pan);
 
     [[nodiscard]] Vec3 aim() const;
-    [[nodiscard]] CameraRig::Pose pose() const { return pose(at_); }
+    [[nodiscard]] CameraRig::Pose pose() const { return pose(seat_.at); }
     [[nodiscard]] CameraRig::Pose pose(view_orbit::Angles from) const;
     [[nodiscard]] bool free(view_orbit::Angles from) const;
     [[nodiscard]] float crow_scale() const;
@@ -59,16 +62,20 @@ private:
     Household* gameplay_ = nullptr;
     CameraRig* rig_ = nullptr;
     bool active_ = false, was_focus_ = false;
-    view_orbit::Angles at_;
-    float distance_ = 1.35f;
-    // To the right and up, for each metre of the distance: however the view turns or nears, the
-    // crow keeps its place in it.
-    Vec2 pan_;
-    float pan_limit_m_ = 0.0f;
+    struct Seat {
+        view_orbit::Angles at;
+        float distance_m = 1.35f;
+        // To the right and up, for each metre of the distance: however the view turns or nears, the
+        // crow keeps its place in it.
+        Vec2 pan;
+        float pan_limit_m = 0.0f;
+        std::optional<Vec2> home_pan;  // a home view is prepared, with the crow where it belongs
+        bool home_sideways = false;
+    };
+    Seat seat_, inside_;  // now, and the one that waits while both look out
+    bool looks_out_ = false;
     float zoom_scale_ = 1.0f;
     bool returning_ = false;
-    std::optional<Vec2> home_pan_;  // a home view is prepared, with the crow where it belongs
-    bool home_sideways_ = false;
     FollowedCrow crow_;
     float look_s_ = 0.0f;  // until it looks again whether it stands in something
 };

@@ -22,8 +22,10 @@ namespace {
 constexpr float BOOK_AHEAD_M = 0.3f;
 constexpr float FLY_MPS = 0.45f, FLY_ARC_M = 0.12f, SHORTEST_FLIGHT_S = 0.8f;
 constexpr float GRAB_S = 8.0f, TURN_S = 3.0f, RISE_S = 0.9f, VANISH_S = 0.8f;
-// On the first the player sees the crow and its book; nearer to them the cover hides half of it.
-constexpr float SIDES_DEG[]{-78.0f, 78.0f, -65.0f, 65.0f};
+constexpr float LEFT = -1.0f, RIGHT = 1.0f;
+// Off the way to the player, who sees a face and what it reads: the crow sits half turned to them
+// and looks round at its book, which stands aslant.
+constexpr float BODY_DEG = 40.0f, BOOK_DEG = 65.0f, ASLANT_DEG = 45.0f;
 
 Vec3 turned(Vec3 way, float angle_deg) {
     return Quat::axis_angle(UP, radians(angle_deg)) * way;
@@ -47,7 +49,7 @@ void SitReading::bind(CrowBehavior& actor, NestKeeper& nest) {
         if (step_ != Step::PULL)
             return;
         enter(Step::FACE);
-        actor_->face_body(place_.foot);
+        actor_->face_body(place_.point + place_.facing);
     });
     bag.cancelled.connect(this, [this] {
         if (step_ == Step::PULL)
@@ -71,10 +73,19 @@ Vec3 SitReading::seat_offset() const {
 
 // Where to read.
 
-SitReading::Place SitReading::place_at(Vec3 point) const {
-    const Vec3 way = (actor_->viewer() - point).flat().normalized();
-    const Vec3 facing = turned(way, SIDES_DEG[0]);
-    return {true, point, facing, point + facing * BOOK_AHEAD_M};
+SitReading::Place SitReading::place_at(Vec3 point, float side) const {
+    // From where they see it now: the view goes along with the crow.
+    const Vec3 way = (actor_->viewer() - actor_->position()).flat().normalized();
+    const Vec3 ahead = turned(way, side * BOOK_DEG);
+    return {.valid = true,
+            .point = point,
+            .facing = turned(way, side * BODY_DEG),
+            .foot = point + ahead * BOOK_AHEAD_M,
+            .pages = turned(-ahead, side * ASLANT_DEG)};
+}
+
+SitReading::Place SitReading::any_place(Vec3 point) const {
+    return place_at(point, point.x < 0.0f ? RIGHT : LEFT);
 }
 
 SitReading::Place SitReading::find_place() const {
@@ -90,21 +101,20 @@ SitReading::Place SitReading::find_place() const {
     for (const Vec3 base : bases) {
         for (const Vec2 offset : OFFSETS) {
             const Vec3 point = base + Vec3{offset.x, 0.0f, offset.y};
-            const Vec3 way = (room.viewer() - point).flat();
             const std::string surface = room.support_of(Box::around(point, Vec3::all(0.02f)));
-            if (way.length() < 0.1f || surface.empty())
+            if (surface.empty())
                 continue;
             const auto free = [&](Vec3 at) {
                 return room.support_of(Box::around(at, Vec3::all(0.02f))) == surface &&
                        CrowLanding::clear(actor_->world(), *actor_,
                                           at + UP * StationResolver::FIT_LIFT_M);
             };
-            for (const float angle : SIDES_DEG) {
-                const Vec3 facing = turned(way.normalized(), angle), side = cross(facing, UP);
-                const Vec3 foot = point + facing * BOOK_AHEAD_M;
-                if (free(point) && free(foot) && free(foot + side * 0.2f) &&
-                    free(foot - side * 0.2f) && free(point + facing * 0.2f))
-                    return {true, point, facing, foot};
+            for (const float side : {RIGHT, LEFT}) {
+                const Place place = place_at(point, side);
+                const Vec3 half = cross(place.pages, UP) * 0.2f;
+                if (free(point) && free(place.foot) && free(place.foot + half) &&
+                    free(place.foot - half) && free(lerp(point, place.foot, 0.67f)))
+                    return place;
             }
         }
     }
@@ -123,8 +133,8 @@ void SitReading::begin(SpaceNode& cushion) {
         enter(Step::LIFT);
         actor_->face_body(cushion.global_position());
     } else {
-        place_ = place_at(nest_->rest_point().finite() ? nest_->rest_point()
-                                                       : cushion.global_position());
+        place_ = any_place(nest_->rest_point().finite() ? nest_->rest_point()
+                                                        : cushion.global_position());
         pull_book();
     }
 }
@@ -169,7 +179,7 @@ void SitReading::process(double frame_s) {
                 asked_ = true;
                 // It stands beside the cushion, not in the air before the crow that sits on top.
                 place_.foot.y = cushion_->global_position().y;
-                bag.pull_out(*book_, place_.foot, -place_.facing);
+                bag.pull_out(*book_, place_.foot, place_.pages);
             }
             return;
         }
@@ -199,7 +209,7 @@ void SitReading::lift() {
     const bool home = step_ == Step::HOME_LIFT;
     if (!home && step_s_ > GRAB_S && !in_beak_) {  // it stays where it is, and so does the crow
         nest_->carried = false;
-        place_ = place_at(actor_->position());
+        place_ = any_place(actor_->position());
         pull_book();
         return;
     }
@@ -258,6 +268,11 @@ void SitReading::drop_cushion(bool home) {
     under.origin =
         Vec3{actor_->position().x, home_.origin.y, actor_->position().z} - seat_offset().flat();
     cushion_->set_global_transform(under);
+}
+
+Vec3 SitReading::to_book() const {
+    return step_ >= Step::PULL && step_ <= Step::READ ? (place_.foot - place_.point).flat()
+                                                      : Vec3{};
 }
 
 void SitReading::pull_book() {

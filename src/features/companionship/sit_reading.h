@@ -22,6 +22,7 @@ public:
 
     [[nodiscard]] bool busy() const { return step_ != Step::NONE; }
     [[nodiscard]] bool reading() const { return step_ == Step::READ; }
+    [[nodiscard]] Vec3 to_book() const;  // from the crow; 0 while there is none
 
     Signal<> done;
 
@@ -45,8 +46,9 @@ private:
     struct Place {
         bool valid = false;
         Vec3 point;   // of the cushion and the crow
-        Vec3 facing;  // level, toward the book
+        Vec3 facing;  // level, of the crow
         Vec3 foot;    // of the book
+        Vec3 pages;   // level, where they look
     };
 
     void enter(Step step);
@@ -61,7 +63,8 @@ private:
     void drop_cushion(bool home);
     void lose_book();
     [[nodiscard]] Place find_place() const;
-    [[nodiscard]] Place place_at(Vec3 point) const;  // where the crow is, with no more questions
+    [[nodiscard]] Place place_at(Vec3 point, float side) const;
+    [[nodiscard]] Place any_place(Vec3 point) const;  // there, with no more questions
     [[nodiscard]] Vec3 seat_offset() const;  // from the cushion's origin to where the crow sits
     [[nodiscard]] float seconds(std::string_view clip) const;
 

@@ -32,6 +32,8 @@ constexpr float UP_S = 4.0f;      // until it sits down again
 constexpr float RECHECK_S = 2.0f;
 constexpr float TURNS_IN_NEST_S = 1.2f, SIDE_DEG = 43.0f;
 constexpr float HIDDEN = 0.5f;
+// Between the window and the player: who looks straight out shows them its back for minutes.
+constexpr Vec3 SITS_ALONG{-0.97f, 0.0f, 0.26f}, LOOKS_ALONG{-2.0f, 0.3f, -0.07f};
 constexpr float INTERLUDES_APART_S = 45.0f;
 constexpr float GLANCE_TILT_DEG = 14.0f, GLANCE_TILT_S = 1.4f;
 
@@ -119,6 +121,14 @@ void StudyActivity::bind(Household& gameplay, CompanionSession& session) {
             this, [this](const std::string&, bool) { recheck_ = true; });
     reading_ = &make<SitReading>("BookSitReading");
     reading_->bind(*crow_, *session.nest);
+}
+
+bool StudyActivity::on_sill() const {
+    return spot_.kind == Kind::PERCH || spot_.kind == Kind::SILL;
+}
+
+Vec3 StudyActivity::to_its_book() const {
+    return reading_->to_book();
 }
 
 const CrowStations& StudyActivity::stations() const {
@@ -209,6 +219,10 @@ bool StudyActivity::take(std::string_view id) {
     StationSpot spot = wanted ? places().resolve(*wanted) : StationSpot();
     if (!spot.valid)
         return false;
+    if (spot.kind == Kind::PERCH || spot.kind == Kind::SILL) {
+        spot.face = spot.stand + SITS_ALONG;
+        spot.look = spot.stand + LOOKS_ALONG;
+    }
     station_id_ = id;
     spot_ = std::move(spot);
     return true;
@@ -264,7 +278,7 @@ void StudyActivity::go() {
     if (mode_ == "relax" && spot_.kind == Kind::PERCH && spot_.prop_id == "window") {
         away_from_window_ = false;
         if (!inspection.window_mode())
-            inspection.activate("window");
+            session_->look_out();
         if (!crow_->is_moving())
             session_->travel_to(spot_.stand);
         return;

@@ -38,6 +38,8 @@ public:
     [[nodiscard]] bool at_window() const {
         return !active_ || (station_id_ == WINDOW && phase_ == Phase::LOOP);
     }
+    [[nodiscard]] bool on_sill() const;      // or on its way there: both look out
+    [[nodiscard]] Vec3 to_its_book() const;  // from where it reads in its bed; 0 elsewhere
     // It has sent the view back to the room itself.
     [[nodiscard]] bool away_from_window() const { return away_from_window_; }
 

@@ -13,11 +13,13 @@ namespace {
 
 constexpr double SAID_FOR_S = 60.0;
 
-// Inspection hears the key later, and leads back to the room.
-bool looks_closely(const Inspection& inspection) {
-    const CameraRig::Mode mode = inspection.rig().mode;
+// Inspection hears the key later, and leads back to the room. A quiet hour at the window is as good
+// as one in the room.
+bool looks_closely(const Household& gameplay) {
+    const CameraRig::Mode mode = gameplay.inspection->rig().mode;
     return mode != CameraRig::Mode::ROOM && mode != CameraRig::Mode::LISTEN &&
-           inspection.may_touch();
+           !(mode == CameraRig::Mode::WINDOW && gameplay.in_focus()) &&
+           gameplay.inspection->may_touch();
 }
 
 }  // namespace
@@ -35,7 +37,7 @@ void Leaving::process(double dt) {
 
 void Leaving::unhandled_input(InputEvent& event) {
     if (!event.is_cancel() || event.repeated || !gameplay_->initialized ||
-        looks_closely(*gameplay_->inspection))
+        looks_closely(*gameplay_))
         return;
     DialogueDirector& director = *gameplay_->director;
     if (director.is_busy()) {  // it waits for something in the room, or its bubble would have heard

@@ -35,10 +35,12 @@ bool focus_sound_pieces() {
     return SOUND_PIECES.get();
 }
 
-// Resting at the window, the crow would only show its back.
-void glance_back(CrowBehavior& crow) {
+// In a quiet hour it keeps its seat.
+void glance_at_player(CrowBehavior& crow) {
     if (const std::string clip = crow.look_back(); !clip.empty())
         crow.animator->play(clip);
+    else if (crow.seated())
+        crow.face_viewer(crow.viewer());
 }
 
 }  // namespace
@@ -220,7 +222,7 @@ void WorldInteractions::single_tap() {
         camera->start_follow();
         wants_to_present_ = crow_->free_for(CrowWish::FACE_PLAYER) && !focusing();
         if (focusing())
-            glance_back(*crow_);
+            glance_at_player(*crow_);
         else if (!wants_to_present_)
             crow_->see_who_comes(camera->final_eye());
     } else if (crow_->is_sleeping()) {

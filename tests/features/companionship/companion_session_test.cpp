@@ -58,6 +58,13 @@ protected:
         ASSERT_TRUE(until([&] { return session->context().phase == Phase::ACTIVE; }, 30.0));
     }
 
+    // How far from the player its beak points, in degrees.
+    [[nodiscard]] float beak_aside() const {
+        const Transform beak = crow->animator->beak_tip();
+        const Vec3 way = (crow->viewer() - beak.origin).normalized();
+        return degrees(std::acos(std::clamp(dot(beak.basis.z.normalized(), way), -1.0f, 1.0f)));
+    }
+
     CrowBehavior* crow = nullptr;
     CompanionSession* session = nullptr;
     std::vector<std::string> ends;
@@ -122,14 +129,40 @@ TEST_F(QuietHourTest, TheCrowWorksAndIsQuiet) {
 
 TEST_F(QuietHourTest, RestingItLooksRoundAndFindsOtherPlaces) {
     begin("relax");
-    std::set<std::string> places, clips;
-    for (int second = 0; second < 50 * 60; ++second) {
+    std::set<std::string> places;
+    int backs = 0;
+    constexpr int SECONDS = 50 * 60;
+    for (int second = 0; second < SECONDS; ++second) {
         run(1);
         places.insert(session->study_activity->station_id());
-        clips.insert(crow->animator->current());
+        backs += beak_aside() > 100.0f;
     }
     EXPECT_GE(places.size(), 3u);
-    EXPECT_TRUE(clips.contains("sill_back_R")) << "the player sits behind it";
+    EXPECT_LT(backs, SECONDS / 10) << "the player wants to see its face";
+}
+
+TEST_F(QuietHourTest, InItsBedItReadsWithItsFaceToThePlayer) {
+    for (const Vec2 screen : {Vec2{900, 1950}, Vec2{1950, 900}}) {
+        SCOPED_TRACE(screen.x);
+        tree->resize(screen, screen);
+        begin("study");
+        StudyActivity& study = *session->study_activity;
+        ASSERT_TRUE(study.take("study.cushion"));
+        study.go();
+        ASSERT_TRUE(until([&] { return crow->animator->current() == "read_sit"; }, 60.0));
+        int backs = 0;
+        float aside = 0.0f;
+        constexpr int SECONDS = 120;
+        for (int second = 0; second < SECONDS; ++second) {
+            run(1);
+            aside += beak_aside() / SECONDS;
+            backs += beak_aside() > 100.0f;
+        }
+        EXPECT_LT(aside, 75.0f);
+        EXPECT_LT(backs, SECONDS / 20);
+        session->finish("user");
+        ASSERT_TRUE(until([&] { return !crow->claimed_kind(CrowClaims::Kind::STAGED); }, 60.0));
+    }
 }
 
 TEST_F(QuietHourTest, AtTheWindowItKeepsItsSeatWhileThePlayerLooksRound) {
@@ -137,18 +170,26 @@ TEST_F(QuietHourTest, AtTheWindowItKeepsItsSeatWhileThePlayerLooksRound) {
     begin("relax");
     ASSERT_TRUE(until([&] { return crow->seated(); }, 10.0));
     const Vec3 seat = crow->position();
-    press_key(*tree, Key::back);
-    EXPECT_FALSE(gameplay->inspection->window_mode());
+    gameplay->inspection->return_to_room();
     for (int second = 0; second < 5; ++second) {
         run(1.0);
         EXPECT_LT(distance(crow->position(), seat), 0.02f);
     }
     EXPECT_TRUE(gameplay->inspection->window_mode()) << "both look out again";
 
-    ASSERT_TRUE(until([&] { return !crow->look_back().empty(); }, 120.0)) << "it looks out";
+    ASSERT_TRUE(until([&] { return beak_aside() > 80.0f; }, 120.0)) << "it looks out";
     tap(on_screen(crow->position() + UP * 0.08f));
-    run(1.0);
-    EXPECT_TRUE(crow->animator->current().starts_with("sill_back")) << "at who sits down with it";
+    run(3.0);
+    EXPECT_LT(beak_aside(), 65.0f) << "at who sits down with it";
+}
+
+TEST_F(QuietHourTest, AtTheWindowBackAsksAsElsewhere) {
+    know_player();
+    begin("relax");
+    ASSERT_TRUE(until([&] { return crow->seated(); }, 10.0));
+    press_key(*tree, Key::back);
+    EXPECT_TRUE(gameplay->director->is_busy());
+    EXPECT_EQ(session->mode(), "relax");
 }
 
 TEST_F(QuietHourTest, TheFirstWordsOfANapAreReadBeforeTheViewGoes) {
