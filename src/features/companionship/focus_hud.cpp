@@ -245,8 +245,7 @@ void FocusHud::wake_up() {
 
 void FocusHud::save_power(double dt) {
     const bool settled = session_->phase() == CompanionSession::Phase::ACTIVE;
-    // Who looks out of the window with the crow wants to see the wind.
-    picture_->set_air_calm(settled && !gameplay_->inspection->window_mode());
+    picture_->set_air_calm(settled);
     if (!settled || gameplay_->director->is_busy())
         wake_up();
     else if ((untouched_s_ += dt) > CALM_AFTER_S)

@@ -10,7 +10,11 @@
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_interaction/crow_carry.h"
+#include "features/crow_views/view_room.h"
 #include "features/talk_scenes/room_director.h"
+#include "platform/base/numbers.h"
+#include "room/camera_rig.h"
+#include "room/placement.h"
 #include "support/played_room.h"
 
 namespace {
@@ -55,6 +59,41 @@ TEST_F(CrowPlaces, ASecondBestStandsIn) {
     const StationSpot other = places.resolve(*study.find("study.sip"));
     EXPECT_TRUE(other.valid);
     EXPECT_EQ(other.prop_id, "shop_teapot_01") << "the cup behind the lamp cannot be seen";
+}
+
+TEST_F(CrowPlaces, ByTheLampItIsSeenWhole) {
+    const auto put = [&](const std::string& id, Vec3 at) {
+        Placement& placement = *gameplay->placement;
+        const Vec2 uv = placement.surface("desk")->frame(*room).uv_of(at);
+        placement.begin(id);
+        placement.set_candidate(placement.evaluate(Placement::question_for(
+            id, Json::object({{"surface_id", "desk"}, {"uv", Json::array({uv.x, uv.y})}}))));
+        ASSERT_TRUE(placement.confirm());
+    };
+    for (const bool moved : {false, true}) {
+        SCOPED_TRACE(moved);
+        if (moved) {
+            put("lamp", {0.75f, 0.703f, 0.05f});
+            put("cushion_nest_01", {1.1f, 0.703f, 0.25f});
+            run(5);
+        }
+        tend->clock += 3600.0;  // it has not been there for long
+        ASSERT_TRUE(until(
+            [&] {
+                crow->brain->activity = "tend";
+                return tend->start("rest.lamp");
+            },
+            60.0));
+        ASSERT_TRUE(until([&] { return tend->phase == CrowTend::Phase::STEP; }, 60.0));
+        run(5);
+        const Vec3 eye = gameplay->rig->room_observer();
+        EXPECT_TRUE(ViewRoom::shows_crow(*room, eye, crow->position(), crow->anchor->scale().y, 0));
+        const Vec3 way = eye - crow->position();
+        const float aside = wrap_angle(std::atan2(way.x, way.z) - crow->anchor->rotation().y);
+        EXPECT_LT(std::abs(aside), radians(75.0f)) << "it shows its face";
+        tend->stop();
+        run(5);
+    }
 }
 
 TEST_F(CrowPlaces, NowAndThenItNapsInTheBeanbag) {
