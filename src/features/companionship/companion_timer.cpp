@@ -19,6 +19,8 @@ constexpr float DIGITS_BEHIND_WORDS = 0.25f;  // so much of them still shows
 
 // Points.
 constexpr float MARGIN = 16, STRIP_BELOW = 16, ITEMS_APART = 46, ROWS_WIDE = 340;
+constexpr float ROWS_LEAST = 214;    // for their words
+constexpr float ROWS_SHARE = 0.56f;  // of an upright screen's width
 constexpr float STANDBY_LEFT = 54, STANDBY_TOP = 40;
 constexpr float STANDBY_SHARE = 0.62f;  // of the width, at most
 
@@ -116,6 +118,14 @@ void CompanionTimer::show_sound() {
             &strip_->make<SoundMixRows>("FocusSoundMix", *ambience_, SoundMixRows::Ground::ROOM);
     }
     lay_out();
+}
+
+bool CompanionTimer::needs_left_side() const {
+    constexpr float CROW_TOP = 0.48f;  // of the screen's height
+    const Vec2 view = CanvasLayer::of(*this)->room();
+    const bool low = (rows_ && rows_->visible()) ||
+                     strip_->position().y + RoomButton::LEAST_TOUCH > CROW_TOP * view.y;
+    return visible_in_tree() && strip_open() && low && view.x <= view.y;
 }
 
 // Back closes it. So does a touch beside it, and does whatever else it does.
@@ -230,11 +240,14 @@ void CompanionTimer::lay_out() {
     if (rows_) {
         const float right = view.x - std::max(MARGIN, safe.right + 8);
         const float beside = right - at.x - digits.x - MARGIN;
-        const float wide = std::min(ROWS_WIDE, standby ? beside : view.x - 2 * MARGIN);
+        const float wide = std::min(ROWS_WIDE, standby ? beside
+                                               : lies  ? view.x - 2 * MARGIN
+                                                       : std::max(ROWS_LEAST, ROWS_SHARE * view.x));
         const float high = rows_->natural_size(wide).y;
         // Where a phone lies there is no room for them below.
         rows_->set_rect({standby ? Vec2{right - wide, (view.y - high) / 2 - below}
-                                 : Vec2{centre - wide / 2, RoomButton::LEAST_TOUCH + 32},
+                                 : Vec2{lies ? centre - wide / 2 : std::max(MARGIN, safe.left + 8),
+                                        RoomButton::LEAST_TOUCH + 32},
                          {wide, high}});
     }
 }
@@ -246,8 +259,9 @@ void CompanionTimer::draw(Canvas& canvas) {
         Rect{edit_->position(), edit_->size()}.merged({sound_->position(), sound_->size()});
     if (rows_ && rows_->visible())
         items = items.merged({rows_->position(), rows_->size()});
-    canvas.glow(strip_->position() + items.center() + Vec2{0, 10},
-                items.size * 0.65f + Vec2{60, 40},
+    const float beside = needs_left_side() ? 40.0f : 0.0f;  // so far it stays off the crow
+    canvas.glow(strip_->position() + items.center() + Vec2{-beside, 10},
+                items.size * 0.65f + Vec2{60 - beside / 2, 40},
                 {{0.0f, SHADE.with_alpha(0.72f)},
                  {0.6f, SHADE.with_alpha(0.6f)},
                  {1.0f, SHADE.with_alpha(0.0f)}});

@@ -25,6 +25,8 @@ public:
     void make_way(const Rect& words);
     void close_strip();
     [[nodiscard]] bool strip_open() const { return strip_->visible(); }
+    // On an upright screen its lower part would lie over the crow.
+    [[nodiscard]] bool needs_left_side() const;
 
     Signal<> edit_asked;
 

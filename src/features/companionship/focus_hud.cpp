@@ -41,7 +41,8 @@ constexpr double CALM_AFTER_S = 5.0;
 void FocusHud::bind(Household& gameplay, CompanionSession& session) {
     gameplay_ = &gameplay;
     session_ = &session;
-    make<FocusOrbit>("FocusOrbit").bind(gameplay);
+    orbit_ = &make<FocusOrbit>("FocusOrbit");
+    orbit_->bind(gameplay);
     picture_ = &make<CalmPicture>("CalmPicture");
     hear_input();
     add_controls();
@@ -277,4 +278,5 @@ void FocusHud::process(double dt) {
     hold_->lay_out();
     if (bare_)
         timer_->close_strip();
+    orbit_->left_side_taken = timer_->needs_left_side();
 }

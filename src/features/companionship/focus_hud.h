@@ -8,6 +8,7 @@
 class CalmPicture;
 class CompanionTimer;
 class FocusHold;
+class FocusOrbit;
 class TogetherBreathe;
 
 // What the player sees and touches of a quiet hour, and how it begins and ends for them.
@@ -56,4 +57,5 @@ private:
     double untouched_s_ = 0.0;
     double ended_s_ = 0.0;  // the crow has waited so long to speak about it
     CalmPicture* picture_ = nullptr;
+    FocusOrbit* orbit_ = nullptr;
 };

@@ -29,7 +29,8 @@ const float HOME_PITCH = radians(14.0f);  // low enough for the sky to stand beh
 const float OUT_YAW = radians(-12.0f), OUT_PITCH = radians(6.0f);
 constexpr float OUT_DISTANCE_M = 2.0f, OUT_FOV_DEG = WindowView::FOV_DEG;
 constexpr float BOOK_SHARE = 0.34f;  // so far from the crow to its book the picture has its middle
-constexpr float ROUND_DEG = 30.0f;   // at most, round what hides a crow that has flown
+constexpr float ASIDE = 0.3f, ASIDE_SMALLER = 1.5f;  // shares of the screen's width, of its size
+constexpr float ROUND_DEG = 30.0f;  // at most, round what hides a crow that has flown
 // Where the crow stands in the picture, in shares from the top left.
 constexpr Vec2 HOME_UPRIGHT{0.5f, 0.6f}, HOME_SIDEWAYS{0.78f, 0.5f};
 
@@ -251,6 +252,17 @@ CameraRig::Pose FocusOrbit::pose(view_orbit::Angles from) const {
     return {look + away * seat_.distance_m, look, fov_deg(), aim()};
 }
 
+// Only in what is shown: the player's own view waits behind it, however long that is.
+CameraRig::Pose FocusOrbit::beside_left_side() const {
+    CameraRig::Pose pose = this->pose();
+    const float high = std::tan(radians(pose.fov) / 2) * ASIDE_SMALLER;
+    const Vec2 view = rig_->viewport_size();
+    const Vec3 right = Basis::looking(pose.look - pose.eye).x;
+    const Vec3 by =
+        right * (-ASIDE * 2 * high * view.x / std::max(1.0f, view.y) * seat_.distance_m);
+    return {pose.eye + by, pose.look + by, degrees(2 * std::atan(high)), pose.subject};
+}
+
 bool FocusOrbit::free(view_orbit::Angles from) const {
     const CameraRig::Pose pose = this->pose({from.yaw, above_desk(from.pitch)});
     return ViewRoom::free(*gameplay_->world, pose.eye, pose.look);
@@ -307,7 +319,7 @@ void FocusOrbit::process(double frame_s) {
         look_past_things();
     make_way(dt);
     seat_.at.pitch = above_desk(seat_.at.pitch);
-    rig_->show(pose(), dt);
+    rig_->show(left_side_taken ? beside_left_side() : pose(), dt);
 }
 
 void FocusOrbit::leave() {

@@ -26,6 +26,8 @@ public:
 
     [[nodiscard]] bool active() const { return active_; }
 
+    bool left_side_taken = false;  // by something else that the player looks at
+
 protected:
     void process(double dt) override;
 
@@ -56,6 +58,7 @@ private:
     [[nodiscard]] Vec3 aim() const;
     [[nodiscard]] CameraRig::Pose pose() const { return pose(seat_.at); }
     [[nodiscard]] CameraRig::Pose pose(view_orbit::Angles from) const;
+    [[nodiscard]] CameraRig::Pose beside_left_side() const;
     [[nodiscard]] bool free(view_orbit::Angles from) const;
     [[nodiscard]] float crow_scale() const;
 

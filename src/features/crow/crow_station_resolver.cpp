@@ -517,6 +517,8 @@ StationResolver::SillPoints StationResolver::sill_points() {
 }
 
 StationSpot StationResolver::resolve_sill() const {
+    // Who sits there for minutes shows the player its profile; further out they see a dark head.
+    constexpr Vec3 ALONG_WINDOW{2.0f, 1.1f, -0.55f};
     SpaceNode* window = prop_node("window");
     const SillPoints points = sill_points();
     if (!window || legs(actor_.position(), points.stand).empty())
@@ -528,7 +530,7 @@ StationSpot StationResolver::resolve_sill() const {
     spot.pose = window->global_transform();
     spot.kind = Kind::SILL;
     spot.stand = points.stand;
-    spot.look = spot.contact = points.view;
+    spot.look = spot.contact = ALONG_WINDOW;
     spot.face = points.face;
     return spot;
 }

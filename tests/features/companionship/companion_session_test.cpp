@@ -531,6 +531,40 @@ TEST_F(QuietHourTest, ASwipeOverTheClockTurnsTheViewAndATapOpensItsStrip) {
     EXPECT_GT(distance(eye.basis.z, before), 0.2f);
 }
 
+TEST_F(QuietHourTest, TheCrowStepsAsideForTheSoundsUntilTheyClose) {
+    know_player();
+    begin("study");
+    CameraRig& rig = gameplay->inspection->rig();
+    rig.pan_screen({120.0f, 0.0f});  // the player's own view must come back, too
+    run(5);
+    const auto middle = [&] { return on_screen(crow->position() + UP * 0.1f).x; };
+    const Vec3 eye = rig.camera->global_position();
+    const auto open = [&] {
+        tap(gameplay->ui->find_below<Button>("CompanionTimer")->screen_rect().center());
+        run(0.5);
+        tap(gameplay->ui->find_below<Button>("Sound")->screen_rect().center());
+        run(3);
+        const Rect rows = gameplay->ui->find_below<Control>("FocusSoundMix")->screen_rect();
+        EXPECT_GT(middle(), rows.end().x) << "it stands beside them";
+        EXPECT_LT(middle(), 0.9f * tree->content_size().x);
+    };
+    const auto as_found = [&] { return distance(rig.camera->global_position(), eye) < 0.01f; };
+    open();
+    press_key(*tree, Key::back);
+    EXPECT_TRUE(until(as_found, 3.0));
+
+    open();
+    tree->notify(Notice::paused);
+    tree->notify(Notice::resumed);
+    run(1);
+    tree->resize({1950, 900}, {1950, 900});
+    run(3);
+    tree->resize({900, 1950}, {900, 1950});
+    run(3);
+    press_key(*tree, Key::back);
+    EXPECT_TRUE(until(as_found, 3.0)) << "after a call and a turned phone";
+}
+
 TEST_F(QuietHourTest, GivesTheViewBackUnlessItWasTurnedSince) {
     CameraRig& rig = gameplay->inspection->rig();
     run(1);
