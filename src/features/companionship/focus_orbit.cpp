@@ -29,6 +29,7 @@ const float HOME_PITCH = radians(14.0f);  // low enough for the sky to stand beh
 const float OUT_YAW = radians(-12.0f), OUT_PITCH = radians(6.0f);
 constexpr float OUT_DISTANCE_M = 2.0f, OUT_FOV_DEG = WindowView::FOV_DEG;
 constexpr float BOOK_SHARE = 0.34f;  // so far from the crow to its book the picture has its middle
+constexpr CameraPace SLOWLY{.least_s = 2.5f, .deg_per_s = 14.0f};
 constexpr float ASIDE = 0.3f, ASIDE_SMALLER = 1.5f;  // shares of the screen's width, of its size
 constexpr float ROUND_DEG = 30.0f;  // at most, round what hides a crow that has flown
 // Where the crow stands in the picture, in shares from the top left.
@@ -170,6 +171,7 @@ void FocusOrbit::turn(Vec2 movement, Vec2 view) {
     if (!open_for_input())
         return;
     const Vec2 step = Vec2{-movement.x * TURN, movement.y * TILT} / std::max(1.0f, view.y);
+    seat_.turned = true;
     const float pitch = std::clamp(seat_.at.pitch + step.y, PITCH_MIN, PITCH_MAX);
     seat_.at = view_orbit::led(seat_.at, {step.x, pitch - seat_.at.pitch},
                                [this](view_orbit::Angles from) { return free(from); });
@@ -234,6 +236,18 @@ void FocusOrbit::look_past_things() {
                                            return pose({yaw, seat_.at.pitch}).eye;
                                        },
                                        {.most_deg = ROUND_DEG});
+}
+
+// To the side on which it shows its face, when that is near, and else back to where it was.
+void FocusOrbit::come_round() {
+    constexpr float FACE = radians(60.0f), MOST = radians(35.0f);
+    if (looks_out_ || seat_.turned || !seat_.home_pan)
+        return;
+    const Vec3 gaze = gameplay_->companion_session->study_activity->gaze();
+    const float eye = HOME_YAW + std::atan(seat_.pan.x);  // as the crow sees it
+    const float off = wrap_angle(std::atan2(gaze.x, gaze.z) - eye);
+    seat_.at.yaw = HOME_YAW + std::copysign(std::clamp(std::abs(off) - FACE, 0.0f, MOST), off);
+    look_past_things();
 }
 
 void FocusOrbit::make_way(float dt) {
@@ -315,11 +329,15 @@ void FocusOrbit::process(double frame_s) {
         frame_home();
         look_s_ = 0.0f;
     }
-    if (crow_.has_landed())
+    const int stays = gameplay_->companion_session->study_activity->stays();
+    const bool settled = std::exchange(stays_, stays) != stays;
+    if (settled)
+        come_round();
+    else if (crow_.has_landed())
         look_past_things();
     make_way(dt);
     seat_.at.pitch = above_desk(seat_.at.pitch);
-    rig_->show(left_side_taken ? beside_left_side() : pose(), dt);
+    rig_->show(left_side_taken ? beside_left_side() : pose(), dt, settled ? SLOWLY : CameraPace());
 }
 
 void FocusOrbit::leave() {

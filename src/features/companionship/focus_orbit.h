@@ -50,6 +50,7 @@ private:
     void leave();
     [[nodiscard]] float above_desk(float pitch) const;  // at least so steep
     void look_past_things();
+    void come_round();
     void make_way(float dt);
     void lead(const std::function<void()>& by);
     void set_distance(float metres);
@@ -74,9 +75,11 @@ private:
         float pan_limit_m = 0.0f;
         std::optional<Vec2> home_pan;  // a home view is prepared, with the crow where it belongs
         bool home_sideways = false;
+        bool turned = false;  // by the player
     };
     Seat seat_, inside_;  // now, and the one that waits while both look out
     bool looks_out_ = false;
+    int stays_ = 0;  // of the crow, as far as the view has come round for them
     float zoom_scale_ = 1.0f;
     bool returning_ = false;
     FollowedCrow crow_;

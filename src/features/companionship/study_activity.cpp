@@ -327,6 +327,7 @@ void StudyActivity::arrive() {
 
 void StudyActivity::begin_loop() {
     enter(Phase::LOOP);
+    ++stays_;
     action_.clear();
     step_ = 0;
     left_s_ = 0.0f;

@@ -40,6 +40,9 @@ public:
     }
     [[nodiscard]] bool on_sill() const;      // or on its way there: both look out
     [[nodiscard]] Vec3 to_its_book() const;  // from where it reads in its bed; 0 elsewhere
+    // Where it looks from its place, once it has begun to stay there; `stays` counts how often.
+    [[nodiscard]] Vec3 gaze() const { return spot_.look - spot_.stand; }
+    [[nodiscard]] int stays() const { return stays_; }
     // It has sent the view back to the room itself.
     [[nodiscard]] bool away_from_window() const { return away_from_window_; }
 
@@ -91,7 +94,7 @@ private:
     StationSpot spot_;
     Phase phase_ = Phase::NONE;
     float phase_s_ = 0.0f;
-    int step_ = 0;
+    int step_ = 0, stays_ = 0;
     float left_s_ = 0.0f;  // of the step
     float stay_left_s_ = 0.0f, glance_left_s_ = 0.0f;
     bool glance_due_ = false;
