@@ -240,7 +240,7 @@ void FocusOrbit::look_past_things() {
 
 // To the side on which it shows its face, when that is near, and else back to where it was.
 void FocusOrbit::come_round() {
-    constexpr float FACE = radians(60.0f), MOST = radians(35.0f);
+    constexpr float FACE = radians(50.0f), MOST = radians(40.0f);
     if (looks_out_ || seat_.turned || !seat_.home_pan)
         return;
     const Vec3 gaze = gameplay_->companion_session->study_activity->gaze();
