@@ -442,7 +442,7 @@ void WindowInteraction::process(double dt) {
 }
 
 // Drawn cloth makes way for what one would look for behind it: a thing on the sill that is seen
-// closely, the crow where it sits, and for both who look out.
+// closely, the crow where it sits, and for both who look out or have tea there.
 void WindowInteraction::clear_view() {
     constexpr float HALF_WINDOW_M = 1.41f, DRAWN = 0.02f, STEPS = 10.0f;
     constexpr float HALF_CROW_M = 0.2f, SILL_M = 0.4f;
@@ -457,6 +457,8 @@ void WindowInteraction::clear_view() {
             seen && seen->node && seen->target.kind == InspectionTarget::Kind::OBJECT;
         seen_closely_ = thing ? seen->node->global_transform() * seen->target.bounds() : Box();
     }
+    const auto* tea = gameplay_->modules->find<TeaHost>("TeaTime");
+    const bool both_there = watching_with_crow() || (tea && tea->active());
     for (const Part part : {PARTS[2], PARTS[3]}) {
         const Curtain* cloth = curtain(part.left);
         if (!cloth)
@@ -465,7 +467,7 @@ void WindowInteraction::clear_view() {
         const auto free_until = [&](float left, float right) {
             return std::clamp(1.0f - (part.left ? -left : right) / HALF_WINDOW_M, 0.0f, 1.0f);
         };
-        float most = watching_with_crow() ? 0.0f : 1.0f;
+        float most = both_there ? 0.0f : 1.0f;
         const Vec3 at = crow->position();
         if (at.z < behind && at.z > behind - SILL_M)
             most = std::min(most, free_until(at.x - HALF_CROW_M, at.x + HALF_CROW_M));
