@@ -18,7 +18,7 @@ constexpr float STRIP_STAYS_S = 5.0f;
 constexpr float DIGITS_BEHIND_WORDS = 0.25f;  // so much of them still shows
 
 // Points.
-constexpr float MARGIN = 16, STRIP_BELOW = 16, ITEMS_APART = 46, ROWS_WIDE = 340;
+constexpr float MARGIN = 16, STRIP_BELOW = 16, ITEMS_APART = 46, ITEMS_CLOSE = 12, ROWS_WIDE = 340;
 constexpr float ROWS_LEAST = 214;    // for their words
 constexpr float ROWS_SHARE = 0.56f;  // of an upright screen's width
 constexpr float STANDBY_LEFT = 54, STANDBY_TOP = 40;
@@ -120,12 +120,17 @@ void CompanionTimer::show_sound() {
     lay_out();
 }
 
-bool CompanionTimer::needs_left_side() const {
+// On a short screen already its buttons are.
+bool CompanionTimer::on_crow(float strip_top) const {
     constexpr float CROW_TOP = 0.48f;  // of the screen's height
     const Vec2 view = CanvasLayer::of(*this)->room();
-    const bool low = (rows_ && rows_->visible()) ||
-                     strip_->position().y + RoomButton::LEAST_TOUCH > CROW_TOP * view.y;
-    return visible_in_tree() && strip_open() && low && view.x <= view.y;
+    return view.x <= view.y && strip_top + RoomButton::LEAST_TOUCH > CROW_TOP * view.y;
+}
+
+bool CompanionTimer::needs_left_side() const {
+    const Vec2 view = CanvasLayer::of(*this)->room();
+    return visible_in_tree() && strip_open() && view.x <= view.y &&
+           ((rows_ && rows_->visible()) || on_crow(strip_->position().y));
 }
 
 // Back closes it. So does a touch beside it, and does whatever else it does.
@@ -230,10 +235,12 @@ void CompanionTimer::lay_out() {
     if (!strip_open())
         return;
     const float below = caption_->position().y + caption_->size().y + STRIP_BELOW;
-    const float centre = std::clamp(standby ? middle : view.x / 2, MARGIN + ROWS_WIDE / 2,
-                                    view.x - MARGIN - ROWS_WIDE / 2);
+    const bool tight = on_crow(below);  // the sounds fit in only beside the buttons
+    const float half = ((tight ? ITEMS_CLOSE : ITEMS_APART) + RoomButton::LEAST_TOUCH) / 2;
+    const float centre = tight ? view.x - MARGIN - half - RoomButton::LEAST_TOUCH / 2
+                               : std::clamp(standby ? middle : view.x / 2, MARGIN + ROWS_WIDE / 2,
+                                            view.x - MARGIN - ROWS_WIDE / 2);
     strip_->set_rect({{0, below}, {view.x, view.y - below}});
-    const float half = (ITEMS_APART + RoomButton::LEAST_TOUCH) / 2;
     const float shift = sound_->visible() ? half : 0;
     edit_->set_position({centre - shift - RoomButton::LEAST_TOUCH / 2, 0});
     sound_->set_position({centre + shift - RoomButton::LEAST_TOUCH / 2, 0});
@@ -247,7 +254,7 @@ void CompanionTimer::lay_out() {
         // Where a phone lies there is no room for them below.
         rows_->set_rect({standby ? Vec2{right - wide, (view.y - high) / 2 - below}
                                  : Vec2{lies ? centre - wide / 2 : std::max(MARGIN, safe.left + 8),
-                                        RoomButton::LEAST_TOUCH + 32},
+                                        tight ? 0 : RoomButton::LEAST_TOUCH + 32},
                          {wide, high}});
     }
 }
@@ -257,8 +264,10 @@ void CompanionTimer::draw(Canvas& canvas) {
         return;
     Rect items =
         Rect{edit_->position(), edit_->size()}.merged({sound_->position(), sound_->size()});
-    if (rows_ && rows_->visible())
-        items = items.merged({rows_->position(), rows_->size()});
+    if (rows_ && rows_->visible()) {
+        const Rect rows{rows_->position(), rows_->size()};
+        items = on_crow(strip_->position().y) ? rows : items.merged(rows);
+    }
     const float beside = needs_left_side() ? 40.0f : 0.0f;  // so far it stays off the crow
     canvas.glow(strip_->position() + items.center() + Vec2{-beside, 10},
                 items.size * 0.65f + Vec2{60 - beside / 2, 40},

@@ -39,6 +39,7 @@ protected:
 
 private:
     void lay_out();
+    [[nodiscard]] bool on_crow(float strip_top) const;
     void open_strip();
     void show_sound();
     Button& item(const char* id, const char* icon, const char* word);

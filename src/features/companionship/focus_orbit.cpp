@@ -30,7 +30,8 @@ const float OUT_YAW = radians(-12.0f), OUT_PITCH = radians(6.0f);
 constexpr float OUT_DISTANCE_M = 2.0f, OUT_FOV_DEG = WindowView::FOV_DEG;
 constexpr float BOOK_SHARE = 0.34f;  // so far from the crow to its book the picture has its middle
 constexpr CameraPace SLOWLY{.least_s = 2.5f, .deg_per_s = 14.0f};
-constexpr float ASIDE = 0.3f, ASIDE_SMALLER = 1.5f;  // shares of the screen's width, of its size
+constexpr Vec2 ASIDE{0.3f, 0.07f};  // to the right and down, in shares of the screen
+constexpr float ASIDE_SMALLER = 1.5f;
 constexpr float ROUND_DEG = 30.0f;  // at most, round what hides a crow that has flown
 // Where the crow stands in the picture, in shares from the top left.
 constexpr Vec2 HOME_UPRIGHT{0.5f, 0.6f}, HOME_SIDEWAYS{0.78f, 0.5f};
@@ -271,9 +272,9 @@ CameraRig::Pose FocusOrbit::beside_left_side() const {
     CameraRig::Pose pose = this->pose();
     const float high = std::tan(radians(pose.fov) / 2) * ASIDE_SMALLER;
     const Vec2 view = rig_->viewport_size();
-    const Vec3 right = Basis::looking(pose.look - pose.eye).x;
-    const Vec3 by =
-        right * (-ASIDE * 2 * high * view.x / std::max(1.0f, view.y) * seat_.distance_m);
+    const Vec2 screen = Vec2{view.x / std::max(1.0f, view.y), 1.0f} * (2 * high * seat_.distance_m);
+    const Basis axes = Basis::looking(pose.look - pose.eye);
+    const Vec3 by = axes.y * (ASIDE.y * screen.y) - axes.x * (ASIDE.x * screen.x);
     return {pose.eye + by, pose.look + by, degrees(2 * std::atan(high)), pose.subject};
 }
 
