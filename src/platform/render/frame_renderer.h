@@ -36,6 +36,7 @@ public:
     // Has programs made beside the first frames. Call it before them.
     void rehearse(const RenderQuality& quality, Vec2 pixels);
 
+    [[nodiscard]] bool makes_programs() const { return rehearsal_ && !rehearsal_->over(); }
     void free_memory();  // what the opening or a page has left
     [[nodiscard]] Image take(SceneTree& tree) override;
     [[nodiscard]] Image take_world(SceneTree& tree) override;

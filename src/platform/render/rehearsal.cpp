@@ -197,10 +197,14 @@ Rehearsal::Rehearsal(const RenderQuality& quality, Vec2 pixels, std::string list
         contexts_.push_back(SideContext::like_the_windows());
         if (!contexts_.back() || !ProgramCache::keeps()) {
             at_once_left_ = 0;
+            over_ = true;
             return;
         }
     }
-    first_ = std::thread([this] { read_list(); });
+    first_ = std::thread([this] {
+        read_list();
+        over_ = true;
+    });
 }
 
 Rehearsal::~Rehearsal() {

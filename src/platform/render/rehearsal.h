@@ -34,6 +34,8 @@ public:
     [[nodiscard]] bool busy() const { return at_once_left_ > 0 && Clock::real_us() < until_us_; }
     // All of those have been.
     [[nodiscard]] bool done() const { return done_; }
+    // Nothing is left to be made, or nobody can.
+    [[nodiscard]] bool over() const { return over_; }
 
 private:
     using Uses = std::vector<FirstUse>;  // of one program
@@ -53,7 +55,8 @@ private:
     std::vector<Uses> programs_;  // those of the room first
     std::size_t at_once_ = 0, next_ = 0;
     std::atomic<std::size_t> at_once_left_ = 1;  // until the list is read
-    std::atomic<bool> begun_ = false, goes_on_ = false, ending_ = false, done_ = false;
+    std::atomic<bool> begun_ = false, goes_on_ = false, ending_ = false, done_ = false,
+                      over_ = false;
     std::int64_t until_us_;  // then nobody waits for it any longer
     std::thread first_;
 };
