@@ -38,7 +38,7 @@ void FollowedCrow::step(const CrowBehavior& crow, float dt, bool less_motion) {
     const Vec3 flight = dt > 0.0f ? (now - std::exchange(seen_, now)) / dt : Vec3{};
     const bool flies = crow.locomotion->flying();
     has_landed_ = std::exchange(flies_, flies) && !flies;
-    if (crow.manipulating) {
+    if (crow.manipulating && crow.locomotion->held) {  // it may fly back by itself
         speed_ = {};
         return;
     }
