@@ -235,13 +235,18 @@ TEST_F(ArrangedRoom, ShowsThePlayersPhotosFromTheFront) {
 
 TEST_F(ArrangedRoom, AMessageLeavesTheWordsFreeThatTellWhereAThingMayStand) {
     run(1.0);
+    Panel& message = *gameplay->ui->find_below<Panel>("Toast");
     gameplay->ui->toast("交换到了，已经收好了。");
+    run(0.6);
     gameplay->things->begin_item_placement("snow_globe");
+    run(0.5);
+    EXPECT_FALSE(message.visible()) << "it was about the page before";
+    gameplay->ui->toast("还没保存好，可以稍后再试一次。");
     run(1.0);
     const auto& buttons = *gameplay->placement->find<PlacementHud>("PlacementHUD");
     ASSERT_FALSE(buttons.status->text().empty());
-    EXPECT_LT(gameplay->ui->find_below<Panel>("Toast")->screen_rect().end().y,
-              buttons.status->screen_rect().center().y);
+    EXPECT_TRUE(message.visible());
+    EXPECT_LT(message.screen_rect().end().y, buttons.status->screen_rect().center().y);
 }
 
 TEST_F(ArrangedRoom, SetsAToyDownAtRest) {

@@ -44,6 +44,12 @@ void Toasts::toast_now(std::string_view text) {
     toast(text);
 }
 
+void Toasts::goes_on() {
+    constexpr double SEEN_S = 0.5;  // what has come since then is about what they do now
+    if (left_s_ < SHOWN_S - SEEN_S)
+        left_s_ = 0.0;
+}
+
 void Toasts::show(const std::string& text) {
     message->set_text(text);
     left_s_ = SHOWN_S;

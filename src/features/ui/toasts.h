@@ -18,6 +18,7 @@ public:
 
     void toast(std::string_view text);
     void toast_now(std::string_view text);  // instead of all that wait
+    void goes_on();                         // the player, who has seen what stands there
 
     std::function<bool()> crow_speaks, player_arrives;
     std::function<Vec2()> free;  // where a sheet begins, or the screen ends

@@ -494,6 +494,8 @@ void WorldUi::process(double dt) {
     if (!gameplay_.initialized)
         return;
     const unsigned before = std::exchange(now_, look_about());
+    if (now_ & ~before & room_hud::MOVING)
+        toasts_->goes_on();
     if (now_ & ~before & room_hud::AT_PLANTER)
         after(READY_FOR_HELP_S, [this] {
             if (shows(room_hud::Piece::PLANTER_HELP) && !(now_ & room_hud::TALKING))
