@@ -168,8 +168,8 @@ Vec2 WorldUi::free_for_messages() const {
         return toasts_->from_screen(Vec2{room().x * scale(), screen_y}) - Vec2{0, WORDS};
     };
     if (now_ & room_hud::MOVING)
-        if (const auto* hud = gameplay_.placement->find<PlacementHud>("PlacementHUD"))
-            return above(hud->status->screen_rect().center().y);
+        if (const auto* moving = gameplay_.placement->find<PlacementHud>("PlacementHUD"))
+            return above(moving->status->screen_rect().center().y);
     if (room().y < Sheet::SHORT)
         return {room().x, 0};  // only the top: the crow stands in all the rest
     if (!shows(room_hud::Piece::HOLD_TO_END) || !shutter_->visible())
