@@ -51,7 +51,7 @@ constexpr int HEADLESS_FPS = 60, TRIAL_FPS = 30;
 constexpr int FREE_FPS = 240;  // where only the display holds frames apart: not all are shown
 constexpr double UNSEEN_STEP_S = 0.1;  // clocks and music go on; no frame counts more
 constexpr std::uint64_t UNSEEN_FRAMES = 60;
-constexpr double CALM_S = 3.0, AFTER_OPENING_S = 2.0, TIDIED_EVERY_S = 300.0, SWEPT_EVERY_S = 5.0,
+constexpr double CALM_S = 3.0, AFTER_OPENING_S = 10.0, TIDIED_EVERY_S = 300.0, SWEPT_EVERY_S = 5.0,
                  OVERDUE_S = 5.0;
 
 int refuse(const std::string& reason, int exit_code = BAD_SWITCH) {
@@ -313,7 +313,7 @@ void Running::tidy_memory(bool drawn) {
     const bool makes_programs = renderer_->makes_programs();
     if (SpaceWorld::main(tree_).covered ||
         makes_programs != std::exchange(made_programs_, makes_programs))
-        tidy_at_s_ = now + AFTER_OPENING_S;
+        tidy_at_s_ = now + (processor_draws() ? CALM_S : AFTER_OPENING_S);
 
     // Where a processor draws, each round of shadows leaves up to 20 MB of holes behind, and its
     // compiler 50 MB of code.
