@@ -120,7 +120,7 @@ void CompanionTimer::show_sound() {
     lay_out();
 }
 
-// On a short screen already its buttons are.
+// On a short screen even the strip's buttons lie there.
 bool CompanionTimer::on_crow(float strip_top) const {
     constexpr float CROW_TOP = 0.48f;  // of the screen's height
     const Vec2 view = CanvasLayer::of(*this)->room();
