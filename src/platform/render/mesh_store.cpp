@@ -458,37 +458,40 @@ GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<FourColum
     }
     Place place{box_between(low, high).grown(reach_m), box_between(seen_low, seen_high),
                 sides_of(patch, posed, look)};
-    if (nearest[3] < NEAR) {
+    if (nearest[3] - reach_m < NEAR) {
         place.on_screen = seen_in(view, place.in_world);
         return place;
     }
-    const Vec3 aside = Vec3{Vec3{view.x.x, view.y.x, view.z.x}.length(),
-                            Vec3{view.x.y, view.y.y, view.z.y}.length(), 0.0f} *
-                       (reach_m / nearest[3]);
-    place.on_screen = {place.on_screen.min - aside, place.on_screen.max + aside};
+    // Toward the eye is outward on the screen, the more so near its edges.
+    Box& seen = place.on_screen;
+    const Vec3 aside = (Vec3{Vec3{view.x.x, view.y.x, view.z.x}.length(),
+                             Vec3{view.x.y, view.y.y, view.z.y}.length(), 0.0f} +
+                        max(seen.max, -seen.min)) *
+                       (reach_m / (nearest[3] - reach_m));
+    seen = {seen.min - aside, seen.max + aside};
     return place;
 }
 
 PatchSides GpuMesh::sides_of(const Patch& patch, std::span<const Vec3> posed,
                              const Look& look) const {
-    constexpr float EDGE_ON = 0.01f;  // the GPU counts a little differently
+    constexpr float EDGE_ON = 0.005f;  // the GPU counts a little differently
     const auto count = static_cast<std::size_t>(patch.count) / 3;
     if (count > PATCH_TRIANGLES)
         return {};
     PatchSides sides{0, 0};
+    const float inked_m = INKED_M * look.scale, sign = look.mirrored ? -1.0f : 1.0f;
     const std::uint8_t* corner = &patch_corners[static_cast<std::size_t>(patch.first)];
     const std::uint8_t* bent = &inked[static_cast<std::size_t>(patch.first) / 3];
     for (std::size_t i = 0; i < count; ++i, corner += 3) {
         const Vec3 a = posed[corner[0]], to_eye = look.from - a;
         const Vec3 right = posed[corner[1]] - a, left = posed[corner[2]] - a;
-        const Vec3 normal = cross(right, left);
-        const float toward = dot(normal, to_eye) * (look.mirrored ? -1.0f : 1.0f);
-        const float away = dot(to_eye, to_eye), whole = dot(normal, normal) * away;
-        const float facing = toward * std::abs(toward);  // times the square of what is whole
-        sides.front |= std::uint32_t{facing >= -EDGE_ON * EDGE_ON * whole} << i;
-        const float turn = static_cast<float>(bent[i]) * INKED_M * look.scale;
-        const float edges = dot(right, right) + dot(left, left);
-        sides.hull |= std::uint32_t{facing <= turn * turn * edges * away} << i;
+        const float toward = dot(cross(right, left), to_eye) * sign;
+        const float facing = toward * std::abs(toward);  // squared, as all that it is held against
+        const float edges = dot(right, right) + dot(left, left),
+                    reach = edges * dot(to_eye, to_eye),
+                    bent_m = static_cast<float>(bent[i]) * inked_m;
+        sides.front |= std::uint32_t{facing >= -EDGE_ON * EDGE_ON * edges * reach} << i;
+        sides.hull |= std::uint32_t{facing <= bent_m * bent_m * reach} << i;
     }
     return sides;
 }
