@@ -14,8 +14,8 @@
 //     both shop crow       two fingers at once
 //     hold 50% 40% 2       drag crow 80% 50% 0.4      stroke crow
 //     down teapot_01       move 50% 60% 1      up         the same, step by step
-//     live 600             somebody new plays for so many seconds: talks, waters, shops, looks
-//     around reply 2              gives the second answer; talk 1 reads on to its end, always so
+//     live 600             somebody new plays for so many seconds
+//     reply 2              gives the second answer; talk 1 reads on to its end, always so
 //     back                 write TEXT         turn        pinch 0.5
 //     call 300             away for so many seconds; kill 3600 or close 3600 also ends the app
 //     clock -7200          the device's clock is set; zone -300 takes it elsewhere, in minutes
