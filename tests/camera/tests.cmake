@@ -1,2 +1,2 @@
 # How the room's camera moves, in numbers: see camera_moves.cpp.
-add_program(camera_moves camera_moves.cpp ../support/played_room.cpp)
+add_program(camera_moves)

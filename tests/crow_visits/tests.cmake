@@ -1,1 +1,1 @@
-add_program(crow_visits crow_visits.cpp ../support/played_room.cpp)
+add_program(crow_visits)

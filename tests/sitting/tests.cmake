@@ -1,1 +1,1 @@
-add_program(sitting sitting.cpp ../support/played_room.cpp)
+add_program(sitting)

@@ -1,1 +1,1 @@
-add_program(stories stories.cpp ../support/played_room.cpp)
+add_program(stories)

@@ -78,6 +78,7 @@ void look_up_zone() {
 
 DateTime date_time(double unix_time, int zone_minutes) {
     using namespace std::chrono;
+    using std::chrono::seconds;  // and not a sequence's
     const sys_seconds local{seconds(std::llround(std::floor(unix_time))) + minutes(zone_minutes)};
     const sys_days day = floor<days>(local);
     const year_month_day date(day);
@@ -99,6 +100,7 @@ std::string date_text(const DateTime& day) {
 
 double unix_time_of(const DateTime& t, int zone_minutes) {
     using namespace std::chrono;
+    using std::chrono::seconds;  // and not a sequence's
     const sys_days day = year(t.year) / month(static_cast<unsigned>(t.month)) / 1;
     const auto time = day.time_since_epoch() + days(t.day - 1) + hours(t.hour) +
                       minutes(t.minute - zone_minutes) + seconds(t.second);

@@ -13,7 +13,7 @@ struct Guard {
     ~Guard() { --*count; }
 };
 
-class Box : public Node {
+class Crate : public Node {
 public:
     std::vector<std::string> told;
     int guards = 0;
@@ -46,7 +46,7 @@ public:
 
 TEST(Sequence, WaitsForTimeSignalsAndConditions) {
     SceneTree tree;
-    Box& box = tree.root().make<Box>("box");
+    Crate& box = tree.root().make<Crate>("box");
     const Ticket ticket = box.start(box.open());
     EXPECT_THAT(box.told, ElementsAre("lid"));
     tree.frame(0.3);
@@ -66,7 +66,7 @@ TEST(Sequence, WaitsForTimeSignalsAndConditions) {
 
 TEST(Sequence, CleansUpAtOnceWhenReplacedOrLeaving) {
     SceneTree tree;
-    Box& box = tree.root().make<Box>("box");
+    Crate& box = tree.root().make<Crate>("box");
     Ticket ticket;
     box.start(ticket, box.peek(5));
     tree.frame(0.1);
@@ -76,9 +76,9 @@ TEST(Sequence, CleansUpAtOnceWhenReplacedOrLeaving) {
         const auto out = tree.root().take(box);
         EXPECT_EQ(box.guards, 0);
         EXPECT_FALSE(ticket.running());
-        tree.root().add(std::make_unique<Box>()).set_name("other");
+        tree.root().add(std::make_unique<Crate>()).set_name("other");
     }
-    Box& other = *tree.root().find<Box>("other");
+    Crate& other = *tree.root().find<Crate>("other");
     other.start(other.leave_in_the_middle());
     tree.frame(0.1);
     EXPECT_EQ(tree.root().find("other"), nullptr);
