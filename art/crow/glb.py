@@ -9,7 +9,7 @@ from coarser import Surface
 from shapes import quat
 
 MISS = {"translation": 1e-4, "rotation": 4e-4, "scale": 8e-4}    # what a left-out key may differ: 0.1 mm, 0.05 degrees
-COARSER = .0008, .0012, .0025              # metres that the coarser forms may be off
+COARSER = .0005, .001, .00135, .0025, .004      # metres that the coarser forms may be off
 LIGHT, PAINT, PULL = .010, .010, .015    # metres that one radian, one whole colour, one whole share of a bone count for
 CODES = {"u1": 5121, "<i2": 5122, "<u2": 5123, "<u4": 5125, "<f4": 5126}
 KINDS = {1: "SCALAR", 3: "VEC3", 4: "VEC4", 16: "MAT4"}
