@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "platform/base/box.h"
 
 // Four numbers that the processor works on at once, for what is asked of thousands of points.
@@ -26,3 +28,22 @@ struct FourColumns {
           w{m.w.x, m.w.y, m.w.z, m.w.w} {}
     Four operator*(Vec3 p) const { return x * p.x + y * p.y + z * p.z + w; }
 };
+
+// What a comparison of them answers: all bits of a number, or none.
+using FourFlags = std::int32_t __attribute__((vector_size(16)));
+
+struct FourPoints {
+    Four x{}, y{}, z{};
+
+    explicit FourPoints(Vec3 all) : x(Four{} + all.x), y(Four{} + all.y), z(Four{} + all.z) {}
+    FourPoints(const Vec3& a, const Vec3& b, const Vec3& c, const Vec3& d)
+        : x{a.x, b.x, c.x, d.x}, y{a.y, b.y, c.y, d.y}, z{a.z, b.z, c.z, d.z} {}
+    FourPoints(Four all_x, Four all_y, Four all_z) : x(all_x), y(all_y), z(all_z) {}
+    FourPoints operator-(const FourPoints& b) const { return {x - b.x, y - b.y, z - b.z}; }
+};
+inline Four dot(const FourPoints& a, const FourPoints& b) {
+    return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+inline FourPoints cross(const FourPoints& a, const FourPoints& b) {
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}

@@ -382,8 +382,8 @@ void describe_copies() {
 }
 
 std::size_t GpuMesh::form_for(float pixels, std::size_t now) const {
-    constexpr float SEEN = 0.8f;  // pixels
-    constexpr float SURE = 0.9f;  // of that, so that it does not go to and fro
+    constexpr float SEEN = 0.95f;  // pixels
+    constexpr float SURE = 0.9f;   // of that, so that it does not go to and fro
     std::size_t form = 0;
     for (std::size_t i = 1; i < forms.size(); ++i)
         if (forms[i].off_m * pixels <= (i > now ? SEEN * SURE : SEEN))
@@ -472,28 +472,41 @@ GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<FourColum
     return place;
 }
 
+// Four triangles at once: it is asked of thousands whenever a figure near the eye moves.
 PatchSides GpuMesh::sides_of(const Patch& patch, std::span<const Vec3> posed,
                              const Look& look) const {
     constexpr float EDGE_ON = 0.005f;  // the GPU counts a little differently
     const auto count = static_cast<std::size_t>(patch.count) / 3;
     if (count > PATCH_TRIANGLES)
         return {};
-    PatchSides sides{0, 0};
     const float inked_m = INKED_M * look.scale, sign = look.mirrored ? -1.0f : 1.0f;
-    const std::uint8_t* corner = &patch_corners[static_cast<std::size_t>(patch.first)];
+    const std::uint8_t* corners = &patch_corners[static_cast<std::size_t>(patch.first)];
     const std::uint8_t* bent = &inked[static_cast<std::size_t>(patch.first) / 3];
-    for (std::size_t i = 0; i < count; ++i, corner += 3) {
-        const Vec3 a = posed[corner[0]], to_eye = look.from - a;
-        const Vec3 right = posed[corner[1]] - a, left = posed[corner[2]] - a;
-        const float toward = dot(cross(right, left), to_eye) * sign;
-        const float facing = toward * std::abs(toward);  // squared, as all that it is held against
-        const float edges = dot(right, right) + dot(left, left),
-                    reach = edges * dot(to_eye, to_eye),
-                    bent_m = static_cast<float>(bent[i]) * inked_m;
-        sides.front |= std::uint32_t{facing >= -EDGE_ON * EDGE_ON * edges * reach} << i;
-        sides.hull |= std::uint32_t{facing <= bent_m * bent_m * reach} << i;
+    FourFlags front{}, hull{}, bits{1, 2, 4, 8};
+    for (std::size_t i = 0; i < count; i += 4, bits <<= 4) {
+        std::array<std::size_t, 4> each;  // the last one again where there are no more
+        Four bent_m{};
+        for (std::size_t k = 0; k < each.size(); ++k) {
+            each[k] = std::min(i + k, count - 1);
+            bent_m[k] = static_cast<float>(bent[each[k]]) * inked_m;
+        }
+        const auto corner = [&](std::size_t k) {
+            return FourPoints(posed[corners[3 * each[0] + k]], posed[corners[3 * each[1] + k]],
+                              posed[corners[3 * each[2] + k]], posed[corners[3 * each[3] + k]]);
+        };
+        const FourPoints a = corner(0), to_eye = FourPoints(look.from) - a;
+        const FourPoints right = corner(1) - a, left = corner(2) - a;
+        const Four toward = dot(cross(right, left), to_eye) * sign;
+        const Four facing = toward * most(toward, -toward);  // squared, as all it is held against
+        const Four edges = dot(right, right) + dot(left, left), reach = edges * dot(to_eye, to_eye);
+        front |= (facing >= -EDGE_ON * EDGE_ON * edges * reach) & bits;
+        hull |= (facing <= bent_m * bent_m * reach) & bits;
     }
-    return sides;
+    const std::uint32_t all = ~0u >> (PATCH_TRIANGLES - count);
+    const auto joined = [all](const FourFlags& flags) {
+        return static_cast<std::uint32_t>(flags[0] | flags[1] | flags[2] | flags[3]) & all;
+    };
+    return {joined(front), joined(hull)};
 }
 
 void GpuMesh::choose(const Patch& patch, std::uint32_t triangles,

@@ -564,7 +564,7 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
         !draw.state.unshaded && draw.state.faces != Faces::BACK) {
         const unsigned cut = draw.state.blend == Blend::CUT_OUT ? USE_CUT_OUT : 0u;
         const bool own = has_own_shadow(draw);
-        draw.thing->sways |= material.source->has_vertex;
+        draw.thing->sways |= material.source->has_vertex && material.source->shadow_pace.hz > 0.0f;
         if (own)
             draw.thing->shaped_by = material.source;
         draw.shadow = &programs_.get(own ? material.source->path : Material::PLAIN,
