@@ -25,8 +25,9 @@ public:
     void let_fall(const Draw& draw);                // on the finished picture
     void cast(const Draw& draw, const Mat4& view);  // only its depth, as a lamp sees it
     // What is wanted of a group, in few stretches: `bool(const Thing&, const Box&)`.
+    // `facing`: only those triangles that turn to the resting eye, where they are known.
     template <typename Wanted>
-    void draw(const StillBatch::Group& group, const Wanted& wanted);
+    void draw(const StillBatch::Group& group, bool facing, const Wanted& wanted);
     template <typename Wanted>
     void cast(const StillBatch::Group& group, const Mat4& view, const Wanted& wanted);
 
@@ -41,7 +42,7 @@ private:
         }
         ~Stretch() { end(); }
         void add(int first, int count) {
-            constexpr int WORTH_A_DRAW = 600;  // indices
+            constexpr int WORTH_A_DRAW = 300;  // indices
             if (draw_.count > 0 && first - draw_.first - draw_.count > WORTH_A_DRAW)
                 end();
             if (draw_.count == 0)
@@ -66,7 +67,8 @@ private:
     void submit_chosen(const Draw& draw);
     void set_instance(const Parameters& values, const GpuProgram& program) const;
     template <typename Wanted>
-    void submit_group(const StillBatch::Group& group, GpuProgram& program, const Wanted& wanted);
+    void submit_group(const StillBatch::Group& group, GpuProgram& program, bool facing,
+                      const Wanted& wanted);
 
     TextureStore& textures_;
     ProgramStore& programs_;
@@ -83,16 +85,16 @@ private:
 };
 
 template <typename Wanted>
-void DrawCalls::draw(const StillBatch::Group& group, const Wanted& wanted) {
+void DrawCalls::draw(const StillBatch::Group& group, bool facing, const Wanted& wanted) {
     set_state(group.look->state);
     use(*group.look->program);
-    submit_group(group, *group.look->program, wanted);
+    submit_group(group, *group.look->program, facing && group.facing.known, wanted);
 }
 
 template <typename Wanted>
 void DrawCalls::cast(const StillBatch::Group& group, const Mat4& view, const Wanted& wanted) {
     begin_cast(*group.look, view);
-    submit_group(group, *group.look->shadow, wanted);
+    submit_group(group, *group.look->shadow, false, wanted);
 }
 
 template <typename Wanted>
@@ -123,13 +125,17 @@ void DrawCalls::draw_side(const Draw& draw, const Wanted& wanted) {
 }
 
 template <typename Wanted>
-void DrawCalls::submit_group(const StillBatch::Group& group, GpuProgram& program,
+void DrawCalls::submit_group(const StillBatch::Group& group, GpuProgram& program, bool facing,
                              const Wanted& wanted) {
-    Stretch stretch(*this, *group.look, program);
+    Draw look = *group.look;
+    if (facing)
+        look.array = group.facing.array;
+    Stretch stretch(*this, look, program);
     for (const StillBatch::Member& member : group.members) {
         if (!member.thing)
             stretch.end();
         else if (wanted(*member.thing, member.bounds))
-            stretch.add(member.first, member.count);
+            stretch.add(facing ? member.facing_first : member.first,
+                        facing ? member.facing_count : member.count);
     }
 }

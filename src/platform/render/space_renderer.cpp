@@ -171,6 +171,11 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     stage.changed.log = log;
     stage.changed.find({world, stage.list, frame_, stage.picture, size, only_counts}, eye_,
                        stage.light, draws_, programs_);
+    std::optional<StillBatch::View> resting;
+    if (stage.list.visible().view.width > 0)
+        resting = {eye_.place, eye_.half};
+    stage.list.still().face(
+        resting, [&](const Thing& thing, const Box& at) { return eye_.sees(thing, at); });
     stage.picture.begin(size);
     if (world.camera()) {
         draw_scene(stage, world, target.clear);
@@ -320,18 +325,14 @@ void SpaceRenderer::draw_solid(const Stage& stage, bool far) {
                 if (draw.side && !thing.seen_patches.empty() && !both_sides_)
                     draws_.draw_side(draw, [&](const Box& seen) { return eye_.draws(seen); });
                 else
-                    draws_.draw(draw, [&](const Box& patch) {
-                        return eye_.sees(
-                            thing,
-                            patch.grown(std::max(thing.reach_m(), draw.material->source->stays_m)));
-                    });
+                    draw_seen(draw);
             }
         }
     };
     draw_things(false);
     for (const StillBatch::Group& group : stage.list.still().groups()) {
         if (group.far == far)
-            draws_.draw(group, [&](const Thing& thing, const Box& at) {
+            draws_.draw(group, !both_sides_, [&](const Thing& thing, const Box& at) {
                 return thing.shown && eye_.sees(thing, at);
             });
     }
@@ -340,6 +341,13 @@ void SpaceRenderer::draw_solid(const Stage& stage, bool far) {
         cut(eye_.open);
         draw_things(true);
     }
+}
+
+// Only the patches that reach into what is drawn.
+void SpaceRenderer::draw_seen(const Draw& draw) {
+    const Thing& thing = *draw.thing;
+    const float aside = std::max(thing.reach_m(), draw.material->source->stays_m);
+    draws_.draw(draw, [&](const Box& patch) { return eye_.sees(thing, patch.grown(aside)); });
 }
 
 void SpaceRenderer::draw_blended(const Stage& stage, bool far) {
@@ -361,7 +369,7 @@ void SpaceRenderer::draw_blended(const Stage& stage, bool far) {
         return a.priority != b.priority ? a.priority < b.priority : a.distance > b.distance;
     });
     for (const Waiting& next : waiting)
-        draws_.draw(*next.draw);
+        draw_seen(*next.draw);
 }
 
 void SpaceRenderer::show(SpaceWorld& world, const ScenePicture::Output& target) {

@@ -83,6 +83,7 @@ private:
     void clear_parts(const ScenePicture& picture, std::span<const RedrawArea::Part> parts, bool all,
                      Color background, bool transparent) const;
     void draw_solid(const Stage& stage, bool far);
+    void draw_seen(const Draw& draw);
     void draw_blended(const Stage& stage, bool far);
     void let_fall(Stage& stage, const ScenePicture::Output& target);
     void note_uses(const Stage& stage) const;

@@ -26,6 +26,22 @@ bool can_join(const Draw& draw) {
            std::max({m.paint.r, m.paint.g, m.paint.b}) <= 1.0f;
 }
 
+// Of these triangles, each by its first index, those that turn to the eye.
+void add_facing(const Surface& s, std::span<const std::uint32_t> triangles, Vec3 eye,
+                std::uint32_t first_point, std::vector<std::uint32_t>& indices) {
+    constexpr float EDGE_ON = 0.01f;  // the GPU counts a little differently
+    for (const std::uint32_t triangle : triangles) {
+        const std::uint32_t* corner = &s.indices[triangle];
+        const Vec3 a = s.positions[corner[0]], to_eye = eye - a;
+        const Vec3 normal = cross(s.positions[corner[1]] - a, s.positions[corner[2]] - a);
+        const float toward = dot(normal, to_eye);
+        if (toward >= 0.0f ||
+            toward * toward <= EDGE_ON * EDGE_ON * dot(normal, normal) * dot(to_eye, to_eye))
+            for (std::size_t i = 0; i < 3; ++i)
+                indices.push_back(first_point + corner[i]);
+    }
+}
+
 float width(const Draw& draw) {
     return draw.thing->bounds.size().length();
 }
@@ -215,6 +231,11 @@ void StillBatch::Job::add(const Part& from) {
         std::memcpy(&at, vertices[first + s.indices[index]].position, sizeof at);
         return at;
     };
+    Group& to = made.back();
+    const MeshRef& mesh = thing.mesh->mesh();
+    to.origins.push_back({mesh, mesh->revision(),
+                          static_cast<std::size_t>(&s - mesh->surfaces.data()), thing.place,
+                          first});
     std::vector<Triangle> triangles;
     for (std::size_t i = 0; i + 2 < s.indices.size(); i += 3)
         triangles.push_back({i, (place(i) + place(i + 1) + place(i + 2)) / 3.0f});
@@ -223,14 +244,16 @@ void StillBatch::Job::add(const Part& from) {
                       &m,
                       static_cast<int>(indices.size()),
                       static_cast<int>(3 * piece.size()),
-                      {}};
+                      {},
+                      to.origins.size() - 1};
         for (const Triangle& triangle : piece) {
+            to.triangles.push_back(static_cast<std::uint32_t>(triangle.first));
             for (std::size_t i = triangle.first; i < triangle.first + 3; ++i) {
                 indices.push_back(first + s.indices[i]);
                 member.bounds.add(place(i));
             }
         }
-        made.back().members.push_back(member);
+        to.members.push_back(member);
     });
 }
 
@@ -243,6 +266,7 @@ void StillBatch::Job::upload() {
     glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(vertices.size() * sizeof(GpuVertex)),
                  vertices.data(), GL_STATIC_DRAW);
     describe_vertices();
+    last.points = vertices.size();
     last.look->index_type = fill_indices(last.indices, indices, vertices.size(), false);
     last.look->array = last.array;
     glBindVertexArray(0);
@@ -286,4 +310,50 @@ void StillBatch::finish(std::vector<Draw>& draws) {
                 member.thing->gathered = true;
         }
     }
+}
+
+void StillBatch::face(const std::optional<View>& eye, const InView& in_view) {
+    constexpr int RESTS = 3;  // frames after which it is worth it
+    if (eye_ != eye) {
+        eye_ = eye;
+        eye_frames_ = 0;
+        for (Group& group : groups_)
+            group.facing.known = false;
+    }
+    if (!eye || ++eye_frames_ < RESTS)
+        return;
+    for (Group& group : groups_) {
+        if (!group.facing.known && group.look->state.faces == Faces::FRONT)
+            return find_facing(group, eye->place.origin, in_view);
+    }
+}
+
+void StillBatch::find_facing(Group& group, Vec3 eye, const InView& in_view) {
+    std::vector<std::uint32_t> indices;
+    for (Member& member : group.members) {
+        member.facing_first = static_cast<int>(indices.size());
+        if (member.thing && in_view(*member.thing, member.bounds)) {
+            const Origin& from = group.origins[member.origin];
+            const auto mesh = from.mesh.lock();
+            if (!mesh || mesh->revision() != from.revision || from.surface >= mesh->surfaces.size())
+                return;  // it is about to leave
+            const auto triangles = std::span(group.triangles)
+                                       .subspan(static_cast<std::size_t>(member.first) / 3,
+                                                static_cast<std::size_t>(member.count) / 3);
+            add_facing(mesh->surfaces[from.surface], triangles, from.place.inverse() * eye,
+                       from.first_point, indices);
+        }
+        member.facing_count = static_cast<int>(indices.size()) - member.facing_first;
+    }
+    Group::Facing& facing = group.facing;
+    facing.known = true;
+    if (!facing.array) {
+        facing.array = GlVertexArray::make();
+        glBindVertexArray(facing.array);
+        glBindBuffer(GL_ARRAY_BUFFER, group.vertices);
+        describe_vertices();
+    }
+    glBindVertexArray(facing.array);
+    (void)fill_indices(facing.indices, indices, group.points, false);
+    glBindVertexArray(0);
 }

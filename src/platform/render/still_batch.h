@@ -1,12 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "platform/base/box.h"
 #include "platform/render/gl.h"
 
+class Mesh;
 struct Draw;
 struct GpuMaterial;
 struct Thing;
@@ -21,7 +24,17 @@ public:
         Thing* thing = nullptr;  // null: it has left
         const GpuMaterial* material = nullptr;
         int first = 0, count = 0;
-        Box bounds;  // in the world
+        Box bounds;                              // in the world
+        std::size_t origin = 0;                  // in its group's list
+        int facing_first = 0, facing_count = 0;  // in that of what turns to the eye
+    };
+    // The surface that triangles of a group were made from.
+    struct Origin {
+        std::weak_ptr<const Mesh> mesh;
+        std::uint64_t revision = 0;
+        std::size_t surface = 0;
+        Transform place;
+        std::uint32_t first_point = 0;  // in the group
     };
     // Draws that look alike. Their triangles lie one after another.
     struct Group {
@@ -32,6 +45,15 @@ public:
         std::vector<Member> members;
         GlVertexArray array;
         GlBuffer vertices, indices;
+        std::size_t points = 0;
+        std::vector<Origin> origins;
+        std::vector<std::uint32_t> triangles;  // of all members: the first index in its surface
+        // Without what turns its back to the eye, which is half of most things.
+        struct Facing {
+            bool known = false;
+            GlVertexArray array;
+            GlBuffer indices;
+        } facing;
     };
 
     StillBatch();
@@ -44,6 +66,15 @@ public:
     void drop(Thing& thing);
     void drop(const GpuMaterial& material);  // it has other values now
     void clear();
+    // Once a frame: where the eye rests, if it does. Finds which triangles turn to it, a group in
+    // each frame.
+    struct View {
+        Transform place;
+        Vec2 half;  // at one metre
+        bool operator==(const View&) const = default;
+    };
+    using InView = std::function<bool(const Thing&, const Box& at)>;
+    void face(const std::optional<View>& eye, const InView& in_view);
     void keep_materials() const;  // counts itself among their users
 
     [[nodiscard]] std::vector<Group>& groups() { return groups_; }
@@ -57,9 +88,12 @@ private:
     void begin(const std::vector<Draw>& draws);
     void go_on();
     void finish(std::vector<Draw>& draws);
+    static void find_facing(Group& group, Vec3 eye, const InView& in_view);
 
     std::vector<Group> groups_;
     std::unique_ptr<Job> job_;
     int quiet_frames_ = 0;
+    std::optional<View> eye_;
+    int eye_frames_ = 0;
     std::uint64_t gathered_ = 0;
 };
