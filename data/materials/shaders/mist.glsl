@@ -1,6 +1,6 @@
 // Thin air that grows denser with the way through it.
 draw alpha unshaded
-reads depth
+reads depth here
 param color color = .95 .93 .9
 param float clear_m = .35
 

@@ -55,7 +55,7 @@ void ChangedParts::find(const Now& now, Eye& eye, RoomLight& light, DrawCalls& d
     deep = now.world.camera() && std::ranges::any_of(now.list.things(), [](const auto& thing) {
                return thing->shown && thing->far;
            });
-    const std::vector<Box> glass = find_glass(now, eye);
+    const std::vector<Glass> glass = find_glass(now, eye);
 
     std::string because = whole_because(now);
     if (because.empty() && deep != was_deep)
@@ -78,8 +78,17 @@ void ChangedParts::find(const Now& now, Eye& eye, RoomLight& light, DrawCalls& d
         if (log)
             tell(now, light);
     }
-    // Glass waits until all that it may bend into its own place is there.
-    area.settle(any() ? glass : std::vector<Box>{});
+    // Glass may bend whatever has changed into its own place.
+    if (any()) {
+        constexpr float SOFT = 32.0f;  // pixels that who only looks behind itself looks aside
+        const Vec3 aside{2.0f * SOFT * now.frame.screen.z, 2.0f * SOFT * now.frame.screen.w, 0.0f};
+        for (const auto& [seen, here] : glass) {
+            const Box behind{seen.min - aside, seen.max + aside};
+            if (!here || area.has(behind) || far_area.has(behind))
+                area.add(seen);
+        }
+    }
+    area.settle();
     far_area.settle();
     if (log && area.all())
         log->whole(because.empty() ? "many changes" : because);
@@ -97,9 +106,9 @@ void ChangedParts::take_all(const Eye& eye) {
 }
 
 // On the screen: what shows the scene, maybe elsewhere.
-std::vector<Box> ChangedParts::find_glass(const Now& now, const Eye& eye) {
+std::vector<ChangedParts::Glass> ChangedParts::find_glass(const Now& now, const Eye& eye) {
     looks_through = looks_deep = false;
-    std::vector<Box> glass;
+    std::vector<Glass> glass;
     for (const Draw& draw : now.list.blended()) {
         const ProgramSource& source = *draw.material->source;
         if (!now.world.camera() || !(source.reads_scene || source.reads_depth) ||
@@ -108,7 +117,7 @@ std::vector<Box> ChangedParts::find_glass(const Now& now, const Eye& eye) {
         const Box there = seen_in(now.frame.near_view, draw.thing->bounds.grown(OVERLAY_M));
         if (common(there, WHOLE_SCREEN).empty())
             continue;
-        glass.push_back(there);
+        glass.push_back({there, source.reads_here});
         looks_through |= source.reads_scene;
         looks_deep |= source.reads_depth;
     }

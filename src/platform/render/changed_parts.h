@@ -46,7 +46,11 @@ public:
     RedrawLog* log = nullptr;  // hears who asked for it
 
 private:
-    std::vector<Box> find_glass(const Now& now, const Eye& eye);
+    struct Glass {  // on the screen
+        Box seen;
+        bool here = false;  // it only shows what lies behind it
+    };
+    std::vector<Glass> find_glass(const Now& now, const Eye& eye);
     [[nodiscard]] std::string whole_because(const Now& now) const;
     void look_at_still(const Now& now, const Eye& eye, RoomLight& light, DrawCalls& draws,
                        ProgramStore& programs) const;

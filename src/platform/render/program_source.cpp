@@ -263,6 +263,7 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
                 out.reads_scene |= word == "scene";
                 out.reads_blurred |= word == "blurred";
                 out.reads_depth |= word == "depth";
+                out.reads_here |= word == "here";
             }
         } else {
             out.code += line;

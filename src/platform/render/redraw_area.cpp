@@ -4,6 +4,7 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <limits>
 
 #include "platform/render/four.h"
 
@@ -11,10 +12,10 @@ namespace {
 
 constexpr int TILE = 16;  // pixels; GPUs that draw in tiles touch whole ones anyway
 constexpr int BITS = 64;
-constexpr std::size_t MOST = 8;  // each part asks for draw calls of its own
+constexpr std::size_t MOST = 12;  // each part is cleared and kept by itself
 // A part draws all that reaches into it, however small it is: as much work as this share of all
 // pixels.
-constexpr long SHARE = 75;
+constexpr long SHARE = 300;
 constexpr long ALL_TENTHS = 8;  // more than so much of the picture is drawn in one go
 
 // Of a word that begins at tile `first`: the bits from `left` on and before `right`.
@@ -100,7 +101,7 @@ RedrawArea::Part RedrawArea::tiles_of(const Box& seen) const {
 }
 
 template <typename Use>
-void RedrawArea::each_word(const Part& tiles, const Use& use) {
+void RedrawArea::each_word(const Part& tiles, const Use& use) const {
     for (int word = tiles.left / BITS; word * BITS < tiles.right; ++word) {
         const std::uint64_t bits = bits_between(tiles.left, tiles.right, word * BITS);
         for (int y = tiles.low; y < tiles.high; ++y)
@@ -141,19 +142,18 @@ long RedrawArea::pixels() const {
     return sum;
 }
 
-void RedrawArea::settle(const std::vector<Box>& last) {
+bool RedrawArea::has(const Box& seen) const {
+    std::uint64_t some = 0;
+    each_word(tiles_of(seen),
+              [&](std::size_t at, std::uint64_t bits) { some |= tiles_[at] & bits; });
+    return all_ || some != 0;
+}
+
+void RedrawArea::settle() {
     parts_.clear();
-    Part end;
-    for (const Box& seen : last)
-        if (const Part tiles = tiles_of(seen); tiles.pixels() > 0)
-            end = end.pixels() > 0 ? end.merged(tiles) : tiles;
-    marked_ |= end.pixels() > 0;
-    each_word(end, [this](std::size_t at, std::uint64_t bits) { tiles_[at] &= ~bits; });
     if (!all_ && marked_) {
         find_runs();
         join();
-        if (end.pixels() > 0)
-            parts_.push_back(end);
         long sum = 0;
         for (Part& p : parts_) {
             p = {p.left * TILE, p.low * TILE, std::min(p.right * TILE, whole_.right),
@@ -194,21 +194,46 @@ void RedrawArea::find_runs() {
 
 // The two that waste the least together become one, until there are few.
 void RedrawArea::join() {
+    struct Partner {  // the best of those behind a part
+        long waste = 0;
+        std::size_t number = 0;
+    };
+    const auto waste_of = [this](std::size_t i, std::size_t k) {
+        return parts_[i].merged(parts_[k]).pixels() - parts_[i].pixels() - parts_[k].pixels();
+    };
+    const auto find_partner = [&](std::size_t i) {
+        Partner best{std::numeric_limits<long>::max(), parts_.size()};
+        for (std::size_t k = i + 1; k < parts_.size(); ++k)
+            if (const long waste = waste_of(i, k); waste < best.waste)
+                best = {waste, k};
+        return best;
+    };
+    std::vector<Partner> partners(parts_.size());
+    for (std::size_t i = 0; i < parts_.size(); ++i)
+        partners[i] = find_partner(i);
     while (parts_.size() > 1) {
-        std::size_t first = 0, second = 0;
-        long least = 0;
-        for (std::size_t i = 0; i < parts_.size(); ++i) {
-            for (std::size_t k = i + 1; k < parts_.size(); ++k) {
-                const long waste =
-                    parts_[i].merged(parts_[k]).pixels() - parts_[i].pixels() - parts_[k].pixels();
-                if (second == 0 || waste < least)
-                    least = waste, first = i, second = k;
-            }
-        }
+        const auto least = std::ranges::min_element(partners, {}, &Partner::waste);
+        const auto first = static_cast<std::size_t>(least - partners.begin());
+        const auto [waste, second] = *least;
         const Part both = parts_[first].merged(parts_[second]);
-        if (parts_.size() <= MOST && least * SHARE > across_ * up_ && least * 16 > both.pixels())
+        if (parts_.size() <= MOST && waste * SHARE > across_ * up_ && waste * 16 > both.pixels())
             return;
-        parts_.erase(parts_.begin() + static_cast<std::ptrdiff_t>(second));
         parts_[first] = both;
+        parts_.erase(parts_.begin() + static_cast<std::ptrdiff_t>(second));
+        partners.erase(partners.begin() + static_cast<std::ptrdiff_t>(second));
+        for (std::size_t i = 0; i < second; ++i) {
+            Partner& partner = partners[i];
+            if (i == first || partner.number == first || partner.number == second)
+                partner = find_partner(i);
+            else if (partner.number > second)
+                --partner.number;
+            if (i < first && partner.number != first)
+                if (const long with_both = waste_of(i, first);
+                    with_both < partner.waste ||
+                    (with_both == partner.waste && first < partner.number))
+                    partner = {with_both, first};
+        }
+        for (std::size_t i = second; i < partners.size(); ++i)
+            --partners[i].number;
     }
 }

@@ -38,11 +38,11 @@ public:
     void add(const Box& seen, const std::vector<Hole>& through);  // only what shows there
     void add(const Part& pixels);  // at least one, within the picture
     void add_all() { all_ = true; }
-    // All is known: makes the parts. The last one holds all of these as well.
-    void settle(const std::vector<Box>& last = {});
+    void settle();  // all is known: makes the parts
 
     [[nodiscard]] bool all() const { return all_; }
     [[nodiscard]] bool empty() const { return !all_ && !marked_; }
+    [[nodiscard]] bool has(const Box& seen) const;  // some of it
     [[nodiscard]] const std::vector<Part>& parts() const { return parts_; }
     [[nodiscard]] long pixels() const;
     [[nodiscard]] const Part& whole() const { return whole_; }
@@ -50,7 +50,7 @@ public:
 private:
     [[nodiscard]] Part tiles_of(const Box& seen) const;
     template <typename Use>  // (word of `tiles_`, its bits that lie there)
-    void each_word(const Part& tiles, const Use& use);
+    void each_word(const Part& tiles, const Use& use) const;
     // The first tile from `x` on that is marked, or is not.
     [[nodiscard]] int next(int x, int y, bool marked) const;
     void find_runs();

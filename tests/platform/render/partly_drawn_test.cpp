@@ -236,6 +236,47 @@ TEST_F(PartlyDrawn, AFigureNearTheEyeIsDrawnWithoutItsBack) {
     EXPECT_TRUE(without_back.pixels == read_screen(SIDE, SIDE).pixels);
 }
 
+TEST_F(PartlyDrawn, WhatStandsStillIsDrawnWithoutItsBackOnceTheEyeRests) {
+    const MeshRef ball = make_sphere(0.12f, Material::plain({0.9f, 0.5f, 0.3f}), 32, 16);
+    constexpr int BALLS = 10;
+    for (int i = 0; i < BALLS; ++i)
+        make(ball, {0.25f * static_cast<float>(i % 5) - 0.5f, 0.7f, i < 5 ? 0.3f : -0.3f});
+    auto& crow = make(make_box(Vec3::all(0.1f), Material::plain({0.2f, 0.3f, 0.6f})), {0, 0.9f, 0});
+    sun.shadows = false;
+    const auto triangles = [&] {
+        world.draw_whole = true;
+        draw(1);
+        world.draw_whole = false;
+        return world.counts.triangles;
+    };
+    draw(150);
+    const int rests = triangles();
+    camera.set_position(camera.position() + Vec3{0.5f, 0, 0});
+    draw(1);
+    const int moves = triangles();
+    const int balls = BALLS * static_cast<int>(ball->surfaces[0].indices.size()) / 3;
+    EXPECT_LT(rests, moves - balls / 3);
+    for (int i = 0; i < 12; ++i) {
+        crow.set_position({0.05f * static_cast<float>(i) - 0.3f, 0.75f, 0.1f});
+        expect_alike("before them", 1.0f);
+    }
+}
+
+TEST_F(PartlyDrawn, VapourIsDrawnAgainOnlyForWhatIsBehindIt) {
+    auto& crow = make(make_box(Vec3::all(0.1f), Material::plain({0.2f, 0.3f, 0.6f})), {});
+    make(make_quad({0.4f, 0.4f}, std::make_shared<Material>("features/tea/flower_floor")),
+         {-0.6f, 0.8f, 0.3f});
+    sun.shadows = false;
+    for (const auto& [x, most] : {std::pair(0.7f, 0.06f), std::pair(-0.7f, 0.3f)}) {
+        crow.set_position({x, 0.7f, 0});
+        draw(100);
+        for (int i = 0; i < 8; ++i) {
+            crow.set_position({x + 0.01f * static_cast<float>(i), 0.7f, 0});
+            expect_alike("moving", i < 2 ? 1.0f : most);
+        }
+    }
+}
+
 // Small as a claw, a joint turns its points, and with them the ink line, farther than at rest.
 TEST_F(PartlyDrawn, AnInkLineIsWholeHoweverAFigureBends) {
     const auto skin = Material::plain({0.9f, 0.8f, 0.7f});

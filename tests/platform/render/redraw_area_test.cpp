@@ -48,15 +48,14 @@ TEST(RedrawArea, TheOutdoorsAreDrawnOnlyInTheWindow) {
     EXPECT_FALSE(draws(area, -0.3f, 0.1f));
 }
 
-TEST(RedrawArea, GlassIsDrawnLastAndAlsoWhenOnlyTheOutdoorsChanged) {
+TEST(RedrawArea, TellsWhetherSomethingChangedBehindAPane) {
     RedrawArea area;
     area.begin(WIDTH, HEIGHT);
-    area.settle({around(0.5f, 0.5f)});
-    EXPECT_TRUE(draws(area, 0.5f, 0.5f));
-    area.add(around(-0.5f, -0.5f));
-    area.settle({around(0.5f, 0.5f)});
-    ASSERT_EQ(area.parts().size(), 2u);
-    EXPECT_GT(area.parts().back().left, WIDTH / 2);
+    const Box pane{{0.2f, 0.2f, 0}, {0.6f, 0.6f, 0}};
+    area.add(around(-0.5f, 0.4f));
+    EXPECT_FALSE(area.has(pane));
+    area.add(around(0.5f, 0.4f));
+    EXPECT_TRUE(area.has(pane));
 }
 
 TEST(RedrawArea, APictureStraightBeforeTheEyeIsSeenAsFarAwayAsItHangs) {

@@ -2,7 +2,7 @@
 // uv: along the stream from spout to cup, and across it.
 draw alpha both_faces unshaded
 uses noise
-reads scene
+reads scene here
 param color tea_color = .886 .745 .494
 param color glint_color = .949 .910 .835
 param float flow = 0

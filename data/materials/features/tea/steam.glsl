@@ -1,7 +1,7 @@
 // A wisp of vapour on a quad that stands up and turns to the camera.
 draw alpha both_faces unshaded
 uses noise
-reads scene
+reads scene here
 param float strength = .4
 param float scatter = 0
 param float phase = 0
