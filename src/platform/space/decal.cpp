@@ -60,8 +60,15 @@ void Decal::placed() {
 }
 
 void Decal::process(double) {
-    if (due_ && visible_in_tree())
+    if (visible_in_tree() && (due_ || !lies_as_laid()))
         lay();
+}
+
+bool Decal::lies_as_laid() const {
+    return std::ranges::all_of(under_, [](const Under& under) {
+        return under.thing && under.thing->visible_in_tree() &&
+               under.thing->global_transform() == under.place;
+    });
 }
 
 void Decal::lay() {
@@ -72,6 +79,7 @@ void Decal::lay() {
     to.uvs.clear();
     to.colors.clear();
     to.indices.clear();
+    under_.clear();
     const Box box = global_transform() * Box::around({}, size_);
     for (const Visual* visual : world()->visuals()) {
         const auto* thing = as<const MeshNode>(visual);
@@ -82,7 +90,10 @@ void Decal::lay() {
             !(thing->layers() & ALL_LAYERS & ~LAYER_BARE) ||
             !thing->global_bounds().overlaps(box, -1e-6f))  // a table top is flat
             continue;
+        const std::size_t before = to.indices.size();
         add_from(*thing, to);
+        if (to.indices.size() > before)
+            under_.push_back({thing, thing->global_transform()});
     }
     mesh()->changed();
 }

@@ -3,7 +3,7 @@
 #include "platform/space/visual.h"
 
 // A picture laid over whatever solid things its box meets, from its +y down: stains, light pools, a
-// soft shadow. It takes the shape of what lies below and is laid anew when it moves.
+// soft shadow. It takes the shape of what lies below and is laid anew when either moves.
 class Decal final : public MeshNode {
 public:
     explicit Decal(Vec3 size = Vec3::all(0.1f), Blend blend = Blend::ALPHA);
@@ -29,9 +29,15 @@ private:
         field = value;
     }
     void add_from(const MeshNode& thing, Surface& to) const;
+    [[nodiscard]] bool lies_as_laid() const;
 
     MaterialRef look_;
     Vec3 size_;
     float normal_fade_ = 0.5f, upper_fade_ = 0.3f, lower_fade_ = 0.3f;
     bool due_ = true;
+    struct Under {
+        Ref<const MeshNode> thing;
+        Transform place;
+    };
+    std::vector<Under> under_;  // what it was laid over
 };

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/base/numbers.h"
+#include "platform/space/decal.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
@@ -66,6 +67,26 @@ TEST(SpaceNode, RaysHitTheNearestTurnedBoxThatIsAskedFor) {
     PickBox* const skipped[] = {&near};
     EXPECT_EQ(world.pick(ray, {.except = skipped}).box, &far);
     EXPECT_FALSE(world.pick(ray, {.reach = 1.0f, .except = {}}));
+}
+
+// A shadow over something in flight was left hanging in the air.
+TEST(Decal, FollowsWhatItLiesOn) {
+    SceneTree tree;
+    auto& button = tree.root().make<MeshNode>("button");
+    button.set_mesh(make_box(Vec3::all(0.02f)));
+    auto& shade = tree.root().make<Decal>("shade", Vec3::all(0.2f));
+    const auto height = [&] {
+        tree.frame(0.1);
+        return shade.global_bounds().max.y;
+    };
+    button.set_position({0, 0.05f, 0});
+    EXPECT_NEAR(height(), 0.06f, 1e-4f);
+    button.set_position({});
+    EXPECT_NEAR(height(), 0.01f, 1e-4f);
+    button.free_later();
+    tree.frame(0.1);
+    tree.frame(0.1);
+    EXPECT_TRUE(shade.mesh()->surfaces[0].indices.empty());
 }
 
 TEST(Camera, ScreenPointsAndRaysAgree) {
