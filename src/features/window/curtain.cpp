@@ -35,6 +35,15 @@ float rounded(float value) {
     return std::round(value * 400.0f) / 400.0f;
 }
 
+// How far `curtain_cloth` moves the cloth into the room at most. In wide steps: each time the
+// bounds change, the whole room's things are listed anew.
+float blown_by(float wind, float billow, float gust, float tied) {
+    constexpr float STEP_M = 0.1f;
+    const float folds = 1.45f * (0.036f * wind + 0.042f * gust),
+                belly = 1.25f * (billow + 0.05f * gust), free = 1.0f - 0.72f * tied;
+    return std::ceil((folds + belly) * free / STEP_M) * STEP_M;
+}
+
 }  // namespace
 
 Curtain::Curtain(SpaceNode& pair, bool left)
@@ -134,7 +143,7 @@ void Curtain::show() {
     const float reach = wide * 0.5f + 0.14f * tied_ + 0.05f + std::abs(sway_);
     const float deep = 0.1f + 0.2f * lift_;
     cloth_->set_bounds({{x - reach, HEM_Y - 0.02f, CLOTH_Z - deep},
-                        {x + reach, TOP_Y + 0.03f, CLOTH_Z + deep + 0.1f + 0.4f * lift_}});
+                        {x + reach, TOP_Y + 0.03f, CLOTH_Z + deep + blown_ + 0.4f * lift_}});
 }
 
 bool Curtain::moving() const {
@@ -158,17 +167,20 @@ void Curtain::hang(const Air& air, float seconds) {
     sway_speed_ += (55.0f * (sway_to - sway_) - 6.5f * sway_speed_) * seconds;
     sway_ += sway_speed_ * seconds;
 
-    const bool reshape = tied != tied_ || lift_ > 0.01f;
+    const float spread = (0.55f + 0.45f * amount_) / weight_;  // a drawn one catches more
+    const float wind = rounded((air.wind + std::min(0.6f * std::abs(moved), 0.5f)) * spread),
+                billow = rounded(air.billow * spread), gust = rounded(air.gust);
+    const float blown = blown_by(wind, billow, gust, tied);
+    const bool reshape = tied != tied_ || lift_ > 0.01f || blown != blown_;
     tied_ = tied;
+    blown_ = blown;
     if (reshape)
         show();
     if (!cloth_)
         return;
-    const float spread = (0.55f + 0.45f * amount_) / weight_;  // a drawn one catches more
-    cloth_->set_instance("wind",
-                         rounded((air.wind + std::min(0.6f * std::abs(moved), 0.5f)) * spread));
-    cloth_->set_instance("billow", rounded(air.billow * spread));
-    cloth_->set_instance("gust", rounded(air.gust));
+    cloth_->set_instance("wind", wind);
+    cloth_->set_instance("billow", billow);
+    cloth_->set_instance("gust", gust);
     cloth_->set_instance("sway", rounded(sway_));
     cloth_->set_instance("lift", rounded(lift_));
 }
