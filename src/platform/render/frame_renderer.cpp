@@ -21,6 +21,7 @@ constexpr std::int64_t LONG_US = 12'000;   // such a frame gets no further work,
 constexpr int HELD_BACK = 4;               // or only every fourth when all are long
 constexpr float COMPILING_S = 0.02f;       // no program is compiled in less
 constexpr int STILL_EVERY = 6;             // frames
+constexpr std::size_t MUCH = 8 << 20;      // the opening's page has more
 constexpr double LATER_S = 10.0;           // after the opening, which takes much memory itself
 
 // The same clock by which the air moves on, so that cloth and clouds ask for the same pictures.
@@ -76,6 +77,8 @@ void FrameRenderer::free_memory() {
 }
 
 bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
+    if (std::exchange(much_left_, false) && processor_draws())
+        empty_waiting_places();
     CanvasStage* stage = CanvasStage::of(tree.root());
     if (stage)
         stage->settle();
@@ -150,7 +153,7 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
         mark = patient ? 0 : canvas_renderer_.mark(canvas_);
     }
     ++tally_.frames;
-    textures_.drop_unused();  // a page's pictures are large
+    much_left_ |= textures_.drop_unused() > MUCH;  // a page's pictures are large
     must |= changed || mark != canvas_mark_ || pixels != shown_pixels_;
     canvas_mark_ = mark;
     shown_pixels_ = pixels;

@@ -54,6 +54,7 @@ private:
     std::optional<RedrawLog> log_;
     std::optional<FirstUseNotes> notes_;
     std::uint64_t open_frames_ = 0;
+    bool much_left_ = false;  // of the GPU's memory, with the last frame
     double open_since_s_ = 0.0;
     std::optional<BothWays> both_ways_;
     std::uint64_t canvas_mark_ = 0;

@@ -118,7 +118,8 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
     texture.uploaded();
 }
 
-void TextureStore::drop_unused() {
+std::size_t TextureStore::drop_unused() {
+    const std::size_t before = bytes_;
     std::erase_if(entries_, [this](const auto& item) {
         const Entry& entry = item.second;
         if (!entry.texture.expired())
@@ -126,4 +127,5 @@ void TextureStore::drop_unused() {
         bytes_ -= entry.bytes;
         return true;
     });
+    return before - bytes_;
 }

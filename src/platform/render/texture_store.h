@@ -19,7 +19,7 @@ public:
     // Moves on whenever the picture shows something else.
     [[nodiscard]] std::uint64_t revision(const TextureRef& texture) const;
 
-    void drop_unused();  // now and then, between frames
+    std::size_t drop_unused();  // now and then, between frames; so many bytes have left
     [[nodiscard]] std::size_t bytes() const { return bytes_; }
 
 private:
