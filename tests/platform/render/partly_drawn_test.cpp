@@ -27,6 +27,12 @@ protected:
         node.set_position(at);
         return node;
     }
+    int triangles() {  // of a whole picture
+        world.draw_whole = true;
+        draw(1);
+        world.draw_whole = false;
+        return world.counts.triangles;
+    }
     void draw(int frames) {
         for (int i = 0; i < frames; ++i) {
             tree.frame(1.0 / 30.0);
@@ -180,12 +186,6 @@ TEST_F(PartlyDrawn, AFigureSeenSmallHasFewerTriangles) {
     auto& crow = make(figure, {-0.45f, 0.8f, 0});
     crow.set_bones(bones);
     sun.shadows = false;
-    const auto triangles = [&] {
-        world.draw_whole = true;
-        draw(1);
-        world.draw_whole = false;
-        return world.counts.triangles;
-    };
 
     draw(100);
     const int whole = triangles(), coarse = whole - static_cast<int>(half) / 3;
@@ -243,12 +243,6 @@ TEST_F(PartlyDrawn, WhatStandsStillIsDrawnWithoutItsBackOnceTheEyeRests) {
         make(ball, {0.25f * static_cast<float>(i % 5) - 0.5f, 0.7f, i < 5 ? 0.3f : -0.3f});
     auto& crow = make(make_box(Vec3::all(0.1f), Material::plain({0.2f, 0.3f, 0.6f})), {0, 0.9f, 0});
     sun.shadows = false;
-    const auto triangles = [&] {
-        world.draw_whole = true;
-        draw(1);
-        world.draw_whole = false;
-        return world.counts.triangles;
-    };
     draw(150);
     const int rests = triangles();
     camera.set_position(camera.position() + Vec3{0.5f, 0, 0});
