@@ -61,7 +61,6 @@ class PlacementJudge::Slide {
 public:
     Slide(const PlacementJudge& judge, const Question& question, const PlacementEvaluation& there)
         : judge_(judge),
-          question_(question),
           there_(there),
           thing_(*judge.thing(question.id)),
           surface_(*judge.surface(question.surface_id)),
@@ -234,7 +233,6 @@ private:
     static constexpr float TRIM_M = 0.0175f;
 
     const PlacementJudge& judge_;
-    const Question& question_;
     const PlacementEvaluation& there_;
     const Thing& thing_;
     const PlacementSurface& surface_;

@@ -1,9 +1,7 @@
 #!/usr/bin/env bash
 # Reads what only an iPhone runs, without its tool kit: against outlines of the system's classes.
-# Ends with 77 where there is no clang.
 set -euo pipefail
 cd "$(dirname "$0")/../.."
-command -v clang++ >/dev/null || exit 77
 place=$(mktemp -d)
 trap 'rm -rf "$place"' EXIT
 for kit in UIKit Photos PhotosUI UserNotifications; do
@@ -20,6 +18,6 @@ typedef signed char BOOL;
 END
 for file in src/platform/device/*.mm; do
     # shellcheck disable=SC2046
-    clang++ -x objective-c++ -std=c++20 -fsyntax-only -fblocks -fobjc-arc -fobjc-runtime=ios-16.3 -Wall -Werror \
+    clang++-19 -x objective-c++ -std=c++20 -fsyntax-only -fblocks -fobjc-arc -fobjc-runtime=ios-16.3 -Wall -Werror \
         -DSDL_config_h_ -DSDL_VIDEO_DRIVER_UIKIT=1 -DHAVE_STD{ARG,INT,DEF}_H=1 -I"$place" -Isrc $(pkg-config --cflags sdl2) "$file"
 done

@@ -7,7 +7,7 @@ tools=$(cd "$(dirname "$0")/../../tools/phones" && pwd)
 good=$(dirname "$program")/good_programs
 place=$(mktemp -d)
 trap 'rm -rf "$place"' EXIT
-gcc -w -O1 -shared -fPIC -o "$place/gl_watch.so" "$tools/gl_watch.c" -ldl
+clang-19 -w -O1 -shared -fPIC -o "$place/gl_watch.so" "$tools/gl_watch.c" -ldl
 mkdir -p "$place/texts" "$good"
 cp -r "$good" "$place/good"
 export ASAN_OPTIONS=${ASAN_OPTIONS:+$ASAN_OPTIONS:}verify_asan_link_order=0  # what watches memory comes second

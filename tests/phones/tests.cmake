@@ -9,4 +9,4 @@ add_program_test(AndroidHalfCompiles COMMAND ${CMAKE_CURRENT_LIST_DIR}/android_c
 add_program_test(IphoneHalfReads COMMAND ${CMAKE_CURRENT_LIST_DIR}/iphone_half_reads.sh)
 add_program_test(PhonesCompile COMMAND ${CMAKE_CURRENT_LIST_DIR}/phones_compile.sh)
 set_tests_properties(PhonesCompile PROPERTIES LABELS slow TIMEOUT 1800${TENFOLD} COST 200)
-set_tests_properties(AndroidHalfCompiles IphoneHalfReads PhonesCompile PROPERTIES SKIP_RETURN_CODE 77)
+set_tests_properties(AndroidHalfCompiles PhonesCompile PROPERTIES SKIP_RETURN_CODE 77)

@@ -230,10 +230,10 @@ std::string_view murmur_of(std::string_view text) {
 }
 
 bool makes_drowsy(std::string_view clip) {
-    constexpr std::string_view CLIPS[] = {"*sleep*", "*yawn*",   "wake",
-                                          "curl_up", "lazy_lie", "eyes_rest"};
+    constexpr std::string_view DROWSY[] = {"*sleep*", "*yawn*",   "wake",
+                                           "curl_up", "lazy_lie", "eyes_rest"};
     return std::ranges::any_of(
-        CLIPS, [clip](std::string_view pattern) { return matches_pattern(clip, pattern); });
+        DROWSY, [clip](std::string_view pattern) { return matches_pattern(clip, pattern); });
 }
 
 }  // namespace crow_sounds

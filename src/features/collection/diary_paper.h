@@ -6,7 +6,7 @@
 #include "platform/canvas/containers.h"
 #include "platform/canvas/text_field.h"
 
-class Household;
+struct Household;
 class Label;
 
 // A sheet of the diary's paper with room around what lies on it. At night it lies in less light.

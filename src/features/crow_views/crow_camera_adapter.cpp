@@ -26,7 +26,7 @@ constexpr float ORBIT_TURN = 1.7f, ORBIT_TILT = 0.9f;  // radians for a drag acr
 constexpr float LOWEST = radians(8.0f), HIGHEST = radians(75.0f);
 constexpr float LOWEST_EYE_M = 0.3f;
 
-constexpr float RETURN_S = 0.6f, GRACE_S = 1.0f;
+constexpr float GRACE_S = 1.0f;
 constexpr float PLAIN_RETURN = 5.0f, PLAIN_RETURN_S = 0.9f;  // a share a second
 constexpr float E_FOLDS = 2.2f;                              // of a glide that is told by its rate
 constexpr CameraPace ROUND{.least_s = 1.5f};                 // past what hides the crow

@@ -28,7 +28,7 @@ constexpr const char* CUES[]{"peanuts_come", "peanuts_move_in", "button_drop", "
 constexpr const char* PEANUT = "assets/generated/props/hidden_peanut_01";
 constexpr const char* BUTTON = "assets/generated/props/coat_button_01";
 
-constexpr float SIZE = 1.15f;
+constexpr float PEANUT_SCALE = 1.15f;
 constexpr float AWAY_M = 0.115f, APART_M = 0.042f, LEVEL_M = 0.03f, SMALL_M = 0.02f;
 constexpr float LEFT_BEHIND_M = 0.25f;  // the crow has gone on, and takes them along
 constexpr float HOP_S = 0.42f, LID_S = 0.45f;
@@ -140,7 +140,7 @@ void Residents::peanuts_come() {
         const Vec3 at = before_crow(APART_M * static_cast<float>(place), AWAY_M);
         SpaceNode& peanut = make_thing(PEANUT, format("Resident%d", place + 2), near ? pot : at);
         peanut.set_yaw(random_.range(-0.5f, 0.5f));
-        peanut.set_scale(SIZE);
+        peanut.set_scale(PEANUT_SCALE);
         if (Node* sprig = peanut.find_below("Stem"))
             sprig->set_visible(false);  // it has nothing to hide
         if (near)

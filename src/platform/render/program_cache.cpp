@@ -21,13 +21,14 @@ constexpr std::uint64_t FIRST = 0xcbf29ce484222325u, SECOND = 0x9ae16a3b2f90404f
 std::string folder, driver;
 std::string older;  // what the app's last version kept, in the first start of a new one
 bool was_empty = true;
+bool hurries = false;
 std::atomic<bool> full = false;
 std::thread::id window_thread;
 int makers = 0;  // on that thread
 
 // Whoever makes programs beside the window drops them again, and must not hold up its heap.
 bool saves_memory() {
-    return processor_draws() && std::this_thread::get_id() == window_thread;
+    return !hurries && processor_draws() && std::this_thread::get_id() == window_thread;
 }
 
 std::uint64_t sum_of(std::string_view bytes, std::uint64_t start) {
@@ -124,6 +125,10 @@ void ProgramCache::open(const std::string& place, std::string_view version) {
     was_empty = files.list(own).empty() && (older.empty() || files.list(older).empty());
 }
 
+void ProgramCache::hurry() {
+    hurries = true;
+}
+
 bool ProgramCache::found_empty() {
     return was_empty;
 }
@@ -208,7 +213,7 @@ GLuint ProgramCache::keep(GLuint program, std::string_view vertex, std::string_v
     }
     // Such a driver holds on to what it made on the way; of its own bytes it makes only the
     // program.
-    if (!processor_draws())
+    if (!processor_draws() || hurries)
         return program;
     if (saves_memory())
         native().give_back_memory();

@@ -14,6 +14,9 @@ namespace ProgramCache {
 // still the same are taken over in its first start. What another driver made goes at once.
 void open(const std::string& folder, std::string_view version);
 
+// For a tool that makes thousands of programs: from now on time matters more than memory.
+void hurry();
+
 // Nothing was kept from an earlier start: the driver has every program still to compile.
 [[nodiscard]] bool found_empty();
 

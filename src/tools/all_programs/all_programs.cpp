@@ -92,8 +92,10 @@ int link_share(const std::vector<std::string>& names, std::size_t first, std::si
     Window window;
     if (const std::string why = window.open("programs", {64, 64}, true); !why.empty())
         return std::puts(why.c_str()), 1;
-    if (notes)
+    if (notes) {
         ProgramCache::open(notes, "");
+        ProgramCache::hurry();
+    }
     Linked linked;
     for (std::size_t i = first; i < names.size() * 2; i += step)
         link(names[i % names.size()], i >= names.size(), linked);

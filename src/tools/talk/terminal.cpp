@@ -31,7 +31,7 @@ std::string in_brackets(std::initializer_list<const std::string*> notes) {
 }  // namespace
 
 Terminal::Terminal(dialogue::Content& content, GameSession& session)
-    : runner(content, session), content_(content), session_(session) {
+    : runner(content, session), content_(content) {
     runner.fallback_langs = content.fallback_chain();
     runner.presented.connect([this](const Step& step) { step_ = step; });
     runner.finished.connect([this](const Result& result) { result_ = result; });

@@ -30,7 +30,6 @@ private:
     int pick(int answers, const char* prompt);
 
     dialogue::Content& content_;
-    GameSession& session_;
     std::optional<Random> automatic_;
     dialogue::Step step_;
     dialogue::Result result_;
