@@ -57,8 +57,11 @@ void DialogueBubble::make_field() {
     field_box_ = &bottom_->make<Column>("Input");
     field_box_->set_gap(Tokens::SPACE.sm);
     const float small = Tokens::regular(*this) ? 15 : 13;
-    counter_ = &field_box_->make<Label>("Counter");
+    counter_row_ = &field_box_->make<Row>("CounterRow");
+    counter_ = &counter_row_->make<Label>("Counter");
     counter_->set_align(Align::END);
+    counter_->set_stretch(1, 0);
+    counter_->set_fit(Fit::FILL, Fit::END);
     counter_->set_font_size(small);
     error_ = &field_box_->make<Label>("Error");
     error_->set_align(Align::CENTER);
@@ -242,6 +245,20 @@ void DialogueBubble::layout_said() {
 }
 
 // --- Writing ---
+
+// Large text leaves the way back no room beside the line: then it stands above.
+void DialogueBubble::place_way_back(float column) {
+    Control& row = *submit_->parent_control();
+    const float gaps = 2 * Tokens::SPACE.sm;
+    const bool fits =
+        back_->natural_size().x + field_->natural_size().x + submit_->natural_size().x + gaps <=
+        column;
+    Control& place = fits ? row : *counter_row_;
+    if (back_->parent() == &place)
+        return;
+    back_->move_to(place);
+    place.move_child(*back_, 0);
+}
 
 void DialogueBubble::show_input(const Step& step) {
     begin_view(false);

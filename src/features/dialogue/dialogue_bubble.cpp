@@ -469,9 +469,11 @@ void DialogueBubble::layout() {
     const auto fits = [&] {
         return view.y - below - bottom_->natural_size(column).y - height >= least;
     };
-    counter_->set_visible(true);
+    place_way_back(column);
+    const bool back_above = back_->visible() && back_->parent() == counter_row_;
+    counter_row_->set_visible(true);
     if (field_box_->visible() && !fits())
-        counter_->set_visible(false);
+        counter_row_->set_visible(back_above);
     speech_->set_visible(text_ == speech_ && (!field_box_->visible() || fits()));
     const float needed = bottom_->natural_size(column).y;
     const float bottom = view.y - below - needed;

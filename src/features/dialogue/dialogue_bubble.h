@@ -76,6 +76,7 @@ private:
     void clear_said();
     void skip_input();
     void open_field(bool from_replies);
+    void place_way_back(float column);
     void keep_writing();
     void show_field_replies();
     void count_characters();
@@ -95,6 +96,7 @@ private:
     Column* bottom_ = nullptr;
     Column* options_ = nullptr;
     Column* field_box_ = nullptr;
+    Row* counter_row_ = nullptr;
     Label* counter_ = nullptr;
     Label* error_ = nullptr;
     Button* back_ = nullptr;

@@ -138,6 +138,29 @@ TEST_F(Bubble, NoLargeReplyLiesOverTheWayOutOnALowScreen) {
             << reply;
 }
 
+TEST_F(Bubble, LargeTextPushesNoButtonBesideTheLineOffTheScreen) {
+    Screen screen = stand_in.screen();
+    screen.text_scale = 1.6f;
+    stand_in.set_screen(screen);
+    Step step;
+    step.max_len = 8;
+    step.submit = "爱吃这个";
+    step.skip = "不写。";
+    for (const Vec2 view : {Vec2{320, 568}, Vec2{568, 320}}) {
+        tree.resize(view, view);
+        bubble.show_input(step);
+        play(0.5);
+        tap(control("InputWrite"));
+        frames(2);
+        stage->settle();
+        for (const char* part : {"InputBack", "NameInput", "Submit"}) {
+            const Rect at = control(part).screen_rect();
+            EXPECT_EQ(Rect({}, view).shared(at), at) << part << " at " << view.x;
+        }
+        EXPECT_FALSE(control("InputBack").screen_rect().overlaps(control("Submit").screen_rect()));
+    }
+}
+
 TEST_F(Bubble, ThePlayerMayWriteOrNot) {
     Step step;
     step.max_len = 4;
