@@ -84,6 +84,11 @@ const TextLayout& TextField::layout(float width) const {
         flow.align = align_;
         flow.line_spacing = line_spacing_;
         set.layout = TextLayout(to_utf8(set.text), set.font, set.size, flow);
+        if (!lines_ && align_ != Align::START && set.layout.size().x > width) {  // then it scrolls
+            flow.align = Align::START;
+            flow.width = ANY;
+            set.layout = TextLayout(to_utf8(set.text), set.font, set.size, flow);
+        }
         kept_ = std::move(set);
     }
     return kept_.layout;
@@ -111,10 +116,9 @@ void TextField::keep_caret_in_sight() {
         return std::clamp(scroll, 0.0f, std::max(0.0f, all - window));
     };
     const float pen = font_size() * 0.12f;
-    scroll_.x = lines_ || align_ != Align::START
-                    ? 0.0f
-                    : follow(scroll_.x, at.position.x, at.position.x + pen, inner.size.x,
-                             text.size().x + pen);
+    scroll_.x = lines_ ? 0.0f
+                       : follow(scroll_.x, at.position.x, at.position.x + pen, inner.size.x,
+                                text.size().x + pen);
     scroll_.y =
         lines_ ? follow(scroll_.y, at.position.y, at.end().y, inner.size.y, text.size().y) : 0.0f;
 }

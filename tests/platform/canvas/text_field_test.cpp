@@ -87,6 +87,19 @@ TEST_F(TextFieldTest, WhatIsSelectedIsReplacedOrCarriedAway) {
     EXPECT_EQ(field.text(), "下雨窗外");
 }
 
+TEST_F(TextFieldTest, ShowsTheCaretAlsoWhereACentredLineGrowsTooLong) {
+    field.set_align(Align::CENTER);
+    field.set_size({100, 40});
+    field.take_focus();
+    for (int letter = 0; letter < 12; ++letter) {
+        type("雨");
+        Canvas canvas;
+        canvas.begin({400, 800}, {400, 800});
+        stage->draw(canvas);
+        EXPECT_TRUE(Rect({}, field.size()).contains(field.caret_rect().center())) << letter;
+    }
+}
+
 TEST_F(TextFieldTest, WhateverScrollsAroundItKeepsTheLineBeingWrittenInSight) {
     auto& window = layer->make<ScrollBox>("window");
     window.set_size({200, 300});
