@@ -35,7 +35,21 @@ void StageHint::show(std::string_view text) {
     if (!text.empty())
         text_->set_text(text);
     if (std::exchange(shown_, !text.empty()) != shown_)
-        pill_->fade_to(shown_ ? 1.0f : 0.0f, Tokens::MOTION.hud);
+        fade_to(shown_ ? 1.0f : 0.0f, Tokens::MOTION.hud);
+}
+
+void StageHint::come_anew() {
+    constexpr float FAINT = 0.15f, COMES_S = 0.5f;
+    if (!shown_)
+        return;
+    pill_->set_opacity(FAINT);
+    fade_to(1.0f, COMES_S);
+}
+
+void StageHint::fade_to(float opacity, float seconds) {
+    if (fade_)
+        fade_->stop();
+    fade_ = pill_->fade_to(opacity, seconds);
 }
 
 void StageHint::process(double) {

@@ -8,6 +8,7 @@
 #include "features/household/household.h"
 #include "features/room_set/tin_box.h"
 #include "features/talk_scenes/room_director.h"
+#include "features/talk_scenes/stage_hint.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/free_view_buttons.h"
 #include "features/ui/photo/room_photo.h"
@@ -224,6 +225,8 @@ void WorldUi::open_panel(std::string_view id, std::string_view frame) {
     if (gameplay_.director && gameplay_.director->is_busy()) {
         // Its button may be there all the same: the crow speaks, and the room stays free.
         wobble(id == "record" ? "collect" : id == "settings" ? "menu" : id);
+        if (auto* awaited = gameplay_.director->find<StageHint>("StageHint"))
+            awaited->come_anew();
         return;
     }
     if (!page.empty() && shown_)
