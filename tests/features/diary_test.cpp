@@ -5,11 +5,14 @@
 
 #include "core/game_session.h"
 #include "features/collection/collection_service.h"
+#include "features/collection/cork_board.h"
 #include "features/collection/printed_photo.h"
 #include "features/companionship/focus_timers.h"
 #include "features/ui/world_ui.h"
+#include "platform/base/text.h"
 #include "platform/canvas/stage_fixture.h"
 #include "platform/canvas/text_field.h"
+#include "platform/device/clock.h"
 #include "support/played_room.h"
 
 namespace {
@@ -192,6 +195,40 @@ TEST_F(Diary, IsLeafedThroughAndItsListIsWhereItWasLeft) {
     }
     press("record_back");
     EXPECT_NEAR(list.position_now(), 1200, 1);
+}
+
+TEST_F(Diary, TellsTheTimeAlsoToWhoLeftItOpenOvernight) {
+    open({"record"});
+    Clock::advance(9 * 3600);
+    run(1.5);
+    const LocalTime now = gameplay->session->clock.local_datetime();
+    EXPECT_TRUE(
+        gameplay->ui->sheet().heading->text().ends_with(format("%02d:%02d", now.hour, now.minute)));
+}
+
+TEST_F(Diary, NoMessageLiesOverTheSwitchThatItAnswers) {
+    std::vector<std::string> notes;
+    for (const int lines : {1, 1, 13, 15, 17, 19}) {  // so far down the switch lies
+        std::string words;
+        for (int i = 0; i < lines; ++i)
+            words += "雨\n";
+        notes.push_back(gameplay->collection->add_entry({.text = words + "停"}).id);
+    }
+    auto* board = gameplay->modules->first_below<CorkBoard>();
+    for (int i = 0; i < 2; ++i)
+        ASSERT_TRUE(board->pin(notes[i]).ok);
+    const Toasts& messages = *gameplay->ui->first_below<Toasts>();
+    for (std::size_t i = 2; i < notes.size(); ++i) {
+        open({"collection", "record_" + notes[i]});
+        gameplay->ui->sheet().settle();
+        const Rect pin = gameplay->ui->buttons["board_pin"]->screen_rect();
+        tap(Vec2{pin.end().x - 30, pin.center().y});
+        run(0.5);
+        ASSERT_TRUE(messages.pill->visible()) << i;
+        EXPECT_FALSE(messages.pill->screen_rect().overlaps(pin)) << i;
+        gameplay->ui->close_panel();
+        run(3.5);
+    }
 }
 
 class PrintTest : public StageTest {

@@ -49,10 +49,9 @@ void RecordPage::let_go_of_photo() {
 }
 
 void RecordPage::build(PageSpace& page) {
-    const LocalTime now = gameplay_.session->clock.local_datetime();
-    page.title.set_text(format("%d月%d日  %02d:%02d", now.month, now.day, now.hour, now.minute));
     tin_button_ = &page.icon_button(page.header, "record_tin", "tin", 24,
                                     [this] { ui_.open_panel("collection"); });
+    tell_time(page.title);
     page.header.move_child(*page.header.children().back(), page.header.children().size() - 2);
 
     auto& paper =
@@ -77,6 +76,13 @@ void RecordPage::build(PageSpace& page) {
     update_keep();
     if (!std::exchange(photo_is_new_, false))  // else the player wants to see it
         field.take_focus();
+}
+
+// The page may lie open all night.
+void RecordPage::tell_time(Label& title) {
+    const LocalTime now = gameplay_.session->clock.local_datetime();
+    title.set_text(format("%d月%d日  %02d:%02d", now.month, now.day, now.hour, now.minute));
+    tin_button_->after(1.0, [this, &title] { tell_time(title); });
 }
 
 void RecordPage::update_keep() {

@@ -29,6 +29,7 @@ private:
     void fly_into_tin();
     void glow_and_close();
     void update_keep();
+    void tell_time(Label& title);
 
     Household& gameplay_;
     WorldUi& ui_;

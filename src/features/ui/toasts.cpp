@@ -9,6 +9,7 @@ namespace {
 
 constexpr float WIDEST = 440, WIDEST_SHARE = 0.8f, ABOVE_BOTTOM = 150;
 constexpr double READ_S = 1.0;
+constexpr float FINGER = 34;  // from what was pressed, which stays in sight
 constexpr float RISE = 10, COMES_S = 0.18f, GOES_S = 0.22f;
 
 }  // namespace
@@ -29,13 +30,25 @@ Toasts::Toasts() : CanvasLayer(Tokens::LAYERS.toast, Unit::READING) {
     pill->set_visible(false);
 }
 
+void Toasts::entered() {
+    CanvasLayer::entered();
+    hear_input();
+}
+
+void Toasts::input(InputEvent& event) {
+    if (const auto pointer = pointer_of(event); pointer && pointer->phase == Pointer::Phase::PRESS)
+        pressed_ = pointer->point;
+}
+
 void Toasts::toast(std::string_view text) {
     if (text.empty())
         return;
-    if (left_s_ <= 0.0 && !crow_speaks() && !player_arrives())
+    if (left_s_ <= 0.0 && !crow_speaks() && !player_arrives()) {
         show(std::string(text));
-    else
+        answers_ = pressed_;
+    } else {
         waiting_.emplace_back(text);
+    }
 }
 
 void Toasts::toast_now(std::string_view text) {
@@ -53,6 +66,7 @@ void Toasts::goes_on() {
 void Toasts::show(const std::string& text) {
     message->set_text(text);
     left_s_ = SHOWN_S;
+    answers_ = Vec2::none();
 }
 
 void Toasts::process(double dt) {
@@ -92,7 +106,10 @@ void Toasts::lay_out(float along) {
                                           : above;
     const float wide = beside && !full && sheet.x >= width + 32 ? sheet.x : view.x;
     // The sheet may go while a message stands above it.
-    const Vec2 place{(wide - width) / 2, top};
+    Vec2 place{(wide - width) / 2, top};
+    if (const Vec2 pressed = from_screen(answers_);
+        Rect{place, {width, height}}.grown(FINGER).contains(pressed))
+        place.y = std::max(safe.top + 12, pressed.y - FINGER - height);
     place_ = lerp(place_, place, along);
     const float low = RISE * (1.0f - ease(Ease::cubic_out, seen_));
     pill->set_rect({place_ + Vec2{0, low}, {width, height}});

@@ -27,6 +27,8 @@ public:
     Label* message = nullptr;
 
 protected:
+    void entered() override;
+    void input(InputEvent& event) override;
     void process(double dt) override;
 
 private:
@@ -37,4 +39,6 @@ private:
     double left_s_ = 0.0;
     float seen_ = 0.0f;  // 0 to 1
     Vec2 place_;
+    Vec2 pressed_ = Vec2::none();  // by the player, at last
+    Vec2 answers_ = Vec2::none();  // the press for which the message came
 };
