@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <chrono>
 #include <utility>
 
 #include "core/profile_schema.h"
@@ -18,12 +17,6 @@ constexpr const char* UNSUPPORTED = "Unsupported profile version; original prese
 
 bool full(int code) {
     return code == ENOSPC || code == EDQUOT;
-}
-
-// "1767225600_123"
-std::string time_mark() {
-    const std::chrono::duration<double> now = std::chrono::system_clock::now().time_since_epoch();
-    return replace_all(format("%.3f", now.count()), ".", "_");
 }
 
 }  // namespace
@@ -202,14 +195,19 @@ bool ProfileStore::keep_backup(const Document& before) {
         if (!linked && !moves)
             return fail("Cannot prepare profile backup", linked);
         // The flush that follows the primary's own rename covers this one as well.
-        const FileResult kept =
-            files_.rename(moves ? path : next, path + ".bak", Files::Keep::SOON);
+        const auto keep = [&] {
+            return files_.rename(moves ? path : next, path + ".bak", Files::Keep::SOON);
+        };
+        FileResult kept = keep();
+        if (kept.code == EISDIR && files_.put_aside(path + ".bak"))
+            kept = keep();
         if (!kept)
             return fail("Cannot replace profile backup", kept);
     }
     if (before.status == Status::invalid) {
-        const FileResult kept =
-            files_.copy(path, path + ".invalid_" + time_mark(), Files::Keep::NOW);
+        FileResult kept = files_.copy(path, Files::name_aside(path), Files::Keep::NOW);
+        if (kept.code == EISDIR)
+            kept = files_.put_aside(path);
         if (!kept)
             return fail("Cannot preserve damaged profile", kept);
     }

@@ -214,16 +214,16 @@ TEST_F(GameSessionTest, ErasesThePlayersDataAndKeepsAFewPreferences) {
 
 TEST_F(GameSessionTest, AnEraseThatFailsEarlyLeavesTheProfile) {
     ASSERT_TRUE(pay(5));
-    // Nothing can be removed from a folder that is none.
-    ASSERT_TRUE(files.make_folder(user_path("settings_in_the_way")));
-    DeviceSettings::use_path(user_path("settings_in_the_way"));
+    // Nothing can be written into a folder that is none.
+    ASSERT_TRUE(files.write(user_path("no_folder"), ""));
+    DeviceSettings::use_path(user_path("no_folder/settings"));
     Json metadata = session().section("metadata");
     metadata.set("preferences", Json::object({{"sound_enabled", false}}));
     ASSERT_TRUE(session().commit_sections({{"metadata", metadata}}));
 
     const GameSession::EraseResult result = session().erase_all_data();
     EXPECT_FALSE(result.ok);
-    EXPECT_EQ(result.failed, std::vector<std::string>{user_path("settings_in_the_way")});
+    EXPECT_EQ(result.failed, std::vector<std::string>{user_path("no_folder/settings")});
     EXPECT_TRUE(pay(6));
     start();
     EXPECT_EQ(peanuts(), 6);

@@ -104,6 +104,23 @@ TEST(ProfileStore, OpensWhatCanBeTrustedAndTouchesNothingElse) {
     }
 }
 
+TEST(ProfileStore, AFolderInItsPlaceMakesWay) {
+    for (const char* end : {"", ".bak"}) {
+        SCOPED_TRACE(end);
+        TestDisk disk;
+        const Files files(disk);
+        ProfileStore store(PATH, files);
+        ASSERT_TRUE(store.save_profile(with_peanuts(1)) && store.save_profile(with_peanuts(2)));
+        ASSERT_TRUE(files.remove(std::string(PATH) + end));
+        ASSERT_TRUE(files.make_folder(std::string(PATH) + end));
+
+        ProfileStore next(PATH, files);
+        next.load_profile();
+        EXPECT_TRUE(next.save_profile(with_peanuts(3))) << next.last_call.error;
+        EXPECT_EQ(ProfileStore(PATH, files).load_profile(), with_peanuts(3));
+    }
+}
+
 // Somebody opens the app twice, plays in one window and closes the other.
 TEST(ProfileStore, AForgottenSecondRunCannotTakeCommitsBack) {
     TestDisk disk;

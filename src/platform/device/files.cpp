@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <system_error>
+
+#include "platform/base/text.h"
 
 namespace {
 
@@ -122,6 +125,16 @@ FileResult Files::rename(const std::string& from, const std::string& to, Keep ke
     if (error == 0 && keep == Keep::NOW)
         error = layer_->flush_folder(folder_of(to));
     return result_of(error, "rename", from);
+}
+
+// "settings.cfg.invalid_1767225600_123"
+std::string Files::name_aside(const std::string& path) {
+    const std::chrono::duration<double> now = std::chrono::system_clock::now().time_since_epoch();
+    return path + ASIDE + replace_all(format("%.3f", now.count()), ".", "_");
+}
+
+FileResult Files::put_aside(const std::string& path) const {
+    return rename(path, name_aside(path));
 }
 
 FileResult Files::link(const std::string& from, const std::string& to) const {

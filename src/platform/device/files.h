@@ -49,6 +49,11 @@ public:
     FileResult rename(const std::string& from, const std::string& to,
                       Keep keep = Keep::NOW) const;  // over an existing file
 
+    // Nobody can use what lies there, but somebody may want it back: it stays beside its place.
+    FileResult put_aside(const std::string& path) const;
+    static constexpr const char* ASIDE = ".invalid_";  // then the time; the end of its name there
+    static std::string name_aside(const std::string& path);
+
     // A second name for the same file, which needs no room of its own. Not every system allows it.
     FileResult link(const std::string& from, const std::string& to) const;
     FileResult copy(const std::string& from, const std::string& to, Keep keep = Keep::SOON) const;

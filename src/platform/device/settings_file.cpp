@@ -80,6 +80,7 @@ void SettingsFile::read(std::string_view text) {
             if (fine)
                 set(*section, *key, std::move(value.value));
         }
+        damaged_ |= !fine;
         if (!fine)
             log_warning(path_ + ":" + std::to_string(number) + ": cannot be read and is left out");
     }
@@ -111,9 +112,13 @@ FileResult SettingsFile::save() {
         for (const auto& [section, keys] : since.entries())
             for (const auto& [key, value] : keys.entries())
                 set(section, key, value);
-        if (locked_)
+        const bool folder = result.code == EISDIR;  // that will never be read
+        if (locked_ && !(folder && files_.put_aside(path_)))
             return result;
+        locked_ = false;
     }
+    damaged_ =
+        damaged_ && !files_.link(path_, Files::name_aside(path_)) && !files_.put_aside(path_);
     std::string text;
     for (const Json::Entry& section : sections_.entries()) {
         if (!text.empty())

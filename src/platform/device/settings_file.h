@@ -12,7 +12,7 @@
 //     quality="smooth"
 //
 // Nothing in the file is ever evaluated. Lines that cannot be read are named in the log and
-// skipped; the rest counts.
+// skipped; the rest counts. The next save keeps such a file beside the new one.
 class SettingsFile {
 public:
     explicit SettingsFile(std::string path, Files files = Files());  // reads it at once
@@ -42,4 +42,5 @@ private:
     Files files_;
     Json sections_ = Json::object();
     bool was_read_ = false, locked_ = false;
+    bool damaged_ = false;  // and stands there as it was
 };

@@ -4,6 +4,16 @@
 
 #include "support/test_disk.h"
 
+namespace {
+
+std::string content(const Files& files, const std::string& path) {
+    std::string text;
+    files.read(path, text);
+    return text;
+}
+
+}  // namespace
+
 TEST(SettingsFile, ReadsBackEveryTypeUnderAnyName) {
     TestDisk disk;
     const Files files(disk);
@@ -35,8 +45,24 @@ TEST(SettingsFile, KeepsWhatADamagedFileStillSays) {
     TestDisk disk;
     const Files files(disk);
     ASSERT_TRUE(files.write("s", "lost=1\n[a]\nx=1\ny=tru\n\xff\xfe\nz=[1,2\nw=\"ok\"\n[b\nx=2\n"));
-    const SettingsFile file("s", files);
+    const std::string damaged = content(files, "s");
+    SettingsFile file("s", files);
     EXPECT_EQ(file.sections(), Json::object({{"a", Json::object({{"x", 1}, {"w", "ok"}})}}));
+
+    ASSERT_TRUE(file.save() && file.save());
+    const std::vector<std::string> names = files.list(".");
+    ASSERT_EQ(names.size(), 2u) << "somebody may want the rest back";
+    EXPECT_EQ(content(files, names[1]), damaged);
+}
+
+TEST(SettingsFile, AFolderInItsPlaceMakesWay) {
+    TestDisk disk;
+    const Files files(disk);
+    ASSERT_TRUE(files.make_folder("s/mine"));
+    SettingsFile file("s", files);
+    file.set("a", "x", 1);
+    ASSERT_TRUE(file.save());
+    EXPECT_EQ(SettingsFile("s", files).get("a", "x").to_int(), 1);
 }
 
 TEST(SettingsFile, OneThatCouldNotBeReadIsNotWrittenOver) {
