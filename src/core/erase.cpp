@@ -61,6 +61,9 @@ void Eraser::take(const std::string& path) {
 void Eraser::erase_own_files(const std::string& root) {
     for (const char* name : OWN_NAMES)
         erase(join_path(root, name));
+    for (const std::string& name : files_.list(root))
+        if (name.find(Files::ASIDE) != std::string::npos)
+            erase(join_path(root, name));
 }
 
 void Eraser::erase_empty_folders(std::string folder, const std::string& root) {

@@ -17,6 +17,7 @@ namespace {
 
 constexpr const char* KEPT_SECTION = "kept_preferences";
 constexpr const char* BORROWED = "lookdev";  // a copy of what the player has
+constexpr const char* ERASING = ".erasing";  // the end of the save's name while all else goes
 
 // A tool's run must not leave marks in the device's settings, nor take any from there.
 bool qa_on_real_settings() {
@@ -97,7 +98,21 @@ void GameSession::entered() {
     profile_kind = paths.kind;
     if (paths.kind == "qa" && !given.has("--gameplay-qa"))
         forget_old_runs(folder_of(folder_of(paths.profile)));
+    finish_erasing(paths.profile);
     initialize(paths.profile, paths.legacy);
+}
+
+// Half a room without its photos would be what comes back.
+void GameSession::finish_erasing(const std::string& file_path) {
+    const Files files;
+    if (!files.exists(file_path + ERASING))
+        return;
+    if (files.exists(file_path)) {  // somebody has begun anew since
+        files.remove(file_path + ERASING);
+        return;
+    }
+    initialize(file_path);
+    erase_all_data();
 }
 
 void GameSession::initialize(const std::string& file_path, const std::string& legacy_layout_path,
@@ -249,17 +264,25 @@ GameSession::EraseResult GameSession::erase_all_data(const std::string& root) {
     }
 
     // As long as something refuses to go, the profile itself stays and can be used.
-    const std::vector<std::string> save_files{storage->path, storage->path + ".bak",
-                                              storage->path + ".tmp", storage->path + ".bak.tmp",
-                                              storage->path + ProfileStore::COUNTED};
+    const std::string erasing = storage->path + ERASING;
+    const std::vector<std::string> save_files{storage->path,
+                                              storage->path + ".bak",
+                                              storage->path + ".tmp",
+                                              storage->path + ".bak.tmp",
+                                              storage->path + ProfileStore::COUNTED,
+                                              erasing};
+    const Files files;
+    files.rename(storage->path, erasing);
     eraser.spare(save_files);
     eraser.erase(join_path(folder, "photos"));
     eraser.erase(join_path(folder, "photos_pending"));
     eraser.erase_own_files(root);
     if (result.failed.empty() && !keep_preferences())
         result.failed.push_back(DeviceSettings::shared().path());
-    if (!result.failed.empty())
+    if (!result.failed.empty()) {
+        files.rename(erasing, storage->path);
         return result;
+    }
 
     UsageLog::shared().clear();
     eraser.spare({});
@@ -278,8 +301,9 @@ bool GameSession::keep_preferences() {
     for (const char* section : {"onboarding", "launch", KEPT_SECTION})
         settings.file.erase_section(section);
     for (const auto& [section, key] :
-         {std::pair("ui", "tea_pour_learned"), std::pair("usage", "notice_seen"),
-          std::pair("usage", "upload_consent"), std::pair("legal", "accepted")})
+         {std::pair("ui", "tea_pour_learned"), std::pair("ui", "focus_timers"),
+          std::pair("usage", "notice_seen"), std::pair("usage", "upload_consent"),
+          std::pair("legal", "accepted")})
         settings.file.set(section, key, nullptr);
 
     const Json& preferences = view("metadata")["preferences"];

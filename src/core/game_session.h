@@ -70,7 +70,8 @@ public:
     void mark_first(Json& profile, std::string_view event, Json details = Json::object()) const;
 
     // Removes all that the player has made. A few preferences wait in the device settings for the
-    // next profile. While the throwaway trial profile is open, only that one goes.
+    // next profile. While the throwaway trial profile is open, only that one goes. Cut short, it
+    // goes on at the next start.
     EraseResult erase_all_data(const std::string& root = user_folder());
 
     bool report_error(std::string message, const std::string& cause = "");  // always false
@@ -96,6 +97,7 @@ private:
     bool import_legacy_layout(const std::string& legacy_path);
     bool keep_preferences();
     void start_over();
+    void finish_erasing(const std::string& file_path);
 
     Json live_;
 };

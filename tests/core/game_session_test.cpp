@@ -7,6 +7,7 @@
 #include "core/trial_profile.h"
 #include "platform/device/system_info.h"
 #include "platform/tree/scene_tree.h"
+#include "support/faulty_disk.h"
 
 namespace {
 
@@ -232,6 +233,30 @@ TEST_F(GameSessionTest, AnEraseThatFailsEarlyLeavesTheProfile) {
     EXPECT_FALSE(session().erase_all_data().ok);
     start();
     EXPECT_EQ(peanuts(), 6);
+}
+
+// The disk dies at each call in turn, as if the app were killed there.
+TEST_F(GameSessionTest, AnEraseCutShortGoesOnAtTheNextStart) {
+    const std::string photo = user_path("profiles/player/photos/one.jpg");
+    bool finished = false;
+    for (int call = 0; !finished; ++call) {
+        SCOPED_TRACE(call);
+        ASSERT_TRUE(pay(5) && pay(6) && files.make_folder(folder_of(photo)) &&
+                    files.write(photo, "x"));
+        {
+            FaultyDisk disk(1);
+            disk.dies_at = call;
+            session().erase_all_data();
+            finished = disk.calls <= call;
+        }
+        start();
+        const bool all = peanuts() == 6 && files.exists(photo);
+        const bool nothing = session().load_status == "new" && !files.exists(photo);
+        ASSERT_TRUE(all || nothing) << session().load_status;
+        ASSERT_TRUE(pay(1));
+        start();
+        ASSERT_EQ(peanuts(), 1) << "what came after the erase stays";
+    }
 }
 
 TEST_F(GameSessionTest, LooksAreTakenOfACopy) {

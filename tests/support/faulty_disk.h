@@ -17,6 +17,7 @@ public:
 
     float chance = 0.0f;  // of each call
     bool full = false;    // nothing more can be written
+    int dies_at = -1;     // from this call on none works, as if the app had been killed there
     std::string below;    // when set, only calls that name something there fail
     int failed = 0, calls = 0;
     std::size_t written = 0;  // bytes
@@ -76,7 +77,8 @@ public:
 private:
     int next(std::string_view path = "") {
         const std::scoped_lock one_at_a_time(mutex_);
-        ++calls;
+        if (calls++ >= dies_at && dies_at >= 0)
+            return EIO;
         if (!path.starts_with(below) || !random_.chance(chance))
             return 0;
         ++failed;
