@@ -1,8 +1,15 @@
 #include "platform/render/draw_calls.h"
 
+#include <utility>
 #include <variant>
 
 #include "platform/render/draw_state.h"
+#include "platform/render/mipmaps.h"
+
+DrawCalls::~DrawCalls() {
+    if (portion_)
+        glDeleteSync(portion_);
+}
 
 void DrawCalls::draw(const Draw& draw) {
     set_state(draw.state);
@@ -97,6 +104,23 @@ void DrawCalls::submit(const Draw& draw, GpuProgram& program) {
     }
     ++counts.draw_calls;
     counts.triangles += count / 3 * copies;
+    if (processor_draws())
+        let_catch_up(count / 3 * copies);
+}
+
+// A processor that draws gathers triangles until it is waited for, some 400 bytes for each: a whole
+// picture held 35 MB. In small portions some are drawn while the next are gathered.
+void DrawCalls::let_catch_up(int triangles) {
+    constexpr int PORTION = 4000;
+    gathered_ += triangles;
+    if (gathered_ < PORTION)
+        return;
+    gathered_ = 0;
+    const GLsync now = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    if (const GLsync before = std::exchange(portion_, now)) {
+        glClientWaitSync(before, GL_SYNC_FLUSH_COMMANDS_BIT, GL_TIMEOUT_IGNORED);
+        glDeleteSync(before);
+    }
 }
 
 void DrawCalls::submit_chosen(const Draw& draw) {

@@ -8,6 +8,9 @@ class DrawCalls {
 public:
     DrawCalls(TextureStore& textures, ProgramStore& programs, MeshStore& meshes)
         : textures_(textures), programs_(programs), meshes_(meshes) {}
+    ~DrawCalls();
+    DrawCalls(const DrawCalls&) = delete;
+    DrawCalls& operator=(const DrawCalls&) = delete;
 
     RenderCounts counts;  // of all since somebody cleared it
 
@@ -65,6 +68,7 @@ private:
     void begin_cast(const Draw& draw, const Mat4& view);
     void submit(const Draw& draw, GpuProgram& program);
     void submit_chosen(const Draw& draw);
+    void let_catch_up(int triangles);
     void set_instance(const Parameters& values, const GpuProgram& program) const;
     template <typename Wanted>
     void submit_group(const StillBatch::Group& group, GpuProgram& program, bool facing,
@@ -75,6 +79,8 @@ private:
     MeshStore& meshes_;
     std::vector<std::uint32_t> chosen_;  // indices
     GlBuffer chosen_buffer_;
+    int gathered_ = 0;  // triangles since a processor that draws was last waited for
+    GLsync portion_ = nullptr;
     struct Current {
         GLuint program = 0, array = 0, bones = 0;
         const GpuMaterial* material = nullptr;

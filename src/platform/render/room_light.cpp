@@ -7,7 +7,6 @@
 
 #include "platform/base/numbers.h"
 #include "platform/render/draw_state.h"
-#include "platform/render/mipmaps.h"
 
 namespace {
 
@@ -68,21 +67,12 @@ void cast_still(const SceneList& list, DrawCalls& draws, const Mat4& view, const
     const auto wanted = [&](const Thing& thing, const Box& at) {
         return thing.shown && (!eye || eye->sees(thing, at));
     };
-    // A processor that draws gathers triangles until it is waited for: 24 MB for a whole map.
-    auto let_catch_up = [&, done = draws.counts.triangles]() mutable {
-        constexpr int MANY = 12'000;
-        if (processor_draws() && draws.counts.triangles - done > MANY) {
-            glFinish();
-            done = draws.counts.triangles;
-        }
-    };
     for (const StillBatch::Group& group : list.still().groups()) {
         if (!group.look->shadow)
             continue;
         if (eye)
             draws.set_state(group.look->state);
         draws.cast(group, view, wanted);
-        let_catch_up();
     }
     for (const std::vector<Draw>* each : {&list.solid(), &list.blended()}) {
         for (const Draw& draw : *each) {
@@ -92,7 +82,6 @@ void cast_still(const SceneList& list, DrawCalls& draws, const Mat4& view, const
             if (eye)
                 draws.set_state(draw.state);
             draws.cast(draw, view);
-            let_catch_up();
         }
     }
 }
