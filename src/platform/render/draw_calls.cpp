@@ -1,10 +1,17 @@
 #include "platform/render/draw_calls.h"
 
+#include <algorithm>
 #include <utility>
 #include <variant>
 
 #include "platform/render/draw_state.h"
 #include "platform/render/mipmaps.h"
+
+namespace {
+
+constexpr int PORTION = 4000;  // triangles
+
+}  // namespace
 
 DrawCalls::~DrawCalls() {
     if (portion_)
@@ -92,26 +99,29 @@ void DrawCalls::submit(const Draw& draw, GpuProgram& program) {
         set_instance(throws ? thing->seen.thrown.values : thing->visual->instance(), program);
     const int begin = throws ? draw.thrown_first : draw.first,
               count = throws ? draw.thrown_count : draw.count;
-    const void* first = reinterpret_cast<const void*>(static_cast<std::size_t>(begin) *
-                                                      index_size(draw.index_type));
     int copies = 1;
-    if (const auto* batch = thing && thing->copies ? as<const BatchNode>(thing->visual) : nullptr) {
+    if (const auto* batch = thing && thing->copies ? as<const BatchNode>(thing->visual) : nullptr)
         copies = batch->count();
-        if (copies > 0)
-            glDrawElementsInstanced(GL_TRIANGLES, count, draw.index_type, first, copies);
-    } else {
-        glDrawElements(GL_TRIANGLES, count, draw.index_type, first);
+    // One draw on a GPU.
+    const int most = processor_draws() && copies == 1 ? 3 * PORTION : count;
+    for (int done = 0; done < count && copies > 0; done += most) {
+        const int now = std::min(most, count - done);
+        const void* first = reinterpret_cast<const void*>(static_cast<std::size_t>(begin + done) *
+                                                          index_size(draw.index_type));
+        if (thing && thing->copies)
+            glDrawElementsInstanced(GL_TRIANGLES, now, draw.index_type, first, copies);
+        else
+            glDrawElements(GL_TRIANGLES, now, draw.index_type, first);
+        if (processor_draws())
+            let_catch_up(now / 3 * copies);
     }
     ++counts.draw_calls;
     counts.triangles += count / 3 * copies;
-    if (processor_draws())
-        let_catch_up(count / 3 * copies);
 }
 
 // A processor that draws gathers triangles until it is waited for, some 400 bytes for each: a whole
 // picture held 35 MB. In small portions some are drawn while the next are gathered.
 void DrawCalls::let_catch_up(int triangles) {
-    constexpr int PORTION = 4000;
     gathered_ += triangles;
     if (gathered_ < PORTION)
         return;

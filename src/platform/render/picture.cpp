@@ -80,30 +80,48 @@ void ScenePicture::attach_drawn() const {
                                          drawn_.texture, 0, size_.samples);
 }
 
+// `inside`: only the depth is needed, and the GPU keeps its samples to itself.
+std::shared_ptr<ScenePicture::Samples> ScenePicture::samples_for(const Size& size, bool inside) {
+    // Each thread that draws has a context of its own.
+    static thread_local std::vector<std::pair<Size, std::weak_ptr<Samples>>> all;
+    std::erase_if(all, [](const auto& known) { return known.second.expired(); });
+    for (const auto& [like, known] : all)
+        if (like == size)
+            return known.lock();
+    const auto make = [&](GLenum format) {
+        GlRenderbuffer buffer = GlRenderbuffer::make();
+        glBindRenderbuffer(GL_RENDERBUFFER, buffer);
+        (inside ? glRenderbufferStorageMultisampleEXT : glRenderbufferStorageMultisample)(
+            GL_RENDERBUFFER, size.samples > 1 ? size.samples : 0, format, size.width, size.height);
+        return buffer;
+    };
+    auto samples = std::make_shared<Samples>();
+    if (!inside)
+        samples->color = make(size.half_float ? GL_RGBA16F : GL_RGBA8);
+    samples->depth = make(GL_DEPTH_COMPONENT24);
+    all.emplace_back(size, samples);
+    return samples;
+}
+
 void ScenePicture::begin(const Size& size) {
     if (size_ != size) {
         size_ = size;
-        const int samples = size.samples > 1 ? size.samples : 0;
-        static const bool inside = has_gl_extension("GL_EXT_multisampled_render_to_texture");
-        const auto store = inside && samples ? glRenderbufferStorageMultisampleEXT
-                                             : glRenderbufferStorageMultisample;
+        static const bool tiled = has_gl_extension("GL_EXT_multisampled_render_to_texture");
+        const bool inside = tiled && size.samples > 1;
         scene_ = GlFramebuffer::make();
-        const auto attach = [&](GlRenderbuffer& to, GLenum format, GLenum where) {
-            glBindFramebuffer(GL_FRAMEBUFFER, scene_);
-            to = GlRenderbuffer::make();
-            glBindRenderbuffer(GL_RENDERBUFFER, to);
-            store(GL_RENDERBUFFER, samples, format, size.width, size.height);
-            glFramebufferRenderbuffer(GL_FRAMEBUFFER, where, GL_RENDERBUFFER, to);
-        };
-        color_ = {};
         drawn_ = {};
-        if (inside && samples) {
+        samples_.reset();
+        samples_ = samples_for(size, inside);
+        if (inside) {
             make_layer(drawn_, size.width, size.height);
             attach_drawn();
-        } else {
-            attach(color_, size.half_float ? GL_RGBA16F : GL_RGBA8, GL_COLOR_ATTACHMENT0);
         }
-        attach(depth_, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
+        glBindFramebuffer(GL_FRAMEBUFFER, scene_);
+        if (!inside)
+            glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER,
+                                      samples_->color);
+        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER,
+                                  samples_->depth);
         if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
             log_error("The GPU refuses the picture's buffers");
         make_layer(near_, size.width, size.height);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -88,9 +89,17 @@ private:
     void grade(const Environment& look, ProgramStore& programs, const Output& output);
 
     Size size_;
+    // What is drawn on. Nobody needs it once a picture has kept its pixels, so those of one size
+    // share it: it is by far the largest part of them.
+    struct Samples {
+        GlRenderbuffer color, depth;
+    };
+    static std::shared_ptr<Samples> samples_for(const Size& size, bool inside);
+
     GlFramebuffer scene_;
-    GlRenderbuffer color_, depth_;
-    // In place of `color_` where a phone's GPU keeps the samples inside and writes out only pixels.
+    std::shared_ptr<Samples> samples_;
+    // In place of their colour where a phone's GPU keeps the samples inside and writes out only
+    // pixels.
     Layer drawn_;
     Layer near_, far_;  // where nothing near hides the far one, the near one has alpha
     GlTexture nothing_far_;

@@ -75,6 +75,22 @@ void show_area(const RedrawArea& area, Color color, const ScenePicture::Output& 
     glDisable(GL_SCISSOR_TEST);
 }
 
+// As many as the driver takes for so many: one that draws with the processor takes four for two.
+// Pictures that have equally many share their buffers.
+int samples_for(int wanted) {
+    static const std::vector<GLint> offered = [] {  // the most first
+        GLint kinds = 0;
+        glGetInternalformativ(GL_RENDERBUFFER, GL_RGBA8, GL_NUM_SAMPLE_COUNTS, 1, &kinds);
+        std::vector<GLint> counts(static_cast<std::size_t>(kinds));
+        glGetInternalformativ(GL_RENDERBUFFER, GL_RGBA8, GL_SAMPLES, kinds, counts.data());
+        return counts;
+    }();
+    if (wanted <= 1 || offered.empty())
+        return std::min(wanted, 1);
+    const auto fewer = std::ranges::find_if(offered, [&](GLint count) { return count < wanted; });
+    return fewer == offered.begin() ? offered.front() : *std::prev(fewer);
+}
+
 }  // namespace
 
 SpaceRenderer::SpaceRenderer(TextureStore& textures) : textures_(textures) {
@@ -110,12 +126,7 @@ ScenePicture::Size SpaceRenderer::picture_size(const RenderQuality& quality,
     };
     static const bool floats = has_gl_extension("GL_EXT_color_buffer_half_float") ||
                                has_gl_extension("GL_EXT_color_buffer_float");
-    static const int most_samples = [] {
-        GLint offered = 0;
-        glGetIntegerv(GL_MAX_SAMPLES, &offered);
-        return offered;
-    }();
-    return {scaled(target.width), scaled(target.height), std::min(quality.samples, most_samples),
+    return {scaled(target.width), scaled(target.height), samples_for(quality.samples),
             quality.half_float && floats};
 }
 
