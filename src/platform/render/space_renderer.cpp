@@ -187,6 +187,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
         resting = {eye_.place, eye_.half};
     stage.list.still().face(
         resting, [&](const Thing& thing, const Box& at) { return eye_.sees(thing, at); });
+    draws_.begin();  // the array of the last shadow is no longer bound
     stage.picture.begin(size);
     if (world.camera()) {
         draw_scene(stage, world, target.clear);

@@ -211,3 +211,23 @@ TEST_F(SpaceRendererTest, ShadowsFollowWhatMovesAndForgetWhatLeft) {
     post.free_later();
     EXPECT_EQ(seen(draw(2), 2, 0), 'r');
 }
+
+// Once the eye rests, the still things lose their backs between the shadows and the picture.
+TEST_F(SpaceRendererTest, WhatThrewTheLastShadowIsDrawnFirstAlsoWhenTheEyeComesToRest) {
+    auto& lamp = tree.root().make<SpotLight>("Lamp");
+    lamp.set_position({0, 0, 4});
+    lamp.range = 8.0f;
+    lamp.shadows = true;
+    for (int i = 0; i < 12; ++i)
+        box({static_cast<float>(i % 6) - 2.5f, i < 6 ? 1.0f : -1.0f, 0}, {1, 0, 0});
+    auto& moving = box({0, 0, 1}, {0, 1, 0});
+    moving.mesh()->surfaces[0].material->state.unshaded = false;
+    Camera& eye = *SpaceWorld::main(tree).camera();
+    eye.ortho_height = 0.0f;
+    for (int frame = 0; frame < 240; ++frame) {
+        if (frame % 20 == 0)
+            eye.set_position({0, 0, 5 + 0.01f * static_cast<float>(frame)});
+        moving.set_position({frame % 2 ? -0.15f : 0.15f, 0, 1});
+        EXPECT_EQ(seen(draw(), 0, 0), 'g') << frame;
+    }
+}
