@@ -10,6 +10,7 @@
 class RoomButton final : public Button {
 public:
     static constexpr float LEAST_TOUCH = 44;
+    static constexpr float CROWDED = 350;  // a view less wide has them closer together
 
     enum class Caption { BELOW, LEFT };
 

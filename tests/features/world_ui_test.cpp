@@ -45,6 +45,18 @@ protected:
 
 }  // namespace
 
+TEST_F(WorldUiTest, NoButtonBesideTheCrowLiesOverAnother) {
+    constexpr float CAPTION = 4;  // it is so much wider than its drawing's touch
+    for (const float wide : {320.0f, 360.0f, 390.0f}) {
+        tree.resize({wide, 2 * wide}, {wide, 2 * wide});
+        look(0.1);
+        const Rect tin = ui->buttons["free_tin"]->screen_rect();
+        ASSERT_GT(tin.size.x, 0);
+        EXPECT_FALSE(tin.overlaps(ui->buttons["free_lock"]->screen_rect().grown(CAPTION))) << wide;
+        EXPECT_FALSE(tin.overlaps(ui->buttons["free_shutter"]->screen_rect())) << wide;
+    }
+}
+
 TEST_F(WorldUiTest, AMessageLeavesThePagesTitleFree) {
     for (const Vec2 screen : {Vec2{450, 975}, Vec2{975, 450}, Vec2{1024, 768}}) {
         tree.resize(screen, screen);

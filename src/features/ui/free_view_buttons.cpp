@@ -51,12 +51,13 @@ CrowCameraAdapter* FreeViewButtons::camera() const {
 void FreeViewButtons::lay_out(bool phone) {
     const Vec2 view = CanvasLayer::of(*this)->room();
     const Sides safe = Tokens::safe_insets(*this);
-    const float right = view.x - std::max(MARGIN, safe.right) - TOUCH;
+    const auto right = [&](float margin) { return view.x - std::max(margin, safe.right) - TOUCH; };
     const float bottom = view.y - std::max(MARGIN, safe.bottom);
     lock_->set_drawn_size(phone ? 26 : 30);
-    lock_->set_position({right, bottom - TOUCH - CAPTION});
+    lock_->set_position(
+        {right(view.x < RoomButton::CROWDED ? MARGIN / 2 : MARGIN), bottom - TOUCH - CAPTION});
     back_->set_drawn_size(phone ? 26 : 30);
-    back_->set_position({right - TOUCH - 20, std::max(MARGIN, safe.top)});
+    back_->set_position({right(MARGIN) - TOUCH - 20, std::max(MARGIN, safe.top)});
     const float width = std::min(view.x - 2 * MARGIN, TIP_WIDEST);
     tip_->set_text(width < ONE_LINE ? TIP_IN_TWO : TIP);
     tip_->set_rect({{(view.x - width) / 2, bottom - TIP_ABOVE}, {width, TIP_HEIGHT}});

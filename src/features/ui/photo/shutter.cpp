@@ -72,15 +72,16 @@ Shutter::Shutter(ButtonsById& buttons, RoomPhoto& photo) : photo_(photo) {
 }
 
 void Shutter::lay_out(float bottom, bool phone) {
-    const float middle = CanvasLayer::of(*this)->room().x / 2;
+    const float wide = CanvasLayer::of(*this)->room().x, middle = wide / 2;
     const float drawn = phone ? 44 : 52, tin = phone ? 34 : 40;
+    const float beside = wide < RoomButton::CROWDED ? 8 : TIN_BESIDE;
     shutter_->set_drawn_size(drawn, TOUCH);
     shutter_->set_position({middle - TOUCH / 2, bottom - TOUCH});
     const float camera = CAMERA_SHARE * drawn;
     camera_->set_rect({(shutter_->size() - Vec2{camera, camera}) / 2, {camera, camera}});
 
     tin_->set_drawn_size(tin, TIN_TOUCH);
-    tin_->set_position({middle + TOUCH / 2 + TIN_BESIDE, bottom - (TOUCH + TIN_TOUCH) / 2});
+    tin_->set_position({middle + TOUCH / 2 + beside, bottom - (TOUCH + TIN_TOUCH) / 2});
     lid_->set_rect({(tin_->size() - Vec2{tin, tin}) / 2, {tin, tin}});
 }
 
