@@ -12,6 +12,7 @@ namespace {
 constexpr float SLOP = 12, STILL = 3;
 constexpr float TRACK = 120, TRACK_HIGH = 2.5f, TRACK_ABOVE = 8;
 constexpr float BELOW = 22, LEAST_EDGE = 12;
+constexpr float CROWDED = 750;
 constexpr float TAP_S = 0.35f;
 constexpr float DRAINS = 3.0f;  // times as quick as it fills
 constexpr int PULSE_MS = 30;
@@ -41,8 +42,13 @@ void FocusHold::lay_out() {
     const CanvasLayer* layer = CanvasLayer::of(*this);
     const Vec2 view = layer->room();
     const float edge = std::max(LEAST_EDGE, Tokens::safe_insets(*this).bottom);
-    const float bottom = over_buttons > 0.0f ? over_buttons : view.y - edge - BELOW;
     const Vec2 words = label_->natural_size();
+    // A small phone that lies has the clock's caption beside the buttons.
+    const bool crowded = view.x > view.y && view.x < CROWDED;
+    const float top = std::max(LEAST_EDGE, Tokens::safe_insets(*this).top) + TRACK_ABOVE;
+    const float bottom = over_buttons <= 0.0f ? view.y - edge - BELOW
+                         : crowded            ? top + words.y
+                                              : over_buttons;
     label_->set_rect({{(view.x - words.x) / 2, bottom - words.y}, words});
 }
 
