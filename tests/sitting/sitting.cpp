@@ -228,7 +228,11 @@ private:
         if (shots_.empty())
             return;
         const int count = static_cast<int>(shots_.size()), columns = std::min(count, 8);
-        const int width = shots_[0].width, height = shots_[0].height;
+        int width = 0, height = 0;
+        for (const Image& shot : shots_) {  // the phone may have been turned
+            width = std::max(width, shot.width);
+            height = std::max(height, shot.height);
+        }
         Image sheet(width * columns, height * ((count + columns - 1) / columns));
         for (int i = 0; i < count; ++i)
             paste(shots_[i], sheet, i % columns * width, i / columns * height);
