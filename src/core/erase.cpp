@@ -46,8 +46,11 @@ void Eraser::erase(const std::string& path) {
 void Eraser::take(const std::string& path) {
     if (std::ranges::count(spared_, path))
         return;
-    // A link goes as a link: what it points to belongs to someone else.
-    FileResult gone = files_.remove(path);
+    // A link goes as a link: what it points to belongs to someone else. Unless the save lies there.
+    const bool holds_spared = std::ranges::any_of(
+        spared_, [&](const std::string& spared) { return spared.starts_with(path + '/'); });
+    FileResult gone =
+        holds_spared ? FileResult{.ok = false, .code = ENOTEMPTY} : files_.remove(path);
     if (gone.code == ENOTEMPTY || gone.code == EEXIST) {
         for (const std::string& name : files_.list(path))
             take(join_path(path, name));

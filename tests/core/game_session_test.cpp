@@ -1,5 +1,7 @@
 #include "core/game_session.h"
 
+#include <filesystem>
+
 #include <gtest/gtest.h>
 
 #include "core/device_settings.h"
@@ -233,6 +235,14 @@ TEST_F(GameSessionTest, AnEraseThatFailsEarlyLeavesTheProfile) {
     EXPECT_FALSE(session().erase_all_data().ok);
     start();
     EXPECT_EQ(peanuts(), 6);
+}
+
+TEST_F(GameSessionTest, ErasesASaveThatLiesOnAnotherDisk) {
+    const std::string elsewhere = user_path("other_disk");
+    ASSERT_TRUE(pay(5) && pay(6) && files.rename(user_path("profiles"), elsewhere));
+    std::filesystem::create_directory_symlink(elsewhere, user_path("profiles"));
+    EXPECT_TRUE(session().erase_all_data().ok);
+    EXPECT_TRUE(files.list(elsewhere).empty());
 }
 
 // The disk dies at each call in turn, as if the app were killed there.
