@@ -212,6 +212,25 @@ TEST(Collection, NoKillLosesAPhotoOrLeavesAFile) {
     }
 }
 
+TEST(Collection, APhotoThatADamagedProfileKnewWaitsToBeKept) {
+    TestDisk disk;
+    Keeper player(disk);
+    player.picture("p.jpg", 100, 50);
+    for (int i = 0; i < 3; ++i)
+        ASSERT_TRUE(player.collection->import_photo("p.jpg").ok);
+    Files(disk).write("profile.json", "{\"wal");
+    player.open();
+    EXPECT_LT(player.photos().size(), 3u);
+    ASSERT_EQ(player.queue->pending().size(), 3 - player.photos().size());
+    CollectionService::Result result;
+    player.queue->retry(player.queue->pending()[0].id, [&](const auto& told) { result = told; });
+    player.tree->frame(1.0 / 60);
+    EXPECT_TRUE(result.ok) << result.code;
+    player.open();
+    EXPECT_EQ(player.photos().size(), 3u);
+    EXPECT_EQ(player.files().size(), 6u);
+}
+
 TEST(CorkBoardTest, CardsThatStayNeverMove) {
     const auto photo = [](const char* id) { return CorkBoard::Record{.id = id, .photo_id = id}; };
     const auto first = CorkBoard::arrange({}, {photo("a"), photo("b"), photo("c")}, {});

@@ -35,7 +35,11 @@ void CollectionService::bind_session(GameSession& session, Files files) {
     session_ = &session;
     files_ = files;
     folder_ = join_path(folder_of(session.storage->path), "photos");
-    sweep();
+    // The app may have ended between a photo's files and its entry. A profile that is not the
+    // newest one says nothing about files.
+    if (!session.read_only && session.load_status == "loaded")
+        for (const std::string& id : strays())
+            remove_files(id);
     Json profile = session.snapshot();
     mark_first_photo(profile);
     if (profile != session.snapshot())
@@ -46,19 +50,17 @@ const Json& CollectionService::photos() const {
     return session_->view("collection")["photos"];
 }
 
-// The app may have ended between a photo's files and its entry. A profile that is not the newest
-// one says nothing about files.
-void CollectionService::sweep() const {
-    if (session_->read_only || session_->load_status != "loaded")
-        return;
+std::vector<std::string> CollectionService::strays() const {
+    std::vector<std::string> ids;
     for (const std::string& name : files_.list(folder_)) {
         const std::string_view id = std::string_view(name).substr(0, 32);
         const std::string_view rest = std::string_view(name).substr(id.size());
         const bool ours =
             hexadecimal(id, 32) && (rest.starts_with(".jpg") || rest.starts_with("_thumb.jpg"));
-        if (ours && !photos().contains(id))
-            files_.remove(join_path(folder_, name));
+        if (ours && !photos().contains(id) && (ids.empty() || ids.back() != id))
+            ids.emplace_back(id);
     }
+    return ids;
 }
 
 // --- Photos ---

@@ -83,6 +83,7 @@ public:
     [[nodiscard]] bool upright(const std::string& id) const;
     [[nodiscard]] std::string image_path(std::string_view id, Size size) const;  // "": no such id
     [[nodiscard]] const std::string& folder() const { return folder_; }
+    [[nodiscard]] std::vector<std::string> strays() const;  // photos without an entry
 
     Signal<> changed;
 
@@ -105,7 +106,6 @@ private:
     [[nodiscard]] bool fits(std::size_t more) const;
     void mark_first_photo(Json& profile) const;
     void remove_files(std::string_view id) const;
-    void sweep() const;
 
     GameSession* session_ = nullptr;
     Files files_;

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr const char* REQUEST = "photo_import_request";
+constexpr std::size_t ID_LENGTH = 24;
 constexpr const char* HALF = ".tmp";  // the end of its name while it is being copied
 
 // Of a picture that can be read, in small letters; else empty.
@@ -30,6 +31,17 @@ void PhotoImportQueue::bind(GameSession& session, CollectionService& collection,
     staging_ = join_path(folder_of(session.storage->path), "photos_pending");
     inbox_ = user_path("photo_inbox");
     sweep();
+    if (session.load_status == "recovered")
+        take_back_lost();
+}
+
+// The profile before the damaged one does not know the newest photo. It waits to be kept again.
+void PhotoImportQueue::take_back_lost() const {
+    for (const std::string& photo : collection_->strays()) {
+        const std::string from = collection_->image_path(photo, CollectionService::Size::FULL);
+        if (files_.exists(from) && files_.make_folder(staging_))
+            files_.rename(from, join_path(staging_, photo.substr(0, ID_LENGTH) + ".jpg"));
+    }
 }
 
 // The app may have ended while it put a photo aside, which is still where it was, or while a page
@@ -49,7 +61,7 @@ void PhotoImportQueue::sweep() const {
 }
 
 bool PhotoImportQueue::valid_id(std::string_view id) {
-    return id.size() == 24 && id.find_first_not_of("0123456789abcdefABCDEF") == id.npos;
+    return id.size() == ID_LENGTH && id.find_first_not_of("0123456789abcdefABCDEF") == id.npos;
 }
 
 std::string PhotoImportQueue::request_id() const {

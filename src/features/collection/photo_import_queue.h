@@ -43,6 +43,7 @@ public:
 private:
     [[nodiscard]] std::string inbox_image(const std::string& id) const;
     void sweep() const;
+    void take_back_lost() const;
     [[nodiscard]] bool stage(const std::string& from, const std::string& to) const;
 
     GameSession* session_ = nullptr;
