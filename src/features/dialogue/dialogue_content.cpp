@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <future>
+#include <unordered_map>
 
 #include "features/dialogue/dialogue_fixes.h"
 #include "features/dialogue/topic_record.h"
@@ -20,6 +21,18 @@ constexpr std::string_view EXTENSION = ".json";
 Json read_json(const std::string& path) {
     std::string text;
     return Files().read(path, text) ? Json::parse(text).value : Json();
+}
+
+using Texts = std::unordered_map<std::string_view, Json>;
+
+// Of 44,000 texts three quarters say what another says as well: names of moves, moods, conditions.
+void share_texts(Json& value, Texts& known) {
+    if (value.is_text())
+        value = known.try_emplace(value.to_text(), value).first->second;
+    for (std::size_t i = 0; i < value.items().size(); ++i)
+        share_texts(value.edit(i), known);
+    for (std::size_t i = 0; i < value.entries().size(); ++i)
+        share_texts(value.edit(value.entries()[i].key), known);
 }
 
 std::unique_ptr<Content> load(const std::string& root) {
@@ -91,8 +104,10 @@ void Content::check_config() {
 }
 
 void Content::load_topics() {
+    Texts known;
     for (const std::string& id : ids_in("topics")) {
         Json topic = read("topics/" + id + ".json");
+        share_texts(topic, known);
         if (topic.is_null())
             reports["topics/" + id] = {{"invalid JSON"}, {}};
         else
