@@ -57,11 +57,11 @@ void paint_over(Image& picture, const Image& layer, int down) {
     }
 }
 
-// The ground is a file's own texture: its pixels, the most by far, go when the GPU has them. Those
-// of the layers are put together once more.
+// Ground and frame are files' own textures: their pixels, the most by far, go when the GPU has
+// them. Those of the layers are put together once more.
 struct Art {
-    std::future<TextureRef> ground;
-    std::array<std::future<Image>, 6> layers;
+    std::future<TextureRef> ground, frame;
+    std::array<std::future<Image>, 5> layers;
 };
 
 Art& reading() {
@@ -72,13 +72,13 @@ Art& reading() {
 }  // namespace
 
 void LaunchReveal::read_ahead() {
-    constexpr std::array names{"base.png",  "lid.png",  "crow.png",
-                               "front.png", "paws.png", "frame.png"};
+    constexpr std::array names{"base.png", "lid.png", "crow.png", "front.png", "paws.png"};
     if (reading().ground.valid())
         return;
     const auto file = [](const char* name) { return data_path(std::string(DIR) + name); };
     reading().ground =
         std::async(std::launch::async, Texture::of_file, file("background.jpg"), FLAT);
+    reading().frame = std::async(std::launch::async, Texture::of_file, file("frame.png"), FLAT);
     for (std::size_t i = 0; i < names.size(); ++i)
         reading().layers[i] = std::async(std::launch::async, load_image, file(names[i]));
 }
@@ -108,7 +108,7 @@ LaunchReveal::LaunchReveal() {
     crow_ = layer(*box_, "Crow", 2);
     front_ = layer(*box_, "Front", 3);
     paws_ = layer(*box_, "Paws", 4);
-    frame_ = layer(*this, "Frame", 5);
+    frame_ = &make<PictureBox>("Frame", art.frame.get(), PictureBox::Fill::STRETCH);
     open_box_ = std::async(
         std::launch::async,
         [layers =
@@ -209,8 +209,10 @@ void LaunchReveal::place_fill() {
 std::shared_ptr<Tween> LaunchReveal::fade_out(float seconds) {
     if (open_box_.valid()) {
         base_->set_graphic(as_texture(open_box_.get()));
-        for (PictureBox* layer : {lid_, crow_, front_, paws_})
+        for (PictureBox* layer : {lid_, crow_, front_, paws_}) {
             layer->set_visible(false);
+            layer->set_graphic(TextureRef());  // the room takes the most memory just now
+        }
     }
     return fade_to(0.0f, seconds);
 }
