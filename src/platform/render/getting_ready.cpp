@@ -78,7 +78,7 @@ bool GettingReady::next(SpaceWorld& world, const ScenePicture::Output& target, F
             needs.light.shine(world, needs.list, frame, needs.draws, needs.programs);
             return true;
         case Step::TIDY:
-            keep_seen(needs.programs);
+            keep_seen(needs);
             return true;
         case Step::GRADE:
             return needs.picture.prepare(world.environment(), needs.programs, target);
@@ -122,12 +122,21 @@ void GettingReady::let_go_of_last(GpuProgram& now) {
         ProgramStore::let_go(*last);
 }
 
-// The first picture comes with its programs; the others lie on the disk by now.
-void GettingReady::keep_seen(ProgramStore& programs) const {
-    programs.begin_whole_picture();
+// The first picture comes with its programs; the others lie on the disk by now. So it is with the
+// points of what stands still: the still batch has them.
+void GettingReady::keep_seen(const Needs& needs) const {
+    needs.programs.begin_whole_picture();
     for (GpuProgram* program : seen_)
-        programs.use(*program);
-    programs.let_go_of_idle();
+        needs.programs.use(*program);
+    needs.programs.let_go_of_idle();
+    if (ProgramStore::holds_few()) {
+        needs.meshes.begin_whole_picture();
+        for (const std::vector<Draw>* draws : {&needs.list.solid(), &needs.list.blended()})
+            for (const Draw& draw : *draws)
+                if (draw.thing->shown && !draw.thing->gathered)
+                    needs.meshes.draws(draw.array);
+        needs.meshes.empty_idle();
+    }
     native().give_back_memory();  // also what was needed on the way
 }
 

@@ -18,6 +18,7 @@ public:
         RoomLight& light;
         DrawCalls& draws;
         ProgramStore& programs;
+        MeshStore& meshes;
         bool hidden;  // also what nobody sees yet, such as rain or steam, while there is time
     };
     // One step. True when nothing is left.
@@ -35,7 +36,7 @@ private:
     bool try_casters(const Needs& needs, std::int64_t until_us);
 
     void let_go_of_last(GpuProgram& now);
-    void keep_seen(ProgramStore& programs) const;
+    void keep_seen(const Needs& needs) const;
     static std::set<GpuProgram*> programs_seen(const Eye& eye, const SceneList& list);
 
     enum class Step { SETTLE, GATHER, SHADOWS, TIDY, GRADE, DONE } step_ = Step::SETTLE;

@@ -149,8 +149,8 @@ bool SpaceRenderer::prepare(SpaceWorld& world, const ScenePicture::Output& targe
     stage.changed.forget();
     set_options(stage, world);
     glBindBufferBase(GL_UNIFORM_BUFFER, SLOT_FRAME, frame_buffer_);
-    const GettingReady::Needs needs{stage.list, stage.picture, stage.light,
-                                    draws_,     programs_,     tries_hidden};
+    const GettingReady::Needs needs{stage.list, stage.picture, stage.light, draws_,
+                                    programs_,  meshes_,       tries_hidden};
     while (!stage.ready.go_on(world, picture_size(world.quality, target), target, needs, until_us))
         if (Clock::real_us() >= until_us)
             return false;
