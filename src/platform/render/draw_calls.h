@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/render/figure_cover.h"
 #include "platform/render/scene_list.h"
 #include "platform/space/render_quality.h"
 
@@ -24,7 +25,7 @@ public:
     void draw(const Draw& draw, const Wanted& wanted);
     // Of a figure near the eye only the triangles whose side shows, `bool(const Box& on_screen)`.
     template <typename Wanted>
-    void draw_side(const Draw& draw, const Wanted& wanted);
+    void draw_side(const Draw& draw, const FigureCover& cover, const Wanted& wanted);
     void let_fall(const Draw& draw);                // on the finished picture
     void cast(const Draw& draw, const Mat4& view);  // only its depth, as a lamp sees it
     // What is wanted of a group, in few stretches: `bool(const Thing&, const Box&)`.
@@ -118,14 +119,23 @@ void DrawCalls::draw(const Draw& draw, const Wanted& wanted) {
 }
 
 template <typename Wanted>
-void DrawCalls::draw_side(const Draw& draw, const Wanted& wanted) {
+void DrawCalls::draw_side(const Draw& draw, const FigureCover& cover, const Wanted& wanted) {
     const Thing& thing = *draw.thing;
-    if (draw.patches.empty() || thing.seen_patches.size() < draw.first_patch + draw.patches.size())
+    if (!draw.seen_closely())
         return this->draw(draw);
     chosen_.clear();
-    for (std::size_t i = 0; i < draw.patches.size(); ++i)
-        if (const std::size_t patch = draw.first_patch + i; wanted(thing.seen_patches[patch]))
-            draw.figure->choose(draw.patches[i], thing.sides[patch].*draw.side, chosen_);
+    const float reach_m = draw.side == &PatchSides::hull ? thing.reach_m() : 0.0f;
+    for (std::size_t i = 0; i < draw.patches.size(); ++i) {
+        const std::size_t number = draw.first_patch + i;
+        if (!wanted(thing.seen_patches[number]))
+            continue;
+        const GpuMesh::Patch& patch = draw.patches[i];
+        std::uint32_t triangles = thing.sides[number].*draw.side;
+        if (cover.any())
+            triangles =
+                cover.shown(*draw.figure, patch, thing.points_of(patch), triangles, reach_m);
+        draw.figure->choose(patch, triangles, chosen_);
+    }
     if (!chosen_.empty())
         submit_chosen(draw);
 }

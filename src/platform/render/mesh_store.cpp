@@ -432,7 +432,8 @@ Box GpuMesh::box_of(const Patch& patch, const std::vector<Transform>* pose,
 }
 
 GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<FourColumns>& pose,
-                                 const Look& look, float reach_m) const {
+                                 const Look& look, float reach_m,
+                                 std::span<Four> seen_points) const {
     constexpr float NEAR = 0.01f;  // metres before the eye
     constexpr float WHOLE = 1.0f / 255.0f;
     constexpr float FAR = std::numeric_limits<float>::infinity();
@@ -451,7 +452,10 @@ GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<FourColum
         const Vec3 there{at[0], at[1], at[2]};
         if (i - patch.point < posed.size())
             posed[i - patch.point] = there;
-        const Four before_eye = eye * there, seen = before_eye / before_eye[3];
+        const Four before_eye = eye * there;
+        const float nearness = 1.0f / before_eye[3];
+        const Four seen = before_eye * nearness;
+        seen_points[i - patch.point] = {seen[0], seen[1], nearness, 0.0f};
         low = least(low, at), high = most(high, at);
         seen_low = least(seen_low, seen), seen_high = most(seen_high, seen);
         nearest = least(nearest, before_eye);
@@ -460,6 +464,7 @@ GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<FourColum
                 sides_of(patch, posed, look)};
     if (nearest[3] - reach_m < NEAR) {
         place.on_screen = seen_in(view, place.in_world);
+        std::ranges::fill(seen_points, Four{});
         return place;
     }
     // Toward the eye is outward on the screen, the more so near its edges.
@@ -512,10 +517,13 @@ PatchSides GpuMesh::sides_of(const Patch& patch, std::span<const Vec3> posed,
 void GpuMesh::choose(const Patch& patch, std::uint32_t triangles,
                      std::vector<std::uint32_t>& to) const {
     const std::uint8_t* corners = &patch_corners[static_cast<std::size_t>(patch.first)];
+    const PatchPoint* points = &patch_points[patch.point];
+    std::size_t at = to.size();
+    to.resize(at + 3 * static_cast<std::size_t>(std::popcount(triangles)));
     for (; triangles != 0; triangles &= triangles - 1) {
-        const auto first = 3 * static_cast<std::size_t>(std::countr_zero(triangles));
-        for (std::size_t i = first; i < first + 3; ++i)
-            to.push_back(patch_points[patch.point + corners[i]].vertex);
+        const std::uint8_t* corner = corners + 3 * std::countr_zero(triangles);
+        for (std::size_t i = 0; i < 3; ++i)
+            to[at++] = points[corner[i]].vertex;
     }
 }
 

@@ -126,8 +126,10 @@ struct GpuMesh {
         bool mirrored = false;  // it sees the figure so
         float scale = 1.0f;     // of the figure
     };
+    // `seen_points`: where each of its points is seen, and one divided by how far ahead.
     [[nodiscard]] Place place_of(const Patch& patch, const std::vector<FourColumns>& pose,
-                                 const Look& look, float reach_m) const;
+                                 const Look& look, float reach_m,
+                                 std::span<Four> seen_points) const;
     static constexpr float HULL_M = 0.0022f;            // as thick as one may be
     static constexpr std::size_t PATCH_TRIANGLES = 32;  // with sides, at most
     // Adds the indices of its triangles for which a bit is set.

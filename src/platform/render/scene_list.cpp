@@ -283,6 +283,9 @@ void SceneList::place_patches(Thing& thing) {
     thing.patches.resize(count);
     thing.seen_patches.resize(seen);
     thing.sides.resize(seen);
+    thing.first_point = patches.front().point;
+    thing.seen_points.resize(seen ? patches.back().point + patches.back().points - thing.first_point
+                                  : 0);
     const GpuMesh::Look look{view.matrix, view.from, thing.mirrored, thing.place.basis.scale().y};
     for (std::size_t i = 0; i < count; ++i) {
         const GpuMesh::Patch& patch = patches[i];
@@ -292,7 +295,9 @@ void SceneList::place_patches(Thing& thing) {
             thing.patches[i] = mesh->box_of(patch, joints, thing.place).grown(reach_m);
             continue;
         }
-        const GpuMesh::Place place = mesh->place_of(patch, pose, look, thing.reach_m());
+        const GpuMesh::Place place = mesh->place_of(
+            patch, pose, look, thing.reach_m(),
+            std::span(thing.seen_points).subspan(patch.point - thing.first_point, patch.points));
         thing.patches[i] = place.in_world;
         thing.seen_patches[i] = place.on_screen;
         thing.sides[i] = place.sides;
@@ -559,6 +564,8 @@ void SceneList::add(Draw draw, const MaterialRef& wanted, unsigned use) {
     const unsigned bare = material.bare ? USE_BARE : 0u;
     draw.program = &programs_.get(material.source->path, use | range | bare | use_of(draw.state));
     draw.side = side_of(draw);
+    draw.covers = draw.side == &PatchSides::front && draw.state.blend == Blend::SOLID &&
+                  material.source->code.find("discard") == std::string::npos;
     const bool first_pass = wanted == nullptr || wanted != thing.visual->overlay();
     if (thing.visual->casts_shadow() && !blends(draw.state) && !thing.far && first_pass &&
         !draw.state.unshaded && draw.state.faces != Faces::BACK) {

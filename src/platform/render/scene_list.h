@@ -47,9 +47,14 @@ struct Draw {
     std::size_t first_patch = 0;                // of the thing's
     const GpuMesh* figure = nullptr;            // null: it is stiff
     std::uint32_t PatchSides::*side = nullptr;  // that shows; null: both may
+    bool covers = false;                        // what lies behind it cannot be seen
     const Surface* source = nullptr;            // null: it is no plain mesh, or its points left
     DrawState state;
     float object[20] = {};  // what the program calls object_
+
+    [[nodiscard]] bool seen_closely() const {  // by its patches
+        return !patches.empty() && thing->seen_patches.size() >= first_patch + patches.size();
+    }
 };
 
 // Everything in a world, ready to be drawn. Between frames only what the world reports as changed

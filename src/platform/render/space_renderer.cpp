@@ -290,6 +290,8 @@ void SpaceRenderer::draw_parts(Stage& stage, const RedrawArea& area, Color backg
     for (const Neighbours& near : find_neighbours(area.parts(), glass ? 2 * all : all / SHARE)) {
         eye_.aim(near.parts, area.whole());
         clear_parts(picture, near.parts, area.all(), background, clear);
+        if (!far)
+            find_cover(stage, near.parts);
         draw_solid(stage, far);
         if (glass) {
             picture.copy(area.parts(), changed.looks_deep, changed.deep);
@@ -326,6 +328,41 @@ void SpaceRenderer::clear_parts(const ScenePicture& picture,
     cut(eye_.drawn);
 }
 
+// What the figures near the eye hide in these parts.
+void SpaceRenderer::find_cover(const Stage& stage, std::span<const RedrawArea::Part> parts) {
+    const ScenePicture::Size& size = stage.picture.size();
+    const float metre_px = static_cast<float>(size.height) / (2.0f * eye_.half.y);
+    const auto is_near = [&](const Thing& thing) {
+        return !thing.seen_patches.empty() && !both_sides_ && eye_.sees(thing);
+    };
+    Box seen;
+    float line_px = std::numeric_limits<float>::max();
+    for (const auto& thing : stage.list.things()) {
+        if (!is_near(*thing))
+            continue;
+        for (const Box& patch : thing->seen_patches)
+            seen.add(patch);
+        const float away = distance(eye_.place.origin, thing->bounds.center());
+        line_px = std::min(
+            line_px, GpuMesh::HULL_M * std::abs(thing->place.basis.scale().y) * metre_px / away);
+    }
+    cover_.begin({size.width, size.height, metre_px, parts}, seen, line_px);
+    if (!cover_.any())
+        return;
+    for (const Draw& draw : stage.list.solid()) {
+        const Thing& thing = *draw.thing;
+        if (!draw.covers || !draw.seen_closely() || !is_near(thing))
+            continue;
+        for (std::size_t i = 0; i < draw.patches.size(); ++i) {
+            const GpuMesh::Patch& patch = draw.patches[i];
+            const std::size_t number = draw.first_patch + i;
+            if (eye_.draws(thing.seen_patches[number]))
+                cover_.add(*draw.figure, patch, thing.points_of(patch), thing.sides[number].front);
+        }
+    }
+    cover_.settle();
+}
+
 void SpaceRenderer::draw_solid(const Stage& stage, bool far) {
     draws_.forget_state();
     glDepthRangef(far ? 0.5f : 0.0f, far ? 1.0f : 0.5f);  // the room's before the outdoors'
@@ -335,7 +372,8 @@ void SpaceRenderer::draw_solid(const Stage& stage, bool far) {
                 (far || draw.thing->visual->outdoors()) == outdoors && eye_.sees(*draw.thing)) {
                 const Thing& thing = *draw.thing;
                 if (draw.side && !thing.seen_patches.empty() && !both_sides_)
-                    draws_.draw_side(draw, [&](const Box& seen) { return eye_.draws(seen); });
+                    draws_.draw_side(draw, cover_,
+                                     [&](const Box& seen) { return eye_.draws(seen); });
                 else
                     draw_seen(draw);
             }

@@ -82,6 +82,7 @@ private:
     void draw_parts(Stage& stage, const RedrawArea& area, Color background, bool clear, bool far);
     void clear_parts(const ScenePicture& picture, std::span<const RedrawArea::Part> parts, bool all,
                      Color background, bool transparent) const;
+    void find_cover(const Stage& stage, std::span<const RedrawArea::Part> parts);
     void draw_solid(const Stage& stage, bool far);
     void draw_seen(const Draw& draw);
     void draw_blended(const Stage& stage, bool far);
@@ -96,6 +97,7 @@ private:
     GlBuffer frame_buffer_;
     FrameBlock frame_;
     Eye eye_;
+    FigureCover cover_;
     std::uint64_t frames_ = 0;
     bool both_sides_ = false;  // of figures, too: to compare
 };

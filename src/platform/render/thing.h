@@ -57,6 +57,8 @@ struct Thing {
     std::vector<Box> limbs;         // of a figure, which fills little of its bounds
     std::vector<Box> seen_patches;  // on the screen, while the eye stands near
     std::vector<PatchSides> sides;  // of them
+    std::vector<Four> seen_points;  // of them, too, one patch after the other
+    std::uint32_t first_point = 0;  // its number in the mesh
     std::vector<Box> patches;       // of its mesh's form, where that is a plain one
     float patches_reach = 0.0f;     // which they were placed with
     std::size_t form = 0;           // of its mesh: the whole shape, or a coarser one
@@ -71,6 +73,9 @@ struct Thing {
     bool sways = false;  // its program moves points by itself
     bool steady = true;  // its programs leave points where they are, but for
     float reach = 0.0f;  // so much, at scale 1
+    [[nodiscard]] std::span<const Four> points_of(const GpuMesh::Patch& patch) const {
+        return std::span(seen_points).subspan(patch.point - first_point, patch.points);
+    }
     [[nodiscard]] float reach_m() const { return reach * std::abs(place.basis.scale().y); }
     bool moving = true;  // throws its shadow anew each frame
     int still_frames = 0, rests_after = STILL_FRAMES;

@@ -232,7 +232,8 @@ TEST_F(PartlyDrawn, AFigureNearTheEyeIsDrawnWithoutItsBack) {
     camera.set_position(seat);
     draw(1);
     const int all = world.counts.triangles, ball_twice = 2 * surface.indices.size() / 3;
-    EXPECT_LT(in_front, all - ball_twice / 3);
+    // Its own front hides all of the ink line but the rim.
+    EXPECT_LT(in_front, all - ball_twice * 3 / 5);
     EXPECT_TRUE(without_back.pixels == read_screen(SIDE, SIDE).pixels);
 }
 
