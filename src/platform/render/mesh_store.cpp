@@ -517,13 +517,13 @@ PatchSides GpuMesh::sides_of(const Patch& patch, std::span<const Vec3> posed,
 void GpuMesh::choose(const Patch& patch, std::uint32_t triangles,
                      std::vector<std::uint32_t>& to) const {
     const std::uint8_t* corners = &patch_corners[static_cast<std::size_t>(patch.first)];
-    const PatchPoint* points = &patch_points[patch.point];
+    const PatchPoint* own = &patch_points[patch.point];
     std::size_t at = to.size();
     to.resize(at + 3 * static_cast<std::size_t>(std::popcount(triangles)));
     for (; triangles != 0; triangles &= triangles - 1) {
         const std::uint8_t* corner = corners + 3 * std::countr_zero(triangles);
         for (std::size_t i = 0; i < 3; ++i)
-            to[at++] = points[corner[i]].vertex;
+            to[at++] = own[corner[i]].vertex;
     }
 }
 
