@@ -5,6 +5,7 @@
 
 #include "features/room_set/paper_light.h"
 #include "platform/base/numbers.h"
+#include "platform/space/decal.h"
 #include "platform/space/model_node.h"
 
 namespace {
@@ -47,10 +48,7 @@ void OpenBook::entered() {
     spread_ = PI;
     take_leaf();
     // It comes and goes while the crow stands still, and what lay on its pages would stay behind.
-    visit([](Node& part) {
-        if (auto* visual = as<Visual>(&part))
-            visual->set_layers(LAYER_BARE);
-    });
+    keep_bare(*this);
     PaperLight::dress(*this);
 }
 

@@ -4,9 +4,11 @@
 #include <cmath>
 
 #include "platform/base/numbers.h"
+#include "platform/space/decal.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/model_library.h"
 #include "platform/space/model_node.h"
+#include "platform/space/space_world.h"
 
 namespace {
 
@@ -102,6 +104,12 @@ MaterialRef card_material(const TeaFlowerKind& kind, float half, float seed) {
     return made;
 }
 
+bool is_dark(const Environment& air) {
+    constexpr float LIT = 0.5f;  // what looks up receives so much
+    const Vec3 sky = air.painted.sky * air.ambient_energy;
+    return sky.y < LIT;
+}
+
 }  // namespace
 
 const TeaFlowerKind* TeaFlowerKind::find(std::string_view name) {
@@ -137,14 +145,14 @@ void TeaFlowers::add_model(const TeaFlowerKind& kind, Vec2 spot) {
     const Box size = bounds_of(*made);
     flower.reach =
         kind.model_scale * std::max({0.004f, -size.min.x, -size.min.z, size.max.x, size.max.z});
-    if (!glimmer_)
-        glimmer_ = std::make_shared<Material>("materials/features/tea/flower_floor");
-    made->visit([this](Node& node) {
+    made->visit([&](Node& node) {
         if (auto* mesh = as<MeshNode>(&node)) {
             mesh->set_casts_shadow(false);
             mesh->set_overlay(glimmer_);
+            flower.glimmers.push_back(mesh);
         }
     });
+    keep_bare(*made);
     flower.shown = &cup_.add(std::move(made));
     flower.shown->set_name("Floating");
     flowers_.push_back(flower);
@@ -238,7 +246,19 @@ void TeaFlowers::fall(Flower& flower, float dt) {
                                  Vec3::all(flower.size * smoothstep(1.0f, 0.8f, left))});
 }
 
+// Only a dark room needs it: it reads the scene, and who wears it is drawn by itself.
+void TeaFlowers::glimmer_in_the_dark() {
+    const bool dark = is_dark(cup_.world()->environment());
+    if (dark == (glimmer_ != nullptr))
+        return;
+    glimmer_ = dark ? std::make_shared<Material>("materials/features/tea/flower_floor") : nullptr;
+    for (const Flower& flower : flowers_)
+        for (MeshNode* mesh : flower.glimmers)
+            mesh->set_overlay(glimmer_);
+}
+
 void TeaFlowers::float_on(const Water& water, float dt) {
+    glimmer_in_the_dark();
     push_apart(dt);
     const float rim = std::max(water.cup.radius_at(water.height), 0.01f);
     for (Flower& flower : flowers_) {

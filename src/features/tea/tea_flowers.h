@@ -68,15 +68,17 @@ private:
         float size = 1.0f;
         float height = 0.0f;
         float falls_s = 0.0f, falls_left_s = 0.0f;
+        std::vector<MeshNode*> glimmers;
     };
     void add_model(const TeaFlowerKind& kind, Vec2 spot);
     void add_cards(const TeaFlowerKind& kind, Vec2 spot);
     void push_apart(float dt);
+    void glimmer_in_the_dark();
     static void drift(Flower& flower, const Water& water, float dt);
     static void fall(Flower& flower, float dt);
 
     SpaceNode& cup_;
     std::vector<Flower> flowers_;
-    MaterialRef glimmer_;  // keeps them readable in a dark room
+    MaterialRef glimmer_;  // keeps them readable; null in a lit room
     Random random_;
 };

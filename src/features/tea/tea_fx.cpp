@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "platform/base/numbers.h"
+#include "platform/space/decal.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/model_node.h"
 
@@ -202,6 +203,7 @@ std::unique_ptr<SpaceNode> make_tea_cup(TeaCup whose) {
         cup->add(make_model(whose == TeaCup::CROW ? "assets/generated/props/crow_flower_tea_01"
                                                   : "assets/generated/props/flower_tea_01"));
     model.set_name("Model");
+    keep_bare(model);  // the soft dark under the crow is meant for the ground
     cup->add(std::make_unique<TeaFx>(model));
     return cup;
 }

@@ -13,6 +13,7 @@
 #include "platform/canvas/label.h"
 #include "platform/canvas/points.h"
 #include "platform/space/camera.h"
+#include "platform/space/decal.h"
 #include "platform/space/model_library.h"
 #include "platform/space/model_node.h"
 #include "platform/tree/scene_tree.h"
@@ -123,6 +124,7 @@ void TeaTimeStage::make_table(const Guest& guest) {
     if (raised) {
         riser_ = &table_->add(make_model(RISER));
         riser_->set_name("CrowCupRiser");
+        keep_bare(*riser_);
         riser_->set_position(CROW_CUP);
         riser_->set_visible(false);
     }

@@ -32,6 +32,13 @@ void clip(Polygon& polygon, int axis, float side) {
 
 }  // namespace
 
+void keep_bare(Node& thing) {
+    thing.visit([](Node& node) {
+        if (auto* visual = as<Visual>(&node))
+            visual->set_layers(LAYER_BARE);
+    });
+}
+
 Decal::Decal(Vec3 size, Blend blend) : size_(size) {
     set_casts_shadow(false);
     DrawState state;

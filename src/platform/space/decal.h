@@ -2,6 +2,9 @@
 
 #include "platform/space/visual.h"
 
+// No decal lies on it, nor on anything below it.
+void keep_bare(Node& thing);
+
 // A picture laid over whatever solid things its box meets, from its +y down: stains, light pools, a
 // soft shadow. It takes the shape of what lies below and is laid anew when either moves.
 class Decal final : public MeshNode {
