@@ -254,6 +254,7 @@ std::optional<ProgramSource> parse_program(std::string_view text, ProgramError& 
             if (!metres || *metres <= 0.0f)
                 return fail(number_of_line, "what stays within so many metres names them");
             out.stays_m = *metres;
+            out.moved_by.assign(words.begin() + 2, words.end());
         } else if (first == "falls") {
             out.falls = true;
         } else if (first == "uses") {

@@ -50,10 +50,11 @@ struct ProgramSource {
     bool reads_scene = false;
     bool reads_blurred = false;  // on the canvas: only ever blurred, and so painted coarsely
     bool reads_depth = false;
-    bool reads_here = false;        // both only where it lies, and close by
-    float stays_m = 0.0f;           // it moves points, but none farther than this; 0: who knows
-    bool falls = false;             // rain or snow, see docs/materials.md
-    ProgramPace pace, shadow_pace;  // the picture's and the shadow's
+    bool reads_here = false;            // both only where it lies, and close by
+    float stays_m = 0.0f;               // it moves points, but none farther than this; 0: who knows
+    std::vector<std::string> moved_by;  // unless one of these parameters is set, it moves none
+    bool falls = false;                 // rain or snow, see docs/materials.md
+    ProgramPace pace, shadow_pace;      // the picture's and the shadow's
     bool has_vertex = false;
     bool has_place = false;
     bool has_surface = false;

@@ -434,6 +434,11 @@ bool SceneList::refresh(GpuMaterial& m) {
     m.textures.clear();
     m.paint = WHITE;
     m.gloss = m.back_light = m.reach = 0.0f;
+    const bool moves = m.source->moved_by.empty() ||
+                       std::ranges::any_of(m.source->moved_by, [&](const std::string& name) {
+                           return parameters.number(name, 0.0f) != 0.0f;
+                       });
+    m.stays_m = moves ? m.source->stays_m : 0.0f;
     for (const ProgramParameter& p : m.source->parameters) {
         if (p.type == ParameterType::TEXTURE)
             m.textures.push_back(parameters.texture(p.name));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <span>
 #include <unordered_map>
@@ -26,8 +27,9 @@ struct GpuMaterial {
     std::vector<TextureRef> textures;
     Color paint;  // linear
     float gloss = 0.0f, back_light = 0.0f;
-    bool bare = false;   // its program does without the picture that it has not
-    float reach = 0.0f;  // it moves points by so much
+    bool bare = false;     // its program does without the picture that it has not
+    float reach = 0.0f;    // it moves points by so much
+    float stays_m = 0.0f;  // or at most by so much
     int users = 0;
     std::uint64_t pictures = 0;  // moves on when what the textures show does
     bool touched = false;        // new values since the last frame
@@ -55,6 +57,8 @@ struct Draw {
     [[nodiscard]] bool seen_closely() const {  // by its patches
         return !patches.empty() && thing->seen_patches.size() >= first_patch + patches.size();
     }
+    // How far its points may lie beside their patch, as the thing knows it.
+    [[nodiscard]] float strays_m() const { return std::max(thing->reach_m(), material->stays_m); }
 };
 
 // Everything in a world, ready to be drawn. Between frames only what the world reports as changed

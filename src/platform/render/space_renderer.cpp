@@ -395,9 +395,8 @@ void SpaceRenderer::draw_solid(const Stage& stage, bool far) {
 
 // Only the patches that reach into what is drawn.
 void SpaceRenderer::draw_seen(const Draw& draw) {
-    const Thing& thing = *draw.thing;
-    const float aside = std::max(thing.reach_m(), draw.material->source->stays_m);
-    draws_.draw(draw, [&](const Box& patch) { return eye_.sees(thing, patch.grown(aside)); });
+    const float aside = draw.strays_m();
+    draws_.draw(draw, [&](const Box& patch) { return eye_.sees(*draw.thing, patch.grown(aside)); });
 }
 
 void SpaceRenderer::draw_blended(const Stage& stage, bool far) {
