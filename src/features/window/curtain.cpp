@@ -35,13 +35,17 @@ float rounded(float value) {
     return std::round(value * 400.0f) / 400.0f;
 }
 
-// How far `curtain_cloth` moves the cloth into the room at most. In wide steps: each time the
-// bounds change, the whole room's things are listed anew.
-float blown_by(float wind, float billow, float gust, float tied) {
+// In wide steps: each time the bounds change, the whole room's things are listed anew.
+float stepped(float metres) {
     constexpr float STEP_M = 0.1f;
-    const float folds = 1.45f * (0.036f * wind + 0.042f * gust),
+    return std::ceil(metres / STEP_M) * STEP_M;
+}
+
+// How far `curtain_cloth` moves the cloth at most, nearly all of it into the room.
+float blown_by(float wind, float billow, float gust, float tied) {
+    const float folds = 1.45f * (0.036f * wind + 0.042f * gust) + 0.014f * wind,
                 belly = 1.25f * (billow + 0.05f * gust), free = 1.0f - 0.72f * tied;
-    return std::ceil((folds + belly) * free / STEP_M) * STEP_M;
+    return stepped((folds + belly) * free);
 }
 
 }  // namespace
@@ -141,9 +145,11 @@ void Curtain::show() {
     cloth_->set_instance("tied", tied_);
     // A gathered cloth falls wide before its tie catches it; wind and storm swing it farther.
     const float reach = wide * 0.5f + 0.14f * tied_ + 0.05f + std::abs(sway_);
+    constexpr float LEAST_M = 0.01f;  // a faint lift comes without new bounds
     const float deep = 0.1f + 0.2f * lift_;
     cloth_->set_bounds({{x - reach, HEM_Y - 0.02f, CLOTH_Z - deep},
-                        {x + reach, TOP_Y + 0.03f, CLOTH_Z + deep + blown_ + 0.4f * lift_}});
+                        {x + reach, TOP_Y + 0.03f, CLOTH_Z + deep + blown_ + 0.4f * lift_}},
+                       LEAST_M + blown_ + swung_ + 0.66f * lift_);
 }
 
 bool Curtain::moving() const {
@@ -171,9 +177,11 @@ void Curtain::hang(const Air& air, float seconds) {
     const float wind = rounded((air.wind + std::min(0.6f * std::abs(moved), 0.5f)) * spread),
                 billow = rounded(air.billow * spread), gust = rounded(air.gust);
     const float blown = blown_by(wind, billow, gust, tied);
-    const bool reshape = tied != tied_ || lift_ > 0.01f || blown != blown_;
+    const float swung = stepped(std::abs(rounded(sway_)));
+    const bool reshape = tied != tied_ || lift_ > 0.01f || blown != blown_ || swung != swung_;
     tied_ = tied;
     blown_ = blown;
+    swung_ = swung;
     if (reshape)
         show();
     if (!cloth_)

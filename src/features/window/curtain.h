@@ -53,6 +53,6 @@ private:
     float tied_ = 1.0f;
     float sway_ = 0.0f, sway_speed_ = 0.0f;
     float lift_ = 0.0f, lift_speed_ = 0.0f;
-    float blown_ = 0.0f;  // into the room, at most
+    float blown_ = 0.0f, swung_ = 0.0f;  // into the room and along the rod, at most
     float weight_ = 1.0f, length_ = 1.0f;
 };

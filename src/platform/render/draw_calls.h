@@ -28,6 +28,8 @@ public:
     void draw_side(const Draw& draw, const FigureCover& cover, const Wanted& wanted);
     void let_fall(const Draw& draw);                // on the finished picture
     void cast(const Draw& draw, const Mat4& view);  // only its depth, as a lamp sees it
+    template <typename Wanted>
+    void cast(const Draw& draw, const Mat4& view, const Wanted& wanted);
     // What is wanted of a group, in few stretches: `bool(const Thing&, const Box&)`.
     // `facing`: only those triangles that turn to the resting eye, where they are known.
     template <typename Wanted>
@@ -46,12 +48,12 @@ private:
         }
         ~Stretch() { end(); }
         void add(int first, int count) {
-            constexpr int WORTH_A_DRAW = 300;  // indices
+            constexpr int WORTH_A_DRAW = 200;  // indices
             if (draw_.count > 0 && first - draw_.first - draw_.count > WORTH_A_DRAW)
                 end();
             if (draw_.count == 0)
-                draw_.first = first;
-            draw_.count = first + count - draw_.first;
+                draw_.first = draw_.thrown_first = first;
+            draw_.count = draw_.thrown_count = first + count - draw_.first;
         }
         void end() {
             if (draw_.count > 0)
@@ -70,6 +72,8 @@ private:
     void submit(const Draw& draw, GpuProgram& program);
     void submit_chosen(const Draw& draw);
     void let_catch_up(int triangles);
+    template <typename Wanted>
+    void submit_patches(const Draw& draw, GpuProgram& program, const Wanted& wanted);
     void set_instance(const Parameters& values, const GpuProgram& program) const;
     template <typename Wanted>
     void submit_group(const StillBatch::Group& group, GpuProgram& program, bool facing,
@@ -108,14 +112,40 @@ template <typename Wanted>
 void DrawCalls::draw(const Draw& draw, const Wanted& wanted) {
     set_state(draw.state);
     use(*draw.program);
+    submit_patches(draw, *draw.program, wanted);
+}
+
+template <typename Wanted>
+void DrawCalls::cast(const Draw& draw, const Mat4& view, const Wanted& wanted) {
+    begin_cast(draw, view);
+    // A figure throws another form than it shows, and what moves may throw it from where it was.
+    if (draw.figure || draw.thing->seen.thrown.place != draw.thing->place)
+        submit(draw, *draw.shadow);
+    else
+        submit_patches(draw, *draw.shadow, wanted);
+}
+
+template <typename Wanted>
+void DrawCalls::submit_patches(const Draw& draw, GpuProgram& program, const Wanted& wanted) {
     const ProgramSource& source = *draw.material->source;
-    if (draw.patches.empty() || (source.moves_points && source.stays_m == 0.0f) ||
+    const bool known =
+        !source.moves_points || source.stays_m > 0.0f || draw.thing->visual->strays_m() > 0.0f;
+    if (draw.patches.empty() || !known ||
         draw.thing->patches.size() < draw.first_patch + draw.patches.size())
-        return submit(draw, *draw.program);
-    Stretch stretch(*this, draw, *draw.program);
-    for (std::size_t i = 0; i < draw.patches.size(); ++i)
-        if (wanted(draw.thing->patches[draw.first_patch + i]))
-            stretch.add(draw.patches[i].first, draw.patches[i].count);
+        return submit(draw, program);
+    Stretch stretch(*this, draw, program);
+    const Thing& thing = *draw.thing;
+    const std::size_t end = draw.first_patch + draw.patches.size();
+    for (std::size_t i = draw.first_patch; i < end; ++i) {
+        if (i % Thing::ROW == 0 && i / Thing::ROW < thing.rows.size() &&
+            !wanted(thing.rows[i / Thing::ROW])) {
+            i += Thing::ROW - 1;
+            continue;
+        }
+        const GpuMesh::Patch& patch = draw.patches[i - draw.first_patch];
+        if (wanted(thing.patches[i]))
+            stretch.add(patch.first, patch.count);
+    }
 }
 
 template <typename Wanted>
@@ -147,10 +177,14 @@ void DrawCalls::submit_group(const StillBatch::Group& group, GpuProgram& program
     if (facing)
         look.array = group.facing.array;
     Stretch stretch(*this, look, program);
+    const Thing* thing = nullptr;
+    bool near = false;  // of a large one, any of its pieces may be
     for (const StillBatch::Member& member : group.members) {
+        if (member.thing && std::exchange(thing, member.thing) != member.thing)
+            near = wanted(*thing, thing->bounds);
         if (!member.thing)
             stretch.end();
-        else if (wanted(*member.thing, member.bounds))
+        else if (near && wanted(*member.thing, member.bounds))
             stretch.add(facing ? member.facing_first : member.first,
                         facing ? member.facing_count : member.count);
     }

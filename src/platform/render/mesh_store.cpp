@@ -195,7 +195,7 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
     constexpr std::size_t PATCHES = 1024;  // about so many at most
     const std::size_t count = corners.size() / 3;
     const std::size_t most =  // triangles in each
-        joints.empty() ? std::max<std::size_t>(48, count / PATCHES) : 16;
+        joints.empty() ? std::max<std::size_t>(32, count / PATCHES) : 16;
     const Blend blend = s.material ? s.material->state.blend : Blend::SOLID;
     const bool splits = blend == Blend::SOLID || blend == Blend::CUT_OUT;
     std::vector<Triangle> triangles(count);
@@ -295,7 +295,7 @@ void upload(GpuMesh& gpu, const std::vector<Surface>& surfaces, bool often,
                 {static_cast<int>(indices.size()), static_cast<int>(corners.size())});
             for (const std::uint32_t corner : corners)
                 indices.push_back(first_vertex[i] + corner);
-            if (!often)
+            if (!often || (gpu.bends() && !gpu.skinned))
                 find_patches(s, corners, form.parts.back(), indices, first_vertex[i], joints, gpu);
         }
         form.end = gpu.patches.size();
@@ -326,6 +326,8 @@ void upload(GpuMesh& gpu, const std::vector<Surface>& surfaces, bool often,
     gpu.bytes = vertices.size() * sizeof(GpuVertex) + indices.size() * index_size(gpu.index_type) +
                 joints.size() * sizeof(GpuJoints);
     gpu.shares = std::move(joints);
+    if (gpu.bends())
+        gpu.order = std::move(indices);
 }
 
 }  // namespace
@@ -429,6 +431,18 @@ Box GpuMesh::box_of(const Patch& patch, const std::vector<Transform>* pose,
         all.add(pose && joint < pose->size() ? place * (*pose)[joint] * box : place * box);
     }
     return all;
+}
+
+void GpuMesh::follow_points() {
+    for (const Patch& patch : patches) {
+        Box& box = patch_boxes[patch.begin].box;
+        box = {};
+        for (const std::uint32_t corner : std::span(order).subspan(
+                 static_cast<std::size_t>(patch.first), static_cast<std::size_t>(patch.count))) {
+            const float* at = points[corner].position;
+            box.add(Vec3{at[0], at[1], at[2]});
+        }
+    }
 }
 
 GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<FourColumns>& pose,
@@ -600,6 +614,7 @@ void MeshStore::bend(std::unique_ptr<GpuMesh>& own, const MeshNode& node) {
         }
     }
     fill(GL_ARRAY_BUFFER, own->vertices, own->points, true);
+    own->follow_points();
 }
 
 void MeshStore::drop_unused() {

@@ -84,11 +84,12 @@ struct GpuMesh {
     std::weak_ptr<Mesh> mesh;
     std::size_t bytes = 0;
     std::size_t vertex_count = 0;
-    std::uint64_t picture = 0;      // the last whole one when it was drawn
-    bool lent = false;              // others' arrays read its buffers
-    bool emptied = false;           // its vertices have left, until it is drawn again
-    std::vector<GpuVertex> points;  // kept only where blend shapes bend them
-    std::vector<GpuJoints> shares;  // of the joints in each point of a figure
+    std::uint64_t picture = 0;         // the last whole one when it was drawn
+    bool lent = false;                 // others' arrays read its buffers
+    bool emptied = false;              // its vertices have left, until it is drawn again
+    std::vector<GpuVertex> points;     // kept only where blend shapes bend them,
+    std::vector<std::uint32_t> order;  // and with them the indices
+    std::vector<GpuJoints> shares;     // of the joints in each point of a figure
     // Of a figure. Its limbs are what a joint moves most.
     static constexpr std::size_t SIDES = 14;
     struct Corner {
@@ -115,6 +116,8 @@ struct GpuMesh {
     // `joints`: null when it is stiff.
     [[nodiscard]] Box box_of(const Patch& patch, const std::vector<Transform>* pose,
                              const Transform& place) const;
+    [[nodiscard]] bool bends() const { return !points.empty(); }
+    void follow_points();  // with the patches' boxes, where it bends
     // Closer, for a figure: by each of its points, as these joints move them.
     struct Place {
         Box in_world, on_screen;

@@ -25,11 +25,13 @@ Vec3 linear(Color c) {
 
 // `part` of what the lamp sees: things that move are many, and most lie beside it.
 void cast_moving(const SceneList& list, DrawCalls& draws, const Mat4& view, const Box& part) {
+    const auto reaches = [&](const Box& box) { return seen_in(view, box).overlaps(part, -0.01f); };
     for (const std::vector<Draw>* each : {&list.solid(), &list.blended()}) {
         for (const Draw& draw : *each) {
             if (draw.shadow && draw.thing->shown && draw.thing->moving && !draw.thing->gathered &&
-                seen_in(view, draw.thing->bounds).overlaps(part, -0.01f))
-                draws.cast(draw, view);
+                reaches(draw.thing->bounds))
+                draws.cast(draw, view,
+                           [&](const Box& patch) { return reaches(patch.grown(draw.strays_m())); });
         }
     }
 }

@@ -253,18 +253,23 @@ void SceneList::place(Thing& thing) {
 // any they are all made.
 void SceneList::place_patches(Thing& thing) {
     const MeshNode* node = thing.mesh;
-    const GpuMesh* mesh = node && node->mesh() ? meshes_.known(*node->mesh()) : nullptr;
-    const auto patches =
-        mesh && !thing.bent ? mesh->patches_of(thing.form) : std::span<const GpuMesh::Patch>();
+    const GpuMesh* mesh = thing.bent             ? thing.bent.get()
+                          : node && node->mesh() ? meshes_.known(*node->mesh())
+                                                 : nullptr;
+    const auto patches = mesh ? mesh->patches_of(thing.form) : std::span<const GpuMesh::Patch>();
     if (patches.size() < 2) {
         thing.patches.clear();
         thing.seen_patches.clear();
+        thing.rows.clear();
         return;
     }
     // Whoever moves points has told bounds that hold them.
     const Box still = thing.place * node->mesh()->bounds();
     const Vec3 aside = max(max(still.min - thing.bounds.min, thing.bounds.max - still.max), Vec3{});
-    const float reach_m = node->bones() ? 0.0f : std::max({aside.x, aside.y, aside.z});
+    const float strays_m = thing.visual->strays_m() * thing.place.basis.scale().y;
+    const float reach_m = node->bones()     ? 0.0f
+                          : strays_m > 0.0f ? strays_m
+                                            : std::max({aside.x, aside.y, aside.z});
     const auto* joints =
         node->bones() && mesh->skinned ? &visible_.joints(*node->bones()) : nullptr;
     const VisibleChanges::View& view = visible_.view;
@@ -301,6 +306,12 @@ void SceneList::place_patches(Thing& thing) {
         thing.patches[i] = place.in_world;
         thing.seen_patches[i] = place.on_screen;
         thing.sides[i] = place.sides;
+    }
+    thing.rows.clear();
+    for (std::size_t i = 0; i < count && !joints; ++i) {
+        if (i % Thing::ROW == 0)
+            thing.rows.emplace_back();
+        thing.rows.back().add(thing.patches[i]);
     }
 }
 
@@ -356,10 +367,12 @@ void SceneList::update_thing(Thing& thing) {
             thing.shapes_revision = node->shapes_revision();
             thing.seen.changed = thing.seen.reshaped = true;
             wake(thing);
-            if (thing.bent)
+            if (thing.bent) {
                 meshes_.bend(thing.bent, *node);
-            else
+                place_patches(thing);
+            } else {
                 stale_ = true;  // it needs points of its own now
+            }
         }
         thing.still_frames += node->bones() == nullptr;
     } else if (const BatchNode* batch = thing.batch) {

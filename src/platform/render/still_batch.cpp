@@ -14,7 +14,7 @@ constexpr int QUIET_FRAMES = 45;   // gathering waits until the room has settled
 constexpr int ENOUGH_WAITING = 8;  // draws that are worth it
 constexpr float WIDE_M = 2.0f;     // walls and tables are drawn last: most of them is hidden then
 constexpr int POINTS_A_FRAME = 12000;
-constexpr std::size_t PIECE = 100;  // triangles; a small part of the picture takes few of them
+constexpr std::size_t PIECE = 48;  // triangles; a small part of the picture takes few of them
 
 bool can_join(const Draw& draw) {
     const Thing& thing = *draw.thing;

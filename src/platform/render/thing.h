@@ -61,8 +61,10 @@ struct Thing {
     std::uint32_t first_point = 0;  // its number in the mesh
     std::vector<Box> patches;       // of its mesh's form, where that is a plain one
     float patches_reach = 0.0f;     // which they were placed with
-    std::size_t form = 0;           // of its mesh: the whole shape, or a coarser one
-    bool far = false;               // belongs to the outdoors' depth range
+    static constexpr std::size_t ROW = 8;
+    std::vector<Box> rows;  // round so many patches, one after the other, of what is stiff
+    std::size_t form = 0;   // of its mesh: the whole shape, or a coarser one
+    bool far = false;       // belongs to the outdoors' depth range
     bool shown = false;
     bool mirrored = false;
 

@@ -28,8 +28,13 @@ public:
     // Blended things are drawn far to near; this many metres nearer, to settle a quarrel.
     void set_sort_offset(float metres) { change(sort_offset_, metres); }
     [[nodiscard]] float sort_offset() const { return sort_offset_; }
-    // For programs that move points outside the mesh.
-    void set_bounds(const Box& bounds) { change(own_bounds_, std::optional(bounds)); }
+    // For programs that move points outside the mesh; `strays_m`: none farther than this from where
+    // the mesh has it. Who tells that is drawn in part where only a part of it shows.
+    void set_bounds(const Box& bounds, float strays_m = 0.0f) {
+        change(own_bounds_, std::optional(bounds));
+        change(strays_m_, strays_m);
+    }
+    [[nodiscard]] float strays_m() const { return strays_m_; }  // 0: who knows
     // What it covers of its bounds when that is little, in its own space: only there it is drawn
     // again. Tell it before the change that it belongs to.
     void set_parts(std::vector<Box> parts) { parts_ = std::move(parts); }
@@ -82,7 +87,7 @@ private:
     std::uint32_t layers_ = LAYER_MAIN;
     bool casts_shadow_ = true, outdoors_ = false;
     float transparency_ = 0.0f;
-    float sort_offset_ = 0.0f;
+    float sort_offset_ = 0.0f, strays_m_ = 0.0f;
     std::optional<Box> own_bounds_;
     std::vector<Box> parts_;
     MaterialRef material_, overlay_;

@@ -509,6 +509,36 @@ TEST_F(PartlyDrawn, WhatStoodStillThrowsItsNewShape) {
     expect_alike("another mesh", 1.0f);
 }
 
+TEST_F(PartlyDrawn, OfAClothInTheWindOnlyWhatChangesIsDrawnAndCast) {
+    constexpr float STRAYS_M = 0.1f;
+    const MeshRef linen = make_sheet(
+        40, 40,
+        [](Vec2 uv) {
+            return Vec3{1.6f * uv.x - 1.2f, 0.9f * (1.0f - uv.y), 0.0f};
+        },
+        std::make_shared<Material>("features/window_fx/curtain_cloth"));
+    linen->shape_names = {"Close"};
+    ShapeOffsets& aside = linen->surfaces[0].shapes.emplace_back();
+    aside.positions.assign(linen->surfaces[0].positions.size(), {0.4f, 0.0f, 0.0f});
+    linen->changed();
+    auto& cloth = make(linen, {0, 0.56f, -0.3f});
+    cloth.set_instance("wind", 1.0f);
+    cloth.set_bounds(linen->bounds().grown(0.5f), STRAYS_M);
+    auto& crow = make(make_box(Vec3::all(0.1f), Material::plain({0.2f, 0.3f, 0.6f})), {});
+    for (const float closed : {1.0f, 0.5f}) {
+        cloth.set_shape("Close", closed);
+        draw(100);
+        const int whole = triangles();
+        int least = whole;
+        for (int i = 0; i < 12; ++i) {
+            crow.set_position({0.04f * static_cast<float>(i) - 0.2f, 0.75f, -0.1f});
+            expect_alike("before it", 1.0f);
+            least = std::min(least, world.counts.triangles);
+        }
+        EXPECT_LT(3 * least, 2 * whole);
+    }
+}
+
 // No light comes straight to such a place, but the soft edge of the ledge's shadow lights it.
 TEST_F(PartlyDrawn, AShadowFallsIntoTheHalfLightBehindALedge) {
     sun.look_at({0.95f, -0.25f, 0});
