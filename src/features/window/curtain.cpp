@@ -42,9 +42,9 @@ float stepped(float metres) {
 }
 
 // How far `curtain_cloth` moves the cloth at most, nearly all of it into the room.
-float blown_by(float wind, float billow, float gust, float tied) {
+float blown_by(float wind, float billow, float gust, float free) {
     const float folds = 1.45f * (0.036f * wind + 0.042f * gust) + 0.014f * wind,
-                belly = 1.25f * (billow + 0.05f * gust), free = 1.0f - 0.72f * tied;
+                belly = 1.25f * (billow + 0.05f * gust);
     return stepped((folds + belly) * free);
 }
 
@@ -64,6 +64,7 @@ Curtain::Curtain(SpaceNode& pair, bool left)
     if (cloth_) {
         linen_ = cloth_->mesh();
         cloth_->set_instance("side", side_);
+        cloth_->set_instance("tied", 0.0f);  // it is told less wind instead
     }
     show();
 }
@@ -142,7 +143,6 @@ void Curtain::show() {
         return;
     cloth_->set_shape("Close", amount_);
     cloth_->set_shape("Tied", tied_ * (1.0f - amount_));
-    cloth_->set_instance("tied", tied_);
     // A gathered cloth falls wide before its tie catches it; wind and storm swing it farther.
     const float reach = wide * 0.5f + 0.14f * tied_ + 0.05f + std::abs(sway_);
     constexpr float LEAST_M = 0.01f;  // a faint lift comes without new bounds
@@ -176,7 +176,8 @@ void Curtain::hang(const Air& air, float seconds) {
     const float spread = (0.55f + 0.45f * amount_) / weight_;  // a drawn one catches more
     const float wind = rounded((air.wind + std::min(0.6f * std::abs(moved), 0.5f)) * spread),
                 billow = rounded(air.billow * spread), gust = rounded(air.gust);
-    const float blown = blown_by(wind, billow, gust, tied);
+    // A tied one only breathes, and its shadow may wait for longer.
+    const float free = 1.0f - 0.72f * tied, blown = blown_by(wind, billow, gust, free);
     const float swung = stepped(std::abs(rounded(sway_)));
     const bool reshape = tied != tied_ || lift_ > 0.01f || blown != blown_ || swung != swung_;
     tied_ = tied;
@@ -186,9 +187,9 @@ void Curtain::hang(const Air& air, float seconds) {
         show();
     if (!cloth_)
         return;
-    cloth_->set_instance("wind", wind);
-    cloth_->set_instance("billow", billow);
-    cloth_->set_instance("gust", gust);
-    cloth_->set_instance("sway", rounded(sway_));
-    cloth_->set_instance("lift", rounded(lift_));
+    cloth_->set_instance("wind", wind * free);
+    cloth_->set_instance("billow", billow * free);
+    cloth_->set_instance("gust", gust * free);
+    cloth_->set_instance("sway", rounded(sway_) * free);
+    cloth_->set_instance("lift", rounded(lift_) * free * free);
 }
