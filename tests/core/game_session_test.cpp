@@ -7,6 +7,7 @@
 #include "core/device_settings.h"
 #include "core/profile_schema.h"
 #include "core/trial_profile.h"
+#include "core/usage_log.h"
 #include "platform/device/system_info.h"
 #include "platform/tree/scene_tree.h"
 #include "support/faulty_disk.h"
@@ -20,6 +21,7 @@ class GameSessionTest : public Test {
 protected:
     void SetUp() override {
         normal_ = arguments();
+        UsageLog::shared();  // it keeps the disk on which it is made: not one that soon fails
         start();
     }
 
