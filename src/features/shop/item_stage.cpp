@@ -152,6 +152,13 @@ void ItemStage::frame(Vec3 size, Vec3 direction) {
     camera.set_transform(Transform::looking_at(way * away, {}));
 }
 
+// `frame` lets it fit into a square: the picture's shorter side has to hold that.
+void ItemStage::arrange() {
+    SpaceView::arrange();
+    if (auto* camera = find<Camera>("Camera"))
+        camera->keeps_width = size().x < size().y;
+}
+
 void ItemStage::process(double dt) {
     if (show_ != Show::LIVE)
         return;

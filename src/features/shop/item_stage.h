@@ -21,6 +21,7 @@ public:
     ItemStage(const CatalogItem& item, Show show);
 
 protected:
+    void arrange() override;
     void process(double dt) override;
 
 private:
