@@ -94,7 +94,7 @@ void LightStory::set_cover(float share) {
 void LightStory::drift(float air_s) {
     constexpr float LIFE_S = 10.0f, WANDERS = 0.025f;  // metres a second
     constexpr auto LIVES_AN_HOUR =
-        static_cast<std::uint64_t>(DUST_PACE * AIR_BEGINS_ANEW_S / LIFE_S);
+        static_cast<std::int64_t>(DUST_PACE * AIR_BEGINS_ANEW_S / LIFE_S);
     constexpr Vec3 SINKS{0.0f, -0.012f, 0.0f};
     if (drifted_s_ == air_s)
         return;
@@ -104,8 +104,10 @@ void LightStory::drift(float air_s) {
     for (BatchNode::Copy& copy : dust_->write()) {
         Random own(++number);
         const float size = own.unit(), life = air_s / LIFE_S + own.unit(), turn = std::floor(life);
-        // The air's time begins anew each hour, in the middle of a life.
-        Random now(number * 1000 + static_cast<std::uint64_t>(turn) % LIVES_AN_HOUR);
+        // The air's time begins anew each hour, in the middle of a life, and may run before zero.
+        const std::int64_t of_hour = static_cast<std::int64_t>(turn) % LIVES_AN_HOUR;
+        Random now(number * 1000 +
+                   static_cast<std::uint64_t>((of_hour + LIVES_AN_HOUR) % LIVES_AN_HOUR));
         const auto draw = [&] {
             const float x = now.range(-0.5f, 0.5f), y = now.range(-0.5f, 0.5f);
             return Vec3{x, y, now.range(-0.5f, 0.5f)};

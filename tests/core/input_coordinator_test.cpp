@@ -14,8 +14,10 @@ struct Router final : Node, PendingInput {
 class InputCoordinatorTest : public StageTest {
 protected:
     void SetUp() override {
-        input.input_access_changed.connect([this](bool allowed) { told += allowed ? "+" : "-"; });
+        hears_ = input.input_access_changed.connect(
+            [this](bool allowed) { told += allowed ? "+" : "-"; });
     }
+    void TearDown() override { input.input_access_changed.disconnect(hears_); }
     // Whether a tap on the empty screen reaches the room.
     bool reaches_room() {
         const bool taken = press({200.0f, 400.0f});
@@ -27,6 +29,9 @@ protected:
     InputCoordinator& input = tree.root().make<InputCoordinator>(InputCoordinator::NODE);
     Node& panel = tree.root().make<Node>("Panel");
     std::string told;
+
+private:
+    Connection hears_;
 };
 
 }  // namespace
