@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# Compiles the game with the C++ library of phones. Nothing is linked. The first time
-# takes as long as the usual build, so it waits to be asked: PHONES=1 ./check PhonesCompile
+# Compiles the game with the C++ library of phones. Nothing is linked. The first time takes as long as
+# the usual build, so it waits to be asked: PHONES=1 ./check PhonesCompile
 # From then on each check reads what has changed.
 set -euo pipefail
 cd "$(dirname "$0")/../.."
