@@ -205,9 +205,10 @@ void ChangedParts::add_shadows(const Now& now, std::span<const VisibleChanges::S
             continue;
         if (thing->seen.closely) {
             const bool on_screen = thing->seen_patches.size() == thing->patches.size();
+            const std::vector<bool>& moved = thing->seen.moved_patches;  // and are drawn anyway
             for (std::size_t i = 0; i < thing->patches.size(); ++i) {
                 const Box& patch = thing->patches[i];
-                if (reach.falls_on(seen_in(lamp.view, patch)))
+                if ((moved.empty() || !moved[i]) && reach.falls_on(seen_in(lamp.view, patch)))
                     near.add(on_screen ? thing->seen_patches[i]
                                        : seen_in(now.frame.near_view, patch.grown(OVERLAY_M)));
             }

@@ -36,8 +36,8 @@ struct FourPoints {
     Four x{}, y{}, z{};
 
     explicit FourPoints(Vec3 all) : x(Four{} + all.x), y(Four{} + all.y), z(Four{} + all.z) {}
-    FourPoints(const Vec3& a, const Vec3& b, const Vec3& c, const Vec3& d)
-        : x{a.x, b.x, c.x, d.x}, y{a.y, b.y, c.y, d.y}, z{a.z, b.z, c.z, d.z} {}
+    FourPoints(Four a, Four b, Four c, Four d)
+        : x{a[0], b[0], c[0], d[0]}, y{a[1], b[1], c[1], d[1]}, z{a[2], b[2], c[2], d[2]} {}
     FourPoints(Four all_x, Four all_y, Four all_z) : x(all_x), y(all_y), z(all_z) {}
     FourPoints operator-(const FourPoints& b) const { return {x - b.x, y - b.y, z - b.z}; }
 };

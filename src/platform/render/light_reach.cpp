@@ -1,6 +1,7 @@
 #include "platform/render/light_reach.h"
 
 #include <cstring>
+#include <utility>
 
 void LightReach::measure(GLuint depth, int size, ProgramStore& programs) {
     map_size_ = size;
@@ -21,7 +22,7 @@ bool LightReach::looked(const Sight& sight) const {
 
 void LightReach::look(GLuint depth, const Sight& sight, ProgramStore& programs) {
     sight_ = sight;
-    places_.clear();
+    squares_.clear();
     rows_.clear();
     const GLuint program = programs.post("seen_places");
     glUseProgram(program);
@@ -38,15 +39,23 @@ void LightReach::listen() {
         find_farthest(cells);
     if (!seen_.take(cells))
         return;
-    const auto least = [](std::uint32_t both) {
-        return static_cast<float>(both & 0xFFFFu) / 65535.0f * 2.0f - 1.0f;
+    // The least and the greatest place on an axis.
+    const auto ends = [](std::uint32_t both) {
+        const auto at = [](std::uint32_t end) {
+            return static_cast<float>(end) / 65535.0f * 2.0f - 1.0f;
+        };
+        return std::pair(at(both & 0xFFFFu), at(both >> 16));
     };
+    squares_.reserve(cells.size());
     for (const auto& [x, y, z, rest] : cells) {
-        if (places_.size() % ROW == 0)
+        const auto [left, right] = ends(x);
+        const auto [low, high] = ends(y);
+        const auto [near, far] = ends(z);
+        const auto number = [](float at) { return static_cast<std::uint8_t>(cell(at)); };
+        if (squares_.size() % ROW == 0)
             rows_.emplace_back();
-        places_.push_back(
-            {{least(x), least(y), least(z)}, {least(x >> 16), least(y >> 16), least(z >> 16)}});
-        rows_.back().add(places_.back());
+        squares_.push_back({number(left), number(low), number(right), number(high), near, far});
+        rows_.back().add(Box{{left, low, near}, {right, high, far}});
     }
 }
 
@@ -70,14 +79,6 @@ void LightReach::find_farthest(const std::vector<LateAnswer::Cell>& cells) {
     };
     widen(1, [](int i) { return i % SIDE; });
     widen(SIDE, [](int i) { return i / SIDE; });
-}
-
-bool LightReach::comes_to(const Box& place) const {
-    for (int y = cell(place.min.y); y <= cell(place.max.y); ++y)
-        for (int x = cell(place.min.x); x <= cell(place.max.x); ++x)
-            if (place.min.z <= farthest_[static_cast<std::size_t>(y * SIDE + x)])
-                return true;
-    return false;
 }
 
 void LightReach::begin_shadows() {

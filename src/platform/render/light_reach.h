@@ -34,8 +34,8 @@ public:
     // and 1.
     void begin_shadows();
     void add_shadow(const Box& caster);
-    // The small squares of the eye's picture in which they fall on what stands still. False when
-    // that is not known yet.
+    // The parts of the eye's picture, made of small squares, in which they fall on what stands
+    // still. False when that is not known yet.
     template <typename Use>
     bool each_seen(const Use& use) const;
     // All places behind them that light came to.
@@ -58,16 +58,20 @@ private:
 
     template <typename Test>  // true ends it
     bool any_shadow_in(const Box& box, const Test& test) const;
-    [[nodiscard]] bool comes_to(const Box& place) const;  // past all that stands still
     void find_farthest(const std::vector<LateAnswer::Cell>& cells);
 
     LateAnswer light_, seen_;
     int map_size_ = 0;
     std::vector<float> farthest_ = std::vector<float>(std::size_t{SIDE} * SIDE, 1.0f);
     Sight sight_;
-    std::vector<Box> places_;  // in each square; none while they are not known
+    struct Square {                           // round all that is seen in it
+        std::uint8_t left, low, right, high;  // cells
+        float near, far;
+    };
+    std::vector<Square> squares_;  // none while they are not known
     static constexpr std::size_t ROW = 16;
     std::vector<Box> rows_;  // round so many squares, one after the other
+    [[nodiscard]] bool falls_on(const Square& square) const;
     // What of each cell lies behind the shadows' casters, and from where on; empty: nothing.
     std::vector<Box> shadows_;
     Box all_shadows_;
@@ -78,19 +82,29 @@ private:
 
 template <typename Use>
 bool LightReach::each_seen(const Use& use) const {
-    const int across = (sight_.width + SQUARE - 1) / SQUARE;
-    for (std::size_t i = 0; i < places_.size(); ++i) {
-        if (i % ROW == 0 && !falls_near(rows_[i / ROW])) {
-            i += ROW - 1;
-            continue;
+    const auto across = static_cast<std::size_t>((sight_.width + SQUARE - 1) / SQUARE);
+    std::size_t first = 0, count = 0;  // neighbours in a row
+    const auto use_them = [&] {
+        if (count == 0)
+            return;
+        const int left = static_cast<int>(first % across) * SQUARE,
+                  low = static_cast<int>(first / across) * SQUARE;
+        use(RedrawArea::Part{left, low, left + static_cast<int>(count) * SQUARE, low + SQUARE});
+        count = 0;
+    };
+    for (std::size_t i = 0; i < squares_.size(); ++i) {
+        const bool near = i % ROW != 0 || falls_near(rows_[i / ROW]);
+        if (!near || first + count != i || i % across == 0) {
+            use_them();
+            first = i;
         }
-        if (!falls_on(places_[i]) || !comes_to(places_[i]))
-            continue;
-        const int left = static_cast<int>(i) % across * SQUARE,
-                  low = static_cast<int>(i) / across * SQUARE;
-        use(RedrawArea::Part{left, low, left + SQUARE, low + SQUARE});
+        if (!near)
+            i += ROW - 1;
+        else if (falls_on(squares_[i]))
+            ++count;
     }
-    return !places_.empty();
+    use_them();
+    return !squares_.empty();
 }
 
 template <typename Use>
@@ -121,6 +135,19 @@ bool LightReach::any_shadow_in(const Box& box, const Test& test) const {
                         end = std::min(farthest_[at], box.max.z);
             if (begin <= end &&
                 test(Box{{shadow.min.x, shadow.min.y, begin}, {shadow.max.x, shadow.max.y, end}}))
+                return true;
+        }
+    }
+    return false;
+}
+
+inline bool LightReach::falls_on(const Square& square) const {
+    for (int y = std::max<int>(square.low, dark_.low); y <= std::min<int>(square.high, dark_.high);
+         ++y) {
+        for (int x = std::max<int>(square.left, dark_.left);
+             x <= std::min<int>(square.right, dark_.right); ++x) {
+            const auto at = static_cast<std::size_t>(y * SIDE + x);
+            if (std::max(shadows_[at].min.z, square.near) <= std::min(farthest_[at], square.far))
                 return true;
         }
     }

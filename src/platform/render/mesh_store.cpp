@@ -454,22 +454,24 @@ GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<FourColum
     constexpr Four NONE{FAR, FAR, FAR, FAR};
     const Mat4& view = look.view;
     const FourColumns eye(view);
-    std::array<Vec3, 3 * PATCH_TRIANGLES> posed;
+    std::array<Four, 3 * PATCH_TRIANGLES> posed;
     Four low = NONE, high = -NONE, seen_low = NONE, seen_high = -NONE, nearest = NONE;
-    for (std::size_t i = patch.point; i < patch.point + patch.points; ++i) {
-        const auto& [point, vertex] = patch_points[i];
-        const GpuJoints& by = shares[vertex];
+    const std::span<const PatchPoint> own = std::span(patch_points).subspan(patch.point);
+    const std::span<const GpuJoints> shared(shares);
+    const std::span<const FourColumns> moves(pose);
+    for (std::size_t i = 0; i < seen_points.size(); ++i) {
+        const auto& [point, vertex] = own[i];
+        const GpuJoints& by = shared[vertex];
         Four at{};
         for (std::size_t k = 0; k < 4; ++k)
             if (by.weights[k] > 0)
-                at += pose[by.joints[k]] * point * (static_cast<float>(by.weights[k]) * WHOLE);
-        const Vec3 there{at[0], at[1], at[2]};
-        if (i - patch.point < posed.size())
-            posed[i - patch.point] = there;
-        const Four before_eye = eye * there;
+                at += moves[by.joints[k]] * point * (static_cast<float>(by.weights[k]) * WHOLE);
+        if (i < posed.size())
+            posed[i] = at;
+        const Four before_eye = eye * Vec3{at[0], at[1], at[2]};
         const float nearness = 1.0f / before_eye[3];
         const Four seen = before_eye * nearness;
-        seen_points[i - patch.point] = {seen[0], seen[1], nearness, 0.0f};
+        seen_points[i] = {seen[0], seen[1], nearness, 0.0f};
         low = least(low, at), high = most(high, at);
         seen_low = least(seen_low, seen), seen_high = most(seen_high, seen);
         nearest = least(nearest, before_eye);
@@ -492,7 +494,7 @@ GpuMesh::Place GpuMesh::place_of(const Patch& patch, const std::vector<FourColum
 }
 
 // Four triangles at once: it is asked of thousands whenever a figure near the eye moves.
-PatchSides GpuMesh::sides_of(const Patch& patch, std::span<const Vec3> posed,
+PatchSides GpuMesh::sides_of(const Patch& patch, std::span<const Four> posed,
                              const Look& look) const {
     constexpr float EDGE_ON = 0.005f;  // the GPU counts a little differently
     const auto count = static_cast<std::size_t>(patch.count) / 3;

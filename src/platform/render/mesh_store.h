@@ -144,7 +144,7 @@ struct GpuMesh {
     static Box box_of(const Corners& limb);
 
 private:
-    [[nodiscard]] PatchSides sides_of(const Patch& patch, std::span<const Vec3> posed,
+    [[nodiscard]] PatchSides sides_of(const Patch& patch, std::span<const Four> posed,
                                       const Look& look) const;
 };
 

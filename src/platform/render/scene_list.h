@@ -33,6 +33,7 @@ struct GpuMaterial {
     int users = 0;
     std::uint64_t pictures = 0;  // moves on when what the textures show does
     bool touched = false;        // new values since the last frame
+    bool gathered = false;       // the still batch may show it
 };
 
 // One surface in one pass.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <span>
+#include <utility>
 
 #include "platform/device/clock.h"
 #include "platform/render/pieces.h"
@@ -107,7 +108,9 @@ void StillBatch::drop(Thing& thing) {
     }
 }
 
-void StillBatch::drop(const GpuMaterial& material) {
+void StillBatch::drop(GpuMaterial& material) {
+    if (!std::exchange(material.gathered, false))
+        return;  // most that change all the time never joined
     // Whoever wears it is drawn whole by itself from now on, and so is a group that shows its
     // values.
     std::vector<Thing*> wearers;
@@ -187,6 +190,7 @@ void StillBatch::begin(const std::vector<Draw>& draws) {
     for (const Draw& draw : draws) {
         if (!draw.thing->joins)
             continue;
+        draw.material->gathered = true;
         auto group = std::ranges::find_if(
             job_->groups, [&](const auto& g) { return alike(g.front().draw, draw); });
         if (group == job_->groups.end())

@@ -64,7 +64,7 @@ public:
     // All at once, ahead of the first picture; false when it must go on.
     bool gather(std::vector<Draw>& draws, std::int64_t until_us);
     void drop(Thing& thing);
-    void drop(const GpuMaterial& material);  // it has other values now
+    void drop(GpuMaterial& material);  // it has other values now
     void clear();
     // Once a frame: where the eye rests, if it does. Finds which triangles turn to it, a group in
     // each frame.

@@ -23,14 +23,15 @@ struct Caster {
 
 // How a thing looked when it was last drawn, and what of that no longer holds.
 struct Seen {
-    bool changed = true;     // it looks different since
-    bool reshaped = true;    // it did not only move: its shadow cannot wait
-    bool sways_on = false;   // only because time went on
-    bool redrawn = false;    // all of it, in this picture
-    JointSet moved_limbs;    // in this picture
-    std::vector<Box> drawn;  // what it covered in the last one; none when it was not shown
-    bool closely = false;    // that is told by patches, since the eye stands near,
-    bool on_screen = false;  // and by where they are seen
+    bool changed = true;              // it looks different since
+    bool reshaped = true;             // it did not only move: its shadow cannot wait
+    bool sways_on = false;            // only because time went on
+    bool redrawn = false;             // all of it, in this picture
+    JointSet moved_limbs;             // in this picture
+    std::vector<Box> drawn;           // what it covered in the last one; none when it was not shown
+    bool closely = false;             // that is told by patches, since the eye stands near,
+    bool on_screen = false;           // and by where they are seen
+    std::vector<bool> moved_patches;  // in this picture; empty: none did
     // As it was when its shadow was last drawn.
     struct Thrown {
         std::vector<Caster> casters;  // none when it threw none

@@ -107,6 +107,7 @@ void VisibleChanges::collect() {
 
 void VisibleChanges::collect(Thing& thing) {
     Seen& seen = thing.seen;
+    seen.moved_patches.clear();
     if (view.width == 0) {  // the eye has moved
         if (seen.on_screen) {
             seen.drawn = thing.shown ? covered_by(thing) : std::vector<Box>();
@@ -153,10 +154,21 @@ void VisibleChanges::collect(Thing& thing) {
     const auto patches = closely ? meshes_.get(thing.mesh->mesh()).patches_of(thing.form)
                                  : std::span<const GpuMesh::Patch>();
     const JointSet& joints = figures_[thing.bones].shown.moved();
+    constexpr float BARELY = 1.25f;  // what has moved so little is noted once
+    const auto area = [](const Box& box) { return box.size().x * box.size().y; };
+    seen.moved_patches.resize(patches.size());
     for (std::size_t i = 0; i < now.size(); ++i) {
-        if (closely ? (patches[i].moved_by & joints).any() : seen.moved_limbs[i]) {
-            add(seen.drawn[i]);
-            add(seen.drawn[i] = now[i]);
+        const bool moved = closely ? (patches[i].moved_by & joints).any() : seen.moved_limbs[i];
+        if (closely)
+            seen.moved_patches[i] = moved;
+        if (moved) {
+            const Box then = std::exchange(seen.drawn[i], now[i]), both = Box(then).add(now[i]);
+            if (seen.on_screen && area(both) <= BARELY * area(now[i])) {
+                add(both);
+            } else {
+                add(then);
+                add(now[i]);
+            }
         }
     }
 }
