@@ -249,7 +249,7 @@ void SceneList::place(Thing& thing) {
     }
 }
 
-// Of a figure that stands where it stood, only those that hang on a joint that has moved. Without
+// What stands where it stood keeps them, but for those that hang on a joint that has moved. Without
 // any they are all made.
 void SceneList::place_patches(Thing& thing) {
     const MeshNode* node = thing.mesh;
@@ -280,11 +280,13 @@ void SceneList::place_patches(Thing& thing) {
             pose[i] = FourColumns(Mat4(thing.place * (*joints)[i]));
     }
     const std::size_t count = patches.size(), seen = pose.empty() ? 0 : count;
-    const bool wider = thing.patches_reach != thing.reach;
-    thing.patches_reach = thing.reach;
-    const bool all =
-        !joints || wider || thing.patches.size() != count || thing.seen_patches.size() != seen;
-    const JointSet* moved = all ? nullptr : &visible_.moved(*node->bones());
+    const Thing::PatchesOf is{node->mesh()->id(), mesh->revision, thing.form,
+                              joints ? thing.reach : reach_m};
+    const bool known = std::exchange(thing.patches_of, is) == is && thing.patches.size() == count &&
+                       thing.seen_patches.size() == seen;
+    if (known && !joints)
+        return;
+    const JointSet* moved = known ? &visible_.moved(*node->bones()) : nullptr;
     thing.patches.resize(count);
     thing.seen_patches.resize(seen);
     thing.sides.resize(seen);
@@ -369,6 +371,7 @@ void SceneList::update_thing(Thing& thing) {
             wake(thing);
             if (thing.bent) {
                 meshes_.bend(thing.bent, *node);
+                thing.patches.clear();
                 place_patches(thing);
             } else {
                 stale_ = true;  // it needs points of its own now
@@ -506,7 +509,6 @@ void SceneList::list_thing(Thing& thing) {
     thing.look_revision = visual.look_revision();
     thing.sways = thing.throws = thing.lit = thing.falls = false;
     thing.steady = true;
-    thing.reach = 0.0f;
     thing.shaped_by = nullptr;
     const GpuMesh* figure = nullptr;
     std::span<const GpuMesh::Patch> mesh_patches;
@@ -536,9 +538,12 @@ void SceneList::list_thing(Thing& thing) {
     };
     if (const MeshNode* node = thing.mesh; node && node->mesh()) {
         const GpuMesh* mesh = &meshes_.get(node->mesh());
+        if (thing.bent)
+            thing.patches.clear();
         if (std::ranges::any_of(node->shapes(), [](float weight) { return weight != 0.0f; })) {
             meshes_.bend(thing.bent, *node);
             mesh = thing.bent.get();
+            thing.patches.clear();
         } else {
             thing.bent.reset();
         }
@@ -546,8 +551,8 @@ void SceneList::list_thing(Thing& thing) {
         if (node->bones())
             visible_.add_figure(node->bones());
         thing.form = std::min(thing.form, mesh->forms.size() - 1);
-        thing.patches.clear();
         place_patches(thing);
+        thing.reach = 0.0f;  // until its draws have told it
         mesh_patches = mesh->patches;
         figure = mesh->skinned && thing.bones ? mesh : nullptr;
         index_type = mesh->index_type;
@@ -561,6 +566,7 @@ void SceneList::list_thing(Thing& thing) {
         const GpuMesh& mesh = meshes_.get(batch->mesh());
         index_type = mesh.index_type;
         upload_copies(thing, *batch);
+        thing.reach = 0.0f;
         const std::vector<GpuMesh::Part>& parts = mesh.forms.front().parts;
         for (std::size_t i = 0; i < parts.size(); ++i)
             add_all(visual.material() ? visual.material() : batch->mesh()->surfaces[i].material,

@@ -61,7 +61,12 @@ struct Thing {
     std::vector<Four> seen_points;  // of them, too, one patch after the other
     std::uint32_t first_point = 0;  // its number in the mesh
     std::vector<Box> patches;       // of its mesh's form, where that is a plain one
-    float patches_reach = 0.0f;     // which they were placed with
+    struct PatchesOf {
+        std::uint64_t mesh = 0, revision = 0;
+        std::size_t form = 0;
+        float reach = 0.0f;
+        bool operator==(const PatchesOf&) const = default;
+    } patches_of;
     static constexpr std::size_t ROW = 8;
     std::vector<Box> rows;  // round so many patches, one after the other, of what is stiff
     std::size_t form = 0;   // of its mesh: the whole shape, or a coarser one
