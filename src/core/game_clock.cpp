@@ -20,3 +20,8 @@ LocalTime GameClock::local_datetime() const {
     const Zone zone = zone_source ? zone_source() : Zone{Clock::zone_minutes(), Clock::zone_name()};
     return {date_time(static_cast<double>(now_unix()), zone.bias), zone.bias, zone.name};
 }
+
+DateTime GameClock::local_datetime_of(std::int64_t unix_time) const {
+    const auto then = static_cast<double>(unix_time);
+    return date_time(then, zone_source ? zone_source().bias : Clock::zone_minutes_at(then));
+}

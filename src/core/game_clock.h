@@ -28,6 +28,9 @@ public:
     [[nodiscard]] std::int64_t now_unix() const;
     [[nodiscard]] std::int64_t elapsed_since(std::int64_t unix_time) const;  // never negative
     [[nodiscard]] LocalTime local_datetime() const;
+    // A moment that has passed, as clocks showed it then: summer time moves no evening to the next
+    // day.
+    [[nodiscard]] DateTime local_datetime_of(std::int64_t unix_time) const;
 
     // Without one, the device's own. May be replaced at any time.
     Source source;

@@ -328,3 +328,18 @@ TEST(GameClock, NeverRunsBackwardsNorStandsStill) {
     now = 1010.0;
     EXPECT_EQ(clock.now_unix(), 1010);
 }
+
+TEST(GameClock, SummerTimeMovesNoEveningToTheNextDay) {
+    const char* before = std::getenv("TZ");
+    const std::string zone = before ? before : "";
+    ::setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+    ::tzset();
+    Clock::start({.by_frames = true, .set_start = true, .start_unix = 1783720800.0});  // July
+    const GameClock clock;
+    EXPECT_EQ(clock.local_datetime().hour, 0);
+    constexpr std::int64_t JANUARY_EVENING = 1768084200;  // the 10th, 23:30 there
+    EXPECT_EQ(date_text(clock.local_datetime_of(JANUARY_EVENING)), "2026-01-10");
+    Clock::start({});
+    before ? ::setenv("TZ", zone.c_str(), 1) : ::unsetenv("TZ");
+    ::tzset();
+}

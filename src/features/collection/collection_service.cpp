@@ -357,9 +357,7 @@ CollectionService::Result CollectionService::delete_entry(const std::string& rec
 }
 
 std::string CollectionService::date_of(std::int64_t at) const {
-    const int zone = session_->clock.local_datetime().utc_offset_minutes;
-    const DateTime local = date_time(static_cast<double>(at), zone);
-    return date_text(local);
+    return date_text(session_->clock.local_datetime_of(at));
 }
 
 std::string CollectionService::default_mood() const {

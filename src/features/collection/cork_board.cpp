@@ -169,8 +169,7 @@ void CorkBoard::sync() {
 }
 
 std::string CorkBoard::date_on_card(const Record& record) const {
-    const int zone = gameplay_->session->clock.local_datetime().utc_offset_minutes;
-    const DateTime at = date_time(static_cast<double>(record.at), zone);
+    const DateTime at = gameplay_->session->clock.local_datetime_of(record.at);
     return format("%d·%d", at.month, at.day);
 }
 

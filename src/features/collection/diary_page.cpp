@@ -31,17 +31,8 @@ constexpr float MENU_WIDTH = 220;
 constexpr const char* WEEKDAYS[]{"星期日", "星期一", "星期二", "星期三",
                                  "星期四", "星期五", "星期六"};
 
-DateTime local(const GameSession& session, std::int64_t at) {
-    return date_time(static_cast<double>(at), session.clock.local_datetime().utc_offset_minutes);
-}
-
 std::string month_day(const DateTime& date) {
     return format("%d月%d日", date.month, date.day);
-}
-
-int weekday(std::int64_t at, int zone_minutes) {
-    const std::int64_t days = (at + zone_minutes * 60) / 86400;
-    return static_cast<int>((days + 4) % 7);  // the first of 1970 was a Thursday
 }
 
 // A day's name between two hairlines.
@@ -194,10 +185,11 @@ void DiaryPage::days(PageSpace& page) {
     const std::string today = collection_.date_of(now),
                       yesterday = collection_.date_of(now - 86400);
     for (const CollectionService::Day& day : all) {
-        const std::string title = day.date == today ? "今天"
-                                  : day.date == yesterday
-                                      ? "昨天"
-                                      : month_day(local(*gameplay_.session, day.records[0].at));
+        const std::string title =
+            day.date == today ? "今天"
+            : day.date == yesterday
+                ? "昨天"
+                : month_day(gameplay_.session->clock.local_datetime_of(day.records[0].at));
         auto& leaf = page.column.make<PaperSheet>("Day", gameplay_, LEAF);
         auto& kept = leaf.make<Column>("Kept");
         kept.set_gap(Tokens::SPACE.lg);
@@ -212,7 +204,7 @@ void DiaryPage::card(PageSpace& page, Node& list, const Record& record) {
     page.keep("record_" + record.id, button);
     button.pressed.connect([this, id = record.id] { open(id); });
     auto& row = button.content->make<Row>("Row");
-    const DateTime at = local(*gameplay_.session, record.at);
+    const DateTime at = gameplay_.session->clock.local_datetime_of(record.at);
     auto& time = page.text(row, format("%02d:%02d", at.hour, at.minute), Tokens::TYPE.caption,
                            Tokens::INK_FAINT);
     time.set_wrap(false);
@@ -244,10 +236,9 @@ void DiaryPage::show_record(PageSpace& page, const Record& record) {
     more.set_tooltip("更多");
     more.pressed.connect([this, &more, record] { open_menu(more, record); });
     page.header.move_child(more, page.header.children().size() - 2);
-    const DateTime at = local(*gameplay_.session, record.at);
-    const int zone = gameplay_.session->clock.local_datetime().utc_offset_minutes;
-    const std::string day = month_day(at) + "  " + WEEKDAYS[weekday(record.at, zone)] +
-                            format("  %02d:%02d", at.hour, at.minute);
+    const DateTime at = gameplay_.session->clock.local_datetime_of(record.at);
+    const std::string day =
+        month_day(at) + "  " + WEEKDAYS[at.weekday] + format("  %02d:%02d", at.hour, at.minute);
     auto& paper =
         page.column.make<DiaryPaper>("Paper", gameplay_, CanvasLayer::of(page.column)->room());
     paper.set_caption(day);
