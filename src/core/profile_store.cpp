@@ -195,19 +195,17 @@ bool ProfileStore::keep_backup(const Document& before) {
         if (!linked && !moves)
             return fail("Cannot prepare profile backup", linked);
         // The flush that follows the primary's own rename covers this one as well.
-        const auto keep = [&] {
-            return files_.rename(moves ? path : next, path + ".bak", Files::Keep::SOON);
-        };
-        FileResult kept = keep();
-        if (kept.code == EISDIR && files_.put_aside(path + ".bak"))
-            kept = keep();
+        const FileResult kept =
+            files_.rename(moves ? path : next, path + ".bak", Files::Keep::SOON);
         if (!kept)
             return fail("Cannot replace profile backup", kept);
     }
     if (before.status == Status::invalid) {
-        FileResult kept = files_.copy(path, Files::name_aside(path), Files::Keep::NOW);
-        if (kept.code == EISDIR)
-            kept = files_.put_aside(path);
+        // What cannot be read just now may be sound, and newer than what we have.
+        std::string damaged;
+        FileResult kept = files_.read(path, damaged);
+        if (kept || kept.code == EISDIR || kept.code == EACCES)  // or never will be
+            kept = files_.keep_aside(path);
         if (!kept)
             return fail("Cannot preserve damaged profile", kept);
     }

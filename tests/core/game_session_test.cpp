@@ -171,12 +171,12 @@ TEST_F(GameSessionTest, TakesOverTheLayoutOfAnOlderVersion) {
     EXPECT_EQ(revision(), 1);
     EXPECT_EQ(session().view("layout")["items"]["cup"]["turns"].kind(), Json::Kind::integer);
 
-    const std::string path = session().storage->path;
     files.remove_all(user_path("profiles"));
-    ASSERT_TRUE(files.make_folder(path + ".tmp/in_the_way"));
+    static FaultyDisk disk(1);  // for whoever keeps its files
+    disk.full = true;
     start();
-    EXPECT_EQ(revision(), 0) << "as on a full disk";
-    files.remove_all(path + ".tmp");
+    EXPECT_EQ(revision(), 0);
+    disk.full = false;
     ASSERT_TRUE(pay(5));
     start();
     EXPECT_TRUE(session().view("layout")["items"].contains("cup"));
@@ -219,16 +219,17 @@ TEST_F(GameSessionTest, ErasesThePlayersDataAndKeepsAFewPreferences) {
 
 TEST_F(GameSessionTest, AnEraseThatFailsEarlyLeavesTheProfile) {
     ASSERT_TRUE(pay(5));
-    // Nothing can be written into a folder that is none.
-    ASSERT_TRUE(files.write(user_path("no_folder"), ""));
-    DeviceSettings::use_path(user_path("no_folder/settings"));
+    static FaultyDisk disk(1);  // for whoever keeps its files
+    DeviceSettings::use_path(user_path("settings"));
+    disk.below = user_path("settings");
+    disk.chance = 1.0f;
     Json metadata = session().section("metadata");
     metadata.set("preferences", Json::object({{"sound_enabled", false}}));
     ASSERT_TRUE(session().commit_sections({{"metadata", metadata}}));
 
     const GameSession::EraseResult result = session().erase_all_data();
     EXPECT_FALSE(result.ok);
-    EXPECT_EQ(result.failed, std::vector<std::string>{user_path("no_folder/settings")});
+    EXPECT_EQ(result.failed, std::vector<std::string>{user_path("settings")});
     EXPECT_TRUE(pay(6));
     start();
     EXPECT_EQ(peanuts(), 6);

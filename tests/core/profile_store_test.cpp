@@ -104,20 +104,26 @@ TEST(ProfileStore, OpensWhatCanBeTrustedAndTouchesNothingElse) {
     }
 }
 
-TEST(ProfileStore, AFolderInItsPlaceMakesWay) {
-    for (const char* end : {"", ".bak"}) {
-        SCOPED_TRACE(end);
+// A folder, or a file that its owner may not read.
+TEST(ProfileStore, WhatCanNeverBeReadMakesWay) {
+    for (const bool folder : {true, false}) {
+        SCOPED_TRACE(folder);
         TestDisk disk;
         const Files files(disk);
         ProfileStore store(PATH, files);
         ASSERT_TRUE(store.save_profile(with_peanuts(1)) && store.save_profile(with_peanuts(2)));
-        ASSERT_TRUE(files.remove(std::string(PATH) + end));
-        ASSERT_TRUE(files.make_folder(std::string(PATH) + end));
+        if (folder)
+            ASSERT_TRUE(files.remove(PATH) && files.make_folder(PATH));
+        else
+            disk.barred = PATH;
 
         ProfileStore next(PATH, files);
-        next.load_profile();
+        EXPECT_EQ(next.load_profile(), with_peanuts(1));
         EXPECT_TRUE(next.save_profile(with_peanuts(3))) << next.last_call.error;
+        disk.barred.clear();
         EXPECT_EQ(ProfileStore(PATH, files).load_profile(), with_peanuts(3));
+        const std::string aside = files.list("profiles/player").back();
+        EXPECT_TRUE(aside.starts_with("profile_v1.json.invalid_")) << aside;
     }
 }
 

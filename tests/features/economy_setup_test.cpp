@@ -6,6 +6,7 @@
 #include "features/talk_scenes/room_director.h"
 #include "features/window/hanging_decor.h"
 #include "platform/device/files.h"
+#include "support/faulty_disk.h"
 #include "support/played_room.h"
 
 // What a player's room becomes when the rules of the shop are newer than the save.
@@ -59,14 +60,15 @@ TEST_F(EconomySetup, MakesNoOldPlayerOfOneWhoBeganOnAFullDisk) {
     const std::string profile = gameplay->session->storage->path;
     const Files files;
     files.remove_all(folder_of(profile));
-    files.make_folder(profile + ".tmp/in_the_way");
+    static FaultyDisk disk(1);  // for whoever keeps its files
+    disk.full = true;
     open_again(End::KILLED);
     run(0.5);
     ASSERT_FALSE(files.exists(profile)) << "nothing could be saved";
     EXPECT_EQ(hung("rod_center"), "") << "as every new room";
     EXPECT_EQ(saved("layout")["window"]["frame_id"].to_text(), ShopService::default_frame());
 
-    files.remove_all(profile + ".tmp");
+    disk.full = false;
     know_player();
     ASSERT_TRUE(files.exists(profile));
     open_again(End::KILLED);

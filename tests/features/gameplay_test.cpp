@@ -74,6 +74,8 @@ TEST_F(LivedInRoom, ANapWhereItHasJustRestedOnTheCushionEnds) {
 }
 
 TEST_F(LivedInRoom, SaysOnceThatNothingIsSavedAndOnceThatItWorksAgain) {
+    static FaultyDisk disk(1);  // for whoever keeps its files
+    open_again();
     know_player();
     const auto& message = *gameplay->ui->find_below<Label>("Message");
     std::vector<std::string> told;
@@ -81,11 +83,10 @@ TEST_F(LivedInRoom, SaysOnceThatNothingIsSavedAndOnceThatItWorksAgain) {
         if (message.visible_in_tree() && (told.empty() || told.back() != message.text()))
             told.push_back(message.text());
     };
-    const std::string in_the_way = gameplay->session->storage->path + ".tmp/folder";
-    Files().make_folder(in_the_way);
+    disk.full = true;
     run(200.0);
     EXPECT_EQ(told.size(), 1u);
-    Files().remove_all(folder_of(in_the_way));
+    disk.full = false;
     run(30.0);
     EXPECT_EQ(told.size(), 2u);
 }

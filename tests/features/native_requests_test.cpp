@@ -17,6 +17,7 @@
 #include "platform/device/native_notes.h"
 #include "platform/device/system_info.h"
 #include "room/inspection.h"
+#include "support/faulty_disk.h"
 #include "support/played_room.h"
 
 namespace {
@@ -70,10 +71,11 @@ TEST(NotifierTest, SpeaksWithThePhoneThroughFiles) {
     EXPECT_TRUE(read_native_note(schedule)["items"].is_array());
     EXPECT_TRUE(read_native_note(schedule)["items"].items().empty());
 
-    Files().remove(schedule);
-    Files().make_folder(schedule + "/in the way");
-    EXPECT_EQ(Notifier::replace_all({reminder("ripe")}, NOW), 0u) << "nothing was scheduled";
-    Files().remove_all(schedule);
+    {
+        FaultyDisk disk(1);
+        disk.full = true;
+        EXPECT_EQ(Notifier::replace_all({reminder("ripe")}, NOW), 0u) << "nothing was scheduled";
+    }
 
     EXPECT_EQ(Notifier::permission(), "unknown");
     write_native_note(user_path("mossglade_notify_state.json"),

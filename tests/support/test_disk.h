@@ -22,6 +22,7 @@ public:
     int calls = 0;     // changing calls so far: reading is not counted
     bool links = true;
     bool locked = false;  // nothing can be read, as on a phone that nobody has unlocked yet
+    std::string barred;   // a file that its owner may not read
     std::size_t room = std::numeric_limits<std::size_t>::max();  // bytes
 
     enum class Names { AS_FLUSHED, AS_LAST_SEEN };
@@ -46,6 +47,8 @@ public:
         }
         if (how == Open::READ && locked)
             return EPERM;
+        if (how == Open::READ && path == barred)
+            return EACCES;
         const auto found = names_.find(path);
         if (found != names_.end() && !found->second)
             return EISDIR;

@@ -6,6 +6,7 @@
 #include <system_error>
 
 #include "platform/base/text.h"
+#include "platform/device/folders.h"
 
 namespace {
 
@@ -63,11 +64,22 @@ FileResult Files::read(const std::string& path, std::string& content, std::size_
     return result_of(error, "read", path);
 }
 
+// A file where a folder belongs, or a folder where a file does. Below the player's folder it can be
+// nobody's but the app's, and would be in its way for ever.
+bool Files::makes_way(const std::string& path) const {
+    return path.starts_with(user_path("")) && put_aside(path);
+}
+
+int Files::open_to_write(const std::string& path, FileLayer::Open how, int& handle) const {
+    const int error = layer_->open(path, how, handle);
+    return error == EISDIR && makes_way(path) ? layer_->open(path, how, handle) : error;
+}
+
 FileResult Files::put(const std::string& path, std::string_view content, FileLayer::Open how,
                       Keep keep) const {
     const bool fresh = keep == Keep::NOW && !exists(path);
     int handle = -1;
-    int error = layer_->open(path, how, handle);
+    int error = open_to_write(path, how, handle);
     if (error != 0)
         return result_of(error, "write", path);
     error = layer_->write(handle, content.data(), content.size());
@@ -91,7 +103,7 @@ FileResult Files::append(const std::string& path, std::string_view content, Keep
 
 FileResult Files::write_verified(const std::string& path, std::string_view content) const {
     int handle = -1;
-    int error = layer_->open(path, FileLayer::Open::WRITE, handle);
+    int error = open_to_write(path, FileLayer::Open::WRITE, handle);
     if (error != 0)
         return result_of(error, "write", path);
     error = layer_->write(handle, content.data(), content.size());
@@ -122,6 +134,8 @@ FileResult Files::replace(const std::string& path, std::string_view content) con
 
 FileResult Files::rename(const std::string& from, const std::string& to, Keep keep) const {
     int error = layer_->rename(from, to);
+    if (error == EISDIR && makes_way(to))
+        error = layer_->rename(from, to);
     if (error == 0 && keep == Keep::NOW)
         error = layer_->flush_folder(folder_of(to));
     return result_of(error, "rename", from);
@@ -137,9 +151,17 @@ FileResult Files::put_aside(const std::string& path) const {
     return rename(path, name_aside(path));
 }
 
+FileResult Files::keep_aside(const std::string& path) const {
+    const FileResult linked = link(path, name_aside(path));
+    return linked ? linked : put_aside(path);
+}
+
 FileResult Files::link(const std::string& from, const std::string& to) const {
     int error = layer_->link(from, to);
-    if (error == EEXIST && !is_folder(to) && (error = layer_->remove(to)) == 0)
+    const auto free = [&] {
+        return !is_folder(to) ? layer_->remove(to) : makes_way(to) ? 0 : EEXIST;
+    };
+    if (error == EEXIST && (error = free()) == 0)
         error = layer_->link(from, to);
     return result_of(error, "link", from);
 }
@@ -154,7 +176,7 @@ FileResult Files::copy(const std::string& from, const std::string& to, Keep keep
 FileResult Files::make_folder(const std::string& path) const {
     FileFacts facts;
     int error = layer_->facts(path, facts);
-    if (error == 0 && facts.exists && !facts.folder)
+    if (error == 0 && facts.exists && !facts.folder && !makes_way(path))
         error = ENOTDIR;
     if (error != 0 || facts.folder)
         return result_of(error, "make folder", path);

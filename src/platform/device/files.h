@@ -17,6 +17,8 @@ struct FileResult {
 };
 
 // Files and folders by UTF-8 path. Nothing throws; a failed call leaves its reason in the result.
+// In the player's folder, a file where a folder is to be made is put aside, and so the other way
+// round.
 class Files {
 public:
     enum class Keep {
@@ -51,6 +53,7 @@ public:
 
     // Nobody can use what lies there, but somebody may want it back: it stays beside its place.
     FileResult put_aside(const std::string& path) const;
+    FileResult keep_aside(const std::string& path) const;  // in its place as well, where it can
     static constexpr const char* ASIDE = ".invalid_";  // then the time; the end of its name there
     static std::string name_aside(const std::string& path);
 
@@ -65,6 +68,8 @@ public:
     [[nodiscard]] std::vector<std::string> list(const std::string& path) const;
 
 private:
+    [[nodiscard]] bool makes_way(const std::string& path) const;
+    int open_to_write(const std::string& path, FileLayer::Open how, int& handle) const;
     FileResult put(const std::string& path, std::string_view content, FileLayer::Open how,
                    Keep keep) const;
 

@@ -117,8 +117,7 @@ FileResult SettingsFile::save() {
             return result;
         locked_ = false;
     }
-    damaged_ =
-        damaged_ && !files_.link(path_, Files::name_aside(path_)) && !files_.put_aside(path_);
+    damaged_ = damaged_ && !files_.keep_aside(path_);
     std::string text;
     for (const Json::Entry& section : sections_.entries()) {
         if (!text.empty())

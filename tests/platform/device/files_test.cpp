@@ -3,9 +3,11 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <functional>
 
 #include <gtest/gtest.h>
 
+#include "platform/device/folders.h"
 #include "support/test_disk.h"
 
 // Whatever call fails, and whenever the power goes, the path holds the old text or the new one.
@@ -65,6 +67,31 @@ TEST(Files, OneThatRefusesToGoKeepsNoOther) {
     disk.fail_at = 1;  // the folder itself is asked first
     EXPECT_FALSE(files.remove_all("days"));
     EXPECT_EQ(files.list("days"), std::vector<std::string>{"1"});
+}
+
+// On a real disk: only there a folder refuses to be written over.
+TEST(Files, WhatIsNoFolderOrNoFileMakesWayInThePlayersFolderOnly) {
+    const Files files;
+    const std::string mine = user_path("in_the_way"), folder = mine + "/save", file = folder + "/x";
+    const std::function<FileResult()> ways[]{
+        [&] { return files.make_folder(folder + "/more"); },
+        [&] { return files.replace(file, "new"); },
+        [&] { return files.append(file, "new", Files::Keep::NOW); },
+        [&] { return files.link(mine + "/old", file); },
+    };
+    for (const auto& way : ways) {
+        for (const bool file_for_folder : {true, false}) {
+            SCOPED_TRACE(testing::Message() << &way - ways << file_for_folder);
+            ASSERT_TRUE(files.remove_all(mine) && files.replace(mine + "/old", "new"));
+            if (file_for_folder)
+                ASSERT_TRUE(files.write(folder, "in the way"));
+            else
+                ASSERT_TRUE(files.make_folder(file + "/in the way"));
+            ASSERT_TRUE(files.make_folder(folder));
+            EXPECT_TRUE(way()) << way().error;
+        }
+    }
+    ASSERT_TRUE(files.remove_all(mine));
 }
 
 TEST(Files, WorksOnARealDisk) {
