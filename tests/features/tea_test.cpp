@@ -5,6 +5,7 @@
 #include "core/input_coordinator.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
+#include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay_modules.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/room_director.h"
@@ -171,6 +172,25 @@ TEST_F(Tea, EndsAtTheWindowThoughThePlayerDrinksNothing) {
     ASSERT_TRUE(reach(Phase::POUR));
     pour_both();
     EXPECT_TRUE(reach(Phase::AFTER, 90));
+}
+
+// The phone may lie there for hours.
+TEST_F(Tea, IsAskedForEverMoreRarely) {
+    lay_table();
+    tea->crow->tuning.slower = tea->crow->tuning.slowest;
+    ASSERT_TRUE(tea->start(Source::USER));
+    ASSERT_TRUE(reach(Phase::POUR));
+    int nudges = 0;
+    std::string clip;
+    after_frame = [&] {
+        const std::string& now = gameplay->behavior->animator->current();
+        nudges += now == "tea_pot_nudge" && clip != now;
+        clip = now;
+    };
+    run(25);
+    EXPECT_EQ(nudges, 2);
+    run(35);
+    EXPECT_EQ(nudges, 2);
 }
 
 TEST_F(Tea, ACrowThatWasAsleepLandsBeforeItKnocks) {

@@ -281,6 +281,7 @@ void TeaCrow::serve() {
 void TeaCrow::begin_waiting() {
     if (!table_)
         return;  // for whom?
+    slowed_ = 1.0f;
     nudge_left_ = tuning.nudge_every_s;
     glance_left_ = 2.5f;
     beat_left_ = 4.0f;
@@ -291,6 +292,8 @@ void TeaCrow::begin_waiting() {
 }
 
 void TeaCrow::wait_for_tea(bool player_pours) {
+    if (player_pours)
+        slowed_ = 1.0f;
     if (has_errand() || underway())
         return;
     if (nudge_left_ <= 0.0f && !player_pours) {
@@ -305,7 +308,8 @@ void TeaCrow::wait_for_tea(bool player_pours) {
 
 // From its own place: the cups stand between it and the pot.
 void TeaCrow::nudge() {
-    nudge_left_ = tuning.nudge_every_s;
+    nudge_left_ = tuning.nudge_every_s * slowed_;
+    slowed_ = std::min(slowed_ * tuning.slower, tuning.slowest);
     turn_then(pot_centre() + UP * ABOVE_POT_M, [this] {
         play_first({"tea_pot_nudge", "tea_want", "peck"});
     });
@@ -314,7 +318,7 @@ void TeaCrow::nudge() {
 }
 
 void TeaCrow::expect() {
-    beat_left_ = random_.range(5.0f, 8.0f);
+    beat_left_ = random_.range(5.0f, 8.0f) * slowed_;
     crow_->animator->set_mood("curious", 2.5f);
     if (random_.chance(0.5f) || !crow_->animator->play("happy_hop"))
         crow_->animator->play_action("tilt_head");

@@ -23,8 +23,9 @@ struct TeaCrowTuning {
     float step_back_m = 0.4f;             // so far it does without turning round
     float proud_s = 1.6f;                 // until it begins to wait
     float sits_after_s = 1.8f;            // of joy
-    float beats_s[2]{8.0f, 15.0f};        // between two small things while it sits at the window,
-    float slower = 1.2f, slowest = 6.0f;  // longer each time: some sit there for an hour
+    float beats_s[2]{8.0f, 15.0f};        // between two small things while it sits at the window
+    float slower = 1.2f, slowest = 6.0f;  // longer each time, also at an empty cup: some sit there
+                                          // for an hour
     float warms_itself = 0.25f;           // chance of each to doze off against its cup, once a tea
 };
 
