@@ -20,6 +20,7 @@
 #include "room/display_context.h"
 #include "room/room_gestures.h"
 #include "room/room_solids.h"
+#include "ui/tokens.h"
 
 namespace {
 
@@ -161,6 +162,11 @@ float CameraRig::yaw_limit() const {
     return radians(tuning.room_yaw_degrees) * (view.y > view.x ? 1.25f : 1.0f);
 }
 
+float CameraRig::nearest_zoom() const {
+    const float low = viewport_size().y / Tokens::pt(*this, tuning.low_picture_pt);
+    return tuning.room_zoom_min * std::min(low, 1.0f);
+}
+
 Vec3 CameraRig::room_observer() const {
     return tuning.room_eye + Vec3{room_seat.x, 0.0f, room_seat.y};
 }
@@ -179,13 +185,17 @@ CameraRig::Pose CameraRig::room_pose() const {
     const Vec3 ahead = (tuning.room_look - tuning.room_eye).normalized();
     const Vec3 forward =
         Quat::axis_angle(UP, -room_angles.x) * (Quat::axis_angle({1, 0, 0}, room_angles.y) * ahead);
+    const float half = std::tan(radians(room_fov_deg()) * 0.5f) * nearer;
+    const Vec3 eye = room_observer();
+    return {eye, eye + forward * 2.0f, degrees(2.0f * std::atan(half))};
+}
+
+float CameraRig::room_fov_deg() const {
     // A screen narrower than the composed picture sees all its width, and more above and below.
     const Vec2 view = viewport_size();
     const float fit =
         crop_on() ? 1.0f : std::max(1.0f, CROP_ASPECT / std::max(0.1f, view.x / view.y));
-    const float half = std::tan(radians(tuning.room_fov) * 0.5f) * room_zoom * fit;
-    const Vec3 eye = room_observer();
-    return {eye, eye + forward * 2.0f, degrees(2.0f * std::atan(half))};
+    return degrees(2.0f * std::atan(std::tan(radians(tuning.room_fov) * 0.5f) * room_zoom * fit));
 }
 
 void CameraRig::apply_pose(float weight) {
@@ -270,7 +280,7 @@ Vec2 CameraRig::within_limits(Vec2 angles, Vec2 slack) const {
 }
 
 void CameraRig::clamp_view() {
-    room_zoom = std::clamp(room_zoom, tuning.room_zoom_min, tuning.room_zoom_max);
+    room_zoom = std::clamp(room_zoom, nearest_zoom(), tuning.room_zoom_max);
     room_angles = within_limits(room_angles, tuning.soft_edge);
     const Vec2 seat{tuning.seat_side_limit, tuning.seat_depth_limit};
     room_seat = clamped(room_seat, -seat, seat);
@@ -379,7 +389,7 @@ float CameraRig::zoom_value() {
         return orbit->zoom_value();
     if (const FollowView* view = roaming(tree()))
         return *view->distance_m();
-    return mode == Mode::ROOM ? room_zoom : focus_zoom;
+    return mode == Mode::ROOM ? room_zoom * nearer : focus_zoom;
 }
 
 void CameraRig::set_zoom_value(float value) {
@@ -393,6 +403,8 @@ void CameraRig::set_zoom_value(float value) {
         return;
     }
     (mode == Mode::ROOM ? room_zoom : focus_zoom) = value;
+    if (mode == Mode::ROOM)
+        nearer = 1.0f;
     clamp_view();
 }
 
@@ -414,13 +426,16 @@ void CameraRig::look_at_room_point(Vec3 point) {
     clamp_view();
 }
 
-void CameraRig::look_there(Vec2 angles, const CameraPace& pace) {
+void CameraRig::look_there(Vec2 angles, float nearer_by, const CameraPace& pace) {
     room_angles = angles;
+    nearer = nearer_by;
     room_pace_ = pace;
     clamp_view();
 }
 
 void CameraRig::stand_still() {
+    const auto lens = [](const Pose& pose) { return std::tan(radians(pose.fov) * 0.5f); };
+    nearer *= lens(pose_now()) / lens(room_pose());
     look_at_room_point(pose_now().look);
     apply_pose(1.0f);
 }

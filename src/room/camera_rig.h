@@ -27,6 +27,7 @@ struct CameraRigTuning {
     float soft_resistance = 0.35f;  // of a drag that pushes outward there
 
     float room_zoom_min = 0.85f, room_zoom_max = 1.1f;
+    float low_picture_pt = 510.0f;  // a lower one may come nearer: it shows all things smaller
     float seat_side_limit = 0.2f, seat_depth_limit = 0.08f;  // metres
 
     float object_eye_ceiling = 3.05f, object_eye_front = 2.12f;  // of close-ups: highest y and z
@@ -59,7 +60,7 @@ public:
     void set_zoom_value(float value);  // above 1 is wider
     void zoom_by(float factor);        // above 1 is nearer
     void look_at_room_point(Vec3 point);
-    void look_there(Vec2 angles, const CameraPace& pace);
+    void look_there(Vec2 angles, float nearer, const CameraPace& pace);
     void stand_still();  // in the middle of a turn
 
     // The first close-up keeps the view of the room for `return_to_room`.
@@ -80,6 +81,8 @@ public:
     [[nodiscard]] bool crop_on() const;  // an upright phone shows a part of the 4:3 picture
     [[nodiscard]] bool phone() const;
     [[nodiscard]] float yaw_limit() const;
+    [[nodiscard]] float nearest_zoom() const;
+    [[nodiscard]] float room_fov_deg() const;  // as the player has chosen it
     [[nodiscard]] Vec2 viewport_size() const;
 
     CameraRigTuning tuning;
@@ -92,6 +95,7 @@ public:
     Vec2 room_angles;          // radians: right, up
     Vec2 room_seat;            // metres: along x and z
     float room_zoom = 1.0f;
+    float nearer = 1.0f;  // times that: what nobody's fingers have chosen
     CloseUp close_up;
     Vec2 focus_angles;
     float focus_zoom = 1.0f;

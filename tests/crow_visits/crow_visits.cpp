@@ -1,14 +1,15 @@
 // Opens the app anew each half hour of a day, and tells how much of the crow the player sees:
 //
 //     crow_visits [OUT.png] [from=8.5] [to=23.5] [every=0.5] [days=1] [minutes=8] [size=150]
-//                 [shape=2.16] [clear] [moved] [call] [back] [greeted] [close] [tell]
+//                 [shape=2.16] [points=390] [clear] [moved] [call] [back] [greeted] [close] [tell]
 //
 // The sheet shows each visit a second after the launch page has left. `shape` is the picture's
-// height beside its width: 0.46 is a phone that lies. `clear` has fine weather all day, `moved` a
-// player who has put the crow's bed and its lamp elsewhere. With `call` the app was only paused
-// meanwhile, with `back` they first look at something closely and go back, with `greeted` the crow
-// talks. With `close` they tap the crow first and sit down beside it. `tell` prints a line for each
-// visit; its last number says how far from the player the beak points: 43 degrees show it best.
+// height beside its width: 0.46 is a phone that lies. Its shorter side has so many `points`.
+// `clear` has fine weather all day, `moved` a player who has put the crow's bed and its lamp
+// elsewhere. With `call` the app was only paused meanwhile, with `back` they first look at
+// something closely and go back, with `greeted` the crow talks. With `close` they tap the crow
+// first and sit down beside it. `tell` prints a line for each visit; its last number says how far
+// from the player the beak points: 43 degrees show it best.
 
 #include <algorithm>
 #include <cmath>
@@ -20,6 +21,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "platform/base/numbers.h"
 #include "platform/device/clock.h"
+#include "platform/device/device.h"
 #include "platform/device/window.h"
 #include "platform/render/frame_renderer.h"
 #include "platform/render/screen_image.h"
@@ -55,8 +57,7 @@ public:
     Visits(const FilmWords& given, Vec2 pixels)
         : PlayedRoom({.switches = {"--portrait"},
                       .tool_run = std::ranges::count(given.names, "greeted") == 0,
-                      .screen = pixels.y > pixels.x ? Vec2{900, 900 * pixels.y / pixels.x}
-                                                    : Vec2{900 * pixels.x / pixels.y, 900},
+                      .screen = device().screen().window,
                       .frame_s = 1.0 / 15,
                       .start_unix = static_cast<std::int64_t>(MIDNIGHT) + 6 * 3600}),
           given_(given),
@@ -189,12 +190,18 @@ private:
 int main(int count, char** words) {
     const FilmWords given(count, words);
     const float width = given.number("size", 150.0f);
+    const Vec2 pixels{width, std::round(width * given.number("shape", 2.16f))};
+    const Vec2 points = pixels * (given.number("points", 390.0f) / std::min(pixels.x, pixels.y));
     Arguments own;
     const OwnFolder folder("crow_visits");
     own.user_dir = folder.path;
+    own.window = {static_cast<int>(points.x), static_cast<int>(points.y)};
     set_arguments(own);
+    Screen screen = device().screen();
+    screen.window = points;
+    device().set_screen(screen);
     const auto file = std::ranges::find_if(
         given.names, [](const std::string& word) { return word.ends_with(".png"); });
-    Visits visits(given, {width, std::round(width * given.number("shape", 2.16f))});
+    Visits visits(given, pixels);
     return visits.all(file == given.names.end() ? "" : *file);
 }

@@ -146,7 +146,7 @@ void FocusOrbit::change_seat() {
 }
 
 float FocusOrbit::fov_deg() const {
-    return looks_out_ ? OUT_FOV_DEG : rig_->desired_pose().fov;
+    return looks_out_ ? OUT_FOV_DEG : rig_->room_fov_deg();
 }
 
 void FocusOrbit::prepare_home() {

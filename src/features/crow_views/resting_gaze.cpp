@@ -10,6 +10,7 @@
 #include "platform/base/numbers.h"
 #include "platform/device/clock.h"
 #include "platform/space/space_world.h"
+#include "ui/tokens.h"
 
 namespace {
 
@@ -17,8 +18,9 @@ constexpr float ONE_FRAME_S = 1e-6f;
 constexpr double NEW_VISIT_S = 120.0;  // away for longer, the player looks anew
 constexpr std::int64_t PAN_SETTLES_MS = 400;
 constexpr float SAME_PLACE_M = 0.1f;
-constexpr float BODY_M = 0.09f;   // the crow's middle above its feet
-constexpr float HIGHEST = 0.85f;  // of half the picture's height
+constexpr float BODY_M = 0.09f;     // the crow's middle above its feet
+constexpr float HIGHEST = 0.85f;    // of half the picture's height
+constexpr float SAME_LENS = 0.08f;  // so little nearer is not worth a move
 
 }  // namespace
 
@@ -55,6 +57,10 @@ void RestingGaze::process(double dt) {
     unseen_ = unseen_s_ > 0.0f;
     unseen_s_ -= step;
     quiet_s_ += step;
+    if (std::exchange(screen_, rig_->viewport_size()) != rig_->viewport_size()) {
+        unseen_ = true;  // turned, it is another picture
+        rig_->nearer = 1.0f;
+    }
     // The first meeting has views of its own.
     if (rig_->mode != CameraRig::Mode::ROOM || !crow_->met()) {
         turns_to_.reset();
@@ -66,20 +72,23 @@ void RestingGaze::process(double dt) {
         return;
     }
     watch_player();
+    if (crow_->is_now(CrowNow::PLACING))
+        rig_->nearer = 1.0f;  // for that one wants to see the room
     const bool arranged = distance(crow_->position(), arranged_for_) < SAME_PLACE_M;
     if (chosen_ || arranged || !crow_->free_for(CrowWish::BE_FOLLOWED) || well_placed())
         return;
     if (nobody_looks()) {
         rig_->room_angles = angles_to_crow();
+        rig_->nearer = lens_to_crow();
         aside_ = rig_->room_angles.x != 0.0f;
         if (!rig_->hold_pose)
             rig_->apply_pose(1.0f);
     } else if (settled() && quiet_s_ >= tuning.quiet_s) {
         const Vec2 to = angles_to_crow();
-        if (distance(rig_->room_angles, to) < radians(1.0f))
+        if (distance(rig_->room_angles, to) < radians(1.0f) && near_enough())
             return;
         aside_ = to.x != 0.0f;
-        rig_->look_there(to, tuning.turn);
+        rig_->look_there(to, lens_to_crow(), tuning.turn);
         if (gameplay_->reduce_motion())
             rig_->request_cut();
         else
@@ -116,13 +125,28 @@ const RestingGazeTuning::Frame& RestingGaze::frame() const {
 bool RestingGaze::well_placed() const {
     const Vec2 crow = crow_in_picture();
     const bool could_go_back = aside_ && !rig_->crop_on() && angles_to_crow().x == 0.0f;
-    return std::abs(crow.x) < frame().well_within && std::abs(crow.y) < HIGHEST && !could_go_back;
+    return std::abs(crow.x) < frame().well_within && std::abs(crow.y) < HIGHEST && !could_go_back &&
+           near_enough();
+}
+
+bool RestingGaze::near_enough() const {
+    return std::abs(rig_->nearer - lens_to_crow()) < SAME_LENS;
+}
+
+// Only as near as it takes: the room belongs to the picture.
+float RestingGaze::lens_to_crow() const {
+    if (rig_->room_zoom != 1.0f)
+        return 1.0f;
+    const float away_m = distance(crow_->position(), rig_->room_observer());
+    const float share = BODY_M / away_m / half_picture(1.0f).y;
+    const float lens = share * rig_->viewport_size().y / Tokens::pt(*this, tuning.least_high_pt);
+    return lens > 1.0f - SAME_LENS ? 1.0f : std::max(lens, rig_->nearest_zoom());
 }
 
 // Tangents of half the width and height that the room's own view shows.
-Vec2 RestingGaze::half_picture() const {
+Vec2 RestingGaze::half_picture(float nearer) const {
     const Vec2 screen = rig_->viewport_size();
-    const float high = std::tan(radians(rig_->desired_pose().fov) * 0.5f);
+    const float high = std::tan(radians(rig_->room_fov_deg()) * 0.5f) * nearer;
     return {high * screen.x / screen.y, high};
 }
 
@@ -131,17 +155,30 @@ Vec2 RestingGaze::crow_in_picture() const {
     const CameraRig::Pose home = rig_->desired_pose();
     const Vec3 way = Basis::looking(home.look - home.eye).transposed() *
                      (crow_->position() + UP * BODY_M - home.eye);
-    return Vec2{way.x, way.y} / -way.z / half_picture();
+    return Vec2{way.x, way.y} / -way.z / half_picture(rig_->nearer);
 }
 
 // No further from the middle of the room than it takes: there the path leads into the hills.
 Vec2 RestingGaze::angles_to_crow() const {
     const Vec3 way = crow_->position() - rig_->room_observer();
     const float aside = std::atan2(way.x, -way.z), limit = rig_->yaw_limit();
-    const float turn =
-        rig_->crop_on() && std::abs(aside) > radians(tuning.corner_deg)
-            ? limit
-            : std::max(std::abs(aside) - std::atan(frame().put_at * half_picture().x), 0.0f);
+    const Vec2 half = half_picture(lens_to_crow());
+    const float turn = rig_->crop_on() && std::abs(aside) > radians(tuning.corner_deg)
+                           ? limit
+                           : std::max(std::abs(aside) - std::atan(frame().put_at * half.x), 0.0f);
+    return {std::copysign(std::min(turn, limit), aside), pitch_to_crow()};
+}
+
+float RestingGaze::pitch_to_crow() const {
+    const CameraRigTuning& rig = rig_->tuning;
+    if (const float lens = lens_to_crow(); lens < 1.0f) {
+        const auto slope = [&](Vec3 at) {
+            return std::atan2(at.y - rig.room_eye.y, (at - rig_->room_observer()).xz().length());
+        };
+        const float below = std::atan(tuning.near_below * half_picture(lens).y);
+        return std::clamp(slope(crow_->position() + UP * BODY_M) - slope(rig.room_look) + below,
+                          rig.room_look_down, rig.room_look_up);
+    }
     const bool too_high = std::abs(crow_in_picture().y) >= HIGHEST;  // or too low
-    return {std::copysign(std::min(turn, limit), aside), too_high ? 0.0f : rig_->room_angles.y};
+    return too_high || rig_->nearer < 1.0f ? 0.0f : rig_->room_angles.y;
 }

@@ -10,10 +10,12 @@
 #include "features/crow_views/crow_camera_adapter.h"
 #include "platform/base/numbers.h"
 #include "platform/device/clock.h"
+#include "platform/device/device.h"
 #include "room/camera_rig.h"
 #include "scenes/boot_loader.h"
 #include "scenes/launch_reveal.h"
 #include "support/played_room.h"
+#include "ui/tokens.h"
 
 namespace {
 
@@ -140,6 +142,31 @@ TEST_F(RestingGazeTest, AViewEndsWhereTheCrowIsNow) {
     run(1.0);
     EXPECT_FALSE(rig->hold_pose);
     EXPECT_TRUE(crow_in_picture());
+}
+
+TEST_F(RestingGazeTest, ALowPictureComesNearerToACrowAtTheWindowUntilAFingerChoosesTheLens) {
+    const auto height_pt = [&] {
+        const auto at = [&](float up) { return on_screen(crow->position() + UP * up).y; };
+        return (at(0.0f) - at(0.18f)) / Tokens::pt(*crow, 1.0f);
+    };
+    Screen screen = device().screen();
+    const Screen before = screen;
+    screen.window = {844, 390};
+    device().set_screen(screen);
+    put_crow_at("window.perch");
+    tree->resize({844, 390}, {844, 390});
+    run(0.1);
+    EXPECT_GT(height_pt(), 40.0f) << "as soon as the phone has been turned";
+
+    put_crow_at("desk.home");
+    run(20.0);
+    EXPECT_EQ(rig->nearer, 1.0f);
+
+    rig->set_zoom_value(0.95f);
+    put_crow_at("window.perch");
+    run(20.0);
+    EXPECT_EQ(rig->zoom_value(), 0.95f);
+    device().set_screen(before);
 }
 
 TEST_F(RestingGazeTest, ALyingScreenLeavesTheMiddleOnlyForACorner) {
