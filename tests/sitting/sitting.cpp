@@ -21,6 +21,7 @@
 //     clock -7200          the device's clock is set; zone -300 takes it elsewhere, in minutes
 //     disk full            until "disk fine" nothing can be written
 //     own ITEM  ripe       things that take days
+//     crow window.perch    it stands there now; send desk.home: it sets out
 //     buttons  state  heard                   what there is to press, what goes on, what sounded
 //     story                                   from now on also what the crow does; again: no more
 
@@ -38,6 +39,7 @@
 #include "core/privacy_consent.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
+#include "features/crow/crow_spot.h"
 #include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/dialogue/reply_bubble.h"
@@ -168,6 +170,8 @@ public:
             call(number(0, 60));
         else if (what == "kill" || what == "close")
             leave(what == "kill" ? End::KILLED : End::CLOSED, number(0, 0));
+        else if (what == "crow" || what == "send")
+            put_crow(name, what == "send");
         else if (what == "own")
             own(name), run(1);
         else if (what == "ripe")
@@ -417,6 +421,17 @@ private:
             if (std::fmod(now, 1.0) < FRAME_S)
                 pictures_->draw(*tree, pixels_);
         }
+    }
+    void put_crow(const std::string& spot_id, bool by_itself) {
+        CrowBehavior& crow = *gameplay->behavior;
+        const CrowSpot* spot = crow.spots->get_spot(spot_id);
+        if (!spot)
+            return void(std::printf("? no %s\n", spot_id.c_str()));
+        if (by_itself)
+            crow.move_to(spot->global_position());
+        else
+            crow.locomotion->restore_pose(spot->global_position(), 0.5f);
+        run(0.5);
     }
     void call(double seconds) {
         tree->notify(Notice::paused);

@@ -20,7 +20,7 @@ constexpr Setting<bool> FLY_THROUGH{"crow", "fly_through", true};
 // How far it leans for each radian a second that it turns in flight.
 constexpr float LEAN_S = 0.25f, MOST_LEAN = radians(30.0f);
 
-constexpr float SPRINGS_BACK_M = 0.35f;
+constexpr float SPRINGS_M = 0.35f;
 
 float yaw_toward(Vec3 from, Vec3 to) {
     return std::atan2(to.x - from.x, to.z - from.z);
@@ -211,12 +211,14 @@ void CrowLocomotion::hops(Tween& move, Vec3 from, Vec3 to) {
     }
 }
 
-void CrowLocomotion::hop(Tween& move, Vec3 from, Vec3 to, std::string_view clip, bool goes_on) {
+void CrowLocomotion::hop(Tween& move, Vec3 from, Vec3 to, std::string_view clip, bool goes_on,
+                         float least_height) {
     const float lift_s = event_s(clip, "takeoff", 0.2f), down_s = event_s(clip, "touchdown", 0.45f);
     const float stride = hop_stride(), reach = flat_distance(from, to) / std::max(stride, 0.001f);
     const float speed = 1.0f / std::clamp(std::sqrt(std::max(reach, 0.05f)), 0.8f, 1.5f);
-    const float height =
-        std::clamp(reach, 0.3f, 2.0f) * 0.35f * stride + std::max(0.0f, to.y - from.y) * 0.5f;
+    const float height = std::max(
+        std::clamp(reach, 0.3f, 2.0f) * 0.35f * stride + std::max(0.0f, to.y - from.y) * 0.5f,
+        least_height);
     const float end_s = goes_on ? event_s(clip, "landed", seconds(clip)) : seconds(clip);
 
     add_clip(move, clip, speed, clip != "hop");
@@ -279,6 +281,15 @@ CrowLocomotion::Move CrowLocomotion::move_to(Vec3 target, Kind preferred) {
         clear(from, target, Wings::FOLDED, {}))
         way = {Kind::WALK};
 
+    // Asked for hops it springs a little way back or aside as it stands, instead of turning twice.
+    std::optional<float> springs;  // at least so high
+    if (preferred == Kind::HOPS && flat_distance(from, target) < SPRINGS_M &&
+        std::abs(target.y - from.y) < HERE_M &&
+        std::abs(wrap_angle(yaw_toward(from, target) - yaw())) > radians(50.0f))
+        springs = way.kind == Kind::HOPS || way.kind == Kind::WALK
+                      ? 0.0f
+                      : leap_arc(target).value_or(HOP_ARC_M);
+
     const Move move = begin();
     destination = target;
     kind = way.kind;
@@ -289,11 +300,9 @@ CrowLocomotion::Move CrowLocomotion::move_to(Vec3 target, Kind preferred) {
     active = true;
     get_up(*move);
     animator_->clear_look();
-    // Asked for hops it springs back a little way as it stands, instead of turning round twice.
-    if (preferred == Kind::HOPS && (kind == Kind::HOPS || kind == Kind::WALK) &&
-        flat_distance(from, target) < SPRINGS_BACK_M &&
-        std::abs(wrap_angle(yaw_toward(from, target) - yaw())) > radians(100.0f)) {
-        hop(*move, from, target, "hop", false);
+    if (springs) {
+        kind = Kind::HOP;
+        hop(*move, from, target, "hop", false, *springs);
         finish(*move, target);
         return move;
     }

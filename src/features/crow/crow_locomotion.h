@@ -98,7 +98,8 @@ private:
     float turn_toward(Tween& move, Vec3 target, float aside);  // its yaw then
     void walk(Tween& move, Vec3 from, Vec3 to);
     void hops(Tween& move, Vec3 from, Vec3 to);
-    void hop(Tween& move, Vec3 from, Vec3 to, std::string_view clip, bool goes_on);
+    void hop(Tween& move, Vec3 from, Vec3 to, std::string_view clip, bool goes_on,
+             float least_height = 0.0f);
     Move hop_once(Vec3 to, bool chained, float pace, float height = 0.0f);
     [[nodiscard]] std::optional<float> leap_arc(Vec3 target) const;  // over what stands there
     void fly(Tween& move, Vec3 from, Vec3 to, Vec3 bow, float yaw);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_footing.h"
 #include "features/play/flat_disc.h"
 #include "platform/base/numbers.h"
 #include "platform/space/visual.h"
@@ -13,6 +14,7 @@ namespace {
 constexpr float FLOWER_M = 0.29f, RING_M = 0.30f;
 constexpr float FARTHEST_FORWARD_M = 0.12f;  // z: the desk ends a ring's breadth before it
 constexpr float ASIDE_M[]{0.0f, 0.1f, -0.1f, 0.2f, -0.2f, 0.3f, -0.3f}, LEVEL_M = 0.15f;
+constexpr float SOLE_M = 0.0055f;                // above what it stands on
 constexpr float RESTING = 0.8f, TOUCHED = 1.0f;  // how clearly the ring is seen
 
 }  // namespace
@@ -21,17 +23,27 @@ void BreathLight::make_room(CrowBehavior& crow) {
     const Vec3 here = crow.destination();  // it may still be in the air
     const Vec3 back{here.x, here.y, std::min(here.z, FARTHEST_FORWARD_M)};
     const std::vector<CrowBehavior::Thing> things = crow.things_within(1.0f);
+    const auto* footing = crow.first_below<CrowFooting>();
+    const auto beside = [&](float way) {
+        Vec3 at = back + Vec3{way, 0.0f, 0.0f};
+        // Out of its nest it comes down to the desk.
+        const std::optional<float> ground = footing ? footing->ground_below(at) : std::nullopt;
+        if (ground && at.y - *ground > CrowFooting::DEEP_M)
+            at.y = *ground + SOLE_M;
+        return at;
+    };
     const auto free = [&](Vec3 at) {
-        return crow.may_stand(at) && std::ranges::none_of(things, [at](const auto& thing) {
+        return back.y - at.y < LEVEL_M && crow.may_stand(at) &&
+               std::ranges::none_of(things, [at](const auto& thing) {
                    return std::abs(thing.at.y - at.y) < LEVEL_M &&
                           distance(thing.at.flat(), at.flat()) < RING_M;
                });
     };
-    const auto* aside = std::ranges::find_if(ASIDE_M, [&](float way) {
-        return free(back + Vec3{way, 0.0f, 0.0f});
-    });
-    const Vec3 place = back + Vec3{aside == std::end(ASIDE_M) ? 0.0f : *aside, 0.0f, 0.0f};
-    if (distance(place, here) > 0.0f)
+    const auto* aside = std::ranges::find_if(ASIDE_M, [&](float way) { return free(beside(way)); });
+    const Vec3 place = aside == std::end(ASIDE_M) ? back : beside(*aside);
+    if (place.y < back.y)
+        crow.step_aside(place);
+    else if (distance(place, here) > 0.0f)
         crow.move_to(place, CrowLocomotion::Kind::HOPS);
 }
 
