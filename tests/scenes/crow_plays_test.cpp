@@ -2,6 +2,7 @@
 #include "core/input_coordinator.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
+#include "features/crow/crow_spot.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/play/breathe_game.h"
 #include "features/play/light_chase.h"
@@ -154,6 +155,25 @@ TEST_F(CrowPlays, BreathesWhereItsRingOfLightHasRoom) {
     ASSERT_TRUE(together->breathe->begin("calm", 1));
     run(6.0);
     EXPECT_GT(distance(crow().position().flat(), top.global_position().flat()), 0.3f);
+}
+
+TEST_F(CrowPlays, BeginsABreathWithItsFaceAndStays) {
+    bool begun = false;
+    together->breathe->beat.connect([&](const std::string&, float) { begun = true; });
+    for (const char* spot : {"cushion.nest", "desk.by_tin", "window.perch"}) {
+        crow().locomotion->restore_pose(crow().spots->get_spot(spot)->global_position(), 0.5f);
+        run(0.5);
+        begun = false;
+        ASSERT_TRUE(together->breathe->begin("calm", 1));
+        EXPECT_TRUE(until([&] { return begun; }, 9.0)) << spot;
+        const Vec3 way = crow().viewer() - crow().position();
+        const float aside = wrap_angle(std::atan2(way.x, way.z) - crow().anchor->rotation().y);
+        EXPECT_LT(std::abs(aside), 0.6f) << spot;
+        run(3.0);
+        EXPECT_FALSE(crow().is_moving()) << spot;
+        together->breathe->stop();
+        run(2.0);
+    }
 }
 
 TEST_F(CrowPlays, BreathesForAsLongAsWasChosen) {
