@@ -215,6 +215,11 @@ void CompanionTimer::set_shade(const GlassClock::Shade& shade) {
         clock_->set_shade(shade);
 }
 
+void CompanionTimer::keep_above(float buttons_top) {
+    if (std::exchange(buttons_top_, buttons_top) != buttons_top)
+        lay_out();
+}
+
 void CompanionTimer::lay_out() {
     if (!clock_)
         return;
@@ -224,10 +229,15 @@ void CompanionTimer::lay_out() {
     const bool lies = view.x > view.y;
     const bool standby = small && lies;
     const Vec2 digits = clock_->natural_size();
-    const Vec2 at = standby ? Vec2{std::max(STANDBY_LEFT, safe.left + 16),
-                                   std::max(STANDBY_TOP, safe.top) + 0.08f * view.y}
-                            : Vec2{(view.x - digits.x) / 2,
-                                   std::max(safe.top + 12, (small ? 0.14f : 0.11f) * view.y)};
+    Vec2 at = standby ? Vec2{std::max(STANDBY_LEFT, safe.left + 16),
+                             std::max(STANDBY_TOP, safe.top) + 0.08f * view.y}
+                      : Vec2{(view.x - digits.x) / 2,
+                             std::max(safe.top + 12, (small ? 0.14f : 0.11f) * view.y)};
+    if (standby && buttons_top_ > 0) {
+        caption_->hang_below({at.x + digits.x / 2, at.y + digits.y});
+        const float over = caption_->rect().end().y - buttons_top_;
+        at.y = std::max(at.y - std::max(over, 0.0f), std::min(at.y, safe.top));
+    }
     clock_->set_rect({at, digits});
     press_->set_rect({at, digits});
     const float middle = at.x + digits.x / 2;

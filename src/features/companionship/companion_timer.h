@@ -23,6 +23,8 @@ public:
     void set_shade(const GlassClock::Shade& shade);
     // For what the crow says here on the screen the name goes, and the digits step back.
     void make_way(const Rect& words);
+    // Where a small phone lies, its name would run into the buttons there.
+    void keep_above(float buttons_top);  // below 0: there are none
     void close_strip();
     [[nodiscard]] bool strip_open() const { return strip_->visible(); }
     // On an upright screen its lower part would lie over the crow.
@@ -50,9 +52,10 @@ private:
     FocusCaption* caption_;
     Control* strip_;
     Button *edit_, *sound_;
-    Control* rows_ = nullptr;                           // of the sounds, once asked for
-    float strip_left_s_ = 0.0f;                         // infinite while the sounds show
-    float size_ = 0.0f;                                 // of the digits
+    Control* rows_ = nullptr;    // of the sounds, once asked for
+    float strip_left_s_ = 0.0f;  // infinite while the sounds show
+    float size_ = 0.0f;          // of the digits
+    float buttons_top_ = -1.0f;
     bool name_in_way_ = false, digits_in_way_ = false;  // of what the crow says
     GlassClock::Shade shade_;
 };

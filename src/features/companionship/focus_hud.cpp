@@ -274,6 +274,7 @@ void FocusHud::process(double dt) {
     show_time();
     timer_->make_way(gameplay_->director->bubble->muttered());
     hold_->set_words_shown(!bare_);
+    timer_->keep_above(ui.shutter_top());
     hold_->over_buttons = ui.shutter_top();
     hold_->lay_out();
     if (bare_)
