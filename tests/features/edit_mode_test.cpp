@@ -272,6 +272,13 @@ TEST_F(ArrangedRoom, GivesTheViewBackThatAThingHasDrawnToIt) {
     run(1.5);
     EXPECT_LT(distance(rig.room_angles, before), 0.01f);
 
+    gameplay->edit_mode->begin();
+    gameplay->placement->begin("poster_frame_01_3");
+    EXPECT_GT(distance(rig.room_angles, before), 0.2f);
+    gameplay->edit_mode->end();
+    run(2.0);
+    EXPECT_LT(distance(rig.room_angles, before), 0.01f) << "once the room is arranged";
+
     gameplay->things->begin_item_placement("poster_frame_01_3");
     run(0.1);
     rig.pan_screen({30.0f, 0.0f});

@@ -47,6 +47,8 @@ void EditMode::begin() {
     layout_before_ = profile["layout"];
     inventory_before_ = profile["inventory"];
     on_ = true;
+    gameplay_->things->keep_view();
+    gameplay_->inspection->rig().nearer = 1.0f;  // all of the room, wherever the crow is
     if (CrowBehavior* crow = gameplay_->behavior) {
         brain_was_on_ = crow->brain->enabled;
         crow->brain->enabled = false;

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr float MARGIN = 24, BUTTON = 44, STORE_ICON = 34, CORNER_ICON = 28;
+constexpr float MARGIN = 24, BUTTON = 44, BELOW_BUTTON = 14, STORE_ICON = 34, CORNER_ICON = 28;
 constexpr float HANDLE = 48, PHONE = 500, CORNER = 18;
 constexpr float OPEN_SHARE = 0.55f, OPEN_SHARE_LYING = 0.5f, TALLEST = 320, TALLEST_PHONE = 360;
 constexpr float TILE = 76, NAME = 20, TABS = 44, BELOW_TILES = 14;
@@ -254,12 +254,13 @@ float EditModeUi::drawer_height() const {
 void EditModeUi::lay_out() {
     const Vec2 view = room();
     const Sides safe = Tokens::safe_insets(*this);
-    const float top = std::max(MARGIN, safe.top);
+    const float height = lerp(HANDLE, drawer_height(), open_) + safe.bottom;
+    // Where a phone lies and the system writes large, the open drawer pushes them up.
+    const float top = std::max(safe.top, std::min(MARGIN, view.y - height - BUTTON - BELOW_BUTTON));
     top_undo->set_rect({{std::max(MARGIN, safe.left), top}, {BUTTON, BUTTON}});
     top_done->set_rect({{view.x - std::max(MARGIN, safe.right) - BUTTON, top}, {BUTTON, BUTTON}});
     store_button->set_rect({{(view.x - BUTTON) / 2, top}, {BUTTON, BUTTON}});
 
-    const float height = lerp(HANDLE, drawer_height(), open_) + safe.bottom;
     drawer->set_rect({{0, view.y - height}, {view.x, height}});
     handle_->set_rect({{0, 0}, {view.x, HANDLE}});
     const float side = std::max(MARGIN, std::max(safe.left, safe.right));

@@ -288,9 +288,7 @@ void RoomThings::begin_item_placement(std::string_view wanted) {
     if (auto* thing = placement_->thing(id); thing && !thing->stood && !node->visible())
         thing->stood = gameplay_->room_defaults->first_place(*thing);
     node->set_visible(true);
-    if (!gaze_before_)
-        gaze_before_ = gameplay_->inspection->rig().room_angles;
-    drawn_ms_ = Clock::ticks_ms();
+    keep_view();
     placement_->begin(id);
     if (!placement_->active) {
         taken_out_.clear();
@@ -324,15 +322,24 @@ void RoomThings::placement_finished(const std::string&) {
     give_view_back();
 }
 
+void RoomThings::keep_view() {
+    const CameraRig& rig = gameplay_->inspection->rig();
+    if (!gaze_before_ || rig.last_pan_ms > drawn_ms_)
+        gaze_before_ = {rig.room_angles, rig.nearer};
+    drawn_ms_ = Clock::ticks_ms();
+}
+
 void RoomThings::give_view_back() {
     constexpr double LOOKS_AT_IT_S = 1.2;
     after(LOOKS_AT_IT_S, [this] {
         if (!gaze_before_ || placement_->active || gameplay_->edit_mode->on())
             return;
-        const Vec2 gaze = *std::exchange(gaze_before_, {});
+        const Gaze gaze = *std::exchange(gaze_before_, {});
         CameraRig& rig = gameplay_->inspection->rig();
-        if (rig.last_pan_ms <= drawn_ms_)
-            rig.room_angles = gaze;
+        if (rig.last_pan_ms > drawn_ms_)
+            return;
+        rig.room_angles = gaze.angles;
+        rig.nearer = gaze.nearer;
     });
 }
 

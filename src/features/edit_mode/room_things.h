@@ -53,6 +53,8 @@ public:
     void refresh();  // shows what the profile says
 
     // Where the player looked before a thing drew the view to it, unless they have turned it since.
+    // What the player looks at now shows again when they have done, unless they turn away.
+    void keep_view();
     void give_view_back();
 
     [[nodiscard]] bool shows_item(const std::string& catalog_id) const override;
@@ -76,8 +78,12 @@ private:
     Placement* placement_ = nullptr;
     ShopService* shop_ = nullptr;
     FloorView floor_view_;
-    std::set<std::string> hidden_;     // because they are put away
-    std::optional<Vec2> gaze_before_;  // the rig's angles
+    std::set<std::string> hidden_;  // because they are put away
+    struct Gaze {
+        Vec2 angles;
+        float nearer;
+    };
+    std::optional<Gaze> gaze_before_;  // the rig's
     std::int64_t drawn_ms_ = 0;
     std::string taken_out_;  // shown while it is being placed, though it is still stored
 };
