@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "core/game_session.h"
+#include "core/privacy_consent.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/neighbours.h"
@@ -89,6 +90,32 @@ TEST_F(LivedInRoom, SaysOnceThatNothingIsSavedAndOnceThatItWorksAgain) {
     disk.full = false;
     run(30.0);
     EXPECT_EQ(told.size(), 2u);
+}
+
+// On a desk nobody ever pauses it.
+TEST(NextDay, ARoomThatStayedOpenOvernightHasANewDayForWhoeverTouchesIt) {
+    struct Room : PlayedRoom {
+        Room() : PlayedRoom({.switches = {"--portrait"}, .frame_s = 0.05}) {
+            PrivacyConsent::accept();
+            settle_in();
+            open_again();
+        }
+        std::string said_after(double away_h) {
+            gameplay->director->close();
+            Clock::advance(3600.0 * away_h);
+            run(3.0);
+            EXPECT_FALSE(gameplay->director->is_busy()) << "nobody is there";
+            tap(tree->content_size() * Vec2{0.5f, 0.1f});
+            run(3.0);
+            return gameplay->director->current_topic();
+        }
+        void live() {
+            ASSERT_TRUE(until([&] { return gameplay->director->is_busy(); }));
+            EXPECT_EQ(said_after(4), "") << "from noon to the afternoon";
+            EXPECT_NE(said_after(18), "");
+        }
+    };
+    Room().live();
 }
 
 // A phone's memory wears out by what is written to it.

@@ -40,6 +40,7 @@
 #include "features/edit_mode/edit_mode.h"
 #include "features/edit_mode/room_things.h"
 #include "features/gameplay/leaving.h"
+#include "features/gameplay/next_day.h"
 #include "features/gameplay/reminders.h"
 #include "features/gameplay/save_trouble.h"
 #include "features/gameplay/talk_hookup.h"
@@ -309,6 +310,7 @@ constexpr GameplayModule LATE_MODULES[]{
     {"PhoneAlbum", join_gameplay<PhoneAlbum>},
     {"Reminders", join_gameplay<Reminders>},
     {"SaveTrouble", join_gameplay<SaveTrouble>},
+    {"NextDay", join_gameplay<NextDay>, {"TalkHookup"}},
     {"RulesDev", join_gameplay<RulesDev>},
     {"DevPages", add_dev_pages},
     {"UsageHooks", join_usage, {"CompanionSession", "PlayHub", TeaTime::NODE}},
