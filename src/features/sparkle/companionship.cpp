@@ -27,8 +27,10 @@ void Companionship::bind_session(GameSession& session) {
         defer([this] { check_stones_changed(); });
     });
     check_stones_changed();
+    // A damaged file may hold any number.
+    constexpr double LONGEST_S = 86400.0;
     pending_seconds =
-        std::max(0.0, session.view("metadata")["companionship_remainder_s"].to_real());
+        std::clamp(session.view("metadata")["companionship_remainder_s"].to_real(), 0.0, LONGEST_S);
 }
 
 std::string Companionship::today() const {
