@@ -170,11 +170,12 @@ void DiaryPage::days(PageSpace& page) {
         if (!gameplay_.photos->queue->pending().empty())
             return;
         const DateTime now = gameplay_.session->clock.local_datetime();
-        const bool low = CanvasLayer::of(page.column)->room().y < Sheet::SHORT;
+        const float high = CanvasLayer::of(page.column)->room().y;
+        const bool low = high < Sheet::SHORT;
         if (!low)
             page.column.make<Control>("Above").set_min_size({0, 60});
         page.column.make<BlankPrint>("BlankPrint", format("%d·%d", now.month, now.day),
-                                     low ? 0.75f : 1.0f);
+                                     low ? std::min((high - 150.0f) / 300.0f, 0.75f) : 1.0f);
         auto& line = page.text(page.column, "还没有记录。\n点右上角的 ＋ 记下第一条。",
                                Tokens::TYPE.secondary, Tokens::PANEL_INK2);
         line.set_align(Align::CENTER, Align::CENTER);

@@ -113,16 +113,20 @@ void RoomMenu::fade_rows() {
     }
 }
 
-// On a small phone that lies they stand closer together, so that one line holds them all.
-float RoomMenu::gap_in_line(float room) const {
-    int gaps = -1;
+// On a small phone that lies they stand closer together, so that one line holds them all. Where it
+// cannot, two lines hold as many each.
+RoomMenu::Line RoomMenu::line_within(float room) const {
+    int count = 0;
     for (const Row& row : rows_) {
         if (open_ && !row.button->visible())
             continue;
         room -= TOUCH + row.button->caption_width();
-        ++gaps;
+        ++count;
     }
-    return std::clamp(room / static_cast<float>(std::max(1, gaps)), APART_LEAST, APART);
+    const float apart = room / static_cast<float>(std::max(1, count - 1));
+    if (apart < APART_LEAST)
+        return {APART, (count + 1) / 2};
+    return {std::min(apart, APART), count};
 }
 
 void RoomMenu::lay_out() {
@@ -137,17 +141,19 @@ void RoomMenu::lay_out() {
 
     const float gap = phone ? 2 : 12;
     Vec2 at = low ? corner - Vec2{4, 0} : corner + Vec2{0, TOUCH + (phone ? 6.0f : 14.0f)};
-    const float apart = low ? gap_in_line(corner.x - 4 - std::max(LEAST_LEFT, safe.left)) : 0.0f;
+    const Line line = line_within(corner.x - 4 - std::max(LEAST_LEFT, safe.left));
+    int in_line = 0;
     for (Row& row : rows_) {
         if (open_ && !row.button->visible())
             continue;
         row.button->set_drawn_size(phone ? 24 : 28);
         if (low) {
-            // What a narrow screen has no room for begins a second line.
-            if (at.x - TOUCH - row.button->caption_width() < std::max(LEAST_LEFT, safe.left))
+            if (in_line++ == line.holds) {
                 at = {corner.x - 4, at.y + TOUCH + gap};
+                in_line = 1;
+            }
             row.home = at - Vec2{TOUCH, 0};
-            at.x = row.home.x - row.button->caption_width() - apart;
+            at.x = row.home.x - row.button->caption_width() - line.apart;
         } else {
             row.home = at;
             at.y += TOUCH + gap;

@@ -33,7 +33,11 @@ protected:
 
 private:
     void fade_rows();
-    [[nodiscard]] float gap_in_line(float room) const;
+    struct Line {
+        float apart;
+        int holds;
+    };
+    [[nodiscard]] Line line_within(float room) const;
 
     struct Row {
         Item item;
