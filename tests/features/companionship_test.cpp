@@ -61,6 +61,13 @@ TEST_F(CompanionshipTest, AKillTakesAQuarterOfAMinuteAtMostThoughNothingElseIsSa
     EXPECT_EQ(life.companionship->pending_seconds, 3.0);
 }
 
+TEST_F(CompanionshipTest, AnAbsurdNumberInTheProfileStopsNothing) {
+    life.set("metadata", "companionship_remainder_s", 1e300);
+    life.open_app();
+    EXPECT_TRUE(life.companionship->advance(1.0)) << life.session->last_error;
+    EXPECT_GT(life.companionship->pending_count(), 0);
+}
+
 TEST_F(CompanionshipTest, FormsDearerStonesUntilTheHandsAreFull) {
     gather(2 + 3);
     EXPECT_EQ(formed, "12");

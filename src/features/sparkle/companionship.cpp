@@ -28,7 +28,7 @@ void Companionship::bind_session(GameSession& session) {
     });
     check_stones_changed();
     // A damaged file may hold any number.
-    constexpr double LONGEST_S = 86400.0;
+    constexpr double LONGEST_S = 3600.0;
     pending_seconds =
         std::clamp(session.view("metadata")["companionship_remainder_s"].to_real(), 0.0, LONGEST_S);
 }
