@@ -1,1 +1,2 @@
 add_program(sitting)
+add_program(hours_open)
