@@ -13,6 +13,9 @@ public:
     // What was stored under the key, unchecked, or the fallback.
     [[nodiscard]] virtual Json preference(std::string_view key, const Json& fallback) const = 0;
 
+    // Somebody may sleep beside the open room: only the air sounds, until it is touched.
+    bool hushed = false;
+
     [[nodiscard]] bool reduce_motion() const {
         return preference("reduce_motion", false).to_bool();
     }

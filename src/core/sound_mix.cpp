@@ -22,6 +22,8 @@ float level(const Preferences* preferences, std::string_view group) {
         return 1.0f;
     if (!preferences->preference("sound_enabled", true).to_bool(true))
         return 0.0f;
+    if (preferences->hushed && group != "background")
+        return 0.0f;
     const auto volume = [&](std::string_view key) {
         return std::clamp(preferences->preference(key, 1.0).to_float(1.0f), 0.0f, 1.0f);
     };

@@ -6,6 +6,7 @@
 
 #include "core/game_session.h"
 #include "core/privacy_consent.h"
+#include "core/sound_mix.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/neighbours.h"
@@ -112,7 +113,12 @@ TEST(NextDay, ARoomThatStayedOpenOvernightHasANewDayForWhoeverTouchesIt) {
         void live() {
             ASSERT_TRUE(until([&] { return gameplay->director->is_busy(); }));
             EXPECT_EQ(said_after(4), "") << "from noon to the afternoon";
-            EXPECT_NE(said_after(18), "");
+            Clock::advance(3600.0 * 12);
+            run(1.0);
+            EXPECT_EQ(sound_mix::level(gameplay, "crow"), 0.0f) << "somebody may sleep there";
+            EXPECT_GT(sound_mix::level(gameplay, "background"), 0.0f);
+            EXPECT_NE(said_after(6), "");
+            EXPECT_GT(sound_mix::level(gameplay, "crow"), 0.0f);
         }
     };
     Room().live();

@@ -36,6 +36,11 @@ void NextDay::process(double) {
         gone_ = true;
         director.note_session_end();
     }
+    const auto night = [this] {
+        const int hour = gameplay_->session->clock.local_datetime().hour;
+        return hour >= NIGHT || hour < MORNING;
+    };
+    gameplay_->hushed = gone_ && night();
     // Once they have seen to what they came for.
     if (comes_back_ && !director.is_busy() && (!director.user_free || director.user_free())) {
         comes_back_ = false;
