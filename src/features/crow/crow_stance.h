@@ -32,6 +32,5 @@ private:
     CrowBehavior& actor_;
     Random random_;
     float still_s_ = 0.0f, settle_s_ = SETTLE_S;
-    float clock_s_ = 0.0f;
-    float last_turn_s_ = -100.0f;
+    double clock_s_ = 0.0, last_turn_s_ = -100.0;
 };

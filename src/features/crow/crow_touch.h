@@ -55,12 +55,12 @@ protected:
 private:
     struct Zone {  // as the player has treated it
         float taps = 0.0f;
-        float last_tap_s = 0.0f;
+        double last_tap_s = 0.0;
         float cooldown_s = 0.0f;
         std::string_view last_clip;
     };
     struct Later {
-        float at_s;
+        double at_s;
         std::string_view clip;  // stand_up or preen
     };
 
@@ -88,13 +88,13 @@ private:
     Random random_;
     CanvasLayer* words_ = nullptr;
 
-    float time_s_ = 0.0f;
+    double time_s_ = 0.0;  // a float would stand still after some days
     std::array<Zone, CrowZone::ALL.size()> zones_;
     int light_taps_ = 0;
-    float last_light_s_ = 0.0f;
+    double last_light_s_ = 0.0;
     float irritation_ = 0.0f;
     float sulk_left_s_ = 0.0f;
-    float last_trip_s_ = -1000.0f;
+    double last_trip_s_ = -1000.0;
     std::vector<Later> later_;
 
     float comfort_ = 0.0f;

@@ -9,16 +9,16 @@
 struct Flick {
     Vec2 spin;  // radians per second
 
-    void drag(Vec2 step, float now_s) {
+    void drag(Vec2 step, double now_s) {
         constexpr float LONGEST_GAP_S = 0.1f;
-        const float gap = now_s - last_drag_s_;
-        const bool first = last_drag_s_ < 0.0f;
+        const auto gap = static_cast<float>(now_s - last_drag_s_);
+        const bool first = last_drag_s_ < 0.0;
         if (first || gap > 0.0f)
             spin = first || gap >= LONGEST_GAP_S ? Vec2{} : lerp(spin, step / gap, 0.5f);
         last_drag_s_ = now_s;
     }
-    [[nodiscard]] bool let_go(float now_s) const {
-        constexpr float HOLD_S = 0.06f;
+    [[nodiscard]] bool let_go(double now_s) const {
+        constexpr double HOLD_S = 0.06;
         return now_s - last_drag_s_ > HOLD_S;
     }
     void slow(float dt) {
@@ -29,5 +29,5 @@ struct Flick {
     }
 
 private:
-    float last_drag_s_ = -1.0f;
+    double last_drag_s_ = -1.0;
 };

@@ -75,7 +75,7 @@ private:
     float over_ = 0.0f;   // tilted past the limit, radians
     float aside_ = 0.0f;  // so far the gaze gives where the eye cannot turn on, radians
     Flick flick_;
-    float clock_s_ = 0.0f;
+    double clock_s_ = 0.0;
     float look_s_ = 0.0f;  // until it looks again whether it stands in something
     Vec3 slide_;
     std::optional<float> metres_;  // from the crow, while it roams

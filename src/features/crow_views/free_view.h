@@ -39,5 +39,5 @@ private:
     Vec3 eye_;
     float yaw_ = 0.0f, pitch_ = 0.0f;  // radians
     Flick flick_;
-    float clock_s_ = 0.0f;
+    double clock_s_ = 0.0;
 };

@@ -56,7 +56,8 @@ void SnowGlobe::show_flakes() {
     copies.resize(FLAKES);
     for (int i = 0; i < FLAKES; ++i)
         copies[i] = {{Basis(), flakes_[i].at},
-                     {flakes_[i].seed / 100.0f, clock_, 0.0f, flakes_[i].up ? 1.0f : 0.0f}};
+                     {flakes_[i].seed / 100.0f, static_cast<float>(clock_), 0.0f,
+                      flakes_[i].up ? 1.0f : 0.0f}};
 }
 
 // It leans over the edge of its foot, not through the table.
@@ -129,9 +130,10 @@ void SnowGlobe::move(Flake& flake, float dt) {
     const float above = p.y > CENTER.y ? 1.0f : -1.0f;
     // The stream thins out below the top.
     const float headroom = std::clamp(1.0f - (p.y - CENTER.y) / (0.7f * INNER_M), 0.0f, 1.0f);
-    const Vec3 flutter = Vec3{std::sin(1.7f * clock_ + flake.seed), 0.0f,
-                              std::cos(1.3f * clock_ + 1.7f * flake.seed)} *
-                         0.006f;
+    const auto now = static_cast<float>(clock_);
+    const Vec3 flutter =
+        Vec3{std::sin(1.7f * now + flake.seed), 0.0f, std::cos(1.3f * now + 1.7f * flake.seed)} *
+        0.006f;
     // Also in still water: snow that slid down the glass would end as a ring round a bare hill.
     const float inward = 1.2f + 1.2f * swirl_ * above + std::min(6.0f * swirl_ * swirl_, 7.0f);
     const Vec3 wanted = Vec3{-p.z, 0.0f, p.x} * (swirl_way_ * 9.0f * swirl_) +

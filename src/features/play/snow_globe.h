@@ -54,6 +54,6 @@ private:
     Vec2 lean_, lean_speed_;
     int strokes_ = 0;
     Vec2 stroke_;  // the way of the last one
-    float clock_ = 0.0f, last_shake_ = -10.0f;
+    double clock_ = 0.0, last_shake_ = -10.0;
     Random random_;
 };

@@ -596,8 +596,9 @@ bool ToyWatcher::beside(const PlayToy& toy) const {
 float ToyWatcher::appetite(const PlayToy& toy) const {
     constexpr float NEW_AGAIN_S = 7200.0f, LEAST = 0.1f;
     const auto used = used_at_.find(toy.toy_id);
-    return used == used_at_.end() ? 1.0f
-                                  : std::clamp((clock_ - used->second) / NEW_AGAIN_S, LEAST, 1.0f);
+    if (used == used_at_.end())
+        return 1.0f;
+    return std::clamp(static_cast<float>(clock_ - used->second) / NEW_AGAIN_S, LEAST, 1.0f);
 }
 
 bool ToyWatcher::play_beside() {

@@ -127,16 +127,16 @@ private:
     Phase phase_ = Phase::IDLE;
     bool leads_ = false, own_play_ = false, suspended_ = false;
 
-    float clock_ = 0.0f;
+    double clock_ = 0.0;   // a float would stand still after some days
     float left_s_ = 0.0f;  // of the wait, the use or the lingering
     float clip_left_ = 0.0f, look_left_ = 0.0f, quiet_left_ = 0.0f, roam_left_ = 0.0f,
           contact_left_ = 0.0f;
-    float engaged_at_ = -1000.0f, last_event_ = -1000.0f, react_until_ = 0.0f;
+    double engaged_at_ = -1000.0, last_event_ = -1000.0, react_until_ = 0.0;
     Vec3 looked_at_ = Vec3::none();
     std::vector<Vec3> legs_;
     std::string my_clip_, last_watch_clip_;
     int uses_ = 0;
     bool use_fired_ = false;
     std::string forced_trick_, playing_trick_;
-    std::map<std::string, float, std::less<>> used_at_, reacted_at_, rolled_at_;
+    std::map<std::string, double, std::less<>> used_at_, reacted_at_, rolled_at_;
 };

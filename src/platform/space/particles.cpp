@@ -75,7 +75,8 @@ void Particles::advance(float dt) {
         p.velocity = p.velocity * keep + look_.gravity * dt;
         Vec3 drift;
         if (look_.turbulence > 0.0f) {
-            const Vec3 at = p.position * (1.0f / look_.swirl_m) + Vec3{0.0f, time_ * 0.3f, 0.0f};
+            const Vec3 at = p.position * (1.0f / look_.swirl_m) +
+                            Vec3{0.0f, static_cast<float>(time_ * 0.3), 0.0f};
             drift = Vec3{air_.at(at), air_.at(at + Vec3{31, 0, 0}), air_.at(at + Vec3{0, 0, 47})} *
                     look_.turbulence;
         }

@@ -67,7 +67,8 @@ private:
     std::vector<Particle> particles_;
     Random random_;
     Noise air_;
-    float due_ = 0.0f, time_ = 0.0f;
+    float due_ = 0.0f;
+    double time_ = 0.0;
     float share_ = 1.0f, speed_ = 1.0f;
     int alive_ = 0, born_ = 0;
     bool emitting_ = true;
