@@ -112,8 +112,8 @@ FileResult SettingsFile::save() {
         for (const auto& [section, keys] : since.entries())
             for (const auto& [key, value] : keys.entries())
                 set(section, key, value);
-        const bool folder = result.code == EISDIR;  // that will never be read
-        if (locked_ && !(folder && files_.put_aside(path_)))
+        const bool never = result.code == EISDIR || result.code == EACCES;  // will it be read
+        if (locked_ && !(never && files_.put_aside(path_)))
             return result;
         locked_ = false;
     }

@@ -55,14 +55,21 @@ TEST(SettingsFile, KeepsWhatADamagedFileStillSays) {
     EXPECT_EQ(content(files, names[1]), damaged);
 }
 
-TEST(SettingsFile, AFolderInItsPlaceMakesWay) {
-    TestDisk disk;
-    const Files files(disk);
-    ASSERT_TRUE(files.make_folder("s/mine"));
-    SettingsFile file("s", files);
-    file.set("a", "x", 1);
-    ASSERT_TRUE(file.save());
-    EXPECT_EQ(SettingsFile("s", files).get("a", "x").to_int(), 1);
+// A folder, or a file that its owner may not read.
+TEST(SettingsFile, WhatCanNeverBeReadMakesWay) {
+    for (const bool folder : {true, false}) {
+        SCOPED_TRACE(folder);
+        TestDisk disk;
+        const Files files(disk);
+        ASSERT_TRUE(folder ? files.make_folder("s/mine") : files.write("s", "[a]\nx=2\n"));
+        disk.barred = folder ? "" : "s";
+        SettingsFile file("s", files);
+        file.set("a", "x", 1);
+        EXPECT_TRUE(file.save());
+        disk.barred.clear();
+        EXPECT_EQ(SettingsFile("s", files).get("a", "x").to_int(), 1);
+        EXPECT_EQ(files.list(".").size(), 2u) << "it stays beside it";
+    }
 }
 
 TEST(SettingsFile, OneThatCouldNotBeReadIsNotWrittenOver) {
