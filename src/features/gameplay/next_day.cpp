@@ -4,6 +4,7 @@
 
 #include "core/game_session.h"
 #include "features/household/household.h"
+#include "features/sparkle/companionship.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/tree/input_event.h"
 
@@ -29,7 +30,8 @@ void NextDay::input(InputEvent& event) {
 }
 
 void NextDay::process(double) {
-    if (gameplay_->in_focus())
+    const bool together = gameplay_->in_focus();
+    if (together && gameplay_->companionship->left_alone_s() <= 0.0)  // nobody works all night
         there_at_ = now();
     RoomDirector& director = *gameplay_->director;
     if (!gone_ && now() - there_at_ >= GONE_S) {
@@ -42,7 +44,8 @@ void NextDay::process(double) {
     };
     gameplay_->hushed = gone_ && night();
     // Once they have seen to what they came for.
-    if (comes_back_ && !director.is_busy() && (!director.user_free || director.user_free())) {
+    if (comes_back_ && !together && !director.is_busy() &&
+        (!director.user_free || director.user_free())) {
         comes_back_ = false;
         director.arrive();
     }
