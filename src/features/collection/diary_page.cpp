@@ -182,9 +182,9 @@ void DiaryPage::days(PageSpace& page) {
         line.set_min_size({0, low ? 0.0f : 60.0f});
         return;
     }
-    const std::int64_t now = gameplay_.session->clock.now_unix();
-    const std::string today = collection_.date_of(now),
-                      yesterday = collection_.date_of(now - 86400);
+    const DateTime now = gameplay_.session->clock.local_datetime();
+    const std::string today = date_text(now),
+                      yesterday = date_text(date_time(unix_time_of(now, 0) - 86400.0, 0));
     for (const CollectionService::Day& day : all) {
         const std::string title =
             day.date == today ? "今天"
