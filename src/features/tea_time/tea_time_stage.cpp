@@ -73,7 +73,9 @@ void TeaTimeStage::ready() {
     hint_->set_align(Align::CENTER);
     hint_->set_wrap(false);
     hint_->set_color(Tokens::ON_ROOM);
-    hint_->set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.95f), {0, 1}, 1.5f, 2.0f);
+    // It may lie on the white sill.
+    hint_->set_outline(1.0f, Tokens::SPEECH_OUTLINE.with_alpha(0.75f));
+    hint_->set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.9f), {0, 0.5f}, 3.0f, 5.0f);
     hint_->set_opacity(0.0f);
     tree()->resized.connect(this, &TeaTimeStage::lay_out);
     poured.connect(this, &TeaTimeStage::on_poured);
