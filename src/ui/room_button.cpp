@@ -41,11 +41,11 @@ void RoomButton::shade() {
     const auto brown = [&](float alpha) {
         return Tokens::SPEECH_OUTLINE.with_alpha(alpha * strength);
     };
-    set_icon_shade({brown(0.5f), {0, 0.5f}, 0.9f, 0.5f});
+    set_icon_shade({brown(0.62f), {0, 0.5f}, 0.9f, 0.5f});
     if (glows_)
         add_icon_shade({Tokens::GLOW.with_alpha(0.45f), {0, 0}, 2.0f, 4.0f});
     else
-        add_icon_shade({brown(0.26f), {0, 1.5f}, 1.6f, 4.0f});
+        add_icon_shade({brown(0.42f), {0, 1.0f}, 2.0f, 4.0f});
 }
 
 Label& RoomButton::set_caption(std::string_view words, Caption where) {
