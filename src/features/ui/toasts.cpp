@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float WIDEST = 440, WIDEST_SHARE = 0.8f, ABOVE_BOTTOM = 150;
+constexpr float WIDEST = 440, WIDEST_SHARE = 0.8f, LEAST_BESIDE = 180, ABOVE_BOTTOM = 150;
 constexpr double READ_S = 1.0;
 constexpr float FINGER = 34;  // from what was pressed, which stays in sight
 constexpr float RISE = 10, COMES_S = 0.18f, GOES_S = 0.22f;
@@ -93,18 +93,23 @@ void Toasts::lay_out(float along) {
     const Vec2 view = room();
     const Sides safe = Tokens::safe_insets(*this);
     const float covered = std::max(safe.bottom, Tokens::keyboard_height(*this));
-    const float width = std::min(view.x * WIDEST_SHARE, WIDEST);
-    const float height = pill->natural_size(width).y;
+    float width = std::min(view.x * WIDEST_SHARE, WIDEST);
+    float height = pill->natural_size(width).y;
     // Above a sheet, or beside it, and never on its title.
     const Vec2 sheet = free ? free() : view;
     const float above = sheet.y - height - 12;
     const bool beside = sheet.y < view.y && above < safe.top + 8;
     const bool full = sheet.y <= 0 && sheet.x >= view.x;
+    float wide = view.x;
+    if (beside && !full && sheet.x >= LEAST_BESIDE + 32) {
+        wide = sheet.x;
+        width = std::min(width, wide - 32);
+        height = pill->natural_size(width).y;
+    }
     const float top = full                ? safe.top + 12
                       : sheet.y >= view.y ? view.y - covered - ABOVE_BOTTOM
                       : beside            ? view.y - covered - height - 16
                                           : above;
-    const float wide = beside && !full && sheet.x >= width + 32 ? sheet.x : view.x;
     // The sheet may go while a message stands above it.
     Vec2 place{(wide - width) / 2, top};
     if (const Vec2 pressed = from_screen(answers_);
