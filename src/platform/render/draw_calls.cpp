@@ -133,7 +133,7 @@ void DrawCalls::let_catch_up(int triangles) {
     }
 }
 
-void DrawCalls::submit_chosen(const Draw& draw) {
+void DrawCalls::submit_chosen(const Draw& draw, GLuint own_indices) {
     set_state(draw.state);
     use(*draw.program);
     if (!chosen_buffer_)
@@ -148,7 +148,7 @@ void DrawCalls::submit_chosen(const Draw& draw) {
     chosen.first = 0;
     chosen.count = static_cast<int>(chosen_.size());
     submit(chosen, *draw.program);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, draw.figure->indices);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, own_indices);
 }
 
 void DrawCalls::set_instance(const Parameters& values, const GpuProgram& program) const {

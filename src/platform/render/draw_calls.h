@@ -31,9 +31,11 @@ public:
     template <typename Wanted>
     void cast(const Draw& draw, const Mat4& view, const Wanted& wanted);
     // What is wanted of a group, in few stretches: `bool(const Thing&, const Box&)`.
-    // `facing`: only those triangles that turn to the resting eye, where they are known.
     template <typename Wanted>
-    void draw(const StillBatch::Group& group, bool facing, const Wanted& wanted);
+    void draw(const StillBatch::Group& group, const Wanted& wanted);
+    // Only what turns to the resting eye, once that is known: `bool(const Box& on_screen)`.
+    template <typename Wanted>
+    void draw_facing(const StillBatch::Group& group, const Wanted& wanted);
     template <typename Wanted>
     void cast(const StillBatch::Group& group, const Mat4& view, const Wanted& wanted);
 
@@ -70,14 +72,13 @@ private:
     void use_array(GLuint array);
     void begin_cast(const Draw& draw, const Mat4& view);
     void submit(const Draw& draw, GpuProgram& program);
-    void submit_chosen(const Draw& draw);
+    void submit_chosen(const Draw& draw, GLuint own_indices);
     void let_catch_up(int triangles);
     template <typename Wanted>
     void submit_patches(const Draw& draw, GpuProgram& program, const Wanted& wanted);
     void set_instance(const Parameters& values, const GpuProgram& program) const;
     template <typename Wanted>
-    void submit_group(const StillBatch::Group& group, GpuProgram& program, bool facing,
-                      const Wanted& wanted);
+    void submit_group(const StillBatch::Group& group, GpuProgram& program, const Wanted& wanted);
 
     TextureStore& textures_;
     ProgramStore& programs_;
@@ -96,16 +97,33 @@ private:
 };
 
 template <typename Wanted>
-void DrawCalls::draw(const StillBatch::Group& group, bool facing, const Wanted& wanted) {
+void DrawCalls::draw(const StillBatch::Group& group, const Wanted& wanted) {
     set_state(group.look->state);
     use(*group.look->program);
-    submit_group(group, *group.look->program, facing && group.facing.known, wanted);
+    submit_group(group, *group.look->program, wanted);
+}
+
+template <typename Wanted>
+void DrawCalls::draw_facing(const StillBatch::Group& group, const Wanted& wanted) {
+    chosen_.clear();
+    for (const StillBatch::Member& member : group.members) {
+        if (!member.thing || !member.thing->shown || member.bunches == 0 || !wanted(member.seen))
+            continue;
+        for (std::size_t i = member.first_bunch; i < member.first_bunch + member.bunches; ++i) {
+            const auto& [seen, first, end] = group.facing.bunches[i];
+            if (wanted(seen))
+                chosen_.insert(chosen_.end(), &group.facing.indices[first],
+                               &group.facing.indices[0] + end);
+        }
+    }
+    if (!chosen_.empty())
+        submit_chosen(*group.look, group.indices);
 }
 
 template <typename Wanted>
 void DrawCalls::cast(const StillBatch::Group& group, const Mat4& view, const Wanted& wanted) {
     begin_cast(*group.look, view);
-    submit_group(group, *group.look->shadow, false, wanted);
+    submit_group(group, *group.look->shadow, wanted);
 }
 
 template <typename Wanted>
@@ -167,16 +185,13 @@ void DrawCalls::draw_side(const Draw& draw, const FigureCover& cover, const Want
         draw.figure->choose(patch, triangles, chosen_);
     }
     if (!chosen_.empty())
-        submit_chosen(draw);
+        submit_chosen(draw, draw.figure->indices);
 }
 
 template <typename Wanted>
-void DrawCalls::submit_group(const StillBatch::Group& group, GpuProgram& program, bool facing,
+void DrawCalls::submit_group(const StillBatch::Group& group, GpuProgram& program,
                              const Wanted& wanted) {
-    Draw look = *group.look;
-    if (facing)
-        look.array = group.facing.array;
-    Stretch stretch(*this, look, program);
+    Stretch stretch(*this, *group.look, program);
     const Thing* thing = nullptr;
     bool near = false;  // of a large one, any of its pieces may be
     for (const StillBatch::Member& member : group.members) {
@@ -185,7 +200,6 @@ void DrawCalls::submit_group(const StillBatch::Group& group, GpuProgram& program
         if (!member.thing)
             stretch.end();
         else if (near && wanted(*member.thing, member.bounds))
-            stretch.add(facing ? member.facing_first : member.first,
-                        facing ? member.facing_count : member.count);
+            stretch.add(member.first, member.count);
     }
 }

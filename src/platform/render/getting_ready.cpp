@@ -107,7 +107,7 @@ bool GettingReady::try_programs(const Needs& needs, bool shown, std::int64_t unt
     for (const StillBatch::Group& group : needs.list.still().groups()) {
         if (!is_new(group.look->program, group.look->material))
             continue;
-        needs.draws.draw(group, false, [](const Thing& thing, const Box&) { return thing.shown; });
+        needs.draws.draw(group, [](const Thing& thing, const Box&) { return thing.shown; });
         let_go_of_last(*group.look->program);
         if (Clock::real_us() >= until_us)
             return false;

@@ -135,6 +135,13 @@ void RedrawArea::add(const Part& p) {
               [this](std::size_t at, std::uint64_t bits) { tiles_[at] |= bits; });
 }
 
+RedrawArea::Part RedrawArea::round() const {
+    Part round = parts_.front();
+    for (const Part& part : parts_)
+        round = round.merged(part);
+    return round;
+}
+
 long RedrawArea::pixels() const {
     long sum = 0;
     for (const Part& part : parts_)

@@ -44,6 +44,7 @@ public:
     [[nodiscard]] bool empty() const { return !all_ && !marked_; }
     [[nodiscard]] bool has(const Box& seen) const;  // some of it
     [[nodiscard]] const std::vector<Part>& parts() const { return parts_; }
+    [[nodiscard]] Part round() const;  // all of them; there is at least one
     [[nodiscard]] long pixels() const;
     [[nodiscard]] const Part& whole() const { return whole_; }
 

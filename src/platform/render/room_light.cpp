@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <functional>
+#include <vector>
 
 #include "platform/base/numbers.h"
 #include "platform/render/draw_state.h"
@@ -23,15 +24,38 @@ Vec3 linear(Color c) {
     return {l.r, l.g, l.b};
 }
 
-// `part` of what the lamp sees: things that move are many, and most lie beside it.
-void cast_moving(const SceneList& list, DrawCalls& draws, const Mat4& view, const Box& part) {
-    const auto reaches = [&](const Box& box) { return seen_in(view, box).overlaps(part, -0.01f); };
+// Parts of a lamp's map. What reaches into several is drawn once: between them it falls on itself,
+// as it was.
+class MapParts {
+public:
+    MapParts(const RedrawArea& area, const Mat4& lamp) : lamp_(lamp) {
+        const auto at = [&](int texel) {
+            return static_cast<float>(texel) * 2.0f / static_cast<float>(area.whole().right) - 1.0f;
+        };
+        for (const RedrawArea::Part& part : area.parts())
+            parts_.push_back(
+                {{at(part.left), at(part.low), -10.0f}, {at(part.right), at(part.high), 10.0f}});
+    }
+    [[nodiscard]] bool reached_by(const Box& box) const {
+        const Box seen = seen_in(lamp_, box);
+        return std::ranges::any_of(parts_,
+                                   [&](const Box& part) { return seen.overlaps(part, -0.01f); });
+    }
+
+private:
+    const Mat4& lamp_;
+    std::vector<Box> parts_;
+};
+
+// Things that move are many, and most lie beside what has changed.
+void cast_moving(const SceneList& list, DrawCalls& draws, const Mat4& view, const MapParts& parts) {
     for (const std::vector<Draw>* each : {&list.solid(), &list.blended()}) {
         for (const Draw& draw : *each) {
             if (draw.shadow && draw.thing->shown && draw.thing->moving && !draw.thing->gathered &&
-                reaches(draw.thing->bounds))
-                draws.cast(draw, view,
-                           [&](const Box& patch) { return reaches(patch.grown(draw.strays_m())); });
+                parts.reached_by(draw.thing->bounds))
+                draws.cast(draw, view, [&](const Box& patch) {
+                    return parts.reached_by(patch.grown(draw.strays_m()));
+                });
         }
     }
 }
@@ -65,9 +89,10 @@ void add_lamp(const PointLight& lamp, int number, FrameBlock& frame) {
 
 }  // namespace
 
-void cast_still(const SceneList& list, DrawCalls& draws, const Mat4& view, const Eye* eye) {
+void cast_still(const SceneList& list, DrawCalls& draws, const Mat4& view, const Eye* eye,
+                const std::function<bool(const Box&)>& reaches) {
     const auto wanted = [&](const Thing& thing, const Box& at) {
-        return thing.shown && (!eye || eye->sees(thing, at));
+        return thing.shown && (!eye || eye->sees(thing, at)) && (!reaches || reaches(at));
     };
     for (const StillBatch::Group& group : list.still().groups()) {
         if (!group.look->shadow)
@@ -191,42 +216,55 @@ void RoomLight::shine_spot(const SpotLight& light, int number, const SpaceWorld&
 RedrawArea RoomLight::draw_shadows(Shadows& shadows, const SceneList& list, bool fresh,
                                    DrawCalls& draws, ProgramStore& programs) {
     ShadowMap& map = shadows.map;
-    const bool all = fresh || map.still_revision != list.still_revision();
+    const RedrawArea still = changes_of_still(shadows, list, fresh);
     const std::uint64_t last = std::exchange(map.update, list.updates());
     RedrawArea area;
     area.begin(map.size(), map.size());
     for (const VisibleChanges::Shadow& change : list.visible().shadows())
         area.add(change.caster.seen_from(shadows.view));
-    if (all || last + 1 < map.update)  // a lamp that was off has missed something
+    if (still.all() || last + 1 < map.update)  // a lamp that was off has missed something
         area.add_all();
     area.settle();
     shadows.reach.listen();
-    if (area.empty())
-        return area;
-
-    set_gl_state_of_casting(map.size());
-    if (all) {
-        map.still_revision = list.still_revision();
-        map.begin_still();
-        cast_still(list, draws, shadows.view);
+    if (!still.empty()) {
+        set_gl_state_of_casting(map.size());
+        map.begin_still(still);
+        const MapParts parts(still, shadows.view);
+        cast_still(
+            list, draws, shadows.view, nullptr,
+            still.all() ? std::function<bool(const Box&)>()
+                        : [&](const Box& box) { return parts.reached_by(box); });
+        glDisable(GL_POLYGON_OFFSET_FILL);
         shadows.reach.measure(map.still(), map.size(), programs);
         draws.begin();
-        set_gl_state_of_casting(map.size());
     }
+    if (area.empty())
+        return area;
+    set_gl_state_of_casting(map.size());
     map.begin_moving(area);
+    const RedrawArea::Part round = area.round();
     glEnable(GL_SCISSOR_TEST);
-    for (const RedrawArea::Part& part : area.parts()) {
-        glScissor(part.left, part.low, part.width(), part.height());
-        const float texel = 2.0f / static_cast<float>(map.size());
-        cast_moving(list, draws, shadows.view,
-                    {{static_cast<float>(part.left) * texel - 1.0f,
-                      static_cast<float>(part.low) * texel - 1.0f, -10.0f},
-                     {static_cast<float>(part.right) * texel - 1.0f,
-                      static_cast<float>(part.high) * texel - 1.0f, 10.0f}});
-    }
+    glScissor(round.left, round.low, round.width(), round.height());
+    cast_moving(list, draws, shadows.view, MapParts(area, shadows.view));
     glDisable(GL_SCISSOR_TEST);
     glDisable(GL_POLYGON_OFFSET_FILL);
     draws.forget_state();
+    return area;
+}
+
+// What stood still and does no longer, or the other way round, leaves the rest of their shadows as
+// it is. In the map that is read it lies already, as something that moves.
+RedrawArea RoomLight::changes_of_still(Shadows& shadows, const SceneList& list, bool fresh) {
+    RedrawArea area;
+    area.begin(shadows.map.size(), shadows.map.size());
+    const auto changes = list.still_changes(shadows.map.still_revision);
+    if (fresh || !changes)
+        area.add_all();
+    else
+        for (const SceneList::StillChange& change : *changes)
+            area.add(change.caster.seen_from(shadows.view));
+    area.settle();
+    shadows.map.still_revision = list.still_revision();
     return area;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/render/draw_calls.h"
 #include "platform/render/eye.h"
 #include "platform/render/frame_block.h"
@@ -9,8 +11,9 @@
 #include "platform/render/shadow_map.h"
 
 // What throws shadows and stands still, as deep as a lamp sees it, or the eye.
-void cast_still(const SceneList& list, DrawCalls& draws, const Mat4& view,
-                const Eye* eye = nullptr);
+// `reaches`: no more than that.
+void cast_still(const SceneList& list, DrawCalls& draws, const Mat4& view, const Eye* eye,
+                const std::function<bool(const Box&)>& reaches = {});
 
 // The light in a world as the programs read it, with the shadows of the sun and of one spot.
 class RoomLight {
@@ -44,6 +47,7 @@ private:
     void shine_spot(const SpotLight& light, int number, const SpaceWorld& world,
                     const SceneList& list, FrameBlock& frame, DrawCalls& draws,
                     ProgramStore& programs);
+    static RedrawArea changes_of_still(Shadows& shadows, const SceneList& list, bool fresh);
     // Answers which parts of the map are new.
     static RedrawArea draw_shadows(Shadows& shadows, const SceneList& list, bool fresh,
                                    DrawCalls& draws, ProgramStore& programs);

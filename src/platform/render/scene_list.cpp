@@ -104,7 +104,37 @@ void SceneList::wake(Thing& thing) {
         return;
     thing.moving = true;
     thing.rests_after = std::min(thing.rests_after * LESS_BELIEVED, MOST_STILL_FRAMES);
-    still_revision_ += thing.throws;  // its shadow must leave the still ones
+    note_still(thing);
+}
+
+// Its shadow joins those that stand still, or leaves them, or shows or hides there.
+void SceneList::note_still(const Thing& thing) {
+    constexpr std::ptrdiff_t MOST = 64;
+    if (!thing.throws)
+        return;
+    ++still_revision_;
+    if (thing.seen.thrown.casters.empty())  // it was hidden
+        still_changes_.push_back({still_revision_, {.box = thing.bounds, .corners = {}}});
+    for (const Caster& caster : thing.seen.thrown.casters)
+        still_changes_.push_back({still_revision_, caster});
+    if (std::ssize(still_changes_) > MOST) {
+        const auto kept = still_changes_.begin() + MOST / 2;
+        still_known_ = std::prev(kept)->revision;
+        still_changes_.erase(still_changes_.begin(), kept);
+    }
+}
+
+void SceneList::note_all_still() {
+    still_known_ = ++still_revision_;
+    still_changes_.clear();
+}
+
+std::optional<std::span<const SceneList::StillChange>> SceneList::still_changes(
+    std::uint64_t since) const {
+    if (since < still_known_)
+        return std::nullopt;
+    const auto first = std::ranges::upper_bound(still_changes_, since, {}, &StillChange::revision);
+    return std::span(first, still_changes_.end());
 }
 
 bool SceneList::prepare(SpaceWorld& world, std::int64_t until_us) {
@@ -145,7 +175,7 @@ bool SceneList::gather(std::int64_t until_us) {
     for (const auto& thing : things_) {
         if (thing->moving && !thing->sways && !thing->bones && thing->mesh) {
             thing->moving = false;
-            ++still_revision_;
+            note_all_still();
         }
     }
     return still_.gather(solid_, until_us);
@@ -191,6 +221,8 @@ void SceneList::update(SpaceWorld& world, float time_s, const VisibleChanges::In
     }
     time_s_ = time_s;
     still_.update(solid_);
+    if (std::exchange(gathered_, still_.gathered()) != still_.gathered())
+        note_all_still();  // gathered points are rounded
     for (StillBatch::Group& group : still_.groups()) {
         if (!group.ready)
             prepare(group);
@@ -217,7 +249,8 @@ void SceneList::sweep(const SpaceWorld& world) {
         still_.drop(*thing);
         visible_.left_with_shadow(*thing);
         by_visual_.erase(thing->visual);
-        still_revision_ += thing->throws && !thing->moving;
+        if (!thing->moving)
+            note_still(*thing);
         return true;
     };
     stale_ |= std::erase_if(things_, gone) > 0;
@@ -346,7 +379,8 @@ void SceneList::update_thing(Thing& thing) {
         thing.shown = shown;
         thing.seen.changed = thing.seen.reshaped = true;
         still_.drop(thing);
-        still_revision_ += thing.throws && !thing.moving;
+        if (!thing.moving)
+            note_still(thing);
     }
     if (visual.instance().revision() != thing.instance_revision) {
         thing.instance_revision = visual.instance().revision();
@@ -394,7 +428,7 @@ void SceneList::update_thing(Thing& thing) {
     }
     if (thing.moving && !thing.sways && thing.still_frames > thing.rests_after) {
         thing.moving = false;
-        still_revision_ += thing.throws;
+        note_still(thing);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <span>
 #include <unordered_map>
 #include <vector>
@@ -97,10 +98,15 @@ public:
     // Stands for all solid draws whose thing is `gathered`.
     [[nodiscard]] StillBatch& still() { return still_; }
     [[nodiscard]] const StillBatch& still() const { return still_; }
-    // Moves on when a shadow that was thought to stand still does not.
-    [[nodiscard]] std::uint64_t still_revision() const {
-        return still_revision_ + still_.gathered();
-    }
+    // Moves on when a shadow joins those that stand still, or leaves them.
+    [[nodiscard]] std::uint64_t still_revision() const { return still_revision_; }
+    struct StillChange {
+        std::uint64_t revision = 0;  // which it made
+        Caster caster;
+    };
+    // All since then. Nothing: they were too many, or all shadows are new.
+    [[nodiscard]] std::optional<std::span<const StillChange>> still_changes(
+        std::uint64_t since) const;
 
 private:
     void take_changes(SpaceWorld& world);
@@ -108,6 +114,8 @@ private:
     void choose_form(Thing& thing, const Sight& sight);
     void update_thing(Thing& thing);
     void wake(Thing& thing);
+    void note_still(const Thing& thing);
+    void note_all_still();
     void place(Thing& thing);
     void place_patches(Thing& thing);
     void sweep(const SpaceWorld& world);
@@ -132,6 +140,9 @@ private:
     StillBatch still_;
     std::vector<Ref<Visual>> waiting_;  // changed, and not looked at yet
     std::uint64_t list_revision_ = 0, still_revision_ = 1, updates_ = 0;
+    std::vector<StillChange> still_changes_;
+    std::uint64_t still_known_ = 1;  // the revision from which on they are there
+    std::uint64_t gathered_ = 0;
     bool stale_ = true;
     float time_s_ = -1.0f;  // of the last update
 };

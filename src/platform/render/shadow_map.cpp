@@ -39,8 +39,19 @@ bool ShadowMap::resize(int size) {
 }
 
 void ShadowMap::begin_still() {
+    still_revision = 0;
     glBindFramebuffer(GL_FRAMEBUFFER, still_.framebuffer);
     glClear(GL_DEPTH_BUFFER_BIT);
+}
+
+void ShadowMap::begin_still(const RedrawArea& area) {
+    glBindFramebuffer(GL_FRAMEBUFFER, still_.framebuffer);
+    glEnable(GL_SCISSOR_TEST);
+    for (const RedrawArea::Part& part : area.parts()) {
+        glScissor(part.left, part.low, part.width(), part.height());
+        glClear(GL_DEPTH_BUFFER_BIT);
+    }
+    glDisable(GL_SCISSOR_TEST);
 }
 
 void ShadowMap::begin_moving(const RedrawArea& area) {

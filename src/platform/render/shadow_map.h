@@ -14,8 +14,9 @@ public:
     bool resize(int size);  // true when it is a new, empty map
     [[nodiscard]] int size() const { return size_; }
 
-    // Clears the still picture and makes it the target.
+    // Makes the still picture the target, with nothing in it, or in those parts of it.
     void begin_still();
+    void begin_still(const RedrawArea& area);
     // Makes the frame's own picture the target, with the still one in those parts of it.
     void begin_moving(const RedrawArea& area);
     [[nodiscard]] GLuint still() const { return still_.depth; }

@@ -184,7 +184,7 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
                        stage.light, draws_, programs_);
     std::optional<StillBatch::View> resting;
     if (stage.list.visible().view.width > 0)
-        resting = {eye_.place, eye_.half};
+        resting = {eye_.place, eye_.half, eye_.layers};
     stage.list.still().face(
         resting, [&](const Thing& thing, const Box& at) { return eye_.sees(thing, at); });
     draws_.begin();  // the array of the last shadow is no longer bound
@@ -381,8 +381,12 @@ void SpaceRenderer::draw_solid(const Stage& stage, bool far) {
     };
     draw_things(false);
     for (const StillBatch::Group& group : stage.list.still().groups()) {
-        if (group.far == far)
-            draws_.draw(group, !both_sides_, [&](const Thing& thing, const Box& at) {
+        if (group.far != far)
+            continue;
+        if (group.facing.known && !both_sides_)
+            draws_.draw_facing(group, [&](const Box& seen) { return eye_.draws(seen); });
+        else
+            draws_.draw(group, [&](const Thing& thing, const Box& at) {
                 return thing.shown && eye_.sees(thing, at);
             });
     }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "platform/device/clock.h"
+#include "platform/render/eye.h"
 #include "platform/render/pieces.h"
 #include "platform/render/scene_list.h"
 
@@ -27,20 +28,34 @@ bool can_join(const Draw& draw) {
            std::max({m.paint.r, m.paint.g, m.paint.b}) <= 1.0f;
 }
 
-// Of these triangles, each by its first index, those that turn to the eye.
-void add_facing(const Surface& s, std::span<const std::uint32_t> triangles, Vec3 eye,
-                std::uint32_t first_point, std::vector<std::uint32_t>& indices) {
-    constexpr float EDGE_ON = 0.01f;  // the GPU counts a little differently
-    for (const std::uint32_t triangle : triangles) {
-        const std::uint32_t* corner = &s.indices[triangle];
-        const Vec3 a = s.positions[corner[0]], to_eye = eye - a;
-        const Vec3 normal = cross(s.positions[corner[1]] - a, s.positions[corner[2]] - a);
-        const float toward = dot(normal, to_eye);
-        if (toward >= 0.0f ||
-            toward * toward <= EDGE_ON * EDGE_ON * dot(normal, normal) * dot(to_eye, to_eye))
-            for (std::size_t i = 0; i < 3; ++i)
-                indices.push_back(first_point + corner[i]);
+// Where a resting eye sees the points of a surface.
+class Screen {
+public:
+    Screen(const StillBatch::View& eye, const Transform& place)
+        : to_eye_(eye.place.inverse() * place), half_(eye.half) {}
+
+    void add(Vec3 point, Box& to) const {
+        constexpr float NEAR = 0.01f;  // metres before the eye
+        const Vec3 at = to_eye_ * point;
+        if (at.z > -NEAR)
+            to.add(WHOLE_SCREEN);
+        else
+            to.add(Vec3{at.x / (-at.z * half_.x), at.y / (-at.z * half_.y), 0.0f});
     }
+
+private:
+    Transform to_eye_;
+    Vec2 half_;
+};
+
+// Only triangles that turn to the eye, or stand edge-on.
+bool faces(const Surface& s, const std::uint32_t* corner, Vec3 eye) {
+    constexpr float EDGE_ON = 0.01f;  // the GPU counts a little differently
+    const Vec3 a = s.positions[corner[0]], to_eye = eye - a;
+    const Vec3 normal = cross(s.positions[corner[1]] - a, s.positions[corner[2]] - a);
+    const float toward = dot(normal, to_eye);
+    return toward >= 0.0f ||
+           toward * toward <= EDGE_ON * EDGE_ON * dot(normal, normal) * dot(to_eye, to_eye);
 }
 
 float width(const Draw& draw) {
@@ -270,7 +285,6 @@ void StillBatch::Job::upload() {
     glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(vertices.size() * sizeof(GpuVertex)),
                  vertices.data(), GL_STATIC_DRAW);
     describe_vertices();
-    last.points = vertices.size();
     last.look->index_type = fill_indices(last.indices, indices, vertices.size(), false);
     last.look->array = last.array;
     glBindVertexArray(0);
@@ -327,37 +341,51 @@ void StillBatch::face(const std::optional<View>& eye, const InView& in_view) {
     if (!eye || ++eye_frames_ < RESTS)
         return;
     for (Group& group : groups_) {
-        if (!group.facing.known && group.look->state.faces == Faces::FRONT)
-            return find_facing(group, eye->place.origin, in_view);
+        if (!group.facing.known && group.look->state.faces != Faces::BACK)
+            return find_facing(group, *eye, in_view);
     }
 }
 
-void StillBatch::find_facing(Group& group, Vec3 eye, const InView& in_view) {
-    std::vector<std::uint32_t> indices;
-    for (Member& member : group.members) {
-        member.facing_first = static_cast<int>(indices.size());
-        if (member.thing && in_view(*member.thing, member.bounds)) {
-            const Origin& from = group.origins[member.origin];
-            const auto mesh = from.mesh.lock();
-            if (!mesh || mesh->revision() != from.revision || from.surface >= mesh->surfaces.size())
-                return;  // it is about to leave
-            const auto triangles = std::span(group.triangles)
-                                       .subspan(static_cast<std::size_t>(member.first) / 3,
-                                                static_cast<std::size_t>(member.count) / 3);
-            add_facing(mesh->surfaces[from.surface], triangles, from.place.inverse() * eye,
-                       from.first_point, indices);
-        }
-        member.facing_count = static_cast<int>(indices.size()) - member.facing_first;
-    }
+void StillBatch::find_facing(Group& group, const View& eye, const InView& in_view) {
+    constexpr std::size_t BUNCH = 3 * 4;  // indices
     Group::Facing& facing = group.facing;
-    facing.known = true;
-    if (!facing.array) {
-        facing.array = GlVertexArray::make();
-        glBindVertexArray(facing.array);
-        glBindBuffer(GL_ARRAY_BUFFER, group.vertices);
-        describe_vertices();
+    facing.indices.clear();
+    facing.bunches.clear();
+    const bool both = group.look->state.faces == Faces::BOTH;
+    for (Member& member : group.members) {
+        member.seen = {};
+        member.first_bunch = facing.bunches.size();
+        member.bunches = 0;
+        if (!member.thing || !in_view(*member.thing, member.bounds))
+            continue;
+        const Origin& from = group.origins[member.origin];
+        const auto mesh = from.mesh.lock();
+        if (!mesh || mesh->revision() != from.revision || from.surface >= mesh->surfaces.size())
+            return;  // it is about to leave
+        const Surface& s = mesh->surfaces[from.surface];
+        const Screen screen(eye, from.place);
+        const Vec3 eye_there = from.place.inverse() * eye.place.origin;
+        for (const std::uint32_t triangle :
+             std::span(group.triangles)
+                 .subspan(static_cast<std::size_t>(member.first) / 3,
+                          static_cast<std::size_t>(member.count) / 3)) {
+            const std::uint32_t* corner = &s.indices[triangle];
+            if (!both && !faces(s, corner, eye_there))
+                continue;
+            if (member.bunches == 0 ||
+                facing.indices.size() - facing.bunches.back().first >= BUNCH) {
+                facing.bunches.push_back(
+                    {.first = static_cast<std::uint32_t>(facing.indices.size())});
+                ++member.bunches;
+            }
+            Group::Bunch& bunch = facing.bunches.back();
+            for (std::size_t i = 0; i < 3; ++i) {
+                facing.indices.push_back(from.first_point + corner[i]);
+                screen.add(s.positions[corner[i]], bunch.seen);
+            }
+            bunch.end = static_cast<std::uint32_t>(facing.indices.size());
+            member.seen.add(bunch.seen);
+        }
     }
-    glBindVertexArray(facing.array);
-    (void)fill_indices(facing.indices, indices, group.points, false);
-    glBindVertexArray(0);
+    facing.known = true;
 }

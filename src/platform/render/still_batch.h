@@ -24,9 +24,11 @@ public:
         Thing* thing = nullptr;  // null: it has left
         const GpuMaterial* material = nullptr;
         int first = 0, count = 0;
-        Box bounds;                              // in the world
-        std::size_t origin = 0;                  // in its group's list
-        int facing_first = 0, facing_count = 0;  // in that of what turns to the eye
+        Box bounds;              // in the world
+        std::size_t origin = 0;  // in its group's list
+        // Of what turns to the resting eye: where on the screen, and which bunches.
+        Box seen;
+        std::size_t first_bunch = 0, bunches = 0;
     };
     // The surface that triangles of a group were made from.
     struct Origin {
@@ -45,14 +47,18 @@ public:
         std::vector<Member> members;
         GlVertexArray array;
         GlBuffer vertices, indices;
-        std::size_t points = 0;
         std::vector<Origin> origins;
         std::vector<std::uint32_t> triangles;  // of all members: the first index in its surface
-        // Without what turns its back to the eye, which is half of most things.
+        // Once the eye rests: without what turns its back to it, which is half of most things, and
+        // in bunches so small that a part of the picture takes little else.
+        struct Bunch {
+            Box seen;                          // on the screen
+            std::uint32_t first = 0, end = 0;  // of its indices
+        };
         struct Facing {
             bool known = false;
-            GlVertexArray array;
-            GlBuffer indices;
+            std::vector<std::uint32_t> indices;
+            std::vector<Bunch> bunches;
         } facing;
     };
 
@@ -71,6 +77,7 @@ public:
     struct View {
         Transform place;
         Vec2 half;  // at one metre
+        std::uint32_t layers = 0;
         bool operator==(const View&) const = default;
     };
     using InView = std::function<bool(const Thing&, const Box& at)>;
@@ -88,7 +95,7 @@ private:
     void begin(const std::vector<Draw>& draws);
     void go_on();
     void finish(std::vector<Draw>& draws);
-    static void find_facing(Group& group, Vec3 eye, const InView& in_view);
+    static void find_facing(Group& group, const View& eye, const InView& in_view);
 
     std::vector<Group> groups_;
     std::unique_ptr<Job> job_;

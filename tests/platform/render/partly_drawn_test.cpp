@@ -509,6 +509,31 @@ TEST_F(PartlyDrawn, WhatStoodStillThrowsItsNewShape) {
     expect_alike("another mesh", 1.0f);
 }
 
+TEST_F(PartlyDrawn, WhatComesToRestLeavesOtherStillShadowsAsTheyAre) {
+    constexpr int RESTS = 100;  // frames, also for what has just moved
+    const MeshRef ball = make_sphere(0.3f, Material::plain({0.9f, 0.5f, 0.3f}), 32, 16);
+    make(ball, {0, 0.8f, 4});  // behind the eye, in the same light
+    auto& pot = make(make_box(Vec3::all(0.2f), Material::plain({0.5f, 0.7f, 0.4f})), {0, 0.7f, 0});
+    auto& crow = make(make_box(Vec3::all(0.1f), Material::plain({0.2f, 0.3f, 0.6f})), {-1, 1, 0});
+    draw(100);
+    int most = 0;
+    const auto settle = [&](const char* what) {
+        for (int frame = 0; frame < RESTS; ++frame) {
+            crow.set_position({0.004f * static_cast<float>(frame) - 0.8f, 1, 0.1f});
+            draw(1);
+            most = std::max(most, world.counts.triangles);
+        }
+        expect_alike(what, 1.0f);
+    };
+    pot.set_position({0.5f, 0.7f, 0});
+    settle("moved");
+    pot.set_visible(false);
+    settle("hidden");
+    pot.set_visible(true);
+    settle("shown");
+    EXPECT_LT(most, static_cast<int>(ball->surfaces[0].indices.size()) / 3);
+}
+
 TEST_F(PartlyDrawn, OfAClothInTheWindOnlyWhatChangesIsDrawnAndCast) {
     constexpr float STRAYS_M = 0.1f;
     const MeshRef linen = make_sheet(
