@@ -19,7 +19,10 @@ std::int64_t NextDay::now() const {
 }
 
 void NextDay::input(InputEvent& event) {
-    if (!event.pressed || comes_back_)
+    if (!event.pressed)
+        return;
+    gameplay_->hushed = false;  // this touch is already answered aloud
+    if (comes_back_)
         return;
     const GameClock& clock = gameplay_->session->clock;
     const bool next_day =
