@@ -34,7 +34,7 @@ void RestingGaze::bind(Household& gameplay) {
 void RestingGaze::input(InputEvent&) {
     quiet_s_ = 0.0f;
     const std::optional<Vec2> turned_to = std::exchange(turns_to_, {});
-    if (rig_ && turned_to == rig_->room_angles)
+    if (rig_ && !rig_->hold_pose && turned_to == rig_->room_angles)
         rig_->stand_still();
 }
 
