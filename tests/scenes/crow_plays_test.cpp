@@ -161,7 +161,9 @@ TEST_F(CrowPlays, BeginsABreathWithItsFaceAndStays) {
     bool begun = false;
     together->breathe->beat.connect([&](const std::string&, float) { begun = true; });
     for (const char* spot : {"cushion.nest", "desk.by_tin", "window.perch"}) {
-        crow().locomotion->restore_pose(crow().spots->get_spot(spot)->global_position(), 0.5f);
+        crow().locomotion->restore_pose(crow().spots->get_spot(spot)->global_position(), 2.5f);
+        if (spot == std::string("window.perch"))
+            crow().animator->play("sit_idle");  // looking out
         run(0.5);
         begun = false;
         ASSERT_TRUE(together->breathe->begin("calm", 1));

@@ -139,7 +139,7 @@ void BreatheGame::step(float dt) {
     CrowBehavior& crow = *gameplay.behavior;
     if (phase_ == Phase::SETTLE) {
         settle_s_ -= dt;
-        if (settle_s_ <= 0.0f && !crow.is_moving()) {
+        if (settle_s_ <= 0.0f && crow.prepare_for_dialogue()) {
             crow.present_to(crow.viewer());
             phase_ = Phase::TURN;
         }

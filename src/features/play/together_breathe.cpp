@@ -265,8 +265,8 @@ void TogetherBreathe::process(double dt) {
         return;
     if (beat_ < 0) {
         CrowBehavior* const crow = gameplay_.behavior;
-        if (crow && crow->is_moving())
-            return;
+        if (crow && !crow->prepare_for_dialogue())
+            return;  // it lands, wakes or gets up
         if (crow && !std::exchange(has_room_, true))
             BreathLight::make_room(*crow);  // not from the air: it would hop up there
         else if (crow && !std::exchange(faces_, true))
