@@ -171,7 +171,8 @@ int main(int count, char** words) {
     std::printf("%zu profiles\n", cases.size());
 
     constexpr std::int64_t NINE_HOURS_S = 9 * 3600;
-    Visitor player(good["metadata"]["last_session_end_at"].to_int() + NINE_HOURS_S,
+    const std::int64_t left_at = good["metadata"]["last_session_end_at"].to_int();
+    Visitor player(left_at > 0 ? left_at + NINE_HOURS_S : 0,
                    static_cast<double>(given.number("seconds", 8)));
     const std::string said = join_path(own.user_dir, "said");
     const auto step = static_cast<std::size_t>(given.number("every", 1));
