@@ -222,7 +222,9 @@ RedrawArea RoomLight::draw_shadows(Shadows& shadows, const SceneList& list, bool
     area.begin(map.size(), map.size());
     for (const VisibleChanges::Shadow& change : list.visible().shadows())
         area.add(change.caster.seen_from(shadows.view));
-    if (still.all() || last + 1 < map.update)  // a lamp that was off has missed something
+    for (const RedrawArea::Part& part : still.parts())
+        area.add(part);
+    if (last + 1 < map.update)  // a lamp that was off has missed something
         area.add_all();
     area.settle();
     shadows.reach.listen();
@@ -253,7 +255,7 @@ RedrawArea RoomLight::draw_shadows(Shadows& shadows, const SceneList& list, bool
 }
 
 // What stood still and does no longer, or the other way round, leaves the rest of their shadows as
-// it is. In the map that is read it lies already, as something that moves.
+// it is.
 RedrawArea RoomLight::changes_of_still(Shadows& shadows, const SceneList& list, bool fresh) {
     RedrawArea area;
     area.begin(shadows.map.size(), shadows.map.size());
