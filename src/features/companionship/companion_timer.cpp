@@ -216,7 +216,7 @@ void CompanionTimer::set_shade(const GlassClock::Shade& shade) {
 }
 
 void CompanionTimer::keep_above(float buttons_top) {
-    if (std::exchange(buttons_top_, buttons_top) != buttons_top)
+    if (buttons_top > 0 && std::exchange(buttons_top_, buttons_top) != buttons_top)
         lay_out();
 }
 

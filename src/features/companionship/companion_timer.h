@@ -24,7 +24,7 @@ public:
     // For what the crow says here on the screen the name goes, and the digits step back.
     void make_way(const Rect& words);
     // Where a small phone lies, its name would run into the buttons there.
-    void keep_above(float buttons_top);  // below 0: there are none
+    void keep_above(float buttons_top);  // below 0: they are hidden, and the clock stays
     void close_strip();
     [[nodiscard]] bool strip_open() const { return strip_->visible(); }
     // On an upright screen its lower part would lie over the crow.
