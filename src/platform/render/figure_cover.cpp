@@ -16,7 +16,7 @@ constexpr float RIM = 1.5f;          // samples round a triangle that must lie b
 }  // namespace
 
 void FigureCover::begin(const View& view, const Box& seen, float line_px) {
-    constexpr float FINEST_PX = 0.25f;
+    constexpr float FINEST_PX = 0.05f;
     constexpr int ASIDE = 4;  // samples: an ink line reaches past its figure
     const float cell_px = std::max(0.5f * line_px, FINEST_PX);
     const Vec2 half{0.5f * static_cast<float>(view.width), 0.5f * static_cast<float>(view.height)};
