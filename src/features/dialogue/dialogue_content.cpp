@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <future>
-#include <unordered_map>
 
 #include "features/dialogue/dialogue_fixes.h"
 #include "features/dialogue/topic_record.h"
@@ -21,18 +20,6 @@ constexpr std::string_view EXTENSION = ".json";
 Json read_json(const std::string& path) {
     std::string text;
     return Files().read(path, text) ? Json::parse(text).value : Json();
-}
-
-using Texts = std::unordered_map<std::string_view, Json>;
-
-// Of 44,000 texts three quarters say what another says as well: names of moves, moods, conditions.
-void share_texts(Json& value, Texts& known) {
-    if (value.is_text())
-        value = known.try_emplace(value.to_text(), value).first->second;
-    for (std::size_t i = 0; i < value.items().size(); ++i)
-        share_texts(value.edit(i), known);
-    for (std::size_t i = 0; i < value.entries().size(); ++i)
-        share_texts(value.edit(value.entries()[i].key), known);
 }
 
 std::unique_ptr<Content> load(const std::string& root) {
@@ -88,28 +75,34 @@ void Content::load_all() {
     skip_teasers(topics, config);
     apply_line_actions(topics, actions, read("line_actions.json"));
     teach_breathing_first(topics, config);
+    fold_talks();
     log_errors();
 }
 
 void Content::check_config() {
     if (config.empty())
-        reports["config.json"] = {{"config.json missing or invalid"}, {}};
+        report("config.json", {{"config.json missing or invalid"}, {}});
     if (grave_words["grave"].empty())
-        reports["grave_words.json"] = {{"grave_words.json missing or invalid"}, {}};
-    Report report;
+        report("grave_words.json", {{"grave_words.json missing or invalid"}, {}});
+    Report texts;
     for (const auto& [key, text] : config["ui_text"].entries())
-        Validator::check_text(text, "ui_text." + key, report, languages());
-    if (!report.errors.empty())
-        reports["config.json"] = std::move(report);
+        Validator::check_text(text, "ui_text." + key, texts, languages());
+    if (!texts.errors.empty())
+        report("config.json", std::move(texts));
+}
+
+void Content::report(const std::string& file, Report found) {
+    if (found.errors.empty() && found.warnings.empty())
+        reports.erase(file);
+    else
+        reports[file] = std::move(found);
 }
 
 void Content::load_topics() {
-    Texts known;
     for (const std::string& id : ids_in("topics")) {
         Json topic = read("topics/" + id + ".json");
-        share_texts(topic, known);
         if (topic.is_null())
-            reports["topics/" + id] = {{"invalid JSON"}, {}};
+            report("topics/" + id, {{"invalid JSON"}, {}});
         else
             add_topic(id, std::move(topic));
     }
@@ -120,25 +113,37 @@ void Content::load_topics() {
 }
 
 Report Content::add_topic(const std::string& file_id, Json topic) {
-    Report report = Validator::validate_topic(topic, file_id, registry);
-    if (report.errors.empty())
+    Report found = Validator::validate_topic(topic, file_id, registry);
+    if (found.errors.empty())
         topics.set(file_id, std::move(topic));
     else
         topics.erase(file_id);
-    reports["topics/" + file_id] = report;
-    return report;
+    report("topics/" + file_id, found);
+    return found;
 }
 
 void Content::load_pools() {
     for (const std::string& id : ids_in("barks")) {
         Json pool = read("barks/" + id + ".json");
-        Report& report = reports["barks/" + id];
-        if (pool.is_null())
-            report = {{"invalid JSON"}, {}};
-        else
-            report = Validator::validate_pool(pool, id, registry);
-        if (report.errors.empty())
+        Report found = pool.is_null() ? Report{{"invalid JSON"}, {}}
+                                      : Validator::validate_pool(pool, id, registry);
+        if (found.errors.empty())
             pools.set(id, std::move(pool));
+        report("barks/" + id, std::move(found));
+    }
+}
+
+// Of 900 talks a visit hears a few. They are written down and read again one by one, so that what
+// stays of each lies close together.
+void Content::fold_talks() {
+    std::vector<std::pair<std::string, std::string>> written;
+    for (const auto& [id, topic] : topics.entries())
+        written.emplace_back(id, topic.dump());
+    topics = Json::object();
+    for (const auto& [id, text] : written) {
+        Json topic = Json::parse(text).value;
+        topic.edit("nodes").fold();
+        topics.set(id, std::move(topic));
     }
 }
 

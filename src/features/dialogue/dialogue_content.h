@@ -51,14 +51,17 @@ public:
     Registry registry;
     Json topics = Json::object();
     Json pools = Json::object();
-    std::map<std::string, Report> reports;  // by "config.json", "topics/ID" or "barks/ID"
+    // Of files with a fault, by "config.json", "topics/ID" or "barks/ID".
+    std::map<std::string, Report> reports;
 
 private:
     [[nodiscard]] std::vector<std::string> ids_in(const std::string& folder) const;
     [[nodiscard]] Json read(const std::string& file) const;  // null: missing, or no JSON
     void check_config();
+    void report(const std::string& file, Report found);
     void load_topics();
     void load_pools();
+    void fold_talks();
     void log_errors() const;
 
     mutable Json runtime_actions_;  // null until first asked for

@@ -11,6 +11,12 @@
 
 struct Json::Array {
     std::vector<Json> items;
+    std::unique_ptr<const std::string> folded;  // in place of the items
+
+    void unfold() {
+        const auto text = std::move(folded);
+        *this = std::move(*static_cast<Array*>(parse(*text).value.shared_.get()));
+    }
 };
 
 struct Json::Object {
@@ -68,7 +74,7 @@ Json Json::array(std::vector<Json> items) {
     Json json;
     json.kind_ = Kind::array;
     if (!items.empty())
-        json.shared_ = std::make_shared<Array>(Array{std::move(items)});
+        json.shared_ = std::make_shared<Array>(Array{std::move(items), {}});
     return json;
 }
 
@@ -102,7 +108,10 @@ Json Json::object(std::vector<Entry> entries) {
 }
 
 const Json::Array* Json::array_data() const {
-    return kind_ == Kind::array ? static_cast<const Array*>(shared_.get()) : nullptr;
+    auto* data = kind_ == Kind::array ? static_cast<Array*>(shared_.get()) : nullptr;
+    if (data && data->folded)
+        data->unfold();
+    return data;
 }
 
 const Json::Object* Json::object_data() const {
@@ -112,7 +121,9 @@ const Json::Object* Json::object_data() const {
 Json::Array& Json::own_array() {
     const Array* data = array_data();
     if (!data || shared_.use_count() > 1) {
-        auto own = data ? std::make_shared<Array>(*data) : std::make_shared<Array>();
+        auto own = std::make_shared<Array>();
+        if (data)
+            own->items = data->items;
         kind_ = Kind::array;
         shared_ = std::move(own);
     }
@@ -236,6 +247,16 @@ void Json::clear() {
         shared_.reset();
     else
         *this = {};
+}
+
+void Json::fold() {
+    if (!is_array() || empty())
+        return;
+    auto folded = std::make_shared<Array>();
+    std::string text = dump();
+    text.shrink_to_fit();
+    folded->folded = std::make_unique<const std::string>(std::move(text));
+    shared_ = std::move(folded);
 }
 
 bool Json::shares_with(const Json& other) const {

@@ -83,6 +83,10 @@ public:
     void erase(std::size_t index);
     void clear();  // empties it and keeps its kind
 
+    // For lists that many hold and few read: it lies there as text, at a tenth of the room, until
+    // somebody looks inside. From then on only one thread may read it.
+    void fold();
+
     // True when both are known to be equal without looking inside.
     [[nodiscard]] bool shares_with(const Json& other) const;
     // Objects are equal when their keys and values are, in whatever order.

@@ -53,6 +53,23 @@ TEST(Json, CopiesAreIndependentThoughShared) {
     EXPECT_EQ(profile["garden"]["stage"], Json(3));
 }
 
+TEST(Json, AFoldedListReadsAsBeforeForAllWhoHoldIt) {
+    const Json list = read(R"([1, 1.0, "鸦", {"next": ["a", {}]}])");
+    for (const Json& value : {list, Json::array(), Json("text")}) {
+        Json folded = value;
+        folded.fold();
+        const Json copy = folded;
+        EXPECT_EQ(folded.size(), value.size());
+        EXPECT_EQ(copy.dump(), value.dump());
+    }
+    Json changed = list;
+    changed.fold();
+    Json copy = changed;
+    changed.push(2);
+    EXPECT_EQ(changed.size(), 5u);
+    EXPECT_EQ(copy, list);
+}
+
 TEST(Json, LargeObjectsKeepTheirOrderAndFindTheirKeys) {
     Json object = Json::object();
     for (int i = 0; i < 100; ++i)
