@@ -184,6 +184,7 @@ private:
     void frame();
     void hear();  // what the player and the system want
     void draw(bool looked_at);
+    void free_memory();
     void tidy_memory(bool drawn);
     void print_tally() const;
 
@@ -266,10 +267,8 @@ void Running::frame() {
 }
 
 void Running::draw(bool looked_at) {
-    if (window_.memory_short()) {
-        renderer_->free_memory();
-        native().give_back_memory();
-    }
+    if (window_.memory_short())
+        free_memory();
     if (window_.picture_lost()) {
         begin_pictures_anew(tree_);
         renderer_.reset();
@@ -300,6 +299,12 @@ void Running::draw(bool looked_at) {
     }
 }
 
+void Running::free_memory() {
+    models().give_back_pixels();
+    renderer_->free_memory();
+    native().give_back_memory();
+}
+
 // What the opening, a page or a photo took for a while; best in a frame without a picture, but a
 // slow machine may have none.
 void Running::tidy_memory(bool drawn) {
@@ -307,8 +312,7 @@ void Running::tidy_memory(bool drawn) {
     const bool calm = tree_.since_input() > CALM_S;
     if (calm && now > tidy_at_s_ + patience_s) {
         tidy_at_s_ = now + TIDIED_EVERY_S;
-        renderer_->free_memory();
-        native().give_back_memory();
+        free_memory();
     }
     const bool makes_programs = renderer_->makes_programs();
     if (SpaceWorld::main(tree_).covered ||

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/device/clock.h"
 #include "platform/device/folders.h"
 #include "platform/space/model_library.h"
 
@@ -47,4 +48,18 @@ MeshRef Wearables::mesh(const std::string& name) {
         if (node.mesh >= 0 && node.skin >= 0 && node.name == name)
             return model->meshes[static_cast<std::size_t>(node.mesh)];
     return nullptr;
+}
+
+void Wearables::read_ahead() {
+    models().request(MODEL);
+    if (Clock::by_frames())  // a scripted run repeats exactly
+        (void)models().get(MODEL);
+}
+
+bool Wearables::ready() {
+    return models().ready(MODEL);
+}
+
+void Wearables::put_away() {
+    models().drop(MODEL);
 }

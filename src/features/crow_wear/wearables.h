@@ -17,4 +17,9 @@ struct Wearables {
     // worn.
     static MeshRef mesh(const std::string& name);
     static bool has_mesh(const std::string& name) { return mesh(name) != nullptr; }
+
+    // The model is there while somebody may choose from it. What is worn keeps its own mesh.
+    static void read_ahead();
+    [[nodiscard]] static bool ready();
+    static void put_away();
 };

@@ -10,6 +10,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_wear/crow_wardrobe.h"
+#include "features/crow_wear/wearables.h"
 #include "features/edit_mode/room_things.h"
 #include "features/gameplay/gameplay_dialogue.h"
 #include "features/gameplay/gameplay_modules.h"
@@ -98,6 +99,7 @@ void Gameplay::initialize() {
     interactions->chrome = ui;
     garden->sync_growth();
     refresh_scene();
+    Wearables::put_away();
     boot_mark("game_ready");
     start(mark_first_frames());
     const auto* entry = world->find<Arrival>(Arrival::NODE);

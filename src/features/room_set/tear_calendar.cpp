@@ -99,10 +99,7 @@ void TearCalendar::write_name(SpaceNode& piece) {
 
 TearCalendar::Page TearCalendar::make_page(SpaceNode& top, const char* name, float behind) {
     Page page;
-    page.canvas = &make<CanvasView>(std::string(name) + "Print", CANVAS);
-    page.canvas->make<DatePrint>("Date").set_size(CANVAS);
     page.paper = std::make_shared<Material>("materials/features/room_set/calendar_page");
-    page.paper->set("print", page.canvas->texture());
     page.paper->set("size", tuning_.page);
     page.sheet = &top.make<MeshNode>(name);
     page.sheet->set_position({0, 0, behind});
@@ -135,6 +132,11 @@ bool TearCalendar::can_tear() const {
 }
 
 void TearCalendar::print(Page& page, const std::string& date) {
+    if (!page.canvas) {
+        page.canvas = &make<CanvasView>(page.sheet->name() + "Print", CANVAS);
+        page.canvas->make<DatePrint>("Date").set_size(CANVAS);
+        page.paper->set("print", page.canvas->texture());
+    }
     const DateTime day = date_time(noon(date), 0);
     auto& print = *page.canvas->find<DatePrint>("Date");
     print.month = std::to_string(day.month);
@@ -145,7 +147,8 @@ void TearCalendar::print(Page& page, const std::string& date) {
 void TearCalendar::refresh() {
     printed_ = today();
     print(upper_, page_date());
-    print(lower_, shift(page_date(), 1));
+    if (lower_.canvas)
+        print(lower_, shift(page_date(), 1));
 }
 
 void TearCalendar::process(double dt) {
@@ -183,6 +186,9 @@ void TearCalendar::curl(float amount) {
     }
     surface.make_normals();
     upper_.sheet->mesh()->changed();
+    lower_.sheet->set_visible(amount > 0.0f);
+    if (amount > 0.0f && !lower_.canvas)
+        print(lower_, shift(page_date(), 1));
     lower_.paper->set("curl", amount);
     lower_.paper->set("near", amount > 0.0f ? 1.0f : 0.0f);
 }

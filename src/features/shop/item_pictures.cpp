@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "features/crow_wear/wearables.h"
 #include "features/shop/catalog.h"
 #include "features/shop/item_stage.h"
 #include "platform/canvas/picture_box.h"
@@ -120,8 +121,10 @@ void ItemPictures::draw_next() {
     }
     if (Clock::by_frames() && !waiting_.empty())  // a scripted run repeats exactly
         (void)models().get(waiting_.front()->scene);
-    const auto next = std::ranges::find_if(
-        waiting_, [](const auto& item) { return models().ready(item->scene); });
+    const auto next = std::ranges::find_if(waiting_, [](const auto& item) {
+        return models().ready(item->scene) &&
+               (item->kind != CatalogItem::Kind::WEAR || Wearables::ready());
+    });
     if (next == waiting_.end())
         return;
     const CatalogItem& item = **next;

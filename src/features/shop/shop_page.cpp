@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "core/game_session.h"
+#include "features/crow_wear/wearables.h"
 #include "features/household/household.h"
 #include "features/shop/item_pictures.h"
 #include "features/shop/item_stage.h"
@@ -36,11 +37,16 @@ ShopPage::ShopPage(Household& gameplay, WorldUi& ui)
           return pictures ? *pictures : gameplay.modules->add(std::make_unique<ItemPictures>());
       }()),
       hangings_(gameplay, ui) {
+    Wearables::read_ahead();
     open_on_a_shelf();
     ui.after(READY_FOR_HELP_S, [&ui] {
         if (ui.page == "shop")
             ui.help_once("goods");
     });
+}
+
+void ShopPage::closed() {
+    Wearables::put_away();
 }
 
 Page::Look ShopPage::look() const {

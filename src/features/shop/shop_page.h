@@ -18,6 +18,7 @@ public:
 
     [[nodiscard]] Look look() const override;
     void build(PageSpace& page) override;
+    void closed() override;
     [[nodiscard]] std::string detail() const override {
         return item_.empty() ? hangings_.picked_item() : item_;
     }

@@ -30,8 +30,8 @@ const Image& Texture::image() const {
     return image_ = std::move(again);
 }
 
-void Texture::uploaded() const {
-    if (!file_.empty())
+void Texture::give_back_pixels() const {
+    if (can_be_read_again())
         image_.pixels = std::vector<std::uint8_t>();  // `{}` would keep the room
 }
 

@@ -35,7 +35,8 @@ public:
     [[nodiscard]] int height() const { return image_.height; }
     [[nodiscard]] Image::Format format() const { return image_.format; }
     [[nodiscard]] const Image& image() const;  // for the thread that draws
-    void uploaded() const;
+    [[nodiscard]] bool can_be_read_again() const { return !file_.empty(); }
+    void give_back_pixels() const;  // if it can
     [[nodiscard]] const TextureOptions& options() const { return options_; }
     [[nodiscard]] std::uint64_t revision() const { return revision_; }
     [[nodiscard]] std::uint64_t id() const { return id_; }  // never used twice in one run

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -233,6 +234,19 @@ void SceneList::update(SpaceWorld& world, float time_s, const VisibleChanges::In
 void SceneList::forget_programs() {
     still_.clear();
     stale_ = true;
+}
+
+void SceneList::let_go_of_hidden_pictures() {
+    std::set<TextureRef> worn, hidden;
+    for (const std::vector<Draw>* draws : {&solid_, &blended_, &falling_}) {
+        for (const Draw& draw : *draws) {
+            const std::vector<TextureRef>& pictures = draw.material->textures;
+            (draw.thing->shown ? worn : hidden).insert(pictures.begin(), pictures.end());
+        }
+    }
+    for (const TextureRef& picture : hidden)
+        if (!worn.contains(picture))
+            textures_.let_go(picture);
 }
 
 // A visual that left may have come back at the same address as another one.

@@ -162,6 +162,8 @@ bool SpaceRenderer::renew(SpaceWorld& world, const ScenePicture::Output& target,
     draws_.counts = {};
     draws_.begin();
     Stage& stage = stage_of(world);
+    if (!target.clear)  // no view on a page
+        room_ = std::static_pointer_cast<Stage>(world.drawn);
     set_options(stage, world);
     const ScenePicture::Size size = picture_size(world.quality, target);
     look(stage, world, size, target, time_s);
@@ -213,6 +215,8 @@ void SpaceRenderer::tidy() {
 void SpaceRenderer::free_memory() {
     programs_.let_go_of_idle();
     meshes_.empty_idle();
+    if (const auto room = room_.lock(); room && ProgramStore::holds_few())
+        room->list.let_go_of_hidden_pictures();
 }
 
 // From where, and how sharply. Whoever moves asks `Sight` whether that shows.

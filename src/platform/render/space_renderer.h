@@ -98,6 +98,7 @@ private:
     FrameBlock frame_;
     Eye eye_;
     FigureCover cover_;
+    std::weak_ptr<Stage> room_;
     std::uint64_t frames_ = 0;
     bool both_sides_ = false;  // of figures, too: to compare
 };

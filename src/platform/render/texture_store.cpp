@@ -115,7 +115,15 @@ void TextureStore::upload(Entry& entry, const Texture& texture) {
     bytes_ += size - entry.bytes;
     entry.bytes = size;
     entry.revision = texture.revision();
-    texture.uploaded();
+    texture.give_back_pixels();
+}
+
+void TextureStore::let_go(const TextureRef& texture) {
+    const auto entry = texture ? entries_.find(texture->id()) : entries_.end();
+    if (entry == entries_.end() || !texture->can_be_read_again())
+        return;
+    bytes_ -= entry->second.bytes;
+    entries_.erase(entry);
 }
 
 std::size_t TextureStore::drop_unused() {

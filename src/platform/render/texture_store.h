@@ -19,6 +19,8 @@ public:
     // Moves on whenever the picture shows something else.
     [[nodiscard]] std::uint64_t revision(const TextureRef& texture) const;
 
+    // What can be read from its file again, until somebody draws with it.
+    void let_go(const TextureRef& texture);
     std::size_t drop_unused();  // now and then, between frames; so many bytes have left
     [[nodiscard]] std::size_t bytes() const { return bytes_; }
 

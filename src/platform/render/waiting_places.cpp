@@ -3,6 +3,7 @@
 #include <array>
 
 #include "platform/render/gl.h"
+#include "platform/render/program_cache.h"
 
 namespace {
 
@@ -43,6 +44,8 @@ GLuint make_program() {
 }  // namespace
 
 void empty_waiting_places() {
+    // Each place is a large table, of which little is ever used.
+    const ProgramCache::Making on_fresh_pages;
     std::array<GlRenderbuffer, 2> pictures;
     std::array<GlFramebuffer, 2> framebuffers;
     for (std::size_t i = 0; i < pictures.size(); ++i) {

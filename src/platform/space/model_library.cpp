@@ -74,6 +74,14 @@ void ModelLibrary::drop(const std::string& path) {
     --ready_count_;
 }
 
+void ModelLibrary::give_back_pixels() const {
+    const std::scoped_lock lock(mutex_);
+    for (const auto& [path, entry] : entries_)
+        if (entry.model)
+            for (const TextureRef& texture : entry.model->textures)
+                texture->give_back_pixels();
+}
+
 void ModelLibrary::read(std::unique_lock<std::mutex>& lock, const std::string& path) {
     Entry& entry = entries_[path];
     entry.state = State::READING;

@@ -33,6 +33,8 @@ public:
     // Gives back what a model takes, unless somebody still shows it. For the thread that calls
     // `get`.
     void drop(const std::string& path);
+    // Pictures that nobody has drawn so far are read again for whoever does.
+    void give_back_pixels() const;
 
 private:
     enum class State { WAITING, READING, READY };

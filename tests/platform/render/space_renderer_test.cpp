@@ -37,6 +37,15 @@ protected:
         return node;
     }
 
+    static TextureRef green_leaf() {
+        Image leaf(4, 4);
+        for (std::size_t i = 0; i < leaf.pixels.size(); i += 4)
+            leaf.pixels[i + 1] = leaf.pixels[i + 3] = 255;
+        const std::string file = user_path("leaf.png");
+        EXPECT_TRUE(save_png(leaf, file));
+        return Texture::of_file(file);
+    }
+
     Image draw(int frames = 1) {
         for (int i = 0; i < frames; ++i) {
             tree.frame(1.0 / 60.0);
@@ -112,10 +121,11 @@ TEST_F(SpaceRendererTest, TheFirstPictureIsGatheredAhead) {
     EXPECT_EQ(seen(first, 0, -3), 'g');
 }
 
-TEST_F(SpaceRendererTest, AThingThatComesBackFindsItsProgramThatWasLetGo) {
+TEST_F(SpaceRendererTest, AThingThatComesBackFindsItsProgramAndPictureThatWereLetGo) {
     ProgramCache::open(user_path("cache/programs"), "1.0");
     box({-1, 0, 0}, {1, 0, 0});
-    auto& guest = box({1, 0, 0}, {0, 1, 0});
+    auto& guest = box({1, 0, 0}, WHITE);
+    guest.mesh()->surfaces[0].material->set("picture", green_leaf());
     guest.mesh()->surfaces[0].material->state.blend = Blend::ADD;
     guest.mesh()->changed();
     const Image before = draw();
@@ -123,7 +133,9 @@ TEST_F(SpaceRendererTest, AThingThatComesBackFindsItsProgramThatWasLetGo) {
     guest.set_visible(false);
     SpaceWorld::main(tree).forget_drawn();
     EXPECT_EQ(seen(draw(), 1, 0), '.');
+    const std::size_t held = textures.bytes();
     renderer->free_memory();
+    EXPECT_LT(textures.bytes(), held);
     guest.set_visible(true);
     EXPECT_EQ(draw().pixels, before.pixels);
 }
@@ -146,12 +158,8 @@ TEST_F(SpaceRendererTest, OverlaysLieOnWhatTheyCover) {
 }
 
 TEST_F(SpaceRendererTest, PicturesOfFilesAreThereAgainAfterALostContext) {
-    Image leaf(4, 4);
-    for (std::size_t i = 0; i < leaf.pixels.size(); i += 4)
-        leaf.pixels[i + 1] = leaf.pixels[i + 3] = 255;
-    const std::string file = user_path("leaf.png");
-    ASSERT_TRUE(save_png(leaf, file));
-    const TextureRef picture = Texture::of_file(file);
+    const TextureRef picture = green_leaf();
+    const Image leaf = picture->image();
     box({}, WHITE).mesh()->surfaces[0].material->set("picture", picture);
     EXPECT_EQ(seen(draw(), 0, 0), 'g');
 
