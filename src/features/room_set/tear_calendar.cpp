@@ -146,17 +146,21 @@ void TearCalendar::print(Page& page, const std::string& date) {
 
 void TearCalendar::refresh() {
     printed_ = today();
-    print(upper_, page_date());
+    if (upper_.canvas || upper_.sheet->visible_in_tree())  // it may still be for sale
+        print(upper_, page_date());
     if (lower_.canvas)
         print(lower_, shift(page_date(), 1));
 }
 
 void TearCalendar::process(double dt) {
     looked_s_ += dt;
-    if (looked_s_ < LOOKS_EVERY_S || !top_ || busy_)
+    if (!top_ || busy_)
+        return;
+    const bool blank = !upper_.canvas && upper_.sheet->visible_in_tree();
+    if (looked_s_ < LOOKS_EVERY_S && !blank)
         return;
     looked_s_ = 0.0;
-    if (printed_ != today())
+    if (blank || printed_ != today())
         refresh();
 }
 

@@ -84,7 +84,7 @@ public:
     void clear();  // empties it and keeps its kind
 
     // For lists that many hold and few read: it lies there as text, at a tenth of the room, until
-    // somebody looks inside. From then on only one thread may read it.
+    // somebody looks inside. Only one thread may do so.
     void fold();
 
     // True when both are known to be equal without looking inside.

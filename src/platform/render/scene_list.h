@@ -82,7 +82,7 @@ public:
     // Ahead, too: gathers all that does not move by itself.
     bool gather(std::int64_t until_us);
     void forget_programs();  // they were compiled anew
-    // Their things come back with them, which takes some milliseconds for each.
+    // Each is read again when its thing shows, in some milliseconds.
     void let_go_of_hidden_pictures();
 
     // Solid ones in the order that changes least between two draws, then those that blend.
