@@ -473,7 +473,7 @@ Sequence QaChecks::keep_within_limits() {
             const CameraRig::Pose close = pose_at(0.0f), far = pose_at(10.0f);
             still &= same(close, far);
             fixed &= near(close.eye, eye);
-            bounded &= close.fov < far.fov && far.fov / close.fov < 1.35f;
+            bounded &= close.fov < far.fov && far.fov / wide.fov < 1.15f;
         }
     }
     tell_(still, "pinch_never_pushes_or_rotates_camera_at_any_pitch");
