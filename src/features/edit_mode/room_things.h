@@ -52,8 +52,7 @@ public:
 
     void refresh();  // shows what the profile says
 
-    // Where the player looked before a thing drew the view to it, unless they have turned it since.
-    // What the player looks at now shows again when they have done, unless they turn away.
+    // What the player looks at now shows again once they are done, unless they turn away.
     void keep_view();
     void give_view_back();
 
