@@ -1,10 +1,12 @@
 // The crow's real words, as players get them.
 
 #include "features/dialogue/dialogue_scheduler.h"
+#include "features/dialogue/page.h"
 #include "features/dialogue/profile_ops.h"
 #include "features/dialogue/stage.h"
 #include "features/dialogue/topic_walker.h"
 #include "platform/base/text.h"
+#include "platform/tree/scene_tree.h"
 
 using dialogue::Content;
 using dialogue::Runner;
@@ -150,6 +152,30 @@ TEST(ShippedDialogue, WhoWasAwayForTenDaysHearsOfThatFirst) {
             EXPECT_TRUE(opening.id.starts_with("s_daily_away")) << opening.id;
         }
     }
+}
+
+// "今天借不动。" is an answer, and the next heavy day has something else for them.
+TEST(ShippedDialogue, WhoDoesNotWantToBreatheIsNotAskedEachHeavyDay) {
+    SceneTree tree;
+    auto& session = tree.root().make<dialogue::TrialSession>("GameSession");
+    Page page;
+    auto made = make_director<DialogueDirector>(page);
+    made->content_root = Content::default_root();
+    DialogueDirector& director = tree.root().add(std::move(made));
+    ASSERT_TRUE(session.put("events", Json::object({{"onboarding_done", Json::object()}})));
+    int asked = 0;
+    director.topic_started.connect(
+        &director, [&](const std::string& topic) { asked += topic == "s_breathe"; });
+    for (int day = 0; day < 4; ++day, session.now += 86400) {
+        ASSERT_TRUE(director.start_topic("s_daily_a"));
+        for (Runner& talk = *director.runner; talk.active;) {
+            if (talk.current["type"] == "choice")
+                EXPECT_TRUE(talk.choose(talk.topic_id == "s_breathe" ? "not_now" : "desk"));
+            else
+                talk.advance();
+        }
+    }
+    EXPECT_EQ(asked, 1);
 }
 
 TEST(ShippedDialogue, TheFirstDayKnowsNoYesterday) {
