@@ -223,9 +223,10 @@ Sequence Residents::tin_answers() {
 // For whoever has the sound off. The same word, smaller.
 void Residents::show_answer() {
     constexpr float SIZE = 13.0f, ABOVE = 52.0f, IN_S = 0.12f, STAYS_S = 1.3f, OUT_S = 0.4f;
+    constexpr Vec2 EDGE{16.0f, 16.0f};
     const Camera* eye = SpaceWorld::of(*gameplay_.world).camera();
     const Vec3 at = mouth();
-    if (!eye || !eye->in_view(at))
+    if (!eye || eye->behind(at))
         return;
     auto& layer =
         make<CanvasLayer>("TinAnswer", Tokens::LAYERS.dialogue, CanvasLayer::Unit::READING);
@@ -236,8 +237,9 @@ void Residents::show_answer() {
     word.set_color(Tokens::SPEECH);
     word.set_outline(2, Tokens::SPEECH_OUTLINE);
     const Vec2 size = word.natural_size();
-    const Vec2 place = layer.from_screen(eye->project(at)) - Vec2{size.x / 2.0f, ABOVE + size.y};
-    word.set_rect({place, size});
+    const Vec2 above = layer.from_screen(eye->project(at)) - Vec2{size.x / 2.0f, ABOVE + size.y};
+    // An upright phone shows only half of the tin.
+    word.set_rect({max(EDGE, min(above, layer.room() - EDGE - size)), size});
     word.set_opacity(0.0f);
     word.tween()
         ->run(IN_S, Ease::linear, [&word](float t) { word.set_opacity(t); })
