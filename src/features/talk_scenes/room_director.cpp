@@ -32,9 +32,8 @@ bool RoomDirector::open_menu(const std::string& topic_id) {
 }
 
 bool RoomDirector::meeting_in_progress() const {
-    static constexpr std::string_view TOPICS[]{"onb_meet", "s_onb_2", "s_onb_3", "s_onb_sparkle"};
     return session && !session->view("events").contains("onboarding_done") &&
-           std::ranges::count(TOPICS, current_topic());
+           content->topics[current_topic()]["moment"].to_text() == "onboarding";
 }
 
 bool RoomDirector::play_moment(const std::string& moment) {
