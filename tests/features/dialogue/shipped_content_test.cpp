@@ -62,33 +62,37 @@ TEST(ShippedDialogue, EveryWayThroughEveryTopicEndsAndEveryLineShows) {
 }
 
 TEST(ShippedDialogue, ALongTalkSurvivesTheEndOfTheAppAtEachCheckpoint) {
-    Content content = shipped();
-    dialogue::TrialSession session;
-    Runner runner(content, session);
-    Step step;
-    runner.presented.connect([&](const Step& next) { step = next; });
-    int killed = 0;
-    for (runner.start("s_main_food"); runner.active; go_on(runner, step)) {
-        if (!runner.current.contains("checkpoint"))
-            continue;
-        ++killed;
-        dialogue::TrialSession later;
-        Json sections = session.snapshot();
-        sections.erase("revision");
-        sections.erase("schema_version");
-        ASSERT_TRUE(later.commit_sections(sections));
-        Runner again(content, later);
-        Step resumed;
-        again.presented.connect([&](const Step& next) { resumed = next; });
-        again.start("s_main_food");
-        EXPECT_EQ(resumed.node, "back");
-        go_on(again, resumed);
-        EXPECT_EQ(resumed.text, "鸦没有面条。");
-        while (again.active)
+    for (const auto& [topic, next_line] :
+         {std::pair{"s_main_food", "鸦没有面条。"}, {"s_main_hill", "……太远了。"}}) {
+        SCOPED_TRACE(topic);
+        Content content = shipped();
+        dialogue::TrialSession session;
+        Runner runner(content, session);
+        Step step;
+        runner.presented.connect([&](const Step& next) { step = next; });
+        int killed = 0;
+        for (runner.start(topic); runner.active; go_on(runner, step)) {
+            if (!runner.current.contains("checkpoint"))
+                continue;
+            ++killed;
+            dialogue::TrialSession later;
+            Json sections = session.snapshot();
+            sections.erase("revision");
+            sections.erase("schema_version");
+            ASSERT_TRUE(later.commit_sections(sections));
+            Runner again(content, later);
+            Step resumed;
+            again.presented.connect([&](const Step& next) { resumed = next; });
+            again.start(topic);
+            EXPECT_EQ(resumed.node, "back");
             go_on(again, resumed);
-        EXPECT_TRUE(later.view("dialogue")["seen_topics"].contains("s_main_food"));
+            EXPECT_EQ(resumed.text, next_line);
+            while (again.active)
+                go_on(again, resumed);
+            EXPECT_TRUE(later.view("dialogue")["seen_topics"].contains(topic));
+        }
+        EXPECT_GT(killed, 0);
     }
-    EXPECT_GT(killed, 0);
 }
 
 TEST(ShippedDialogue, AQuestionIsAnsweredThoughThePlayerLeavesRightAfter) {
