@@ -97,7 +97,7 @@ Sequence LookdevRunner::run() {
         apply(style);
         for (const std::string& view : views_) {
             co_await show(view);
-            pose_crow();
+            co_await pose_crow();
             co_await seconds(settle_s_);
             co_await frames(EXTRA_FRAMES);
             take(style + "__" + view + ".png");
@@ -166,25 +166,25 @@ Sequence LookdevRunner::show(std::string view) {
         co_return;
     }
     auto& beside = *parent()->find<Household>("Gameplay")->interactions->camera;
+    beside.exit_follow();
+    inspection.return_to_room();  // its light too: the window darkens it
+    rig.room_angles = {0.0f, view == "room_down" ? -0.4f : 0.0f};
+    rig.room_zoom = view == "room_overview" ? 1.1f : 1.0f;
     if (view == "crow") {
-        pose_crow();  // it is looked at from where it will be
+        co_await pose_crow();  // it is looked at from where it will be
         beside.start_close();
-    } else {
-        beside.exit_follow();
-        inspection.return_to_room();
-        rig.room_angles = {0.0f, view == "room_down" ? -0.4f : 0.0f};
-        rig.room_zoom = view == "room_overview" ? 1.1f : 1.0f;
-    }
-    if (!whole_room && view != "crow")
+    } else if (!whole_room) {
         QaCapture::look_closely(*parent(), view);
+    }
 }
 
 // Each picture finds it in the same place, at the same moment of the same clip.
-void LookdevRunner::pose_crow() {
+Sequence LookdevRunner::pose_crow() {
     constexpr float YAW = radians(-43.0f);  // it shows itself from three quarters
     CrowBehavior& crow = *parent()->find<Household>("Gameplay")->behavior;
     crow.brain->enabled = false;
     crow.stop_for_user();
+    co_await until([&crow] { return !crow.is_moving(); });  // it flies to the window and back
     crow.locomotion->restore_pose(crow.spots->get_spot("desk.home")->global_position(), YAW);
     crow.animator->inserts_enabled = false;
     crow.animator->play("idle_still", 1.0f, true);

@@ -28,7 +28,7 @@ private:
     void apply(const std::string& style);
     void paint(const LookStyle& style);
     Sequence show(std::string view);
-    void pose_crow();
+    Sequence pose_crow();
     void take(const std::string& name);
     void fail(const std::string& why);
     void finish();
