@@ -1,6 +1,7 @@
 #include "ui/draft.h"
 
 #include <cctype>
+#include <map>
 #include <utility>
 
 #include "platform/device/files.h"
@@ -10,6 +11,9 @@ namespace {
 
 constexpr double KEPT_AFTER_S = 1.0;
 constexpr std::size_t LONGEST = 64 * 1024;  // bytes; no field takes so many
+
+// What a full disk refused lasts as long as the app does. By file.
+std::map<std::string, std::string> refused;
 
 std::string file_name(std::string_view name) {
     std::string safe(name);
@@ -55,7 +59,11 @@ private:
 };
 
 Draft::Draft(std::string_view name) : path_(join_path(user_path(FOLDER), file_name(name))) {
-    begun_ = Files().exists(path_) && Files().read(path_, words_, LONGEST).ok;
+    const auto held = refused.find(path_);
+    waits_ = held != refused.end();  // there may be room by now
+    if (waits_)
+        words_ = held->second;
+    begun_ = waits_ || (Files().exists(path_) && Files().read(path_, words_, LONGEST).ok);
 }
 
 Draft::~Draft() {
@@ -89,18 +97,25 @@ void Draft::written(const std::string& words) {
 }
 
 void Draft::keep() {
-    if (std::exchange(waits_, false))
-        Files().replace(path_, words_);
+    if (!std::exchange(waits_, false))
+        return;
+    if (Files().replace(path_, words_))
+        refused.erase(path_);
+    else
+        refused.insert_or_assign(path_, words_);
 }
 
 void Draft::clear() {
     words_.clear();
     begun_ = waits_ = false;
+    refused.erase(path_);
     Files().remove(path_);
 }
 
 void Draft::clear_all(std::string_view beginning) {
     const std::string folder = user_path(FOLDER), wanted = file_name(beginning);
+    std::erase_if(refused,
+                  [&](const auto& held) { return file_name_of(held.first).starts_with(wanted); });
     for (const std::string& name : Files().list(folder))
         if (name.starts_with(wanted))
             Files().remove(join_path(folder, name));

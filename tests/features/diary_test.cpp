@@ -13,6 +13,7 @@
 #include "platform/canvas/stage_fixture.h"
 #include "platform/canvas/text_field.h"
 #include "platform/device/clock.h"
+#include "support/faulty_disk.h"
 #include "support/played_room.h"
 
 namespace {
@@ -93,6 +94,22 @@ TEST_F(Diary, WordsWaitUntilTheyAreKept) {
         EXPECT_EQ(field().text(), &page == pages ? "" : words) << "nothing is left over";
         gameplay->ui->close_panel();
     }
+}
+
+TEST_F(Diary, WordsThatAFullDiskRefusesWaitAsWell) {
+    static FaultyDisk disk(1);  // for whoever keeps its files
+    disk.full = true;
+    open({"record"});
+    type("停电");
+    gameplay->ui->close_panel();
+    run(0.5);
+    disk.full = false;
+    open({"record"});
+    EXPECT_EQ(field().text(), "停电");
+    open_again(End::KILLED);
+    hold_phone();
+    open({"record"});
+    EXPECT_EQ(field().text(), "停电") << "there was room again";
 }
 
 TEST_F(Diary, OtherFieldsKeepTheirWordsToo) {

@@ -5,6 +5,7 @@
 
 #include "core/arrival.h"
 #include "core/boot_mark.h"
+#include "core/trial_profile.h"
 #include "features/collection/collection_service.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
@@ -27,6 +28,7 @@
 #include "platform/space/space_node.h"
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
+#include "ui/draft.h"
 #include "ui/privacy_notice.h"
 
 namespace {
@@ -192,6 +194,8 @@ Sequence Gameplay::mark_first_frames() {
 
 GameSession::EraseResult Gameplay::erase_all_data(const std::string& root) {
     GameSession::EraseResult result = session->erase_all_data(root);
+    if (result.ok && session->profile_kind != Trial::KIND)
+        Draft::clear_all("");  // also what never reached the disk
     if (result.ok && tree()->current_scene())
         tree()->reload_scene();  // the app's first scene, which made way for the room
     return result;
