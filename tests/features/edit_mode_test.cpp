@@ -233,6 +233,16 @@ TEST_F(ArrangedRoom, ShowsThePlayersPhotosFromTheFront) {
     }
 }
 
+TEST_F(ArrangedRoom, PhotosThatComeLaterStandInNothingElse) {
+    run(0.5);
+    ASSERT_TRUE(gameplay->placement->save_layout());  // whoever moves one thing keeps all places
+    for (const char* id : {"photo_left", "photo_right"}) {
+        gameplay->world->find(id)->set_visible(true);
+        gameplay->room_defaults->install();
+        EXPECT_NE(gameplay->room_defaults->results().at(id), RoomDefaults::Outcome::NO_PLACE) << id;
+    }
+}
+
 TEST_F(ArrangedRoom, AMessageLeavesTheWordsFreeThatTellWhereAThingMayStand) {
     run(1.0);
     Panel& message = *gameplay->ui->find_below<Panel>("Toast");
