@@ -15,7 +15,7 @@
 namespace {
 
 constexpr float GAP = 10, ROUND = 14;
-constexpr int TABS_IN_A_ROW = 6, ORDER = 40;
+constexpr int ORDER = 40;
 constexpr Color CHOSEN{0.36f, 0.5f, 0.38f, 0.95f}, OTHER{1.0f, 1.0f, 1.0f, 0.55f},
     ON_CHOSEN{0.98f, 0.98f, 0.94f, 1.0f}, ON_OTHER{0.2f, 0.25f, 0.2f, 1.0f};
 
@@ -45,7 +45,7 @@ void ModelPanel::build(Column& page) {
     choices_.clear();
     missing_.clear();
     page.set_gap(GAP);
-    auto& tabs = page.make<Grid>("Tabs", TABS_IN_A_ROW);
+    auto& tabs = page.make<WrapRow>("Tabs");
     tabs.set_gaps({GAP, GAP});
     std::vector<Column*> parts;
     const auto shown = std::make_shared<std::size_t>(0);
