@@ -503,12 +503,23 @@ Sequence GameplayQa::show_pages() {
         ui.open_panel(page);
         co_await seconds(0.8);
         co_await comes_to_rest(sheet);
+        if (page == std::string_view("shop"))
+            co_await draw_cards();
         capture(page);
     }
     if (arguments().has("--native-picker-qa") && gameplay_->photos->picker->uses_native_bridge())
         co_await open_phones_picker();
     ui.close_panel();
     co_await frames(1);
+}
+
+// The picture of one card in a frame, and only in frames that are seen.
+Sequence GameplayQa::draw_cards() {
+    constexpr int CARDS = 32;  // in view and around it
+    for (int i = 0; i < CARDS && picture_taker(); ++i) {
+        (void)picture_taker()->take(*tree());
+        co_await frames(1);
+    }
 }
 
 // From the page that shows the photos.

@@ -42,6 +42,7 @@ private:
     void keep_photos();
     void read_anew();
     Sequence show_pages();
+    Sequence draw_cards();
     Sequence open_phones_picker();
 
     void answer(std::string_view text, bool first);  // whatever the crow asks
