@@ -12,6 +12,12 @@ namespace {
 constexpr double KEPT_AFTER_S = 1.0;
 constexpr std::size_t LONGEST = 64 * 1024;  // bytes; no field takes so many
 
+std::string beside_profile;  // none: no profile is open
+
+std::string folder() {
+    return beside_profile.empty() ? user_path("drafts") : beside_profile;
+}
+
 // What a full disk refused lasts as long as the app does. By file.
 std::map<std::string, std::string> refused;
 
@@ -58,7 +64,11 @@ private:
     Draft* draft_;
 };
 
-Draft::Draft(std::string_view name) : path_(join_path(user_path(FOLDER), file_name(name))) {
+void Draft::lie_beside(const std::string& profile) {
+    beside_profile = join_path(folder_of(profile), "drafts");
+}
+
+Draft::Draft(std::string_view name) : path_(join_path(folder(), file_name(name))) {
     const auto held = refused.find(path_);
     waits_ = held != refused.end();  // there may be room by now
     if (waits_)
@@ -113,10 +123,9 @@ void Draft::clear() {
 }
 
 void Draft::clear_all(std::string_view beginning) {
-    const std::string folder = user_path(FOLDER), wanted = file_name(beginning);
-    std::erase_if(refused,
-                  [&](const auto& held) { return file_name_of(held.first).starts_with(wanted); });
-    for (const std::string& name : Files().list(folder))
-        if (name.starts_with(wanted))
-            Files().remove(join_path(folder, name));
+    const std::string wanted = join_path(folder(), file_name(beginning));
+    std::erase_if(refused, [&](const auto& held) { return held.first.starts_with(wanted); });
+    for (const std::string& name : Files().list(folder()))
+        if (const std::string path = join_path(folder(), name); path.starts_with(wanted))
+            Files().remove(path);
 }

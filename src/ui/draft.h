@@ -10,7 +10,8 @@
 // or thrown away.
 class Draft {
 public:
-    static constexpr const char* FOLDER = "drafts";  // in the player's folder
+    // Where they lie: beside the profile that is open, for each has words of its own.
+    static void lie_beside(const std::string& profile);
 
     explicit Draft(std::string_view name);  // "record", "letter"
     ~Draft();

@@ -5,7 +5,6 @@
 
 #include "core/arrival.h"
 #include "core/boot_mark.h"
-#include "core/trial_profile.h"
 #include "features/collection/collection_service.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
@@ -57,6 +56,7 @@ T& Gameplay::make_service(const char* label) {
 // One pass within one frame, so nobody sees a half-made room. The order matters: each step may use
 // what the ones before it made.
 void Gameplay::initialize() {
+    Draft::lie_beside(session->storage->path);
     garden = &make_service<GardenService>("GardenService");
     shop = &make_service<ShopService>("ShopService");
     collection = &make_service<CollectionService>("CollectionService");
@@ -194,7 +194,7 @@ Sequence Gameplay::mark_first_frames() {
 
 GameSession::EraseResult Gameplay::erase_all_data(const std::string& root) {
     GameSession::EraseResult result = session->erase_all_data(root);
-    if (result.ok && session->profile_kind != Trial::KIND)
+    if (result.ok)
         Draft::clear_all("");  // also what never reached the disk
     if (result.ok && tree()->current_scene())
         tree()->reload_scene();  // the app's first scene, which made way for the room
