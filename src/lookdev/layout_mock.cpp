@@ -181,18 +181,16 @@ void LayoutMock::put_models() {
 // A better one takes its place as soon as there is a model.
 void LayoutMock::swap_record_player() {
     SpaceNode* player = thing("temp_record_player");
-    if (!player)
+    SpaceNode* better =
+        player ? put_model("record_player_02", {1.5125f, STAND, -0.27f}, -90) : nullptr;
+    if (!better)
         return;
-    const bool other = models().exists(std::string(MODELS) + "record_player_02");
-    player->visit([other](Node& part) {
-        if ((other && as<MeshNode>(&part)) || part.name().starts_with("Crate") ||
-            part.name().starts_with("Sleeve_"))
+    player->visit([](Node& part) {
+        if (as<MeshNode>(&part))
             part.set_visible(false);
     });
-    if (SpaceNode* better = put_model("record_player_02", {1.5125f, STAND, -0.27f}, -90)) {
-        const Vec3 size = seen_box(*better).size();
-        print_line(format("PLAYER2_BOX %.3f %.3f %.3f", size.x, size.y, size.z));
-    }
+    const Vec3 size = seen_box(*better).size();
+    print_line(format("PLAYER2_BOX %.3f %.3f %.3f", size.x, size.y, size.z));
 }
 
 SpaceNode* LayoutMock::put_model(const std::string& name, Vec3 at, float yaw_deg, Vec3 scale) {
