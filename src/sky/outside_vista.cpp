@@ -348,7 +348,7 @@ void OutsideVista::apply_sky(const SkyState& state, bool immediate) {
 void OutsideVista::set_weather(std::string_view name, bool immediate) {
     const Pick* const pick = pick_named(name);
     if (!pick && plain(name) != plain(AUTO))
-        return;
+        return log_warning("There is no weather called " + std::string(name) + ": it stays");
     pick_ = pick;
     auto* clock = parent() ? parent()->find<SkyClock>("SkyClock") : nullptr;
     if (clock && pick)
