@@ -236,6 +236,8 @@ void Running::hear() {
     }
     if (const bool now = native().hushed(); std::exchange(hushed_, now) != now)
         now ? sound_.sleep() : sound_.wake();
+    if (!input_.empty())  // a frame that nobody saw has placed nothing
+        CanvasStage::of(tree_.root())->settle();
     for (InputEvent& event : input_) {
         tree_.dispatch(event);
         // Nothing in the app is left to go back to. A held key is still the first press.
