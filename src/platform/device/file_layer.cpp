@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <csignal>
 #include <cstdio>
 #include <cstring>
 
@@ -13,6 +14,9 @@ namespace {
 
 class SystemFileLayer final : public FileLayer {
 public:
+    // A limit on the size of files is a full disk to the app, and does not end it.
+    SystemFileLayer() { std::signal(SIGXFSZ, SIG_IGN); }
+
     int open(const std::string& path, Open how, int& handle) override {
         int flags = O_RDONLY;
         if (how == Open::WRITE)
@@ -40,7 +44,7 @@ public:
             if (count < 0 && errno == EINTR)
                 continue;
             if (count <= 0)
-                return count < 0 ? errno : EIO;
+                return count == 0 ? EIO : errno == EFBIG ? ENOSPC : errno;
             from += count;
             size -= static_cast<std::size_t>(count);
         }
