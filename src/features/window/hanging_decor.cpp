@@ -61,7 +61,7 @@ constexpr Item ITEMS[]{
 constexpr const char* CHIME = "hang_wind_chime";
 
 constexpr Color CORD = Color::hex(0xD8C19C);
-constexpr float RING_WAIT_S = 1.2f, KICK_FADES = 1.6f;
+constexpr float RING_WAIT_S = 1.2f, KICK_FADES = 1.6f, FOLLOWS_WIND = 2.5f;  // a second
 // A gust strong enough knocks the clapper now and then, never in time.
 constexpr float GUST_RINGS = 0.45f, RINGS_PER_S = 0.6f, SOFTEST_DB = -16.0f;
 constexpr double STEP_S = 1.0 / 30.0;  // the air alone; what shows less waits for the picture
@@ -221,8 +221,11 @@ void HangingDecor::swing(const Slot& where, Hung& thing, float seconds) {
     thing.silent_s = std::max(0.0f, thing.silent_s - seconds);
     const CurtainWind::Wind air = wind_->wind_at(where.at.x);
     let_wind_ring(where, thing, air.gust, seconds);
-    const float wide = radians(1.2f * air.open + 7.0f * (air.wind + 0.6f * air.gust)) *
-                       (where.on_rod ? 1.0f : 0.4f);
+    // The air changes in steps that would be seen as jerks.
+    const float blown = radians(1.2f * air.open + 7.0f * (air.wind + 0.6f * air.gust)) *
+                        (where.on_rod ? 1.0f : 0.4f);
+    thing.wide += (blown - thing.wide) * (1.0f - std::exp(-FOLLOWS_WIND * seconds));
+    const float wide = thing.wide < 0.001f && blown == 0.0f ? 0.0f : thing.wide;
     const float kick = thing.kick * std::exp(-KICK_FADES * thing.kick_s);
     if (wide == 0.0f && kick < 0.002f)
         return;  // it hangs still

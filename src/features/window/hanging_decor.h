@@ -57,6 +57,7 @@ private:
         SpaceNode* piece = nullptr;
         std::array<Ref<SpaceNode>, 3> loose;  // of a chime: bell, clapper, tag
         float phase = 0.0f;
+        float wide = 0.0f;  // how far the wind swings it
         float kick = 0.0f, kick_s = 10.0f;
         float silent_s = 0.0f;  // until it may ring again
     };
