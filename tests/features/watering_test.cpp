@@ -57,8 +57,8 @@ TEST_F(Watering, CostsNothingWhenASecondFingerEndsIt) {
     ASSERT_TRUE(watering->begin());
     run(1.0);
     wipe(0.5f);
-    touch(finger_for({0.4f, 0.5f}), true, 0);
-    touch(finger_for({0.6f, 0.5f}), true, 1);
+    touch(finger_at({0.4f, 0.5f}), true, 0);
+    touch(finger_at({0.6f, 0.5f}), true, 1);
     run(1.0);
     EXPECT_EQ(cancels, 1);
     EXPECT_FALSE(watering->active());

@@ -169,14 +169,13 @@ const std::map<std::string, std::function<void(Day&)>> MOMENTS{
              day.run(FRAME_S);
          }
          day.films = true;
-         const auto under = [&](float along, float down) {
-             return day.seen(day.game().planter->to_global(watering.bed().at({along, down}))) +
-                    Vec2{0.0f, 24.0f};
+         const auto on = [&](float along, float down) {
+             return day.seen(day.game().planter->to_global(watering.bed().at({along, down})));
          };
-         day.down(under(0.02f, 0.5f));
+         day.down(on(0.02f, 0.5f));
          for (int way = 0; watering.waters() && way < 20; ++way) {
              const float down = way % 2 == 0 ? 0.25f : 0.75f;
-             day.follow(0.9f, [&](float t) { return under(way % 2 == 0 ? t : 1.0f - t, down); });
+             day.follow(0.9f, [&](float t) { return on(way % 2 == 0 ? t : 1.0f - t, down); });
          }
          std::printf("watered in %.1f s\n", static_cast<double>(day.shot * day.every_s));
          day.up();

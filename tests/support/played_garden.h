@@ -13,7 +13,6 @@
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/stone_counter.h"
 #include "features/talk_scenes/room_director.h"
-#include "platform/canvas/canvas_stage.h"
 #include "room/inspection.h"
 #include "support/played_room.h"
 #include "ui/stone_widget.h"
@@ -28,25 +27,24 @@ protected:
         run(1.0);
     }
 
-    // So that the water falls there, in shares of the bed.
-    [[nodiscard]] Vec2 finger_for(Vec2 share) const {
-        return on_screen(gameplay->planter->to_global(watering->bed().at(share))) +
-               Vec2{0, 24 * watering->first_below<CanvasLayer>()->scale()};
+    // On the earth itself, in shares of the bed: the hint asks for no more.
+    [[nodiscard]] Vec2 finger_at(Vec2 share) const {
+        return on_screen(gameplay->planter->to_global(watering->bed().at(share)));
     }
     void wipe(float down) {
-        touch(finger_for({0.0f, down}), true);
+        touch(finger_at({0.0f, down}), true);
         for (float x = 0.0f; x <= 1.0f && watering->waters(); x += 0.05f) {
             InputEvent move;
             move.kind = InputEvent::Kind::drag;
-            move.position = finger_for({x, down});
+            move.position = finger_at({x, down});
             tree->dispatch(move);
             run(0.1);
         }
-        touch(finger_for({1.0f, down}), false);
+        touch(finger_at({1.0f, down}), false);
     }
     void water_all() {
-        for (int i = 0; i < 12 && watering->waters(); ++i)
-            wipe(i % 3 == 0 ? 0.2f : i % 3 == 1 ? 0.5f : 0.8f);
+        for (int i = 0; i < 6 && watering->waters(); ++i)
+            wipe(0.5f);
     }
     [[nodiscard]] std::int64_t drops() const {
         return gameplay->session->view("wallet")["golden_drops"].to_int();

@@ -37,7 +37,7 @@ constexpr std::size_t POOL = 160;
 constexpr float ABOVE_FINGER = 24.0f;  // points
 constexpr float GRAVITY = 2.6f;
 // A finger cannot aim at so narrow a bed: the water stays within it, and spreads across.
-constexpr Vec2 EDGE{0.005f, 0.018f}, SPREAD{0.011f, 0.02f};
+constexpr Vec2 EDGE{0.005f, 0.034f}, SPREAD{0.011f, 0.024f};
 
 }  // namespace
 
