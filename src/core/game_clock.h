@@ -12,7 +12,7 @@ struct LocalTime : DateTime {
 };
 
 // The one source of the current time for every feature. It never runs backwards and never stands
-// still, even when the player sets the device's clock back.
+// still while the player is there, even when the device's clock is set back.
 class GameClock {
 public:
     struct Zone {
@@ -27,6 +27,7 @@ public:
 
     [[nodiscard]] std::int64_t now_unix() const;
     [[nodiscard]] std::int64_t elapsed_since(std::int64_t unix_time) const;  // never negative
+    void begin_anew() { latest_ = 0.0; }  // with the device's time, whatever it was before
     [[nodiscard]] LocalTime local_datetime() const;
     // A moment that has passed, as clocks showed it then: summer time moves no evening to the next
     // day.

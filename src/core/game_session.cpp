@@ -76,6 +76,12 @@ GameSession::ProfilePaths GameSession::borrowed(const ProfilePaths& from) {
     return {BORROWED, join_path(folder, file_name_of(from.profile)), ""};
 }
 
+// Whoever has set the clock right finds the room at the right hour, as after a start.
+void GameSession::notice(Notice what) {
+    if (what == Notice::resumed)
+        clock.begin_anew();
+}
+
 void GameSession::entered() {
     if (initialized)
         return;

@@ -90,6 +90,7 @@ public:
 
 protected:
     void entered() override;
+    void notice(Notice what) override;
 
 private:
     void hold(Json profile);

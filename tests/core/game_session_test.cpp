@@ -312,6 +312,17 @@ TEST_F(GameSessionTest, ATrialLeavesTheRealProfileAlone) {
     EXPECT_FALSE(files.exists(Trial::folder()));
 }
 
+TEST_F(GameSessionTest, HasTheDevicesTimeAgainOnceThePlayerHasSetItRight) {
+    double now = 9000.0;
+    const GameClock& clock = session().clock;
+    session().clock.source = [&] { return now; };
+    EXPECT_EQ(clock.now_unix(), 9000);
+    now = 1000.0;
+    EXPECT_GE(clock.now_unix(), 9000);
+    session().tree()->notify(Notice::resumed);
+    EXPECT_EQ(clock.now_unix(), 1000);
+}
+
 TEST(GameClock, NeverRunsBackwardsNorStandsStill) {
     Clock::start({.by_frames = true});
     double now = 1000.9;

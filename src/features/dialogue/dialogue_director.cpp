@@ -592,6 +592,8 @@ void DialogueDirector::set_paused(bool on) {
     if (on) {
         paused_at_ = now();
         note_session_end();
+    } else if (writable() && now() < paused_at_) {  // the clock was set back meanwhile
+        settle_future_times();
     } else if (static_cast<double>(now() - paused_at_) >= minutes("arrive_gap_min", 30.0)) {
         arrive();
     }
