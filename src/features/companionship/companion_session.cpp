@@ -44,6 +44,7 @@ constexpr const char* VIA[]{"desk.home", "desk.right", "desk.left"};
 
 constexpr double SAVE_EVERY_S = 60.0;
 constexpr double TAKE_UP_S = 30 * 60;  // longer away than this, and the hour is over
+constexpr double LEFT_S = 3 * 3600;    // ... also where the app has only slept
 
 bool is_mode(std::string_view mode) {
     return mode == "study" || mode == "relax";
@@ -426,8 +427,12 @@ void CompanionSession::notice(Notice what) {
         if (!mode_.empty())
             keep();
         suspended_ = suspended_ || what == Notice::paused;
+        left_at_ = Clock::unix_time();
     } else if (what == Notice::resumed) {
+        const bool was_left = suspended_ && Clock::unix_time() - left_at_ > LEFT_S;
         suspended_ = false;
+        if (was_left && !mode_.empty())
+            finish("switch");  // to another day: no bell, and no word about last night
     }
 }
 

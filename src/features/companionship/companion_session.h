@@ -116,6 +116,7 @@ private:
     Result last_ended_;
     Vec3 destination_;
     bool suspended_ = false;
+    double left_at_ = 0.0;           // when the app last went out of sight; Unix seconds
     bool view_must_return_ = false;  // it ended while the player looked out of the window
     bool carried_ = false;
     double away_from_window_s_ = 0.0;

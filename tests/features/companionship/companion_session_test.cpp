@@ -296,6 +296,11 @@ TEST_F(QuietHourTest, CountsOnlyWhileTheAppIsInFront) {
     for (int i = 0; i < 100; ++i)
         tree->frame(0.3);  // a slow phone
     EXPECT_NEAR(session->time().elapsed_s(), before + 31.0, 0.01);
+
+    tree->notify(Notice::paused);
+    Clock::advance(9 * 3600.0);
+    tree->notify(Notice::resumed);
+    EXPECT_EQ(session->mode(), "") << "nobody wakes to last night's timer";
 }
 
 TEST_F(QuietHourTest, LetsThePhoneSleepOnceTheRoomIsLeft) {
