@@ -461,6 +461,7 @@ void CompanionSession::take_up() {
     if (!crow_ || away_s > TAKE_UP_S || !is_mode(mode) || !FocusClock().restore(running) ||
         !gameplay_->session->view("events").contains("met")) {
         forget();
+        focus_timers::end_mix(*gameplay_, focus_timers::find(focus_timers::current_id()).mix);
         return;
     }
     interrupted_ = running;

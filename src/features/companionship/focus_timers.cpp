@@ -210,6 +210,15 @@ void apply_mix(Household& gameplay, const FocusTimer::Mix& mix) {
     }
 }
 
+void end_mix(Household& gameplay, const FocusTimer::Mix& mix) {
+    auto* ambience = gameplay.modules->find<AmbienceAudio>("AmbienceAudio");
+    for (const auto& [layer, level] : mix) {
+        if (ambience && ambience->mix_state(layer) == AmbienceAudio::MixState::HELD &&
+            ambience->mix_value(layer) == static_cast<float>(level))
+            ambience->release_mix(layer);
+    }
+}
+
 bool start(Household& gameplay, const FocusTimer& timer) {
     if (timer.id.empty())
         return false;

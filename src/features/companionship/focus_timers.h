@@ -67,6 +67,7 @@ void remove(std::string_view id);
 
 void use_plan(Household& gameplay, const FocusTimer& timer);  // a running session follows at once
 void apply_mix(Household& gameplay, const FocusTimer::Mix& mix);
-bool start(Household& gameplay, const FocusTimer& timer);  // false: not now
+void end_mix(Household& gameplay, const FocusTimer::Mix& mix);  // what was changed since stays
+bool start(Household& gameplay, const FocusTimer& timer);       // false: not now
 
 }  // namespace focus_timers

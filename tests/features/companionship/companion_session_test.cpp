@@ -7,6 +7,7 @@
 
 #include "core/device_settings.h"
 #include "core/game_session.h"
+#include "features/audio/ambience_audio.h"
 #include "features/companionship/companion_session.h"
 #include "features/companionship/focus_timers.h"
 #include "features/companionship/study_activity.h"
@@ -266,6 +267,30 @@ TEST_F(QuietHourTest, StudyAfterANapTakesNothingOfItsCountdown) {
     begin("study");
     EXPECT_FALSE(session->plan().count_up);
     EXPECT_EQ(session->plan().segment_s, 50 * 60.0);
+}
+
+TEST_F(QuietHourTest, TheRainOfATimerStopsWithIt) {
+    using enum AmbienceAudio::MixState;
+    know_player();
+    const auto air = [this] { return gameplay->find<AmbienceAudio>("AmbienceAudio"); };
+    FocusTimer timer = focus_timers::find("write");
+    timer.mix.emplace_back("wind", 0.4);
+    ASSERT_TRUE(focus_timers::put(timer));
+    const auto write = [&] {
+        ASSERT_TRUE(focus_timers::start(*gameplay, timer));
+        ASSERT_TRUE(until([&] { return session->context().active; }, 30.0));
+        EXPECT_EQ(air()->mix_state("rain"), HELD);
+    };
+    write();
+    air()->set_mix("wind", 0.8f);
+    session->finish();
+    EXPECT_EQ(air()->mix_state("rain"), FOLLOW);
+    EXPECT_EQ(air()->mix_state("wind"), HELD) << "that is the player's own";
+
+    run(10);
+    write();
+    open_again(End::KILLED, 3600.0);
+    EXPECT_EQ(air()->mix_state("rain"), FOLLOW) << "nobody came back to that hour";
 }
 
 TEST_F(QuietHourTest, GoesOnBeforeTheCrowTellsWhatIsNew) {
