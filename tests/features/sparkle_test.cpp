@@ -8,6 +8,7 @@
 #include "features/gameplay/gameplay.h"
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/stone_counter.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
 #include "room/placement.h"
@@ -164,6 +165,23 @@ TEST_F(SparkleTest, GoesAfterALongAbsenceOnly) {
     sparkles->came_back(3601.0);
     EXPECT_EQ(shown(), 0u);
     EXPECT_EQ(gameplay->companionship->pending_count(), 0);
+}
+
+TEST_F(SparkleTest, ComeAfterAViewInWhichNoneIsLeft) {
+    earn(3);
+    Camera& view = *room->find<Camera>("Camera");
+    const auto seen = [&] {
+        return std::ranges::count_if(sparkles->fx->ids(), [&](int id) {
+            return view.in_view(sparkles->fx->world_position(id));
+        });
+    };
+    view.set_transform(Transform::looking_at({0.5f, 1.5f, 0.9f}, {0.5f, 0.8f, 0.3f}));
+    ASSERT_EQ(seen(), 0);
+    gameplay->director->close();
+    for (int frame = 0; frame < 150; ++frame)
+        tree.frame(0.1);
+    EXPECT_EQ(seen(), 3);
+    EXPECT_EQ(shown(), 3u);
 }
 
 TEST_F(SparkleTest, BringsAPresentWhereTheCrowLooks) {

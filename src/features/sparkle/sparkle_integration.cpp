@@ -21,6 +21,7 @@
 #include "platform/device/clock.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
+#include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/quality_profile.h"
 #include "ui/dev_tools.h"
@@ -38,6 +39,7 @@ constexpr float CHIME_GAIN = 0.4f;
 constexpr float PRESENT_SIZE = 1.8f;  // nobody knows yet what to look for
 constexpr float PRESENT_NEAR_M = 0.25f, PRESENT_ABOVE_M = 0.22f;
 constexpr double PAGE_EVERY_S = 0.5;
+constexpr double COMES_ALONG_S = 10.0;
 
 // The economy's tables may set what is usual.
 template <typename T>
@@ -72,6 +74,7 @@ void SparkleIntegration::bind(Household& gameplay) {
     start_fresh();
     sync();
     hear_input();
+    every(COMES_ALONG_S, [this] { come_along(); });
 }
 
 // A few places that look well, then a spiral as in a sunflower.
@@ -104,15 +107,35 @@ bool SparkleIntegration::hides_crow(Vec3 place) const {
     return share > 0.0f && share < 1.0f && distance(place, eye + way * share) < WIDE_M;
 }
 
-Vec3 SparkleIntegration::free_spot() const {
+Vec3 SparkleIntegration::free_spot(bool seen) const {
     const std::vector<int> ids = fx->ids();
     for (int n = 0; n < MOST_SPOTS; ++n) {
-        if (!hides_crow(spot(n)) && std::ranges::none_of(ids, [&](int id) {
-                return (fx->world_position(id) - spot(n)).length() < APART_M;
-            }))
+        if ((!seen || in_view(spot(n))) && !hides_crow(spot(n)) &&
+            std::ranges::none_of(
+                ids, [&](int id) { return (fx->world_position(id) - spot(n)).length() < APART_M; }))
             return spot(n);
     }
-    return spot(phase_ % MOST_SPOTS);
+    return seen ? Vec3::none() : spot(phase_ % MOST_SPOTS);
+}
+
+// The view goes along with the crow, in the evening to its bed: lights of which none is seen any
+// more come after it.
+void SparkleIntegration::come_along() {
+    const Inspection* const room = gameplay_->inspection;
+    const bool looks_closer = room && room->rig().mode != CameraRig::Mode::ROOM;
+    if (looks_closer || !collection_allowed() || gameplay_->in_focus() ||
+        gameplay_->director->is_busy())
+        return;
+    const std::vector<int> ids = fx->ids();
+    if (std::ranges::any_of(ids, [this](int id) { return in_view(fx->world_position(id)); }))
+        return;
+    for (const int id : ids) {
+        const Vec3 place = free_spot(true);
+        if (!place.finite())
+            return;
+        fx->remove(id);
+        fx->spawn(place);
+    }
 }
 
 void SparkleIntegration::sync() {

@@ -50,10 +50,11 @@ protected:
 
 private:
     [[nodiscard]] bool hides_crow(Vec3 place) const;
-    [[nodiscard]] Vec3 free_spot() const;
+    [[nodiscard]] Vec3 free_spot(bool seen = false) const;  // Vec3::none(): nothing free in sight
     [[nodiscard]] bool in_view(Vec3 place) const;
     void on_collected(int id);
     void bring_rest();
+    void come_along();
     void build_page(Column& page);
 
     Household* gameplay_ = nullptr;
