@@ -376,7 +376,12 @@ bool CrowBehavior::prepare_for_dialogue() {
 
 void CrowBehavior::play_dialogue(const std::string& action, const std::string& clip_id) {
     animator->set_breathing(clip_id != "idle_breath");
-    if (action == "tilt_head")
+    // A word in passing does not get it up: what it cannot do in its seat, only its head does.
+    const bool keeps_seat = seated() && !is_now(CrowNow::TALKS);
+    const std::string in_seat = "sit_" + clip_id;
+    if (keeps_seat && has_clip(in_seat) && !animator->playing().soft)
+        animator->play(in_seat);
+    else if (keeps_seat || action == "tilt_head")
         animator->tilt_head(14.0f, 1.4f);
     else if (clip_id.empty())
         animator->play_action(action);

@@ -173,5 +173,8 @@ TEST_F(CrowPlaces, KeepsItsSeatForAWordInPassing) {
     EXPECT_TRUE(gameplay->director->play_own_bark("tea_after"));
     run(2);
     EXPECT_EQ(lines, 1);
-    EXPECT_TRUE(crow->seated());
+    for (const char* move : {"stretch", "happy", "shifty", "sit_down"}) {
+        gameplay->director->perform(move, "player", "");
+        EXPECT_TRUE(crow->seated()) << move;
+    }
 }
