@@ -270,8 +270,9 @@ float CrowBehavior::stir(Random& random) {
         small.emplace_back("sit_yawn");
     if (const std::string back = look_back(); !back.empty())
         small.insert(small.end(), 2, back);
-    const std::string& clip = random.pick(small);
-    return animator->play(clip) ? locomotion->seconds(clip) : 0.0f;
+    std::erase(small, stirred_);  // the same again each minute would be a tic
+    stirred_ = random.pick(small);
+    return animator->play(stirred_) ? locomotion->seconds(stirred_) : 0.0f;
 }
 
 std::string CrowBehavior::look_back() const {

@@ -140,6 +140,7 @@ protected:
 private:
     void add_spots();
 
+    std::string stirred_;           // what it last did in a seat
     float petting_left_ = 0.0f;     // 0: until somebody ends it
     float greets_within_s_ = 0.0f;  // somebody came while it was under way
 };

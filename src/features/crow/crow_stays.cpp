@@ -566,10 +566,10 @@ void CrowTend::run_step() {
         stay_left_s_ = 0.0f;
         return;
     }
-    if (stays_long && stirs())
+    const CrowStation::Step& now = steps[step_ % count];
+    if (stays_long && now.timed() && stirs())  // an act of the loop's own is enough
         return;
-    const bool first_round = step_ < count;
-    const CrowStation::Step& now = steps[step_++ % count];
+    const bool first_round = step_++ < count;
     const std::string clip = acts_->first_known(now.clips);
     const bool hides = clip == "curl_up" && brain_->met_lately();
     if (acts_->skips(now, first_round, spot_, random_) || hides ||
@@ -583,6 +583,8 @@ void CrowTend::run_step() {
     if (!now.timed() || !acts_->plays(clip))
         acts_->play(clip);
     left_s_ = now.timed() ? now.seconds.draw(random_) : seconds_of(clip, 1.5f);
+    if (!now.timed())
+        stirred_at_ = clock;
     if (!stays_long)
         left_s_ = std::min(left_s_, MAX_STEP_S);
     if (now.tilt_deg != 0.0f)
