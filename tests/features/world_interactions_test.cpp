@@ -87,6 +87,18 @@ TEST_F(RoomTouches, ATapOnTheCrowIsAnsweredByTheCrowAlone) {
     EXPECT_GT(crow->touch_left, 0.0f);
 }
 
+TEST_F(RoomTouches, WhoPatsItsHeadStaysWithItWhenItDucks) {
+    sit_beside_it();
+    Vec2 crown = crow_point();
+    while (inspection()->target_at(crown - Vec2{0.0f, 4.0f}) == "crow")
+        crown.y -= 4.0f;
+    for (int pat = 0; pat < 5; ++pat) {
+        tap(crown);
+        run(0.5f);
+        EXPECT_TRUE(gameplay->interactions->camera->following()) << "pat " << pat;
+    }
+}
+
 TEST_F(RoomTouches, TwoTapsOpenTheTalk) {
     tap(crow_point());
     tap(crow_point());

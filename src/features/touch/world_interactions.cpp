@@ -26,6 +26,8 @@ constexpr Setting<bool> TAP_HIDES{"follow", "tap_hides", true};
 constexpr Setting<bool> SOUND_PIECES{"focus", "sound_pieces", true};
 constexpr float PET_AFTER_S = 0.18f, PET_SLOP_PT = 6.0f;
 constexpr float CARRY_AFTER_S = 0.45f, CARRY_SLOP_PT = 8.0f;
+constexpr double TAPS_ON_S = 1.5;
+constexpr float FINGERTIP_PT = 44.0f;
 constexpr int TOUCH_BARKS = 3;  // strokes that the crow comments on
 constexpr double MENU_WAIT_S = 8.0;
 constexpr const char* RECORD_PLAYER = "temp_record_player";
@@ -106,7 +108,14 @@ void WorldInteractions::drop_handlers() {
 
 // Where a touch lands.
 
+// It gives way under a finger, and ducks: who lifts it there or taps on has still met the crow.
+bool WorldInteractions::still_on_crow(Vec2 point) const {
+    return on_crow_s_ > 0.0 && distance(point, on_crow_at_) < Tokens::pt(*this, FINGERTIP_PT);
+}
+
 std::string WorldInteractions::target_at(Vec2 point) const {
+    if (still_on_crow(point))
+        return "crow";
     return gameplay_->inspection ? gameplay_->inspection->target_at(point) : std::string();
 }
 
@@ -266,7 +275,12 @@ void WorldInteractions::begin_pointer(Vec2 point) {
     press_.on = target_at(point);
     const bool asked_to = gameplay_->director && gameplay_->director->waits_for("petted");
     press_.may_pet = press_.on == "crow" && (!camera || camera->following() || asked_to);
-    if (press_.on == "crow" && touch)
+    if (press_.on != "crow")
+        return;
+    if (!still_on_crow(point))
+        on_crow_at_ = point;
+    on_crow_s_ = TAPS_ON_S;
+    if (touch)
         touch->touch_down(point);
 }
 
@@ -438,6 +452,7 @@ void WorldInteractions::open_menu_when_ready(double dt) {
 void WorldInteractions::process(double dt) {
     if (!crow_)
         return;
+    on_crow_s_ -= dt;
     if (!InputCoordinator::room_is_free(*gameplay_->world)) {
         const bool present = wants_to_present_;
         if (press_.down || tap_left_s_ > 0.0 || menu_left_s_ > 0.0)

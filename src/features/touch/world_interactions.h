@@ -85,6 +85,7 @@ private:
     [[nodiscard]] SparkleTouch* sparkles() const;
     [[nodiscard]] bool on_sparkle(Vec2 point) const;
     [[nodiscard]] bool following() const { return camera && camera->following(); }
+    [[nodiscard]] bool still_on_crow(Vec2 point) const;
     void try_pet();
     void try_carry();
     void single_tap();
@@ -99,6 +100,8 @@ private:
     bool petting_ = false;
     double tap_left_s_ = 0.0;  // a first tap on the crow waits for a second one
     Vec2 tap_point_;
+    double on_crow_s_ = 0.0;  // so long a finger where it was pressed is on it, wherever it moves
+    Vec2 on_crow_at_;
     int touch_barks_ = 0;
     bool wants_to_present_ = false;
     double menu_left_s_ = 0.0;  // how long the crow may take to get ready for a talk
