@@ -163,6 +163,9 @@ bool CrowBehavior::is_sleeping() const {
     const Pose pose = animator->playing().pose;
     return pose == Pose::SLEEPS || pose == Pose::NODS_OFF;
 }
+bool CrowBehavior::asleep() const {
+    return is_sleeping() || !animator->playing().peek.empty();
+}
 bool CrowBehavior::lying_down() const {
     return animator->playing().pose == Pose::LIES;
 }
@@ -199,7 +202,7 @@ bool CrowBehavior::wake() {
     if (nest && is_sleeping() && nest->occupied())
         return nest->wake();
     const std::string rise = animator->playing().rise;
-    return is_sleeping() && has_clip(rise) && animator->play(rise);
+    return asleep() && has_clip(rise) && animator->play(rise);
 }
 
 void CrowBehavior::notice_user() {
@@ -209,8 +212,9 @@ void CrowBehavior::notice_user() {
 
 void CrowBehavior::light_touch(Vec3 player) {
     notice_user();
-    if (is_sleeping()) {
+    if (asleep()) {
         wake();
+        greets_within_s_ = GREETS_LATE_S;
     } else if (!is_waking() && !is_moving()) {
         prepare_for_dialogue();
         face_viewer(player);

@@ -48,6 +48,7 @@ public:
     [[nodiscard]] bool has_clip(std::string_view clip) const;
     [[nodiscard]] bool is_moving() const;  // also while somebody holds it
     [[nodiscard]] bool is_sleeping() const;
+    [[nodiscard]] bool asleep() const;  // also in a seat, from which it gets up by itself
     [[nodiscard]] bool lying_down() const;
     [[nodiscard]] bool is_waking() const;
     [[nodiscard]] bool seated() const;

@@ -47,6 +47,7 @@ constexpr float ARRIVED_M = 0.06f, ON_CUSHION_M = 0.08f;
 constexpr float PAGES_S = 20.0f, LEAVE_S = 12.0f, TO_NEST_S = 2.5f;
 constexpr float HOLD_BRAIN_S = 0.5f;
 constexpr std::size_t VISITS = 30;
+constexpr const char* FROM_ITS_BACK = "beanbag_back_out";
 
 constexpr std::string_view TEND[]{"study.book",       "study.write",   "study.sort",  "study.sip",
                                   "study.fetch_book", "study.clock",   "relax.plant", "relax.tea",
@@ -649,6 +650,10 @@ void CrowTend::leave_seat(const std::string& exit) {
     }
 }
 
+bool CrowTend::on_its_back() const {
+    return actor_->animator->playing().rise == FROM_ITS_BACK;
+}
+
 bool CrowTend::in_beanbag() const {
     return actor_->animator->current().starts_with("beanbag_");
 }
@@ -667,8 +672,7 @@ float CrowTend::climb_out() {
             after(total, play);
         total += seconds_of(next, 1.0f);
     };
-    constexpr const char* FROM_ITS_BACK = "beanbag_back_out";
-    if (actor_->animator->playing().rise == FROM_ITS_BACK)
+    if (on_its_back())
         then(FROM_ITS_BACK);
     then("beanbag_rise");
     after(total, [this] {
@@ -732,6 +736,7 @@ bool CrowTend::resume() {
     if (distance(actor_->position(), spot_.stand) <= ARRIVED_M) {
         enter(Phase::STEP);
         left_s_ = 0.0f;
+        napping_ = napping_ && on_its_back();  // unless somebody has woken it
         if (!actor_->seated())
             step_ = 0;
         return true;

@@ -88,6 +88,7 @@ private:
     float climb_out();
     [[nodiscard]] const CrowStation::Loop& loop() const;
     [[nodiscard]] bool in_beanbag() const;
+    [[nodiscard]] bool on_its_back() const;  // there
 
     void pause();
     void wait_for_return();

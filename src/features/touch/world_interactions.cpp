@@ -234,7 +234,7 @@ void WorldInteractions::single_tap() {
             glance_at_player(*crow_);
         else if (!wants_to_present_)
             crow_->see_who_comes(camera->final_eye());
-    } else if (crow_->is_sleeping()) {
+    } else if (crow_->asleep()) {
         crow_->light_touch(crow_->viewer());  // wakes it
     } else {
         touch->tap(tap_point_);
@@ -343,7 +343,7 @@ bool WorldInteractions::drag_pointer(Vec2 point) {
 void WorldInteractions::try_pet() {
     if (petting_ || !press_.may_pet || !press_.moved || press_.seconds < PET_AFTER_S)
         return;
-    if (crow_->is_sleeping())
+    if (crow_->asleep())
         crow_->wake();
     if (!crow_->begin_petting())
         return;

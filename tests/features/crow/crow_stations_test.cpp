@@ -103,10 +103,15 @@ TEST_F(CrowPlaces, NowAndThenItNapsInTheBeanbag) {
         crow->brain->activity = "tend";
         ASSERT_TRUE(tend->start("relax.beanbag"));
         slept = until([&] { return crow->animator->current() == "beanbag_sleep"; }, 40.0);
-        tend->stop();
-        run(5);
+        if (!slept) {
+            tend->stop();
+            run(5);
+        }
     }
-    EXPECT_TRUE(slept);
+    ASSERT_TRUE(slept);
+    crow->light_touch(crow->viewer());
+    run(60);
+    EXPECT_EQ(crow->animator->current(), "beanbag_idle") << "whoever wakes it has company";
 }
 
 TEST_F(CrowPlaces, StaysWhereThePlayerHasCarriedIt) {
