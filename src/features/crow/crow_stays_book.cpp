@@ -202,6 +202,11 @@ void BookReading::hear(const std::string& clip, const std::string& event) {
 void BookReading::follow_page(float dt) {
     if (curl_s_ < 0.0f)
         return;
+    if (!actor_->animator->current().starts_with("book_page")) {  // called away, it lets go
+        curl_s_ = -1.0f;
+        book_->page_drop();
+        return;
+    }
     curl_s_ += dt;
     book_->page_curl(lerp(GRABBED, HALF_OVER, std::min(curl_s_ / curl_span_s_, 1.0f)));
 }

@@ -11,6 +11,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_interaction/crow_carry.h"
 #include "features/crow_views/view_room.h"
+#include "features/room_set/open_book.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/base/numbers.h"
 #include "room/camera_rig.h"
@@ -152,6 +153,18 @@ TEST_F(CrowPlaces, StaysForMinutesAndComesBackAfterATouch) {
     EXPECT_EQ(tended.size(), 1u) << "it is the same stay";
     EXPECT_TRUE(until([&] { return tend->station_id != "study.book"; }, 3700.0))
         << "an hour is enough";
+}
+
+TEST_F(CrowPlaces, CalledAwayItLetsThePageFall) {
+    crow->brain->activity = "tend";
+    ASSERT_TRUE(tend->start("study.book"));
+    ASSERT_TRUE(until([&] { return crow->animator->current().starts_with("book_page"); }, 60.0));
+    int turned = 0;
+    room->find<OpenBook>("SummonedBook")->page_turned.connect([&] { ++turned; });
+    run(2);  // it has lifted it
+    crow->idle();
+    run(2);
+    EXPECT_EQ(turned, 1);
 }
 
 TEST_F(CrowPlaces, SitsUpAfterANapOnItsBack) {
