@@ -13,7 +13,7 @@ constexpr float THERE_M = 0.001f;
 // The meshes of a part and below it, all in one material.
 std::unique_ptr<SpaceNode> shape_of(const SpaceNode& part, const MaterialRef& material) {
     std::unique_ptr<SpaceNode> copy;
-    if (const auto* mesh = as<const MeshNode>(&part); mesh && mesh->mesh()) {
+    if (const auto* mesh = as<const MeshNode>(&part); mesh && mesh->mesh() && !mesh->only_light()) {
         auto shape = std::make_unique<MeshNode>();
         shape->set_mesh(mesh->mesh());
         for (std::size_t i = 0; i < mesh->mesh()->shape_names.size(); ++i)

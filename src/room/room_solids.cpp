@@ -220,6 +220,8 @@ const std::vector<Box>& RoomSolids::boxes_of(const MeshNode& mesh) {
     if (shape.revision == mesh.mesh()->revision() && shape.shapes == mesh.shapes())
         return shape.boxes;
     shape = {mesh.mesh()->revision(), mesh.shapes(), {}};
+    if (mesh.only_light())
+        return shape.boxes;
     const Box bounds = mesh.global_bounds();
     const Vec3 size = bounds.size();
     const bool big = std::max({size.x, size.y, size.z}) > BIG_M;

@@ -10,6 +10,7 @@
 #include "room/held_thing.h"
 #include "room/inspection.h"
 #include "room/placement_neighbours.h"
+#include "room/room_solids.h"
 #include "support/test_disk.h"
 
 namespace {
@@ -284,6 +285,22 @@ TEST(Placement, TakesAThingUpWithAllItsParts) {
     EXPECT_TRUE(room.placement->held()->find("Water"));
     room.placement->cancel();
     EXPECT_TRUE(water.visible());
+}
+
+TEST(Placement, ALampsLightHasNoBody) {
+    TestDisk disk;
+    Room room(disk);
+    auto& lamp = room.add("lamp", CUBE);
+    lamp.join_group(RoomSolids::GROUP);
+    lamp.make<MeshNode>("Halo").set_mesh(
+        make_quad({0.6f, 0.6f}, Material::plain(WHITE, {.blend = Blend::ADD})));
+    Box body;
+    for (const auto& solid : room.world->add(std::make_unique<RoomSolids>()).solids())
+        body.add(solid.box);
+    EXPECT_NEAR(body.size().x, CUBE.x, 0.01f);
+    room.placement->begin("lamp");
+    EXPECT_TRUE(room.placement->held()->find<MeshNode>("Model/Block"));
+    EXPECT_FALSE(room.placement->held()->find<MeshNode>("Halo"));
 }
 
 TEST(Placement, WhatStandsTurnedHangsStraight) {

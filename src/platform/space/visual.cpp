@@ -1,5 +1,6 @@
 #include "platform/space/visual.h"
 
+#include "platform/space/draw_words.h"
 #include "platform/space/space_world.h"
 
 void Visual::entered() {
@@ -62,6 +63,11 @@ MaterialRef MeshNode::active_material(std::size_t surface) const {
     if (MaterialRef own = surface_override(surface))
         return own;
     return mesh_ && surface < mesh_->surfaces.size() ? mesh_->surfaces[surface].material : nullptr;
+}
+
+bool MeshNode::only_light() const {
+    const MaterialRef look = active_material(0);
+    return look && drawn_state(*look).blend == Blend::ADD;
 }
 
 void MeshNode::set_shape(const std::string& name, float weight) {

@@ -116,6 +116,8 @@ public:
     [[nodiscard]] MaterialRef surface_override(std::size_t surface) const;
     // What the surface wears: the node's material, its override or the mesh's own.
     [[nodiscard]] MaterialRef active_material(std::size_t surface) const;
+    // A halo or a beam: it brightens what lies behind it, and has no body.
+    [[nodiscard]] bool only_light() const;
 
     void set_shape(const std::string& name, float weight);  // unknown names are ignored
     [[nodiscard]] float shape(const std::string& name) const;
