@@ -106,15 +106,19 @@ void CrowCarry::slide_on_plane() {
         wanted_ = within;
 }
 
-// What the finger points at, or the same height beside it.
-std::optional<Vec3> CrowCarry::place_below() const {
+// What the finger points at, or the same height beside it. Toward the sky or a wall that is as far
+// as the hand reaches, and still below the finger.
+Vec3 CrowCarry::place_below() const {
     if (found_.hit)
         return found_.point;
-    const Ray ray = rig_->camera->ray(finger_ + foot_offset_);
-    const float away = (support_y_ - ray.from.y) / ray.direction.y;
-    if (std::abs(ray.direction.y) < 0.01f || away <= 0.0f)
-        return std::nullopt;
-    return ray.at(away);
+    const auto [eye, way] = rig_->camera->ray(finger_ + foot_offset_);
+    float away = way.y < 0.0f ? (support_y_ - eye.y) / way.y : HUGE_VALF;
+    for (const int axis : {0, 2})
+        if (way[axis] != 0.0f)
+            away = std::min(
+                away, ((way[axis] > 0.0f ? REACH.max : REACH.min)[axis] - eye[axis]) / way[axis]);
+    const Vec3 there = eye + way * std::max(away, 0.0f);
+    return {there.x, support_y_, there.z};
 }
 
 // A mouse hides nothing.
@@ -132,12 +136,10 @@ void CrowCarry::hang_above_place() {
     found_ = CrowLanding::probe(*gameplay_->world, *crow_, finger_ + foot_offset_);
     if (found_.hit)
         support_y_ = found_.point.y;
-    std::optional<Vec3> ground = lands_ ? lands_ : place_below();
-    if (!ground)
-        return;
-    ground->x = std::clamp(ground->x, REACH.min.x, REACH.max.x);
-    ground->z = std::clamp(ground->z, REACH.min.z, REACH.max.z);
-    hang_above(*ground);
+    Vec3 ground = lands_ ? *lands_ : place_below();
+    ground.x = std::clamp(ground.x, REACH.min.x, REACH.max.x);
+    ground.z = std::clamp(ground.z, REACH.min.z, REACH.max.z);
+    hang_above(ground);
 }
 
 // High enough to hang clear of what stands there, and to be seen above the finger.

@@ -60,7 +60,7 @@ private:
     [[nodiscard]] float above_finger(Vec3 ground) const;
     void slide_on_plane();
     [[nodiscard]] Vec3 on_plane(Vec2 finger) const;
-    [[nodiscard]] std::optional<Vec3> place_below() const;
+    [[nodiscard]] Vec3 place_below() const;
 
     [[nodiscard]] CrowLanding place_to_land() const;
     [[nodiscard]] bool falls_freely(Vec3 to) const;

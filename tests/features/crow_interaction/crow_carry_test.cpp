@@ -126,3 +126,10 @@ TEST_F(Carry, LandsOnTheSillThatItHangsOverThoughTheFingerIsPastIt) {
     EXPECT_GT(crow->position().y, SILL_M);
     EXPECT_LT(distance(crow->position().flat(), hung.flat()), 0.2f);
 }
+
+TEST_F(Carry, StaysBelowAFingerThatPointsAtTheSky) {
+    ASSERT_TRUE(pick_up());
+    carry_to({1.0f, 3.0f, -6.0f});
+    run(1.0f);
+    EXPECT_NEAR(crow->position().x, 0.35f, 0.2f);
+}
