@@ -154,7 +154,9 @@ void BackPortal::process(double) {
     // How far off the way to the window its rim begins; the walls hide all the rest of it.
     const Vec3 at = eye.origin;
     const float to_wall = std::min({WALL_X - std::abs(at.x), CEILING - at.y, at.y});
-    const float rim = std::atan2(to_wall, at.z - (BACK_Z - DEPTH));
+    const float to_corner = std::hypot(WALL_X + std::abs(at.x), std::max(CEILING - at.y, at.y));
+    const float past_rim = at.z - (BACK_Z - DEPTH);
+    const float rim = std::atan2(past_rim > 0.0f ? to_wall : to_corner, past_rim);
     set_visible(to_wall <= 0.0f || at.z > BACK_Z || turned + corner > rim);
 }
 
