@@ -120,10 +120,15 @@ float CrowFollowView::roaming_m(Vec3 way) const {
 float CrowFollowView::away_m(Angles from) const {
     if (metres_)
         return roaming_m(eye_way(from));
-    const float v = std::clamp(rig_.focus_zoom, 0.75f, 1.5f);
-    return DISTANCE * scale_ *
-           (v < 1.0f ? std::pow(NEAREST, (1.0f - v) / 0.25f)
-                     : std::pow(FARTHEST, (v - 1.0f) / 0.5f));
+    const float v = std::clamp(rig_.focus_zoom, 0.75f, 1.5f), usual = DISTANCE * scale_;
+    if (v <= 1.0f)
+        return usual * std::pow(NEAREST, (1.0f - v) / 0.25f);
+    // A pinch leads away only as far as the room goes.
+    const float wanted = usual * std::pow(FARTHEST, (v - 1.0f) / 0.5f);
+    const Vec3 to = aim() + slide_, eye = to + eye_way(from) * wanted;
+    Box room = ViewRoom::WALLS.grown(-0.15f);
+    room.min.y = std::min(eye.y, to.y);  // how low it goes `lowest` knows
+    return std::max(usual, wanted * (1.0f - room.enter(eye, to).value_or(0.0f)));
 }
 
 Vec3 CrowFollowView::aim() const {

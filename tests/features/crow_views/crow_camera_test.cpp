@@ -292,6 +292,20 @@ TEST_F(CrowCameraTest, GoesRoundTheCrowWithoutEnteringAnything) {
     }
 }
 
+TEST_F(CrowCameraTest, APinchLeadsAwayOnlyAsFarAsTheRoomGoes) {
+    camera->enter_follow_view();
+    run(1.5);
+    const float usual_z = rig->camera->global_position().z;
+    rig->set_zoom_value(1.5f);
+    run(1.0);
+    EXPECT_GT(rig->camera->global_position().z, usual_z + 0.1f);
+    for (int i = 0; i < 240; ++i) {
+        ASSERT_TRUE(ViewRoom::WALLS.contains(rig->camera->global_position())) << i;
+        camera->pan({25.0f, 0.0f});
+        run(1.0 / 60);
+    }
+}
+
 TEST_F(CrowCameraTest, GivesALittleWhereAThingStopsIt) {
     camera->enter_follow_view();
     run(1.5);
