@@ -21,7 +21,8 @@ constexpr Setting<bool> FREE_CAMERA{"focus", "free_camera", true};
 constexpr Setting<bool> RESET_VIEW{"focus", "reset_view", true};
 constexpr float TILT = 2.4f;  // radians for a drag as long as the screen is high
 const float PITCH_MIN = radians(-35.0f), PITCH_MAX = radians(85.0f);
-constexpr float NEAREST_M = 0.16f, FARTHEST_M = 3.2f, PAN_M = 0.8f;
+constexpr float NEAREST_M = 0.3f;  // nearer, a crow that bends over its book comes into the eye
+constexpr float FARTHEST_M = 3.2f, PAN_M = 0.8f;
 constexpr float AIM_M = 0.21f;  // above the crow's feet, times its scale
 constexpr float HOME_YAW = 0.5f, HOME_DISTANCE_M = 1.9f;
 const float HOME_PITCH = radians(14.0f);  // low enough for the sky to stand behind the clock
