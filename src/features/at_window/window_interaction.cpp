@@ -334,7 +334,8 @@ float WindowInteraction::way_in_pixels(Part part) const {
 void WindowInteraction::begin_pointer(Vec2 point) {
     end_pointer(true);
     const auto part = part_at(point);
-    if (!part)
+    // Who looks closely at a thing goes round it, and does not draw the cloth before it.
+    if (!part || gameplay_->inspection->rig().mode == CameraRig::Mode::OBJECT)
         return;
     if (part->kind == Kind::SASH) {
         // From across the room a drag over the glass is meant for the view.

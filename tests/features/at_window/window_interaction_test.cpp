@@ -62,6 +62,20 @@ TEST_F(WindowTest, DrawnCurtainsMakeWayForACloseLook) {
     EXPECT_EQ(window->current(LEFT_CURTAIN), 1.0f);
 }
 
+TEST_F(WindowTest, InACloseLookASwipeLeavesTheCurtainAlone) {
+    const auto swiped = [&] {
+        const Vec2 at = curtain_point(true);
+        window->begin_pointer(at);
+        const bool took = window->drag_pointer(at + Vec2{80, 0});
+        window->end_pointer(true);
+        return took;
+    };
+    EXPECT_TRUE(swiped());
+    gameplay->inspection->activate("herb_lavender");
+    run(1.5);
+    EXPECT_FALSE(swiped()) << "it goes round the thing";
+}
+
 TEST_F(WindowTest, ADrawnCurtainLeavesTheCrowToBeSeen) {
     ASSERT_TRUE(window->save_amount(LEFT_CURTAIN, 1.0f));
     run(1.5);
