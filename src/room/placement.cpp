@@ -142,6 +142,7 @@ void Placement::begin(std::string id) {
             told->tell("先把上面的东西拿开。");
         return;
     }
+    taking_up.emit();
     riding_.clear();
     if (item->carries_along) {
         const Transform into = pose_of(*item->node).inverse();
@@ -158,8 +159,11 @@ void Placement::begin(std::string id) {
         if (!previous_id_.empty())
             inspection->return_to_room();
         const Vec3 middle = item->node->global_position() + entry->target.focus_point;
-        if (auto* rig = room().find<CameraRig>("CameraRig"); rig && !well_in_sight(*rig, middle))
-            rig->look_at_room_point(middle);
+        if (auto* rig = room().find<CameraRig>("CameraRig")) {
+            gaze_before_ = rig->room_angles;
+            if (!well_in_sight(*rig, middle))
+                rig->look_at_room_point(middle);
+        }
     }
     selected_id = id;
     const std::optional<PlacementEvaluation>& last =
@@ -464,8 +468,10 @@ void Placement::finish(bool restore_focus) {
     if (auto* hud = room().find<NavigationHud>("NavigationHUD"))
         hud->refresh();
     const std::string before = std::exchange(previous_id_, "");
-    if (restore_focus && !before.empty())
+    if (restore_focus && !before.empty()) {
+        room().find<CameraRig>("CameraRig")->room_angles = gaze_before_;  // Back leads there
         room().find<Inspection>("Inspection")->activate(before);
+    }
 }
 
 // Leaves and rims may hang over it.

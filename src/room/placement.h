@@ -60,6 +60,7 @@ public:
     std::string_view status_code;  // what the player is told; see PlacementHud
     [[nodiscard]] const HeldThing* held() const { return held_.get(); }
 
+    Signal<> taking_up;                                   // before the view turns to the thing
     Signal<const std::string&, bool> placement_finished;  // id; true: it has a new place
     Signal<float> angle_changed;                          // degrees
     Signal<> session_changed;                             // for whoever shows it
@@ -117,6 +118,7 @@ private:
     Ref<HeldThing> held_;
     Ref<SpaceNode> guides_;
     std::string previous_id_;  // what was looked at before
+    Vec2 gaze_before_;         // the rig's, into the room
     std::vector<Rider> riding_;
     std::vector<std::string> left_in_profile_;  // stored, but impossible today
 };

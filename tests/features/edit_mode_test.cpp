@@ -296,6 +296,16 @@ TEST_F(ArrangedRoom, GivesTheViewBackThatAThingHasDrawnToIt) {
     gameplay->placement->cancel();
     run(2.0);
     EXPECT_LT(distance(rig.room_angles, own), 0.01f) << "the player looks there";
+
+    rig.room_angles = before;
+    gameplay->inspection->activate("poster_frame_01_3");
+    run(0.5);
+    gameplay->placement->begin("poster_frame_01_3");
+    EXPECT_GT(distance(rig.room_angles, before), 0.2f);
+    gameplay->placement->cancel();
+    run(0.5);
+    gameplay->inspection->return_to_room();
+    EXPECT_LT(distance(rig.room_angles, before), 0.01f) << "also after a close look";
 }
 
 TEST_F(ArrangedRoom, HangsTheNewShelfWhereTheOldOneHungWithAllThatStandsOnIt) {

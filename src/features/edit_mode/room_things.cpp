@@ -79,6 +79,7 @@ void RoomThings::bind(Household& gameplay) {
     if (!placement_)
         return;
     placement_->excluded = [this](const std::string& id) { return shop_->piece_locked(id); };
+    placement_->taking_up.connect(this, [this] { keep_view(); });
     placement_->placement_finished.connect(
         this, [this](const std::string& id, bool) { placement_finished(id); });
     placement_->begin_guards.push_back([this](const std::string& id) {
@@ -288,7 +289,6 @@ void RoomThings::begin_item_placement(std::string_view wanted) {
     if (auto* thing = placement_->thing(id); thing && !thing->stood && !node->visible())
         thing->stood = gameplay_->room_defaults->first_place(*thing);
     node->set_visible(true);
-    keep_view();
     placement_->begin(id);
     if (!placement_->active) {
         taken_out_.clear();
