@@ -187,7 +187,7 @@ void Hangings::add_target(std::string id, const SpaceNode& node, std::string nam
     target.node_path = node.name();
     target.bounds_center = target.focus_point = touch.center();
     target.bounds_size = touch.size();
-    target.view_from_room = target.front_view = target.authored_view = true;
+    target.view_from_room = target.front_view = true;
     target.placement_ignores = true;
     gameplay_->inspection->register_target(std::move(target));
 }
