@@ -312,6 +312,14 @@ TEST_F(KeptThings, TheLittlePictureOnTheSillMakesRoomForAPhoto) {
     gameplay->ui->close_panel();
     run(0.5);
     EXPECT_EQ(gameplay->inspection->active_id, "photo_right");
+
+    tap("photo_right");
+    run(0.5);
+    ASSERT_TRUE(gameplay->collection->bind_frame("photo_right", "").ok);
+    gameplay->ui->close_panel();
+    run(0.5);
+    EXPECT_EQ(gameplay->inspection->active_id, "sill_photo_01") << "and takes its place again";
+    EXPECT_TRUE(room->find<SpaceNode>("sill_photo_01")->visible());
 }
 
 TEST_F(KeptThings, APhotoDroppedOntoTheWindowIsPicked) {

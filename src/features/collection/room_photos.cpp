@@ -4,6 +4,7 @@
 
 #include "core/game_session.h"
 #include "features/collection/collection_service.h"
+#include "features/edit_mode/room_things.h"
 #include "features/household/household.h"
 #include "features/room_set/room_defaults.h"
 #include "features/ui/world_ui.h"
@@ -16,7 +17,8 @@
 namespace {
 
 constexpr const char* POLAROID = "polaroid";
-constexpr const char* STAND_IN = "sill_photo_01";  // for the player's first framed photo
+constexpr const char* ON_SILL = "photo_right";     // the player's first framed photo
+constexpr const char* STAND_IN = "sill_photo_01";  // stands there without it
 constexpr Vec3 POLAROID_PLACE{-0.72f, 0.703f, -0.37f};
 
 }  // namespace
@@ -59,7 +61,7 @@ void RoomPhotos::bind(Household& gameplay) {
 }
 
 void RoomPhotos::run(const std::string& frame) {
-    gameplay_->ui->open_panel("collection", frame == STAND_IN ? "photo_right" : frame);
+    gameplay_->ui->open_panel("collection", frame == STAND_IN ? ON_SILL : frame);
 }
 
 // It stands in the room from the first photo on.
@@ -90,7 +92,7 @@ void RoomPhotos::refresh() {
          .at = {0, 0.15f, 0.0322f},
          .covers = "DefaultArt",
          .only_with_photo = true},
-        {.id = "photo_right",
+        {.id = ON_SILL,
          .size = {0.3f, 0.18f},
          .at = {0, 0.11f, 0.0322f},
          .covers = "DefaultArt",
@@ -114,27 +116,46 @@ void RoomPhotos::refresh() {
     came_ = false;
     for (const Frame& frame : FRAMES)
         show(frame, bound[frame.id].to_text());
-    // The small picture on the sill keeps that place until a photo of the player's own has it.
-    const auto* photo = gameplay_->world->find<SpaceNode>("photo_right");
-    auto* stand_in = gameplay_->world->find<SpaceNode>(STAND_IN);
-    constexpr float SAME_PLACE_M = 0.25f;
-    if (photo && stand_in && photo->visible() &&
-        distance(photo->position(), stand_in->position()) < SAME_PLACE_M)
-        stand_in->set_visible(false);
-    if (stand_in && !stand_in->visible() && gameplay_->inspection->in_close_up(STAND_IN))
-        start(turn_to_frame());
+    share_sill();
+    const auto* seen = gameplay_->inspection->find_target(gameplay_->inspection->active_id);
+    if (seen && seen->node && !seen->node->visible())
+        start(look_again(seen->target.target_id));
     if (came_ && gameplay_->initialized)
         gameplay_->room_defaults->install();  // it needs a place
     gameplay_->inspection->refresh_navigation();
 }
 
-// The player looked at that place and sees the photo there as soon as the page is closed.
-Sequence RoomPhotos::turn_to_frame() {
+// The small picture on the sill keeps that place unless a photo of the player's own has it.
+void RoomPhotos::share_sill() {
+    constexpr float SAME_PLACE_M = 0.25f;
+    const auto* photo = gameplay_->world->find<SpaceNode>(ON_SILL);
+    auto* stand_in = gameplay_->world->find<SpaceNode>(STAND_IN);
+    if (!photo || !stand_in)
+        return;
+    if (photo->visible()) {
+        if (distance(photo->position(), stand_in->position()) < SAME_PLACE_M)
+            stand_in->set_visible(false);
+    } else if (gameplay_->initialized && !stand_in->visible() &&
+               !gameplay_->things->stored(STAND_IN)) {
+        stand_in->set_visible(true);
+        came_ = true;
+    }
+}
+
+// What the player looked at is gone: they see what stands there now, or else the room, as soon as
+// the page is closed.
+Sequence RoomPhotos::look_again(std::string gone) {
     Inspection& inspection = *gameplay_->inspection;
     while (!inspection.may_touch())
         co_await frames(1);
-    if (inspection.in_close_up(STAND_IN))
-        inspection.activate("photo_right");
+    if (!inspection.in_close_up(gone))
+        co_return;
+    const char* instead = gone == STAND_IN ? ON_SILL : gone == ON_SILL ? STAND_IN : "";
+    const auto* there = inspection.find_target(instead);
+    if (there && there->node && there->node->visible())
+        inspection.activate(instead);
+    else
+        inspection.return_to_room();
 }
 
 void RoomPhotos::show(const Frame& frame, const std::string& photo_id) {

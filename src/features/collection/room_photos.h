@@ -26,7 +26,8 @@ public:
 private:
     struct Frame;
     void add_polaroid();
-    Sequence turn_to_frame();
+    void share_sill();
+    Sequence look_again(std::string gone);
     void show(const Frame& frame, const std::string& photo_id);
 
     Household* gameplay_ = nullptr;
