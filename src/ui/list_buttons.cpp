@@ -89,6 +89,11 @@ Vec2 TileButton::measure(float width) const {
     return std::isfinite(width) ? Vec2{width, width} : Vec2{LEAST, LEAST};
 }
 
+bool TileButton::covers(Vec2 local) const {
+    const auto* cell = as<const Control>(parent());
+    return Button::covers(local) || (cell && Rect{{}, cell->size()}.contains(local + position()));
+}
+
 void TileButton::draw(Canvas& canvas) {
     canvas.round_rect({{}, size()}, TILE_CORNER, light_.over(Tokens::PANEL_TILE));
     canvas.glow(size() / 2, size() * 0.6f,

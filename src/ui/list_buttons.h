@@ -48,7 +48,8 @@ private:
     float grip_ = 0.0f;  // of a finger
 };
 
-// A square for a thing to choose, with a pool of light below it.
+// A square for a thing to choose, with a pool of light below it. Its name and price, which share
+// its cell, belong to it.
 class TileButton final : public Button {
 public:
     static constexpr float LEAST = 64;
@@ -60,6 +61,7 @@ public:
 protected:
     void process(double dt) override { light_.step(held(), dt); }
     void draw(Canvas& canvas) override;
+    [[nodiscard]] bool covers(Vec2 local) const override;
     [[nodiscard]] Vec2 measure(float width) const override;
     [[nodiscard]] float measure_narrow() const override { return LEAST; }
 

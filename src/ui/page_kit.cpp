@@ -260,12 +260,14 @@ Button& PageKit::tile(TileGrid& tiles, const Tile& tile, Action action) {
     name.set_ellipsis(true);
     if (tile.state.empty() && tile.price == 0)
         return button;
-    if (tile.state.empty())
-        price(cell, tile.price, Tokens::TYPE.caption,
-              tile.too_dear ? Tokens::PANEL_INK3 : Tokens::PANEL_INK2)
-            .set_fit(Fit::CENTER, Fit::START);
-    else
+    if (tile.state.empty()) {
+        Row& row = price(cell, tile.price, Tokens::TYPE.caption,
+                         tile.too_dear ? Tokens::PANEL_INK3 : Tokens::PANEL_INK2);
+        row.set_fit(Fit::CENTER, Fit::START);
+        row.set_pointer_mode(PointerMode::IGNORE);
+    } else {
         centred(text(cell, tile.state, Tokens::TYPE.caption, Tokens::PANEL_INK2));
+    }
     return button;
 }
 

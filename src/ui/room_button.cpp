@@ -90,11 +90,3 @@ void RoomButton::arrange() {
 bool RoomButton::covers(Vec2 local) const {
     return Button::covers(local) || (caption_ && caption_->rect().grown(4).contains(local));
 }
-
-void RoomButton::pointer(InputEvent& event) {
-    InputEvent on_icon = event;
-    if (covers(to_local(event.position)))
-        on_icon.position = screen_rect().center();
-    Button::pointer(on_icon);
-    event.handled = on_icon.handled;
-}

@@ -28,7 +28,6 @@ public:
 protected:
     void draw(Canvas& canvas) override;
     void arrange() override;
-    void pointer(InputEvent& event) override;
     [[nodiscard]] bool covers(Vec2 local) const override;
 
 private:

@@ -191,7 +191,8 @@ void Button::pointer(InputEvent& event) {
         return;
     // A finger rolls a little while it presses.
     const float slack = pointer->finger >= 0 ? size().y * 0.5f : 0.0f;
-    const bool inside = Rect{{}, size()}.grown(slack).contains(to_local(pointer->point));
+    const bool inside =
+        holds(pointer->point) || Rect{{}, size()}.grown(slack).contains(to_local(pointer->point));
     if (pointer->phase == Pointer::Phase::MOVE) {
         hold(inside);
         return;
