@@ -9,7 +9,13 @@
 
 namespace {
 
-class ActivitiesTest : public testing::Test, protected PlayedRoom {};
+class ActivitiesTest : public testing::Test, protected PlayedRoom {
+protected:
+    ActivitiesTest() {
+        tree->root().set_meta("qa_ui_scale", 1.0);
+        tree->resize({640, 360}, {640, 360});  // the smallest phone, and lying
+    }
+};
 
 }  // namespace
 
@@ -46,8 +52,15 @@ TEST_F(ActivitiesTest, TellWhatIsNotLearnedYetAndBeginWhatIs) {
     };
 
     ui.open_panel("activities");
-    press("activity_breathe");
-    EXPECT_TRUE(ui.sheet().column->find("UnlockLine"));
+    run(0.5);
+    CanvasStage::of(ui)->settle();
+    const Node& cell = *ui.buttons["activity_breathe"]->parent();
+    tap(as<const Label>(cell.children().back().get())->screen_rect().center());  // its name
+    run(0.5);
+    CanvasStage::of(ui)->settle();
+    const auto* line = ui.sheet().column->find<Label>("UnlockLine");
+    ASSERT_TRUE(line);
+    EXPECT_LT(line->screen_rect().end().y, tree->content_size().y) << "in sight";
     press("activity_breathe");
     EXPECT_FALSE(ui.sheet().column->find("UnlockLine"));
 

@@ -128,6 +128,9 @@ void ActivitiesPage::pick(const Activities::Small& activity) {
     if (!activities_.learned(id)) {
         unlock_hint_ = unlock_hint_ == id ? "" : id;
         ui_.refresh_page();
+        ui_.sheet().settle();
+        if (const auto* line = ui_.sheet().column->find<Label>("UnlockLine"))
+            ui_.sheet().scroll->show(*line, Tokens::SPACE.lg);  // a low screen ends above it
         return;
     }
     unlock_hint_.clear();
