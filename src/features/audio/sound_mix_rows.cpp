@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float ROW_GAP = 6, HEAD_GAP = 12, SLIDER_HEIGHT = 36, WORD_HEIGHT = 32;
+constexpr float SLIDER_HEIGHT = 36, TOUCH = 44, BEFORE_WORD = 14;
 
 using State = AmbienceAudio::MixState;
 
@@ -15,7 +15,6 @@ using State = AmbienceAudio::MixState;
 
 SoundMixRows::SoundMixRows(AmbienceAudio& ambience, Ground ground)
     : ambience_(ambience), ground_(ground) {
-    set_gap(ROW_GAP);
     for (const AmbienceAudio::MixRow& row : ambience.mix_summary())
         add(row);
     ambience.mix_changed.connect(this, &SoundMixRows::refresh);
@@ -24,7 +23,6 @@ SoundMixRows::SoundMixRows(AmbienceAudio& ambience, Ground ground)
 
 void SoundMixRows::add(const AmbienceAudio::MixRow& row) {
     auto& head = make<Row>("Head");
-    head.set_gap(HEAD_GAP);
     auto& name = head.make<Label>("Name", row.name);
     name.set_font_size(Tokens::TYPE.body);
     name.set_color(ground_ == Ground::ROOM ? Tokens::ON_ROOM : Tokens::PANEL_INK);
@@ -64,9 +62,9 @@ void SoundMixRows::leaving() {
 
 Button& SoundMixRows::word(Row& head, const std::string& name) {
     auto& button = head.make<Button>(name);
-    button.set_flat(true);
     button.set_font_size(Tokens::TYPE.secondary);
-    button.set_min_size({0, WORD_HEIGHT});
+    button.set_style(StyleBox{.margin = {BEFORE_WORD, 0, 0, 0}});
+    button.set_min_size({TOUCH, TOUCH});
     return button;
 }
 
