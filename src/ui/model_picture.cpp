@@ -23,13 +23,14 @@ void add_plain_day(Node& view, const PlainDay& day) {
     sun.shadows = false;
 }
 
-ModelPicture::ModelPicture(const std::string& model, float turned_deg) {
+ModelPicture::ModelPicture(const std::vector<Part>& parts, float turned_deg) {
     set_live(false);
     set_pointer_mode(PointerMode::IGNORE);
     add_plain_day(*this, {.ambient = 0.85f, .down_deg = 38.0f, .aside_deg = 32.0f});
 
     auto& thing = make<SpaceNode>("Thing");
-    thing.add(make_model(model));
+    for (const Part& part : parts)
+        thing.add(make_model(part.model)).set_transform(part.at);
     thing.set_yaw(radians(turned_deg));
     const Box box = bounds_of(thing);
     // As near as its silhouette allows: what is flat and wide fills the picture as well.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/canvas/space_view.h"
 
@@ -14,5 +15,9 @@ void add_plain_day(Node& view, const PlainDay& day);
 // A thing of the room in a small picture: whole, a little from above, in warm light. Drawn once.
 class ModelPicture final : public SpaceView {
 public:
-    explicit ModelPicture(const std::string& model, float turned_deg = 25.0f);
+    struct Part {
+        std::string model;
+        Transform at;  // in the thing
+    };
+    explicit ModelPicture(const std::vector<Part>& parts, float turned_deg = 25.0f);
 };

@@ -14,7 +14,6 @@
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
 #include "room/placement.h"
-#include "ui/model_picture.h"
 #include "ui/sliding_tabs.h"
 #include "ui/touch_scroll.h"
 
@@ -181,12 +180,12 @@ void EditModeUi::refresh() {
         for (const RoomThings::Item& item : items_) {
             if (item.stored && (kind.empty() || item.kind == kind))
                 add_tile(item.id, item.id == "polaroid" ? "拍立得" : item.name,
-                         gameplay_.things->model_of(item.id), "store", [this, id = item.id] {
+                         gameplay_.things->parts_of(item.id), "store", [this, id = item.id] {
                              open_drawer(false);
                              gameplay_.things->begin_item_placement(id);
                          });
         }
-        add_tile("restore", "恢复默认", "", "restore", [this] {
+        add_tile("restore", "恢复默认", {}, "restore", [this] {
             ui_.ask("恢复成一开始的样子？家具回到原来的位置，收起来的都摆出来；买的东西还在。",
                     [this] {
                         gameplay_.edit_mode->restore_default_layout();
@@ -197,8 +196,9 @@ void EditModeUi::refresh() {
     lay_out();
 }
 
-void EditModeUi::add_tile(std::string_view id, std::string_view name, const std::string& model,
-                          const char* icon, PageKit::Action action) {
+void EditModeUi::add_tile(std::string_view id, std::string_view name,
+                          const std::vector<ModelPicture::Part>& parts, const char* icon,
+                          PageKit::Action action) {
     auto& cell = tiles_->make<Control>("Cell");
     cell.set_pointer_mode(PointerMode::PASS);
     cell.set_min_size({TILE, TILE + NAME});
@@ -209,8 +209,8 @@ void EditModeUi::add_tile(std::string_view id, std::string_view name, const std:
     button.set_style(ground);
     button.set_rect({{}, {TILE, TILE}});
     button.pressed.connect(std::move(action));
-    if (!model.empty())
-        button.make<ModelPicture>("Picture", model).fill_parent(Sides::all(4));
+    if (!parts.empty())
+        button.make<ModelPicture>("Picture", parts).fill_parent(Sides::all(4));
     else
         button.make<PictureBox>("Icon", Graphic(Icon::load("ui/icons/white/" + std::string(icon))))
             .fill_parent(Sides::all(TILE / 4));

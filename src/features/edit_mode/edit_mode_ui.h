@@ -36,8 +36,9 @@ private:
     void show(bool on);
     void refresh();
     void lay_out();
-    void add_tile(std::string_view id, std::string_view name, const std::string& model,
-                  const char* icon, PageKit::Action action);
+    void add_tile(std::string_view id, std::string_view name,
+                  const std::vector<ModelPicture::Part>& parts, const char* icon,
+                  PageKit::Action action);
     void store_held();
     void draw_dots(Canvas& canvas) const;
     void keep_words_above() const;

@@ -214,13 +214,23 @@ std::string RoomThings::catalog_of(std::string_view id) const {
     return found == shop_->catalog.end() || id.empty() ? "" : found->id;
 }
 
-std::string RoomThings::model_of(std::string_view id) const {
+// What stands in it belongs to the picture: a cup on its coaster.
+std::vector<ModelPicture::Part> RoomThings::parts_of(std::string_view id) const {
     const CatalogItem* item = shop_->item(catalog_of(id));
     if (item && (stands_alone(*item) || item->fixed))
-        return item->scene;
-    const SpaceNode* node = node_of(id);
-    const Node* model = node ? node->find("Model") : nullptr;
-    return model ? source_of(*model) : "";
+        return {{item->scene, {}}};
+    std::vector<ModelPicture::Part> parts;
+    SpaceNode* thing = node_of(id);
+    if (!thing)
+        return parts;
+    const Transform into = thing->global_transform().inverse();
+    thing->visit([&](Node& node) {
+        const auto* part = as<SpaceNode>(&node);
+        const Node* model = part ? part->find("Model") : nullptr;
+        if (const std::string source = model ? source_of(*model) : ""; !source.empty())
+            parts.push_back({source, into * part->global_transform()});
+    });
+    return parts;
 }
 
 std::vector<RoomThings::Item> RoomThings::room_items() const {

@@ -12,6 +12,7 @@
 #include "platform/tree/node.h"
 #include "platform/tree/signal.h"
 #include "room/placement_neighbours.h"
+#include "ui/model_picture.h"
 
 struct Household;
 class Placement;
@@ -43,7 +44,7 @@ public:
     [[nodiscard]] std::vector<Item> room_items() const;
     [[nodiscard]] bool stored(std::string_view id) const;
 
-    [[nodiscard]] std::string model_of(std::string_view id) const;  // its file, for a picture
+    [[nodiscard]] std::vector<ModelPicture::Part> parts_of(std::string_view id) const;
 
     // A thing by its own id or the shop's comes out of the drawer into the player's hand.
     void begin_item_placement(std::string_view id);
