@@ -168,7 +168,13 @@ void HangingShelf::picked(PageSpace& page) {
     const int price = shop_.hang_price(item_);
     Button& more = page.button(
         row, "buy_" + item_, price > 0 ? "" : "再拿一个",
-        [this, id = item_] { ui_.show_result(shop_.hang_buy(id)); }, true);
+        [this, id = item_] {
+            const ShopResult result = shop_.hang_buy(id);
+            ui_.show_result(result);
+            if (result.ok)  // to where it may hang
+                ui_.sheet().scroll->apply(0.0f);
+        },
+        true);
     more.set_disabled(gameplay_.session->view("wallet")["peanuts"].to_int() < price);
     if (price > 0)
         shop_marks::peanut_on(page, more, std::to_string(price));
