@@ -18,6 +18,7 @@ protected:
         : PlayedRoom({.switches = {"--qa"},
                       .screen = {1200.0f, 900.0f},
                       .start_unix = 1'780'272'000}) {  // eight in the morning
+        tree->root().set_meta("qa_ui_scale", 1.0);
         run(1);
         gameplay->inspection->activate("shop_wall_clock_01");
         run(2);
@@ -49,6 +50,10 @@ TEST_F(RoomClock, TurnsTheDayWithItsHourHand) {
     EXPECT_EQ(offset(), 180);
     run(0.1);
     EXPECT_TRUE(hands->reset_button().visible());
+    tree->resize({1200.0f, 500.0f}, {1200.0f, 500.0f});
+    EXPECT_LT(hands->reset_button().screen_rect().end().y, 500.0f) << "the phone was turned";
+    tree->resize({1200.0f, 900.0f}, {1200.0f, 900.0f});
+    run(2);
 
     hands->begin_pointer(at(11, 0.06f));
     ASSERT_TRUE(hands->has_pointer());

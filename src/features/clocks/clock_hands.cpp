@@ -14,6 +14,7 @@
 #include "room/inspection.h"
 #include "sky/room_environment.h"
 #include "sky/sky_clock.h"
+#include "ui/sheet.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ constexpr float FACE = 0.48f, BESIDE_HAND = 0.09f;     // shares of the clock's 
 constexpr float SLOP_PT = 5.0f;
 constexpr float RUN_BACK_S = 0.8f;
 constexpr Vec2 BUTTON{180, 52};
-constexpr float BUTTON_ABOVE = 32;
+constexpr float BUTTON_ABOVE = 32, BUTTON_ABOVE_LOW = 12;  // the clock fills a low screen
 
 }  // namespace
 
@@ -58,6 +59,7 @@ void ClockHands::bind(Household& gameplay) {
     Tokens::style_button(layer, *reset_, Tokens::Kind::secondary);
     reset_->set_visible(false);
     reset_->pressed.connect(this, &ClockHands::reset_time);
+    tree()->resized.connect(this, &ClockHands::lay_out);
 }
 
 void ClockHands::find_clocks() {
@@ -205,6 +207,7 @@ void ClockHands::process(double) {
 void ClockHands::lay_out() {
     const CanvasLayer& layer = *CanvasLayer::of(*reset_);
     const Vec2 view = layer.room();
-    const float bottom = view.y - BUTTON_ABOVE - Tokens::safe_insets(*reset_).bottom;
+    const float above = view.y < Sheet::SHORT ? BUTTON_ABOVE_LOW : BUTTON_ABOVE;
+    const float bottom = view.y - above - Tokens::safe_insets(*reset_).bottom;
     reset_->set_rect({{(view.x - BUTTON.x) / 2, bottom - BUTTON.y}, BUTTON});
 }
