@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 #include "core/game_session.h"
 #include "platform/base/random.h"
@@ -27,7 +28,7 @@ constexpr double PHASE_FADE = 10.0;  // minutes, half of them before the phase b
 constexpr double WEATHER_FADE_S = 120.0, WISH_FADE_S = 3.0, MANUAL_FADE_S = 4.0,
                  PREVIEW_FADE_S = 1.2;
 constexpr double POLL_S = 0.25;
-constexpr double QUICK_FADE_S = 5.0;  // so long after a change it looks every frame
+constexpr double QUICK_FADE_S = 5.0;  // in shorter ones it looks every frame
 
 constexpr int SUNNY_DAYS[]{4};  // of the story
 
@@ -265,9 +266,7 @@ void SkyClock::process(double dt) {
     poll_s_ -= dt;
     if (poll_s_ > 0.0)
         return;
-    const bool fading =
-        weather_ != weather_prev_ && seconds_since_start() - weather_since_ < QUICK_FADE_S;
-    poll_s_ = fading ? 0.0 : POLL_S;
+    poll_s_ = weather_k_ < 1.0 && fade_s() < QUICK_FADE_S ? 0.0 : POLL_S;
     tick(false);
 }
 
@@ -306,16 +305,18 @@ void SkyClock::tick(bool immediate) {
     const Blend time =
         manual_ ? Blend{manual_->time, manual_->time, 0.0} : phase_blend(room_minutes());
     const Weather kind = current_weather();
-    const double now = seconds_since_start();
+    const double now = seconds_since_start(), passed = now - std::exchange(looked_at_s_, now);
     if (!weather_ || immediate) {
         weather_ = weather_prev_ = kind;
-        weather_since_ = now - WEATHER_FADE_S;
+        weather_k_ = 1.0;
     } else if (kind != *weather_) {
         weather_prev_ = *weather_;
         weather_ = kind;
-        weather_since_ = now;
+        weather_k_ = 0.0;
+    } else {  // whoever wants the same weather only hastens it, and what has come stays
+        weather_k_ = std::min(weather_k_ + passed / fade_s(), 1.0);
     }
-    const double k = std::clamp((now - weather_since_) / fade_s(), 0.0, 1.0);
+    const double k = weather_k_;
 
     const SkyState next{.time_from = time.from,
                         .time_to = time.to,

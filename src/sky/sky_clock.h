@@ -98,7 +98,8 @@ private:
 
     std::optional<Weather> weather_;  // the one being faded to
     Weather weather_prev_ = Weather::CLEAR_SKY;
-    double weather_since_ = -1.0;  // seconds since the app started
+    double weather_k_ = 1.0;    // of that fade
+    double looked_at_s_ = 0.0;  // since the app started
     SkyState state_;
     bool told_ = false;
     double poll_s_ = 0.0;

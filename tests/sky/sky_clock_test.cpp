@@ -137,6 +137,13 @@ TEST_F(SkyClockTest, AWishFadesInQuicklyAndGoesSlowly) {
     pass(60.0);
     EXPECT_EQ(sky.state().weather_to, Weather::CLEAR_SKY);
     EXPECT_NEAR(sky.state().weather_k, 0.5f, 0.01f);
+
+    sky.set_wish(Weather::CLEAR_SKY);
+    EXPECT_NEAR(sky.state().weather_k, 0.5f, 0.01f) << "the same is only hastened";
+    pass(2.0);
+    EXPECT_FLOAT_EQ(sky.state().weather_k, 1.0f);
+    sky.set_wish({});
+    EXPECT_FLOAT_EQ(sky.state().weather_k, 1.0f) << "what has come does not go and come again";
 }
 
 TEST_F(SkyClockTest, WhoeverStandsHigherDecides) {
