@@ -263,6 +263,8 @@ bool WindowInteraction::save_amount(Part part, float amount, std::optional<float
             gameplay_->ui->toast(SAVE_FAILED);
         return false;
     }
+    if (part.kind == Kind::CURTAIN)  // who draws it now wants it so, whatever it hides
+        drawn_at_most_[part.left ? 0 : 1] = 1.0f;
     animate(part, shown(part));  // also when it was stored so already, and only shown elsewhere
     if (opening && gameplay_->director)
         gameplay_->director->remark("window");
@@ -477,8 +479,11 @@ void WindowInteraction::clear_view() {
                                               kept(part) > free_until(thing.min.x, thing.max.x))
             most = 0.0f;
         most = std::floor(most * STEPS) / STEPS;  // it does not follow each step of the crow
-        if (std::exchange(drawn_at_most_[part.left ? 0 : 1], most) != most)
-            animate(part, shown(part));
+        const std::size_t side = part.left ? 0 : 1;
+        if (std::exchange(free_until_[side], most) == most)
+            continue;
+        drawn_at_most_[side] = most;
+        animate(part, shown(part));
     }
 }
 

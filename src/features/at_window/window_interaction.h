@@ -95,6 +95,7 @@ private:
     std::optional<Drag> drag_;
     std::string looked_at_;                           // in close-up
     Box seen_closely_;                                // the thing there
+    std::array<float, 2> free_until_{1.0f, 1.0f};     // where a curtain would hide something
     std::array<float, 2> drawn_at_most_{1.0f, 1.0f};  // the curtains, now
     bool suspended_ = false;
     float look_s_ = 0.0f;

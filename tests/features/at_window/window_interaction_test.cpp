@@ -93,6 +93,9 @@ TEST_F(WindowTest, ADrawnCurtainLeavesTheCrowToBeSeen) {
     window->find<WindowWatch>("WindowWatch")->begin();
     run(1.5);
     EXPECT_EQ(window->current(LEFT_CURTAIN), 0.0f) << "both look out";
+    ASSERT_TRUE(window->save_amount(LEFT_CURTAIN, 0.8f));
+    run(1.5);
+    EXPECT_NEAR(window->current(LEFT_CURTAIN), 0.8f, 1e-4f) << "it obeys a hand all the same";
 }
 
 TEST_F(WindowTest, LooksAfterItselfUntilThePlayerTouchesIt) {
