@@ -10,16 +10,20 @@
 #include "platform/canvas/world_text.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/model_node.h"
+#include "platform/space/space_world.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
 #include "sky/sky_clock.h"
+#include "ui/tokens.h"
 
 namespace {
 
 constexpr float DROP_M = 0.7f, SIZE = 0.8f, KNOT_M = 0.09f * SIZE;
 constexpr Color CORD{0.62f, 0.5f, 0.36f};
 constexpr Color INK{0.15f, 0.14f, 0.12f};
+constexpr Vec3 WORDS_AT{0.0f, -1.0f, 0.05f};
 constexpr float TURN_S = 0.55f;
+constexpr float SPEAKS_S = 2.5f;
 constexpr float POLL_S = 1.0f;
 
 }  // namespace
@@ -53,7 +57,7 @@ void WeatherDoll::build() {
     mouth_smile_ = body_->find_below("MouthSmile");
 
     words_ = &make<WorldText>("Words");
-    words_->set_position({0.0f, -1.0f, 0.05f});
+    words_->set_position(WORDS_AT);
     words_->set_font_size(48.0f);
     words_->set_pixel_size(0.0016f);
     words_->set_outline(4.0f, INK);
@@ -165,7 +169,7 @@ void WeatherDoll::show_state(bool animate) {
 }
 
 void WeatherDoll::say(const std::string& words) {
-    constexpr float IN_S = 0.2f, STAYS_S = 1.8f, OUT_S = 0.5f;
+    constexpr float IN_S = 0.2f, OUT_S = 0.5f, STAYS_S = SPEAKS_S - IN_S - OUT_S;
     words_->set_text(words);
     if (speech_)
         speech_->stop();
@@ -173,6 +177,21 @@ void WeatherDoll::say(const std::string& words) {
     speech_->run(IN_S, Ease::linear, [this](float t) { words_->set_transparency(1.0f - t); });
     speech_->wait(STAYS_S).run(OUT_S, Ease::linear,
                                [this](float t) { words_->set_transparency(t); });
+}
+
+// It hangs at the side, where an upright phone's picture ends.
+void WeatherDoll::keep_words_in_view() {
+    constexpr float EDGE_PT = 12.0f;
+    const Camera* camera = world() ? world()->camera() : nullptr;
+    const Vec3 at = to_global(WORDS_AT);
+    if (!camera || !words_->mesh() || camera->behind(at))
+        return;
+    const Vec3 aside =
+        camera->global_transform().basis.x * (words_->mesh()->bounds().size().x * 0.5f);
+    const float left = camera->project(at - aside).x, right = camera->project(at + aside).x;
+    const float edge = Tokens::pt(*this, EDGE_PT), end = tree()->content_size().x - edge;
+    const float off = std::max(edge - left, 0.0f) - std::max(right - end, 0.0f);
+    words_->set_global_position(at + aside * (2.0f * off / (right - left)));
 }
 
 void WeatherDoll::process(double dt) {
@@ -188,6 +207,8 @@ void WeatherDoll::process(double dt) {
     constexpr float CALM_AFTER_S = 4.0f, STEP_S = 0.1f;
     const float before = since_kick_s_;
     since_kick_s_ += seconds;
+    if (since_kick_s_ < SPEAKS_S)
+        keep_words_in_view();
     if (since_kick_s_ > CALM_AFTER_S &&
         std::floor(before / STEP_S) == std::floor(since_kick_s_ / STEP_S))
         return;

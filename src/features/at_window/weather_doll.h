@@ -32,6 +32,7 @@ private:
     void ask_sky(bool immediate);
     void show_state(bool animate);
     void say(const std::string& words);
+    void keep_words_in_view();
 
     Household& gameplay_;
     const WeatherDollKind& kind_;

@@ -2,12 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/canvas/world_text.h"
+#include "platform/space/space_world.h"
 #include "sky/sky_clock.h"
 #include "support/played_room.h"
 
 class DollTest : public testing::Test, protected PlayedRoom {
 protected:
-    DollTest() : PlayedRoom({.tool_run = true, .frame_s = 0.05, .start_unix = 1780200000}) {}
+    DollTest()
+        : PlayedRoom({.switches = {"--qa", "--gameplay-qa", "--portrait"},
+                      .tool_run = true,
+                      .frame_s = 0.05,
+                      .start_unix = 1780200000}) {}
 };
 
 TEST_F(DollTest, BringsItsWeatherAndKeepsTheWish) {
@@ -28,4 +34,18 @@ TEST_F(DollTest, BringsItsWeatherAndKeepsTheWish) {
         EXPECT_EQ(sky.weather, Weather::RAIN) << (reopened ? "it is still there" : "it came");
         EXPECT_EQ(sky.weather_k, 1.0f);
     }
+}
+
+TEST_F(DollTest, SpeaksWithinAnUprightPicture) {
+    run(1.0);
+    own("weather_doll");
+    run(1.5);
+    auto& doll = *room->find<WeatherDoll>("WeatherDoll");
+    doll.tap();
+    run(0.5);
+    const auto& words = *doll.first_below<WorldText>();
+    const Vec3 aside = SpaceWorld::main(*tree).camera()->global_transform().basis.x *
+                       (words.mesh()->bounds().size().x * 0.5f);
+    EXPECT_GE(on_screen(words.global_position() - aside).x, 0.0f);
+    EXPECT_LE(on_screen(words.global_position() + aside).x, tree->content_size().x);
 }
