@@ -434,6 +434,8 @@ void WindowInteraction::process(double dt) {
     clear_view();
     const float seconds = frame_step(dt);
     look_s_ += seconds;
+    if (look_s_ >= LOOK_S || moving_[2] || moving_[3] || drag_)
+        lean_curtains();
     if (look_s_ >= LOOK_S) {
         look_s_ = 0.0f;
         look_after_itself();
@@ -484,6 +486,30 @@ void WindowInteraction::clear_view() {
             continue;
         drawn_at_most_[side] = most;
         animate(part, shown(part));
+    }
+}
+
+// Cloth in the wind would swallow the plant that stands before it.
+void WindowInteraction::lean_curtains() {
+    for (const bool left : {true, false}) {
+        Curtain* cloth = curtain(left);
+        if (!cloth || !gameplay_->inspection)
+            continue;
+        const PickBox& area = cloth->area();
+        Box before = area.global_transform() * Box::around({}, area.size);
+        before.min.z = before.center().z;
+        before.max.z = before.min.z + Curtain::BLOWS_M;
+        float room_m = Curtain::BLOWS_M;
+        for (const Inspection::Entry& entry : gameplay_->inspection->registry()) {
+            if (entry.target.kind != InspectionTarget::Kind::OBJECT || !entry.node ||
+                !entry.node->visible_in_tree())
+                continue;
+            const Box thing = entry.node->global_transform() * entry.target.bounds();
+            const float away = thing.center().z - before.min.z;
+            if (away > 0.0f && thing.overlaps(before))
+                room_m = std::min(room_m, away);
+        }
+        cloth->leave_room_for(room_m);
     }
 }
 

@@ -81,6 +81,7 @@ private:
     void animate(Part part, float amount, bool silent = false);
     void visit_by_crow();
     void clear_view();
+    void lean_curtains();
 
     Household* gameplay_ = nullptr;
     WindowWatch* watch_ = nullptr;

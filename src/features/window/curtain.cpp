@@ -22,6 +22,7 @@ const std::string ASSETS = "assets/generated/room_set/";
 constexpr float SPAN = 0.7f;  // how far its middle goes
 constexpr float TIED_BELOW = 0.08f, STILL_SPEED = 0.05f;
 constexpr float OUT_OF_TIE_S = 0.12f, INTO_TIE_S = 0.35f;
+constexpr float ROOM_M_PER_S = 0.5f;
 
 float middle(float amount) {
     return lerp(GATHERED_AT, DRAWN_AT, amount);
@@ -42,10 +43,10 @@ float stepped(float metres) {
 }
 
 // How far `curtain_cloth` moves the cloth at most, nearly all of it into the room.
-float blown_by(float wind, float billow, float gust, float free) {
+float blown_by(float wind, float billow, float gust) {
     const float folds = 1.45f * (0.036f * wind + 0.042f * gust) + 0.014f * wind,
                 belly = 1.25f * (billow + 0.05f * gust);
-    return stepped((folds + belly) * free);
+    return folds + belly;
 }
 
 }  // namespace
@@ -177,7 +178,10 @@ void Curtain::hang(const Air& air, float seconds) {
     const float wind = rounded((air.wind + std::min(0.6f * std::abs(moved), 0.5f)) * spread),
                 billow = rounded(air.billow * spread), gust = rounded(air.gust);
     // A tied one only breathes, and its shadow may wait for longer.
-    const float free = 1.0f - 0.72f * tied, blown = blown_by(wind, billow, gust, free);
+    const float loose = 1.0f - 0.72f * tied, would = blown_by(wind, billow, gust) * loose;
+    room_m_ = move_toward(room_m_, room_wanted_m_, ROOM_M_PER_S * seconds);
+    const float free = would > room_m_ ? loose * room_m_ / would : loose;
+    const float blown = stepped(std::min(would, room_m_));
     const float swung = stepped(std::abs(rounded(sway_)));
     const bool reshape = tied != tied_ || lift_ > 0.01f || blown != blown_ || swung != swung_;
     tied_ = tied;

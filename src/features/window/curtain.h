@@ -28,6 +28,9 @@ public:
     [[nodiscard]] float amount() const override { return amount_; }
     void wear(const MaterialRef& cloth, const CurtainStyle& style);
     void hang(const Air& air, float seconds);  // swings, settles into its tie, comes out of it
+    // It leans against what stands so far before it, and does not blow through.
+    void leave_room_for(float metres) { room_wanted_m_ = metres; }
+    static constexpr float BLOWS_M = 0.3f;  // into the room, at most
 
     // Something but the air moves it.
     [[nodiscard]] bool moving() const;
@@ -54,5 +57,6 @@ private:
     float sway_ = 0.0f, sway_speed_ = 0.0f;
     float lift_ = 0.0f, lift_speed_ = 0.0f;
     float blown_ = 0.0f, swung_ = 0.0f;  // into the room and along the rod, at most
+    float room_m_ = BLOWS_M, room_wanted_m_ = BLOWS_M;
     float weight_ = 1.0f, length_ = 1.0f;
 };

@@ -147,6 +147,18 @@ TEST_F(WindowTest, ADrawnCurtainHidesWhatStandsBehindItFromTheFinger) {
     EXPECT_EQ(gameplay->inspection->target_at(plant), "");
 }
 
+TEST_F(WindowTest, ADrawnCurtainDoesNotBlowThroughWhatStandsBeforeIt) {
+    const Visual& cloth = *room->find_below<Visual>("Cloth_left");
+    const auto billow = [&] { return cloth.instance().number("billow"); };
+    ASSERT_TRUE(window->save_amount(LEFT_SASH, 1.0f));
+    ASSERT_TRUE(window->save_amount(LEFT_CURTAIN, 1.0f));
+    run(8.0);
+    EXPECT_LT(billow(), 0.03f);
+    gameplay->inspection->find_target("plant")->node->set_visible(false);
+    run(3.0);
+    EXPECT_GT(billow(), 0.05f);
+}
+
 TEST_F(WindowTest, WearsAnotherFrameFromTheShop) {
     ShopService& shop = *gameplay->shop;
     Json wallet = gameplay->session->section("wallet");
