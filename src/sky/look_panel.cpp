@@ -47,14 +47,15 @@ void LookPanel::ready() {
     Button& close = button(tabs, "×", [this] { open(); });
     close.set_stretch(0, 0);
     close.set_min_size({56, BUTTON_HIGH});
-    auto& presets = column.make<Row>("Presets");
-    presets.set_gap(GAP);
-    button(presets, "套用预设", [this] { lens_.apply_preset(); });
-    button(presets, "存为预设", [this] { lens_.keep_preset(); });
 
     scroll_ = &column.make<TouchScroll>("Scroll");
     scroll_->set_stretch(0, 1);
     auto& pages = scroll_->make<Column>("Pages");
+    pages.set_gap(GAP);
+    auto& presets = pages.make<Row>("Presets");
+    presets.set_gap(GAP);
+    button(presets, "套用预设", [this] { lens_.apply_preset(); });
+    button(presets, "存为预设", [this] { lens_.keep_preset(); });
     for (Column*& each : pages_) {
         each = &pages.make<Column>("Page");
         each->set_gap(GAP);
@@ -62,7 +63,7 @@ void LookPanel::ready() {
     build_look(page(LOOK));
     build_light(page(LIGHT));
     build_camera(page(CAMERA));
-    readout_ = &note(column, 15);
+    readout_ = &note(pages, 15);
 
     lens_.changed.connect(this, &LookPanel::refresh);
     tree()->resized.connect(this, &LookPanel::lay_out);
