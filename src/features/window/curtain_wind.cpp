@@ -231,6 +231,14 @@ CurtainWind::Wind CurtainWind::wind_at(float x) const {
     return {wind_ * share, gust_ * open, open};
 }
 
+bool CurtainWind::drawn_before(float x) const {
+    const Curtain* cloth = curtain(x < 0.0f);
+    if (!cloth)
+        return false;
+    const Transform& at = cloth->area().global_transform();
+    return std::abs(x - at.origin.x) < 0.5f * cloth->area().size.x * at.basis.x.length();
+}
+
 void CurtainWind::set_cover() {
     const float cover = (curtains_[0]->amount() + curtains_[1]->amount()) * 0.5f * style_->block;
     if (std::abs(cover - cover_) < 0.005f)

@@ -33,6 +33,7 @@ public:
     };
     [[nodiscard]] Wind wind_at(float x) const;
     [[nodiscard]] float cover() const { return cover_; }  // the window's light that stays out
+    [[nodiscard]] bool drawn_before(float x) const;       // does cloth hang there?
     [[nodiscard]] Curtain* curtain(bool left) const { return curtains_[left ? 0 : 1]; }
 
     Signal<const std::string&> style_changed;

@@ -235,9 +235,12 @@ void HangingDecor::swing(const Slot& where, Hung& thing, float seconds) {
         return static_cast<float>(std::sin(speed * now + static_cast<double>(phase)));
     };
     const float swung = radians(9.0f) * kick * std::sin(5.5f * thing.kick_s);
-    // Before a wall there is room on one side only.
-    const auto off_wall = [&](float lean) { return where.on_rod ? lean : -std::abs(lean); };
-    thing.pivot->set_rotation({off_wall(wave(1.3, thing.phase) * wide * 0.6f + 0.4f * swung), 0.0f,
+    // Before a wall there is room on one side only, and behind drawn cloth on the other.
+    const float free_side = !where.on_rod ? -1.0f : wind_->drawn_before(where.at.x) ? 1.0f : 0.0f;
+    const auto within = [&](float lean) {
+        return free_side == 0.0f ? lean : free_side * std::abs(lean);
+    };
+    thing.pivot->set_rotation({within(wave(1.3, thing.phase) * wide * 0.6f + 0.4f * swung), 0.0f,
                                wave(0.9, 1.7f * thing.phase) * wide + swung});
 
     const float ring = 0.11f * kick;
@@ -248,7 +251,7 @@ void HangingDecor::swing(const Slot& where, Hung& thing, float seconds) {
     for (std::size_t i = 0; i < thing.loose.size(); ++i) {
         const float most = radians(MOST_DEG[i]);
         if (thing.loose[i])
-            thing.loose[i]->set_rotation({off_wall(std::clamp(sway.x * SHARE[i], -most, most)),
-                                          0.0f, std::clamp(sway.y * SHARE[i], -most, most)});
+            thing.loose[i]->set_rotation({within(std::clamp(sway.x * SHARE[i], -most, most)), 0.0f,
+                                          std::clamp(sway.y * SHARE[i], -most, most)});
     }
 }

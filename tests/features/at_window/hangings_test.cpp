@@ -5,6 +5,8 @@
 #include "core/game_session.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/shop/shop_service.h"
+#include "features/window/curtain.h"
+#include "features/window/curtain_wind.h"
 #include "features/window/hanging_decor.h"
 #include "platform/base/numbers.h"
 #include "platform/device/clock.h"
@@ -69,6 +71,21 @@ TEST_F(HangingsTest, SwingOnHoweverLongTheAppIsOpen) {
     }
     EXPECT_GT(most - least, 0.01f) << "the window is open";
     EXPECT_LT(farthest, 0.2f * (most - least));
+}
+
+TEST_F(HangingsTest, SwingToTheWindowBehindDrawnCloth) {
+    room->find<OutsideVista>("OutsideVista")->set_weather("Sunny", true);
+    Curtain& cloth = *room->find<CurtainWind>("CurtainWind")->curtain(true);
+    const auto& garland = *decor().find<SpaceNode>("rod_l2");
+    for (const bool drawn : {false, true}) {
+        cloth.set_amount(drawn ? 1.0f : 0.0f);
+        float toward_window = 1.0f;
+        for (int i = 0; i < 200; ++i) {
+            run(0.05);
+            toward_window = std::min(toward_window, garland.rotation().x);
+        }
+        EXPECT_EQ(toward_window >= 0.0f, drawn);
+    }
 }
 
 TEST_F(HangingsTest, AChimeRingsOnlyForWhoWantsToHearIt) {
