@@ -9,7 +9,9 @@ Json WindowState::defaults() {
 
 Json WindowState::read(const GameSession& session) {
     const Json* window = session.view("layout").find("window");
-    return window ? *window : defaults();
+    Json record = window ? *window : defaults();
+    record.erase(AS_FOUND);
+    return record;
 }
 
 std::string WindowState::error(const Json& record) {
@@ -32,12 +34,11 @@ std::string WindowState::error(const Json& record) {
     return "";
 }
 
-bool WindowState::save(GameSession& session, const Json& wanted) {
-    if (!error(wanted).empty())
+bool WindowState::save(GameSession& session, const Json& record) {
+    if (!error(record).empty())
         return false;
-    Json record = wanted;
-    record.erase(AS_FOUND);
-    if (read(session) == record)
+    const Json* stored = session.view("layout").find("window");
+    if ((stored ? *stored : defaults()) == record)
         return true;
     const Json profile = session.snapshot();
     Json layout = profile["layout"];

@@ -10,7 +10,8 @@ class GameSession;
 // sash stands open and how far each curtain is drawn, both from 0 to 1.
 struct WindowState {
     static constexpr const char* FIXED = "fixed";  // the room's own window, which cannot open
-    // Set as long as the player has never touched it: it looks after itself.
+    // Set as long as the player has never touched a sash: they look after themselves. Who saves a
+    // record without it ends that.
     static constexpr const char* AS_FOUND = "as_found";
 
     static Json defaults();

@@ -249,9 +249,11 @@ bool WindowInteraction::save_amount(Part part, float amount, std::optional<float
     const bool opening =
         part.kind == Kind::SASH && before.value_or(current(part)) <= 0.001f && amount > 0.001f;
     Json record = WindowState::read(*gameplay_->session);
-    if (untouched_) {  // from now on it stands as the player leaves it
-        record = WindowState::defaults();
+    if (untouched_)
         record.set("frame_id", frame_);
+    if (untouched_ && part.kind == Kind::CURTAIN) {
+        record.set(WindowState::AS_FOUND, true);
+    } else if (untouched_) {  // from now on they stand as the player leaves them
         for (const Part sash : {PARTS[0], PARTS[1]})
             record.edit("open").set(side_of(sash), current(sash));
     }

@@ -14,8 +14,8 @@ class Curtain;
 struct Household;
 
 // The window under the player's hands: two sashes that swing and two curtains that are drawn, by a
-// tap or with the finger. What it shows is what the profile keeps; until the player has touched it,
-// the sashes look after themselves and stand open on dry days. Its frame may be another one from
+// tap or with the finger. What it shows is what the profile keeps; until the player has touched a
+// sash, they look after themselves and stand open on dry days. Its frame may be another one from
 // the shop, or one that does not open.
 class WindowInteraction final : public SpaceNode,
                                 public DirectHandler,

@@ -101,6 +101,7 @@ TEST_F(WindowTest, ADrawnCurtainLeavesTheCrowToBeSeen) {
 TEST_F(WindowTest, LooksAfterItselfUntilThePlayerTouchesIt) {
     run(3.0);
     EXPECT_GT(window->open_amount(), 0.5f) << "a dry day";
+    ASSERT_TRUE(window->save_amount(LEFT_CURTAIN, 1.0f)) << "that leaves the sashes alone";
     room->find<OutsideVista>("OutsideVista")->set_weather("Rain", true);
     run(3.0);
     EXPECT_EQ(window->open_amount(), 0.0f);
@@ -111,6 +112,7 @@ TEST_F(WindowTest, LooksAfterItselfUntilThePlayerTouchesIt) {
     EXPECT_EQ(window->current(LEFT_SASH), 0.0f);
     reopen();
     EXPECT_EQ(window->current(RIGHT_SASH), 1.0f) << "also after a restart";
+    EXPECT_EQ(window->current(LEFT_CURTAIN), 1.0f);
 }
 
 TEST_F(WindowTest, ACurtainFollowsTheFingerAndIsKept) {
