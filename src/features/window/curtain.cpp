@@ -14,6 +14,8 @@ namespace {
 // The pair's own space: the rod runs along x, each cloth is gathered at its outer end.
 constexpr float GATHERED_M = 0.38f, DRAWN_M = 1.72f;
 constexpr float GATHERED_AT = 1.53f, DRAWN_AT = 0.86f;
+// The folded cloth ends at its outer and inner ring; drawn, the inner one is in the middle.
+constexpr float OUTER_RING = 1.71f, INNER_RING = 1.4f;
 constexpr float TOP_Y = 1.72f, HEM_Y = 0.02f, CLOTH_Z = 0.06f;
 
 constexpr float HOOK_X = 1.66f;
@@ -134,9 +136,10 @@ void Curtain::show() {
     for (std::size_t i = 0; i < rings_.size(); ++i) {
         if (!rings_[i])
             continue;
-        const float share = static_cast<float>(i) / (rings_.size() - 1) - 0.5f;
+        const float share = static_cast<float>(i) / (rings_.size() - 1);
         const Vec3 at = rings_[i]->position();
-        rings_[i]->set_position({side_ * (middle(amount_) + share * wide), at.y, at.z});
+        rings_[i]->set_position(
+            {side_ * lerp(INNER_RING * (1.0f - amount_), OUTER_RING, share), at.y, at.z});
     }
     if (tie_)
         tie_->set_visible(tied_ > 0.5f);
