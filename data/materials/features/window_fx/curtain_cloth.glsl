@@ -70,8 +70,7 @@ float star(vec2 p, float r) {                      // below 0 inside
 float lace(vec2 q) {
     vec2 f = fract(q) - .5, g = fract(q + .5) - .5;
     float a = atan(f.y, f.x), b = atan(g.y, g.x), far = length(f), near = length(g);
-    float flower = max(far - .27 - .085 * cos(a * 8.), .055 - abs(far - .015));
-    float small = max(near - .125 - .045 * cos(b * 5. + 1.57), .022 - near);
+    float flower = far - .27 - .085 * cos(a * 8.), small = near - .125 - .045 * cos(b * 5. + 1.57);
     vec2 n = abs(fract(mat2(1., 1., -1., 1.) * q * 2.) - .5);
     float net = .5 - max(n.x, n.y) - .075;
     return min(min(flower, small), net);
