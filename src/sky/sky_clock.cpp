@@ -309,8 +309,12 @@ void SkyClock::tick(bool immediate) {
     if (!weather_ || immediate) {
         weather_ = weather_prev_ = kind;
         weather_k_ = 1.0;
-    } else if (kind != *weather_) {
-        weather_prev_ = *weather_;
+    } else if (kind == weather_prev_ && kind != *weather_) {  // it turns back on its way
+        std::swap(*weather_, weather_prev_);
+        weather_k_ = 1.0 - weather_k_;
+    } else if (kind != *weather_) {  // from the one that is seen, also if another was to come
+        if (weather_k_ >= 0.5)
+            weather_prev_ = *weather_;
         weather_ = kind;
         weather_k_ = 0.0;
     } else {  // whoever wants the same weather only hastens it, and what has come stays

@@ -146,6 +146,18 @@ TEST_F(SkyClockTest, AWishFadesInQuicklyAndGoesSlowly) {
     EXPECT_FLOAT_EQ(sky.state().weather_k, 1.0f) << "what has come does not go and come again";
 }
 
+// As when the hand of the room's clock runs through a whole day.
+TEST_F(SkyClockTest, AWeatherThatHasHardlyBegunIsNeverSeen) {
+    SkyClock& sky = open_at(clear_noon({}));
+    sky.set_wish(Weather::SNOW);
+    sky.set_wish(Weather::RAIN);
+    EXPECT_EQ(sky.state().weather_from, Weather::CLEAR_SKY);
+    pass(1.0);
+    sky.set_wish({});
+    EXPECT_EQ(sky.state().weather, Weather::CLEAR_SKY);
+    EXPECT_NEAR(sky.state().weather_k, 0.67f, 0.1f) << "it turns back on its way";
+}
+
 TEST_F(SkyClockTest, WhoeverStandsHigherDecides) {
     auto& story = tree.root().make<Story>("DialogueDirector");
     SkyClock& sky = open_at({2026, 6, 10, 12});
