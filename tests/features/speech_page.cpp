@@ -85,20 +85,20 @@ const Scene SCENES[] = {
      [](DialogueBubble& b) {
          b.anchor_provider = [&b] {
              const Vec2 screen = b.tree()->content_size();
-             return HeadPoint{screen * Vec2{0.8f, 0.05f}, false, true, 0.2f * screen.y};
+             return HeadPoint{screen * Vec2{0.8f, 0.05f}, true, 0.2f * screen.y};
          };
          b.show_line({"土豆\n窗户湿了。你没有。", true, 3.0});
      }},
     {"at_edge", 1.0,
      [](DialogueBubble& b) {
          b.anchor_provider = [&b] {
-             return HeadPoint{b.tree()->content_size() * Vec2{0.9f, 0.4f}, false, true};
+             return HeadPoint{b.tree()->content_size() * Vec2{0.9f, 0.4f}, true};
          };
          b.show_line({"笔先醒了。", true, 3.0});
      }},
     {"away", 1.0,
      [](DialogueBubble& b) {
-         b.anchor_provider = [] { return HeadPoint{{9000.0f, 500.0f}, false, false}; };
+         b.anchor_provider = [] { return HeadPoint{{9000.0f, 500.0f}}; };
          b.show_line({"风没登记就进来了。", true, 3.0});
      }},
 };
@@ -111,7 +111,7 @@ int main(int count, char** words) {
         scenes.push_back({scene.name, scene.seconds, [&scene](SceneTree& tree) {
                               auto& bubble = tree.root().add(std::make_unique<DialogueBubble>());
                               bubble.anchor_provider = [&tree] {
-                                  return HeadPoint{tree.content_size() * CROW_HEAD, false, true};
+                                  return HeadPoint{tree.content_size() * CROW_HEAD, true};
                               };
                               tree.frame(1.0 / 60);
                               scene.begin(bubble);

@@ -68,7 +68,7 @@ TEST_F(WorldDialogue, TheCrowGetsUpForAWordOfItsOwn) {
 }
 
 TEST_F(WorldDialogue, ATapOnTheMarkOpensWhatTheCrowHasToTell) {
-    page.anchor_provider = [] { return HeadPoint{{200, 400}, false, true}; };
+    page.anchor_provider = [] { return HeadPoint{{200, 400}, true}; };
     director.content->topics.set("tale", read(R"({"nodes": [
         {"id": "a", "type": "say", "text": {"zh": "听。"}}, {"id": "end", "type": "end"}]})"));
     director.runner->commit_ops({dialogue::change(

@@ -171,8 +171,8 @@ float DialogueBubble::usual_size() const {
 HeadPoint DialogueBubble::head() const {
     const auto seen = anchor_provider ? anchor_provider() : std::nullopt;
     if (!seen)
-        return {room() / 2.0f, false, false};
-    return {from_screen(seen->point), seen->behind, seen->on_screen, seen->face / scale()};
+        return {room() / 2.0f};
+    return {from_screen(seen->point), seen->on_screen, seen->face / scale()};
 }
 
 void DialogueBubble::style_speech() {

@@ -147,7 +147,7 @@ float fitting_size(const std::string& text, const FontPtr& font, float size, flo
 
 MutterPlace mutter_layout(Vec2 view, Vec2 size, const HeadPoint& head, float margin, float gap) {
     const Vec2 edge{margin, margin};
-    if (head.on_screen && !head.behind) {
+    if (head.on_screen) {
         const Vec2 above = head.point - Vec2{size.x / 2.0f, gap + size.y};
         const float under = head.point.y + head.face + gap;
         const bool below =
@@ -159,7 +159,7 @@ MutterPlace mutter_layout(Vec2 view, Vec2 size, const HeadPoint& head, float mar
         return {position, false, below, tail, {}};
     }
     const Vec2 middle = view / 2.0f;
-    Vec2 toward = head.behind ? middle - head.point : head.point - middle;
+    Vec2 toward = head.point - middle;
     if (toward.length() < 1.0f)
         toward = {0.0f, 1.0f};
     const Vec2 half = max(middle - edge - size / 2.0f, Vec2{});

@@ -10,10 +10,10 @@
 
 namespace dialogue {
 
-// Where the crow's head is on the screen, in the layout's units.
+// Where the crow's head is on the screen, in the layout's units. Also of one behind the camera the
+// point lies to the side on which it is.
 struct HeadPoint {
     Vec2 point;
-    bool behind = false;  // the camera
     bool on_screen = false;
     float face = 0.0f;  // how far down from there its face reaches
 };

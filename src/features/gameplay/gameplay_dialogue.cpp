@@ -31,7 +31,6 @@
 #include "platform/base/numbers.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
-#include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 
@@ -50,10 +49,9 @@ std::optional<HeadPoint> head_on_screen(const Household& gameplay) {
     if (!crow || !rig || !rig->camera)
         return {};
     const Vec3 head = crow->to_global(CROW_HEAD);
-    HeadPoint place{rig->camera->project(head), rig->camera->behind(head)};
-    place.face = rig->camera->project(crow->to_global(CROW_CHIN)).y - place.point.y;
-    place.on_screen = !place.behind && Rect{{}, world.tree()->content_size()}.contains(place.point);
-    return place;
+    const Vec2 point = rig->camera->project(head);
+    return HeadPoint{point, rig->camera->in_view(head),
+                     rig->camera->project(crow->to_global(CROW_CHIN)).y - point.y};
 }
 
 void look(CrowAnimator& crow, const Node& world, const std::string& target) {

@@ -212,7 +212,7 @@ TEST_F(Bubble, AnAnswerThatWasBrokenOffWaitsUntilItsTopicEnds) {
 }
 
 TEST_F(Bubble, AMutterLeavesTheRoomToThePlayer) {
-    bubble.anchor_provider = [] { return HeadPoint{{200.0f, 500.0f}, false, true}; };
+    bubble.anchor_provider = [] { return HeadPoint{{200.0f, 500.0f}, true}; };
     bubble.show_line({"下雨了。", true, 2.0});
     play(0.5);
     press({200.0f, 700.0f});
@@ -254,15 +254,13 @@ TEST(SpeechLayout, ALineShrinksOnlyAsMuchAsItMust) {
 
 TEST(SpeechLayout, AMutterStaysOnTheScreenAndPointsAtTheCrow) {
     const Vec2 view{400, 800}, size{100, 40};
-    const auto over = dialogue::mutter_layout(view, size, {{380, 300}, false, true}, 10, 20);
+    const auto over = dialogue::mutter_layout(view, size, {{380, 300}, true}, 10, 20);
     EXPECT_EQ(over.position, Vec2(290, 240));
     EXPECT_FLOAT_EQ(over.tail_x, 380);
-    const auto under = dialogue::mutter_layout(view, size, {{200, 30}, false, true, 80}, 10, 20);
+    const auto under = dialogue::mutter_layout(view, size, {{200, 30}, true, 80}, 10, 20);
     EXPECT_TRUE(under.below) << "over the head there is no room, and the face stays free";
     EXPECT_EQ(under.position, Vec2(150, 130));
-    const auto beside = dialogue::mutter_layout(view, size, {{900, 400}, false, false}, 10, 20);
+    const auto beside = dialogue::mutter_layout(view, size, {{900, 400}}, 10, 20);
     EXPECT_TRUE(beside.pinned);
     EXPECT_EQ(beside.position, Vec2(290, 380));
-    const auto behind = dialogue::mutter_layout(view, size, {{900, 400}, true, false}, 10, 20);
-    EXPECT_EQ(behind.position, Vec2(10, 380));
 }

@@ -103,6 +103,7 @@ TEST(Camera, ScreenPointsAndRaysAgree) {
         expect_near(camera.at_depth(screen, -camera.to_local(point).z), point);
     }
     EXPECT_TRUE(camera.behind({0, 1.5f, 5}));
+    EXPECT_LT(camera.project({-2, 1.5f, 5}).x, 0.0f) << "behind it, too, left is left";
     EXPECT_LT(camera.project({0, 1.5f, 0}).y, camera.project({0, 1.0f, 0}).y);
 }
 
