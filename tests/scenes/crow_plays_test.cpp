@@ -44,11 +44,14 @@ TEST_F(CrowPlays, OneGameAtATimeAndGivesEverythingBack) {
     EXPECT_FALSE(hub->active());
 }
 
-TEST_F(CrowPlays, SaysOneThingAtATime) {
-    for (const char* answer : {"嗯……", "那边～"}) {
+TEST_F(CrowPlays, SaysOneThingAtATimeWhereverThePlayerLooks) {
+    crow().locomotion->restore_pose({-1.7f, 0.71f, 0.2f}, 0.0f);  // at the edge of the view
+    for (const char* answer : {"嗯……这个是红的。", "那边～"}) {
         hub->say(answer);
         run(0.2);
-        EXPECT_EQ(tree->root().find_below("CrowTouchWords")->children().size(), 1u);
+        const auto& words = tree->root().find_below("CrowTouchWords")->children();
+        ASSERT_EQ(words.size(), 1u);
+        EXPECT_GE(as<Control>(words[0].get())->screen_rect().position.x, 0.0f);
     }
 }
 

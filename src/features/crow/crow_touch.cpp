@@ -482,10 +482,13 @@ void CrowTouch::float_text(std::string_view text, float size, float seconds, flo
         place.y = std::clamp(words_->from_screen(cloud->head_screen()).y - room.y -
                                  cloud->reach() * words_->room().y,
                              0.0f, std::max(place.y, 0.0f));
+    // The player may look elsewhere just now.
+    const float rise = reduced_motion() ? 0.0f : 26.0f;
+    const Vec2 edge{Tokens::SPACE.md, Tokens::SPACE.md};
+    place = max(edge + Vec2{0.0f, rise}, min(place, words_->room() - edge - room));
     label.set_position(place);
     label.set_opacity(0.0f);
 
-    const float rise = reduced_motion() ? 0.0f : 26.0f;
     Label* word = &label;
     label.tween()
         ->run(seconds, Ease::cubic_out,
