@@ -14,10 +14,12 @@
 #include "features/play/toy_watcher.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
 #include "living_room.h"
 #include "platform/figure/skeleton.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
+#include "support/typing.h"
 
 namespace {
 
@@ -42,6 +44,21 @@ TEST_F(CrowPlays, OneGameAtATimeAndGivesEverythingBack) {
     ASSERT_TRUE(hub->start("find", {}));
     hub->stop();
     EXPECT_FALSE(hub->active());
+}
+
+TEST_F(CrowPlays, AQuietHourEndsTheGameAndBackFirstWhatLiesOverIt) {
+    ASSERT_TRUE(hub->start("find", {}));
+    gameplay->ui->open_panel("shop");
+    run(0.5);
+    press_key(*tree, Key::back);
+    run(0.5);
+    EXPECT_TRUE(gameplay->ui->page.empty() && hub->active());
+    for (const bool breathe : {false, true}) {
+        ASSERT_TRUE(hub->active() || hub->start("find", {}));
+        EXPECT_TRUE(gameplay->request_companion("study", breathe));
+        EXPECT_FALSE(hub->active()) << breathe;
+        gameplay->end_companion("user");
+    }
 }
 
 TEST_F(CrowPlays, SaysOneThingAtATimeWhereverThePlayerLooks) {

@@ -132,6 +132,8 @@ bool CompanionSession::request(std::string_view wanted) {
         return true;
     if (!mode_.empty())
         finish("switch");
+    if (PlayTouch* game = gameplay_->interactions->play.get())
+        game->stop();
     interrupted_ = {};
     pending_mode_ = wanted;
     asked_s_ = 0.0;

@@ -163,6 +163,10 @@ void PlayHub::pointer_up(Vec2 point) {
         game_->pointer_up(point);
 }
 
+bool PlayHub::page_open() const {
+    return gameplay_->ui && !gameplay_->ui->page.empty();
+}
+
 void PlayHub::process(double dt) {
     if (!gameplay_)
         return;
@@ -175,8 +179,7 @@ void PlayHub::process(double dt) {
     if (caption_left_ > 0.0f && (caption_left_ -= step) <= 0.0f)
         show_caption("");
     // A page of the player's own does not stop it; whatever else covers the room does.
-    const bool page_open = gameplay_->ui && !gameplay_->ui->page.empty();
-    if (!game_ || !(page_open || InputCoordinator::room_is_free(*gameplay_->world)))
+    if (!game_ || !(page_open() || InputCoordinator::room_is_free(*gameplay_->world)))
         return;
     const CrowBehavior* crow = gameplay_->behavior;
     if (crow && crow->nest && !crow->nest->prepare_to_leave())
@@ -187,7 +190,7 @@ void PlayHub::process(double dt) {
 }
 
 void PlayHub::unhandled_input(InputEvent& event) {
-    if (game_ && event.is_cancel()) {
+    if (game_ && event.is_cancel() && !page_open()) {  // what lies on top goes first
         event.handled = true;
         stop();
     }

@@ -81,6 +81,7 @@ protected:
 private:
     void add_developer_buttons();
     void show_end_button(bool on);
+    [[nodiscard]] bool page_open() const;
     void on_request(const std::string& request);
     void publish_suggestion();
     void take_button_away();

@@ -197,6 +197,8 @@ void TogetherBreathe::close_setup() {
 bool TogetherBreathe::begin(std::string_view kind, int amount, bool before_focus) {
     if (running_)
         return false;
+    if (PlayTouch* game = gameplay_.interactions ? gameplay_.interactions->play.get() : nullptr)
+        game->stop();
     const auto found = std::ranges::find(kinds(), kind, &Kind::id);
     kind_ = found != kinds().end() ? &*found : &kinds().front();
     amount_ = std::max(1, amount);
