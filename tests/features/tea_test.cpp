@@ -5,6 +5,7 @@
 #include "core/input_coordinator.h"
 #include "features/companionship/companion_session.h"
 #include "features/crow/crow_behavior.h"
+#include "features/crow/crow_station_resolver.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/gameplay/gameplay_modules.h"
 #include "features/shop/shop_service.h"
@@ -13,6 +14,7 @@
 #include "features/tea_time/tea_invitation.h"
 #include "features/tea_time/tea_time_stage.h"
 #include "features/ui/world_ui.h"
+#include "platform/canvas/control.h"
 #include "room/camera_rig.h"
 #include "room/placement.h"
 #include "support/played_room.h"
@@ -171,7 +173,14 @@ TEST_F(Tea, EndsAtTheWindowThoughThePlayerDrinksNothing) {
     ASSERT_TRUE(tea->start(Source::USER));
     ASSERT_TRUE(reach(Phase::POUR));
     pour_both();
-    EXPECT_TRUE(reach(Phase::AFTER, 90));
+    ASSERT_TRUE(reach(Phase::BREATHE, 90));
+    run(1);
+    EXPECT_EQ(room->find_below<Control>("PourHint")->opacity(), 0.0f) << "how one drinks";
+    ASSERT_TRUE(reach(Phase::AFTER));
+    const CrowBehavior& crow = *gameplay->behavior;
+    ASSERT_TRUE(until([&] { return gameplay->director->is_busy(); }, 20.0));
+    EXPECT_LT(distance(crow.position(), StationResolver::sill_points().stand), 0.05f)
+        << "it comes back to its own cup before it talks";
 }
 
 // The phone may lie there for hours.

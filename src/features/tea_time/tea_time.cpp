@@ -297,10 +297,11 @@ void TeaTime::go(Phase next) {
         case Phase::SIP:
             return crow->sip(player_sips_);
         case Phase::BREATHE:
+            stage->hide_hint();  // there is nothing left to drink
             return crow->breathe_out();
         case Phase::AFTER:
-            crow->begin_rest();
-            return begin_last_talk();
+            talk_due_ = true;
+            return crow->begin_rest();
         default:
             return;
     }
@@ -349,6 +350,8 @@ void TeaTime::process(double dt) {
                 go(alone || early_ ? Phase::WRAP : Phase::AFTER);
             break;
         case Phase::AFTER: {
+            if (!crow->has_errand() && std::exchange(talk_due_, false))
+                begin_last_talk();
             // A talk that only waits for the end of the tea needs nobody to stand up.
             const RoomDirector& director = *gameplay_->director;
             crow->rest(director.is_busy() && !director.waits_for(DONE));

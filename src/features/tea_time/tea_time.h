@@ -133,5 +133,6 @@ private:
     bool player_sips_ = false;
     // In the present phase: when the crow last sipped, and since when nobody drinks.
     float last_sip_s_ = 0.0f, quiet_from_s_ = 0.0f, hint_at_s_ = 0.0f;
-    bool talks_ = false;  // the last talk is still this tea's
+    bool talk_due_ = false;  // the last one, once the crow is back at its place
+    bool talks_ = false;     // it is still this tea's
 };

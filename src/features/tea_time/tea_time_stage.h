@@ -38,6 +38,7 @@ public:
     void lid_tap();
     void hint_pot();
     void hint_cup();  // that one drinks from it
+    void hide_hint();
     [[nodiscard]] bool pot_held() const { return table_ && table_->pot_held(); }
     [[nodiscard]] Vec3 pot_centre() const;
     [[nodiscard]] Vec3 cup_place(TeaCup cup) const;
@@ -66,7 +67,6 @@ private:
     void bring_cup(TeaCup cup, Vec3 from, float seconds, Ease ease);  // from beside its place
     [[nodiscard]] bool served() const;
     void show_hint(std::string_view words);
-    void hide_hint();
     void shine(SpaceNode& thing);
     void on_poured(TeaCup cup, float level);
     void lay_out();
