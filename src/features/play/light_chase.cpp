@@ -17,8 +17,8 @@ constexpr float REACT_S = 1.6f, COVER_S = 3.2f, SPIN_S = 2.4f, TIRED_FOR_S = 3.5
 constexpr float LOOK_SPEED = 12.0f;
 
 // Amber and soft, or the crow turns into a penguin. It reaches only the crow.
-constexpr Color CROW_LIGHT{1.0f, 0.70f, 0.30f};
-constexpr float CROW_LIGHT_ENERGY = 8.0f;
+constexpr Color CROW_LIGHT{1.0f, 0.48f, 0.10f};
+constexpr float CROW_LIGHT_ENERGY = 12.0f;
 constexpr Vec3 LIGHT_FROM{0.0f, 0.55f, 0.22f};
 constexpr float LIGHT_FADES_IN_M = 0.17f, LIGHT_FULL_M = 0.11f;
 constexpr std::uint32_t CROW_ONLY = 1u << 17;  // a layer that nothing else uses
@@ -36,8 +36,8 @@ void LightChase::begin(const Json&) {
     on_crow_->color = CROW_LIGHT.to_srgb();
     on_crow_->energy = 0.0f;
     on_crow_->range = 1.2f;
-    on_crow_->angle_deg = 4.5f;
-    on_crow_->angle_attenuation = 1.5f;
+    on_crow_->angle_deg = 7.0f;
+    on_crow_->angle_attenuation = 2.2f;
     on_crow_->layers = CROW_ONLY;
     crow.anchor->visit([](Node& node) {
         if (auto* visual = as<Visual>(&node))
@@ -172,7 +172,7 @@ void LightChase::spot_went_off() {
     after(1.6, [this] {
         if (state_ != State::SEARCH || spot_.finite())
             return;
-        gameplay.behavior->face_viewer(gameplay.behavior->viewer());
+        gameplay.behavior->present_to(gameplay.behavior->viewer());
         gameplay.animator->tilt_head(13.0f, 1.6f);
         hub.say("……没了", 1.4f);
     });
