@@ -81,8 +81,8 @@ void PlayTogether::join_talk(Household& gameplay, TalkActivity& talk) {
         }
         auto* hub = as<PlayHub>(games);
         hub->game_finished.connect_once(this, [over](const std::string&) { over(Outcome::DONE); });
-        after(longest_s, [hub = Ref(hub)] {
-            if (hub && hub->game_id() == "breathe")
+        after(longest_s, [hub = Ref(hub), game = Ref(hub->game())] {
+            if (hub && game && hub->game() == game)  // not one that the player has begun since
                 hub->stop();
         });
     };
