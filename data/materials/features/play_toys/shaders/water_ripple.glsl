@@ -40,7 +40,7 @@ void surface(inout Surface s) {
     vec2 world_slope = slope.x * ax + slope.y * vec2(-ax.y, ax.x);
     vec2 at = (p.x - .5) * ax + (p.y - .5) * vec2(-ax.y, ax.x);
 
-    float day = smoothstep(.25, .7, max(sunlight.r, sunlight.g));
+    float day = smoothstep(.1, .3, through.g);         // under clouds, too
     vec3 n = normalize(vec3(-world_slope.x * .3, 1., -world_slope.y * .3));
     vec3 r = reflect(-s.view, n);
     vec2 w = s.position.xy + r.xy * ((-1.2 - s.position.z) / min(r.z, -.05));
