@@ -168,6 +168,16 @@ TEST_F(Tea, GoesFromTheKnockToTheQuietAtTheWindow) {
     EXPECT_EQ(gameplay->session->view("dialogue")["activity_log"]["tea_time"]["count"].to_int(), 1);
 }
 
+TEST_F(Tea, KeepsItsPlaceFreeWhateverIsSaved) {
+    lay_table();
+    const auto* vase = room->find<SpaceNode>("shop_vase_wildflowers_01");
+    ASSERT_TRUE(vase && vase->visible());
+    ASSERT_TRUE(tea->start(Source::USER));
+    run(0.1);
+    gameplay->session->commit_sections({{"events", gameplay->session->section("events")}});
+    EXPECT_FALSE(vase->visible()) << "not for a single picture";
+}
+
 TEST_F(Tea, EndsAtTheWindowThoughThePlayerDrinksNothing) {
     lay_table();
     ASSERT_TRUE(tea->start(Source::USER));

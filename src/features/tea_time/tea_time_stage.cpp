@@ -79,6 +79,8 @@ void TeaTimeStage::ready() {
     hint_->set_opacity(0.0f);
     tree()->resized.connect(this, &TeaTimeStage::lay_out);
     poured.connect(this, &TeaTimeStage::on_poured);
+    // Whatever is saved shows the room's things again.
+    gameplay_.session->state_changed.connect(this, [this](const auto&) { keep_hidden(); });
     hear_unhandled_input();
 }
 
@@ -166,9 +168,11 @@ void TeaTimeStage::hide_what_stands_there(SpaceNode* room_pot) {
     }
 }
 
-// Each change of the profile shows them again. Between the sill and a close-up of the room's pot
-// there is a moment in which neither is seen: it does not vanish before the player's eyes.
+// Between the sill and a close-up of the room's pot there is a moment in which neither is seen: it
+// does not vanish before the player's eyes.
 void TeaTimeStage::keep_hidden() {
+    if (!view_)
+        return;
     const auto* rig = gameplay_.rig;
     const bool sill_seen = !view_->gliding() || rig->camera->in_view(table_->pot_centre());
     for (const Ref<SpaceNode>& thing : hidden_)
