@@ -199,23 +199,21 @@ void EditModeUi::refresh() {
 void EditModeUi::add_tile(std::string_view id, std::string_view name,
                           const std::vector<ModelPicture::Part>& parts, const char* icon,
                           PageKit::Action action) {
-    auto& cell = tiles_->make<Control>("Cell");
-    cell.set_pointer_mode(PointerMode::PASS);
-    cell.set_min_size({TILE, TILE + NAME});
-    auto& button = cell.make<Button>(id);
-    StyleBox ground;
-    ground.fill = Tokens::PANEL_TILE;
-    ground.radius = {10, 10, 10, 10};
-    button.set_style(ground);
-    button.set_rect({{}, {TILE, TILE}});
+    const Rect square{{}, {TILE, TILE}};
+    auto& button = tiles_->make<Button>(id);
+    button.set_flat(true);
+    button.set_min_size({TILE, TILE + NAME});
+    button.on_draw = [square](Canvas& canvas) {
+        canvas.round_rect(square, 10, Tokens::PANEL_TILE);
+    };
     button.pressed.connect(std::move(action));
     if (!parts.empty())
-        button.make<ModelPicture>("Picture", parts).fill_parent(Sides::all(4));
+        button.make<ModelPicture>("Picture", parts).set_rect(square.grown(-4));
     else
         button.make<PictureBox>("Icon", Graphic(Icon::load("ui/icons/white/" + std::string(icon))))
-            .fill_parent(Sides::all(TILE / 4));
+            .set_rect(square.grown(-TILE / 4));
     ui_.buttons.insert_or_assign("stored_" + std::string(id), Ref<Button>(&button));
-    auto& label = cell.make<Label>("Name", name);
+    auto& label = button.make<Label>("Name", name);
     label.set_font_size(Tokens::TYPE.caption);
     label.set_color(Tokens::PANEL_INK);
     label.set_align(Align::CENTER);
