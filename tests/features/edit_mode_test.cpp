@@ -21,6 +21,7 @@
 #include "room/placement.h"
 #include "room/placement_hud.h"
 #include "support/played_room.h"
+#include "support/typing.h"
 
 namespace {
 
@@ -155,6 +156,17 @@ TEST_F(ArrangedRoom, TakesUpWhatIsTappedUnlessItMovesInAWayOfItsOwn) {
     tap("snow_globe");
     EXPECT_LT(distance(asked, point_of("snow_globe")), 1.0f);
     EXPECT_FALSE(gameplay->placement->active);
+}
+
+TEST_F(ArrangedRoom, GoesOnWhenBackAnswersWhetherToUndoItAll) {
+    EditMode& edit = *gameplay->edit_mode;
+    edit.begin();
+    run(0.5);
+    gameplay->ui->buttons["edit_undo"]->press();
+    for (const bool goes_on : {true, false}) {
+        press_key(*tree, Key::back);
+        EXPECT_EQ(edit.on(), goes_on);
+    }
 }
 
 TEST_F(ArrangedRoom, TakesUpByItsDotWhatStandsOutOfSight) {

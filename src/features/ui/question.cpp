@@ -18,6 +18,7 @@ Question::Question(ButtonsById& buttons)
       scrim_(&make<ColorBox>("Scrim", Tokens::SCRIM)) {
     scrim_->fill_parent();
     scrim_->set_visible(false);
+    hear_input();
 }
 
 void Question::ask(const Words& words, std::function<void()> yes) {
@@ -55,6 +56,14 @@ void Question::ask(const Words& words, std::function<void()> yes) {
 
 void Question::dismiss() {
     scrim_->set_visible(false);
+}
+
+// Back is an answer to it, whatever else below would take a step back.
+void Question::input(InputEvent& event) {
+    if (!shown() || !event.is_cancel())
+        return;
+    dismiss();
+    event.handled = true;
 }
 
 void Question::process(double dt) {

@@ -23,6 +23,7 @@ public:
     [[nodiscard]] bool shown() const { return scrim_->visible(); }
 
 protected:
+    void input(InputEvent& event) override;
     void process(double dt) override;
 
 private:

@@ -534,9 +534,7 @@ void WorldUi::process(double dt) {
 void WorldUi::unhandled_input(InputEvent& event) {
     if (!event.is_cancel())
         return;
-    if (question_->shown())
-        question_->dismiss();
-    else if (help_->shown())
+    if (help_->shown())
         help_->dismiss();
     else if (Button* back = event.key == Key::back && !page.empty() ? way_back() : nullptr)
         back->press();  // a phone's own Back goes one step, as the page's does
