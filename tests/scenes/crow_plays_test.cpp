@@ -73,8 +73,15 @@ TEST_F(CrowPlays, SaysOneThingAtATimeWhereverThePlayerLooks) {
 }
 
 TEST_F(CrowPlays, BreathesAtThePaceOfTheFinger) {
+    crow().locomotion->restore_pose(crow().position(), PI);
     ASSERT_TRUE(hub->start("breathe", {}));
     const auto& game = *as<BreatheGame>(hub->game());
+    hub->pointer_down({});  // some cannot wait
+    ASSERT_TRUE(until([&] { return game.phase() == BreatheGame::Phase::IN; }, 20.0));
+    const Vec3 player = crow().viewer() - crow().position();
+    EXPECT_LT(std::abs(wrap_angle(crow().anchor->rotation().y - std::atan2(player.x, player.z))),
+              radians(60.0f));
+    hub->pointer_up({});
     ASSERT_TRUE(until([&] { return game.phase() == BreatheGame::Phase::OUT; }, 20.0));
     hub->pointer_down({});
     EXPECT_EQ(game.phase(), BreatheGame::Phase::IN);

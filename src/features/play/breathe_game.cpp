@@ -62,7 +62,9 @@ bool BreatheGame::pointer_down(Vec2) {
     held_since_s_ = elapsed_s_;
     if (light_)
         light_->show_finger(true);
-    if (phase_ == Phase::OUT || phase_ == Phase::EMPTY || phase_ == Phase::SETTLE)
+    if (phase_ == Phase::SETTLE)
+        settle_s_ = 0.0f;  // it only turns to the player first
+    else if (phase_ == Phase::OUT || phase_ == Phase::EMPTY)
         enter(Phase::IN);
     return true;
 }
@@ -146,8 +148,10 @@ void BreatheGame::step(float dt) {
         return;
     }
     if (phase_ == Phase::TURN) {
-        if (!crow.is_moving())
+        if (!crow.is_moving()) {
+            held_since_s_ = elapsed_s_;  // for a finger that is already down
             enter(Phase::IN);
+        }
         return;
     }
     phase_s_ += dt;
