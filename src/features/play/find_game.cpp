@@ -167,7 +167,7 @@ bool FindGame::tap(Vec2 point) {
 
 void FindGame::answer(const std::string& item) {
     look_at(item);
-    if (std::ranges::find(answers_, item) != answers_.end()) {
+    if (has_tag(item, tag_)) {  // also what only came into view since
         hub.remember("first_found_" + item);
         stop_thinking();
         hub.show_caption("");
