@@ -171,7 +171,7 @@ Vec2 WorldUi::free_for_messages() const {
     if (now_ & room_hud::MOVING)
         if (const auto* moving = gameplay_.placement->find<PlacementHud>("PlacementHUD"))
             return above(moving->status->screen_rect().center().y);
-    if (room().y < Sheet::SHORT)
+    if (room().y < Sheet::SHORT && !menu_->open())
         return {room().x, 0};  // only the top: the crow stands in all the rest
     if (!shows(room_hud::Piece::HOLD_TO_END) || !shutter_->visible())
         return room();
