@@ -479,11 +479,9 @@ void WorldUi::spare_room() {
     DialogueDirector* director = gameplay_.director;
     if (!director || !director->bubble || !director->bubble->is_showing() || director->is_busy())
         return;
-    const auto head = page.empty() || !director->bubble->anchor_provider
-                          ? std::nullopt
-                          : director->bubble->anchor_provider();
-    const bool over_crow = head && seen.contains(from_screen(head->point));
-    if (hidden || over_crow || help_->shown()) {
+    const bool over_page =
+        !page.empty() && sheet_->screen_rect().overlaps(director->bubble->muttered());
+    if (hidden || over_page || help_->shown()) {
         director->murmur_stop();
         director->bubble->hide_bubble(true);
     }
