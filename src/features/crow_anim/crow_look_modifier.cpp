@@ -26,13 +26,13 @@ void CrowLookModifier::setup(const SpaceNode& crow) {
 }
 
 // The exact way of a damped spring, so it is the same at every frame rate.
-void CrowLookModifier::Jerk::step(float goal, float pace, float dt) {
-    constexpr float DAMPING = 0.7f, SWING = 0.714f;  // the squares make 1
-    const float off = at - goal, turn = SWING * pace * dt, fade = std::exp(-DAMPING * pace * dt);
-    const float push = (speed / pace + DAMPING * off) / SWING;
+void CrowLookModifier::Jerk::step(float goal, float pace, float dt, float damping) {
+    const float swing = std::sqrt(1.0f - damping * damping);
+    const float off = at - goal, turn = swing * pace * dt, fade = std::exp(-damping * pace * dt);
+    const float push = (speed / pace + damping * off) / swing;
     at = goal + fade * (off * std::cos(turn) + push * std::sin(turn));
     speed = fade * (speed * std::cos(turn) -
-                    (off + DAMPING * speed / pace) * pace / SWING * std::sin(turn));
+                    (off + damping * speed / pace) * pace / swing * std::sin(turn));
 }
 
 void CrowLookModifier::saccade(float strength) {
@@ -54,10 +54,8 @@ void CrowLookModifier::process(double dt) {
     eye_point_ = eye_weight_ < 0.001f ? eye_target : lerp(eye_point_, eye_target, eyes);
     eye_weight_ = lerp(eye_weight_, eye_goal_weight, eyes);
 
-    constexpr float STIFFNESS = 140.0f, DAMPING = 0.55f;
-    tilt_speed_ = (tilt_speed_ + STIFFNESS * (tilt_goal - tilt_) * dt_) /
-                  (1.0f + 2.0f * DAMPING * std::sqrt(STIFFNESS) * dt_);
-    tilt_ += tilt_speed_ * dt_;
+    constexpr float TILT_PACE = 11.8f, TILT_DAMPING = 0.55f;
+    tilt_.step(tilt_goal, TILT_PACE, dt_, TILT_DAMPING);
 
     dart_ = lerp(dart_, Vec2{}, smooth_weight(10.0f, dt_));
     if (idle_darts && (next_dart_s_ -= dt_) <= 0.0f) {
@@ -187,7 +185,7 @@ Vec3 CrowLookModifier::turn_head(RigPose& pose, const Gaze& gaze) {
         facing = turn * facing;
     }
 
-    float roll = tilt_;
+    float roll = tilt_.at;
     if (side_amount_ > 0.001f && gaze.weight > 0.001f) {
         const float side = smooth_side_ >= 0.0f ? 1.0f : -1.0f;
         const Vec3 eye = turn * (right_ * side);

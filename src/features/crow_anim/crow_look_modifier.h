@@ -63,7 +63,7 @@ private:
     // Goes to its goal as a bird's head does: in one jerk, and a little too far.
     struct Jerk {
         float at = 0.0f, speed = 0.0f;
-        void step(float goal, float pace, float dt);
+        void step(float goal, float pace, float dt, float damping = 0.7f);
     };
     struct Gaze {
         float yaw = 0.0f, pitch = 0.0f, lean = 0.0f;
@@ -92,12 +92,11 @@ private:
     float body_goal_ = 0.0f, body_yaw_ = 0.0f;
     float still_s_ = 0.0f;  // since the last step
 
-    Jerk yaw_, pitch_, head_weight_;
+    Jerk yaw_, pitch_, head_weight_, tilt_;
     float speed_ = 0.0f;  // of the head, on its way there
     bool sets_off_ = false;
     Vec3 eye_point_;
     float eye_weight_ = 0.0f, clip_weight_ = 1.0f;
-    float tilt_ = 0.0f, tilt_speed_ = 0.0f;
     float side_amount_ = 0.0f, body_amount_ = 0.0f;
     float side_ = 1.0f, smooth_side_ = 1.0f;
     Vec2 dart_;

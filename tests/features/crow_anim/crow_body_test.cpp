@@ -69,6 +69,14 @@ TEST_F(CrowBody, TheHeadLooksAsFarAsItCanAndTheBodyHelps) {
     EXPECT_NEAR(beak().x, 0.0f, 8.0f) << "behind it: not worth a broken neck";
 }
 
+TEST_F(CrowBody, TiltsItsHeadNoFurtherWhereAPictureTakesLong) {
+    animator->tilt_head(12.0f, 3.0f);
+    for (int frame = 0; frame < 30; ++frame) {
+        tree.frame(0.3);
+        EXPECT_LT(std::abs(bone("head").basis.x.normalized().y), std::sin(radians(25.0f)));
+    }
+}
+
 TEST_F(CrowBody, ItsHeadIsThereFirstInOneQuickTurn) {
     stand_still();
     const auto body_left = [&] {
