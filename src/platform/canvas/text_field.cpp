@@ -158,6 +158,10 @@ void TextField::process(double dt) {
         return;
     blink_ = std::fmod(blink_ + static_cast<float>(dt), BLINK_S);
     show_caret_around();
+    // The field may still be on its way. Choices stay where the composed words begin.
+    const Rect line = layout(room().size.x).caret(caret_);
+    const Vec2 top = text_corner() + line.position, end = top + line.size;
+    device().write_at(to_screen() * top, to_screen() * end - to_screen() * top);
 }
 
 void TextField::draw(Canvas& canvas) {
@@ -404,17 +408,12 @@ void TextField::command(InputEvent& event) {
     }
 }
 
-void TextField::tell_device() const {
-    const Rect place = screen_rect();
-    device().start_text_input(place.position, place.size);
-}
-
 void TextField::focus_moved(bool has_it) {
     blink_ = 0.0f;
     shown_.reset();
     composed_.clear();
     if (has_it && !read_only_)
-        tell_device();
+        device().start_text_input();
     else
         device().stop_text_input();
 }

@@ -74,7 +74,6 @@ private:
     void command(InputEvent& event);
     void keep_caret_in_sight();
     void show_caret_around();
-    void tell_device() const;
 
     const bool lines_;
     std::u32string text_, composed_;

@@ -29,10 +29,6 @@ bool Device::show_file(const std::string& path) {
     return true;
 }
 
-void Device::start_text_input(Vec2, Vec2) {
-    typing_ = true;
-}
-
 Device& device() {
     static Device stand_in;
     return current ? *current : stand_in;

@@ -52,9 +52,11 @@ public:
     void drop(std::string path) { dropped_ = std::move(path); }
 
     // Typed characters come as input events while it is on; a phone shows its keyboard.
-    // The field, in content units, stays free of what an input method shows.
-    virtual void start_text_input(Vec2 field_position, Vec2 field_size);
+    virtual void start_text_input() { typing_ = true; }
     virtual void stop_text_input() { typing_ = false; }
+    // Where the next character will stand, in content units: an input method shows its choices
+    // beside it.
+    virtual void write_at(Vec2 /*position*/, Vec2 /*size*/) {}
 
     virtual void set_clipboard(const std::string& text) { clipboard_ = text; }
     [[nodiscard]] virtual std::string clipboard() const { return clipboard_; }

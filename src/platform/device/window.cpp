@@ -460,21 +460,26 @@ bool Window::share_text(const std::string& text) {
     return !offscreen_ && native().share_text(window_, text);
 }
 
-void Window::start_text_input(Vec2 field_position, Vec2 field_size) {
-    Device::start_text_input(field_position, field_size);
-    // A phone would push the whole picture up for the field, for which the layout makes room
-    // itself.
-    if (!system_info().mobile()) {
-        int width = 0, height = 0;
-        SDL_GetWindowSize(window_, &width, &height);
-        const Vec2 scale =
-            Vec2{static_cast<float>(width), static_cast<float>(height)} / screen_.viewport();
-        const Vec2 at = field_position * scale, size = field_size * scale;
-        const SDL_Rect field{static_cast<int>(at.x), static_cast<int>(at.y),
-                             static_cast<int>(size.x), static_cast<int>(size.y)};
-        SDL_SetTextInputRect(&field);
-    }
+void Window::start_text_input() {
+    Device::start_text_input();
     SDL_StartTextInput();
+}
+
+void Window::write_at(Vec2 position, Vec2 size) {
+    // A phone would push the whole picture up, and the layout makes room by itself.
+    if (system_info().mobile())
+        return;
+    int width = 0, height = 0;
+    SDL_GetWindowSize(window_, &width, &height);
+    const Vec2 scale =
+        Vec2{static_cast<float>(width), static_cast<float>(height)} / screen_.viewport();
+    const Vec2 at = position * scale, room = max(size * scale, {1.0f, 1.0f});
+    const std::array place{static_cast<int>(at.x), static_cast<int>(at.y), static_cast<int>(room.x),
+                           static_cast<int>(room.y)};
+    if (std::exchange(written_at_, place) == place)
+        return;
+    const SDL_Rect rect{place[0], place[1], place[2], place[3]};
+    SDL_SetTextInputRect(&rect);
 }
 
 void Window::set_clipboard(const std::string& text) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <memory>
 #include <string>
@@ -70,8 +71,9 @@ public:
     bool open_link(const std::string& url) override;
     bool show_file(const std::string& path) override;
     bool share_text(const std::string& text) override;
-    void start_text_input(Vec2 field_position, Vec2 field_size) override;
+    void start_text_input() override;
     void stop_text_input() override;
+    void write_at(Vec2 position, Vec2 size) override;
     void set_clipboard(const std::string& text) override;
     [[nodiscard]] std::string clipboard() const override;
 
@@ -93,7 +95,8 @@ private:
     Fingers fingers_;
     bool picture_lost_ = false;
     bool memory_short_ = false, uncovered_ = true;
-    int held_keys_ = 0;  // shift and its like
+    int held_keys_ = 0;                // shift and its like
+    std::array<int, 4> written_at_{};  // what the input method knows, in points: corner and size
     std::function<void(Notice)> hear_pause_;
     bool pause_heard_ = false;
 };

@@ -45,6 +45,21 @@ TEST_F(TextFieldTest, ATouchBringsTheKeyboardAndATouchBesideItPutsItAway) {
     EXPECT_FALSE(stand_in.typing());
 }
 
+TEST_F(TextFieldTest, TellsWhereTheWordsStandAlsoWhenTheFieldArrivesLater) {
+    struct : Device {
+        void write_at(Vec2 position, Vec2 size) override { line = {position, size}; }
+        Rect line;
+    } told;
+    use_device(&told);
+    field.take_focus();
+    type("小苔");
+    for (const Vec2 place : {Vec2{0, 700}, Vec2{100, 300}}) {
+        field.set_position(place);
+        frames(1);
+        EXPECT_TRUE(field.screen_rect().contains(told.line.center()));
+    }
+}
+
 TEST_F(TextFieldTest, WritesByCharactersNotBytes) {
     field.set_max_length(4);
     field.take_focus();
