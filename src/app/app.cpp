@@ -111,6 +111,8 @@ bool open_screen(Window& window, Device& stand_in) {
             log_error(problem);
             return false;
         }
+        if (!switches.offscreen && !system_info().mobile())
+            window.set_icon(load_image(data_path("ui/icon.png")));
         (void)DriverCache::fill();
         use_device(&window);
         use_screen_buffer(window.buffer());
@@ -243,6 +245,8 @@ void Running::hear() {
         // Nothing in the app is left to go back to. A held key is still the first press.
         if (event.key == Key::back && event.is_cancel() && !event.repeated && !event.handled)
             window_.put_away();
+        if (event.key == Key::f11 && event.pressed && !event.repeated && !event.handled)
+            window_.fill_screen();
     }
 }
 

@@ -237,6 +237,23 @@ void Window::come_forward() {
     SDL_RaiseWindow(window_);
 }
 
+void Window::fill_screen() {
+    if (!window_ || offscreen_ || system_info().mobile())
+        return;
+    const bool filled = (SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN) != 0;
+    SDL_SetWindowFullscreen(window_, filled ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
+}
+
+// Docks and the list of windows show it.
+void Window::set_icon(const Image& icon) {
+    Image rgba = icon.converted(Image::Format::RGBA);
+    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(
+        rgba.pixels.data(), rgba.width, rgba.height, 32, rgba.width * 4, SDL_PIXELFORMAT_RGBA32);
+    if (surface)
+        SDL_SetWindowIcon(window_, surface);
+    SDL_FreeSurface(surface);
+}
+
 void Window::present() {
     onlookers_->before_picture();
     SDL_GL_SwapWindow(window_);

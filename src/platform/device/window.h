@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/base/image.h"
 #include "platform/device/device.h"
 #include "platform/device/fingers.h"
 #include "platform/device/onlookers.h"
@@ -43,6 +44,8 @@ public:
     void wait_unseen(double most_s);  // ends as soon as it may be seen again
     void put_away();                  // a phone shows its home screen
     void come_forward();              // somebody looks for it
+    void fill_screen();               // or not any more
+    void set_icon(const Image& icon);
 
     // True once after the system took the GPU's memory away: all that was drawn with is gone.
     [[nodiscard]] bool picture_lost() { return std::exchange(picture_lost_, false); }
