@@ -9,6 +9,7 @@
 #include "app/frame_pace.h"
 #include "app/game_switches.h"
 #include "app/long_frames.h"
+#include "core/device_settings.h"
 #include "features/shop/item_pictures.h"
 #include "platform/base/image.h"
 #include "platform/base/log.h"
@@ -85,6 +86,12 @@ Vec2 first_window_size(const Arguments& switches) {
     return {size[0].to_float(1280.0f), size[1].to_float(720.0f)};
 }
 
+// A window of a player's own, on a desktop.
+bool has_place(const Arguments& switches) {
+    return !switches.offscreen && !switches.window && !switches.has("--portrait") &&
+           !switches.has("--tablet") && !system_info().mobile();
+}
+
 SoundOptions sound_options(const Arguments& switches) {
     SoundOptions options;
     if (switches.headless || switches.offscreen || switches.fixed_fps > 0)
@@ -105,6 +112,9 @@ bool open_screen(Window& window, Device& stand_in) {
         use_device(&stand_in);
     } else {
         window.pretend_scale(static_cast<float>(switches.scale), switches.text_scale);
+        if (has_place(switches))
+            window.stand_at(
+                DeviceSettings::shared().get_value("display", "window", Json::object()));
         const std::string problem = window.open(project_setting("app/name").to_text(),
                                                 first_window_size(switches), switches.offscreen);
         if (!problem.empty()) {
@@ -177,6 +187,8 @@ public:
         tree_.change_scene([&scene] { return make_scene(scene); });
         while (!tree_.quitting())
             frame();
+        if (const Json place = window_.place(); !place.is_null())
+            DeviceSettings::shared().set_value("display", "window", place);
         print_tally();
         return tree_.exit_code();
     }

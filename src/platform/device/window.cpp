@@ -132,8 +132,51 @@ SDL_Window* Window::make_window(Vec2 pixels) const {
     Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
     if (system_info().mobile())
         flags |= SDL_WINDOW_BORDERLESS;  // or an iPhone writes its clock over the room
-    return SDL_CreateWindow(title_.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
-                            static_cast<int>(pixels.x), static_cast<int>(pixels.y), flags);
+    if (place_["fills"].to_bool())
+        flags |= SDL_WINDOW_MAXIMIZED;
+    const SDL_Rect at = first_place(pixels);
+    return SDL_CreateWindow(title_.c_str(), at.x, at.y, at.w, at.h, flags);
+}
+
+SDL_Rect Window::first_place(Vec2 pixels) const {
+    constexpr int TITLE_BAR = 40;
+    SDL_Rect at{SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(pixels.x),
+                static_cast<int>(pixels.y)};
+    if (place_.is_null())
+        return at;
+    const auto last = [this](const char* key) { return static_cast<int>(place_[key].to_int()); };
+    const SDL_Rect left{last("x"), last("y"), last("width"), last("height")};
+    const SDL_Point title{left.x + left.w / 2, left.y + TITLE_BAR / 2};
+    SDL_Rect room;
+    for (int screen = SDL_GetNumVideoDisplays() - 1; screen >= 0; --screen) {
+        if (SDL_GetDisplayUsableBounds(screen, &room) != 0)
+            continue;
+        if (left.w > 0 && left.h > 0 && SDL_PointInRect(&title, &room))
+            return left;
+        at.w = std::min(at.w, room.w);
+        at.h = std::min(at.h, room.h - TITLE_BAR);
+    }
+    return at;
+}
+
+Json Window::place() const {
+    const Uint32 flags = SDL_GetWindowFlags(window_);
+    Json place = place_;
+    if (place.is_null() || (flags & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_FULLSCREEN)) != 0)
+        return place;
+    const bool fills = (flags & SDL_WINDOW_MAXIMIZED) != 0;
+    place.set("fills", fills);
+    if (!fills) {
+        int x = 0, y = 0, width = 0, height = 0, top = 0, left = 0;
+        SDL_GetWindowPosition(window_, &x, &y);
+        SDL_GetWindowSize(window_, &width, &height);
+        SDL_GetWindowBordersSize(window_, &top, &left, nullptr, nullptr);
+        place.set("x", x - left);
+        place.set("y", y - top);
+        place.set("width", width);
+        place.set("height", height);
+    }
+    return place;
 }
 
 unsigned Window::buffer() const {

@@ -8,12 +8,14 @@
 #include <vector>
 
 #include "platform/base/image.h"
+#include "platform/base/json.h"
 #include "platform/device/device.h"
 #include "platform/device/fingers.h"
 #include "platform/device/onlookers.h"
 #include "platform/tree/node.h"
 
 union SDL_Event;
+struct SDL_Rect;
 struct SDL_Window;
 
 // The app's window and its GLES 3.0 context, and everything a player does to it. Offscreen it has
@@ -30,6 +32,11 @@ public:
         pretended_scale_ = scale;
         screen_.text_scale = text;
     }
+    // The next one opens where the player leaves this one: `stand_at` takes what `place` gave, or
+    // an empty object, before the window opens.
+    void stand_at(Json place) { place_ = std::move(place); }
+    [[nodiscard]] Json place() const;
+
     // Empty, or why no window could be opened.
     [[nodiscard]] std::string open(const std::string& title, Vec2 pixels, bool offscreen);
 
@@ -88,7 +95,10 @@ private:
     [[nodiscard]] Vec2 units(float share_x, float share_y) const;  // from shares of the window
     [[nodiscard]] Vec2 mouse_units(int x, int y) const;
 
+    [[nodiscard]] SDL_Rect first_place(Vec2 pixels) const;
+
     std::string title_;
+    Json place_;  // that it was opened with; null: nobody keeps it
     bool offscreen_ = false;
     bool shown_ = false;  // a picture, since it was opened
     float pretended_scale_ = 1.0f;
