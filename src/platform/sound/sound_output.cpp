@@ -1,5 +1,6 @@
 #include "platform/sound/sound_output.h"
 
+#include <algorithm>
 #include <array>
 #include <chrono>
 
@@ -13,8 +14,9 @@ using Clock = std::chrono::steady_clock;
 using std::chrono::milliseconds;
 
 constexpr int DEVICE_FRAMES = 512;
-constexpr int SILENT_FRAMES = 480;  // 10 ms
-constexpr auto LOOK_AGAIN = milliseconds(5000);
+constexpr int SILENT_FRAMES = 480;               // 10 ms
+constexpr auto LOOK_AGAIN = milliseconds(5000);  // then ever more rarely: each time the system
+constexpr auto LOOK_RARELY = std::chrono::minutes(10);  // writes ten lines to a terminal
 constexpr auto FADE_OUT = milliseconds(150);
 constexpr auto CHECK = milliseconds(1500);  // a device that asks for nothing this long is gone
 
@@ -92,6 +94,7 @@ void SoundOutput::run() {
     std::array<float, 2 * SILENT_FRAMES> unheard;
     auto next_block = Clock::now();
     auto next_look = Clock::now();
+    Clock::duration patience = LOOK_AGAIN;
     std::unique_lock lock(lock_);
     while (!stop_) {
         if (asleep_) {
@@ -129,7 +132,8 @@ void SoundOutput::run() {
             lost_ = false;
             lock.unlock();
             open();
-            next_look = Clock::now() + LOOK_AGAIN;
+            next_look = Clock::now() + patience;
+            patience = device_ ? LOOK_AGAIN : std::min<Clock::duration>(2 * patience, LOOK_RARELY);
             lock.lock();
             continue;
         }
