@@ -7,6 +7,8 @@
 #include "platform/canvas/canvas_view.h"
 #include "platform/canvas/points.h"
 #include "platform/canvas/scroll_box.h"
+#include "platform/canvas/text_field.h"
+#include "platform/device/device.h"
 #include "platform/tree/scene_tree.h"
 
 namespace {
@@ -243,6 +245,7 @@ void CanvasStage::hear_pointer(InputEvent& event, const Pointer& pointer) {
 void CanvasStage::hover(Vec2 point) {
     resting_s_ = 0.0f;
     Control* now = control_at(point);
+    device().show_caret_cursor(as<TextField>(now) != nullptr);
     if (hovered_ == now)
         return;
     const Ref<Control> before = hovered_;

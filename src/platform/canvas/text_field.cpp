@@ -1,6 +1,7 @@
 #include "platform/canvas/text_field.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 
 #include "platform/base/text.h"
@@ -13,6 +14,15 @@ constexpr float BLINK_S = 1.06f;
 constexpr std::size_t PAST_KEPT = 100;
 constexpr float HOLD_S = 0.5f, SLOP = 10.0f;
 constexpr float AROUND_CARET = 70.0f;  // units; often there are buttons below a field
+
+// Neither a space nor a mark.
+bool in_words(char32_t c) {
+    if (c < 0x80)
+        return std::isalnum(static_cast<int>(c)) != 0;
+    const auto within = [c](char32_t from, char32_t to) { return c >= from && c <= to; };
+    return c == 0x200D || !(within(0x80, 0xBF) || within(0x2000, 0x206F) ||
+                            within(0x3000, 0x303F) || within(0xFF01, 0xFF20));
+}
 
 }  // namespace
 
@@ -47,6 +57,17 @@ void TextField::set_align(Align align) {
 void TextField::select_all() {
     anchor_ = 0;
     caret_ = static_cast<int>(text_.size());
+}
+
+// Two taps take the word; Chinese has no spaces, so there it is all between two marks. Three take
+// everything, as two do in a single line.
+void TextField::select_tapped(int taps) {
+    if (!lines_ || taps > 2)
+        return select_all();
+    while (anchor_ > 0 && in_words(text_[anchor_ - 1]))
+        --anchor_;
+    while (caret_ < static_cast<int>(text_.size()) && in_words(text_[caret_]))
+        ++caret_;
 }
 
 std::string TextField::selected() const {
@@ -271,8 +292,10 @@ void TextField::pointer(InputEvent& event) {
             }
             take_focus();
             move_caret(spot(), event.shift);
-            if (pointer->taps == 2)
-                select_all();
+            if (pointer->taps >= 2) {
+                select_tapped(pointer->taps);
+                finger_.reset();  // a hand that trembles takes nothing back
+            }
             return;
         case Pointer::Phase::MOVE:
             if (way_to_local(pointer->point - press_).length() > SLOP)
@@ -286,8 +309,8 @@ void TextField::pointer(InputEvent& event) {
                 holds(pointer->point)) {
                 take_focus();
                 move_caret(spot(), false);
-                if (pointer->taps == 2)
-                    select_all();
+                if (pointer->taps >= 2)
+                    select_tapped(pointer->taps);
             }
             [[fallthrough]];
         case Pointer::Phase::CANCEL:

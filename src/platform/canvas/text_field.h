@@ -71,6 +71,7 @@ private:
     void insert(std::string_view typed);
     void replace(int from, int to, std::u32string_view with);
     void move_caret(int to, bool select);
+    void select_tapped(int taps);
     void command(InputEvent& event);
     void keep_caret_in_sight();
     void show_caret_around();

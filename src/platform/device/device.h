@@ -58,6 +58,9 @@ public:
     // beside it.
     virtual void write_at(Vec2 /*position*/, Vec2 /*size*/) {}
 
+    // The mouse stands over text to be written, or not any more.
+    virtual void show_caret_cursor(bool /*on*/) {}
+
     virtual void set_clipboard(const std::string& text) { clipboard_ = text; }
     [[nodiscard]] virtual std::string clipboard() const { return clipboard_; }
 

@@ -95,6 +95,7 @@ std::string Window::open(const std::string& title, Vec2 pixels, bool offscreen) 
     // Touches stay touches and the mouse stays a mouse.
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());  // volume controls and energy settings list it
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
     SDL_SetHint(SDL_HINT_ANDROID_TRAP_BACK_BUTTON, "1");
@@ -198,6 +199,7 @@ int Window::on_event(void* self, SDL_Event* event) {
 Window::~Window() {
     SDL_DelEventWatch(on_event, this);
     onlookers_.reset();
+    SDL_FreeCursor(caret_cursor_);
     if (context_)
         SDL_GL_DeleteContext(context_);
     if (window_)
@@ -540,6 +542,15 @@ void Window::write_at(Vec2 position, Vec2 size) {
         return;
     const SDL_Rect rect{place[0], place[1], place[2], place[3]};
     SDL_SetTextInputRect(&rect);
+}
+
+void Window::show_caret_cursor(bool on) {
+    if (on == (caret_cursor_ != nullptr))
+        return;
+    SDL_FreeCursor(caret_cursor_);  // the usual one comes back
+    caret_cursor_ = on ? SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_IBEAM) : nullptr;
+    if (caret_cursor_)
+        SDL_SetCursor(caret_cursor_);
 }
 
 void Window::set_clipboard(const std::string& text) {

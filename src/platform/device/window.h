@@ -15,6 +15,7 @@
 #include "platform/tree/node.h"
 
 union SDL_Event;
+struct SDL_Cursor;
 struct SDL_Rect;
 struct SDL_Window;
 
@@ -84,6 +85,7 @@ public:
     void start_text_input() override;
     void stop_text_input() override;
     void write_at(Vec2 position, Vec2 size) override;
+    void show_caret_cursor(bool on) override;
     void set_clipboard(const std::string& text) override;
     [[nodiscard]] std::string clipboard() const override;
 
@@ -104,6 +106,7 @@ private:
     float pretended_scale_ = 1.0f;
     SDL_Window* window_ = nullptr;
     void* context_ = nullptr;
+    SDL_Cursor* caret_cursor_ = nullptr;  // while it is shown
     std::unique_ptr<Onlookers> onlookers_ = std::make_unique<Onlookers>();
     Fingers fingers_;
     bool picture_lost_ = false;

@@ -102,6 +102,32 @@ TEST_F(TextFieldTest, WhatIsSelectedIsReplacedOrCarriedAway) {
     EXPECT_EQ(field.text(), "下雨窗外");
 }
 
+TEST_F(TextFieldTest, TwoTapsTakeTheWordAndThreeEverything) {
+    auto& area = layer->make<TextArea>("area");
+    area.set_position({0, 200});
+    area.set_size({380, 100});
+    area.set_text("今天下雨，like always.");
+    const auto tap_times = [&](Vec2 at, int taps) {
+        for (const bool pressed : {true, false}) {
+            InputEvent event;
+            event.kind = InputEvent::Kind::mouse_button;
+            event.button = MouseButton::left;
+            event.position = at;
+            event.pressed = pressed;
+            event.taps = taps;
+            tree.dispatch(event);
+        }
+        return area.selected();
+    };
+    const Vec2 start = area.screen_rect().position + Vec2{20, 15};
+    stage->settle();
+    EXPECT_EQ(tap_times(start, 1), "");
+    EXPECT_EQ(tap_times(start, 2), "今天下雨");
+    EXPECT_EQ(tap_times(start, 3), area.text());
+    push(Key::end);
+    EXPECT_EQ(tap_times(area.to_screen() * area.caret_rect().center() - Vec2{25, 0}, 2), "always");
+}
+
 TEST_F(TextFieldTest, ShowsTheCaretAlsoWhereACentredLineGrowsTooLong) {
     field.set_align(Align::CENTER);
     field.set_size({100, 40});
