@@ -8,6 +8,7 @@
 #include "platform/base/log.h"
 #include "platform/base/text.h"
 #include "platform/device/clock.h"
+#include "platform/device/desktop_scale.h"
 #include "platform/device/files.h"
 #include "platform/device/native.h"
 #include "platform/device/system_info.h"
@@ -106,6 +107,8 @@ std::string Window::open(const std::string& title, Vec2 pixels, bool offscreen) 
     if (!offscreen && SDL_GetCurrentVideoDriver() == std::string_view("offscreen"))
         return "There is no display to open a window on; --offscreen draws without one";
 
+    desktop_scale_ = desktop_scale();
+
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
@@ -119,7 +122,9 @@ std::string Window::open(const std::string& title, Vec2 pixels, bool offscreen) 
     if (!context_)
         return std::string("No picture can be drawn: ") + SDL_GetError();
     if (!offscreen && !system_info().mobile())
-        SDL_SetWindowMinimumSize(window_, 320, 240);  // smaller, the buttons lie over each other
+        // Smaller, the buttons lie over each other.
+        SDL_SetWindowMinimumSize(window_, static_cast<int>(320 * desktop_scale_),
+                                 static_cast<int>(240 * desktop_scale_));
     SDL_GL_SetSwapInterval(offscreen ? 0 : 1);
     SDL_AddEventWatch(on_event, this);
     SDL_StopTextInput();
@@ -140,14 +145,16 @@ SDL_Window* Window::make_window(Vec2 pixels) const {
 }
 
 SDL_Rect Window::first_place(Vec2 pixels) const {
-    constexpr int TITLE_BAR = 40;
+    const int title_bar = static_cast<int>(40 * desktop_scale_);
     SDL_Rect at{SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(pixels.x),
                 static_cast<int>(pixels.y)};
     if (place_.is_null())
         return at;
+    at.w = static_cast<int>(pixels.x * desktop_scale_);
+    at.h = static_cast<int>(pixels.y * desktop_scale_);
     const auto last = [this](const char* key) { return static_cast<int>(place_[key].to_int()); };
     const SDL_Rect left{last("x"), last("y"), last("width"), last("height")};
-    const SDL_Point title{left.x + left.w / 2, left.y + TITLE_BAR / 2};
+    const SDL_Point title{left.x + left.w / 2, left.y + title_bar / 2};
     SDL_Rect room;
     for (int screen = SDL_GetNumVideoDisplays() - 1; screen >= 0; --screen) {
         if (SDL_GetDisplayUsableBounds(screen, &room) != 0)
@@ -155,7 +162,7 @@ SDL_Rect Window::first_place(Vec2 pixels) const {
         if (left.w > 0 && left.h > 0 && SDL_PointInRect(&title, &room))
             return left;
         at.w = std::min(at.w, room.w);
-        at.h = std::min(at.h, room.h - TITLE_BAR);
+        at.h = std::min(at.h, room.h - 2 * title_bar);  // for it stands in the middle without it
     }
     return at;
 }
@@ -212,7 +219,8 @@ void Window::measure() {
     SDL_GetWindowSize(window_, &width, &height);
     SDL_GL_GetDrawableSize(window_, &pixel_width, &pixel_height);
     screen_.window = {static_cast<float>(pixel_width), static_cast<float>(pixel_height)};
-    screen_.scale = height > 0 ? screen_.window.y / static_cast<float>(height) : 1.0f;
+    screen_.scale =
+        height > 0 ? screen_.window.y / static_cast<float>(height) * desktop_scale_ : 1.0f;
     if (offscreen_)
         screen_.scale = pretended_scale_;
     float dpi = 0.0f;
@@ -251,8 +259,8 @@ void Window::set_window_size(Vec2 pixels) {
             window_ = next;
         }
     } else {
-        SDL_SetWindowSize(window_, static_cast<int>(pixels.x / screen_.scale),
-                          static_cast<int>(pixels.y / screen_.scale));
+        const Vec2 size = pixels / screen_.scale * desktop_scale_;
+        SDL_SetWindowSize(window_, static_cast<int>(size.x), static_cast<int>(size.y));
         SDL_SetWindowPosition(window_, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
     }
     measure();

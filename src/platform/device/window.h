@@ -104,6 +104,7 @@ private:
     bool offscreen_ = false;
     bool shown_ = false;  // a picture, since it was opened
     float pretended_scale_ = 1.0f;
+    float desktop_scale_ = 1.0f;  // that SDL does not know of
     SDL_Window* window_ = nullptr;
     void* context_ = nullptr;
     SDL_Cursor* caret_cursor_ = nullptr;  // while it is shown
