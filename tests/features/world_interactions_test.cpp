@@ -186,6 +186,20 @@ TEST_F(RoomTouches, TheTinOpensWhereItStands) {
     EXPECT_EQ(lid->transform(), closed);
 }
 
+TEST_F(RoomTouches, TheTinStaysShutWhileAStoryWaitsForSomethingElse) {
+    RoomDirector& director = *gameplay->director;
+    ASSERT_TRUE(director.start_topic("s_onb_sparkle"));
+    while (!director.waits_for("sparkle_collected")) {
+        run(0.5f);
+        director.runner->advance();
+    }
+    run(3.0f);
+    tap(point_of("tin"));
+    run(1.0f);
+    EXPECT_FALSE(gameplay->tin->opened());
+    EXPECT_TRUE(director.waits_for("sparkle_collected"));
+}
+
 TEST_F(RoomTouches, APlantInViewCanBeWateredForADrop) {
     Json profile = gameplay->session->snapshot();
     profile.edit("wallet").set("golden_drops", 1);

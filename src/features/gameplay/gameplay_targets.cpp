@@ -69,9 +69,13 @@ void Gameplay::lamp_switched() {
 void Gameplay::open_tin() {
     if (!tin)
         return;
-    const bool awaited = director->is_busy() && director->runner->current["type"] == "wait";
+    const bool awaited = director->waits_for("tin_opened");
     if (tin->opened() && !awaited && ui->page.empty()) {
         tin->shut();
+        return;
+    }
+    if (director->is_busy() && !awaited) {
+        tin->rattle();  // nothing would shut it while the story waits for something else
         return;
     }
     tin->open();
