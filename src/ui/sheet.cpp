@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "platform/canvas/canvas_stage.h"
 #include "ui/tokens.h"
@@ -26,7 +27,7 @@ constexpr Color EDGE_COLOR = Color::hex(0xffffff, 0.16f);
 constexpr Color SHADOW_COLOR = Color::hex(0x1c1612, 0.12f);
 constexpr float SWING_S = 0.32f;  // how long its spring takes: quick, and without overshoot
 constexpr float FADE_S = 0.16f;   // instead, for players who want less motion
-constexpr double LONGEST_FRAME_S = 1.0 / 30;  // a frame that built a page must not eat the way
+constexpr double USUAL_FRAME_S = 1.0 / 30;
 
 // Empty, it is not there.
 bool show_if_used(Control& foot) {
@@ -249,6 +250,7 @@ void Sheet::sink(bool calm) {
 }
 
 void Sheet::process(double dt) {
+    const double before_s = std::exchange(last_frame_s_, dt);
     if (sinks_ != 0.0f) {
         sinks_ = std::abs(sinks_) < 0.3f ? 0.0f : lerp(sinks_, 0.0f, smooth_weight(GLIDE, dt));
         body_->set_rect({{}, home_.size + Vec2{0, sinks_}});
@@ -264,7 +266,8 @@ void Sheet::process(double dt) {
     // beyond the edge, so that it goes without slowing down.
     const bool leaves = course_ == Course::GOES;
     const float aim = leaves ? whole_way() * 1.2f : 0.0f;
-    const float time = static_cast<float>(std::min(dt, LONGEST_FRAME_S));
+    // A frame that built a page must not eat the way; on a slow machine they are all long.
+    const float time = static_cast<float>(std::min(dt, std::max(before_s, USUAL_FRAME_S)));
     const float rate = TAU / SWING_S, left = std::exp(-rate * time);
     const float pull = speed_ + rate * (away_ - aim);
     away_ = aim + (away_ - aim + pull * time) * left;

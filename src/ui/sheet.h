@@ -65,6 +65,7 @@ private:
     float away_ = 0.0f, speed_ = 0.0f;  // from home towards its edge, points
     Vec2 shift_;  // still to go to its home: from its last one, or from where a finger left it
     float foot_ = 0.0f, sinks_ = 0.0f;  // below its parts, and how far they still stand lower
+    double last_frame_s_ = 0.0;
     bool draggable_ = false;
     bool calm_ = false;  // it fades instead
     std::optional<int> finger_;
