@@ -40,7 +40,10 @@ public:
     // Only a phone does something; strength 0 to 1.
     virtual void vibrate(int milliseconds, float strength);
     virtual void allow_turn(Turn turn) { turn_ = turn; }
-    virtual void keep_awake(bool on) { awake_ = on; }
+    void keep_awake(bool on) { awake_ = on; }
+
+    // Marks the window in the desktop's list until the player looks; theirs may lie under others.
+    virtual void ask_for_a_look() {}
 
     virtual bool open_link(const std::string& url);   // in the player's browser
     virtual bool show_file(const std::string& path);  // in the system's file manager

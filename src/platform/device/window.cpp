@@ -330,6 +330,9 @@ void Window::poll(std::vector<InputEvent>& input, std::vector<Notice>& notices) 
     SDL_Event event;
     while (SDL_PollEvent(&event))
         take(event, input, notices);
+    // A desktop may go dark and lock itself while the window lies under others.
+    if (const bool lit = kept_awake() && seen(); std::exchange(keeps_lit_, lit) != lit)
+        lit ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
     if (!offscreen_)
         screen_.keyboard_height = typing() ? native().keyboard_height(window_) : 0.0f;
 }
@@ -503,13 +506,13 @@ void Window::allow_turn(Turn turn) {
     }
 }
 
-void Window::keep_awake(bool on) {
-    Device::keep_awake(on);
-    on ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
-}
-
 void Window::tell(const std::string& title, const std::string& text) {
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, title.c_str(), text.c_str(), nullptr);
+}
+
+void Window::ask_for_a_look() {
+    if (!(SDL_GetWindowFlags(window_) & SDL_WINDOW_INPUT_FOCUS))
+        SDL_FlashWindow(window_, SDL_FLASH_UNTIL_FOCUSED);
 }
 
 bool Window::open_link(const std::string& url) {

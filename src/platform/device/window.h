@@ -78,7 +78,7 @@ public:
     void set_frame_cap(int fps) override;
     void vibrate(int milliseconds, float strength) override;
     void allow_turn(Turn turn) override;
-    void keep_awake(bool on) override;
+    void ask_for_a_look() override;
     bool open_link(const std::string& url) override;
     bool show_file(const std::string& path) override;
     bool share_text(const std::string& text) override;
@@ -112,6 +112,7 @@ private:
     Fingers fingers_;
     bool picture_lost_ = false;
     bool memory_short_ = false, uncovered_ = true;
+    bool keeps_lit_ = false;           // the display
     int held_keys_ = 0;                // shift and its like
     std::array<int, 4> written_at_{};  // what the input method knows, in points: corner and size
     std::function<void(Notice)> hear_pause_;
