@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string_view>
 
 #include "core/weather.h"
@@ -9,7 +8,6 @@ enum class DayPhase { NIGHT, DAWN, DAY, DUSK, EVENING };
 
 // As files, topics and switches write them: "dawn".
 [[nodiscard]] std::string_view name_of(DayPhase phase);
-[[nodiscard]] std::optional<DayPhase> phase_named(std::string_view name);
 
 // Hour and weather at one moment, each on its way from one to the next.
 struct SkyState {

@@ -1,7 +1,7 @@
 #include "platform/base/random.h"
 #include "platform/canvas/button.h"
-#include "platform/canvas/choosers.h"
 #include "platform/canvas/containers.h"
+#include "platform/canvas/drop_down.h"
 #include "platform/canvas/rich_text.h"
 #include "platform/canvas/slider.h"
 #include "platform/canvas/stage_fixture.h"
@@ -27,7 +27,6 @@ protected:
         column.make<TextField>("field");
         column.make<TextArea>("area");
         column.make<DropDown>("drop").set_items({"一", "二", "三"});
-        column.make<NumberBox>("number");
         column.make<RichText>("links").add_part({"《协议》", {}, 0, false, "terms"});
         ++filled;
     }

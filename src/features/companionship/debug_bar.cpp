@@ -6,7 +6,7 @@
 #include "features/ui/photo/shutter.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
-#include "platform/canvas/choosers.h"
+#include "platform/canvas/drop_down.h"
 #include "ui/dev_tools.h"
 
 namespace {

@@ -54,7 +54,6 @@ private:
     void make_way(float dt);
     void lead(const std::function<void()>& by);
     void set_distance(float metres);
-    void set_pan(Vec2 pan);
 
     [[nodiscard]] Vec3 aim() const;
     [[nodiscard]] CameraRig::Pose pose() const { return pose(seat_.at); }

@@ -19,7 +19,6 @@ constexpr float CLUSTER_SPREAD = 1.25f;
 constexpr TeaFlowerKind KINDS[]{
     {.name = "sakura",
      .season = "spring",
-     .first_month = 3,
      .reach = 0.017f,
      .cluster = 1,
      .tint = {0.886f, 0.745f, 0.494f},
@@ -28,7 +27,6 @@ constexpr TeaFlowerKind KINDS[]{
      .card = {.slim = 0.3f}},
     {.name = "jasmine",
      .season = "summer",
-     .first_month = 6,
      .reach = 0.011f,
      .cluster = 1,
      .tint = {0.93f, 0.88f, 0.7f},
@@ -47,7 +45,6 @@ constexpr TeaFlowerKind KINDS[]{
               .anther = Color::hex(0xB7C6A6)}},
     {.name = "osmanthus",
      .season = "autumn",
-     .first_month = 9,
      .reach = 0.0062f,
      .cluster = 6,
      .tint = {0.87f, 0.66f, 0.38f},
@@ -66,7 +63,6 @@ constexpr TeaFlowerKind KINDS[]{
               .anther = Color::hex(0x6B3F27)}},
     {.name = "plum",
      .season = "winter",
-     .first_month = 12,
      .reach = 0.014f,
      .cluster = 1,
      .tint = {0.9f, 0.7f, 0.52f},
@@ -116,11 +112,6 @@ const TeaFlowerKind* TeaFlowerKind::find(std::string_view name) {
     const auto found = std::ranges::find_if(
         KINDS, [&](const TeaFlowerKind& kind) { return kind.name == name || kind.season == name; });
     return found == std::end(KINDS) ? nullptr : found;
-}
-
-const TeaFlowerKind& TeaFlowerKind::of_month(int month) {
-    return *std::ranges::find_if(
-        KINDS, [&](const TeaFlowerKind& kind) { return (month - kind.first_month + 12) % 12 < 3; });
 }
 
 void TeaFlowers::add(const TeaFlowerKind& kind, Vec2 spot, Style style, float falls_s) {

@@ -13,10 +13,9 @@
 // What floats on the tea, a kind for each season.
 struct TeaFlowerKind {
     const char *name, *season;
-    int first_month;  // its season lasts three
-    float reach;      // metres, of one blossom on the water
-    int cluster;      // blossoms that float as one flower
-    Color tint;       // what white looks like through the tea
+    float reach;  // metres, of one blossom on the water
+    int cluster;  // blossoms that float as one flower
+    Color tint;   // what white looks like through the tea
     const char* model;
     float model_scale;
 
@@ -29,7 +28,6 @@ struct TeaFlowerKind {
     } card;
 
     static const TeaFlowerKind* find(std::string_view name);  // also by its season
-    static const TeaFlowerKind& of_month(int month);
 };
 
 // The flowers of one cup. They push each other aside, drift when they are poked, go round with the

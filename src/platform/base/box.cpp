@@ -28,13 +28,3 @@ Box operator*(const Transform& t, const Box& box) {
         result.add(t * box.corner(i));
     return result;
 }
-
-std::optional<Vec3> Plane::hit(Vec3 from, Vec3 direction) const {
-    const float speed = dot(normal, direction);
-    if (std::abs(speed) < 1e-9f)
-        return std::nullopt;
-    const float t = -above(from) / speed;
-    if (t < 0.0f)
-        return std::nullopt;
-    return from + direction * t;
-}

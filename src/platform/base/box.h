@@ -78,17 +78,3 @@ struct Rect {
     }
     constexpr bool operator==(const Rect&) const = default;
 };
-
-// All points p with dot(normal, p) == distance.
-struct Plane {
-    Vec3 normal = UP;
-    float distance = 0.0f;
-
-    static Plane through(Vec3 point, Vec3 normal) {
-        const Vec3 n = normal.normalized();
-        return {n, dot(n, point)};
-    }
-    [[nodiscard]] constexpr float above(Vec3 p) const { return dot(normal, p) - distance; }
-    // Where a ray meets it; nothing when it runs along the plane or away from it.
-    [[nodiscard]] std::optional<Vec3> hit(Vec3 from, Vec3 direction) const;
-};

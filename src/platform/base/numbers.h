@@ -47,9 +47,6 @@ inline float smooth_weight(float rate_per_s, double dt) {
 inline float wrap_angle(float angle) {
     return std::remainder(angle, TAU);
 }
-inline float lerp_angle(float from, float to, float t) {
-    return from + wrap_angle(to - from) * t;
-}
 
 // 1e-5, in absolute terms up to 1 and relative above.
 inline bool nearly(double a, double b) {

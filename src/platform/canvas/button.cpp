@@ -52,13 +52,6 @@ void Button::set_outline(float width, Color color) {
     paint_.outline_color = color;
 }
 
-void Button::set_shadow(Color color, Vec2 offset, float outline, float blur) {
-    paint_.shadow = color;
-    paint_.shadow_offset = offset;
-    paint_.shadow_outline = outline;
-    paint_.shadow_blur = blur;
-}
-
 ControlState Button::state() const {
     if (disabled_)
         return ControlState::DISABLED;

@@ -44,7 +44,6 @@ public:
     void set_font_size(float size) { font_size_ = size, content_changed(); }
     void set_gap(float gap) { gap_ = gap, content_changed(); }
     void set_outline(float width, Color color);
-    void set_shadow(Color color, Vec2 offset, float outline = 0.0f, float blur = 0.0f);
     // Behind the icon: its own shape with a fatter pen, softened.
     void set_icon_shade(const IconShade& shade) { icon_shades_ = {shade}; }
     void add_icon_shade(const IconShade& shade) { icon_shades_.push_back(shade); }

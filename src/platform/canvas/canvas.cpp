@@ -120,12 +120,6 @@ void Canvas::close_group(float opacity) {
     fresh_batch_ = true;
 }
 
-bool Canvas::hidden() const {
-    const State& state = now();
-    return state.tint.a <= 0.0f || state.clip.pixels.size.x <= 0.0f ||
-           state.clip.pixels.size.y <= 0.0f;
-}
-
 bool Canvas::can_see(const Rect& box) const {
     return bounds(now().to_pixels, box).overlaps(now().clip.pixels);
 }

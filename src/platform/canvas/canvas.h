@@ -84,7 +84,6 @@ public:
     void close_group(float opacity);
     [[nodiscard]] const Transform2D& to_pixels() const { return now().to_pixels; }
     [[nodiscard]] float pixels_per_unit() const { return now().scale; }
-    [[nodiscard]] bool hidden() const;  // nothing drawn now would be seen
     [[nodiscard]] bool can_see(const Rect& box) const;
 
     void set_additive(bool on) { add_ = on; }  // what follows adds its light

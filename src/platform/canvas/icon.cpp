@@ -214,27 +214,3 @@ Coverage paint_icon(const Icon& icon, const IconLook& look) {
         coverage.blur(look.blur_px);
     return coverage;
 }
-
-TextureRef Icon::texture(int width, int height) const {
-    Image image(width, height);
-    const Vec2 size{static_cast<float>(width), static_cast<float>(height)};
-    for (std::size_t layer = 0; layer < layers_.size(); ++layer) {
-        const Coverage coverage = paint_icon(*this, {layer, size});
-        const Color color = layers_[layer].color;
-        const float channels[3] = {color.r, color.g, color.b};
-        for (std::size_t i = 0; i < coverage.pixels.size(); ++i) {
-            std::uint8_t* pixel = &image.pixels[i * 4];
-            const float over = static_cast<float>(coverage.pixels[i]) / 255.0f * color.a;
-            const float under = static_cast<float>(pixel[3]) / 255.0f * (1.0f - over);
-            const float alpha = over + under;
-            if (alpha <= 0.0f)
-                continue;
-            for (int c = 0; c < 3; ++c)
-                pixel[c] = static_cast<std::uint8_t>(
-                    (channels[c] * 255.0f * over + static_cast<float>(pixel[c]) * under) / alpha +
-                    0.5f);
-            pixel[3] = static_cast<std::uint8_t>(alpha * 255.0f + 0.5f);
-        }
-    }
-    return std::make_shared<Texture>(std::move(image));
-}

@@ -38,9 +38,6 @@ public:
     [[nodiscard]] Vec2 grid() const { return grid_; }  // what its coordinates count in
     [[nodiscard]] std::uint32_t id() const { return id_; }
 
-    // As pixels, for the 3D world.
-    [[nodiscard]] TextureRef texture(int width, int height) const;
-
 private:
     std::vector<Layer> layers_;
     Vec2 grid_{24.0f, 24.0f};

@@ -5,11 +5,6 @@
 
 #include "platform/base/text.h"
 
-void RichText::set_parts(std::vector<Part> parts) {
-    parts_ = std::move(parts);
-    forget();
-}
-
 RichText& RichText::add_part(Part part) {
     parts_.push_back(std::move(part));
     forget();

@@ -20,7 +20,6 @@ public:
 
     Signal<const std::string&> link_pressed;
 
-    void set_parts(std::vector<Part> parts);
     RichText& add_text(std::string_view text) {
         return add_part({std::string(text), {}, 0.0f, false, {}});
     }

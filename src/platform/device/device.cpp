@@ -15,10 +15,6 @@ Vec2 Screen::viewport() const {
     return pixels_a_unit > 0.0f ? window / pixels_a_unit : content;
 }
 
-void Device::vibrate(int milliseconds, float) {
-    vibration_ms_ = milliseconds;
-}
-
 bool Device::open_link(const std::string& url) {
     link_ = url;
     return true;

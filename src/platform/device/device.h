@@ -38,7 +38,7 @@ public:
     void set_content_size(Vec2 units) { screen_.content = units; }
 
     // Only a phone does something; strength 0 to 1.
-    virtual void vibrate(int milliseconds, float strength);
+    virtual void vibrate(int /*milliseconds*/, float /*strength*/) {}
     virtual void allow_turn(Turn turn) { turn_ = turn; }
     void keep_awake(bool on) { awake_ = on; }
 
@@ -74,7 +74,6 @@ public:
     [[nodiscard]] Turn allowed_turn() const { return turn_; }
     [[nodiscard]] bool kept_awake() const { return awake_; }
     [[nodiscard]] bool typing() const { return typing_; }
-    [[nodiscard]] int last_vibration_ms() const { return vibration_ms_; }
     [[nodiscard]] const std::string& last_link() const { return link_; }
 
 protected:
@@ -85,7 +84,6 @@ private:
     bool awake_ = false;
     bool typing_ = false;
     int frame_cap_ = 0;
-    int vibration_ms_ = 0;
     std::string link_, clipboard_, dropped_;
 };
 

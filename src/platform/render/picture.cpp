@@ -539,15 +539,3 @@ void ScenePicture::show(ProgramStore& programs, const Output& output) {
     glDrawArrays(GL_TRIANGLES, 0, 3);
     ++draw_calls_;
 }
-
-std::size_t ScenePicture::bytes() const {
-    const auto pixels =
-        static_cast<std::size_t>(size_.width) * static_cast<std::size_t>(size_.height);
-    const std::size_t color = size_.half_float ? 8 : 4;
-    const auto samples =
-        drawn_.texture ? std::size_t{1} : static_cast<std::size_t>(std::max(size_.samples, 1));
-    const std::size_t layers = 1u + (copy_.texture ? 1u : 0u) + (near_copy_.texture ? 1u : 0u) +
-                               (far_.texture ? 1u : 0u) + (joined_.texture ? 1u : 0u) +
-                               (finished_.texture ? 1u : 0u);
-    return pixels * ((color + 4) * samples + color * layers);
-}

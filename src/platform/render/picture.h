@@ -62,7 +62,6 @@ public:
     bool prepare(const Environment& look, ProgramStore& programs, const Output& output);
 
     [[nodiscard]] int draw_calls() const { return draw_calls_; }  // of the last finish
-    [[nodiscard]] std::size_t bytes() const;
 
 private:
     struct Layer {

@@ -114,7 +114,6 @@ public:
 
     // What `get` and `post` make from now on. Views of other quality keep theirs.
     void set_options(const Options& options) { options_ = options; }
-    [[nodiscard]] std::size_t compiled() const { return programs_.size(); }
     ~ProgramStore();
 
 private:

@@ -17,10 +17,6 @@ void Camera::make_current() {
         world()->set_camera(*this);
 }
 
-bool Camera::current() const {
-    return inside_tree() && world()->camera() == this;
-}
-
 Vec2 Camera::view_size() const {
     const Vec2 own = inside_tree() ? world()->view_size : Vec2{};
     const Vec2 size = own.x > 0.0f ? own : inside_tree() ? tree()->content_size() : Vec2{};

@@ -22,7 +22,6 @@ public:
     std::uint32_t layers = ALL_LAYERS;
 
     void make_current();
-    [[nodiscard]] bool current() const;
 
     // Nothing of these needs a drawn frame. The size is the view's, or the window's content.
     [[nodiscard]] Vec2 project(Vec3 point) const;

@@ -3,17 +3,6 @@
 #include "platform/base/numbers.h"
 #include "platform/space/space_world.h"
 
-PaintedLight PaintedLight::morning() {
-    return {.sky = {0.50f, 0.55f, 0.70f},
-            .ground = {0.48f, 0.40f, 0.34f},
-            .fill = {0.20f, 0.18f, 0.16f},
-            .window = {0.40f, 0.40f, 0.38f},
-            .through = {0.85f, 0.84f, 0.76f},
-            .bounce = {0.201f, 0.147f, 0.102f},
-            .bounce_tilt = {-0.05f, 0.15f, -0.45f},
-            .rim = 0.06f};
-}
-
 PaintedLight PaintedLight::night() {
     return {.sky = {0.09f, 0.10f, 0.20f},
             .ground = {0.13f, 0.08f, 0.06f},

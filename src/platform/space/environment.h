@@ -18,8 +18,6 @@ struct PaintedLight {
 
     bool operator==(const PaintedLight&) const = default;
 
-    static PaintedLight golden() { return {}; }
-    static PaintedLight morning();
     static PaintedLight night();
 };
 PaintedLight mix(const PaintedLight& from, const PaintedLight& to, float t);

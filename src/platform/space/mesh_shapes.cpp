@@ -98,18 +98,6 @@ MeshRef make_cylinder(const Cylinder& shape, MaterialRef material) {
     return finish(std::move(s), std::move(material));
 }
 
-MeshRef make_capsule(float radius, float height, MaterialRef material, int around) {
-    Surface s;
-    const float straight = std::max(height * 0.5f - radius, 0.0f);
-    add_sheet(s, around, 17, [&](float u, float v) {
-        const int row = static_cast<int>(std::lround(v * 17.0f));  // 0 to 8 below, 9 to 17 above
-        const float angle = (static_cast<float>(row < 9 ? row : row - 1) / 16.0f) * PI;
-        const Vec3 n = around_y(u) * std::sin(angle) + Vec3{0.0f, -std::cos(angle), 0.0f};
-        return Point{n * radius + Vec3{0.0f, row < 9 ? -straight : straight, 0.0f}, n};
-    });
-    return finish(std::move(s), std::move(material));
-}
-
 MeshRef make_torus(float radius, float thickness, MaterialRef material, int around, int across) {
     Surface s;
     add_sheet(s, around, across, [&](float u, float v) {

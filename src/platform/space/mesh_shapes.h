@@ -16,7 +16,6 @@ struct Cylinder {
     bool lids = true;
 };
 MeshRef make_cylinder(const Cylinder& shape, MaterialRef material = nullptr);
-MeshRef make_capsule(float radius, float height, MaterialRef material = nullptr, int around = 16);
 MeshRef make_torus(float radius, float thickness, MaterialRef material = nullptr, int around = 32,
                    int across = 12);
 MeshRef make_plane(Vec2 size, MaterialRef material = nullptr, int steps = 1);  // faces up

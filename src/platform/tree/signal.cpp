@@ -62,10 +62,6 @@ void Listeners::disconnect(const Object* owner) {
         state_->remove_if([&](const Slot& slot) { return slot.owned && slot.owner == owner; });
 }
 
-bool Listeners::connected(Connection connection) const {
-    return state_ && state_->count([&](const Slot& slot) { return slot.id == connection.id; }) > 0;
-}
-
 bool Listeners::connected(const Object* owner) const {
     const auto theirs = [&](const Slot& slot) { return slot.owned && slot.owner == owner; };
     return state_ && state_->count(theirs) > 0;

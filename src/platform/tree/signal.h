@@ -22,7 +22,6 @@ public:
     void disconnect(Connection connection);
     void disconnect(const Object* owner);
 
-    [[nodiscard]] bool connected(Connection connection) const;
     [[nodiscard]] bool connected(const Object* owner) const;
     [[nodiscard]] int listeners() const;
 

@@ -109,10 +109,14 @@ TEST(Camera, ScreenPointsAndRaysAgree) {
 
 TEST(MeshShapes, FaceOutward) {
     const Vec2 cup[] = {{0.2f, 0}, {0.3f, 0.2f}, {0.25f, 0.5f}};
-    const MeshRef shapes[] = {
-        make_box({1, 2, 3}),   make_sphere(1),      make_cylinder({0.5f, 0.2f, 1}),
-        make_capsule(0.2f, 1), make_torus(1, 0.2f), make_plane({1, 1}, nullptr, 2),
-        make_quad({1, 1}),     make_disc(1),        make_turned(cup)};
+    const MeshRef shapes[] = {make_box({1, 2, 3}),
+                              make_sphere(1),
+                              make_cylinder({0.5f, 0.2f, 1}),
+                              make_torus(1, 0.2f),
+                              make_plane({1, 1}, nullptr, 2),
+                              make_quad({1, 1}),
+                              make_disc(1),
+                              make_turned(cup)};
     for (const MeshRef& mesh : shapes) {
         SCOPED_TRACE(&mesh - shapes);
         const Surface& s = mesh->surfaces[0];

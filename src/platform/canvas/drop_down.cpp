@@ -1,13 +1,10 @@
-#include "platform/canvas/choosers.h"
+#include "platform/canvas/drop_down.h"
 
 #include <algorithm>
-#include <cmath>
-#include <cstdlib>
 
-#include "platform/base/text.h"
 #include "platform/canvas/canvas_stage.h"
+#include "platform/canvas/containers.h"
 #include "platform/canvas/scroll_box.h"
-#include "platform/canvas/text_field.h"
 #include "platform/tree/scene_tree.h"
 
 DropDown::DropDown() {
@@ -94,47 +91,4 @@ void DropDown::close() {
     if (list_)
         list_->free_later();
     list_ = nullptr;
-}
-
-NumberBox::NumberBox() {
-    set_gap(4.0f);
-    auto& less = make<Button>("Less", "−");
-    field_ = &make<TextField>("Field");
-    field_->set_align(Align::CENTER);
-    field_->set_stretch(1.0f, 0.0f);
-    auto& more = make<Button>("More", "+");
-    less.pressed.connect([this] { offer(value_ - step_); });
-    more.pressed.connect([this] { offer(value_ + step_); });
-    field_->submitted.connect(
-        [this](const std::string& text) { offer(std::strtod(text.c_str(), nullptr)); });
-    field_->focus_changed.connect([this](bool has_it) {
-        if (!has_it)
-            offer(std::strtod(field_->text().c_str(), nullptr));
-    });
-    show();
-}
-
-void NumberBox::set_range(double from, double to, double step) {
-    from_ = from;
-    to_ = to;
-    step_ = step;
-    set_value(value_);
-}
-
-void NumberBox::set_value(double value) {
-    if (step_ > 0.0)
-        value = from_ + std::round((value - from_) / step_) * step_;
-    value_ = std::clamp(value, from_, to_);
-    show();
-}
-
-void NumberBox::offer(double value) {
-    const double before = value_;
-    set_value(value);
-    if (value_ != before)
-        changed.emit(value_);
-}
-
-void NumberBox::show() {
-    field_->set_text(format("%.6g", value_));
 }
