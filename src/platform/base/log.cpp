@@ -18,7 +18,11 @@ Hooks& hooks() {
 }
 
 void log_text(LogKind kind, const LogText& text) {
-    log_entry({kind, std::string(text.text), text.place.file_name(), text.place.function_name(),
+    // From the project's folder on: where checkouts share a cache, another may have compiled it.
+    std::string_view file = text.place.file_name();
+    if (const std::size_t at = file.rfind("/src/"); at != std::string_view::npos)
+        file.remove_prefix(at + 1);
+    log_entry({kind, std::string(text.text), std::string(file), text.place.function_name(),
                static_cast<int>(text.place.line())});
 }
 
