@@ -84,6 +84,7 @@ TEST_F(Diary, WordsWaitUntilTheyAreKept) {
             words += "停";
             end();
             run(0.5);
+            EXPECT_FALSE(device().typing()) << "the keyboard has gone";
             open(page.again);
             EXPECT_EQ(field().text(), words);
         }

@@ -170,6 +170,14 @@ TEST_F(Arriving, WaitsInTheDarkForTheBootPageAlsoAfterAPause) {
     EXPECT_TRUE(gameplay->director->is_busy());
 }
 
+TEST_F(Arriving, AVoiceThatBreaksOffLeavesNobodyInTheDark) {
+    open();
+    ASSERT_TRUE(reach(State::DARK_CONVERSATION));
+    gameplay->director->runner->abort();
+    run(4.0f);
+    EXPECT_EQ(entry->state(), State::BOX_IDLE);
+}
+
 TEST_F(Arriving, TheLidTakesATapOrALongPull) {
     open();
     ASSERT_TRUE(reach(State::APPEARING));

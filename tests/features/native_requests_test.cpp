@@ -5,6 +5,7 @@
 #include "core/game_session.h"
 #include "core/usage_log.h"
 #include "features/collection/phone_album.h"
+#include "features/gameplay/reminders.h"
 #include "features/garden/garden_service.h"
 #include "features/notify/notifier.h"
 #include "features/share/file_share.h"
@@ -152,11 +153,17 @@ TEST_F(RemindersTest, TellOfRipePeanutsByDay) {
     ASSERT_EQ(items.items().size(), 2u);
     const Json& ripe = items.items()[0];
     EXPECT_EQ(ripe["kind"], "harvest");
-    const GardenService& garden = *gameplay->garden;
-    const std::int64_t at = ripe["at"].to_int(), now = gameplay->session->clock.now_unix();
-    EXPECT_GE(at, now + garden.status().seconds_to_next_stage);
-    EXPECT_GE(date_time(static_cast<double>(at), 480).hour, 9);
-    EXPECT_LT(date_time(static_cast<double>(at), 480).hour, 21);
+    GardenService& garden = *gameplay->garden;
+    const std::int64_t now = gameplay->session->clock.now_unix();
+    const auto* reminders = gameplay->modules->first_below<Reminders>();
+    for (int hours = 1; hours <= 24; ++hours) {  // until it is ripe
+        SCOPED_TRACE(hours);
+        garden.rules.seconds_per_stage = hours * 3600 / static_cast<int>(GardenService::RIPE);
+        const std::int64_t at = reminders->coming().front().at;
+        EXPECT_GE(at, now + garden.status().seconds_to_next_stage);
+        EXPECT_GE(date_time(static_cast<double>(at), 480).hour, 9);
+        EXPECT_LT(date_time(static_cast<double>(at), 480).hour, 21);
+    }
 
     phone.answers["takeOpened"] =
         Json::object({{"id", "peanut_ripe"}, {"kind", "harvest"}, {"at", Clock::unix_time()}})

@@ -223,6 +223,17 @@ TEST_F(CloseUps, TheTeapotBesideTheLampCanBeTapped) {
     EXPECT_EQ(inspection->target_at(place_of("lamp")), "lamp");
 }
 
+TEST_F(CloseUps, ADoubleTapOpensOneThing) {
+    inspection->tap_screen(place_of("cup"));
+    ASSERT_EQ(inspection->active_id, "cup");
+    const Vec2 beside = place_of("lamp");
+    inspection->tap_screen(beside);
+    EXPECT_EQ(inspection->active_id, "cup");
+    frames(30);
+    inspection->tap_screen(place_of("lamp"));
+    EXPECT_EQ(inspection->active_id, "lamp");
+}
+
 TEST_F(CloseUps, ABlanketAnswersWithoutSinkingIntoTheDesk) {
     const auto& model = *room->find("ActivityBlanket")->find<SpaceNode>("Model");
     const Box cloth = bounds_of(model);

@@ -276,6 +276,16 @@ TEST_F(CrowPlays, ComesOverOnFootToWhateverThePlayerSetsGoing) {
     }
 }
 
+TEST_F(CrowPlays, TurnsToTheToyThatThePlayerTakesUpNext) {
+    const PlayToys& toys = *gameplay->find<PlayToys>(PlayToys::NODE);
+    PlayToy &first = *toys.toy("water_dish"), &next = *toys.toy("snow_globe");
+    first.hit.emit("knock", 0.5f);
+    ASSERT_TRUE(until([&] { return toys.watcher->phase() == ToyWatcher::Phase::APPROACHING; }, 5));
+    next.started.emit(0.5f);
+    EXPECT_EQ(toys.watcher->target(), &first) << "not at once";
+    EXPECT_TRUE(until([&] { return toys.watcher->target() == &next; }, 15.0));
+}
+
 TEST_F(CrowPlays, TurnsAwayFromAToyThatNeverStops) {
     const PlayToys& toys = *gameplay->find<PlayToys>(PlayToys::NODE);
     PlayToy& toy = *toys.toy("spinning_top");

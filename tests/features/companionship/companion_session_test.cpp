@@ -177,6 +177,8 @@ TEST_F(QuietHourTest, AtTheWindowItKeepsItsSeatWhileThePlayerLooksRound) {
         EXPECT_LT(distance(crow->position(), seat), 0.02f);
     }
     EXPECT_TRUE(gameplay->inspection->window_mode()) << "both look out again";
+    const auto* air = room->find<EnvironmentNode>("LightingRig/WorldEnvironment");
+    EXPECT_EQ(air->environment.ambient_color, WHITE) << "the room stays light, or who sees it?";
 
     ASSERT_TRUE(until([&] { return beak_aside() > 80.0f; }, 120.0)) << "it looks out";
     tap(on_screen(crow->position() + UP * 0.08f));

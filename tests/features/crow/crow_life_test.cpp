@@ -174,6 +174,13 @@ TEST_F(CrowLife, GoesOnWithItsDayWhileTheAppIsClosed) {
         asleep += gameplay->behavior->is_sleeping();
     }
     EXPECT_GE(asleep, 3);
+
+    crow = gameplay->behavior;
+    crow->brain->set_calm(false);  // or it may lie in for long
+    auto* nights = crow->brain->find<CrowTend>("CrowTend");
+    ASSERT_TRUE(crow->is_sleeping() || nights->find_at(std::string(CrowTend::NEST)));
+    Clock::advance(7 * 3600.0);
+    EXPECT_TRUE(until([&] { return !crow->is_sleeping(); }, 60)) << "in the morning it gets up";
 }
 
 // Nobody stands for ever over a question that is left open.

@@ -169,6 +169,18 @@ TEST(DialogueDirector, AShortLineNeverTakesAQuestionAway) {
     EXPECT_TRUE(room.director.is_busy());
 }
 
+TEST(DialogueDirector, AQuestionThatIsClosedHasItsOwnEnd) {
+    Room room;
+    room.topic("ask",
+               R"({"id": "q", "type": "choice", "on_ignore": "b", "options": [
+        {"id": "a", "text": {"zh": "在"}}, {"id": "c", "text": {"zh": "不在"}}]}, )" +
+                   say("b", "不急") + END,
+               R"("moment": "arrive", )");
+    room.director.start_topic("ask");
+    room.director.close();
+    EXPECT_EQ(room.page.shown, "不急");
+}
+
 TEST(DialogueDirector, AQuestionThatNobodyAnswersLetsTheCrowGoAndWaitsOverItsHead) {
     const std::string nodes = say("a", "扣子借你") + R"({"id": "q", "type": "choice", "options": [
         {"id": "a", "text": {"zh": "收下"}}, {"id": "b", "text": {"zh": "不用"}}]}, )" +
