@@ -82,10 +82,42 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
     CanvasStage* stage = CanvasStage::of(tree.root());
     if (stage)
         stage->settle();
+    if (!take_turn(tree, must))
+        return false;
+    if (may(Turn::VIEWS)) {
+        while (canvas_views_.draw(tree, patient_) && has_time()) {
+        }
+        space_views_.draw(tree);
+    }
+    const ScenePicture::Output window{.framebuffer = screen_buffer(),
+                                      .width = static_cast<int>(pixels.x),
+                                      .height = static_cast<int>(pixels.y)};
+    must |= renew_world(tree, window, must);
+    std::uint64_t mark = 0;
+    if (stage) {
+        canvas_.begin(tree.content_size(), pixels);
+        stage->draw(canvas_);
+        mark = patient_ ? 0 : canvas_renderer_.mark(canvas_);
+    }
+    ++tally_.frames;
+    much_left_ |= textures_.drop_unused() > MUCH;  // a page's pictures are large
+    must |= mark != canvas_mark_ || pixels != shown_pixels_;
+    canvas_mark_ = mark;
+    shown_pixels_ = pixels;
+    if (must) {
+        ++tally_.shown;
+        show(tree, stage != nullptr, window);
+    }
+    left_us_ = processor_us();
+    return must;
+}
+
+// The room has come, but the opening still hides it: what both need is made ready in pieces, by
+// turns, and never in a frame that has worked long already. A scripted run needs no patience.
+// False: this frame is left to others.
+bool FrameRenderer::take_turn(SceneTree& tree, bool must) {
     SpaceWorld& world = SpaceWorld::main(tree);
-    // The room has come, but the opening still hides it: what both need is made ready in pieces, by
-    // turns, and never in a frame that has worked long already. A scripted run needs no patience.
-    const bool patient = world.covered && !world.visuals().empty() && !Clock::by_frames();
+    patient_ = world.covered && !world.visuals().empty() && !Clock::by_frames();
     // Where every program must be compiled, others do that, or it waits until the opening no longer
     // moves.
     if (rehearsal_ && world.ready_slice_s >= COMPILING_S)
@@ -96,95 +128,87 @@ bool FrameRenderer::draw(SceneTree& tree, Vec2 pixels, bool must) {
                       world.ready_slice_s < COMPILING_S);
     // Then its bar creeps by less than a pixel in a frame, and whoever compiles is glad of the
     // time.
-    const bool still = patient && rehearses && world.ready_slice_s >= COMPILING_S && !must &&
+    const bool still = patient_ && rehearses && world.ready_slice_s >= COMPILING_S && !must &&
                        tree.since_input() > ANSWER_S;
     if (still && ++old_ % STILL_EVERY != 0) {
         world.getting_ready = true;
         return false;
     }
     const bool works = processor_us() - left_us_ > LONG_US && ++long_frames_ % HELD_BACK != 0;
-    worked_long_ = patient && (waits || works);
-    const std::int64_t until_us =
+    worked_long_ = patient_ && (waits || works);
+    until_us_ =
         worked_long_ ? 0 : Clock::real_us() + static_cast<std::int64_t>(world.ready_slice_s * 1e6);
-    const auto has_time = [&] { return Clock::real_us() < until_us; };
     turn_ = turn_ == Turn::VIEWS                                  ? Turn::WORLD
             : turn_ == Turn::WORLD && canvas_renderer_.left_out() ? Turn::SCREEN
                                                                   : Turn::VIEWS;
-    const auto may = [&](Turn whose) {
-        return !patient || (!worked_long_ && (turn_ == whose || (turn_ < whose && has_time())));
-    };
-    if (may(Turn::VIEWS)) {
-        while (canvas_views_.draw(tree, patient) && has_time()) {
-        }
-        space_views_.draw(tree);
-    }
+    return true;
+}
+
+bool FrameRenderer::has_time() const {
+    return Clock::real_us() < until_us_;
+}
+
+bool FrameRenderer::may(Turn whose) const {
+    return !patient_ || (!worked_long_ && (turn_ == whose || (turn_ < whose && has_time())));
+}
+
+// Draws what has changed in the room, or makes it ready while the opening hides it. True when the
+// window has to show it.
+bool FrameRenderer::renew_world(SceneTree& tree, const ScenePicture::Output& window, bool must) {
+    SpaceWorld& world = SpaceWorld::main(tree);
     if (notes_)
         canvas_renderer_.notes_at_once = space_renderer_.notes_at_once =
             world.covered || ++open_frames_ < TIDY_EVERY;
-    const int width = static_cast<int>(pixels.x), height = static_cast<int>(pixels.y);
-    const ScenePicture::Output window{
-        .framebuffer = screen_buffer(), .width = width, .height = height};
-    const bool open = !world.covered && world.camera();
-    bool changed = !open;
     if (world.covered) {
         space_renderer_.tries_hidden = !(rehearsal_ && rehearsal_->done());
         // A scripted run must not depend on how fast the machine is.
         world.getting_ready = !may(Turn::WORLD);
         if (!world.getting_ready && !world.visuals().empty())
             do
-                world.getting_ready = !space_renderer_.prepare(world, window, until_us);
+                world.getting_ready = !space_renderer_.prepare(world, window, until_us_);
             while (world.getting_ready && world.camera() && Clock::by_frames());
         open_since_s_ = tree.time();
-    } else if (open && (must || ++old_ >= world.every)) {
-        old_ = 0;
-        if (rehearsal_ && tree.time() > open_since_s_ + LATER_S)
-            rehearsal_->go_on();
-        const bool answers = tree.since_input() < ANSWER_S;
-        world.point_px = answers ? 0.0f : pixels.y / tree.content_size().y;
-        changed = both_ways_ && both_ways_->begun(space_renderer_, world, tree.time())
-                      ? both_ways_->renew(space_renderer_, world, window, room_time_s())
-                      : space_renderer_.renew(world, window, room_time_s());
-        tally_.pictures += static_cast<double>(world.counts.redrawn);
+        return true;
     }
-    std::uint64_t mark = 0;
-    if (stage) {
-        canvas_.begin(tree.content_size(), pixels);
-        stage->draw(canvas_);
-        mark = patient ? 0 : canvas_renderer_.mark(canvas_);
-    }
-    ++tally_.frames;
-    much_left_ |= textures_.drop_unused() > MUCH;  // a page's pictures are large
-    must |= changed || mark != canvas_mark_ || pixels != shown_pixels_;
-    canvas_mark_ = mark;
-    shown_pixels_ = pixels;
-    if (!must) {
-        left_us_ = processor_us();
+    if (!world.camera())
+        return true;
+    if (!must && ++old_ < world.every)
         return false;
-    }
-    ++tally_.shown;
+    old_ = 0;
+    if (rehearsal_ && tree.time() > open_since_s_ + LATER_S)
+        rehearsal_->go_on();
+    const bool answers = tree.since_input() < ANSWER_S;
+    world.point_px = answers ? 0.0f : window.height / tree.content_size().y;
+    const bool changed = both_ways_ && both_ways_->begun(space_renderer_, world, tree.time())
+                             ? both_ways_->renew(space_renderer_, world, window, room_time_s())
+                             : space_renderer_.renew(world, window, room_time_s());
+    tally_.pictures += static_cast<double>(world.counts.redrawn);
+    return changed;
+}
 
-    if (patient)
-        canvas_renderer_.patience = {.until_us = until_us,
+// The room, and the screen's layers over it.
+void FrameRenderer::show(SceneTree& tree, bool layers, const ScenePicture::Output& window) {
+    SpaceWorld& world = SpaceWorld::main(tree);
+    if (patient_)
+        canvas_renderer_.patience = {.until_us = until_us_,
                                      .own_turn = !worked_long_ && turn_ == Turn::SCREEN};
     const auto show_world = [&](GLuint framebuffer, int wide, int high) {
-        if (open)
+        if (!world.covered && world.camera())
             space_renderer_.show(world,
                                  {.framebuffer = framebuffer, .width = wide, .height = high});
         else
             clear_picture(framebuffer, BEHIND_ALL);
     };
-    const CanvasRenderer::Target screen{window.framebuffer, width, height};
-    const bool draws = stage && !space_renderer_.only_counts;
+    const CanvasRenderer::Target screen{window.framebuffer, window.width, window.height};
+    const bool draws = layers && !space_renderer_.only_counts;
     // A phone's GPU has the window's picture in small pieces, one after the other: from its first
     // pixel to the last nobody may leave it.
     if (draws)
         canvas_renderer_.prepare(canvas_, screen, tree.time(), show_world);
-    show_world(window.framebuffer, width, height);
+    show_world(window.framebuffer, window.width, window.height);
     if (draws)
         canvas_renderer_.draw(canvas_, screen, tree.time());
     canvas_renderer_.patience.reset();
-    left_us_ = processor_us();
-    return true;
 }
 
 Image FrameRenderer::take(SceneTree& tree) {

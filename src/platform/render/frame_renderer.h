@@ -43,6 +43,14 @@ public:
     [[nodiscard]] Facts facts(SceneTree& tree) const override;
 
 private:
+    enum class Turn { VIEWS, WORLD, SCREEN };  // who is made ready first
+
+    bool take_turn(SceneTree& tree, bool must);
+    [[nodiscard]] bool has_time() const;
+    [[nodiscard]] bool may(Turn whose) const;
+    bool renew_world(SceneTree& tree, const ScenePicture::Output& window, bool must);
+    void show(SceneTree& tree, bool layers, const ScenePicture::Output& window);
+
     TextureStore textures_;
     CanvasRenderer canvas_renderer_{textures_};
     CanvasViews canvas_views_{textures_, canvas_renderer_};
@@ -63,5 +71,7 @@ private:
     std::int64_t left_us_ = 0;  // when `draw` was left, in the processor's time
     bool worked_long_ = false;  // the game itself, before this picture
     int long_frames_ = 0;
-    enum class Turn { VIEWS, WORLD, SCREEN } turn_ = Turn::SCREEN;  // who is made ready first
+    Turn turn_ = Turn::SCREEN;
+    bool patient_ = false;       // the opening hides the room, which is made ready in pieces
+    std::int64_t until_us_ = 0;  // for them, in this frame
 };
