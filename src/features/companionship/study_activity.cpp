@@ -187,7 +187,6 @@ std::string StudyActivity::pick_station() {
         float weight;
     };
     std::vector<Candidate> candidates;
-    float total = 0.0f;
     for (const CrowStation& s : all.stations) {
         const auto used = last_used_.find(s.id);
         const auto blocked = blocked_.find(s.id);
@@ -197,19 +196,13 @@ std::string StudyActivity::pick_station() {
             (used != last_used_.end() && now - used->second < all.station_cooldown_s))
             continue;
         candidates.push_back({&s, w});
-        total += w;
     }
     while (!candidates.empty()) {
-        float drawn = total * random_.unit();
-        auto chosen = candidates.begin();
-        while (chosen + 1 != candidates.end() && (drawn -= chosen->weight) > 0.0f)
-            ++chosen;
-        const std::string id = chosen->station->id;
-        if (places().resolve(*chosen->station).valid)
-            return id;
-        blocked_[id] = now + NO_PLACE_S;
-        total -= chosen->weight;
-        candidates.erase(chosen);
+        const CrowStation* chosen = random_.pick(candidates, &Candidate::weight).station;
+        if (places().resolve(*chosen).valid)
+            return chosen->id;
+        blocked_[chosen->id] = now + NO_PLACE_S;
+        std::erase_if(candidates, [&](const Candidate& one) { return one.station == chosen; });
     }
     return "";
 }

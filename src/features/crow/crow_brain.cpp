@@ -228,17 +228,7 @@ void CrowBrain::choose_activity() {
     std::ranges::stable_sort(options, std::greater{}, &Option::score);
     if (options.size() > 3)
         options.resize(3);
-    float total = 0.0f;
-    for (const Option& option : options)
-        total += option.score;
-    float drawn = total * random_.unit();
-    for (const Option& option : options) {
-        if ((drawn -= option.score) <= 0.0f) {
-            start_activity(option.id);
-            return;
-        }
-    }
-    start_activity("idle");
+    start_activity(options.empty() ? "idle" : random_.pick(options, &Option::score).id);
 }
 
 bool CrowBrain::start_activity(std::string_view wanted) {

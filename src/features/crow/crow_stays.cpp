@@ -292,19 +292,10 @@ void CrowTend::rest() {
 }
 
 CrowTend::Offer& CrowTend::pick(std::vector<Offer>& all) {
-    const auto weight = [&](const Offer& offer) {
+    return random_.pick(all, [&](const Offer& offer) {
         const bool seen = can_be_shown(actor_->rig(), offer.spot.stand);
         return weight_of(id_of(offer)) * (seen ? 1.0f : UNSEEN_FACTOR);
-    };
-    float total = 0.0f;
-    for (const Offer& offer : all)
-        total += weight(offer);
-    float drawn = total * random_.unit();
-    for (Offer& offer : all) {
-        if ((drawn -= weight(offer)) <= 0.0f)
-            return offer;
-    }
-    return all.back();
+    });
 }
 
 bool CrowTend::start(std::string_view wished) {

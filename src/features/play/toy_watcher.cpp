@@ -613,16 +613,9 @@ bool ToyWatcher::play_beside() {
 }
 
 bool ToyWatcher::play_one_of(const std::vector<PlayToy*>& usable) {
-    float total = 0.0f;
-    for (const PlayToy* toy : usable)
-        total += appetite(*toy) * toy->crow_play().likes;
-    float roll = random_.range(0.0f, total);
-    for (PlayToy* toy : usable) {
-        roll -= appetite(*toy) * toy->crow_play().likes;
-        if (roll <= 0.0f || toy == usable.back())
-            return start_own_play(toy);
-    }
-    return false;
+    return !usable.empty() && start_own_play(random_.pick(usable, [this](const PlayToy* toy) {
+        return appetite(*toy) * toy->crow_play().likes;
+    }));
 }
 
 bool ToyWatcher::start_own_play(PlayToy* toy) {
@@ -647,15 +640,10 @@ bool ToyWatcher::begin_use(std::string_view given) {
     std::string clip(given);
     if (clip.empty()) {
         const PlayToy::CrowPlay play = target_->crow_play();
-        float total = 0.0f;
-        for (const auto& way : play.ways)
-            total += way.clip.empty() ? 0.0f : way.weight;
-        float roll = random_.range(0.0f, total);
-        for (const auto& way : play.ways) {
-            clip = way.clip;
-            if ((roll -= way.weight) <= 0.0f)
-                break;
-        }
+        clip = random_
+                   .pick(play.ways,
+                         [](const auto& way) { return way.clip.empty() ? 0.0f : way.weight; })
+                   .clip;
     }
     if (clip.empty() || !crow_->has_clip(clip) || !animator_->play(clip))
         return false;

@@ -228,11 +228,7 @@ std::array<float, 4> CrowMusicReaction::mood_weights(std::string_view style) con
 
 void CrowMusicReaction::next_mood() {
     const auto weights = mood_weights(source_->manner());
-    float roll = random_.range(0.0f, weights[0] + weights[1] + weights[2] + weights[3]);
-    std::size_t pick = 0;
-    while (pick + 1 < weights.size() && (roll -= weights[pick]) > 0.0f)
-        ++pick;
-    mood_ = static_cast<Mood>(pick);
+    mood_ = static_cast<Mood>(&random_.pick(weights, std::identity()) - weights.data());
     begun_ = false;
     // It listens to the music, and dances for whoever looks on.
     if (mood_ == Mood::LISTEN && std::abs(wrap_angle(bearing() - yaw())) > radians(AHEAD_DEG))

@@ -3,6 +3,7 @@
 #include <cassert>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <iterator>
 #include <utility>
 
@@ -25,6 +26,20 @@ public:
     auto& pick(List& list) {
         assert(!std::empty(list) && "nothing to pick from");
         return list[whole(0, static_cast<int>(std::size(list)) - 1)];
+    }
+    // ... the likelier, the more it weighs.
+    template <typename List, typename Weight>
+    auto& pick(List& list, const Weight& weight) {
+        assert(!std::empty(list) && "nothing to pick from");
+        float total = 0.0f;
+        for (const auto& one : list)
+            total += std::invoke(weight, one);
+        float drawn = total * unit();
+        auto chosen = std::begin(list);
+        while (std::next(chosen) != std::end(list) &&
+               (drawn -= std::invoke(weight, *chosen)) > 0.0f)
+            ++chosen;
+        return *chosen;
     }
     template <typename List>
     void shuffle(List& list) {
