@@ -1,7 +1,7 @@
 // Plays as the most impatient player there is, and tells where the game did not come back:
 //
 //     hasty [seed=1] [minutes=30] [width=390] [height=844] [text=1] [hour=17] [new=1] [tell=1]
-//           [dir=/tmp] [again=1] [both_ways=6] [switches=--low,--half-colors]
+//           [dir=/tmp] [again=1] [both_ways=6] [--low] [--half-colors]
 //           [days=365] [deaths=1000] [faults=5]
 //
 // Buttons are pressed twice, pages left half-way, fingers come down in pairs, the phone turns, a

@@ -6,14 +6,12 @@
 #include <vector>
 
 #include "platform/base/image.h"
-#include "platform/base/text.h"
 
 // What the tools share that draw strips of the crow: their words and their sheet.
 
 struct FilmWords {
-    // For any film: `switches=--low,--half-colors` are the app's. `both_ways=3` draws every third
-    // frame twice, as `--compare-pictures` does. `without=beats,outline` leaves out rules of
-    // redrawing.
+    // Any film takes the app's switches, too: `--low`, `--without=beats`. `both_ways=3` draws every
+    // third frame twice, as `--compare-pictures` does.
     static inline std::vector<std::string> switches;
     static inline int both_ways = 0;
 
@@ -21,17 +19,13 @@ struct FilmWords {
         for (int i = 1; i < count; ++i) {
             const std::string word = words[i];
             const std::size_t sign = word.find('=');
-            if (sign == std::string::npos)
+            if (word.starts_with("--"))
+                switches.push_back(word);
+            else if (sign == std::string::npos)
                 names.push_back(word);
             else
                 options[word.substr(0, sign)] = word.substr(sign + 1);
         }
-        const std::string given = text("switches", "");
-        for (const std::string_view one : split(given, ','))
-            if (!one.empty())
-                switches.emplace_back(one);
-        if (options.contains("without"))
-            switches.push_back("--without=" + options["without"]);
         both_ways = static_cast<int>(number("both_ways", 0.0f));
         if (both_ways)
             switches.emplace_back("--compare-pictures");
