@@ -31,6 +31,14 @@ constexpr float GEM_M = 0.075f, DROP_M = 0.11f, EXTRA = 0.8f, FAR_AWAY = 0.18f;
 constexpr float POP_UP = 0.95f, POP_OUT = 0.3f, POP_FALL = 3.2f, LAND_STEP_S = 0.09f;
 constexpr float SPARK_M = 0.055f, CORE_M = 0.21f;  // a picture is wider than what glows in it
 
+// No two stones are quite alike.
+Gem varied(Gem gem, Random& random) {
+    const auto [hue, saturation, value] = gem.color.to_hsv();
+    gem.color = Color::hsv(hue + random.range(-0.015f, 0.015f),
+                           std::min(saturation * random.range(0.9f, 1.1f), 1.0f), value);
+    return gem;
+}
+
 float span(float t, float from, float to) {
     return std::clamp((t - from) / (to - from), 0.0f, 1.0f);
 }
@@ -81,7 +89,7 @@ std::vector<Vec3> StoneRitual::flying_motes() const {
 void StoneRitual::build() {
     set_top_level(true);
     const bool cut = form == Form::GEM;
-    const Gem& gem = random_.pick(GEMS);
+    const Gem gem = varied(random_.pick(GEMS), random_);
     sparks_ = &make<BatchNode>("Sparks");
     sparks_->set_mesh(
         make_quad({1.0f, 1.0f}, std::make_shared<Material>("materials/features/sparkle/sparkle")));
