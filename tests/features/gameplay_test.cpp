@@ -13,7 +13,9 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
+#include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/label.h"
+#include "platform/canvas/slider.h"
 #include "platform/device/files.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
@@ -176,6 +178,19 @@ TEST_F(LivedInRoom, NoPageCoversACrowThatSpeaks) {
     run(0.5);
     gameplay->ui->open_panel("shop");
     EXPECT_EQ(gameplay->ui->page, "shop");
+}
+
+TEST_F(LivedInRoom, AVolumeIsKeptAsSoonAsTheFingerLetsGo) {
+    gameplay->ui->open_panel("settings");
+    run(0.5);
+    gameplay->ui->buttons["settings_sound"]->press();
+    run(0.5);
+    CanvasStage::of(tree->root())->settle();
+    const auto* slider = gameplay->ui->sheet().find_below<Slider>("Volume_crow_volume");
+    for (const bool down : {true, false})
+        touch(slider->screen_rect().center(), down);
+    open_again(End::KILLED);
+    EXPECT_NEAR(gameplay->preference("crow_volume", 1.0).to_real(), 0.5, 0.11);
 }
 
 TEST_F(LivedInRoom, AFrameInViewLeadsToItsPhotos) {

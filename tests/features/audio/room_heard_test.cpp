@@ -6,6 +6,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/play/music_box.h"
 #include "features/play/play_toys.h"
+#include "features/record_player/record_player.h"
 #include "platform/figure/skeleton.h"
 #include "platform/sound/sound_system.h"
 #include "room/placement.h"
@@ -44,6 +45,12 @@ private:
 }  // namespace
 
 TEST_F(HeardRoom, TheMusicBoxKeepsTimeBetweenFrames) {
+    auto& record = *room->first_below<RecordPlayer>();
+    record.toggle();
+    ASSERT_TRUE(until([&] { return record.playing() && !record.busy(); }, 10.0));
+    record.toggle();
+    run(5.0);  // then the music is the crow's again
+
     auto& box = *room->first_below<MusicBox>();
     ASSERT_TRUE(box.crow_use());
     run(10.5);
