@@ -19,7 +19,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
-#include "features/crow/crow_stays.h"
+#include "features/crow/crow_tend.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/crow_interaction/crow_haul.h"
 #include "features/crow_views/crow_camera_adapter.h"

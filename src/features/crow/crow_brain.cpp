@@ -9,7 +9,7 @@
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_station_acts.h"
-#include "features/crow/crow_stays.h"
+#include "features/crow/crow_tend.h"
 #include "features/crow/crow_why.h"
 #include "features/crow/neighbours.h"
 #include "features/crow_anim/crow_animator.h"

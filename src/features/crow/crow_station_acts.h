@@ -4,8 +4,8 @@
 #include <string_view>
 #include <vector>
 
+#include "features/crow/book_reading.h"
 #include "features/crow/crow_station_resolver.h"
-#include "features/crow/crow_stays_book.h"
 
 class CrowBehavior;
 

@@ -2,7 +2,7 @@
 
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
-#include "features/crow/crow_stays.h"
+#include "features/crow/crow_tend.h"
 #include "platform/base/text.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow/crow_station_resolver.h"
-#include "features/crow/crow_stays.h"
+#include "features/crow/crow_tend.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/household/household.h"
 #include "features/room_set/tin_box.h"

@@ -10,7 +10,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_spot.h"
-#include "features/crow/crow_stays.h"
+#include "features/crow/crow_tend.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/play/play_toy.h"
 #include "features/room_set/beanbag.h"

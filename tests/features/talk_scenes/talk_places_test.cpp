@@ -3,7 +3,7 @@
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
-#include "features/crow/crow_stays.h"
+#include "features/crow/crow_tend.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/talk_scenes/dark_room.h"
 #include "features/talk_scenes/dialogue_dev.h"

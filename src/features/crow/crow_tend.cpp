@@ -1,4 +1,4 @@
-#include "features/crow/crow_stays.h"
+#include "features/crow/crow_tend.h"
 
 #include <algorithm>
 #include <cmath>

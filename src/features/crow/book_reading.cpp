@@ -1,4 +1,4 @@
-#include "features/crow/crow_stays_book.h"
+#include "features/crow/book_reading.h"
 
 #include <algorithm>
 #include <cmath>
