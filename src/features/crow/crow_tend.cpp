@@ -4,12 +4,10 @@
 #include <cmath>
 
 #include "core/game_session.h"
-#include "core/input_coordinator.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_station_marks.h"
 #include "features/crow_anim/crow_animator.h"
-#include "features/dialogue/dialogue_director.h"
 #include "features/room_set/open_book.h"
 #include "platform/base/frame_step.h"
 #include "platform/base/numbers.h"
@@ -18,34 +16,14 @@
 namespace {
 
 using Kind = CrowStation::Kind;
-using Range = CrowStation::Span;
 
-constexpr double LONG_COOLDOWN_S = 600.0, STATION_COOLDOWN_S = 240.0;
-constexpr float LAST_LONG_FACTOR = 0.35f;  // it does not sit down again where it has just sat
-constexpr float LATELY_FACTOR = 0.5f;      // for each time that it has been there lately
-constexpr double LATELY_S = 7200.0;
-constexpr float UNSEEN_FACTOR = 0.05f;  // nor where an upright phone cannot show it
-constexpr double RESUME_S = 60.0, PAUSE_MAX_S = 600.0;
-constexpr float CUT_WORTH_S = 20.0f;  // less of a rest than this is not taken up again
-constexpr float NIGHT_BED = 0.85f, EARLY_BED = 0.15f;
-constexpr float EVENING_BED = 0.05f;                                  // asked before each stay
-constexpr Range LIES_IN_S{0.0f, 2400.0f}, COMES_TO_S{60.0f, 300.0f};  // once it is light
-constexpr double BED_AGAIN_S = 600.0, BED_AGAIN_USER_S = 40.0;
-constexpr int MAX_STEPS = 3;  // of a short stay
+constexpr float EARLY_BED = 0.15f;  // chance that one who sits up has gone already
+constexpr int MAX_STEPS = 3;        // of a short stay
 constexpr float MAX_STEP_S = 7.0f;
-constexpr Range REST_S{25.0f, 90.0f};
 constexpr int SMALL_AFTER_HOUR = 5;  // things beside whom it has worked with: about a minute
-constexpr float ASK_AGAIN_S = 15.0f;
-constexpr float SUGGEST_S = 8.0f, SUGGEST_CHANCE = 0.6f;
-constexpr Range CUSHION_S{300.0f, 660.0f};
-// A favourite place of the hour keeps it for another while, and maybe another.
-constexpr float STAYS_ON = 0.6f, STAYS_ON_ELSEWHERE = 0.35f, LONGEST_S = 3000.0f;
-constexpr double NAP_AGAIN_S = 10'800.0;
-constexpr float CUSHION_NAP = 0.5f;              // chance, in the afternoon
-constexpr Range CUSHION_NAP_IN_S{20.0f, 90.0f};  // once it sits there
-constexpr float ARRIVED_M = 0.06f, ON_CUSHION_M = 0.08f;
-constexpr float PAGES_S = 20.0f, LEAVE_S = 12.0f, TO_NEST_S = 2.5f;
-constexpr float HOLD_BRAIN_S = 0.5f;
+constexpr float SUGGEST_S = 8.0f;
+constexpr float ARRIVED_M = 0.06f;
+constexpr float PAGES_S = 20.0f, LEAVE_S = 12.0f;
 constexpr std::size_t VISITS = 30;
 constexpr const char* FROM_ITS_BACK = "beanbag_back_out";
 
@@ -56,22 +34,6 @@ constexpr std::string_view SEATED[]{"sit_", "sill_", "sunbathe", "rain_watch", "
 
 bool seated_clip(std::string_view clip) {
     return std::ranges::any_of(SEATED, [&](auto begin) { return clip.starts_with(begin); });
-}
-
-// An upright phone never shows the corners beside the player.
-bool can_be_shown(const CameraRig* rig, Vec3 place) {
-    if (!rig || !rig->crop_on())
-        return true;
-    constexpr float INSIDE = 0.85f;  // of half the picture
-    const Vec2 screen = rig->viewport_size();
-    const float half =
-        std::atan(std::tan(radians(rig->tuning.room_fov) * 0.5f) * screen.x / screen.y);
-    const Vec3 way = place - rig->room_observer();
-    return std::abs(std::atan2(way.x, -way.z)) < rig->yaw_limit() + half * INSIDE;
-}
-
-std::string_view id_of(const CrowTend::Offer& offer) {
-    return offer.station ? std::string_view(offer.station->id) : CrowTend::CUSHION;
 }
 
 CrowStation lamp_station() {
@@ -89,61 +51,6 @@ CrowStation lamp_station() {
 }
 
 }  // namespace
-
-struct CrowTend::LongStay {
-    std::string id;
-    Range stay_s;
-    float base = 3.0f;
-    CrowStation::Factors by_time;
-    float weight_pm = 1.0f;  // in the afternoon
-    float nap_chance = 0.0f, nap_chance_pm = 0.0f;
-    std::vector<std::string> exit;
-    CrowStation::Loop loop, nap;  // in place of the station's
-};
-
-std::span<const CrowTend::LongStay> CrowTend::long_table() const {
-    const auto table = [](Range book, Range seat, Range sun) {
-        return std::vector<LongStay>{
-            {.id = "study.book",
-             .stay_s = book,
-             .by_time = {{"day", 1.4f}, {"dusk", 0.8f}, {"evening", 0.4f}, {"night", 0.1f}}},
-            {.id = "relax.beanbag",
-             .stay_s = seat,
-             .by_time = {{"night", 0.3f}},
-             .weight_pm = 2.0f,
-             .nap_chance = 0.3f,
-             .nap_chance_pm = 0.65f,
-             .loop = {{.clips = {"beanbag_settle", "sit_down"}, .look = "look", .once = true},
-                      {.clips = {"beanbag_boing"}, .once = true, .chance = 0.4f},
-                      {.clips = {"beanbag_idle", "idle_still"},
-                       .seconds = {25.0f, 50.0f},
-                       .look = "look"}},
-             .nap = {{.clips = {"beanbag_settle", "sit_down"}, .look = "look", .once = true},
-                     {.clips = {"beanbag_back_in", "sit_idle"}, .once = true},
-                     {.clips = {"beanbag_sleep", "sit_idle"}, .seconds = {60.0f, 120.0f}}}},
-            {.id = "relax.sill", .stay_s = seat},
-            {.id = "relax.sunbathe", .stay_s = sun, .exit = {"stand_up"}}};
-    };
-    static const std::vector<LongStay> LIVELY =
-        table({180.0f, 480.0f}, {180.0f, 600.0f}, {180.0f, 480.0f});
-    static const std::vector<LongStay> CALM = [&] {
-        auto rows = table({300.0f, 600.0f}, CUSHION_S, CUSHION_S);
-        rows.push_back(
-            {.id = std::string(CUSHION), .stay_s = CUSHION_S, .by_time = {{"night", 0.0f}}});
-        rows.push_back({.id = "rest.lamp",
-                        .stay_s = {240.0f, 540.0f},
-                        .base = 2.0f,
-                        .by_time = {{"evening", 1.5f}, {"night", 0.5f}}});
-        return rows;
-    }();
-    return calm ? CALM : LIVELY;
-}
-
-const CrowTend::LongStay* CrowTend::long_stay(std::string_view id) const {
-    const auto table = long_table();
-    const auto row = std::ranges::find(table, id, &LongStay::id);
-    return row == table.end() ? nullptr : &*row;
-}
 
 void CrowTend::bind(CrowBehavior& actor, CrowBrain& brain) {
     actor_ = &actor;
@@ -188,116 +95,6 @@ void CrowTend::bind(CrowBehavior& actor, CrowBrain& brain) {
     });
 }
 
-// What the day is like.
-
-bool CrowTend::dark() const {
-    const std::string time = StationActs::sky(actor_->world()).time;
-    return time == "night" || time == "evening";
-}
-
-bool CrowTend::afternoon() const {
-    const double minutes = StationActs::room_minutes(actor_->world());
-    return minutes >= 720.0 && minutes < 1080.0;
-}
-
-bool CrowTend::rested() const {
-    return calm && clock - napped_at_ < NAP_AGAIN_S;
-}
-
-// Choosing.
-
-bool CrowTend::used_within(std::string_view id, double seconds) const {
-    const auto used = used_at_.find(id);
-    return used != used_at_.end() && clock - used->second < seconds;
-}
-
-// How much it likes a place at this time of day.
-float CrowTend::liking(std::string_view id) const {
-    const std::string time = StationActs::sky(actor_->world()).time;
-    return actor_->config.liking(time == "day" && afternoon() ? "afternoon" : time,
-                                 std::string(id));
-}
-
-float CrowTend::draw_stay(std::string_view id, CrowStation::Span once) {
-    float seconds = once.draw(random_);
-    const float again = liking(id) > 1.0f ? STAYS_ON : STAYS_ON_ELSEWHERE;
-    while (calm && seconds < LONGEST_S && random_.chance(again))
-        seconds += once.draw(random_);
-    return seconds;
-}
-
-float CrowTend::weight_of(std::string_view id) const {
-    const CrowStation::Sky sky = StationActs::sky(actor_->world());
-    float weight = 1.0f;
-    const auto station = std::ranges::find(stations_, id, &CrowStation::id);
-    if (station != stations_.end())
-        weight *= station->sky_factor(sky);
-    if (const LongStay* row = long_stay(id)) {
-        CrowStation when;
-        when.by_time = row->by_time;
-        weight *= row->base * when.sky_factor(sky) * (afternoon() ? row->weight_pm : 1.0f);
-    }
-    if (calm) {  // what gives its day a shape
-        weight *= liking(id);
-        for (const Visit& visit : visits)
-            weight *= visit.station == id && clock - visit.at < LATELY_S ? LATELY_FACTOR : 1.0f;
-    }
-    return calm && id == last_long_ ? weight * LAST_LONG_FACTOR : weight;
-}
-
-std::vector<CrowTend::Offer> CrowTend::options(std::string_view include) const {
-    const double cooldown = calm ? LONG_COOLDOWN_S : STATION_COOLDOWN_S;
-    const StationResolver places(actor_->world(), *actor_);
-    std::vector<Offer> all;
-    if (const CrowNest* nest = actor_->nest.get();
-        nest && (calm || include == CUSHION) && !used_within(CUSHION, cooldown) &&
-        weight_of(CUSHION) > 0.0f && nest->available() &&
-        (nest->phase() == CrowNest::Phase::IDLE || nest->phase() == CrowNest::Phase::STANDING)) {
-        StationSpot spot;
-        spot.valid = true;
-        spot.stand = nest->rest_point();
-        all.push_back({nullptr, spot});
-    }
-    for (const CrowStation& station : stations_) {
-        const bool wanted = station.id == include;
-        const bool offered = calm ? long_stay(station.id) != nullptr : station.id != "rest.lamp";
-        if ((!offered && !wanted) || used_within(station.id, cooldown) ||
-            weight_of(station.id) <= 0.0f)
-            continue;
-        StationSpot spot = places.resolve(station);
-        if (spot.valid && !places.legs(actor_->position(), spot.stand).empty())
-            all.push_back({&station, std::move(spot)});
-    }
-    return all;
-}
-
-void CrowTend::suggest(std::string_view station, float seconds) {
-    suggested_ = station;
-    suggested_until_ = clock + seconds;
-}
-
-bool CrowTend::wants_suggested() const {
-    if (calm)
-        return small_left_ <= 0;
-    if (clock >= next_due_) {
-        next_due_ = clock + ASK_AGAIN_S;
-        return true;
-    }
-    return !suggested_.empty() && clock < suggested_until_ && random_.chance(SUGGEST_CHANCE);
-}
-
-void CrowTend::rest() {
-    next_due_ = clock + REST_S.draw(random_);
-    small_left_ = random_.whole(actor_->config.calm_small.first, actor_->config.calm_small.second);
-}
-
-CrowTend::Offer& CrowTend::pick(std::vector<Offer>& all) {
-    return random_.pick(all, [&](const Offer& offer) {
-        const bool seen = can_be_shown(actor_->rig(), offer.spot.stand);
-        return weight_of(id_of(offer)) * (seen ? 1.0f : UNSEEN_FACTOR);
-    });
-}
-
 bool CrowTend::start(std::string_view wished) {
     if (phase == Phase::PAUSED || (!active() && cushion_cut_))
         return resume();
@@ -319,7 +116,7 @@ bool CrowTend::start(std::string_view wished) {
         wish = suggested_;
     suggested_.clear();
     for (Offer& offer : all) {
-        if (id_of(offer) == wish)
+        if (offer.id() == wish)
             chosen = &offer;
     }
     if (!chosen->station)
@@ -387,13 +184,6 @@ bool CrowTend::find_at(const std::string& id) {
         return false;
     StationSpot spot = StationResolver(actor_->world(), *actor_).resolve(*station);
     return spot.valid && find_in(*station, std::move(spot));
-}
-
-bool CrowTend::find_in_bed() {
-    if (!dark() || !actor_->nest || !actor_->nest->available())
-        return false;
-    actor_->nest->found_there();
-    return bedded_ = actor_->nest->sleep();
 }
 
 bool CrowTend::find_in(const CrowStation& station, StationSpot spot) {
@@ -745,143 +535,4 @@ bool CrowTend::resume() {
 void CrowTend::give_up() {
     stop();
     rest();
-}
-
-// The cushion, by day and by night.
-
-bool CrowTend::go_rest(float stay_s) {
-    if (!actor_->nest || !actor_->nest->request_perch())
-        return false;
-    brain_->activity = "tend";
-    stay_left_s_ = stay_s >= 0.0f ? stay_s : draw_stay(CUSHION, CUSHION_S);
-    station_id = CUSHION;
-    used_at_[station_id] = clock;
-    enter(Phase::NEST);
-    return true;
-}
-
-bool CrowTend::bedtime() {
-    const CrowNest* nest = actor_->nest.get();
-    if (!nest || bedded_ || clock < bed_after_ || !nest->available())
-        return false;
-    const std::string time = StationActs::sky(actor_->world()).time;
-    if (back_to_bed_ && dark())
-        return true;
-    back_to_bed_ = false;
-    if (brain_->met_lately())
-        return false;  // it does not go the moment somebody comes home
-    if (time == "night" && !StationActs::sits_up(actor_->world()))
-        return random_.chance(NIGHT_BED);
-    constexpr double LATE = 1260.0;  // in minutes: who comes home in the evening finds it up
-    return dark() && StationActs::room_minutes(actor_->world()) >= LATE &&
-           random_.chance(EVENING_BED);
-}
-
-bool CrowTend::go_to_bed() {
-    if (!actor_->nest || !actor_->nest->request_perch())
-        return false;
-    brain_->activity = "tend";
-    back_to_bed_ = false;
-    station_id = NEST;
-    enter(Phase::NEST);
-    return true;
-}
-
-void CrowTend::nest_step() {
-    CrowNest* nest = actor_->nest.get();
-    if (!nest || (brain_->activity != "tend" && !nest->controls_pose())) {
-        stop();
-        return;
-    }
-    brain_->left = std::max(brain_->left, HOLD_BRAIN_S);
-    if (nest->phase() == CrowNest::Phase::SETTLING)
-        return;
-    const bool to_bed = station_id == NEST;
-    const auto end = [&] {
-        stop();
-        brain_->activity.clear();
-        brain_->last_activity = "tend";
-        brain_->left = 1.0f;
-        rest();
-    };
-    if (nest->phase() == CrowNest::Phase::PERCHING) {
-        const std::string id = station_id;
-        if (to_bed) {
-            bedded_ = nest->sleep() || nest->phase() == CrowNest::Phase::SLEEPING;
-        } else {
-            rest_on_cushion(stay_left_s_, CUSHION_NAP_IN_S.draw(random_));
-            last_long_ = id;
-        }
-        note_visit(id, "cushion_nest_01");
-        tended.emit(id, "cushion_nest_01");
-        end();
-    } else if (actor_->is_moving()) {
-        phase_s_ = 0.0f;
-    } else if (phase_s_ > TO_NEST_S) {
-        end();
-    }
-}
-
-void CrowTend::rest_on_cushion(float seconds, float until_nap_s) {
-    const bool naps = afternoon() && !rested() && random_.chance(CUSHION_NAP);
-    if (naps)
-        seconds += until_nap_s + CUSHION_S.draw(random_);
-    actor_->nest->stay_for(seconds);
-    used_at_[std::string(CUSHION)] = cushion_until_ = clock + seconds;
-    if (!naps)
-        return;
-    after(until_nap_s, [this] {
-        const auto left = static_cast<float>(cushion_until_ - clock);
-        if (left > 0.0f && actor_->free_for(CrowWish::NEST) && actor_->nest->nap(left))
-            napped_at_ = clock;
-    });
-}
-
-void CrowTend::watch_cushion() {
-    using enum CrowNest::Phase;
-    if (cushion_cut_) {
-        cushion_cut_->carried =
-            cushion_cut_->carried || actor_->locomotion->held || actor_->manipulating;
-        if (clock - cushion_cut_->since > PAUSE_MAX_S)
-            cushion_cut_.reset();
-    }
-    if (cushion_until_ < 0.0 || !actor_->nest)
-        return;
-    const CrowNest::Phase now = actor_->nest->phase();
-    if (now == SETTLING || now == PERCHING || now == SLEEPING)
-        return;
-    const auto left = static_cast<float>(std::exchange(cushion_until_, -1.0) - clock);
-    if (calm && left > CUT_WORTH_S)
-        cushion_cut_ = Cut{.left_s = left, .since = clock};
-}
-
-bool CrowTend::cut_resumable() const {
-    return !active() && cushion_cut_ && !cushion_cut_->carried && actor_->nest &&
-           (distance(actor_->position(), actor_->nest->rest_point()) <= ON_CUSHION_M ||
-            clock - cushion_cut_->since <= RESUME_S);
-}
-
-void CrowTend::watch_bed() {
-    if (!bedded_)
-        return;
-    napped_at_ = clock;
-    if (!actor_->nest || actor_->nest->phase() != CrowNest::Phase::SLEEPING) {  // somebody woke it
-        bedded_ = false;
-        if (dark()) {
-            bed_after_ = clock + (calm ? BED_AGAIN_USER_S : BED_AGAIN_S);
-            back_to_bed_ = calm;
-        }
-        return;
-    }
-    if (dark()) {
-        wakes_at_ = clock + (calm ? LIES_IN_S.draw(random_) : 0.0f);
-        return;
-    }
-    const auto* words = actor_->world().find<DialogueDirector>("DialogueDirector");
-    if (clock >= wakes_at_ && (!words || !words->is_busy()) &&
-        InputCoordinator::room_is_free(actor_->world())) {
-        bedded_ = false;
-        if (actor_->wake() && calm)
-            actor_->nest->stay_for(COMES_TO_S.draw(random_));
-    }
 }

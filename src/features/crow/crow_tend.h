@@ -16,7 +16,8 @@ class CrowBrain;
 
 // Takes the crow to its places in the room and keeps it there for minutes, as long as nobody has
 // work for it: it reads on the desk, sits in the sun, sinks into the beanbag, looks out, and goes
-// to bed. What interrupts it is answered first; then it comes back.
+// to bed. What interrupts it is answered first; then it comes back. Where it goes stands in
+// crow_tend_choice.cpp, cushion and bed in crow_tend_nest.cpp.
 class CrowTend final : public Node, public LongStays {
 public:
     static constexpr std::string_view CUSHION = "rest.cushion";
@@ -46,6 +47,7 @@ public:
     struct Offer {
         const CrowStation* station;  // null: the cushion
         StationSpot spot;
+        [[nodiscard]] std::string_view id() const { return station ? station->id : CUSHION; }
     };
     [[nodiscard]] std::vector<Offer> options(std::string_view include = "") const;
     [[nodiscard]] float weight_of(std::string_view id) const;
@@ -67,7 +69,24 @@ protected:
     void process(double dt) override;
 
 private:
-    struct LongStay;
+    using Range = CrowStation::Span;
+    // Read by more than one of its sources.
+    static constexpr double STATION_COOLDOWN_S = 240.0, RESUME_S = 60.0, PAUSE_MAX_S = 600.0;
+    static constexpr float HOLD_BRAIN_S = 0.5f;
+    static constexpr float NIGHT_BED = 0.85f;  // chance
+    static constexpr Range CUSHION_S{300.0f, 660.0f};
+
+    // A place that keeps it for minutes.
+    struct LongStay {
+        std::string id;
+        Range stay_s;
+        float base = 3.0f;
+        CrowStation::Factors by_time;
+        float weight_pm = 1.0f;  // in the afternoon
+        float nap_chance = 0.0f, nap_chance_pm = 0.0f;
+        std::vector<std::string> exit;
+        CrowStation::Loop loop, nap;  // in place of the station's
+    };
     [[nodiscard]] std::span<const LongStay> long_table() const;
     [[nodiscard]] const LongStay* long_stay(std::string_view id) const;
 
@@ -108,8 +127,8 @@ private:
     [[nodiscard]] bool dark() const;
     [[nodiscard]] bool afternoon() const;
     [[nodiscard]] float liking(std::string_view id) const;
-    [[nodiscard]] bool rested() const;                             // it has had its nap
-    float draw_stay(std::string_view id, CrowStation::Span once);  // seconds
+    [[nodiscard]] bool rested() const;                 // it has had its nap
+    float draw_stay(std::string_view id, Range once);  // seconds
 
     CrowBehavior* actor_ = nullptr;
     CrowBrain* brain_ = nullptr;
