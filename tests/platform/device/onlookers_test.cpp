@@ -14,6 +14,8 @@ TEST(Onlookers, AreGoneWhileAnotherWindowCoversOurs) {
     int number = 0;
     ASSERT_TRUE(server && std::fscanf(server, "%d", &number) == 1);
     SDL_setenv("DISPLAY", (":" + std::to_string(number)).c_str(), 1);
+    // Else it may start a message bus, which never leaves the server: that would not end.
+    SDL_setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11");
     ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
     SDL_Window* ours = SDL_CreateWindow("ours", 100, 100, 200, 200, 0);
