@@ -27,10 +27,7 @@ struct CrowStation {
         OTHER,     // as `STAND`, and never mind who sees it
     };
 
-    struct Span {
-        float from, to;
-        float draw(Random& random) const { return random.range(from, to); }
-    };
+    using Span = Between;
 
     struct Step {
         std::vector<std::string> clips;  // the first that the crow knows

@@ -131,7 +131,7 @@ void ToyWatcher::notice_toy(PlayToy& toy) {
     own_play_ = false;
     phase_ = Phase::WAITING;
     last_event_ = clock_;
-    left_s_ = draw(tuning_.interest_s);
+    left_s_ = tuning_.interest_s.draw(random_);
 }
 
 void ToyWatcher::take_queued() {
@@ -262,7 +262,7 @@ void ToyWatcher::release(bool retry) {
     looked_at_ = Vec3::none();
     if (retry && target_ && alive(*target_) && !sated(*target_)) {
         phase_ = Phase::WAITING;
-        left_s_ = draw(tuning_.interest_s) + RETRY_S;
+        left_s_ = tuning_.interest_s.draw(random_) + RETRY_S;
     } else {
         target_ = nullptr;
         phase_ = Phase::IDLE;
@@ -271,7 +271,7 @@ void ToyWatcher::release(bool retry) {
 
 void ToyWatcher::linger() {
     phase_ = Phase::LINGERING;
-    left_s_ = draw(tuning_.linger_s);
+    left_s_ = tuning_.linger_s.draw(random_);
 }
 
 // ---- frame by frame
@@ -344,7 +344,8 @@ void ToyWatcher::idle(float dt) {
         if (start_own_play())
             draw_quiet();
     } else if (quiet_left_ <= 0.0f) {
-        quiet_left_ = show_new_trick() || play_beside() ? draw(tuning_.quiet_s) : TRY_AGAIN_S;
+        quiet_left_ =
+            show_new_trick() || play_beside() ? tuning_.quiet_s.draw(random_) : TRY_AGAIN_S;
     }
 }
 
@@ -355,8 +356,8 @@ bool ToyWatcher::reads_or_rests() const {
 }
 
 void ToyWatcher::draw_quiet() {
-    quiet_left_ = draw(tuning_.quiet_s);
-    roam_left_ = draw(tuning_.roam_s);
+    quiet_left_ = tuning_.quiet_s.draw(random_);
+    roam_left_ = tuning_.roam_s.draw(random_);
 }
 
 void ToyWatcher::wait(float dt) {
@@ -538,8 +539,8 @@ void ToyWatcher::next_watch_clip() {
         return;
     my_clip_ = last_watch_clip_ = clip;
     const CrowClip* about = animator_->manifest.clip(clip);
-    clip_left_ =
-        about->loop ? draw(tuning_.loop_hold_s) : about->seconds + draw(tuning_.between_clips_s);
+    clip_left_ = about->loop ? tuning_.loop_hold_s.draw(random_)
+                             : about->seconds + tuning_.between_clips_s.draw(random_);
 }
 
 void ToyWatcher::react(const std::string& kind) {

@@ -16,24 +16,21 @@ struct Household;
 class PlayToys;
 
 struct ToyWatcherTuning {
-    struct Range {
-        float least, most;
-    };
-    Range interest_s{1.5f, 3.0f};  // from noticing a toy to going there
-    Range linger_s{1.5f, 3.0f};    // after it has stopped
-    float switch_gap_s = 8.0f;     // on one toy before another is more interesting
+    Between interest_s{1.5f, 3.0f};  // from noticing a toy to going there
+    Between linger_s{1.5f, 3.0f};    // after it has stopped
+    float switch_gap_s = 8.0f;       // on one toy before another is more interesting
     float react_chance = 0.35f;
     float react_repeat_s = 4.0f;  // until the same reaction comes again
     float react_roll_s = 1.0f;
     float remark_chance = 0.4f;
-    Range quiet_s{90.0f, 240.0f};   // before it plays by itself with what stands beside it
-    Range roam_s{900.0f, 1800.0f};  // before it crosses the room for a toy
-    float beside_m = 0.2f;          // one hop
-    float elsewhere_m = 0.5f;       // from a toy: coming back, it likes to play with it again
+    Between quiet_s{90.0f, 240.0f};   // before it plays by itself with what stands beside it
+    Between roam_s{900.0f, 1800.0f};  // before it crosses the room for a toy
+    float beside_m = 0.2f;            // one hop
+    float elsewhere_m = 0.5f;         // from a toy: coming back, it likes to play with it again
     float toy_cooldown_s = 300.0f;
     float hit_lasts_s = 4.0f;  // a toy counts as going on so long after its last event
     float longest_watch_s = 60.0f;
-    Range loop_hold_s{4.0f, 8.0f}, between_clips_s{1.0f, 2.5f};
+    Between loop_hold_s{4.0f, 8.0f}, between_clips_s{1.0f, 2.5f};
 };
 
 // The crow's interest in toys. It comes over when the player sets one going, watches, has had
@@ -111,7 +108,6 @@ private:
     [[nodiscard]] Vec3 look_point(const PlayToy& toy) const;
     [[nodiscard]] std::vector<Vec3> way_to(const PlayToy& toy, bool to_play) const;
     bool go_on();  // the next leg of its way; false: it is there
-    float draw(ToyWatcherTuning::Range range) { return random_.range(range.least, range.most); }
 
     ToyWatcherTuning tuning_;
     Household& gameplay_;

@@ -66,7 +66,7 @@ void CrowMusicReaction::process(double dt) {
     }
     if (phase_ == Phase::OFF) {
         phase_ = Phase::WAITING;
-        left_s_ = draw(tuning_.notice_s);
+        left_s_ = tuning_.notice_s.draw(random_);
     }
     if (!crow_->free_for(CrowWish::MUSIC, OWNER)) {
         if (leads_)
@@ -102,7 +102,7 @@ void CrowMusicReaction::let_go(Phase then) {
         crow_->notice_user();
     }
     phase_ = then;
-    left_s_ = draw(tuning_.notice_s) + (then == Phase::WAITING ? tuning_.retry_s : 0.0f);
+    left_s_ = tuning_.notice_s.draw(random_) + (then == Phase::WAITING ? tuning_.retry_s : 0.0f);
 }
 
 float CrowMusicReaction::yaw() const {
@@ -142,7 +142,7 @@ void CrowMusicReaction::turn() {
     if (crow_->is_moving())
         return;
     phase_ = Phase::ENJOYING;
-    enjoys_s_ = draw(tuning_.enjoys_s);
+    enjoys_s_ = tuning_.enjoys_s.draw(random_);
     next_mood();
 }
 
@@ -202,14 +202,14 @@ void CrowMusicReaction::enjoy(float dt) {
     if (enjoys_s_ > 0.0f)
         return next_mood();
     let_go(Phase::LIVES_ON);
-    left_s_ = draw(tuning_.lives_on_s);
+    left_s_ = tuning_.lives_on_s.draw(random_);
 }
 
 void CrowMusicReaction::live_on(float dt) {
     if ((left_s_ -= dt) > 0.0f)
         return;
     phase_ = Phase::WAITING;
-    left_s_ = draw(tuning_.notice_s);
+    left_s_ = tuning_.notice_s.draw(random_);
 }
 
 // True all the time where nobody tells the beat.
@@ -240,11 +240,11 @@ void CrowMusicReaction::next_mood() {
 void CrowMusicReaction::begin_mood() {
     switch (mood_) {
         case Mood::LISTEN:
-            left_s_ = draw(tuning_.listen_s);
+            left_s_ = tuning_.listen_s.draw(random_);
             animator_->play("music_listen", random_.range(0.9f, 1.1f));
             break;
         case Mood::DANCE:
-            left_s_ = draw(tuning_.dance_s);
+            left_s_ = tuning_.dance_s.draw(random_);
             dance_.clear();
             if (!in_own_clip())
                 animator_->play("music_listen");  // until the bar begins
@@ -264,7 +264,7 @@ void CrowMusicReaction::hop_round() {
     const float side = random_.chance(0.5f) ? 1.0f : -1.0f;
     const float ahead = bearing();
     const auto away =
-        crow_->locomotion->hop_turn_to(ahead + side * radians(draw(tuning_.round_deg)));
+        crow_->locomotion->hop_turn_to(ahead + side * radians(tuning_.round_deg.draw(random_)));
     if (!away)
         return;
     away->finished.connect(this, [this, ahead] {

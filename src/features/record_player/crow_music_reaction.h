@@ -14,16 +14,13 @@ class CrowBehavior;
 struct Household;
 
 struct CrowMusicTuning {
-    struct Range {
-        float least, most;
-    };
-    Range notice_s{1.0f, 2.5f};  // until it pricks up its ears
-    float retry_s = 2.0f;        // more, after something else was more important
-    float far_m = 0.34f;         // from there on it comes closer
-    Range listen_s{6.0f, 11.0f}, dance_s{4.0f, 8.0f};
-    Range round_deg{50.0f, 90.0f};
+    Between notice_s{1.0f, 2.5f};  // until it pricks up its ears
+    float retry_s = 2.0f;          // more, after something else was more important
+    float far_m = 0.34f;           // from there on it comes closer
+    Between listen_s{6.0f, 11.0f}, dance_s{4.0f, 8.0f};
+    Between round_deg{50.0f, 90.0f};
     // Records play for hours. Then it lives on beside them, until it feels like it again.
-    Range enjoys_s{150.0f, 270.0f}, lives_on_s{480.0f, 1200.0f};
+    Between enjoys_s{150.0f, 270.0f}, lives_on_s{480.0f, 1200.0f};
 };
 
 // The crow hears music, comes closer and enjoys it: it listens, dances in the style and on the
@@ -65,7 +62,6 @@ private:
     [[nodiscard]] float bearing() const;  // to the music, but never with its back to the player
     [[nodiscard]] float yaw() const;
     [[nodiscard]] bool in_own_clip() const;
-    float draw(CrowMusicTuning::Range range) { return random_.range(range.least, range.most); }
 
     CrowMusicTuning tuning_;
     Ref<CrowBehavior> crow_;

@@ -53,6 +53,12 @@ private:
     std::uint64_t state_;
 };
 
+// A number between two others, drawn anew each time.
+struct Between {
+    float from, to;
+    float draw(Random& random) const { return random.range(from, to); }
+};
+
 // The same for the same text, everywhere and always.
 std::uint64_t text_seed(const char* text, std::size_t size);
 template <typename Text>
