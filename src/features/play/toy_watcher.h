@@ -34,8 +34,8 @@ struct ToyWatcherTuning {
 };
 
 // The crow's interest in toys. It comes over when the player sets one going, watches, has had
-// enough after a while, and on a quiet afternoon plays by itself. Everything else the crow does
-// comes first.
+// enough after a while, and on a quiet afternoon plays by itself (toy_watcher_play.cpp). Everything
+// else the crow does comes first.
 class ToyWatcher final : public Node {
 public:
     static constexpr const char* OWNER = "toy_watcher";
