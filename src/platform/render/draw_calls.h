@@ -50,7 +50,7 @@ private:
         }
         ~Stretch() { end(); }
         void add(int first, int count) {
-            constexpr int WORTH_A_DRAW = 200;  // indices
+            constexpr int WORTH_A_DRAW = 1000;  // indices
             if (draw_.count > 0 && first - draw_.first - draw_.count > WORTH_A_DRAW)
                 end();
             if (draw_.count == 0)
