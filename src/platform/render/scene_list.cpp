@@ -411,7 +411,10 @@ void SceneList::update_thing(Thing& thing) {
             thing.seen.changed = thing.seen.reshaped = true;
             place(thing);
             wake(thing);
-            stale_ = true;
+            if (node->mesh()->rebuilt_often && thing.look_revision == visual.look_revision())
+                take_triangles(thing);
+            else
+                stale_ = true;
         }
         if (node->shapes_revision() != thing.shapes_revision) {
             thing.shapes_revision = node->shapes_revision();
@@ -443,6 +446,24 @@ void SceneList::update_thing(Thing& thing) {
     if (thing.moving && !thing.sways && thing.still_frames > thing.rests_after) {
         thing.moving = false;
         note_still(thing);
+    }
+}
+
+// Of what is rebuilt often: a crow on its way lays its soft shadow anew in each frame, and to list
+// all draws for that took a third of the work for the picture.
+void SceneList::take_triangles(const Thing& thing) {
+    const Mesh& mesh = *thing.mesh->mesh();
+    const GpuMesh& gpu = meshes_.get(thing.mesh->mesh());
+    for (std::vector<Draw>* draws : {&solid_, &blended_, &falling_}) {
+        for (Draw& draw : *draws) {
+            if (draw.thing != &thing)
+                continue;
+            const GpuMesh::Part& part = gpu.forms.front().parts[draw.surface];
+            draw.first = draw.thrown_first = part.first;
+            draw.count = draw.thrown_count = part.count;
+            draw.index_type = gpu.index_type;
+            draw.source = &mesh.surfaces[draw.surface];
+        }
     }
 }
 
@@ -562,8 +583,9 @@ void SceneList::list_thing(Thing& thing) {
     std::span<const GpuMesh::Patch> mesh_patches;
     std::size_t first_patch = 0;
     GLenum index_type = GL_UNSIGNED_INT;
-    const auto add_all = [&](const MaterialRef& own, GLuint array, const GpuMesh::Part& part,
-                             const GpuMesh::Part& thrown, unsigned use, const Surface* source) {
+    const auto add_all = [&](std::size_t surface, const MaterialRef& own, GLuint array,
+                             const GpuMesh::Part& part, const GpuMesh::Part& thrown, unsigned use,
+                             const Surface* source) {
         Draw draw;
         draw.thing = &thing;
         draw.array = array;
@@ -572,6 +594,7 @@ void SceneList::list_thing(Thing& thing) {
         draw.count = part.count;
         draw.thrown_first = thrown.first;
         draw.thrown_count = thrown.count;
+        draw.surface = surface;
         draw.source = source;
         draw.figure = figure;
         if (!thing.patches.empty() && part.end - part.begin > 1) {
@@ -607,17 +630,19 @@ void SceneList::list_thing(Thing& thing) {
         const std::vector<GpuMesh::Part>& parts = mesh->forms[thing.form].parts;
         first_patch = mesh->forms[thing.form].begin;
         for (std::size_t i = 0; i < parts.size(); ++i)
-            add_all(node->active_material(i), mesh->array, parts[i], mesh->forms.back().parts[i],
+            add_all(i, node->active_material(i), mesh->array, parts[i], mesh->forms.back().parts[i],
                     figure ? USE_SKINNED : 0u,
                     thing.bones || node->mesh()->only_drawn ? nullptr : &node->mesh()->surfaces[i]);
     } else if (const BatchNode* batch = thing.batch; batch && batch->mesh()) {
         const GpuMesh& mesh = meshes_.get(batch->mesh());
         index_type = mesh.index_type;
-        upload_copies(thing, *batch);
+        if (batch->copies_revision() != thing.copies_revision ||
+            batch->mesh()->id() != thing.copies_mesh)
+            upload_copies(thing, *batch);
         thing.reach = 0.0f;
         const std::vector<GpuMesh::Part>& parts = mesh.forms.front().parts;
         for (std::size_t i = 0; i < parts.size(); ++i)
-            add_all(visual.material() ? visual.material() : batch->mesh()->surfaces[i].material,
+            add_all(i, visual.material() ? visual.material() : batch->mesh()->surfaces[i].material,
                     thing.copies_array, parts[i], parts[i], USE_INSTANCED, nullptr);
     }
 }

@@ -52,6 +52,7 @@ struct Draw {
     const GpuMesh* figure = nullptr;            // null: it is stiff
     std::uint32_t PatchSides::*side = nullptr;  // that shows; null: both may
     bool covers = false;                        // what lies behind it cannot be seen
+    std::size_t surface = 0;                    // of its mesh
     const Surface* source = nullptr;            // null: it is no plain mesh, or its points left
     DrawState state;
     float object[20] = {};  // what the program calls object_
@@ -115,6 +116,7 @@ private:
     Thing& take(Visual& visual);
     void choose_form(Thing& thing, const Sight& sight);
     void update_thing(Thing& thing);
+    void take_triangles(const Thing& thing);
     void wake(Thing& thing);
     void note_still(const Thing& thing);
     void note_all_still();

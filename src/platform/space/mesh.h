@@ -75,7 +75,8 @@ public:
     [[nodiscard]] std::uint64_t revision() const { return revision_; }
     [[nodiscard]] std::uint64_t id() const { return id_; }  // never used twice in one run
 
-    // Set when it is rewritten all the time, so that its buffers are made for that.
+    // Set when its points and triangles are rewritten all the time, so that its buffers are made
+    // for that. Its surfaces are as many as ever, and of the same materials.
     bool rebuilt_often = false;
 
     // Set for scenery, which nobody touches and nothing is laid on: once the GPU has its points and

@@ -105,6 +105,30 @@ TEST_F(SpaceRendererTest, GatheredThingsLookTheSameAndLeaveWhenTheyChange) {
     EXPECT_EQ(seen(settled, 0.5f, 1), '.');
 }
 
+TEST_F(SpaceRendererTest, WhatIsRebuiltOftenShowsItsNewTriangles) {
+    MeshNode& growing = box({-1, 0, 0}, {1, 0, 0});
+    growing.mesh()->rebuilt_often = true;
+    EXPECT_EQ(seen(draw(2), 1, 0), '.');
+
+    Surface& surface = growing.mesh()->surfaces[0];
+    const Surface first = surface;
+    const auto points = static_cast<std::uint32_t>(first.positions.size());
+    for (const Vec3& at : first.positions)
+        surface.positions.push_back(at + Vec3{2, 0, 0});
+    surface.normals.insert(surface.normals.end(), first.normals.begin(), first.normals.end());
+    surface.uvs.insert(surface.uvs.end(), first.uvs.begin(), first.uvs.end());
+    for (const std::uint32_t corner : first.indices)
+        surface.indices.push_back(points + corner);
+    growing.mesh()->changed();
+    EXPECT_EQ(seen(draw(), 1, 0), 'r');
+
+    surface = first;
+    growing.mesh()->changed();
+    const Image shrunk = draw();
+    EXPECT_EQ(seen(shrunk, -1, 0), 'r');
+    EXPECT_EQ(seen(shrunk, 1, 0), '.');
+}
+
 TEST_F(SpaceRendererTest, TheFirstPictureIsGatheredAhead) {
     for (int i = 0; i < 12; ++i)
         box({static_cast<float>(i % 6) - 2.5f, i < 6 ? 1.0f : -1.0f, 0}, {1, 0, 0});
