@@ -15,7 +15,8 @@ using Polygon = std::vector<Corner>;
 
 // Keeps what lies on the inner side of one face of the box.
 void clip(Polygon& polygon, int axis, float side) {
-    Polygon kept;
+    static thread_local Polygon kept;
+    kept.clear();
     const auto inside = [&](const Corner& c) { return 1.0f - c.at[axis] * side; };
     for (std::size_t i = 0; i < polygon.size(); ++i) {
         const Corner &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
@@ -27,7 +28,7 @@ void clip(Polygon& polygon, int axis, float side) {
             kept.push_back({lerp(a.at, b.at, t), lerp(a.normal, b.normal, t)});
         }
     }
-    polygon = std::move(kept);
+    polygon.swap(kept);
 }
 
 }  // namespace
