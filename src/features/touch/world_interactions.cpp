@@ -25,7 +25,7 @@ namespace {
 constexpr Setting<bool> TAP_HIDES{"follow", "tap_hides", true};
 constexpr Setting<bool> SOUND_PIECES{"focus", "sound_pieces", true};
 constexpr float PET_AFTER_S = 0.18f, PET_SLOP_PT = 6.0f;
-constexpr float CARRY_AFTER_S = 0.45f, CARRY_SLOP_PT = 8.0f;
+constexpr float CARRY_AFTER_S = 0.45f, CARRY_AGAIN_S = 0.1f, CARRY_SLOP_PT = 8.0f;
 constexpr double TAPS_ON_S = 1.5;
 constexpr float FINGERTIP_PT = 44.0f;
 constexpr int TOUCH_BARKS = 3;  // strokes that the crow comments on
@@ -418,10 +418,12 @@ void WorldInteractions::pinch() {
 
 void WorldInteractions::try_carry() {
     if (!carry || press_.on != "crow" || press_.consumed || petting_ ||
-        press_.seconds < CARRY_AFTER_S ||
+        press_.seconds < std::max(CARRY_AFTER_S, press_.tried_s + CARRY_AGAIN_S) ||
         distance(press_.at, press_.start) > Tokens::pt(*this, CARRY_SLOP_PT) ||
-        std::ranges::any_of(direct_handlers(), &DirectHandler::has_pointer) ||
-        !carry->begin(press_.at))
+        std::ranges::any_of(direct_handlers(), &DirectHandler::has_pointer))
+        return;
+    press_.tried_s = press_.seconds;  // to see what lies under a finger takes long
+    if (!carry->begin(press_.at))
         return;
     press_.consumed = true;
     press_.may_pet = false;

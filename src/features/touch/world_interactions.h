@@ -76,6 +76,7 @@ private:
         bool may_pet = false;
         bool moved = false;
         float seconds = 0.0f;
+        float tried_s = 0.0f;  // when it last wanted to lift the crow, which may not be ready
     };
 
     bool focus_tap(Vec2 point);
