@@ -297,9 +297,10 @@ void ScenePicture::forget_far() {
     joined_ = {};
 }
 
-void ScenePicture::clear_far(Color background) {
-    if (!far_.texture)
-        make_layer(far_, size_.width, size_.height);
+void ScenePicture::make_far(Color background) {
+    if (far_.texture)
+        return;
+    make_layer(far_, size_.width, size_.height);
     const Color c = stored(background);
     glBindFramebuffer(GL_FRAMEBUFFER, far_.framebuffer);
     glClearColor(c.r, c.g, c.b, 0.0f);

@@ -45,7 +45,7 @@ public:
     // the room before them being drawn, and who moves in the room does without the sky. Then
     // `clear` the near one with nothing; they are joined at the end.
     void keep_far(Parts parts);
-    void clear_far(Color background);  // also where nothing of it will be drawn
+    void make_far(Color background);  // once: where it cannot be seen nothing of it is drawn
     void forget_far();
     void bind_near();  // for what falls before the finished picture
 

@@ -266,10 +266,10 @@ void SpaceRenderer::draw_scene(Stage& stage, const SpaceWorld& world, bool clear
         programs_.begin_whole_picture();
         meshes_.begin_whole_picture();
     }
-    if (!changed.deep)
+    if (changed.deep)
+        stage.picture.make_far(background);
+    else
         stage.picture.forget_far();
-    else if (changed.anew)
-        stage.picture.clear_far(background);
     draw_parts(stage, changed.far_area, background, clear, true);
     draw_parts(stage, changed.area, background, clear || changed.deep, false);
     if (changed.any() && !changed.looks_through && !changed.looks_deep)
