@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <type_traits>
 
 #include "platform/base/log.h"
 #include "platform/base/text.h"
@@ -35,13 +36,13 @@ struct Pen {
     float width = 1.0f;
 };
 
-// FreeType counts up, so y turns round.
+// FreeType counts up, so y turns round. Its releases differ in the signs of these numbers.
 struct Drawing {
     std::vector<FT_Vector> points;
-    std::vector<unsigned char> tags;
-    std::vector<short> ends;
+    std::vector<std::remove_pointer_t<decltype(FT_Outline::tags)>> tags;
+    std::vector<std::remove_pointer_t<decltype(FT_Outline::contours)>> ends;
 
-    void add(FT_Vector p, unsigned char tag) {
+    void add(FT_Vector p, char tag) {
         points.push_back(p);
         tags.push_back(tag);
     }
@@ -168,7 +169,7 @@ Coverage paint_icon(const Icon& icon, const IconLook& look) {
         outline.n_contours = static_cast<short>(drawing.ends.size());
         outline.n_points = static_cast<short>(drawing.points.size());
         outline.points = drawing.points.data();
-        outline.tags = reinterpret_cast<char*>(drawing.tags.data());
+        outline.tags = drawing.tags.data();
         outline.contours = drawing.ends.data();
         if (shape.holes)
             outline.flags = FT_OUTLINE_EVEN_ODD_FILL;

@@ -51,21 +51,32 @@ bool read_picture(tinygltf::Image* image, const int index, std::string* error, s
 }
 
 // What a model keeps in files of its own. A damaged one may name a folder instead.
-constexpr tinygltf::FsCallbacks THROUGH_OUR_FILES{
-    .FileExists = [](const std::string& path,
-                     void*) { return Files().exists(path) && !Files().is_folder(path); },
-    .ExpandFilePath = [](const std::string& path, void*) { return path; },
-    .ReadWholeFile =
-        [](std::vector<unsigned char>* out, std::string* error, const std::string& path, void*) {
-            std::string content;
-            const FileResult read = Files().read(path, content);
-            out->assign(content.begin(), content.end());
-            if (!read && error)
-                *error += read.error;
-            return static_cast<bool>(read);
-        },
-    .WriteWholeFile = nullptr,
-    .user_data = nullptr};
+template <typename Callbacks>  // newer releases have one more, and want all of them
+Callbacks through_our_files() {
+    Callbacks calls{
+        .FileExists = [](const std::string& path,
+                         void*) { return Files().exists(path) && !Files().is_folder(path); },
+        .ExpandFilePath = [](const std::string& path, void*) { return path; },
+        .ReadWholeFile =
+            [](std::vector<unsigned char>* out, std::string* error, const std::string& path,
+               void*) {
+                std::string content;
+                const FileResult read = Files().read(path, content);
+                out->assign(content.begin(), content.end());
+                if (!read && error)
+                    *error += read.error;
+                return static_cast<bool>(read);
+            },
+        .WriteWholeFile = [](std::string*, const std::string&, const std::vector<unsigned char>&,
+                             void*) { return false; },
+    };
+    if constexpr (requires { calls.GetFileSizeInBytes; })
+        calls.GetFileSizeInBytes = [](std::size_t* size, std::string*, const std::string&, void*) {
+            *size = 0;  // any will do
+            return true;
+        };
+    return calls;
+}
 
 class Reader {
 public:
@@ -496,7 +507,7 @@ ModelRef read_model(const std::string& file, std::string* error) {
     tinygltf::Model model;
     tinygltf::TinyGLTF gltf;
     gltf.SetImageLoader(read_picture, nullptr);
-    gltf.SetFsCallbacks(THROUGH_OUR_FILES);
+    gltf.SetFsCallbacks(through_our_files<tinygltf::FsCallbacks>());
     std::string problem, warning;
     const std::string folder = file.substr(0, file.rfind('/') + 1);
     std::string text;
