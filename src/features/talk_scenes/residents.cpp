@@ -47,8 +47,7 @@ std::shared_ptr<Tween> hop(SpaceNode& thing, Vec3 to, float high_m, float after_
 
 }  // namespace
 
-Residents::Residents(DialogueDirector& director, Household& gameplay)
-    : director_(director), gameplay_(gameplay) {
+Residents::Residents(DialogueDirector& director, Household& gameplay) : gameplay_(gameplay) {
     director.supported_cues.insert(director.supported_cues.end(), std::begin(CUES), std::end(CUES));
     director.cue_requested.connect(this, &Residents::on_cue);
     director.topic_finished.connect(

@@ -38,7 +38,6 @@ private:
     [[nodiscard]] Vec3 bag() const;
     [[nodiscard]] Vec3 mouth() const;  // of the tin
 
-    DialogueDirector& director_;
     Household& gameplay_;
     std::vector<Ref<SpaceNode>> peanuts_;
     Vec3 registered_at_;  // where the crow stood with them
