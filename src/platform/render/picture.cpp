@@ -95,10 +95,14 @@ std::shared_ptr<ScenePicture::Samples> ScenePicture::samples_for(const Size& siz
             GL_RENDERBUFFER, size.samples > 1 ? size.samples : 0, format, size.width, size.height);
         return buffer;
     };
+    // An iPhone shows the buffer that is bound: its own must be again.
+    GLint shown = 0;
+    glGetIntegerv(GL_RENDERBUFFER_BINDING, &shown);
     auto samples = std::make_shared<Samples>();
     if (!inside)
         samples->color = make(size.half_float ? GL_RGBA16F : GL_RGBA8);
     samples->depth = make(GL_DEPTH_COMPONENT24);
+    glBindRenderbuffer(GL_RENDERBUFFER, static_cast<GLuint>(shown));
     all.emplace_back(size, samples);
     return samples;
 }

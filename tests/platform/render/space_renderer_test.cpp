@@ -4,6 +4,7 @@
 
 #include "platform/device/folders.h"
 #include "platform/device/window.h"
+#include "platform/render/gl.h"
 #include "platform/render/program_cache.h"
 #include "platform/render/screen_image.h"
 #include "platform/space/mesh_shapes.h"
@@ -127,6 +128,17 @@ TEST_F(SpaceRendererTest, WhatIsRebuiltOftenShowsItsNewTriangles) {
     const Image shrunk = draw();
     EXPECT_EQ(seen(shrunk, -1, 0), 'r');
     EXPECT_EQ(seen(shrunk, 1, 0), '.');
+}
+
+// An iPhone shows the renderbuffer that is bound, not the framebuffer that was drawn into.
+TEST_F(SpaceRendererTest, LeavesTheWindowsOwnBufferBound) {
+    const GlRenderbuffer window_buffer = GlRenderbuffer::make();
+    glBindRenderbuffer(GL_RENDERBUFFER, window_buffer);
+    SpaceWorld::main(tree).quality.samples = 4;
+    draw();
+    GLint bound = 0;
+    glGetIntegerv(GL_RENDERBUFFER_BINDING, &bound);
+    EXPECT_EQ(static_cast<GLuint>(bound), window_buffer);
 }
 
 TEST_F(SpaceRendererTest, TheFirstPictureIsGatheredAhead) {
