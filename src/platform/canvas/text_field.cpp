@@ -307,6 +307,8 @@ void TextField::pointer(InputEvent& event) {
             rests_s_ = -1.0f;
             if (finger_ == pointer->finger && pointer->finger != Pointer::MOUSE &&
                 holds(pointer->point)) {
+                if (has_focus() && !read_only_)
+                    device().start_text_input();  // a phone may have put its keyboard away itself
                 take_focus();
                 move_caret(spot(), false);
                 if (pointer->taps >= 2)

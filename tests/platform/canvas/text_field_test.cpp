@@ -43,6 +43,11 @@ TEST_F(TextFieldTest, ATouchBringsTheKeyboardAndATouchBesideItPutsItAway) {
     EXPECT_TRUE(stand_in.typing()) << "the button beside it leaves it open";
     tap({200, 700});
     EXPECT_FALSE(stand_in.typing());
+
+    tap(field);
+    stand_in.stop_text_input();  // by the phone's own back gesture
+    tap(field);
+    EXPECT_TRUE(stand_in.typing());
 }
 
 TEST_F(TextFieldTest, TellsWhereTheWordsStandAlsoWhenTheFieldArrivesLater) {
