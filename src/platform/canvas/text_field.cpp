@@ -7,6 +7,7 @@
 #include "platform/base/text.h"
 #include "platform/canvas/scroll_box.h"
 #include "platform/device/device.h"
+#include "platform/device/system_info.h"
 
 namespace {
 
@@ -227,6 +228,7 @@ void TextField::draw(Canvas& canvas) {
 
 void TextField::move_caret(int to, bool select) {
     caret_ = std::clamp(to, 0, static_cast<int>(text_.size()));
+    refused_ = 0;
     if (!select)
         anchor_ = caret_;
     blink_ = 0.0f;
@@ -258,7 +260,13 @@ void TextField::insert(std::string_view typed) {
     }
     const auto [from, to] = std::minmax(caret_, anchor_);
     composed_.clear();
+    const std::size_t whole = text_.size() - static_cast<std::size_t>(to - from) + fresh.size(),
+                      refused = refused_;
     replace(from, to, fresh);
+    // Android types the letters of a word that is still being composed, and takes all of them back
+    // for the finished one: none of the text before them may go for those that found no room.
+    if (system_info().kind == SystemInfo::Kind::ANDROID)
+        refused_ = refused + whole - text_.size();
 }
 
 int TextField::character_at(Vec2 point) const {
@@ -349,7 +357,10 @@ void TextField::key(InputEvent& event) {
     event.handled = true;
     switch (event.key) {
         case Key::backspace:
-            replace(from == to ? sign_before(text_, from) : from, to, {});
+            if (refused_ > 0)
+                --refused_;
+            else
+                replace(from == to ? sign_before(text_, from) : from, to, {});
             break;
         case Key::del:
             replace(from, from == to ? sign_after(text_, to) : to, {});

@@ -81,6 +81,7 @@ private:
     std::string placeholder_;
     int caret_ = 0, anchor_ = 0;  // the selection lies between them
     int max_length_ = 0;
+    std::size_t refused_ = 0;  // signs before the caret that found no room
     bool read_only_ = false;
     Align align_ = Align::START;
     Vec2 scroll_;

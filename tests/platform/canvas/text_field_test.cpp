@@ -3,6 +3,7 @@
 #include "platform/canvas/button.h"
 #include "platform/canvas/containers.h"
 #include "platform/canvas/scroll_box.h"
+#include "platform/device/system_info.h"
 #include "stage_fixture.h"
 
 namespace {
@@ -63,6 +64,26 @@ TEST_F(TextFieldTest, TellsWhereTheWordsStandAlsoWhenTheFieldArrivesLater) {
         frames(1);
         EXPECT_TRUE(field.screen_rect().contains(told.line.center()));
     }
+}
+
+// Android types each letter, and takes all back for the finished word.
+TEST_F(TextFieldTest, AWordComposedInAFullFieldTakesNothingOfTheOthers) {
+    const SystemInfo before = system_info();
+    set_system_info({.kind = SystemInfo::Kind::ANDROID});
+    field.set_max_length(5);
+    field.take_focus();
+    type("小苔呀");
+    for (const char* letter : {"n", "i", "h", "a", "o"})
+        type(letter);
+    for (int i = 0; i < 5; ++i)
+        push(Key::backspace);
+    type("你好");
+    EXPECT_EQ(field.text(), "小苔呀你好");
+    type("吗");
+    push(Key::left);
+    push(Key::backspace);
+    EXPECT_EQ(field.text(), "小苔呀好") << "the caret is elsewhere by now";
+    set_system_info(before);
 }
 
 TEST_F(TextFieldTest, WritesByCharactersNotBytes) {
