@@ -122,6 +122,7 @@ NS_OUTLINE(UIFont)
 @end NS_OUTLINE(UIPopoverPresentationController) @property UIView* sourceView;
 @property CGRect sourceRect;
 @end NS_OUTLINE(UIViewController) @property(readonly) UIView* view;
+- (void)setNeedsUpdateOfSupportedInterfaceOrientations;
 @property(getter=isModalInPresentation) BOOL modalInPresentation;
 @property(readonly) UIPopoverPresentationController* popoverPresentationController;
 - (void)presentViewController:(UIViewController*)other

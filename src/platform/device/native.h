@@ -34,6 +34,8 @@ public:
 
     // The window has shown its first picture; until then a phone may show one of its own.
     virtual void picture_shown() {}
+    // SDL's hint, which says how the screen may turn, has changed.
+    virtual void turn_as_hinted(SDL_Window*) {}
     // Lets the display rest between pictures: no more than `fps` are coming.
     virtual void expect_rate(SDL_Window*, int) {}
     // Opens the system's own sheet for sharing; false where there is none.

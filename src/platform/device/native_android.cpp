@@ -209,6 +209,12 @@ public:
         return std::max(1.0f, scale);
     }
 
+    // SDL reads the hint only when this changes.
+    void turn_as_hinted(SDL_Window* window) override {
+        SDL_SetWindowResizable(window, SDL_FALSE);
+        SDL_SetWindowResizable(window, SDL_TRUE);
+    }
+
     void picture_shown() override { (void)Java().number(Java::activity(), "pictureShown"); }
 
     void expect_rate(SDL_Window* window, int fps) override {

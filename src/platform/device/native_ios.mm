@@ -82,6 +82,11 @@ public:
         return true;
     }
 
+    void turn_as_hinted(SDL_Window* window) override {
+        UIViewController* shown = facts(window).info.uikit.window.rootViewController;
+        [shown setNeedsUpdateOfSupportedInterfaceOrientations];
+    }
+
     void give_back_memory() override { malloc_zone_pressure_relief(nullptr, 0); }
     unsigned screen_buffer(SDL_Window* window) override {
         return facts(window).info.uikit.framebuffer;

@@ -499,11 +499,7 @@ void Window::allow_turn(Turn turn) {
     SDL_SetHint(SDL_HINT_ORIENTATIONS, turn == Turn::ANY        ? any
                                        : turn == Turn::PORTRAIT ? upright
                                                                 : sides);
-    // Android asks for the hint only when this changes.
-    if (system_info().kind == SystemInfo::Kind::ANDROID) {
-        SDL_SetWindowResizable(window_, SDL_FALSE);
-        SDL_SetWindowResizable(window_, SDL_TRUE);
-    }
+    native().turn_as_hinted(window_);
 }
 
 void Window::tell(const std::string& title, const std::string& text) {
