@@ -146,8 +146,11 @@ NS_OUTLINE(UIApplication)
 @property(copy) void (^completionWithItemsHandler)
     (NSString* kind, BOOL done, NSArray* items, NSError* error);
 @end
-NS_OUTLINE(UIImage)
-@property(readonly) CGSize size;
+enum UIImpactFeedbackStyle { UIImpactFeedbackStyleMedium = 1 };
+NS_OUTLINE(UIImpactFeedbackGenerator)
+- (instancetype)initWithStyle:(UIImpactFeedbackStyle)style;
+- (void)impactOccurredWithIntensity:(CGFloat)strength;
+@end NS_OUTLINE(UIImage) @property(readonly) CGSize size;
 @property(readonly) CGFloat scale;
 - (void)drawInRect:(CGRect)rect;
 @end NS_OUTLINE(UIGraphicsImageRendererFormat) @property CGFloat scale;

@@ -36,6 +36,8 @@ public:
     virtual void picture_shown() {}
     // SDL's hint, which says how the screen may turn, has changed.
     virtual void turn_as_hinted(SDL_Window*) {}
+    // False: SDL reaches the phone's motor by itself.
+    virtual bool vibrate(float /*strength*/) { return false; }
     // Lets the display rest between pictures: no more than `fps` are coming.
     virtual void expect_rate(SDL_Window*, int) {}
     // Opens the system's own sheet for sharing; false where there is none.

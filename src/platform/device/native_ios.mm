@@ -87,6 +87,14 @@ public:
         [shown setNeedsUpdateOfSupportedInterfaceOrientations];
     }
 
+    // Each pulse of the game's is so short that only its strength is felt.
+    bool vibrate(float strength) override {
+        static UIImpactFeedbackGenerator* const motor =
+            [[UIImpactFeedbackGenerator alloc] initWithStyle:UIImpactFeedbackStyleMedium];
+        [motor impactOccurredWithIntensity:strength];
+        return true;
+    }
+
     void give_back_memory() override { malloc_zone_pressure_relief(nullptr, 0); }
     unsigned screen_buffer(SDL_Window* window) override {
         return facts(window).info.uikit.framebuffer;

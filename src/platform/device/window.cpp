@@ -480,7 +480,8 @@ void Window::take(const SDL_Event& event, std::vector<InputEvent>& input,
 
 void Window::vibrate(int milliseconds, float strength) {
     Device::vibrate(milliseconds, strength);
-    if (!system_info().mobile() || SDL_InitSubSystem(SDL_INIT_HAPTIC) != 0)
+    if (!system_info().mobile() || native().vibrate(strength) ||
+        SDL_InitSubSystem(SDL_INIT_HAPTIC) != 0)
         return;
     static SDL_Haptic* const phone = [] {
         SDL_Haptic* found = SDL_HapticOpen(0);
