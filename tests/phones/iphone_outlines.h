@@ -115,13 +115,22 @@ extern NSString *const UIKeyboardWillChangeFrameNotification,
 NS_OUTLINE(UIFont)
 + (UIFont*)preferredFontForTextStyle:(NSString*)style;
 @property(readonly) CGFloat pointSize;
-@end NS_OUTLINE(UIScreen) @property(readonly) CGFloat nativeScale;
-@end NS_OUTLINE(UIView) @property(readonly) CGRect bounds;
+@end NS_OUTLINE(UIScreen) @property(class, readonly) UIScreen* mainScreen;
+@property(readonly) CGFloat nativeScale;
+@property(readonly) CGRect bounds;
+@end NS_OUTLINE(UIColor) + (UIColor*)colorNamed : (NSString*)name;
+@end enum UIViewContentMode { UIViewContentModeCenter = 4 };
+NS_OUTLINE(UIView)
+@property(readonly) CGRect bounds;
+@property UIColor* backgroundColor;
+@property UIViewContentMode contentMode;
+@property(getter=isHidden) BOOL hidden;
+- (instancetype)initWithFrame:(CGRect)frame;
 @property(readonly) UIEdgeInsets safeAreaInsets;
 - (CGRect)convertRect:(CGRect)rect fromWindow:(UIWindow*)window;
 @end NS_OUTLINE(UIPopoverPresentationController) @property UIView* sourceView;
 @property CGRect sourceRect;
-@end NS_OUTLINE(UIViewController) @property(readonly) UIView* view;
+@end NS_OUTLINE(UIViewController) @property UIView* view;
 - (void)setNeedsUpdateOfSupportedInterfaceOrientations;
 @property(getter=isModalInPresentation) BOOL modalInPresentation;
 @property(readonly) UIPopoverPresentationController* popoverPresentationController;
@@ -129,9 +138,11 @@ NS_OUTLINE(UIFont)
                      animated:(BOOL)animated
                    completion:(void (^)(void))done;
 - (void)dismissViewControllerAnimated:(BOOL)animated completion:(void (^)(void))done;
-@end @interface UIWindow : UIView
+@end extern const CGFloat UIWindowLevelNormal;
+@interface UIWindow : UIView
 @property(readonly) UIScreen* screen;
-@property(readonly) UIViewController* rootViewController;
+@property UIViewController* rootViewController;
+@property CGFloat windowLevel;
 - (CGRect)convertRect:(CGRect)rect fromWindow:(UIWindow*)window;
 @end
 @protocol UIApplicationDelegate <NSObject>
@@ -150,10 +161,14 @@ enum UIImpactFeedbackStyle { UIImpactFeedbackStyleMedium = 1 };
 NS_OUTLINE(UIImpactFeedbackGenerator)
 - (instancetype)initWithStyle:(UIImpactFeedbackStyle)style;
 - (void)impactOccurredWithIntensity:(CGFloat)strength;
-@end NS_OUTLINE(UIImage) @property(readonly) CGSize size;
+@end NS_OUTLINE(UIImage) + (UIImage*)imageNamed : (NSString*)name;
+@property(readonly) CGSize size;
 @property(readonly) CGFloat scale;
 - (void)drawInRect:(CGRect)rect;
-@end NS_OUTLINE(UIGraphicsImageRendererFormat) @property CGFloat scale;
+@end @interface UIImageView : UIView
+- (instancetype)initWithImage:(UIImage*)image;
+@end
+NS_OUTLINE(UIGraphicsImageRendererFormat) @property CGFloat scale;
 @end NS_OUTLINE(UIGraphicsImageRendererContext) @end NS_OUTLINE(UIGraphicsImageRenderer) -
     (instancetype)initWithSize : (CGSize)size format : (UIGraphicsImageRendererFormat*)format;
 - (NSData*)JPEGDataWithCompressionQuality:(CGFloat)quality

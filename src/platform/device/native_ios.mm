@@ -13,6 +13,8 @@ void answer_requests();  // native_ios_requests.mm
 
 namespace {
 
+UIWindow* cover = nil;  // what the launch screen showed, until the game has drawn
+
 SDL_SysWMinfo facts(SDL_Window* window) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
@@ -95,6 +97,11 @@ public:
         return true;
     }
 
+    void picture_shown() override {
+        cover.hidden = YES;
+        cover = nil;
+    }
+
     void give_back_memory() override { malloc_zone_pressure_relief(nullptr, 0); }
     unsigned screen_buffer(SDL_Window* window) override {
         return facts(window).info.uikit.framebuffer;
@@ -105,6 +112,19 @@ private:
 };
 
 }  // namespace
+
+// The launch screen goes as soon as the launch has ended, and only then the game begins.
+void cover_screen() {
+    UIImageView* tin = [[UIImageView alloc] initWithImage:[UIImage imageNamed:@"Tin"]];
+    tin.contentMode = UIViewContentModeCenter;
+    tin.backgroundColor = [UIColor colorNamed:@"Ground"];
+    UIViewController* page = [UIViewController new];
+    page.view = tin;
+    cover = [[UIWindow alloc] initWithFrame:UIScreen.mainScreen.bounds];
+    cover.windowLevel = UIWindowLevelNormal + 1;  // above the game's own
+    cover.rootViewController = page;
+    cover.hidden = NO;
+}
 
 Native& system_native() {
     static Ios ios;

@@ -10,6 +10,8 @@
 
 #include "platform/device/folders.h"
 
+void cover_screen();  // native_ios.mm
+
 namespace {
 
 constexpr double LOOKS_EVERY_S = 0.25;
@@ -76,6 +78,7 @@ NSData* as_jpeg(UIImage* photo) {
                      queue:nil
                 usingBlock:^(NSNotification*) {
                   UNUserNotificationCenter.currentNotificationCenter.delegate = self.phone;
+                  cover_screen();
                 }];
 }
 
