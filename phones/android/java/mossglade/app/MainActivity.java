@@ -4,6 +4,7 @@ import android.content.BroadcastReceiver;
 import android.content.Context;
 import android.content.Intent;
 import android.content.IntentFilter;
+import android.content.pm.ActivityInfo;
 import android.graphics.Rect;
 import android.media.AudioManager;
 import android.os.Bundle;
@@ -43,6 +44,14 @@ public final class MainActivity extends SDLActivity
         Rect free = new Rect();
         window.getWindowVisibleDisplayFrame(free);
         return Math.max(0, window.getHeight() - free.bottom);
+    }
+
+    // SDL has the screen turn with the phone, also where the player has locked that.
+    @Override
+    public void setRequestedOrientation(int wanted) {
+        super.setRequestedOrientation(wanted == ActivityInfo.SCREEN_ORIENTATION_FULL_SENSOR
+                        ? ActivityInfo.SCREEN_ORIENTATION_FULL_USER
+                        : wanted);
     }
 
     // The game has drawn its first picture, which begins as the cover looks.
