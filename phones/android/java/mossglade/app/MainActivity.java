@@ -43,7 +43,9 @@ public final class MainActivity extends SDLActivity
         View window = getWindow().getDecorView();
         Rect free = new Rect();
         window.getWindowVisibleDisplayFrame(free);
-        return Math.max(0, window.getHeight() - free.bottom);
+        int[] place = new int[2];  // the window may be the lower half of the screen
+        window.getLocationOnScreen(place);
+        return Math.max(0, place[1] + window.getHeight() - free.bottom);
     }
 
     // SDL has the screen turn with the phone, also where the player has locked that.
