@@ -189,9 +189,12 @@ public:
         const auto side = [&](const char* bars, const char* cutout) {
             return std::max(java.number(insets, bars), java.number(notch, cutout));
         };
-        return {.left = side("getSystemWindowInsetLeft", "getSafeInsetLeft"),
+        // A phone that is laid on its other side keeps its size, and nothing is laid out anew.
+        const float sides = std::max(side("getSystemWindowInsetLeft", "getSafeInsetLeft"),
+                                     side("getSystemWindowInsetRight", "getSafeInsetRight"));
+        return {.left = sides,
                 .top = side("getSystemWindowInsetTop", "getSafeInsetTop"),
-                .right = side("getSystemWindowInsetRight", "getSafeInsetRight"),
+                .right = sides,
                 .bottom = side("getSystemWindowInsetBottom", "getSafeInsetBottom")};
     }
 
