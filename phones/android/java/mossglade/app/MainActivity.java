@@ -99,6 +99,7 @@ public final class MainActivity extends SDLActivity
             sounds.requestAudioFocus(
                     this, AudioManager.STREAM_MUSIC, AudioManager.AUDIOFOCUS_GAIN);
         super.onStart();
+        MossgladeNotify.roomIsOpen = true;
         registerReceiver(unplugged, new IntentFilter(AudioManager.ACTION_AUDIO_BECOMING_NOISY));
     }
 
@@ -124,6 +125,7 @@ public final class MainActivity extends SDLActivity
 
     @Override
     protected void onStop() {
+        MossgladeNotify.roomIsOpen = false;
         unregisterReceiver(unplugged);
         sounds.abandonAudioFocus(this);
         super.onStop();

@@ -25,6 +25,8 @@ public final class MossgladeNotify extends BroadcastReceiver {
     private static final int MOST = 32;
     private static final String KEPT = "reminders", ASKED = "asked", ITEM = "reminder";
 
+    static boolean roomIsOpen;  // and needs no reminder
+
     public static int replaceAll(String list) {
         Context phone = SDLActivity.getContext();
         kept(phone).edit().putString(KEPT, list).apply();
@@ -70,7 +72,7 @@ public final class MossgladeNotify extends BroadcastReceiver {
         try {
             if (Intent.ACTION_BOOT_COMPLETED.equals(what.getAction()))
                 schedule(phone, kept(phone).getString(KEPT, "[]"));
-            else
+            else if (!roomIsOpen)
                 show(phone, what.getStringExtra(ITEM));
         } catch (JSONException damaged) {
             kept(phone).edit().remove(KEPT).apply();
