@@ -483,11 +483,9 @@ void Window::vibrate(int milliseconds, float strength) {
     if (!system_info().mobile() || native().vibrate(strength) ||
         SDL_InitSubSystem(SDL_INIT_HAPTIC) != 0)
         return;
-    static SDL_Haptic* const phone = [] {
-        SDL_Haptic* found = SDL_HapticOpen(0);
-        return found && SDL_HapticRumbleInit(found) == 0 ? found : nullptr;
-    }();
-    if (phone)
+    // Asked anew each time: an app that starts again in the same process gets another.
+    SDL_Haptic* const phone = SDL_HapticOpen(0);
+    if (phone && SDL_HapticRumbleInit(phone) == 0)
         SDL_HapticRumblePlay(phone, std::clamp(strength, 0.0f, 1.0f),
                              static_cast<Uint32>(milliseconds));
 }
