@@ -12,13 +12,14 @@ else()
     set(icons ${CMAKE_SOURCE_DIR}/phones/ios/Icons.xcassets)
     set_source_files_properties(${icons} PROPERTIES MACOSX_PACKAGE_LOCATION Resources)
     add_executable(mossglade MACOSX_BUNDLE ${app_sources} ${icons})
-    target_link_libraries(mossglade PRIVATE game)
+    target_link_libraries(mossglade PRIVATE game SDL2main)  # which has the `main` that the system calls
     foreach(framework OpenGLES Photos PhotosUI UIKit UserNotifications)
         target_link_libraries(mossglade PRIVATE "-framework ${framework}")
     endforeach()
     set_target_properties(mossglade PROPERTIES
         MACOSX_BUNDLE_INFO_PLIST ${CMAKE_SOURCE_DIR}/phones/ios/Info.plist
         XCODE_ATTRIBUTE_ASSETCATALOG_COMPILER_APPICON_NAME AppIcon
+        XCODE_ATTRIBUTE_PRODUCT_BUNDLE_IDENTIFIER mossglade.app  # signing does not look into Info.plist
         XCODE_ATTRIBUTE_TARGETED_DEVICE_FAMILY "1,2")  # tablets, too
     set(bundle $<TARGET_BUNDLE_CONTENT_DIR:mossglade>)
     add_custom_command(TARGET mossglade POST_BUILD
