@@ -168,7 +168,10 @@ NS_OUTLINE(UIImpactFeedbackGenerator)
 @end @interface UIImageView : UIView
 - (instancetype)initWithImage:(UIImage*)image;
 @end
-NS_OUTLINE(UIGraphicsImageRendererFormat) @property CGFloat scale;
+enum UIGraphicsImageRendererFormatRange { UIGraphicsImageRendererFormatRangeStandard = 2 };
+NS_OUTLINE(UIGraphicsImageRendererFormat)
+@property CGFloat scale;
+@property UIGraphicsImageRendererFormatRange preferredRange;
 @end NS_OUTLINE(UIGraphicsImageRendererContext) @end NS_OUTLINE(UIGraphicsImageRenderer) -
     (instancetype)initWithSize : (CGSize)size format : (UIGraphicsImageRendererFormat*)format;
 - (NSData*)JPEGDataWithCompressionQuality:(CGFloat)quality

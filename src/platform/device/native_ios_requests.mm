@@ -38,13 +38,14 @@ NSDictionary* take(NSString* name) {
     return ours ? note : nil;
 }
 
-// Upright and no larger than needed.
+// Upright, no larger than needed, and in the colours that the game reckons with.
 NSData* as_jpeg(UIImage* photo) {
     const double most = std::max(photo.size.width, photo.size.height) * photo.scale;
     const double shrink = std::min(1.0, LONGEST_SIDE / std::max(most, 1.0)) * photo.scale;
     const CGSize size = CGSizeMake(photo.size.width * shrink, photo.size.height * shrink);
     UIGraphicsImageRendererFormat* format = [UIGraphicsImageRendererFormat new];
     format.scale = 1;
+    format.preferredRange = UIGraphicsImageRendererFormatRangeStandard;
     UIGraphicsImageRenderer* paper = [[UIGraphicsImageRenderer alloc] initWithSize:size
                                                                             format:format];
     return [paper JPEGDataWithCompressionQuality:0.92

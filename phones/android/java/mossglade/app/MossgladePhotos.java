@@ -6,6 +6,7 @@ import android.content.Context;
 import android.content.Intent;
 import android.content.SharedPreferences;
 import android.graphics.Bitmap;
+import android.graphics.ColorSpace;
 import android.graphics.ImageDecoder;
 import android.net.Uri;
 import android.os.Build;
@@ -17,7 +18,7 @@ import java.io.OutputStream;
 import org.libsdl.app.SDLActivity;
 
 // The phone's own list of photos, which needs no permission. What the player chooses is laid down
-// upright and no larger than the game needs.
+// upright, no larger than the game needs, and in the colours that it reckons with.
 public final class MossgladePhotos {
     static final int ASKED = 1;
     private static final int LONGEST_SIDE = 2048, QUALITY = 92;
@@ -67,6 +68,7 @@ public final class MossgladePhotos {
                         int width = facts.getSize().getWidth(), height = facts.getSize().getHeight();
                         int longest = Math.max(width, height);
                         decoder.setAllocator(ImageDecoder.ALLOCATOR_SOFTWARE);
+                        decoder.setTargetColorSpace(ColorSpace.get(ColorSpace.Named.SRGB));
                         if (longest > LONGEST_SIDE)
                             decoder.setTargetSize(Math.max(1, width * LONGEST_SIDE / longest),
                                     Math.max(1, height * LONGEST_SIDE / longest));
