@@ -149,6 +149,10 @@ protected:
 TEST_F(RemindersTest, TellOfRipePeanutsByDay) {
     Plugins phone;
     tree->notify(Notice::paused);
+    EXPECT_EQ(phone.asked["replaceAll"], "[]") << "a stranger is left alone";
+    tree->notify(Notice::resumed);
+    know_player();
+    tree->notify(Notice::paused);
     const Json items = Json::parse(phone.asked["replaceAll"]).value;
     ASSERT_EQ(items.items().size(), 2u);
     const Json& ripe = items.items()[0];
@@ -170,6 +174,9 @@ TEST_F(RemindersTest, TellOfRipePeanutsByDay) {
             .dump();
     tree->notify(Notice::resumed);
     EXPECT_TRUE(until([&] { return gameplay->inspection->active_id == "peanut"; }, 5));
+
+    gameplay->session->data_erased.emit();
+    EXPECT_EQ(phone.asked["replaceAll"], "[]") << "nothing is left to come back to";
 }
 
 TEST(FileShareTest, SharesOnlyArchivesOfTheLog) {

@@ -22,6 +22,7 @@ void Reminders::bind(Household& gameplay) {
             return;
         after(AFTER_HARVEST_S, [] { ASKED.set(Notifier::request_permission()); });
     });
+    gameplay.session->data_erased.connect(this, [] { Notifier::clear(); });
     came_back();
 }
 
@@ -29,6 +30,8 @@ std::vector<Notifier::Item> Reminders::coming() const {
     const GameSession& session = *gameplay_->session;
     const std::int64_t now = session.clock.now_unix();
     std::vector<Notifier::Item> items;
+    if (!session.view("events").contains("met"))  // nothing yet that a stranger could come back to
+        return items;
     const GardenStatus plant = gameplay_->garden->status();
     if (plant.available && plant.planted && !plant.ready) {
         const std::int64_t stages = GardenService::RIPE - plant.stage - 1;
