@@ -11,6 +11,7 @@
 #include "platform/tree/scene_tree.h"
 #include "room/placement.h"
 #include "support/played_room.h"
+#include "ui/privacy_notice.h"
 
 namespace {
 
@@ -154,6 +155,7 @@ TEST(UsageOfTheRoom, ComesFromHourAndGamesAndThings) {
     struct Room : PlayedRoom {
         Room() {
             run(0.5);
+            gameplay->find<PrivacyNotice>("PrivacyNotice")->agreed.emit();
             gameplay->placement->placement_finished.emit("lamp", true);
             auto& games = *as<PlayHub>(gameplay->interactions->play.get());
             games.game_started.emit("find");
@@ -166,7 +168,7 @@ TEST(UsageOfTheRoom, ComesFromHourAndGamesAndThings) {
     std::string heard;
     for (const Json& event : UsageLog::shared().events())
         heard += event["e"].to_text() + event["id"].to_text() + event["theme"].to_text() + " ";
-    EXPECT_NE(heard.find("furniture_movedlamp activity_startfind activity_endfind "
+    EXPECT_NE(heard.find("app_open furniture_movedlamp activity_startfind activity_endfind "
                          "focus_startstudy focus_endstudy "),
               std::string::npos)
         << heard;

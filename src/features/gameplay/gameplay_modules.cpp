@@ -86,12 +86,15 @@
 #include "room/inspection.h"
 #include "room/placement.h"
 #include "sky/room_environment.h"
+#include "ui/privacy_notice.h"
 
 namespace {
 
 void join_usage(Household& gameplay, const char* name) {
     join_gameplay<UsageHooks, &Household::usage>(gameplay, name);
     UsageHooks* const usage = gameplay.usage;
+    if (auto* notice = gameplay.modules->find<PrivacyNotice>("PrivacyNotice"))
+        notice->agreed.connect(usage, &UsageHooks::agreed);
     if (auto* tea = gameplay.modules->find<TeaTime>(TeaTime::NODE)) {
         tea->phase_changed.connect(usage, &UsageHooks::tea_phase_changed);
         tea->finished.connect(usage, [usage](TeaTime::Source, bool) { usage->tea_finished(); });

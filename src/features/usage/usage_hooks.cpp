@@ -65,6 +65,11 @@ void UsageHooks::close() {
     UsageLog::shared().flush();
 }
 
+void UsageHooks::agreed() {
+    in_front_ = false;
+    open();
+}
+
 void UsageHooks::notice(Notice what) {
     if (!session_)
         return;

@@ -30,6 +30,7 @@ public:
 
     void bind(GameSession& session);
 
+    void agreed();  // to the privacy notice: what came before is nobody's business
     void target_activated(const std::string& id, bool user_tap);
     void placement_finished(const std::string& id, bool confirmed);
     void garden_action(const GardenResult& done);
