@@ -10,6 +10,7 @@
 #include <csetjmp>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <numbers>
 #include <sstream>
@@ -357,6 +358,8 @@ Image load_image(const std::string& path) {
 }
 
 bool save_png(const Image& image, const std::string& path) {
+    std::error_code ignored;  // then the file does not open either
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
     std::ofstream out(path, std::ios::binary);
     out << encode_png(image);
     return static_cast<bool>(out.flush());
