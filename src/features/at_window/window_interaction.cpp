@@ -32,7 +32,8 @@ constexpr float REACH_M = 40.0f;
 constexpr float CURTAIN_SPAN_M = 0.7f;
 // A drag, in points.
 constexpr float BEGINS_PT = 6.0f, LEAST_WAY_PT = 88.0f, LEAST_TRAVEL_PT = 4.0f;
-constexpr float ACROSS = 1.2f;  // so much more across than along: it was meant for the view
+constexpr float ACROSS = 1.2f;    // so much more across than along: it was meant for the view
+constexpr float AT_STOP = 0.01f;  // it goes no further that way: so was this
 
 // How the sashes stand on a dry day before the player has touched them.
 constexpr std::array<float, 2> DRY_DAY{0.27f, 0.82f};
@@ -363,7 +364,9 @@ bool WindowInteraction::drag_pointer(Vec2 point) {
     if (!drag_->active) {
         if (moved.length() < Tokens::pt(*this, BEGINS_PT))
             return true;
-        if (std::abs(moved.y) > ACROSS * std::abs(moved.x)) {
+        const float stop = moved.x * drag_->pixels > 0.0f ? 1.0f : 0.0f;
+        if (std::abs(moved.y) > ACROSS * std::abs(moved.x) ||
+            std::abs(drag_->amount - stop) < AT_STOP) {
             drag_->yielded = true;
             return false;
         }

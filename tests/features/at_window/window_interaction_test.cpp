@@ -124,6 +124,9 @@ TEST_F(WindowTest, ACurtainFollowsTheFingerAndIsKept) {
     EXPECT_EQ(window->current(LEFT_CURTAIN), 0.0f);
     EXPECT_FALSE(window->drag_pointer(start + Vec2{8, 40})) << "up or down is meant for the view";
     EXPECT_FALSE(window->end_pointer(false));
+    window->begin_pointer(start);
+    EXPECT_FALSE(window->drag_pointer(start - Vec2{40, 0})) << "nor is it any more open than that";
+    EXPECT_FALSE(window->end_pointer(false));
 
     window->begin_pointer(start);
     EXPECT_TRUE(window->drag_pointer(start + Vec2{120, 0}));
