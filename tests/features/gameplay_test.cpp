@@ -176,8 +176,12 @@ TEST_F(LivedInRoom, NoPageCoversACrowThatSpeaks) {
     EXPECT_TRUE(until([&] { return button.rotation() != 0.0f; }, 0.2)) << "it says no";
     gameplay->director->close();
     run(0.5);
+    ASSERT_TRUE(gameplay->director->start_topic("focus_early"));
+    run(0.5);
+    ASSERT_TRUE(gameplay->director->is_busy());
     gameplay->ui->open_panel("shop");
-    EXPECT_EQ(gameplay->ui->page, "shop");
+    EXPECT_EQ(gameplay->ui->page, "shop") << "it only mutters";
+    EXPECT_FALSE(gameplay->director->is_busy());
 }
 
 TEST_F(LivedInRoom, AVolumeIsKeptAsSoonAsTheFingerLetsGo) {

@@ -151,6 +151,10 @@ bool DialogueDirector::is_busy() const {
     return runner && runner->active;
 }
 
+bool DialogueDirector::mutters() const {
+    return is_busy() && !blocking_;
+}
+
 std::string DialogueDirector::current_topic() const {
     return is_busy() ? runner->topic_id : std::string();
 }

@@ -91,6 +91,7 @@ public:
     // --- Topics ---
 
     [[nodiscard]] bool is_busy() const;
+    [[nodiscard]] bool mutters() const;  // a topic over its head, while the room stays free
     [[nodiscard]] std::string current_topic() const;
     [[nodiscard]] bool is_listening() const { return listening_; }
     [[nodiscard]] bool waits_for(std::string_view event) const;

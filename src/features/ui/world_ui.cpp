@@ -222,8 +222,10 @@ bool WorldUi::calm() const {
 void WorldUi::open_panel(std::string_view id, std::string_view frame) {
     if (id == "garden" || (gameplay_.inspection && gameplay_.inspection->placing()))
         return;
+    if (gameplay_.director && gameplay_.director->mutters())
+        gameplay_.director->close();  // nobody has to hear it out first
     if (gameplay_.director && gameplay_.director->is_busy()) {
-        // Its button may be there all the same: the crow speaks, and the room stays free.
+        // Its button may be there all the same: the crow waits for something in the room.
         wobble(id == "record" ? "collect" : id == "settings" ? "menu" : id);
         if (auto* awaited = gameplay_.director->find<StageHint>("StageHint"))
             awaited->come_anew();
