@@ -24,7 +24,7 @@ constexpr float MARGIN = 16, ABOVE_HEAD = 18;  // of a mutter
 constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6;
 constexpr double LEAST_S = 1.05;  // a line stands so long, however fast somebody taps
 // A thumb that taps on where it lies answers only what it has had time to see.
-constexpr double READ_S = 1.0, QUICK_S = 0.6, SEEN_FOR_SURE_S = 2.5;
+constexpr double TAPS_ON_S = 3.0, READ_S = 1.0, QUICK_S = 0.6, SEEN_FOR_SURE_S = 2.5;
 constexpr float SAME_PLACE_PT = 40.0f;
 
 // Light letters with a dark edge read over any room.
@@ -334,7 +334,8 @@ void DialogueBubble::go_on() {
 bool DialogueBubble::taps_on(Vec2 point) const {
     const bool same_place = distance(point, tapped_at_) < Tokens::pt(*this, SAME_PLACE_PT);
     const double since_s = clock_s_ - tapped_s_;
-    return same_place && (stood_s() < READ_S || (since_s < QUICK_S && stood_s() < SEEN_FOR_SURE_S));
+    return same_place && ((since_s < TAPS_ON_S && stood_s() < READ_S) ||
+                          (since_s < QUICK_S && stood_s() < SEEN_FOR_SURE_S));
 }
 
 void DialogueBubble::tap_mutter(InputEvent& event) {

@@ -120,6 +120,13 @@ TEST_F(Bubble, AThumbThatTapsOnGivesNoAnswer) {
         tap(thumb);
         play(1.0);
         EXPECT_EQ(said, std::vector<std::string>({"b"})) << "it has paused, and means it";
+
+        play(3.0);
+        bubble.show_choice({{"c", "路过。"}, {"d", "累了。"}}, false);
+        play(0.6);
+        tap(thumb);
+        play(1.0);
+        EXPECT_EQ(said, std::vector<std::string>({"b", "d"})) << "it has not tapped on for long";
     }
 }
 
