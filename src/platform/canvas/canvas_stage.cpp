@@ -235,10 +235,17 @@ void CanvasStage::hear_pointer(InputEvent& event, const Pointer& pointer) {
     if (held == holds_.end())
         return;
     const Hold hold = *held;
-    if (pointer.phase != Pointer::Phase::MOVE)
+    const bool ends = pointer.phase != Pointer::Phase::MOVE;
+    if (ends)
         holds_.erase(held);
-    if (hold.control)
+    if (hold.control && ends && hold.control->pointer_mode_ == PointerMode::IGNORE) {
+        // Put out of reach under the finger, it lets go and does nothing.
+        InputEvent lost = event;
+        lost.cancelled = true;
+        hold.control->pointer(lost);
+    } else if (hold.control) {
         deliver(hold.control.get(), event);
+    }
     event.handled |= hold.kept;
 }
 

@@ -67,6 +67,21 @@ TEST_F(ControlTest, SwitchingAButtonOffAndOnForgetsItsPress) {
     EXPECT_EQ(presses, 1);
 }
 
+TEST_F(ControlTest, AButtonPutOutOfReachUnderAFingerCanBePressedLater) {
+    auto& button = layer->make<Button>("a", "按");
+    button.set_rect({{100.0f, 100.0f}, {80.0f, 40.0f}});
+    int pressed = 0;
+    button.pressed.connect([&] { ++pressed; });
+    const Vec2 at{140.0f, 120.0f};
+    press(at, 1);
+    button.set_pointer_mode(PointerMode::IGNORE);  // another finger has closed its menu
+    lift(at, 1);
+    EXPECT_EQ(pressed, 0);
+    button.set_pointer_mode(PointerMode::STOP);
+    tap(at);
+    EXPECT_EQ(pressed, 1);
+}
+
 TEST_F(ControlTest, APressMayRebuildTheColumnThatHoldsTheButton) {
     auto& column = layer->make<Column>("column");
     int built = 0;
