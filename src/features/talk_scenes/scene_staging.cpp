@@ -136,7 +136,16 @@ bool SceneStaging::place_gate(const std::string& topic) {
     pending_ = director_->place_pending = topic;
     pending_trial_ = director_->runner->trial_next;
     pending_s_ = 0.0;
+    if (!record["ambient"].to_bool())
+        look_ahead(spot_of(place).stand);
     return false;
+}
+
+// An upright phone would show the corner that the crow has just left.
+void SceneStaging::look_ahead(Vec3 goal) {
+    CameraRig& rig = gameplay_->inspection->rig();
+    if (rig.mode == CameraRig::Mode::ROOM && !rig.camera->in_view(goal))
+        rig.look_at_room_point(goal);
 }
 
 // By a page that the player opened while the crow was on its way.

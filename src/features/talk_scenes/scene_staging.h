@@ -41,6 +41,7 @@ private:
     void look_at_new_thing(const std::string& topic);
     [[nodiscard]] Vec3 sparkle() const;
     bool place_gate(const std::string& topic);
+    void look_ahead(Vec3 goal);
     [[nodiscard]] bool covered() const;
     void begin_pending();
     void walk(double dt);

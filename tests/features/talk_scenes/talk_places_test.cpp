@@ -3,6 +3,7 @@
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
+#include "features/crow/crow_spot.h"
 #include "features/crow/crow_tend.h"
 #include "features/crow_anim/crow_animator.h"
 #include "features/talk_scenes/dark_room.h"
@@ -14,6 +15,8 @@
 #include "platform/device/settings_file.h"
 #include "platform/space/camera.h"
 #include "platform/space/space_world.h"
+#include "room/camera_rig.h"
+#include "room/inspection.h"
 #include "room/lamp_switch.h"
 #include "sky/room_lights.h"
 #include "support/played_room.h"
@@ -23,8 +26,9 @@ namespace {
 // The real room, with a crow that the player knows.
 class TalkPlaces : public testing::Test, protected PlayedRoom {
 protected:
-    TalkPlaces()
-        : PlayedRoom({.switches = {}, .tool_run = true, .frame_s = 1.0 / 30}) {  // nobody arrives
+    explicit TalkPlaces(const std::vector<std::string>& switches = {})
+        : PlayedRoom(
+              {.switches = switches, .tool_run = true, .frame_s = 1.0 / 30}) {  // nobody arrives
         run(0.1);
         look_round();
     }
@@ -49,6 +53,11 @@ protected:
     SceneStaging* staging = nullptr;
 };
 
+class TalkPlacesOnAPhone : public TalkPlaces {
+protected:
+    TalkPlacesOnAPhone() : TalkPlaces({"--portrait"}) {}
+};
+
 }  // namespace
 
 TEST_F(TalkPlaces, AStoryBeginsWhereItBelongs) {
@@ -66,6 +75,23 @@ TEST_F(TalkPlaces, AStoryBeginsWhereItBelongs) {
         director->close();
         run(1.0);
     }
+}
+
+TEST_F(TalkPlacesOnAPhone, TheViewTurnsToWhereAStoryWillBegin) {
+    CrowBehavior& crow = *gameplay->behavior;
+    crow.anchor->set_global_position({-1.1f, 0.71f, 0.42f});  // beside the lamp
+    CameraRig& rig = gameplay->inspection->rig();
+    rig.look_at_room_point(crow.position());
+    run(2.0);
+    const Vec3 home = crow.spots->get_spot("desk.home")->global_position();
+    ASSERT_FALSE(rig.camera->in_view(home));
+    director->content->topics.set("tale", Json::parse(R"({"place": "you", "start": "a", "nodes": [
+            {"id": "a", "type": "say", "text": {"zh": "嘎"}}, {"id": "end", "type": "end"}]})")
+                                              .value);
+    ASSERT_TRUE(director->start_topic("tale"));
+    ASSERT_EQ(director->place_pending, "tale");
+    run(1.0);
+    EXPECT_TRUE(rig.camera->in_view(home));
 }
 
 TEST_F(TalkPlaces, ALineWaitsUntilTheCrowHasLanded) {
