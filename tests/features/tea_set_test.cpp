@@ -19,12 +19,16 @@ protected:
         camera.make_current();
         set.signals().pour_end.connect(
             [this](TeaCup cup, bool full) { ends.emplace_back(cup, full); });
+        rest_pot_at(0.2f);
+        home = set.pot_centre();
+    }
+
+    void rest_pot_at(float x) {
         const auto stands = [](Vec3 at) {
             return Transform{Quat::axis_angle(UP, PI), at, Vec3::all(TeaTable::POT_SCALE)};
         };
         set.place_pot({stands({0.14f, 0.0f, 0.0f}), stands({-0.09f, 0.0f, -0.035f})},
-                      stands({0.2f, 0.0f, 0.0f}));
-        home = set.pot_centre();
+                      stands({x, 0.0f, 0.0f}));
     }
 
     void run(float seconds) {
@@ -78,6 +82,15 @@ TEST_F(TeaSetTest, APotHeldHighOverACupIsMeantForIt) {
         hand.release();
         run(1.5f);
     }
+}
+
+TEST_F(TeaSetTest, AFullCupDoesNotKeepThePotFromTheOther) {
+    mine.fill = 1.0f;
+    rest_pot_at(0.28f);  // it comes past the full one first
+    run(1.0f);
+    carry(lerp(set.cup(TeaCup::PLAYER).global_position(), beside(TeaCup::CROW), 0.4f));
+    run(0.5f);
+    EXPECT_EQ(set.pot_over(), TeaCup::CROW);
 }
 
 TEST_F(TeaSetTest, APotPulledToTheSkyStaysOnTheTable) {

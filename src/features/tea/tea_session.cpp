@@ -366,7 +366,8 @@ std::optional<std::size_t> TeaSession::nearest_cup() const {
             least = far;
         }
     }
-    if (!now || (best && best != now && pot_to(*best) < pot_to(*now) - SWAP_M))
+    const bool passes = carried_.found_full && best && !full(*best);
+    if (!now || passes || (best && best != now && pot_to(*best) < pot_to(*now) - SWAP_M))
         return best;
     return now;
 }
@@ -381,6 +382,7 @@ void TeaSession::latch(std::optional<std::size_t> cup) {
     if (!cup)
         return;
     carried_.latched_last = at_cup_ = *cup;
+    carried_.found_full = full(*cup);
     pot_latched.emit(name_of(*cup));
 }
 

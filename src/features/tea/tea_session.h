@@ -109,5 +109,6 @@ private:
         float lift = 0.0f, snap = 0.0f;  // 0 to 1
         bool moved = false;
         std::optional<std::size_t> latched, latched_last;
+        bool found_full = false;  // that cup, when the pot came to it
     } carried_;
 };
