@@ -153,14 +153,22 @@ SDL_Rect Window::first_place(Vec2 pixels) const {
     at.w = static_cast<int>(pixels.x * desktop_scale_);
     at.h = static_cast<int>(pixels.y * desktop_scale_);
     const auto last = [this](const char* key) { return static_cast<int>(place_[key].to_int()); };
-    const SDL_Rect left{last("x"), last("y"), last("width"), last("height")};
+    SDL_Rect left{last("x"), last("y"), last("width"), last("height")};
     const SDL_Point title{left.x + left.w / 2, left.y + title_bar / 2};
     SDL_Rect room;
     for (int screen = SDL_GetNumVideoDisplays() - 1; screen >= 0; --screen) {
         if (SDL_GetDisplayUsableBounds(screen, &room) != 0)
             continue;
-        if (left.w > 0 && left.h > 0 && SDL_PointInRect(&title, &room))
+        if (left.w > 0 && left.h > 0 && SDL_PointInRect(&title, &room)) {
+            // From a larger screen it comes whole onto this one.
+            const auto fit = [](int& from, int& size, int start, int most) {
+                size = std::min(size, most);
+                from = std::clamp(from, start, start + most - size);
+            };
+            fit(left.x, left.w, room.x, room.w);
+            fit(left.y, left.h, room.y, room.h - std::clamp(last("title"), 0, title_bar));
             return left;
+        }
         at.w = std::min(at.w, room.w);
         at.h = std::min(at.h, room.h - 2 * title_bar);  // for it stands in the middle without it
     }
@@ -183,6 +191,7 @@ Json Window::place() const {
         place.set("y", y - top);
         place.set("width", width);
         place.set("height", height);
+        place.set("title", top);
     }
     return place;
 }
