@@ -179,6 +179,17 @@ TEST_F(RemindersTest, TellOfRipePeanutsByDay) {
     EXPECT_EQ(phone.asked["replaceAll"], "[]") << "nothing is left to come back to";
 }
 
+TEST_F(RemindersTest, AreAskedForOnceTheFirstMeetingIsOver) {
+    Plugins phone;
+    know_player();
+    gameplay->garden->ripen_for_first_harvest();
+    ASSERT_TRUE(gameplay->garden->harvest().ok);
+    run(20);
+    EXPECT_FALSE(phone.asked.contains("requestPermission"));
+    settle_in();
+    EXPECT_TRUE(until([&] { return phone.asked.contains("requestPermission"); }, 20));
+}
+
 TEST(FileShareTest, SharesOnlyArchivesOfTheLog) {
     const std::string folder = user_path("usage/export"), archive = folder + "/log.zip";
     Files().make_folder(folder + "/deeper");

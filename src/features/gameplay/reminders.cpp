@@ -18,12 +18,22 @@ constexpr double AFTER_HARVEST_S = 6.0, LOOKS_FOR_S = 20.0;
 void Reminders::bind(Household& gameplay) {
     gameplay_ = &gameplay;
     gameplay.garden->action_completed.connect(this, [this](const GardenResult& done) {
-        if (!done.ok || done.code != "peanuts_harvested" || ASKED.get() || !Notifier::available())
-            return;
-        after(AFTER_HARVEST_S, [] { ASKED.set(Notifier::request_permission()); });
+        if (done.ok && done.code == "peanuts_harvested" && !ASKED.get() && Notifier::available())
+            start(ask());
     });
     gameplay.session->data_erased.connect(this, [] { Notifier::clear(); });
     came_back();
+}
+
+// The phone's question would break into the first meeting, of which the first harvest is a part, or
+// into the quiet hour after it.
+Sequence Reminders::ask() {
+    do
+        co_await seconds(AFTER_HARVEST_S);
+    while (!gameplay_->session->view("events").contains("onboarding_done") ||
+           gameplay_->in_focus() || gameplay_->director->is_busy());
+    if (!ASKED.get())
+        ASKED.set(Notifier::request_permission());
 }
 
 std::vector<Notifier::Item> Reminders::coming() const {

@@ -20,6 +20,7 @@ protected:
     void notice(Notice what) override;
 
 private:
+    Sequence ask();
     void came_back();
     [[nodiscard]] std::int64_t by_day(std::int64_t at) const;
 
