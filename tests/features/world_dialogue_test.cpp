@@ -21,9 +21,10 @@ TEST_F(WorldDialogue, TheCrowWaitsUntilTheRoomIsFreeAndItIsReady) {
     director.content->config.set("pools", read(R"({"arrive": "greet"})"));
     director.content->pools.set("greet",
                                 read(R"({"lines": [{"id": "a", "text": {"zh": "到了。"}}]})"));
-    bool ready = false;
+    bool ready = false, looks_closely = true;
     int lines = 0;
     director.crow_ready = [&] { return ready; };
+    director.in_close_up = [&] { return looks_closely; };
     director.line_spoken.connect([&](const std::string&, bool) { ++lines; });
 
     const int panel = input.acquire(&tree.root(), "gameplay_panel");
@@ -35,6 +36,9 @@ TEST_F(WorldDialogue, TheCrowWaitsUntilTheRoomIsFreeAndItIsReady) {
     frames(1);
     EXPECT_EQ(page.all, "") << "the crow still gets up";
     ready = true;
+    frames(1);
+    EXPECT_EQ(page.all, "") << "the player has come for something else first";
+    looks_closely = false;
     frames(1);
     EXPECT_EQ(page.all, "~到了。 ");
     EXPECT_EQ(lines, 1);

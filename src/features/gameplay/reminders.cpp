@@ -83,10 +83,11 @@ std::int64_t Reminders::by_day(std::int64_t at) const {
 void Reminders::came_back() {
     const auto opened = Notifier::take_opened(static_cast<std::int64_t>(Clock::unix_time()));
     looks_for_s_ = opened && opened->kind == "harvest" ? LOOKS_FOR_S : 0.0;
+    process(0.0);  // if it can be, before the crow greets them
 }
 
 void Reminders::process(double dt) {
-    if (looks_for_s_ <= 0.0)
+    if (looks_for_s_ <= 0.0 || gameplay_->director->is_busy())  // the crow may have been quicker
         return;
     looks_for_s_ -= dt;
     if (gameplay_->open_closeup("peanut"))

@@ -36,15 +36,20 @@ bool RoomDirector::meeting_in_progress() const {
            content->topics[current_topic()]["moment"].to_text() == "onboarding";
 }
 
+// Whoever looks closely at something has come for that, and is greeted afterwards.
+bool RoomDirector::has_to_wait(const std::string& moment) {
+    return (moment == "arrive" && in_close_up && in_close_up()) || world_overlay_active();
+}
+
 bool RoomDirector::play_moment(const std::string& moment) {
-    if (!world_overlay_active())
+    if (!has_to_wait(moment))
         return DialogueDirector::play_moment(moment);
     queued_moment = moment;
     return false;
 }
 
 void RoomDirector::play_opening_only() {
-    if (world_overlay_active())
+    if (has_to_wait("arrive"))
         queued_moment = "arrive";
     else
         DialogueDirector::play_opening_only();
@@ -79,7 +84,7 @@ bool RoomDirector::say_goodbye() {
 
 void RoomDirector::process(double dt) {
     DialogueDirector::process(dt);
-    if (!queued_moment.empty() && !is_busy() && !world_overlay_active()) {
+    if (!queued_moment.empty() && !is_busy() && !has_to_wait(queued_moment)) {
         const std::string moment = std::exchange(queued_moment, {});
         if (moment == "arrive" && initiative_minimal())
             DialogueDirector::play_opening_only();

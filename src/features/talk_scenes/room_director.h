@@ -48,6 +48,7 @@ protected:
 
 private:
     [[nodiscard]] bool covered() const;
+    [[nodiscard]] bool has_to_wait(const std::string& moment);
     [[nodiscard]] bool may_bark() const;  // gets the crow up as well
 
     double bark_fresh_s_ = 0.0;  // so long the queued one still fits
