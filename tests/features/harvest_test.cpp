@@ -121,6 +121,22 @@ TEST_F(Harvest, OfAWellWateredPotIsCheeredToTheEnd) {
     EXPECT_TRUE(until([&] { return clips.size() == 5; }, 25.0)) << clips.size();
 }
 
+TEST_F(Harvest, LeavesAtThePlanterWhoCanWater) {
+    know_player();
+    for (const int drops : {1, 0}) {
+        Json profile = gameplay->session->snapshot();
+        profile.edit("wallet").set("golden_drops", drops);
+        profile.edit("garden").set("stage", 4);
+        ASSERT_TRUE(gameplay->session->commit_snapshot(profile));
+        gameplay->inspection->activate("peanut");
+        run(1.0);
+        ASSERT_TRUE(pop->harvestable());
+        pop->pull();
+        run(5.0);
+        EXPECT_EQ(gameplay->inspection->active_id, drops > 0 ? "peanut" : "");
+    }
+}
+
 TEST_F(Harvest, IsCheeredOnceWhenATalkHasWaitedForIt) {
     know_player();
     int cheers = 0;

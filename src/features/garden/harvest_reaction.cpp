@@ -52,11 +52,14 @@ void HarvestReaction::bind(Household& gameplay) {
     });
 }
 
-// In the close-up nobody would see it cheer, nor from a corner of the room.
+// In the close-up nobody would see it cheer, nor from a corner of the room. Whoever can water the
+// new seeds is left there: it cheers once they come back.
 void HarvestReaction::turn_to_crow() {
     Inspection& room = *gameplay_->inspection;
-    if (!pending_ || !room.world_input_allowed() ||
-        (room.active_id.empty() ? crow_in_picture() : room.active_id != HarvestPop::TARGET))
+    const bool stays = room.active_id.empty() ? crow_in_picture()
+                                              : room.active_id != HarvestPop::TARGET ||
+                                                    gameplay_->garden->why_no_water().empty();
+    if (!pending_ || !room.world_input_allowed() || stays)
         return;
     if (!room.active_id.empty())
         room.return_to_room();
