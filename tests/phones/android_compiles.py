@@ -29,7 +29,7 @@ with tempfile.TemporaryDirectory() as place:
 
 headers = pathlib.Path(javac).resolve().parents[1] / 'include'
 sdl = subprocess.run(['pkg-config', '--cflags', 'sdl2'], capture_output=True, text=True).stdout.split()
-wrong |= subprocess.run(['c++', '-std=c++20', '-fsyntax-only', '-Wall', '-Wextra', '-Werror', '-D__ANDROID__',
+wrong |= subprocess.run([sys.argv[1], '-std=c++20', '-fsyntax-only', '-Wall', '-Wextra', '-Werror', '-D__ANDROID__',
     '-DM_PURGE=-101', '-DSDL_config_h_', '-DSDL_VIDEO_DRIVER_ANDROID=1', '-DHAVE_STDARG_H=1', '-DHAVE_STDINT_H=1',
     '-DHAVE_STDDEF_H=1', f'-I{headers}', f'-I{headers}/linux', *sdl, f'-I{top}/src',
     top / 'src/platform/device/native_android.cpp']).returncode

@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # Reads what only an iPhone runs, without its tool kit: against outlines of the system's classes.
 set -euo pipefail
+compiler=$1
 cd "$(dirname "$0")/../.."
 place=$(mktemp -d)
 trap 'rm -rf "$place"' EXIT
@@ -18,6 +19,6 @@ typedef signed char BOOL;
 END
 for file in src/platform/device/*.mm; do
     # shellcheck disable=SC2046
-    clang++-19 -x objective-c++ -std=c++20 -fsyntax-only -fblocks -fobjc-arc -fobjc-runtime=ios-16.3 -Wall -Werror \
+    "$compiler" -x objective-c++ -std=c++20 -fsyntax-only -fblocks -fobjc-arc -fobjc-runtime=ios-16.3 -Wall -Werror \
         -DSDL_config_h_ -DSDL_VIDEO_DRIVER_UIKIT=1 -DHAVE_STD{ARG,INT,DEF}_H=1 -I"$place" -Isrc $(pkg-config --cflags sdl2) "$file"
 done
