@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "core/game_session.h"
 #include "core/input_coordinator.h"
 #include "features/garden/garden_service.h"
@@ -51,6 +53,16 @@ TEST_F(Watering, SpendsADropOnceAllTheEarthIsWet) {
     EXPECT_FALSE(watering->begin()) << "it is still wet";
     run(0.5);
     EXPECT_TRUE(room->find<NavigationHud>("NavigationHUD")->countdown->visible_in_tree());
+}
+
+TEST_F(Watering, HearsAFingerThatComesBeforeTheView) {
+    float water = 0.0f;
+    watering->spraying.connect([&](float spray) { water = std::max(water, spray); });
+    ASSERT_TRUE(watering->begin());
+    touch(finger_at({0.5f, 0.5f}), true);
+    ASSERT_TRUE(until([&] { return watering->waters(); }));
+    run(0.1);
+    EXPECT_GT(water, 0.0f);
 }
 
 TEST_F(Watering, CostsNothingWhenASecondFingerEndsIt) {

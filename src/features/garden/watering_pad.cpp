@@ -36,6 +36,7 @@ WateringPad::WateringPad() {
 void WateringPad::begin() {
     wetness_ = shown_ = glow_ = 0.0f;
     has_moved_ = false;
+    down_.clear();
     hint_->set_opacity(0.0f);
     show_retry(false);
     set_opacity(1.0f);
@@ -44,7 +45,6 @@ void WateringPad::begin() {
 
 void WateringPad::listen(bool on) {
     listens_ = on;
-    down_.clear();
     if (on && !has_moved_)
         show_hint(true);
 }
@@ -66,7 +66,7 @@ void WateringPad::brighten() {
 }
 
 std::optional<Vec2> WateringPad::finger() const {
-    return down_.size() == 1 ? std::optional(point_) : std::nullopt;
+    return listens_ && down_.size() == 1 ? std::optional(point_) : std::nullopt;
 }
 
 void WateringPad::pointer(InputEvent& event) {
@@ -77,16 +77,16 @@ void WateringPad::pointer(InputEvent& event) {
     using enum Pointer::Phase;
     if (pointer->phase == LIFT || pointer->phase == CANCEL) {
         down_.erase(pointer->finger);
-    } else if (pointer->phase == PRESS && listens_) {
+    } else if (pointer->phase == PRESS) {  // it may come before the view is there
         down_.insert(pointer->finger);
         point_ = pointer->point;
         pace_ = moved_ = 0.0f;
-        if (down_.size() > 1)
+        if (listens_ && down_.size() > 1)
             left.emit();
     } else if (down_.contains(pointer->finger)) {
         moved_ += distance(pointer->point, point_) / CanvasLayer::of(*this)->scale();
         point_ = pointer->point;
-        if (!std::exchange(has_moved_, true))
+        if (listens_ && !std::exchange(has_moved_, true))
             show_hint(false);
     }
 }
