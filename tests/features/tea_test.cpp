@@ -193,6 +193,18 @@ TEST_F(Tea, EndsAtTheWindowThoughThePlayerDrinksNothing) {
         << "it comes back to its own cup before it talks";
 }
 
+TEST_F(Tea, TellsNobodyWhoDrinksHowToPour) {
+    lay_table();
+    ASSERT_TRUE(tea->start(Source::USER));
+    ASSERT_TRUE(reach(Phase::POUR));
+    pour_both();
+    for (const TeaCup cup : {TeaCup::PLAYER, TeaCup::CROW})
+        table()->tea(cup).fill = 0.6f;  // not to the brim
+    table()->sip_start.emit();
+    run(12);
+    EXPECT_EQ(room->find_below<Control>("PourHint")->opacity(), 0.0f);
+}
+
 // The phone may lie there for hours.
 TEST_F(Tea, IsAskedForEverMoreRarely) {
     lay_table();

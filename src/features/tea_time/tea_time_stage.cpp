@@ -143,6 +143,8 @@ void TeaTimeStage::make_table(const Guest& guest) {
     TeaSessionSignals& signals = table_->signals();
     signals.sip_start.connect(this, [this] {
         hide_hint();
+        if (fill(TeaCup::CROW) > 0.0f)
+            waits_for_tea_ = false;  // who drinks beside it has poured enough
         sip_start.emit();
     });
     signals.sip_end.connect(this, [this] { sip_end.emit(); });
