@@ -74,15 +74,16 @@ void Gameplay::open_tin() {
         tin->shut();
         return;
     }
-    if (director->is_busy() && !awaited) {
-        tin->rattle();  // nothing would shut it while the story waits for something else
-        return;
+    if (!awaited) {
+        ui->open_panel(CollectionService::records_enabled() ? "collection" : "tin");
+        if (ui->page.empty()) {
+            tin->rattle();  // nothing would shut it without its page
+            return;
+        }
     }
     tin->open();
     if (awaited)
         director->report_scene_event("tin_opened");
-    else
-        ui->open_panel(CollectionService::records_enabled() ? "collection" : "tin");
 }
 
 // What happens in the room while the crow speaks.
