@@ -173,7 +173,7 @@ Vec3 CameraRig::room_observer() const {
 
 CameraRig::Pose CameraRig::desired_pose() const {
     if (mode == Mode::ROOM || !close_up.on())
-        return room_pose();
+        return room_pose(room_angles);
     const CloseUp::View view =
         mode == Mode::OBJECT ? close_up.orbit(focus_angles) : close_up.look_around(focus_angles);
     const Vec3 eye =
@@ -181,10 +181,10 @@ CameraRig::Pose CameraRig::desired_pose() const {
     return {eye, eye + view.forward, close_up.fov_deg(*this, focus_zoom)};
 }
 
-CameraRig::Pose CameraRig::room_pose() const {
+CameraRig::Pose CameraRig::room_pose(Vec2 angles) const {
     const Vec3 ahead = (tuning.room_look - tuning.room_eye).normalized();
     const Vec3 forward =
-        Quat::axis_angle(UP, -room_angles.x) * (Quat::axis_angle({1, 0, 0}, room_angles.y) * ahead);
+        Quat::axis_angle(UP, -angles.x) * (Quat::axis_angle({1, 0, 0}, angles.y) * ahead);
     const float half = std::tan(radians(room_fov_deg()) * 0.5f) * nearer;
     const Vec3 eye = room_observer();
     return {eye, eye + forward * 2.0f, degrees(2.0f * std::atan(half))};
@@ -416,14 +416,23 @@ void CameraRig::zoom_by(float factor) {
         set_zoom_value(zoom_value() / std::clamp(factor, 0.7f, 1.4f));
 }
 
-void CameraRig::look_at_room_point(Vec3 point) {
+// Where it will rest, not where it would spring back from: whoever turned it here knows by that
+// whether the player has turned it since.
+Vec2 CameraRig::angles_to(Vec3 point) const {
     const Vec3 way = point - room_observer(), ahead = tuning.room_look - tuning.room_eye;
-    // Where it will rest, not where it would spring back from: whoever turned it here knows by
-    // that whether the player has turned it since.
-    room_angles =
-        within_limits({std::atan2(way.x, -way.z), std::atan2(way.y, way.xz().length()) -
-                                                      std::atan2(ahead.y, std::abs(ahead.z))});
+    return within_limits({std::atan2(way.x, -way.z), std::atan2(way.y, way.xz().length()) -
+                                                         std::atan2(ahead.y, std::abs(ahead.z))});
+}
+
+void CameraRig::look_at_room_point(Vec3 point) {
+    room_angles = angles_to(point);
     clamp_view();
+}
+
+bool CameraRig::can_show(Vec3 point) const {
+    constexpr float WITHIN = 0.86f;  // not at the picture's very edge
+    const Vec2 view = viewport_size(), at = room_pose(angles_to(point)).seen(point);
+    return std::abs(at.x) < WITHIN * view.x / view.y && std::abs(at.y) < WITHIN;
 }
 
 void CameraRig::look_there(Vec2 angles, float nearer_by, const CameraPace& pace) {
@@ -435,7 +444,7 @@ void CameraRig::look_there(Vec2 angles, float nearer_by, const CameraPace& pace)
 
 void CameraRig::stand_still() {
     const auto lens = [](const Pose& pose) { return std::tan(radians(pose.fov) * 0.5f); };
-    nearer *= lens(pose_now()) / lens(room_pose());
+    nearer *= lens(pose_now()) / lens(room_pose(room_angles));
     look_at_room_point(pose_now().look);
     apply_pose(1.0f);
 }

@@ -60,6 +60,7 @@ public:
     void set_zoom_value(float value);  // above 1 is wider
     void zoom_by(float factor);        // above 1 is nearer
     void look_at_room_point(Vec3 point);
+    [[nodiscard]] bool can_show(Vec3 point) const;  // from the seat, however far it turns
     void look_there(Vec2 angles, float nearer, const CameraPace& pace);
     void stand_still();  // in the middle of a turn
 
@@ -113,7 +114,8 @@ private:
     void ease_into_limits(double dt);
     [[nodiscard]] bool edge_drag_active() const;
     void edge_scroll(double dt);
-    [[nodiscard]] Pose room_pose() const;
+    [[nodiscard]] Pose room_pose(Vec2 angles) const;
+    [[nodiscard]] Vec2 angles_to(Vec3 point) const;
     [[nodiscard]] Vec2 within_limits(Vec2 angles, Vec2 slack = {}) const;
     void place(const Pose& pose);
     void place_at_once(const Pose& pose);

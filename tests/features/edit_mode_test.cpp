@@ -353,6 +353,23 @@ TEST_F(ArrangedRoom, OffersAWallThingWhereItHung) {
     }
 }
 
+TEST_F(ArrangedRoom, OffersWhatIsNewAPlaceThatTheSeatCanSee) {
+    know_player();
+    run(1.0);
+    Json wallet = gameplay->session->section("wallet");
+    wallet.set("peanuts", 1000);
+    gameplay->session->commit_sections({{"wallet", wallet}});
+    for (const char* id : {"cuckoo_clock_01", "kite_01", "hook_rail_01", "yarn_basket_01"}) {
+        ASSERT_TRUE(gameplay->shop->purchase(id).ok) << id;
+        gameplay->things->begin_item_placement(id);
+        const auto& offered = gameplay->placement->candidate;
+        ASSERT_TRUE(offered) << id;
+        EXPECT_TRUE(gameplay->inspection->rig().can_show(offered->occupied.center())) << id;
+        EXPECT_TRUE(gameplay->placement->confirm());
+        run(2.0);
+    }
+}
+
 TEST_F(ArrangedRoom, TurnsOnWhileAThingWaitsAtTheEdge) {
     know_player();
     run(1.0);

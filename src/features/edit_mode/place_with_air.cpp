@@ -27,6 +27,7 @@ constexpr float ASIDE = 0.4f;          // for each radian from the middle of the
 constexpr float HIGH = 0.6f;           // on a wall, for each metre from the eye's height
 constexpr float TALL_IN_FRONT = 4.0f;  // for each metre high and each metre from the back
 constexpr float IN_THE_WAY = 6.0f, WHERE_THE_CROW_STANDS = 1.0f;
+constexpr float NEVER_IN_PICTURE = 8.0f;  // whoever buys it would not see it again
 
 float distance_to_way(Vec2 point, Vec2 from, Vec2 to) {
     const Vec2 way = to - from;
@@ -39,8 +40,8 @@ class Taste {
 public:
     Taste(const Household& gameplay, const PlacementJudge::Thing& thing)
         : placement_(*gameplay.placement),
-          camera_(*gameplay.inspection->rig().camera),
-          seat_(gameplay.inspection->rig().tuning.room_eye) {
+          rig_(gameplay.inspection->rig()),
+          seat_(rig_.tuning.room_eye) {
         for (const PlacementJudge::Thing& other : gameplay.placement->things())
             if (&other != &thing && other.node && other.node->visible_in_tree())
                 others_.push_back(PlacementJudge::occupied(other));
@@ -76,7 +77,7 @@ public:
                       {.layers = COVERS_LAYER, .reach = distance(seat_, middle)}))
             cost += BEHIND_CLOTH;
         if (!in_picture(middle))
-            cost += OUT_OF_PICTURE;
+            cost += rig_.can_show(middle) ? OUT_OF_PICTURE : NEVER_IN_PICTURE;
         cost += ASIDE * std::abs(std::atan2(middle.x - seat_.x, seat_.z - middle.z));
         if (there.hanging)
             return cost + HIGH * std::abs(middle.y - seat_.y);
@@ -95,9 +96,10 @@ public:
     // As the player looks now, and not at its very edge.
     [[nodiscard]] bool in_picture(Vec3 point) const {
         constexpr float WITHIN = 0.86f;
-        const Vec2 size = camera_.view_size();
-        return !camera_.behind(point) &&
-               Rect::around(size * 0.5f, size * WITHIN).contains(camera_.project(point));
+        const Camera& camera = *rig_.camera;
+        const Vec2 size = camera.view_size();
+        return !camera.behind(point) &&
+               Rect::around(size * 0.5f, size * WITHIN).contains(camera.project(point));
     }
 
 private:
@@ -106,7 +108,7 @@ private:
         Vec2 from, to;
     };
     const Placement& placement_;
-    const Camera& camera_;
+    const CameraRig& rig_;
     const Vec3 seat_;
     std::vector<Box> others_;
     std::vector<Way> ways_;  // of what the crow drags over the desk
