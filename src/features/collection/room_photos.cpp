@@ -20,6 +20,7 @@ constexpr const char* POLAROID = "polaroid";
 constexpr const char* ON_SILL = "photo_right";     // the player's first framed photo
 constexpr const char* STAND_IN = "sill_photo_01";  // stands there without it
 constexpr Vec3 POLAROID_PLACE{-0.72f, 0.703f, -0.37f};
+constexpr Vec2 FINE{640, 640};  // pixels: no close-up shows more of it
 
 }  // namespace
 
@@ -166,24 +167,37 @@ void RoomPhotos::show(const Frame& frame, const std::string& photo_id) {
         return;
     shown_.insert_or_assign(frame.id, photo_id);
     Node* carrier = *frame.under ? model->find_below(frame.under) : model;
-    if (Node* old = carrier->find(PICTURE))
-        carrier->take(*old);
-    const TextureRef photo =
-        photo_id.empty() ? nullptr
-                         : gameplay_->collection->texture(photo_id, CollectionService::Size::FULL,
-                                                          CollectionService::Where::ROOM);
+    CollectionService& collection = *gameplay_->collection;
+    const TextureRef photo = photo_id.empty()
+                                 ? nullptr
+                                 : collection.texture(photo_id, CollectionService::Size::THUMB,
+                                                      CollectionService::Where::ROOM);
     if (frame.only_with_photo) {
         came_ |= photo && !node->visible();
         node->set_visible(photo != nullptr);
     }
     if (Node* art = *frame.covers ? model->find_below(frame.covers) : nullptr)
         art->set_visible(!photo);
+    fill(frame, *carrier, photo);
+    if (!photo)
+        return;
+    // The room need not wait until it is read.
+    collection.texture_later(
+        photo_id, FINE, [this, &frame, photo_id, at = Ref<Node>(carrier)](const TextureRef& fine) {
+            if (fine && at && shown_[frame.id] == photo_id)
+                fill(frame, *at, fine);
+        });
+}
+
+void RoomPhotos::fill(const Frame& frame, Node& carrier, const TextureRef& photo) {
+    if (Node* old = carrier.find(PICTURE))
+        carrier.take(*old);
     if (!photo)
         return;
     auto print = std::make_shared<Material>("materials/features/collection/framed_photo");
     print->set("photo", photo);
     print->set("size", frame.size);
-    auto& picture = carrier->make<MeshNode>(PICTURE);
+    auto& picture = carrier.make<MeshNode>(PICTURE);
     picture.set_mesh(make_quad(frame.size, print));
     picture.set_position(frame.at);
     picture.set_rotation({radians(frame.pitch_deg), 0, 0});

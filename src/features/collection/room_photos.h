@@ -29,6 +29,7 @@ private:
     void share_sill();
     Sequence look_again(std::string gone);
     void show(const Frame& frame, const std::string& photo_id);
+    static void fill(const Frame& frame, Node& carrier, const TextureRef& photo);
 
     Household* gameplay_ = nullptr;
     bool came_ = false;  // a frame that was not in the room before
