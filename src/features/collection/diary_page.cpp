@@ -31,8 +31,10 @@ constexpr float MENU_WIDTH = 220;
 constexpr const char* WEEKDAYS[]{"星期日", "星期一", "星期二", "星期三",
                                  "星期四", "星期五", "星期六"};
 
-std::string month_day(const DateTime& date) {
-    return format("%d月%d日", date.month, date.day);
+// With its year, unless that is this one.
+std::string day_name(const DateTime& date, const DateTime& now) {
+    const std::string day = format("%d月%d日", date.month, date.day);
+    return date.year == now.year ? day : format("%d年", date.year) + day;
 }
 
 // A day's name between two hairlines.
@@ -190,7 +192,7 @@ void DiaryPage::days(PageSpace& page) {
             day.date == today ? "今天"
             : day.date == yesterday
                 ? "昨天"
-                : month_day(gameplay_.session->clock.local_datetime_of(day.records[0].at));
+                : day_name(gameplay_.session->clock.local_datetime_of(day.records[0].at), now);
         auto& leaf = page.column.make<PaperSheet>("Day", gameplay_, LEAF);
         auto& kept = leaf.make<Column>("Kept");
         kept.set_gap(Tokens::SPACE.lg);
@@ -238,8 +240,8 @@ void DiaryPage::show_record(PageSpace& page, const Record& record) {
     more.pressed.connect([this, &more, record] { open_menu(more, record); });
     page.header.move_child(more, page.header.children().size() - 2);
     const DateTime at = gameplay_.session->clock.local_datetime_of(record.at);
-    const std::string day =
-        month_day(at) + "  " + WEEKDAYS[at.weekday] + format("  %02d:%02d", at.hour, at.minute);
+    const std::string day = day_name(at, gameplay_.session->clock.local_datetime()) + "  " +
+                            WEEKDAYS[at.weekday] + format("  %02d:%02d", at.hour, at.minute);
     auto& paper =
         page.column.make<DiaryPaper>("Paper", gameplay_, CanvasLayer::of(page.column)->room());
     paper.set_caption(day);
