@@ -29,8 +29,8 @@ constexpr Slot SLOTS[]{
     {"rod_l2", STRAND, {-0.7f, 1.96f, -0.82f}, true, "hang_star_garland"},
     {"rod_r1", STRAND, {0.7f, 1.96f, -0.82f}, true, "hang_star_garland"},
     {"rod_r2", STRAND, {1.05f, 1.96f, -0.82f}, true, "hang_star_garland"},
-    {"wall_l", SINGLE, {-1.62f, 1.9f, -0.793f}, false, ""},
-    {"wall_r", SINGLE, {1.62f, 1.9f, -0.793f}, false, ""},
+    {"wall_l", SINGLE, {-1.62f, 1.98f, -0.793f}, false, ""},
+    {"wall_r", SINGLE, {1.62f, 1.98f, -0.793f}, false, ""},
 };
 constexpr Item ITEMS[]{
     {"hang_star_pendant",
