@@ -358,6 +358,18 @@ TEST_F(CrowPlays, AToyStaysAsItHasComeToLie) {
     EXPECT_EQ(lies(), before);
 }
 
+TEST_F(CrowPlays, GivesTheViewBackAfterATalkThatBreathed) {
+    const CameraRig& rig = gameplay->inspection->rig();
+    ASSERT_TRUE(gameplay->director->start_topic("s_clap"));
+    ASSERT_TRUE(until([&] { return rig.mode == CameraRig::Mode::LISTEN; }, 10.0));
+    ASSERT_TRUE(hub->start("breathe", {}));
+    run(1.0);
+    hub->stop();
+    gameplay->director->runner->abort();
+    run(10.0);
+    EXPECT_EQ(rig.mode, CameraRig::Mode::ROOM);
+}
+
 // At whatever moment, by whatever way.
 TEST_F(CrowPlays, LeavesTheRoomAsItWas) {
     const auto nodes = [](Node& below) {

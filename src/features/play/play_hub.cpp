@@ -145,7 +145,8 @@ void PlayHub::stop() {
         crow->animator->set_breathing(true);
     }
     CrowCamera* view = gameplay_->interactions->camera.get();
-    if (brought_view_ && view && view->following() && !gameplay_->interactions->focusing())
+    // A talk may still have the view, and would only afterwards sit down beside the crow.
+    if (brought_view_ && view && !gameplay_->interactions->focusing())
         view->exit_follow();
     show_caption("");
     take_button_away();
