@@ -348,6 +348,8 @@ void StoneWidget::draw(Canvas& canvas) {
     const Vec2 aside{-0.04f * side, -0.04f * side + 1.5f};
     canvas.icon_shade(drop_icon(), {shadow.position + aside, shadow.size},
                       Tokens::SHADOW.with_alpha(0.32f), 0.0f, 1.0f);
+    // Beside the planter white flowers stand behind it.
+    canvas.icon_shade(drop_icon(), icon, Tokens::SPEECH_OUTLINE.with_alpha(0.7f), 1.2f, 1.5f);
     canvas.icon_shade(drop_icon(), icon, Tokens::COUNTER_EMPTY, 0.0f, 0.0f);
 }
 
