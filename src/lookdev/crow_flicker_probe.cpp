@@ -42,8 +42,7 @@ const char* said(bool value) {
 
 void CrowFlickerProbe::bind(Household& gameplay) {
     game_ = &gameplay;
-    DevTools::register_page(
-        this, "乌鸦闪", [this](Column& page) { build(page); }, 180);
+    DevTools::register_page(this, "乌鸦闪", [this](Column& page) { build(page); }, 180);
 }
 
 int CrowFlickerProbe::jumps(const std::deque<Vec3>& places, float back_m, float away_m) {

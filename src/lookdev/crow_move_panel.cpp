@@ -86,8 +86,7 @@ std::string_view CrowMovePanel::group_of(std::string_view clip) {
 
 void CrowMovePanel::bind(Household& gameplay) {
     game_ = &gameplay;
-    DevTools::register_page(
-        this, "动作", [this](Column& page) { build(page); }, 50);
+    DevTools::register_page(this, "动作", [this](Column& page) { build(page); }, 50);
 }
 
 PlayToys* CrowMovePanel::toys() const {
@@ -218,9 +217,8 @@ void CrowMovePanel::build_life(Column& page) {
             TALK[static_cast<std::size_t>(random.whole(0, static_cast<int>(TALK.size()) - 1))];
         return Outcome{game_->behavior->talk->gesture(clip, true), std::string(clip)};
     });
-    offer(touched, "睡（地上）", [this] {
-        return Outcome{game_->behavior->request_sleep(), "睡觉（叫醒按「叫醒」）"};
-    });
+    offer(touched, "睡（地上）",
+          [this] { return Outcome{game_->behavior->request_sleep(), "睡觉（叫醒按「叫醒」）"}; });
 
     page.make<Label>("Title", "学会的把戏（你看我学会了）");
     auto& tricks = page.add(row_of_buttons());

@@ -36,10 +36,9 @@ void LayoutPreviewDev::save_setting(const char* key, bool value) {
 
 void LayoutPreviewDev::bind(Household& gameplay) {
     game_ = &gameplay;
-    mock_button_ = DevTools::register_button(
-        this, "布局预览", [this] { toggle_mock(); }, 400);
-    readout_button_ = DevTools::register_button(
-        this, "机位读数", [this] { toggle_readout(); }, 401);
+    mock_button_ = DevTools::register_button(this, "布局预览", [this] { toggle_mock(); }, 400);
+    readout_button_ =
+        DevTools::register_button(this, "机位读数", [this] { toggle_readout(); }, 401);
     if (mock_button_)
         mock_button_->set_text(mock_title());
     show_readout(setting(READOUT));

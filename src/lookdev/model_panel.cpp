@@ -30,8 +30,7 @@ Label& note(Control& under, std::string_view text) {
 void ModelPanel::bind(Household& gameplay, ModelStyles& styles) {
     gameplay_ = &gameplay;
     styles_ = &styles;
-    DevTools::register_page(
-        this, TITLE, [this](Column& page) { build(page); }, ORDER);
+    DevTools::register_page(this, TITLE, [this](Column& page) { build(page); }, ORDER);
     styles.changed.connect(this, &ModelPanel::refresh);
 }
 

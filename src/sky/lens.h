@@ -22,11 +22,11 @@ public:
         const char *key, *name;
         float from, to, usual;
         float ready_made;  // in the look or the light that comes with the app
-        float ViewLighting::Tuning::*tunes = nullptr;
+        float ViewLighting::Tuning::* tunes = nullptr;
     };
     struct Choice {
         const char *key, *on, *off;  // the last two: what its button says
-        bool ViewLighting::Tuning::*value;
+        bool ViewLighting::Tuning::* value;
     };
     static constexpr std::size_t DIALS = 15;
     [[nodiscard]] static const std::array<Dial, DIALS>& dials();

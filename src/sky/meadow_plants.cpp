@@ -69,12 +69,8 @@ MeshRef grass_mesh() {
     Surface s;
     add_blade(
         s, {-0.032f, 0, 0}, {0.032f, 0, 0},
-        [](float a) {
-            return Vec3{0.026f * std::cos(a), 0.4f + 0.026f * std::sin(a), 0};
-        },
-        [](Vec3 at, float) {
-            return Vec2{at.x / 0.064f + 0.5f, at.y / 0.426f};
-        });
+        [](float a) { return Vec3{0.026f * std::cos(a), 0.4f + 0.026f * std::sin(a), 0}; },
+        [](Vec3 at, float) { return Vec2{at.x / 0.064f + 0.5f, at.y / 0.426f}; });
     return grown(std::move(s));
 }
 
@@ -95,9 +91,7 @@ MeshRef clump_mesh() {
                 return foot + out * (0.07f * height * up * up) + side * (0.024f * std::cos(a)) +
                        UP * y;
             },
-            [&](Vec3 at, float a) {
-                return Vec2{0.5f + 0.5f * std::cos(a), at.y / full};
-            });
+            [&](Vec3 at, float a) { return Vec2{0.5f + 0.5f * std::cos(a), at.y / full}; });
     }
     return grown(std::move(s));
 }

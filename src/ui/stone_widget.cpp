@@ -190,9 +190,8 @@ void StoneWidget::spend(int count, Vec2 to, std::function<void()> then) {
     less.set_font_size(Tokens::TYPE.body);
     const Vec2 from = label_->rect().end() + Vec2{6.0f, -label_->size().y};
     less.set_rect({from, less.natural_size()});
-    less.tween()->run(1.1f, Ease::quad_out, [&less, from](float t) {
-        less.set_position(from - Vec2{0.0f, 18.0f * t});
-    });
+    less.tween()->run(1.1f, Ease::quad_out,
+                      [&less, from](float t) { less.set_position(from - Vec2{0.0f, 18.0f * t}); });
     less.fade_to(0.0f, 1.1f)->delay(0.4f).call([&less] { less.free_later(); });
 
     constexpr float SIDE = 30.0f, ARC = 80.0f;

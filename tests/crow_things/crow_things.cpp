@@ -48,10 +48,7 @@ struct Act {
 };
 
 const std::map<std::string, std::function<void(const Act&)>> ACTS{
-    {"think",
-     [](const Act& act) {
-         act.body.think({"star", "peanut", "heart"}, 8.0f);
-     }},
+    {"think", [](const Act& act) { act.body.think({"star", "peanut", "heart"}, 8.0f); }},
     {"pull", [](const Act& act) { act.pull(); }},
     {"read", [](const Act& act) { act.read(); }},
     {"page",

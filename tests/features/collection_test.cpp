@@ -28,10 +28,7 @@ struct Keeper {
         tree = std::make_unique<SceneTree>();
         auto opened = std::make_unique<GameSession>();
         opened->initialize(
-            "profile.json", "", [this] { return now; },
-            [] {
-                return GameClock::Zone{480, "CST"};
-            },
+            "profile.json", "", [this] { return now; }, [] { return GameClock::Zone{480, "CST"}; },
             Files(disk));
         session = &tree->root().add(std::move(opened));
         collection = &tree->root().make<CollectionService>("CollectionService");

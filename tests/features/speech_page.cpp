@@ -40,10 +40,7 @@ const Scene SCENES[] = {
      [](DialogueBubble& b) {
          b.show_line({"昨天那只勺子来过。……写“来过”。……又写“来过”。今天还来。"});
      }},
-    {"big", 1.0,
-     [](DialogueBubble& b) {
-         b.show_line({"嘎！！", false, 0.0, true, "shout"});
-     }},
+    {"big", 1.0, [](DialogueBubble& b) { b.show_line({"嘎！！", false, 0.0, true, "shout"}); }},
     {"replies", 1.5,
      [](DialogueBubble& b) {
          b.show_line({"阿文，来干什么。"});
@@ -74,13 +71,9 @@ const Scene SCENES[] = {
          b.show_input_error("还空着。");
      }},
     {"mutter", 1.0,
-     [](DialogueBubble& b) {
-         b.show_line({"土豆\n窗户湿了。你没有。", true, 3.0});
-     }},
+     [](DialogueBubble& b) { b.show_line({"土豆\n窗户湿了。你没有。", true, 3.0}); }},
     {"thought", 1.0,
-     [](DialogueBubble& b) {
-         b.show_line({"“你好”……用过的。", true, 3.0, false, "think"});
-     }},
+     [](DialogueBubble& b) { b.show_line({"“你好”……用过的。", true, 3.0, false, "think"}); }},
     {"high_head", 1.0,
      [](DialogueBubble& b) {
          b.anchor_provider = [&b] {

@@ -209,20 +209,11 @@ private:
         if (manner_.tells)
             std::printf("%6.1f      does: %s\n", now_, event.c_str());
         if (event == "box_opened")
-            return drag(
-                0.8,
-                [this](float part) {
-                    return middle({0.5f, 0.6f - 0.3f * part});
-                },
-                2);
+            return drag(0.8, [this](float part) { return middle({0.5f, 0.6f - 0.3f * part}); }, 2);
         if (event == "petted") {
             const Vec2 at = crow();
             return drag(
-                1.6,
-                [at](float part) {
-                    return at + Vec2{50.0f * std::sin(part * 15.0f), 0};
-                },
-                2);
+                1.6, [at](float part) { return at + Vec2{50.0f * std::sin(part * 15.0f), 0}; }, 2);
         }
         if (event == "plant_harvested") {
             auto* planter = gameplay_->inspection->find_target("peanut");
@@ -234,12 +225,7 @@ private:
                 go_back();
                 return rest(5.0);
             }
-            return drag(
-                0.9,
-                [at](float part) {
-                    return at - Vec2{0, 420.0f * part};
-                },
-                3);
+            return drag(0.9, [at](float part) { return at - Vec2{0, 420.0f * part}; }, 3);
         }
         if (event == "sparkle_collected")
             if (const auto* sparkles = room_->find<SparkleFX>("SparkleFX"))

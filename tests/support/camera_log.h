@@ -129,7 +129,7 @@ private:
             return;
         }
     }
-    [[nodiscard]] float most(float Move::*of) const {
+    [[nodiscard]] float most(float Move::* of) const {
         float found = 0.0f;
         for (const Move& move : moves)
             found = std::max(found, move.*of);

@@ -20,10 +20,7 @@ struct PlayerLife {
         auto opened = std::make_unique<GameSession>();
         opened->initialize(
             "profile.json", "", [this] { return now; },
-            [] {
-                return GameClock::Zone{480, "Asia/Shanghai"};
-            },
-            Files(disk));
+            [] { return GameClock::Zone{480, "Asia/Shanghai"}; }, Files(disk));
         session = &tree->root().add(std::move(opened));
         garden = &service<GardenService>();
         shop = &service<ShopService>();

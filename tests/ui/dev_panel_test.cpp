@@ -39,8 +39,7 @@ TEST_F(DevPanelTest, TabsStandInOrderBehindTheQuickOne) {
 
     page("拍摄", 160);
     page("台词", 150);
-    DevTools::register_button(
-        nullptr, "天气", [] {}, 30);
+    DevTools::register_button(nullptr, "天气", [] {}, 30);
     frames(1);
     EXPECT_TRUE(entry_seen());
     EXPECT_THAT(panel->titles(), ElementsAre("快捷", "台词", "拍摄"));

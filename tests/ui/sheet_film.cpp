@@ -91,10 +91,7 @@ int main(int count, char** given) {
     TestDisk disk;
     auto profile = std::make_unique<GameSession>();
     profile->initialize(
-        "profile.json", "", [] { return 1.8e9; },
-        [] {
-            return GameClock::Zone{480, ""};
-        },
+        "profile.json", "", [] { return 1.8e9; }, [] { return GameClock::Zone{480, ""}; },
         Files(disk));
     Gameplay gameplay;
     gameplay.session = &tree.root().add(std::move(profile));

@@ -68,10 +68,8 @@ void GlassFog::bind(Household& gameplay) {
     toy_ = &add(std::make_unique<GlassToy>());
     gameplay.interactions->add_direct_handler(*this);
     if (MeadowControls::wanted()) {
-        fog_button_ = DevTools::register_button(
-            this, "窗雾", [this] { force_fog(!forced_); }, 40);
-        DevTools::register_button(
-            this, "鸦擦窗", [this] { let_crow_wipe(); }, 41);
+        fog_button_ = DevTools::register_button(this, "窗雾", [this] { force_fog(!forced_); }, 40);
+        DevTools::register_button(this, "鸦擦窗", [this] { let_crow_wipe(); }, 41);
     }
 }
 

@@ -43,8 +43,7 @@ WindowWatch::WindowWatch(Household& gameplay)
 void WindowWatch::ready() {
     tree()->resized.connect(this, &WindowWatch::turn_with_screen);
     if (MeadowControls::wanted())
-        button_ = DevTools::register_button(
-            this, "看窗", [this] { on() ? end() : begin(); }, 10);
+        button_ = DevTools::register_button(this, "看窗", [this] { on() ? end() : begin(); }, 10);
 }
 
 void WindowWatch::tell() {

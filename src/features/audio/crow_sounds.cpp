@@ -162,7 +162,7 @@ constexpr Request REQUESTS[] = {
 };
 
 template <typename Row, std::size_t SIZE, typename Key>
-const Row* row_of(const Row (&rows)[SIZE], Key Row::*key, std::string_view value) {
+const Row* row_of(const Row (&rows)[SIZE], Key Row::* key, std::string_view value) {
     const auto* found = std::ranges::find(rows, value, key);
     return found != std::end(rows) ? found : nullptr;
 }

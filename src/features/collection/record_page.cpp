@@ -70,8 +70,7 @@ void RecordPage::build(PageSpace& page) {
         page.round_button(page.foot, "record_camera", "camera", [this] { pick(true); });
     page.round_button(page.foot, "record_album", "album", [this] { pick(false); });
     page.foot.make<Spacer>("Gap");
-    keep_button_ = &page.round_button(
-        page.foot, "record_keep", "check", [this] { keep(); }, true);
+    keep_button_ = &page.round_button(page.foot, "record_keep", "check", [this] { keep(); }, true);
     keep_button_->set_tooltip("收下");
     update_keep();
     if (!std::exchange(photo_is_new_, false))  // else the player wants to see it

@@ -193,8 +193,7 @@ void CompanionTimer::show(const CompanionSession::Context& now, std::string_view
     const float highest = std::floor((lies ? 0.32f : 0.2f) * view.y);
     const float usual = std::min(small ? Tokens::TYPE.clock : Tokens::TYPE.clock_large, highest);
     std::string widest = text;
-    std::ranges::replace_if(
-        widest, [](char c) { return c != ':'; }, '0');
+    std::ranges::replace_if(widest, [](char c) { return c != ':'; }, '0');
     const float width = text_width(widest, Font::load(Tokens::FONT_UI), usual);
     const float fitting = width > room ? std::floor(usual * room / width) : usual;
     if (!clock_ || fitting != size_) {

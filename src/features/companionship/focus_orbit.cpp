@@ -233,11 +233,9 @@ float FocusOrbit::above_desk(float pitch) const {
 }
 
 void FocusOrbit::look_past_things() {
-    seat_.at.yaw = ViewRoom::clear_yaw(*gameplay_->world, crow_.at(), crow_scale(), seat_.at.yaw,
-                                       [this](float yaw) {
-                                           return pose({yaw, seat_.at.pitch}).eye;
-                                       },
-                                       {.most_deg = ROUND_DEG});
+    seat_.at.yaw = ViewRoom::clear_yaw(
+        *gameplay_->world, crow_.at(), crow_scale(), seat_.at.yaw,
+        [this](float yaw) { return pose({yaw, seat_.at.pitch}).eye; }, {.most_deg = ROUND_DEG});
 }
 
 // To the side on which it shows its face, when that is near, and else back to where it was.

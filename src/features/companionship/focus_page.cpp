@@ -177,8 +177,7 @@ void FocusPage::editor(PageSpace& page) {
         away.set_text_color(Tokens::PANEL_DANGER);
         before_close(away);
     }
-    before_close(page.button(
-        page.header, "focus_save", "保存", [this] { save(); }, true));
+    before_close(page.button(page.header, "focus_save", "保存", [this] { save(); }, true));
 
     page.section("类别");
     kinds(page);

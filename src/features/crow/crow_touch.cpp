@@ -492,9 +492,7 @@ void CrowTouch::float_text(std::string_view text, float size, float seconds, flo
     Label* word = &label;
     label.tween()
         ->run(seconds, Ease::cubic_out,
-              [word, place, rise](float t) {
-                  word->set_position(place - Vec2{0.0f, rise * t});
-              })
+              [word, place, rise](float t) { word->set_position(place - Vec2{0.0f, rise * t}); })
         .with()
         .run(0.08f, Ease::linear, [word](float t) { word->set_opacity(t); })
         .with()

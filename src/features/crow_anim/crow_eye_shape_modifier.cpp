@@ -109,7 +109,7 @@ void CrowEyeShapeModifier::process(double dt) {
     const float step = std::clamp(static_cast<float>(dt), 0.0001f, 0.05f);
     const float k = smooth_weight(1.0f / std::max(0.5f * ease_s, 0.01f), step);
     for (std::size_t side = 0; side < 2; ++side)
-        for (float Lids::*value : {&Lids::top, &Lids::bottom, &Lids::tilt_deg, &Lids::scale})
+        for (float Lids::* value : {&Lids::top, &Lids::bottom, &Lids::tilt_deg, &Lids::scale})
             eyes_[side].lids.*value = lerp(eyes_[side].lids.*value, goal_->eyes[side].*value, k);
 }
 

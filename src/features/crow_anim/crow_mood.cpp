@@ -218,7 +218,7 @@ constexpr std::array CLIP_MOODS{
 
 struct Number {
     std::string_view key;
-    float CrowMood::*value;
+    float CrowMood::* value;
 };
 constexpr std::array NUMBERS{
     Number{"swing", &CrowMood::swing},   Number{"lift", &CrowMood::lift},

@@ -77,8 +77,8 @@ void CrowTailWagModifier::choose_mood() {
 
 void CrowTailWagModifier::ease_motion() {
     const float k = smooth_weight(1.0f / std::max(0.5f * ease_s, 0.01f), dt_);
-    for (float CrowMood::*value : {&CrowMood::swing, &CrowMood::lift, &CrowMood::breath,
-                                   &CrowMood::period, &CrowMood::arc, &CrowMood::twist})
+    for (float CrowMood::* value : {&CrowMood::swing, &CrowMood::lift, &CrowMood::breath,
+                                    &CrowMood::period, &CrowMood::arc, &CrowMood::twist})
         shown_.*value = lerp(shown_.*value, spec_.*value, k);
     amount_ = move_toward(amount_, 1.0f, dt_ / std::max(ease_s, 0.01f));
     phase_ = std::fmod(phase_ + dt_ / std::max(shown_.period, 0.05f), 1.0f);

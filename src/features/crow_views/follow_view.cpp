@@ -59,10 +59,7 @@ float CrowFollowView::clear_yaw(float yaw, const ViewRoom::Search& search) const
     constexpr float WITH_AIR = 1.3f;  // times its size
     return ViewRoom::clear_yaw(
         world_, crow_, scale_ * WITH_AIR, yaw,
-        [this](float from) {
-            return eye({from, at_.pitch});
-        },
-        search);
+        [this](float from) { return eye({from, at_.pitch}); }, search);
 }
 
 void CrowFollowView::look_past_things(float most_deg) {

@@ -22,9 +22,7 @@ private:
 TrialSession::TrialSession() {
     initialize(
         "", "", [this] { return static_cast<double>(now); },
-        [this] {
-            return GameClock::Zone{zone_minutes, ""};
-        });
+        [this] { return GameClock::Zone{zone_minutes, ""}; });
     storage = std::make_unique<NoFile>(disk_full);
     profile_kind = "trial";
 }

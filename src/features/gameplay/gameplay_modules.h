@@ -10,7 +10,7 @@ struct GameplayModule {
 };
 
 // Below `modules`. The field is filled first, then the feature is bound.
-template <typename T, T* Household::*field = nullptr>
+template <typename T, T* Household::* field = nullptr>
 void join_gameplay(Household& gameplay, const char* name) {
     auto made = std::make_unique<T>();
     made->set_name(name);

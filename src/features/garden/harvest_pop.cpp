@@ -455,9 +455,8 @@ void HarvestPop::burst(Vec2 from, Vec2 top, int amount, int pods) {
             .with()
             .run(0.35f, Ease::elastic_out,
                  [&text](float t) { text.set_scale(lerp(0.4f, 1.0f, t)); })
-            .run(0.45f, Ease::sine_out, [&text, place](float t) {
-                text.set_position(place - Vec2{0, RISES * t});
-            });
+            .run(0.45f, Ease::sine_out,
+                 [&text, place](float t) { text.set_position(place - Vec2{0, RISES * t}); });
     }
     show->run(0.25f, Ease::linear, [&text](float t) { text.set_opacity(1.0f - t); }).call([&text] {
         text.free_later();

@@ -215,9 +215,7 @@ void WateringCan::float_note(std::string_view text) {
         ->run(COMES_S, Ease::linear, [&note](float t) { note.set_opacity(t); })
         .with()
         .run(RISES_S, Ease::sine_out,
-             [&note, place, rises](float t) {
-                 note.set_position(place - Vec2{0, rises * t});
-             })
+             [&note, place, rises](float t) { note.set_position(place - Vec2{0, rises * t}); })
         .with()
         .run(GOES_S, Ease::linear, [&note](float t) { note.set_opacity(1.0f - t); })
         .delay(STAYS_S)

@@ -34,10 +34,12 @@ void BreathLight::make_room(CrowBehavior& crow) {
     };
     const auto free = [&](Vec3 at) {
         return back.y - at.y < LEVEL_M && crow.may_stand(at) &&
-               std::ranges::none_of(things, [at](const auto& thing) {
-                   return std::abs(thing.at.y - at.y) < LEVEL_M &&
-                          distance(thing.at.flat(), at.flat()) < RING_M;
-               });
+               std::ranges::none_of(
+                   things,
+                   [at](const auto& thing) {
+                       return std::abs(thing.at.y - at.y) < LEVEL_M &&
+                              distance(thing.at.flat(), at.flat()) < RING_M;
+                   });
     };
     const auto* aside = std::ranges::find_if(ASIDE_M, [&](float way) { return free(beside(way)); });
     const Vec3 place = aside == std::end(ASIDE_M) ? back : beside(*aside);

@@ -361,7 +361,7 @@ std::shared_ptr<Tween> RecordPlayer::arm_to(bool on_record, float seconds) {
     if (arm_move_)
         arm_move_->stop();
     arm_move_ = tween();
-    const auto move = [this](float share, float to, float RecordVisual::ArmPose::*axis) {
+    const auto move = [this](float share, float to, float RecordVisual::ArmPose::* axis) {
         arm_move_->run(share, Ease::sine_in_out,
                        [this, from = std::optional<float>(), to, axis](float t) mutable {
                            RecordVisual::ArmPose pose = visual_->arm_pose();

@@ -15,12 +15,9 @@ using Kind = CatalogItem::Kind;
 
 void RulesDev::bind(Household& gameplay) {
     gameplay_ = &gameplay;
-    DevTools::register_page(
-        this, "商店", [this](Column& page) { build_shop_page(page); }, 170);
-    DevTools::register_page(
-        this, "新用户", [this](Column& page) { build_trial_page(page); }, 187);
-    DevTools::register_page(
-        this, "正式规则", [this](Column& page) { build_page(page); }, 188);
+    DevTools::register_page(this, "商店", [this](Column& page) { build_shop_page(page); }, 170);
+    DevTools::register_page(this, "新用户", [this](Column& page) { build_trial_page(page); }, 187);
+    DevTools::register_page(this, "正式规则", [this](Column& page) { build_page(page); }, 188);
 }
 
 void RulesDev::build_shop_page(Column& page) {

@@ -67,8 +67,7 @@ void SparkleIntegration::bind(Household& gameplay) {
     quality_ = gameplay.world->find<QualityProfile>("QualityProfile");
     visual_wallet_ = gameplay.session->section("wallet");
     fx->collected.connect(this, &SparkleIntegration::on_collected);
-    DevTools::register_page(
-        this, "微光", [this](Column& page) { build_page(page); }, 185);
+    DevTools::register_page(this, "微光", [this](Column& page) { build_page(page); }, 185);
     gameplay.session->state_changed.connect(this, [this](const auto&) { sync(); });
     service_->seconds_per_sparkle = gather_s();
     start_fresh();

@@ -47,8 +47,7 @@ std::vector<DialogueDev::Flow> each(const std::vector<std::string>& labels) {
 
 void DialogueDev::bind(Household& gameplay) {
     director_ = gameplay.director;
-    DevTools::register_page(
-        this, "台词", [this](Column& page) { build(page); }, 150);
+    DevTools::register_page(this, "台词", [this](Column& page) { build(page); }, 150);
 }
 
 std::vector<DialogueDev::Entry> DialogueDev::entries() const {

@@ -310,9 +310,8 @@ void TeaCrow::wait_for_tea(bool player_pours) {
 void TeaCrow::nudge() {
     nudge_left_ = tuning.nudge_every_s * slowed_;
     slowed_ = std::min(slowed_ * tuning.slower, tuning.slowest);
-    turn_then(pot_centre() + UP * ABOVE_POT_M, [this] {
-        play_first({"tea_pot_nudge", "tea_want", "peck"});
-    });
+    turn_then(pot_centre() + UP * ABOVE_POT_M,
+              [this] { play_first({"tea_pot_nudge", "tea_want", "peck"}); });
     if (table_)
         table_->hint_pot();
 }
@@ -392,9 +391,8 @@ void TeaCrow::sip(bool with_player) {
     if (sitting_)
         drink({"sill_sip"});
     else
-        turn_then(table_ ? table_->cup_place(CROW) : pot_centre(), [this] {
-            drink({"tea_sip_in", "tea_sip"});
-        });
+        turn_then(table_ ? table_->cup_place(CROW) : pot_centre(),
+                  [this] { drink({"tea_sip_in", "tea_sip"}); });
     sipped_ = true;
     if (table_)
         table_->crow_sip(CROW);

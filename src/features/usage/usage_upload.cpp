@@ -79,8 +79,7 @@ void UsageUpload::ready() {
         post = [this](const std::string& url, std::string body) {
             return http_.post(url, {"Content-Type: application/json"}, std::move(body));
         };
-    DevTools::register_page(
-        this, "上传", [this](Column& page) { build_page(page); }, 140);
+    DevTools::register_page(this, "上传", [this](Column& page) { build_page(page); }, 140);
     if (start_delay > 0.0)
         after(start_delay, [this] { send_now(); });
     else

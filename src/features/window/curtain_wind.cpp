@@ -43,8 +43,7 @@ void CurtainWind::ready() {
     lights_ = parent()->find<LightingRig>("LightingRig");
     preview_ = arguments().value("--curtain").value_or("");
     if (MeadowControls::wanted())
-        button_ = DevTools::register_button(
-            this, "窗帘", [this] { preview_next(); }, 60);
+        button_ = DevTools::register_button(this, "窗帘", [this] { preview_next(); }, 60);
     hang_curtains();
     show_style();
 }

@@ -27,7 +27,8 @@ public:
         number_.boolean = value;
     }
     template <std::integral Whole>
-    requires(!std::same_as<Whole, bool>) Json(Whole value) : kind_(Kind::integer) {
+        requires(!std::same_as<Whole, bool>)
+    Json(Whole value) : kind_(Kind::integer) {
         number_.integer = static_cast<std::int64_t>(value);
     }
     Json(double value) : kind_(Kind::real) { number_.real = value; }

@@ -57,13 +57,13 @@ struct Switch {
 };
 
 const std::map<std::string, Switch, std::less<>>& switches() {
-    const auto text = [](std::string Arguments::*field) {
+    const auto text = [](std::string Arguments::* field) {
         return [field](std::string_view value, Arguments& a) {
             a.*field = value;
             return !value.empty();
         };
     };
-    const auto flag = [](bool Arguments::*field) {
+    const auto flag = [](bool Arguments::* field) {
         return [field](std::string_view, Arguments& a) { return a.*field = true; };
     };
     static const std::map<std::string, Switch, std::less<>> all{

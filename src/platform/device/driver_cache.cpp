@@ -27,7 +27,7 @@ std::string folder() {
 }
 
 std::uint64_t room_on_disk(std::string path) {
-    struct statvfs disk {};
+    struct statvfs disk{};
     while (::statvfs(path.c_str(), &disk) != 0) {
         if (errno != ENOENT || path == "/" || path.empty())
             return ENOUGH;  // nobody knows
@@ -48,7 +48,7 @@ bool DriverCache::fill() {
     const int file = ::open(list.c_str(), O_RDWR | O_CLOEXEC);
     if (file < 0)
         return room_on_disk(folder()) >= ENOUGH;
-    struct stat facts {};
+    struct stat facts{};
     const bool full = ::fstat(file, &facts) == 0 && facts.st_size > 0 &&
                       ::fallocate(file, 0, 0, facts.st_size) != 0 &&
                       (errno == ENOSPC || errno == EDQUOT);

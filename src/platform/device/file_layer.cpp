@@ -79,7 +79,7 @@ public:
 
     int facts(const std::string& path, FileFacts& facts) override {
         facts = {};
-        struct stat found {};
+        struct stat found{};
         if (::stat(path.c_str(), &found) != 0)
             return errno == ENOENT || errno == ENOTDIR ? 0 : errno;
         facts.exists = true;

@@ -35,7 +35,7 @@ bool OneRun::take() {
 }
 
 bool OneRun::called() {
-    struct stat found {};
+    struct stat found{};
     return file_ >= 0 && ::fstat(file_, &found) == 0 && found.st_size > 0 &&
            ::ftruncate(file_, 0) == 0;
 }
@@ -43,7 +43,7 @@ bool OneRun::called() {
 bool OneRun::follow(double longest_s) {
     using namespace std::chrono;
     const auto end = steady_clock::now() + duration<double>(longest_s);
-    struct stat found {};
+    struct stat found{};
     while (!first_ && steady_clock::now() < end && ::fstat(file_, &found) == 0 &&
            found.st_size > 0) {
         std::this_thread::sleep_for(milliseconds(20));

@@ -12,7 +12,7 @@ namespace {
 
 struct Rule {
     std::string_view name;
-    bool RedrawRules::*on;
+    bool RedrawRules::* on;
 };
 constexpr Rule RULES[]{{"eye", &RedrawRules::eye},         {"steps", &RedrawRules::steps},
                        {"joints", &RedrawRules::joints},   {"beats", &RedrawRules::beats},

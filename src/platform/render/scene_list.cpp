@@ -23,7 +23,7 @@ bool reaches_outdoors(const Box& box) {
 }
 
 // Null when the program may turn a triangle round.
-std::uint32_t PatchSides::*side_of(const Draw& draw) {
+std::uint32_t PatchSides::* side_of(const Draw& draw) {
     const ProgramSource& source = *draw.material->source;
     if (!draw.figure || source.has_vertex || source.moves_points)
         return nullptr;

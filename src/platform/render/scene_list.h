@@ -46,14 +46,14 @@ struct Draw {
     GLuint array = 0;
     GLenum index_type = GL_UNSIGNED_INT;
     int first = 0, count = 0;
-    int thrown_first = 0, thrown_count = 0;     // of its shadow, which needs fewer triangles
-    std::span<const GpuMesh::Patch> patches;    // when they need not be drawn all,
-    std::size_t first_patch = 0;                // of the thing's
-    const GpuMesh* figure = nullptr;            // null: it is stiff
-    std::uint32_t PatchSides::*side = nullptr;  // that shows; null: both may
-    bool covers = false;                        // what lies behind it cannot be seen
-    std::size_t surface = 0;                    // of its mesh
-    const Surface* source = nullptr;            // null: it is no plain mesh, or its points left
+    int thrown_first = 0, thrown_count = 0;      // of its shadow, which needs fewer triangles
+    std::span<const GpuMesh::Patch> patches;     // when they need not be drawn all,
+    std::size_t first_patch = 0;                 // of the thing's
+    const GpuMesh* figure = nullptr;             // null: it is stiff
+    std::uint32_t PatchSides::* side = nullptr;  // that shows; null: both may
+    bool covers = false;                         // what lies behind it cannot be seen
+    std::size_t surface = 0;                     // of its mesh
+    const Surface* source = nullptr;             // null: it is no plain mesh, or its points left
     DrawState state;
     float object[20] = {};  // what the program calls object_
 

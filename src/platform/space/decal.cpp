@@ -123,7 +123,7 @@ void Decal::add_from(const MeshNode& thing, Surface& to) const {
             const Vec3 &a = from.positions[from.indices[t]],
                        &b = from.positions[from.indices[t + 1]],
                        &c = from.positions[from.indices[t + 2]];
-            const auto apart = [&](float Vec3::*axis) {
+            const auto apart = [&](float Vec3::* axis) {
                 const float low = reach.min.*axis, high = reach.max.*axis;
                 return (a.*axis < low && b.*axis < low && c.*axis < low) ||
                        (a.*axis > high && b.*axis > high && c.*axis > high);

@@ -62,7 +62,7 @@ bool read_draw_words(std::span<const std::string_view> words, DrawState& state,
 
 DrawState insist(DrawState material, const DrawState& program) {
     const DrawState usual;
-    const auto take = [&](auto DrawState::*field) {
+    const auto take = [&](auto DrawState::* field) {
         if (program.*field != usual.*field)
             material.*field = program.*field;
     };

@@ -126,9 +126,8 @@ MeshRef make_quad(Vec2 size, MaterialRef material) {
 MeshRef make_sheet(int across, int down, const std::function<Vec3(Vec2 uv)>& at,
                    MaterialRef material) {
     Surface s;
-    add_sheet(s, across, down, [&](float u, float v) {
-        return Point{at({u, 1.0f - v}), {0.0f, 0.0f, 1.0f}};
-    });
+    add_sheet(s, across, down,
+              [&](float u, float v) { return Point{at({u, 1.0f - v}), {0.0f, 0.0f, 1.0f}}; });
     s.make_normals();
     return finish(std::move(s), std::move(material));
 }

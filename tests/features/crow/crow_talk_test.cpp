@@ -8,7 +8,7 @@ TEST(CrowTalk, MovesAsItsWordsSay) {
         const char *text, *tone, *clip;
     } const lines[] = {
         {"鸦喜欢你，你呢？", "say", "talk_shy"}, {"哈哈！！", "say", "talk_wiggle"},
-        {"好玩吗～～✨", "say", "talk_tilt"},     {"好，走吧。", "say", "talk_nod"},
+        {"好玩吗～～✨", "say", "talk_tilt"},    {"好，走吧。", "say", "talk_nod"},
         {"嗯嗯，鸦在。", "say", "talk_soft"},    {"……花生呢？", "say", "talk_think"},
         {"I counted them", "say", "talk_proud"}, {"花生", "shout", "talk_excited"},
         {"花生在这里。", "say", "talk_bob"},

@@ -20,7 +20,7 @@ TEST(DriverCache, HasItsRoomBeforeTheDiskIsFull) {
     ASSERT_TRUE(Files().make_folder(folder_of(list)) && Files().write(list, ""));
     ASSERT_EQ(::truncate(list.c_str(), SIZE), 0);
     EXPECT_TRUE(DriverCache::fill());
-    struct stat facts {};
+    struct stat facts{};
     ASSERT_EQ(::stat(list.c_str(), &facts), 0);
     EXPECT_EQ(facts.st_size, SIZE);
     EXPECT_GE(facts.st_blocks * 512, SIZE) << "a hole is left";

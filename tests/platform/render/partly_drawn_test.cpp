@@ -537,10 +537,7 @@ TEST_F(PartlyDrawn, WhatComesToRestLeavesOtherStillShadowsAsTheyAre) {
 TEST_F(PartlyDrawn, OfAClothInTheWindOnlyWhatChangesIsDrawnAndCast) {
     constexpr float STRAYS_M = 0.1f;
     const MeshRef linen = make_sheet(
-        40, 40,
-        [](Vec2 uv) {
-            return Vec3{1.6f * uv.x - 1.2f, 0.9f * (1.0f - uv.y), 0.0f};
-        },
+        40, 40, [](Vec2 uv) { return Vec3{1.6f * uv.x - 1.2f, 0.9f * (1.0f - uv.y), 0.0f}; },
         std::make_shared<Material>("features/window_fx/curtain_cloth"));
     linen->shape_names = {"Close"};
     ShapeOffsets& aside = linen->surfaces[0].shapes.emplace_back();

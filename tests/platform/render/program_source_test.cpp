@@ -33,7 +33,7 @@ TEST(ProgramSource, PacksWhatAMaterialSetsAndIgnoresTheRest) {
 }
 
 TEST(ProgramSource, MovesOnAtItsOwnPace) {
-    const auto steps = [](const char* text, ProgramPace ProgramSource::*pace) {
+    const auto steps = [](const char* text, ProgramPace ProgramSource::* pace) {
         ProgramError error;
         const auto source = parse_program(text, error);
         int count = 0;
