@@ -9,7 +9,6 @@
 #include "app/frame_pace.h"
 #include "app/game_switches.h"
 #include "app/long_frames.h"
-#include "core/device_settings.h"
 #include "features/shop/item_pictures.h"
 #include "platform/base/image.h"
 #include "platform/base/log.h"
@@ -87,7 +86,7 @@ Vec2 first_window_size(const Arguments& switches) {
 }
 
 // A window of a player's own, on a desktop.
-bool has_place(const Arguments& switches) {
+bool is_a_players(const Arguments& switches) {
     return !switches.offscreen && !switches.window && !switches.has("--portrait") &&
            !switches.has("--tablet") && !system_info().mobile();
 }
@@ -112,9 +111,8 @@ bool open_screen(Window& window, Device& stand_in) {
         use_device(&stand_in);
     } else {
         window.pretend_scale(static_cast<float>(switches.scale), switches.text_scale);
-        if (has_place(switches))
-            window.stand_at(
-                DeviceSettings::shared().get_value("display", "window", Json::object()));
+        if (is_a_players(switches))
+            window.fit_screen();
         const std::string problem = window.open(project_setting("app/name").to_text(),
                                                 first_window_size(switches), switches.offscreen);
         if (!problem.empty()) {
@@ -187,8 +185,6 @@ public:
         tree_.change_scene([&scene] { return make_scene(scene); });
         while (!tree_.quitting())
             frame();
-        if (const Json place = window_.place(); !place.is_null())
-            DeviceSettings::shared().set_value("display", "window", place);
         print_tally();
         return tree_.exit_code();
     }
@@ -257,8 +253,6 @@ void Running::hear() {
         // Nothing in the app is left to go back to. A held key is still the first press.
         if (event.key == Key::back && event.is_cancel() && !event.repeated && !event.handled)
             window_.put_away();
-        if (event.key == Key::f11 && event.pressed && !event.repeated && !event.handled)
-            window_.fill_screen();
     }
 }
 

@@ -169,7 +169,6 @@ void FocusHud::look_up() {
 // Whoever looks at a book hears when work and rest take turns.
 void FocusHud::ring() {
     tree()->tell<StoneSounds>("stone_audio", [](StoneSounds& s) { s.on_focus_end(); });
-    device().ask_for_a_look();
 }
 
 void FocusHud::session_ended(const CompanionSession::Result& result) {

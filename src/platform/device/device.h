@@ -42,9 +42,6 @@ public:
     virtual void allow_turn(Turn turn) { turn_ = turn; }
     void keep_awake(bool on) { awake_ = on; }
 
-    // Marks the window in the desktop's list until the player looks; theirs may lie under others.
-    virtual void ask_for_a_look() {}
-
     virtual bool open_link(const std::string& url);   // in the player's browser
     virtual bool show_file(const std::string& path);  // in the system's file manager
     // With whichever other app the player picks. False where the system has nothing to ask with.

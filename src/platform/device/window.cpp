@@ -138,62 +138,21 @@ SDL_Window* Window::make_window(Vec2 pixels) const {
     Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
     if (system_info().mobile())
         flags |= SDL_WINDOW_BORDERLESS;  // or an iPhone writes its clock over the room
-    if (place_["fills"].to_bool())
-        flags |= SDL_WINDOW_MAXIMIZED;
-    const SDL_Rect at = first_place(pixels);
-    return SDL_CreateWindow(title_.c_str(), at.x, at.y, at.w, at.h, flags);
+    const Vec2 size = first_size(pixels);
+    return SDL_CreateWindow(title_.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                            static_cast<int>(size.x), static_cast<int>(size.y), flags);
 }
 
-SDL_Rect Window::first_place(Vec2 pixels) const {
-    const int title_bar = static_cast<int>(40 * desktop_scale_);
-    SDL_Rect at{SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(pixels.x),
-                static_cast<int>(pixels.y)};
-    if (place_.is_null())
-        return at;
-    at.w = static_cast<int>(pixels.x * desktop_scale_);
-    at.h = static_cast<int>(pixels.y * desktop_scale_);
-    const auto last = [this](const char* key) { return static_cast<int>(place_[key].to_int()); };
-    SDL_Rect left{last("x"), last("y"), last("width"), last("height")};
-    const SDL_Point title{left.x + left.w / 2, left.y + title_bar / 2};
+Vec2 Window::first_size(Vec2 pixels) const {
+    if (!fits_screen_)
+        return pixels;
+    Vec2 size = pixels * desktop_scale_;
+    const float title_bar = 40.0f * desktop_scale_;
     SDL_Rect room;
-    for (int screen = SDL_GetNumVideoDisplays() - 1; screen >= 0; --screen) {
-        if (SDL_GetDisplayUsableBounds(screen, &room) != 0)
-            continue;
-        if (left.w > 0 && left.h > 0 && SDL_PointInRect(&title, &room)) {
-            // From a larger screen it comes whole onto this one.
-            const auto fit = [](int& from, int& size, int start, int most) {
-                size = std::min(size, most);
-                from = std::clamp(from, start, start + most - size);
-            };
-            fit(left.x, left.w, room.x, room.w);
-            fit(left.y, left.h, room.y, room.h - std::clamp(last("title"), 0, title_bar));
-            return left;
-        }
-        at.w = std::min(at.w, room.w);
-        at.h = std::min(at.h, room.h - 2 * title_bar);  // for it stands in the middle without it
-    }
-    return at;
-}
-
-Json Window::place() const {
-    const Uint32 flags = SDL_GetWindowFlags(window_);
-    Json place = place_;
-    if (place.is_null() || (flags & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_FULLSCREEN)) != 0)
-        return place;
-    const bool fills = (flags & SDL_WINDOW_MAXIMIZED) != 0;
-    place.set("fills", fills);
-    if (!fills) {
-        int x = 0, y = 0, width = 0, height = 0, top = 0, left = 0;
-        SDL_GetWindowPosition(window_, &x, &y);
-        SDL_GetWindowSize(window_, &width, &height);
-        SDL_GetWindowBordersSize(window_, &top, &left, nullptr, nullptr);
-        place.set("x", x - left);
-        place.set("y", y - top);
-        place.set("width", width);
-        place.set("height", height);
-        place.set("title", top);
-    }
-    return place;
+    if (SDL_GetDisplayUsableBounds(0, &room) == 0)
+        size = {std::min(size.x, static_cast<float>(room.w)),
+                std::min(size.y, static_cast<float>(room.h) - 2.0f * title_bar)};  // in the middle
+    return size;
 }
 
 unsigned Window::buffer() const {
@@ -297,13 +256,6 @@ void Window::come_forward() {
     if (SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED)
         SDL_RestoreWindow(window_);
     SDL_RaiseWindow(window_);
-}
-
-void Window::fill_screen() {
-    if (!window_ || offscreen_ || system_info().mobile())
-        return;
-    const bool filled = (SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN) != 0;
-    SDL_SetWindowFullscreen(window_, filled ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 
 // Docks and the list of windows show it.
@@ -512,11 +464,6 @@ void Window::allow_turn(Turn turn) {
 
 void Window::tell(const std::string& title, const std::string& text) {
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, title.c_str(), text.c_str(), nullptr);
-}
-
-void Window::ask_for_a_look() {
-    if (!(SDL_GetWindowFlags(window_) & SDL_WINDOW_INPUT_FOCUS))
-        SDL_FlashWindow(window_, SDL_FLASH_UNTIL_FOCUSED);
 }
 
 bool Window::open_link(const std::string& url) {

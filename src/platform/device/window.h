@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "platform/base/image.h"
-#include "platform/base/json.h"
 #include "platform/device/device.h"
 #include "platform/device/fingers.h"
 #include "platform/device/onlookers.h"
@@ -16,7 +15,6 @@
 
 union SDL_Event;
 struct SDL_Cursor;
-struct SDL_Rect;
 struct SDL_Window;
 
 // The app's window and its GLES 3.0 context, and everything a player does to it. Offscreen it has
@@ -33,10 +31,8 @@ public:
         pretended_scale_ = scale;
         screen_.text_scale = text;
     }
-    // The next one opens where the player leaves this one: `stand_at` takes what `place` gave, or
-    // an empty object, before the window opens.
-    void stand_at(Json place) { place_ = std::move(place); }
-    [[nodiscard]] Json place() const;
+    // It then opens as large as the desktop is set, and no larger than the screen.
+    void fit_screen() { fits_screen_ = true; }
 
     // Empty, or why no window could be opened.
     [[nodiscard]] std::string open(const std::string& title, Vec2 pixels, bool offscreen);
@@ -52,7 +48,6 @@ public:
     void wait_unseen(double most_s);  // ends as soon as it may be seen again
     void put_away();                  // a phone shows its home screen
     void come_forward();              // somebody looks for it
-    void fill_screen();               // or not any more
     void set_icon(const Image& icon);
 
     // True once after the system took the GPU's memory away: all that was drawn with is gone.
@@ -78,7 +73,6 @@ public:
     void set_frame_cap(int fps) override;
     void vibrate(int milliseconds, float strength) override;
     void allow_turn(Turn turn) override;
-    void ask_for_a_look() override;
     bool open_link(const std::string& url) override;
     bool show_file(const std::string& path) override;
     bool share_text(const std::string& text) override;
@@ -97,10 +91,10 @@ private:
     [[nodiscard]] Vec2 units(float share_x, float share_y) const;  // from shares of the window
     [[nodiscard]] Vec2 mouse_units(int x, int y) const;
 
-    [[nodiscard]] SDL_Rect first_place(Vec2 pixels) const;
+    [[nodiscard]] Vec2 first_size(Vec2 pixels) const;
 
     std::string title_;
-    Json place_;  // that it was opened with; null: nobody keeps it
+    bool fits_screen_ = false;
     bool offscreen_ = false;
     bool shown_ = false;  // a picture, since it was opened
     float pretended_scale_ = 1.0f;
