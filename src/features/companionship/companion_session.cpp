@@ -24,6 +24,7 @@
 #include "platform/base/log.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
+#include "platform/device/system_info.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/view_light.h"
@@ -62,17 +63,17 @@ void CompanionSession::bind(Household& gameplay) {
     nest->bind(gameplay);
     study_activity = &make<StudyActivity>("StudyActivity");
     study_activity->bind(gameplay, *this);
-#ifdef MOSSGLADE_DEBUG
-    if (const auto speed = arguments().value("--companion-speed"))
-        speed_ = std::max(1.0, std::atof(speed->c_str()));
-    hear_unhandled_input();
-#endif
+    if (debug_build()) {
+        if (const auto speed = arguments().value("--companion-speed"))
+            speed_ = std::max(1.0, std::atof(speed->c_str()));
+        hear_unhandled_input();
+    }
     hud = &make<FocusHud>("FocusHud");
     hud->bind(gameplay, *this);
-#ifdef MOSSGLADE_DEBUG
-    gameplay.ui->hud->make<CompanionDebugBar>(CompanionDebugBar::NODE, *this, *gameplay.ui);
-    CompanionDebugBar::register_page(*this);
-#endif
+    if (debug_build()) {
+        gameplay.ui->hud->make<CompanionDebugBar>(CompanionDebugBar::NODE, *this, *gameplay.ui);
+        CompanionDebugBar::register_page(*this);
+    }
     take_up();
 }
 

@@ -73,6 +73,8 @@ const std::map<std::string, Switch, std::less<>>& switches() {
          {"draws real pictures without a display", nullptr, flag(&Arguments::offscreen)}},
         {"--tool-run",
          {"a tool is at work: nobody is asked for anything", nullptr, flag(&Arguments::tool_run)}},
+        {"--released",
+         {"as players get it, without what developers have", nullptr, flag(&Arguments::released)}},
         {"--user-dir", {"where the player's data lies", "a folder", text(&Arguments::user_dir)}},
         {"--frames-to", {"saves pictures there", "a folder", text(&Arguments::frames_to)}},
         {"--touches", {"plays a file of touches", "a file", text(&Arguments::touches)}},

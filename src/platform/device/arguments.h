@@ -15,6 +15,7 @@ struct Arguments {
     bool headless = false;   // no window, no GPU
     bool offscreen = false;  // real pictures without a display server
     bool tool_run = false;   // a tool at work, no player
+    bool released = false;   // as players get it, whatever build this is
     std::string user_dir;
     std::optional<Size> window;        // pixels
     std::optional<Size> content;       // logical size, when it differs from the window's

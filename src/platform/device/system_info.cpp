@@ -11,6 +11,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "platform/device/arguments.h"
 #include "platform/device/files.h"
 
 namespace {
@@ -87,4 +88,12 @@ void set_system_info(SystemInfo info) {
 
 int process_id() {
     return static_cast<int>(::getpid());
+}
+
+bool debug_build() {
+#ifdef MOSSGLADE_DEBUG
+    return !arguments().released;
+#else
+    return false;
+#endif
 }

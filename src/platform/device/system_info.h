@@ -20,11 +20,5 @@ struct SystemInfo {
 void set_system_info(SystemInfo info);
 
 [[nodiscard]] int process_id();
-// True in the builds that developers work with, false in what players get.
-[[nodiscard]] constexpr bool debug_build() {
-#ifdef MOSSGLADE_DEBUG
-    return true;
-#else
-    return false;
-#endif
-}
+// True in the builds that developers work with, unless they look at what players get.
+[[nodiscard]] bool debug_build();
