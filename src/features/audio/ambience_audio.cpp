@@ -51,7 +51,7 @@ constexpr float HEAVY_OPEN_SHARE = 0.55f;  // heard through the panes all the sa
 
 constexpr float THUNDER_CLOSED = 0.6f;
 
-constexpr std::string_view SETTINGS = "sound_mix";
+constexpr std::string_view SETTINGS = "sound_mix", HOUR = "hour";
 
 bool mixable(std::string_view layer) {
     return std::ranges::any_of(MIX_LAYERS, [&](const MixLayer& mix) { return layer == mix.id; });
@@ -242,11 +242,15 @@ float AmbienceAudio::auto_value(std::string_view layer) const {
 }
 
 float AmbienceAudio::mix_value(std::string_view layer) const {
+    if (const Json* hour = hour_.find(layer))
+        return std::clamp(hour->to_float(), 0.0f, 1.0f);
     const auto held = held_.find(layer);
     return held != held_.end() ? held->second.value : auto_value(layer);
 }
 
 AmbienceAudio::MixState AmbienceAudio::mix_state(std::string_view layer) const {
+    if (hour_.contains(layer))
+        return MixState::HELD;
     const auto held = held_.find(layer);
     if (held == held_.end())
         return MixState::FOLLOW;
@@ -257,6 +261,8 @@ void AmbienceAudio::set_mix(std::string_view layer, float value, DeviceSettings:
     if (!mixable(layer))
         return;
     Held& held = held_[std::string(layer)];
+    if (hour_.erase(layer))
+        held.pinned = false;  // as it has just shown
     held.value = std::clamp(value, 0.0f, 1.0f);
     held.weather = name_of(outside().weather);
     held.day = today();
@@ -265,6 +271,8 @@ void AmbienceAudio::set_mix(std::string_view layer, float value, DeviceSettings:
 }
 
 void AmbienceAudio::pin_mix(std::string_view layer, bool pinned) {
+    if (hour_.contains(layer))
+        set_mix(layer, mix_value(layer), DeviceSettings::Save::later);
     const auto held = held_.find(layer);
     if (held == held_.end())
         return;
@@ -274,13 +282,27 @@ void AmbienceAudio::pin_mix(std::string_view layer, bool pinned) {
 }
 
 void AmbienceAudio::release_mix(std::string_view layer) {
-    const auto held = held_.find(layer);
-    if (held == held_.end())
+    const bool of_hour = hour_.erase(layer), own = held_.erase(std::string(layer)) > 0;
+    if (!of_hour && !own)
         return;
-    const std::string released = held->first;  // `layer` may be the key that goes
-    held_.erase(held);
-    save(released);
+    save(layer);
     mix_changed.emit();
+}
+
+void AmbienceAudio::set_hour_mix(const Levels& levels) {
+    if (levels.empty() && hour_.empty())
+        return;
+    hour_ = {};
+    for (const auto& [layer, level] : levels) {
+        if (mixable(layer))
+            hour_.set(layer, level);
+    }
+    save_hour(DeviceSettings::Save::now);
+    mix_changed.emit();
+}
+
+void AmbienceAudio::save_hour(DeviceSettings::Save when) {
+    DeviceSettings::shared().set_value(SETTINGS, HOUR, hour_.empty() ? Json() : hour_, when);
 }
 
 // All four keys go into the file together; a released layer has none.
@@ -293,6 +315,7 @@ void AmbienceAudio::save(std::string_view layer, DeviceSettings::Save when) {
     };
     const Held none;
     const Held& now = held ? *held : none;
+    save_hour(DeviceSettings::Save::later);
     write("_v", now.value, DeviceSettings::Save::later);
     write("_weather", now.weather, DeviceSettings::Save::later);
     write("_day", now.day, DeviceSettings::Save::later);
@@ -313,6 +336,7 @@ void AmbienceAudio::load_held() {
                            .day = read("_day").to_text(),
                            .pinned = read("_pin").to_bool(false)};
     }
+    hour_ = settings.get_value(SETTINGS, HOUR);
 }
 
 void AmbienceAudio::expire_held() {
@@ -321,8 +345,11 @@ void AmbienceAudio::expire_held() {
     const std::string weather(name_of(outside().weather)), day = today();
     for (const MixLayer& layer : MIX_LAYERS) {
         const auto held = held_.find(layer.id);
-        if (held != held_.end() && !held->second.pinned &&
-            (held->second.weather != weather || held->second.day != day))
-            release_mix(layer.id);
+        if (held == held_.end() || held->second.pinned ||
+            (held->second.weather == weather && held->second.day == day))
+            continue;
+        held_.erase(held);
+        save(layer.id);
+        mix_changed.emit();
     }
 }

@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "core/device_settings.h"
@@ -50,6 +51,11 @@ public:
     [[nodiscard]] MixState mix_state(std::string_view layer) const;
     [[nodiscard]] float auto_value(std::string_view layer) const;
 
+    // What a timer wants to hear lies over the player's own levels until its hour is over. A layer
+    // that the player moves, pins or releases meanwhile is theirs again.
+    using Levels = std::vector<std::pair<std::string, double>>;
+    void set_hour_mix(const Levels& levels);
+
     Signal<> mix_changed;  // also when a held level lapses
 
     void process(double dt) override;
@@ -80,6 +86,7 @@ private:
 
     void load_held();
     void expire_held();
+    void save_hour(DeviceSettings::Save when);
     void save(std::string_view layer, DeviceSettings::Save when = DeviceSettings::Save::now);
 
     Ref<Node> world_;
@@ -97,6 +104,7 @@ private:
     Random random_;
 
     std::map<std::string, Held, std::less<>> held_;
+    Json hour_;  // levels by layer, above them
     float duck_ = 1.0f, duck_now_ = 1.0f;
     float rain_wanted_ = 1.0f, rain_now_ = 1.0f;
     float window_open_ = 0.0f, window_now_ = 0.0f;

@@ -456,15 +456,13 @@ void CompanionSession::forget() {
 
 void CompanionSession::take_up() {
     const Json running = DeviceSettings::shared().get_value("focus", "running");
-    if (running.is_null())
-        return;
     // A clock that was set back meanwhile makes the time away negative, which is no reason to stop.
     const double away_s = Clock::unix_time() - running["at"].to_real();
     const std::string& mode = running["mode"].to_text();
     if (!crow_ || away_s > TAKE_UP_S || !is_mode(mode) || !FocusClock().restore(running) ||
         !gameplay_->session->view("events").contains("met")) {
         forget();
-        focus_timers::end_mix(*gameplay_, focus_timers::find(focus_timers::current_id()).mix);
+        focus_timers::apply_mix(*gameplay_, {});
         return;
     }
     interrupted_ = running;

@@ -173,10 +173,8 @@ void FocusHud::ring() {
 
 void FocusHud::session_ended(const CompanionSession::Result& result) {
     keep_awake(false);
-    if (result.mode.empty())
-        return;
-    focus_timers::end_mix(*gameplay_, current_.mix);  // or it rained on under a blue sky
-    if (result.reason == "switch")
+    focus_timers::apply_mix(*gameplay_, {});  // or it rained on under a blue sky
+    if (result.mode.empty() || result.reason == "switch")
         return;
     ring();
     look_up();

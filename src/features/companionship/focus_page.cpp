@@ -132,6 +132,7 @@ void FocusPage::back() {
 }
 
 void FocusPage::save() {
+    const bool same_sounds = focus_timers::find(editing_.id).mix == editing_.mix;
     if (!focus_timers::put(editing_)) {
         ui_.toast("没有保存成功，请再试一次。");
         if (!live_)
@@ -142,7 +143,8 @@ void FocusPage::save() {
         focus_timers::use_plan(gameplay_, editing_);
         gameplay_.companion_session->hud->read_timer();
         gameplay_.companion_session->change_mode(editing_.mode);
-        focus_timers::apply_mix(gameplay_, editing_.mix);
+        if (!same_sounds)  // or what the player has moved since would leap back
+            focus_timers::apply_mix(gameplay_, editing_.mix);
         ui_.close_panel();
         return;
     }

@@ -203,20 +203,8 @@ FocusTimer last_of(std::string_view mode) {
 }
 
 void apply_mix(Household& gameplay, const FocusTimer::Mix& mix) {
-    auto* ambience = gameplay.modules->find<AmbienceAudio>("AmbienceAudio");
-    for (const auto& [layer, level] : mix) {
-        if (ambience)
-            ambience->set_mix(layer, static_cast<float>(level));
-    }
-}
-
-void end_mix(Household& gameplay, const FocusTimer::Mix& mix) {
-    auto* ambience = gameplay.modules->find<AmbienceAudio>("AmbienceAudio");
-    for (const auto& [layer, level] : mix) {
-        if (ambience && ambience->mix_state(layer) == AmbienceAudio::MixState::HELD &&
-            ambience->mix_value(layer) == static_cast<float>(level))
-            ambience->release_mix(layer);
-    }
+    if (auto* ambience = gameplay.modules->find<AmbienceAudio>("AmbienceAudio"))
+        ambience->set_hour_mix(mix);
 }
 
 bool start(Household& gameplay, const FocusTimer& timer) {

@@ -66,8 +66,7 @@ void remove(std::string_view id);
 [[nodiscard]] FocusTimer last_of(std::string_view mode);
 
 void use_plan(Household& gameplay, const FocusTimer& timer);  // a running session follows at once
-void apply_mix(Household& gameplay, const FocusTimer::Mix& mix);
-void end_mix(Household& gameplay, const FocusTimer::Mix& mix);  // what was changed since stays
-bool start(Household& gameplay, const FocusTimer& timer);       // false: not now
+void apply_mix(Household& gameplay, const FocusTimer::Mix& mix);  // {} once the hour is over
+bool start(Household& gameplay, const FocusTimer& timer);         // false: not now
 
 }  // namespace focus_timers

@@ -271,28 +271,43 @@ TEST_F(QuietHourTest, StudyAfterANapTakesNothingOfItsCountdown) {
     EXPECT_EQ(session->plan().segment_s, 50 * 60.0);
 }
 
-TEST_F(QuietHourTest, TheRainOfATimerStopsWithIt) {
+TEST_F(QuietHourTest, TheSoundsOfATimerEndWithItAndThePlayersOwnComeBack) {
     using enum AmbienceAudio::MixState;
     know_player();
     const auto air = [this] { return gameplay->find<AmbienceAudio>("AmbienceAudio"); };
+    const auto expect = [&](const char* when, const char* layer, AmbienceAudio::MixState state,
+                            float value) {
+        EXPECT_EQ(air()->mix_state(layer), state) << layer << ' ' << when;
+        EXPECT_FLOAT_EQ(air()->mix_value(layer), value) << layer << ' ' << when;
+    };
     FocusTimer timer = focus_timers::find("write");
-    timer.mix.emplace_back("wind", 0.4);
+    timer.mix = {{"rain", 0.7}, {"wind", 0.4}, {"room", 0.9}};
     ASSERT_TRUE(focus_timers::put(timer));
     const auto write = [&] {
         ASSERT_TRUE(focus_timers::start(*gameplay, timer));
         ASSERT_TRUE(until([&] { return session->context().active; }, 30.0));
-        EXPECT_EQ(air()->mix_state("rain"), HELD);
+        expect("in the hour", "rain", HELD, 0.7f);
     };
+    air()->set_mix("rain", 0.5f);
+    air()->pin_mix("rain", true);
     write();
+    air()->pin_mix("wind", true);
+    kill_and_open();
+    ASSERT_TRUE(until([&] { return session->context().active; }, 30.0));
+    expect("after a kill", "rain", HELD, 0.7f);
+    expect("after a kill", "wind", PINNED, 0.4f);
+    session->finish("switch");
+    write();  // the next one at once
     air()->set_mix("wind", 0.8f);
     session->finish();
-    EXPECT_EQ(air()->mix_state("rain"), FOLLOW);
-    EXPECT_EQ(air()->mix_state("wind"), HELD) << "that is the player's own";
+    expect("afterwards", "rain", PINNED, 0.5f);
+    expect("afterwards", "wind", HELD, 0.8f);
+    expect("afterwards", "room", FOLLOW, air()->auto_value("room"));
 
     run(10);
     write();
     open_again(End::KILLED, 3600.0);
-    EXPECT_EQ(air()->mix_state("rain"), FOLLOW) << "nobody came back to that hour";
+    expect("after an hour that nobody came back to", "rain", PINNED, 0.5f);
 }
 
 TEST_F(QuietHourTest, GoesOnBeforeTheCrowTellsWhatIsNew) {
