@@ -128,6 +128,20 @@ TEST_F(QuietHourTest, TheCrowWorksAndIsQuiet) {
     EXPECT_NEAR(session->time().minutes(), 50.0, 0.5);
 }
 
+TEST_F(QuietHourTest, ItDoesNotGoToAndFroBetweenTwoPlaces) {
+    begin("study");
+    StudyActivity& study = *session->study_activity;
+    std::vector<std::string> places{study.station_id()};
+    for (int second = 0; second < 5 * 60; ++second) {
+        study.move_on();  // it has hardly sat down
+        run(1);
+        if (places.back() != study.station_id())
+            places.push_back(study.station_id());
+    }
+    EXPECT_GE(places.size(), 3u);
+    EXPECT_EQ(std::set(places.begin(), places.end()).size(), places.size()) << "it comes back";
+}
+
 TEST_F(QuietHourTest, RestingItLooksRoundAndFindsOtherPlaces) {
     begin("relax");
     std::set<std::string> places;
