@@ -226,6 +226,11 @@ void DialogueBubble::show_said(const std::string& text, float opacity) {
     layout_said();
 }
 
+void DialogueBubble::fade_said() {
+    said_s_ = -1.0;
+    said_->fade_to(0.0f, Tokens::MOTION.hud)->call([this] { clear_said(); });
+}
+
 void DialogueBubble::clear_said() {
     said_->set_visible(false);
     said_s_ = -1.0;

@@ -206,7 +206,9 @@ void DialogueBubble::show_line(const Line& line) {
     constexpr double MS = 1000.0;
     begin_view(line.ambient);
     clear_controls();
-    if (said_->visible() && said_s_ < 0.0)  // it answers the first line after it, not the next
+    if (said_->visible() && line.ambient)  // the room's buttons come back where it lies
+        fade_said();
+    else if (said_->visible() && said_s_ < 0.0)  // it answers the first line after it, not the next
         said_s_ = 0.0;
 
     const bool anchored = line.ambient && anchor_provider && anchor_provider();
@@ -377,14 +379,8 @@ void DialogueBubble::process(double dt) {
     clock_s_ += dt;
     if (mutter_->visible())
         place_mutter();
-    if (said_s_ >= 0.0 && !typing_ && (said_s_ += dt) >= SAID_LINGER_S) {
-        said_s_ = -1.0;
-        said_->tween()
-            ->to(
-                0.3f, Ease::linear, 0.0f, [this] { return said_->opacity(); },
-                [this](float opacity) { said_->set_opacity(opacity); })
-            .call([this] { clear_said(); });
-    }
+    if (said_s_ >= 0.0 && !typing_ && (said_s_ += dt) >= SAID_LINGER_S)
+        fade_said();
     if (typing_)
         return type_on(dt);
     if (goes_on_)

@@ -73,6 +73,7 @@ private:
     dialogue::ReplyBubble& add_reply(const std::string& name, const std::string& text);
     void choose(dialogue::ReplyBubble& chosen, std::function<void()> then);
     void show_said(const std::string& text, float opacity);
+    void fade_said();
     void clear_said();
     void skip_input();
     void open_field(bool from_replies);

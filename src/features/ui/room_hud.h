@@ -49,6 +49,7 @@ struct Rule {
 inline constexpr unsigned NEVER = COVERED | NOT_MET | MOVING;
 inline constexpr unsigned ELSEWHERE =
     NEVER | PUT_AWAY | EDITING | CLOSE_UP | AT_WINDOW | FOLLOWING | LISTENING | FOCUS | FOCUS_SOON;
+inline constexpr unsigned WITH_CROW = NEVER | FOCUS | FOCUS_SOON | TALKING | PLAYING;
 
 // A piece with several rows shows when one of them allows it.
 inline constexpr Rule RULES[]{
@@ -61,15 +62,15 @@ inline constexpr Rule RULES[]{
      .needs = AT_WINDOW,
      .never = NOT_MET | FOLLOWING | WATERING | FOCUS},
     {.piece = Piece::PLANTER_HELP, .needs = AT_PLANTER, .never = NEVER | FOLLOWING | WATERING},
-    {.piece = Piece::END_VIEW, .needs = FOLLOWING, .never = NEVER | MEETING},
+    {.piece = Piece::END_VIEW, .needs = FOLLOWING, .never = NEVER | MEETING | FOCUS_SOON},
     {.piece = Piece::END_VIEW, .needs = PLAYING, .never = NEVER | CLOSE_UP | AT_WINDOW},
     {.piece = Piece::TIMER, .needs = FOCUS, .never = NEVER | FOLLOWING | CLOSE_UP},
     {.piece = Piece::HOLD_TO_END, .needs = FOCUS, .never = NEVER | FOLLOWING | CLOSE_UP},
     {.piece = Piece::SHUTTER,
      .needs = FOCUS,
      .never = NEVER | FOLLOWING | CLOSE_UP | BARE | NO_SHUTTER},
-    {.piece = Piece::SHUTTER, .needs = FOLLOWING, .never = NEVER | FOCUS | TALKING | PLAYING},
-    {.piece = Piece::FREE_VIEW, .needs = FOLLOWING, .never = NEVER | FOCUS | TALKING | PLAYING},
+    {.piece = Piece::SHUTTER, .needs = FOLLOWING, .never = WITH_CROW},
+    {.piece = Piece::FREE_VIEW, .needs = FOLLOWING, .never = WITH_CROW},
     {.piece = Piece::EDIT_BAR, .needs = EDITING},
 };
 

@@ -220,8 +220,13 @@ TEST_F(Bubble, AnAnswerThatWasBrokenOffWaitsUntilItsTopicEnds) {
 
 TEST_F(Bubble, AMutterLeavesTheRoomToThePlayer) {
     bubble.anchor_provider = [] { return HeadPoint{{200.0f, 500.0f}, true}; };
+    bubble.show_choice({{"a", "我要干活了。"}}, false);
+    play(1.0);
+    tap(control("Option_a"));
+    play(1.0);
     bubble.show_line({"下雨了。", true, 2.0});
     play(0.5);
+    EXPECT_FALSE(control("Said").visible()) << "the room's buttons are there again";
     press({200.0f, 700.0f});
     EXPECT_EQ(stage->control_at({200.0f, 700.0f}), nullptr);
     EXPECT_LT(control("Mutter").screen_rect().end().y, 500.0f);
