@@ -52,6 +52,11 @@ void FocusHold::lay_out() {
     label_->set_rect({{(view.x - words.x) / 2, bottom - words.y}, words});
 }
 
+bool FocusHold::on_words(Vec2 point) const {
+    return label_->visible() &&
+           label_->rect().grown(SLOP).contains(CanvasLayer::of(*this)->from_screen(point));
+}
+
 void FocusHold::visible_set() {
     if (!visible())
         give_up();

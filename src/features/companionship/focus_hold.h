@@ -17,6 +17,7 @@ public:
 
     void lay_out();
     void set_words_shown(bool on) { label_->set_visible(on); }
+    [[nodiscard]] bool on_words(Vec2 point) const;  // or so near that they are meant
 
     // Whether a finger that rests here means the hour, and whether a tap here is on nothing.
     std::function<bool(Vec2 point)> may_hold, on_nothing;

@@ -69,12 +69,10 @@ void FocusHud::add_controls() {
 
     hold_ = &ui.hud->make<FocusHold>("Hold");
     hold_->fill_parent();
-    hold_->may_hold = [this](Vec2 point) {
-        return gameplay_->in_focus() && gameplay_->inspection->target_at(point) != "crow" &&
-               !CanvasStage::of(*this)->control_at(point);
-    };
+    hold_->may_hold = [this](Vec2 point) { return gameplay_->in_focus() && may_hold(point); };
     hold_->on_nothing = [this](Vec2 point) {
-        return gameplay_->inspection->target_at(point).empty();
+        return gameplay_->inspection->target_at(point).empty() &&
+               !CanvasStage::of(*this)->control_at(point);
     };
     hold_->begun.connect(this, [this] {
         // The finger still rests there: whenever it lifts, it must not touch anything.
@@ -85,6 +83,15 @@ void FocusHud::add_controls() {
     hold_->ended.connect(this, [this] { session_->finish("user"); });
     hold_->tapped_empty.connect(this, [this](Vec2) { bare_ = !bare_; });
     ui.show_by_rule(room_hud::Piece::HOLD_TO_END, *hold_);
+}
+
+// The crow may fly before the words, and a finger that looks for them comes down on the shutter.
+bool FocusHud::may_hold(Vec2 point) const {
+    if (hold_->on_words(point))
+        return true;
+    const Control* button = CanvasStage::of(*this)->control_at(point);
+    return button ? button == gameplay_->ui->buttons.at("free_shutter").get()
+                  : gameplay_->inspection->target_at(point) != "crow";
 }
 
 // Beginning.

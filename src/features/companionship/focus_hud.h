@@ -31,6 +31,7 @@ protected:
 
 private:
     void add_controls();
+    [[nodiscard]] bool may_hold(Vec2 point) const;
     [[nodiscard]] TogetherBreathe* breathing() const;
     void session_began();
     void keep_awake(bool on);

@@ -21,8 +21,10 @@
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/log.h"
+#include "platform/canvas/label.h"
 #include "platform/device/device.h"
 #include "platform/space/camera.h"
+#include "platform/space/picture_taker.h"
 #include "platform/space/space_node.h"
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
@@ -283,6 +285,53 @@ TEST_F(QuietHourTest, StudyAfterANapTakesNothingOfItsCountdown) {
     begin("study");
     EXPECT_FALSE(session->plan().count_up);
     EXPECT_EQ(session->plan().segment_s, 50 * 60.0);
+}
+
+TEST_F(QuietHourTest, AFingerEndsItOnTheWordsAndOnTheShutterBelowThem) {
+    struct Counter final : PictureTaker {
+        Counter() { use_picture_taker(this); }
+        ~Counter() override { use_picture_taker(nullptr); }
+        Image take(SceneTree&) override { return Image(4, 4); }
+        Image take_world(SceneTree&) override { return ++pictures, Image(4, 4); }
+        [[nodiscard]] Facts facts(SceneTree&) const override { return {}; }
+        int pictures = 0;
+    } taker;
+    know_player();
+    begin("study");
+    run(1);
+    const auto hold = [&](Vec2 at, double seconds) {
+        touch(at, true);
+        run(seconds);
+        touch(at, false);
+        run(1);
+    };
+    const Vec2 shutter = gameplay->ui->buttons["free_shutter"]->screen_rect().center();
+    hold(shutter, 0.2);
+    EXPECT_EQ(taker.pictures, 1);
+    hold(shutter, 1.2);
+    touch(shutter, true, 0);
+    touch(shutter - Vec2{300, 300}, true, 1);
+    run(2);
+    touch(shutter - Vec2{300, 300}, false, 1);
+    touch(shutter, false, 0);
+    EXPECT_EQ(session->mode(), "study");
+    hold(shutter, 2);
+    EXPECT_EQ(session->mode(), "");
+    EXPECT_EQ(taker.pictures, 1) << "those fingers had come to end it";
+
+    begin("study");
+    run(1);
+    const Vec2 words =
+        gameplay->ui->hud->find("Hold")->find<Label>("Words")->screen_rect().center();
+    after_frame = [&] {
+        const Camera& eye = *gameplay->inspection->rig().camera;
+        crow->anchor->set_global_position(eye.at_depth(words, 0.5f) - UP * 0.1f);
+    };
+    run(0.2);
+    ASSERT_EQ(gameplay->inspection->target_at(words), "crow");
+    hold(words, 2);
+    EXPECT_EQ(session->mode(), "") << "whoever flies before them";
+    after_frame = {};
 }
 
 TEST_F(QuietHourTest, TheSoundsOfATimerEndWithItAndThePlayersOwnComeBack) {

@@ -7,6 +7,7 @@
 #include "features/ui/photo/room_photo.h"
 #include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/picture_box.h"
+#include "platform/tree/scene_tree.h"
 
 namespace {
 
@@ -18,6 +19,7 @@ constexpr float CARD_SHARE = 0.2f;       // of the view's shorter side
 constexpr float IN_MOUTH_SHARE = 0.42f;  // of the tin's width
 constexpr Vec2 MOUTH{0.5f, 0.35f};
 
+constexpr double LONGEST_PRESS_S = 0.5;
 constexpr float FLASH_S = 0.35f, FLASH = 0.55f;
 constexpr float LID_OPEN = -0.6f, LID_NODS = -0.35f;  // radians
 
@@ -53,7 +55,15 @@ Shutter::Shutter(ButtonsById& buttons, RoomPhoto& photo) : photo_(photo) {
     set_pointer_mode(PointerMode::IGNORE);
     fill_parent();
     shutter_ = &make<RoomButton>("free_shutter", "shutter", 52);
-    shutter_->pressed.connect([this] { snap(); });
+    shutter_->held_changed.connect([this](bool on) {
+        if (on)
+            may_rest_until_s_ =
+                glass_ ? tree()->time() + LONGEST_PRESS_S : std::numeric_limits<double>::infinity();
+    });
+    shutter_->pressed.connect([this] {
+        if (tree()->time() <= may_rest_until_s_)
+            snap();
+    });
     buttons.insert_or_assign("free_shutter", Ref<Button>(shutter_));
     camera_ = &shutter_->make<PictureBox>("ShutterCamera", PageKit::icon("white/camera"));
 

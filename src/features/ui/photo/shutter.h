@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 
 #include "core/setting.h"
 #include "platform/base/texture.h"
@@ -21,7 +22,8 @@ public:
     void lay_out(float bottom, bool phone);
     [[nodiscard]] float top() const { return shutter_->position().y; }  // points
 
-    // In a quiet hour all of it turns to clear glass, as the clock is.
+    // In a quiet hour all of it turns to clear glass, as the clock is. A finger that rests on the
+    // shutter then ends the hour, and takes no picture.
     void set_glass(bool on);
 
     std::function<void()> open_tin;
@@ -42,6 +44,7 @@ private:
 
     RoomPhoto& photo_;
     bool glass_ = false;
+    double may_rest_until_s_ = std::numeric_limits<double>::infinity();  // a finger on the shutter
     RoomButton *shutter_, *tin_;
     Control *camera_, *lid_, *lid_picture_;
 };
