@@ -71,10 +71,12 @@ void RestingGaze::process(double dt) {
             turns_to_.reset();
         return;
     }
+    // A view that is not seen yet is best where the crow will land.
+    at_ = nobody_looks() ? crow_->destination() : crow_->position();
     watch_player();
     if (crow_->is_now(CrowNow::PLACING))
         rig_->nearer = 1.0f;  // for that one wants to see the room
-    const bool arranged = distance(crow_->position(), arranged_for_) < SAME_PLACE_M;
+    const bool arranged = distance(at_, arranged_for_) < SAME_PLACE_M;
     if (chosen_ || arranged || !crow_->free_for(CrowWish::BE_FOLLOWED) || well_placed())
         return;
     if (nobody_looks()) {
@@ -101,7 +103,7 @@ void RestingGaze::watch_player() {
         return;
     const Vec2 crow = crow_in_picture();
     chosen_ = std::max(std::abs(crow.x), std::abs(crow.y)) > 1.0f;
-    arranged_for_ = crow_->position();
+    arranged_for_ = at_;
     aside_ = false;
 }
 
@@ -137,7 +139,7 @@ bool RestingGaze::near_enough() const {
 float RestingGaze::lens_to_crow() const {
     if (rig_->room_zoom != 1.0f)
         return 1.0f;
-    const float away_m = distance(crow_->position(), rig_->room_observer());
+    const float away_m = distance(at_, rig_->room_observer());
     const float share = BODY_M / away_m / half_picture(1.0f).y;
     const float lens = share * rig_->viewport_size().y / Tokens::pt(*this, tuning.least_high_pt);
     return lens > 1.0f - SAME_LENS ? 1.0f : std::max(lens, rig_->nearest_zoom());
@@ -153,14 +155,14 @@ Vec2 RestingGaze::half_picture(float nearer) const {
 // From its middle, in halves of its width and height.
 Vec2 RestingGaze::crow_in_picture() const {
     const CameraRig::Pose home = rig_->desired_pose();
-    const Vec3 way = Basis::looking(home.look - home.eye).transposed() *
-                     (crow_->position() + UP * BODY_M - home.eye);
+    const Vec3 way =
+        Basis::looking(home.look - home.eye).transposed() * (at_ + UP * BODY_M - home.eye);
     return Vec2{way.x, way.y} / -way.z / half_picture(rig_->nearer);
 }
 
 // No further from the middle of the room than it takes: there the path leads into the hills.
 Vec2 RestingGaze::angles_to_crow() const {
-    const Vec3 way = crow_->position() - rig_->room_observer();
+    const Vec3 way = at_ - rig_->room_observer();
     const float aside = std::atan2(way.x, -way.z), limit = rig_->yaw_limit();
     const Vec2 half = half_picture(lens_to_crow());
     const float turn = rig_->crop_on() && std::abs(aside) > radians(tuning.corner_deg)
@@ -176,7 +178,7 @@ float RestingGaze::pitch_to_crow() const {
             return std::atan2(at.y - rig.room_eye.y, (at - rig_->room_observer()).xz().length());
         };
         const float below = std::atan(tuning.near_below * half_picture(lens).y);
-        return std::clamp(slope(crow_->position() + UP * BODY_M) - slope(rig.room_look) + below,
+        return std::clamp(slope(at_ + UP * BODY_M) - slope(rig.room_look) + below,
                           rig.room_look_down, rig.room_look_up);
     }
     const bool too_high = std::abs(crow_in_picture().y) >= HIGHEST;  // or too low

@@ -59,6 +59,7 @@ private:
     Household* gameplay_ = nullptr;
     CrowBehavior* crow_ = nullptr;
     CameraRig* rig_ = nullptr;
+    Vec3 at_;                           // the crow, or where it flies to
     std::optional<Vec2> turns_to_;      // the rig's angles
     bool aside_ = false;                // lying, the view has left the middle for the crow
     bool chosen_ = false;               // the player looks at something else

@@ -202,6 +202,22 @@ TEST_F(QuietHourTest, AtTheWindowItKeepsItsSeatWhileThePlayerLooksRound) {
     EXPECT_LT(beak_aside(), 65.0f) << "at who sits down with it";
 }
 
+TEST_F(QuietHourTest, ALyingPhoneAwaitsTheCrowWhereItLandsAfterARest) {
+    const Screen before = device().screen();
+    Screen lying = before;
+    lying.window = {844, 390};
+    device().set_screen(lying);
+    tree->resize(lying.window, lying.window);
+    know_player();
+    begin("relax");
+    ASSERT_TRUE(until([&] { return crow->seated(); }, 10.0));
+    session->finish();
+    ASSERT_TRUE(until([&] { return crow->is_moving(); }, 5.0));
+    ASSERT_TRUE(until([&] { return !crow->is_moving(); }, 10.0));
+    EXPECT_TRUE(gameplay->inspection->rig().camera->in_view(crow->position()));
+    device().set_screen(before);
+}
+
 TEST_F(QuietHourTest, AtTheWindowBackAsksAsElsewhere) {
     know_player();
     begin("relax");
