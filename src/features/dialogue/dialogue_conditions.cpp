@@ -241,6 +241,10 @@ constexpr Predicate PREDICATES[] = {
      [](const Json& item, const Context& c) {
          return c.state["inventory"][item.to_text()]["owned"].to_bool();
      }},
+    {"worn", shape_id,
+     [](const Json& item, const Context& c) {
+         return c.state["inventory"][item.to_text()]["worn"].to_bool();
+     }},
     {"placed", shape_id,
      [](const Json& item, const Context& c) {
          return c.state["layout"]["items"].contains(item.to_text());

@@ -138,6 +138,8 @@ void TalkWorld::make(const Json& condition, bool holds, const Json& periods) {
         profile.edit("memories").set("words", words);
     } else if (name == "owns") {
         put(profile.edit("inventory"), id, holds, Json::object({{"owned", true}}));
+    } else if (name == "worn") {
+        put(profile.edit("inventory"), id, holds, Json::object({{"owned", true}, {"worn", true}}));
     } else if (name == "day_event") {
         Json log = Json::array();
         if (holds)

@@ -387,6 +387,9 @@ void Rehearsal::buy_something() {
                         {{"surface_id", "desk"}, {"uv", Json::array({0.5, 0.5})}, {"turns", 0}}));
             if (need.contains("owns"))
                 inventory.set(need["owns"].to_text(), Json::object({{"owned", true}}));
+            if (need.contains("worn"))
+                inventory.set(need["worn"].to_text(),
+                              Json::object({{"owned", true}, {"worn", true}}));
         }
         session_->put("inventory", inventory);
         session_->put("layout", layout);
