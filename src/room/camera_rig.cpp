@@ -430,8 +430,12 @@ void CameraRig::look_at_room_point(Vec3 point) {
 }
 
 bool CameraRig::can_show(Vec3 point) const {
+    return shows(point, angles_to(point));
+}
+
+bool CameraRig::shows(Vec3 point, Vec2 angles) const {
     constexpr float WITHIN = 0.86f;  // not at the picture's very edge
-    const Vec2 view = viewport_size(), at = room_pose(angles_to(point)).seen(point);
+    const Vec2 view = viewport_size(), at = room_pose(angles).seen(point);
     return std::abs(at.x) < WITHIN * view.x / view.y && std::abs(at.y) < WITHIN;
 }
 

@@ -60,7 +60,8 @@ public:
     void set_zoom_value(float value);  // above 1 is wider
     void zoom_by(float factor);        // above 1 is nearer
     void look_at_room_point(Vec3 point);
-    [[nodiscard]] bool can_show(Vec3 point) const;  // from the seat, however far it turns
+    [[nodiscard]] bool can_show(Vec3 point) const;            // from the seat, however far it turns
+    [[nodiscard]] bool shows(Vec3 point, Vec2 angles) const;  // from there, turned like this
     void look_there(Vec2 angles, float nearer, const CameraPace& pace);
     void stand_still();  // in the middle of a turn
 

@@ -45,7 +45,7 @@ TEST_F(ShopPageTest, AHastyFingerBuysOnceAndTriesNothingOn) {
     EXPECT_TRUE(gameplay->shop->worn(hat.id));
     EXPECT_EQ(peanuts(), 60 - hat.price);
 
-    ui.buttons["shop_back"]->press();
+    ui.open_panel("shop");
     run(0.5);
     ui.buttons["item_wear_scarf"]->press();
     run(0.5);
@@ -89,7 +89,7 @@ TEST_F(ShopPageTest, WhatWasPaidForIsThereThoughThePhoneIsTurnedAndTheAppKilled)
 
     gameplay->animator->play("sleeping");  // it may be dressed whatever it does
     gameplay->ui->buttons["wear_wear_beanie"]->press();
-    run(0.2);
+    run(3.0);
     EXPECT_TRUE(gameplay->wardrobe->node_of("wear_beanie"));
 }
 

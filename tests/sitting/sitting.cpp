@@ -20,7 +20,7 @@
 //     call 300             away for so many seconds; kill 3600 or close 3600 also ends the app
 //     clock -7200          the device's clock is set; zone -300 takes it elsewhere, in minutes
 //     disk full            until "disk fine" nothing can be written
-//     own ITEM  ripe       things that take days
+//     own ITEM  ripe  peanuts 300          things that take days
 //     crow window.perch    it stands there now; send desk.home: it sets out
 //     buttons  state  heard                   what there is to press, what goes on, what sounded
 //     story                                   from now on also what the crow does; again: no more
@@ -174,6 +174,8 @@ public:
             put_crow(name, what == "send");
         else if (what == "own")
             own(name), run(1);
+        else if (what == "peanuts")
+            earn(static_cast<int>(number(0, 300)));
         else if (what == "ripe")
             gameplay->garden->ripen_for_first_harvest(), run(1);
         else if (what == "story")
@@ -206,6 +208,12 @@ private:
         profile.edit("garden").set("last_growth_at",
                                    gameplay->session->clock.now_unix() - std::int64_t{86'400});
         gameplay->session->commit_snapshot(profile);
+    }
+
+    void earn(int peanuts) {
+        Json wallet = gameplay->session->section("wallet");
+        wallet.set("peanuts", peanuts);
+        gameplay->session->commit_sections({{"wallet", wallet}});
     }
 
     // --- What it does ---

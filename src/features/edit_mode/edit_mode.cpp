@@ -180,6 +180,7 @@ bool EditMode::tap(Vec2 point) {
 }
 
 void EditMode::begin_pointer(Vec2 point) {
+    gameplay_->things->leave_view();
     Placement& placement = *gameplay_->placement;
     if (placement.active)
         placement.grasp(point);

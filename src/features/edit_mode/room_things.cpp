@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/game_session.h"
+#include "features/crow/crow_behavior.h"
 #include "features/crow/station_anchors.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/edit_mode/place_with_air.h"
@@ -11,11 +12,13 @@
 #include "features/room_set/room_defaults.h"
 #include "features/room_set/tin_box.h"
 #include "features/shop/shop_service.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/ui/world_ui.h"
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/space/model_library.h"
 #include "platform/space/model_node.h"
+#include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/placement.h"
@@ -79,7 +82,9 @@ void RoomThings::bind(Household& gameplay) {
     if (!placement_)
         return;
     placement_->excluded = [this](const std::string& id) { return shop_->piece_locked(id); };
+    hear_unhandled_input();
     placement_->taking_up.connect(this, [this] { keep_view(); });
+    tree()->resized.connect(this, [this] { leave_view(); });  // turned, it is another picture
     placement_->placement_finished.connect(
         this, [this](const std::string& id, bool) { placement_finished(id); });
     placement_->begin_guards.push_back([this](const std::string& id) {
@@ -340,17 +345,48 @@ void RoomThings::keep_view() {
 }
 
 void RoomThings::give_view_back() {
-    constexpr double LOOKS_AT_IT_S = 1.2;
-    after(LOOKS_AT_IT_S, [this] {
-        if (!gaze_before_ || placement_->active || gameplay_->edit_mode->on())
-            return;
-        const Gaze gaze = *std::exchange(gaze_before_, {});
-        CameraRig& rig = gameplay_->inspection->rig();
-        if (rig.last_pan_ms > drawn_ms_)
-            return;
-        rig.room_angles = gaze.angles;
-        rig.nearer = gaze.nearer;
-    });
+    constexpr double SPEAKS_WITHIN_S = 1.6;
+    word_.expect(SPEAKS_WITHIN_S);
+}
+
+void RoomThings::leave_view() {
+    if (word_.expected())
+        gaze_before_.reset();
+    word_.drop();
+}
+
+void RoomThings::process(double dt) {
+    if (!word_.expected())
+        return;
+    const DialogueDirector& director = *gameplay_->director;
+    const bool speaks = director.is_busy() || !director.place_pending.empty();  // or flies there
+    if (placement_->active || gameplay_->edit_mode->on())
+        word_.drop();  // the end of that gives it back
+    else if (gameplay_->inspection->rig().mode != CameraRig::Mode::ROOM)
+        word_.expect(dt);  // from a talk with the crow it comes straight back
+    else if (!gameplay_->ui->page.empty() || word_.over(dt, speaks))
+        turn_back();
+}
+
+bool RoomThings::turn_back() {
+    word_.drop();
+    CameraRig& rig = gameplay_->inspection->rig();
+    const auto gaze = std::exchange(gaze_before_, {});
+    if (!gaze || rig.last_pan_ms > drawn_ms_ || gaze->angles == rig.room_angles)
+        return false;
+    const CrowBehavior* crow = gameplay_->behavior;
+    if (crow && rig.shows(crow->position(), rig.room_angles) &&
+        !rig.shows(crow->position(), gaze->angles))
+        return false;  // it has come to see the thing, and would be left behind
+    rig.room_angles = gaze->angles;
+    rig.nearer = gaze->nearer;
+    return true;
+}
+
+void RoomThings::unhandled_input(InputEvent& event) {
+    if (event.is_cancel() && word_.expected() &&
+        gameplay_->inspection->rig().mode == CameraRig::Mode::ROOM)
+        event.handled = turn_back();
 }
 
 bool RoomThings::commit_placement(const std::string& id, Json layout) {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "features/edit_mode/floor_view.h"
+#include "features/talk_scenes/word_of_new.h"
 #include "platform/base/vec.h"
 #include "platform/tree/node.h"
 #include "platform/tree/signal.h"
@@ -53,15 +54,21 @@ public:
 
     void refresh();  // shows what the profile says
 
-    // What the player looks at now shows again once they are done, unless they turn away.
+    // What the player looks at now shows again once they are done and the crow has spoken of what
+    // is new, unless they turn to something themselves.
     void keep_view();
     void give_view_back();
+    void leave_view();  // to a finger that touches the room
 
     [[nodiscard]] bool shows_item(const std::string& catalog_id) const override;
     bool commit_placement(const std::string& id, Json layout) override;
     void tell(std::string_view text) override;
 
     Signal<> layout_changed;
+
+protected:
+    void process(double dt) override;
+    void unhandled_input(InputEvent& event) override;
 
 private:
     [[nodiscard]] bool stands(const CatalogItem& item) const;
@@ -73,6 +80,7 @@ private:
     Result take_down(const CatalogItem& item);
     void put_down_somewhere();  // what is in the hand, for a beginning
     void placement_finished(const std::string& id);
+    bool turn_back();  // false: it is there already
 
     Household* gameplay_ = nullptr;
     Placement* placement_ = nullptr;
@@ -84,6 +92,7 @@ private:
         float nearer;
     };
     std::optional<Gaze> gaze_before_;  // the rig's
+    WordOfNew word_;                   // until then the view stays
     std::int64_t drawn_ms_ = 0;
     std::string taken_out_;  // shown while it is being placed, though it is still stored
 };

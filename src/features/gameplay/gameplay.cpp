@@ -18,6 +18,7 @@
 #include "features/garden/garden_service.h"
 #include "features/garden/peanut_planter.h"
 #include "features/room_set/room_defaults.h"
+#include "features/shop/dressing.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
 #include "features/talk_scenes/room_director.h"
@@ -177,8 +178,7 @@ void Gameplay::follow_profile(const std::vector<std::string>& sections) {
 // Brings the room in line with the profile.
 void Gameplay::refresh_scene() {
     things->refresh();
-    if (wardrobe)
-        wardrobe->set_outfit(shop->worn_ids());
+    dressing->wear(shop->worn_ids());
     if (auto* wind = world->find<CurtainWind>("CurtainWind"))
         wind->use_saved_style(shop->current_curtain_style());
     const Json& plant = session->view("garden");

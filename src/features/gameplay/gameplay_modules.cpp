@@ -65,6 +65,7 @@
 #include "features/room_set/room_set_core.h"
 #include "features/room_set/soft_beanbag.h"
 #include "features/room_set/tear_calendar.h"
+#include "features/shop/dressing.h"
 #include "features/shop/rules_dev.h"
 #include "features/shop/shop_service.h"
 #include "features/sparkle/companionship.h"
@@ -257,6 +258,7 @@ constexpr GameplayModule ROOM_MODULES[]{
     {"RoomSetCore", join_gameplay<RoomSetCore>, {"RoomThings"}},
     {"RoomDefaults", join_gameplay<RoomDefaults, &Household::room_defaults>, {"RoomThings"}},
     {"Beanbag", join_beanbag, {"RoomThings"}},
+    {"Dressing", join_gameplay<Dressing, &Household::dressing>},
     {"CrowContactShadow", join_crow_shadow},
     {"CrowAudio", join_gameplay<CrowAudio>},
     {"AmbienceAudio", join_gameplay<AmbienceAudio>},

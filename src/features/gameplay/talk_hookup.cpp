@@ -15,6 +15,7 @@
 #include "features/household/household.h"
 #include "features/play/light_chase.h"
 #include "features/play/play_hub.h"
+#include "features/shop/dressing.h"
 #include "features/sparkle/sparkle_fx.h"
 #include "features/sparkle/sparkle_integration.h"
 #include "features/talk_scenes/room_director.h"
@@ -209,7 +210,7 @@ bool TalkHookup::user_free() const {
     const WorldInteractions* touches = gameplay_->interactions;
     const bool elsewhere =
         !rig || (rig->mode != CameraRig::Mode::ROOM && rig->mode != CameraRig::Mode::FOLLOW);
-    return !elsewhere && !gameplay_->edit_mode->on() &&
+    return !elsewhere && !gameplay_->edit_mode->on() && !gameplay_->dressing->underway() &&
            !(inspection && (inspection->window_mode() || !inspection->active_id.empty() ||
                             inspection->placing())) &&
            !(touches && ((touches->carry && touches->carry->active()) ||

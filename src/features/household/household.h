@@ -14,6 +14,7 @@ class Companionship;
 class CrowAnimator;
 class CrowBehavior;
 class CrowWardrobe;
+class Dressing;
 class EditMode;
 class GardenService;
 class HarvestPop;
@@ -53,6 +54,7 @@ struct Household : KeptPreferences {
     // Made in the start-up.
     GardenService* garden = nullptr;
     ShopService* shop = nullptr;
+    Dressing* dressing = nullptr;
     Companionship* companionship = nullptr;
     CrowAnimator* animator = nullptr;
     CrowWardrobe* wardrobe = nullptr;

@@ -213,9 +213,11 @@ void ShopPage::use(PageKit& page, const CatalogItem& item) {
             action(page, "hang_curtain_" + id, "挂上",
                    act([id](ShopService& shop) { return shop.set_curtain(id); }));
     } else if (item.kind == Kind::WEAR) {
-        const bool worn = shop_.worn(id);
-        action(page, (worn ? "unwear_" : "wear_") + id, worn ? "取下来" : "给小鸦戴上",
-               act([id, worn](ShopService& shop) { return shop.set_worn(id, !worn); }), !worn);
+        if (shop_.worn(id))
+            action(page, "unwear_" + id, "取下来",
+                   act([id](ShopService& shop) { return shop.set_worn(id, false); }), false);
+        else
+            action(page, "wear_" + id, "给小鸦戴上", [this, id] { dress(id); });
     } else if (item.kind == Kind::WEATHER_DOLL) {
         page.text(page.column, "它已经挂在窗边了。", Tokens::TYPE.secondary, Tokens::PANEL_INK2)
             .set_align(Align::CENTER);
@@ -274,6 +276,15 @@ void ShopPage::short_of(PageKit& page, const CatalogItem& item) {
     page.text(page.column, format("%d / %d", have, item.price), Tokens::TYPE.small,
               Tokens::PANEL_INK3)
         .set_name("ShortNumbers");
+}
+
+// The player wants to see it on the crow.
+void ShopPage::dress(const std::string& id) {
+    const ShopResult result = shop_.set_worn(id, true);
+    if (result.ok)
+        ui_.close_panel();
+    else
+        ui_.show_result(result);
 }
 
 void ShopPage::buy(const std::string& id) {

@@ -53,6 +53,7 @@ private:
     void sell(PageKit& page, const CatalogItem& item);
     void short_of(PageKit& page, const CatalogItem& item);
     void buy(const std::string& id);
+    void dress(const std::string& id);
     void balance(PageSpace& page) const;  // always in sight
     Button& action(PageKit& page, const std::string& id, const char* words, PageKit::Action act,
                    bool primary = true);

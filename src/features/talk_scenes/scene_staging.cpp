@@ -120,14 +120,34 @@ void SceneStaging::stop_walking() {
     crow_->release(CLAIM);
 }
 
+// What has just come into the room, if the topic is about that.
+std::string SceneStaging::new_thing(const std::string& topic) const {
+    if (dialogue::holds_text(director_->content->config["on_placed"], topic))
+        for (const Json& need : director_->content->topics[topic]["when"]["all"].items())
+            if (need.contains("placed"))
+                return need["placed"].to_text();
+    return "";
+}
+
+// What is new is spoken of beside it, while the player looks there.
+std::string SceneStaging::place_of(const std::string& topic) const {
+    const std::string thing = new_thing(topic);
+    const auto* entry = gameplay_->inspection->find_target(thing);
+    const Camera* eye = SpaceWorld::of(*gameplay_->world).camera();
+    if (entry && eye && eye->in_view(entry->node->global_position()) &&
+        crow_->free_for(CrowWish::GO))
+        return thing;
+    return director_->content->topics[topic]["place"].to_text();
+}
+
 // A topic that belongs somewhere waits until the crow is there. "False" tells the director that it
 // will begin later.
 bool SceneStaging::place_gate(const std::string& topic) {
     if (std::exchange(arrived_for_, {}) == topic)
         return true;
     const Json& record = director_->content->topics[topic];
-    const std::string& place = record["place"].to_text();
-    if (place.empty() || record["place_by_line"].to_bool() || !crow_)
+    const std::string place = crow_ ? place_of(topic) : "";
+    if (place.empty() || record["place_by_line"].to_bool())
         return true;
     if (topic == pending_)
         return false;
@@ -290,17 +310,13 @@ void SceneStaging::look(std::string_view at) {
 // the player.
 void SceneStaging::look_at_new_thing(const std::string& topic) {
     constexpr double TURNS_TO_PLAYER_S = 0.9;
-    const Json& new_things = director_->content->config["on_placed"];
-    if (!crow_ || director_->is_listening() || !dialogue::holds_text(new_things, topic))
+    const std::string thing = new_thing(topic);
+    if (!crow_ || director_->is_listening() || thing.empty())
         return;
-    for (const Json& need : director_->content->topics[topic]["when"]["all"].items()) {
-        if (!need.contains("placed"))
-            continue;
-        after(TURNS_TO_PLAYER_S, [this, topic, thing = need["placed"].to_text()] {
-            if (director_->current_topic() == topic && !crow_->is_moving())
-                look(thing);
-        });
-    }
+    after(TURNS_TO_PLAYER_S, [this, topic, thing] {
+        if (director_->current_topic() == topic && !crow_->is_moving())
+            look(thing);
+    });
 }
 
 // What the player chose in the end.

@@ -40,6 +40,8 @@ private:
     void look(std::string_view at);
     void look_at_new_thing(const std::string& topic);
     [[nodiscard]] Vec3 sparkle() const;
+    [[nodiscard]] std::string new_thing(const std::string& topic) const;
+    [[nodiscard]] std::string place_of(const std::string& topic) const;
     bool place_gate(const std::string& topic);
     void look_ahead(Vec3 goal);
     [[nodiscard]] bool covered() const;

@@ -226,6 +226,12 @@ void WorldInteractions::crow_tap(Vec2 point) {
         tap_left_s_ = DOUBLE_TAP_S;
 }
 
+void WorldInteractions::look_at_crow() {
+    if (camera)
+        camera->start_close();
+    wants_to_present_ = crow_->free_for(CrowWish::FACE_PLAYER);
+}
+
 void WorldInteractions::single_tap() {
     if (camera && !camera->following()) {
         camera->start_follow();

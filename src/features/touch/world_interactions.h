@@ -36,6 +36,7 @@ public:
     void cancel() override;
 
     void crow_tap(Vec2 point);
+    void look_at_crow();                                    // closely, whatever it does
     void record_pet();                                      // the crow has been petted
     [[nodiscard]] std::string target_at(Vec2 point) const;  // "crow", another thing's id or ""
     [[nodiscard]] Vec2 pointer_pos() const { return press_.at; }
