@@ -212,6 +212,16 @@ bool ProfileStore::keep_backup(const Document& before) {
     return true;
 }
 
+bool ProfileStore::may_write() const {
+    const std::string trial = path + ".tmp";  // as the next save would begin
+    FileResult result = files_.make_folder(folder_of(path));
+    if (result)
+        result = files_.write(trial, "");
+    if (result)
+        result = files_.remove(trial);
+    return result || full(result.code);
+}
+
 bool ProfileStore::fail(std::string_view reason, const FileResult& call) {
     last_error = reason;
     last_call = call;

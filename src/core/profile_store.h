@@ -39,6 +39,9 @@ public:
     // beside the profile and belongs to the section `metadata`, until the next save takes it along.
     bool save_counted(std::int64_t revision, const Json& values);
 
+    // Whether the folder takes a new file at all. A full disk does, once there is room again.
+    [[nodiscard]] bool may_write() const;
+
     [[nodiscard]] std::size_t saved_bytes() const { return known_text_.size(); }
 
     const std::string path;

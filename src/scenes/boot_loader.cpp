@@ -167,10 +167,16 @@ void BootLoader::wait_for_room() {
     real_ = 1.0f;
     if (ready_frames_ < READY_FRAMES || !revealed_ || privacy_needed())
         return;
-    if (gameplay && gameplay->session->read_only)
-        tell_of_unreadable_save();
-    else
+    GameSession* session = gameplay ? gameplay->session : nullptr;
+    if (session && session->read_only) {
+        // Its owner would only see that the crow does not know them any more.
+        tell_nothing_is_kept("你的房间没能读出来。\n它还原样留着。");
+    } else if (session && !session->storage->may_write()) {
+        session->read_only = true;  // or the first meeting would wait for a save
+        tell_nothing_is_kept("游戏的文件夹写不进去。");
+    } else {
         finish();
+    }
 }
 
 void BootLoader::show_progress(float dt) {
@@ -210,10 +216,9 @@ void BootLoader::fail() {
     tell("房间没能打开。\n你的东西都还在，再试一次吧。");
 }
 
-// Its owner would only see that the crow does not know them any more.
-void BootLoader::tell_of_unreadable_save() {
+void BootLoader::tell_nothing_is_kept(std::string_view why) {
     state_ = State::ASKING;
-    tell("你的房间没能读出来。\n它还原样留着。\n现在进去，什么都不会保存。", [this] {
+    tell(std::string(why) + "\n现在进去，什么都不会保存。", [this] {
         find("Message")->free_later();
         finish();
     });

@@ -53,7 +53,7 @@ private:
     void finish();
     Sequence leave();
     void fail();
-    void tell_of_unreadable_save();
+    void tell_nothing_is_kept(std::string_view why);
     void tell(std::string_view text, std::function<void()> go_on = {});  // or try again
 
     State state_ = State::START;

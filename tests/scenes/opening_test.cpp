@@ -11,6 +11,7 @@
 #include "platform/tree/scene_tree.h"
 #include "scenes/boot_loader.h"
 #include "scenes/launch_reveal.h"
+#include "support/faulty_disk.h"
 #include "ui/legal_reader.h"
 #include "ui/privacy_notice.h"
 
@@ -117,15 +118,25 @@ TEST_F(Opening, BeginsAnewWhenEverythingWasErased) {
     EXPECT_TRUE(notice && notice->showing()) << "it asks again";
 }
 
-TEST_F(Opening, SaysSoWhenTheSaveCannotBeRead) {
+TEST_F(Opening, SaysSoWhenNothingWillBeKept) {
     PrivacyConsent::accept();
-    Files().replace(user_path("profiles/player/profile_v1.json"), "{\"wallet\": {\"pea");
-    open();
-    run(LaunchReveal::length_s() + BootLoader::FADE_S + 0.4f);
-    ASSERT_TRUE(boot) << "before the crow takes its friend for a stranger";
-    tap(named("GoOn"));
-    run(BootLoader::FADE_S + 0.2f);
-    EXPECT_FALSE(boot);
+    const std::string folder = user_path("profiles/player");
+    const auto asks = [&] {
+        open();
+        run(LaunchReveal::length_s() + BootLoader::FADE_S + 0.4f);
+        ASSERT_TRUE(boot) << "before the crow takes its friend for a stranger";
+        tap(named("GoOn"));
+        run(BootLoader::FADE_S + 0.2f);
+        EXPECT_FALSE(boot);
+        EXPECT_TRUE(tree.root().find_below<Gameplay>("Gameplay")->session->read_only);
+    };
+    Files().replace(join_path(folder, "profile_v1.json"), "{\"wallet\": {\"pea");
+    asks();
+    tree.current_scene()->free_later();
+    Files().remove_all(folder);
+    FaultyDisk disk(1);
+    disk.read_only = true;
+    asks();
 }
 
 TEST_F(Opening, SaysSoWhenThereIsNoRoom) {

@@ -17,13 +17,14 @@ public:
 
     float chance = 0.0f;  // of each call
     bool full = false;    // nothing more can be written
-    int dies_at = -1;     // from this call on none works, as if the app had been killed there
-    std::string below;    // when set, only calls that name something there fail
+    bool read_only = false;
+    int dies_at = -1;   // from this call on none works, as if the app had been killed there
+    std::string below;  // when set, only calls that name something there fail
     int failed = 0, calls = 0;
     std::size_t written = 0;  // bytes
 
     int open(const std::string& path, Open how, int& handle) override {
-        const int error = next(path);
+        const int error = how == Open::READ ? next(path) : changes(path);
         return error ? error : disk_.open(path, how, handle);
     }
     int read(int handle, char* to, std::size_t size, std::size_t& got) override {
@@ -46,19 +47,19 @@ public:
         return error ? error : closed;
     }
     int rename(const std::string& from, const std::string& to) override {
-        const int error = next(to);
+        const int error = changes(to);
         return error ? error : disk_.rename(from, to);
     }
     int link(const std::string& from, const std::string& to) override {
-        const int error = next(to);
+        const int error = changes(to);
         return error ? error : disk_.link(from, to);
     }
     int remove(const std::string& path) override {
-        const int error = next(path);
+        const int error = changes(path);
         return error ? error : disk_.remove(path);
     }
     int make_folder(const std::string& path) override {
-        const int error = next(path);
+        const int error = changes(path);
         return error ? error : disk_.make_folder(path);
     }
     int flush_folder(const std::string& path) override {
@@ -75,6 +76,7 @@ public:
     }
 
 private:
+    int changes(std::string_view path) { return read_only ? EROFS : next(path); }
     int next(std::string_view path = "") {
         const std::scoped_lock one_at_a_time(mutex_);
         if (calls++ >= dies_at && dies_at >= 0)
