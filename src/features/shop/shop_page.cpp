@@ -20,8 +20,9 @@ using Kind = CatalogItem::Kind;
 namespace {
 
 constexpr int ASKS_FROM = 50;  // peanuts
-constexpr float STAGE = 260, STAGE_LEAST = 150, STAGE_LOW = 180, METER = 3;
+constexpr float STAGE = 260, STAGE_LEAST = 100, STAGE_LOW = 180, METER = 3;
 constexpr float HEAD_WITH_BALANCE = 330;  // a view's width; below, large text needs it all
+constexpr float BALANCE = 40;             // then it stands below
 constexpr double SECOND_TAP_S = 0.6;      // meant for the button that was there before
 constexpr double READY_FOR_HELP_S = 0.5;  // the sheet has risen
 constexpr float HOP_S = 0.3f, HOP = 6;
@@ -101,7 +102,7 @@ void ShopPage::back_to_shelves() {
 void ShopPage::one_item(PageSpace& page, const CatalogItem& item) {
     page.add_back("shop_back", [this] { back_to_shelves(); }).set_tooltip("全部商品");
     balance(page);
-    const float height = CanvasLayer::of(page.column)->room().y;
+    const auto [width, height] = CanvasLayer::of(page.column)->room();
     const bool low = height < Sheet::SHORT;
     LineBox& room = low ? static_cast<LineBox&>(page.column.make<Row>("Sides")) : page.column;
     if (low)
@@ -120,7 +121,8 @@ void ShopPage::one_item(PageSpace& page, const CatalogItem& item) {
     auto& stage = ground.add(
         std::make_unique<ItemStage>(item, calm ? ItemStage::Show::STILL : ItemStage::Show::LIVE));
     // A small phone shows the price below it, too.
-    const float beside_words = std::clamp(0.82f * height - 361.0f, STAGE_LEAST, STAGE);
+    const float others = 361.0f + (width < HEAD_WITH_BALANCE ? BALANCE : 0.0f);
+    const float beside_words = std::clamp(0.82f * height - others, STAGE_LEAST, STAGE);
     stage.set_min_size({0, low ? STAGE_LOW : beside_words});
     if (std::exchange(just_bought_, false) && !calm)
         stage.tween()->run(HOP_S, Ease::linear, [&stage, home = stage.position()](float t) {
