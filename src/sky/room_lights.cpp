@@ -15,7 +15,7 @@ namespace {
 constexpr Color WARM{1.0f, 0.76f, 0.5f};
 constexpr Color LINEN{0.86f, 0.8f, 0.68f};
 constexpr Color MILK{0.95f, 0.92f, 0.85f}, RIM{0.52f, 0.34f, 0.2f};
-constexpr Color PLATE{0.93f, 0.89f, 0.8f}, ROCKER{0.97f, 0.94f, 0.87f};
+constexpr Color PLATE{0.93f, 0.89f, 0.8f}, SEAM{0.5f, 0.43f, 0.35f}, ROCKER{0.97f, 0.94f, 0.87f};
 constexpr float ON_S = 0.35f, OFF_S = 0.25f;
 constexpr float BY_DAY = 0.4f;
 constexpr float ROCKER_DEG = 14.0f;
@@ -139,6 +139,8 @@ void RoomLights::build_switch() {
     auto& model = switch_->make<SpaceNode>("Model");
     add_part(model, "Plate", make_box({0.08f, 0.12f, 0.01f}, Material::plain(PLATE)),
              {0, 0, 0.005f});
+    add_part(model, "Seam", make_box({0.038f, 0.058f, 0.002f}, Material::plain(SEAM)),
+             {0, 0, 0.0105f});
     rocker_ = &model.make<SpaceNode>("Rocker");
     rocker_->set_position({0, 0, 0.011f});
     add_part(*rocker_, "Key", make_box({0.03f, 0.05f, 0.01f}, Material::plain(ROCKER)),

@@ -29,8 +29,15 @@ ModelPicture::ModelPicture(const std::vector<Part>& parts, float turned_deg) {
     add_plain_day(*this, {.ambient = 0.85f, .down_deg = 38.0f, .aside_deg = 32.0f});
 
     auto& thing = make<SpaceNode>("Thing");
-    for (const Part& part : parts)
-        thing.add(make_model(part.model)).set_transform(part.at);
+    for (const Part& part : parts) {
+        if (!part.mesh) {
+            thing.add(make_model(part.model)).set_transform(part.at);
+            continue;
+        }
+        auto& piece = thing.make<MeshNode>("Piece");
+        piece.set_mesh(part.mesh);
+        piece.set_transform(part.at);
+    }
     thing.set_yaw(radians(turned_deg));
     const Box box = bounds_of(thing);
     // As near as its silhouette allows: what is flat and wide fills the picture as well.

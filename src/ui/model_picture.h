@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "platform/canvas/space_view.h"
+#include "platform/space/mesh.h"
 
 // The day of a model that stands alone: nothing glows, nothing throws a shadow. The sun looks down
 // and to the side by so much.
@@ -18,6 +19,7 @@ public:
     struct Part {
         std::string model;
         Transform at;  // in the thing
+        MeshRef mesh;  // of what no model is for
     };
     explicit ModelPicture(const std::vector<Part>& parts, float turned_deg = 25.0f);
 };

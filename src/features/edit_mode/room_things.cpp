@@ -223,7 +223,7 @@ std::string RoomThings::catalog_of(std::string_view id) const {
 std::vector<ModelPicture::Part> RoomThings::parts_of(std::string_view id) const {
     const CatalogItem* item = shop_->item(catalog_of(id));
     if (item && (stands_alone(*item) || item->fixed))
-        return {{item->scene, {}}};
+        return {{item->scene, {}, {}}};
     std::vector<ModelPicture::Part> parts;
     SpaceNode* thing = node_of(id);
     if (!thing)
@@ -233,8 +233,13 @@ std::vector<ModelPicture::Part> RoomThings::parts_of(std::string_view id) const 
         const auto* part = as<SpaceNode>(&node);
         const Node* model = part ? part->find("Model") : nullptr;
         if (const std::string source = model ? source_of(*model) : ""; !source.empty())
-            parts.push_back({source, into * part->global_transform()});
+            parts.push_back({source, into * part->global_transform(), {}});
     });
+    if (parts.empty())  // the switch on the wall
+        thing->visit([&](Node& node) {
+            if (const auto* piece = as<MeshNode>(&node))
+                parts.push_back({"", into * piece->global_transform(), piece->mesh()});
+        });
     return parts;
 }
 
