@@ -86,7 +86,7 @@ void RoomThings::bind(Household& gameplay) {
     placement_->taking_up.connect(this, [this] { keep_view(); });
     tree()->resized.connect(this, [this] { leave_view(); });  // turned, it is another picture
     placement_->placement_finished.connect(
-        this, [this](const std::string& id, bool) { placement_finished(id); });
+        this, [this](const std::string&, bool placed) { placement_finished(placed); });
     placement_->begin_guards.push_back([this](const std::string& id) {
         const CatalogItem* item = shop_->item(catalog_of(id));
         if (!item || item->kind != CatalogItem::Kind::PLAIN || stands(*item) ||
@@ -335,11 +335,14 @@ void RoomThings::put_down_somewhere() {
     placement_->set_candidate(std::move(there));
 }
 
-void RoomThings::placement_finished(const std::string&) {
+void RoomThings::placement_finished(bool placed) {
+    constexpr double LOOKS_AT_IT_S = 4.0;
     floor_view_.end(*gameplay_);
     taken_out_.clear();
     refresh();
     give_view_back();
+    if (placed)
+        word_.expect(LOOKS_AT_IT_S);
 }
 
 void RoomThings::keep_view() {

@@ -79,7 +79,7 @@ private:
     void put_up(const CatalogItem& item);  // what has one fixed place
     Result take_down(const CatalogItem& item);
     void put_down_somewhere();  // what is in the hand, for a beginning
-    void placement_finished(const std::string& id);
+    void placement_finished(bool placed);
     bool turn_back();  // false: it is there already
 
     Household* gameplay_ = nullptr;

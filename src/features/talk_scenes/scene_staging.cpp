@@ -26,6 +26,7 @@
 namespace {
 
 constexpr float AT_PLACE_M = 0.06f;
+constexpr float HIDDEN = 0.4f;  // of the crow
 constexpr double LONGEST_WAY_S = 15.0;
 constexpr double LONGEST_PAUSE_S = 6.0;  // of a talk, while the crow is under way
 constexpr double FACE_S = 2.0;
@@ -129,14 +130,16 @@ std::string SceneStaging::new_thing(const std::string& topic) const {
     return "";
 }
 
-// What is new is spoken of beside it, while the player looks there.
+// What is new is spoken of beside it, while the player looks there and would see the crow.
 std::string SceneStaging::place_of(const std::string& topic) const {
     const std::string thing = new_thing(topic);
-    const auto* entry = gameplay_->inspection->find_target(thing);
     const Camera* eye = SpaceWorld::of(*gameplay_->world).camera();
-    if (entry && eye && eye->in_view(entry->node->global_position()) &&
-        crow_->free_for(CrowWish::GO))
-        return thing;
+    if (!thing.empty() && eye && crow_->free_for(CrowWish::GO)) {
+        const Vec3 stand = spot_of(thing).stand;
+        if (stand.finite() && eye->in_view(stand) &&
+            StationResolver(*gameplay_->world, *crow_).hidden(stand) < HIDDEN)
+            return thing;
+    }
     return director_->content->topics[topic]["place"].to_text();
 }
 
