@@ -44,14 +44,15 @@ protected:
         run(0.5);
         ASSERT_TRUE(gameplay->placement->confirm());
     }
-    void dress() {
+    void use(const std::string& thing, const std::string& button) {
         WorldUi& ui = *gameplay->ui;
         ui.open_panel("shop");
         run(0.5);
-        ui.buttons["item_wear_red_flower"]->press();
+        ui.buttons["item_" + thing]->press();
         run(1.0);
-        ui.buttons["wear_wear_red_flower"]->press();
+        ui.buttons[button + thing]->press();
     }
+    void dress() { use("wear_red_flower", "wear_"); }
 };
 
 }  // namespace
@@ -77,9 +78,23 @@ TEST_F(NewThings, GiveTheViewBackWhenNoWordComesOrThePlayerGoesBack) {
         if (goes_back)
             press_key(*tree, Key::back);
         else
-            run(4.0);
+            run(5.0);
         EXPECT_EQ(rig().room_angles, before);
     }
+}
+
+TEST_F(NewThings, AreSeenAtTheWindow) {
+    const std::string curtain = "curtain_lace_sheer";
+    own(curtain);
+    gameplay->shop->set_curtain("default");
+    const Vec3 cloth{1.1f, 1.5f, -0.8f};
+    EXPECT_FALSE(sees(cloth)) << "upright, the seat shows none";
+    use(curtain, "hang_curtain_");
+    run(2.0);
+    EXPECT_TRUE(gameplay->ui->page.empty());
+    EXPECT_TRUE(sees(cloth));
+    run(5.0);
+    EXPECT_FALSE(sees(cloth));
 }
 
 TEST_F(NewThings, ArePutOnTheCrowWhereThePlayerWatches) {

@@ -30,6 +30,7 @@ constexpr const char* COMMON_RULE = "decor";
 constexpr Vec3 FIRST_PLACE{0.82f, 0.703f, 0.38f};
 constexpr int LAST_IN_ORDER = 1000;  // among the close-ups: after the room's own things
 constexpr float LEAST_TOUCH_M = 0.07f;
+constexpr double LOOKS_AT_IT_S = 4.0;  // at something new
 
 // Once sold, no longer part of the room.
 constexpr std::string_view GONE[]{"little_cup", "xmas_tree", "desk_clock_01", "wall_clock_01"};
@@ -83,7 +84,10 @@ void RoomThings::bind(Household& gameplay) {
         return;
     placement_->excluded = [this](const std::string& id) { return shop_->piece_locked(id); };
     hear_unhandled_input();
-    placement_->taking_up.connect(this, [this] { keep_view(); });
+    placement_->taking_up.connect(this, [this] {
+        if (!gameplay_->edit_mode->on())  // what the player saw before arranging is kept already
+            keep_view();
+    });
     tree()->resized.connect(this, [this] { leave_view(); });  // turned, it is another picture
     placement_->placement_finished.connect(
         this, [this](const std::string&, bool placed) { placement_finished(placed); });
@@ -110,6 +114,7 @@ void RoomThings::bind(Household& gameplay) {
         const Result result = store_item(id);
         return ShopResult{result.ok, result.code};
     };
+    shop_->show = [this](const CatalogItem& item) { show_window(item); };
     // Read side by side, then built one after the other.
     for (const CatalogItem& item : shop_->catalog) {
         if (stands_alone(item) && stands(item) && !node_of(instance_of(item)))
@@ -336,13 +341,22 @@ void RoomThings::put_down_somewhere() {
 }
 
 void RoomThings::placement_finished(bool placed) {
-    constexpr double LOOKS_AT_IT_S = 4.0;
     floor_view_.end(*gameplay_);
     taken_out_.clear();
     refresh();
     give_view_back();
     if (placed)
         word_.expect(LOOKS_AT_IT_S);
+}
+
+// An upright phone shows the middle of the window, and no curtain.
+void RoomThings::show_window(const CatalogItem& item) {
+    constexpr Vec3 FRAME{0.0f, 1.6f, -0.8f}, CURTAIN{1.1f, 1.5f, -0.8f};
+    gameplay_->ui->close_panel();
+    keep_view();
+    gameplay_->inspection->rig().look_at_room_point(
+        item.kind == CatalogItem::Kind::CURTAIN ? CURTAIN : FRAME);
+    word_.expect(LOOKS_AT_IT_S);
 }
 
 void RoomThings::keep_view() {

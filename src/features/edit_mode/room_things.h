@@ -80,6 +80,7 @@ private:
     Result take_down(const CatalogItem& item);
     void put_down_somewhere();  // what is in the hand, for a beginning
     void placement_finished(bool placed);
+    void show_window(const CatalogItem& item);
     bool turn_back();  // false: it is there already
 
     Household* gameplay_ = nullptr;

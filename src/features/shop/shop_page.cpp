@@ -203,7 +203,7 @@ void ShopPage::use(PageKit& page, const CatalogItem& item) {
         const std::string home = ShopService::default_frame();
         if (!in_use)
             action(page, "equip_frame_" + id, "换上",
-                   act([id](ShopService& shop) { return shop.set_window_frame(id); }));
+                   [this, &item] { hang(item, shop_.set_window_frame(item.id)); });
         else if ((item.frame.empty() ? id : item.frame) != home)
             action(page, "restore_frame_" + id, "换回原来的窗框",
                    act([home](ShopService& shop) { return shop.set_window_frame(home); }), false);
@@ -213,7 +213,7 @@ void ShopPage::use(PageKit& page, const CatalogItem& item) {
                    act([](ShopService& shop) { return shop.set_curtain("default"); }), false);
         else
             action(page, "hang_curtain_" + id, "挂上",
-                   act([id](ShopService& shop) { return shop.set_curtain(id); }));
+                   [this, &item] { hang(item, shop_.set_curtain(item.id)); });
     } else if (item.kind == Kind::WEAR) {
         if (shop_.worn(id))
             action(page, "unwear_" + id, "取下来",
@@ -285,6 +285,13 @@ void ShopPage::dress(const std::string& id) {
     const ShopResult result = shop_.set_worn(id, true);
     if (result.ok)
         ui_.close_panel();
+    else
+        ui_.show_result(result);
+}
+
+void ShopPage::hang(const CatalogItem& item, const ShopResult& result) {
+    if (result.ok && shop_.show)
+        shop_.show(item);
     else
         ui_.show_result(result);
 }

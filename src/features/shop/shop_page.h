@@ -10,6 +10,7 @@
 
 class ItemPictures;
 class ShopService;
+struct ShopResult;
 
 // Shelves full of small wonders, and each of them by itself, turning in its own light.
 class ShopPage final : public Page {
@@ -54,6 +55,7 @@ private:
     void short_of(PageKit& page, const CatalogItem& item);
     void buy(const std::string& id);
     void dress(const std::string& id);
+    void hang(const CatalogItem& item, const ShopResult& result);
     void balance(PageSpace& page) const;  // always in sight
     Button& action(PageKit& page, const std::string& id, const char* words, PageKit::Action act,
                    bool primary = true);

@@ -77,6 +77,7 @@ public:
     std::function<bool(const std::string& id)> window_frame_ready;
     std::function<bool(const std::string& id)> can_store_item;  // nothing stands on it
     std::function<void(const std::string& id)> take_out;  // into the player's hand, to place it
+    std::function<void(const CatalogItem& item)> show;    // what hangs anew at the window
     std::function<ShopResult(const std::string& id)> put_away;  // into the drawer, sets as well
     std::function<bool(const std::string& slot, const std::string& item)> hang_decor_handler;
     std::function<int(const std::string& item)> hang_count_handler;
