@@ -8,6 +8,7 @@
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/ui/world_ui.h"
+#include "platform/tree/input_event.h"
 #include "room/camera_rig.h"
 
 namespace {
@@ -75,7 +76,9 @@ void Dressing::put_on() {
 }
 
 // Who strokes it stays.
-void Dressing::input(InputEvent&) {
-    if (phase_ == Phase::SHOWS)
+void Dressing::input(InputEvent& event) {
+    const bool hovers =
+        event.kind == InputEvent::Kind::mouse_motion && event.button == MouseButton::none;
+    if (phase_ == Phase::SHOWS && !hovers)
         word_.expect(LOOKS_S);
 }
