@@ -36,13 +36,24 @@ bool hides_things(const std::deque<Entry>& things, const Visual& visual, const M
            owner_of(things, visual) != nullptr;
 }
 
+void Surroundings::end_at(const Rect& picture) {
+    const Vec2 from = picture.position, to = picture.end();
+    left_ = std::max(-reach_, static_cast<int>(std::ceil(from.x)));
+    top_ = std::max(-reach_, static_cast<int>(std::ceil(from.y)));
+    right_ = std::min(reach_, static_cast<int>(std::floor(to.x)));
+    bottom_ = std::min(reach_, static_cast<int>(std::floor(to.y)));
+}
+
 void Surroundings::see(const Entry& entry, int right, int down) {
+    if (right < left_ || right > right_ || down < top_ || down > bottom_)
+        return;
     const int distance = right * right + down * down;
     const auto known = std::ranges::find(seen_, &entry, &Seen::entry);
     if (known == seen_.end()) {
-        seen_.push_back({&entry, distance, right, down, right, right, down, down});
+        seen_.push_back({&entry, 1, distance, right, down, right, right, down, down});
         return;
     }
+    ++known->samples;
     if (distance < known->nearest)
         known->nearest = distance, known->right = right, known->down = down;
     known->left_most = std::min(known->left_most, right);
@@ -51,18 +62,26 @@ void Surroundings::see(const Entry& entry, int right, int down) {
     known->bottom = std::max(known->bottom, down);
 }
 
+bool Surroundings::shows(std::string_view target_id) const {
+    const float needed = tuning_.margin_pt / sample_pt();
+    return std::ranges::any_of(seen_, [&](const Seen& seen) {
+        return seen.entry->target.target_id == target_id &&
+               static_cast<float>(seen.samples) > needed * needed;
+    });
+}
+
 Vec2 Surroundings::size(const Seen& seen) const {
-    const auto length = [this](int from, int to) {
-        return from == -reach_ || to == reach_ ? HUGE_VALF : static_cast<float>(to - from + 1);
+    const auto length = [](int from, int to, int first, int last) {
+        return from == first || to == last ? HUGE_VALF : static_cast<float>(to - from + 1);
     };
-    return {length(seen.left_most, seen.right_most), length(seen.top, seen.bottom)};
+    return {length(seen.left_most, seen.right_most, left_, right_),
+            length(seen.top, seen.bottom, top_, bottom_)};
 }
 
 const Entry* Surroundings::meant() const {
-    const float sample_pt = tuning_.fingertip_pt / 2.0f / static_cast<float>(tuning_.samples);
     // What it lacks to a fingertip on each of both sides, half of its width and of its height.
     const auto lacks = [&](const Seen& seen) {
-        return max((Vec2{1.0f, 1.0f} * tuning_.fingertip_pt - size(seen) * sample_pt) / 2.0f,
+        return max((Vec2{1.0f, 1.0f} * tuning_.fingertip_pt - size(seen) * sample_pt()) / 2.0f,
                    Vec2{});
     };
     const auto under = std::ranges::find(seen_, 0, &Seen::nearest);
@@ -75,7 +94,7 @@ const Entry* Surroundings::meant() const {
             continue;
         const Vec2 away = Vec2{static_cast<float>(std::abs(beside.right)),
                                static_cast<float>(std::abs(beside.down))} *
-                          sample_pt;
+                          sample_pt();
         const float distance = away.length();
         // Neighbours share the border between them: the smaller one moves it.
         float moved = dot(away / distance, lacks(beside) - needed);
@@ -98,6 +117,8 @@ std::string aimed_at(const SpaceWorld& space, const std::deque<Entry>& things, V
     };
     const float fingertip = Tokens::scale(camera) * tuning.fingertip_pt;
     const Glimpse seen(space, point, fingertip / 2.0f * Surroundings::REACH, around.reach(), hides);
+    const float step = fingertip / 2.0f / static_cast<float>(tuning.samples);
+    around.end_at({point / -step, camera.view_size() / step});
 
     const Visual* last = nullptr;
     const Entry* last_owner = nullptr;
@@ -114,8 +135,11 @@ std::string aimed_at(const SpaceWorld& space, const std::deque<Entry>& things, V
     if (const Entry* entry = around.meant())
         return entry->target.target_id;
 
-    // Between its leaves or spokes a thing is still meant.
+    // Between its leaves or spokes a thing is still meant, unless it has all but left the picture.
     const PickHit hit = space.pick(camera.ray(point));
-    const bool hidden = hit && camera.to_local(hit.point).z < -seen.middle().depth;
-    return hit && !hidden ? hit.box->meta("target_id", std::string()) : std::string();
+    if (!hit || camera.to_local(hit.point).z < -seen.middle().depth)
+        return {};
+    const std::string id = hit.box->meta("target_id", std::string());
+    const bool there = camera.in_view(hit.box->global_position()) || around.shows(id);
+    return there ? id : std::string();
 }

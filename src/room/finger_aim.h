@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "room/inspection.h"
@@ -29,7 +30,10 @@ public:
     explicit Surroundings(const FingerAimTuning& tuning = {})
         : tuning_(tuning), reach_(REACH * tuning.samples) {}
 
+    void end_at(const Rect& picture);  // in samples from the middle; what lies beyond is not seen
     void see(const Entry& entry, int right, int down);
+    // More than a sliver of it at the picture's edge.
+    [[nodiscard]] bool shows(std::string_view target_id) const;
     [[nodiscard]] int reach() const { return reach_; }
     // Which thing a finger means, null for none.
     [[nodiscard]] const Entry* meant() const;
@@ -37,15 +41,20 @@ public:
 private:
     struct Seen {
         const Entry* entry;
+        int samples;
         int nearest;      // sample, by the square of its distance
         int right, down;  // ... and where it is
         int left_most, right_most, top, bottom;
     };
+    [[nodiscard]] float sample_pt() const {
+        return tuning_.fingertip_pt / 2.0f / static_cast<float>(tuning_.samples);
+    }
     // How much of it is seen, in samples. What goes on beyond the edge is large.
     [[nodiscard]] Vec2 size(const Seen& seen) const;
 
     FingerAimTuning tuning_;
     int reach_;
+    int left_ = -reach_, right_ = reach_, top_ = -reach_, bottom_ = reach_;
     std::vector<Seen> seen_;
 };
 

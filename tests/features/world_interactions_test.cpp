@@ -67,6 +67,7 @@ struct Lights final : Node, SparkleTouch, RoomChrome {
     }
     void toast(std::string_view text) override { said = text; }
     void toggle_chrome() override { ++toggles; }
+    bool chrome_put_away() const override { return toggles % 2 == 1; }
     void toggle_follow_bare() override {}
 
     std::vector<Vec2> places;

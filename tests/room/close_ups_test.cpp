@@ -226,12 +226,11 @@ TEST_F(CloseUps, TheTeapotBesideTheLampCanBeTapped) {
 TEST_F(CloseUps, ADoubleTapOpensOneThing) {
     inspection->tap_screen(place_of("cup"));
     ASSERT_EQ(inspection->active_id, "cup");
-    const Vec2 beside = place_of("lamp");
-    inspection->tap_screen(beside);
+    inspection->tap_screen(place_of("tea_tray_01"));
     EXPECT_EQ(inspection->active_id, "cup");
     frames(30);
-    inspection->tap_screen(place_of("lamp"));
-    EXPECT_EQ(inspection->active_id, "lamp");
+    inspection->tap_screen(place_of("tea_tray_01"));  // now the pot stands before it
+    EXPECT_EQ(inspection->active_id, "shop_teapot_01");
 }
 
 TEST_F(CloseUps, ABlanketAnswersWithoutSinkingIntoTheDesk) {

@@ -4,11 +4,13 @@
 
 #include <gtest/gtest.h>
 
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/numbers.h"
 #include "platform/device/device.h"
 #include "platform/space/glimpse.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/space_world.h"
+#include "room/camera_rig.h"
 #include "support/played_room.h"
 
 namespace {
@@ -85,4 +87,35 @@ TEST_F(FingerAim, FingertipOnASmallThingMeansIt) {
                      small;
         EXPECT_GE(right, 4) << small;
     }
+}
+
+// Its box goes on where a thing has left the picture: a thumb that rested there opened the cushion.
+TEST_F(FingerAim, WhatIsOutOfThePictureIsNotMeantAtItsEdge) {
+    constexpr float PT = 900.0f / 390.0f;
+    const SpaceWorld& space = SpaceWorld::main(*tree);
+    const Rect picture{{}, space.camera()->view_size()};
+    const auto any = [](const Visual&, const Material*) { return true; };
+    CameraRig& rig = inspection->rig();
+    gameplay->director->close();
+    ASSERT_TRUE(until([&] { return rig.mode == CameraRig::Mode::ROOM && !rig.hold_pose; }));
+    int met = 0;
+    for (int turn = 0; turn < 8; ++turn) {
+        rig.room_angles.x = 0.4f + 0.02f * static_cast<float>(turn);
+        rig.by_hand();
+        run(0.05);
+        for (float y = 206.0f; y < 390.0f; y += 10.0f) {
+            const Vec2 thumb = Vec2{3.0f, y} * PT;
+            const std::string thing = aimed_at(space, inspection->registry(), thumb);
+            if (thing.empty())
+                continue;
+            bool seen = false;
+            Glimpse(space, thumb, 66.0f * PT, 33, any).each([&](const auto& sample, Vec2 offset) {
+                seen |= sample.visual && picture.contains(thumb + offset) &&
+                        thing_of(*sample.visual) == thing;
+            });
+            EXPECT_TRUE(seen) << thing << " at " << y << ", turn " << turn;
+            ++met;
+        }
+    }
+    EXPECT_GT(met, 0);
 }
