@@ -83,7 +83,8 @@ class RoomChrome {
 public:
     virtual ~RoomChrome() = default;
     virtual void toast(std::string_view text) = 0;
-    virtual void toggle_chrome() = 0;       // the buttons of the room view
+    virtual void toggle_chrome() = 0;  // the buttons of the room view
+    [[nodiscard]] virtual bool chrome_put_away() const = 0;
     virtual void toggle_follow_bare() = 0;  // those of the follow view
 };
 

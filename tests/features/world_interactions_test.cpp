@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 
 #include "core/game_session.h"
 #include "features/crow/crow_behavior.h"
@@ -86,6 +87,44 @@ TEST_F(RoomTouches, ATapOnTheCrowIsAnsweredByTheCrowAlone) {
     run(0.4f);
     EXPECT_NE(crow->animator->current(), "idle_still");
     EXPECT_GT(crow->touch_left, 0.0f);
+}
+
+TEST_F(RoomTouches, ButtonsThatATapPutAwayComeBack) {
+    know_player();
+    run(0.5);
+    const WorldUi& ui = *gameplay->ui;
+    const Vec2 sky{300, 100}, blanket = on_screen(crow->position() + Vec3{0.2f, 0, 0});
+    ASSERT_EQ(inspection()->target_at(blanket), "blanket");
+    const struct {
+        const char* after;
+        std::function<void()> done;
+    } cases[]{
+        {"a tap on the blanket", [&] { tap(blanket); }},
+        {"a close look",
+         [&] {
+             inspection()->activate("cup");
+             run(1.0);
+             inspection()->return_to_room();
+         }},
+        {"a visit to the crow",
+         [&] {
+             gameplay->interactions->camera->start_follow();
+             run(1.0);
+             tap(sky);  // there it is another view's buttons that go
+             gameplay->interactions->camera->exit_follow();
+         }},
+    };
+    for (const auto& c : cases) {
+        tap(sky);
+        run(0.5);
+        ASSERT_FALSE(ui.chrome_expanded) << c.after;
+        c.done();
+        run(2.0);
+        EXPECT_TRUE(ui.chrome_expanded) << c.after;
+    }
+    tap(blanket);
+    run(0.5);
+    EXPECT_TRUE(ui.chrome_expanded) << "it takes none away";
 }
 
 TEST_F(RoomTouches, WhoPatsItsHeadStaysWithItWhenItDucks) {

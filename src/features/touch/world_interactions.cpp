@@ -30,7 +30,7 @@ constexpr double TAPS_ON_S = 1.5;
 constexpr float FINGERTIP_PT = 44.0f;
 constexpr int TOUCH_BARKS = 3;  // strokes that the crow comments on
 constexpr double MENU_WAIT_S = 8.0;
-constexpr const char* RECORD_PLAYER = "temp_record_player";
+constexpr const char *RECORD_PLAYER = "temp_record_player", *BLANKET = "blanket";
 
 // Whether the record player may be used during a focus session.
 bool focus_sound_pieces() {
@@ -168,6 +168,8 @@ bool WorldInteractions::handle_tap(Vec2 point) {
     }
     if (target == "window" && window && window->watching_with_crow())
         target.clear();  // they look at it already
+    if (target == BLANKET && chrome && chrome->chrome_put_away())
+        target.clear();  // the largest empty place of the picture
     if (!target.empty()) {
         if (following())
             camera->exit_follow();

@@ -380,9 +380,9 @@ bool WorldUi::world_hud_available() const {
             !events.contains("box_opened"));
 }
 
-// In a close-up nobody would see what the tap has done until much later.
+// Where the buttons are away in any case nobody would see what the tap has done until much later.
 void WorldUi::toggle_chrome() {
-    if (!(now_ & (room_hud::CLOSE_UP | room_hud::AT_WINDOW)))
+    if (!(now_ & room_hud::ELSEWHERE & ~room_hud::PUT_AWAY))
         chrome_expanded = !chrome_expanded;
 }
 
@@ -497,6 +497,8 @@ void WorldUi::process(double dt) {
     if (!gameplay_.initialized)
         return;
     const unsigned before = std::exchange(now_, look_about());
+    if (before & ~now_ & (room_hud::CLOSE_UP | room_hud::AT_WINDOW | room_hud::FOLLOWING))
+        chrome_expanded = true;  // who comes back finds the buttons again
     if (now_ & ~before & room_hud::MOVING)
         toasts_->goes_on();
     if (now_ & ~before & room_hud::AT_PLANTER)

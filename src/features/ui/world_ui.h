@@ -63,6 +63,7 @@ public:
     }
 
     void toggle_chrome() override;
+    [[nodiscard]] bool chrome_put_away() const override { return !chrome_expanded; }
     void toggle_follow_bare() override { follow_bare_ = !follow_bare_; }
 
     // Whether the room's buttons may show at all: not before the player has met the crow.
