@@ -269,8 +269,9 @@ void Inspection::send_crow(Vec3 destination) {
 }
 
 void Inspection::unhandled_input(InputEvent& event) {
+    const auto* host = parent()->find<CloseUpHost>("Gameplay");
     if (event.is_cancel() && world_input_allowed() && rig().mode != CameraRig::Mode::ROOM &&
-        !placing()) {
+        !placing() && (in_close_up(active_id) || !host || !host->holds_view())) {
         event.handled = true;
         return_to_room();
     }

@@ -10,6 +10,8 @@ public:
     virtual ~CloseUpHost() = default;
     // No leafing during a focus session.
     [[nodiscard]] virtual bool closeup_switch_locked() const = 0;
+    // At the first meeting only what the player has opened is left again, not the crow.
+    [[nodiscard]] virtual bool holds_view() const { return false; }
 };
 
 // `CrowBehavior`

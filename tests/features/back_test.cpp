@@ -169,6 +169,27 @@ TEST_F(BackKey, HasAWordFromTheCrowBeforeTheAppIsPutAway) {
     EXPECT_TRUE(until([&] { return !gameplay->in_focus(); }));
 }
 
+TEST_F(BackKey, LeavesNoCrowThatWaitsForItsStamp) {
+    DialogueDirector& director = *gameplay->director;
+    director.content->topics.set("s_onb_2", Json::parse(R"({"moment": "onboarding", "nodes": [
+        {"id": "pet", "type": "wait", "event": "petted"}, {"id": "end", "type": "end"}]})")
+                                                .value);
+    ASSERT_TRUE(director.start_topic("s_onb_2"));
+    const CrowCamera& camera = *gameplay->interactions->camera;
+    ASSERT_TRUE(until([&] { return camera.following(); }));
+    run(1.0);
+    for (int presses = 0; presses < 2; ++presses) {
+        EXPECT_FALSE(go_back()) << "the app is put away, and comes back to the same view";
+        run(1.0);
+        EXPECT_TRUE(camera.following());
+    }
+    gameplay->inspection->activate("cup");
+    run(1.0);
+    EXPECT_TRUE(go_back());
+    run(1.0);
+    EXPECT_FALSE(gameplay->ui->shows(room_hud::Piece::BOTTOM_ROW)) << "none of them would open";
+}
+
 TEST_F(BackKey, ATapBetweenTwoButtonsMeansOneOfThem) {
     WorldUi& ui = *gameplay->ui;
     for (const auto& [one, other] : {std::pair{"collect", "shop"}, {"activities", "focus"}}) {

@@ -245,6 +245,7 @@ TEST(RoomHud, EachMomentHasItsButtons) {
         {"alone with the crow", 0, {MENU, BOTTOM_ROW, ACTIVITIES, STONES}},
         {"a page is open", COVERED, {}},
         {"the first meeting", NOT_MET, {}},
+        {"the crow waits there to be stroked", MEETING, {STONES}},
         {"a thing in view", CLOSE_UP, {STONES, CLOSE_UP_ICONS}},
         {"watering it", CLOSE_UP | WATERING, {STONES}},
         {"with the crow", FOLLOWING, {END_VIEW, SHUTTER, FREE_VIEW}},

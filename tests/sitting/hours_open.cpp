@@ -142,12 +142,12 @@ private:
             return tap(random_.pick(answers)->screen_rect().center());
         if (talk.active && talk.current["type"].to_text() == "input") {
             type_text(*tree, "土豆");
-            return press_key(*tree, Key::enter);
+            return void(press_key(*tree, Key::enter));
         }
         if (talk.active)
             return tap(tree->content_size() * Vec2{0.5f, 0.62f});
         if (!gameplay->inspection->active_id.empty() || !gameplay->ui->page.empty())
-            return press_key(*tree, Key::escape);
+            return void(press_key(*tree, Key::escape));
         const auto* sparkles = room->find<SparkleFX>("SparkleFX");
         if (const auto ids = sparkles->ids(); !ids.empty())
             for (const int id : ids)

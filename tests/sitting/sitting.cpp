@@ -159,7 +159,7 @@ public:
         else if (what == "live")
             live(number(0, 60));
         else if (what == "back")
-            key(Key::back), run(0.5);
+            go_back();
         else if (what == "write")
             write(name);
         else if (what == "pinch")
@@ -374,7 +374,11 @@ private:
             touch(at(1, finger ? 1.0f : -1.0f), false, finger);
         run(0.3);
     }
-    void key(Key which) { press_key(*tree, which); }
+    void go_back() {
+        if (!press_key(*tree, Key::back))
+            std::printf("%s      the phone puts the app away\n", clock().c_str());
+        run(0.5);
+    }
     void write(const std::string& text) {
         type_text(*tree, text);
         run(0.3);

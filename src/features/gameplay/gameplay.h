@@ -28,6 +28,7 @@ public:
 
     bool open_closeup(const std::string& id) override;
     [[nodiscard]] bool closeup_switch_locked() const override;
+    [[nodiscard]] bool holds_view() const override;
     bool end_activity() override;
 
     // The quiet hour, as `CompanionSession` keeps it.

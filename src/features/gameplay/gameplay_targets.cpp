@@ -22,6 +22,10 @@ bool Gameplay::drags_past_edge() const {
     return interactions && (interactions->drags_past_edge() || (placement && placement->active));
 }
 
+bool Gameplay::holds_view() const {
+    return director && director->meeting_in_progress();
+}
+
 bool Gameplay::closeup_switch_locked() const {
     return interactions && interactions->focusing();
 }

@@ -47,8 +47,8 @@ struct Rule {
 };
 
 inline constexpr unsigned NEVER = COVERED | NOT_MET | MOVING;
-inline constexpr unsigned ELSEWHERE =
-    NEVER | PUT_AWAY | EDITING | CLOSE_UP | AT_WINDOW | FOLLOWING | LISTENING | FOCUS | FOCUS_SOON;
+inline constexpr unsigned ELSEWHERE = NEVER | MEETING | PUT_AWAY | EDITING | CLOSE_UP | AT_WINDOW |
+                                      FOLLOWING | LISTENING | FOCUS | FOCUS_SOON;
 inline constexpr unsigned WITH_CROW = NEVER | FOCUS | FOCUS_SOON | TALKING | PLAYING;
 
 // A piece with several rows shows when one of them allows it.
