@@ -137,6 +137,7 @@ void TearCalendar::print(Page& page, const std::string& date) {
         page.canvas->make<DatePrint>("Date").set_size(CANVAS);
         page.paper->set("print", page.canvas->texture());
     }
+    page.date = date;
     const DateTime day = date_time(noon(date), 0);
     auto& print = *page.canvas->find<DatePrint>("Date");
     print.month = std::to_string(day.month);
@@ -145,7 +146,6 @@ void TearCalendar::print(Page& page, const std::string& date) {
 }
 
 void TearCalendar::refresh() {
-    printed_ = today();
     if (upper_.canvas || upper_.sheet->visible_in_tree())  // it may still be for sale
         print(upper_, page_date());
     if (lower_.canvas)
@@ -160,7 +160,7 @@ void TearCalendar::process(double dt) {
     if (looked_s_ < LOOKS_EVERY_S && !blank)
         return;
     looked_s_ = 0.0;
-    if (blank || printed_ != today())
+    if (upper_.date != page_date())
         refresh();
 }
 

@@ -30,6 +30,8 @@ public:
     [[nodiscard]] std::string today() const;
     [[nodiscard]] static std::string shift(const std::string& date, int days);
     [[nodiscard]] std::string page_date() const;  // on the top page
+    // What one reads there, at most a moment behind it.
+    [[nodiscard]] const std::string& printed_date() const { return upper_.date; }
     [[nodiscard]] bool can_tear() const;
     bool tear(float strength = 1.0f);  // true when the page comes off
 
@@ -49,6 +51,7 @@ private:
         MeshNode* sheet = nullptr;
         CanvasView* canvas = nullptr;
         MaterialRef paper;
+        std::string date;  // "" while it is blank
     };
     static void write_name(SpaceNode& piece);
     Page make_page(SpaceNode& top, const char* name, float behind);
@@ -64,7 +67,7 @@ private:
     const GameSession* session_ = nullptr;
     Ref<SpaceNode> top_;  // where the pages hang
     Page upper_, lower_;
-    std::string last_torn_, printed_;
+    std::string last_torn_;
     float curl_ = 0.0f;
     bool busy_ = false;
     std::shared_ptr<Tween> move_;

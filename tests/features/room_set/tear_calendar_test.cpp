@@ -48,5 +48,8 @@ TEST(TearCalendar, TearsOnceADay) {
     now += 86400;
     EXPECT_EQ(calendar.page_date(), "2026-01-05");
     EXPECT_TRUE(calendar.can_tear());
+    now += 86400;
+    run(21);
+    EXPECT_EQ(calendar.printed_date(), "2026-01-06") << "nobody has torn it off, and it moves on";
     EXPECT_EQ(TearCalendar::shift("2025-12-31", 1), "2026-01-01");
 }
