@@ -54,6 +54,18 @@ std::optional<HeadPoint> head_on_screen(const Household& gameplay) {
                      rig->camera->project(crow->to_global(CROW_CHIN)).y - point.y};
 }
 
+Rect crow_on_screen(const Household& gameplay) {
+    constexpr float WIDE = 0.6f;  // of its height
+    const auto* crow = gameplay.world->find<SpaceNode>("CrowAnchor");
+    const Camera* camera = gameplay.rig ? gameplay.rig->camera : nullptr;
+    if (!crow || !camera || camera->behind(crow->global_position()))
+        return {};
+    const Vec2 head = camera->project(crow->to_global(CROW_HEAD)),
+               feet = camera->project(crow->global_position());
+    const float tall = std::abs(feet.y - head.y);
+    return Rect::around((head + feet) / 2.0f, {WIDE * tall, tall});
+}
+
 void look(CrowAnimator& crow, const Node& world, const std::string& target) {
     const auto* rig = world.find<CameraRig>("CameraRig");
     const auto* window = world.find<SpaceNode>("WindowUnit");
@@ -245,6 +257,7 @@ RoomDirector& add_dialogue(Household& gameplay) {
                (gameplay.edit_mode && gameplay.edit_mode->on());
     };
     auto& hint = director.make<StageHint>("StageHint");
+    hint.crow = [&gameplay] { return crow_on_screen(gameplay); };
     if (CrowBehavior* crow = gameplay.behavior) {
         let_crow_act(director, *crow, world);
         director.crow_ready = [crow] { return crow->prepare_for_dialogue(); };

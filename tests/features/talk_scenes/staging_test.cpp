@@ -8,6 +8,7 @@
 #include "features/talk_scenes/harvest_view.h"
 #include "features/talk_scenes/pet_through.h"
 #include "features/talk_scenes/stage_hint.h"
+#include "platform/canvas/stage_fixture.h"
 
 namespace {
 
@@ -149,4 +150,19 @@ TEST_F(TalkStaging, TheFirstSparkleIsPointedOut) {
     director->report_scene_event("sparkle_collected");
     run(0.1f);
     EXPECT_FALSE(hint.shown() || first.place().finite());
+}
+
+TEST_F(StageTest, AHintLiesBesideTheCrowWhereverThatGoes) {
+    tree.resize({360, 640}, {360, 640});
+    auto& hint = tree.root().add(std::make_unique<StageHint>());
+    Rect crow;
+    hint.crow = [&] { return crow; };
+    hint.show("来回摸摸小煤");
+    for (const float height : {200.0f, 460.0f, 80.0f}) {
+        crow = Rect::around({180, height}, {70, 110});
+        frames(2);
+        const Rect pill = hint.find<Control>("Pill")->screen_rect();
+        EXPECT_FALSE(pill.overlaps(crow)) << height;
+        EXPECT_TRUE(Rect({}, {360, 640}).contains(pill.end())) << height;
+    }
 }
