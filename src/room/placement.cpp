@@ -6,6 +6,7 @@
 #include "core/input_coordinator.h"
 #include "platform/base/numbers.h"
 #include "platform/device/arguments.h"
+#include "platform/device/clock.h"
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
 #include "room/held_thing.h"
@@ -22,6 +23,7 @@ namespace {
 
 constexpr float GUIDE_LIFT_M = 0.005f;
 constexpr float TWIST_SLOP_PT = 60.0f, FINGERTIP_PT = 22.0f;
+constexpr std::int64_t HASTY_MS = 350;
 constexpr float LEAP_PT = 5.0f;         // more than the finger has moved
 constexpr float SLIDES_M = 0.26f;       // out of what is in its way
 constexpr float HOME_M = 0.012f;        // so near it goes back to where it was taken
@@ -176,7 +178,8 @@ void Placement::begin(std::string id) {
     begin_twist();
     active = true;
     candidate.reset();
-    finger_ = Vec2::none();
+    taken_up_ms_ = Clock::ticks_ms();
+    finger_ = hasty_at_ = Vec2::none();
     grasped_ = {};
     held_ = &add(std::make_unique<HeldThing>(*item->node, pose_of(*item->node)));
     held_->show(START);
@@ -203,7 +206,15 @@ void Placement::make_guides(const PlacementRule& rule) {
 
 // --- It follows the finger ---
 
+void Placement::press(Vec2 screen) {
+    if (active && Clock::ticks_ms() - taken_up_ms_ < HASTY_MS)
+        hasty_at_ = screen;
+    else
+        grasp(screen);
+}
+
 void Placement::grasp(Vec2 screen) {
+    hasty_at_ = Vec2::none();
     grasped_ = {};
     press_ = Press{screen, candidate};
     const Camera* camera = SpaceWorld::of(*this).camera();
@@ -224,6 +235,11 @@ void Placement::move_screen(Vec2 screen) {
     const Camera* camera = SpaceWorld::of(*this).camera();
     if (!active || !item || !camera || !world_input_allowed())
         return;
+    if (hasty_at_.finite()) {
+        if (distance(hasty_at_, screen) < Tokens::pt(*this, FINGERTIP_PT))
+            return;
+        grasp(hasty_at_);
+    }
     const float moved = finger_.finite() ? distance(finger_, screen) : 0.0f;
     const bool view_moves = camera->global_transform() != eye_;
     const Vec3 before = held_->pose().origin;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 
 #include "platform/base/color.h"
@@ -25,7 +26,10 @@ public:
 
     void begin(std::string id) override;
     void move_screen(Vec2 screen) override;
-    // The finger has come down: what it grasps stays where it is below it.
+    // A finger has come down. The second tap of a hasty player was meant for the button that has
+    // brought the thing, and does not move it.
+    void press(Vec2 screen);
+    // What the finger lies on stays where it is below it.
     void grasp(Vec2 screen);
     void set_candidate(std::optional<PlacementEvaluation> value);
 
@@ -114,6 +118,8 @@ private:
         std::optional<PlacementEvaluation> before;
     };
     std::optional<Press> press_;
+    std::int64_t taken_up_ms_ = 0;
+    Vec2 hasty_at_ = Vec2::none();
     Transform eye_;  // when the finger was last followed
     Ref<HeldThing> held_;
     Ref<SpaceNode> guides_;

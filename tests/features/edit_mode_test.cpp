@@ -271,6 +271,24 @@ TEST_F(ArrangedRoom, AMessageLeavesTheWordsFreeThatTellWhereAThingMayStand) {
     EXPECT_LT(message.screen_rect().end().y, buttons.status->screen_rect().center().y);
 }
 
+// The second tap on its tile in the drawer falls on the room.
+TEST_F(ArrangedRoom, ASecondTapDoesNotMoveWhatTheFirstHasBroughtOut) {
+    run(1.0);
+    gameplay->edit_mode->begin();
+    ASSERT_TRUE(gameplay->things->store_item("cup").ok);
+    run(1.0);
+    gameplay->things->begin_item_placement("cup");
+    const Placement& placement = *gameplay->placement;
+    ASSERT_TRUE(placement.candidate && placement.candidate->valid());
+    const Vec2 stands = placement.candidate->uv;
+    const Vec2 elsewhere = on_screen({0.3f, 0.7f, 0.2f});
+    tap(elsewhere);
+    EXPECT_EQ(placement.candidate->uv, stands);
+    run(0.5);
+    tap(elsewhere);
+    EXPECT_NE(placement.candidate->uv, stands) << "now the player has seen it";
+}
+
 TEST_F(ArrangedRoom, SetsAToyDownAtRest) {
     run(0.5);
     PlayToy& globe = *gameplay->world->find<PlayToy>("snow_globe");

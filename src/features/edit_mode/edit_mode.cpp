@@ -183,7 +183,7 @@ void EditMode::begin_pointer(Vec2 point) {
     gameplay_->things->leave_view();
     Placement& placement = *gameplay_->placement;
     if (placement.active)
-        placement.grasp(point);
+        placement.press(point);
     pressed_at_ = point;
     under_finger_.clear();
     if (on_ && !placement.active)
