@@ -1,5 +1,7 @@
 #include "features/sparkle/sparkle_integration.h"
 
+#include <set>
+
 #include <gtest/gtest.h>
 
 #include "core/device_settings.h"
@@ -9,6 +11,8 @@
 #include "features/sparkle/companionship.h"
 #include "features/sparkle/stone_counter.h"
 #include "features/talk_scenes/room_director.h"
+#include "platform/canvas/button.h"
+#include "platform/canvas/canvas_stage.h"
 #include "platform/space/camera.h"
 #include "platform/tree/scene_tree.h"
 #include "room/placement.h"
@@ -182,6 +186,35 @@ TEST_F(SparkleTest, ComeAfterAViewInWhichNoneIsLeft) {
         tree.frame(0.1);
     EXPECT_EQ(seen(), 3);
     EXPECT_EQ(shown(), 3u);
+}
+
+TEST_F(SparkleTest, ComesOutFromBehindAButton) {
+    tree.resize({844, 390}, {844, 390});
+    tree.root().make<CanvasStage>("CanvasStage");
+    auto& layer = tree.root().make<CanvasLayer>("Buttons", 1000);
+    auto& button = layer.make<Button>("Shop");
+    earn(3);
+    button.set_rect(Rect::around(layer.from_screen(place(1)), {90, 60}));
+    gameplay->director->close();
+    ASSERT_TRUE(button.screen_rect().contains(place(1)));
+    for (int frame = 0; frame < 250; ++frame)
+        tree.frame(0.1);
+    EXPECT_EQ(shown(), 3u);
+    for (const int id : sparkles->fx->ids())
+        EXPECT_FALSE(button.screen_rect().contains(place(id))) << id;
+}
+
+// Many draw together, and leave their places to none of those that follow.
+TEST_F(SparkleTest, EachHasAPlaceOfItsOwn) {
+    for (int i = 0; i < 24; ++i) {
+        earn(1);
+        for (int frame = 0; frame < 60; ++frame)
+            tree.frame(0.1);
+    }
+    std::set<float> places;
+    for (const int id : sparkles->fx->ids())
+        places.insert(sparkles->fx->home(id).x);
+    EXPECT_EQ(places.size(), 24u);
 }
 
 TEST_F(SparkleTest, BringsAPresentWhereTheCrowLooks) {

@@ -105,6 +105,11 @@ Vec3 SparkleFX::world_position(int id) const {
     return light ? light->at : Vec3{};
 }
 
+Vec3 SparkleFX::home(int id) const {
+    const Spark* light = find(id);
+    return light ? light->home : Vec3{};
+}
+
 Vec2 SparkleFX::screen_position(int id) const {
     const Spark* light = find(id);
     const Camera* camera = inside_tree() ? SpaceWorld::of(*this).camera() : nullptr;

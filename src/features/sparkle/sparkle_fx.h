@@ -22,6 +22,7 @@ public:
     [[nodiscard]] std::vector<int> ids() const;
     [[nodiscard]] bool has(int id) const { return find(id) != nullptr; }
     [[nodiscard]] Vec3 world_position(int id) const;
+    [[nodiscard]] Vec3 home(int id) const;             // a crowd draws together, away from there
     [[nodiscard]] Vec2 screen_position(int id) const;  // Vec2::none() when it cannot be seen
     void collect(int id, Vec2 target);
     void remove(int id);

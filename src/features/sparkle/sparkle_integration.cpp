@@ -16,6 +16,8 @@
 #include "features/ui/world_ui.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/canvas/button.h"
+#include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/label.h"
 #include "platform/canvas/slider.h"
 #include "platform/device/clock.h"
@@ -34,6 +36,7 @@ constexpr Setting<double> GATHER_S{"sparkle", "gather_s", 120.0};
 constexpr Setting<double> AWAY_KEEP_S{"sparkle", "away_keep_s", 3600.0};
 constexpr int MOST_SPOTS = 60;
 constexpr float HIT_PT = 28.0f;
+constexpr float BESIDE_BUTTON_PT = 10.0f;
 constexpr float APART_M = 0.08f;
 constexpr float CHIME_GAIN = 0.4f;
 constexpr float PRESENT_SIZE = 1.8f;  // nobody knows yet what to look for
@@ -109,25 +112,29 @@ bool SparkleIntegration::hides_crow(Vec3 place) const {
 Vec3 SparkleIntegration::free_spot(bool seen) const {
     const std::vector<int> ids = fx->ids();
     for (int n = 0; n < MOST_SPOTS; ++n) {
-        if ((!seen || in_view(spot(n))) && !hides_crow(spot(n)) &&
-            std::ranges::none_of(
-                ids, [&](int id) { return (fx->world_position(id) - spot(n)).length() < APART_M; }))
+        if ((!seen || in_view(spot(n))) && !hides_crow(spot(n)) && !behind_button(spot(n)) &&
+            std::ranges::none_of(ids,
+                                 [&](int id) { return distance(fx->home(id), spot(n)) < APART_M; }))
             return spot(n);
     }
     return seen ? Vec3::none() : spot(phase_ % MOST_SPOTS);
 }
 
 // The view goes along with the crow, in the evening to its bed: lights of which none is seen any
-// more come after it.
+// more come after it. So does one that stays behind a button.
 void SparkleIntegration::come_along() {
+    const std::set<int> before = std::exchange(behind_buttons_, {});
     const Inspection* const room = gameplay_->inspection;
     const bool looks_closer = room && room->rig().mode != CameraRig::Mode::ROOM;
     if (looks_closer || !collection_allowed() || gameplay_->in_focus() ||
         gameplay_->director->is_busy())
         return;
-    const std::vector<int> ids = fx->ids();
-    if (std::ranges::any_of(ids, [this](int id) { return in_view(fx->world_position(id)); }))
-        return;
+    std::vector<int> ids = fx->ids();
+    if (std::ranges::any_of(ids, [this](int id) { return in_view(fx->world_position(id)); })) {
+        std::erase_if(ids, [this](int id) { return !behind_button(fx->world_position(id)); });
+        behind_buttons_.insert(ids.begin(), ids.end());
+        std::erase_if(ids, [&](int id) { return !before.contains(id); });
+    }
     for (const int id : ids) {
         const Vec3 place = free_spot(true);
         if (!place.finite())
@@ -229,6 +236,18 @@ void SparkleIntegration::bring_rest() {
 bool SparkleIntegration::in_view(Vec3 place) const {
     const Camera* camera = SpaceWorld::of(*fx).camera();
     return !camera || camera->in_view(place);
+}
+
+bool SparkleIntegration::behind_button(Vec3 place) const {
+    constexpr Vec2 FINGERTIP[]{{}, {-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+    const CanvasStage* stage = CanvasStage::of(*this);
+    const Camera* camera = SpaceWorld::of(*fx).camera();
+    if (!stage || !camera || !in_view(place))
+        return false;
+    const Vec2 at = camera->project(place);
+    return std::ranges::any_of(FINGERTIP, [&](Vec2 way) {
+        return as<Button>(stage->control_at(at + way * Tokens::pt(*this, BESIDE_BUTTON_PT)));
+    });
 }
 
 Vec3 SparkleIntegration::sparkle_now(Vec3 near) {

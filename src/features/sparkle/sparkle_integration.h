@@ -52,6 +52,7 @@ private:
     [[nodiscard]] bool hides_crow(Vec3 place) const;
     [[nodiscard]] Vec3 free_spot(bool seen = false) const;  // Vec3::none(): nothing free in sight
     [[nodiscard]] bool in_view(Vec3 place) const;
+    [[nodiscard]] bool behind_button(Vec3 place) const;  // who taps it there presses that
     void on_collected(int id);
     void bring_rest();
     void come_along();
@@ -61,6 +62,7 @@ private:
     Companionship* service_ = nullptr;
     Ref<QualityProfile> quality_;
     std::set<int> collecting_;
+    std::set<int> behind_buttons_;  // when it last looked
     Json visual_wallet_;
     bool presented_ = false;  // the crow has spoken of one
     bool suppress_sync_ = false;
