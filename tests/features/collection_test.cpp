@@ -87,6 +87,23 @@ TEST(Collection, KeepsPhotosInASensibleSizeAndOnlyOnce) {
     EXPECT_EQ(player.bring("none.jpg").code, "missing_image");
 }
 
+TEST(Collection, AFramedPhotoIsKeptOnceAndNoFinerThanItIsShown) {
+    TestDisk disk;
+    Keeper player(disk);
+    player.picture("p.jpg", 1600, 1200);
+    const std::string id = player.collection->import_photo("p.jpg").id;
+    TextureRef framed;
+    player.collection->texture_later(id, {300, 300},
+                                     [&](const TextureRef& read) { framed = read; });
+    player.tree->frame(1.0 / 60);
+    ASSERT_TRUE(framed);
+    EXPECT_EQ(framed->width(), 400);
+    const std::vector<std::uint8_t> pixels = framed->image().pixels;
+    EXPECT_TRUE(framed->can_be_read_again()) << "the driver has it as well";
+    framed->give_back_pixels();
+    EXPECT_EQ(framed->image().pixels, pixels);
+}
+
 TEST(Collection, TakesNoHalfPhotoAndLaysWhatIsClearOnPaper) {
     TestDisk disk;
     const Files files(disk);

@@ -85,14 +85,17 @@ TextureRef CollectionService::texture(const std::string& id, Size size, Where wh
     std::weak_ptr<Texture>& kept = textures_[path + (where == Where::ROOM ? "@room" : "")];
     if (const TextureRef alive = kept.lock())
         return alive;
-    std::string bytes;
-    if (!files_.read(path, bytes, PhotoPrint::MOST_BYTES))
-        return nullptr;
-    Image image = decode_image(bytes, PhotoPrint::MOST_PIXELS);
+    const auto read = [path, files = files_] {
+        std::string bytes;
+        return files.read(path, bytes, PhotoPrint::MOST_BYTES)
+                   ? decode_image(bytes, PhotoPrint::MOST_PIXELS)
+                   : Image();
+    };
+    Image image = read();
     if (image.empty())
         return nullptr;
     auto made = std::make_shared<Texture>(
-        std::move(image), TextureOptions{.to_linear = where == Where::ROOM, .repeat = false});
+        std::move(image), TextureOptions{.to_linear = where == Where::ROOM, .repeat = false}, read);
     kept = made;
     return made;
 }
@@ -102,9 +105,10 @@ void CollectionService::texture_later(const std::string& id, Vec2 covers,
     const auto read = [path = image_path(id, Size::FULL), covers, files = files_] {
         return PhotoPrint::kept(path, covers, files);
     };
-    read_later(read, [done = std::move(done)](PhotoPrint& print) {
+    read_later(read, [read, done = std::move(done)](PhotoPrint& print) {
         done(print.ok() ? std::make_shared<Texture>(std::move(print.image),
-                                                    TextureOptions{.repeat = false})
+                                                    TextureOptions{.repeat = false},
+                                                    [read] { return read().image; })
                         : nullptr);
     });
 }

@@ -67,7 +67,9 @@ PhotoPrint PhotoPrint::kept(const std::string& path, Vec2 covers, const Files& f
     std::string bytes;
     if (!files.read(path, bytes, MOST_BYTES))
         return {"missing_image"};
-    const Image image = decode_image(bytes, MOST_PIXELS);
+    const Image image = decode_image(
+        bytes, MOST_PIXELS,
+        {static_cast<int>(std::ceil(covers.x)), static_cast<int>(std::ceil(covers.y))});
     if (image.empty())
         return {"invalid_image"};
     const Vec2 share =

@@ -65,7 +65,7 @@ ImageSize jpeg_size(std::string_view file) {
     return size;
 }
 
-bool read_jpeg(std::string_view file, Image& image) {
+bool read_jpeg(std::string_view file, Image& image, unsigned part) {
     jpeg_decompress_struct codec{};
     JpegError error;
     catch_errors(codec, error);
@@ -75,6 +75,8 @@ bool read_jpeg(std::string_view file, Image& image) {
         jpeg_mem_src(&codec, bytes(file), file.size());
         jpeg_read_header(&codec, TRUE);
         codec.out_color_space = JCS_EXT_RGBA;
+        codec.scale_num = 1;
+        codec.scale_denom = part;
         jpeg_start_decompress(&codec);
         while (codec.output_scanline < codec.output_height) {
             JSAMPROW row = image.at(0, static_cast<int>(codec.output_scanline));
@@ -220,11 +222,20 @@ Image Image::resized(int w, int h) const {
     const bool see_through = format == Format::RGBA;
     const auto across = lanczos(width, w), down = lanczos(height, h);
 
+    // Of the narrowed rows only those are kept that the next ones need, or a photo would take more
+    // memory here than anywhere else.
+    const std::size_t kept = std::ranges::max(down, {}, [](const Taps& taps) {
+                                 return taps.weights.size();
+                             }).weights.size();
+    const auto row_in = [&](std::vector<float>& rows, std::size_t y) {
+        return &rows[y % kept * static_cast<std::size_t>(w * channels)];
+    };
+    std::vector<float> narrow(kept * static_cast<std::size_t>(w * channels));
     // Colours are weighted by their alpha, so that what is behind clear pixels leaves no fringe.
-    std::vector<float> narrow(static_cast<std::size_t>(w) * height * channels);
-    for (int y = 0; y < height; ++y) {
-        for (int x = 0; x < w; ++x) {
-            float* out = &narrow[(static_cast<std::size_t>(y) * w + x) * channels];
+    const auto make_narrow = [&](int y) {
+        float* out = row_in(narrow, static_cast<std::size_t>(y));
+        std::fill_n(out, w * channels, 0.0f);
+        for (int x = 0; x < w; ++x, out += channels) {
             const Taps& taps = across[x];
             for (std::size_t t = 0; t < taps.weights.size(); ++t) {
                 const std::uint8_t* in = at(taps.first + static_cast<int>(t), y);
@@ -233,15 +244,17 @@ Image Image::resized(int w, int h) const {
                     out[c] += taps.weights[t] * static_cast<float>(in[c]) * (c == 3 ? 1.0f : alpha);
             }
         }
-    }
+    };
     Image result(w, h, format);
+    int ready = 0;
     for (int y = 0; y < h; ++y) {
         const Taps& taps = down[y];
+        while (ready < taps.first + static_cast<int>(taps.weights.size()))
+            make_narrow(ready++);
         for (int x = 0; x < w; ++x) {
             float sum[4] = {};
             for (std::size_t t = 0; t < taps.weights.size(); ++t) {
-                const std::size_t row = taps.first + t;
-                const float* in = &narrow[(row * w + x) * channels];
+                const float* in = row_in(narrow, taps.first + t) + x * channels;
                 for (int c = 0; c < channels; ++c)
                     sum[c] += taps.weights[t] * in[c];
             }
@@ -271,12 +284,16 @@ ImageSize image_size(std::string_view file) {
     return {};
 }
 
-Image decode_image(std::string_view file, std::size_t max_pixels) {
+Image decode_image(std::string_view file, std::size_t max_pixels, ImageSize covers) {
     const ImageSize size = image_size(file);
     if (size.width <= 0 || size.height <= 0 ||
         static_cast<std::size_t>(size.width) > max_pixels / static_cast<std::size_t>(size.height))
         return {};
-    Image image(size.width, size.height);
+    int part = 1;
+    while (is_jpeg(file) && part < 8 && covers.width > 0 &&
+           size.width / (2 * part) >= covers.width && size.height / (2 * part) >= covers.height)
+        part *= 2;
+    Image image((size.width + part - 1) / part, (size.height + part - 1) / part);
     bool whole = false;
     if (is_png(file)) {
         png_image png{};
@@ -287,7 +304,7 @@ Image decode_image(std::string_view file, std::size_t max_pixels) {
         }
         png_image_free(&png);
     } else if (is_jpeg(file)) {
-        whole = read_jpeg(file, image);
+        whole = read_jpeg(file, image, static_cast<unsigned>(part));
     } else {
         whole = WebPDecodeRGBAInto(bytes(file), file.size(), image.pixels.data(),
                                    image.pixels.size(), size.width * 4) != nullptr;

@@ -38,8 +38,11 @@ struct ImageSize {
 
 // Decodes PNG, JPEG and WebP as RGBA, whatever the file claims to be called, and sets photos
 // upright as their camera was held. Empty when the data
-// is damaged or holds more than `max_pixels`, which is checked before memory is taken.
-[[nodiscard]] Image decode_image(std::string_view file, std::size_t max_pixels = 64'000'000);
+// is damaged or holds more than `max_pixels`, which is checked before memory is taken. With
+// `covers` a JPEG is read at a half, a quarter or an eighth, as long as it still covers so many
+// pixels.
+[[nodiscard]] Image decode_image(std::string_view file, std::size_t max_pixels = 64'000'000,
+                                 ImageSize covers = {});
 [[nodiscard]] std::string encode_png(const Image& image);
 [[nodiscard]] std::string encode_jpeg(const Image& image, float quality);  // quality 0 to 1
 

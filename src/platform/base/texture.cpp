@@ -4,8 +4,8 @@
 
 #include "platform/base/log.h"
 
-Texture::Texture(Image image, TextureOptions options)
-    : image_(std::move(image)), options_(options) {
+Texture::Texture(Image image, TextureOptions options, std::function<Image()> again)
+    : image_(std::move(image)), again_(std::move(again)), options_(options) {
     static std::atomic<std::uint64_t> last_id = 0;
     id_ = ++last_id;
 }
@@ -14,17 +14,18 @@ TextureRef Texture::of_file(const std::string& file, TextureOptions options) {
     Image image = load_image(file);
     if (image.empty())
         return nullptr;
-    auto texture = std::make_shared<Texture>(std::move(image), options);
-    texture->file_ = file;
+    auto texture =
+        std::make_shared<Texture>(std::move(image), options, [file] { return load_image(file); });
+    texture->name = file;
     return texture;
 }
 
 const Image& Texture::image() const {
-    if (file_.empty() || !image_.empty())
+    if (!again_ || !image_.empty())
         return image_;
-    Image again = load_image(file_);
+    Image again = again_();
     if (again.width != width() || again.height != height()) {
-        log_error("Gone while the app runs: " + file_);
+        log_error("A picture is gone while the app runs: " + name);
         again = Image(width(), height(), format());
     }
     return image_ = std::move(again);
@@ -37,7 +38,7 @@ void Texture::give_back_pixels() const {
 
 Image& Texture::write() {
     (void)image();
-    file_.clear();
+    again_ = {};
     ++revision_;
     return image_;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -22,9 +23,10 @@ using TextureRef = std::shared_ptr<Texture>;
 // has moved on.
 class Texture {
 public:
-    explicit Texture(Image image, TextureOptions options = {});
-    // One that ships with the app; null when it cannot be read. As it can be read again, its pixels
-    // are kept only until they are uploaded.
+    // With `again`, which reads the same picture once more, its pixels are kept only until they are
+    // uploaded.
+    explicit Texture(Image image, TextureOptions options = {}, std::function<Image()> again = {});
+    // One that ships with the app; null when it cannot be read.
     static TextureRef of_file(const std::string& file, TextureOptions options = {});
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;
@@ -35,7 +37,7 @@ public:
     [[nodiscard]] int height() const { return image_.height; }
     [[nodiscard]] Image::Format format() const { return image_.format; }
     [[nodiscard]] const Image& image() const;  // for the thread that draws
-    [[nodiscard]] bool can_be_read_again() const { return !file_.empty(); }
+    [[nodiscard]] bool can_be_read_again() const { return again_ != nullptr; }
     void give_back_pixels() const;  // if it can
     [[nodiscard]] const TextureOptions& options() const { return options_; }
     [[nodiscard]] std::uint64_t revision() const { return revision_; }
@@ -45,8 +47,8 @@ public:
     [[nodiscard]] Image& write();
 
 private:
-    mutable Image image_;  // without pixels while they lie in the file only
-    std::string file_;
+    mutable Image image_;  // without pixels while they lie in a file only
+    std::function<Image()> again_;
     TextureOptions options_;
     std::uint64_t revision_ = 1;
     std::uint64_t id_;

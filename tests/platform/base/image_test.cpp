@@ -69,6 +69,16 @@ TEST(Image, DamagedOrOversizedFilesGiveNothing) {
     EXPECT_TRUE(decode_image("no picture").empty());
 }
 
+TEST(Image, PhotosAreReadNoFinerThanTheyAreShown) {
+    const std::string photo = encode_jpeg(Image(100, 80, Image::Format::RGB), 0.9f);
+    const struct {
+        ImageSize covers;
+        int width;
+    } cases[]{{{}, 100}, {{51, 20}, 100}, {{20, 41}, 100}, {{50, 40}, 50}, {{1, 1}, 13}};
+    for (const auto& c : cases)
+        EXPECT_EQ(decode_image(photo, 10'000, c.covers).width, c.width) << c.covers.width;
+}
+
 TEST(Image, ClearPixelsLeaveNoFringeWhenShrunk) {
     Image image(64, 64);  // the clear half is black underneath
     for (int y = 0; y < 64; ++y)
