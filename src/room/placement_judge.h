@@ -61,6 +61,8 @@ public:
         bool own_clearance_only = false;  // what stood there before may stand there again
     };
     [[nodiscard]] PlacementEvaluation evaluate(const Question& question) const;
+    // Just where it would stand, whatever is in the way.
+    [[nodiscard]] PlacementEvaluation pose_at(const Question& question) const;
     // The same, but a thing that would stand over an edge or in a neighbour, a wall or the crow's
     // own places stands beside them, when there is room within `reach` metres.
     [[nodiscard]] PlacementEvaluation settle(const Question& question, float reach) const;

@@ -2,6 +2,7 @@
 // the cheap ones first. The first refusal counts.
 #include <algorithm>
 #include <array>
+#include <span>
 
 #include "platform/base/numbers.h"
 #include "platform/space/visual.h"
@@ -78,26 +79,26 @@ std::vector<const MeshNode*> shown_meshes(const SpaceNode& node) {
 
 class PlacementJudge::Trial {
 public:
+    using Check = Reason (Trial::*)();
+    static const Check CHECKS[8];
+
     Trial(const PlacementJudge& judge, const Question& question)
         : judge_(judge),
           question_(question),
           inspection_(judge.room().find<Inspection>("Inspection")) {}
 
-    PlacementEvaluation run() {
+    PlacementEvaluation run(std::span<const Check> checks) {
         found_.surface_id = question_.surface_id;
         found_.uv = question_.uv;
         found_.turns = (question_.turns % 4 + 4) % 4;
         found_.reason = pose();
-        for (const Check check : CHECKS)
+        for (const Check check : checks)
             if (found_.valid())
                 found_.reason = (this->*check)();
         return std::move(found_);
     }
 
 private:
-    using Check = Reason (Trial::*)();
-    static const Check CHECKS[8];
-
     enum class Verdict { BOXES_DECIDE, APART, TOO_CLOSE };
 
     Reason pose();
@@ -143,7 +144,11 @@ const PlacementJudge::Trial::Check PlacementJudge::Trial::CHECKS[]{
 };
 
 PlacementEvaluation PlacementJudge::evaluate(const Question& question) const {
-    return Trial(*this, question).run();
+    return Trial(*this, question).run(Trial::CHECKS);
+}
+
+PlacementEvaluation PlacementJudge::pose_at(const Question& question) const {
+    return Trial(*this, question).run({});
 }
 
 Reason PlacementJudge::Trial::pose() {

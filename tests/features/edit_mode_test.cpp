@@ -245,6 +245,26 @@ TEST_F(ArrangedRoom, ShowsThePlayersPhotosFromTheFront) {
     }
 }
 
+TEST_F(ArrangedRoom, APhotoStandsBehindNothingElseOnTheSill) {
+    own("thermos_01");
+    run(0.5);
+    Placement& placement = *gameplay->placement;
+    gameplay->world->find("sill_photo_01")->set_visible(false);
+    const PlacementEvaluation before =
+        placement.evaluate({.id = "thermos_01", .surface_id = "ledge", .uv = {1.04f, -0.15f}});
+    ASSERT_TRUE(before.valid());
+    Json layout = gameplay->session->section("layout");
+    layout.edit("items").set("thermos_01", Placement::layout_entry(before));
+    ASSERT_TRUE(gameplay->session->commit_sections({{"layout", layout}}));
+    placement.apply_placement("thermos_01", before);
+
+    gameplay->world->find("photo_right")->set_visible(true);
+    gameplay->room_defaults->install();
+    const Box photo = PlacementJudge::occupied(*placement.thing("photo_right"));
+    const Vec3 seat = gameplay->inspection->rig().tuning.room_eye;
+    EXPECT_FALSE(before.occupied.enter(seat, photo.center()));
+}
+
 TEST_F(ArrangedRoom, PhotosThatComeLaterStandInNothingElse) {
     run(0.5);
     ASSERT_TRUE(gameplay->placement->save_layout());  // whoever moves one thing keeps all places
@@ -433,6 +453,30 @@ protected:
     }
 };
 }  // namespace
+
+TEST_F(NewRoom, KeepsTheTeaTrayFreeForThePot) {
+    know_player();
+    Json wallet = gameplay->session->section("wallet");
+    wallet.set("peanuts", 10'000);
+    gameplay->session->commit_sections({{"wallet", wallet}});
+    const Vec3 tray = gameplay->world->find<SpaceNode>("tea_tray_01")->global_position();
+    const auto surface_for = [&](const std::string& id) {
+        gameplay->inspection->rig().look_at_room_point(tray);
+        run(1.0);
+        gameplay->things->begin_item_placement(id);
+        const std::string surface = gameplay->placement->candidate->surface_id;
+        EXPECT_TRUE(gameplay->placement->confirm()) << id;
+        run(2.0);
+        return surface;
+    };
+    for (const CatalogItem& item : gameplay->shop->catalog)
+        if (item.kind == CatalogItem::Kind::PLAIN && item.id != "teapot_01" &&
+            gameplay->shop->purchase(item.id).ok) {
+            EXPECT_NE(surface_for(item.id), "tea_tray_top") << item.id;
+        }
+    ASSERT_TRUE(gameplay->shop->purchase("teapot_01").ok);
+    EXPECT_EQ(surface_for("teapot_01"), "tea_tray_top");
+}
 
 TEST_F(NewRoom, HasAPlaceForWhateverIsSold) {
     ShopService& shop = *gameplay->shop;

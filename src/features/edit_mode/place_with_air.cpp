@@ -29,6 +29,10 @@ constexpr float TALL_IN_FRONT = 4.0f;  // for each metre high and each metre fro
 constexpr float IN_THE_WAY = 6.0f, WHERE_THE_CROW_STANDS = 1.0f;
 constexpr float NEVER_IN_PICTURE = 8.0f;  // whoever buys it would not see it again
 
+// Half of the tray is free in a new room: there the pot will stand.
+constexpr std::string_view TEA_TRAY = "tea_tray_top";
+constexpr std::string_view FOR_TEA[]{"shop_teapot_01", "shop_little_cup", "cup"};
+
 float distance_to_way(Vec2 point, Vec2 from, Vec2 to) {
     const Vec2 way = to - from;
     const float t =
@@ -126,7 +130,8 @@ std::optional<PlacementEvaluation> place_with_air(const Household& gameplay,
     float least = HUGE_VALF;
     for (const auto& surface : placement.surfaces) {
         if (!thing.rule->allows(surface->surface_kind) || !placement.surface_available(*surface) ||
-            (stands && surface->hanging()))
+            (stands && surface->hanging()) ||
+            (surface->surface_id == TEA_TRAY && !std::ranges::count(FOR_TEA, thing.id)))
             continue;
         const Vec2 lo = surface->lo(), size = surface->hi() - lo;
         const int across = std::max(1, static_cast<int>(size.x / STEP_M)),

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "core/game_session.h"
 #include "core/profile_schema.h"
@@ -16,7 +17,8 @@ namespace {
 
 using Reason = PlacementEvaluation::Reason;
 
-constexpr float SEEN = 0.985f;            // share of the picture that counts as within
+constexpr float SEEN = 0.985f;  // share of the picture that counts as within
+constexpr float SAME_HEIGHT_M = 0.05f;
 constexpr float NEAREST_M = 0.03f;        // before the eye
 constexpr float AROUND_BLANKET_M = 0.6f;  // height of its surroundings
 // Behind this line and so near the middle nothing tall stands by itself.
@@ -86,13 +88,21 @@ void RoomDefaults::reserve_saved(const Json& saved) {
         if (!thing)
             continue;
         const PlacementEvaluation there =
-            placement.evaluate(Placement::question_for(thing->id, stored));
+            placement.pose_at(Placement::question_for(thing->id, stored));
         if (there.transform)
             thing->reserved = there.occupied;
     }
 }
 
 RoomDefaults::Outcome RoomDefaults::place(Thing& thing, const Json& entry) {
+    // What is there to be looked at stands behind something only where nothing else is left.
+    in_sight_ = entry["in_sight"].to_bool();
+    const Outcome found = find_place(thing, entry);
+    return found == Outcome::NO_PLACE && std::exchange(in_sight_, false) ? find_place(thing, entry)
+                                                                         : found;
+}
+
+RoomDefaults::Outcome RoomDefaults::find_place(Thing& thing, const Json& entry) {
     const std::string surface = entry["surface"].to_text("desk");
     if (!entry.contains("points") && put_as_composed(thing, surface))
         return Outcome::APPLIED;
@@ -120,6 +130,10 @@ bool RoomDefaults::put_as_composed(Thing& thing, std::string_view surface_id) {
     thing.node->set_rotation(pose.basis.euler());
     for (const float step : {0.0f, 0.01f, 0.02f, 0.03f, 0.04f, 0.05f}) {
         const PlacementEvaluation there = composed_at(thing, pose, *surface, step);
+        if (there.valid() && in_sight_ && covered(thing, there.occupied)) {
+            why_not_ = "covered";
+            break;
+        }
         if (there.valid()) {
             placement.apply_placement(thing.id, there);
             return true;
@@ -184,7 +198,8 @@ RoomDefaults::Outcome RoomDefaults::search(Thing& thing, const Json& group, floa
         const Vec2 uv = frame.uv_of({point.x, frame.origin.y, point.y});
         PlacementEvaluation there = placement.evaluate(
             {.id = thing.id, .surface_id = surface_id, .uv = uv, .yaw_offset_deg = yaw_deg});
-        if (!there.valid() || !respects_space(there.occupied, *thing.rule))
+        if (!there.valid() || !respects_space(there.occupied, *thing.rule) ||
+            (in_sight_ && covered(thing, there.occupied)))
             continue;
         if (visible_at_start(there.occupied)) {
             placement.apply_placement(thing.id, there);
@@ -197,6 +212,23 @@ RoomDefaults::Outcome RoomDefaults::search(Thing& thing, const Json& group, floa
         return Outcome::NO_PLACE;
     placement.apply_placement(thing.id, *aside);
     return Outcome::ASIDE;
+}
+
+// By something beside it, between the seat and the middle half of its width. Over what stands lower
+// its close-up looks.
+bool RoomDefaults::covered(const Thing& thing, const Box& box) const {
+    const Vec3 seat = gameplay_->inspection->rig().tuning.room_eye;
+    const Vec3 aside{box.size().x / 4, 0, 0};
+    return std::ranges::any_of(gameplay_->placement->things(), [&](const Thing& other) {
+        const bool stands = other.placement && other.node && other.node->visible();
+        if (&other == &thing || !(other.reserved || stands))
+            return false;
+        const Box before = other.reserved ? *other.reserved : PlacementJudge::occupied(other);
+        return before.min.y > box.min.y - SAME_HEIGHT_M &&
+               std::ranges::any_of(
+                   std::array{box.center() - aside, box.center(), box.center() + aside},
+                   [&](Vec3 point) { return before.enter(seat, point).has_value(); });
+    });
 }
 
 bool RoomDefaults::visible_at_start(const Box& box) const {

@@ -45,11 +45,13 @@ private:
 
     void reserve_saved(const Json& saved);
     Outcome place(Thing& thing, const Json& entry);
+    Outcome find_place(Thing& thing, const Json& entry);
     bool put_as_composed(Thing& thing, std::string_view surface);
     [[nodiscard]] PlacementEvaluation composed_at(const Thing& thing, const Transform& pose,
                                                   const PlacementSurface& surface,
                                                   float inward_m = 0.0f) const;
     Outcome search(Thing& thing, const Json& group, float yaw_deg);
+    [[nodiscard]] bool covered(const Thing& thing, const Box& box) const;
 
     Household* gameplay_ = nullptr;
     Json spec_;
@@ -57,4 +59,5 @@ private:
     std::map<std::string, Outcome, std::less<>> results_;
     std::set<std::string, std::less<>> left_out_;  // hidden, for want of a place
     std::string why_not_;                          // the last thing could not stand as composed
+    bool in_sight_ = false;                        // the thing must not stand behind another one
 };
