@@ -3,12 +3,14 @@
 //
 //     moved_things things [lying]
 //     moved_things crow [thing=snow_globe] [step=0.08]
-//     moved_things goods [things]
+//     moved_things goods [year] [things]
 //
 // `things` tells for each how many points it leapt when it was taken and strayed from the finger
 // that led it about, and how far from its place it was offered again. `crow` holds a thing over the
 // crow all over the desk and tells how long the crow stayed inside. `goods` buys everything, leaves
-// each where it is offered, and tells where that was and which ways it closed.
+// each where it is offered, and tells where that was and which ways it closed. With `year` the room
+// becomes one of more than a year, with clothes, hangings, photos and a diary, for whoever wants to
+// open it.
 
 #include <algorithm>
 #include <cmath>
@@ -16,13 +18,17 @@
 #include <map>
 
 #include "core/game_session.h"
+#include "core/privacy_consent.h"
+#include "features/collection/collection_service.h"
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/edit_mode/edit_mode.h"
 #include "features/edit_mode/room_things.h"
 #include "features/shop/shop_service.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text.h"
 #include "platform/device/device.h"
+#include "platform/device/folders.h"
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
 #include "room/held_thing.h"
@@ -148,10 +154,10 @@ public:
         gameplay->session->commit_snapshot(profile);
         const auto* map = gameplay->placement->find<PlacementMap>(PlacementMap::NODE);
         std::vector<const PlacementMap::Way*> open;
-        for (const PlacementMap::Way& way : map->ways)
-            if (way.open())
-                open.push_back(&way);
-        std::printf("%zu of %zu ways are open\n", open.size(), map->ways.size());
+        for (std::size_t i = 0; map && i < map->ways.size(); ++i)  // players' builds have none
+            if (map->ways[i].open())
+                open.push_back(&map->ways[i]);
+        std::printf("%zu ways are open\n", open.size());
         std::map<std::string, int> on;
         int bought = 0;
         for (const CatalogItem& item : gameplay->shop->catalog) {
@@ -186,7 +192,61 @@ public:
             std::printf("%-16s %d\n", surface.c_str(), count);
     }
 
+    // What else gathers in four hundred days.
+    void remember_a_year() {
+        PrivacyConsent::accept();
+        for (const CatalogItem& item : gameplay->shop->catalog) {
+            if (item.kind == CatalogItem::Kind::PLAIN || !gameplay->shop->purchase(item.id).ok)
+                continue;
+            if (item.fixed)
+                gameplay->things->begin_item_placement(item.id);
+            gameplay->shop->set_worn(item.id, true);
+        }
+        for (const auto& [slot, item] :
+             {std::pair("wall_l", "hang_wind_chime"), std::pair("wall_r", "hang_star_pendant")}) {
+            gameplay->shop->hang_buy(item);
+            gameplay->shop->hang_decor(slot, item);
+        }
+        take_photos();
+        const std::int64_t now = gameplay->session->clock.now_unix();
+        Json collection = gameplay->session->section("collection");
+        for (int i = 0; i < 250; ++i)
+            collection.edit("entries").set(
+                format("%032x", i),
+                Json::object({{"at", now - i * 135'000}, {"text", "下了一天雨，泡了一壶茶。"}}));
+        int taken = 0;
+        for (const auto& [id, photo] : Json(collection["photos"]).entries())
+            collection.edit("photos").edit(id).set("added_at", now - taken++ * 115'000);
+        gameplay->session->commit_sections({{"collection", collection}});
+        std::printf(
+            "./run --offscreen --portrait --start-time=2026-05-31T13:00 --zone=480 "
+            "--user-dir=%s\n",
+            arguments().user_dir.c_str());
+    }
+
 private:
+    void take_photos() {
+        constexpr const char* FRAMED[]{"photo_left", "photo_right", "polaroid", "frame_stand_01",
+                                       "poster_frame_01"};
+        CollectionService& collection = *gameplay->collection;
+        const std::string picked = user_path("picked.jpg");
+        for (std::size_t i = 0; i < 300; ++i) {
+            const bool framed = i < std::size(FRAMED);  // as large as phones take them
+            Image photo(framed ? 4000 : 640, framed ? 3000 : 480, Image::Format::RGB);
+            for (int y = 0; y < photo.height; ++y)
+                for (int x = 0; x < photo.width; ++x) {
+                    photo.at(x, y)[0] = static_cast<std::uint8_t>(255 * x / photo.width);
+                    photo.at(x, y)[1] = static_cast<std::uint8_t>(255 * y / photo.height);
+                    photo.at(x, y)[2] = static_cast<std::uint8_t>(i);
+                }
+            Files().write(picked, encode_jpeg(photo, 0.9f));
+            const std::string id = collection.import_photo(picked).id;
+            if (framed)
+                collection.bind_frame(FRAMED[i], id);
+        }
+        Files().remove(picked);
+    }
+
     [[nodiscard]] Placement& placement() const { return *gameplay->placement; }
     [[nodiscard]] float pt() const { return Tokens::pt(*gameplay->edit_mode, 1.0f); }
 
@@ -299,6 +359,8 @@ int main(int count, char** words) {
               said("goods") ? std::vector<std::string>{"--economy"} : std::vector<std::string>{});
     if (said("goods"))
         hand.buy_all();
+    if (said("year"))
+        hand.remember_a_year();
     if (said("crow"))
         hand.press_the_crow(given.text("thing", "snow_globe"), given.number("step", 0.08f));
     if (said("things"))
