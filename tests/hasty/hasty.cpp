@@ -584,6 +584,14 @@ private:
         if (!(DeviceSettings::shared().section("hasty") == settings))
             fault("the settings are gone");
     }
+    // Photos that the disk refused come with the next start; those that were there stay.
+    static Json without_late_ones(const Json& before, Json collection) {
+        for (const char* part : {"photos", "entries"})
+            for (const auto& [id, one] : Json(collection[part]).entries())
+                if (!before[part].contains(id))
+                    collection.edit(part).erase(id);
+        return collection;
+    }
     void kill(double away_s = 0.0) {
         note("is killed");
         ++kills_;
@@ -595,7 +603,9 @@ private:
             start_on_bad_disk();
         open_again(pick(3) == 0 ? End::CLOSED : End::KILLED, away_s);
         let_calls_fail();
-        const Json after = gameplay->session->snapshot();
+        Json after = gameplay->session->snapshot();
+        if (disk_)
+            after.set("collection", without_late_ones(before["collection"], after["collection"]));
         for (const char* section : {"wallet", "inventory", "layout", "collection", "identity"})
             if (!(before[section] == after[section]))
                 fault(format("%s changed over a kill: %s -> %s", section,
