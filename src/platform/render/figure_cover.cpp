@@ -123,8 +123,15 @@ void FigureCover::settle() {
             const auto least_of = [](const float* row) {
                 return std::min(std::min(row[0], row[1]), row[2]);
             };
-            hidden_[0][static_cast<std::size_t>(y * across + x)] =
-                std::min(std::min(least_of(low), least_of(middle)), least_of(high));
+            const auto most_of = [](const float* row) {
+                return std::max(std::max(row[0], row[1]), row[2]);
+            };
+            const float farthest =
+                            std::min(std::min(least_of(low), least_of(middle)), least_of(high)),
+                        nearest = std::max(std::max(most_of(low), most_of(middle)), most_of(high));
+            // Skin that falls away between two samples, as into the beak, may go on as steeply
+            // before the next one.
+            hidden_[0][static_cast<std::size_t>(y * across + x)] = farthest - (nearest - farthest);
         }
     }
     for (std::size_t i = 1; i < SQUARES; ++i) {

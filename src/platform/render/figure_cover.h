@@ -10,7 +10,8 @@
 
 // What a figure near the eye hides of itself: its far side, what head and wings lie over, and with
 // them all of its ink line but the rim. Its own front tells, on a grid as fine as that line is
-// wide: gaps that pass between its samples are filled by the lines along them.
+// wide: gaps that pass between its samples are filled by the lines along them. What has no line,
+// like lids and creases, hides nothing.
 class FigureCover {
 public:
     struct View {

@@ -160,6 +160,20 @@ float pulled_apart(const Surface& s, std::uint32_t a, std::uint32_t b) {
     return apart;
 }
 
+// How far an ink line reaches out at a point, as data/materials/crow_ink.glsl has it: 1 is all of
+// its width, and below 0 there is none.
+float line_at(const Surface& s, std::uint32_t point) {
+    const float ink =
+        std::clamp(s.colors.empty() ? 1.0f : Vec4(s.colors[point]).w * 4.0f, 0.0f, 1.0f);
+    return lerp(-0.3f, 1.0f, ink * ink * (3.0f - 2.0f * ink));
+}
+
+// Whether a line of at least half its width runs along all of a triangle.
+bool has_line(const Surface& s, std::span<const std::uint32_t, 3> corners) {
+    return std::ranges::all_of(corners,
+                               [&](std::uint32_t point) { return line_at(s, point) > 0.5f; });
+}
+
 // How far the points of an ink line's hull, moved as in data/materials/crow_ink.glsl, can bend a
 // triangle out of its own plane: in steps of `INKED_M`, in any pose.
 std::uint8_t bent_in_hull(const Surface& s, std::span<const std::uint32_t, 3> corners) {
@@ -169,12 +183,8 @@ std::uint8_t bent_in_hull(const Surface& s, std::span<const std::uint32_t, 3> co
     std::array<Vec3, 3> own, hull;
     for (std::size_t i = 0; i < 3; ++i) {
         const std::uint32_t point = corners[i];
-        const float ink =
-            std::clamp(s.colors.empty() ? 1.0f : Vec4(s.colors[point]).w * 4.0f, 0.0f, 1.0f);
         own[i] = s.positions[point];
-        hull[i] =
-            own[i] + s.normals[point].normalized() *
-                         (GpuMesh::HULL_M * lerp(-0.3f, 1.0f, ink * ink * (3.0f - 2.0f * ink)));
+        hull[i] = own[i] + s.normals[point].normalized() * (GpuMesh::HULL_M * line_at(s, point));
     }
     const Vec3 right = own[1] - own[0], left = own[2] - own[0], normal = cross(right, left),
                up = normal.normalized();
@@ -217,9 +227,12 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
                              .begin = static_cast<std::uint32_t>(gpu.patch_boxes.size()),
                              .point = static_cast<std::uint32_t>(gpu.patch_points.size())};
         for (const Triangle& triangle : piece) {
-            if (!joints.empty())
-                gpu.inked[static_cast<std::size_t>(at) / 3] =
-                    bent_in_hull(s, std::span(corners).subspan(triangle.first).first<3>());
+            if (!joints.empty()) {
+                const auto own = std::span(corners).subspan(triangle.first).first<3>();
+                gpu.inked[static_cast<std::size_t>(at) / 3] = bent_in_hull(s, own);
+                if (piece.size() <= GpuMesh::PATCH_TRIANGLES && has_line(s, own))
+                    patch.lined |= 1u << (at - patch.first) / 3;
+            }
             for (std::size_t i = triangle.first; i < triangle.first + 3; ++i) {
                 const std::uint32_t point = corners[i];
                 indices[static_cast<std::size_t>(at++)] = first_vertex + point;

@@ -49,6 +49,7 @@ struct GpuMesh {
         int first = 0, count = 0;             // indices
         std::uint32_t begin = 0, end = 0;     // of its boxes
         std::uint32_t point = 0, points = 0;  // of a figure: the first one, and how many
+        std::uint32_t lined = 0;              // a bit for each triangle along which an ink line runs
         JointSet moved_by;
     };
     struct PatchBox {

@@ -361,7 +361,8 @@ void SpaceRenderer::find_cover(const Stage& stage, std::span<const RedrawArea::P
             const GpuMesh::Patch& patch = draw.patches[i];
             const std::size_t number = draw.first_patch + i;
             if (eye_.draws(thing.seen_patches[number]))
-                cover_.add(*draw.figure, patch, thing.points_of(patch), thing.sides[number].front);
+                cover_.add(*draw.figure, patch, thing.points_of(patch),
+                           thing.sides[number].front & patch.lined);
         }
     }
     cover_.settle();

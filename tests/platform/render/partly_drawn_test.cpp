@@ -301,6 +301,48 @@ TEST_F(PartlyDrawn, AnInkLineIsWholeHoweverAFigureBends) {
     }
 }
 
+// Beside lids and in creases no ink line fills what is finer than the grid that tells what a figure
+// hides of itself.
+TEST_F(PartlyDrawn, AFigureShowsThroughAFineGapWithoutALine) {
+    const auto skin = Material::plain({1, 1, 1}, {.unshaded = true});
+    skin->next_pass = std::make_shared<Material>("materials/crow_ink");
+    auto figure = std::make_shared<Mesh>();
+    Surface& all = figure->surfaces.emplace_back();
+    all.material = skin;
+    const auto add_sheet = [&](float left, float right, float ahead, float paint) {
+        const MeshRef sheet = make_sheet(4, 4, [&](Vec2 uv) {
+            return Vec3{lerp(left, right, uv.x), 0.02f - 0.04f * uv.y, ahead};
+        });
+        const Surface& from = sheet->surfaces[0];
+        const auto first = static_cast<std::uint32_t>(all.positions.size());
+        for (std::size_t i = 0; i < from.positions.size(); ++i) {
+            all.positions.push_back(from.positions[i]);
+            all.normals.push_back(from.normals[i]);
+            all.colors.push_back({paint, paint, paint, 0.0f});
+            all.joints.push_back({0, 0, 0, 0});
+            all.weights.push_back({1, 0, 0, 0});
+        }
+        for (const std::uint32_t corner : from.indices)
+            all.indices.push_back(first + corner);
+    };
+    constexpr float GAP_M = 0.0008f;
+    add_sheet(-0.02f, -GAP_M / 2, 0.0f, 0.1f);
+    add_sheet(GAP_M / 2, 0.02f, 0.0f, 0.1f);
+    add_sheet(-0.01f, 0.01f, -0.005f, 1.0f);
+    figure->changed();
+    auto bones = std::make_shared<BonePalette>();
+    bones->joints.resize(1);
+    auto& node = make(figure, {0, 0.9f, 0});
+    node.set_scale(20.0f);
+    node.set_bones(bones);
+    draw(100);
+    for (int i = 1; i <= 12; ++i) {
+        bones->joints[0].origin.x = 0.0003f * static_cast<float>(i);
+        ++bones->revision;
+        expect_alike("moved", 1.0f);
+    }
+}
+
 // A pupil on its eye: both come nearer, and only the eye also moves aside by enough to be seen.
 TEST_F(PartlyDrawn, WhatLiesOnALimbComesAlong) {
     const auto plate = [&](float size, Color color, std::uint16_t joint) {
