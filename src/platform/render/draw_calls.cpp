@@ -140,11 +140,18 @@ void DrawCalls::submit_chosen(const Draw& draw, GLuint own_indices) {
         chosen_buffer_ = GlBuffer::make();
     use_array(draw.array);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, chosen_buffer_);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER,
-                 static_cast<GLsizeiptr>(chosen_.size() * sizeof chosen_[0]), chosen_.data(),
-                 GL_STREAM_DRAW);
+    const auto send = [](const auto& indices) {
+        glBufferData(GL_ELEMENT_ARRAY_BUFFER,
+                     static_cast<GLsizeiptr>(indices.size() * sizeof indices[0]), indices.data(),
+                     GL_STREAM_DRAW);
+    };
+    if (draw.index_type == GL_UNSIGNED_SHORT) {
+        narrow_.assign(chosen_.begin(), chosen_.end());
+        send(narrow_);
+    } else {
+        send(chosen_);
+    }
     Draw chosen = draw;
-    chosen.index_type = GL_UNSIGNED_INT;
     chosen.first = 0;
     chosen.count = static_cast<int>(chosen_.size());
     submit(chosen, *draw.program);

@@ -84,6 +84,7 @@ private:
     ProgramStore& programs_;
     MeshStore& meshes_;
     std::vector<std::uint32_t> chosen_;  // indices
+    std::vector<std::uint16_t> narrow_;  // the same, where so many bits are enough
     GlBuffer chosen_buffer_;
     int gathered_ = 0;  // triangles since a processor that draws was last waited for
     GLsync portion_ = nullptr;

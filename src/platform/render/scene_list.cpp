@@ -251,12 +251,10 @@ void SceneList::let_go_of_hidden_pictures() {
 
 // A visual that left may have come back at the same address as another one.
 void SceneList::sweep(const SpaceWorld& world) {
-    const auto& alive = world.visuals();
-    std::unordered_map<const Visual*, bool> there;
-    for (const Visual* visual : alive)
-        there[visual] = true;
+    std::vector<const Visual*> there(world.visuals().begin(), world.visuals().end());
+    std::ranges::sort(there);
     const auto gone = [&](const std::unique_ptr<Thing>& thing) {
-        if (there.contains(thing->visual)) {
+        if (std::ranges::binary_search(there, thing->visual)) {
             thing->stand_for(*thing->visual);
             return false;
         }

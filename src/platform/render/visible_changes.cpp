@@ -9,15 +9,15 @@
 namespace {
 
 // In boxes as close as they are known.
-std::vector<Box> covered_by(const Thing& thing) {
+void add_covered(const Thing& thing, std::vector<Box>& to) {
+    const std::vector<Box>& parts = thing.visual->parts();
     if (!thing.limbs.empty())
-        return thing.limbs;
-    std::vector<Box> parts = thing.visual->parts();
-    if (parts.empty())
-        return {thing.bounds};
-    for (Box& part : parts)
-        part = thing.place * part;
-    return parts;
+        to.insert(to.end(), thing.limbs.begin(), thing.limbs.end());
+    else if (parts.empty())
+        to.push_back(thing.bounds);
+    else
+        std::ranges::transform(parts, std::back_inserter(to),
+                               [&](const Box& part) { return thing.place * part; });
 }
 
 // The thing in the room that it is a part of, or stands on.
@@ -110,7 +110,9 @@ void VisibleChanges::collect(Thing& thing) {
     seen.moved_patches.clear();
     if (view.width == 0) {  // the eye has moved
         if (seen.on_screen) {
-            seen.drawn = thing.shown ? covered_by(thing) : std::vector<Box>();
+            seen.drawn.clear();
+            if (thing.shown)
+                add_covered(thing, seen.drawn);
             seen.on_screen = seen.closely = false;
         }
         thing.seen_patches.clear();
@@ -139,10 +141,13 @@ void VisibleChanges::collect(Thing& thing) {
         return;
     }
     const bool all = other_way || seen.redrawn;
-    const std::vector<Box> now = !thing.shown ? std::vector<Box>()
-                                 : on_screen  ? thing.seen_patches
-                                 : closely    ? thing.patches
-                                              : covered_by(thing);
+    covered_.clear();
+    if (thing.shown && !closely)
+        add_covered(thing, covered_);
+    const std::vector<Box>& now = !thing.shown ? covered_
+                                  : on_screen  ? thing.seen_patches
+                                  : closely    ? thing.patches
+                                               : covered_;
     if (all || now.size() != seen.drawn.size()) {
         std::ranges::for_each(seen.drawn, add);
         seen.closely = closely;

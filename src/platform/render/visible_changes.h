@@ -97,6 +97,7 @@ private:
     const RedrawRules rules_;
     std::unordered_map<const BonePalette*, Figure> figures_;
     std::vector<Place> places_;
+    std::vector<Box> covered_;  // by the thing that is looked at
     std::vector<Shadow> shadows_;
     bool fell_ = false;
     // Of this update.

@@ -10,6 +10,7 @@ namespace {
 
 struct Corner {
     Vec3 at, normal;  // in the decal's box, -1 to 1 on each axis
+    bool operator==(const Corner&) const = default;
 };
 using Polygon = std::vector<Corner>;
 
@@ -111,6 +112,12 @@ void Decal::add_from(const MeshNode& thing, Surface& to) const {
     const Transform into = global_transform().inverse() * thing.global_transform();
     const Basis turn = into.basis.inverse().transposed();
     Polygon polygon;
+    // Neighbours share their points; those are mostly among the last ones.
+    constexpr std::ptrdiff_t REMEMBERED = 32;
+    static thread_local Polygon laid;
+    static thread_local std::vector<std::uint32_t> corners;
+    laid.clear();
+    const auto begin = static_cast<std::uint32_t>(to.positions.size());
     // Nearly all triangles lie elsewhere: told apart where they are, before any is brought here.
     const Box reach = into.inverse() * Box::around({}, size_);
     for (std::size_t i = 0; i < thing.mesh()->surfaces.size(); ++i) {
@@ -158,15 +165,21 @@ void Decal::add_from(const MeshNode& thing, Surface& to) const {
             const auto shows = [&](const Corner& point) { return strength_at(point) > 0.0f; };
             if (std::ranges::none_of(polygon, shows))
                 continue;
-            const auto first = static_cast<std::uint32_t>(to.positions.size());
+            corners.clear();
             for (const Corner& point : polygon) {
+                const auto from_here = laid.end() - std::min(std::ssize(laid), REMEMBERED);
+                const auto known = std::find(from_here, laid.end(), point);
+                corners.push_back(begin + static_cast<std::uint32_t>(known - laid.begin()));
+                if (known != laid.end())
+                    continue;
+                laid.push_back(point);
                 to.positions.push_back(point.at * half);
                 to.normals.push_back(point.normal);
                 to.uvs.push_back({point.at.x * 0.5f + 0.5f, point.at.z * 0.5f + 0.5f});
                 to.colors.push_back({1.0f, 1.0f, 1.0f, strength_at(point)});
             }
-            for (std::uint32_t k = 2; k < polygon.size(); ++k)
-                to.indices.insert(to.indices.end(), {first, first + k - 1, first + k});
+            for (std::size_t k = 2; k < corners.size(); ++k)
+                to.indices.insert(to.indices.end(), {corners[0], corners[k - 1], corners[k]});
         }
     }
 }
