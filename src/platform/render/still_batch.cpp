@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <span>
+#include <tuple>
 #include <utility>
 
 #include "platform/device/clock.h"
@@ -218,10 +219,13 @@ void StillBatch::begin(const std::vector<Draw>& draws) {
         job_->far.push_back(group.front().draw.thing->far);
         job_->layers.push_back(group.front().draw.thing->visual->layers());
     }
-    // From left to right, so that a close view takes one stretch of each group.
+    // From left to right, so that a close view takes one stretch of each group. A band that lies on
+    // its box is always drawn after it, or their edges would change with each gathering.
     for (auto& group : job_->groups)
-        std::ranges::sort(group, {},
-                          [](const Job::Part& p) { return p.draw.thing->bounds.center().x; });
+        std::ranges::sort(group, {}, [](const Job::Part& p) {
+            return std::tuple(p.draw.thing->bounds.center().x, p.draw.material->number,
+                              p.draw.first);
+        });
 }
 
 void StillBatch::Job::add(const Part& from) {
