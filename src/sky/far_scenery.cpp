@@ -207,6 +207,7 @@ FarScenery::FarScenery(const Materials& materials, bool low_quality, int day)
     : SpaceNode("AtmosphereGeometry") {
     auto& sky = make<MeshNode>("AtmoSky");
     sky.set_mesh(make_sphere(SKY_RADIUS, materials.sky, 48, 24));
+    sky.mesh()->all_round = true;
     sky.set_casts_shadow(false);
     build_ranges(materials.mountains, low_quality);
     const int number = day < 0 ? today() : day;

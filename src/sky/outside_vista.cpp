@@ -150,6 +150,8 @@ void OutsideVista::build(bool low_quality) {
     apply_materials(model, palette_, false);
     if (const auto* blooms = model.find_below<MeshNode>("Blooms"))
         tell_petals(*blooms->mesh());
+    if (const auto* ground = model.find_below<MeshNode>("FieldGroundMesh"))
+        ground->mesh()->all_round = true;
     swaying_ = {material("ExteriorGrass"), material("ExteriorFlowers"),
                 material("ExteriorTreeLine")};
     model.visit([&](Node& node) {

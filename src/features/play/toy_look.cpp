@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <vector>
 
 #include "platform/device/files.h"
 #include "platform/space/visual.h"
@@ -38,7 +39,7 @@ bool is_fine(const MeshNode& part) {
 }
 
 // Corners share one normal, or the line would gape there.
-void smooth(Surface& surface) {
+std::vector<Vec3> smooth_normals(const Surface& surface) {
     constexpr float APART_M = 1e-4f, NOWHERE = 1e-5f;
     std::map<std::array<int, 3>, Vec3> sums;
     const auto corner = [](Vec3 at) {
@@ -47,24 +48,29 @@ void smooth(Surface& surface) {
     };
     for (std::size_t i = 0; i < surface.positions.size(); ++i)
         sums[corner(surface.positions[i])] += surface.normals[i];
-    for (std::size_t i = 0; i < surface.positions.size(); ++i)
+    std::vector<Vec3> normals = surface.normals;
+    for (std::size_t i = 0; i < normals.size(); ++i)
         if (const Vec3 sum = sums[corner(surface.positions[i])]; sum.length() > NOWHERE)
-            surface.normals[i] = sum.normalized();
+            normals[i] = sum.normalized();
+    return normals;
 }
 
+// Round all of the part's colours in one draw.
 void add_line(MeshNode& part) {
     static const auto ink = std::make_shared<Material>("features/play_toys/shaders/ink_outline");
     auto line = std::make_shared<Mesh>();
+    Surface& all = line->surfaces.emplace_back();
     for (const Surface& from : part.mesh()->surfaces) {
-        if (from.positions.empty() || from.normals.size() != from.positions.size())
+        if (from.normals.size() != from.positions.size())
             continue;
-        Surface& surface = line->surfaces.emplace_back();
-        surface.positions = from.positions;
-        surface.normals = from.normals;
-        surface.indices = from.indices;
-        smooth(surface);
+        const auto first = static_cast<std::uint32_t>(all.positions.size());
+        const std::vector<Vec3> normals = smooth_normals(from);
+        all.positions.insert(all.positions.end(), from.positions.begin(), from.positions.end());
+        all.normals.insert(all.normals.end(), normals.begin(), normals.end());
+        for (const std::uint32_t corner : from.indices)
+            all.indices.push_back(first + corner);
     }
-    if (line->surfaces.empty())
+    if (all.positions.empty())
         return;
     line->changed();
     auto& node = part.make<MeshNode>(LINE);

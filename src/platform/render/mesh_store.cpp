@@ -198,6 +198,17 @@ std::uint8_t bent_in_hull(const Surface& s, std::span<const std::uint32_t, 3> co
     return static_cast<std::uint8_t>(std::min(std::ceil(bent_m / GpuMesh::INKED_M), 255.0f));
 }
 
+// An eye inside of what lies all round sees a sector of it: side by side, that is one stretch.
+void sort_by_bearing(std::vector<std::span<const Triangle>>& pieces) {
+    const auto bearing = [](std::span<const Triangle> piece) {
+        Vec3 sum;
+        for (const Triangle& triangle : piece)
+            sum += triangle.middle;
+        return std::atan2(sum.x, -sum.z);
+    };
+    std::ranges::stable_sort(pieces, {}, bearing);
+}
+
 // Puts neighbours together and notes where they are. What blends keeps its order.
 void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, GpuMesh::Part& part,
                   std::vector<std::uint32_t>& indices, std::uint32_t first_vertex,
@@ -269,8 +280,13 @@ void find_patches(const Surface& s, const std::vector<std::uint32_t>& corners, G
         patch.points = static_cast<std::uint32_t>(gpu.patch_points.size()) - patch.point;
         gpu.patches.push_back(patch);
     };
+    std::vector<std::span<const Triangle>> pieces;
     if (count > 0)
-        each_piece(std::span(triangles), splits ? most : count, add);
+        each_piece(std::span(triangles), splits ? most : count,
+                   [&](std::span<const Triangle> piece) { pieces.push_back(piece); });
+    if (gpu.all_round)
+        sort_by_bearing(pieces);
+    std::ranges::for_each(pieces, add);
     part.end = gpu.patches.size();
 }
 
@@ -570,6 +586,7 @@ const GpuMesh& MeshStore::get(const MeshRef& mesh) {
     }
     if (gpu->revision != mesh->revision()) {
         mesh->read_again();
+        gpu->all_round = mesh->all_round;
         upload(*gpu, mesh->surfaces, mesh->rebuilt_often, mesh->coarser);
         gpu->revision = mesh->revision();
         gpu->picture = pictures_;

@@ -49,7 +49,7 @@ struct GpuMesh {
         int first = 0, count = 0;             // indices
         std::uint32_t begin = 0, end = 0;     // of its boxes
         std::uint32_t point = 0, points = 0;  // of a figure: the first one, and how many
-        std::uint32_t lined = 0;              // a bit for each triangle along which an ink line runs
+        std::uint32_t lined = 0;  // a bit for each triangle along which an ink line runs
         JointSet moved_by;
     };
     struct PatchBox {
@@ -81,6 +81,7 @@ struct GpuMesh {
     std::vector<std::uint8_t> inked;  // for each triangle of a figure: how an ink line bends it,
     static constexpr float INKED_M = 0.00005f;  // in such steps
     bool skinned = false;
+    bool all_round = false;  // as the mesh says
     std::uint64_t revision = 0;
     std::weak_ptr<Mesh> mesh;
     std::size_t bytes = 0;

@@ -79,6 +79,10 @@ public:
     // for that. Its surfaces are as many as ever, and of the same materials.
     bool rebuilt_often = false;
 
+    // Set for what lies round the eye and never before itself, like ground and sky: its triangles
+    // may be drawn in any order, and then what shows of them lies together.
+    bool all_round = false;
+
     // Set for scenery, which nobody touches and nothing is laid on: once the GPU has its points and
     // triangles, the surfaces' lists stay empty as long as they can be read from the file again.
     bool only_drawn = false;
