@@ -102,6 +102,12 @@ void CanvasStage::draw(Canvas& canvas) {
 
 void CanvasStage::process(double dt) {
     resting_s_ += static_cast<float>(dt);
+    leave_hidden();  // a phone's keyboard goes with its field
+}
+
+void CanvasStage::leave_hidden() {
+    if (focus_ && !focus_->visible_in_tree())
+        set_focus(nullptr);
 }
 
 void CanvasStage::draw_tooltip(Canvas& canvas) const {
@@ -268,8 +274,7 @@ void CanvasStage::hover(Vec2 point) {
 }
 
 void CanvasStage::hear_key(InputEvent& event) {
-    if (focus_ && !focus_->visible_in_tree())
-        set_focus(nullptr);
+    leave_hidden();
     if (focus_)
         focus_->key(event);
     if (!event.handled && event.kind == InputEvent::Kind::key && event.pressed &&

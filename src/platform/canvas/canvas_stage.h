@@ -75,6 +75,7 @@ private:
     void hover(Vec2 point);
     void draw_tooltip(Canvas& canvas) const;
     void hear_key(InputEvent& event);
+    void leave_hidden();
     void next_focus(bool backwards);
     // To the control and on to its parents, until one keeps it.
     bool deliver(Control* control, InputEvent& event);

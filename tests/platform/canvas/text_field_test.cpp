@@ -49,6 +49,10 @@ TEST_F(TextFieldTest, ATouchBringsTheKeyboardAndATouchBesideItPutsItAway) {
     stand_in.stop_text_input();  // by the phone's own back gesture
     tap(field);
     EXPECT_TRUE(stand_in.typing());
+    send.pressed.connect(&field, [this] { field.set_visible(false); });
+    tap(send);
+    frames(1);
+    EXPECT_FALSE(stand_in.typing()) << "nothing is left to write in";
 }
 
 TEST_F(TextFieldTest, TellsWhereTheWordsStandAlsoWhenTheFieldArrivesLater) {
