@@ -234,7 +234,11 @@ private:
             run(FRAME_S);
             pictures_->draw(*tree, pixels_);
         }
-        return read_screen(static_cast<int>(pixels_.x), static_cast<int>(pixels_.y));
+        Image seen = read_screen(static_cast<int>(pixels_.x), static_cast<int>(pixels_.y));
+        const int keys = static_cast<int>(device().screen().keyboard_height);
+        std::fill(seen.pixels.end() - std::ptrdiff_t{4} * seen.width * keys, seen.pixels.end(),
+                  std::uint8_t{200});
+        return seen;
     }
     void save_sheet(const std::string& name) {
         if (shots_.empty())
@@ -534,7 +538,14 @@ private:
         for (const auto& [name, count] : times)
             std::printf("    %4d %s\n", count, name.c_str());
     }
+    void show_keyboard() {
+        Screen screen = device().screen();
+        screen.keyboard_height =
+            device().typing() && phone(pixels_) ? std::min(300.0f, pixels_.y * 0.52f) : 0.0f;
+        device().set_screen(screen);
+    }
     void watch() {
+        show_keyboard();
         CameraRig& rig = gameplay->inspection->rig();
         camera_.see(rig, tree->time(), FRAME_S, std::exchange(led_, false));
         if (const std::string wrong = camera_.take_fault(); !wrong.empty())
