@@ -53,7 +53,7 @@ void main() {
     s.lamps = 1.0;
     s.crisp = 0.0;
 #ifdef BAKED
-    s.color = surface_paint_.rgb;
+    s.color = surface_paint_.rgb * 2.0;
     s.alpha = 1.0;
     float extra = surface_paint_.a * 2.0 - 1.0;  // below the middle gloss, above it light from behind
     s.gloss = max(-extra, 0.0);

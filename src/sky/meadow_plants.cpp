@@ -105,25 +105,24 @@ MeshRef flower_mesh() {
     return mesh_of(std::move(s));
 }
 
-// A rectangle of ground with its own targets, full and low. Neighbours of the same name are drawn
-// as one.
+// A rectangle of ground with its own targets, full and low.
 struct Chunk {
-    std::string_view tag;
+    const char* tag;
     Vec2 centre, size;
     int grass, flowers, grass_low, flowers_low;
     bool front = false;  // flowers keep to the band that the window shows
 };
 constexpr Chunk CHUNKS[]{
-    {"ahead", {-12, -13.5f}, {12, 13}, 230, 100, 100, 35, true},
-    {"ahead", {0, -13.5f}, {12, 13}, 230, 100, 100, 35, true},
-    {"ahead", {12, -13.5f}, {12, 13}, 230, 100, 100, 35, true},
-    {"ahead", {-18, -27}, {18, 14}, 65, 55, 28, 18, true},
-    {"ahead", {0, -27}, {18, 14}, 65, 55, 28, 18, true},
-    {"ahead", {18, -27}, {18, 14}, 65, 55, 28, 18, true},
-    {"left", {-10, 2}, {12, 16}, 90, 18, 40, 8},
-    {"left", {-22, -5}, {12, 30}, 110, 22, 45, 10},
-    {"right", {10, 2}, {12, 16}, 90, 18, 40, 8},
-    {"right", {22, -5}, {12, 30}, 110, 22, 45, 10},
+    {"0_0", {-12, -13.5f}, {12, 13}, 230, 100, 100, 35, true},
+    {"0_1", {0, -13.5f}, {12, 13}, 230, 100, 100, 35, true},
+    {"0_2", {12, -13.5f}, {12, 13}, 230, 100, 100, 35, true},
+    {"1_0", {-18, -27}, {18, 14}, 65, 55, 28, 18, true},
+    {"1_1", {0, -27}, {18, 14}, 65, 55, 28, 18, true},
+    {"1_2", {18, -27}, {18, 14}, 65, 55, 28, 18, true},
+    {"sideL_near", {-10, 2}, {12, 16}, 90, 18, 40, 8},
+    {"sideL_far", {-22, -5}, {12, 30}, 110, 22, 45, 10},
+    {"sideR_near", {10, 2}, {12, 16}, 90, 18, 40, 8},
+    {"sideR_far", {22, -5}, {12, 30}, 110, 22, 45, 10},
     {"back", {0, 12.5f}, {20, 13}, 120, 24, 50, 10, true},
 };
 
@@ -191,13 +190,8 @@ MeadowPlants MeadowPlants::plant(Node& grass_into, Node& flowers_into, const Mat
     };
 
     Planter meadow(487);
-    std::string_view last;
     for (const Chunk& chunk : CHUNKS) {
         const Vec2 from = chunk.centre - chunk.size * 0.5f, to = chunk.centre + chunk.size * 0.5f;
-        if (std::exchange(last, chunk.tag) != chunk.tag) {
-            grass_batch(std::string(chunk.tag), blade);
-            flower_batch(std::string(chunk.tag));
-        }
         const auto fill = [&](BatchNode& in, int target, float apart, bool flowers) {
             std::vector<Vec2> kept;
             for (int i = 0; i < target * CHUNK_TRIES && std::ssize(kept) < target; ++i) {
@@ -213,8 +207,10 @@ MeadowPlants MeadowPlants::plant(Node& grass_into, Node& flowers_into, const Mat
             for (const Vec2 at : kept)
                 meadow.stand(in, at, meadow.random.range(0.75f, 1.12f), !flowers);
         };
-        fill(*all.grass.back(), low_quality ? chunk.grass_low : chunk.grass, 0.045f, false);
-        fill(*all.flowers.back(), low_quality ? chunk.flowers_low : chunk.flowers, 0.008f, true);
+        fill(*grass_batch(chunk.tag, blade), low_quality ? chunk.grass_low : chunk.grass, 0.045f,
+             false);
+        fill(*flower_batch(chunk.tag), low_quality ? chunk.flowers_low : chunk.flowers, 0.008f,
+             true);
     }
 
     // Clumps lean against the walls and thin out into the meadow.

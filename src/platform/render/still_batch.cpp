@@ -1,6 +1,7 @@
 #include "platform/render/still_batch.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <span>
 #include <tuple>
@@ -17,16 +18,17 @@ constexpr int QUIET_FRAMES = 45;   // gathering waits until the room has settled
 constexpr int ENOUGH_WAITING = 8;  // draws that are worth it
 constexpr float WIDE_M = 2.0f;     // walls and tables are drawn last: most of them is hidden then
 constexpr int POINTS_A_FRAME = 12000;
+constexpr float BRIGHTEST = 2.0f;  // a paint that fits a point; surface_main.glsl unfolds it
 constexpr std::size_t PIECE = 48;  // triangles; a small part of the picture takes few of them
 
 bool can_join(const Draw& draw) {
     const Thing& thing = *draw.thing;
     const GpuMaterial& m = *draw.material;
-    return draw.source && !thing.moving && thing.shown && !thing.bent && !thing.mirrored &&
-           !thing.visual->overlay() && !m.next && !m.touched && m.source->plain_paint &&
-           m.source->instance.empty() && draw.state.blend == Blend::SOLID &&
-           draw.state.depth_test && thing.visual->transparency() == 0.0f &&
-           std::max({m.paint.r, m.paint.g, m.paint.b}) <= 1.0f;
+    return draw.source && !thing.moving && thing.shown && !thing.bent && !thing.visual->overlay() &&
+           !m.next && !m.touched && m.source->plain_paint && m.source->instance.empty() &&
+           draw.state.blend == Blend::SOLID && draw.state.depth_test &&
+           thing.visual->transparency() == 0.0f &&
+           std::max({m.paint.r, m.paint.g, m.paint.b}) <= BRIGHTEST;
 }
 
 // Where a resting eye sees the points of a surface.
@@ -57,6 +59,13 @@ bool faces(const Surface& s, const std::uint32_t* corner, Vec3 eye) {
     const float toward = dot(normal, to_eye);
     return toward >= 0.0f ||
            toward * toward <= EDGE_ON * EDGE_ON * dot(normal, normal) * dot(to_eye, to_eye);
+}
+
+// Of a triangle, so that the GPU sees a mirrored thing's front, too.
+std::array<std::size_t, 3> corners(const Transform& place) {
+    if (place.basis.determinant() < 0.0f)
+        return {0, 2, 1};
+    return {0, 1, 2};
 }
 
 float width(const Draw& draw) {
@@ -243,9 +252,9 @@ void StillBatch::Job::add(const Part& from) {
         const Vec2 uv = s.uvs.empty() ? Vec2{} : s.uvs[i];
         v.uv[0] = uv.x, v.uv[1] = uv.y;
         const Vec4 paint = s.colors.empty() ? Vec4{1, 1, 1, 1} : s.colors[i];
-        v.paint[0] = pack_share(paint.x * m.paint.r);
-        v.paint[1] = pack_share(paint.y * m.paint.g);
-        v.paint[2] = pack_share(paint.z * m.paint.b);
+        v.paint[0] = pack_share(paint.x * m.paint.r / BRIGHTEST);
+        v.paint[1] = pack_share(paint.y * m.paint.g / BRIGHTEST);
+        v.paint[2] = pack_share(paint.z * m.paint.b / BRIGHTEST);
         v.paint[3] = pack_share(extra);
         vertices.push_back(v);
     }
@@ -271,9 +280,9 @@ void StillBatch::Job::add(const Part& from) {
                       to.origins.size() - 1};
         for (const Triangle& triangle : piece) {
             to.triangles.push_back(static_cast<std::uint32_t>(triangle.first));
-            for (std::size_t i = triangle.first; i < triangle.first + 3; ++i) {
-                indices.push_back(first + s.indices[i]);
-                member.bounds.add(place(i));
+            for (const std::size_t corner : corners(thing.place)) {
+                indices.push_back(first + s.indices[triangle.first + corner]);
+                member.bounds.add(place(triangle.first + corner));
             }
         }
         to.members.push_back(member);
@@ -383,7 +392,7 @@ void StillBatch::find_facing(Group& group, const View& eye, const InView& in_vie
                 ++member.bunches;
             }
             Group::Bunch& bunch = facing.bunches.back();
-            for (std::size_t i = 0; i < 3; ++i) {
+            for (const std::size_t i : corners(from.place)) {
                 facing.indices.push_back(from.first_point + corner[i]);
                 screen.add(s.positions[corner[i]], bunch.seen);
             }

@@ -76,6 +76,8 @@ TEST_F(SpaceRendererTest, GatheredThingsLookTheSameAndLeaveWhenTheyChange) {
     for (int i = 0; i < 12; ++i)
         row.push_back(&box({static_cast<float>(i % 6) - 2.5f, i < 6 ? 1.0f : -1.0f, 0},
                            i % 2 ? Color{1, 0, 0} : Color{0, 0, 1}));
+    row[11]->set_mesh(make_quad({0.9f, 0.9f}, row[11]->mesh()->surfaces[0].material));
+    row[11]->set_scale({-1, 1, 1});  // a mirrored sheet shows its front, too
     const Image loose = draw();
     const int loose_draws = SpaceWorld::main(tree).counts.draw_calls;
     const Image gathered = draw(150);
