@@ -12,6 +12,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/canvas/points.h"
+#include "platform/device/device.h"
 #include "platform/figure/skeleton.h"
 #include "room/inspection.h"
 
@@ -26,6 +27,7 @@ constexpr float MOST_OF_SCREEN = 0.5f, MOST_WIDE = 0.9f, MOST_BACK = 2.2f;
 constexpr float AIR = 0.24f, AIR_BIG = 0.3f, AIR_UPRIGHT = 0.06f;  // of the height, for the words
 constexpr float TOO_LITTLE = 0.02f, TOO_MUCH = 0.08f;              // of the height, off that
 constexpr float NOD_S = 2.5f, LEAP_S = 0.7f;    // so long it may be too low, or too high
+constexpr float ABOVE_KEYBOARD = 0.4f;          // of the height that it covers
 constexpr float CREST_M = 0.12f;                // above its bone
 constexpr float STANDS = 0.36f, WINGS = 0.17f;  // times its scale
 constexpr float LIFT_MOST_M = 0.6f;
@@ -330,7 +332,21 @@ CameraRig::Pose ListenStaging::pose(Vec3 crow, float dt) {
     if (hill_)
         return over_its_shoulder(crow);
     fit(crow, dt);
-    return with_place(with_lying(shot(crow), dt));
+    return above_keyboard(with_place(with_lying(shot(crow), dt)));
+}
+
+// The keyboard of an upright phone and the field above it would lie over the crow's face. One that
+// lies down has no room for face and words.
+CameraRig::Pose ListenStaging::above_keyboard(CameraRig::Pose pose) {
+    const Screen& screen = device().screen();
+    if (screen.window.x > screen.window.y)
+        return pose;
+    const float high_m = 2.0f * distance(pose.eye, pose.look) * std::tan(radians(pose.fov / 2.0f));
+    const float covered = screen.keyboard_height / std::max(1.0f, screen.window.y);
+    const Vec3 down = UP * (high_m * covered * ABOVE_KEYBOARD);
+    pose.eye -= down;
+    pose.look -= down;
+    return pose;
 }
 
 Vec3 ListenStaging::body_offset() const {

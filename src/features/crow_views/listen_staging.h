@@ -65,6 +65,7 @@ private:
     [[nodiscard]] float fills(const CameraRig::Pose& pose) const;
     void fit(Vec3 crow, float dt);
     [[nodiscard]] CameraRig::Pose with_place(CameraRig::Pose pose) const;
+    [[nodiscard]] static CameraRig::Pose above_keyboard(CameraRig::Pose pose);
     void look_out(bool on);
     [[nodiscard]] CameraRig::Pose over_its_shoulder(Vec3 crow) const;
     [[nodiscard]] std::optional<Box> place_box() const;
