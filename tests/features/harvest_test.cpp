@@ -149,8 +149,9 @@ TEST_F(Harvest, IsCheeredOnceWhenATalkHasWaitedForIt) {
         director.runner->choose("agree");
         director.runner->advance();
     }
-    pop->pull();
+    tap(point_of("peanut"));
     run(2.5);
+    EXPECT_EQ(pulls, 3) << "none stays behind when the view goes";
     EXPECT_TRUE(director.is_listening()) << "the view goes from the peanuts to the crow";
     run(7.5);
     director.close();

@@ -309,6 +309,8 @@ bool HarvestPop::pull_plant(int index) {
             split_shares(crop.peanuts_earned, static_cast<int>(plants_.size()));
         for (std::size_t i = 0; i < plants_.size(); ++i)
             plants_[i].share = shares[i];
+        if (awaited)  // the crow has its answer, and the view goes to its face
+            defer([this] { pull_others(); });
     }
     Plant& plant = plants_[static_cast<std::size_t>(index)];
     plant.taken = true;
@@ -320,15 +322,16 @@ bool HarvestPop::pull_plant(int index) {
 void HarvestPop::pull() {
     if (!touch_allowed() || !ensure_plants())
         return;
+    const auto first = std::ranges::find(plants_, false, &Plant::taken);
+    if (pull_plant(static_cast<int>(first - plants_.begin())))
+        pull_others();
+}
+
+void HarvestPop::pull_others() {
     float after_s = 0.0f;
     for (int i = 0; i < static_cast<int>(plants_.size()); ++i) {
-        if (plants_[static_cast<std::size_t>(i)].taken)
-            continue;
-        if (after_s == 0.0f && !pull_plant(i))
-            return;
-        if (after_s > 0.0f)
-            after(after_s, [this, i] { pull_plant(i); });
-        after_s += ONE_AFTER_ANOTHER_S;
+        if (!plants_[static_cast<std::size_t>(i)].taken)
+            after(after_s += ONE_AFTER_ANOTHER_S, [this, i] { pull_plant(i); });
     }
 }
 

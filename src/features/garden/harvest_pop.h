@@ -39,7 +39,8 @@ public:
     void burst_at(int amount, Vec3 at);  // a present of peanuts
     static std::vector<int> split_shares(int total, int count);
 
-    bool awaited = false;  // the crow asks for it: a tap from across the room counts as well
+    // The crow asks for it: a tap from across the room counts as well, and is enough for all.
+    bool awaited = false;
 
 protected:
     void process(double dt) override;
@@ -74,6 +75,7 @@ private:
     [[nodiscard]] Vec2 on_screen(const Plant& plant, float above_m) const;
 
     bool pull_plant(int index);
+    void pull_others();  // one after another
     void step(Plant& plant, float dt);
     void come_out(Plant& plant);
     void finish();
