@@ -12,6 +12,7 @@
 #include "features/garden/peanut_planter.h"
 #include "features/talk_scenes/room_director.h"
 #include "platform/canvas/button.h"
+#include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "support/played_room.h"
 
@@ -35,6 +36,11 @@ protected:
     HarvestPop* pop = gameplay->harvest;
     int pulls = 0, ends = 0;
     std::vector<int> pods;
+};
+
+class UprightHarvest : public testing::Test, protected PlayedRoom {
+protected:
+    UprightHarvest() : PlayedRoom({.switches = {"--portrait"}, .tool_run = true}) {}
 };
 
 }  // namespace
@@ -134,6 +140,22 @@ TEST_F(Harvest, LeavesAtThePlanterWhoCanWater) {
         pop->pull();
         run(5.0);
         EXPECT_EQ(gameplay->inspection->active_id, drops > 0 ? "peanut" : "");
+    }
+}
+
+TEST_F(UprightHarvest, ShowsTheWholeCrowThatCheers) {
+    run(1.0);
+    gameplay->garden->ripen_for_first_harvest();
+    gameplay->behavior->locomotion->restore_pose({-0.45f, 0.7055f, 0.05f}, 0.0f);
+    gameplay->rig->pan_screen({-500.0f, 0.0f});  // away from it, to the plants
+    run(1.0);
+    gameplay->open_closeup("peanut");
+    run(1.5);
+    gameplay->harvest->pull();
+    run(5.0);
+    for (const float aside : {-0.1f, 0.1f}) {
+        const Vec2 at = on_screen(gameplay->behavior->position() + Vec3{aside, 0.1f, 0.0f});
+        EXPECT_TRUE((Rect{{}, tree->content_size()}.contains(at))) << at.x << " " << at.y;
     }
 }
 

@@ -63,9 +63,13 @@ void HarvestReaction::turn_to_crow() {
         return;
     if (!room.active_id.empty())
         room.return_to_room();
-    if (room.rig().crop_on())  // a narrow picture holds both only from between them
-        room.rig().look_at_room_point(
-            lerp(crow_->position(), gameplay_->planter->global_position(), 0.36f) + UP * 0.2f);
+    if (!room.rig().crop_on())
+        return;
+    // A narrow picture holds both only from between them, and must hold the crow.
+    constexpr float TO_PLANTER = 0.36f, MOST_ASIDE_M = 0.26f;
+    const Vec3 way = gameplay_->planter->global_position() - crow_->position();
+    const float share = std::min(TO_PLANTER, MOST_ASIDE_M / std::max(std::abs(way.x), 0.01f));
+    room.rig().look_at_room_point(crow_->position() + way * share + UP * 0.2f);
 }
 
 bool HarvestReaction::crow_in_picture() const {
