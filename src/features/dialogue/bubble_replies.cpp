@@ -131,9 +131,10 @@ ReplyBubble& DialogueBubble::add_reply(const std::string& name, const std::strin
     auto& row = options_->make<Margin>("Row");
     row.set_pointer_mode(PointerMode::IGNORE);
     row.set_fit(Fit::END, Fit::START);
-    row.set_sides({0.0f, 0.0f, 160 * (lean + 0.06f), 10});
+    const float aside = 160 * (lean + 0.06f);
+    row.set_sides({0.0f, 0.0f, aside, 10});
     auto& reply = row.make<ReplyBubble>(name, text);
-    reply.dress();
+    reply.dress(room().x - 2.0f * Tokens::SPACE.xl - aside);
     // Large text takes its room from what lies between the replies, not from the crow's.
     const bool grown = reading_growth(*this) > 1.0f;
     options_->set_gap(grown ? 2 : Tokens::SPACE.md);

@@ -42,7 +42,7 @@ float reply_font_size(const Node& node) {
     return Tokens::regular(node) ? 20 : 18;
 }
 
-void ReplyBubble::dress() {
+void ReplyBubble::dress(float widest) {
     const float size = reply_font_size(*this);
     // A closing sign is half empty: without its share of the margin the text stands in the middle.
     const bool closed = text().ends_with("。") || text().ends_with("？");
@@ -59,6 +59,9 @@ void ReplyBubble::dress() {
         set_text_color(one, Tokens::INK);
     set_text_color(Tokens::INK);
     set_font_size(size);
+    const float edges = paper(false).margin.size().x, wide = natural_size().x;
+    if (wide > widest)
+        set_font_size(size * (widest - edges) / (wide - edges));
     set_min_size({0.0f, 56});
 }
 

@@ -10,7 +10,8 @@ namespace dialogue {
 class ReplyBubble final : public Button {
 public:
     using Button::Button;
-    void dress();  // once it is in the tree
+    // Once it is in the tree. Where it would be wider, as with a long name, its text is smaller.
+    void dress(float widest);
 
 protected:
     void draw(Canvas& canvas) override;

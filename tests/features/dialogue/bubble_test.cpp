@@ -145,7 +145,7 @@ TEST_F(Bubble, NoLargeReplyLiesOverTheWayOutOnALowScreen) {
             << reply;
 }
 
-TEST_F(Bubble, LargeTextPushesNoButtonBesideTheLineOffTheScreen) {
+TEST_F(Bubble, LargeTextPushesNoAnswerOffTheScreen) {
     Screen screen = stand_in.screen();
     screen.text_scale = 1.6f;
     stand_in.set_screen(screen);
@@ -155,6 +155,13 @@ TEST_F(Bubble, LargeTextPushesNoButtonBesideTheLineOffTheScreen) {
     step.skip = "不写。";
     for (const Vec2 view : {Vec2{320, 568}, Vec2{568, 320}}) {
         tree.resize(view, view);
+        bubble.show_choice({{"a", "一只很黑的乌鸦呀，在吗？"}, {"b", "叫的是你。"}}, false);
+        play(0.5);
+        stage->settle();
+        for (const char* reply : {"Option_a", "Option_b"}) {
+            const Rect at = control(reply).screen_rect();
+            EXPECT_EQ(Rect({}, view).shared(at), at) << reply << " at " << view.x;
+        }
         bubble.show_input(step);
         play(0.5);
         tap(control("InputWrite"));
