@@ -291,7 +291,11 @@ RoomDirector& add_dialogue(Household& gameplay) {
     HookMark& mark = gameplay.modules->add(std::make_unique<HookMark>(director));
     mark.allowed = [&gameplay] {
         const auto* thought = gameplay.animator ? gameplay.animator->thought_bubble() : nullptr;
+        const CompanionSession* hour = gameplay.companion_session;
+        // It stays while the crow hops about: a tap must find what was there a moment ago.
         return !(thought && thought->open()) &&
+               (!hour || hour->phase() == CompanionSession::Phase::IDLE) &&
+               (!gameplay.behavior || gameplay.behavior->free_for(CrowWish::SHOW_ITSELF)) &&
                (!gameplay.ui || gameplay.ui->world_hud_available());
     };
     const auto take_motion = [&director, &mark, &gameplay](const std::vector<std::string>&) {

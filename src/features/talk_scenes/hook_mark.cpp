@@ -66,8 +66,7 @@ bool HookMark::wanted() const {
         return false;
     return director_.has_pending_hook() && !director_.is_busy() && !director_.is_listening() &&
            director_.queued_moment.empty() && director_.place_pending.empty() &&
-           (!director_.can_remark || director_.can_remark()) && (!allowed || allowed()) &&
-           !(director_.placing && director_.placing()) &&
+           (!allowed || allowed()) && !(director_.placing && director_.placing()) &&
            (!director_.input_access || director_.input_access->allows_world_input()) &&
            (!view || view->mode == CameraRig::Mode::ROOM);
 }
@@ -177,6 +176,6 @@ void HookMark::on_pressed() {
     tapped.emit();
     set_shown(false);
     director_.open_chat(true);
-    if (!director_.is_busy() && director_.queued_moment.empty())
+    if (!director_.is_busy() && director_.queued_moment.empty() && director_.place_pending.empty())
         director_.on_touch();
 }
