@@ -87,11 +87,14 @@ bool TeaSession::hit_pot(Vec2 point) const {
 }
 
 Vec3 TeaSession::tea_point(std::size_t cup, Vec2 point) const {
-    const TeaFx& tea = *things_.cups[cup];
+    return point_at(cup, point, things_.cups[cup]->surface_y());
+}
+
+Vec3 TeaSession::point_at(std::size_t index, Vec2 point, float height) const {
     const auto sight = ray(point);
     if (!sight || std::abs(sight->direction.y) < 0.0001f)
-        return tea.global_position();
-    return sight->at((tea.surface_y() - sight->from.y) / sight->direction.y);
+        return cup(index).global_position();
+    return sight->at((height - sight->from.y) / sight->direction.y);
 }
 
 bool TeaSession::inside(std::size_t index, Vec3 point) const {
@@ -99,9 +102,11 @@ bool TeaSession::inside(std::size_t index, Vec3 point) const {
     return (point - own.global_position()).flat().length() < CUP_HIT_M * own.scale().x;
 }
 
+// Who looks from the side sees more of a cup's wall than of its tea, and lays the finger there.
 std::optional<std::size_t> TeaSession::cup_at(Vec2 point) const {
     for (std::size_t i = 0; i < things_.cups.size(); ++i) {
-        if (inside(i, tea_point(i, point)))
+        const float foot = cup(i).global_position().y;
+        if (inside(i, tea_point(i, point)) || inside(i, point_at(i, point, foot)))
             return i;
     }
     return std::nullopt;

@@ -56,6 +56,7 @@ private:
     [[nodiscard]] const SpaceNode& cup(std::size_t index) const;
     [[nodiscard]] std::optional<Ray> ray(Vec2 point) const;
     [[nodiscard]] Vec3 tea_point(std::size_t cup, Vec2 point) const;
+    [[nodiscard]] Vec3 point_at(std::size_t cup, Vec2 point, float height) const;
     [[nodiscard]] bool inside(std::size_t cup, Vec3 point) const;
     [[nodiscard]] float angle_of(std::size_t cup, Vec3 point) const;
     [[nodiscard]] bool full(std::size_t cup) const;
