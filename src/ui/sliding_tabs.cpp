@@ -14,10 +14,13 @@ constexpr float MARK_DOWN = 37;  // from the top
 
 class SlidingTabs::Words final : public Row {
 public:
-    float mark = -1.0f;  // its middle; none before the first layout
+    const Button* chosen = nullptr;
+    float mark = -1.0f;  // its middle; none before the first picture
 
 protected:
     void draw(Canvas& canvas) override {
+        if (mark < 0.0f)  // only now the words have their places
+            mark = chosen->rect().center().x;
         canvas.round_rect({{mark - MARK.x / 2, MARK_DOWN}, MARK}, MARK.y / 2, Tokens::ACCENT);
     }
 };
@@ -57,6 +60,7 @@ void SlidingTabs::entered() {
 
 void SlidingTabs::choose(int index) {
     chosen_index_ = index;
+    words_->chosen = tabs_[index];
     for (int i = 0; i < static_cast<int>(tabs_.size()); ++i)
         tabs_[i]->set_text_color(i == index ? Tokens::PANEL_INK : Tokens::PANEL_INK3);
     if (inside_tree())
@@ -65,9 +69,7 @@ void SlidingTabs::choose(int index) {
 
 void SlidingTabs::process(double dt) {
     TouchScroll::process(dt);
-    if (tabs_.empty())
-        return;
-    const float middle = tabs_[chosen_index_]->rect().center().x;
-    words_->mark =
-        words_->mark < 0.0f ? middle : lerp(words_->mark, middle, smooth_weight(18.0f, dt));
+    if (words_->mark >= 0.0f)
+        words_->mark =
+            lerp(words_->mark, words_->chosen->rect().center().x, smooth_weight(18.0f, dt));
 }
