@@ -4,6 +4,7 @@
 
 #include "core/setting.h"
 #include "platform/canvas/canvas.h"
+#include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/icon.h"
 #include "ui/tokens.h"
 
@@ -13,6 +14,7 @@ constexpr Setting<std::string_view> LOOK{"ui", "focus_caption", "glass_lines"};
 
 constexpr float UNDER_CLOCK = 4;  // the clock's line ends so far below its digits
 constexpr float ICON_APART = 6, ICON_UP = 2;
+constexpr float EDGE = 8;  // between a small window's edge and what stands beside the words
 
 const Color SHADE = Color::hex(0x4a2c12);
 
@@ -77,6 +79,7 @@ void FocusCaption::choose(Look look) {
 FocusCaption::FocusCaption()
     : glass_(std::make_shared<Material>("features/ui/shaders/glass_digits")) {
     set_pointer_mode(PointerMode::IGNORE);
+    set_pivot({0.5f, 0.0f});
     const auto part = [this](const char* name, auto draw) -> Control& {
         auto& made = make<Control>(name);
         made.set_pointer_mode(PointerMode::IGNORE);
@@ -116,6 +119,14 @@ void FocusCaption::hang_below(Vec2 clock_foot) {
     const float icon = style().icon ? 1.15f * high / 2 + 3 : 0.0f;
     const Vec2 all{text_.size().x + 2 * beside, high};
     set_rect({{clock_foot.x - all.x / 2 + icon, clock_foot.y - UNDER_CLOCK + style().lower}, all});
+    const float room = std::min(clock_foot.x, CanvasLayer::of(*this)->room().x - clock_foot.x);
+    const float wide = text_.size().x / 2 + lines_reach();
+    set_scale(std::min(1.0f, (room - EDGE) / wide));
+}
+
+float FocusCaption::lines_reach() const {
+    const Style::Lines& lines = style().lines;
+    return (lines.apart + lines.length) * (lines.shares ? text_.size().y : 1.0f);
 }
 
 void FocusCaption::draw_behind(Canvas& canvas) const {
@@ -153,10 +164,10 @@ void FocusCaption::draw_words(Canvas& canvas) const {
     const Style::Lines& lines = now.lines;
     if (lines.length <= 0.0f || words_.empty())
         return;
-    const float unit = lines.shares ? text_.size().y : 1.0f;
-    const float length = lines.length * unit, apart = lines.apart * unit;
-    const float left = words_at().x, right = left + text_.size().x - gap_;
+    const float length = lines.length * (lines.shares ? text_.size().y : 1.0f);
+    const float left = words_at().x - lines_reach();
+    const float right = words_at().x + text_.size().x - gap_ + lines_reach() - length;
     const float top = text_.size().y * lines.at - lines.thick / 2;
-    for (const float x : {left - apart - length, right + apart})
+    for (const float x : {left, right})
         canvas.rect({{x, top}, {length, lines.thick}}, WHITE.with_alpha(lines.ink));
 }

@@ -35,7 +35,8 @@ private:
     [[nodiscard]] const Style& style() const;
     void draw_behind(Canvas& canvas) const;
     void draw_words(Canvas& canvas) const;
-    [[nodiscard]] Vec2 words_at() const;  // their corner within the control
+    [[nodiscard]] Vec2 words_at() const;      // their corner within the control
+    [[nodiscard]] float lines_reach() const;  // from the words to a line's far end
 
     std::string words_, mode_;
     Look look_ = Look::OLD;
