@@ -7,6 +7,7 @@
 #include "features/crow_anim/crow_animator.h"
 #include "features/household/household.h"
 #include "features/play/breath_light.h"
+#include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "platform/base/text.h"
 #include "platform/canvas/containers.h"
@@ -199,6 +200,8 @@ bool TogetherBreathe::begin(std::string_view kind, int amount, bool before_focus
         return false;
     if (PlayTouch* game = gameplay_.interactions ? gameplay_.interactions->play.get() : nullptr)
         game->stop();
+    if (RoomDirector* talk = gameplay_.director; talk && !talk->is_busy())
+        talk->close();  // a remark would stand over the first breaths
     const auto found = std::ranges::find(kinds(), kind, &Kind::id);
     kind_ = found != kinds().end() ? &*found : &kinds().front();
     amount_ = std::max(1, amount);
