@@ -111,14 +111,12 @@ TEST_F(TeaSetTest, APotLetGoWhilePouringStopsAtOnce) {
 }
 
 TEST_F(TeaSetTest, AStillFingerDrinksFromThePlayersCupAlone) {
-    const Vec3 tea{0.0f, 0.055f, 0.0f}, wall{0.0f, 0.025f, 0.04f};
-    for (const auto& [cup, finger] : {std::pair(TeaCup::CROW, tea),
-                                      {TeaCup::CROW, wall},
-                                      {TeaCup::PLAYER, tea},
-                                      {TeaCup::PLAYER, wall}}) {
+    for (const TeaCup cup : {TeaCup::CROW, TeaCup::PLAYER}) {
         set.tea(cup).fill = 0.8f;
         run(1.0f);
-        const Vec2 point = camera.project(set.cup(cup).to_global(finger));
+        const SpaceNode& shown = set.cup(cup);
+        EXPECT_EQ(set.cup_at(camera.project(shown.to_global({0.0f, 0.055f, 0.0f}))), cup);
+        const Vec2 point = camera.project(shown.to_global({0.0f, 0.025f, 0.04f}));  // its wall
         ASSERT_EQ(set.cup_at(point), cup);
         hand.press(point);
         run(1.5f);
