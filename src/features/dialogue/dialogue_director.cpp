@@ -424,7 +424,11 @@ void DialogueDirector::on_finished(const Result& result) {
     if (!result.next_topic.empty() && !drops_next_topic(id, result.next_topic)) {
         if (result.next_topic == config()["first_low"]["scene"].to_text())
             set_today("breathe_offered");
-        goes_on = hand_over(result.next_topic, false);
+        goes_on = !blocking_ && user_free && !user_free();
+        if (goes_on)
+            go_on_when_free(result.next_topic, 0.0);
+        else
+            goes_on = hand_over(result.next_topic, false);
     }
     if (ended && !goes_on)
         follow_up(id);
@@ -441,6 +445,16 @@ bool DialogueDirector::hand_over(const std::string& next, bool trial) {
     handed_over_ = handed_over_ && started;
     runner->trial_next = false;
     return started;
+}
+
+// What the crow says by the way leaves the room to the player: the talk that it leads to takes away
+// no menu or page that they have opened meanwhile.
+void DialogueDirector::go_on_when_free(const std::string& next, double waited_s) {
+    constexpr double AGAIN_S = 0.5, LATEST_S = 60.0;  // then nobody remembers the first words
+    if (user_free() && (!can_remark || can_remark()))
+        hand_over(next, false);
+    else if (waited_s < LATEST_S)
+        after(AGAIN_S, [this, next, waited_s] { go_on_when_free(next, waited_s + AGAIN_S); });
 }
 
 bool DialogueDirector::drops_next_topic(const std::string& id, const std::string& next) const {

@@ -216,6 +216,7 @@ private:
     [[nodiscard]] bool asks() const;  // and would wait for ever
     void watch_question(double dt);
     bool hand_over(const std::string& topic_id, bool trial);
+    void go_on_when_free(const std::string& topic_id, double waited_s);
 
     // What follows when a topic has ended.
     void follow_up(const std::string& topic_id);

@@ -24,6 +24,7 @@
 #include "features/talk_scenes/stage_hint.h"
 #include "features/talk_scenes/talk_activity.h"
 #include "features/touch/world_interactions.h"
+#include "features/ui/world_ui.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "ui/about_info.h"
@@ -215,6 +216,7 @@ bool TalkHookup::user_free() const {
                             inspection->placing())) &&
            !(touches && ((touches->carry && touches->carry->active()) ||
                          (touches->play && touches->play->active()))) &&
+           !(gameplay_->ui && gameplay_->ui->menu_open()) &&
            InputCoordinator::room_is_free(*gameplay_->world);
 }
 

@@ -75,6 +75,7 @@ public:
     // From now on it comes and goes as the piece's row says.
     void show_by_rule(room_hud::Piece piece, Control& control);
     void add_to_menu(RoomMenu::Item item) { menu_->add_item(std::move(item)); }
+    [[nodiscard]] bool menu_open() const { return menu_ && menu_->open(); }
     // A button of the lower edge is there once it has something to do.
     void set_room_button(RoomButtons::Place place, std::function<void()> pressed) {
         row_->set_action(place, std::move(pressed));

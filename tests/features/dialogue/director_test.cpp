@@ -152,6 +152,24 @@ TEST(DialogueDirector, ATalkHoldsThePlayersTouchesOnlyWhileItShows) {
     EXPECT_TRUE(room.input.allows_world_input() && !room.director.is_busy());
 }
 
+TEST(DialogueDirector, ATalkWaitsForThePageThatWasOpenedDuringAWordByTheWay) {
+    Room room;
+    bool free = true;
+    room.director.user_free = [&free] { return free; };
+    room.topic("bell",
+               say("a", "能说话了吗？") + R"({"id": "e", "type": "end", "next_topic": "story"})",
+               R"("ambient": true, )");
+    room.topic("story", say("a", "鸦攒了一句") + END);
+    EXPECT_TRUE(room.director.start_topic("bell"));
+    free = false;
+    room.page.auto_elapsed.emit();
+    room.run(5.0);
+    EXPECT_FALSE(room.director.is_busy());
+    free = true;
+    room.run(1.0);
+    EXPECT_EQ(room.director.current_topic(), "story");
+}
+
 TEST(DialogueDirector, AShortLineNeverTakesAQuestionAway) {
     Room room(R"({"pools": {"touch": "touch"}})");
     room.pool("touch", "汪");
