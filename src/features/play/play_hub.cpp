@@ -58,8 +58,11 @@ void PlayHub::bind(Household& gameplay) {
     layer_ = &make<CanvasLayer>("PlayHubUI", LAYER, CanvasLayer::Unit::POINTS);
     caption_ = &add(std::make_unique<StageHint>());
     tree()->resized.connect(this, &PlayHub::lay_out);
-    if (gameplay.director)
+    if (gameplay.director) {
         gameplay.director->request_made.connect(this, &PlayHub::on_request);
+        if (const auto* of_talks = gameplay.director->find<StageHint>("StageHint"))
+            caption_->crow = of_talks->crow;
+    }
     if (gameplay.director && gameplay.behavior)
         make<HiddenPeanut>("HiddenPeanut").bind(gameplay, *this);
     hear_unhandled_input();
