@@ -375,8 +375,9 @@ void DialogueBubble::input(InputEvent& event) {
 void DialogueBubble::process(double dt) {
     if (!showing_ || paused)
         return;
+    constexpr float LONGEST_SEEN_S = 0.5f;  // whoever reads does so no slower on a slow machine
+    clock_s_ += frame_step(dt, LONGEST_SEEN_S);
     dt = frame_step(dt);
-    clock_s_ += dt;
     if (mutter_->visible())
         place_mutter();
     if (said_s_ >= 0.0 && !typing_ && (said_s_ += dt) >= SAID_LINGER_S)

@@ -130,6 +130,19 @@ TEST_F(Bubble, AThumbThatTapsOnGivesNoAnswer) {
     }
 }
 
+TEST_F(Bubble, ASlowMachineTakesAnAnswerAsSoonAsAFastOne) {
+    bubble.show_line({"来干什么。"});
+    bubble.show_choice({{"a", "路过。"}, {"b", "累了。"}}, false);
+    stage->settle();
+    const Vec2 thumb = control("Option_b").screen_rect().center();
+    tap(thumb);
+    for (int i = 0; i < 3; ++i)
+        tree.frame(0.5);
+    tap(thumb);
+    play(1.0);
+    EXPECT_EQ(said, std::vector<std::string>({"b"}));
+}
+
 TEST_F(Bubble, NoLargeReplyLiesOverTheWayOutOnALowScreen) {
     Screen screen = stand_in.screen();
     screen.text_scale = 1.6f;
