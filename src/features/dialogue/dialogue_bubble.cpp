@@ -21,6 +21,7 @@ constexpr float LINE_IN_S = 0.15f, FADE_OUT_S = 0.35f, SHADE_S = 0.3f;
 constexpr int SPEECH_ROWS = 3, MUTTER_ROWS = 2;
 constexpr float FULL_ROW = 10;                 // characters that a row has room for on every screen
 constexpr float MARGIN = 16, ABOVE_HEAD = 18;  // of a mutter
+constexpr float ARROW_MARGIN = 22;             // where an arrow stands between it and the edge
 constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6;
 constexpr double LEAST_S = 1.05;  // a line stands so long, however fast somebody taps
 // A thumb that taps on where it lies answers only what it has had time to see.
@@ -266,9 +267,9 @@ void DialogueBubble::place_mutter() {
     HeadPoint near = head();
     near.point -= corner;
     const float bottom = std::min(room().y - insets.bottom, room().y * lowest);
-    const dialogue::MutterPlace place =
-        dialogue::mutter_layout({room().x - corner.x - insets.right, bottom - corner.y},
-                                mutter_->size(), near, MARGIN, ABOVE_HEAD);
+    const dialogue::MutterPlace place = dialogue::mutter_layout(
+        {room().x - corner.x - insets.right, bottom - corner.y}, mutter_->size(), near,
+        near.on_screen ? MARGIN : ARROW_MARGIN, ABOVE_HEAD);
     Vec2 position = place.position + corner;
     // At the edge it stays above the arrows that lead from one close-up to the next.
     const float half = LEAFING_HALF / reading_growth(*this);
