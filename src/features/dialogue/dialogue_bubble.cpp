@@ -399,6 +399,7 @@ void DialogueBubble::process(double dt) {
     if (!ambient_ && !options_->visible() && !field_box_->visible() && idle_s_ >= HINT_DELAY_S)
         show_hint();
     if (field_box_->visible()) {
+        place_speech();  // the view goes up with the keyboard
         layout();
         keep_writing();
     }
