@@ -114,6 +114,7 @@ void TalkHookup::add_scenes(Household& gameplay) {
     auto& staging = make<SceneStaging>("SceneStaging");
     staging.bind(gameplay, *hint);
     staging.camera = gameplay.interactions->camera;
+    staging.hold_talk = hold_view;
     staging.any_sparkle = [lights = Ref(gameplay.sparkles ? gameplay.sparkles->fx : nullptr)] {
         const std::vector<int> ids = lights ? lights->ids() : std::vector<int>();
         return ids.empty() ? Vec3::none() : lights->world_position(ids.front());

@@ -331,7 +331,15 @@ void SceneStaging::on_request(const std::string& request) {
     } else if (request == "hook_now") {
         hook_now();
     } else if (request == "tin_tour") {
-        after(TOUR_AFTER_S, [this] { start_tour(); });
+        const auto hold = [this](bool on) {  // or it would go by way of the whole room
+            if (hold_talk)
+                hold_talk(on);
+        };
+        hold(true);
+        after(TOUR_AFTER_S, [this, hold] {
+            start_tour();
+            hold(false);
+        });
     } else if (request.starts_with("go_")) {
         room_left_ = ROOM_AGAIN_S;
         go_beside(request.substr(3));

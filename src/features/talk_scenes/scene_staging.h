@@ -21,7 +21,8 @@ class SceneStaging final : public Node {
 public:
     void bind(Household& gameplay, StageHint& hint);
     Ref<CrowCamera> camera;
-    std::function<Vec3()> any_sparkle;  // where one is; Vec3::none() when there is none
+    std::function<Vec3()> any_sparkle;    // where one is; Vec3::none() when there is none
+    std::function<void(bool)> hold_talk;  // the camera stays with the talk meanwhile
 
     // Places: "you" on the desk before the player, "sill", or the id of a thing.
     [[nodiscard]] bool at_place(std::string_view place) const;
