@@ -81,9 +81,13 @@ void RoomButton::draw(Canvas& canvas) {
 void RoomButton::arrange() {
     if (!caption_)
         return;
+    constexpr float BESIDE = 6;
     const Vec2 words = caption_->natural_size();
-    const Vec2 at = where_ == Caption::BELOW ? Vec2{(size().x - words.x) / 2, size().y - 4}
-                                             : Vec2{-6 - words.x, (size().y - words.y) / 2};
+    Vec2 at = (size() - words) / 2;
+    if (where_ == Caption::BELOW)
+        at.y = size().y - 4;
+    else
+        at.x = where_ == Caption::LEFT ? -BESIDE - words.x : size().x + BESIDE;
     place_child(*caption_, {at, words});
 }
 

@@ -12,7 +12,7 @@ public:
     static constexpr float LEAST_TOUCH = 44;
     static constexpr float CROWDED = 350;  // a view less wide has them closer together
 
-    enum class Caption { BELOW, LEFT };
+    enum class Caption { BELOW, LEFT, RIGHT };
 
     explicit RoomButton(std::string_view icon, float side = 30);
 

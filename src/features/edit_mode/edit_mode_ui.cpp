@@ -73,15 +73,17 @@ void EditModeUi::ready() {
     }
     dots->on_draw = [this](Canvas& canvas) { draw_dots(canvas); };
 
-    const auto add = [&](const char* id, const char* icon, float side, const char* words) {
+    using enum RoomButton::Caption;
+    const auto add = [&](const char* id, const char* icon, float side, const char* words,
+                         RoomButton::Caption where) {
         auto& button = root_->make<RoomButton>(id, icon, side);
-        button.set_caption(words);
+        button.set_caption(words, where);
         ui_.buttons.insert_or_assign(id, Ref<Button>(&button));
         return &button;
     };
-    top_undo = add("edit_undo", "undo", CORNER_ICON, "撤回");
-    top_done = add("edit_done", "check", CORNER_ICON, "完成");
-    store_button = add("edit_store", "store", STORE_ICON, "收起");
+    top_undo = add("edit_undo", "undo", CORNER_ICON, "撤回", RIGHT);
+    top_done = add("edit_done", "check", CORNER_ICON, "完成", LEFT);
+    store_button = add("edit_store", "store", STORE_ICON, "收起", BELOW);
     EditMode& mode = *gameplay_.edit_mode;
     top_undo->pressed.connect(&mode, [this, &mode] {
         ui_.ask("这次摆的都不算，回到进来时的样子？", [&mode] { mode.end(false); });
