@@ -2,9 +2,10 @@
 //
 //     sitting FOLDER [hour=8] [day=0] [size=390] [shape=2.16] [text=1] [new=1] < WORDS.txt
 //
-// It prints each text that comes up, which words cannot be read, how long the crow was out of
-// sight, and where the view leaped. `day` counts from a Wednesday in June. With `new` the player
-// has never been here before. A line of WORDS is one of these:
+// A screen narrower than 600 is a phone, others a desktop's, unless it says `on=phone` or
+// `on=tablet`. It prints each text that comes up, which words cannot be read, how long the crow was
+// out of sight, and where the view leaped. `day` counts from a Wednesday in June. With `new` the
+// player has never been here before. A line of WORDS is one of these:
 //
 //     wait 600 60          seconds; every minute a picture goes to the sheet
 //     look NAME            a picture by itself: FOLDER/NAME.png
@@ -16,7 +17,7 @@
 //     down teapot_01       move 50% 60% 1      up         the same, step by step
 //     live 600             somebody new plays for so many seconds
 //     reply 2              gives the second answer; talk 1 reads on to its end, always so
-//     back                 write TEXT         turn        pinch 0.5
+//     back                 write TEXT         pinch 0.5   turn        turn 720 720: unfolded
 //     call 300             away for so many seconds; kill 3600 or close 3600 also ends the app
 //     clock -7200          the device's clock is set; zone -300 takes it elsewhere, in minutes
 //     disk full            until "disk fine" nothing can be written
@@ -76,14 +77,16 @@ constexpr double FRAME_S = 1.0 / 30;
 class Sitting : PlayedRoom {
 public:
     Sitting(const FilmWords& given, Vec2 pixels)
-        : PlayedRoom({.switches = phone(pixels) ? std::vector<std::string>{"--portrait"}
-                                                : std::vector<std::string>{},
+        : PlayedRoom({.switches = kind(given, pixels) == "phone"
+                                      ? std::vector<std::string>{"--portrait"}
+                                      : std::vector<std::string>{},
                       .screen = pixels,
                       .frame_s = FRAME_S,
                       .start_unix =
                           static_cast<std::int64_t>(MIDNIGHT + 3600.0 * given.number("hour", 8.0f) +
                                                     86400.0 * given.number("day", 0.0f))}),
           folder_(given.names[0]),
+          has_keyboard_(kind(given, pixels) == "desktop"),
           pixels_(pixels) {
         PrivacyConsent::accept();
         if (given.number("new", 0) == 0) {
@@ -165,7 +168,8 @@ public:
         else if (what == "pinch")
             pinch(static_cast<float>(number(0, 0.5)));
         else if (what == "turn")
-            turn();
+            turn({static_cast<float>(number(0, pixels_.y)),
+                  static_cast<float>(number(1, pixels_.x))});
         else if (what == "call")
             call(number(0, 60));
         else if (what == "kill" || what == "close")
@@ -191,7 +195,9 @@ public:
     }
 
 private:
-    static bool phone(Vec2 pixels) { return std::min(pixels.x, pixels.y) < 600.0f; }
+    static std::string kind(const FilmWords& given, Vec2 pixels) {
+        return given.text("on", std::min(pixels.x, pixels.y) < 600.0f ? "phone" : "desktop");
+    }
 
     // Both have known each other for ten days.
     void remember_days() {
@@ -387,8 +393,8 @@ private:
         type_text(*tree, text);
         run(0.3);
     }
-    void turn() {
-        pixels_ = {pixels_.y, pixels_.x};
+    void turn(Vec2 pixels) {
+        pixels_ = pixels;
         window_.set_window_size(pixels_);
         Screen screen = device().screen();
         screen.window = pixels_;
@@ -541,7 +547,7 @@ private:
     void show_keyboard() {
         Screen screen = device().screen();
         screen.keyboard_height =
-            device().typing() && phone(pixels_) ? std::min(300.0f, pixels_.y * 0.52f) : 0.0f;
+            device().typing() && !has_keyboard_ ? std::min(300.0f, pixels_.y * 0.52f) : 0.0f;
         device().set_screen(screen);
     }
     void watch() {
@@ -588,6 +594,7 @@ private:
     }
 
     const std::string folder_;
+    const bool has_keyboard_;
     FaultyDisk disk_{1};
     Vec2 pixels_, finger_;
     Window window_;
