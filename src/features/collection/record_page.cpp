@@ -52,6 +52,10 @@ void RecordPage::build(PageSpace& page) {
     tin_button_ = &page.icon_button(page.header, "record_tin", "tin", 24,
                                     [this] { ui_.open_panel("collection"); });
     tell_time(page.title);
+    tin_button_->every(1.0, [this, button = tin_button_, &title = page.title] {
+        if (!button->freed())  // or the title is another page's from this frame on
+            tell_time(title);
+    });
     page.header.move_child(*page.header.children().back(), page.header.children().size() - 2);
 
     auto& paper =
@@ -81,7 +85,6 @@ void RecordPage::build(PageSpace& page) {
 void RecordPage::tell_time(Label& title) {
     const LocalTime now = gameplay_.session->clock.local_datetime();
     title.set_text(format("%d月%d日  %02d:%02d", now.month, now.day, now.hour, now.minute));
-    tin_button_->after(1.0, [this, &title] { tell_time(title); });
 }
 
 void RecordPage::update_keep() {
