@@ -103,7 +103,7 @@ void ShopPage::one_item(PageSpace& page, const CatalogItem& item) {
     page.add_back("shop_back", [this] { back_to_shelves(); }).set_tooltip("全部商品");
     balance(page);
     const auto [width, height] = CanvasLayer::of(page.column)->room();
-    const bool low = height < Sheet::SHORT;
+    const bool low = height < Sheet::SHORT && width > height;
     LineBox& room = low ? static_cast<LineBox&>(page.column.make<Row>("Sides")) : page.column;
     if (low)
         room.set_gap(Tokens::SPACE.lg);
