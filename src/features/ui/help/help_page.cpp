@@ -223,7 +223,7 @@ void HelpPage::add_steps(LineBox& steps, const HelpCard& card) const {
             auto& words = box.make<Column>("Words");
             words.set_gap(4);
             words.set_fit(tablet ? Fit::FILL : fit, tablet ? Fit::CENTER : Fit::START);
-            words.set_min_size({tablet ? 0.0f : width, 0});
+            words.set_min_size({upright_ && !tablet ? width : 0.0f, 0});
             words.set_stretch(1, 0);
             Label& title =
                 word(words, step.title, low ? Tokens::TYPE.body : TITLE, Tokens::ON_ROOM);
