@@ -18,8 +18,10 @@ constexpr float STRIP_STAYS_S = 5.0f;
 constexpr float DIGITS_BEHIND_WORDS = 0.25f;  // so much of them still shows
 
 // Points.
-constexpr float MARGIN = 16, STRIP_BELOW = 16, ITEMS_APART = 46, ITEMS_CLOSE = 12, ROWS_WIDE = 340;
+constexpr float MARGIN = 16, STRIP_BELOW = 16, ITEMS_APART = 46, ROWS_WIDE = 340;
 constexpr float ROWS_LEAST = 214;    // for their words
+constexpr float ROWS_HIGH = 262;     // with the words below them, which tell how to end
+constexpr float TIGHT_EDGE = 8;      // where they stand beside the buttons
 constexpr float ROWS_SHARE = 0.56f;  // of an upright screen's width
 constexpr float STANDBY_LEFT = 54, STANDBY_TOP = 40;
 constexpr float STANDBY_SHARE = 0.62f;  // of the width, at most
@@ -155,7 +157,8 @@ void CompanionTimer::make_way(const Rect& words) {
     constexpr float EMPTY = 0.18f;  // of the digits' height, above and below them
     const CanvasLayer& layer = *CanvasLayer::of(*this);
     const Rect here{layer.from_screen(words.position), layer.from_screen(words.size)};
-    name_in_way_ = words.size.x > 0 && here.grown(NEAR).overlaps(caption_->rect());
+    name_in_way_ = (words.size.x > 0 && here.grown(NEAR).overlaps(caption_->rect())) ||
+                   (strip_open() && strip_->position().y < caption_->rect().end().y);
     digits_in_way_ = here.overlaps(press_->rect().grown(-EMPTY * press_->size().y));
 }
 
@@ -243,12 +246,14 @@ void CompanionTimer::lay_out() {
     caption_->hang_below({middle, at.y + digits.y});
     if (!strip_open())
         return;
-    const float below = caption_->position().y + caption_->size().y + STRIP_BELOW;
-    const bool tight = on_crow(below);  // the sounds fit in only beside the buttons
-    const float half = ((tight ? ITEMS_CLOSE : ITEMS_APART) + RoomButton::LEAST_TOUCH) / 2;
-    const float centre = tight ? view.x - MARGIN - half - RoomButton::LEAST_TOUCH / 2
-                               : std::clamp(standby ? middle : view.x / 2, MARGIN + ROWS_WIDE / 2,
-                                            view.x - MARGIN - ROWS_WIDE / 2);
+    float below = caption_->position().y + caption_->size().y + STRIP_BELOW;
+    tight_ = on_crow(below);
+    if (tight_ && buttons_top_ > 0)
+        below = std::min(below, buttons_top_ - ROWS_HIGH);
+    const float half = ((tight_ ? 0 : ITEMS_APART) + RoomButton::LEAST_TOUCH) / 2;
+    const float centre = tight_ ? view.x - TIGHT_EDGE - RoomButton::LEAST_TOUCH
+                                : std::clamp(standby ? middle : view.x / 2, MARGIN + ROWS_WIDE / 2,
+                                             view.x - MARGIN - ROWS_WIDE / 2);
     strip_->set_rect({{0, below}, {view.x, view.y - below}});
     const float shift = sound_->visible() ? half : 0;
     edit_->set_position({centre - shift - RoomButton::LEAST_TOUCH / 2, 0});
@@ -261,9 +266,11 @@ void CompanionTimer::lay_out() {
                                                        : std::max(ROWS_LEAST, ROWS_SHARE * view.x));
         const float high = rows_->natural_size(wide).y;
         // Where a phone lies there is no room for them below.
-        rows_->set_rect({standby ? Vec2{right - wide, (view.y - high) / 2 - below}
-                                 : Vec2{lies ? centre - wide / 2 : std::max(MARGIN, safe.left + 8),
-                                        tight ? 0 : RoomButton::LEAST_TOUCH + 32},
+        rows_->set_rect({standby
+                             ? Vec2{right - wide, (view.y - high) / 2 - below}
+                             : Vec2{lies ? centre - wide / 2
+                                         : std::max(tight_ ? TIGHT_EDGE : MARGIN, safe.left + 8),
+                                    tight_ ? 0 : RoomButton::LEAST_TOUCH + 32},
                          {wide, high}});
     }
 }
@@ -275,7 +282,7 @@ void CompanionTimer::draw(Canvas& canvas) {
         Rect{edit_->position(), edit_->size()}.merged({sound_->position(), sound_->size()});
     if (rows_ && rows_->visible()) {
         const Rect rows{rows_->position(), rows_->size()};
-        items = on_crow(strip_->position().y) ? rows : items.merged(rows);
+        items = tight_ ? rows : items.merged(rows);
     }
     const float beside = needs_left_side() ? 40.0f : 0.0f;  // so far it stays off the crow
     canvas.glow(strip_->position() + items.center() + Vec2{-beside, 10},

@@ -56,6 +56,7 @@ private:
     float strip_left_s_ = 0.0f;  // infinite while the sounds show
     float size_ = 0.0f;          // of the digits
     float buttons_top_ = -1.0f;
+    bool tight_ = false;  // the sounds fit in only beside the strip's buttons
     bool name_in_way_ = false, digits_in_way_ = false;  // of what the crow says
     GlassClock::Shade shade_;
 };
