@@ -70,6 +70,13 @@ bool Files::makes_way(const std::string& path) const {
     return path.starts_with(user_path("")) && put_aside(path);
 }
 
+// On a full disk, what the app keeps only to be quicker gives its room to what a player made.
+bool Files::makes_room(int error, const std::string& path) const {
+    const std::string quicker = user_path("cache");
+    return (error == ENOSPC || error == EDQUOT) && path.starts_with(user_path("")) &&
+           !path.starts_with(quicker) && exists(quicker) && remove_all(quicker);
+}
+
 int Files::open_to_write(const std::string& path, FileLayer::Open how, int& handle) const {
     const int error = layer_->open(path, how, handle);
     return error == EISDIR && makes_way(path) ? layer_->open(path, how, handle) : error;
@@ -94,7 +101,9 @@ FileResult Files::put(const std::string& path, std::string_view content, FileLay
 }
 
 FileResult Files::write(const std::string& path, std::string_view content, Keep keep) const {
-    return put(path, content, FileLayer::Open::WRITE, keep);
+    const FileResult result = put(path, content, FileLayer::Open::WRITE, keep);
+    return makes_room(result.code, path) ? put(path, content, FileLayer::Open::WRITE, keep)
+                                         : result;
 }
 
 FileResult Files::append(const std::string& path, std::string_view content, Keep keep) const {
@@ -110,8 +119,10 @@ FileResult Files::write_verified(const std::string& path, std::string_view conte
     if (error == 0)
         error = layer_->flush(handle);
     const int closing = layer_->close(handle);
-    if (error != 0 || closing != 0)
-        return result_of(error != 0 ? error : closing, "write", path);
+    if (error != 0 || closing != 0) {
+        const FileResult refused = result_of(error != 0 ? error : closing, "write", path);
+        return makes_room(refused.code, path) ? write_verified(path, content) : refused;
+    }
 
     std::string found;
     FileResult read_back = read(path, found);
@@ -186,6 +197,8 @@ FileResult Files::make_folder(const std::string& path) const {
             return made;
     }
     error = layer_->make_folder(path);
+    if (makes_room(error, path))
+        error = layer_->make_folder(path);
     if (error == EEXIST && is_folder(path))
         error = 0;
     if (error == 0)

@@ -69,6 +69,7 @@ public:
 
 private:
     [[nodiscard]] bool makes_way(const std::string& path) const;
+    [[nodiscard]] bool makes_room(int error, const std::string& path) const;
     int open_to_write(const std::string& path, FileLayer::Open how, int& handle) const;
     FileResult put(const std::string& path, std::string_view content, FileLayer::Open how,
                    Keep keep) const;

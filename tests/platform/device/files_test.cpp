@@ -94,6 +94,24 @@ TEST(Files, WhatIsNoFolderOrNoFileMakesWayInThePlayersFolderOnly) {
     ASSERT_TRUE(files.remove_all(mine));
 }
 
+TEST(Files, OnAFullDiskWhatAPlayerMadeGetsTheRoomOfTheCache) {
+    TestDisk disk;
+    const Files files(disk);
+    const std::string cached = user_path("cache/programs/a"), save = user_path("profiles/save");
+    ASSERT_TRUE(files.replace(cached, std::string(90, 'c')));
+    ASSERT_TRUE(files.make_folder(folder_of(save)));
+    disk.room = 100;
+    EXPECT_FALSE(files.replace(cached, std::string(60, 'd')));
+    EXPECT_TRUE(files.exists(cached));
+    EXPECT_TRUE(files.write(save, std::string(40, 's')));
+    EXPECT_FALSE(files.exists(cached));
+    EXPECT_EQ(files.replace(save, std::string(80, 's')).code, ENOSPC);
+
+    disk.room = 200;
+    ASSERT_TRUE(files.replace(cached, std::string(150, 'c')));
+    EXPECT_TRUE(files.replace(save, std::string(80, 's')));
+}
+
 TEST(Files, WorksOnARealDisk) {
     char place[] = "/tmp/mossglade_files_XXXXXX";
     const std::string root = ::mkdtemp(place);
