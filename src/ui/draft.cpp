@@ -66,6 +66,9 @@ private:
 
 void Draft::lie_beside(const std::string& profile) {
     beside_profile = join_path(folder_of(profile), "drafts");
+    // The app's last version had one place for all profiles, and the player's words lie there.
+    if (profile.starts_with(user_path("profiles/player/")))
+        Files().rename(user_path("drafts"), beside_profile);
 }
 
 Draft::Draft(std::string_view name) : path_(join_path(folder(), file_name(name))) {
