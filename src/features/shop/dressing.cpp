@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "features/crow/crow_behavior.h"
 #include "features/crow_wear/crow_wardrobe.h"
 #include "features/household/household.h"
 #include "features/talk_scenes/room_director.h"
@@ -63,11 +62,7 @@ void Dressing::go_to_crow() {
 
 void Dressing::come(double dt) {
     comes_s_ += dt;
-    CrowBehavior* crow = gameplay_->behavior;
-    if (crow && crow->is_sleeping())
-        crow->wake();  // or it would speak of them in its sleep
-    const bool awake = !crow || (!crow->is_sleeping() && !crow->is_waking());
-    const bool there = comes_s_ > COMES_AFTER_S && !gameplay_->rig->gliding() && awake;
+    const bool there = comes_s_ > COMES_AFTER_S && !gameplay_->rig->gliding();
     if (!there && comes_s_ < COMES_WITHIN_S && gameplay_->interactions->camera->following())
         return;
     put_on();
