@@ -250,10 +250,12 @@ void CrowFollowView::swing_on(float dt) {
 
 // The crow has led it into something: it walks round, the shorter way.
 void CrowFollowView::make_way(float dt) {
-    constexpr float LOOK_S = 0.3f;
-    if ((look_s_ -= dt) > 0.0f)
+    constexpr float LOOK_S = 0.3f, MOVED_M = 0.005f;
+    const Vec3 here = eye(at_);
+    if ((look_s_ -= dt) > 0.0f && distance(here, looked_from_) < MOVED_M)
         return;
     look_s_ = LOOK_S;
+    looked_from_ = here;
     at_ = view_orbit::way_out(at_, [this](Angles from) { return free(from); });
 }
 

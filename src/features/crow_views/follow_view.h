@@ -77,6 +77,7 @@ private:
     Flick flick_;
     double clock_s_ = 0.0;
     float look_s_ = 0.0f;  // until it looks again whether it stands in something
+    Vec3 looked_from_;     // or until it has moved from there
     Vec3 slide_;
     std::optional<float> metres_;  // from the crow, while it roams
 };
