@@ -309,6 +309,28 @@ TEST_F(CrowCameraTest, GoesRoundTheCrowWithoutEnteringAnything) {
     }
 }
 
+TEST_F(CrowCameraTest, IsLedIntoNothingByTheCrow) {
+    CrowBehavior& crow = *gameplay->behavior;
+    const auto spot = [&](const char* id) { return crow.spots->get_spot(id)->global_position(); };
+    auto& follow = *tree->first<CrowFollowView>("mossglade_follow_view");
+    CameraLog log;
+    after_frame = [&] { log.see(*rig, tree->time(), 1.0f / 60, false); };
+    for (const float turned : {0.5f, 0.64f}) {  // of the screen's height
+        crow.brain->left = 1e6f;
+        crow.locomotion->restore_pose(spot("desk.home"), 0.5f);
+        camera->enter_follow_view();
+        run(1.5);
+        follow.drag({turned, 0}, {1, 1});
+        follow.rest();
+        run(1.5);
+        crow.move_to(spot("window.perch"));
+        run(4.0);
+        camera->exit_follow();
+        run(2.0);
+    }
+    EXPECT_EQ(log.inside, 0) << log.inside_what;
+}
+
 TEST_F(CrowCameraTest, APinchLeadsAwayOnlyAsFarAsTheRoomGoes) {
     camera->enter_follow_view();
     run(1.5);
