@@ -8,6 +8,7 @@
 #include "platform/device/arguments.h"
 #include "platform/device/clock.h"
 #include "platform/space/space_world.h"
+#include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/held_thing.h"
 #include "room/inspection.h"
@@ -65,11 +66,12 @@ Vec3 foot_of(const Box& box, bool hangs) {
     return hangs ? Vec3{middle.x, middle.y, box.min.z} : Vec3{middle.x, box.min.y, middle.z};
 }
 
-// Then the view may stay as it is.
-bool well_in_sight(const CameraRig& rig, Vec3 point) {
+// The view stays as it is where that is well in it.
+void bring_in_sight(CameraRig& rig, Vec3 point) {
     constexpr float WELL = 0.7f;  // of the way to the picture's edge
     const Vec2 view = rig.viewport_size(), at = rig.desired_pose().seen(point);
-    return std::abs(at.x) < WELL * view.x / view.y && std::abs(at.y) < WELL;
+    if (std::abs(at.x) > WELL * view.x / view.y || std::abs(at.y) > WELL)
+        rig.look_at_room_point(point);
 }
 
 }  // namespace
@@ -86,6 +88,11 @@ void Placement::entered() {
 void Placement::ready() {
     make<PlacementHud>("PlacementHUD", *this);
     after(SAVE_FEET_S, footprints::save_kept);
+    tree()->resized.connect(this, [this] {
+        auto* rig = room().find<CameraRig>("CameraRig");
+        if (active && held_ && rig)
+            bring_in_sight(*rig, held_->pose().origin);
+    });
     if (DevTools::available())
         add_map();
     auto* inspection = room().find<Inspection>("Inspection");
@@ -163,8 +170,7 @@ void Placement::begin(std::string id) {
         const Vec3 middle = item->node->global_position() + entry->target.focus_point;
         if (auto* rig = room().find<CameraRig>("CameraRig")) {
             gaze_before_ = rig->room_angles;
-            if (!well_in_sight(*rig, middle))
-                rig->look_at_room_point(middle);
+            bring_in_sight(*rig, middle);
         }
     }
     selected_id = id;
