@@ -14,9 +14,12 @@
 #include "features/room_set/room_defaults.h"
 #include "features/shop/shop_service.h"
 #include "features/ui/world_ui.h"
+#include "platform/space/camera.h"
 #include "platform/space/mesh_shapes.h"
 #include "platform/space/visual.h"
 #include "room/camera_rig.h"
+#include "room/display_context.h"
+#include "room/held_thing.h"
 #include "room/inspection.h"
 #include "room/placement.h"
 #include "room/placement_hud.h"
@@ -318,6 +321,17 @@ TEST_F(ArrangedRoom, SetsAToyDownAtRest) {
     EXPECT_TRUE(globe.active());
     gameplay->placement->cancel();
     EXPECT_FALSE(globe.active());
+}
+
+TEST_F(ArrangedRoom, KeepsAThingInThePictureOfATurnedPhone) {
+    gameplay->world->find<DisplayContext>("DisplayContext")->phone = true;
+    tree->resize({844, 390}, {844, 390});
+    run(1.0);
+    gameplay->placement->begin("spinning_top");
+    tree->resize({390, 844}, {390, 844});
+    run(1.0);
+    const Vec3 held = gameplay->placement->held()->pose().origin;
+    EXPECT_TRUE(gameplay->inspection->rig().camera->in_view(held));
 }
 
 TEST_F(ArrangedRoom, GivesTheViewBackThatAThingHasDrawnToIt) {
