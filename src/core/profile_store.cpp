@@ -11,8 +11,8 @@ namespace {
 
 using Status = ProfileStore::Document::Status;
 
-// What systems answer that give a file only one name.
-constexpr int NO_SECOND_NAMES[]{EPERM, EACCES, ENOTSUP, ENOSYS, EMLINK};
+// What systems answer that give a file only one name, or have no room for another.
+constexpr int NO_SECOND_NAMES[]{EPERM, EACCES, ENOTSUP, ENOSYS, EMLINK, ENOSPC, EDQUOT};
 constexpr const char* UNSUPPORTED = "Unsupported profile version; original preserved";
 
 bool full(int code) {
