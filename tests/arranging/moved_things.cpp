@@ -9,8 +9,8 @@
 // that led it about, and how far from its place it was offered again. `crow` holds a thing over the
 // crow all over the desk and tells how long the crow stayed inside. `goods` buys everything, leaves
 // each where it is offered, and tells where that was and which ways it closed. With `year` the room
-// becomes one of more than a year, with clothes, hangings, photos and a diary, for whoever wants to
-// open it.
+// becomes one of more than a year, with clothes, hangings, photos, a diary and each talk heard, for
+// whoever wants to open it.
 
 #include <algorithm>
 #include <cmath>
@@ -25,6 +25,7 @@
 #include "features/edit_mode/edit_mode.h"
 #include "features/edit_mode/room_things.h"
 #include "features/shop/shop_service.h"
+#include "features/talk_scenes/room_director.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/device/device.h"
@@ -209,6 +210,7 @@ public:
         }
         take_photos();
         const std::int64_t now = gameplay->session->clock.now_unix();
+        remember_talks(now);
         Json collection = gameplay->session->section("collection");
         for (int i = 0; i < 250; ++i)
             collection.edit("entries").set(
@@ -225,6 +227,29 @@ public:
     }
 
 private:
+    void remember_talks(std::int64_t now) {
+        Json profile = gameplay->session->snapshot();
+        const std::int64_t met_at = now - std::int64_t{400 * 86'400};
+        for (const char* event : {"met", "box_opened", "onboarding_done", "first_petted",
+                                  "plant_harvested", "breath_learned", "tea_learned"})
+            profile.edit("events").set(event, Json::object({{"at", met_at}}));
+        profile.edit("identity").set("crow_name", "豆豆");
+        profile.edit("identity").set("player_name", "阿文");
+        const auto& topics = gameplay->director->content->topics.entries();
+        std::int64_t told = 0;
+        for (const auto& [id, topic] : topics) {
+            const std::int64_t at =
+                met_at + std::int64_t{390 * 86'400} * told++ / std::ssize(topics);
+            profile.edit("dialogue")
+                .edit("seen_topics")
+                .set(id, Json::object({{"count", 1},
+                                       {"first_at", at},
+                                       {"last_at", at},
+                                       {"version", topic["version"].to_int(1)}}));
+        }
+        gameplay->session->commit_snapshot(profile);
+    }
+
     void take_photos() {
         constexpr const char* FRAMED[]{"photo_left", "photo_right", "polaroid", "frame_stand_01",
                                        "poster_frame_01"};

@@ -5,7 +5,8 @@
 // A screen narrower than 600 is a phone, others a desktop's, unless it says `on=phone` or
 // `on=tablet`. It prints each text that comes up, which words cannot be read, how long the crow was
 // out of sight, and where the view leaped. `day` counts from a Wednesday in June. With `new` the
-// player has never been here before. A line of WORDS is one of these:
+// player has never been here before; `room=FOLDER` begins with a copy of another player's, such as
+// the one that `moved_things goods year` leaves. A line of WORDS is one of these:
 //
 //     wait 600 60          seconds; every minute a picture goes to the sheet
 //     look NAME            a picture by itself: FOLDER/NAME.png
@@ -28,6 +29,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <iostream>
 #include <map>
 #include <optional>
@@ -53,6 +55,7 @@
 #include "platform/canvas/label.h"
 #include "platform/device/clock.h"
 #include "platform/device/device.h"
+#include "platform/device/folders.h"
 #include "platform/device/window.h"
 #include "platform/render/frame_renderer.h"
 #include "platform/render/screen_image.h"
@@ -89,13 +92,18 @@ public:
           has_keyboard_(kind(given, pixels) == "desktop"),
           pixels_(pixels) {
         PrivacyConsent::accept();
-        if (given.number("new", 0) == 0) {
+        if (const std::string player = given.text("room", ""); !player.empty()) {
+            tree.reset();  // it may still save
+            std::filesystem::copy(join_path(player, "profiles"), user_path("profiles"),
+                                  std::filesystem::copy_options::recursive |
+                                      std::filesystem::copy_options::overwrite_existing);
+        } else if (given.number("new", 0) == 0) {
             DeviceSettings::shared().set_value("onboarding", "skip", true);
             open_again();
             run(1);
             remember_days();
         }
-        open_again();
+        open_again(tree ? End::CLOSED : End::KILLED);
         if (const std::string problem = window_.open("sitting", pixels, true); !problem.empty()) {
             std::fprintf(stderr, "%s\n", problem.c_str());
             std::exit(1);
@@ -249,12 +257,13 @@ private:
     void save_sheet(const std::string& name) {
         if (shots_.empty())
             return;
-        const int count = static_cast<int>(shots_.size()), columns = std::min(count, 8);
+        const int count = static_cast<int>(shots_.size());
         int width = 0, height = 0;
         for (const Image& shot : shots_) {  // the phone may have been turned
             width = std::max(width, shot.width);
             height = std::max(height, shot.height);
         }
+        const int columns = std::clamp(1800 / width, 1, count);  // so that one can see it
         Image sheet(width * columns, height * ((count + columns - 1) / columns));
         for (int i = 0; i < count; ++i)
             paste(shots_[i], sheet, i % columns * width, i / columns * height);
