@@ -15,6 +15,7 @@
 #include "features/tea_time/tea_time_stage.h"
 #include "features/ui/world_ui.h"
 #include "platform/canvas/control.h"
+#include "platform/device/clock.h"
 #include "room/camera_rig.h"
 #include "room/placement.h"
 #include "support/played_room.h"
@@ -324,6 +325,8 @@ TEST_F(Tea, IsOfferedAtAGoodMomentOnceADayAndDrunkAloneInTheEnd) {
     DialogueDirector& director = *gameplay->director;
     director.initiative_override = "full";
     director.content->config.edit("pacing").set("on", false);
+    EXPECT_FALSE(tea->invitation->consider_call()) << "they have just had tea";
+    Clock::advance(86'400);
     ASSERT_TRUE(tea->invitation->consider_call());
     EXPECT_EQ(gameplay->director->pending_mark()["topic"].to_text(), "act_tea_call");
     EXPECT_TRUE(tea->invitation->facts().called_today);

@@ -33,7 +33,11 @@ TeaFacts TeaInvitation::facts() const {
     if (gameplay_.in_focus())
         facts.companion_s = gameplay_.companion_session->context().elapsed_s;
     facts.low_today = Conditions::mood_today(now.state, now.local) == "low";
-    facts.called_today = holds_text(flags, CALLED);
+    // Who has had tea today is not asked to come to tea.
+    const std::int64_t last_tea = now.state["dialogue"]["activity_log"]["tea_time"]["at"].to_int();
+    facts.called_today =
+        holds_text(flags, CALLED) ||
+        Conditions::date_key_at(last_tea, now.local) == Conditions::date_key(now.local);
     facts.quiet_today = holds_text(flags, QUIET);
     return facts;
 }
