@@ -31,6 +31,7 @@ TEST_F(ShopPageTest, AHastyFingerBuysOnceAndTriesNothingOn) {
 
     ui.open_panel("shop");
     run(0.5);
+    ui.sheet().scroll->apply(300);
     const CatalogItem hat = *gameplay->shop->item("wear_beanie");
     ui.buttons["item_" + hat.id]->press();
     run(0.5);
@@ -47,6 +48,7 @@ TEST_F(ShopPageTest, AHastyFingerBuysOnceAndTriesNothingOn) {
 
     ui.open_panel("shop");
     run(0.5);
+    EXPECT_NEAR(ui.sheet().scroll->position_now(), 300, 1) << "the next hat is beside this one";
     ui.buttons["item_wear_scarf"]->press();
     run(0.5);
     EXPECT_TRUE(ui.buttons["buy_wear_scarf"]->disabled()) << "too dear now";

@@ -40,6 +40,12 @@ ShopPage::ShopPage(Household& gameplay, WorldUi& ui)
       hangings_(gameplay, ui) {
     Wearables::read_ahead();
     open_on_a_shelf();
+    ui.defer([&ui] {
+        if (ui.page != "shop")
+            return;
+        ui.sheet().settle();
+        ui.sheet().scroll->apply(std::min(shelves_at_, ui.sheet().scroll->limit()));
+    });
     ui.after(READY_FOR_HELP_S, [&ui] {
         if (ui.page == "shop")
             ui.help_once("goods");
@@ -47,6 +53,8 @@ ShopPage::ShopPage(Household& gameplay, WorldUi& ui)
 }
 
 void ShopPage::closed() {
+    if (detail().empty())
+        shelves_at_ = ui_.sheet().scroll->position_now();
     Wearables::put_away();
 }
 

@@ -66,9 +66,9 @@ private:
     ShopService& shop_;
     ItemPictures& pictures_;
     HangingShelf hangings_;
-    std::string item_;         // the one looked at; "": the shelves
-    float shelves_at_ = 0.0f;  // how far they were scrolled
-    float tabs_at_ = 0.0f;     // and the row of their names
+    std::string item_;                       // the one looked at; "": the shelves
+    static inline float shelves_at_ = 0.0f;  // how far they were scrolled, also when it opens again
+    float tabs_at_ = 0.0f;                   // how far the row of the shelves' names was scrolled
     bool just_bought_ = false;
     bool abilities_told_ = false;  // by the older shop
 };
