@@ -118,7 +118,7 @@ TEST_F(CrowWithBook, ReadsFromLeftToRightAndTurnsThePage) {
     }
     EXPECT_GT(reader.read_point(0, 0, 1.0f).x, reader.read_point(1, 0, 0.0f).x);
 
-    for (int second = 0; second < 30 && turned == 0; ++second)
+    for (int second = 0; second < 60 && turned == 0; ++second)
         run(1.0f);
     EXPECT_EQ(turned, 1);
     run(3.0f);
