@@ -38,8 +38,9 @@ constexpr Vec3 POUR_FROM[2]{{1.0f, 0.0f, -0.15f}, {0.35f, 0.0f, -1.0f}};
 constexpr float CUP_SCALE = 1.2f, CROW_CUP_SCALE = 0.8f;
 constexpr float FLOWER_SPREAD_M = 0.012f;
 
-// Where cups, pot and crow will stand; in the room's space.
-constexpr Box TABLE_ROOM{{-0.5f, 0.88f, -1.2f}, {0.25f, 1.25f, -0.79f}};
+// Where cups, pot and crow will stand, and where tall things on the desk would hide them; in the
+// room's space.
+constexpr Box TABLE_ROOM{{-0.5f, 0.88f, -1.2f}, {0.25f, 1.25f, -0.72f}};
 constexpr const char* NOTEBOOK = "crow_notebook_01";  // lies there and is never moved
 
 constexpr float HINT_AFTER_S = 9.0f, GLOW = 0.34f, FULL = 0.98f;
