@@ -55,7 +55,6 @@
 #include "platform/canvas/label.h"
 #include "platform/device/clock.h"
 #include "platform/device/device.h"
-#include "platform/device/folders.h"
 #include "platform/device/window.h"
 #include "platform/render/frame_renderer.h"
 #include "platform/render/screen_image.h"
@@ -94,7 +93,7 @@ public:
         PrivacyConsent::accept();
         if (const std::string player = given.text("room", ""); !player.empty()) {
             tree.reset();  // it may still save
-            std::filesystem::copy(join_path(player, "profiles"), user_path("profiles"),
+            std::filesystem::copy(player, arguments().user_dir,
                                   std::filesystem::copy_options::recursive |
                                       std::filesystem::copy_options::overwrite_existing);
         } else if (given.number("new", 0) == 0) {
