@@ -152,11 +152,8 @@ void ListenStaging::begin_shots() {
 }
 
 void ListenStaging::make_room_for_answers(const std::string& topic) {
-    constexpr float LEAST = 600.0f;  // points, as large as the player reads: lower, it is no use
     const Vec2 view = rig_.viewport_size();
-    const bool upright = view.x < view.y;
-    if (upright && view.y >= LEAST * point_size(rig_) * reading_growth(rig_) && !in_story() &&
-        asks_much(gameplay_.director->content->topics[topic]))
+    if (view.x < view.y && !in_story() && asks_much(gameplay_.director->content->topics[topic]))
         shots.want(TalkCamera::Shot::BODY);
 }
 

@@ -18,6 +18,7 @@ using dialogue::Step;
 
 namespace {
 
+constexpr float SMALL = 350;  // a view's shorter side, as large as the player reads
 constexpr float ECHO_S = 0.55f;
 constexpr float SEEN_S = 0.12f;  // after it has come in
 constexpr const char* WRITE_DEFAULT = "告诉你";
@@ -135,10 +136,10 @@ ReplyBubble& DialogueBubble::add_reply(const std::string& name, const std::strin
     row.set_sides({0.0f, 0.0f, aside, 10});
     auto& reply = row.make<ReplyBubble>(name, text);
     reply.dress(room().x - 2.0f * Tokens::SPACE.xl - aside);
-    // Large text takes its room from what lies between the replies, not from the crow's.
-    const bool grown = reading_growth(*this) > 1.0f;
-    options_->set_gap(grown ? 2 : Tokens::SPACE.md);
-    if (grown)
+    // On a small phone, or with large text, the room comes from between them, not from the crow's.
+    const bool tight = std::min(room().x, room().y) < SMALL;
+    options_->set_gap(tight ? 2 : Tokens::SPACE.md);
+    if (tight)
         reply.set_min_size({0.0f, 44.0f});
     reply.set_pivot({0.5f, 0.5f});
     if (!reduce_motion)
