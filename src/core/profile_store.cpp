@@ -164,11 +164,12 @@ bool ProfileStore::save_profile(const Json& state) {
         // cut. The caller hears that it was not saved, so the old one returns.
         // Unless another run of the app has saved its own since.
         std::string standing;
-        const bool ours = files_.read(path, standing, MAX_BYTES) && standing == text;
-        if (!files_.exists(next) && ours) {
-            const bool back = before.status == Status::valid
-                                  ? files_.replace(path, before.text).ok
-                                  : before.status == Status::missing && files_.remove(path).ok;
+        const bool readable = files_.read(path, standing, MAX_BYTES).ok;
+        if (!files_.exists(next) && (!readable || standing == text)) {
+            const bool back =
+                readable && (before.status == Status::valid
+                                 ? files_.replace(path, before.text).ok
+                                 : before.status == Status::missing && files_.remove(path).ok);
             if (!back)
                 remember(state, std::move(text), std::move(pieces));  // what is there is ours
         }
@@ -204,7 +205,9 @@ bool ProfileStore::keep_backup(const Document& before) {
         // What cannot be read just now may be sound, and newer than what we have.
         std::string damaged;
         FileResult kept = files_.read(path, damaged);
-        if (kept || kept.code == EISDIR || kept.code == EACCES)  // or never will be
+        if (kept && judge(std::move(damaged)).status != Status::invalid)
+            return fail("Profile can be read again; it is kept");  // the next save looks at it
+        if (kept || kept.code == EISDIR || kept.code == EACCES)    // or never will be
             kept = files_.keep_aside(path);
         if (!kept)
             return fail("Cannot preserve damaged profile", kept);

@@ -142,6 +142,20 @@ TEST(ProfileStore, AForgottenSecondRunCannotTakeCommitsBack) {
     EXPECT_EQ(ProfileStore(PATH, files).load_profile(), with_peanuts(3));
 }
 
+TEST(ProfileStore, WhatCouldNotBeReadForAMomentIsNotReplacedByAnOlderOne) {
+    TestDisk disk;
+    const Files files(disk);
+    ProfileStore before(PATH, files), store(PATH, files);
+    ASSERT_TRUE(before.save_profile(with_peanuts(1)) && before.save_profile(with_peanuts(2)));
+    disk.unreadable = 1;
+    EXPECT_EQ(store.load_profile(), with_peanuts(1));
+    disk.unreadable = 1;
+    EXPECT_FALSE(store.save_profile(with_peanuts(2)));
+    EXPECT_FALSE(store.save_profile(with_peanuts(2)));
+    EXPECT_EQ(store.last_error, ProfileStore::OTHER_RUN);
+    EXPECT_EQ(ProfileStore(PATH, files).load_profile(), with_peanuts(2));
+}
+
 TEST(ProfileStore, SavesOnADiskThatHasJustRoomForTwo) {
     TestDisk disk;
     const Files files(disk);

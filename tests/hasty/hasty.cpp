@@ -586,10 +586,13 @@ private:
     }
     // Photos that the disk refused come with the next start; those that were there stay.
     static Json without_late_ones(const Json& before, Json collection) {
-        for (const char* part : {"photos", "entries"})
+        for (const char* part : {"photos", "entries"}) {
             for (const auto& [id, one] : Json(collection[part]).entries())
                 if (!before[part].contains(id))
                     collection.edit(part).erase(id);
+            if (!before.contains(part))
+                collection.erase(part);
+        }
         return collection;
     }
     void kill(double away_s = 0.0) {

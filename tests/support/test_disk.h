@@ -22,6 +22,7 @@ public:
     int calls = 0;     // changing calls so far: reading is not counted
     bool links = true;
     bool locked = false;  // nothing can be read, as on a phone that nobody has unlocked yet
+    int unreadable = 0;   // so many files cannot be opened, then all can
     std::string barred;   // a file that its owner may not read
     std::size_t room = std::numeric_limits<std::size_t>::max();  // bytes
 
@@ -47,6 +48,8 @@ public:
         }
         if (how == Open::READ && locked)
             return EPERM;
+        if (how == Open::READ && unreadable > 0)
+            return --unreadable, EIO;
         if (how == Open::READ && path == barred)
             return EACCES;
         const auto found = names_.find(path);
