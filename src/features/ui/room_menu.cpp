@@ -9,7 +9,7 @@ namespace {
 // Design points.
 constexpr float MARGIN = 24, TOUCH = 44, LOW_SCREEN = 500, LEAST_LEFT = 12;
 constexpr float SCRIM_WIDTH = 360, SCRIM_BELOW = 80, SCRIM_BELOW_LOW = 50;
-constexpr float APART = 30, APART_LEAST = 6;  // in one line, where a word belongs to one icon
+constexpr float APART = 14, APART_LEAST = 6;  // in one line
 constexpr Vec2 COMES_FROM{22, -8};
 constexpr float FADE_S = 0.28f, MOVE_S = 0.42f, ONE_AFTER_ANOTHER_S = 0.055f;
 constexpr float GOES_S = 0.12f, SCRIM_S = 0.2f;
