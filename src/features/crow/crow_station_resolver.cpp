@@ -30,7 +30,7 @@ constexpr float SAME_M = 0.03f;
 constexpr float SEEN_ENOUGH = 0.5f;
 
 // Never in the way of a look.
-constexpr std::string_view SEE_PAST[]{"crow", "window", "blanket", "shelf"};
+constexpr std::string_view SEE_PAST[]{"crow", "window", "blanket", "shelf", "lamp"};
 
 Vec3 direction(int k, int of = DIRECTIONS) {
     const float angle = TAU * static_cast<float>(k) / static_cast<float>(of);
@@ -276,14 +276,9 @@ float StationResolver::share_hidden(const std::vector<Vec3>& points, const Node*
         return 0.0f;
     std::vector<Box> in_the_way;
     for (const Inspection::Entry& entry : things->registry()) {
-        if (!entry.node || entry.node.get() == but || !entry.node->visible_in_tree() ||
-            std::ranges::find(SEE_PAST, entry.target.target_id) != std::end(SEE_PAST))
-            continue;
-        const Transform& place = entry.node->global_transform();
-        for (const Box& part : entry.target.touch_boxes)  // below a lamp's shade one sees much
-            in_the_way.push_back(place * part);
-        if (entry.target.touch_boxes.empty())
-            in_the_way.push_back(place * entry.target.obstacle_box());
+        if (entry.node && entry.node.get() != but && entry.node->visible_in_tree() &&
+            std::ranges::find(SEE_PAST, entry.target.target_id) == std::end(SEE_PAST))
+            in_the_way.push_back(entry.node->global_transform() * entry.target.obstacle_box());
     }
     const Vec3 eye = viewer();
     const auto hidden = std::ranges::count_if(points, [&](Vec3 point) {

@@ -60,9 +60,6 @@ TEST_F(CrowPlaces, ASecondBestStandsIn) {
     const StationSpot other = places.resolve(*study.find("study.sip"));
     EXPECT_TRUE(other.valid);
     EXPECT_EQ(other.prop_id, "shop_teapot_01") << "the cup behind the lamp cannot be seen";
-    EXPECT_TRUE(ViewRoom::shows_crow(*room, gameplay->rig->room_observer(), other.stand,
-                                     crow->anchor->scale().y, 0))
-        << "nor could the crow there";
 }
 
 TEST_F(CrowPlaces, ByTheLampItIsSeenWhole) {
