@@ -60,8 +60,6 @@ protected:
     SparkleIntegration* sparkles = nullptr;
 };
 
-class SparklesOfAnHour : public testing::Test, protected PlayedRoom {};
-
 }  // namespace
 
 TEST_F(SparkleTest, ShowsAsManyAsFitAndFillsUpAsNewOnesCome) {
@@ -170,16 +168,6 @@ TEST_F(SparkleTest, GoesAfterALongAbsenceOnly) {
     EXPECT_EQ(shown(), 4u);
     sparkles->came_back(3601.0);
     EXPECT_EQ(shown(), 0u);
-    EXPECT_EQ(gameplay->companionship->pending_count(), 0);
-}
-
-TEST_F(SparklesOfAnHour, StayWhenThePhoneEndsTheAppDuringACall) {
-    know_player();
-    for (int s = 0; s < 600; ++s)
-        gameplay->companionship->advance(1.0);
-    open_again(End::KILLED, 1800.0);
-    EXPECT_EQ(gameplay->sparkles->fx->ids().size(), 5u);
-    open_again(End::KILLED, 3600.0);
     EXPECT_EQ(gameplay->companionship->pending_count(), 0);
 }
 

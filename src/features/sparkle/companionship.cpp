@@ -136,7 +136,6 @@ bool Companionship::advance(double delta) {
     Json& metadata = profile.edit("metadata");
     metadata.set("pending_sparkles", metadata["pending_sparkles"].to_int() + units);
     metadata.set("companionship_remainder_s", rest);
-    metadata.set("sparkle_at", session_->clock.now_unix());
     if (!session_->commit_snapshot(profile))
         return refused();
     pending_seconds = rest;
@@ -180,11 +179,6 @@ bool Companionship::collect_one() {
     if (formed > 0)
         stone_formed.emit(stones_today());
     return true;
-}
-
-double Companionship::since_sparkle_s() const {
-    return static_cast<double>(session_->clock.now_unix() -
-                               session_->view("metadata")["sparkle_at"].to_int());
 }
 
 bool Companionship::clear_pending() {

@@ -35,7 +35,6 @@ public:
     bool save_remainder();  // what is counted towards the next sparkle
     bool collect_one();     // a sparkle that waits in the room goes into the wallet
     bool clear_pending();
-    [[nodiscard]] double since_sparkle_s() const;  // since the last one came, in whatever run
     void settle_spent();  // forms what the wallet's sparkles are enough for
 
     void touched() { untouched_s_ = 0.0; }

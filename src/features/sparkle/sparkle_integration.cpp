@@ -73,7 +73,7 @@ void SparkleIntegration::bind(Household& gameplay) {
     DevTools::register_page(this, "微光", [this](Column& page) { build_page(page); }, 185);
     gameplay.session->state_changed.connect(this, [this](const auto&) { sync(); });
     service_->seconds_per_sparkle = gather_s();
-    came_back(service_->since_sparkle_s());  // phones end what is in the background
+    start_fresh();
     sync();
     hear_input();
     every(COMES_ALONG_S, [this] { come_along(); });
@@ -156,7 +156,8 @@ void SparkleIntegration::sync() {
     const auto shown = static_cast<std::size_t>(std::min<std::int64_t>(max_visible(), pending));
     while (fx->ids().size() > shown)
         fx->remove(fx->ids().back());
-    std::int64_t earned = pending - std::exchange(last_pending_, pending);
+    std::int64_t earned = last_pending_ < 0 ? 0 : pending - last_pending_;
+    last_pending_ = pending;
     for (; earned > 0 && fx->ids().size() < shown; --earned) {
         fx->spawn(free_spot());
         ++phase_;

@@ -66,7 +66,7 @@ private:
     Json visual_wallet_;
     bool presented_ = false;  // the crow has spoken of one
     bool suppress_sync_ = false;
-    std::int64_t last_pending_ = 0;
+    std::int64_t last_pending_ = -1;
     int phase_ = 0;
     double away_since_ = -1.0;  // Unix seconds
 };
