@@ -20,7 +20,6 @@ constexpr float ON_THE_WALL = 1.0f;     // metres; what hangs higher is seen fro
 constexpr float LOW_FLIGHT = 0.9f;      // height below which a free camera keeps out of everything
 constexpr Vec2 LOCKED_DEG{8.0f, 6.0f};  // orbit while even the first eye is refused
 constexpr float RESTS_ON_IT = 0.03f;    // metres
-constexpr float CROW_M = 0.11f;         // its body, from the middle
 constexpr int ENOUGH_POINTS = 4;
 
 Quat about_y(float angle) {
@@ -174,27 +173,24 @@ int CloseUp::seen_points() const {
     return seen;
 }
 
-// What rests on the thing is never in the way, and of the crow only its body: its box also holds
-// the room that beak and tail take when it turns.
+// What rests on the thing is never in the way.
 bool CloseUp::sees(Vec3 point) const {
     const float top = (node_->global_transform() * target_.bounds()).max.y;
     const Vec3 way = point - home_eye_;
-    std::vector<PickBox*> passed;
+    std::vector<PickBox*> on_top;
     for (int i = 0; i < 6; ++i) {
         const PickHit hit = SpaceWorld::of(*node_).pick(
             {home_eye_, way.normalized()},
-            {.layers = PICK_LAYER | COVERS_LAYER, .reach = way.length(), .except = passed});
+            {.layers = PICK_LAYER | COVERS_LAYER, .reach = way.length(), .except = on_top});
         if (!hit)
             return true;
         const std::string id = hit.box->meta("target_id", std::string());
         if (id == target_.target_id)
             return true;
         const Box box = hit.box->global_transform() * Box::around({}, hit.box->size);
-        const Vec3 past = cross(box.center() - home_eye_, way.normalized());
-        const bool beside_it = id == "crow" && past.length() > CROW_M;
-        if (!beside_it && (id.empty() || box.min.y < top - RESTS_ON_IT))
+        if (id.empty() || box.min.y < top - RESTS_ON_IT)
             return false;
-        passed.push_back(hit.box);
+        on_top.push_back(hit.box);
     }
     return true;
 }
