@@ -173,7 +173,7 @@ int CloseUp::seen_points() const {
     return seen;
 }
 
-// What rests on the thing is never in the way.
+// The crow is never in the way, nor is what rests on the thing.
 bool CloseUp::sees(Vec3 point) const {
     const float top = (node_->global_transform() * target_.bounds()).max.y;
     const Vec3 way = point - home_eye_;
@@ -185,7 +185,7 @@ bool CloseUp::sees(Vec3 point) const {
         if (!hit)
             return true;
         const std::string id = hit.box->meta("target_id", std::string());
-        if (id == target_.target_id)
+        if (id == target_.target_id || id == "crow")
             return true;
         const Box box = hit.box->global_transform() * Box::around({}, hit.box->size);
         if (id.empty() || box.min.y < top - RESTS_ON_IT)

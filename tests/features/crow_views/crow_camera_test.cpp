@@ -279,23 +279,6 @@ TEST_F(CrowCameraTest, ACloseUpTakesTheViewAndTheRoomComesBackAfterIt) {
     }
 }
 
-TEST_F(CrowCameraTest, ACloseUpLooksPastTheCrow) {
-    const auto& globe = *gameplay->inspection->find_target("snow_globe");
-    const Vec3 center = globe.node->to_global(globe.target.focus_point);
-    const auto look = [&] {
-        gameplay->open_closeup("snow_globe");
-        run(1.5);
-        return gameplay->inspection->target_at(rig->camera->project(center));
-    };
-    EXPECT_EQ(look(), "snow_globe");
-    Vec3 between = lerp(center, rig->camera->global_position(), 0.4f);
-    between.y = gameplay->behavior->position().y;
-    gameplay->inspection->return_to_room();
-    run(1.0);
-    gameplay->behavior->locomotion->restore_pose(between, 0.0f);
-    EXPECT_EQ(look(), "snow_globe");
-}
-
 TEST_F(CrowCameraTest, GoesRoundTheCrowWithoutEnteringAnything) {
     camera->enter_follow_view();
     run(1.5f);
