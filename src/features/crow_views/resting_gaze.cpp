@@ -44,10 +44,13 @@ void RestingGaze::notice(Notice what) {
     if (what != Notice::resumed)
         return;
     unseen_s_ = ONE_FRAME_S;
-    if (Clock::unix_time() - left_at_ > NEW_VISIT_S) {
-        chosen_ = false;
-        arranged_for_ = Vec3::none();
-    }
+    if (Clock::unix_time() - left_at_ > NEW_VISIT_S)
+        look_anew();
+}
+
+void RestingGaze::look_anew() {
+    chosen_ = false;
+    arranged_for_ = Vec3::none();
 }
 
 void RestingGaze::process(double dt) {
@@ -74,6 +77,8 @@ void RestingGaze::process(double dt) {
     // A view that is not seen yet is best where the crow will land.
     at_ = nobody_looks() ? crow_->destination() : crow_->position();
     watch_player();
+    if (crow_->is_now(CrowNow::FOCUS))
+        look_anew();  // they sit with the crow, and what they looked at before is long ago
     if (crow_->is_now(CrowNow::PLACING))
         rig_->nearer = 1.0f;  // for that one wants to see the room
     const bool arranged = distance(at_, arranged_for_) < SAME_PLACE_M;

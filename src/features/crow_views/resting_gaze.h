@@ -45,6 +45,7 @@ protected:
 
 private:
     void watch_player();
+    void look_anew();
     [[nodiscard]] bool nobody_looks() const;
     [[nodiscard]] bool settled() const;
     [[nodiscard]] const RestingGazeTuning::Frame& frame() const;

@@ -132,6 +132,17 @@ TEST_F(RestingGazeTest, LeavesTheViewThatPlayersChoseUntilTheyComeAgain) {
     EXPECT_TRUE(crow_in_picture()) << "another visit";
 }
 
+TEST_F(RestingGazeTest, AnHourBesideTheCrowEndsWithItInThePicture) {
+    drag(900.0f);
+    ASSERT_FALSE(crow_in_picture());
+    ASSERT_TRUE(gameplay->request_companion("study"));
+    run(30.0);
+    ASSERT_TRUE(gameplay->in_focus());
+    gameplay->end_companion();
+    run(1.5);
+    EXPECT_TRUE(crow_in_picture());
+}
+
 TEST_F(RestingGazeTest, AViewEndsWhereTheCrowIsNow) {
     auto& beside = *gameplay->first_below<CrowCameraAdapter>();
     beside.start_follow();
