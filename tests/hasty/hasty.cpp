@@ -481,6 +481,8 @@ private:
             fault("the crow is gone");
         int nodes = 0;
         tree->root().visit([&](Node&) { ++nodes; });
+        if (auto* developers = gameplay->ui->find_below<Node>("DevPanel"))  // keeps all its pages
+            developers->visit([&](Node&) { --nodes; });
         if (nodes_ == 0)
             nodes_ = nodes;
         if (tells_)
