@@ -250,13 +250,15 @@ void FocusOrbit::come_round() {
     look_past_things();
 }
 
+// The eye goes along with the crow, which may lead it into a thing; or a thing comes to it.
 void FocusOrbit::make_way(float dt) {
     constexpr float LOOK_S = 0.3f;
-    if ((look_s_ -= dt) > 0.0f)
+    if ((look_s_ -= dt) > 0.0f && pose().eye == looked_from_)
         return;
     look_s_ = LOOK_S;
     seat_.at =
         view_orbit::way_out(seat_.at, [this](view_orbit::Angles from) { return free(from); });
+    looked_from_ = pose().eye;
 }
 
 CameraRig::Pose FocusOrbit::pose(view_orbit::Angles from) const {

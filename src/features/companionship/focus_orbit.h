@@ -83,4 +83,5 @@ private:
     bool returning_ = false;
     FollowedCrow crow_;
     float look_s_ = 0.0f;  // until it looks again whether it stands in something
+    Vec3 looked_from_;
 };
