@@ -276,7 +276,14 @@ CameraRig::Pose FocusOrbit::beside_left_side() const {
     const Vec2 screen = Vec2{view.x / std::max(1.0f, view.y), 1.0f} * (2 * high * seat_.distance_m);
     const Basis axes = Basis::looking(pose.look - pose.eye);
     const Vec3 by = axes.y * (ASIDE.y * screen.y) - axes.x * (ASIDE.x * screen.x);
-    return {pose.eye + by, pose.look + by, degrees(2 * std::atan(high)), pose.subject};
+    const Vec3 look = pose.look + by;
+    // Where a curtain is in its way, the eye goes less far and turns instead.
+    constexpr int STEPS = 10;
+    int steps = STEPS;
+    const auto eye = [&] { return pose.eye + by * (static_cast<float>(steps) / STEPS); };
+    while (steps > 0 && !ViewRoom::free(*gameplay_->world, eye(), look))
+        --steps;
+    return {eye(), look, degrees(2 * std::atan(high)), pose.subject};
 }
 
 bool FocusOrbit::free(view_orbit::Angles from) const {

@@ -28,6 +28,34 @@ TEST_F(QuietHourTest, TheViewGoesRoundTheCrowWithoutEnteringAnything) {
     EXPECT_EQ(log.inside + log.behind, 0) << log.inside_what;
 }
 
+TEST_F(QuietHourTest, NeitherItsSoundsNorTheCrowTakeTheViewIntoAThing) {
+    know_player();
+    begin("study");
+    CameraRig& rig = gameplay->inspection->rig();
+    CameraLog log;
+    const auto go_round = [&](const auto& then) {
+        for (int i = 0; i < 400; ++i) {
+            if (i % 10 == 0) {
+                rig.pan_screen({100.0f, i % 100 < 50 ? -20.0f : -80.0f});  // as low as things are
+                then(i / 10);
+            }
+            run(0.1);
+            log.see(rig, tree->time(), 0.1f, true);
+        }
+        EXPECT_EQ(log.inside + log.behind, 0) << log.inside_what;
+        log = {};
+    };
+    const Vec3 at = crow->position();
+    go_round([&](int i) {
+        crow->locomotion->restore_pose(at + Vec3{i % 2 == 0 ? -0.4f : 0.4f, 0.0f, 0.0f}, 0.5f);
+    });
+    tap(gameplay->ui->find_below<Button>("CompanionTimer")->screen_rect().center());
+    run(0.5);
+    tap(gameplay->ui->find_below<Button>("Sound")->screen_rect().center());
+    go_round([](int) {});
+    EXPECT_TRUE(gameplay->ui->find_below<Control>("FocusSoundMix")->visible_in_tree());
+}
+
 TEST_F(QuietHourTest, AtTheWindowItKeepsItsSeatWhileThePlayerLooksRound) {
     know_player();
     begin("relax");
