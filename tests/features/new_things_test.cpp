@@ -7,6 +7,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_spot.h"
 #include "features/crow_views/crow_camera_adapter.h"
+#include "features/crow_views/view_room.h"
 #include "features/crow_wear/crow_wardrobe.h"
 #include "features/edit_mode/room_things.h"
 #include "features/shop/shop_service.h"
@@ -67,6 +68,20 @@ TEST_F(NewThings, StayInThePictureUntilTheCrowHasSpokenOfThem) {
         ASSERT_TRUE(seen());
         run(0.2);
     }
+}
+
+TEST_F(NewThings, AreSpokenOfByACrowThatNoLampHides) {
+    const CrowBehavior& crow = *gameplay->behavior;
+    crow.locomotion->restore_pose(crow.spots->get_spot("desk.home")->global_position(), 0.0f);
+    gameplay->session->commit_sections(
+        {{"inventory", Json::object({{"teapot_01", Json::object({{"owned", true}})}})}});
+    use("teapot_01", "place_");
+    run(1.0);
+    ASSERT_TRUE(gameplay->placement->confirm());
+    ASSERT_TRUE(until([&] { return speaks_of("s_new_teapot"); }, 15));
+    EXPECT_TRUE(sees(crow.position() + UP * 0.1f));
+    EXPECT_TRUE(ViewRoom::shows_crow(*room, rig().camera->global_position(), crow.position(),
+                                     crow.anchor->scale().y, 1));
 }
 
 TEST_F(NewThings, GiveTheViewBackWhenNoWordComesOrThePlayerGoesBack) {

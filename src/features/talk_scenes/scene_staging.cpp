@@ -1,6 +1,7 @@
 #include "features/talk_scenes/scene_staging.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -22,6 +23,7 @@
 #include "room/camera_rig.h"
 #include "room/inspection.h"
 #include "room/navigation_hud.h"
+#include "room/room_solids.h"
 
 namespace {
 
@@ -84,7 +86,31 @@ SceneStaging::Spot SceneStaging::spot_of(std::string_view place) const {
     else
         station.props.emplace_back(place);
     const StationSpot found = StationResolver(*gameplay_->world, *crow_).resolve(station);
-    return found.valid ? Spot{found.stand, found.look} : Spot{};
+    if (!found.valid)
+        return {};
+    return {place == new_ ? seen_beside(found) : found.stand, found.look};
+}
+
+// The usual place beside a thing may lie behind the lamp. Of what is new the crow speaks in sight.
+Vec3 SceneStaging::seen_beside(const StationSpot& spot) const {
+    const StationResolver ways(*gameplay_->world, *crow_);
+    const Camera* eye = SpaceWorld::of(*gameplay_->world).camera();
+    auto* room = gameplay_->world->find<RoomSolids>("RoomSolids");
+    const auto seen = [&](Vec3 stand) {
+        return std::ranges::all_of(std::array{0.08f, 0.14f, 0.2f}, [&](float high) {
+            const Vec3 body = stand + UP * high;
+            return eye->in_view(body) &&
+                   std::ranges::none_of(room->solids(), [&](const RoomSolids::Solid& solid) {
+                       return solid.box.enter(ways.viewer(), body).has_value();
+                   });
+        });
+    };
+    if (!eye || !room || !spot.prop || seen(spot.stand))
+        return spot.stand;
+    for (const Vec3 place : ways.beside(spot.prop_id, *spot.prop))
+        if (seen(place) && ways.reachable(crow_->position(), place))
+            return place;
+    return spot.stand;
 }
 
 bool SceneStaging::at_place(std::string_view place) const {
@@ -149,6 +175,7 @@ bool SceneStaging::place_gate(const std::string& topic) {
     if (std::exchange(arrived_for_, {}) == topic)
         return true;
     const Json& record = director_->content->topics[topic];
+    new_ = new_thing(topic);
     const std::string place = crow_ ? place_of(topic) : "";
     if (place.empty() || record["place_by_line"].to_bool())
         return true;

@@ -13,6 +13,7 @@ class CrowBehavior;
 class DialogueDirector;
 struct Household;
 class StageHint;
+struct StationSpot;
 
 // Where a talk is held: takes the crow there before it begins, lets it go, look and turn while it
 // speaks, and does what the player chose in the end. A talk never waits for long: what cannot be
@@ -37,6 +38,7 @@ private:
         Vec3 stand = Vec3::none(), look = Vec3::none();
     };
     [[nodiscard]] Spot spot_of(std::string_view place) const;
+    [[nodiscard]] Vec3 seen_beside(const StationSpot& spot) const;
     void on_cue(const std::string& cue);
     void look(std::string_view at);
     void look_at_new_thing(const std::string& topic);
@@ -71,6 +73,7 @@ private:
     double face_left_ = 0.0;  // seconds that it may still turn to the player
     double room_left_ = 0.0;  // seconds in which the view still returns to the room
     std::string pending_, arrived_for_;
+    std::string new_;  // the thing that the last topic at the gate is about, if it has just come
     bool pending_trial_ = false;
     double pending_s_ = 0.0;
 
