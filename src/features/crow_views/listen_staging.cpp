@@ -60,11 +60,10 @@ Vec3 toward(float angle) {
     return {std::sin(angle), 0.0f, std::cos(angle)};
 }
 
-// On an upright screen so many answers would lie over a head close by.
-bool asks_much(const Json& topic) {
-    constexpr std::size_t ANSWERS = 4;
-    return std::ranges::any_of(topic["nodes"].items(),
-                               [](const Json& node) { return node["options"].size() >= ANSWERS; });
+bool asks_much(const Json& topic, std::size_t answers) {
+    return std::ranges::any_of(topic["nodes"].items(), [answers](const Json& node) {
+        return node["options"].size() >= answers;
+    });
 }
 
 }  // namespace
@@ -151,9 +150,13 @@ void ListenStaging::begin_shots() {
         shots.reset();
 }
 
+// On an upright screen many answers would lie over a head close by.
 void ListenStaging::make_room_for_answers(const std::string& topic) {
+    constexpr float LOW = 520.0f;  // points, as large as the player reads
     const Vec2 view = rig_.viewport_size();
-    if (view.x < view.y && !in_story() && asks_much(gameplay_.director->content->topics[topic]))
+    const bool low = view.y < LOW * point_size(rig_) * reading_growth(rig_);
+    if (view.x < view.y && !in_story() &&
+        asks_much(gameplay_.director->content->topics[topic], low ? 3 : 4))
         shots.want(TalkCamera::Shot::BODY);
 }
 

@@ -13,6 +13,7 @@
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/window/opened_window.h"
+#include "platform/device/device.h"
 #include "platform/space/mesh_shapes.h"
 #include "room/inspection.h"
 #include "room/room_solids.h"
@@ -373,18 +374,24 @@ TEST_F(CrowCameraTest, PulledPastItsLowestItStaysOutOfTheDesk) {
     }
 }
 
-TEST_F(CrowCameraTest, StaysFartherOffUprightWhereFourAnswersCome) {
+TEST_F(CrowCameraTest, StaysFartherOffUprightWhereAnswersWouldCoverTheCrow) {
     settle_in();
-    const auto distance_m = [&](Vec2 screen) {
-        tree->resize(screen, screen);
-        gameplay->director->start_topic("chat_hub");
+    const auto distance_m = [&](const char* topic, Vec2 view, float text_scale = 1.0f) {
+        Screen screen = device().screen();
+        screen.text_scale = text_scale;
+        device().set_screen(screen);
+        tree->resize(view, view);
+        gameplay->director->start_topic(topic);
         run(3.0f);
         const Vec3 eye = rig->camera->global_position();
         gameplay->director->close();
         run(3.0f);
         return distance(eye, gameplay->behavior->position());
     };
-    EXPECT_GT(distance_m({900, 1950}), 1.3f * distance_m({1950, 900}));
+    const char *four = "chat_hub", *three = "s_daily_rain3";
+    EXPECT_GT(distance_m(four, {900, 1950}), 1.3f * distance_m(four, {1950, 900}));
+    const Vec2 small{320, 568};
+    EXPECT_GT(distance_m(three, small, 1.6f), 1.2f * distance_m(three, small)) << "large text";
 }
 
 TEST_F(CrowCameraTest, KeepsAFlyingCrowInAnUprightPicture) {
