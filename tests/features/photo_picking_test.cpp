@@ -10,6 +10,7 @@
 #include "features/collection/selected_photos.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/image.h"
+#include "platform/canvas/canvas_stage.h"
 #include "platform/canvas/text_field.h"
 #include "platform/device/device.h"
 #include "platform/device/native.h"
@@ -200,6 +201,17 @@ TEST_F(RecordOfADay, AnotherPhotoTakesThePlaceOfTheFirst) {
     EXPECT_TRUE(inbox().empty());
     EXPECT_EQ(gameplay->photos->queue->request_id(), "");
     EXPECT_TRUE(gameplay->ui->page.empty());
+}
+
+TEST_F(RecordOfADay, NoKeyboardLiesOverTheListOfPhotos) {
+    gameplay->ui->open_panel("record");
+    run(0.5);
+    write("今天有风");
+    press("record_album");
+    run(0.1);
+    ASSERT_TRUE(gameplay->ui->buttons.contains("chooser_close"));
+    EXPECT_EQ(CanvasStage::of(*gameplay->ui)->focus(), nullptr);
+    press("chooser_close");
 }
 
 TEST_F(RecordOfADay, WordsStayWhateverHappensToTheirPhoto) {

@@ -9,6 +9,7 @@
 
 #include "features/collection/photo_print.h"
 #include "platform/base/text.h"
+#include "platform/canvas/canvas_stage.h"
 #include "platform/device/clock.h"
 #include "platform/device/system_info.h"
 #include "platform/tree/scene_tree.h"
@@ -129,6 +130,8 @@ void PhotoChooser::ready() {
     kit.icon_button(head, "chooser_close", "close", 20, [this] { closed_(); });
     finding_ = begin([] { return pictures(usual_folders()); });
     tree()->resized.connect(this, &PhotoChooser::lay_out);
+    if (const CanvasStage* stage = CanvasStage::of(*this); stage && stage->focus())
+        stage->focus()->drop_focus();  // a phone's keyboard would lie over the photos
     lay_out();
 }
 
