@@ -268,6 +268,7 @@ void StillBatch::Job::add(const Part& from) {
     to.origins.push_back({mesh, mesh->revision(),
                           static_cast<std::size_t>(&s - mesh->surfaces.data()), thing.place,
                           first});
+    const std::array order = corners(thing.place);
     std::vector<Triangle> triangles;
     for (std::size_t i = 0; i + 2 < s.indices.size(); i += 3)
         triangles.push_back({i, (place(i) + place(i + 1) + place(i + 2)) / 3.0f});
@@ -280,7 +281,7 @@ void StillBatch::Job::add(const Part& from) {
                       to.origins.size() - 1};
         for (const Triangle& triangle : piece) {
             to.triangles.push_back(static_cast<std::uint32_t>(triangle.first));
-            for (const std::size_t corner : corners(thing.place)) {
+            for (const std::size_t corner : order) {
                 indices.push_back(first + s.indices[triangle.first + corner]);
                 member.bounds.add(place(triangle.first + corner));
             }
@@ -378,6 +379,7 @@ void StillBatch::find_facing(Group& group, const View& eye, const InView& in_vie
         const Surface& s = mesh->surfaces[from.surface];
         const Screen screen(eye, from.place);
         const Vec3 eye_there = from.place.inverse() * eye.place.origin;
+        const std::array order = corners(from.place);
         for (const std::uint32_t triangle :
              std::span(group.triangles)
                  .subspan(static_cast<std::size_t>(member.first) / 3,
@@ -392,7 +394,7 @@ void StillBatch::find_facing(Group& group, const View& eye, const InView& in_vie
                 ++member.bunches;
             }
             Group::Bunch& bunch = facing.bunches.back();
-            for (const std::size_t i : corners(from.place)) {
+            for (const std::size_t i : order) {
                 facing.indices.push_back(from.first_point + corner[i]);
                 screen.add(s.positions[corner[i]], bunch.seen);
             }
