@@ -40,6 +40,15 @@ void keep(const Image& partly, const Image& whole, const std::string& file) {
     save_png(sheet, file);
 }
 
+// A driver that draws with the processor rounds a triangle otherwise when another one, sent with
+// it, reaches far beyond the picture, and a sample on its edge may go to the neighbour. Pieces that
+// are sent one by one have no such company: where they look as `partly`, that is right.
+void forgive_rounding(const Image& partly, const Image& piecewise, Image& whole) {
+    for (std::size_t i = 0; i < whole.pixels.size(); i += 4)
+        if (std::equal(&partly.pixels[i], &partly.pixels[i] + 4, &piecewise.pixels[i]))
+            std::copy_n(&partly.pixels[i], 4, &whole.pixels[i]);
+}
+
 }  // namespace
 
 bool BothWays::begun(SpaceRenderer& renderer, SpaceWorld& world, double time_s) {
@@ -87,7 +96,13 @@ bool BothWays::renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePict
     renderer.renew_whole(world, target);
     renderer.show(world, target);
     whole_s_ += processor_s() - again;
-    compare(partly, read(target), time_s);
+    Image whole = read(target);
+    if (partly.pixels != whole.pixels) {
+        renderer.renew_whole(world, target, true);
+        renderer.show(world, target);
+        forgive_rounding(partly, read(target), whole);
+    }
+    compare(partly, whole, time_s);
     world.counts = counts;
     return changed;
 }

@@ -472,7 +472,8 @@ void SpaceRenderer::renew_shadows(SpaceWorld& world) {
     world.draw_whole = wished;
 }
 
-void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& target) {
+void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& target,
+                                bool piecewise) {
     Stage& stage = stage_of(world);
     if (!world.camera())
         return;
@@ -482,8 +483,9 @@ void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& t
     stage.changed.take_all(eye_);
     stage.picture.begin(stage.picture.size());
     both_sides_ = true;
+    draws_.piecewise = piecewise;
     draw_scene(stage, world, target.clear);
-    both_sides_ = false;
+    both_sides_ = draws_.piecewise = false;
 }
 
 void SpaceRenderer::note_uses(const Stage& stage) const {
