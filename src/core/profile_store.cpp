@@ -166,10 +166,12 @@ bool ProfileStore::save_profile(const Json& state) {
         std::string standing;
         const bool readable = files_.read(path, standing, MAX_BYTES).ok;
         if (!files_.exists(next) && (!readable || standing == text)) {
-            const bool back =
-                readable && (before.status == Status::valid
-                                 ? files_.replace(path, before.text).ok
-                                 : before.status == Status::missing && files_.remove(path).ok);
+            constexpr int TRIES = 3;  // whoever was told of a refusal must not find it kept
+            bool back = false;
+            for (int i = 0; i < TRIES && readable && !back; ++i)
+                back = before.status == Status::valid
+                           ? files_.replace(path, before.text).ok
+                           : before.status == Status::missing && files_.remove(path).ok;
             if (!back)
                 remember(state, std::move(text), std::move(pieces));  // what is there is ours
         }
@@ -204,10 +206,10 @@ bool ProfileStore::keep_backup(const Document& before) {
     if (before.status == Status::invalid) {
         // What cannot be read just now may be sound, and newer than what we have.
         std::string damaged;
-        FileResult kept = files_.read(path, damaged);
+        FileResult kept = files_.read(path, damaged, MAX_BYTES);
         if (kept && judge(std::move(damaged)).status != Status::invalid)
             return fail("Profile can be read again; it is kept");  // the next save looks at it
-        if (kept || kept.code == EISDIR || kept.code == EACCES)    // or never will be
+        if (kept || kept.code == EFBIG || files_.never_readable(path))
             kept = files_.keep_aside(path);
         if (!kept)
             return fail("Cannot preserve damaged profile", kept);

@@ -1,6 +1,7 @@
 #include "core/usage_log.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 #include <map>
 #include <memory>
@@ -287,13 +288,13 @@ std::string UsageLog::ensure_install() {
         return install_id_;
     std::string text;
     const std::string file = path("install.json");
-    if (files_.read(file, text)) {
-        const Json known = Json::parse(text).value["id"];
-        if (valid_id(known))
-            return install_id_ = known.to_text();
-    }
+    const FileResult read = files_.read(file, text);
+    const Json known = Json::parse(text).value["id"];
+    if (valid_id(known))
+        return install_id_ = known.to_text();
     install_id_ = secure_random_hex(16);
-    files_.replace(file, Json::object({{"id", install_id_}, {"created", now()}}).dump());
+    if (read || read.code == ENOENT || files_.never_readable(file))  // else the next start has it
+        files_.replace(file, Json::object({{"id", install_id_}, {"created", now()}}).dump());
     return install_id_;
 }
 

@@ -104,23 +104,23 @@ TEST(ProfileStore, OpensWhatCanBeTrustedAndTouchesNothingElse) {
     }
 }
 
-// A folder, or a file that its owner may not read.
 TEST(ProfileStore, WhatCanNeverBeReadMakesWay) {
-    for (const bool folder : {true, false}) {
-        SCOPED_TRACE(folder);
+    enum { FOLDER, BARRED, BROKEN };
+    for (const int is : {FOLDER, BARRED, BROKEN}) {
+        SCOPED_TRACE(is);
         TestDisk disk;
         const Files files(disk);
         ProfileStore store(PATH, files);
         ASSERT_TRUE(store.save_profile(with_peanuts(1)) && store.save_profile(with_peanuts(2)));
-        if (folder)
+        if (is == FOLDER)
             ASSERT_TRUE(files.remove(PATH) && files.make_folder(PATH));
-        else
-            disk.barred = PATH;
+        disk.barred = is == BARRED ? PATH : "";
+        disk.broken = is == BROKEN ? PATH : "";
 
         ProfileStore next(PATH, files);
         EXPECT_EQ(next.load_profile(), with_peanuts(1));
         EXPECT_TRUE(next.save_profile(with_peanuts(3))) << next.last_call.error;
-        disk.barred.clear();
+        disk.barred = disk.broken = "";
         EXPECT_EQ(ProfileStore(PATH, files).load_profile(), with_peanuts(3));
         const std::string aside = files.list("profiles/player").back();
         EXPECT_TRUE(aside.starts_with("profile_v1.json.invalid_")) << aside;
@@ -148,8 +148,10 @@ TEST(ProfileStore, WhatCouldNotBeReadForAMomentIsNotReplacedByAnOlderOne) {
     ProfileStore before(PATH, files), store(PATH, files);
     ASSERT_TRUE(before.save_profile(with_peanuts(1)) && before.save_profile(with_peanuts(2)));
     disk.unreadable = 1;
+    EXPECT_EQ(ProfileStore(PATH, files).load_profile(), with_peanuts(2)) << "asked again";
+    disk.unreadable = 3;
     EXPECT_EQ(store.load_profile(), with_peanuts(1));
-    disk.unreadable = 1;
+    disk.unreadable = 3;
     EXPECT_FALSE(store.save_profile(with_peanuts(2)));
     EXPECT_FALSE(store.save_profile(with_peanuts(2)));
     EXPECT_EQ(store.last_error, ProfileStore::OTHER_RUN);
@@ -175,12 +177,14 @@ TEST(ProfileStore, SavesOnADiskThatHasJustRoomForTwo) {
 TEST(ProfileStore, NoFailureLosesAProfileThatWasSaved) {
     for (const auto& [saved, links] :
          {std::pair(0, true), {1, true}, {2, true}, {1, false}, {2, false}}) {
-        for (const bool power_cut : {false, true}) {
+        for (const auto& [power_cut, in_a_row] :
+             {std::pair(false, 1), {false, 2}, {false, 3}, {true, 1}}) {
             for (const auto names : {TestDisk::Names::AS_FLUSHED, TestDisk::Names::AS_LAST_SEEN}) {
                 bool finished = false;
                 for (int call = 0; !finished; ++call) {
-                    SCOPED_TRACE(testing::Message() << saved << " saved, call " << call
-                                                    << (power_cut ? " cuts the power" : " fails"));
+                    SCOPED_TRACE(testing::Message()
+                                 << saved << " saved, call " << call
+                                 << (power_cut ? " cuts the power" : " fails ") << in_a_row);
                     ASSERT_LT(call, 60);
                     TestDisk disk;
                     disk.links = links;
@@ -188,28 +192,25 @@ TEST(ProfileStore, NoFailureLosesAProfileThatWasSaved) {
                     ProfileStore store(PATH, files);
                     for (int i = 1; i <= saved; ++i)
                         ASSERT_TRUE(store.save_profile(with_peanuts(i)));
-                    const std::string before = content(files, PATH);
 
                     disk.calls = 0;
                     disk.fail_at = call;
                     disk.fail_with = EIO;
                     disk.cut = power_cut;
+                    disk.in_a_row = in_a_row;
                     const bool ok = store.save_profile(with_peanuts(saved + 1));
                     finished = disk.calls <= call;
                     EXPECT_EQ(ok, finished);
                     if (power_cut)
                         disk.restart(names);
                     disk.fail_at = -1;
-                    if (!power_cut && !ok) {
-                        EXPECT_EQ(content(files, PATH), before);
-                    }
 
                     ProfileStore restarted(PATH, files);
                     const Json found = restarted.load_profile();
                     ASSERT_NE(restarted.last_load_status, "blocked");
                     const std::int64_t revision = found["revision"].to_int();
                     EXPECT_GE(revision, ok ? saved + 1 : saved);
-                    EXPECT_LE(revision, saved + 1);
+                    EXPECT_LE(revision, power_cut || ok ? saved + 1 : saved);
                     if (!power_cut) {
                         EXPECT_TRUE(store.save_profile(with_peanuts(9))) << store.last_error;
                     }

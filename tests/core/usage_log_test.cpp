@@ -116,6 +116,12 @@ TEST(UsageLogDisk, AFullDiskCountsNothingTwice) {
     log.record("pet");
     log.flush();
     ASSERT_EQ(log.events().size(), 10u);
+
+    const std::string install = log.ensure_install();
+    disk.refuses = EMFILE;
+    EXPECT_NE(UsageLog::use_root("usage", Files(disk)).ensure_install(), install);
+    disk.refuses = 0;
+    EXPECT_EQ(UsageLog::use_root("usage", Files(disk)).ensure_install(), install);
     for (int i = 0; i < 9; ++i)
         EXPECT_EQ(log.events()[i]["buff"].to_text(), std::to_string(i));
     UsageLog::use_root(user_path("usage_test"));

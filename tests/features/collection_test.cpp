@@ -85,6 +85,9 @@ TEST(Collection, KeepsPhotosInASensibleSizeAndOnlyOnce) {
     ASSERT_EQ(player.queue->pending().size(), 1u) << "it waits for another try";
     EXPECT_TRUE(player.queue->discard(player.queue->pending()[0].id));
     EXPECT_EQ(player.bring("none.jpg").code, "missing_image");
+
+    disk.refuses = EMFILE;
+    EXPECT_EQ(PhotoPrint::make("p.jpg", Files(disk)).code, "missing_image") << "not a large one";
 }
 
 TEST(Collection, AFramedPhotoIsKeptOnceAndNoFinerThanItIsShown) {

@@ -585,6 +585,12 @@ private:
         DeviceSettings::use_path(DeviceSettings::default_path());
         if (!(DeviceSettings::shared().section("hasty") == settings))
             fault("the settings are gone");
+        for (const std::string& folder : {user_path(""), user_path("profiles/player")})
+            for (const std::string& name : Files().list(folder))
+                if (name.find(Files::ASIDE) != std::string::npos) {
+                    fault(name + " was sound");
+                    Files().remove(join_path(folder, name));
+                }
     }
     // Photos that the disk refused come with the next start; those that were there stay.
     static Json without_late_ones(const Json& before, Json collection) {
@@ -611,6 +617,8 @@ private:
         Json after = gameplay->session->snapshot();
         if (disk_)
             after.set("collection", without_late_ones(before["collection"], after["collection"]));
+        if (disk_ && before["identity"]["player_name"].to_text().empty())
+            after.set("identity", before["identity"]);  // each start tries again to give one
         for (const char* section : {"wallet", "inventory", "layout", "collection", "identity"})
             if (!(before[section] == after[section]))
                 fault(format("%s changed over a kill: %s -> %s", section,

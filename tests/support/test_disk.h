@@ -18,12 +18,14 @@ class TestDisk final : public FileLayer {
 public:
     int fail_at = -1;  // the call with this number fails, counted from 0 ...
     int fail_with = EIO;
-    bool cut = false;  // ... and with `cut` so do all calls after it
+    int in_a_row = 1;  // ... and with it some after it
+    bool cut = false;  // or all
     int calls = 0;     // changing calls so far: reading is not counted
     bool links = true;
-    bool locked = false;  // nothing can be read, as on a phone that nobody has unlocked yet
-    int unreadable = 0;   // so many files cannot be opened, then all can
-    std::string barred;   // a file that its owner may not read
+    int refuses = 0;     // nothing can be read, for this reason: nobody has unlocked the phone yet
+    int unreadable = 0;  // so many files cannot be opened, then all can
+    std::string barred;  // a file that its owner may not read
+    std::string broken;  // one that lies on a worn out place
     std::size_t room = std::numeric_limits<std::size_t>::max();  // bytes
 
     enum class Names { AS_FLUSHED, AS_LAST_SEEN };
@@ -46,12 +48,14 @@ public:
             if (const int error = next())
                 return error;
         }
-        if (how == Open::READ && locked)
-            return EPERM;
+        if (how == Open::READ && refuses != 0)
+            return refuses;
         if (how == Open::READ && unreadable > 0)
             return --unreadable, EIO;
         if (how == Open::READ && path == barred)
             return EACCES;
+        if (how == Open::READ && path == broken)
+            return EIO;
         const auto found = names_.find(path);
         if (found != names_.end() && !found->second)
             return EISDIR;
@@ -152,6 +156,7 @@ public:
         facts = {};
         facts.folder = found == names_.end() ? has_folder(path) : !found->second;
         facts.exists = facts.folder || found != names_.end();
+        facts.barred = path == barred;
         facts.size = facts.exists && !facts.folder ? found->second->bytes.size() : 0;
         return 0;
     }
@@ -174,7 +179,7 @@ private:
 
     int next() {
         const int call = calls++;
-        const bool fails = fail_at >= 0 && (call == fail_at || (cut && call > fail_at));
+        const bool fails = fail_at >= 0 && call >= fail_at && (cut || call < fail_at + in_a_row);
         return fails ? fail_with : 0;
     }
     [[nodiscard]] bool has_folder(const std::string& path) const {

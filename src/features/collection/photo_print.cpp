@@ -40,8 +40,8 @@ PhotoPrint PhotoPrint::make(const std::string& path, const Files& files) {
     if (!files.exists(path) || files.is_folder(path))
         return {"missing_image"};
     std::string bytes;
-    if (!files.read(path, bytes, MOST_BYTES))
-        return {"image_too_large"};
+    if (const FileResult read = files.read(path, bytes, MOST_BYTES); !read)
+        return {read.code == EFBIG ? "image_too_large" : "missing_image"};  // perhaps for now
     // Its header says how much memory it wants.
     const ImageSize size = image_size(bytes);
     if (size.width < 1 || size.height < 1)

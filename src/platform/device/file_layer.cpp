@@ -84,6 +84,9 @@ public:
             return errno == ENOENT || errno == ENOTDIR ? 0 : errno;
         facts.exists = true;
         facts.folder = S_ISDIR(found.st_mode);
+        // Who may read it only as one of its group is not asked here: they are never refused.
+        const bool own = found.st_uid == ::geteuid();
+        facts.barred = (found.st_mode & (own ? S_IRUSR : S_IROTH)) == 0;
         facts.size = facts.folder ? 0 : static_cast<std::uint64_t>(found.st_size);
 #ifdef __APPLE__
         const timespec& modified = found.st_mtimespec;

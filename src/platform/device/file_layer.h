@@ -8,6 +8,7 @@
 struct FileFacts {
     bool exists = false;
     bool folder = false;
+    bool barred = false;  // its rights do not let the app read it
     std::uint64_t size = 0;
     double modified_unix = 0.0;
 };

@@ -18,15 +18,37 @@ FileResult result_of(int code, const char* what, const std::string& path) {
         std::string("Cannot ") + what + " " + path + ": " + std::generic_category().message(code)};
 }
 
+constexpr int TRIES = 3;  // of what may fail for a moment only
+
 }  // namespace
 
 FileFacts Files::facts(const std::string& path) const {
     FileFacts facts;
-    layer_->facts(path, facts);
+    for (int i = 0; i < TRIES && layer_->facts(path, facts) != 0; ++i)
+        facts = {};
     return facts;
 }
 
 FileResult Files::read(const std::string& path, std::string& content, std::size_t limit) const {
+    FileResult result = read_once(path, content, limit);
+    for (int i = 1; i < TRIES && !result; ++i) {
+        if (result.code == ENOENT || result.code == EISDIR || result.code == EFBIG)
+            break;  // that is how it is
+        result = read_once(path, content, limit);
+    }
+    return result;
+}
+
+bool Files::never_readable(const std::string& path) const {
+    std::string content;
+    int code = EIO;
+    for (int i = 0; i < TRIES && code == EIO; ++i)
+        code = read(path, content).code;
+    return code == EIO || code == EISDIR || (code == EACCES && facts(path).barred);
+}
+
+FileResult Files::read_once(const std::string& path, std::string& content,
+                            std::size_t limit) const {
     content.clear();
     FileFacts facts;
     int error = layer_->facts(path, facts);
@@ -227,7 +249,12 @@ FileResult Files::remove_all(const std::string& path) const {
 
 std::vector<std::string> Files::list(const std::string& path) const {
     std::vector<std::string> names;
-    layer_->list(path, names);
+    for (int i = 0; i < TRIES; ++i) {
+        names.clear();
+        const int error = layer_->list(path, names);
+        if (error == 0 || error == ENOENT)
+            break;
+    }
     std::sort(names.begin(), names.end());
     return names;
 }

@@ -17,6 +17,7 @@ struct FileResult {
 };
 
 // Files and folders by UTF-8 path. Nothing throws; a failed call leaves its reason in the result.
+// Looking and reading are tried again before they fail.
 // In the player's folder, a file where a folder is to be made is put aside, and so the other way
 // round.
 class Files {
@@ -51,6 +52,10 @@ public:
     FileResult rename(const std::string& from, const std::string& to,
                       Keep keep = Keep::NOW) const;  // over an existing file
 
+    // Nobody will ever read what lies there: a folder, a file without the right to it, a broken
+    // place on the disk. Where a call only failed, the file may be as sound as ever.
+    [[nodiscard]] bool never_readable(const std::string& path) const;
+
     // Nobody can use what lies there, but somebody may want it back: it stays beside its place.
     FileResult put_aside(const std::string& path) const;
     FileResult keep_aside(const std::string& path) const;  // in its place as well, where it can
@@ -68,6 +73,7 @@ public:
     [[nodiscard]] std::vector<std::string> list(const std::string& path) const;
 
 private:
+    FileResult read_once(const std::string& path, std::string& content, std::size_t limit) const;
     [[nodiscard]] bool makes_way(const std::string& path) const;
     [[nodiscard]] bool makes_room(int error, const std::string& path) const;
     int open_to_write(const std::string& path, FileLayer::Open how, int& handle) const;

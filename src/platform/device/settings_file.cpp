@@ -112,12 +112,15 @@ FileResult SettingsFile::save() {
         for (const auto& [section, keys] : since.entries())
             for (const auto& [key, value] : keys.entries())
                 set(section, key, value);
-        const bool never = result.code == EISDIR || result.code == EACCES;  // will it be read
-        if (locked_ && !(never && files_.put_aside(path_)))
+        if (locked_ && !(files_.never_readable(path_) && files_.put_aside(path_)))
             return result;
         locked_ = false;
     }
-    damaged_ = damaged_ && !files_.keep_aside(path_);
+    if (damaged_) {
+        if (const FileResult kept = files_.keep_aside(path_); !kept)
+            return kept;
+        damaged_ = false;
+    }
     std::string text;
     for (const Json::Entry& section : sections_.entries()) {
         if (!text.empty())

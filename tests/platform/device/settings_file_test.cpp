@@ -55,33 +55,37 @@ TEST(SettingsFile, KeepsWhatADamagedFileStillSays) {
     EXPECT_EQ(content(files, names[1]), damaged);
 }
 
-// A folder, or a file that its owner may not read.
 TEST(SettingsFile, WhatCanNeverBeReadMakesWay) {
-    for (const bool folder : {true, false}) {
-        SCOPED_TRACE(folder);
+    enum { FOLDER, BARRED, BROKEN };
+    for (const int is : {FOLDER, BARRED, BROKEN}) {
+        SCOPED_TRACE(is);
         TestDisk disk;
         const Files files(disk);
-        ASSERT_TRUE(folder ? files.make_folder("s/mine") : files.write("s", "[a]\nx=2\n"));
-        disk.barred = folder ? "" : "s";
+        ASSERT_TRUE(is == FOLDER ? files.make_folder("s/mine") : files.write("s", "[a]\nx=2\n"));
+        disk.barred = is == BARRED ? "s" : "";
+        disk.broken = is == BROKEN ? "s" : "";
         SettingsFile file("s", files);
         file.set("a", "x", 1);
         EXPECT_TRUE(file.save());
-        disk.barred.clear();
+        disk.barred = disk.broken = "";
         EXPECT_EQ(SettingsFile("s", files).get("a", "x").to_int(), 1);
         EXPECT_EQ(files.list(".").size(), 2u) << "it stays beside it";
     }
 }
 
 TEST(SettingsFile, OneThatCouldNotBeReadIsNotWrittenOver) {
-    TestDisk disk;
-    const Files files(disk);
-    ASSERT_TRUE(files.write("s", "[timer]\nname=\"写东西\"\nrain=1\n"));
-    disk.locked = true;
-    SettingsFile file("s", files);
-    file.set("timer", "rain", 2);
-    EXPECT_FALSE(file.save());
-    disk.locked = false;
-    EXPECT_TRUE(file.save());
-    EXPECT_EQ(SettingsFile("s", files).sections(),
-              Json::object({{"timer", Json::object({{"name", "写东西"}, {"rain", 2}})}}));
+    for (const int reason : {EPERM, EACCES, EMFILE}) {
+        SCOPED_TRACE(reason);
+        TestDisk disk;
+        const Files files(disk);
+        ASSERT_TRUE(files.write("s", "[timer]\nname=\"写东西\"\nrain=1\n"));
+        disk.refuses = reason;
+        SettingsFile file("s", files);
+        file.set("timer", "rain", 2);
+        EXPECT_FALSE(file.save());
+        disk.refuses = 0;
+        EXPECT_TRUE(file.save());
+        EXPECT_EQ(SettingsFile("s", files).sections(),
+                  Json::object({{"timer", Json::object({{"name", "写东西"}, {"rain", 2}})}}));
+    }
 }
