@@ -161,7 +161,8 @@ bool GameSession::commit_sections(const Json& changes, std::int64_t expected_rev
         next.set(key, value);
         sections.push_back(key);
     }
-    next.set("revision", revision + 1);
+    // Only a save that was edited by hand has come so far.
+    next.set("revision", revision < Schema::LARGEST_WHOLE ? revision + 1 : 0);
     if (std::string error = Schema::validate(next, live_); !error.empty())
         return report_error(std::move(error));
     next = Schema::normalize(std::move(next));

@@ -87,6 +87,17 @@ TEST_F(GameSessionTest, KeepsWhatWasCommitted) {
     EXPECT_TRUE(session().view("events").contains("met"));
 }
 
+TEST_F(GameSessionTest, ASaveWithTheHighestRevisionGoesOn) {
+    ASSERT_TRUE(pay(5));
+    Json edited = session().snapshot();
+    edited.set("revision", Schema::LARGEST_WHOLE);
+    ASSERT_TRUE(files.replace(session().storage->path, edited.dump()));
+    start();
+    EXPECT_TRUE(pay(6) && pay(7)) << session().last_error;
+    start();
+    EXPECT_EQ(peanuts(), 7);
+}
+
 TEST_F(GameSessionTest, ARefusedCommitChangesNothing) {
     std::string told;
     session().storage_failed.connect([&](const std::string& message) { told = message; });
