@@ -85,6 +85,8 @@ bool ProfileStore::save_counted(std::int64_t revision, const Json& values) {
     last_call = files_.write(next, content.dump());
     if (last_call)
         last_call = files_.rename(next, file, Files::Keep::SOON);
+    if (!last_call)
+        files_.remove(next);
     return last_call || fail("Cannot save counted time", last_call);
 }
 

@@ -103,8 +103,10 @@ void Draft::written(const std::string& words) {
         return clear();
     const Files files;
     const std::string fresh = path_ + ".new";
-    if (files.make_folder(folder_of(path_)) && files.write(fresh, words_))
-        files.rename(fresh, path_, Files::Keep::SOON);
+    if (!files.make_folder(folder_of(path_)) || !files.write(fresh, words_) ||
+        !files.rename(fresh, path_, Files::Keep::SOON))
+        files.remove(fresh);
+    refused.erase(path_);  // these are older
     if (!std::exchange(waits_, true) && pen_)
         pen_->keep_soon();
 }
@@ -123,6 +125,11 @@ void Draft::clear() {
     begun_ = waits_ = false;
     refused.erase(path_);
     Files().remove(path_);
+}
+
+void Draft::keep_refused() {
+    std::erase_if(refused,
+                  [](const auto& held) { return Files().replace(held.first, held.second).ok; });
 }
 
 void Draft::clear_all(std::string_view beginning) {

@@ -26,6 +26,8 @@ public:
     void keep();   // also through a power cut
     void clear();  // they are done with
 
+    // There is room again for what the disk had refused of those that nobody writes any more.
+    static void keep_refused();
     // Clears all whose names begin so.
     static void clear_all(std::string_view beginning);
 

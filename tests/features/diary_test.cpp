@@ -111,6 +111,17 @@ TEST_F(Diary, WordsThatAFullDiskRefusesWaitAsWell) {
     hold_phone();
     open({"record"});
     EXPECT_EQ(field().text(), "停电") << "there was room again";
+
+    disk.full = true;
+    type("了");
+    gameplay->ui->close_panel();
+    run(0.5);
+    disk.full = false;
+    ASSERT_TRUE(gameplay->session->commit_sections({}));
+    open_again(End::KILLED);
+    hold_phone();
+    open({"record"});
+    EXPECT_EQ(field().text(), "停电了") << "they went along with the next save";
 }
 
 TEST_F(Diary, OtherFieldsKeepTheirWordsToo) {

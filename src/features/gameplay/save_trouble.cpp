@@ -7,6 +7,7 @@
 #include "features/household/household.h"
 #include "features/ui/world_ui.h"
 #include "platform/tree/scene_tree.h"
+#include "ui/draft.h"
 
 namespace {
 
@@ -44,6 +45,7 @@ void SaveTrouble::bind(Household& gameplay) {
     });
     session.state_changed.connect(this, [this, &gameplay](const auto&) {
         since_s_.reset();
+        Draft::keep_refused();
         if (std::exchange(told_, false))
             gameplay.ui->toast("好了，又能保存了。");
     });
