@@ -183,6 +183,12 @@ const std::vector<Ref<SpaceNode>>& RoomSolids::things() {
     return things_;
 }
 
+bool RoomSolids::between(Vec3 from, Vec3 to, float air_m) {
+    return std::ranges::any_of(solids(), [&](const Solid& solid) {
+        return solid.box.grown(air_m).enter(from, to).has_value();
+    });
+}
+
 void RoomSolids::process(double) {
     // Measuring a whole room takes a while: one mesh a frame, before anybody asks.
     for (const Node* thing : tree()->group(GROUP)) {

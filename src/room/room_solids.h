@@ -25,6 +25,8 @@ public:
     // As they stand in this frame. Both lists last until the next one.
     const std::vector<Solid>& solids();
     const std::vector<Ref<SpaceNode>>& things();
+    // Whether anything is on the straight way, or nearer to it than `air_m`.
+    [[nodiscard]] bool between(Vec3 from, Vec3 to, float air_m = 0.0f);
     void look_again() { listed_ = measured_ = UINT64_MAX; }  // something moved within the frame
 
 protected:

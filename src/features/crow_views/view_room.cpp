@@ -11,9 +11,7 @@ namespace {
 bool clear(const Node& world, Vec3 from, Vec3 to) {
     constexpr float LENS_M = 0.02f;
     auto* room = world.find<RoomSolids>("RoomSolids");
-    return !room || std::ranges::none_of(room->solids(), [&](const RoomSolids::Solid& solid) {
-        return solid.box.grown(LENS_M).enter(from, to).has_value();
-    });
+    return !room || !room->between(from, to, LENS_M);
 }
 
 }  // namespace
@@ -35,10 +33,7 @@ bool ViewRoom::shows_crow(const Node& world, Vec3 eye, Vec3 crow, float scale, i
     if (!room)
         return true;
     const auto hidden = [&](Vec3 point) {
-        const Vec3 end = lerp(crow + point * scale, eye, SKIN);
-        return std::ranges::any_of(room->solids(), [&](const RoomSolids::Solid& solid) {
-            return solid.box.enter(eye, end).has_value();
-        });
+        return room->between(eye, lerp(crow + point * scale, eye, SKIN));
     };
     return std::ranges::count_if(BODY, hidden) <= but;
 }

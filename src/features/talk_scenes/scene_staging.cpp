@@ -99,10 +99,7 @@ Vec3 SceneStaging::seen_beside(const StationSpot& spot) const {
     const auto seen = [&](Vec3 stand) {
         return std::ranges::all_of(std::array{0.08f, 0.14f, 0.2f}, [&](float high) {
             const Vec3 body = stand + UP * high;
-            return eye->in_view(body) &&
-                   std::ranges::none_of(room->solids(), [&](const RoomSolids::Solid& solid) {
-                       return solid.box.enter(ways.viewer(), body).has_value();
-                   });
+            return eye->in_view(body) && !room->between(ways.viewer(), body);
         });
     };
     if (!eye || !room || !spot.prop || seen(spot.stand))
