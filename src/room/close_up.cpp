@@ -21,6 +21,7 @@ constexpr float LOW_FLIGHT = 0.9f;      // height below which a free camera keep
 constexpr Vec2 LOCKED_DEG{8.0f, 6.0f};  // orbit while even the first eye is refused
 constexpr float RESTS_ON_IT = 0.03f;    // metres
 constexpr int ENOUGH_POINTS = 4;
+constexpr float AIR_M = 0.03f;  // round the eye: curtains sway
 
 Quat about_y(float angle) {
     return Quat::axis_angle(UP, angle);
@@ -106,7 +107,8 @@ Vec3 CloseUp::view_from_room(const CameraRig& rig) {
     const auto well_seen = [&](Vec3 direction) {
         fit(rig, direction);
         return within_sides() && home_eye_.y < rig.tuning.object_eye_ceiling - 0.05f &&
-               seen_points() >= ENOUGH_POINTS && !in_another_thing(rig, node_.get(), home_eye_);
+               seen_points() >= ENOUGH_POINTS &&
+               !in_another_thing(rig, node_.get(), home_eye_, AIR_M);
     };
     if (target_.authored_view) {
         const Vec3 direction = (facing * target_.view_direction).normalized();
@@ -149,7 +151,8 @@ Vec3 CloseUp::view_from_room(const CameraRig& rig) {
             fit(rig, direction);
             if (!within_sides() || home_eye_.y >= rig.tuning.object_eye_ceiling - 0.05f)
                 continue;
-            const int seen = in_another_thing(rig, node_.get(), home_eye_) ? -1 : seen_points();
+            const int seen =
+                in_another_thing(rig, node_.get(), home_eye_, AIR_M) ? -1 : seen_points();
             if (seen >= ENOUGH_POINTS)
                 return direction;
             if (seen > most) {
@@ -276,7 +279,6 @@ bool CloseUp::way_clear(const CameraRig& rig, Vec3 eye) const {
 bool CloseUp::orbit_allowed(const CameraRig& rig, Vec2 angles) const {
     const auto* free = rig.tree()->first<FreeView>("mossglade_free_view");
     const Vec3 eye = orbit(angles).eye;
-    constexpr float AIR_M = 0.03f;  // curtains sway
     const auto in_thing = [&](Vec3 from) { return in_another_thing(rig, nullptr, from, AIR_M); };
     if ((in_thing(eye) && !in_thing(home_eye_)) ||
         (!way_clear(rig, eye) && way_clear(rig, home_eye_)))

@@ -14,6 +14,7 @@
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
+#include "room/room_solids.h"
 #include "sky/outside_vista.h"
 #include "support/played_room.h"
 
@@ -60,6 +61,16 @@ TEST_F(WindowTest, DrawnCurtainsMakeWayForACloseLook) {
     gameplay->inspection->activate("snow_globe");  // on the desk
     run(1.5);
     EXPECT_EQ(window->current(LEFT_CURTAIN), 1.0f);
+}
+
+TEST_F(WindowTest, NoGatheredCurtainHangsBeforeWhatIsSeenClosely) {
+    constexpr float SWAYS_M = 0.03f;
+    gameplay->inspection->activate("herb_basil");
+    run(1.5);
+    const Vec3 eye = gameplay->inspection->rig().camera->global_position();
+    const Vec3 leaves = gameplay->inspection->find_target("herb_basil")->node->to_global(UP * 0.1f);
+    EXPECT_FALSE(
+        room->find_below<RoomSolids>("RoomSolids")->between(eye, lerp(eye, leaves, 0.5f), SWAYS_M));
 }
 
 TEST_F(WindowTest, InACloseLookASwipeLeavesTheCurtainAlone) {
