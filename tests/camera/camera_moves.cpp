@@ -4,17 +4,21 @@
 //     camera_moves hour [view=tap|along|room] [minutes=60] [hour=10]
 //     camera_moves visits [count=150] [seed=1]
 //     camera_moves carry [columns=9] [rows=14]
+//     camera_moves turns [count=200] [seed=1] [only=flight]
 //                         all: [screen=upright|lying|tablet] [worst=5]
 //
 // `hour` watches the crow's own life from beside it. `visits` goes to the crow, into talks and
 // close-ups with careless fingers, and home by the ways out that the screen shows; its exit code is
 // the number of visits that did not come home. `carry` takes the crow to places all over the
 // picture, lets go, and tells where it did not land below its place in the air, and what it went
-// through on the way.
+// through on the way. `turns` turns the phone in the middle of each: flight tap round close_up
+// orbit carry talk page hour window sashes. Its exit code is the number of faults.
 
 #include <cstdio>
 #include <filesystem>
 
+#include "features/at_window/window_interaction.h"
+#include "features/companionship/companion_session.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow/crow_landing.h"
 #include "features/crow/crow_spot.h"
@@ -155,6 +159,239 @@ private:
     }
 };
 
+// The phone lies down, or stands up again, in the middle of something.
+class Turns : PlayedRoom {
+public:
+    using PlayedRoom::Options;
+
+    Turns(const Options& options, unsigned seed) : PlayedRoom(options), random_(seed) {
+        settle_in();
+        run(3.0);
+        spots_ = gameplay->behavior->spots->spots();
+        after_frame = [this] {
+            CameraRig& rig = gameplay->inspection->rig();
+            log_.see(rig, tree->time(), 1.0f / 60, std::exchange(led_, false));
+            if (const std::string wrong = log_.take_fault(); !wrong.empty()) {
+                ++faults_;
+                std::printf("    %s: %s\n", done_.c_str(), wrong.c_str());
+            }
+        };
+    }
+
+    int play(int count, const std::string& only) {
+        const std::pair<const char*, void (Turns::*)()> ways[]{
+            {"flight", &Turns::flight},     {"tap", &Turns::beside},    {"round", &Turns::round},
+            {"close_up", &Turns::close_up}, {"orbit", &Turns::orbit},   {"carry", &Turns::carry},
+            {"talk", &Turns::talk},         {"page", &Turns::page},     {"hour", &Turns::hour},
+            {"window", &Turns::window},     {"sashes", &Turns::sashes},
+        };
+        for (const auto& [name, way] : ways) {
+            if (!only.empty() && only != name)
+                continue;
+            const int before = faults_;
+            for (int i = 0; i < count; ++i) {
+                done_ = name;
+                set_out();
+                (this->*way)();
+                go_home();
+            }
+            std::printf("%s: %d faults\n", name, faults_ - before);
+        }
+        log_.print("turns", 5);
+        return faults_;
+    }
+
+private:
+    int pick(int below) { return static_cast<int>(random_() % static_cast<unsigned>(below)); }
+    CrowBehavior& crow() { return *gameplay->behavior; }
+    CrowCameraAdapter& camera() { return *gameplay->first_below<CrowCameraAdapter>(); }
+
+    Vec3 somewhere() {
+        const CrowSpot& spot =
+            *spots_[static_cast<std::size_t>(pick(static_cast<int>(spots_.size())))];
+        done_ += " " + spot.spot_id;
+        return spot.global_position();
+    }
+    void move_window() {
+        auto& window = *gameplay->find<WindowInteraction>("WindowInteraction");
+        using enum WindowInteraction::Kind;
+        for (const auto kind : {SASH, CURTAIN})
+            for (const bool left : {true, false})
+                window.save_amount({kind, left}, 0.25f * static_cast<float>(pick(5)));
+    }
+    void set_out() {
+        move_window();
+        crow().brain->left = 1e6f;
+        crow().stop_for_user();
+        log_.look_away();
+        crow().locomotion->restore_pose(somewhere(), 0.1f * static_cast<float>(pick(60)));
+        run(0.5);
+    }
+    void turn() {
+        done_ += format(" turns@%.2f", tree->time());
+        const Vec2 size{tree->content_size().y, tree->content_size().x};
+        Screen screen = device().screen();
+        screen.window = size;
+        device().set_screen(screen);
+        log_.look_away();
+        tree->resize(size, size);
+    }
+    void turn_now_and_then(double seconds) {
+        for (double left = seconds; left > 0.0;) {
+            const double wait = 0.05 + 0.01 * pick(120);
+            run(wait);
+            left -= wait;
+            turn();
+        }
+        run(1.0);
+    }
+    void drag(Vec2 way) {
+        const Vec2 screen = tree->content_size();
+        const Vec2 from = screen * Vec2{0.5f, 0.25f};
+        touch(from, true);
+        Vec2 at = from;
+        for (int i = 1; i <= 12; ++i) {
+            InputEvent event{.kind = InputEvent::Kind::drag,
+                             .position = from + way * screen * (static_cast<float>(i) / 12.0f),
+                             .pressed = true};
+            event.relative = event.position - std::exchange(at, event.position);
+            tree->dispatch(event);
+            led_ = true;
+            run(1.0 / 60);
+        }
+        touch(at, false);
+    }
+    Vec2 any_way() {
+        return {0.01f * static_cast<float>(pick(120) - 60),
+                0.01f * static_cast<float>(pick(60) - 30)};
+    }
+
+    void flight() {
+        camera().enter_follow_view();
+        run(1.5);
+        crow().move_to(somewhere());
+        turn_now_and_then(3.0);
+    }
+    void beside() {
+        camera().start_follow();
+        run(1.5);
+        for (int i = pick(4); i > 0; --i)
+            drag(any_way());
+        crow().move_to(somewhere());
+        turn_now_and_then(3.0);
+    }
+    void round() {
+        camera().enter_follow_view();
+        run(1.5);
+        for (int i = pick(4); i >= 0; --i)
+            drag(any_way());
+        crow().move_to(somewhere());
+        turn_now_and_then(3.0);
+    }
+    void look_closely() {
+        const auto& things = gameplay->inspection->registry();
+        const auto& thing = things[static_cast<std::size_t>(pick(static_cast<int>(things.size())))];
+        done_ += " " + thing.target.target_id;
+        gameplay->inspection->activate(thing.target.target_id);
+    }
+    void close_up() {
+        look_closely();
+        run(0.01 * pick(100));
+        turn_now_and_then(2.0);
+    }
+    void orbit() {
+        const auto& things = gameplay->inspection->registry();
+        const auto& thing = things[static_cast<std::size_t>(pick(static_cast<int>(things.size())))];
+        done_ += " " + thing.target.target_id;
+        gameplay->inspection->activate(thing.target.target_id);
+        run(0.6);
+        for (int i = pick(4); i >= 0; --i) {
+            drag(any_way());
+            if (pick(2) == 0)
+                turn();
+        }
+        turn_now_and_then(1.0);
+    }
+    void carry() {
+        const Vec2 from = on_screen(crow().position() + UP * 0.1f);
+        touch(from, true);
+        run(0.8);
+        for (int i = 0; i < 60; ++i) {
+            InputEvent event{
+                .kind = InputEvent::Kind::drag,
+                .position = lerp(from, tree->content_size() * 0.5f, static_cast<float>(i) / 60.0f),
+                .pressed = true};
+            tree->dispatch(event);
+            run(1.0 / 60);
+            if (pick(30) == 0)
+                turn();
+        }
+        touch(tree->content_size() * 0.5f, false);
+        run(2.0);
+    }
+    void talk() {
+        if (pick(2) == 0)
+            camera().enter_follow_view();
+        run(0.01 * pick(150));
+        gameplay->director->start_topic("chat_hub");
+        turn_now_and_then(2.0);
+        gameplay->director->close();
+        turn_now_and_then(2.0);
+    }
+    void page() {
+        static constexpr const char* PAGES[]{"shop", "collection", "settings"};
+        if (pick(2) == 0)
+            camera().enter_follow_view();
+        run(1.5);
+        gameplay->ui->open_panel(PAGES[pick(3)]);
+        turn_now_and_then(1.0);
+        gameplay->ui->close_panel();
+        turn_now_and_then(1.0);
+    }
+    void hour() {
+        gameplay->companion_from_star(pick(2) == 0 ? "study" : "relax");
+        run(0.1 * pick(60));
+        for (int i = pick(4); i > 0; --i)
+            drag(any_way());
+        turn_now_and_then(6.0);
+        gameplay->companion_session->finish();
+        turn_now_and_then(2.0);
+    }
+    void window() {
+        gameplay->inspection->activate("window");
+        run(0.01 * pick(100));
+        turn_now_and_then(1.0);
+        camera().start_follow();
+        turn_now_and_then(2.0);
+    }
+    // A thing is looked at while the window opens or shuts.
+    void sashes() {
+        look_closely();
+        run(0.1 * pick(20));
+        move_window();
+        turn_now_and_then(2.0);
+    }
+    void go_home() {
+        for (int i = 0; i < 20; ++i) {
+            gameplay->director->close();
+            camera().exit_follow();
+            gameplay->inspection->return_to_room();
+            run(1.0);
+            if (gameplay->inspection->rig().mode == CameraRig::Mode::ROOM &&
+                !gameplay->in_focus() && !gameplay->inspection->rig().hold_pose)
+                return;
+        }
+        std::printf("    %s: does not come home\n", done_.c_str());
+    }
+
+    std::mt19937 random_;
+    std::vector<CrowSpot*> spots_;
+    CameraLog log_;
+    std::string done_;
+    bool led_ = false;
+    int faults_ = 0;
+};
+
 }  // namespace
 
 int main(int count, char** words) {
@@ -190,6 +427,12 @@ int main(int count, char** words) {
         Hand(options).carry_everywhere(static_cast<int>(given.number("columns", 9)),
                                        static_cast<int>(given.number("rows", 14)));
         return 0;
+    }
+    if (given.names[0] == "turns") {
+        options.tool_run = true;
+        Turns turns(options, static_cast<unsigned>(given.number("seed", 1)));
+        return std::min(
+            100, turns.play(static_cast<int>(given.number("count", 200)), given.text("only", "")));
     }
     RandomVisits player(options, static_cast<unsigned>(given.number("seed", 1)));
     int lost = 0;

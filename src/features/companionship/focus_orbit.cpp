@@ -250,17 +250,6 @@ void FocusOrbit::come_round() {
     look_past_things();
 }
 
-// The eye goes along with the crow, which may lead it into a thing; or a thing comes to it.
-void FocusOrbit::make_way(float dt) {
-    constexpr float LOOK_S = 0.3f;
-    if ((look_s_ -= dt) > 0.0f && pose().eye == looked_from_)
-        return;
-    look_s_ = LOOK_S;
-    seat_.at =
-        view_orbit::way_out(seat_.at, [this](view_orbit::Angles from) { return free(from); });
-    looked_from_ = pose().eye;
-}
-
 CameraRig::Pose FocusOrbit::pose(view_orbit::Angles from) const {
     const Vec3 away = direction(from);
     const Basis axes = Basis::looking(-away);
@@ -334,17 +323,16 @@ void FocusOrbit::process(double frame_s) {
     }
     rig_->hold_pose = true;
     crow_.step(*gameplay_->behavior, dt, rig_->less_motion);
-    if (seat_.home_pan && seat_.pan == *seat_.home_pan && seat_.home_sideways != sideways()) {
+    if (seat_.home_pan && seat_.pan == *seat_.home_pan && seat_.home_sideways != sideways())
         frame_home();
-        look_s_ = 0.0f;
-    }
     const int stays = gameplay_->companion_session->study_activity->stays();
     const bool settled = std::exchange(stays_, stays) != stays;
     if (settled)
         come_round();
     else if (crow_.has_landed())
         look_past_things();
-    make_way(dt);
+    seat_.at = evading_.step(seat_.at, pose().eye, dt,
+                             [this](view_orbit::Angles from) { return free(from); });
     seat_.at.pitch = above_desk(seat_.at.pitch);
     rig_->show(left_side_taken ? beside_left_side() : pose(), dt, settled ? SLOWLY : CameraPace());
 }

@@ -51,7 +51,6 @@ private:
     [[nodiscard]] float above_desk(float pitch) const;  // at least so steep
     void look_past_things();
     void come_round();
-    void make_way(float dt);
     void lead(const std::function<void()>& by);
     void set_distance(float metres);
 
@@ -82,6 +81,5 @@ private:
     float zoom_scale_ = 1.0f;
     bool returning_ = false;
     FollowedCrow crow_;
-    float look_s_ = 0.0f;  // until it looks again whether it stands in something
-    Vec3 looked_from_;
+    view_orbit::Evading evading_;
 };

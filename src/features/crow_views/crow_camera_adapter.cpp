@@ -81,27 +81,21 @@ void CrowCameraAdapter::start_follow() {
     take(CameraRig::Mode::FOLLOW);
     following_ = true;
     close_ = false;
-    tilt_ = 0.0f;
     // It comes straight from where it is, and keeps that side.
-    bearing_ = clear_side((rig_->camera->global_position() - crow_->position()).flat(), ANY_DEG);
+    const Vec3 from = (rig_->camera->global_position() - crow_->position()).flat();
+    beside_.pitch = PITCH;
+    come_round(from.length() < 0.05f ? 0.0f : std::atan2(from.x, from.z), ANY_DEG);
     if (follow_->enabled())
         follow_->begin(crow_->position(), scale());
 }
 
-// The nearest to the side `from` on which nothing hides the crow.
-Vec3 CrowCameraAdapter::clear_side(Vec3 from, float most_deg) const {
+// To the nearest side on which nothing hides the crow.
+void CrowCameraAdapter::come_round(float yaw, float most_deg) {
     const Vec3 crow = crow_->position();
-    const float yaw = from.length() < 0.05f ? 0.0f : std::atan2(from.x, from.z);
-    const auto flat = [](float angle) { return Vec3{std::sin(angle), 0.0f, std::cos(angle)}; };
-    const float clear =
-        ViewRoom::clear_yaw(*gameplay_->world, crow, scale(), yaw,
-                            [&](float angle) {
-                                return crow + UP * (AIM * scale()) +
-                                       (flat(angle) * std::cos(PITCH) + UP * std::sin(PITCH)) *
-                                           (FOLLOW_DISTANCE * scale());
-                            },
-                            {.most_deg = most_deg});
-    return flat(clear);
+    beside_.yaw = ViewRoom::clear_yaw(
+        *gameplay_->world, crow, scale(), yaw,
+        [&](float from) { return beside_pose({from, beside_.pitch}, crow).eye; },
+        {.most_deg = most_deg});
 }
 
 void CrowCameraAdapter::start_close() {
@@ -317,18 +311,16 @@ void CrowCameraAdapter::pan(Vec2 movement) {
         follow_->drag(movement, view);
         return;
     }
-    const Vec3 turned = Quat::axis_angle(UP, -movement.x / view.x * ORBIT_TURN) * bearing_;
-    const float tilted =
-        std::clamp(tilt_ + movement.y / view.y * ORBIT_TILT, LOWEST - PITCH, HIGHEST - PITCH);
-    const std::pair<Vec3, float> before{bearing_, tilt_};
-    for (const auto& [bearing, tilt] :
-         {std::pair{turned, tilted}, std::pair{turned, tilt_}, std::pair{before.first, tilted}}) {
-        bearing_ = bearing;
-        tilt_ = tilt;
-        const CameraRig::Pose pose = beside_pose();
-        if (ViewRoom::free(*gameplay_->world, pose.eye, pose.look))
+    const float yaw = wrap_angle(beside_.yaw - movement.x / view.x * ORBIT_TURN);
+    const float pitch =
+        std::clamp(beside_.pitch + movement.y / view.y * ORBIT_TILT, LOWEST, HIGHEST);
+    using view_orbit::Angles;
+    for (const Angles to :
+         {Angles{yaw, pitch}, Angles{yaw, beside_.pitch}, Angles{beside_.yaw, pitch}}) {
+        if (free(to)) {
+            beside_ = to;
             return;
-        std::tie(bearing_, tilt_) = before;
+        }
     }
 }
 
@@ -374,14 +366,19 @@ bool CrowCameraAdapter::crow_in_view(float margin) const {
 
 // The picture.
 
-CameraRig::Pose CrowCameraAdapter::beside_pose() const {
-    const float pitch = PITCH + tilt_;
-    const Vec3 aim = seen_.at() + UP * (AIM * scale());
-    Vec3 eye =
-        aim + (bearing_ * std::cos(pitch) + UP * std::sin(pitch)) * (FOLLOW_DISTANCE * scale());
+CameraRig::Pose CrowCameraAdapter::beside_pose(view_orbit::Angles from, Vec3 crow) const {
+    const Vec3 flat{std::sin(from.yaw), 0.0f, std::cos(from.yaw)};
+    const Vec3 aim = crow + UP * (AIM * scale());
+    Vec3 eye = aim + (flat * std::cos(from.pitch) + UP * std::sin(from.pitch)) *
+                         (FOLLOW_DISTANCE * scale());
     eye.y = std::clamp(eye.y, LOWEST_EYE_M, rig_->tuning.object_eye_ceiling);
     eye.z = std::min(eye.z, rig_->tuning.object_eye_front);
     return {eye, aim, FOV_DEG, aim};
+}
+
+bool CrowCameraAdapter::free(view_orbit::Angles from) const {
+    const CameraRig::Pose pose = beside_pose(from, seen_.at());
+    return ViewRoom::free(*gameplay_->world, pose.eye, pose.look);
 }
 
 CameraRig::Pose CrowCameraAdapter::framing(float dt) {
@@ -393,8 +390,11 @@ CameraRig::Pose CrowCameraAdapter::framing(float dt) {
             rig_->by_hand();
         return pose;
     }
-    return staging_->with_lying(
-        follow_->enabled() ? follow_->pose(seen_.at(), dt, rig_->less_motion) : beside_pose(), dt);
+    if (follow_->enabled())
+        return staging_->with_lying(follow_->pose(seen_.at(), dt, rig_->less_motion), dt);
+    beside_ = evading_.step(beside_, beside_pose(beside_, seen_.at()).eye, dt,
+                            [this](view_orbit::Angles from) { return free(from); });
+    return staging_->with_lying(beside_pose(beside_, seen_.at()), dt);
 }
 
 // Once, after a flight: on its way the view keeps its side.
@@ -404,7 +404,7 @@ void CrowCameraAdapter::look_past_things() {
     if (follow_->enabled())
         follow_->look_past_things(ROUND_DEG);
     else
-        bearing_ = clear_side(bearing_, ROUND_DEG);
+        come_round(beside_.yaw, ROUND_DEG);
     pace_ = ROUND;
 }
 

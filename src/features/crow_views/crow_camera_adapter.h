@@ -4,6 +4,7 @@
 #include <string>
 
 #include "features/crow_views/followed_crow.h"
+#include "features/crow_views/view_orbit.h"
 #include "platform/tree/node.h"
 #include "room/camera_rig.h"
 #include "room/touch.h"
@@ -58,7 +59,7 @@ private:
     };
 
     void take(CameraRig::Mode mode);
-    [[nodiscard]] Vec3 clear_side(Vec3 from, float most_deg) const;
+    void come_round(float yaw, float most_deg);
     void listen(bool on);
     void finish_listening();
     void wait_for(const std::string& event);
@@ -72,7 +73,8 @@ private:
 
     void release_first_line(float dt);
     [[nodiscard]] CameraRig::Pose framing(float dt);
-    [[nodiscard]] CameraRig::Pose beside_pose() const;
+    [[nodiscard]] CameraRig::Pose beside_pose(view_orbit::Angles from, Vec3 crow) const;
+    [[nodiscard]] bool free(view_orbit::Angles from) const;
     void look_past_things();
     [[nodiscard]] float scale() const;
 
@@ -93,8 +95,8 @@ private:
     float returning_s_ = 0.0f;
     CameraRig::Pose goal_{Vec3::none(), Vec3::none()};  // what is shown once it has come to rest
     FollowedCrow seen_;
-    Vec3 bearing_{0, 0, 1};  // from the crow to the eye: the side from which the player came
-    float tilt_ = 0.0f;
+    view_orbit::Angles beside_;  // round the crow: the side from which the player came
+    view_orbit::Evading evading_;
     bool held_ = false, ended_while_held_ = false;
     float grace_s_ = -1.0f, first_line_s_ = -1.0f, talk_s_ = 0.0f;
 };

@@ -248,17 +248,6 @@ void CrowFollowView::swing_on(float dt) {
         aside_ = 0.0f;
 }
 
-// The crow has led it into something: it walks round, the shorter way.
-void CrowFollowView::make_way(float dt) {
-    constexpr float LOOK_S = 0.3f, MOVED_M = 0.005f;
-    const Vec3 here = eye(at_);
-    if ((look_s_ -= dt) > 0.0f && distance(here, looked_from_) < MOVED_M)
-        return;
-    look_s_ = LOOK_S;
-    looked_from_ = here;
-    at_ = view_orbit::way_out(at_, [this](Angles from) { return free(from); });
-}
-
 CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
     clock_s_ += dt;
     crow_ = crow;
@@ -268,7 +257,7 @@ CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
         swing_on(dt);
         if (reduced_motion)
             over_ = aside_ = 0.0f;
-        make_way(dt);
+        at_ = evading_.step(at_, eye(at_), dt, [this](Angles from) { return free(from); });
     }
     if (!metres_)
         at_.pitch = std::max(at_.pitch, lowest());

@@ -55,7 +55,6 @@ private:
     void give_aside(float step);
     void tilt(float step);
     void swing_on(float dt);
-    void make_way(float dt);
     [[nodiscard]] float clear_yaw(float yaw, const ViewRoom::Search& search) const;
     [[nodiscard]] float away_m() const { return away_m(at_); }
     [[nodiscard]] float away_m(Angles from) const;
@@ -76,8 +75,7 @@ private:
     float aside_ = 0.0f;  // so far the gaze gives where the eye cannot turn on, radians
     Flick flick_;
     double clock_s_ = 0.0;
-    float look_s_ = 0.0f;  // until it looks again whether it stands in something
-    Vec3 looked_from_;     // or until it has moved from there
+    view_orbit::Evading evading_;
     Vec3 slide_;
     std::optional<float> metres_;  // from the crow, while it roams
 };

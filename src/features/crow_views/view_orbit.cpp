@@ -64,4 +64,13 @@ Angles way_out(Angles from, const Free& free) {
     return from;
 }
 
+Angles Evading::step(Angles at, Vec3 eye, float dt, const Free& free) {
+    constexpr float LOOK_S = 0.3f, MOVED_M = 0.005f;
+    if ((look_s_ -= dt) > 0.0f && distance(eye, looked_from_) < MOVED_M)
+        return at;
+    look_s_ = LOOK_S;
+    looked_from_ = eye;
+    return way_out(at, free);
+}
+
 }  // namespace view_orbit

@@ -312,7 +312,18 @@ TEST_F(CrowCameraTest, IsLedIntoNothingByTheCrow) {
         camera->exit_follow();
         run(2.0);
     }
-    EXPECT_EQ(log.inside, 0) << log.inside_what;
+    for (const float turned : {0.3f, 0.6f, 0.9f}) {  // of the screen's width
+        crow.locomotion->restore_pose(spot("desk.left"), 0.5f);
+        camera->start_follow();
+        run(1.5);
+        camera->pan(tree->content_size() * Vec2{-turned, -0.5f});
+        run(0.5);
+        crow.move_to(spot("record.listen"));
+        run(4.0);
+        camera->exit_follow();
+        run(2.0);
+    }
+    EXPECT_EQ(log.inside + log.behind, 0) << log.inside_what;
 }
 
 TEST_F(CrowCameraTest, APinchLeadsAwayOnlyAsFarAsTheRoomGoes) {
