@@ -33,6 +33,7 @@ using Manner = CrowClip::Manner;
 
 constexpr std::string_view NO_THINGS[]{"crow", "blanket", "window", "shelf"};  // parts of the room
 constexpr float GREETS_LATE_S = 12.0f;  // whoever came while it was about to sit down
+constexpr float WATCHES = 0.5f;         // share of its gaze that a clip obeys
 
 }  // namespace
 
@@ -223,8 +224,8 @@ void CrowBehavior::light_touch(Vec3 player) {
 }
 
 void CrowBehavior::see_who_comes(Vec3 eye) {
-    constexpr float LOOKS_S = 5.0f, WATCHES = 0.5f;  // share of its gaze that a clip obeys
-    constexpr float ASIDE = radians(75.0f);          // a seated head turns so far
+    constexpr float LOOKS_S = 5.0f;
+    constexpr float ASIDE = radians(75.0f);  // a seated head turns so far
     if (brain)
         brain->keep_company();
     greets_within_s_ = is_moving() ? GREETS_LATE_S : 0.0f;
@@ -324,6 +325,9 @@ void CrowBehavior::present_to(Vec3 viewer_at, float off_beak_deg) {
     if (way.length() < 0.01f)
         return;
     greets_within_s_ = GREETS_LATE_S;
+    if (const CrowClip& clip = animator->playing();
+        clip.loop && clip.look_weight < WATCHES && !seated())
+        animator->play("idle_still");  // its head would stay bent over the book
     const auto turn = locomotion->hop_turn_to(std::atan2(way.x, way.z) - radians(off_beak_deg));
     if (turn)
         turn->finished.connect(this, [this, viewer_at] { face_viewer(viewer_at); });

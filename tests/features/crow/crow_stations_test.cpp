@@ -155,6 +155,20 @@ TEST_F(CrowPlaces, StaysForMinutesAndComesBackAfterATouch) {
         << "an hour is enough";
 }
 
+TEST_F(CrowPlaces, CalledFromItsBookItLooksUp) {
+    crow->brain->activity = "tend";
+    ASSERT_TRUE(tend->start("study.book"));
+    const auto bent_over = [&] {
+        const CrowClip& clip = crow->animator->playing();
+        return clip.loop && clip.look_weight < 0.5f;
+    };
+    ASSERT_TRUE(until([&] { return bent_over() && !crow->is_moving(); }, 120.0));
+    ASSERT_TRUE(crow->stop_for_user());
+    crow->present_to(crow->position() + crow->anchor->global_transform().basis.z, 0.0f);
+    run(2);
+    EXPECT_FALSE(bent_over()) << "though it need not turn round";
+}
+
 TEST_F(CrowPlaces, CalledAwayItLetsThePageFall) {
     crow->brain->activity = "tend";
     ASSERT_TRUE(tend->start("study.book"));
