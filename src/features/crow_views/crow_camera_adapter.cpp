@@ -106,6 +106,7 @@ void CrowCameraAdapter::start_close() {
     staging_->make_room_for_answers("chat_hub");  // whoever comes so close is asked what it may be
     if (!following_)
         start_follow();
+    seen_.begin(crow_->position());  // from farther off it may have stepped aside
     close_ = true;
 }
 
@@ -227,6 +228,7 @@ void CrowCameraAdapter::listen(bool on) {
     if (meeting_hand_)  // as far off as while it waited for the hand
         staging_->shots.want(TalkCamera::Shot::BODY);
     take(CameraRig::Mode::LISTEN);
+    seen_.begin(crow_->position());
     follows_after_ = following_ && !meeting_hand_;
     zoom_beside_ = rig_->focus_zoom;
     listening_ = true;

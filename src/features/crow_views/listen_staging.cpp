@@ -102,10 +102,8 @@ void ListenStaging::come_close(bool followed) {
     bearing_ = toward(ViewRoom::clear_yaw(
         crow_.world(), crow, scale(), angle,
         [&](float yaw) { return aim + (toward(yaw) + UP).normalized() * (1.3f * scale()); }, {}));
-    back_ = 1.0f;
-    lift_m_ = 0.0f;
     begin_shots();
-    fit(crow, 0.0f);
+    frame_anew(crow);
 }
 
 void ListenStaging::begin() {
@@ -152,6 +150,7 @@ void ListenStaging::begin_shots() {
 
 // On an upright screen many answers would lie over a head close by.
 void ListenStaging::make_room_for_answers(const std::string& topic) {
+    topic_ = topic;
     constexpr float LOW = 520.0f;  // points, as large as the player reads
     const Vec2 view = rig_.viewport_size();
     const bool low = view.y < LOW * point_size(rig_) * reading_growth(rig_);
@@ -301,6 +300,13 @@ float ListenStaging::fills(const CameraRig::Pose& pose) const {
     return std::max(high / MOST_OF_SCREEN, wide / (MOST_WIDE * view.x / view.y));
 }
 
+void ListenStaging::frame_anew(Vec3 crow) {
+    screen_ = rig_.viewport_size();
+    back_ = 1.0f;
+    lift_m_ = 0.0f;
+    fit(crow, 0.0f);
+}
+
 // Once for each shot, and again only when the crow has grown out of it.
 void ListenStaging::fit(Vec3 crow, float dt) {
     if (dt > 0.0f && crow_.locomotion->flying())
@@ -331,6 +337,10 @@ CameraRig::Pose ListenStaging::pose(Vec3 crow, float dt) {
         return *search_;
     if (hill_)
         return over_its_shoulder(crow);
+    if (screen_ != rig_.viewport_size()) {  // the phone has turned
+        make_room_for_answers(topic_);
+        frame_anew(crow);
+    }
     fit(crow, dt);
     return above_keyboard(with_place(with_lying(shot(crow), dt)));
 }

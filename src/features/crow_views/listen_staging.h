@@ -63,6 +63,7 @@ private:
     [[nodiscard]] CameraRig::Pose plain_shot(Vec3 crow) const;
     [[nodiscard]] float missing_air(const CameraRig::Pose& pose) const;
     [[nodiscard]] float fills(const CameraRig::Pose& pose) const;
+    void frame_anew(Vec3 crow);
     void fit(Vec3 crow, float dt);
     [[nodiscard]] CameraRig::Pose with_place(CameraRig::Pose pose) const;
     [[nodiscard]] static CameraRig::Pose above_keyboard(CameraRig::Pose pose);
@@ -77,7 +78,9 @@ private:
     CameraRig& rig_;
     bool on_ = false;
     std::optional<CameraRig::Pose> search_;
-    Ref<Visual> hill_;  // the house there, while the talk looks at it
+    Ref<Visual> hill_;   // the house there, while the talk looks at it
+    std::string topic_;  // whose answers need room
+    Vec2 screen_;        // as it was framed for
     Vec3 bearing_;
     float turn_left_s_ = 0.0f;  // as long as the crow may still turn to the player
     bool turned_ = false;

@@ -204,6 +204,23 @@ TEST_F(CrowCameraTest, TurnsToTheCrowThatTalksAndStaysBesideIt) {
     EXPECT_TRUE(at_home());
 }
 
+TEST_F(CrowCameraTest, HasACrowInTheMiddleThatHadSteppedAsideWhenItWasCalled) {
+    CrowBehavior& crow = *gameplay->behavior;
+    crow.brain->enabled = false;
+    const auto aside = [&] {  // of the picture's width
+        const Vec2 seen = rig->camera->project(crow.position() + UP * 0.1f);
+        return std::abs(seen.x / tree->content_size().x - 0.5f);
+    };
+    camera->start_follow();
+    run(2.0f);
+    crow.locomotion->restore_pose(crow.position() + Vec3{0.1f, 0.0f, 0.0f}, 0.5f);
+    run(0.5f);
+    ASSERT_GT(aside(), 0.15f) << "from there it may work in peace";
+    ASSERT_TRUE(gameplay->director->start_topic("chat_hub"));
+    run(1.5f);
+    EXPECT_LT(aside(), 0.08f);
+}
+
 TEST_F(CrowCameraTest, StaysBesideTheCrowWhenATalkLeadsToAGame) {
     ASSERT_TRUE(gameplay->director->start_topic("chat_hub"));
     run(2.0f);
@@ -387,20 +404,27 @@ TEST_F(CrowCameraTest, PulledPastItsLowestItStaysOutOfTheDesk) {
 
 TEST_F(CrowCameraTest, StaysFartherOffUprightWhereAnswersWouldCoverTheCrow) {
     settle_in();
-    const auto distance_m = [&](const char* topic, Vec2 view, float text_scale = 1.0f) {
+    const auto distance_m = [&](const char* topic, Vec2 view, float text_scale = 1.0f,
+                                bool turns = false) {
         Screen screen = device().screen();
         screen.text_scale = text_scale;
         device().set_screen(screen);
         tree->resize(view, view);
         gameplay->director->start_topic(topic);
         run(3.0f);
+        if (turns) {
+            tree->resize({view.y, view.x}, {view.y, view.x});
+            run(0.5f);
+        }
         const Vec3 eye = rig->camera->global_position();
         gameplay->director->close();
         run(3.0f);
         return distance(eye, gameplay->behavior->position());
     };
     const char *four = "chat_hub", *three = "s_daily_rain3";
-    EXPECT_GT(distance_m(four, {900, 1950}), 1.3f * distance_m(four, {1950, 900}));
+    const float upright = distance_m(four, {900, 1950});
+    EXPECT_GT(upright, 1.3f * distance_m(four, {1950, 900}));
+    EXPECT_NEAR(distance_m(four, {1950, 900}, 1.0f, true), upright, 0.05f) << "turned meanwhile";
     const Vec2 small{320, 568};
     EXPECT_GT(distance_m(three, small, 1.6f), 1.2f * distance_m(three, small)) << "large text";
 }
