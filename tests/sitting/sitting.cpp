@@ -18,6 +18,7 @@
 //     down teapot_01       move 50% 60% 1      up         the same, step by step
 //     live 600             somebody new plays for so many seconds
 //     reply 2              gives the second answer; talk 1 reads on to its end, always so
+//     topic chat_hub       the crow begins this talk, whatever it was about to say
 //     back                 write TEXT         pinch 0.5   turn        turn 720 720: unfolded
 //     call 300             away for so many seconds; kill 3600 or close 3600 also ends the app
 //     clock -7200          the device's clock is set; zone -300 takes it elsewhere, in minutes
@@ -164,6 +165,8 @@ public:
             stroke(place(rest, 0));
         else if (what == "reply")
             reply(static_cast<int>(number(0, 1)));
+        else if (what == "topic")
+            begin_topic(name);
         else if (what == "talk")
             talk(static_cast<int>(number(0, 1)));
         else if (what == "live")
@@ -451,6 +454,13 @@ private:
             if (std::fmod(now, 1.0) < FRAME_S)
                 pictures_->draw(*tree, pixels_);
         }
+    }
+    void begin_topic(const std::string& id) {
+        gameplay->director->close();
+        run(2);
+        if (!gameplay->director->start_topic(id))
+            std::printf("? %s does not begin now\n", id.c_str());
+        run(0.5);
     }
     void put_crow(const std::string& spot_id, bool by_itself) {
         CrowBehavior& crow = *gameplay->behavior;
