@@ -26,10 +26,9 @@ constexpr float SIDE_X = 1.65f, BACK_Z = -1.05f, FRONT_Z = 2.0f;
 constexpr float MOST_OF_SCREEN = 0.5f, MOST_WIDE = 0.9f, MOST_BACK = 2.2f;
 constexpr float AIR = 0.24f, AIR_BIG = 0.3f, AIR_UPRIGHT = 0.06f;  // of the height, for the words
 constexpr float TOO_LITTLE = 0.02f, TOO_MUCH = 0.08f;              // of the height, off that
-constexpr float NOD_S = 2.5f, LEAP_S = 0.7f;    // so long it may be too low, or too high
-constexpr float ABOVE_KEYBOARD = 0.4f;          // of the height that it covers
-constexpr float CREST_M = 0.12f;                // above its bone
-constexpr float STANDS = 0.36f, WINGS = 0.17f;  // times its scale
+constexpr float NOD_S = 2.5f, LEAP_S = 0.7f;  // so long it may be too low, or too high
+constexpr float CREST_M = 0.12f;              // above its bone
+constexpr float CREST = 0.46f, STANDS = 0.36f, BREAST = 0.1f, WINGS = 0.17f;  // times its scale
 constexpr float LIFT_MOST_M = 0.6f;
 constexpr float DRIFT_MOST_M = 0.14f, DRIFT_STEP_M = 0.02f, LYING_BACK = 0.22f;
 constexpr float NEAR_M = 0.55f, REACH_M = 0.8f, MARGIN = 1.2f, ASIDE_M = 0.13f;
@@ -142,20 +141,25 @@ bool ListenStaging::in_story() const {
 }
 
 void ListenStaging::begin_shots() {
+    answers_below_ = false;
     if (in_story())
         shots.want(TalkCamera::Shot::HEAD);  // as far off as before
     else
         shots.reset();
 }
 
-// On an upright screen many answers would lie over a head close by.
+// On an upright screen many answers would lie over a head close by, and on a short one over any.
 void ListenStaging::make_room_for_answers(const std::string& topic) {
     topic_ = topic;
-    constexpr float LOW = 520.0f;  // points, as large as the player reads
+    constexpr float LOW = 520.0f, SHORT = 700.0f;  // points, as large as the player reads
     const Vec2 view = rig_.viewport_size();
-    const bool low = view.y < LOW * point_size(rig_) * reading_growth(rig_);
-    if (view.x < view.y && !in_story() &&
-        asks_much(gameplay_.director->content->topics[topic], low ? 3 : 4))
+    const float high = view.y / (point_size(rig_) * reading_growth(rig_));
+    if (view.x > view.y ||
+        !asks_much(gameplay_.director->content->topics[topic], high < LOW ? 3 : 4))
+        return;
+    answers_below_ = high < SHORT;
+    fitted_.reset();
+    if (!in_story())
         shots.want(TalkCamera::Shot::BODY);
 }
 
@@ -287,7 +291,8 @@ CameraRig::Pose ListenStaging::shot(Vec3 crow) const {
 // Of the picture's height, above the crow.
 float ListenStaging::missing_air(const CameraRig::Pose& pose) const {
     const Vec2 view = rig_.viewport_size();
-    const float air = (shots.big_line() ? AIR_BIG : AIR) + (view.y > view.x ? AIR_UPRIGHT : 0.0f);
+    const float air = (shots.big_line() ? AIR_BIG : AIR) +
+                      (view.y > view.x && !answers_below_ ? AIR_UPRIGHT : 0.0f);
     return air - (1.0f - pose.seen(crow_top()).y) / 2.0f;
 }
 
@@ -326,7 +331,8 @@ void ListenStaging::fit(Vec3 crow, float dt) {
         const CameraRig::Pose pose = shot(crow);
         const float high_m =
             2.0f * distance(pose.eye, crow_top()) * std::tan(radians(pose.fov / 2.0f));
-        lift_m_ = std::clamp(lift_m_ + missing_air(pose) * high_m, 0.0f, LIFT_MOST_M);
+        const float least = answers_below_ ? -LIFT_MOST_M : 0.0f;
+        lift_m_ = std::clamp(lift_m_ + missing_air(pose) * high_m, least, LIFT_MOST_M);
     }
 }
 
@@ -338,25 +344,38 @@ CameraRig::Pose ListenStaging::pose(Vec3 crow, float dt) {
     if (hill_)
         return over_its_shoulder(crow);
     if (screen_ != rig_.viewport_size()) {  // the phone has turned
+        answers_below_ = false;
         make_room_for_answers(topic_);
         frame_anew(crow);
     }
     fit(crow, dt);
-    return above_keyboard(with_place(with_lying(shot(crow), dt)));
+    return clear_of_keyboard(with_place(with_lying(shot(crow), dt)));
 }
 
-// The keyboard of an upright phone and the field above it would lie over the crow's face. One that
-// lies down has no room for face and words.
-CameraRig::Pose ListenStaging::above_keyboard(CameraRig::Pose pose) {
-    const Screen& screen = device().screen();
-    if (screen.window.x > screen.window.y)
-        return pose;
-    const float high_m = 2.0f * distance(pose.eye, pose.look) * std::tan(radians(pose.fov / 2.0f));
-    const float covered = screen.keyboard_height / std::max(1.0f, screen.window.y);
-    const Vec3 down = UP * (high_m * covered * ABOVE_KEYBOARD);
-    pose.eye -= down;
-    pose.look -= down;
-    return pose;
+// A keyboard and the field above it would lie over the crow's face: it is shown where they leave
+// room, and from farther off if that is not much.
+CameraRig::Pose ListenStaging::clear_of_keyboard(CameraRig::Pose usual) const {
+    const Rect free = gameplay_.director->bubble->beside_writing();
+    if (free.size.y <= 0.0f || device().screen().keyboard_height <= 0.0f)
+        return usual;
+    CameraRig::Pose pose = usual;
+    const Vec2 view = rig_.viewport_size();
+    const auto seen = [&](float height) {  // on the screen
+        const Vec2 at = pose.seen(crow_.position() + UP * (height * scale()));
+        return view / 2.0f + Vec2{at.x, -at.y} * (view.y / 2.0f);
+    };
+    const Vec3 right = cross(pose.look - pose.eye, UP).normalized();
+    for (int i = 0; i < 4; ++i) {
+        const float tall = seen(BREAST).y - seen(CREST).y;
+        pose.eye = pose.look + (pose.eye - pose.look) * std::max(1.0f, tall / free.size.y);
+        const float metres = 2.0f * distance(pose.eye, pose.look) *
+                             std::tan(radians(pose.fov / 2.0f)) / view.y;  // for each unit
+        const Vec3 way = right * ((seen(BREAST).x - free.center().x) * metres) -
+                         UP * (std::max(0.0f, seen(BREAST).y - free.end().y) * metres);
+        pose.eye += way;
+        pose.look += way;
+    }
+    return ViewRoom::WALLS.contains(pose.eye) ? pose : usual;
 }
 
 Vec3 ListenStaging::body_offset() const {

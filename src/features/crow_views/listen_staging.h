@@ -66,7 +66,7 @@ private:
     void frame_anew(Vec3 crow);
     void fit(Vec3 crow, float dt);
     [[nodiscard]] CameraRig::Pose with_place(CameraRig::Pose pose) const;
-    [[nodiscard]] static CameraRig::Pose above_keyboard(CameraRig::Pose pose);
+    [[nodiscard]] CameraRig::Pose clear_of_keyboard(CameraRig::Pose usual) const;
     void look_out(bool on);
     [[nodiscard]] CameraRig::Pose over_its_shoulder(Vec3 crow) const;
     [[nodiscard]] std::optional<Box> place_box() const;
@@ -85,10 +85,11 @@ private:
     float turn_left_s_ = 0.0f;  // as long as the crow may still turn to the player
     bool turned_ = false;
     float gaze_left_s_ = 0.0f;
-    float back_ = 1.0f;    // how far the camera backs off
-    float lift_m_ = 0.0f;  // for the words above the crow
-    float off_s_ = 0.0f;   // since the crow has too little air above it, or too much
-    TalkCamera::Shot fitted_ = TalkCamera::Shot::HEAD;
+    float back_ = 1.0f;           // how far the camera backs off
+    float lift_m_ = 0.0f;         // for the words above the crow
+    bool answers_below_ = false;  // so many that the crow stands higher in the picture
+    float off_s_ = 0.0f;          // since the crow has too little air above it, or too much
+    std::optional<TalkCamera::Shot> fitted_;
     Vec3 drift_;
     float talk_s_ = 0.0f;
     TurnLog log_;

@@ -135,12 +135,11 @@ ReplyBubble& DialogueBubble::add_reply(const std::string& name, const std::strin
     const float aside = 160 * (lean + 0.06f);
     row.set_sides({0.0f, 0.0f, aside, 10});
     auto& reply = row.make<ReplyBubble>(name, text);
-    reply.dress(room().x - 2.0f * Tokens::SPACE.xl - aside);
     // On a small phone, or with large text, the room comes from between them, not from the crow's.
     const bool tight = std::min(room().x, room().y) < SMALL;
-    options_->set_gap(tight ? 2 : Tokens::SPACE.md);
-    if (tight)
-        reply.set_min_size({0.0f, 44.0f});
+    reply.dress(room().x - 2.0f * Tokens::SPACE.xl - aside,
+                tight ? ReplyBubble::Fold::FLAT : ReplyBubble::Fold::USUAL);
+    options_->set_gap(tight ? 0 : Tokens::SPACE.md);
     reply.set_pivot({0.5f, 0.5f});
     if (!reduce_motion)
         reply.set_rotation(radians(lean * 20.0f));
@@ -316,6 +315,27 @@ void DialogueBubble::open_field(bool from_replies) {
     field_box_->set_visible(true);
     layout();
     field_->take_focus();
+}
+
+// The line is taken to stand at the very top: it goes there once the crow needs the room.
+Rect DialogueBubble::beside_writing() const {
+    if (!showing_ || !field_box_->visible())
+        return {};
+    const Rect entry = submit_->parent_control()->screen_rect();
+    const float line = speech_->visible() ? speech_->size().y + Tokens::SPACE.sm : 0.0f;
+    const Vec2 corner = to_screen({0.0f, Tokens::safe_insets(*this).top + line});
+    Vec2 end{to_screen(room()).x, entry.position.y};
+    if (crow_beside_field())
+        end = {entry.position.x, entry.end().y};
+    else if (back_->visible() && back_->parent() == counter_row_)  // beside its beak
+        end.y -= back_->screen_rect().size.y / 2.0f;
+    return {corner, max(end - corner, Vec2{})};
+}
+
+// The keyboard of a phone that lies down leaves no room for the crow above the field.
+bool DialogueBubble::crow_beside_field() const {
+    return field_box_->visible() && room().x > room().y && !Tokens::regular(*this) &&
+           Tokens::keyboard_height(*this) > 0.0f;
 }
 
 // A click beside the field puts no keyboard away, as a touch does on a phone: whoever types on must

@@ -19,7 +19,8 @@ namespace {
 constexpr float LEAFING_HEIGHT = 0.52f, LEAFING_HALF = 30.0f;  // a share of the screen; points
 constexpr float LINE_IN_S = 0.15f, FADE_OUT_S = 0.35f, SHADE_S = 0.3f;
 constexpr int SPEECH_ROWS = 3, MUTTER_ROWS = 2;
-constexpr float FULL_ROW = 10;                 // characters that a row has room for on every screen
+constexpr float CROW_BESIDE = 0.26f;  // of the width, where there is no room for it above a field
+constexpr float FULL_ROW = 10;        // characters that a row has room for on every screen
 constexpr float MARGIN = 16, ABOVE_HEAD = 18;  // of a mutter
 constexpr float ARROW_MARGIN = 22;             // where an arrow stands between it and the edge
 constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6;
@@ -461,8 +462,9 @@ void DialogueBubble::layout() {
 
     const float keyboard = field_box_->visible() ? Tokens::keyboard_height(*this) : 0.0f;
     const float below = std::max(insets.bottom + side, keyboard + Tokens::SPACE.sm);
-    const float column = std::min(view.x - 2.0f * side - insets.left - insets.right,
-                                  field_box_->visible() ? 560.0f : 720.0f);
+    const float for_crow = crow_beside_field() ? CROW_BESIDE * view.x - side : 0.0f;
+    const float from = insets.left + side + for_crow, to = view.x - insets.right - side;
+    const float column = std::min(to - from, field_box_->visible() ? 560.0f : 720.0f);
     const float width = speech_width(), height = speech_->natural_size(width).y;
     // A keyboard leaves a phone that lies down little room: the counter goes first, then the line.
     const float least = insets.top + Tokens::SPACE.xs;
@@ -477,7 +479,8 @@ void DialogueBubble::layout() {
     speech_->set_visible(text_ == speech_ && (!field_box_->visible() || fits()));
     const float needed = bottom_->natural_size(column).y;
     const float bottom = view.y - below - needed;
-    bottom_->set_rect({{(view.x - column) / 2.0f, bottom}, {column, needed}});
+    const float left = for_crow > 0.0f ? to - column : (view.x - column) / 2.0f;
+    bottom_->set_rect({{left, bottom}, {column, needed}});
 
     const float top = field_box_->visible() || options_->visible()
                           ? std::clamp(bottom - height, least, std::max(least, speech_top_))

@@ -31,6 +31,7 @@ public:
     void set_hint_text(const std::string& text) override;
     [[nodiscard]] bool is_showing() const override { return showing_; }
     [[nodiscard]] Rect muttered() const override;
+    [[nodiscard]] Rect beside_writing() const override;
     [[nodiscard]] bool is_typing() const { return typing_; }
     void finish_typing();
 
@@ -52,6 +53,7 @@ private:
 
     // The crow's line.
     [[nodiscard]] float speech_width() const;
+    [[nodiscard]] bool crow_beside_field() const;
     [[nodiscard]] float usual_size() const;
     [[nodiscard]] dialogue::HeadPoint head() const;  // in the layer's unit
     void style_speech();

@@ -42,13 +42,16 @@ float reply_font_size(const Node& node) {
     return Tokens::regular(node) ? 20 : 18;
 }
 
-void ReplyBubble::dress(float widest) {
+void ReplyBubble::dress(float widest, Fold fold) {
+    const bool flat = fold == Fold::FLAT;
     const float size = reply_font_size(*this);
     // A closing sign is half empty: without its share of the margin the text stands in the middle.
     const bool closed = text().ends_with("。") || text().ends_with("？");
     const auto paper = [&](bool down) {
         StyleBox box = reply_paper(down);
         box.margin.right -= closed ? 0.36f * size : 0.0f;
+        if (flat)
+            box.margin.top = box.margin.bottom = 8;
         return box;
     };
     for (const ControlState one :
@@ -62,7 +65,7 @@ void ReplyBubble::dress(float widest) {
     const float edges = paper(false).margin.size().x, wide = natural_size().x;
     if (wide > widest)
         set_font_size(size * (widest - edges) / (wide - edges));
-    set_min_size({0.0f, 56});
+    set_min_size({0.0f, flat ? 44.0f : 56.0f});
 }
 
 void ReplyBubble::draw(Canvas& canvas) {

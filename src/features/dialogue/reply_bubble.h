@@ -10,8 +10,9 @@ namespace dialogue {
 class ReplyBubble final : public Button {
 public:
     using Button::Button;
+    enum class Fold { USUAL, FLAT };  // flat ones are as low as a finger may be
     // Once it is in the tree. Where it would be wider, as with a long name, its text is smaller.
-    void dress(float widest);
+    void dress(float widest, Fold fold = Fold::USUAL);
 
 protected:
     void draw(Canvas& canvas) override;

@@ -48,6 +48,8 @@ public:
     [[nodiscard]] virtual bool is_showing() const = 0;
     // What floats by the crow, on the screen; empty while nothing does.
     [[nodiscard]] virtual Rect muttered() const { return {}; }
+    // What line and field leave of the screen while the player writes; empty while nobody does.
+    [[nodiscard]] virtual Rect beside_writing() const { return {}; }
 
     Signal<> continue_requested;
     Signal<const std::string&> option_chosen;

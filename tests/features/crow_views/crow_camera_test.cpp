@@ -13,6 +13,7 @@
 #include "features/talk_scenes/room_director.h"
 #include "features/touch/world_interactions.h"
 #include "features/window/opened_window.h"
+#include "platform/canvas/canvas_stage.h"
 #include "platform/device/device.h"
 #include "platform/space/mesh_shapes.h"
 #include "room/inspection.h"
@@ -427,6 +428,53 @@ TEST_F(CrowCameraTest, StaysFartherOffUprightWhereAnswersWouldCoverTheCrow) {
     EXPECT_NEAR(distance_m(four, {1950, 900}, 1.0f, true), upright, 0.05f) << "turned meanwhile";
     const Vec2 small{320, 568};
     EXPECT_GT(distance_m(three, small, 1.6f), 1.2f * distance_m(three, small)) << "large text";
+}
+
+TEST_F(CrowCameraTest, NeitherAnswersNorTheKeyboardCoverItsFaceOnASmallPhoneWithLargeText) {
+    settle_in();
+    CanvasStage& stage = *tree->root().first_below<CanvasStage>();
+    const auto face = [&] {
+        const auto at = [&](float height) {
+            return rig->camera->project(gameplay->behavior->anchor->to_global(UP * height));
+        };
+        const float tall = at(0.13f).y - at(0.42f).y;
+        return Rect::around((at(0.13f) + at(0.42f)) / 2.0f, {tall, tall});
+    };
+    const auto part = [&](const char* name) {
+        stage.settle();
+        return tree->root().find_below<Control>(name)->screen_rect();
+    };
+    for (const Vec2 view : {Vec2{320, 568}, Vec2{360, 640}, Vec2{568, 320}}) {
+        SCOPED_TRACE(view.x);
+        Screen screen = device().screen();
+        screen.window = view;
+        screen.text_scale = 1.6f;
+        screen.keyboard_height = 0.0f;
+        device().set_screen(screen);
+        tree->resize(view, view);
+        gameplay->director->start_topic("chat_hub");
+        run(3.0f);
+        gameplay->director->bubble->show_choice(
+            {{"a", "桌上吧，沉。"}, {"b", "我拿着。"}, {"c", "不沉。"}, {"d", "没出门。"}}, false);
+        run(1.0f);
+        EXPECT_FALSE(face().overlaps(part("Option_a")));
+        EXPECT_TRUE(Rect({}, view).contains(face().center()));
+        gameplay->director->close();
+        run(3.0f);
+
+        gameplay->director->start_topic("s_ask_cup");
+        run(3.0f);
+        screen.keyboard_height = 0.52f * view.y;
+        device().set_screen(screen);
+        dialogue::Step step{.kind = dialogue::Step::Kind::INPUT};
+        step.max_len = 8;
+        gameplay->director->bubble->show_input(step);
+        run(3.0f);
+        EXPECT_FALSE(face().overlaps(part("EntryRow")));
+        EXPECT_TRUE(Rect({}, {view.x, 0.48f * view.y}).contains(face().center()));
+        gameplay->director->close();
+        run(3.0f);
+    }
 }
 
 TEST_F(CrowCameraTest, KeepsAFlyingCrowInAnUprightPicture) {
