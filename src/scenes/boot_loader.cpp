@@ -88,6 +88,10 @@ void BootLoader::build_page() {
     reveal_ = &page_->make<LaunchReveal>("LaunchReveal");
 }
 
+void BootLoader::stand_at(Vec2 middle) {
+    reveal_->stand_at(page_->from_screen(middle));
+}
+
 Sequence BootLoader::begin() {
     co_await frames(2);
     boot_mark("boot_first_frame");

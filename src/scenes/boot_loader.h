@@ -28,6 +28,7 @@ public:
     [[nodiscard]] State state() const { return state_; }
     [[nodiscard]] float progress() const { return progress_; }
     [[nodiscard]] bool revealed() const override { return revealed_; }
+    void stand_at(Vec2 middle) override;
 
     // How the room is made and when the player still has to agree; a test puts its own here.
     std::function<std::unique_ptr<Node>()> make_room;

@@ -26,6 +26,8 @@ constexpr float CROW_S = 0.55f;
 constexpr float PAWS_S = 0.16f;
 constexpr float PAWS_AT = 0.8f;  // of the crow's rise
 
+constexpr float ASIDE_S = 0.4f;
+
 constexpr float BAR_GAP = 34.0f;
 constexpr float BAR_WAIT_S = 0.3f;
 constexpr float BAR_FADE_S = 0.25f;
@@ -173,7 +175,7 @@ void LaunchReveal::arrange() {
     const Vec2 view = size();
     background_->set_rect({{}, view});
 
-    const Vec2 corner = (view - Vec2{FRAME, FRAME}) / 2;
+    const Vec2 corner = (view - Vec2{FRAME, FRAME}) / 2 + aside_;
     frame_->set_rect({corner, {FRAME, FRAME}});
 
     constexpr float INSET = FRAME * ART_INSET, SIDE = FRAME - 2 * INSET;
@@ -182,8 +184,18 @@ void LaunchReveal::arrange() {
     pose();
 
     const Vec2 bar{std::min(view.x / 2, 220.0f), 2.5f};
-    bar_->set_rect({{(view.x - bar.x) / 2, corner.y + FRAME + BAR_GAP}, bar});
+    bar_->set_rect({{(view.x - bar.x) / 2 + aside_.x, corner.y + FRAME + BAR_GAP}, bar});
     place_fill();
+}
+
+void LaunchReveal::stand_at(Vec2 middle) {
+    const Vec2 from = aside_, to = middle - size() / 2;
+    if (distance(std::exchange(aside_to_, to), to) < 1.0f)
+        return;
+    tween()->run(ASIDE_S, Ease::cubic_out, [this, from, to](float t) {
+        aside_ = lerp(from, to, t);
+        arrange();
+    });
 }
 
 void LaunchReveal::pose() {

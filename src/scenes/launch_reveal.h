@@ -17,6 +17,9 @@ public:
     // The animation from its start to `revealed`.
     [[nodiscard]] static float length_s();
 
+    // The tin glides there, out from behind what lies over it.
+    void stand_at(Vec2 middle);
+
     // Of loading, 0 to 1. What is shown never goes back.
     void set_progress(float value);
     [[nodiscard]] float progress() const { return progress_; }
@@ -42,6 +45,7 @@ private:
     PictureBox *base_, *lid_, *crow_, *front_, *paws_, *frame_;
     ColorBox *bar_, *fill_;
 
+    Vec2 aside_, aside_to_;  // of the tin, from the middle
     float opened_ = 0.0f, crow_up_ = 0.0f, paws_on_ = 0.0f;
     float progress_ = 0.0f;
     bool bar_leaving_ = false;

@@ -108,15 +108,23 @@ void PrivacyNotice::lay_out() {
     float height = card_->natural_size(width).y;
     float left = (view.x - width) / 2;
     float top = view.y - std::max(safe.bottom, SIDE_PT) - BOTTOM_PT - height;
-    // On a phone that lies it stands beside the crow, which looks out of its tin in the middle.
-    const float crow = TIN_PT / 2 / reading_growth(*this);
-    const float beside = view.x / 2 - crow - SIDE_PT - safe.right;
-    if (top < view.y / 2 + crow && beside >= NARROWEST_PT) {
-        width = std::min(beside, WIDEST_PT);
+    // The crow looks out of its tin in the middle, and goes aside where there is no room for both.
+    // On a phone that lies the card stands beside it.
+    const float tin = TIN_PT / 2 / reading_growth(*this);
+    Vec2 crow = view / 2;
+    if (top < crow.y + tin && view.x > view.y) {
+        const float right = view.x - SIDE_PT - safe.right;
+        width = std::clamp(right - crow.x - tin, NARROWEST_PT, WIDEST_PT);
         height = card_->natural_size(width).y;
-        left = view.x / 2 + crow;
+        left = std::min(crow.x + tin, right - width);
         top = (view.y - height) / 2;
+        if (left < crow.x + tin)
+            crow.x = (safe.left + left) / 2;
+    } else if (top < crow.y + tin) {
+        crow.y = (safe.top + top) / 2;
     }
+    if (auto* page = tree()->first<BootPage>(BootPage::GROUP))
+        page->stand_at(to_screen(crow));
     card_->set_rect({{left, top + lowered_}, {width, height}});
 }
 

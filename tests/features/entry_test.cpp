@@ -23,6 +23,7 @@ namespace {
 struct Cover final : Node, BootPage {
     void entered() override { join_group(GROUP); }
     [[nodiscard]] bool revealed() const override { return true; }
+    void stand_at(Vec2) override {}
 };
 
 // The real room and its first visitor, in a life that lasts over several runs of the app.

@@ -67,6 +67,12 @@ TEST_F(Opening, HandsTheRoomOverOnceThePlayerHasAgreed) {
     run(2.0f);
     ASSERT_TRUE(boot) << "it waits for the player";
     EXPECT_TRUE(notice->showing());
+    for (const Vec2 view : {Vec2{568, 320}, Vec2{320, 568}}) {
+        tree.resize(view, view);
+        run(1.0f);
+        EXPECT_FALSE(named("PrivacyCard")->screen_rect().overlaps(named("Frame")->screen_rect()))
+            << "it lies over the crow, " << view.x << " wide";
+    }
 
     tap(named("terms"));
     const auto* reader = tree.root().find_below<LegalReader>("PrivacyReader");
