@@ -28,6 +28,7 @@ void RoomButton::set_drawn_size(float icon, float touch) {
     const float side = std::max(LEAST_TOUCH, touch);
     set_icon_size(icon);
     set_size({side, side});
+    fit_caption();
 }
 
 void RoomButton::set_glass(const MaterialRef& glass) {
@@ -52,16 +53,24 @@ Label& RoomButton::set_caption(std::string_view words, Caption where) {
     where_ = where;
     if (!caption_) {
         caption_ = &make<Label>("Caption");
-        caption_->set_font_size(where == Caption::BELOW ? Tokens::TYPE.small : Tokens::TYPE.body);
         caption_->set_color(Tokens::ON_ROOM);
         caption_->set_outline(1.0f, Tokens::SPEECH_OUTLINE.with_alpha(0.55f));
         caption_->set_shadow(Tokens::SPEECH_OUTLINE.with_alpha(0.7f), {0, 0.5f}, 2.0f, 2.5f);
     }
     caption_->set_text(words);
+    fit_caption();
     return *caption_;
 }
 
+void RoomButton::fit_caption() const {
+    if (!caption_)
+        return;
+    Tokens::set_size_on_room(*caption_,
+                             where_ == Caption::BELOW ? Tokens::TYPE.small : Tokens::TYPE.body);
+}
+
 float RoomButton::caption_width() const {
+    fit_caption();
     return caption_ ? caption_->natural_size().x : 0.0f;
 }
 
@@ -81,6 +90,7 @@ void RoomButton::draw(Canvas& canvas) {
 void RoomButton::arrange() {
     if (!caption_)
         return;
+    fit_caption();
     constexpr float BESIDE = 6;
     const Vec2 words = caption_->natural_size();
     Vec2 at = (size() - words) / 2;

@@ -32,6 +32,7 @@ protected:
 
 private:
     void shade();
+    void fit_caption() const;
 
     Label* caption_ = nullptr;
     Caption where_ = Caption::BELOW;

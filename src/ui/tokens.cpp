@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/canvas/canvas_stage.h"
+#include "platform/canvas/label.h"
 #include "platform/canvas/points.h"
 #include "platform/device/arguments.h"
 #include "platform/device/device.h"
@@ -98,6 +99,14 @@ float Tokens::keyboard_height(const Node& node) {
     const Screen& screen = device().screen();
     return screen.keyboard_height * viewport(node).y / std::max(1.0f, screen.window.y) /
            layer_scale(node);
+}
+
+void Tokens::set_size_on_room(Label& words, float points) {
+    constexpr float MOST = 1.4f;
+    const float on_layer = point_scale(words) / point_size(words);  // one that is read has grown
+    const float size = points * std::clamp(reading_growth(words) / on_layer, 1.0f, MOST);
+    if (words.font_size() != size)
+        words.set_font_size(size);
 }
 
 StyleBox Tokens::card(const Node& node, Color color, float radius, float margin) {

@@ -4,6 +4,8 @@
 #include "platform/canvas/points.h"
 #include "platform/canvas/theme.h"
 
+class Label;
+
 // How the app's screens look: colours, sizes, layers and the styles made of them. Lengths are
 // design points, in which every layer is laid out.
 namespace Tokens {
@@ -118,6 +120,8 @@ bool regular(const Node& node);                  // a screen of a tablet's size
 // The screen's margins that notches and home bars take.
 Sides safe_insets(const Node& node);
 float keyboard_height(const Node& node);
+// Words on the room itself grow as what is read does, as far as its drawings leave them room.
+void set_size_on_room(Label& words, float points);
 
 enum class Kind { secondary, primary, panel, panel_primary, chrome, glass };
 

@@ -45,15 +45,24 @@ protected:
 
 }  // namespace
 
-TEST_F(WorldUiTest, NoButtonBesideTheCrowLiesOverAnother) {
-    constexpr float CAPTION = 4;  // it is so much wider than its drawing's touch
-    for (const float wide : {320.0f, 360.0f, 390.0f}) {
-        tree.resize({wide, 2 * wide}, {wide, 2 * wide});
-        look(0.1);
-        const Rect tin = ui->buttons["free_tin"]->screen_rect();
-        ASSERT_GT(tin.size.x, 0);
-        EXPECT_FALSE(tin.overlaps(ui->buttons["free_lock"]->screen_rect().grown(CAPTION))) << wide;
-        EXPECT_FALSE(tin.overlaps(ui->buttons["free_shutter"]->screen_rect())) << wide;
+TEST_F(WorldUiTest, NoButtonBesideTheCrowLiesOverAnotherHoweverLargeTheText) {
+    for (const float text : {1.0f, 1.6f}) {
+        Screen screen = stand_in.screen();
+        screen.text_scale = text;
+        stand_in.set_screen(screen);
+        for (const float wide : {320.0f, 360.0f, 390.0f}) {
+            SCOPED_TRACE(wide);
+            tree.resize({wide, 2 * wide}, {wide, 2 * wide});
+            look(0.1);
+            const Rect tin = ui->buttons["free_tin"]->screen_rect();
+            ASSERT_GT(tin.size.x, 0);
+            const Label& words = *ui->buttons["free_lock"]->find<Label>("Caption");
+            EXPECT_NEAR(words.font_size(), Tokens::TYPE.small * std::min(text, wide / 280), 0.1);
+            EXPECT_FALSE(tin.overlaps(words.screen_rect()));
+            EXPECT_LE(words.screen_rect().end().x, wide);
+            EXPECT_FALSE(tin.overlaps(ui->buttons["free_lock"]->screen_rect()));
+            EXPECT_FALSE(tin.overlaps(ui->buttons["free_shutter"]->screen_rect()));
+        }
     }
 }
 

@@ -26,7 +26,6 @@ FocusHold::FocusHold() {
     set_pointer_mode(PointerMode::IGNORE);
     label_ = &make<Label>("Words", "长按结束");
     label_->set_pointer_mode(PointerMode::IGNORE);
-    label_->set_font_size(Tokens::TYPE.caption);
     label_->set_color(WHITE);
     label_->set_outline(1.0f, SHADE.with_alpha(0.55f));
     label_->set_shadow(SHADE.with_alpha(0.7f), {0, 0.5f}, 2, 2.5f);
@@ -42,6 +41,7 @@ void FocusHold::lay_out() {
     const CanvasLayer* layer = CanvasLayer::of(*this);
     const Vec2 view = layer->room();
     const float edge = std::max(LEAST_EDGE, Tokens::safe_insets(*this).bottom);
+    Tokens::set_size_on_room(*label_, Tokens::TYPE.caption);
     const Vec2 words = label_->natural_size();
     // A small phone that lies has the clock's caption beside the buttons.
     const bool crowded = view.x > view.y && view.x < CROWDED;
