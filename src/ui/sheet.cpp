@@ -64,6 +64,7 @@ Sheet::Sheet() : frost_(std::make_shared<Material>("ui/shaders/frost")) {
     });
     heading = &header->make<Label>("Heading");
     heading->set_fit(Fit::START, Fit::CENTER);
+    heading->set_ellipsis(true);  // a player's own name for a thing leaves the buttons their room
     above = &rows_->make<Column>("Above");
     above->set_pointer_mode(PointerMode::PASS);
     middle_ = &rows_->make<Control>("Middle");

@@ -35,7 +35,7 @@ SlidingTabs::SlidingTabs(const std::vector<std::string>& words, int first) : Tou
         tab.set_style(StyleBox{.margin = Sides::wide_high(GAP / 2, 0)});
         tab.set_font(Font::load(Tokens::FONT_UI));
         tab.set_font_size(Tokens::TYPE.secondary);
-        tab.set_min_size({0, HEIGHT});
+        tab.set_min_size({HEIGHT, HEIGHT});
         tab.pressed.connect([this, i] {
             if (i == chosen_index_)
                 return chosen_again.emit(i);

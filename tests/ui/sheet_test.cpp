@@ -110,3 +110,13 @@ TEST_F(SheetTest, StandsOnTheKeyboardAndStaysOnTheScreen) {
     stage->settle();
     EXPECT_FLOAT_EQ(sheet.scroll->screen_rect().end().y, 800 - 300 - 12);
 }
+
+TEST_F(SheetTest, ALongNameInItsHeadPushesNoButtonOffTheScreen) {
+    auto& save = sheet.header->make<Button>("Save", "保存");
+    sheet.heading->set_text("写东西作业之前先看十分钟书然后再看十分钟书还要写一会儿");
+    sheet.lay_out({.tall = true});
+    frames(60);
+    stage->settle();
+    EXPECT_LE(save.screen_rect().end().x, 400);
+    EXPECT_GT(save.screen_rect().size.x, 30);
+}

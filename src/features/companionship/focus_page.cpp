@@ -81,7 +81,9 @@ void FocusPage::timer_row(PageSpace& page, Column& list, const FocusTimer& timer
     lines.set_stretch(1, 0);
     lines.set_fit(Fit::FILL, Fit::CENTER);
     lines.set_gap(2);
-    page.text(lines, timer.name).set_max_lines(1);
+    Label& name = page.text(lines, timer.name);
+    name.set_max_lines(1);
+    name.set_ellipsis(true);
     page.text(lines, timer.summary(), Tokens::TYPE.secondary, Tokens::PANEL_INK2);
     page.text(lines, timer.crow_line(), Tokens::TYPE.caption, Tokens::PANEL_INK3);
     auto& start_icon = play.inside.make<PictureBox>("Start", PageKit::icon("white/play"));
@@ -177,6 +179,7 @@ void FocusPage::editor(PageSpace& page) {
         });
         away.set_flat(true);
         away.set_text_color(Tokens::PANEL_DANGER);
+        away.set_min_size({58, 44});  // it does not ask: nobody may hit it beside 保存
         before_close(away);
     }
     before_close(page.button(page.header, "focus_save", "保存", [this] { save(); }, true));
