@@ -146,9 +146,11 @@ void Sheet::lay_out(const Place& place) {
     show_if_used(*above);
     const bool foot_below = show_if_used(*below), foot_beside = show_if_used(*beside);
     const bool ends = foot_below || foot_beside;
-    // A lying phone has room for the keyboard and the words, and for nothing else.
+    // A lying phone has room for the keyboard, the words and the way out, and for nothing else.
     const bool only_words = foot_beside && keys > 0.0f;
     head_->set_visible(!only_words);
+    if (Control& holds = only_words ? *middle_ : *header; way_out && way_out->parent() != &holds)
+        way_out->move_to(holds);
     if (only_words)
         margin.bottom = keys + 4;
     else if (ends)
@@ -187,8 +189,14 @@ void Sheet::lay_out(const Place& place) {
 // The list has what is left beside what stays in sight.
 void Sheet::share_middle() {
     const Vec2 room = middle_->size();
-    const float aside = beside->visible() ? beside->natural_size().x : 0.0f;
+    float aside = beside->visible() ? beside->natural_size().x : 0.0f;
     beside->set_rect({{room.x - aside, 0}, {aside, room.y}});
+    if (way_out && way_out->parent() == middle_ && way_out->visible()) {
+        const Vec2 size = way_out->natural_size();
+        aside += size.x;
+        way_out->set_rect({{room.x - aside, 0}, size});
+        aside -= Tokens::SPACE.md;  // its drawing is smaller
+    }
     scroll->set_rect({{}, {room.x - (aside > 0 ? aside + Tokens::SPACE.md : 0), room.y}});
 }
 

@@ -41,6 +41,8 @@ public:
     Column* above = nullptr;
     Row* below = nullptr;
     Column* beside = nullptr;
+    Control* way_out =
+        nullptr;  // of the head; stays in sight where a keyboard leaves no room for it
 
 protected:
     void process(double dt) override;

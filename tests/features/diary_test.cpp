@@ -201,6 +201,37 @@ TEST_F(Diary, TheLineBeingWrittenAndItsTickStayAboveTheKeyboard) {
     }
 }
 
+TEST_F(Diary, ALyingPhoneShowsTheWayOutAboveItsKeyboard) {
+    constexpr float KEYBOARD = 199;
+    const Vec2 lying{568, 320};
+    tree->resize(lying, lying);
+    open({"record"});
+    for (const float keyboard : {KEYBOARD, 0.0f, KEYBOARD}) {
+        tree->root().set_meta("qa_keyboard_height", static_cast<double>(keyboard));
+        run(0.5);
+        gameplay->ui->sheet().settle();
+        const Button& close = *gameplay->ui->buttons["close"];
+        EXPECT_TRUE(close.visible_in_tree());
+        const Rect free{{}, {lying.x, lying.y - keyboard}}, at = close.screen_rect();
+        EXPECT_EQ(free.shared(at), at) << keyboard;
+        for (const char* other : {"record_album", "record_keep"})
+            EXPECT_FALSE(at.overlaps(gameplay->ui->buttons[other]->screen_rect())) << other;
+        EXPECT_FALSE(at.overlaps(field().screen_rect()));
+    }
+    press("close");
+    EXPECT_TRUE(gameplay->ui->page.empty());
+}
+
+TEST_F(Diary, AFingerMeetsARecordOfOneLine) {
+    constexpr float FINGER = 38;  // as high as the line and half the gaps around it
+    const std::string id = gameplay->collection->add_entry({.text = "雨"}).id;
+    open({"collection"});
+    gameplay->ui->sheet().settle();
+    const Button& record = *gameplay->ui->buttons["record_" + id];
+    for (const float off : {-FINGER / 2, FINGER / 2})
+        EXPECT_TRUE(record.holds(record.screen_rect().center() + Vec2{0, off}));
+}
+
 TEST_F(Diary, IsLeafedThroughAndItsListIsWhereItWasLeft) {
     Json profile = gameplay->session->snapshot();
     for (int day = 10; day < 70; ++day)

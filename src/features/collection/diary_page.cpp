@@ -24,6 +24,7 @@
 namespace {
 
 constexpr float TIME_WIDTH = 44;
+constexpr float BETWEEN = 16;  // two records of a day
 constexpr Sides LEAF{14, 12, 16, 16};
 constexpr int CARD_LINES = 4;
 constexpr float WIDE = 600;  // a screen on which words stand beside their photo
@@ -67,6 +68,10 @@ public:
 protected:
     [[nodiscard]] Vec2 measure(float width) const override { return content->natural_size(width); }
     void arrange() override { place_child(*content, {{}, size()}); }
+    // A single line is lower than a finger: half of each gap belongs to it.
+    [[nodiscard]] bool covers(Vec2 local) const override {
+        return Rect{{}, size()}.grown(BETWEEN / 2).contains(local);
+    }
 };
 
 }  // namespace
@@ -195,7 +200,7 @@ void DiaryPage::days(PageSpace& page) {
                 : day_name(gameplay_.session->clock.local_datetime_of(day.records[0].at), now);
         auto& leaf = page.column.make<PaperSheet>("Day", gameplay_, LEAF);
         auto& kept = leaf.make<Column>("Kept");
-        kept.set_gap(Tokens::SPACE.lg);
+        kept.set_gap(BETWEEN);
         day_rule(page, kept, title);
         for (const Record& record : day.records)
             card(page, kept, record);

@@ -198,6 +198,7 @@ void WorldUi::build_panel() {
     sheet_->heading->set_font(Tokens::bold_font());
     gap_ = &sheet_->header->make<Spacer>("Gap");
     close_ = &kit.icon_button(*sheet_->header, "close", "close", 20, [this] { close_panel(); });
+    sheet_->way_out = close_;
 }
 
 void WorldUi::offer(std::span<const PageRow> pages) {
@@ -295,6 +296,8 @@ void WorldUi::build_page() {
         return !entry.second || at;
     });
     const Page::Look look = shown_ ? shown_->look() : Page::Look{.title = page};
+    if (close_->parent() != sheet_->header)
+        close_->move_to(*sheet_->header);
     close_->set_visible(true);  // unless the page has its own way out
     sheet_->heading->set_text(look.title);
     sheet_->set_draggable(!look.whole_screen);
