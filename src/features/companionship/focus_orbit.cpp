@@ -119,16 +119,15 @@ void FocusOrbit::start() {
     rig_->hold_pose = true;
 }
 
-bool FocusOrbit::sideways() const {
+float FocusOrbit::shape() const {
     const Vec2 view = rig_->viewport_size();
-    return view.x / std::max(1.0f, view.y) > 1.05f;
+    return view.x / std::max(1.0f, view.y);
 }
 
 Vec2 FocusOrbit::home_framing() const {
-    const Vec2 view = rig_->viewport_size();
     const float high = std::tan(radians(fov_deg()) / 2);
-    const float wide = high * view.x / std::max(1.0f, view.y);
-    const Vec2 spot = sideways() ? HOME_SIDEWAYS : HOME_UPRIGHT;
+    const float wide = high * shape();
+    const Vec2 spot = shape() > 1.05f ? HOME_SIDEWAYS : HOME_UPRIGHT;
     const Vec2 pan{-(spot.x - 0.5f) * 2 * wide, (spot.y - 0.5f) * 2 * high};
     return pan * std::min(1.0f, PAN_M / seat_.distance_m / std::max(pan.length(), 0.001f));
 }
@@ -161,8 +160,12 @@ void FocusOrbit::prepare_home() {
 
 void FocusOrbit::frame_home() {
     const float before = seat_.pan.x;
-    seat_.home_sideways = sideways();
-    seat_.home_pan = seat_.pan = home_framing();
+    Vec2 pushed;  // by the player, and by the same share of any screen
+    if (seat_.home_pan)
+        pushed = (seat_.pan - *seat_.home_pan) * Vec2{shape() / seat_.home_shape, 1.0f};
+    seat_.home_shape = shape();
+    seat_.home_pan = home_framing();
+    seat_.pan = *seat_.home_pan + pushed;
     if (looks_out_)  // each screen shows the same side of the crow
         seat_.at.yaw += std::atan(before) - std::atan(seat_.pan.x);
 }
@@ -323,7 +326,7 @@ void FocusOrbit::process(double frame_s) {
     }
     rig_->hold_pose = true;
     crow_.step(*gameplay_->behavior, dt, rig_->less_motion);
-    if (seat_.home_pan && seat_.pan == *seat_.home_pan && seat_.home_sideways != sideways())
+    if (seat_.home_pan && seat_.home_shape != shape())
         frame_home();
     const int stays = gameplay_->companion_session->study_activity->stays();
     const bool settled = std::exchange(stays_, stays) != stays;

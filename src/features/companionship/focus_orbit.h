@@ -44,7 +44,7 @@ private:
     void prepare_home();
     void frame_home();
     [[nodiscard]] Vec2 home_framing() const;
-    [[nodiscard]] bool sideways() const;
+    [[nodiscard]] float shape() const;  // the screen's width for its height
     [[nodiscard]] float fov_deg() const;
     void start();
     void leave();
@@ -72,8 +72,8 @@ private:
         Vec2 pan;
         float pan_limit_m = 0.0f;
         std::optional<Vec2> home_pan;  // a home view is prepared, with the crow where it belongs
-        bool home_sideways = false;
-        bool turned = false;  // by the player
+        float home_shape = 1.0f;       // of the screen that it was prepared for
+        bool turned = false;           // by the player
     };
     Seat seat_, inside_;  // now, and the one that waits while both look out
     bool looks_out_ = false;

@@ -2,6 +2,7 @@
 
 #include "core/game_session.h"
 #include "features/companionship/quiet_hour_test.h"
+#include "features/companionship/study_activity.h"
 #include "features/crow/crow_behavior.h"
 #include "features/play/play_together.h"
 #include "features/talk_scenes/room_director.h"
@@ -89,6 +90,32 @@ TEST_F(QuietHourTest, ALyingPhoneAwaitsTheCrowWhereItLandsAfterARest) {
     ASSERT_TRUE(until([&] { return crow->is_moving(); }, 5.0));
     ASSERT_TRUE(until([&] { return !crow->is_moving(); }, 10.0));
     EXPECT_TRUE(gameplay->inspection->rig().camera->in_view(crow->position()));
+    device().set_screen(before);
+}
+
+TEST_F(QuietHourTest, EachNewShapeOfTheWindowShowsTheCrowInItsPlace) {
+    const Screen before = device().screen();
+    const auto crow_in = [&](Vec2 window) {
+        Screen screen = before;
+        screen.window = window;
+        device().set_screen(screen);
+        tree->resize(window, window);
+        run(3.0);
+        return on_screen(crow->position() + UP * 0.2f) / window;
+    };
+    crow_in({1280, 720});
+    begin("study");
+    ASSERT_TRUE(until([&] { return session->study_activity->stays() > 0; }, 60.0));
+    const float place = crow_in({1280, 720}).x;
+    crow_in({400, 800});
+    crow_in({1800, 500});
+    EXPECT_NEAR(crow_in({1280, 720}).x, place, 0.02f);
+
+    gameplay->inspection->rig().shift_seat_screen({-64.0f, 0.0f});
+    const float pushed = crow_in({1280, 720}).x;
+    EXPECT_LT(pushed, place - 0.03f);
+    EXPECT_NEAR(crow_in({400, 800}).x, 0.5f + pushed - place, 0.03f);
+    EXPECT_NEAR(crow_in({1280, 720}).x, pushed, 0.02f);
     device().set_screen(before);
 }
 
