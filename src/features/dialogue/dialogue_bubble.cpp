@@ -20,6 +20,7 @@ constexpr float LEAFING_HEIGHT = 0.52f, LEAFING_HALF = 30.0f;  // a share of the
 constexpr float LINE_IN_S = 0.15f, FADE_OUT_S = 0.35f, SHADE_S = 0.3f;
 constexpr int SPEECH_ROWS = 3, MUTTER_ROWS = 2;
 constexpr float CROW_BESIDE = 0.26f;  // of the width, where there is no room for it above a field
+constexpr float CROSS = 48.0f;        // the way out, for a finger
 constexpr float FULL_ROW = 10;        // characters that a row has room for on every screen
 constexpr float MARGIN = 16, ABOVE_HEAD = 18;  // of a mutter
 constexpr float ARROW_MARGIN = 22;             // where an arrow stands between it and the edge
@@ -163,7 +164,14 @@ void DialogueBubble::begin_view(bool ambient) {
 }
 
 float DialogueBubble::speech_width() const {
-    return std::min(0.86f * room().x, 720.0f);
+    const Vec2 view = room();
+    float width = std::min(0.86f * view.x, 720.0f);
+    if (view.x > view.y) {  // the line then stands beside the way out
+        const Sides insets = Tokens::safe_insets(*this);
+        const float cross = Tokens::SPACE.xl / 2.0f + CROSS + std::max(insets.left, insets.right);
+        width = std::min(width, view.x - 2.0f * cross);
+    }
+    return width;
 }
 
 float DialogueBubble::usual_size() const {
@@ -488,7 +496,7 @@ void DialogueBubble::layout() {
     speech_->set_rect({{(view.x - width) / 2.0f, top}, {width, height}});
     shade_->set_rect({{}, {view.x, top + height + 0.1f * view.y}});
 
-    const Vec2 cross = max(close_->natural_size(), Vec2{48, 48});
+    const Vec2 cross = max(close_->natural_size(), Vec2{CROSS, CROSS});
     close_->set_font_size(28);
     close_->set_outline(1, Tokens::SPEECH_OUTLINE);
     const float cross_top = insets.top + side / 2.0f;

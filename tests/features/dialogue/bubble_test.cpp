@@ -158,6 +158,14 @@ TEST_F(Bubble, NoLargeReplyLiesOverTheWayOutOnALowScreen) {
             << reply;
 }
 
+TEST_F(Bubble, ALongLineLeavesTheWayOutFreeInALowWindow) {
+    tree.resize({480.0f, 270.0f}, {480.0f, 270.0f});
+    bubble.show_line({"外面见面问吃了没有。鸦问别的。"});
+    play(0.5);
+    stage->settle();
+    EXPECT_FALSE(control("Close").screen_rect().overlaps(control("Speech").screen_rect()));
+}
+
 TEST_F(Bubble, LargeTextPushesNoAnswerOffTheScreen) {
     Screen screen = stand_in.screen();
     screen.text_scale = 1.6f;
